@@ -1,0 +1,114 @@
+# How a deliverable is described. Each function takes the target's name, then SOURCES (by default every .cpp below the
+# folder), DEPENDS (what others see too) and USES (what only this target sees). Headers are included by their path
+# from the top folder.
+#
+#   add_library_room(name ...)  static library, linked into deliverables
+#   add_framework(name ...)     shared library in Frameworks/
+#   add_plugin(name ...)        library in PlugIns/ that the kernel loads
+#   add_program(name ...)       program at the top of the bundle
+#   add_test_program(name ...)  GoogleTest program in tests/, one CTest entry; also PROPERTIES for that entry
+#   add_benchmark(name ...)     Google Benchmark program in bench/, built by the target "benchmarks"
+
+set(CMAKE_CXX_STANDARD 20)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_POSITION_INDEPENDENT_CODE ON)
+set(CMAKE_BUILD_RPATH_USE_ORIGIN ON)
+# The singletons of separately loaded libraries must stay separate objects.
+set(CMAKE_CXX_VISIBILITY_PRESET hidden)
+set(CMAKE_C_VISIBILITY_PRESET hidden)
+set(CMAKE_VISIBILITY_INLINES_HIDDEN ON)
+set(CMAKE_CXX_FLAGS_DEBUG "-O1 -g1")
+set(CMAKE_CXX_FLAGS_RELEASE "-O2 -DNDEBUG")
+
+set(SANITIZE "" CACHE STRING "Sanitizers to build with, as the compiler names them")
+set(BUNDLE ${CMAKE_BINARY_DIR}/bundle)
+
+find_program(CCACHE ccache)
+if(CCACHE AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
+    set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
+        CCACHE_SLOPPINESS=pch_defines,time_macros ${CCACHE})
+endif()
+
+find_package(Threads REQUIRED)
+find_package(GTest REQUIRED)
+find_package(benchmark REQUIRED)
+
+add_library(house INTERFACE)
+target_include_directories(house INTERFACE ${CMAKE_SOURCE_DIR})
+target_link_libraries(house INTERFACE Threads::Threads)
+target_compile_definitions(house INTERFACE BOOST_FILESYSTEM_VERSION=3 BOOST_BIND_GLOBAL_PLACEHOLDERS
+    $<$<CONFIG:Debug>:_GLIBCXX_ASSERTIONS>)
+target_compile_options(house INTERFACE -Wall -Wextra -Werror $<$<CXX_COMPILER_ID:GNU>:-fno-gnu-unique>)
+if(SANITIZE)
+    target_compile_options(house INTERFACE -fsanitize=${SANITIZE} -fno-omit-frame-pointer)
+    target_link_options(house INTERFACE -fsanitize=${SANITIZE})
+endif()
+
+macro(__describe name)
+    cmake_parse_arguments(PARSE_ARGV 1 room "" "" "SOURCES;DEPENDS;USES;PROPERTIES")
+    if(room_UNPARSED_ARGUMENTS)
+        message(FATAL_ERROR "${name}: unknown arguments ${room_UNPARSED_ARGUMENTS}")
+    endif()
+    if(NOT room_SOURCES)
+        file(GLOB_RECURSE room_SOURCES CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
+    endif()
+endmacro()
+
+macro(__link name)
+    target_link_libraries(${name} PUBLIC house ${room_DEPENDS} PRIVATE ${room_USES})
+endmacro()
+
+function(add_library_room name)
+    __describe(${name})
+    add_library(${name} STATIC ${room_SOURCES})
+    __link(${name})
+endfunction()
+
+function(add_framework name)
+    __describe(${name})
+    add_library(${name} SHARED ${room_SOURCES})
+    __link(${name})
+    set_target_properties(${name} PROPERTIES LIBRARY_OUTPUT_DIRECTORY ${BUNDLE}/Frameworks)
+endfunction()
+
+function(add_plugin name)
+    __describe(${name})
+    add_library(${name} MODULE ${room_SOURCES})
+    __link(${name})
+    set_target_properties(${name} PROPERTIES PREFIX "" SUFFIX ".dylib" LIBRARY_OUTPUT_DIRECTORY ${BUNDLE}/PlugIns)
+endfunction()
+
+function(add_program name)
+    __describe(${name})
+    add_executable(${name} ${room_SOURCES})
+    __link(${name})
+    set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${BUNDLE})
+endfunction()
+
+# Every test program gets an empty home of its own, so no test reads or changes what a person keeps.
+function(add_test_program name)
+    __describe(${name})
+    add_executable(${name} ${room_SOURCES})
+    __link(${name})
+    target_link_libraries(${name} PRIVATE GTest::gmock_main)
+    set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${BUNDLE}/tests)
+    set(home ${CMAKE_BINARY_DIR}/homes/${name})
+    file(MAKE_DIRECTORY ${home})
+    add_test(NAME ${name} COMMAND ${name} WORKING_DIRECTORY ${home})
+    set_tests_properties(${name} PROPERTIES TIMEOUT 300
+        ENVIRONMENT "HOME=${home};XDG_DATA_HOME=${home}/data;XDG_CONFIG_HOME=${home}/config;XDG_CACHE_HOME=${home}/cache;QT_QPA_PLATFORM=offscreen;TEST_DATA=${CMAKE_SOURCE_DIR}/tests/data")
+    if(room_PROPERTIES)
+        set_tests_properties(${name} PROPERTIES ${room_PROPERTIES})
+    endif()
+endfunction()
+
+add_custom_target(benchmarks)
+function(add_benchmark name)
+    __describe(${name})
+    add_executable(${name} EXCLUDE_FROM_ALL ${room_SOURCES})
+    __link(${name})
+    target_link_libraries(${name} PRIVATE benchmark::benchmark_main)
+    set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${BUNDLE}/bench)
+    add_dependencies(benchmarks ${name})
+endfunction()

@@ -1,0 +1,5 @@
+#include "kernel/DataObjects.h"
+
+IMiniComBase* CreateCommonData(const char*) {
+    return nullptr;
+}

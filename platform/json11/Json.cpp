@@ -1,0 +1,1 @@
+#include "platform/json11/Json.h"

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "kernel/MiniCom.h"
+#include "platform/viewkit/Types.h"
+
+namespace ZQ::UI {
+
+struct IGuiNotifyEvent;
+struct INativeDrawable;
+
+// The program's item in the status bar, an object of class "trayicon". Where the desktop has no status bar,
+// every call does nothing.
+struct ZORVAN_API ITrayIcon : IMiniComBase {
+    virtual void SetDrawable(INativeDrawable* drawable) = 0;
+    virtual void SetTitle(const wchar_t* title) = 0;
+    // One click of the user fires one of the two click events, once.
+    virtual void SetOnClick(IGuiNotifyEvent* event) = 0;
+    virtual void SetOnMenu(IGuiNotifyEvent* event) = 0;
+    virtual void SetOnDoubleClick(IGuiNotifyEvent* event) = 0;
+    virtual void SetBadge(int count) = 0;
+    virtual void Show() = 0;
+    virtual void Leave() = 0;
+    // Where a panel that belongs to the item opens, on the screen.
+    virtual ZQ::Types::ZQPoint GetPosition() = 0;
+};
+
+} // namespace ZQ::UI

@@ -19,4 +19,10 @@ struct ZQRect {
     bool operator==(const ZQRect&) const = default;
 };
 
+// The same order of bytes as a colour number: red lowest.
+struct ZQColor {
+    std::uint8_t red = 0, green = 0, blue = 0, alpha = 255;
+    bool operator==(const ZQColor&) const = default;
+};
+
 } // namespace ZQ::Types

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+// Values that the toolkit and its users hand to each other. Coordinates are whole pixels, y grows downwards.
 namespace ZQ::Types {
 
 struct ZQPoint {
@@ -23,6 +24,32 @@ struct ZQRect {
 struct ZQColor {
     std::uint8_t red = 0, green = 0, blue = 0, alpha = 255;
     bool operator==(const ZQColor&) const = default;
+};
+
+// Key codes, the same on every system. Letters and digits have their capital ASCII code, every other key 0.
+enum Key : int {
+    KeyBackspace = 8,
+    KeyTab = 9,
+    KeyReturn = 13,
+    KeyEscape = 27,
+    KeyLeft = 37,
+    KeyUp = 38,
+    KeyRight = 39,
+    KeyDown = 40,
+    KeyDelete = 46,
+};
+
+struct NativeWindowKeyInfo {
+    int key = 0;
+    bool ctrl = false; // Command on macOS
+};
+
+struct NativeWindowMouseInfo {
+    ZQPoint position;
+};
+
+struct NativeWindowCharInfo {
+    wchar_t character = 0;
 };
 
 } // namespace ZQ::Types

@@ -41,7 +41,8 @@ struct ZORVAN_API IDragDropCallback : IMiniComBase {
 
 namespace ZQ::Services {
 
-struct ZORVAN_API INativeClipboardService : IMiniComBase {
+struct ZORVAN_API INativeClipboardService {
+    virtual ~INativeClipboardService() = default;
     virtual void SetText(const wchar_t* text) = 0;
     virtual UI::IWriteExchangeData* CreateExchangeData() = 0; // carries no reference
     virtual void SetExchangeData(UI::IWriteExchangeData* data) = 0;

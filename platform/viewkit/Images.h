@@ -48,7 +48,8 @@ struct ZORVAN_API INativeFont : IMiniComBase {
 namespace ZQ::Services {
 
 // Every failure is null.
-struct ZORVAN_API INativeImageService : IMiniComBase {
+struct ZORVAN_API INativeImageService {
+    virtual ~INativeImageService() = default;
     virtual INativeImage* Decode(const void* bytes, int length) = 0;
     // The part `rect` of the image, all of it for an empty rectangle, scaled to width x height.
     virtual INativeImage* Resize(INativeImage* image, const Types::ZQRect& rect, int width, int height) = 0;
@@ -69,7 +70,8 @@ struct ZORVAN_API INativeCanvas : IMiniComBase {
     virtual INativeImage* Finish() = 0;
 };
 
-struct ZORVAN_API INativeDrawingService : IMiniComBase {
+struct ZORVAN_API INativeDrawingService {
+    virtual ~INativeDrawingService() = default;
     virtual INativeCanvas* CreateCanvas() = 0;
     virtual UI::INativeFont* CreateFont(const wchar_t* family, int size, bool bold, bool italic) = 0;
 };

@@ -9,14 +9,15 @@ struct IQueryObject;
 namespace ZQ::Services {
 
 struct ZORVAN_API INativeHotKeyCallback : IMiniComBase {
-    // The object answers "INativeWindow" with the window that the key was pressed in.
+    // The object offers "INativeWindow", the window that the key was pressed in.
     virtual void OnKey(ZQ::UI::IQueryObject* object) = 0;
 };
 
 // Keys are written like "Ctrl+Shift+R", "F5" or "Del". Of several bindings that match a key press only the
 // narrowest runs: view, then window, then application. A key without Ctrl, Alt or Meta that would type or
 // edit text is left to the control while it takes text. An empty key binds nothing.
-struct ZORVAN_API INativeHotKeyService : IMiniComBase {
+struct ZORVAN_API INativeHotKeyService {
+    virtual ~INativeHotKeyService() = default;
     virtual void RegisterForApplication(const char* key, INativeHotKeyCallback* callback) = 0;
     virtual void RegisterForWindow(const char* key, const char* windowId,
                                    INativeHotKeyCallback* callback) = 0;

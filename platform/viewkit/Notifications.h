@@ -25,7 +25,8 @@ struct ZORVAN_API INativeUserNotification : IMiniComBase {
     virtual void SetDuration(int milliseconds) = 0;
 };
 
-struct ZORVAN_API INativeUserNotificationService : IMiniComBase {
+struct ZORVAN_API INativeUserNotificationService {
+    virtual ~INativeUserNotificationService() = default;
     virtual bool CreateUserNotification(INativeUserNotification** out) = 0;
     virtual void Deliver(INativeUserNotification* notification) = 0;
 };

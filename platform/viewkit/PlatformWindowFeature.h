@@ -1,11 +1,8 @@
 #pragma once
 
-#include "kernel/MiniCom.h"
-#include "platform/viewkit/Types.h"
+#include "platform/viewkit/Object.h"
 
 namespace ZQ::UI {
-
-struct IQueryObject;
 
 // The application object answers the name "IPlatformWindowFeature" with it. The menus are menu objects; where
 // the desktop has no such place for them, they are kept and never show.
@@ -13,7 +10,7 @@ struct ZORVAN_API IPlatformWindowFeature : IMiniComBase {
     virtual void SetMainMenu(IQueryObject* menu) = 0;
     virtual void SetDockMenu(IQueryObject* menu) = 0;
     // On the screen.
-    virtual ZQ::Types::ZQPoint GetPointerPosition() = 0;
+    virtual Types::ZQPoint GetPointerPosition() = 0;
 };
 
 } // namespace ZQ::UI

@@ -1,8 +1,7 @@
 #pragma once
 
 #include "kernel/MiniCom.h"
-
-#include <cstdint>
+#include "platform/viewkit/Types.h"
 
 namespace ZQ::Services {
 
@@ -10,13 +9,13 @@ struct INativeImage;
 
 // Named colours and images that replace those of the built-in look.
 struct ZORVAN_API INativeOneTheme : IMiniComBase {
-    // 32 bits, red in the lowest byte.
-    virtual void SetColor(const char* name, std::uint32_t color) = 0;
+    virtual void SetColor(const char* name, Types::ZQColor color) = 0;
     // Null: no image.
     virtual void SetImage(const char* name, INativeImage* image) = 0;
 };
 
-struct ZORVAN_API INativeThemeService : IMiniComBase {
+struct ZORVAN_API INativeThemeService {
+    virtual ~INativeThemeService() = default;
     virtual bool CreateTheme(INativeOneTheme** out) = 0;
     // Changes open windows too. Null restores the built-in look.
     virtual void ApplyTheme(INativeOneTheme* theme) = 0;

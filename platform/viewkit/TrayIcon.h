@@ -1,16 +1,14 @@
 #pragma once
 
-#include "kernel/MiniCom.h"
-#include "platform/viewkit/Types.h"
+#include "platform/viewkit/Object.h"
 
 namespace ZQ::UI {
 
-struct IGuiNotifyEvent;
 struct INativeDrawable;
 
-// The program's item in the status bar, an object of class "trayicon". Where the desktop has no status bar,
-// every call does nothing.
-struct ZORVAN_API ITrayIcon : IMiniComBase {
+// The program's item in the status bar: an object of the class "trayicon", which offers "ITrayIcon". Where
+// the desktop has no status bar, every call does nothing.
+struct ZORVAN_API ITrayIcon : IQueryObject {
     virtual void SetDrawable(INativeDrawable* drawable) = 0;
     virtual void SetTitle(const wchar_t* title) = 0;
     // One click of the user fires one of the two click events, once.
@@ -21,7 +19,7 @@ struct ZORVAN_API ITrayIcon : IMiniComBase {
     virtual void Show() = 0;
     virtual void Leave() = 0;
     // Where a panel that belongs to the item opens, on the screen.
-    virtual ZQ::Types::ZQPoint GetPosition() = 0;
+    virtual Types::ZQPoint GetPosition() = 0;
 };
 
 } // namespace ZQ::UI

@@ -1,0 +1,150 @@
+#pragma once
+
+#include "platform/viewkit/Exchange.h"
+#include "platform/viewkit/Window.h"
+#include "platform/viewkit/app/Barrier.h"
+
+#include <QPointer>
+#include <QWidget>
+
+#include <array>
+#include <atomic>
+#include <string>
+
+namespace Viewkit {
+
+class Window;
+
+// A mouse action on its way from the innermost control up to the window.
+struct MouseAction {
+    enum Kind { Press, Click, RightClick, DoubleClick };
+    Kind kind;
+    QPoint position; // on the screen
+    Qt::KeyboardModifiers modifiers;
+    bool taken = false; // a control has handled it; those around it still see it go by
+};
+
+// Base of every control: owns a widget and answers for it as IUIObject. Derived classes add their actions in
+// GetAction and call the program only through Call.
+class Control : public QObject, public ZQ::UI::IUIObject {
+public:
+    explicit Control(QWidget* widget);
+    ~Control() override;
+
+    QWidget* Widget() const { return m_widget; }
+    // The innermost control that the widget belongs to, or null.
+    static Control* Of(const QObject* widget);
+
+    // For the layout loader: false for an attribute or a child that this control does not know.
+    virtual bool SetAttribute(const QString& name, const QString& value);
+    virtual bool AddElement(Control* child);
+
+    // For what holds other controls. The container keeps the reference; the control knows where it hangs and
+    // moves its widget into `place`. Null takes it out at once.
+    void SetContainer(Control* container, QWidget* place);
+    Control* Container() const { return m_container; }
+    void SetShownByContainer(bool shown); // for pages and folded rows, beside the control's own visible flag
+    virtual std::vector<Control*> Children() const { return {}; } // for the search by name, in file order
+    Window* OwnerWindow() const;
+    void SetOwnerWindow(Window* window) { m_window = window; } // on the outermost control of a window
+
+    // Mouse actions come here first for the innermost control, then for each one around it. A key comes to
+    // the control with the focus; true ends its way.
+    virtual void OnMouse(MouseAction& action);
+    virtual bool OnKeyDown(int key, bool ctrl);
+    virtual void OnLookChanged() {} // after a change of the theme
+
+    void Fire(ZQ::UI::GuiEvent event);
+    bool HasHandler(ZQ::UI::GuiEvent event) const;
+
+    // Runs a callback of the program: the control and its window outlive it, and nothing that it throws gets
+    // out. Once the window is being destroyed, nothing is called any more.
+    template <class F>
+    void Call(F&& callback) {
+        if (m_silent)
+            return;
+        const CallScope scope(this);
+        Guarded("control", std::forward<F>(callback));
+    }
+    void Silence() { m_silent = true; }
+
+    // IMiniComBase
+    long AddRef() override;
+    long Release() override;
+    bool QueryInterface(const char*, void**) override { return false; }
+
+    // IUIObject
+    void* GetAction(const char* name) override;
+    const char* GetName() override;
+    void SetLifeCycle(ZQ::UI::IGuiControlLifeCycle* callback) override;
+    void SetUserData(void* data) override { m_userData = data; }
+    void* GetUserData() override { return m_userData; }
+    void SetEvent(ZQ::UI::GuiEvent event, ZQ::UI::IGuiNotifyEvent* handler) override;
+    ZQ::UI::layout_record_t GetLayout() override { return m_layout; }
+    void SetLayout(const ZQ::UI::layout_record_t& layout) override;
+    void Relayout() override;
+    ZQ::Types::ZQRect GetRect() override;
+    void SetVisible(ZQ::UI::visibility_type_t visible) override;
+    ZQ::UI::visibility_type_t GetVisible() override { return m_visible; }
+    void SetEnabled(bool enabled) override;
+    bool IsEnabled() override;
+    void SetText(const wchar_t* text) override;
+    const wchar_t* GetText() override;
+    void SetToolTip(const wchar_t* text) override;
+    void SetFocus() override;
+    bool HasFocus() override;
+    void SetSelected(bool selected) override;
+    bool IsSelected() override { return m_selected; }
+    void SetState(int state) override;
+    int GetState() override { return m_state; }
+    void SetStyle(const char* name) override;
+    const char* GetStyle() override { return m_style.c_str(); }
+    ZQ::UI::IUIObject* GetParent() override { return m_container; }
+    ZQ::UI::IUIObject* FindChild(const char* name) override;
+    ZQ::UI::INativeWindow* GetWindow() override;
+    void SetDragSite(ZQ::UI::IDragSiteCallback* source) override;
+    void SetDropTarget(ZQ::UI::IDragDropCallback* target) override;
+    void StartDrag() override;
+
+protected:
+    // The shown text; controls whose widget has one override both.
+    virtual void ShowText(const QString& text);
+    virtual QString ShownText() const { return m_text; }
+
+    bool event(QEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    class CallScope {
+    public:
+        explicit CallScope(Control* control);
+        ~CallScope();
+
+    private:
+        CMiniComPointerT<Control> m_control;
+        CMiniComPointerT<ZQ::UI::INativeWindow> m_window;
+    };
+
+    void ApplyVisible();
+    void Repolish();
+    bool HandleDrag(QEvent* event); // ControlDrag.cpp, with the three operations on drags
+
+    std::atomic<std::int32_t> m_references{0};
+    QPointer<QWidget> m_widget;
+    Control* m_container = nullptr;
+    Window* m_window = nullptr;
+    std::string m_name, m_style;
+    QString m_text;
+    std::wstring m_returnedText;
+    ZQ::UI::layout_record_t m_layout;
+    ZQ::UI::visibility_type_t m_visible = 1;
+    bool m_shownByContainer = true, m_selected = false, m_silent = false;
+    int m_state = 1;
+    void* m_userData = nullptr;
+    CMiniComPointerT<ZQ::UI::IGuiControlLifeCycle> m_lifeCycle;
+    CMiniComPointerT<ZQ::UI::IDragSiteCallback> m_dragSite;
+    CMiniComPointerT<ZQ::UI::IDragDropCallback> m_dropTarget;
+    std::array<CMiniComPointerT<ZQ::UI::IGuiNotifyEvent>, 9> m_handlers;
+};
+
+} // namespace Viewkit

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <QString>
+
+#include <memory>
+#include <utility>
+#include <vector>
+
+namespace Viewkit {
+
+// One element of a layout, menu or look file.
+struct LayoutNode {
+    QString tag;
+    std::vector<std::pair<QString, QString>> attributes;
+    std::vector<LayoutNode> children;
+    QString content; // the text between the tags
+
+    QString Attribute(const char* name) const; // empty when missing
+};
+
+// Reads a file below the resource folder's "ui", once. Null, with a line in the log, when it is missing or
+// not well formed.
+std::shared_ptr<const LayoutNode> ReadLayoutFile(const QString& name);
+
+// The text for an id of a layout or menu, by the installed provider; the id itself when there is none.
+QString TextOfId(const QString& id);
+
+} // namespace Viewkit

@@ -1,0 +1,98 @@
+#include "DllUIWrapper/helper/AnyFormatString.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/CommonUtils.h"
+#include "DllUIWrapper/helper/StringFormatUtils.h"
+
+#include <gtest/gtest.h>
+
+#include <boost/filesystem/path.hpp>
+
+using Varnu::CCodecConvertHelper;
+using Varnu::PluginNS::___CheckUtf8;
+using Varnu::PluginNS::StringFormatUtils;
+using ZQ::Types::ZQRect;
+
+namespace {
+
+TEST(CodecConvertHelper, DropsWhatCannotBeConverted) {
+    EXPECT_EQ(CCodecConvertHelper::Utf8ToUnicode("a\xFF"
+                                                 "b\xF0\x9F\x98\x80\xE4\xBD"),
+              L"ab\U0001F600");
+    EXPECT_EQ(CCodecConvertHelper::UnicodeToUtf8({L'a', wchar_t(0xD800), wchar_t(0x110000), 0x1F600}),
+              "a\xF0\x9F\x98\x80");
+}
+
+TEST(AnyFormatString, FillsNumberedPlaceholders) {
+    EXPECT_EQ(AnyFormatString("%2%-%1% %2% 100%%", "a", std::string("b")), "b-a b 100%");
+    EXPECT_EQ(AnyFormatString("%1$.1f M", 1.25f), "1.2 M");
+    EXPECT_EQ(AnyFormatString(L"%1%, %2%", L"wide", 7u), L"wide, 7");
+    EXPECT_EQ(AnyFormatString("%1%", boost::filesystem::path("/a \"b\"&c")), R"("/a &"b&"&&c")");
+    EXPECT_THROW(AnyFormatString("%1%", 1, 2), boost::io::too_many_args);
+    EXPECT_THROW(AnyFormatString("%1% %2%", 1), boost::io::too_few_args);
+}
+
+TEST(StringFormatUtils, CheckUtf8StopsAtTheFirstByteItDoesNotAccept) {
+    struct {
+        std::string text;
+        int limit;
+        std::string expected;
+    } cases[] = {
+        {"abc", 2, "ab"},
+        {"abc", 0, ""},
+        {"abc", -1, ""},
+        {"\t\r\n ~\x7F", 9, "\t\r\n ~"},
+        {std::string("a\0b", 3), 9, "a"},
+        {"\xC2\x80\xDF\xBF"
+         "a",
+         2, "\xC2\x80\xDF\xBF"},
+        {"\xE0\xA0\x80\xEF\xBF\xBF\xF4\x8F\xBF\xBF", 9, "\xE0\xA0\x80\xEF\xBF\xBF\xF4\x8F\xBF\xBF"},
+        {"a\xC1\x80", 9, "a"},
+        {"a\xE0\x9F\x80", 9, "a"},
+        {"a\xED\xA0\x80", 9, "a"},
+        {"a\xF4\x90\x80\x80", 9, "a"},
+        {"a\x80", 9, "a"},
+        {"a\xE4\xBD", 9, "a"},
+        {"a\xE4\xBDz", 9, "a"},
+        {"a\xF0\x9F\x98", 9, "a"},
+    };
+    for (const auto& [text, limit, expected] : cases)
+        EXPECT_EQ(___CheckUtf8(text, limit), expected) << text;
+}
+
+TEST(StringFormatUtils, SummaryIsCutByCharacters) {
+    const std::string text(247, 'x');
+    EXPECT_EQ(StringFormatUtils::TruncForSummary(text + "\r\n."), text + "\r\n.");
+    EXPECT_EQ(StringFormatUtils::TruncForSummary(text + "\r\n.."), text + " ....");
+    EXPECT_EQ(StringFormatUtils::TruncForSummary(text + "..\xE4\xBD\xA0"
+                                                        "more"),
+              text + "..\xE4\xBD\xA0...");
+    EXPECT_EQ(StringFormatUtils::TruncForSummary("0123456789\x01" + text), "0123456789...");
+}
+
+TEST(StringFormatUtils, QuotesAndLineFeeds) {
+    EXPECT_EQ(StringFormatUtils::ClearQuote("  \"'it's \"so\"'\"  "), "it's \"so");
+    EXPECT_EQ(StringFormatUtils::ClearQuote("\"\""), "");
+    EXPECT_EQ(StringFormatUtils::FormatCalendarPlainText("a\\nb\\t\\\\"), "a\nb\\t\\\\");
+}
+
+TEST(CommonUtils, RectanglesAsText) {
+    ZQRect rect;
+    EXPECT_TRUE(CommonUtils::StringToRect("10,-20,110,+220", rect));
+    EXPECT_EQ(rect, (ZQRect{10, -20, 100, 240}));
+    EXPECT_EQ(CommonUtils::RectToString(rect), "10,-20,110,220");
+    for (const char* text :
+         {"", "10, 20,110,220", "10,20,110", "1,2,3,4,5", "1,,2,3", "a,b,c,d", "1,2,3,99999999999"}) {
+        EXPECT_FALSE(CommonUtils::StringToRect(text, rect)) << text;
+        EXPECT_EQ(rect, (ZQRect{10, -20, 100, 240})) << text;
+    }
+}
+
+TEST(CommonUtils, InnerRectangleMayTouchTheEdges) {
+    const ZQRect outer{10, 10, 100, 50};
+    EXPECT_TRUE(CommonUtils::IsInRect(outer, outer));
+    EXPECT_TRUE(CommonUtils::IsInRect({20, 20, 90, 40}, outer));
+    for (const ZQRect& rect : {ZQRect{9, 10, 10, 10}, {10, 9, 10, 10}, {20, 20, 91, 40}, {20, 20, 90, 41}})
+        EXPECT_FALSE(CommonUtils::IsInRect(rect, outer)) << CommonUtils::RectToString(rect);
+}
+
+} // namespace

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "platform/mailwire/Callbacks.h"
+
+// An outgoing mail, filled by one thread. Texts are UTF-8.
+struct ZORVAN_API ISenderEMail : IMiniComBase {
+    virtual void SetFrom(const char* name, const char* address) = 0;
+    virtual void AddTo(const char* name, const char* address) = 0;
+    virtual void AddCc(const char* name, const char* address) = 0;
+    virtual void AddBcc(const char* name, const char* address) = 0;
+    virtual void SetSubject(const char* subject) = 0;
+    virtual void SetBody(const char* html) = 0;
+    virtual void AddInlinePart(const char* cid, const char* type, const char* fileName, const void* data,
+                               int length) = 0;
+    virtual void AddAttachment(const char* type, const char* fileName, const void* data, int length) = 0;
+    virtual void SetReferences(const char* references) = 0; // joined by ";"
+    virtual void SetMessageId(const char* id) = 0;
+    virtual void SetDate(int seconds) = 0;
+    virtual void AddCalendarPart(const char* type, const void* data, int length) = 0;
+    virtual bool GetMessage(IDllBuffer** out) = 0; // the whole mail, with its Bcc header
+};
+
+struct ZORVAN_API IEMailSenderLib : IMiniComBase {
+    virtual void Send(ISenderEMail* mail, ICommonSyncCallback* callback,
+                      ICommonProgressCallback* progress) = 0;
+    virtual void CreateSenderEMail(ISenderEMail** out) = 0;
+};

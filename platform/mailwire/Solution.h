@@ -1,0 +1,54 @@
+#pragma once
+
+#include "platform/mailwire/Sender.h"
+
+// The mail servers of one account. Every operation may be called from any thread and returns at once; results
+// come through the callbacks.
+
+struct ZORVAN_API IEMailFolderSync : IMiniComBase { // releasing it ends the synchronisation
+    virtual void Start() = 0;
+    virtual void SetSyncCount(int count) = 0; // before Start: only the newest mails, at least this many
+    virtual void SyncToIndex(int index) = 0;  // go on until this many mails are covered
+};
+
+struct ZORVAN_API IEMailLib : IMiniComBase {
+    virtual void Login(ICommonSyncCallback* callback) = 0;
+    virtual void CreateSyncFolder(const char* folder, IFolderSyncPolicy* policy, IEMailFolderSync** out) = 0;
+    virtual void ListFolder(ICommonSyncCallback* callback) = 0;
+    virtual void Download(const char* folder, unsigned uid, const char* partId, const char* encoding,
+                          const char* charset, ICommonSyncBinaryCallback* callback,
+                          ICommonProgressCallback* progress, bool attachment) = 0;
+    virtual void CreateFolder(const char* name, ICommonSyncCallback* callback) = 0;
+    virtual void DeleteFolder(const char* name, ICommonSyncCallback* callback) = 0;
+    virtual void RenameFolder(const char* from, const char* to, ICommonSyncCallback* callback) = 0;
+    virtual void DeleteEMail(const char* folder, const unsigned* uids, int count,
+                             ICommonSyncCallback* callback) = 0;
+    virtual void CopyEMailTo(const char* from, const char* to, const unsigned* uids, int count,
+                             ICommonSyncCallback* callback) = 0;
+    virtual void MoveEMailTo(const char* from, const char* to, const unsigned* uids, int count,
+                             ICommonSyncCallback* callback) = 0;
+    virtual void DoEMailFlag(const char* folder, const unsigned* uids, int count, int operation, int flag,
+                             ICommonSyncCallback* callback) = 0; // operation 1 adds, 2 removes
+    virtual void AppendMessage(const char* folder, const void* message, int length,
+                               ICommonSyncCallback* callback) = 0;
+    virtual void GetRawEMail(const char* folder, unsigned uid, ICommonSyncCallback* callback) = 0;
+    virtual void Stop() = 0; // ends this client's requests, not the synchronisations
+};
+
+struct ZORVAN_API IEMailChecker : IMiniComBase {
+    virtual void SetCallback(IEMailCheckCallback* callback) = 0;
+    virtual void Stop() = 0;
+    virtual void Start() = 0;
+};
+
+// Created by the id "com.zorvan.email.solution".
+struct ZORVAN_API IEMailSolution : IMiniComBase {
+    virtual void SetConfig(const char* json) = 0;
+    virtual void SetAuthCallback(IEMailAuthCb* callback) = 0;
+    virtual void GetMailLib(IEMailLib** out) = 0;
+    virtual void CreateSender(IEMailSenderLib** out) = 0;
+    virtual void Start() = 0;
+    virtual void Stop() = 0;
+    virtual void CreateChecker(IEMailChecker** out) = 0;
+    virtual void Reconnect() = 0;
+};

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "platform/json11/Json.h"
+#include "platform/mailwire/Records.h"
+
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+namespace Mailwire {
+
+// What keeps an operation from getting the server's answer.
+enum class Fault { Connect = 1, Certificate, Timeout, Lost, Stopped, Unreadable, Download };
+
+enum class Refusal { No = 1, Bad, Layer }; // Layer: not sent, as it would do harm
+
+// How an operation ended, as its callback is told.
+struct Result {
+    int code = 0;
+    int response = 0;
+    json11::Json detail;
+
+    bool IsSuccess() const { return code == 0 && response == 0; }
+};
+
+Result Succeeded(const json11::Json& data = nullptr);
+Result Failed(Fault fault, const std::string& message);
+// status: the server's words for people, textCode: the bare word it put in brackets.
+Result Refused(Refusal refusal, const std::string& status, const std::string& textCode = {});
+// Lines as the SMTP server sent them, without number and line end.
+Result RefusedBySmtp(int reply, std::vector<std::string> lines);
+
+CMiniComPointerT<IDllErrorCode> MakeErrorCode(const Result& result);
+
+// Ends an operation inside this layer; whoever answers the request catches it.
+class Failure : public std::runtime_error {
+public:
+    explicit Failure(Result result)
+        : std::runtime_error("mail operation failed")
+        , m_result(std::move(result)) {}
+    Failure(Fault fault, const std::string& message) : Failure(Failed(fault, message)) {}
+
+    const Result& GetResult() const { return m_result; }
+
+private:
+    Result m_result;
+};
+
+} // namespace Mailwire

@@ -1,0 +1,64 @@
+#include "tests/mailwire/servers/Postfix.h"
+
+#include <sstream>
+
+Postfix::Postfix(const Dovecot& dovecot) : m_port(FreePort()), m_tlsPort(FreePort()) {
+    m_folder.MakeFolder("spool");
+    m_folder.MakeFolder("data", "postfix");
+    const std::string& path = m_folder.GetPath();
+    std::ostringstream main;
+    main << "queue_directory = " << path << "/spool\n"
+         << "data_directory = " << path << "/data\n"
+         << "maillog_file = " << path << "/log\n"
+         << "maillog_file_prefixes = " << path << "\n"
+         << "virtual_transport = lmtp:unix:" << dovecot.GetDeliverySocket() << "\n"
+         << "smtpd_sasl_path = " << dovecot.GetAuthSocket() << "\n"
+         << "smtpd_tls_cert_file = " << dovecot.GetCertificateFile() << "\n"
+         << "smtpd_tls_key_file = " << dovecot.GetKeyFile() << "\n"
+         << R"(compatibility_level = 3.6
+command_directory = /usr/sbin
+daemon_directory = /usr/lib/postfix/sbin
+mail_owner = postfix
+setgid_group = postdrop
+inet_interfaces = 127.0.0.1
+inet_protocols = ipv4
+myhostname = localhost
+mydestination =
+mynetworks =
+alias_maps =
+alias_database =
+virtual_mailbox_domains = example.org
+default_transport = discard:
+message_drop_headers =
+message_size_limit = 20000000
+smtpd_sasl_auth_enable = yes
+smtpd_sasl_type = dovecot
+smtpd_relay_restrictions = permit_sasl_authenticated, reject
+smtpd_tls_security_level = may
+)";
+    m_folder.Write("main.cf", main.str());
+    std::ostringstream master;
+    master << "127.0.0.1:" << m_port << " inet n - n - - smtpd\n"
+           << "127.0.0.1:" << m_tlsPort << " inet n - n - - smtpd\n"
+           << "  -o smtpd_tls_wrappermode=yes\n"
+           << R"(cleanup unix n - n - 0 cleanup
+qmgr unix n - n 300 1 qmgr
+tlsmgr unix - - n 1000? 1 tlsmgr
+rewrite unix - - n - - trivial-rewrite
+bounce unix - - n - 0 bounce
+defer unix - - n - 0 bounce
+trace unix - - n - 0 bounce
+proxymap unix - - n - - proxymap
+error unix - - n - - error
+retry unix - - n - - error
+discard unix - - n - - discard
+lmtp unix - - n - - lmtp
+anvil unix - - n - 1 anvil
+postlog unix-dgram n - n - 1 postlogd
+)";
+    m_folder.Write("master.cf", master.str());
+    RunCommand({"postfix", "-c", path, "check"});
+    m_process =
+        std::make_unique<Process>(std::vector<std::string>{"/usr/lib/postfix/sbin/master", "-s", "-c", path});
+    WaitForPort(m_tlsPort, path + "/log");
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <string>
+
+// A short temporary folder that the servers' own users may enter, removed with this object.
+class ServerFolder {
+public:
+    ServerFolder();
+    ~ServerFolder();
+    ServerFolder(const ServerFolder&) = delete;
+    ServerFolder& operator=(const ServerFolder&) = delete;
+
+    std::string operator/(const std::string& name) const { return m_path + "/" + name; }
+    const std::string& GetPath() const { return m_path; }
+    void Write(const std::string& name, const std::string& content) const;
+    void MakeFolder(const std::string& name, const char* owner = "root") const;
+
+private:
+    std::string m_path;
+};
+
+// A port of the loopback address that nobody listened on a moment ago.
+int FreePort();
+// Returns once somebody accepts connections there; throws after ten seconds, telling what the log says.
+void WaitForPort(int port, const std::string& logFile);

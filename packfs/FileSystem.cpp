@@ -1,0 +1,298 @@
+#include "packfs/FileSystem.h"
+
+#include "packfs/FileContentItem.h"
+#include "packfs/FileItemEnum.h"
+#include "packfs/ZLibStreamUtils.h"
+
+#include <algorithm>
+#include <array>
+#include <climits>
+#include <cstring>
+#include <iterator>
+#include <string_view>
+#include <vector>
+#include <zlib.h>
+
+namespace FSNS {
+
+namespace {
+
+std::string Text(const char* text) {
+    return text ? text : "";
+}
+
+std::uint32_t NameCrc(const std::string& name) {
+    const auto* bytes = reinterpret_cast<const Bytef*>(name.c_str());
+    return static_cast<std::uint32_t>(crc32_z(0, bytes, name.size() + 1)); // the NUL counts
+}
+
+// Every reader goes by the record, so this rule only binds what we write.
+bool IsZippedName(const std::string& name) {
+    static constexpr std::array<std::string_view, 6> kZipped{".png", ".jpg", ".zip", ".7z", ".gif", ".rar"};
+    const std::size_t dot = name.rfind('.');
+    return dot == std::string::npos ||
+           std::ranges::find(kZipped, std::string_view(name).substr(dot)) != kZipped.end();
+}
+
+// A whole record as it is stored; empty when the content can't be compressed.
+std::string MakeRecord(const CFileMetaInfo& meta, const char* data, std::uint64_t length) {
+    const std::string metaText = meta.ToString();
+    fileContentHeader_t header;
+    header.headerSize = static_cast<std::uint32_t>(sizeof header + metaText.size() + 1);
+    header.writeTime = static_cast<std::uint32_t>(meta.time);
+    header.plainLength = static_cast<std::uint32_t>(length);
+    std::string zipped;
+    if (IsZippedName(meta.name)) {
+        CZLibStreamUtils::ZipStream(data, length, zipped);
+        if (zipped.empty())
+            return {};
+        data = zipped.data();
+        length = zipped.size();
+        header.storage = fileContentHeader_t::kStoredZipped;
+    }
+    header.storedLength = static_cast<std::uint32_t>(length);
+
+    std::string record(reinterpret_cast<const char*>(&header), sizeof header);
+    record.append(metaText.c_str(), metaText.size() + 1);
+    return record.append(data, length);
+}
+
+bool CopyBytes(IFileStream& from, std::uint64_t fromOffset, IFileStream& to, std::uint64_t toOffset,
+               std::uint64_t length) {
+    std::vector<char> part(std::min<std::uint64_t>(length, 1 << 16));
+    for (std::uint64_t done = 0; done < length; done += part.size()) {
+        part.resize(std::min<std::uint64_t>(part.size(), length - done));
+        if (!CFileSystemReadInfo(from).ReadBytes(fromOffset + done, part.data(), part.size()) ||
+            !CFileSystemReadInfo(to).WriteBytes(toOffset + done, part.data(), part.size()))
+            return false;
+    }
+    return true;
+}
+
+} // namespace
+
+void CFileSystem::Close() {
+    if (m_stream)
+        m_stream->Close();
+}
+
+bool CFileSystem::__CreateOn(std::unique_ptr<IFileStream> stream, int slotsPerBlock) {
+    __Forget();
+    m_header = {};
+    m_header.slotsPerBlock = static_cast<std::uint16_t>(slotsPerBlock);
+    CFileSystemReadInfo io(*stream);
+    if (!io.Write(0, m_header) || !io.Write(sizeof m_header, pwdBlockInfo_t{}))
+        return false;
+    m_stream = std::move(stream);
+    return true;
+}
+
+bool CFileSystem::__OpenOn(std::unique_ptr<IFileStream> stream) {
+    __Forget();
+    if (stream->GetSize() < static_cast<int>(kFirstBlockOffset) ||
+        !CFileSystemReadInfo(*stream).Read(0, m_header) || m_header.magic != fileHeader_t::kMagic ||
+        m_header.slotsPerBlock == 0)
+        return false;
+    m_stream = std::move(stream);
+    __ReadIndex();
+    return true;
+}
+
+void CFileSystem::__Forget() {
+    m_stream.reset();
+    m_index.clear();
+    m_freeSlots.clear();
+    m_lastBlock = 0;
+}
+
+std::uint64_t CFileSystem::__BlockSize() const {
+    return m_header.slotsPerBlock * sizeof(headerBlockInfo_t) + sizeof(std::uint64_t);
+}
+
+// Follows the chain until it ends, breaks off, or comes back to bytes that are already part of the index.
+void CFileSystem::__ReadIndex() {
+    CFileSystemReadInfo io(*m_stream);
+    const std::uint64_t size = m_stream->GetSize(), blockSize = __BlockSize();
+    std::vector<headerBlockInfo_t> slots(m_header.slotsPerBlock);
+    std::set<std::uint64_t> blocks;
+    for (std::uint64_t block = kFirstBlockOffset; block != 0;) {
+        const auto next = blocks.lower_bound(block);
+        const bool overlaps = (next != blocks.end() && *next - block < blockSize) ||
+                              (next != blocks.begin() && block - *std::prev(next) < blockSize);
+        std::uint64_t link;
+        if (block < kFirstBlockOffset || block > size || size - block < blockSize || overlaps ||
+            !io.ReadBytes(block, slots.data(), slots.size() * sizeof slots[0]) ||
+            !io.Read(block + blockSize - sizeof link, link))
+            return;
+        for (std::size_t i = 0; i < slots.size(); ++i) {
+            const std::uint64_t slotOffset = block + i * sizeof slots[0];
+            if (slots[i].recordOffset != 0)
+                m_index.insert({slotOffset, slots[i]});
+            else
+                m_freeSlots.insert(slotOffset);
+        }
+        blocks.insert(block);
+        m_lastBlock = block;
+        block = link;
+    }
+}
+
+// False when the record doesn't lie whole inside the package.
+bool CFileSystem::__ReadRecord(const Entry& entry, Record& record) {
+    CFileSystemReadInfo io(*m_stream);
+    const std::uint64_t size = m_stream->GetSize(), offset = entry.slot.recordOffset;
+    fileContentHeader_t& header = record.header;
+    if (offset > size || size - offset < sizeof header || !io.Read(offset, header) ||
+        header.headerSize < sizeof header || header.headerSize > size - offset ||
+        header.storedLength > size - offset - header.headerSize)
+        return false;
+    record.metaText.resize(header.headerSize - sizeof header);
+    if (!io.ReadBytes(offset + sizeof header, record.metaText.data(), record.metaText.size()))
+        return false;
+    record.metaText.resize(std::strlen(record.metaText.c_str()));
+    return true;
+}
+
+// A record whose meta text is damaged ends the search, unless it is to be passed.
+CFileSystem::Index::const_iterator CFileSystem::__Find(const std::string& name, bool passDamaged,
+                                                       Record& record) {
+    if (!m_stream || m_stream->IsFailed())
+        return m_index.end();
+    const std::uint32_t crc = NameCrc(name);
+    for (auto it = m_index.lower_bound({0, {crc}}); it != m_index.end() && it->slot.nameCrc == crc; ++it) {
+        if (!__ReadRecord(*it, record))
+            continue;
+        if (!record.meta.ParseFromString(record.metaText)) {
+            if (passDamaged)
+                continue;
+            break;
+        }
+        if (record.meta.name == name)
+            return it;
+    }
+    return m_index.end();
+}
+
+bool CFileSystem::Read(const char* name, IFileContentItem** out) {
+    Record record;
+    const auto found = __Find(Text(name), false, record);
+    if (found == m_index.end())
+        return false;
+    const fileContentHeader_t& header = record.header;
+    if (header.storedLength == 0)
+        return true;
+
+    std::string content(header.storedLength, '\0');
+    if (!CFileSystemReadInfo(*m_stream).ReadBytes(found->slot.recordOffset + header.headerSize,
+                                                  content.data(), content.size()))
+        return false;
+    if (header.storage == fileContentHeader_t::kStoredZipped &&
+        !CZLibStreamUtils::UnZipStream(content.data(), content.size(), content))
+        return false;
+    *out = new CFileContentItem(std::move(record.meta), std::move(content));
+    return true;
+}
+
+bool CFileSystem::IsExists(const char* name) {
+    Record record;
+    return __Find(Text(name), true, record) != m_index.end();
+}
+
+bool CFileSystem::GetEnum(IFileItemEnum** out) {
+    *out = new CFileItemEnum(*this);
+    return true;
+}
+
+bool CFileSystem::Add(const char* name, const char* data, std::uint64_t length) {
+    return AddOrReplaceEx(name, nullptr, nullptr, data, length);
+}
+
+bool CFileSystem::AddOrReplaceEx(const char* name, const char* metaName, const char* extInfo,
+                                 const char* data, std::uint64_t length) {
+    if (!m_stream || m_stream->IsFailed() || length > INT_MAX)
+        return false;
+    const CFileMetaInfo meta(Text(name), Text(metaName), Text(extInfo));
+    const std::string record = MakeRecord(meta, data, length);
+    if (record.empty() || m_stream->GetSize() + __BlockSize() + record.size() > INT_MAX)
+        return false;
+    if (m_freeSlots.empty() && !__AppendBlock())
+        return false;
+
+    CFileSystemReadInfo io(*m_stream);
+    const headerBlockInfo_t slot{NameCrc(meta.name), 0, static_cast<std::uint64_t>(m_stream->GetSize())};
+    const std::uint64_t slotOffset = *m_freeSlots.begin();
+    if (!io.WriteBytes(slot.recordOffset, record.data(), record.size()) || !io.Write(slotOffset, slot))
+        return false;
+    m_freeSlots.erase(m_freeSlots.begin());
+    m_index.insert({slotOffset, slot});
+    return true;
+}
+
+// The first block always lies at its fixed place, even when a cut package still holds a part of one there.
+bool CFileSystem::__AppendBlock() {
+    const std::uint64_t block = m_lastBlock == 0 ? kFirstBlockOffset : m_stream->GetSize();
+    const std::vector<char> empty(__BlockSize());
+    CFileSystemReadInfo io(*m_stream);
+    if (!io.WriteBytes(block, empty.data(), empty.size()))
+        return false;
+    if (m_lastBlock != 0 && !io.Write(m_lastBlock + __BlockSize() - sizeof block, block))
+        return false;
+    for (std::uint64_t i = 0; i < m_header.slotsPerBlock; ++i)
+        m_freeSlots.insert(block + i * sizeof(headerBlockInfo_t));
+    m_lastBlock = block;
+    return true;
+}
+
+bool CFileSystem::Delete(const char* name) {
+    Record record;
+    const auto found = __Find(Text(name), true, record);
+    if (found == m_index.end() ||
+        !CFileSystemReadInfo(*m_stream).Write(found->slotOffset, headerBlockInfo_t{}))
+        return false;
+    m_freeSlots.insert(found->slotOffset);
+    m_index.erase(found);
+    return true;
+}
+
+bool CFileSystem::__CopyCompact(IFileStream& target) {
+    struct LiveRecord {
+        headerBlockInfo_t slot;
+        std::uint64_t length;
+    };
+    std::vector<LiveRecord> live;
+    Record record;
+    for (const Entry& entry : m_index) {
+        if (!__ReadRecord(entry, record))
+            return false;
+        live.push_back({entry.slot, std::uint64_t{record.header.headerSize} + record.header.storedLength});
+    }
+    std::ranges::sort(live, {}, [](const LiveRecord& one) { return one.slot.recordOffset; });
+
+    const std::size_t slotsPerBlock = m_header.slotsPerBlock;
+    const std::uint64_t blocks = (live.size() + slotsPerBlock - 1) / slotsPerBlock;
+    std::uint64_t end = kFirstBlockOffset + blocks * __BlockSize();
+    if (!CopyBytes(*m_stream, 0, target, 0, kFirstBlockOffset))
+        return false;
+    for (LiveRecord& one : live) {
+        if (end + one.length > INT_MAX ||
+            !CopyBytes(*m_stream, one.slot.recordOffset, target, end, one.length))
+            return false;
+        one.slot.recordOffset = end;
+        end += one.length;
+    }
+
+    CFileSystemReadInfo io(target);
+    for (std::uint64_t i = 0; i < blocks; ++i) {
+        std::vector<headerBlockInfo_t> slots(slotsPerBlock);
+        for (std::size_t k = 0; k < slotsPerBlock && i * slotsPerBlock + k < live.size(); ++k)
+            slots[k] = live[i * slotsPerBlock + k].slot;
+        const std::uint64_t next = kFirstBlockOffset + (i + 1) * __BlockSize();
+        const std::uint64_t link = i + 1 < blocks ? next : 0;
+        if (!io.WriteBytes(next - __BlockSize(), slots.data(), slotsPerBlock * sizeof slots[0]) ||
+            !io.Write(next - sizeof link, link))
+            return false;
+    }
+    return true;
+}
+
+} // namespace FSNS

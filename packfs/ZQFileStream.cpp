@@ -1,0 +1,120 @@
+#include "packfs/ZQFileStream.h"
+
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+
+#include <boost/filesystem/operations.hpp>
+
+#include <algorithm>
+#include <climits>
+#include <cstring>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+// The stored form of a package: every byte exclusive-or this one, which is its own inverse.
+constexpr unsigned char kMask = 0xA6;
+
+void Substitute(const unsigned char* from, unsigned char* to, std::size_t length) {
+    constexpr std::uint64_t kWideMask = 0x0101010101010101u * kMask;
+    std::size_t at = 0;
+    for (; at + sizeof kWideMask <= length; at += sizeof kWideMask) {
+        std::uint64_t word;
+        std::memcpy(&word, from + at, sizeof word);
+        word ^= kWideMask;
+        std::memcpy(to + at, &word, sizeof word);
+    }
+    for (; at < length; ++at)
+        to[at] = from[at] ^ kMask;
+}
+
+} // namespace
+
+CZQFileStream::~CZQFileStream() {
+    Close();
+}
+
+bool CZQFileStream::Open(const std::wstring& path, bool readOnly) {
+    return __Open(path, readOnly ? O_RDONLY : O_RDWR);
+}
+
+bool CZQFileStream::Create(const std::wstring& path) {
+    return __Open(path, O_RDWR | O_CREAT | O_TRUNC);
+}
+
+bool CZQFileStream::__Open(const std::wstring& path, int flags) {
+    Close();
+    m_path = path;
+    m_file = ::open(Varnu::CCodecConvertHelper::UnicodeToUtf8(path).c_str(), flags | O_CLOEXEC, 0666);
+    return m_file >= 0;
+}
+
+int CZQFileStream::GetSize() {
+    struct stat status;
+    if (::fstat(m_file, &status) != 0)
+        return 0;
+    return static_cast<int>(std::min<std::int64_t>(status.st_size, INT_MAX));
+}
+
+std::uint64_t CZQFileStream::Read(void* buffer, std::uint64_t length) {
+    auto* to = static_cast<unsigned char*>(buffer);
+    std::uint64_t done = 0;
+    while (done < length) {
+        const ssize_t count = ::pread(m_file, to + done, length - done, static_cast<off_t>(m_position));
+        if (count <= 0)
+            break;
+        done += count;
+        m_position += count;
+    }
+    Substitute(to, to, done);
+    return done;
+}
+
+void CZQFileStream::Close() {
+    if (m_file >= 0)
+        ::close(m_file);
+    m_file = -1;
+    m_position = 0;
+}
+
+bool CZQFileStream::IsFailed() {
+    return m_file < 0;
+}
+
+void CZQFileStream::Seek(std::uint64_t position) {
+    m_position = position;
+}
+
+int CZQFileStream::TellPos() {
+    return static_cast<int>(m_position);
+}
+
+std::uint64_t CZQFileStream::Write(const void* buffer, std::uint64_t length) {
+    const auto* from = static_cast<const unsigned char*>(buffer);
+    unsigned char stored[16384];
+    std::uint64_t done = 0;
+    while (done < length) {
+        const std::uint64_t part = std::min<std::uint64_t>(length - done, sizeof stored);
+        Substitute(from + done, stored, part);
+        const ssize_t count = ::pwrite(m_file, stored, part, static_cast<off_t>(m_position));
+        if (count <= 0)
+            break;
+        done += count;
+        m_position += count;
+    }
+    return done;
+}
+
+void CZQFileStream::Seek(std::uint64_t offset, std::uint64_t origin) {
+    if (origin == 0)
+        m_position = offset;
+    else if (origin == 2)
+        m_position = GetSize() + offset;
+}
+
+void CZQFileStream::Reduce(std::uint64_t length) {
+    if (m_file >= 0)
+        boost::filesystem::resize_file(Varnu::CCodecConvertHelper::UnicodeToUtf8(m_path), length);
+    Open(m_path, false);
+}

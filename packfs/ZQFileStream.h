@@ -1,0 +1,37 @@
+#pragma once
+
+#include "packfs/IFileStream.h"
+
+#include <string>
+
+// A package's file. On disk every byte is stored substituted; callers see the plain bytes.
+class ZORVAN_API CZQFileStream : public IFileStream {
+public:
+    CZQFileStream() = default;
+    CZQFileStream(const CZQFileStream&) = delete;
+    CZQFileStream& operator=(const CZQFileStream&) = delete;
+    ~CZQFileStream() override;
+
+    bool Open(const std::wstring& path, bool readOnly);
+    bool Create(const std::wstring& path); // empties an existing file
+
+    int GetSize() override;
+    std::uint64_t Read(void* buffer, std::uint64_t length) override;
+    void Close() override;
+    bool IsFailed() override;
+    void Seek(std::uint64_t position) override;
+    int TellPos() override;
+    std::uint64_t Write(const void* buffer, std::uint64_t length) override;
+    void Seek(std::uint64_t offset, std::uint64_t origin) override;
+    // Leaves the file open for reading and writing. Throws what the file-system library throws when the file
+    // can't be cut.
+    void Reduce(std::uint64_t length) override;
+    void Flush() override {} // nothing is held back: Write hands its bytes to the system
+
+private:
+    bool __Open(const std::wstring& path, int flags);
+
+    int m_file = -1;
+    std::uint64_t m_position = 0;
+    std::wstring m_path;
+};

@@ -1,0 +1,107 @@
+#include "tests/packfs/Package.h"
+
+#include "packfs/PackageFormat.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <functional>
+
+namespace {
+
+using Bytes = std::string;
+
+// Two blocks of two slots, a zipped and three plain entries.
+Bytes Sample() {
+    PackagePointer<IMemoryFileSystem> package(CreateMemoryFileSystem());
+    package->Create(2);
+    IFileSystem& files = *package->QueryInterface("IFileSystem");
+    for (const char* name : {"a.txt", "zipped", "b.txt", "c.txt"})
+        Add(files, name, std::string("content of ") + name);
+    return {static_cast<const char*>(package->GetResultData()),
+            static_cast<std::size_t>(package->GetResultLength())};
+}
+
+// Opens, reads, changes and rebuilds the package. Whatever it holds, each step must come to an end, and an
+// entry that was added must be readable.
+void UseAll(const Bytes& bytes) {
+    PackagePointer<IMemoryFileSystem> package(CreateMemoryFileSystem());
+    if (!package->Open(bytes.data(), static_cast<int>(bytes.size())))
+        return;
+    IFileSystem& files = *package->QueryInterface("IFileSystem");
+    ReadAll(files);
+    files.Delete("b.txt");
+    ASSERT_TRUE(Add(files, "new.txt", "new"));
+    files.Rebuild();
+    ASSERT_EQ(Read(files, "new.txt"), "new");
+    PackagePointer<IMemoryFileSystem> again(CreateMemoryFileSystem());
+    ASSERT_TRUE(again->Open(package->GetResultData(), package->GetResultLength()));
+    ASSERT_EQ(Read(*again->QueryInterface("IFileSystem"), "new.txt"), "new");
+}
+
+TEST(DamageTest, EveryCutAndEveryWrongByteIsSurvived) {
+    const Bytes sample = Sample();
+    for (std::size_t length = 0; length <= sample.size(); ++length) {
+        SCOPED_TRACE(testing::Message() << "cut to " << length);
+        ASSERT_NO_FATAL_FAILURE(UseAll(sample.substr(0, length)));
+    }
+    for (std::size_t at = 0; at < sample.size(); ++at)
+        for (const char wrong : {'\0', '\x01', '\x7f', '\xff'}) {
+            SCOPED_TRACE(testing::Message() << "byte " << at << " is " << int(wrong));
+            Bytes damaged = sample;
+            damaged[at] = wrong;
+            ASSERT_NO_FATAL_FAILURE(UseAll(damaged));
+        }
+}
+
+template <class T>
+void Put(Bytes& bytes, std::size_t at, T value) {
+    std::memcpy(bytes.data() + at, &value, sizeof value);
+}
+
+TEST(DamageTest, LinksThatLeadBackEndTheIndex) {
+    constexpr std::size_t kLink = kFirstBlockOffset + 2 * sizeof(headerBlockInfo_t);
+    for (const std::uint64_t target :
+         {std::uint64_t{0}, std::uint64_t{1}, kFirstBlockOffset, kFirstBlockOffset + 1,
+          std::uint64_t{1} << 40, ~std::uint64_t{0}, ~std::uint64_t{0} - 39}) {
+        SCOPED_TRACE(target);
+        Bytes damaged = Sample();
+        Put(damaged, kLink, target);
+        PackagePointer<IMemoryFileSystem> package(CreateMemoryFileSystem());
+        ASSERT_TRUE(package->Open(damaged.data(), damaged.size()));
+        EXPECT_EQ(ReadAll(*package->QueryInterface("IFileSystem")).size(), 2u);
+        UseAll(damaged);
+    }
+}
+
+TEST(DamageTest, LengthsBeyondThePackageFailWithoutTakingMemory) {
+    const Bytes sample = Sample();
+    const std::size_t record = kFirstBlockOffset + 2 * sizeof(headerBlockInfo_t) + sizeof(std::uint64_t);
+    for (const std::size_t field :
+         {offsetof(fileContentHeader_t, headerSize), offsetof(fileContentHeader_t, storedLength)})
+        for (const std::uint32_t length : {0x7FFFFFFFu, 0xFFFFFFFFu, 0xFFFFFFF0u, 1u << 16}) {
+            SCOPED_TRACE(testing::Message() << "field " << field << " is " << length);
+            Bytes damaged = sample;
+            Put(damaged, record + field, length);
+            PackagePointer<IMemoryFileSystem> package(CreateMemoryFileSystem());
+            ASSERT_TRUE(package->Open(damaged.data(), damaged.size()));
+            IFileSystem& files = *package->QueryInterface("IFileSystem");
+            EXPECT_EQ(Read(files, "a.txt"), "missing");
+            EXPECT_EQ(Read(files, "zipped"), "content of zipped");
+        }
+}
+
+TEST(DamageTest, DamagedMetaTextEndsTheSearchForItsName) {
+    PackagePointer<IMemoryFileSystem> memory(CreateMemoryFileSystem());
+    memory->Create(4);
+    IFileSystem& files = *memory->QueryInterface("IFileSystem");
+    Add(files, "a.txt", "first");
+    Add(files, "a.txt", "second");
+    Bytes damaged(static_cast<const char*>(memory->GetResultData()), memory->GetResultLength());
+    damaged[damaged.find("{\"f\"")] = '!';
+    ASSERT_TRUE(memory->Open(damaged.data(), damaged.size()));
+    EXPECT_EQ(Read(*memory->QueryInterface("IFileSystem"), "a.txt"), "missing");
+    EXPECT_TRUE(memory->QueryInterface("IFileSystem")->IsExists("a.txt"));
+}
+
+} // namespace

@@ -1,0 +1,67 @@
+#include "platform/mailwire/account/Config.h"
+
+#include "platform/json11/Json.h"
+
+#include <algorithm>
+#include <charconv>
+#include <sstream>
+
+namespace Mailwire {
+
+namespace {
+
+std::string g_trustFile;
+
+std::string Lower(std::string text) {
+    std::transform(text.begin(), text.end(), text.begin(),
+                   [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; });
+    return text;
+}
+
+bool HasToken(const std::string& list, const std::string& wanted) {
+    std::istringstream tokens(list);
+    for (std::string token; std::getline(tokens, token, ',');) {
+        token.erase(0, token.find_first_not_of(" \t"));
+        token.erase(token.find_last_not_of(" \t") + 1);
+        if (token == wanted)
+            return true;
+    }
+    return false;
+}
+
+ServerConfig ReadServer(const json11::Json& json) {
+    ServerConfig server;
+    const std::string& address = json["address"].string_value();
+    const std::size_t colon = address.rfind(':');
+    server.host = address.substr(0, colon);
+    if (colon != std::string::npos) {
+        int port = 0;
+        const char* end = address.data() + address.size();
+        const auto [rest, error] = std::from_chars(address.data() + colon + 1, end, port);
+        if (error == std::errc() && rest == end && port > 0 && port <= 65535)
+            server.port = port;
+    }
+    server.tls = HasToken(Lower(json["sock"].string_value()), "ssl");
+    server.oauth = Lower(json["auth"].string_value()).find("oauth2") != std::string::npos;
+    server.email = json["email"].string_value();
+    server.password = json["pwd"].string_value();
+    return server;
+}
+
+} // namespace
+
+Config Config::Parse(const std::string& json) {
+    std::string error;
+    const json11::Json config = json11::Json::parse(json, error);
+    return {ReadServer(config["imap"]), ReadServer(config["smtp"])};
+}
+
+const std::string& GetTrustFile() {
+    return g_trustFile;
+}
+
+void SetTrustFile(const std::string& path) {
+    g_trustFile = path;
+}
+
+} // namespace Mailwire

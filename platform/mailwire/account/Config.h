@@ -1,0 +1,29 @@
+#pragma once
+
+#include <string>
+
+namespace Mailwire {
+
+struct ServerConfig {
+    std::string host;
+    int port = 0;     // 0: none was given, so nobody can connect
+    bool tls = false; // from the first byte; otherwise as soon as the server offers it
+    bool oauth = false;
+    std::string email;
+    std::string password; // the access token for OAuth
+};
+
+// The servers of an account, as the program hands them over in JSON.
+struct Config {
+    static Config Parse(const std::string& json);
+
+    ServerConfig imap;
+    ServerConfig smtp;
+};
+
+// The file with the certificates to trust; empty for the system's own. Set only by tests, before the first
+// connection.
+const std::string& GetTrustFile();
+void SetTrustFile(const std::string& path);
+
+} // namespace Mailwire

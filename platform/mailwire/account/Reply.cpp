@@ -1,0 +1,41 @@
+#include "platform/mailwire/account/Reply.h"
+
+#include <exception>
+#include <iostream>
+
+namespace Mailwire {
+
+std::shared_ptr<Reply> Reply::To(ICommonSyncCallback* callback) {
+    return std::shared_ptr<Reply>(new Reply(callback, nullptr));
+}
+
+std::shared_ptr<Reply> Reply::To(ICommonSyncBinaryCallback* callback) {
+    return std::shared_ptr<Reply>(new Reply(nullptr, callback));
+}
+
+Reply::Reply(ICommonSyncCallback* callback, ICommonSyncBinaryCallback* binaryCallback)
+    : m_callback(callback)
+    , m_binaryCallback(binaryCallback) {}
+
+Reply::~Reply() {
+    Answer(Failed(Fault::Stopped, "Stopped"));
+}
+
+void Reply::Answer(const Result& result, const std::string& bytes) {
+    const auto callback = std::move(m_callback);
+    const auto binaryCallback = std::move(m_binaryCallback);
+    try {
+        if (callback)
+            callback->OnSync(MakeErrorCode(result).Get());
+        if (binaryCallback) {
+            CMiniComPointerT<IDllBuffer> buffer;
+            buffer.Adopt(static_cast<IDllBuffer*>(CreateCommonData("IDllBuffer")));
+            buffer->Set(bytes.data(), static_cast<int>(bytes.size()));
+            binaryCallback->OnSync(MakeErrorCode(result).Get(), buffer.Get());
+        }
+    } catch (const std::exception& error) {
+        std::clog << "The receiver of a mail result failed: " << error.what() << std::endl;
+    }
+}
+
+} // namespace Mailwire

@@ -1,0 +1,62 @@
+#include "platform/mailwire/account/Worker.h"
+
+#include "platform/mailwire/account/Threads.h"
+
+#include <exception>
+#include <iostream>
+
+namespace Mailwire {
+
+void Worker::Post(Job job, Clock::time_point due) {
+    const std::lock_guard lock(m_mutex);
+    m_jobs.emplace(due, std::move(job));
+    m_changed.notify_one();
+    if (m_hasThread)
+        return;
+    StartThread([self = shared_from_this()] { self->Run(); },
+                [weak = weak_from_this()] {
+                    if (const auto self = weak.lock())
+                        self->Stop();
+                });
+    m_hasThread = true;
+}
+
+void Worker::Stop() {
+    const std::lock_guard lock(m_mutex);
+    m_stopped = true;
+    m_changed.notify_one();
+}
+
+bool Worker::IsStopped() const {
+    const std::lock_guard lock(m_mutex);
+    return m_stopped;
+}
+
+void Worker::Run() {
+    std::unique_lock lock(m_mutex);
+    while (!m_stopped || !m_jobs.empty()) {
+        const auto next = m_jobs.begin();
+        if (next == m_jobs.end()) {
+            m_changed.wait(lock);
+        } else if (!m_stopped && next->first > Clock::now()) {
+            const auto due = next->first;
+            m_changed.wait_until(lock, due);
+        } else {
+            const bool run = !m_stopped;
+            Job job = std::move(next->second);
+            m_jobs.erase(next);
+            lock.unlock();
+            try {
+                if (run)
+                    job();
+            } catch (const std::exception& error) {
+                std::clog << "A mail task failed: " << error.what() << std::endl;
+            }
+            job = nullptr;
+            lock.lock();
+        }
+    }
+    m_hasThread = false;
+}
+
+} // namespace Mailwire

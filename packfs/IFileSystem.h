@@ -18,7 +18,7 @@ struct ZORVAN_API IFileContentItem {
     virtual const char* GetMetaExtInfo() = 0;
 };
 
-// Walks all entries in no particular order. Dead once the package is changed or gone. Texts live until Next.
+// Walks all entries. Dead once the package is changed or gone. Texts live until Next.
 struct ZORVAN_API IFileItemEnum {
     virtual ~IFileItemEnum() = default;
     virtual void Next() = 0;

@@ -1,0 +1,100 @@
+#include "packfs/IFileSystem.h"
+
+#include <filesystem>
+#include <fstream>
+#include <iostream>
+#include <iterator>
+#include <map>
+#include <stdexcept>
+#include <string>
+
+namespace fs = std::filesystem;
+
+// Stages the program's resources: pack_resources SOURCE TARGET. A folder whose name has an ending, such as
+// "web.fs", becomes one package of that name, everything else is copied as it is. Only what differs is
+// written. Hidden files are skipped.
+namespace {
+
+using Contents = std::map<std::string, std::string>;
+
+bool IsHidden(const fs::path& path) {
+    return path.filename().string().starts_with('.');
+}
+
+std::string ReadFile(const fs::path& path) {
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+void CollectFolder(const fs::path& folder, const std::string& prefix, Contents& contents) {
+    for (const fs::directory_entry& entry : fs::directory_iterator(folder)) {
+        const std::string name = prefix + entry.path().filename().string();
+        if (IsHidden(entry.path()))
+            continue;
+        if (entry.is_directory())
+            CollectFolder(entry.path(), name + "/", contents);
+        else
+            contents[name] = ReadFile(entry.path());
+    }
+}
+
+Contents ReadPackage(const fs::path& path) {
+    Contents contents;
+    PackagePointer<IFileFileSystem> package(CreateFileFileSystem());
+    if (!package->Open(path.wstring().c_str(), true))
+        return contents;
+    IFileSystem& files = *package->QueryInterface("IFileSystem");
+    IFileItemEnum* walk = nullptr;
+    files.GetEnum(&walk);
+    for (PackagePointer<IFileItemEnum> holder(walk); !walk->IsEnd(); walk->Next()) {
+        IFileContentItem* item = nullptr;
+        files.Read(walk->GetFileName(), &item);
+        PackagePointer<IFileContentItem> itemHolder(item);
+        contents[walk->GetFileName()] =
+            item && item->GetData() ? std::string(item->GetData(), item->GetLength()) : "";
+    }
+    return contents;
+}
+
+void WritePackage(const fs::path& path, const Contents& contents) {
+    const fs::path fresh = path.string() + ".new";
+    PackagePointer<IFileFileSystem> package(CreateFileFileSystem());
+    bool whole = package->Create(fresh.wstring().c_str(), 50);
+    for (const auto& [name, content] : contents)
+        whole = whole &&
+                package->QueryInterface("IFileSystem")->Add(name.c_str(), content.data(), content.size());
+    if (!whole)
+        throw std::runtime_error("can't write " + fresh.string());
+    fs::rename(fresh, path);
+}
+
+void Stage(const fs::path& source, const fs::path& target) {
+    fs::create_directories(target);
+    for (const fs::directory_entry& entry : fs::directory_iterator(source)) {
+        const fs::path name = entry.path().filename();
+        if (IsHidden(name))
+            continue;
+        if (!entry.is_directory()) {
+            if (!fs::exists(target / name) || ReadFile(entry.path()) != ReadFile(target / name))
+                fs::copy_file(entry.path(), target / name, fs::copy_options::overwrite_existing);
+        } else if (!name.has_extension()) {
+            Stage(entry.path(), target / name);
+        } else {
+            Contents contents;
+            CollectFolder(entry.path(), "", contents);
+            if (!fs::exists(target / name) || ReadPackage(target / name) != contents)
+                WritePackage(target / name, contents);
+        }
+    }
+}
+
+} // namespace
+
+int main(int argc, char** argv) try {
+    if (argc != 3)
+        throw std::runtime_error("usage: pack_resources SOURCE TARGET");
+    Stage(argv[1], argv[2]);
+} catch (const std::exception& error) {
+    std::cerr << "pack_resources: " << error.what() << '\n';
+    return 1;
+}

@@ -1,0 +1,55 @@
+#include "tests/packfs/Package.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <fstream>
+#include <sys/stat.h>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+void Write(const fs::path& path, const std::string& text) {
+    fs::create_directories(path.parent_path());
+    std::ofstream(path) << text;
+}
+
+// A package that is written anew is another file.
+ino_t FileId(const fs::path& path) {
+    struct stat status;
+    return stat(path.c_str(), &status) == 0 ? status.st_ino : 0;
+}
+
+TEST(PackerTest, PacksFoldersWithAnEndingAndRepacksOnlyWhatChanged) {
+    fs::remove_all("source");
+    fs::remove_all("target");
+    Write("source/ui/main.xml", "<form/>");
+    Write("source/web.fs/tpl/page.html", "<p>");
+    Write("source/web.fs/.page.html.swp", "an editor's");
+    Write("source/language/language.fs/cn.xml", "<file/>");
+    Write("source/language/language.fs/en.xml", "<file/>");
+    const auto pack = [] { return std::system("'" PACKER "' source target"); };
+    ASSERT_EQ(pack(), 0);
+    EXPECT_TRUE(fs::exists("target/ui/main.xml"));
+
+    const auto read = [](const std::string& path) {
+        Package package(path);
+        EXPECT_TRUE(package.Open(true));
+        auto all = ReadAll(*package);
+        package.path.clear(); // keep the file
+        return all;
+    };
+    using Contents = std::multimap<std::string, std::string>;
+    EXPECT_EQ(read("target/web.fs"), (Contents{{"tpl/page.html", "<p>"}}));
+
+    const ino_t web = FileId("target/web.fs");
+    Write("source/language/language.fs/cn.xml", "<file>new</file>");
+    fs::remove("source/language/language.fs/en.xml");
+    ASSERT_EQ(pack(), 0);
+    EXPECT_EQ(read("target/language/language.fs"), (Contents{{"cn.xml", "<file>new</file>"}}));
+    EXPECT_EQ(FileId("target/web.fs"), web);
+    EXPECT_NE(std::system("'" PACKER "' missing target 2>/dev/null"), 0);
+}
+
+} // namespace

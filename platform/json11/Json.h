@@ -4,22 +4,13 @@
 #include <cstddef>
 #include <map>
 #include <memory>
-#include <ranges>
+#include <set>
 #include <string>
 #include <utility>
 #include <variant>
 #include <vector>
 
 namespace json11 {
-
-template <class T>
-concept MapOfValues = requires {
-    typename T::mapped_type;
-};
-template <class T>
-concept ListOfValues = std::ranges::input_range<const T> && !MapOfValues<T> && !requires(T text) {
-    text.c_str();
-};
 
 // A JSON value that never changes once it is made, so copies are cheap and any thread may read one. An
 // accessor that doesn't fit the value's type answers with an empty value of its own type: 0, false, "", no
@@ -39,10 +30,12 @@ public:
     Json(const char* value) : Json(std::string(value)) {}
     Json(array items) : m_value(std::make_shared<array>(std::move(items))) {}
     Json(object members) : m_value(std::make_shared<object>(std::move(members))) {}
-    template <ListOfValues List>
-    Json(const List& list) : Json(array(list.begin(), list.end())) {}
-    template <MapOfValues Map>
-    Json(const Map& map) : Json(object(map.begin(), map.end())) {}
+    template <class T>
+    Json(const std::vector<T>& items) : Json(array(items.begin(), items.end())) {}
+    template <class T>
+    Json(const std::set<T>& items) : Json(array(items.begin(), items.end())) {}
+    template <class T>
+    Json(const std::map<std::string, T>& members) : Json(object(members.begin(), members.end())) {}
 
     Json(const Json&) = default;
     Json(Json&& other) noexcept : m_value(std::exchange(other.m_value, nullptr)) {}

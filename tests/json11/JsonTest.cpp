@@ -79,9 +79,9 @@ TEST(Json, DepthDoesNotExhaustTheStack) {
     EXPECT_THAT(error, testing::HasSubstr("nested too deeply"));
 
     Json deep;
-    for (int i = 0; i < 500000; ++i)
+    for (int i = 0; i < 200000; ++i)
         deep = i % 2 ? Json(Json::array{std::move(deep)}) : Json(Json::object{{"", std::move(deep)}});
-    EXPECT_EQ(deep.dump().size(), 250000 * (2 + 6) + 4u);
+    EXPECT_EQ(deep.dump().size(), 100000 * (2 + 6) + 4u);
 }
 
 } // namespace

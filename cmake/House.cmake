@@ -43,6 +43,9 @@ target_compile_options(house INTERFACE -Wall -Wextra -Werror $<$<CXX_COMPILER_ID
 if(SANITIZE)
     target_compile_options(house INTERFACE -fsanitize=${SANITIZE} -fno-omit-frame-pointer)
     target_link_options(house INTERFACE -fsanitize=${SANITIZE})
+    if(SANITIZE MATCHES thread) # which doesn't know fences; the locks around them do
+        target_compile_definitions(house INTERFACE BOOST_ASIO_DISABLE_FENCED_BLOCK)
+    endif()
 endif()
 
 macro(__describe name)

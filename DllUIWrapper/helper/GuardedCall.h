@@ -1,0 +1,20 @@
+#pragma once
+
+namespace Varnu {
+
+// Call it in a catch clause.
+void LogCaughtException() noexcept;
+
+// Calls a function object, unless it is empty, at a place that no exception may leave: the end of a thread, a
+// destructor.
+template <class Function>
+void GuardedCall(const Function& function) noexcept {
+    try {
+        if (function)
+            function();
+    } catch (...) {
+        LogCaughtException();
+    }
+}
+
+} // namespace Varnu

@@ -1,0 +1,62 @@
+#include "DllUIWrapper/helper/SafeFileHelper.h"
+
+#include "DllUIWrapper/helper/UUIDHelper.h"
+
+#include <cerrno>
+#include <cstdio>
+#include <fcntl.h>
+#include <filesystem>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace Varnu {
+
+namespace {
+
+bool WriteAll(int file, std::string_view content) {
+    while (!content.empty()) {
+        const ssize_t written = write(file, content.data(), content.size());
+        if (written > 0)
+            content.remove_prefix(written);
+        else if (errno != EINTR)
+            return false;
+    }
+    return true;
+}
+
+// Leaves no file behind when it fails.
+bool WriteNew(const std::string& path, std::string_view content, const struct stat* model) {
+    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+    if (file < 0)
+        return false;
+    const bool written =
+        (!model || fchmod(file, model->st_mode & 0777) == 0) && WriteAll(file, content) && fsync(file) == 0;
+    if (close(file) == 0 && written)
+        return true;
+    unlink(path.c_str());
+    return false;
+}
+
+} // namespace
+
+bool CSafeFileHelper::Write(const std::string& path, std::string_view content) {
+    std::error_code missing;
+    std::filesystem::path target = std::filesystem::canonical(path, missing);
+    if (missing)
+        target = path;
+    struct stat old {};
+    const bool exists = stat(target.c_str(), &old) == 0;
+    if (exists && (!S_ISREG(old.st_mode) || access(target.c_str(), W_OK) != 0))
+        return false;
+
+    // A short name of its own: the old name with something added could be too long.
+    const auto beside = target.parent_path() / ("." + UUIDHelper::RandomOne() + ".tmp");
+    if (!WriteNew(beside, content, exists ? &old : nullptr))
+        return false;
+    if (std::rename(beside.c_str(), target.c_str()) == 0)
+        return true;
+    unlink(beside.c_str());
+    return false;
+}
+
+} // namespace Varnu

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace Varnu {
+
+// Replaces whole files. Any thread.
+class CSafeFileHelper {
+public:
+    // Writes a new file beside the old one and renames it over, so that the path (UTF-8) names the whole old
+    // content or the whole new one at any time. False when it is still the old. Keeps the file's access
+    // rights and follows a symbolic link.
+    static bool Write(const std::string& path, std::string_view content);
+};
+
+} // namespace Varnu

@@ -1,0 +1,63 @@
+#include "DllUIWrapper/helper/SafeFileHelper.h"
+
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+
+namespace fs = std::filesystem;
+using Varnu::CSafeFileHelper;
+
+namespace {
+
+class SafeFileHelper : public testing::Test {
+protected:
+    SafeFileHelper() { fs::create_directory(folder); }
+    ~SafeFileHelper() override { fs::remove_all(folder); }
+
+    static std::string Read(const fs::path& path) {
+        std::ifstream file(path, std::ios::binary);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+
+    const fs::path folder = fs::current_path() / "safe-file";
+    const fs::path file = folder / std::string(250, 'n');
+};
+
+TEST_F(SafeFileHelper, ReplacesTheContentAndNothingElse) {
+    EXPECT_TRUE(CSafeFileHelper::Write(file, std::string("new\0er", 6)));
+    EXPECT_EQ(Read(file), std::string("new\0er", 6));
+
+    fs::permissions(file, fs::perms::owner_read | fs::perms::owner_write);
+    const fs::path link = folder / "link";
+    fs::create_symlink(file, link);
+    EXPECT_TRUE(CSafeFileHelper::Write(link, ""));
+    EXPECT_TRUE(fs::is_symlink(link));
+    EXPECT_TRUE(fs::is_empty(file));
+    EXPECT_EQ(fs::status(file).permissions(), fs::perms::owner_read | fs::perms::owner_write);
+}
+
+TEST_F(SafeFileHelper, KeepsTheOldContentWhenTheDiskIsFull) {
+    ASSERT_TRUE(CSafeFileHelper::Write(file, "old"));
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit limit{};
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlimit small{100, limit.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+    const bool written = CSafeFileHelper::Write(file, std::string(1000, 'x'));
+    setrlimit(RLIMIT_FSIZE, &limit);
+    EXPECT_FALSE(written);
+    EXPECT_EQ(Read(file), "old");
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 1);
+}
+
+TEST_F(SafeFileHelper, FailsWhereNoFileCanBe) {
+    EXPECT_FALSE(CSafeFileHelper::Write(folder, "x"));
+    EXPECT_FALSE(CSafeFileHelper::Write(folder / "missing" / "file", "x"));
+    EXPECT_TRUE(fs::is_empty(folder));
+}
+
+} // namespace

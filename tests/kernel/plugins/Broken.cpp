@@ -1,0 +1,4 @@
+// No library has this function, so the loader refuses the plug-in.
+int MissingFunction();
+
+int broken = MissingFunction();

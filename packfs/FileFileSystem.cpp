@@ -1,9 +1,11 @@
 #include "packfs/FileFileSystem.h"
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/SafeFileHelper.h"
+#include "packfs/ByteSubstitution.h"
+#include "packfs/MemoryStream.h"
 #include "packfs/ZQFileStream.h"
 
-#include <cstdio>
 #include <string_view>
 
 namespace FSNS {
@@ -26,19 +28,14 @@ IFileSystem* CFileFileSystem::QueryInterface(const char* name) {
     return name && std::string_view(name) == "IFileSystem" ? this : nullptr;
 }
 
-// The compact package takes the place of the old one only when it is whole.
 void CFileFileSystem::Rebuild() {
-    if (m_readOnly)
+    CMemoryStream compact;
+    if (m_readOnly || !__CopyCompact(compact))
         return;
-    const std::wstring compactPath = m_path + L".rebuild";
-    const std::string from = Varnu::CCodecConvertHelper::UnicodeToUtf8(compactPath);
-    CZQFileStream compact;
-    const bool whole = compact.Create(compactPath) && __CopyCompact(compact);
-    compact.Close();
-    if (whole && std::rename(from.c_str(), Varnu::CCodecConvertHelper::UnicodeToUtf8(m_path).c_str()) == 0)
+    std::string stored(static_cast<const char*>(compact.GetData()), compact.GetDataLength());
+    SubstituteBytes(stored.data(), stored.data(), stored.size());
+    if (Varnu::CSafeFileHelper::Write(Varnu::CCodecConvertHelper::UnicodeToUtf8(m_path), stored))
         Open(std::wstring(m_path).c_str(), false);
-    else
-        std::remove(from.c_str());
 }
 
 } // namespace FSNS

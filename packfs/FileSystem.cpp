@@ -255,6 +255,8 @@ bool CFileSystem::Delete(const char* name) {
 }
 
 bool CFileSystem::__CopyCompact(IFileStream& target) {
+    if (!m_stream || m_stream->IsFailed())
+        return false;
     struct LiveRecord {
         headerBlockInfo_t slot;
         std::uint64_t length;

@@ -1,35 +1,15 @@
 #include "packfs/ZQFileStream.h"
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "packfs/ByteSubstitution.h"
 
 #include <boost/filesystem/operations.hpp>
 
 #include <algorithm>
 #include <climits>
-#include <cstring>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
-
-namespace {
-
-// The stored form of a package: every byte exclusive-or this one, which is its own inverse.
-constexpr unsigned char kMask = 0xA6;
-
-void Substitute(const unsigned char* from, unsigned char* to, std::size_t length) {
-    constexpr std::uint64_t kWideMask = 0x0101010101010101u * kMask;
-    std::size_t at = 0;
-    for (; at + sizeof kWideMask <= length; at += sizeof kWideMask) {
-        std::uint64_t word;
-        std::memcpy(&word, from + at, sizeof word);
-        word ^= kWideMask;
-        std::memcpy(to + at, &word, sizeof word);
-    }
-    for (; at < length; ++at)
-        to[at] = from[at] ^ kMask;
-}
-
-} // namespace
 
 CZQFileStream::~CZQFileStream() {
     Close();
@@ -67,7 +47,7 @@ std::uint64_t CZQFileStream::Read(void* buffer, std::uint64_t length) {
         done += count;
         m_position += count;
     }
-    Substitute(to, to, done);
+    SubstituteBytes(to, to, done);
     return done;
 }
 
@@ -96,7 +76,7 @@ std::uint64_t CZQFileStream::Write(const void* buffer, std::uint64_t length) {
     std::uint64_t done = 0;
     while (done < length) {
         const std::uint64_t part = std::min<std::uint64_t>(length - done, sizeof stored);
-        Substitute(from + done, stored, part);
+        SubstituteBytes(from + done, stored, part);
         const ssize_t count = ::pwrite(m_file, stored, part, static_cast<off_t>(m_position));
         if (count <= 0)
             break;

@@ -1,0 +1,13 @@
+#include "DllUIWrapper/platform/ClipboardHelper.h"
+
+#include "DllUIWrapper/platform/DllApplication.h"
+#include "platform/viewkit/Exchange.h"
+
+namespace Varnu {
+
+void ClipboardHelper::SetText(const std::wstring& text) {
+    if (auto* clipboard = CDllApplication::GetApplication()->GetServiceContainer()->GetClipboardService())
+        clipboard->SetText(text.c_str());
+}
+
+} // namespace Varnu

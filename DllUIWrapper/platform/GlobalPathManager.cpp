@@ -1,0 +1,98 @@
+#include "DllUIWrapper/platform/GlobalPathManager.h"
+
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/FileActionUtils.h"
+#include "DllUIWrapper/helper/PathUtils.h"
+#include "DllUIWrapper/platform/DllApplication.h"
+#include "platform/viewkit/Services.h"
+
+#include <boost/filesystem.hpp>
+
+#include <ctime>
+
+namespace Varnu {
+
+namespace {
+
+namespace fs = boost::filesystem;
+
+ZQ::Services::INativePathService* Paths() {
+    return CDllApplication::GetApplication()->GetServiceContainer()->GetPathService();
+}
+
+// Makes this one folder but not its parents. Whoever uses it finds out when that failed.
+std::wstring Made(std::wstring folder) {
+    boost::system::error_code ignored;
+    fs::create_directory(CCodecConvertHelper::UnicodeToUtf8(folder), ignored);
+    return folder;
+}
+
+} // namespace
+
+std::wstring CGlobalPathManager::GetExeFolder() {
+    return Paths()->GetExecutablePath();
+}
+
+std::wstring CGlobalPathManager::GetResourceFolder() {
+    return Paths()->GetResourceFolder();
+}
+
+std::wstring CGlobalPathManager::GetResFolderFile(const std::string& name) {
+    return PathUtils::Combine(GetResourceFolder(), name);
+}
+
+std::wstring CGlobalPathManager::GetAppDataFolder() {
+    return Made(PathUtils::Combine(Paths()->GetAppDataFolder(), "Zorvan"));
+}
+
+std::wstring CGlobalPathManager::GetAppFolderFile(const std::string& name) {
+    return PathUtils::Combine(GetAppDataFolder(), name);
+}
+
+std::wstring CGlobalPathManager::GetJSPlugInFolder() {
+    return Made(GetAppFolderFile("jsplugin"));
+}
+
+std::wstring CGlobalPathManager::GetShellIconFolder() {
+    const std::wstring folder = GetAppFolderFile("icon");
+    FileActionUtils::CheckFolder(folder);
+    return folder;
+}
+
+std::wstring CGlobalPathManager::GetTempFile(const std::string& name) {
+    boost::system::error_code error;
+    const fs::path folder = fs::temp_directory_path(error);
+    if (!error)
+        return PathUtils::Combine(CCodecConvertHelper::Utf8ToUnicode(folder.string()), name);
+    const std::wstring own = GetAppFolderFile("tmp");
+    CheckFolderExists(own);
+    return PathUtils::Combine(own, name);
+}
+
+std::wstring CGlobalPathManager::GetTempFile(const std::wstring& name) {
+    return GetTempFile(CCodecConvertHelper::UnicodeToUtf8(name));
+}
+
+std::wstring CGlobalPathManager::GetAppTempFolder(bool unique) {
+    std::wstring folder = GetAppFolderFile("temp");
+    if (unique)
+        folder = PathUtils::Combine(folder, std::to_string(std::time(nullptr)));
+    CheckFolderExists(folder);
+    return folder;
+}
+
+std::wstring CGlobalPathManager::GetAppTempFolderFile(const std::string& name, bool unique) {
+    return PathUtils::Combine(GetAppTempFolder(unique), name);
+}
+
+std::wstring CGlobalPathManager::GetAppTempFolderFile(const std::wstring& name, bool unique) {
+    return PathUtils::Combine(GetAppTempFolder(unique), name);
+}
+
+bool CGlobalPathManager::CheckFolderExists(const std::wstring& folder) {
+    boost::system::error_code error;
+    fs::create_directories(CCodecConvertHelper::UnicodeToUtf8(folder), error);
+    return !error;
+}
+
+} // namespace Varnu

@@ -1,0 +1,36 @@
+#include "LinguaPack/MultiLangManager.h"
+
+#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/platform/GlobalPathManager.h"
+
+namespace Varnu::LangNS {
+
+namespace {
+std::wstring CodeFile() {
+    return CGlobalPathManager::GetAppFolderFile("lang");
+}
+} // namespace
+
+MultiLangManager::MultiLangManager() {
+    const std::string code = FileContentHelper::Load(CodeFile());
+    m_current = &*m_codes.insert(code.empty() ? "cn" : code).first;
+}
+
+const std::wstring& MultiLangManager::GetText(const std::string& id) {
+    std::call_once(m_loaded, [this] { m_texts = std::make_unique<CMultiLang>(GetLanguage()); });
+    return m_texts->GetText(id);
+}
+
+const wchar_t* MultiLangManager::GetString(const char* id) {
+    return GetText(id).c_str();
+}
+
+void MultiLangManager::ChangeLanguage(const std::string& code) {
+    const std::lock_guard lock(m_mutex);
+    if (code == GetLanguage())
+        return;
+    m_current = &*m_codes.insert(code).first;
+    FileContentHelper::Save(CodeFile(), code);
+}
+
+} // namespace Varnu::LangNS

@@ -1,0 +1,49 @@
+#include "ScriptAddinLoader/JSPluginImpl.h"
+
+#include "DllUIWrapper/helper/ExtcoreLibHelper.h"
+#include "DllUIWrapper/helper/FileSystemWrapper.h"
+#include "platform/json11/Json.h"
+
+#include <string_view>
+
+namespace {
+constexpr const char* kManifest = "manifest.json";
+}
+
+JSPluginImpl::JSPluginImpl(std::wstring path, std::string guid, std::string manifest)
+    : m_path(std::move(path))
+    , m_guid(std::move(guid))
+    , m_manifest(std::move(manifest)) {}
+
+CMiniComPointerT<JSPluginImpl> JSPluginImpl::Read(const std::wstring& path) {
+    CFileSystemWrapper package;
+    std::string manifest, error;
+    if (!package.Open(path, true) || !package.Read(kManifest, manifest))
+        return {};
+    const json11::Json guid = json11::Json::parse(manifest, error)["guid"];
+    if (guid.is_null())
+        return {};
+    return new JSPluginImpl(path, guid.string_value(), std::move(manifest));
+}
+
+bool JSPluginImpl::GetFile(const char* name, IDllBuffer** out) {
+    std::string content;
+    if (std::string_view(name) == kManifest) {
+        content = m_manifest;
+    } else {
+        CFileSystemWrapper package;
+        if (!package.Open(m_path, true))
+            return false;
+        package.Read(name, content);
+    }
+    auto buffer = ExtcoreLibHelper::CreateIDllBuffer();
+    buffer->Set(content.data(), static_cast<int>(content.size()));
+    *out = buffer.Detach();
+    return true;
+}
+
+const char* JSPluginImpl::GetPluginVersion() {
+    std::string error;
+    m_version = json11::Json::parse(m_manifest, error)["version"].string_value();
+    return m_version.c_str();
+}

@@ -1,0 +1,71 @@
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/ExtcoreLibHelper.h"
+#include "DllUIWrapper/helper/FileActionUtils.h"
+#include "ScriptAddinLoader/JSPluginImpl.h"
+#include "kernel/Extcore.h"
+
+#include <filesystem>
+#include <map>
+#include <system_error>
+
+namespace {
+
+using Varnu::CCodecConvertHelper;
+
+class ScriptAddinLoader : public CBaseMiniComImplT<ScriptAddinLoader, IScriptAddinLoader> {
+public:
+    void AddRootFolder(const wchar_t* folder) override;
+    bool GetList(IDllList** out) override;
+    bool GetPlugin(const char* guid, IJSPlugin** out) override;
+    bool RemovePlugin(const char* guid) override;
+
+private:
+    std::map<std::string, CMiniComPointerT<JSPluginImpl>> m_plugins; // by guid
+};
+
+void ScriptAddinLoader::AddRootFolder(const wchar_t* folder) {
+    m_plugins.clear();
+    std::error_code error;
+    std::filesystem::directory_iterator entry(CCodecConvertHelper::UnicodeToUtf8(folder), error);
+    for (; !error && entry != std::filesystem::directory_iterator(); entry.increment(error)) {
+        const std::string path = entry->path().string();
+        std::error_code unknown;
+        if (!entry->is_regular_file(unknown) || Varnu::FileActionUtils::GetExt(path) != ".fs")
+            continue;
+        if (const auto plugin = JSPluginImpl::Read(CCodecConvertHelper::Utf8ToUnicode(path)))
+            m_plugins[plugin->GetGuid()] = plugin;
+    }
+}
+
+bool ScriptAddinLoader::GetList(IDllList** out) {
+    auto list = ExtcoreLibHelper::CreateIDllList();
+    for (const auto& [guid, plugin] : m_plugins) {
+        const auto text = ExtcoreLibHelper::CreateIDllStringA();
+        text->Set(guid.data(), static_cast<int>(guid.size()));
+        list->Add(text.Get());
+    }
+    *out = list.Detach();
+    return true;
+}
+
+bool ScriptAddinLoader::GetPlugin(const char* guid, IJSPlugin** out) {
+    const auto found = m_plugins.find(guid);
+    if (found == m_plugins.end())
+        return false;
+    *out = CMiniComPointerT<IJSPlugin>(found->second.Get()).Detach();
+    return true;
+}
+
+bool ScriptAddinLoader::RemovePlugin(const char* guid) {
+    const auto found = m_plugins.find(guid);
+    if (found == m_plugins.end())
+        return false;
+    std::error_code error;
+    std::filesystem::remove(CCodecConvertHelper::UnicodeToUtf8(found->second->GetPath()), error);
+    m_plugins.erase(found);
+    return !error;
+}
+
+EXTCORE_REGISTER(ScriptAddinLoader, "com.zorvan.jsplugin.loader");
+
+} // namespace

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "DllUIWrapper/controls/BaseControl.h"
+#include "platform/viewkit/Controls.h"
+
+namespace Varnu::UI {
+
+class CImageView : public CActionControlT<CImageView, ZQ::UI::IImageViewAction> {
+public:
+    CImageView() : CActionControlT("IImageViewAction") {}
+    // Null empties it.
+    void SetImage(ZQ::Services::INativeImage* image) { m_action(&Action::SetImage, image); }
+    void SetResourceDrawable(const std::string& name);
+    ZQ::UI::INativeDrawable* GetDrawable() const { return m_action(&Action::GetDrawable); }
+};
+
+} // namespace Varnu::UI

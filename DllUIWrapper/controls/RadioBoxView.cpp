@@ -1,0 +1,16 @@
+#include "DllUIWrapper/controls/RadioBoxView.h"
+
+namespace Varnu::UI {
+
+void CRadioBoxView::SetupEvent() {
+    m_close.Attach(FindControl("close"));
+    m_close.SetOnClick([] {});
+}
+
+void CRadioBoxView::ShowBadge(bool show) {
+    if (!m_badge.GetControl())
+        m_badge.Attach(FindControl("badge"));
+    m_badge.SetVisible(show);
+}
+
+} // namespace Varnu::UI

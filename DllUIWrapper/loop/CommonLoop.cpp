@@ -48,7 +48,7 @@ public:
     void RunInThread(const LoopTask& task) override;
     bool IsSameThread() override;
     void PriorityPost(int priority, LoopTask task) override;
-    void Clear() override { __TakeTasks(); }
+    void Clear() override;
 
 private:
     using WorkGuard = asio::executor_work_guard<asio::io_context::executor_type>;
@@ -56,7 +56,6 @@ private:
     void __InnerRun(unsigned start);
     void __Dispatch();
     void __RunQueue();
-    CTaskHeap __TakeTasks();
 
     const std::string m_name;
     asio::io_context m_io{1};
@@ -99,14 +98,15 @@ void CCommonLoop::__InnerRun(unsigned start) {
 
 void CCommonLoop::Stop() {
     boost::shared_ptr<boost::thread> thread;
-    CTaskHeap dropped; // outlives the lock: a task may hold what uses this loop when it dies
+    CTaskHeap dropped;
     {
-        const std::lock_guard lock(m_stateMutex);
+        const std::scoped_lock lock(m_stateMutex, m_queueMutex);
         m_started = false;
-        dropped = __TakeTasks();
+        std::swap(dropped, m_tasks);
         m_work.reset();
         thread.swap(m_thread);
     }
+    dropped = {}; // without the lock: a task may hold what uses this loop when it dies
     if (!thread)
         return;
     const bool own = thread->get_id() == boost::this_thread::get_id();
@@ -116,9 +116,10 @@ void CCommonLoop::Stop() {
         thread->detach();
 }
 
-CTaskHeap CCommonLoop::__TakeTasks() {
+void CCommonLoop::Clear() {
+    CTaskHeap dropped; // outlives the lock
     const std::lock_guard lock(m_queueMutex);
-    return std::exchange(m_tasks, {});
+    std::swap(dropped, m_tasks);
 }
 
 void CCommonLoop::PriorityPost(int priority, LoopTask task) {

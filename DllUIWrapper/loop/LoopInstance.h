@@ -33,6 +33,9 @@ public:
     void Cancel(const DelayPostHandle& handle) { m_loop->CancelPost(handle); }
     void Run(const LoopTask& task) { m_loop->RunInThread(task); }
 
+    // For a COrderedPoster over this loop.
+    const boost::shared_ptr<ICommonLoopAction>& GetLoop() const { return m_loop; }
+
     // Marks code that belongs on this loop's thread. It checks nothing, since some of it also runs elsewhere.
     void AssertCurrentThread() {}
 

@@ -99,8 +99,11 @@ TEST_F(Extcore, LoadsTheLibrariesOfAFolder) {
     const auto first = ExtcoreNS::CreateComponent<IProbe>("test.first");
     const auto second = ExtcoreNS::CreateComponent<IProbe>("test.second");
     ASSERT_TRUE(first && second && ExtcoreNS::CreateComponent<IProbe>("test.nested"));
-    EXPECT_STREQ(first->GetPluginName(), "first");
-    EXPECT_STREQ(second->GetPluginName(), "second");
+    CMiniComPointerT<IDllStringA> name;
+    first->GetPluginName(name.Receive());
+    EXPECT_STREQ(name->GetCString(), "first");
+    second->GetPluginName(name.Receive());
+    EXPECT_STREQ(name->GetCString(), "second");
     EXPECT_EQ(first->CountUp(), 1);
     EXPECT_EQ(first->CountUp(), 2);
     EXPECT_EQ(second->CountUp(), 1) << "each library has singletons of its own";

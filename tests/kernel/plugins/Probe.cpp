@@ -1,5 +1,6 @@
 #include "tests/kernel/plugins/Probe.h"
 
+#include "DllUIWrapper/helper/DllUtils.h"
 #include "DllUIWrapper/helper/SingletonSupport.h"
 #include "kernel/Extcore.h"
 
@@ -10,7 +11,9 @@ struct Counter {
 
 class ProbeImpl : public CBaseMiniComImplT<ProbeImpl, IProbe> {
 public:
-    const char* GetPluginName() override { return PLUGIN_NAME; }
+    void GetPluginName(IDllStringA** out) override {
+        Varnu::DllUtils::StringToDllString(std::string(PLUGIN_NAME), out);
+    }
     int CountUp() override { return ++CSingletonSupportT<Counter>::GetInstance()->count; }
 };
 EXTCORE_REGISTER(ProbeImpl, "test." PLUGIN_NAME);

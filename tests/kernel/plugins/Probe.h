@@ -1,9 +1,9 @@
 #pragma once
 
-#include "kernel/MiniCom.h"
+#include "kernel/DataObjects.h"
 
 // What the test plug-ins offer.
 struct ZORVAN_API IProbe : IMiniComBase {
-    virtual const char* GetPluginName() = 0;
+    virtual void GetPluginName(IDllStringA** out) = 0;
     virtual int CountUp() = 0; // a counter that the plug-in keeps in a singleton
 };

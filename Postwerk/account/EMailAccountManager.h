@@ -1,0 +1,36 @@
+#pragma once
+
+#include "DllUIWrapper/helper/BaseContextObject.h"
+
+#include <string>
+#include <tuple>
+
+namespace Varnu::PluginNS {
+
+struct EMailDomainInfo; // the provider's record
+
+// An account's stored identity. All texts are UTF-8. UI thread, once the account runs.
+class IEMailAccountManager : public CBaseContextObject {
+public:
+    using CBaseContextObject::CBaseContextObject;
+
+    virtual const std::string& GetAccount() = 0; // the address
+    virtual const std::string& GetDomainId() = 0;
+    virtual const std::string& GetPassword() = 0;
+    // Address, password and provider. Saves nothing.
+    virtual void SetInfo(const std::tuple<std::string, std::string, std::string>& info) = 0;
+    virtual std::string GetNickName() = 0;
+    virtual void UpdateDomainId(const std::string& domainId) = 0;
+    virtual void SetIMapInfo(const boost::shared_ptr<EMailDomainInfo>& record) = 0;
+    virtual boost::shared_ptr<EMailDomainInfo> GetDomainInfo() = 0; // null when the account has none
+    virtual bool LoadFromFolder(const std::string& folder) = 0;
+    virtual bool Save() = 0;
+    // Forgets the identity and deletes its files.
+    virtual void Clear() = 0;
+    // False when nothing changed; otherwise the change is saved.
+    virtual bool SetExtraInfo(const std::string& nickName) = 0;
+    virtual bool SaveExtraInfo() = 0;
+    virtual bool SetPassword(const std::string& password) = 0;
+};
+
+} // namespace Varnu::PluginNS

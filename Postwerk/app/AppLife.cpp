@@ -1,0 +1,25 @@
+#include "Postwerk/app/AppLife.h"
+
+#include "DllUIWrapper/helper/AtExitManager.h"
+#include "DllUIWrapper/loop/AppLoop.h"
+#include "DllUIWrapper/loop/FileLoop.h"
+#include "Postwerk/app/VarnuApplication.h"
+#include "Postwerk/context/ContextManager.h"
+
+namespace Varnu {
+
+void CAppLifeImpl::OnApplicationDidFinishLaunching() {
+    CAppLoop::Init();
+    LoopNS::CDbLoop::GetInstance()->Check().Post([] { G::ContextManager()->LoadFromCache(); });
+}
+
+void CAppLifeImpl::OnApplicationWillTerminate() {
+    G::FileLoop()->Stop();
+    // The application loop finishes its current task, which may use what stops now.
+    LoopNS::CDbLoop::GetInstance()->Check().Run([] {});
+    G::ContextManager()->StopAll();
+    m_atExit.reset();
+    UI::CVarnuApplication::GetInstance()->Free();
+}
+
+} // namespace Varnu

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "platform/viewkit/Application.h"
+
+#include <boost/shared_ptr.hpp>
+
+namespace Varnu {
+
+class CAtExitManager;
+
+// Starts what needs the running program, and ends everything in order.
+class CAppLifeImpl : public CBaseMiniComImplT<CAppLifeImpl, ZQ::UI::INativeApplicationLife> {
+public:
+    explicit CAppLifeImpl(const boost::shared_ptr<CAtExitManager>& atExit) : m_atExit(atExit) {}
+
+    void OnApplicationDidFinishLaunching() override;
+    void OnApplicationWillTerminate() override;
+
+private:
+    boost::shared_ptr<CAtExitManager> m_atExit;
+};
+
+} // namespace Varnu

@@ -1,0 +1,94 @@
+#include "Postwerk/app/VarnuApplication.h"
+
+#include "DllUIWrapper/form/XmlForm.h"
+#include "DllUIWrapper/loop/AppLoop.h"
+#include "DllUIWrapper/platform/PlatformUINotificationServiceWrapper.h"
+
+#include <algorithm>
+#include <string_view>
+#include <vector>
+
+namespace Varnu::UI {
+namespace {
+
+using ZQ::UI::INativeWindow;
+
+std::vector<CMiniComPointerT<INativeWindow>> Windows(ZQ::UI::INativeApplication* application) {
+    std::vector<CMiniComPointerT<INativeWindow>> windows;
+    for (int i = 0; application && i < application->GetWindowCount(); ++i)
+        windows.emplace_back(application->GetWindow(i));
+    return windows;
+}
+
+void Fire(const char* eventName) {
+    CSingletonSupportT<CPlatformUINotificationServiceWrapper>::GetInstance()->Fire(eventName, nullptr);
+}
+
+} // namespace
+
+CVarnuApplication::CVarnuApplication() : m_application(ZQ::UI::CreateApplication()) {}
+
+void CVarnuApplication::Init(void*) {
+    Fire("app.oninit");
+}
+
+void CVarnuApplication::Free() {
+    Fire("app.onexit");
+    CAppLoop::Stop();
+    m_mainForm = nullptr;
+    m_application.Reset();
+}
+
+void CVarnuApplication::SetMainWindow(CXmlForm* form) {
+    m_application->SetMainWindow(form->GetNativeWindow());
+    m_mainForm = form;
+}
+
+void CVarnuApplication::Run(CXmlForm* form, ZQ::UI::INativeApplicationLife* life) {
+    // Free empties the member while the program still runs in here.
+    const auto application = m_application;
+    application->Run(form ? form->GetNativeWindow() : nullptr, life);
+}
+
+void CVarnuApplication::CloseApp() {
+    if (const auto form = dynamic_cast<IMainFormAction*>(m_mainForm))
+        form->ForceClose();
+}
+
+void CVarnuApplication::UpdateBadgeCount(const std::string& key, int count) {
+    m_badgeCounts[key] = count;
+    int sum = 0;
+    for (const auto& [account, unseen] : m_badgeCounts)
+        sum += unseen;
+    if (m_application)
+        m_application->SetBadge(sum > 0 ? std::to_wstring(sum).c_str() : nullptr);
+}
+
+void CVarnuApplication::HideAllWindow() {
+    for (const auto& window : Windows(m_application.Get()))
+        window->Hide();
+}
+
+void CVarnuApplication::ShowAllWindow() {
+    auto windows = Windows(m_application.Get());
+    std::ranges::stable_partition(
+        windows, [](const auto& window) { return std::string_view(window->GetId()) != "email_editor"; });
+    for (const auto& window : windows) {
+        if (window->GetShowState() == ZQ::UI::ShowMinimized)
+            window->SetShowState(ZQ::UI::ShowNormal);
+        else
+            window->SetForeground();
+    }
+}
+
+bool CVarnuApplication::IsAllVisible() {
+    const auto windows = Windows(m_application.Get());
+    const auto away = [](const auto& window) {
+        const int state = window->GetShowState();
+        return state == ZQ::UI::ShowMinimized || state == ZQ::UI::ShowHidden;
+    };
+    return std::ranges::none_of(windows, away) &&
+           std::ranges::any_of(windows, [](const auto& window) { return window->IsForeground(); });
+}
+
+} // namespace Varnu::UI

@@ -1,0 +1,49 @@
+#include "Postwerk/context/AccountFolder.h"
+
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/platform/GlobalPathManager.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <vector>
+
+namespace Varnu {
+namespace {
+
+namespace fs = std::filesystem;
+
+fs::path DataFolder() {
+    std::error_code ignored;
+    return fs::canonical(CCodecConvertHelper::UnicodeToUtf8(CGlobalPathManager::GetAppDataFolder()), ignored);
+}
+
+// Empty when there is no such folder strictly inside the data folder.
+fs::path Resolve(const std::string& name) {
+    const fs::path root = DataFolder();
+    std::error_code error;
+    const fs::path folder = fs::canonical(root / name, error);
+    const bool inside = std::ranges::mismatch(root, folder).in1 == root.end() && folder != root;
+    return error || root.empty() || !inside ? fs::path() : folder;
+}
+
+} // namespace
+
+bool CAccountFolder::IsSame(const std::string& name, const std::string& other) {
+    return name == other || (Resolve(name) == Resolve(other) && !Resolve(name).empty());
+}
+
+void CAccountFolder::Delete(const std::string& name) {
+    const fs::path folder = Resolve(name);
+    if (folder.empty())
+        return;
+    std::error_code error;
+    std::vector<fs::path> files;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
+        if (entry->symlink_status(error).type() == fs::file_type::regular)
+            files.push_back(entry->path());
+    for (const fs::path& file : files)
+        fs::remove(file, error);
+    fs::remove(folder, error);
+}
+
+} // namespace Varnu

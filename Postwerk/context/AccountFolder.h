@@ -1,0 +1,17 @@
+#pragma once
+
+#include <string>
+
+namespace Varnu {
+
+// An account's folder inside the application's data folder. The name comes from a file that people may edit.
+class CAccountFolder {
+public:
+    // Two spellings of one folder are the same.
+    static bool IsSame(const std::string& name, const std::string& other);
+    // Deletes the plain files in it, and the folder when nothing else is there. A name that leads out of the
+    // data folder, or to that folder itself, deletes nothing.
+    static void Delete(const std::string& name);
+};
+
+} // namespace Varnu

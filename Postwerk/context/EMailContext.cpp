@@ -1,0 +1,128 @@
+#include "Postwerk/context/EMailContext.h"
+
+#include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/account/EMailAccountManager.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/ContextManager.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
+
+namespace Varnu {
+
+using PluginNS::CEMailUINotifyManager;
+using PluginNS::IEMailAccountManager;
+
+bool CEMailContext::DoInit(const std::string& folder) {
+    // No other thread knows this context yet.
+    const auto self = shared_from_this();
+    m_folder = folder;
+    m_networkSolution = CAccountServices::Create(AccountService::NetworkSolution, self);
+    m_accountManager = boost::dynamic_pointer_cast<IEMailAccountManager>(
+        CAccountServices::Create(AccountService::EMailAccountManager, self));
+    m_appRes = boost::make_shared<CApplicationResource>(self);
+    m_settingManager = CAccountServices::Create(AccountService::EMailSettingManager, self);
+    m_notifyManager = CEMailUINotifyManager::CreateOne(self);
+    if (m_id <= 0)
+        return true;
+    if (!m_accountManager || !m_accountManager->LoadFromFolder(folder))
+        return false;
+    __Init();
+    return true;
+}
+
+void CEMailContext::UpdateContext(const std::string& folder) {
+    bool changed;
+    {
+        const std::lock_guard lock(m_mutex);
+        changed = m_folder != folder;
+        m_folder = folder;
+    }
+    if (const auto account = EMailAccountManager())
+        account->Save();
+    if (!changed)
+        return;
+    __Init();
+    UILoop::Post([self = shared_from_this()] { CAccountServices::Run(AccountStep::Adopt, *self); });
+}
+
+void CEMailContext::__Init() {
+    CAccountServices::Run(AccountStep::LoadSettings, *this);
+    UILoop::Post([self = shared_from_this()] { self->__Start(); });
+}
+
+void CEMailContext::__Start() {
+    const auto services = AppRes();
+    const auto account = EMailAccountManager();
+    if (!services || !account)
+        return;
+    services->DoInit();
+    if (account->GetDomainInfo())
+        CAccountServices::Run(AccountStep::Connect, *this);
+}
+
+boost::shared_ptr<IEMailAccountManager> CEMailContext::EMailAccountManager() {
+    const std::lock_guard lock(m_mutex);
+    return m_accountManager;
+}
+
+boost::shared_ptr<CApplicationResource> CEMailContext::AppRes() {
+    const std::lock_guard lock(m_mutex);
+    return m_appRes;
+}
+
+boost::shared_ptr<CEMailUINotifyManager> CEMailContext::UINotifyManager() {
+    const std::lock_guard lock(m_mutex);
+    return m_notifyManager;
+}
+
+std::string CEMailContext::GetFolder() {
+    const std::lock_guard lock(m_mutex);
+    return m_folder;
+}
+
+boost::shared_ptr<CBaseContextObject> CEMailContext::GetService(AccountService id) {
+    if (id < AccountService::EMailAccountManager) {
+        const auto services = AppRes();
+        return services ? services->GetService(id) : nullptr;
+    }
+    const std::lock_guard lock(m_mutex);
+    if (id == AccountService::EMailAccountManager)
+        return m_accountManager;
+    return id == AccountService::EMailSettingManager ? m_settingManager : m_networkSolution;
+}
+
+void CEMailContext::__Disconnect() {
+    CAccountServices::Run(AccountStep::Disconnect, *this);
+    const std::lock_guard lock(m_mutex);
+    m_networkSolution.reset();
+}
+
+void CEMailContext::Stop() {
+    __Disconnect();
+    if (const auto services = AppRes())
+        services->Stop();
+}
+
+void CEMailContext::AsyncStop() {
+    __Disconnect();
+    if (const auto services = AppRes())
+        services->AsyncStop();
+}
+
+void CEMailContext::ContinueStop() {
+    boost::shared_ptr<CApplicationResource> services;
+    boost::shared_ptr<CBaseContextObject> settings;
+    boost::shared_ptr<IEMailAccountManager> account;
+    boost::shared_ptr<CEMailUINotifyManager> notify;
+    {
+        // Their destructors run outside the lock.
+        const std::lock_guard lock(m_mutex);
+        services.swap(m_appRes);
+        settings.swap(m_settingManager);
+        account.swap(m_accountManager);
+        notify.swap(m_notifyManager);
+    }
+    if (m_delFolder.exchange(false))
+        G::ContextManager()->DeleteAccountFolder(GetFolder());
+}
+
+} // namespace Varnu

@@ -7,7 +7,7 @@
 TEST(Servers, MailSentThroughPostfixArrivesInDovecot) {
     const Dovecot dovecot;
     const Postfix postfix(dovecot);
-    RunCommand({"curl", "-sSg", "--cacert", dovecot.GetCertificateFile(),
+    RunCommand({"curl", "-sSg", "--cacert", Dovecot::GetTrustFile(),
                 "smtps://127.0.0.1:" + std::to_string(postfix.GetTlsPort()) + "/[127.0.0.1]", "-u",
                 "anna:", "--oauth2-bearer", Dovecot::MakeToken("anna"), "--mail-from", "anna@example.org",
                 "--mail-rcpt", "bob@example.org", "-T", "-"},

@@ -1,7 +1,6 @@
 #include "platform/mailwire/account/Reply.h"
 
-#include <exception>
-#include <iostream>
+#include "platform/mailwire/account/CallOut.h"
 
 namespace Mailwire {
 
@@ -24,7 +23,7 @@ Reply::~Reply() {
 void Reply::Answer(const Result& result, const std::string& bytes) {
     const auto callback = std::move(m_callback);
     const auto binaryCallback = std::move(m_binaryCallback);
-    try {
+    CallOut([&] {
         if (callback)
             callback->OnSync(MakeErrorCode(result).Get());
         if (binaryCallback) {
@@ -33,9 +32,7 @@ void Reply::Answer(const Result& result, const std::string& bytes) {
             buffer->Set(bytes.data(), static_cast<int>(bytes.size()));
             binaryCallback->OnSync(MakeErrorCode(result).Get(), buffer.Get());
         }
-    } catch (const std::exception& error) {
-        std::clog << "The receiver of a mail result failed: " << error.what() << std::endl;
-    }
+    });
 }
 
 } // namespace Mailwire

@@ -4,6 +4,7 @@
 
 #include <exception>
 #include <iostream>
+#include <utility>
 
 namespace Mailwire {
 
@@ -21,8 +22,10 @@ void Worker::Post(Job job, Clock::time_point due) {
     m_hasThread = true;
 }
 
-void Worker::Stop() {
+void Worker::Stop(Job last) {
     const std::lock_guard lock(m_mutex);
+    if (m_hasThread && !m_stopped)
+        m_last = std::move(last);
     m_stopped = true;
     m_changed.notify_one();
 }
@@ -34,29 +37,35 @@ bool Worker::IsStopped() const {
 
 void Worker::Run() {
     std::unique_lock lock(m_mutex);
-    while (!m_stopped || !m_jobs.empty()) {
+    while (!m_stopped || !m_jobs.empty() || m_last) {
         const auto next = m_jobs.begin();
-        if (next == m_jobs.end()) {
-            m_changed.wait(lock);
-        } else if (!m_stopped && next->first > Clock::now()) {
+        if (next != m_jobs.end() && (m_stopped || next->first <= Clock::now())) {
+            Job job = std::move(next->second);
+            m_jobs.erase(next);
+            RunUnlocked(lock, std::move(job), !m_stopped);
+        } else if (m_stopped) {
+            RunUnlocked(lock, std::exchange(m_last, nullptr), true);
+        } else if (next != m_jobs.end()) {
             const auto due = next->first;
             m_changed.wait_until(lock, due);
         } else {
-            const bool run = !m_stopped;
-            Job job = std::move(next->second);
-            m_jobs.erase(next);
-            lock.unlock();
-            try {
-                if (run)
-                    job();
-            } catch (const std::exception& error) {
-                std::clog << "A mail task failed: " << error.what() << std::endl;
-            }
-            job = nullptr;
-            lock.lock();
+            m_changed.wait(lock);
         }
     }
     m_hasThread = false;
+}
+
+// Runs a job, or only destroys it.
+void Worker::RunUnlocked(std::unique_lock<std::mutex>& lock, Job job, bool run) {
+    lock.unlock();
+    try {
+        if (run)
+            job();
+    } catch (const std::exception& error) {
+        std::clog << "A mail task failed: " << error.what() << std::endl;
+    }
+    job = nullptr;
+    lock.lock();
 }
 
 } // namespace Mailwire

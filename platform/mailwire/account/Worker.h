@@ -20,15 +20,17 @@ public:
 
     // Returns at once; the thread ends after the job that is running. Jobs that wait, and those posted later,
     // are destroyed on the thread without a run.
-    void Stop();
+    void Stop(Job last = nullptr); // which runs there, when there is a thread
     bool IsStopped() const;
 
 private:
     void Run();
+    static void RunUnlocked(std::unique_lock<std::mutex>& lock, Job job, bool run);
 
     mutable std::mutex m_mutex;
     std::condition_variable m_changed;
     std::multimap<Clock::time_point, Job> m_jobs;
+    Job m_last;
     bool m_hasThread = false;
     bool m_stopped = false;
 };

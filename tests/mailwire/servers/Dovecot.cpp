@@ -29,14 +29,37 @@ std::string Base64Url(const std::string& bytes) {
     return text;
 }
 
+// The certificates of "localhost" and of "elsewhere.example", made on first use.
+const ServerFolder& Certificates() {
+    static const ServerFolder folder;
+    [[maybe_unused]] static const bool made = [] {
+        std::string trusted;
+        for (const std::string host : {"localhost", "elsewhere.example"}) {
+            RunCommand({"openssl", "req", "-x509", "-newkey", "ec", "-pkeyopt",
+                        "ec_paramgen_curve:prime256v1", "-nodes", "-days", "30", "-keyout",
+                        folder / (host + ".key"), "-out", folder / host, "-subj", "/CN=" + host, "-addext",
+                        "subjectAltName=DNS:" + host + (host == "localhost" ? ",IP:127.0.0.1" : "")});
+            trusted += RunCommand({"cat", folder / host});
+        }
+        folder.Write("trusted", trusted);
+        return true;
+    }();
+    return folder;
+}
+
 } // namespace
 
+std::string Dovecot::GetTrustFile() {
+    return Certificates() / "trusted";
+}
+
+std::string Dovecot::GetCertificateFile() {
+    return Certificates() / "localhost";
+}
+
 Dovecot::Dovecot(const Options& options) : m_port(FreePort()), m_tlsPort(FreePort()) {
-    RunCommand({"openssl", "req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:prime256v1",
-                "-nodes", "-days", "30", "-keyout", GetKeyFile(), "-out", GetCertificateFile(), "-subj",
-                "/CN=" + options.certificateHost, "-addext",
-                "subjectAltName=DNS:" + options.certificateHost +
-                    (options.certificateHost == "localhost" ? ",IP:127.0.0.1" : "")});
+    const std::string certificate =
+        Certificates() / (options.hasForeignCertificate ? "elsewhere.example" : "localhost");
     m_folder.MakeFolder("run");
     m_folder.MakeFolder("state");
     m_folder.MakeFolder("mail", "nobody");
@@ -54,8 +77,9 @@ Dovecot::Dovecot(const Options& options) : m_port(FreePort()), m_tlsPort(FreePor
          << "state_dir = " << path << "/state\n"
          << "log_path = " << path << "/log\n"
          << "mail_location = maildir:" << path << "/mail/%u\n"
-         << "ssl_cert = <" << GetCertificateFile() << "\n"
-         << "ssl_key = <" << GetKeyFile() << "\n"
+         << "ssl_cert = <" << certificate << "\n"
+         << "ssl_key = <" << certificate << ".key"
+         << "\n"
          << "passdb {\n driver = oauth2\n mechanisms = xoauth2\n args = " << path << "/oauth2.conf\n}\n"
          << "userdb {\n driver = static\n args = uid=nobody gid=nogroup home=" << path << "/home/%u\n}\n"
          << "service imap-login {\n"
@@ -79,6 +103,11 @@ passdb {
 service lmtp {
  unix_listener lmtp {
   mode = 0666
+ }
+}
+service anvil {
+ unix_listener anvil-auth-penalty {
+  mode = 0
  }
 }
 service auth {
@@ -119,6 +148,17 @@ std::string Dovecot::GetLog() const {
 std::string Dovecot::Admin(std::vector<std::string> arguments, const std::string& input) const {
     arguments.insert(arguments.begin(), {"doveadm", "-c", m_folder / "dovecot.conf"});
     return RunCommand(arguments, input);
+}
+
+void Dovecot::Fill(const std::string& user, int count,
+                   const std::function<std::string(int)>& makeMail) const {
+    const std::string folder = "mail/" + user + "/cur/";
+    m_folder.MakeFolder(folder);
+    for (int i = 0; i < count; ++i) {
+        const std::string flags = std::string(i % 5 == 0 ? "F" : "") + (i % 3 == 0 ? "S" : "");
+        m_folder.Write(folder + std::to_string(1000000000 + i) + ".M.host:2," + flags, makeMail(i));
+    }
+    RunCommand({"chown", "-R", "nobody", m_folder / "mail/" + user});
 }
 
 void Dovecot::Save(const std::string& user, const std::string& folder, const std::string& message) const {

@@ -3,6 +3,7 @@
 #include "tests/mailwire/servers/Command.h"
 #include "tests/mailwire/servers/ServerFolder.h"
 
+#include <functional>
 #include <memory>
 
 // An IMAP server of the test's own. Every name signs in with the password "secret" and has an empty INBOX and
@@ -10,8 +11,8 @@
 class Dovecot {
 public:
     struct Options {
-        std::string certificateHost = "localhost"; // the address 127.0.0.1 is certified with it
-        std::string settings;                      // more lines of configuration
+        bool hasForeignCertificate = false; // a trusted one of another host
+        std::string settings;               // more lines of configuration
     };
 
     Dovecot() : Dovecot(Options{}) {}
@@ -19,8 +20,9 @@ public:
 
     int GetPort() const { return m_port; }       // plain, with STARTTLS
     int GetTlsPort() const { return m_tlsPort; } // TLS from the first byte
-    std::string GetCertificateFile() const { return m_folder / "cert.pem"; }
-    std::string GetKeyFile() const { return m_folder / "key.pem"; }
+    // The certificates that all servers of this process use.
+    static std::string GetTrustFile();
+    static std::string GetCertificateFile(); // of "localhost"; its key lies beside it as ".key"
     std::string GetAuthSocket() const { return m_folder / "run/postfix-auth"; }
     std::string GetDeliverySocket() const { return m_folder / "run/lmtp"; }
     std::string GetLog() const;
@@ -30,6 +32,8 @@ public:
 
     // Looks in or acts from outside, for example Admin({"mailbox", "list", "-u", "anna"}).
     std::string Admin(std::vector<std::string> arguments, const std::string& input = {}) const;
+    // Puts many mails at once into a new user's INBOX; every third is read, every fifth starred.
+    void Fill(const std::string& user, int count, const std::function<std::string(int)>& makeMail) const;
     void Save(const std::string& user, const std::string& folder, const std::string& message) const;
 
     // An access token that signs this user in for an hour.

@@ -13,8 +13,9 @@ Postfix::Postfix(const Dovecot& dovecot) : m_port(FreePort()), m_tlsPort(FreePor
          << "maillog_file_prefixes = " << path << "\n"
          << "virtual_transport = lmtp:unix:" << dovecot.GetDeliverySocket() << "\n"
          << "smtpd_sasl_path = " << dovecot.GetAuthSocket() << "\n"
-         << "smtpd_tls_cert_file = " << dovecot.GetCertificateFile() << "\n"
-         << "smtpd_tls_key_file = " << dovecot.GetKeyFile() << "\n"
+         << "smtpd_tls_cert_file = " << Dovecot::GetCertificateFile() << "\n"
+         << "smtpd_tls_key_file = " << Dovecot::GetCertificateFile() << ".key"
+         << "\n"
          << R"(compatibility_level = 3.6
 command_directory = /usr/sbin
 daemon_directory = /usr/lib/postfix/sbin

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "platform/mailwire/Callbacks.h"
+#include "platform/mailwire/account/FolderBook.h"
+#include "platform/mailwire/account/Link.h"
+#include "platform/mailwire/account/Turns.h"
+
+namespace Mailwire {
+
+// One account: its configuration, its sign-in and its four workers. The link *work* signs in first and is the
+// only one that the program hears of; the others follow it. Any thread.
+class Account : public SignInRules, public std::enable_shared_from_this<Account> {
+public:
+    static std::shared_ptr<Account> Create();
+    ~Account() override;
+
+    void SetConfig(const std::string& json);
+    Config GetConfig() const;
+    void SetAuthCallback(IEMailAuthCb* callback);
+    void Start();
+    void Stop(); // for good
+    void Reconnect();
+
+    Link& GetWork() { return *m_work; }   // commands and synchronisation
+    Link& GetFetch() { return *m_fetch; } // downloads
+    Link& GetWatch() { return *m_watch; } // new mail
+    const std::shared_ptr<Worker>& GetSend() { return m_send; }
+    FolderBook& GetFolders() { return m_folders; }
+    Turns& GetSyncTurns() { return m_syncTurns; } // on the thread of *work*
+
+    bool MaySignIn(const Link& link, Terms& terms) override;
+    bool OnSignIn(const Link& link, int version, const Result& result) override;
+
+private:
+    Account() = default;
+    bool OnFollowerSignIn(int version, const Result& result);
+
+    std::shared_ptr<Link> m_work;
+    std::shared_ptr<Link> m_fetch;
+    std::shared_ptr<Link> m_watch;
+    const std::shared_ptr<Worker> m_send = std::make_shared<Worker>();
+    FolderBook m_folders;
+    Turns m_syncTurns;
+
+    mutable std::mutex m_mutex;
+    CMiniComPointerT<IEMailAuthCb> m_callback;
+    bool m_isStarted = false;
+    std::string m_configText;
+    Config m_config;
+    int m_version = 0;         // of the configuration, 0 before the first
+    int m_acceptedVersion = 0; // the one with which *work* has signed in
+    int m_doubtedVersion = 0;  // the one that a follower was refused with
+};
+
+} // namespace Mailwire

@@ -1,0 +1,216 @@
+#include "platform/mailwire/account/Link.h"
+
+#include <algorithm>
+#include <iostream>
+
+namespace Mailwire {
+
+namespace {
+
+using namespace std::chrono_literals;
+using Clock = Worker::Clock;
+
+constexpr std::chrono::seconds kRetryDelays[] = {1s, 2s, 5s, 10s, 30s, 60s};
+constexpr auto kPatience = 60s;
+
+} // namespace
+
+void Link::Run(Task task, Clock::time_point due) {
+    m_worker->Post(
+        [self = shared_from_this(), task = std::move(task)]() mutable {
+            self->Add(std::move(task));
+            self->Pump();
+        },
+        due);
+}
+
+void Link::Login(Task task) {
+    task.isLogin = true;
+    const bool joins = m_isSigningIn;
+    m_worker->Post([self = shared_from_this(), task = std::move(task), joins]() mutable {
+        if (joins && self->m_lastAttempt.code != static_cast<int>(Fault::Stopped) && !self->m_session) {
+            task.onFailure(self->m_lastAttempt);
+            return;
+        }
+        if (!joins)
+            self->DropSession(0s);
+        self->Add(std::move(task));
+        self->Pump();
+    });
+}
+
+void Link::Connect() {
+    m_worker->Post([self = shared_from_this()] {
+        if (!self->m_session)
+            self->DropSession(0s);
+        self->Pump();
+    });
+}
+
+void Link::Renew() {
+    InterruptIf([this] { return m_isIdle; });
+    m_worker->Post([self = shared_from_this()] {
+        self->DropSession(0s);
+        self->Pump();
+    });
+}
+
+void Link::CancelStopped() {
+    InterruptIf([this] { return m_runningClient && *m_runningClient; });
+    m_worker->Post([self = shared_from_this()] {
+        self->DropTasks([](const Task& task) { return task.client && *task.client; }, nullptr);
+    });
+}
+
+void Link::Stop() {
+    {
+        const std::lock_guard lock(m_runningMutex);
+        m_isStopped = true;
+        m_wake.Set();
+    }
+    m_worker->Stop([self = shared_from_this()] {
+        self->m_session.reset();
+        self->m_tasks.clear();
+    });
+}
+
+void Link::Add(Task task) {
+    m_tasks.push_back(std::move(task));
+    if (!m_session)
+        m_worker->Post([self = shared_from_this()] { self->ExpireTasks(); }, Clock::now() + kPatience);
+}
+
+void Link::Pump() {
+    if (!m_session)
+        SignIn();
+    if (m_session && !m_tasks.empty())
+        RunNext();
+    if (m_session && !m_tasks.empty())
+        m_worker->Post([self = shared_from_this()] { self->Pump(); });
+}
+
+void Link::SignIn() {
+    const auto rules = m_rules.lock();
+    SignInRules::Terms terms;
+    if (!rules || m_isWaiting || Clock::now() < m_retryAt || !rules->MaySignIn(*this, terms))
+        return;
+    Result result = Succeeded();
+    Begin(nullptr, true);
+    m_isSigningIn = true;
+    try {
+        m_session = std::make_unique<Session>(terms.server, m_wake);
+    } catch (const Failure& failure) {
+        result = failure.GetResult();
+    }
+    m_lastAttempt = result;
+    m_isSigningIn = false;
+    End();
+    if (result.code == static_cast<int>(Fault::Stopped))
+        return; // whoever interrupted it has posted what comes next
+    const bool triesAgain = rules->OnSignIn(*this, terms.version, result);
+    if (m_session)
+        m_failures = 0;
+    else
+        OnSignInFailed(result, triesAgain);
+}
+
+void Link::OnSignInFailed(const Result& result, bool triesAgain) {
+    DropTasks([](const Task& task) { return task.isLogin; }, &result);
+    m_isWaiting = !triesAgain;
+    if (!triesAgain)
+        return;
+    m_retryAt = Clock::now() + kRetryDelays[std::min(m_failures++, std::size(kRetryDelays) - 1)];
+    m_worker->Post([self = shared_from_this()] { self->Pump(); }, m_retryAt);
+}
+
+void Link::RunNext() {
+    const auto next = std::min_element(m_tasks.begin(), m_tasks.end(),
+                                       [](const Task& a, const Task& b) { return a.priority < b.priority; });
+    if (!m_session->IsAlive()) {
+        DropSession(0s);
+        m_worker->Post([self = shared_from_this()] { self->Pump(); });
+        return;
+    }
+    const Task task = std::move(*next);
+    m_tasks.erase(next);
+    if (!task.client || !*task.client)
+        RunTask(task);
+    if (m_session->IsBroken()) {
+        const bool isUnreadable = m_session->GetFault() == Fault::Unreadable;
+        DropSession(isUnreadable ? 0s : kRetryDelays[0]);
+        m_worker->Post([self = shared_from_this()] { self->Pump(); }, m_retryAt);
+    }
+}
+
+void Link::RunTask(const Task& task) {
+    Begin(task.client, task.isIdle);
+    Result result = Succeeded();
+    try {
+        task.run(*m_session);
+    } catch (const Failure& failure) {
+        result = failure.GetResult();
+    } catch (const std::exception& error) {
+        std::clog << "A mail task failed: " << error.what() << std::endl;
+        result = Failed(Fault::Unreadable, error.what());
+        m_session->SetBroken(result);
+    }
+    End();
+    if (!result.IsSuccess())
+        task.onFailure(result);
+}
+
+void Link::DropSession(std::chrono::milliseconds pause) {
+    m_isWaiting = false;
+    m_retryAt = Clock::now() + pause;
+    if (!m_session)
+        return;
+    m_session.reset();
+    m_withoutSessionSince = Clock::now();
+    m_worker->Post([self = shared_from_this()] { self->ExpireTasks(); }, m_withoutSessionSince + kPatience);
+}
+
+void Link::ExpireTasks() {
+    if (m_session)
+        return;
+    const Result result = Failed(Fault::Timeout, "There is no connection to the mail server");
+    const auto latest = Clock::now() - kPatience;
+    DropTasks(
+        [&](const Task& task) {
+            return !task.isPatient && std::max(task.since, m_withoutSessionSince) <= latest;
+        },
+        &result);
+}
+
+// Without a result the tasks are only destroyed, which answers their requests.
+void Link::DropTasks(const std::function<bool(const Task&)>& isOver, const Result* result) {
+    const auto first = std::stable_partition(m_tasks.begin(), m_tasks.end(),
+                                             [&](const Task& task) { return !isOver(task); });
+    const std::deque<Task> over(std::make_move_iterator(first), std::make_move_iterator(m_tasks.end()));
+    m_tasks.erase(first, m_tasks.end());
+    if (!result)
+        return;
+    for (const Task& task : over)
+        task.onFailure(*result);
+}
+
+void Link::Begin(const Client& client, bool isIdle) {
+    const std::lock_guard lock(m_runningMutex);
+    m_runningClient = client;
+    m_isIdle = isIdle;
+}
+
+void Link::End() {
+    const std::lock_guard lock(m_runningMutex);
+    m_runningClient = nullptr;
+    m_isIdle = false;
+    if (!m_isStopped)
+        m_wake.Clear();
+}
+
+void Link::InterruptIf(const std::function<bool()>& condition) {
+    const std::lock_guard lock(m_runningMutex);
+    if (condition())
+        m_wake.Set();
+}
+
+} // namespace Mailwire

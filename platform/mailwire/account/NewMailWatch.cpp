@@ -1,0 +1,72 @@
+#include "platform/mailwire/account/NewMailWatch.h"
+
+#include "platform/mailwire/account/CallOut.h"
+#include "platform/mailwire/imap/Idle.h"
+
+#include <algorithm>
+
+namespace Mailwire {
+
+namespace {
+
+using namespace std::chrono_literals;
+using Clock = Worker::Clock;
+
+constexpr std::chrono::milliseconds kIdleLimit = 5min;
+constexpr std::chrono::milliseconds kPollInterval = 2min;
+constexpr std::chrono::milliseconds kCallInterval = 3s; // each call starts a synchronisation
+
+} // namespace
+
+void NewMailWatch::Start() {
+    Link::Task task;
+    task.run = [self = shared_from_this()](Session& session) {
+        self->Step(session);
+        self->Start();
+    };
+    task.onFailure = [self = shared_from_this()](const Result&) { self->Start(); };
+    task.isPatient = true;
+    task.isIdle = true;
+    task.client = m_isStopped;
+    if (!*m_isStopped)
+        m_account->GetWatch().Run(std::move(task));
+}
+
+void NewMailWatch::Stop() {
+    *m_isStopped = true;
+    m_account->GetWatch().CancelStopped();
+}
+
+void NewMailWatch::Step(Session& session) {
+    Look(session);
+    if (m_hasNews && Clock::now() - m_lastCall >= kCallInterval) {
+        m_hasNews = false;
+        m_lastCall = Clock::now();
+        CallOut([&] { m_callback->OnEmailChanged(); });
+    }
+    Wait(session);
+}
+
+void NewMailWatch::Look(Session& session) {
+    const FolderState inbox = session.Reopen("INBOX");
+    const bool isNew = inbox.uidValidity != m_inbox.uidValidity ||
+                       (inbox.uidNext != 0 ? inbox.uidNext > m_inbox.uidNext : inbox.exists > m_inbox.exists);
+    m_hasNews |= isNew && m_hasLooked;
+    m_hasLooked = true;
+    m_inbox = inbox;
+}
+
+void NewMailWatch::Wait(Session& session) {
+    const bool hasIdle = session.Has("IDLE");
+    auto limit = hasIdle ? kIdleLimit : kPollInterval;
+    if (m_hasNews)
+        limit = std::clamp(
+            std::chrono::ceil<std::chrono::milliseconds>(m_lastCall + kCallInterval - Clock::now()), 1ms,
+            limit);
+    if (hasIdle)
+        Idle(session, m_inbox.exists, limit);
+    else
+        session.GetStream().WaitForData(limit);
+}
+
+} // namespace Mailwire

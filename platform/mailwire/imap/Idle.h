@@ -1,0 +1,14 @@
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+
+namespace Mailwire {
+
+class Session;
+
+// Sleeps until a mail joins the `count` ones of the open folder or the time is over. The server must know
+// IDLE.
+void Idle(Session& session, uint32_t count, std::chrono::milliseconds limit);
+
+} // namespace Mailwire

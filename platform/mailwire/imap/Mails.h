@@ -1,0 +1,23 @@
+#pragma once
+
+#include "platform/mailwire/imap/UidSet.h"
+
+#include <string_view>
+
+// Changes to mails of the open folder. The UIDs ascend.
+namespace Mailwire {
+
+class Session;
+
+enum class FlagChange { Add, Remove };
+
+Uids ReadUids(Session& session); // ascending
+void ChangeFlag(Session& session, const Uids& uids, FlagChange change, mailimap_flag* flag);
+void DeleteMails(Session& session, const Uids& uids);
+void CopyMails(Session& session, const Uids& uids, const std::string& rawTarget);
+void MoveMails(Session& session, const Uids& uids, const std::string& rawTarget);
+
+// Adds a mail, already seen, to any folder.
+void AppendMail(Session& session, const std::string& rawFolder, std::string_view message);
+
+} // namespace Mailwire

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <gmime/gmime.h>
+
+#include <memory>
+#include <string>
+
+namespace Mailwire {
+
+struct FreeGlib {
+    void operator()(void* memory) const { g_free(memory); }
+};
+struct ReleaseObject {
+    void operator()(void* object) const { g_object_unref(object); }
+};
+
+using GlibText = std::unique_ptr<char, FreeGlib>;
+template <class Object>
+using GlibObject = std::unique_ptr<Object, ReleaseObject>;
+
+// How mail is read: tolerantly, with text of no known character set taken for UTF-8 or Windows-1252. The
+// first call prepares the library.
+GMimeParserOptions* ReadingOptions();
+
+inline std::string Text(const char* text) {
+    return text ? text : "";
+}
+std::string Lower(std::string text); // of ASCII
+
+} // namespace Mailwire

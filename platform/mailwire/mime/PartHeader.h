@@ -1,0 +1,31 @@
+#pragma once
+
+#include "platform/json11/Json.h"
+
+#include <optional>
+#include <string>
+
+namespace Mailwire {
+
+constexpr int kDeepestPart = 100; // what is nested deeper is left out
+
+// What is known of a MIME part, whether the server told it or the mail was read here.
+struct PartHeader {
+    std::string id; // the section number on the server
+    std::string type;
+    std::string charset;
+    std::string name;
+    bool hasDisposition = false;
+    bool isInline = false;
+    std::string fileName;
+    std::string encoding;
+    std::string contentId;
+    std::optional<uint32_t> length; // as transferred; a multipart has none
+
+    json11::Json ToRecord() const;
+};
+
+// The section number of a part's child, counted from 1.
+std::string ChildId(const std::string& parentId, int number);
+
+} // namespace Mailwire

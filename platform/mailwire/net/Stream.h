@@ -1,0 +1,48 @@
+#pragma once
+
+#include "platform/mailwire/net/Wake.h"
+
+#include <chrono>
+#include <memory>
+#include <string>
+
+struct gnutls_session_int;
+
+namespace Mailwire {
+
+// A connection to a mail server, with TLS from when it is asked for. Belongs to one thread; every operation
+// throws a Failure when the connection ends, stays silent too long or is woken up.
+class Stream {
+public:
+    Stream(const std::string& host, int port, const Wake& wake);
+    ~Stream();
+    Stream(const Stream&) = delete;
+    Stream& operator=(const Stream&) = delete;
+
+    // Checks the server's certificate against the trusted ones and its host name.
+    void StartTls();
+
+    std::size_t Read(void* buffer, std::size_t size); // at least one byte
+    void Write(const void* data, std::size_t size);
+    bool WaitForData(std::chrono::milliseconds limit); // false when none came in time
+
+    void SetSilenceLimit(std::chrono::milliseconds limit) { m_silenceLimit = limit; }
+    int GetSocket() const { return m_socket; }
+
+private:
+    struct EndSession {
+        void operator()(gnutls_session_int* session) const;
+    };
+
+    long ReadSome(void* buffer, std::size_t size);
+    long WriteSome(const void* data, std::size_t size);
+    void Handshake();
+
+    const std::string m_host;
+    const Wake& m_wake;
+    const int m_socket;
+    std::unique_ptr<gnutls_session_int, EndSession> m_tls;
+    std::chrono::milliseconds m_silenceLimit = std::chrono::seconds(60);
+};
+
+} // namespace Mailwire

@@ -1,0 +1,44 @@
+#include "tests/mailwire/client/TestServer.h"
+
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+std::string List(const std::string& user) {
+    return TestServer().Admin({"mailbox", "list", "-u", user});
+}
+
+TEST(Folders, AreCreatedRenamedAndDeletedByTheirNames) {
+    const auto client = MakeClient(TestServer(), "folders");
+    const char* names[] = {"Entwürfe", "日本語 & Co", "a \"quoted\\ name"};
+    for (const char* name : names) {
+        EXPECT_TRUE(client->Ask([&](auto& lib, auto* cb) { lib.CreateFolder(name, cb); }).IsSuccess());
+        EXPECT_THAT(List("folders"), HasSubstr(std::string(name) + "\n"));
+    }
+    const Outcome listed = client->Ask([](auto& lib, auto* cb) { lib.ListFolder(cb); });
+    EXPECT_THAT(Dump(listed.detail.Get()), HasSubstr(R"({"name": "Entwürfe", "tag": "\\HasNoChildren"})"));
+    EXPECT_THAT(Dump(listed.detail.Get()), HasSubstr(R"({"name": "Sent", "tag": "\\HasNoChildren \\Sent"})"));
+
+    EXPECT_TRUE(
+        client->Ask([&](auto& lib, auto* cb) { lib.RenameFolder(names[0], "Später", cb); }).IsSuccess());
+    EXPECT_TRUE(client->Ask([&](auto& lib, auto* cb) { lib.DeleteFolder(names[1], cb); }).IsSuccess());
+    EXPECT_THAT(List("folders"),
+                AllOf(HasSubstr("Später\n"), Not(HasSubstr(names[0])), Not(HasSubstr(names[1]))));
+
+    const Outcome again = client->Ask([&](auto& lib, auto* cb) { lib.DeleteFolder(names[1], cb); });
+    EXPECT_EQ(again.response, 1);
+    EXPECT_THAT(Dump(again.detail.Get()), HasSubstr("NONEXISTENT"));
+}
+
+TEST(Folders, ANameWithALineBreakRunsNoSecondCommand) {
+    const auto client = MakeClient(TestServer(), "breaks");
+    TestServer().Admin({"mailbox", "create", "-u", "breaks", "Keep"});
+    client->Ask([](auto& lib, auto* cb) { lib.CreateFolder("x\r\nz DELETE Keep", cb); });
+    EXPECT_THAT(List("breaks"), HasSubstr("Keep\n"));
+    EXPECT_EQ(client->Ask([](auto& lib, auto* cb) { lib.CreateFolder("", cb); }).response, 3);
+}
+
+} // namespace

@@ -1,0 +1,83 @@
+#include "tests/mailwire/client/TestServer.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(SignIn, AcceptsPasswordsAndTokensOverBothKindsOfTls) {
+    for (const bool tls : {true, false}) {
+        for (const bool oauth : {true, false}) {
+            const auto client = MakeClient(TestServer(), "signin");
+            Settings settings = SettingsFor(TestServer(), "signin");
+            settings.tls = tls;
+            settings.oauth = oauth;
+            if (!tls)
+                settings.imapAddress = "127.0.0.1:" + std::to_string(TestServer().GetPort());
+            if (oauth)
+                settings.password = Dovecot::MakeToken("signin");
+            client->SetConfig(settings);
+            EXPECT_TRUE(
+                client->Ask([](IEMailLib& lib, ICommonSyncCallback* cb) { lib.Login(cb); }).IsSuccess())
+                << tls << oauth;
+        }
+    }
+}
+
+TEST(SignIn, ReportsAWrongPasswordOnceAndWaitsForAnother) {
+    const auto client = MakeClient(TestServer(), "forgetful");
+    Settings settings = SettingsFor(TestServer(), "forgetful");
+    settings.password = "wrong";
+    client->SetConfig(settings);
+    ASSERT_TRUE(WaitUntil([&] { return !client->GetSignIns().failures.empty(); }));
+
+    settings.password = "secret";
+    client->SetConfig(settings);
+    ASSERT_TRUE(WaitUntil([&] { return client->GetSignIns().succeeded > 0; }));
+    const MailClient::SignIns signIns = client->GetSignIns();
+    ASSERT_EQ(signIns.failures.size(), 1u);
+    EXPECT_EQ(signIns.failures[0].code, 0);
+    EXPECT_EQ(signIns.failures[0].response, 1);
+    EXPECT_EQ(Dump(signIns.failures[0].detail.Get()),
+              R"({"info": {"status": "Authentication failed.", "textcode": "AUTHENTICATIONFAILED"}})");
+}
+
+TEST(SignIn, SendsNoPasswordToAServerWithAnotherHostsCertificate) {
+    Dovecot::Options options;
+    options.hasForeignCertificate = true;
+    const Dovecot impostor(options);
+    for (const int port : {impostor.GetTlsPort(), impostor.GetPort()}) {
+        const auto client = MakeClient(impostor, "careful");
+        Settings settings = SettingsFor(impostor, "careful");
+        settings.imapAddress = "localhost:" + std::to_string(port);
+        settings.tls = port == impostor.GetTlsPort();
+        client->SetConfig(settings);
+        const Outcome outcome = client->Ask([](IEMailLib& lib, ICommonSyncCallback* cb) { lib.Login(cb); });
+        EXPECT_EQ(outcome.code, 2);
+    }
+    EXPECT_EQ(impostor.GetLog().find("careful"), std::string::npos);
+}
+
+TEST(SignIn, TellsWhatKeepsItFromTheServer) {
+    const auto client = MakeClient(TestServer(), "nobody");
+    Settings settings = SettingsFor(TestServer(), "nobody");
+    const struct {
+        std::string address;
+        std::string user;
+        int code, response;
+    } cases[] = {
+        {"localhost", "nobody", 1, 0},
+        {"localhost:" + std::to_string(FreePort()), "nobody", 1, 0},
+        {"no such host:993", "nobody", 1, 0},
+        {settings.imapAddress, "a\r\nx LOGOUT", 0, 3},
+    };
+    for (const auto& [address, user, code, response] : cases) {
+        settings.imapAddress = address;
+        settings.user = user;
+        client->SetConfig(settings);
+        const Outcome outcome = client->Ask([](IEMailLib& lib, ICommonSyncCallback* cb) { lib.Login(cb); });
+        EXPECT_EQ(outcome.code, code) << address;
+        EXPECT_EQ(outcome.response, response) << address;
+    }
+}
+
+} // namespace

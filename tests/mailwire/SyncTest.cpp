@@ -1,0 +1,189 @@
+#include "tests/mailwire/client/FolderStore.h"
+#include "tests/mailwire/client/TestServer.h"
+
+#include <gmock/gmock.h>
+
+#include <sstream>
+
+namespace {
+
+using Sync = CMiniComPointerT<IEMailFolderSync>;
+
+Sync MakeSync(MailClient& client, const char* folder, FolderStore& store,
+              const FolderStore::Options& options = {}) {
+    Sync sync;
+    client.GetLib().CreateSyncFolder(folder, store.MakePolicy(options).Get(), sync.Receive());
+    return sync;
+}
+
+FolderStore::Mails OnServer(const std::string& user, const std::string& folder) {
+    FolderStore::Mails mails;
+    std::istringstream lines(
+        TestServer().Admin({"-f", "tab", "fetch", "-u", user, "uid flags hdr.subject", "mailbox", folder}));
+    std::string line;
+    std::getline(lines, line);
+    while (std::getline(lines, line)) {
+        std::istringstream fields(line);
+        std::string uid, flags, subject;
+        std::getline(fields, uid, '\t');
+        std::getline(fields, flags, '\t');
+        std::getline(fields, subject, '\t');
+        const auto has = [&](const char* flag) { return flags.find(flag) != std::string::npos; };
+        mails[static_cast<unsigned>(std::stoul(uid))] = {
+            (has("\\Seen") ? 1 : 0) | (has("\\Answered") ? 2 : 0) | (has("\\Flagged") ? 4 : 0), subject};
+    }
+    return mails;
+}
+
+void Fill(const std::string& user, int count) {
+    TestServer().Fill(user, count, [](int i) { return MakeMail("mail" + std::to_string(i)); });
+}
+
+Outcome Delete(MailClient& client, const char* folder, unsigned uid) {
+    return client.Ask([&](auto& lib, auto* cb) { lib.DeleteEMail(folder, &uid, 1, cb); });
+}
+
+TEST(FolderSync, BringsAWholeFolderAndRemovesWhatIsGone) {
+    constexpr int kCount = 10000;
+    Fill("sync", kCount);
+    const auto client = MakeClient(TestServer(), "sync");
+    const auto store = FolderStore::Create();
+    const Sync first = MakeSync(*client, "INBOX", *store);
+    first->Start();
+    ASSERT_TRUE(store->WaitForFinish());
+    EXPECT_EQ(store->GetMails().size(), kCount);
+    EXPECT_EQ(store->GetMails(), OnServer("sync", "INBOX"));
+    EXPECT_EQ(store->GetBatches().size(), kCount / 200 + 1);
+
+    for (const char* gone : {"1", "5000:5300", "10000"})
+        TestServer().Admin({"expunge", "-u", "sync", "mailbox", "INBOX", "uid", gone});
+    TestServer().Admin({"flags", "add", "-u", "sync", "\\Answered", "mailbox", "INBOX", "uid", "17"});
+    FolderStore::Options synced;
+    synced.isSynced = true;
+    const Sync second = MakeSync(*client, "INBOX", *store, synced);
+    second->SyncToIndex(kCount);
+    second->Start();
+    ASSERT_TRUE(store->WaitForFinish());
+    EXPECT_EQ(store->GetMails(), OnServer("sync", "INBOX"));
+    EXPECT_EQ(store->GetRemovedCount(), 303);
+    EXPECT_TRUE(store->GetErrors().empty());
+}
+
+TEST(FolderSync, EmptiesTheStoreWithTheFolder) {
+    Fill("empty", 3);
+    const auto client = MakeClient(TestServer(), "empty");
+    const auto store = FolderStore::Create();
+    const Sync first = MakeSync(*client, "INBOX", *store);
+    first->Start();
+    ASSERT_TRUE(store->WaitForFinish());
+    EXPECT_THAT(store->GetBatches(),
+                testing::ElementsAre(testing::ElementsAre(1, 2, 3), testing::ElementsAre(0)));
+
+    TestServer().Admin({"expunge", "-u", "empty", "mailbox", "INBOX", "all"});
+    const Sync second = MakeSync(*client, "INBOX", *store);
+    second->Start();
+    ASSERT_TRUE(store->WaitForFinish());
+    EXPECT_TRUE(store->GetMails().empty());
+}
+
+// A folder that was here before gets one batch, and more as the list is scrolled.
+TEST(FolderSync, GoesOnDownToTheIndexThatIsAskedFor) {
+    Fill("scroll", 1000);
+    const auto client = MakeClient(TestServer(), "scroll");
+    const auto store = FolderStore::Create();
+    FolderStore::Options synced;
+    synced.isSynced = true;
+    const Sync sync = MakeSync(*client, "INBOX", *store, synced);
+    sync->Start();
+    ASSERT_TRUE(store->WaitForFinish());
+    EXPECT_EQ(store->GetMails().size(), 200u);
+    sync->SyncToIndex(150);
+    sync->SyncToIndex(401);
+    ASSERT_TRUE(store->WaitForFinish());
+    EXPECT_EQ(store->GetMails().size(), 600u);
+    EXPECT_EQ(store->GetBatches().size(), 3u);
+}
+
+TEST(FolderSync, TheNewestMailsIncludeAllThatCameSinceTheLastTime) {
+    Fill("latest", 300);
+    const auto client = MakeClient(TestServer(), "latest");
+    const auto store = FolderStore::Create();
+    const Sync whole = MakeSync(*client, "INBOX", *store);
+    whole->Start();
+    ASSERT_TRUE(store->WaitForFinish());
+
+    FolderStore::Options options;
+    options.isSynced = true;
+    options.asksFlags = false;
+    for (const int added : {2, 7}) {
+        for (int i = 0; i < added; ++i)
+            TestServer().Save("latest", "INBOX", MakeMail("new"));
+        const Sync latest = MakeSync(*client, "INBOX", *store, options);
+        latest->SetSyncCount(5);
+        latest->Start();
+        ASSERT_TRUE(store->WaitForFinish());
+        EXPECT_EQ(store->GetBatches().back().size(), std::max(added, 5));
+        EXPECT_EQ(store->GetMails(), OnServer("latest", "INBOX"));
+    }
+    EXPECT_EQ(store->GetRemovedCount(), 0);
+}
+
+TEST(FolderSync, ForgetsTheFolderWhenTheServerNumbersItAnew) {
+    Fill("renumbered", 3);
+    const auto client = MakeClient(TestServer(), "renumbered");
+    const auto store = FolderStore::Create();
+    const Sync first = MakeSync(*client, "INBOX", *store);
+    first->Start();
+    ASSERT_TRUE(store->WaitForFinish());
+
+    store->SetMails({{77, {0, "a mail of the old numbering"}}});
+    TestServer().Admin({"mailbox", "update", "-u", "renumbered", "--uid-validity", "4242", "INBOX"});
+    client->Ask([](auto& lib, auto* cb) { lib.Login(cb); });
+    EXPECT_EQ(Delete(*client, "INBOX", 2).response, 3);
+    EXPECT_EQ(OnServer("renumbered", "INBOX").size(), 3u);
+
+    const Sync second = MakeSync(*client, "INBOX", *store);
+    second->Start();
+    ASSERT_TRUE(store->WaitForFinish());
+    EXPECT_EQ(store->GetMails(), OnServer("renumbered", "INBOX"));
+    EXPECT_TRUE(Delete(*client, "INBOX", 2).IsSuccess());
+    EXPECT_EQ(OnServer("renumbered", "INBOX").size(), 2u);
+}
+
+TEST(FolderSync, RepeatsABatchThatTheWriterGaveUpOnWithoutLosingMail) {
+    Fill("gaveup", 250);
+    const auto client = MakeClient(TestServer(), "gaveup");
+    const auto store = FolderStore::Create();
+    FolderStore::Options options;
+    options.unansweredBatches = 1;
+    const Sync sync = MakeSync(*client, "INBOX", *store, options);
+    sync->Start();
+    ASSERT_TRUE(store->WaitForFinish());
+    EXPECT_EQ(store->GetMails(), OnServer("gaveup", "INBOX"));
+    EXPECT_EQ(store->GetRemovedCount(), 0);
+}
+
+TEST(FolderSync, GoesOnAfterALostConnection) {
+    Fill("kicked", 3000);
+    const auto client = MakeClient(TestServer(), "kicked");
+    const auto store = FolderStore::Create();
+    const Sync sync = MakeSync(*client, "INBOX", *store);
+    sync->Start();
+    ASSERT_TRUE(WaitUntil([&] { return store->GetBatches().size() > 2; }));
+    TestServer().Admin({"kick", "kicked"});
+    ASSERT_TRUE(store->WaitForFinish());
+    EXPECT_EQ(store->GetMails(), OnServer("kicked", "INBOX"));
+    EXPECT_EQ(store->GetErrors().size(), 1u);
+    EXPECT_EQ(store->GetRemovedCount(), 0);
+}
+
+TEST(FolderSync, EndsWhenTheFolderIsGone) {
+    const auto client = MakeClient(TestServer(), "nofolder");
+    const auto store = FolderStore::Create();
+    const Sync sync = MakeSync(*client, "Nowhere", *store);
+    sync->Start();
+    ASSERT_TRUE(WaitUntil([&] { return !store->GetErrors().empty(); }));
+    EXPECT_EQ(store->GetErrors()[0].response, 1);
+}
+
+} // namespace

@@ -1,0 +1,31 @@
+#include "tests/mailwire/client/TestServer.h"
+
+#include "platform/mailwire/account/Config.h"
+#include "platform/mailwire/account/MailSolution.h"
+
+Dovecot& TestServer() {
+    static Dovecot server;
+    return server;
+}
+
+Settings SettingsFor(const Dovecot& server, const std::string& user) {
+    Settings settings;
+    settings.imapAddress = "localhost:" + std::to_string(server.GetTlsPort());
+    settings.user = user;
+    settings.password = "secret";
+    return settings;
+}
+
+std::unique_ptr<MailClient> MakeClient(const Dovecot& server, const std::string& user) {
+    Mailwire::SetTrustFile(Dovecot::GetTrustFile());
+    auto client = std::make_unique<MailClient>(new Mailwire::MailSolution);
+    client->SetConfig(SettingsFor(server, user));
+    return client;
+}
+
+std::string MakeMail(const std::string& subject, const std::string& text) {
+    return "From: Ann <ann@example.org>\r\nTo: bob@example.org\r\nSubject: " + subject +
+           "\r\nDate: Sat, 26 Dec 2026 10:00:00 +0000\r\nMessage-ID: <" + subject +
+           "@example.org>\r\nMIME-Version: 1.0\r\nContent-Type: text/plain; charset=utf-8\r\n\r\n" + text +
+           "\r\n";
+}

@@ -17,7 +17,7 @@ std::wstring PlatformPathManager::GetResourceFolder() {
 }
 
 std::wstring PlatformPathManager::GetExeFolder() {
-    return Paths()->GetExecutablePath();
+    return Paths()->GetExecutableFolder();
 }
 
 std::wstring PlatformPathManager::GetResFolderFile(const std::string& name) {

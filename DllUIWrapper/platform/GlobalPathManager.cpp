@@ -30,7 +30,7 @@ std::wstring Made(std::wstring folder) {
 } // namespace
 
 std::wstring CGlobalPathManager::GetExeFolder() {
-    return Paths()->GetExecutablePath();
+    return Paths()->GetExecutableFolder();
 }
 
 std::wstring CGlobalPathManager::GetResourceFolder() {

@@ -23,7 +23,7 @@ struct ZORVAN_API INativeTaskService {
 // Folders without a slash at the end. Any thread; the texts stay valid.
 struct ZORVAN_API INativePathService {
     virtual ~INativePathService() = default;
-    virtual const wchar_t* GetExecutablePath() = 0;
+    virtual const wchar_t* GetExecutableFolder() = 0;
     virtual const wchar_t* GetAppDataFolder() = 0; // the person's data folder, without the product's name
     virtual const wchar_t* GetResourceFolder() = 0;
     virtual const wchar_t* GetTempFolder() = 0;

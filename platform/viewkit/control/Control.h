@@ -34,6 +34,7 @@ public:
     QWidget* Widget() const { return m_widget; }
     // The innermost control that the widget belongs to, or null.
     static Control* Of(const QObject* widget);
+    static void DropWidgets(); // at the end of Qt; controls that somebody still holds do nothing from then on
 
     // For the layout loader: false for an attribute or a child that this control does not know.
     virtual bool SetAttribute(const QString& name, const QString& value);
@@ -66,11 +67,14 @@ public:
         const CallScope scope(this);
         Guarded("control", std::forward<F>(callback));
     }
-    void Silence() { m_silent = true; }
+    void SilenceAll(); // with everything in it
 
     // IMiniComBase
     long AddRef() override;
     long Release() override;
+    void ReleaseUnused() {
+        --m_references;
+    } // a maker lets go of a new object, which stays for whoever takes it
     bool QueryInterface(const char*, void**) override { return false; }
 
     // IUIObject
@@ -106,12 +110,15 @@ public:
     void SetDropTarget(ZQ::UI::IDragDropCallback* target) override;
     void StartDrag() override;
 
+    // Whether the panel around it gives it a place.
+    bool TakesSpace() const { return m_visible != 0 && m_shownByContainer; }
+    static bool ReadMargins(const QString& value, ZQ::UI::layout_record_t& layout);
+
 protected:
     // The shown text; controls whose widget has one override both.
     virtual void ShowText(const QString& text);
     virtual QString ShownText() const { return m_text; }
 
-    bool event(QEvent* event) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
@@ -122,9 +129,10 @@ private:
 
     private:
         CMiniComPointerT<Control> m_control;
-        CMiniComPointerT<ZQ::UI::INativeWindow> m_window;
+        Window* m_window; // referenced too
     };
 
+    void DestroyIfUnused();
     void ApplyVisible();
     void Repolish();
     bool HandleDrag(QEvent* event); // ControlDrag.cpp, with the three operations on drags
@@ -138,7 +146,7 @@ private:
     std::wstring m_returnedText;
     ZQ::UI::layout_record_t m_layout;
     ZQ::UI::visibility_type_t m_visible = 1;
-    bool m_shownByContainer = true, m_selected = false, m_silent = false;
+    bool m_shownByContainer = true, m_selected = false, m_silent = false, m_destroying = false;
     int m_state = 1;
     void* m_userData = nullptr;
     CMiniComPointerT<ZQ::UI::IGuiControlLifeCycle> m_lifeCycle;

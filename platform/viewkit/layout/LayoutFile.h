@@ -22,6 +22,12 @@ struct LayoutNode {
 // not well formed.
 std::shared_ptr<const LayoutNode> ReadLayoutFile(const QString& name);
 
+// The same for a text that no file holds; for tests.
+void AddLayoutText(const QString& name, const QByteArray& text);
+
+// The path of a file below the resource folder's "ui".
+QString ResourceFile(const QString& name);
+
 // The text for an id of a layout or menu, by the installed provider; the id itself when there is none.
 QString TextOfId(const QString& id);
 

@@ -1,0 +1,161 @@
+#include "platform/viewkit/input/Input.h"
+
+#include "platform/viewkit/app/Application.h"
+#include "platform/viewkit/window/Window.h"
+
+#include <QInputMethodEvent>
+#include <QMouseEvent>
+
+#include <vector>
+
+namespace Viewkit {
+namespace {
+
+KeyFilter s_keyFilter;
+bool s_composing = false; // an input method holds text that is not typed yet
+
+struct PressedButton {
+    CMiniComPointerT<Control> control;
+    Qt::MouseButton button = Qt::NoButton;
+    bool second = false; // of a double click
+};
+PressedButton s_pressed;
+
+bool KeyTaken(QWidget* receiver, QKeyEvent* event) {
+    if (s_keyFilter && s_keyFilter(receiver, event))
+        return true;
+    if (s_composing)
+        return false;
+    const ZQ::Types::NativeWindowKeyInfo info{KeyCode(event->key()),
+                                              event->modifiers().testFlag(Qt::ControlModifier)};
+    const CMiniComPointerT<Control> control = Control::Of(receiver);
+    if (control && control->OnKeyDown(info.key, info.ctrl))
+        return true;
+    bool handled = false;
+    if (Window* const window = Window::Of(receiver))
+        window->Tell([&](auto* listener) {
+            if (!handled)
+                listener->KeyDown(info, handled);
+        });
+    return handled;
+}
+
+void SendUp(Control* innermost, MouseAction& action) {
+    std::vector<CMiniComPointerT<Control>> way; // callbacks may take any of them out
+    for (Control* control = innermost; control; control = control->Container())
+        way.emplace_back(control);
+    for (const auto& control : way)
+        control->OnMouse(action);
+}
+
+void Pressed(QWidget* receiver, const QMouseEvent& event) {
+    ClosePopovers(receiver);
+    Control* const control = receiver->isEnabled() ? Control::Of(receiver) : nullptr;
+    s_pressed = {control, event.button(), event.type() == QEvent::MouseButtonDblClick};
+    MouseAction action{MouseAction::Press, event.globalPosition().toPoint(), event.modifiers()};
+    SendUp(control, action);
+}
+
+void Released(const QMouseEvent& event) {
+    const PressedButton pressed = std::exchange(s_pressed, {});
+    const QPoint position = event.globalPosition().toPoint();
+    if (!pressed.control || event.button() != pressed.button)
+        return;
+    const QWidget* const widget = pressed.control->Widget();
+    if (!widget || !widget->rect().contains(widget->mapFromGlobal(position)))
+        return;
+    MouseAction action{MouseAction::Click, position, event.modifiers()};
+    if (pressed.button == Qt::RightButton)
+        action.kind = MouseAction::RightClick;
+    else if (pressed.button != Qt::LeftButton)
+        return;
+    else if (pressed.second)
+        action.kind = MouseAction::DoubleClick;
+    SendUp(pressed.control.Get(), action);
+    if (action.kind == MouseAction::DoubleClick &&
+        !action.taken) { // nobody tells them apart: two quick clicks
+        action.kind = MouseAction::Click;
+        SendUp(pressed.control.Get(), action);
+    }
+}
+
+} // namespace
+
+bool DeliverInput(QWidget* receiver, QEvent* event, const std::function<bool()>& deliver) {
+    switch (event->type()) {
+    case QEvent::KeyPress:
+        if (!KeyTaken(receiver, static_cast<QKeyEvent*>(event)))
+            return deliver();
+        event->accept();
+        return true;
+    case QEvent::InputMethod:
+        s_composing = !static_cast<QInputMethodEvent*>(event)->preeditString().isEmpty();
+        return deliver();
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick:
+        Pressed(receiver, *static_cast<QMouseEvent*>(event));
+        return deliver();
+    case QEvent::MouseButtonRelease: {
+        const std::unique_ptr<QEvent> copy(event->clone()); // the widget may change it
+        const bool handled = deliver();
+        Released(*static_cast<QMouseEvent*>(copy.get()));
+        return handled;
+    }
+    default:
+        return deliver();
+    }
+}
+
+int KeyCode(int qtKey) {
+    using namespace ZQ::Types;
+    if ((qtKey >= Qt::Key_A && qtKey <= Qt::Key_Z) || (qtKey >= Qt::Key_0 && qtKey <= Qt::Key_9))
+        return qtKey;
+    switch (qtKey) {
+    case Qt::Key_Backspace:
+        return KeyBackspace;
+    case Qt::Key_Tab:
+        return KeyTab;
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        return KeyReturn;
+    case Qt::Key_Escape:
+        return KeyEscape;
+    case Qt::Key_Left:
+        return KeyLeft;
+    case Qt::Key_Up:
+        return KeyUp;
+    case Qt::Key_Right:
+        return KeyRight;
+    case Qt::Key_Down:
+        return KeyDown;
+    case Qt::Key_Delete:
+        return KeyDelete;
+    default:
+        return 0;
+    }
+}
+
+void SetKeyFilter(KeyFilter filter) {
+    s_keyFilter = std::move(filter);
+}
+
+void ClosePopovers(const QWidget* pressed) {
+    const QWidget* const place = pressed ? pressed->window() : nullptr;
+    if (place && place->windowType() == Qt::Popup)
+        return; // menus belong to whoever opened them
+    const auto windows = Application::Get().Windows();
+    for (const auto& window : windows) {
+        if (!window->IsPopover() || !window->IsOpen() || window->Widget()->isHidden())
+            continue;
+        const QWidget* around = place;
+        while (around && around != window->Widget())
+            around = around->parentWidget();
+        if (around)
+            continue;
+        Window* const other = Window::Of(pressed);
+        window->Tell([other](auto* listener) { listener->OnClickOnOtherWin(other); });
+        window->Close(1);
+    }
+}
+
+} // namespace Viewkit

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QKeyEvent>
+#include <QWidget>
+
+#include <functional>
+
+namespace Viewkit {
+
+// Delivers one event to a widget: keys go to the program first, presses and releases of the mouse become
+// clicks on controls after the widget has seen them.
+bool DeliverInput(QWidget* receiver, QEvent* event, const std::function<bool()>& deliver);
+
+// Code of a key as the program knows it; 0 for the others.
+int KeyCode(int qtKey);
+
+// Sees every key press before all others; true ends its way. For the hot keys.
+using KeyFilter = std::function<bool(QWidget* receiver, QKeyEvent* event)>;
+void SetKeyFilter(KeyFilter filter);
+
+// Closes the popovers that the window does not belong to. Null: the program has become inactive.
+void ClosePopovers(const QWidget* pressed);
+
+} // namespace Viewkit

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <QFrame>
+
+#include <vector>
+
+namespace Viewkit {
+
+class Control;
+
+enum class Direction { Column, Row, Stack, Flow };
+
+// How a panel places its controls: beside each other, one over the other, or like words on lines.
+struct Arrangement {
+    Direction direction = Direction::Column;
+    int gap = 0; // between neighbours
+    QMargins padding;
+};
+
+// The widget of a panel. It asks its controls for their sizes and places them itself.
+class PanelWidget : public QFrame {
+public:
+    Arrangement arrangement;
+    std::vector<Control*> controls;
+    QColor background; // instead of the style's
+
+    void Arrange();
+
+    QSize sizeHint() const override;
+    QSize minimumSizeHint() const override;
+    bool hasHeightForWidth() const override { return true; }
+    int heightForWidth(int width) const override;
+
+protected:
+    bool event(QEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+};
+
+// Arranges the panels from the window down to the widget.
+void ArrangeAround(QWidget* widget);
+
+} // namespace Viewkit

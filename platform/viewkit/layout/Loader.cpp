@@ -1,0 +1,147 @@
+#include "platform/viewkit/app/Application.h"
+#include "platform/viewkit/app/Registry.h"
+#include "platform/viewkit/app/Text.h"
+#include "platform/viewkit/control/Panel.h"
+#include "platform/viewkit/layout/ElementRegistry.h"
+#include "platform/viewkit/layout/LayoutFile.h"
+#include "platform/viewkit/window/Window.h"
+
+#include <map>
+#include <stdexcept>
+
+namespace Viewkit {
+namespace {
+
+std::map<QString, Control* (*)()>& Kinds() {
+    static std::map<QString, Control* (*)()> kinds;
+    return kinds;
+}
+
+using Holder = CMiniComPointerT<Control>;
+
+[[noreturn]] void Refuse(const QString& what) {
+    throw std::runtime_error(what.toStdString());
+}
+
+void Fill(Control& control, const LayoutNode& node) {
+    for (const auto& [name, value] : node.attributes)
+        if (!control.SetAttribute(name, value))
+            Refuse(QString("%1: attribute %2=\"%3\"").arg(node.tag, name, value));
+    for (const LayoutNode& child : node.children) {
+        const auto kind = Kinds().find(child.tag);
+        if (kind == Kinds().end())
+            Refuse(QString("unknown element %1").arg(child.tag));
+        const Holder made = kind->second();
+        Fill(*made, child);
+        if (!control.AddElement(made.Get()))
+            Refuse(QString("%1 can't stand in %2").arg(child.tag, node.tag));
+    }
+}
+
+// The outermost control of a window. Its own attributes belong to the window, the others to the panel.
+class WindowRoot : public Panel {
+public:
+    bool SetAttribute(const QString& name, const QString& value) override {
+        if (name == "id")
+            id = value.toStdString();
+        else if (name == "text")
+            title = TextOfId(value);
+        else if (name == "frame")
+            frame = value != "none";
+        else if (name == "shift") {
+            const QStringList parts = value.split(',');
+            if (parts.size() != 2)
+                return false;
+            shift = QPoint(parts[0].toInt(), parts[1].toInt());
+        } else {
+            return Panel::SetAttribute(name, value);
+        }
+        return true;
+    }
+
+    std::string id;
+    QString title;
+    bool frame = true;
+    QPoint shift;
+};
+
+CMiniComPointerT<Window> BuildWindow(const LayoutNode& node) {
+    if (node.tag != "window")
+        Refuse("a window's layout begins with the element window");
+    const CMiniComPointerT<WindowRoot> root = new WindowRoot;
+    Fill(*root, node);
+    const CMiniComPointerT<Window> window = new Window(root.Get());
+    window->SetLayoutAttributes(root->id, root->frame, root->shift);
+    window->SetTitle(root->title.toStdWString().c_str());
+    const auto record = root->GetLayout();
+    QSize size = root->Widget()->sizeHint();
+    if (record.width > 0)
+        size = QSize(record.width, root->Widget()->heightForWidth(record.width));
+    window->StartWith(record.height > 0 ? QSize(size.width(), record.height) : size);
+    return window;
+}
+
+class XmlUIService : public ZQ::UI::INativeXmlUIService {
+public:
+    ZQ::UI::INativeWindow* CreateNativeWindow(const char* layout) override {
+        CMiniComPointerT<Window> window;
+        const auto node = Application::Get().HasQt() ? ReadLayoutFile(layout) : nullptr;
+        if (node)
+            Guarded(layout, [&] { window = BuildWindow(*node); });
+        return window.Get();
+    }
+
+    ZQ::UI::INativeWindow* CreateChildWindow(ZQ::UI::INativeWindow* parent, const char* layout) override {
+        ZQ::UI::INativeWindow* const window = CreateNativeWindow(layout);
+        if (window)
+            window->SetParent(parent);
+        return window;
+    }
+
+    ZQ::UI::IUIObject* CreateView(const char* layout) override { return BuildView(layout); }
+
+    ZQ::UI::IQueryObject* LoadMenu(const char* file) override {
+        return ProvidesMenus::s_load ? ProvidesMenus::s_load(file) : nullptr;
+    }
+
+    void ChangeStyle(ZQ::UI::IUIObject* control, const char* style) override {
+        if (control)
+            control->SetStyle(style);
+    }
+
+    bool GetLayoutSize(const char* layout, int* width, int* height) override {
+        const auto node = ReadLayoutFile(layout);
+        if (!node)
+            return false;
+        *width = node->Attribute("width").toInt();
+        *height = node->Attribute("height").toInt();
+        return true;
+    }
+};
+
+const ProvidesService<ZQ::UI::INativeXmlUIService, XmlUIService> provider;
+
+} // namespace
+
+void AddElementKind(const char* tag, Control* (*make)()) {
+    Kinds()[tag] = make;
+}
+
+Control* BuildView(const char* layout) {
+    const auto node = Application::Get().HasQt() ? ReadLayoutFile(layout) : nullptr;
+    if (!node)
+        return nullptr;
+    Control* view = nullptr;
+    Guarded(layout, [&] {
+        const auto kind = Kinds().find(node->tag);
+        if (kind == Kinds().end())
+            Refuse(QString("unknown element %1").arg(node->tag));
+        Holder made = kind->second();
+        Fill(*made, *node);
+        view = made.Detach();
+        view->ReleaseUnused();
+    });
+    return view;
+}
+
+} // namespace Viewkit

@@ -1,0 +1,184 @@
+#include "platform/viewkit/Testing.h"
+
+#include "platform/viewkit/app/Application.h"
+#include "platform/viewkit/app/Later.h"
+#include "platform/viewkit/app/Text.h"
+#include "platform/viewkit/dialog/Answers.h"
+#include "platform/viewkit/layout/LayoutFile.h"
+#include "platform/viewkit/look/Look.h"
+#include "platform/viewkit/window/Window.h"
+
+#include <QApplication>
+#include <QElapsedTimer>
+#include <QInputMethodEvent>
+#include <QThread>
+#include <QWindow>
+
+// Qt's own test library enters events here, as the system would.
+Q_GUI_EXPORT void qt_handleMouseEvent(QWindow* window, const QPointF& local, const QPointF& global,
+                                      Qt::MouseButtons state, Qt::MouseButton button, QEvent::Type type,
+                                      Qt::KeyboardModifiers modifiers, int timestamp);
+Q_GUI_EXPORT void qt_handleKeyEvent(QWindow* window, QEvent::Type type, int key,
+                                    Qt::KeyboardModifiers modifiers, const QString& text, bool repeated,
+                                    ushort count);
+
+namespace ZQ::Testing {
+namespace {
+
+constexpr int kBetweenClicks = 1000; // milliseconds: two clicks make no double click
+int s_time = 0;
+
+void Mouse(QWidget* top, QPoint place, QEvent::Type type, Qt::MouseButton button,
+           Qt::KeyboardModifiers modifiers) {
+    QWindow* const window = top ? top->windowHandle() : nullptr;
+    if (!window || !window->isVisible())
+        return;
+    const bool down = type == QEvent::MouseButtonPress;
+    qt_handleMouseEvent(window, place, window->mapToGlobal(place), down ? button : Qt::NoButton, button, type,
+                        modifiers, ++s_time);
+    QCoreApplication::processEvents();
+}
+
+void PressAndRelease(QWidget* top, QPoint place, int count, Button which, int modifiers) {
+    const Qt::MouseButton button = which == Button::Left ? Qt::LeftButton : Qt::RightButton;
+    Qt::KeyboardModifiers keys;
+    keys.setFlag(Qt::ControlModifier, modifiers & Ctrl);
+    keys.setFlag(Qt::ShiftModifier, modifiers & Shift);
+    s_time += kBetweenClicks;
+    const QPointer<QWidget> window(top);
+    Mouse(window, place, QEvent::MouseMove, Qt::NoButton, keys);
+    for (int i = 0; i < count; ++i) {
+        Mouse(window, place, QEvent::MouseButtonPress, button, keys);
+        Mouse(window, place, QEvent::MouseButtonRelease, button, keys);
+    }
+}
+
+QWidget* WidgetOf(UI::INativeWindow* window) {
+    return window ? static_cast<Viewkit::Window*>(window)->Widget() : nullptr;
+}
+
+void ClickMiddle(UI::IUIObject* control, int count, Button button, int modifiers) {
+    if (!control || !control->GetWindow())
+        return;
+    const auto rect = control->GetRect();
+    const auto* const window = static_cast<Viewkit::Window*>(control->GetWindow());
+    const QPoint middle = QPoint(rect.x + rect.width / 2, rect.y + rect.height / 2) - window->Shift();
+    PressAndRelease(window->Widget(), middle, count, button, modifiers);
+}
+
+int QtKey(int key) {
+    static const std::pair<int, int> keys[] = {
+        {Types::KeyBackspace, Qt::Key_Backspace}, {Types::KeyTab, Qt::Key_Tab},
+        {Types::KeyReturn, Qt::Key_Return},       {Types::KeyEscape, Qt::Key_Escape},
+        {Types::KeyLeft, Qt::Key_Left},           {Types::KeyUp, Qt::Key_Up},
+        {Types::KeyRight, Qt::Key_Right},         {Types::KeyDown, Qt::Key_Down},
+        {Types::KeyDelete, Qt::Key_Delete},
+    };
+    for (const auto& [code, qtKey] : keys)
+        if (code == key)
+            return qtKey;
+    return key;
+}
+
+void Key(int qtKey, Qt::KeyboardModifiers modifiers, const QString& text) {
+    for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease})
+        if (QWindow* const window = QGuiApplication::focusWindow()) {
+            qt_handleKeyEvent(window, type, qtKey, modifiers, text, false, 1);
+            QCoreApplication::processEvents();
+        }
+}
+
+} // namespace
+
+bool WaitFor(const std::function<bool()>& condition, int milliseconds) {
+    QElapsedTimer timer;
+    timer.start();
+    for (;;) {
+        Settle();
+        if (condition())
+            return true;
+        if (timer.elapsed() > milliseconds)
+            return false;
+        QThread::msleep(1);
+    }
+}
+
+void Settle() {
+    constexpr int kLongest = 100; // milliseconds, for what never comes to rest
+    QCoreApplication::processEvents(QEventLoop::AllEvents, kLongest);
+    Viewkit::RunLater();
+    QCoreApplication::processEvents(QEventLoop::AllEvents, kLongest);
+}
+
+void End() {
+    Viewkit::Application::Get().End();
+}
+
+void AddLayout(const std::string& name, const std::string& text) {
+    Viewkit::AddLayoutText(QString::fromStdString(name), QByteArray::fromStdString(text));
+}
+
+void Click(UI::IUIObject* control, Button button, int modifiers) {
+    ClickMiddle(control, 1, button, modifiers);
+}
+
+void DoubleClick(UI::IUIObject* control) {
+    ClickMiddle(control, 2, Button::Left, 0);
+}
+
+void ClickAt(UI::INativeWindow* window, int x, int y, Button button, int modifiers) {
+    PressAndRelease(WidgetOf(window), QPoint(x, y), 1, button, modifiers);
+}
+
+void DoubleClickAt(UI::INativeWindow* window, int x, int y) {
+    PressAndRelease(WidgetOf(window), QPoint(x, y), 2, Button::Left, 0);
+}
+
+void MoveMouseTo(UI::INativeWindow* window, int x, int y) {
+    Mouse(WidgetOf(window), QPoint(x, y), QEvent::MouseMove, Qt::NoButton, {});
+}
+
+void Type(const std::wstring& text) {
+    for (const QChar character : QString::fromStdWString(text))
+        Key(character.toUpper().unicode(), character.isUpper() ? Qt::ShiftModifier : Qt::NoModifier,
+            character);
+}
+
+void PressKey(int key, int modifiers) {
+    Qt::KeyboardModifiers keys;
+    keys.setFlag(Qt::ControlModifier, modifiers & Ctrl);
+    keys.setFlag(Qt::ShiftModifier, modifiers & Shift);
+    const bool typed = key == Types::KeyReturn && !modifiers;
+    Key(QtKey(key), keys, typed ? QString('\r') : QString());
+}
+
+void InputMethod(const std::wstring& composing, const std::wstring& committed) {
+    QInputMethodEvent event(QString::fromStdWString(composing), {});
+    event.setCommitString(QString::fromStdWString(committed));
+    if (QWidget* const focus = QApplication::focusWidget())
+        QCoreApplication::sendEvent(focus, &event);
+}
+
+void AnswerMessageBox(int answer) {
+    Viewkit::Answers::AddMessageBox(answer);
+}
+
+void AnswerFilePanel(const std::vector<std::wstring>& paths) {
+    Viewkit::Answers::AddFilePanel(paths);
+}
+
+std::vector<std::wstring> TakeMessages() {
+    return Viewkit::Answers::TakeSaid();
+}
+
+void SetDarkLook(bool dark) {
+    Viewkit::Look::SetDark(dark);
+}
+
+bool SavePicture(UI::INativeWindow* window, const std::string& pngFile) {
+    Settle();
+    QWidget* const widget = WidgetOf(window);
+    return widget && widget->grab().save(QString::fromStdString(pngFile), "PNG");
+}
+
+} // namespace ZQ::Testing

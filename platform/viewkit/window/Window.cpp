@@ -1,0 +1,341 @@
+#include "platform/viewkit/window/Window.h"
+
+#include "platform/viewkit/app/Application.h"
+#include "platform/viewkit/app/Later.h"
+#include "platform/viewkit/app/Text.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QScreen>
+
+#include <cstring>
+
+namespace Viewkit {
+namespace {
+
+Window* AsWindow(ZQ::UI::INativeWindow* window) {
+    return static_cast<Window*>(window); // the toolkit makes all of them
+}
+
+} // namespace
+
+Window::Window(Control* root) : m_root(root) {
+    root->SetOwnerWindow(this);
+    root->Widget()->installEventFilter(this);
+    ApplyFlags();
+    Application::Get().Add(this);
+}
+
+Window* Window::Of(const QWidget* widget) {
+    const Control* control = widget ? Control::Of(widget->window()) : nullptr;
+    return control ? control->OwnerWindow() : nullptr;
+}
+
+bool Window::IsAbove(const Window* other) const {
+    while (other && other != this)
+        other = other->m_parent;
+    return other;
+}
+
+void Window::SetLayoutAttributes(const std::string& id, bool frame, QPoint shift) {
+    m_id = id;
+    m_frame = frame;
+    m_shift = shift;
+    ApplyFlags();
+}
+
+void Window::StartWith(QSize size) {
+    Widget()->resize(size);
+    PlaceInMiddle();
+}
+
+long Window::Release() {
+    const std::int32_t left = --m_references;
+    if (left == 0)
+        delete this;
+    return left;
+}
+
+bool Window::QueryInterface(const char* name, void** out) {
+    if (std::strcmp(name, "INativeWindow") != 0)
+        return false;
+    AddRef();
+    *out = static_cast<ZQ::UI::INativeWindow*>(this);
+    return true;
+}
+
+void Window::AddListener(ZQ::UI::INativeWindowListener* listener) {
+    if (listener)
+        m_listeners.emplace_back(listener);
+}
+
+void Window::RemoveListener(ZQ::UI::INativeWindowListener* listener) {
+    std::erase_if(m_listeners, [listener](auto& known) { return known.Get() == listener; });
+}
+
+ZQ::UI::IUIObject* Window::FindControl(const char* name) {
+    return m_root ? m_root->FindChild(name) : nullptr;
+}
+
+ZQ::Types::ZQRect Window::GetRect() {
+    if (!m_root)
+        return {};
+    const QRect rect = Widget()->geometry().translated(-m_shift);
+    return {rect.x(), rect.y(), rect.width(), rect.height()};
+}
+
+void Window::SetRect(const ZQ::Types::ZQRect& rect) {
+    if (!m_root)
+        return;
+    if (!m_resizable)
+        Widget()->setFixedSize(rect.width, rect.height);
+    const QRect wanted = QRect(rect.x, rect.y, rect.width, rect.height).translated(m_shift);
+    m_placed |= wanted.topLeft() != Widget()->geometry().topLeft();
+    Widget()->setGeometry(wanted);
+}
+
+void Window::MoveTo(int x, int y) {
+    const auto rect = GetRect();
+    SetRect({x, y, rect.width, rect.height});
+    m_placed = true;
+}
+
+void Window::SetSizeLimits(const ZQ::Types::ZQSize& smallest, const ZQ::Types::ZQSize& largest) {
+    if (!m_root)
+        return;
+    const auto limit = [](int size) { return size > 0 ? size : QWIDGETSIZE_MAX; };
+    Widget()->setMinimumSize(smallest.width, smallest.height);
+    Widget()->setMaximumSize(limit(largest.width), limit(largest.height));
+}
+
+void Window::SetResizable(bool resizable) {
+    if (!m_root || m_resizable == resizable)
+        return;
+    m_resizable = resizable;
+    if (resizable)
+        SetSizeLimits({}, {});
+    else
+        Widget()->setFixedSize(Widget()->size());
+}
+
+void Window::SetTitle(const wchar_t* title) {
+    m_title = title ? title : L"";
+    if (m_root)
+        Widget()->setWindowTitle(FromWide(title));
+}
+
+void Window::Show() {
+    if (!IsOpen())
+        return;
+    Widget()->setAttribute(Qt::WA_ShowWithoutActivating, !m_enableActivate);
+    Appear();
+    if (m_enableActivate) {
+        Widget()->raise();
+        Widget()->activateWindow();
+    }
+}
+
+void Window::ShowNoActivate() {
+    if (!IsOpen())
+        return;
+    Widget()->setAttribute(Qt::WA_ShowWithoutActivating);
+    Appear();
+}
+
+void Window::Appear() {
+    if (!m_placed)
+        PlaceInMiddle();
+    Widget()->show();
+    if (std::exchange(m_opened, true))
+        return;
+    Tell([](auto* listener) { listener->Opened(); });
+}
+
+void Window::PlaceInMiddle() {
+    const QRect around = m_parent && m_parent->m_root ? m_parent->Widget()->geometry()
+                                                      : QGuiApplication::primaryScreen()->availableGeometry();
+    QRect rect = Widget()->geometry();
+    rect.moveCenter(around.center());
+    Widget()->setGeometry(rect.translated(m_shift));
+}
+
+void Window::Hide() {
+    if (m_root)
+        Widget()->hide();
+}
+
+void Window::SetShowState(int state) {
+    if (!IsOpen())
+        return;
+    if (state == ZQ::UI::ShowHidden)
+        return Hide();
+    const Qt::WindowState wanted = state == ZQ::UI::ShowMinimized    ? Qt::WindowMinimized
+                                   : state == ZQ::UI::ShowMaximized  ? Qt::WindowMaximized
+                                   : state == ZQ::UI::ShowFullScreen ? Qt::WindowFullScreen
+                                                                     : Qt::WindowNoState;
+    Widget()->setWindowState(wanted);
+    Appear();
+}
+
+int Window::GetShowState() {
+    if (!m_root || Widget()->isHidden())
+        return ZQ::UI::ShowHidden;
+    const Qt::WindowStates state = Widget()->windowState();
+    return state & Qt::WindowMinimized    ? ZQ::UI::ShowMinimized
+           : state & Qt::WindowFullScreen ? ZQ::UI::ShowFullScreen
+           : state & Qt::WindowMaximized  ? ZQ::UI::ShowMaximized
+                                          : ZQ::UI::ShowNormal;
+}
+
+void Window::SetFullScreen(bool fullScreen) {
+    SetShowState(fullScreen ? ZQ::UI::ShowFullScreen : ZQ::UI::ShowNormal);
+}
+
+void Window::SetOpacity(int opacity) {
+    if (m_root)
+        Widget()->setWindowOpacity(opacity / 255.0);
+}
+
+void Window::SetTopMost(bool topMost) {
+    m_topMost = topMost;
+    ApplyFlags();
+}
+
+void Window::SetNoTaskBar(bool noTaskBar) {
+    m_noTaskBar = noTaskBar;
+    ApplyFlags();
+}
+
+void Window::SetEnableActivate(bool enable) {
+    m_enableActivate = enable;
+    ApplyFlags();
+}
+
+// Qt hides a window whose kind changes.
+void Window::ApplyFlags() {
+    if (!m_root)
+        return;
+    Qt::WindowFlags flags = m_noTaskBar ? Qt::Tool : Qt::Window;
+    flags.setFlag(Qt::FramelessWindowHint, !m_frame);
+    flags.setFlag(Qt::WindowStaysOnTopHint, m_topMost);
+    flags.setFlag(Qt::WindowDoesNotAcceptFocus, !m_enableActivate);
+    QWidget* const parent = m_parent ? m_parent->Widget() : nullptr;
+    if (Widget()->windowFlags() == flags && Widget()->parentWidget() == parent)
+        return;
+    const bool shown = !Widget()->isHidden() && m_opened;
+    const QRect rect = Widget()->geometry();
+    Widget()->setParent(parent, flags);
+    Widget()->setAttribute(Qt::WA_MacAlwaysShowToolWindow);
+    Widget()->setGeometry(rect);
+    if (shown)
+        Widget()->show();
+}
+
+void Window::SetForeground() {
+    if (IsOpen() && Widget()->isMinimized())
+        Widget()->setWindowState(Widget()->windowState() & ~Qt::WindowMinimized);
+    Show();
+}
+
+bool Window::IsForeground() {
+    return m_root && QApplication::activeWindow() == Widget();
+}
+
+void Window::SetParent(ZQ::UI::INativeWindow* parent) {
+    if (parent && AsWindow(parent)->m_parent && IsAbove(AsWindow(parent)))
+        return; // a circle
+    m_parent = AsWindow(parent);
+    ApplyFlags();
+}
+
+void Window::ShowModal(ZQ::UI::INativeWindow* parent) {
+    if (!IsOpen())
+        return;
+    SetParent(parent);
+    Widget()->setWindowModality(Qt::WindowModal);
+    Show();
+}
+
+void Window::Close(int) {
+    if (!IsOpen() || m_closing)
+        return;
+    const CMiniComPointerT<Window> held(this);
+    m_closing = true;
+    bool cancel = false;
+    Tell([&](auto* listener) { listener->Closing(cancel); });
+    if (!cancel && Application::Get().GetMainWindow() == this)
+        cancel = !Application::Get().RequestQuit();
+    m_closing = false;
+    if (!cancel && IsOpen())
+        Vanish();
+}
+
+void Window::Vanish() {
+    m_closed = true;
+    Widget()->hide();
+    Tell([](auto* listener) { listener->Closed(); });
+    ScheduleDestroy();
+}
+
+void Window::ScheduleDestroy() {
+    Later([held = CMiniComPointerT<Window>(this)] {
+        if (held->m_calls > 0)
+            held->m_destroyDue = true; // a callback waits in a loop of its own
+        else
+            held->Destroy();
+    });
+}
+
+void Window::LeaveCall() {
+    if (--m_calls == 0 && std::exchange(m_destroyDue, false))
+        ScheduleDestroy();
+}
+
+void Window::Destroy() {
+    if (!m_root)
+        return;
+    const CMiniComPointerT<Window> held(this);
+    const auto windows = Application::Get().Windows();
+    for (const auto& window : windows)
+        if (window->m_parent == this)
+            window->Destroy();
+    if (!m_closed) {
+        m_closed = true;
+        Tell([](auto* listener) { listener->Closed(); });
+    }
+    Tell([](auto* listener) { listener->Destroying(); });
+    m_listeners.clear();
+    m_parent = nullptr;
+    Application::Get().Remove(this);
+
+    QWidget* const widget = Widget();
+    widget->removeEventFilter(this);
+    m_root->SilenceAll();
+    m_root->SetOwnerWindow(nullptr);
+    widget->setParent(nullptr);
+    m_root.Reset();
+}
+
+bool Window::eventFilter(QObject*, QEvent* event) {
+    const CMiniComPointerT<Window> held(this);
+    switch (event->type()) {
+    case QEvent::Close: // by the person or the system: the program decides
+        event->ignore();
+        Close(1);
+        return true;
+    case QEvent::WindowDeactivate:
+        if (IsOpen())
+            Tell([](auto* listener) { listener->OnDeactivated(); });
+        return false;
+    case QEvent::WindowStateChange: {
+        const auto before = static_cast<QWindowStateChangeEvent*>(event)->oldState();
+        if (IsOpen() && Widget()->isMinimized() && !(before & Qt::WindowMinimized))
+            Tell([](auto* listener) { listener->OnMinimized(); });
+        return false;
+    }
+    default:
+        return false;
+    }
+}
+
+} // namespace Viewkit

@@ -1,0 +1,16 @@
+#include "platform/viewkit/Application.h"
+#include "platform/viewkit/Testing.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// One toolkit for all tests of the program.
+class Toolkit : public testing::Environment {
+    void SetUp() override { ZQ::UI::CreateApplication(); }
+    void TearDown() override { ZQ::Testing::End(); }
+};
+
+const auto* const toolkit = testing::AddGlobalTestEnvironment(new Toolkit);
+
+} // namespace

@@ -1,0 +1,74 @@
+#include "Postwerk/helper/MimeUtils.h"
+
+#include <boost/algorithm/string/predicate.hpp>
+
+namespace Varnu::MimeUtils {
+namespace {
+
+using boost::algorithm::iequals;
+
+struct mime_type_t {
+    const char* extension;
+    const char* mime;
+};
+
+// The first that fits counts, in both directions.
+const mime_type_t mimeTypes[] = {
+    {".html", "text/html"},
+    {".htm", "text/html"},
+    {".gif", "image/gif"},
+    {".png", "image/png"},
+    {".jpg", "image/jpeg"},
+    {".jpeg", "image/jpeg"},
+    {".jpg", "image/pjpeg"},
+    {".png", "image/x-png"},
+    {".bmp", "image/bmp"},
+    {".css", "text/css"},
+    {".js", "text/javascript"},
+    {".txt", "text/plain"},
+    {".xml", "text/xml"},
+    {".ppt", "application/vnd.ms-powerpoint"},
+    {".pptx", "application/vnd.openxmlformats-officedocument.presentationml.presentation"},
+    {".docx", "application/vnd.openxmlformats-officedocument.wordprocessingml.document"},
+    {".xlsx", "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet"},
+    {".xls", "application/vnd.ms-excel"},
+    {".doc", "application/msword"},
+};
+
+} // namespace
+
+std::string GetMimeType(const std::string& extension) {
+    for (const auto& type : mimeTypes)
+        if (iequals(extension, type.extension))
+            return type.mime;
+    return GetBinaryMime();
+}
+
+std::string GetExtByMime(const std::string& mime) {
+    for (const auto& type : mimeTypes)
+        if (iequals(mime, type.mime))
+            return type.extension;
+    return GetUnknownFileExt();
+}
+
+std::string GetUnknownFileExt() {
+    return ".data";
+}
+
+std::string GetBinaryMime() {
+    return "application/octet-stream";
+}
+
+bool IsCalendar(const std::string& mime) {
+    return iequals(mime, kMimeCalendarString);
+}
+
+bool IsHtml(const std::string& mime) {
+    return iequals(mime, kMimeHtmlString);
+}
+
+bool IsImage(const std::string& mime) {
+    return boost::algorithm::istarts_with(mime, "image/");
+}
+
+} // namespace Varnu::MimeUtils

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <string>
+
+namespace Varnu {
+
+inline const std::string kMimeTextString = "text/plain";
+inline const std::string kMimeHtmlString = "text/html";
+inline const std::string kMimeCalendarString = "text/calendar";
+
+// Upper and lower case are the same, extensions carry their dot. Any thread.
+namespace MimeUtils {
+
+std::string GetMimeType(const std::string& extension); // GetBinaryMime when it is unknown
+std::string GetExtByMime(const std::string& mime);     // GetUnknownFileExt when it is unknown
+std::string GetUnknownFileExt();
+std::string GetBinaryMime();
+bool IsCalendar(const std::string& mime);
+bool IsHtml(const std::string& mime);
+bool IsImage(const std::string& mime);
+
+} // namespace MimeUtils
+} // namespace Varnu

@@ -1,0 +1,33 @@
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "Postwerk/app/AppModule.h"
+#include "kernel/Extcore.h"
+
+#include <iostream>
+
+namespace {
+
+// Names what could not be loaded. The others go on.
+class CLoadReport : public CBaseMiniComImplT<CLoadReport, IExtcoreCallback> {
+public:
+    void OnLoadFailed(const wchar_t* path, int) override {
+        std::cerr << "This plug-in can't be loaded, the system log says why: "
+                  << Varnu::CCodecConvertHelper::UnicodeToUtf8(path) << '\n';
+    }
+    void OnBeforeLoad(const wchar_t*) override {}
+    void OnAfterLoad(const wchar_t*, bool) override {}
+};
+
+} // namespace
+
+int main() {
+    IExtcore* const kernel = GetExtcore();
+    kernel->SetPluginLoadCallback(new CLoadReport);
+    kernel->LoadPluginInFolder(L"../PlugIns", false);
+
+    const auto module = ExtcoreNS::CreateComponent<IAppModule>("com.zorvan.app.core.IMModule");
+    if (!module) {
+        std::cerr << "The mail module is missing: there is nothing to run.\n";
+        return 1;
+    }
+    return module->RunApp(nullptr, nullptr, 0);
+}

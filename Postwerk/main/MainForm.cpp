@@ -1,0 +1,74 @@
+#include "Postwerk/main/MainForm.h"
+
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/SingletonSupport.h"
+#include "DllUIWrapper/platform/PlatformUINotificationServiceWrapper.h"
+#include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/account/EMailAccountManager.h"
+#include "Postwerk/context/ContextManager.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/helper/PlatformCalls.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
+
+#include <boost/make_shared.hpp>
+
+namespace Varnu::UI {
+
+void CMainForm::BuildUI() {
+    CXmlFormT::BuildUI();
+    SetWindowsText(L"Zorvan", false);
+
+    m_mainTabHost.Attach(FindControl("main_tab_host"));
+    m_mainTabHost.ShowPage("loading_page");
+    m_captionAddress.Attach(FindControl("caption_address"));
+    m_captionLabel.Attach(FindControl("caption_lab"));
+    m_emptyCaptionPanel.Attach(FindControl("empty_caption_panel"));
+    m_accountCaptionPanel.Attach(FindControl("account_caption_panel"));
+
+    const auto hub = G::GlobalNotificationManager();
+    m_captionChanged =
+        hub->onCaptionChanged.Add([this](const std::wstring& caption) { m_captionLabel.SetText(caption); });
+    m_currentContextChanged =
+        hub->onCurrentContextChanged.Add([this] { SetContext(G::ContextManager()->GetCurrentContext()); });
+    m_needBringTop = hub->onAppNeedBringTop.Add([this] { BringWindowToTop(); });
+
+    // Plug-ins attach to the window once it is whole.
+    UILoop::Post([form = weak_from_this()] {
+        if (const auto self = form.lock())
+            CSingletonSupportT<CPlatformUINotificationServiceWrapper>::GetInstance()->Fire(
+                "core.ui.mainform", self->GetNativeWindow());
+    });
+    CFormDisplayUtils::AdjustFormProperty(this);
+}
+
+void CMainForm::_OnContextChanged() {
+    const auto context = GetContext();
+    m_mainTabHost.ShowPage(context ? "form_page" : "loading_page");
+    m_emptyCaptionPanel.SetVisible(context ? 0 : 1);
+    m_accountCaptionPanel.SetVisible(context ? 1 : 0);
+    const auto account = context ? context->EMailAccountManager() : nullptr;
+    m_captionAddress.SetText(account ? CCodecConvertHelper::Utf8ToUnicode(account->GetAccount()) : L"");
+}
+
+void CMainForm::Closing(bool& cancel) {
+    if (m_forceClose)
+        return;
+    cancel = true;
+    if (IsFullScreen())
+        SetFullScreen(false);
+    Hide();
+}
+
+void CMainForm::ForceClose() {
+    m_forceClose = true;
+    GetNativeWindow()->Close(1);
+}
+
+CMainForm* CreateMailForm() {
+    const auto form = boost::make_shared<CMainForm>();
+    form->BuildUI();
+    form->Show();
+    return form.get();
+}
+
+} // namespace Varnu::UI

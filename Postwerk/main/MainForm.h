@@ -1,0 +1,40 @@
+#pragma once
+
+#include "DllUIWrapper/controls/SimpleControls.h"
+#include "DllUIWrapper/controls/TabPage.h"
+#include "DllUIWrapper/controls/TextView.h"
+#include "DllUIWrapper/form/XmlForm.h"
+#include "DllUIWrapper/helper/BaseContextObject.h"
+#include "DllUIWrapper/helper/NotifyItem.h"
+#include "Postwerk/app/VarnuApplication.h"
+
+namespace Varnu::UI {
+
+// The main window. It shows the current account, or the start page while there is none, and hides instead of
+// closing. UI thread only.
+class CMainForm : public CXmlFormT<CMainForm>, public CBaseContextObject, public IMainFormAction {
+public:
+    CMainForm() : CXmlFormT("main_host.xml") {}
+
+    void BuildUI() override;
+    void Closing(bool& cancel) override;
+    void ForceClose() override;
+
+private:
+    void _OnContextChanged() override;
+
+    bool m_forceClose = false;
+    CTabPage m_mainTabHost;
+    CTextView m_captionAddress;
+    CTextView m_captionLabel;
+    CPanelView m_emptyCaptionPanel;
+    CPanelView m_accountCaptionPanel;
+    CTypedNotifyWrapper m_captionChanged;
+    CTypedNotifyWrapper m_currentContextChanged;
+    CTypedNotifyWrapper m_needBringTop;
+};
+
+// Builds the main window and shows it. It owns itself.
+CMainForm* CreateMailForm();
+
+} // namespace Varnu::UI

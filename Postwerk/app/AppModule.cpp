@@ -1,8 +1,10 @@
 #include "Postwerk/app/AppModule.h"
 
 #include "DllUIWrapper/helper/AtExitManager.h"
+#include "LinguaPack/DllMultiLang.h"
 #include "Postwerk/app/AppLife.h"
 #include "Postwerk/app/VarnuApplication.h"
+#include "Postwerk/main/MainForm.h"
 
 #include <boost/make_shared.hpp>
 
@@ -13,8 +15,11 @@ int AppModuleImpl::RunApp(void* host, const char*, int) {
     application->Init(host);
     // Destroys the singletons that are made from here on, when this function returns.
     const auto atExit = boost::make_shared<CAtExitManager>();
+    LangNS::EnableDllMultiLangSupport();
     const CMiniComPointerT<CAppLifeImpl> life = new CAppLifeImpl(atExit);
-    application->Run(nullptr, life.Get());
+    UI::CXmlForm* const mainForm = UI::CreateMailForm();
+    application->SetMainWindow(mainForm);
+    application->Run(mainForm, life.Get());
     return 0;
 }
 

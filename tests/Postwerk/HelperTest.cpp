@@ -40,14 +40,20 @@ TEST(FileSystemUtils, ReadsPackedAndPlainPaths) {
     }
 }
 
+std::string Content(const FileMetaInfo_t& file) {
+    std::string content(100, 0);
+    content.resize(file.stream->Read(content.data(), int(content.size())));
+    return content;
+}
+
 TEST(ResourceFileSystem, ServesPagesWithTheirType) {
     const auto page = G::ResourceFileSystem()->GetFile("index2.html");
     ASSERT_TRUE(page);
     EXPECT_EQ(page->mimeType, "text/html");
-    EXPECT_GT(page->stream->GetFileSize(), 0);
+    EXPECT_TRUE(Content(*page).starts_with("<!DOCTYPE html>"));
     EXPECT_FALSE(G::ResourceFileSystem()->GetFile("none.html"));
     EXPECT_FALSE(CResourceFileSystem(3).GetFile("index2.html"));
-    EXPECT_EQ(CResourceFileSystem(3).GetFiles()->stream->GetFileSize(), 0);
+    EXPECT_EQ(Content(*CResourceFileSystem(3).GetFiles()), "");
 }
 
 TEST(MimeUtils, TheFirstFittingTypeCounts) {

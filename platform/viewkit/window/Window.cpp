@@ -21,9 +21,9 @@ Window* AsWindow(ZQ::UI::INativeWindow* window) {
 
 Window::Window(Control* root) : m_root(root) {
     root->SetOwnerWindow(this);
-    root->Widget()->installEventFilter(this);
     ApplyFlags();
     Application::Get().Add(this);
+    root->Widget()->installEventFilter(this);
 }
 
 Window* Window::Of(const QWidget* widget) {

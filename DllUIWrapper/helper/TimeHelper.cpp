@@ -22,7 +22,11 @@ std::atomic<std::int64_t> g_now = 0; // as a test set it
 
 // What the local clock is ahead of UTC at that moment, in seconds.
 long OffsetAt(std::time_t utc) {
-    tzset(); // notices when the computer has moved to another zone
+    // The computer may move to another zone while the program runs. Looking for that costs more than the
+    // rest.
+    static std::atomic<std::time_t> looked = 0;
+    if (const std::time_t now = std::time(nullptr); looked.exchange(now) != now)
+        tzset();
     std::tm local{};
     localtime_r(&utc, &local);
     return local.tm_gmtoff;

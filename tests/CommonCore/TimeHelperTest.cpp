@@ -14,9 +14,13 @@ protected:
     ~TimeHelperTest() override {
         TimeHelper::SetNow(0);
         unsetenv("TZ");
+        tzset();
     }
 
-    static void SetZone(const char* name) { setenv("TZ", name, 1); }
+    static void SetZone(const char* name) {
+        setenv("TZ", name, 1);
+        tzset();
+    }
 
     // What the local clock shows, such as "2024-03-31 09:30:00", as if it were UTC.
     static int Clock(const std::string& text) {

@@ -16,6 +16,7 @@
 #include <mutex>
 #include <optional>
 #include <pthread.h>
+#include <thread>
 
 namespace Varnu {
 
@@ -46,7 +47,7 @@ public:
     void CancelPost(const DelayPostHandle& handle) override;
     bool IsStarted() override { return m_started; }
     void RunInThread(const LoopTask& task) override;
-    bool IsSameThread() override;
+    bool IsSameThread() override { return m_runner == std::this_thread::get_id(); }
     void PriorityPost(int priority, LoopTask task) override;
     void Clear() override;
 
@@ -66,6 +67,7 @@ private:
     std::optional<WorkGuard> m_work; // keeps the thread waiting for more
     std::atomic<bool> m_started = false;
     std::mutex m_runMutex; // held by the thread that runs the tasks
+    std::atomic<std::thread::id> m_runner;
 
     std::mutex m_queueMutex;
     CTaskHeap m_tasks;
@@ -93,7 +95,9 @@ void CCommonLoop::__InnerRun(unsigned start) {
             return;
         m_io.restart();
     }
+    m_runner = std::this_thread::get_id();
     m_io.run();
+    m_runner = std::thread::id();
 }
 
 void CCommonLoop::Stop() {
@@ -109,8 +113,7 @@ void CCommonLoop::Stop() {
     dropped = {}; // without the lock: a task may hold what uses this loop when it dies
     if (!thread)
         return;
-    const bool own = thread->get_id() == boost::this_thread::get_id();
-    if (!own && !thread->try_join_for(boost::chrono::seconds(1)))
+    if (!IsSameThread() && !thread->try_join_for(boost::chrono::seconds(1)))
         thread->interrupt();
     if (thread->joinable())
         thread->detach();
@@ -175,7 +178,7 @@ void CCommonLoop::CancelPost(const DelayPostHandle& handle) {
 
 void CCommonLoop::RunInThread(const LoopTask& task) {
     std::unique_lock lock(m_stateMutex);
-    if (!m_thread || m_thread->get_id() == boost::this_thread::get_id()) {
+    if (!m_started || IsSameThread()) {
         lock.unlock();
         return GuardedCall(task);
     }
@@ -188,11 +191,6 @@ void CCommonLoop::RunInThread(const LoopTask& task) {
     });
     lock.unlock();
     done.wait();
-}
-
-bool CCommonLoop::IsSameThread() {
-    const std::lock_guard lock(m_stateMutex);
-    return m_thread && m_thread->get_id() == boost::this_thread::get_id();
 }
 
 boost::shared_ptr<ICommonLoopAction> CreateNamedLoop(const std::string& name) {

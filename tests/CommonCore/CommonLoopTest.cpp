@@ -183,6 +183,7 @@ TEST_F(CommonLoop, RestartedLoopWaitsForTheTaskOfTheFormerThread) {
             boost::this_thread::sleep_for(boost::chrono::hours(1));
         } catch (const boost::thread_interrupted&) {
             mayEnd.wait();
+            loop->RunInThread({});
         }
         running = false;
     });

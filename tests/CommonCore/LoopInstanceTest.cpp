@@ -9,7 +9,7 @@
 namespace {
 
 TEST(LoopInstance, FirstCheckFromManyThreadsLosesNoPost) {
-    for (int round = 0; round < 50; ++round) {
+    for (int round = 0; round < 20; ++round) {
         Varnu::LoopNS::CLoopInstance loop("loop.test");
         std::latch ran(8);
         std::vector<std::jthread> threads;

@@ -11,10 +11,10 @@ struct INativeDrawable;
 struct ZORVAN_API ITrayIcon : IQueryObject {
     virtual void SetDrawable(INativeDrawable* drawable) = 0;
     virtual void SetTitle(const wchar_t* title) = 0;
-    // One click of the user fires one of the two click events, once.
+    // One click of the person fires one event, once, also as part of a double click.
     virtual void SetOnClick(IGuiNotifyEvent* event) = 0;
     virtual void SetOnMenu(IGuiNotifyEvent* event) = 0;
-    virtual void SetOnDoubleClick(IGuiNotifyEvent* event) = 0;
+    virtual void SetOnMiddleClick(IGuiNotifyEvent* event) = 0;
     virtual void SetBadge(int count) = 0;
     virtual void Show() = 0;
     virtual void Leave() = 0;

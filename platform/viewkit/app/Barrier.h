@@ -1,10 +1,12 @@
 #pragma once
 
+#include "kernel/Export.h"
+
 #include <exception>
 
 namespace Viewkit {
 
-void Log(const char* where, const char* what) noexcept;
+ZORVAN_API void Log(const char* where, const char* what) noexcept;
 
 // Runs a callback of the program. What it throws ends here, in the log: it must never reach Qt.
 template <class Call>

@@ -1,0 +1,177 @@
+#include "platform/viewkit/webengine/BrowserView.h"
+
+#include "platform/viewkit/Application.h"
+#include "platform/viewkit/Dialogs.h"
+#include "platform/viewkit/app/Barrier.h"
+#include "platform/viewkit/webengine/BrowserPage.h"
+#include "platform/viewkit/webengine/ContextMenu.h"
+#include "platform/viewkit/webengine/OwnSchemes.h"
+#include "platform/viewkit/webengine/SchemeHandler.h"
+
+#include <QFileInfo>
+#include <QPlainTextEdit>
+#include <QPointer>
+#include <QPrintDialog>
+#include <QPrinter>
+#include <QWebEngineDownloadRequest>
+#include <QWebEngineProfile>
+
+namespace Viewkit {
+namespace {
+
+int g_lastId = 0;
+
+// Runs its function with the path that the person chose, if any.
+class PathChosen : public CBaseMiniComImplT<PathChosen, ZQ::UI::INativeFileDialogCallback> {
+public:
+    explicit PathChosen(std::function<void(const QString&)> chosen) : m_chosen(std::move(chosen)) {}
+
+    void OnFileSelected(bool chosen, IDllList* paths) override {
+        CMiniComPointerT<IDllStringW> path;
+        if (chosen && paths && paths->GetItem(0, path.ReceiveVoid()))
+            m_chosen(QString::fromWCharArray(path->GetCString()));
+    }
+
+private:
+    const std::function<void(const QString&)> m_chosen;
+};
+
+} // namespace
+
+BrowserView::BrowserView(const SchemeFactories& factories)
+    : m_id(++g_lastId)
+    , m_schemes(std::make_unique<SchemeHandler>(factories, m_id))
+    , m_profile(std::make_unique<QWebEngineProfile>())
+    , m_page(std::make_unique<BrowserPage>(m_profile.get())) {
+    ServeOwnSchemes(*m_profile, m_schemes.get());
+    setPage(m_page.get());
+}
+
+BrowserView::~BrowserView() {
+    if (const auto lifeCycle = m_lifeCycle)
+        Guarded("browser life cycle", [&] { lifeCycle->OnUIDestroy(); });
+}
+
+void BrowserView::OpenUrl(const wchar_t* url) {
+    m_page->Open(QUrl(QString::fromWCharArray(url)));
+}
+
+void BrowserView::ShowHtml(const wchar_t* address, const char* html) {
+    const QString written = QString::fromWCharArray(address);
+    m_schemes->SetText(html);
+    const QString script = "fs://res/" + QFileInfo(written).completeBaseName() + ".js";
+    m_page->OpenText(written, QString::fromUtf8(m_schemes->ReadNow(script.toUtf8())));
+}
+
+void BrowserView::CallJS(const char* script) {
+    m_page->Run(QString::fromUtf8(script));
+}
+
+void BrowserView::AddJavaCallback(IJavascriptCallback* callback) {
+    m_page->AddCallback(callback);
+}
+
+void BrowserView::SetBrowseNavigateFilter(IBrowseNavigateFilter* filter) {
+    m_page->SetFilter(filter);
+}
+
+void BrowserView::SetDocumentEventCallback(IDocumentEventCb* callback) {
+    m_page->SetDocumentCallback(callback);
+}
+
+void BrowserView::SetViewLifeCycle(IBrowserViewLifeCycle* callback) {
+    m_lifeCycle = callback;
+    QMetaObject::invokeMethod(
+        this,
+        [this] {
+            if (const auto lifeCycle = m_lifeCycle)
+                Guarded("browser life cycle", [&] { lifeCycle->OnUICreated(); });
+        },
+        Qt::QueuedConnection);
+}
+
+void BrowserView::Print() {
+    const auto printer = std::make_shared<QPrinter>(QPrinter::HighResolution);
+    auto* dialog = new QPrintDialog(printer.get(), this);
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    connect(dialog, &QDialog::accepted, this, [this, printer] {
+        connect(
+            this, &QWebEngineView::printFinished, this, [printer] {}, Qt::SingleShotConnection);
+        print(printer.get());
+    });
+    dialog->open();
+}
+
+void BrowserView::Download(const char* url) {
+    const QUrl address(QString::fromUtf8(url));
+    const QPointer<BrowserView> view(this);
+    const CMiniComPointerT<ZQ::UI::INativeFileDialogCallback> callback(
+        new PathChosen([view, address](const QString& path) {
+            if (view)
+                view->SaveTo(path, address);
+        }));
+    ZQ::UI::GetApplication()->GetServiceContainer()->GetDialogService()->SaveFile(
+        nullptr, callback.Get(), L"", address.fileName().toStdWString().c_str(), L"", L"", L"");
+}
+
+void BrowserView::SaveTo(const QString& path, const QUrl& address) {
+    const auto accept = [path, address](QWebEngineDownloadRequest* request) {
+        if (request->url() != address)
+            return;
+        const QFileInfo file(path);
+        request->setDownloadDirectory(file.path());
+        request->setDownloadFileName(file.fileName());
+        request->accept();
+    };
+    connect(m_profile.get(), &QWebEngineProfile::downloadRequested, this, accept, Qt::SingleShotConnection);
+    m_page->download(address);
+}
+
+void BrowserView::Copy() {
+    triggerPageAction(QWebEnginePage::Copy);
+}
+
+void BrowserView::Cut() {
+    triggerPageAction(QWebEnginePage::Cut);
+}
+
+void BrowserView::Paste() {
+    triggerPageAction(QWebEnginePage::Paste);
+}
+
+void BrowserView::Delete() {
+    m_page->Run("document.execCommand('delete')");
+}
+
+void BrowserView::SelectAll() {
+    triggerPageAction(QWebEnginePage::SelectAll);
+}
+
+void BrowserView::HighLight(const wchar_t* text) {
+    findText(QString::fromWCharArray(text));
+}
+
+void BrowserView::ViewSource() {
+    m_page->toHtml([view = QPointer(this)](const QString& html) {
+        if (!view)
+            return;
+        auto* source = new QPlainTextEdit(html, view->window());
+        source->setWindowFlag(Qt::Window);
+        source->setAttribute(Qt::WA_DeleteOnClose);
+        source->setWindowTitle(view->title());
+        source->setReadOnly(true);
+        source->resize(800, 600);
+        source->show();
+    });
+}
+
+void BrowserView::contextMenuEvent(QContextMenuEvent*) {
+    const auto click = DescribeClick(*lastContextMenuRequest());
+    const auto report = [this, click] {
+        if (const auto handler = m_menuHandler)
+            Guarded("browser menu", [&] { handler->OnContextMenu(click.Get()); });
+    };
+    QMetaObject::invokeMethod(this, report, Qt::QueuedConnection);
+}
+
+} // namespace Viewkit

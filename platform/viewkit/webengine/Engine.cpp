@@ -1,0 +1,19 @@
+#include "platform/viewkit/browser/Engine.h"
+
+#include "platform/viewkit/webengine/BrowserView.h"
+#include "platform/viewkit/webengine/OwnSchemes.h"
+
+#include <unistd.h>
+
+using namespace Viewkit;
+
+extern "C" ZORVAN_API EngineView MakeViewkitEngineView(const SchemeFactories& factories) {
+    [[maybe_unused]] static const bool prepared = [] {
+        if (geteuid() == 0) // the engine's sandbox refuses to start for root
+            qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
+        RegisterOwnSchemes();
+        return true;
+    }();
+    auto* view = new BrowserView(factories);
+    return {view, view};
+}

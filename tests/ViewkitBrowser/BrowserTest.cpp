@@ -1,0 +1,257 @@
+#include "platform/viewkit/Testing.h"
+#include "tests/ViewkitBrowser/Pages.h"
+#include "tests/viewkit/Helpers.h"
+
+#include <gmock/gmock.h>
+
+#include <thread>
+
+using namespace ZQ::Testing;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::Pair;
+using testing::UnorderedElementsAre;
+
+namespace {
+
+// A window that is all browser view, and a program that serves its pages.
+class BrowserTest : public testing::Test {
+protected:
+    BrowserTest() {
+        AddLayout("browser.xml", R"(<window id="test" width="400" height="300">
+            <browser name="view" weight="1"/></window>)");
+        window = Services().GetXmlUIService()->CreateNativeWindow("browser.xml");
+        control = window->FindControl("view");
+        view = static_cast<IChromeViewAction*>(control->GetAction("IChromeViewAction"));
+        view->SetDocumentEventCallback(document.Get());
+        view->AddJavaCallback(new PageCalls([this](const std::string& text, const ReplyPointer&) {
+            calls.push_back(text);
+            return false;
+        }));
+        ZQ::UI::GetApplication()->QueryInterface("IChromeAppFeature", feature.ReceiveVoid());
+        for (const char* prefix :
+             {"fs://", "cid:", "avatar://", "zorvan://", "localfile://", "zorvanplugin://"})
+            feature->RegisterSchemeHandlerFactory(prefix, factory.Get());
+        window->Show();
+    }
+    ~BrowserTest() override {
+        window->Close(1);
+        Settle();
+    }
+
+    void Open(const std::string& html) {
+        factory->pages["fs://res/page.html"] = {html};
+        const int before = document->finished;
+        view->OpenUrl(L"fs://res/page.html");
+        ASSERT_TRUE(WaitFor([&] { return document->finished > before; }, 20000));
+    }
+    bool WaitForTitle(const std::wstring& title) {
+        return WaitFor([&] { return document->title == title; });
+    }
+
+    CMiniComPointerT<ZQ::UI::INativeWindow> window;
+    ZQ::UI::IUIObject* control = nullptr;
+    IChromeViewAction* view = nullptr;
+    CMiniComPointerT<IChromeAppFeature> feature;
+    const CMiniComPointerT<PageFactory> factory{new PageFactory};
+    const CMiniComPointerT<DocumentEvents> document{new DocumentEvents};
+    std::vector<std::string> calls;
+};
+
+} // namespace
+
+TEST_F(BrowserTest, AnswersPageCallsAtOnceLaterFromAnotherThreadOrNever) {
+    ReplyPointer later;
+    std::thread thread;
+    view->AddJavaCallback(new PageCalls([&](const std::string& text, const ReplyPointer& reply) {
+        const auto answer = KernelText(text + " \"é\"\n\\");
+        if (text == "now")
+            reply->Answer(answer.Get());
+        else if (text == "later")
+            later = reply;
+        else if (text == "thread")
+            thread = std::thread([reply, answer] { reply->Answer(answer.Get()); });
+        else if (text == "empty")
+            reply->Answer(nullptr);
+        return text != "never";
+    }));
+    int unhandled = 0;
+    view->AddJavaCallback(
+        new PageCalls([&](const std::string&, const ReplyPointer&) { return ++unhandled, true; }));
+    Open(R"(<script>
+        const got = [];
+        for (const text of ['never', 'now', 'thread', 'later', 'empty'])
+            callNative(text, answer => { got.push(text + ':' + answer); document.title = got.sort().join('|'); });
+        </script>)");
+    ASSERT_TRUE(WaitFor([&] { return later && thread.joinable(); }));
+    thread.join();
+    later->Answer(KernelText("last").Get());
+    later->Answer(KernelText("too late").Get());
+    EXPECT_TRUE(WaitForTitle(L"empty:|later:last|now:now \"é\" \\|thread:thread \"é\" \\"));
+    EXPECT_THAT(calls, ElementsAre("never", "now", "thread", "later", "empty"));
+    EXPECT_EQ(unhandled, 1);
+}
+
+TEST_F(BrowserTest, AsksTheFactoryForEachAddressAsWritten) {
+    const std::vector<std::string> written{
+        "zorvan://render/page?x=1",    "cid:part1%25@Host", "avatar://Ann.Lee@example.com",
+        "localfile://icon/Report.PDF", "fs://res/pic.png",  "zorvanplugin://{AB-cd}/Pic.png",
+    };
+    std::string html;
+    for (const auto& address : written)
+        html += "<img src='" + address + "'>";
+    Open(html + "<img src='cid:second#mail7'>");
+    std::vector<std::string> asked;
+    for (const auto& [id, address] : factory->asked) {
+        EXPECT_EQ(id, view->GetBrowserId());
+        asked.push_back(address);
+    }
+    EXPECT_THAT(asked, testing::IsSupersetOf(written));
+    EXPECT_THAT(asked, Contains("cid:second"));
+}
+
+TEST_F(BrowserTest, TakesContentLateAndFromAnotherThread) {
+    ResponsePointer waiting;
+    std::thread thread;
+    factory->pages["fs://res/late.js"] = {"document.title += ' late'", "text/javascript",
+                                          [&](const ResponsePointer& response) { waiting = response; }};
+    factory->pages["fs://res/thread.js"] = {
+        "document.title += ' thread'", "text/javascript",
+        [&](const ResponsePointer& response) { thread = std::thread([response] { response->Ready(); }); }};
+    factory->pages["fs://res/dropped.js"] = {"document.title += ' dropped'", "text/javascript",
+                                             [](const ResponsePointer&) {}};
+    factory->pages["fs://res/cancelled.js"] = {"document.title += ' cancelled'", "text/javascript",
+                                               [](const ResponsePointer& response) { response->Cancel(); }};
+    factory->pages["fs://res/page.html"] = {
+        "<title>-</title><script src='late.js'></script><script src='thread.js'></script>"
+        "<script src='dropped.js'></script><script src='cancelled.js'></script>"};
+    view->OpenUrl(L"fs://res/page.html");
+    ASSERT_TRUE(WaitFor([&] { return static_cast<bool>(waiting); }));
+    std::exchange(waiting, {})->Ready();
+    EXPECT_TRUE(WaitFor([&] { return document->finished == 1; }));
+    EXPECT_EQ(document->title, L"- late thread");
+    thread.join();
+}
+
+// What a mail brings along must not run where it could reach the program.
+TEST_F(BrowserTest, RunsNothingOfAPageThatIsHandedOverAsText) {
+    Open("<script>callNative('scripts run here')</script>");
+    factory->pages["fs://res/edit.js"] = {
+        "function greet(name) { callNative('hello ' + name, answer => callNative('answer ' + answer)); }"};
+    view->AddJavaCallback(new PageCalls([](const std::string& text, const ReplyPointer& reply) {
+        if (text == "hello Ann")
+            reply->Answer(KernelText("yes").Get());
+        return true;
+    }));
+    view->ShowHtml(L"/tmp/edit.html", R"html(<!doctype html><body onload="callNative('load')">
+        <script>callNative('script'); prompt('call:1', 'prompt');</script>
+        <img src="x" onerror="prompt('call:1', 'error')">
+        <iframe srcdoc="<script>prompt('call:1', 'frame')</script>"></iframe>
+        <a id="link" href="javascript:prompt('call:1', 'link')">x</a>)html");
+    view->CallJS("document.getElementById('link').click()");
+    view->CallJS("greet('Ann')");
+    EXPECT_TRUE(WaitFor([&] { return calls.size() == 3 && document->finished == 2; }));
+    Settle();
+    EXPECT_THAT(calls, ElementsAre("scripts run here", "hello Ann", "answer yes"));
+}
+
+TEST_F(BrowserTest, TakesNoCallsFromForeignFrames) {
+    Open(R"html(<iframe sandbox="allow-scripts allow-modals" onload="callNative('loaded')"
+        srcdoc="<script>prompt('call:1', 'frame')</script>"></iframe>)html");
+    EXPECT_TRUE(WaitFor([&] { return !calls.empty(); }));
+    EXPECT_THAT(calls, ElementsAre("loaded"));
+}
+
+TEST_F(BrowserTest, AsksTheFilterWhereAPageMayGo) {
+    const CMiniComPointerT<Filter> filter(new Filter);
+    view->SetBrowseNavigateFilter(filter.Get());
+    Open(R"(<title>first</title><a id="link" href="http://example.com/a?b">x</a>
+        <iframe srcdoc="text"></iframe>)");
+    EXPECT_THAT(filter->asked, ElementsAre());
+    view->CallJS("document.getElementById('link').click()");
+    EXPECT_TRUE(WaitFor([&] { return filter->asked.size() == 1; }));
+    view->CallJS("window.open('http://example.com/new')");
+    EXPECT_TRUE(WaitFor([&] { return filter->asked.size() == 2; }));
+    EXPECT_THAT(filter->asked, ElementsAre("jump http://example.com/a?b", "popup http://example.com/new"));
+    EXPECT_EQ(document->title, L"first");
+    EXPECT_THAT(document->failed, ElementsAre()); // a refusal is no error
+
+    view->ShowHtml(L"/home/Ann/edit.html", "<title>second</title>");
+    view->CallJS("location.reload()");
+    EXPECT_TRUE(WaitFor([&] { return filter->asked.size() == 3; }));
+    EXPECT_EQ(filter->asked.back(), "jump /home/Ann/edit.html");
+    EXPECT_EQ(document->title, L"second");
+}
+
+TEST_F(BrowserTest, KeepsScriptsForThePageThatIsOnItsWay) {
+    Open("<script>var page = 'old'</script>");
+    factory->pages["fs://res/next.html"] = {"<script>var page = 'next'</script><img src='cid:never'>"};
+    factory->pages["cid:never"].process = [held = std::make_shared<ResponsePointer>()](auto response) {
+        *held = response; // the page is never complete, and yet it works
+    };
+    view->OpenUrl(L"fs://res/next.html");
+    view->CallJS("callNative(page)");
+    EXPECT_TRUE(WaitFor([&] { return !calls.empty(); }));
+    EXPECT_THAT(calls, ElementsAre("next"));
+    factory->pages.clear();
+}
+
+TEST_F(BrowserTest, ReportsAPageThatIsMissing) {
+    view->OpenUrl(L"fs://res/missing.html");
+    EXPECT_TRUE(WaitFor([&] { return !document->failed.empty(); }, 20000));
+    EXPECT_THAT(document->failed, ElementsAre("fs://res/missing.html"));
+    EXPECT_EQ(document->finished, 0);
+}
+
+TEST_F(BrowserTest, TellsWhatWasClickedInPlaceOfTheBrowsersOwnMenu) {
+    struct Handler : CBaseMiniComImplT<Handler, IChromeContextMenuHandler> {
+        void OnContextMenu(IChromeContextMenuParam* param) override {
+            clicks.push_back(
+                (param->IsImage() ? "image " + Text(&IChromeContextMenuParam::GetImageUrl, *param) : "") +
+                (param->IsLink() ? "link " + Text(&IChromeContextMenuParam::GetLinkUrl, *param) : "") +
+                (param->IsSelectedText() ? "text" : ""));
+        }
+        std::vector<std::string> clicks;
+    };
+    const CMiniComPointerT<Handler> handler(new Handler);
+    view->SetContextMenuHandler(handler.Get());
+    Open(R"(<style>body, body * { display: block; height: 50px; margin: 0 }</style><body>
+        <a href="http://example.com/A"><img src="cid:Pic@x" width="50"></a>
+        <a href="http://example.com/B">link</a><p>text</p></body>)");
+    const auto click = [&](int y) {
+        const std::size_t before = handler->clicks.size();
+        ClickAt(window.Get(), 10, y, Button::Right);
+        EXPECT_TRUE(WaitFor([&] { return handler->clicks.size() > before; }));
+    };
+    click(25);
+    click(75);
+    click(250);
+    view->SelectAll();
+    click(110);
+    EXPECT_THAT(handler->clicks, ElementsAre("image cid:Pic@xlink http://example.com/A",
+                                             "link http://example.com/B", "", "text"));
+}
+
+TEST_F(BrowserTest, KnowsItsIdFromItsFirstMomentToItsLast) {
+    struct LifeCycle : CBaseMiniComImplT<LifeCycle, IBrowserViewLifeCycle> {
+        void OnUICreated() override { events.push_back(view->GetBrowserId()); }
+        void OnUIDestroy() override { events.push_back(-view->GetBrowserId()); }
+        IChromeViewAction* view = nullptr;
+        std::vector<int> events;
+    };
+    const CMiniComPointerT<LifeCycle> lifeCycle(new LifeCycle);
+    lifeCycle->view = view;
+    view->SetViewLifeCycle(lifeCycle.Get());
+    const int id = view->GetBrowserId();
+    EXPECT_GT(id, 0);
+    // The page closes the window that it is in.
+    view->AddJavaCallback(new PageCalls([this](const std::string&, const ReplyPointer& reply) {
+        window->Close(1);
+        reply->Answer(nullptr);
+        return true;
+    }));
+    factory->pages["fs://res/page.html"] = {"<script>callNative('close')</script>"};
+    view->OpenUrl(L"fs://res/page.html");
+    EXPECT_TRUE(WaitFor([&] { return lifeCycle->events.size() == 2; }));
+    EXPECT_THAT(lifeCycle->events, ElementsAre(id, -id));
+}

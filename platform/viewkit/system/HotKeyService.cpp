@@ -1,0 +1,74 @@
+#include "platform/viewkit/system/HotKeyService.h"
+
+#include "platform/viewkit/app/Registry.h"
+#include "platform/viewkit/window/Window.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace Viewkit {
+namespace {
+
+// What OnKey gets: leads to the window of the key.
+class KeyTarget : public CBaseMiniComImplT<KeyTarget, ZQ::UI::IQueryObject> {
+public:
+    explicit KeyTarget(ZQ::UI::INativeWindow* window) : m_window(window) {}
+    void* GetAction(const char* name) override {
+        return std::strcmp(name, "INativeWindow") == 0 ? m_window.Get() : nullptr;
+    }
+
+private:
+    const CMiniComPointerT<ZQ::UI::INativeWindow> m_window;
+};
+
+const ProvidesService<ZQ::Services::INativeHotKeyService, HotKeyService> provider;
+
+} // namespace
+
+void HotKeyService::RegisterForApplication(const char* key, Callback* callback) {
+    Register(key, Scope::Application, "", callback);
+}
+
+void HotKeyService::RegisterForWindow(const char* key, const char* windowId, Callback* callback) {
+    Register(key, Scope::Window, windowId, callback);
+}
+
+void HotKeyService::RegisterForView(const char* key, const char* viewName, Callback* callback) {
+    Register(key, Scope::View, viewName, callback);
+}
+
+void HotKeyService::Register(const char* key, Scope scope, const char* name, Callback* callback) {
+    const auto sequence = QKeySequence::fromString(QString::fromUtf8(key), QKeySequence::PortableText);
+    if (!sequence.isEmpty() && callback)
+        m_bindings.push_back({sequence, scope, name, callback});
+}
+
+const HotKeyService::Binding* HotKeyService::Find(const QKeySequence& key, Scope scope,
+                                                  const char* name) const {
+    const auto found = std::ranges::find_if(m_bindings, [&](const Binding& binding) {
+        return binding.key == key && binding.scope == scope && binding.name == name;
+    });
+    return found == m_bindings.end() ? nullptr : &*found;
+}
+
+const HotKeyService::Binding* HotKeyService::FindNarrowest(const QKeySequence& key, const QWidget& receiver,
+                                                           Window& window) const {
+    for (Control* control = Control::Of(&receiver); control; control = control->Container())
+        if (const Binding* binding = Find(key, Scope::View, control->GetName()))
+            return binding;
+    if (const Binding* binding = Find(key, Scope::Window, window.GetId()))
+        return binding;
+    return Find(key, Scope::Application, "");
+}
+
+bool HotKeyService::Run(const QKeySequence& key, const QWidget& receiver, Window& window) const {
+    const Binding* binding = FindNarrowest(key, receiver, window);
+    if (!binding)
+        return false;
+    const auto callback = binding->callback;
+    const CMiniComPointerT<ZQ::UI::IQueryObject> target(new KeyTarget(&window));
+    Guarded("hot key", [&] { callback->OnKey(target.Get()); });
+    return true;
+}
+
+} // namespace Viewkit

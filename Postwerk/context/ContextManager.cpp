@@ -63,8 +63,10 @@ private:
 
 IContextManager::context_ptr ContextManagerImpl::CreateOne(const std::string& folder) {
     const auto context = boost::make_shared<CEMailContext>(++m_lastId);
-    if (!context->DoInit(folder))
+    if (!context->DoInit(folder)) {
+        context->ContinueStop(); // its parts hold it
         return nullptr;
+    }
     __Add(context);
     return context;
 }

@@ -26,7 +26,7 @@ public:
     virtual bool IsCurrentContext(int id) = 0;
     virtual std::vector<context_ptr> GetList() = 0;
     virtual void LoadFromCache() = 0; // application loop
-    // For a login in progress: it belongs to the login until UpdateContext makes it an account.
+    // For a login in progress, which passes it to UpdateContext or, given up, stops it.
     virtual context_ptr CreateTmpContext() = 0;
     virtual void UpdateContext(const context_ptr& context) = 0;   // application loop
     virtual void Delete(const context_ptr& context) = 0;          // UI thread

@@ -109,13 +109,14 @@ void CEMailContext::AsyncStop() {
 }
 
 void CEMailContext::ContinueStop() {
+    boost::shared_ptr<CBaseContextObject> network, settings;
     boost::shared_ptr<CApplicationResource> services;
-    boost::shared_ptr<CBaseContextObject> settings;
     boost::shared_ptr<IEMailAccountManager> account;
     boost::shared_ptr<CEMailUINotifyManager> notify;
     {
         // Their destructors run outside the lock.
         const std::lock_guard lock(m_mutex);
+        network.swap(m_networkSolution);
         services.swap(m_appRes);
         settings.swap(m_settingManager);
         account.swap(m_accountManager);

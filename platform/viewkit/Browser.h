@@ -111,7 +111,8 @@ struct ZORVAN_API IChromeAppCallback : IMiniComBase {
 
 // What holds for all browser views; the application object answers the name "IChromeAppFeature" with it.
 struct ZORVAN_API IChromeAppFeature : IMiniComBase {
-    // "proxy-server=https=http://host:port" sets a proxy at run time, the empty text clears it.
+    // "proxy-server=https=http://host:port" sets a proxy for the views that are made from now on, the empty
+    // text clears it.
     virtual void SetSwitch(const char* text) = 0;
     virtual void SetAppCallback(IChromeAppCallback* callback) = 0;
     // Prefix: "fs://", "cid:", "avatar://", "zorvan://", "localfile://" or "zorvanplugin://".

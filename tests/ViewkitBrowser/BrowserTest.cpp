@@ -1,64 +1,13 @@
-#include "platform/viewkit/Testing.h"
-#include "tests/ViewkitBrowser/Pages.h"
-#include "tests/viewkit/Helpers.h"
+#include "tests/ViewkitBrowser/Browser.h"
 
 #include <gmock/gmock.h>
 
 #include <thread>
 
-using namespace ZQ::Testing;
 using testing::Contains;
 using testing::ElementsAre;
 using testing::Pair;
 using testing::UnorderedElementsAre;
-
-namespace {
-
-// A window that is all browser view, and a program that serves its pages.
-class BrowserTest : public testing::Test {
-protected:
-    BrowserTest() {
-        AddLayout("browser.xml", R"(<window id="test" width="400" height="300">
-            <browser name="view" weight="1"/></window>)");
-        window = Services().GetXmlUIService()->CreateNativeWindow("browser.xml");
-        control = window->FindControl("view");
-        view = static_cast<IChromeViewAction*>(control->GetAction("IChromeViewAction"));
-        view->SetDocumentEventCallback(document.Get());
-        view->AddJavaCallback(new PageCalls([this](const std::string& text, const ReplyPointer&) {
-            calls.push_back(text);
-            return false;
-        }));
-        ZQ::UI::GetApplication()->QueryInterface("IChromeAppFeature", feature.ReceiveVoid());
-        for (const char* prefix :
-             {"fs://", "cid:", "avatar://", "zorvan://", "localfile://", "zorvanplugin://"})
-            feature->RegisterSchemeHandlerFactory(prefix, factory.Get());
-        window->Show();
-    }
-    ~BrowserTest() override {
-        window->Close(1);
-        Settle();
-    }
-
-    void Open(const std::string& html) {
-        factory->pages["fs://res/page.html"] = {html};
-        const int before = document->finished;
-        view->OpenUrl(L"fs://res/page.html");
-        ASSERT_TRUE(WaitFor([&] { return document->finished > before; }, 20000));
-    }
-    bool WaitForTitle(const std::wstring& title) {
-        return WaitFor([&] { return document->title == title; });
-    }
-
-    CMiniComPointerT<ZQ::UI::INativeWindow> window;
-    ZQ::UI::IUIObject* control = nullptr;
-    IChromeViewAction* view = nullptr;
-    CMiniComPointerT<IChromeAppFeature> feature;
-    const CMiniComPointerT<PageFactory> factory{new PageFactory};
-    const CMiniComPointerT<DocumentEvents> document{new DocumentEvents};
-    std::vector<std::string> calls;
-};
-
-} // namespace
 
 TEST_F(BrowserTest, AnswersPageCallsAtOnceLaterFromAnotherThreadOrNever) {
     ReplyPointer later;

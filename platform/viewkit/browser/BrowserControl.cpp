@@ -9,8 +9,12 @@
 namespace Viewkit {
 namespace {
 
+// The engine's library lies beside the toolkit's own.
 MakeEngineView LoadEngine() {
-    void* library = dlopen(BROWSER_LIBRARY, RTLD_NOW);
+    Dl_info toolkit{};
+    dladdr(reinterpret_cast<void*>(&LoadEngine), &toolkit);
+    const std::string path(toolkit.dli_fname);
+    void* library = dlopen((path.substr(0, path.rfind('/') + 1) + BROWSER_LIBRARY).c_str(), RTLD_NOW);
     if (!library)
         Log("browser", dlerror());
     return library ? reinterpret_cast<MakeEngineView>(dlsym(library, kMakeEngineView)) : nullptr;

@@ -3,6 +3,8 @@
 #include "platform/viewkit/webengine/BrowserView.h"
 #include "platform/viewkit/webengine/OwnSchemes.h"
 
+#include <QLoggingCategory>
+
 #include <unistd.h>
 
 using namespace Viewkit;
@@ -11,6 +13,8 @@ extern "C" ZORVAN_API EngineView MakeViewkitEngineView(const SchemeFactories& fa
     [[maybe_unused]] static const bool prepared = [] {
         if (geteuid() == 0) // the engine's sandbox refuses to start for root
             qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
+        if (!qEnvironmentVariableIsSet("QT_LOGGING_RULES"))
+            QLoggingCategory::setFilterRules("qt.webenginecontext*=false"); // thirty lines at every start
         RegisterOwnSchemes();
         return true;
     }();

@@ -321,6 +321,8 @@ void Control::Repolish() {
 }
 
 ZQ::UI::IUIObject* Control::FindChild(const char* name) {
+    if (!name || !*name)
+        return nullptr;
     for (Control* const child : Children()) {
         if (child->m_name == name)
             return child;

@@ -1,0 +1,90 @@
+#include "platform/viewkit/Controls.h"
+#include "platform/viewkit/app/Text.h"
+#include "platform/viewkit/layout/ElementRegistry.h"
+#include "platform/viewkit/layout/LayoutFile.h"
+
+#include <QInputMethodEvent>
+#include <QKeyEvent>
+#include <QLineEdit>
+
+#include <cstring>
+
+namespace Viewkit {
+namespace {
+
+class LineEdit : public QLineEdit {
+public:
+    std::function<void(const QString&)> typed; // characters on their way into the field
+    int CaretX() const { return cursorRect().center().x(); }
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override {
+        if (!(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)))
+            typed(event->text());
+        QLineEdit::keyPressEvent(event);
+    }
+    void inputMethodEvent(QInputMethodEvent* event) override {
+        typed(event->commitString());
+        QLineEdit::inputMethodEvent(event);
+    }
+};
+
+class Edit : public Control, public ZQ::UI::IEditViewAction {
+public:
+    Edit() : Control(new LineEdit) {
+        Field().typed = [this](const QString& text) { Typed(text.toStdWString()); };
+        QObject::connect(&Field(), &QLineEdit::textChanged, this, [this] {
+            if (const auto callback = m_callback)
+                Call([&] { callback->OnTextChanged(this); });
+        });
+    }
+
+    bool SetAttribute(const QString& name, const QString& value) override {
+        if (name == "hint")
+            Field().setPlaceholderText(TextOfId(value));
+        else if (name == "password")
+            Field().setEchoMode(value == "yes" ? QLineEdit::Password : QLineEdit::Normal);
+        else
+            return Control::SetAttribute(name, value);
+        return true;
+    }
+
+    void* GetAction(const char* name) override {
+        return std::strcmp(name, "IEditViewAction") == 0 ? static_cast<ZQ::UI::IEditViewAction*>(this) : nullptr;
+    }
+
+    bool OnKeyDown(int key, bool) override {
+        bool handled = false;
+        if (const auto callback = m_callback)
+            Call([&] { callback->OnKeyDown(key, &handled); });
+        return handled;
+    }
+    void OnMouse(MouseAction& action) override {
+        action.taken |= action.kind == MouseAction::Click || action.kind == MouseAction::DoubleClick;
+        Control::OnMouse(action);
+    }
+
+    void SetCallback(ZQ::UI::ITextChangedCallback* callback) override { m_callback = callback; }
+    int GetCaretX() override { return Field().CaretX(); }
+    int GetCaretPos() override { return Field().cursorPosition(); }
+    void SetHint(const wchar_t* hint) override { Field().setPlaceholderText(FromWide(hint)); }
+    void SetReadOnly(bool readOnly) override { Field().setReadOnly(readOnly); }
+
+private:
+    void ShowText(const QString& text) override { Field().setText(text); }
+    QString ShownText() const override { return Field().text(); }
+
+    void Typed(const std::wstring& text) {
+        if (const auto callback = m_callback)
+            for (const wchar_t character : text)
+                Call([&] { callback->OnChar(character); });
+    }
+    LineEdit& Field() const { return *static_cast<LineEdit*>(Widget()); }
+
+    CMiniComPointerT<ZQ::UI::ITextChangedCallback> m_callback;
+};
+
+const Element<Edit> edit("edit");
+
+} // namespace
+} // namespace Viewkit

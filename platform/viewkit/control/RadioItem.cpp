@@ -1,0 +1,143 @@
+#include "platform/viewkit/control/RadioItem.h"
+
+#include "platform/viewkit/control/Icon.h"
+#include "platform/viewkit/layout/ElementRegistry.h"
+
+#include <QRadioButton>
+
+#include <algorithm>
+#include <cstring>
+
+namespace Viewkit {
+namespace {
+
+const Element<RadioItem> radio("radio");
+const Element<Group> group("group");
+
+void Collect(const Control& around, std::vector<RadioItem*>& items) {
+    for (Control* const child : around.Children()) {
+        if (auto* const item = dynamic_cast<RadioItem*>(child))
+            items.push_back(item);
+        else if (!dynamic_cast<Group*>(child))
+            Collect(*child, items);
+    }
+}
+
+QRadioButton& MarkOf(const Control& mark) {
+    return *static_cast<QRadioButton*>(mark.Widget());
+}
+
+} // namespace
+
+RadioItem::RadioItem() : m_mark(new Control(new QRadioButton)) {
+    Area()->arrangement.direction = Direction::Row;
+    QRadioButton& mark = MarkOf(*m_mark);
+    mark.setAutoExclusive(false); // the group decides
+    mark.setAttribute(Qt::WA_TransparentForMouseEvents);
+    QObject::connect(&mark, &QRadioButton::clicked, this, [this] { Pick(); }); // by the keyboard
+    m_mark->SetLayout({.weight = 1});
+    AddChild(m_mark.Get());
+}
+
+void RadioItem::Show(bool checked) {
+    MarkOf(*m_mark).setChecked(checked);
+    SetSelected(checked);
+}
+
+bool RadioItem::SetAttribute(const QString& name, const QString& value) {
+    if (name != "checked")
+        return Panel::SetAttribute(name, value);
+    Show(value == "yes");
+    return true;
+}
+
+void* RadioItem::GetAction(const char* name) {
+    return std::strcmp(name, "ICheckableAction") == 0 ? static_cast<ZQ::UI::ICheckableAction*>(this)
+                                                      : Panel::GetAction(name);
+}
+
+void RadioItem::OnMouse(MouseAction& action) {
+    if (action.kind == MouseAction::Click && !action.taken)
+        Pick();
+    Control::OnMouse(action);
+    action.taken |= action.kind != MouseAction::RightClick;
+}
+
+void RadioItem::Pick() {
+    if (IsChecked())
+        return Show(true); // the keyboard has switched the mark off
+    SetChecked(true);
+    if (const auto listener = m_listener)
+        Call([&] { listener->OnCheckedChanged(this, true); });
+}
+
+void RadioItem::OnLookChanged() {
+    ShowIcon(MarkOf(*m_mark), m_icon.Get());
+}
+
+void RadioItem::SetChecked(bool checked) {
+    Group* const group = AroundIt();
+    if (checked && group)
+        group->CheckItem(this);
+    else
+        Show(checked);
+}
+
+bool RadioItem::IsChecked() {
+    return IsSelected();
+}
+
+void RadioItem::SetIcon(ZQ::UI::INativeDrawable* icon) {
+    m_icon = icon;
+    OnLookChanged();
+}
+
+void RadioItem::ShowText(const QString& text) {
+    MarkOf(*m_mark).setText(QString(text).replace('&', "&&"));
+}
+
+Group* RadioItem::AroundIt() const {
+    for (Control* around = Container(); around; around = around->Container())
+        if (auto* const group = dynamic_cast<Group*>(around))
+            return group;
+    return nullptr;
+}
+
+void* Group::GetAction(const char* name) {
+    return std::strcmp(name, "IRadioGroupAction") == 0 ? static_cast<ZQ::UI::IRadioGroupAction*>(this)
+                                                       : Panel::GetAction(name);
+}
+
+void Group::CheckItem(const char* name) {
+    CheckItem(FindChild(name));
+}
+
+void Group::CheckItem(ZQ::UI::IUIObject* wanted) {
+    const auto items = Items();
+    const auto found = std::ranges::find(items, wanted);
+    if (found == items.end() || (*found)->IsChecked())
+        return;
+    for (RadioItem* const item : items)
+        item->Show(item == *found);
+    if (const auto listener = m_listener)
+        Call([&] { listener->OnItemChecked(this, wanted); });
+}
+
+void Group::ClearChecked() {
+    for (RadioItem* const item : Items())
+        item->Show(false);
+}
+
+ZQ::UI::IUIObject* Group::GetCheckedItem() {
+    const auto items = Items();
+    const auto found = std::ranges::find_if(items, &RadioItem::IsChecked);
+    return found == items.end() ? nullptr : *found;
+}
+
+std::vector<RadioItem*> Group::Items() const {
+    std::vector<RadioItem*> items;
+    Collect(*this, items);
+    return items;
+}
+
+} // namespace Viewkit

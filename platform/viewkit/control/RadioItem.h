@@ -1,0 +1,57 @@
+#pragma once
+
+#include "platform/viewkit/control/Panel.h"
+
+class QRadioButton;
+
+namespace Viewkit {
+
+class Group;
+
+// One of several, or a tab: a mark with a text, and room for more controls behind it, such as a badge.
+class RadioItem : public Panel, public ZQ::UI::ICheckableAction {
+public:
+    RadioItem();
+
+    // Shows the state, without a word to anybody.
+    void Show(bool checked);
+
+    bool SetAttribute(const QString& name, const QString& value) override;
+    void* GetAction(const char* name) override;
+    void OnMouse(MouseAction& action) override;
+    void OnLookChanged() override;
+
+    void SetChecked(bool checked) override;
+    bool IsChecked() override;
+    void SetToolTip(const wchar_t* text) override { Control::SetToolTip(text); }
+    void SetIcon(ZQ::UI::INativeDrawable* icon) override;
+    void SetListener(ZQ::UI::IOnCheckedChangeListener* listener) override { m_listener = listener; }
+
+private:
+    void ShowText(const QString& text) override;
+    void Pick(); // by the person
+    Group* AroundIt() const;
+
+    CMiniComPointerT<Control> m_mark;
+    CMiniComPointerT<ZQ::UI::IOnCheckedChangeListener> m_listener;
+    CMiniComPointerT<ZQ::UI::INativeDrawable> m_icon;
+};
+
+// A panel of which at most one radio item, at any depth, is checked.
+class Group : public Panel, public ZQ::UI::IRadioGroupAction {
+public:
+    void* GetAction(const char* name) override;
+
+    void CheckItem(const char* name) override;
+    void CheckItem(ZQ::UI::IUIObject* item) override;
+    void ClearChecked() override;
+    ZQ::UI::IUIObject* GetCheckedItem() override;
+    void SetListener(ZQ::UI::IItemCheckedListener* listener) override { m_listener = listener; }
+
+private:
+    std::vector<RadioItem*> Items() const;
+
+    CMiniComPointerT<ZQ::UI::IItemCheckedListener> m_listener;
+};
+
+} // namespace Viewkit

@@ -1,0 +1,29 @@
+#include "platform/viewkit/Popover.h"
+
+#include "platform/viewkit/app/Registry.h"
+#include "platform/viewkit/window/Window.h"
+
+#include <cstring>
+
+namespace Viewkit {
+namespace {
+
+class Popover : public CBaseMiniComImplT<Popover, ZQ::UI::IQueryObject>, public ZQ::UI::IPopoverAction {
+public:
+    void* GetAction(const char* name) override {
+        return std::strcmp(name, "IPopoverAction") == 0 ? static_cast<ZQ::UI::IPopoverAction*>(this) : nullptr;
+    }
+
+    void Popup(ZQ::UI::INativeWindow* window, bool activate) override {
+        if (!window)
+            return;
+        static_cast<Window*>(window)->SetPopover(true);
+        window->SetEnableActivate(activate);
+        window->Show();
+    }
+};
+
+const ProvidesClass popover("popover", []() -> ZQ::UI::IQueryObject* { return new Popover; });
+
+} // namespace
+} // namespace Viewkit

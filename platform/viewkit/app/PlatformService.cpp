@@ -13,7 +13,9 @@ namespace {
 
 class PlatformService : public CBaseMiniComImplT<PlatformService, ZQ::Services::INativePlatformService> {
 public:
-    void OpenFile(const wchar_t* path) override { QDesktopServices::openUrl(QUrl::fromLocalFile(FromWide(path))); }
+    void OpenFile(const wchar_t* path) override {
+        QDesktopServices::openUrl(QUrl::fromLocalFile(FromWide(path)));
+    }
     void OpenUrl(const wchar_t* url) override { QDesktopServices::openUrl(QUrl(FromWide(url))); }
 
     bool GetIconByExt(const wchar_t* extension, ZQ::Services::INativeImage** out) override {
@@ -31,7 +33,8 @@ public:
     }
 };
 
-const ProvidesFeature<ZQ::Services::INativePlatformService, PlatformService> provider("INativePlatformService");
+const ProvidesFeature<ZQ::Services::INativePlatformService, PlatformService>
+    provider("INativePlatformService");
 
 } // namespace
 } // namespace Viewkit

@@ -20,7 +20,7 @@ public:
             return Control::SetAttribute(name, value);
         m_icon = DrawableOf(value);
         OnLookChanged();
-        return m_icon.Get();
+        return true;
     }
 
     // The mouse has pressed it already.

@@ -9,11 +9,13 @@
 namespace Viewkit {
 namespace {
 
-// Reports only what the person does. A passive one shows a state and lets the mouse through to what it lies on.
+// Reports only what the person does. A passive one shows a state and lets the mouse through to what it lies
+// on.
 class Check : public Control, public ZQ::UI::ICheckableAction {
 public:
     Check() : Control(new QCheckBox) {
         Box().setFocusPolicy(Qt::TabFocus);
+        Box().setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed); // where it takes clicks, and no more
         QObject::connect(&Box(), &QCheckBox::clicked, this, [this](bool checked) {
             if (const auto listener = m_listener)
                 Call([&] { listener->OnCheckedChanged(this, checked); });
@@ -32,7 +34,8 @@ public:
     }
 
     void* GetAction(const char* name) override {
-        return std::strcmp(name, "ICheckableAction") == 0 ? static_cast<ZQ::UI::ICheckableAction*>(this) : nullptr;
+        return std::strcmp(name, "ICheckableAction") == 0 ? static_cast<ZQ::UI::ICheckableAction*>(this)
+                                                          : nullptr;
     }
 
     void OnMouse(MouseAction& action) override {

@@ -117,6 +117,11 @@ bool Control::SetAttribute(const QString& name, const QString& value) {
         m_layout.weight = number;
     else if (name == "visible" && good)
         SetVisible(number);
+    else if (name == "place")
+        m_place = value == "start"    ? Place::Start
+                  : value == "center" ? Place::Center
+                  : value == "end"    ? Place::End
+                                      : Place::Usual;
     else if (name == "margin")
         return ReadMargins(value, m_layout);
     else

@@ -15,6 +15,10 @@ namespace Viewkit {
 
 class Window;
 
+// Where a control stands across the direction of its panel. Usual: it fills the room when it can grow, else
+// it stands in the middle of a row and at the start of a column.
+enum class Place { Usual, Start, Center, End };
+
 // A mouse action on its way from the innermost control up to the window.
 struct MouseAction {
     enum Kind { Press, Click, RightClick, DoubleClick };
@@ -112,6 +116,7 @@ public:
 
     // Whether the panel around it gives it a place.
     bool TakesSpace() const { return m_visible != 0 && m_shownByContainer; }
+    Place PlaceAcross() const { return m_place; }
     static bool ReadMargins(const QString& value, ZQ::UI::layout_record_t& layout);
 
 protected:
@@ -145,6 +150,7 @@ private:
     QString m_text;
     std::wstring m_returnedText;
     ZQ::UI::layout_record_t m_layout;
+    Place m_place = Place::Usual;
     ZQ::UI::visibility_type_t m_visible = 1;
     bool m_shownByContainer = true, m_selected = false, m_silent = false, m_destroying = false;
     int m_state = 1;

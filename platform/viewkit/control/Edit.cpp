@@ -50,7 +50,8 @@ public:
     }
 
     void* GetAction(const char* name) override {
-        return std::strcmp(name, "IEditViewAction") == 0 ? static_cast<ZQ::UI::IEditViewAction*>(this) : nullptr;
+        return std::strcmp(name, "IEditViewAction") == 0 ? static_cast<ZQ::UI::IEditViewAction*>(this)
+                                                         : nullptr;
     }
 
     bool OnKeyDown(int key, bool) override {

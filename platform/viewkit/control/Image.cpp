@@ -1,5 +1,5 @@
-#include "platform/viewkit/Controls.h"
 #include "platform/viewkit/image/Image.h"
+#include "platform/viewkit/Controls.h"
 #include "platform/viewkit/layout/ElementRegistry.h"
 #include "platform/viewkit/look/Resources.h"
 
@@ -60,15 +60,17 @@ public:
 
     bool SetAttribute(const QString& name, const QString& value) override {
         if (name == "image")
-            return SetDrawable(DrawableOf(value).Get()), Shown().drawable.Get();
-        if (name != "round")
+            SetDrawable(DrawableOf(value).Get());
+        else if (name == "round")
+            Shown().round = value == "yes";
+        else
             return Control::SetAttribute(name, value);
-        Shown().round = value == "yes";
         return true;
     }
 
     void* GetAction(const char* name) override {
-        return std::strcmp(name, "IImageViewAction") == 0 ? static_cast<ZQ::UI::IImageViewAction*>(this) : nullptr;
+        return std::strcmp(name, "IImageViewAction") == 0 ? static_cast<ZQ::UI::IImageViewAction*>(this)
+                                                          : nullptr;
     }
 
     void SetImage(ZQ::Services::INativeImage* image) override {

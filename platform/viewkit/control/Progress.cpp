@@ -21,7 +21,8 @@ public:
     }
 
     void* GetAction(const char* name) override {
-        return std::strcmp(name, "IProgressBarAction") == 0 ? static_cast<ZQ::UI::IProgressBarAction*>(this) : nullptr;
+        return std::strcmp(name, "IProgressBarAction") == 0 ? static_cast<ZQ::UI::IProgressBarAction*>(this)
+                                                            : nullptr;
     }
     void SetRange(int min, int max) override { Bar().setRange(min, max); }
     void SetPosition(int position) override {
@@ -74,8 +75,9 @@ class Busy : public Control, public ZQ::UI::IIndicatorViewAction {
 public:
     Busy() : Control(new BusyWidget) {}
     void* GetAction(const char* name) override {
-        return std::strcmp(name, "IIndicatorViewAction") == 0 ? static_cast<ZQ::UI::IIndicatorViewAction*>(this)
-                                                              : nullptr;
+        return std::strcmp(name, "IIndicatorViewAction") == 0
+                   ? static_cast<ZQ::UI::IIndicatorViewAction*>(this)
+                   : nullptr;
     }
     void Start() override { Shown().Turn(true); }
     void Stop() override { Shown().Turn(false); }

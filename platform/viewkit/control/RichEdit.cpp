@@ -19,8 +19,8 @@ class TextField : public QPlainTextEdit {
     }
 };
 
-// Text of several lines. Return makes a new line only where the editor wants it; else it is reported, and the window
-// hears of it too.
+// Text of several lines. Return makes a new line only where the editor wants it; else it is reported, and the
+// window hears of it too.
 class RichEdit : public Control, public ZQ::UI::IUIRichEditAction {
 public:
     RichEdit() : Control(new TextField) { Field().setTabChangesFocus(true); }
@@ -33,7 +33,8 @@ public:
     }
 
     void* GetAction(const char* name) override {
-        return std::strcmp(name, "IUIRichEditAction") == 0 ? static_cast<ZQ::UI::IUIRichEditAction*>(this) : nullptr;
+        return std::strcmp(name, "IUIRichEditAction") == 0 ? static_cast<ZQ::UI::IUIRichEditAction*>(this)
+                                                           : nullptr;
     }
 
     bool OnKeyDown(int key, bool ctrl) override {

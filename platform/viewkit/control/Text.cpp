@@ -35,7 +35,8 @@ public:
     QSize minimumSizeHint() const override {
         ensurePolished();
         const QFontMetrics metrics(Face());
-        return QSize(text.isEmpty() ? 0 : metrics.averageCharWidth() * 2, metrics.height()).grownBy(contentsMargins());
+        return QSize(text.isEmpty() ? 0 : metrics.averageCharWidth() * 2, metrics.height())
+            .grownBy(contentsMargins());
     }
 
     bool hasHeightForWidth() const override { return wrap; }
@@ -90,24 +91,27 @@ private:
 
 class Text : public Control, public ZQ::UI::ITextViewAction {
 public:
-    Text() : Control(new TextWidget) { Shown().setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Preferred); }
+    Text() : Control(new TextWidget) { SetWrap(false); }
 
     bool SetAttribute(const QString& name, const QString& value) override {
         if (name == "wrap")
-            Shown().wrap = value == "yes";
+            SetWrap(value == "yes");
         else if (name == "align")
-            Shown().alignment = value == "center" ? Qt::AlignHCenter : value == "end" ? Qt::AlignRight : Qt::AlignLeft;
+            Shown().alignment = value == "center" ? Qt::AlignHCenter
+                                : value == "end"  ? Qt::AlignRight
+                                                  : Qt::AlignLeft;
         else
             return Control::SetAttribute(name, value);
         return true;
     }
 
     void* GetAction(const char* name) override {
-        return std::strcmp(name, "ITextViewAction") == 0 ? static_cast<ZQ::UI::ITextViewAction*>(this) : nullptr;
+        return std::strcmp(name, "ITextViewAction") == 0 ? static_cast<ZQ::UI::ITextViewAction*>(this)
+                                                         : nullptr;
     }
 
     void SetSingleLine(bool singleLine) override {
-        Shown().wrap = !singleLine;
+        SetWrap(!singleLine);
         Changed();
     }
     void SetFont(ZQ::UI::INativeFont* font) override {
@@ -126,6 +130,10 @@ private:
             return;
         Shown().text = text;
         Changed();
+    }
+    void SetWrap(bool wrap) {
+        Shown().wrap = wrap;
+        Shown().setSizePolicy(QSizePolicy::Preferred, wrap ? QSizePolicy::Preferred : QSizePolicy::Fixed);
     }
     void Changed() {
         Shown().updateGeometry();

@@ -62,7 +62,7 @@ int SizeAcross(const Axis& axis, const Item& item, int room) {
         return std::min(stated, room);
     const QSizePolicy policy = widget->sizePolicy();
     const auto across = axis.row ? policy.verticalPolicy() : policy.horizontalPolicy();
-    if (across & QSizePolicy::GrowFlag)
+    if (item.control->PlaceAcross() == Place::Usual && across & QSizePolicy::GrowFlag)
         return room;
     return std::min(room, axis.row ? HeightFor(item, item.size) : WidthOf(item));
 }
@@ -131,6 +131,20 @@ void SizeAlong(const Axis& axis, std::vector<Item>& items, QSize area, int gap) 
         Squeeze(items, -room);
 }
 
+int FreeBefore(const Axis& axis, const Item& item, int free) {
+    switch (item.control->PlaceAcross()) {
+    case Place::Start:
+        return 0;
+    case Place::Center:
+        return free / 2;
+    case Place::End:
+        return free;
+    case Place::Usual:
+        return axis.row ? free / 2 : 0;
+    }
+    return 0;
+}
+
 void PlaceLine(const Axis& axis, std::vector<Item>& items, const QRect& area, int gap) {
     SizeAlong(axis, items, area.size(), gap);
     const QPoint origin = area.topLeft();
@@ -139,7 +153,7 @@ void PlaceLine(const Axis& axis, std::vector<Item>& items, const QRect& area, in
     for (const Item& item : items) {
         const int room = axis.Across(area.size()) - axis.MarginsAcross(item);
         const int size = SizeAcross(axis, item, room);
-        const int across = start + Axis{!axis.row}.Before(item) + (axis.row ? (room - size) / 2 : 0);
+        const int across = start + Axis{!axis.row}.Before(item) + FreeBefore(axis, item, room - size);
         along += axis.Before(item);
         item.control->Widget()->setGeometry(axis.Rect(along, across, item.size, size));
         along += item.size + axis.After(item) + gap;

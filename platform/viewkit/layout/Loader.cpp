@@ -41,6 +41,8 @@ void Fill(Control& control, const LayoutNode& node) {
 // The outermost control of a window. Its own attributes belong to the window, the others to the panel.
 class WindowRoot : public Panel {
 public:
+    WindowRoot() { SetStyle("window"); }
+
     bool SetAttribute(const QString& name, const QString& value) override {
         if (name == "id")
             id = value.toStdString();

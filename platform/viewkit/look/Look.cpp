@@ -7,6 +7,7 @@
 #include "platform/viewkit/layout/LayoutFile.h"
 
 #include <QApplication>
+#include <QDir>
 #include <QFile>
 #include <QPainter>
 #include <QPalette>
@@ -49,8 +50,9 @@ Book ReadBook() {
             font.setBold(node.Attribute("bold") == "yes");
             book.fonts[name] = font;
         } else if (node.tag == "style") {
+            static const QRegularExpression self("\\bself\\b");
             const QString own = QString::fromStdString("[look=\"" + name + "\"]");
-            book.styles += QString(node.content).replace('&', own);
+            book.styles += QString(node.content).replace(self, own);
         } else {
             Log("look.xml", qPrintable("unknown element " + node.tag));
         }
@@ -63,18 +65,27 @@ const Book& TheBook() {
     return book;
 }
 
-// "@name" stands for a colour.
-QString WithColors(const QString& text) {
+// What "@name" stands for in a style sheet.
+QString SheetValue(const std::string& name) {
+    if (const auto color = Color(name))
+        return color->name(QColor::HexArgb);
+    if (const auto font = Font(name))
+        return QString("%1 %2px \"%3\"")
+            .arg(font->bold() ? "bold" : "normal")
+            .arg(font->pixelSize())
+            .arg(font->family());
+    Log("look.xml", ("unknown colour or font " + name).c_str());
+    return "magenta";
+}
+
+QString WithValues(const QString& text) {
     static const QRegularExpression name("@(\\w+)");
     QString result;
     qsizetype done = 0;
     for (auto match = name.globalMatch(text); match.hasNext();) {
         const auto found = match.next();
-        const auto color = Color(found.captured(1).toStdString());
-        if (!color)
-            Log("look.xml", qPrintable("unknown colour " + found.captured(1)));
         result += QStringView(text).mid(done, found.capturedStart() - done);
-        result += color.value_or(QColor(Qt::magenta)).name(QColor::HexArgb);
+        result += SheetValue(found.captured(1).toStdString());
         done = found.capturedEnd();
     }
     result += QStringView(text).mid(done);
@@ -113,7 +124,7 @@ void Apply() {
     if (const auto font = Font("normal"))
         QApplication::setFont(*font);
     QApplication::setPalette(Palette());
-    qApp->setStyleSheet(WithColors(TheBook().styles));
+    qApp->setStyleSheet(WithValues(TheBook().styles));
     for (QWidget* const widget : QApplication::allWidgets())
         if (Control* const control = Control::Of(widget); control && control->Widget() == widget)
             control->OnLookChanged();
@@ -122,6 +133,7 @@ void Apply() {
 void Begin() {
     s_dark = QApplication::palette().color(QPalette::Window).lightness() < 128;
     QApplication::setStyle(QStyleFactory::create("Fusion"));
+    QDir::addSearchPath("image", ResourceFile("image")); // for "url(image:name.svg)" in styles
     Apply();
 }
 

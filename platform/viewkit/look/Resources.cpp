@@ -2,6 +2,7 @@
 
 #include "platform/viewkit/Services.h"
 #include "platform/viewkit/app/Application.h"
+#include "platform/viewkit/app/Barrier.h"
 #include "platform/viewkit/app/Registry.h"
 #include "platform/viewkit/app/Text.h"
 #include "platform/viewkit/image/Image.h"
@@ -73,7 +74,8 @@ const ProvidesService<ZQ::UI::INativeResourceService, ResourceService> provider;
 
 CMiniComPointerT<ZQ::UI::INativeDrawable> DrawableOf(const QString& name) {
     CMiniComPointerT<ZQ::UI::INativeDrawable> drawable;
-    Eternal<ResourceService>()->LoadDrawable(name.toUtf8().constData(), drawable.Receive());
+    if (!Eternal<ResourceService>()->LoadDrawable(name.toUtf8().constData(), drawable.Receive()))
+        Log("no such picture", name.toUtf8().constData());
     return drawable;
 }
 

@@ -8,7 +8,7 @@
 
 namespace Viewkit {
 
-// The resource with this name, or null.
+// The picture with this name; null, with a line in the log, when there is none.
 CMiniComPointerT<ZQ::UI::INativeDrawable> DrawableOf(const QString& name);
 
 QColor ColorOf(ZQ::UI::INativeColor& color);

@@ -11,7 +11,8 @@ namespace {
 class Popover : public CBaseMiniComImplT<Popover, ZQ::UI::IQueryObject>, public ZQ::UI::IPopoverAction {
 public:
     void* GetAction(const char* name) override {
-        return std::strcmp(name, "IPopoverAction") == 0 ? static_cast<ZQ::UI::IPopoverAction*>(this) : nullptr;
+        return std::strcmp(name, "IPopoverAction") == 0 ? static_cast<ZQ::UI::IPopoverAction*>(this)
+                                                        : nullptr;
     }
 
     void Popup(ZQ::UI::INativeWindow* window, bool activate) override {

@@ -20,9 +20,9 @@ Window* AsWindow(ZQ::UI::INativeWindow* window) {
 } // namespace
 
 Window::Window(Control* root) : m_root(root) {
+    Application::Get().Add(this); // takes the first reference, before anything can happen to the window
     root->SetOwnerWindow(this);
     ApplyFlags();
-    Application::Get().Add(this);
     root->Widget()->installEventFilter(this);
 }
 
@@ -215,7 +215,8 @@ void Window::SetEnableActivate(bool enable) {
 void Window::ApplyFlags() {
     if (!m_root)
         return;
-    Qt::WindowFlags flags = m_noTaskBar ? Qt::Tool : Qt::Window;
+    // As a tool tip it never takes the keyboard, whatever the window manager thinks of it.
+    Qt::WindowFlags flags = !m_enableActivate ? Qt::ToolTip : m_noTaskBar ? Qt::Tool : Qt::Window;
     flags.setFlag(Qt::FramelessWindowHint, !m_frame);
     flags.setFlag(Qt::WindowStaysOnTopHint, m_topMost);
     flags.setFlag(Qt::WindowDoesNotAcceptFocus, !m_enableActivate);

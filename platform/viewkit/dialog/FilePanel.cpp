@@ -1,0 +1,82 @@
+#include "platform/viewkit/dialog/FilePanel.h"
+
+#include "platform/viewkit/app/Barrier.h"
+#include "platform/viewkit/dialog/Answers.h"
+
+#include <QFileDialog>
+#include <QStandardPaths>
+
+namespace Viewkit {
+namespace {
+
+void Report(ZQ::UI::INativeFileDialogCallback& callback, const std::vector<std::wstring>& paths) {
+    CMiniComPointerT<IDllList> list;
+    if (!paths.empty())
+        list.Adopt(static_cast<IDllList*>(CreateCommonData("IDllList")));
+    for (const std::wstring& path : paths) {
+        CMiniComPointerT<IDllStringW> item;
+        item.Adopt(static_cast<IDllStringW*>(CreateCommonData("IDllStringW")));
+        item->Set(path.data(), static_cast<int>(path.size()));
+        list->Add(item.Get());
+    }
+    Guarded("file panel", [&] { callback.OnFileSelected(!paths.empty(), list.Get()); });
+}
+
+void Prepare(QFileDialog& panel, FilePanel kind, const FilePanelTexts& texts) {
+    panel.setAcceptMode(kind == FilePanel::Save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
+    panel.setFileMode(kind == FilePanel::Save          ? QFileDialog::AnyFile
+                      : kind == FilePanel::Folder      ? QFileDialog::Directory
+                      : kind == FilePanel::OpenSeveral ? QFileDialog::ExistingFiles
+                                                       : QFileDialog::ExistingFile);
+    panel.setOption(QFileDialog::ShowDirsOnly, kind == FilePanel::Folder);
+    if (!texts.button.isEmpty())
+        panel.setLabelText(QFileDialog::Accept, texts.button);
+    if (const QStringList filters = NameFilters(texts.filter); !filters.isEmpty())
+        panel.setNameFilters(filters);
+    if (kind == FilePanel::Save) {
+        panel.selectFile(QFileInfo(texts.name).fileName()); // a name from a mail leads nowhere else
+        panel.setDefaultSuffix(QFileInfo(texts.name).suffix());
+    }
+}
+
+} // namespace
+
+void ShowFilePanel(FilePanel kind, QWidget* owner, const FilePanelTexts& texts,
+                   ZQ::UI::INativeFileDialogCallback* callback) {
+    const CMiniComPointerT<ZQ::UI::INativeFileDialogCallback> held(callback);
+    if (!held)
+        return;
+    if (const auto answer = Answers::NextFilePanel())
+        return Report(*held, *answer);
+
+    static QString lastFolder = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    auto* const panel =
+        new QFileDialog(owner, texts.title, texts.folder.isEmpty() ? lastFolder : texts.folder);
+    Prepare(*panel, kind, texts);
+    panel->setAttribute(Qt::WA_DeleteOnClose);
+    QObject::connect(panel, &QDialog::finished, [panel, held](int result) {
+        std::vector<std::wstring> paths;
+        if (result == QDialog::Accepted) {
+            lastFolder = panel->directory().path();
+            for (const QString& path : panel->selectedFiles())
+                paths.push_back(path.toStdWString());
+        }
+        Report(*held, paths);
+    });
+    panel->open();
+}
+
+QStringList NameFilters(const QString& filter) {
+    QStringList filters;
+    const QStringList parts = filter.split('|');
+    for (qsizetype i = 0; i < parts.size(); i += 2) {
+        const bool labelled = i + 1 < parts.size();
+        QStringList patterns = parts[labelled ? i + 1 : i].split(';', Qt::SkipEmptyParts);
+        patterns.replaceInStrings(QStringLiteral("*.*"), QStringLiteral("*"));
+        if (!patterns.isEmpty())
+            filters << (labelled ? parts[i] : patterns.join(' ')) + " (" + patterns.join(' ') + ")";
+    }
+    return filters;
+}
+
+} // namespace Viewkit

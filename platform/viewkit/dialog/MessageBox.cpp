@@ -1,0 +1,61 @@
+#include "platform/viewkit/dialog/MessageBox.h"
+
+#include "platform/viewkit/Dialogs.h"
+#include "platform/viewkit/layout/LayoutFile.h"
+
+#include <QMessageBox>
+#include <QPushButton>
+
+#include <vector>
+
+namespace Viewkit {
+namespace {
+
+using namespace ZQ::UI;
+
+struct Choice {
+    int answer;
+    const char* text;
+    QMessageBox::ButtonRole role;
+};
+
+// The first one is taken by Return, the last one by Escape and by closing.
+std::vector<Choice> ChoicesOf(int buttons) {
+    switch (buttons) {
+    case ButtonsOKCancel:
+        return {{AnswerOK, "OK", QMessageBox::AcceptRole}, {AnswerCancel, "Cancel", QMessageBox::RejectRole}};
+    case ButtonsYesNoCancel:
+        return {{AnswerYes, "Yes", QMessageBox::YesRole},
+                {AnswerNo, "No", QMessageBox::NoRole},
+                {AnswerCancel, "Cancel", QMessageBox::RejectRole}};
+    default:
+        return {{AnswerOK, "OK", QMessageBox::AcceptRole}};
+    }
+}
+
+} // namespace
+
+int AskPerson(QWidget* owner, const QString& text, const QString& caption, int buttons, int style) {
+    constexpr int kAsks = 2;
+    QMessageBox box(owner);
+    box.setWindowTitle(caption);
+    box.setTextFormat(Qt::PlainText);
+    box.setText(text);
+    box.setIcon(style == kAsks ? QMessageBox::Question : QMessageBox::Information);
+    const auto choices = ChoicesOf(buttons);
+    std::vector<const QAbstractButton*> shown;
+    for (const Choice& choice : choices) {
+        QPushButton* const button = box.addButton(TextOfId(choice.text), choice.role);
+        if (shown.empty())
+            box.setDefaultButton(button);
+        box.setEscapeButton(button);
+        shown.push_back(button);
+    }
+    box.exec();
+    for (std::size_t i = 0; i < shown.size(); ++i)
+        if (shown[i] == box.clickedButton())
+            return choices[i].answer;
+    return choices.back().answer;
+}
+
+} // namespace Viewkit

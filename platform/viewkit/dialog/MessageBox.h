@@ -1,0 +1,15 @@
+#pragma once
+
+#include <QString>
+
+class QWidget;
+
+namespace Viewkit {
+
+// Blocks until answered; gives a MessageBoxAnswer. `owner` may be null.
+int AskPerson(QWidget* owner, const QString& text, const QString& caption, int buttons, int style);
+
+// Shows a short message over the window in front, which goes by itself and takes no clicks.
+void ShowToast(const QString& text);
+
+} // namespace Viewkit

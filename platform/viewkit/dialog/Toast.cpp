@@ -1,0 +1,39 @@
+#include "platform/viewkit/dialog/MessageBox.h"
+
+#include <QApplication>
+#include <QLabel>
+#include <QPointer>
+#include <QScreen>
+#include <QTimer>
+
+namespace Viewkit {
+
+void ShowToast(const QString& text) {
+    constexpr int kDuration = 3000, kAboveEdge = 56, kWidest = 480;
+    static QPointer<QLabel> last;
+    delete last;
+
+    auto* const toast = new QLabel(text);
+    last = toast;
+    toast->setTextFormat(Qt::PlainText);
+    toast->setProperty("look", "toast");
+    toast->setWindowFlags(Qt::ToolTip | Qt::FramelessWindowHint | Qt::WindowTransparentForInput |
+                          Qt::WindowDoesNotAcceptFocus);
+    toast->setAttribute(Qt::WA_ShowWithoutActivating);
+    toast->setAttribute(Qt::WA_TranslucentBackground);
+    toast->setAttribute(Qt::WA_DeleteOnClose);
+    toast->ensurePolished();
+    if (toast->sizeHint().width() > kWidest) {
+        toast->setWordWrap(true);
+        toast->setFixedWidth(kWidest);
+    }
+    toast->adjustSize();
+
+    const QWidget* const front = QApplication::activeWindow();
+    const QRect around = front ? front->geometry() : QGuiApplication::primaryScreen()->availableGeometry();
+    toast->move(around.center().x() - toast->width() / 2, around.bottom() - kAboveEdge - toast->height());
+    toast->show();
+    QTimer::singleShot(kDuration, toast, &QWidget::close);
+}
+
+} // namespace Viewkit

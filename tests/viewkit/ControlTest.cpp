@@ -1,0 +1,211 @@
+#include "tests/viewkit/Helpers.h"
+
+#include <gmock/gmock.h>
+
+using namespace ZQ::Testing;
+using namespace ZQ::UI;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+struct EditLog : CBaseMiniComImplT<EditLog, ITextChangedCallback> {
+    int changes = 0;
+    std::wstring typed;
+    std::vector<int> keys;
+    bool takeKeys = false;
+    void OnTextChanged(IUIObject*) override { ++changes; }
+    void OnKeyDown(int key, bool* handled) override {
+        keys.push_back(key);
+        *handled = takeKeys;
+    }
+    void OnChar(wchar_t character) override { typed += character; }
+};
+
+struct CheckLog : CBaseMiniComImplT<CheckLog, IOnCheckedChangeListener> {
+    std::vector<bool> changes;
+    void OnCheckedChanged(IUIObject*, bool checked) override { changes.push_back(checked); }
+    void OnUICheckedChanged(IUIObject*, bool) override {}
+};
+
+struct GroupLog : CBaseMiniComImplT<GroupLog, IItemCheckedListener> {
+    std::vector<std::string> items;
+    void OnItemChecked(IUIObject*, IUIObject* item) override { items.push_back(item->GetName()); }
+};
+
+CMiniComPointerT<FunctionEvent> Count(int& counter) {
+    return new FunctionEvent([&counter] { ++counter; });
+}
+
+} // namespace
+
+TEST(Edit, ReportsEveryNewTextAndTypedCharactersApartFromKeys) {
+    TestWindow window(R"(<window width="300" height="100"><edit name="field"/></window>)");
+    auto* const edit = window.As<IEditViewAction>("field", "IEditViewAction");
+    const CMiniComPointerT<EditLog> log = new EditLog;
+    edit->SetCallback(log.Get());
+    window["field"]->SetText(L"a");
+    window["field"]->SetText(L"a");
+    EXPECT_EQ(log->changes, 1);
+    window["field"]->SetFocus();
+    Type(L"b;");
+    PressKey(ZQ::Types::KeyReturn);
+    InputMethod(L"w", L"");
+    PressKey(ZQ::Types::KeyDown); // chooses among the input method's words
+    InputMethod(L"", L"\xff1b");
+    EXPECT_EQ(log->typed, L"b;\r\xff1b");
+    EXPECT_THAT(log->keys, ElementsAre('B', 0, 13));
+    EXPECT_STREQ(window["field"]->GetText(), L"ab;\xff1b");
+    EXPECT_EQ(edit->GetCaretPos(), 4);
+    log->takeKeys = true;
+    PressKey(ZQ::Types::KeyBackspace);
+    EXPECT_STREQ(window["field"]->GetText(), L"ab;\xff1b");
+}
+
+TEST(Check, ReportsOnlyThePerson) {
+    TestWindow window(R"(<window width="300" height="100"><check name="box" text="Box"/></window>)");
+    auto* const check = window.As<ICheckableAction>("box", "ICheckableAction");
+    const CMiniComPointerT<CheckLog> log = new CheckLog;
+    check->SetListener(log.Get());
+    check->SetChecked(true);
+    EXPECT_THAT(log->changes, IsEmpty());
+    Click(window["box"]);
+    EXPECT_THAT(log->changes, ElementsAre(false));
+}
+
+TEST(Check, PassiveOneLeavesTheClickToItsRow) {
+    TestWindow window(R"(<window width="300" height="100">
+        <panel name="row"><check name="mark" passive="yes" text="Mark"/></panel></window>)");
+    int clicks = 0;
+    window["row"]->SetEvent(GuiEvent::Click, Count(clicks).Get());
+    Click(window["mark"]);
+    EXPECT_EQ(clicks, 1);
+    EXPECT_FALSE(window.As<ICheckableAction>("mark", "ICheckableAction")->IsChecked());
+}
+
+TEST(Group, ReportsEveryChangeAndKeepsOneItem) {
+    TestWindow window(R"(<window width="300" height="200"><group name="group">
+        <radio name="a" text="A"/><panel><radio name="b" text="B"/></panel><radio name="c" text="C"/></group></window>)");
+    auto* const group = window.As<IRadioGroupAction>("group", "IRadioGroupAction");
+    const CMiniComPointerT<GroupLog> log = new GroupLog;
+    group->SetListener(log.Get());
+    EXPECT_EQ(group->GetCheckedItem(), nullptr);
+    group->CheckItem("a");
+    Click(window["b"]);
+    Click(window["b"]);
+    EXPECT_EQ(group->GetCheckedItem(), window["b"]);
+    window.As<ICheckableAction>("b", "ICheckableAction")->SetChecked(false);
+    EXPECT_EQ(group->GetCheckedItem(), nullptr);
+    EXPECT_THAT(log->items, ElementsAre("a", "b"));
+}
+
+TEST(Control, KeepsItsVisibleNumberOnHiddenPagesAndInHiddenWindows) {
+    TestWindow window(R"(<window width="300" height="200"><pages name="pages">
+        <panel name="first"><text name="shown"/></panel>
+        <panel name="second"><text name="there"/><text name="gone" visible="0"/><text name="kept" visible="2"/></panel>
+        </pages></window>)");
+    const auto numbers = [&] {
+        return std::vector{window["shown"]->GetVisible(), window["there"]->GetVisible(),
+                           window["gone"]->GetVisible(), window["kept"]->GetVisible()};
+    };
+    EXPECT_THAT(numbers(), ElementsAre(1, 1, 0, 2));
+    window->Hide();
+    EXPECT_THAT(numbers(), ElementsAre(1, 1, 0, 2));
+    auto* const pages = window.As<IPageContainer>("pages", "IPageContainer");
+    EXPECT_STREQ(pages->GetCurrentPage(), "first");
+    pages->ShowPage("second");
+    EXPECT_THAT(numbers(), ElementsAre(1, 1, 0, 2));
+    EXPECT_GT(window["there"]->GetRect().width, 0);
+}
+
+TEST(Control, GivesTheMouseToWhoeverHandlesItAround) {
+    TestWindow window(R"(<window width="300" height="200"><panel name="row" dir="row">
+        <text name="subject" text="Subject"/><button name="delete" text="Delete"/></panel></window>)");
+    int clicks = 0, doubles = 0, rights = 0, deletes = 0;
+    window["row"]->SetEvent(GuiEvent::Click, Count(clicks).Get());
+    window["row"]->SetEvent(GuiEvent::DoubleClick, Count(doubles).Get());
+    window["row"]->SetEvent(GuiEvent::RightClick, Count(rights).Get());
+    window["delete"]->SetEvent(GuiEvent::Click, Count(deletes).Get());
+    Click(window["subject"]);
+    EXPECT_EQ(clicks, 1);
+    DoubleClick(window["subject"]);
+    EXPECT_EQ(clicks, 2);
+    EXPECT_EQ(doubles, 1);
+    Click(window["subject"], Button::Right);
+    Click(window["delete"], Button::Right);
+    EXPECT_EQ(rights, 2);
+    DoubleClick(window["delete"]); // two quick presses
+    EXPECT_EQ(deletes, 2);
+    EXPECT_EQ(clicks, 2);
+}
+
+TEST(Control, MayTakeItselfOutOfItsOwnClick) {
+    TestWindow window(R"(<window width="300" height="200"><panel name="list"/></window>)");
+    AddLayout("row.xml", R"(<panel height="30"><button name="remove" text="Remove"/></panel>)");
+    struct LifeLog : CBaseMiniComImplT<LifeLog, IGuiControlLifeCycle> {
+        int destroyed = 0;
+        void OnDestroy(IUIObject*) override { ++destroyed; }
+    };
+    const CMiniComPointerT<LifeLog> log = new LifeLog;
+    auto* const list = window.As<IContainerAction>("list", "IContainerAction");
+    IUIObject* const row = Services().GetXmlUIService()->CreateView("row.xml");
+    row->SetLifeCycle(log.Get());
+    list->AddChild(row);
+    Settle();
+    int destroyedDuring = -1;
+    IUIObject* const button = row->FindChild("remove");
+    button->SetEvent(GuiEvent::Click, new FunctionEvent([&] {
+                         list->RemoveChild(row);
+                         destroyedDuring = log->destroyed;
+                     }));
+    Click(button);
+    EXPECT_EQ(destroyedDuring, 0);
+    EXPECT_EQ(list->GetChildCount(), 0);
+    EXPECT_TRUE(WaitFor([&] { return log->destroyed == 1; }));
+}
+
+TEST(Control, TextsAreShownAsTheyAre) {
+    TestWindow window(R"(<window width="300" height="200">
+        <text name="text"/><button name="button"/><check name="check"/><edit name="edit"/></window>)");
+    for (const char* const name : {"text", "button", "check", "edit"}) {
+        window[name]->SetText(L"Tom & <b>Jerry</b> && more");
+        EXPECT_STREQ(window[name]->GetText(), L"Tom & <b>Jerry</b> && more") << name;
+    }
+}
+
+TEST(Layout, IsRightBeforeTheWindowShows) {
+    TestWindow window(R"(<window width="400" height="300">
+        <panel name="bar" height="40" dir="row" margin="10,5,10,5">
+          <text name="fixed" width="60"/><text name="one" weight="1"/><text name="three" weight="3"/>
+        </panel>
+        <panel name="rest" weight="1"/></window>)",
+                      false);
+    const auto rect = [&](const char* name) { return window[name]->GetRect(); };
+    EXPECT_EQ(rect("bar"), (ZQ::Types::ZQRect{10, 5, 380, 40}));
+    EXPECT_EQ(rect("rest"), (ZQ::Types::ZQRect{0, 50, 400, 250}));
+    EXPECT_EQ(rect("one").x, 70);
+    EXPECT_EQ(rect("one").width, 80);
+    EXPECT_EQ(rect("three").width, 240);
+    window["fixed"]->SetVisible(0);
+    EXPECT_EQ(rect("one").x, 10);
+    window["fixed"]->SetVisible(2);
+    EXPECT_EQ(rect("one").x, 70);
+}
+
+TEST(Layout, RefusesWhatItDoesNotKnow) {
+    const char* const wrong[] = {
+        "<window><nonsense/></window>",
+        "<window><text colour=\"red\"/></window>",
+        "<window><text width=\"wide\"/></window>",
+        "<window><text><text/></text></window>",
+        "<window><text></window>",
+        "<panel/>",
+    };
+    for (const char* const layout : wrong) {
+        AddLayout("wrong.xml", layout);
+        EXPECT_EQ(Services().GetXmlUIService()->CreateNativeWindow("wrong.xml"), nullptr) << layout;
+    }
+    int width = 7, height = 7;
+    EXPECT_FALSE(Services().GetXmlUIService()->GetLayoutSize("missing.xml", &width, &height));
+    EXPECT_EQ(width + height, 14);
+}

@@ -50,7 +50,7 @@ Session::Session(const ServerConfig& config, const Wake& wake)
 }
 
 Session::~Session() {
-    m_stream.HurryUp(kFarewellLimit); // the library says goodbye and waits for the answer
+    m_stream.SetSilenceLimit(kFarewellLimit); // the library says goodbye and waits for the answer
 }
 
 // The library asks for the connection's end with -1; a 0 would make it ask again for ever.
@@ -207,9 +207,9 @@ bool Session::IsAlive() {
     if (std::chrono::steady_clock::now() - m_lastUse < kTrustedIdleTime)
         return !IsBroken();
     try {
-        m_stream.HurryUp(kProbeLimit);
+        m_stream.SetSilenceLimit(kProbeLimit);
         Check(mailimap_noop(Get()));
-        m_stream.HurryUp({});
+        m_stream.SetSilenceLimit(60s);
         return true;
     } catch (const Failure&) {
         return false;

@@ -1,5 +1,6 @@
 #include "DllUIWrapper/helper/AtExitManager.h"
 #include "DllUIWrapper/loop/AppLoop.h"
+#include "LinguaPack/DllMultiLang.h"
 #include "platform/viewkit/Application.h"
 #include "platform/viewkit/Testing.h"
 
@@ -13,6 +14,7 @@ namespace {
 class Program : public testing::Environment {
     void SetUp() override {
         ZQ::UI::CreateApplication();
+        Varnu::LangNS::EnableDllMultiLangSupport();
         m_atExit = std::make_unique<Varnu::CAtExitManager>();
         Varnu::CAppLoop::Init();
     }

@@ -1,6 +1,7 @@
 #include "platform/viewkit/Controls.h"
 #include "platform/viewkit/control/Icon.h"
 #include "platform/viewkit/layout/ElementRegistry.h"
+#include "platform/viewkit/look/Resources.h"
 
 #include <QCheckBox>
 
@@ -26,6 +27,8 @@ public:
     bool SetAttribute(const QString& name, const QString& value) override {
         if (name == "checked")
             Box().setChecked(value == "yes");
+        else if (name == "image")
+            return SetIcon(DrawableOf(value).Get()), m_icon.Get();
         else if (name == "passive")
             Box().setAttribute(Qt::WA_TransparentForMouseEvents, value == "yes");
         else

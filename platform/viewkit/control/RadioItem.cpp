@@ -2,6 +2,7 @@
 
 #include "platform/viewkit/control/Icon.h"
 #include "platform/viewkit/layout/ElementRegistry.h"
+#include "platform/viewkit/look/Resources.h"
 
 #include <QRadioButton>
 
@@ -45,9 +46,12 @@ void RadioItem::Show(bool checked) {
 }
 
 bool RadioItem::SetAttribute(const QString& name, const QString& value) {
-    if (name != "checked")
+    if (name == "checked")
+        Show(value == "yes");
+    else if (name == "image")
+        return SetIcon(DrawableOf(value).Get()), m_icon.Get();
+    else
         return Panel::SetAttribute(name, value);
-    Show(value == "yes");
     return true;
 }
 

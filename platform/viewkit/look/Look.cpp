@@ -135,6 +135,7 @@ void Begin() {
     QApplication::setStyle(QStyleFactory::create("Fusion"));
     QDir::addSearchPath("image", ResourceFile("image")); // for "url(image:name.svg)" in styles
     Apply();
+    QApplication::setWindowIcon(QPixmap::fromImage(Picture("app_icon")));
 }
 
 const RunsIn begin(Phase::WithQt, &Begin);

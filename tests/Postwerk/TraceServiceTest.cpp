@@ -1,0 +1,30 @@
+#include "Postwerk/helper/TraceService.h"
+#include "DllUIWrapper/loop/AppLoop.h"
+#include "kernel/Extcore.h"
+
+#include <gmock/gmock.h>
+
+#include <future>
+
+namespace {
+
+struct Sink : CBaseMiniComImplT<Sink, IUxRecordLib> {
+    void PostRecord(const char* record) override { records.emplace_back(record); }
+    static inline std::vector<std::string> records;
+};
+
+TEST(TraceService, SendsRecordsWithTheVersion) {
+    EXTCORE_REGISTER(Sink, "com.zorvan.plugin.uxrecord");
+    const std::string channel = Varnu::TraceService::GetChannelId();
+    Varnu::TraceService::Post({{"action", "cache login"}, {"channel_id", channel}});
+    Varnu::TraceService::Post({{"OS", "mac"}});
+    std::promise<void> done;
+    Varnu::LoopNS::CDbLoop::GetInstance()->PriorityPost(-1, [&] { done.set_value(); });
+    done.get_future().wait();
+    EXPECT_THAT(Sink::records,
+                testing::UnorderedElementsAre(
+                    R"({"action": "cache login", "channel_id": "", "version": "detail_version"})",
+                    R"({"OS": "mac", "version": "detail_version"})"));
+}
+
+} // namespace

@@ -37,10 +37,10 @@ TEST_F(EMailSettingTest, ANewAccountHasTheProgramsOwn) {
     const auto settings = Load();
     EXPECT_EQ(settings->GetEMailSignature(),
               "<a href=\"https://zorvan.example/?utm_source=signature\" "
-              "style=\"font-size:10.5pt;font-family:EDITOR_DEFAULT_FONT_NAME_MAC;\">Sent from Zorvan</a>");
+              "style=\"font-size:10.5pt;font-family:Arial;\">Sent from Zorvan</a>");
     EXPECT_TRUE(settings->IsEnabledSignature());
     EXPECT_EQ(settings->GetDefaultFontSize(), "10.5");
-    EXPECT_EQ(settings->GetDefaultFontName(), "EDITOR_DEFAULT_FONT_NAME_MAC");
+    EXPECT_EQ(settings->GetDefaultFontName(), "Arial");
     EXPECT_TRUE(settings->IsAutoDownloadAttachment());
     EXPECT_FALSE(settings->IsLeftBarSmallStyle());
     EXPECT_FALSE(exists(m_file));

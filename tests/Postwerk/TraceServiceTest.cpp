@@ -21,10 +21,9 @@ TEST(TraceService, SendsRecordsWithTheVersion) {
     std::promise<void> done;
     Varnu::LoopNS::CDbLoop::GetInstance()->PriorityPost(-1, [&] { done.set_value(); });
     done.get_future().wait();
-    EXPECT_THAT(Sink::records,
-                testing::UnorderedElementsAre(
-                    R"({"action": "cache login", "channel_id": "", "version": "detail_version"})",
-                    R"({"OS": "mac", "version": "detail_version"})"));
+    EXPECT_THAT(Sink::records, testing::UnorderedElementsAre(
+                                   R"({"action": "cache login", "channel_id": "", "version": "1.0.0"})",
+                                   R"({"OS": "mac", "version": "1.0.0"})"));
 }
 
 } // namespace

@@ -35,7 +35,7 @@ struct ZORVAN_API INativeDialogService {
                               INativeFileDialogCallback* callback) = 0;
 
     // Blocks until answered; posted tasks run meanwhile. Escape and closing answer AnswerCancel, or AnswerOK
-    // where that is the only button. Style 1 tells something, style 2 asks.
+    // where that is the only button. Icon, style and flags change nothing here.
     virtual int MessageBox(INativeWindow* owner, const wchar_t* text, const wchar_t* caption, int buttons,
                            int icon, int style, int flags) = 0;
     virtual void Toast(const wchar_t* text) = 0;

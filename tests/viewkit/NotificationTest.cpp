@@ -22,7 +22,8 @@ public:
         std::remove(kSeen);
         const std::string folder = std::string(std::getenv("TEST_DATA")) + "/../viewkit/";
         m_server = popen(
-            ("dbus-run-session -- /usr/bin/python3 " + folder + "notification_server.py > " + kSeen).c_str(), "w");
+            ("dbus-run-session -- /usr/bin/python3 " + folder + "notification_server.py > " + kSeen).c_str(),
+            "w");
         if (WaitFor([] { return !Lines().empty(); }))
             setenv("DBUS_SESSION_BUS_ADDRESS", Lines().front().c_str(), 1);
     }

@@ -46,14 +46,14 @@ public:
         ShowFilePanel(FilePanel::Folder, Owner(owner), {FromWide(prompt), {}, {}, {}, {}}, callback);
     }
 
-    int MessageBox(INativeWindow* owner, const wchar_t* text, const wchar_t* caption, int buttons, int,
-                   int style, int) override {
+    int MessageBox(INativeWindow* owner, const wchar_t* text, const wchar_t* caption, int buttons, int, int,
+                   int) override {
         if (!Application::Get().HasQt())
             return buttons == ButtonsOK ? AnswerOK : AnswerCancel;
         Answers::Said(FromWide(text).toStdWString());
         if (const auto answer = Answers::NextMessageBox())
             return *answer;
-        return AskPerson(Owner(owner), FromWide(text), FromWide(caption), buttons, style);
+        return AskPerson(Owner(owner), FromWide(text), FromWide(caption), buttons);
     }
 
     void Toast(const wchar_t* text) override {

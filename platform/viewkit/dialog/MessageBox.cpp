@@ -35,13 +35,11 @@ std::vector<Choice> ChoicesOf(int buttons) {
 
 } // namespace
 
-int AskPerson(QWidget* owner, const QString& text, const QString& caption, int buttons, int style) {
-    constexpr int kAsks = 2;
+int AskPerson(QWidget* owner, const QString& text, const QString& caption, int buttons) {
     QMessageBox box(owner);
     box.setWindowTitle(caption);
     box.setTextFormat(Qt::PlainText);
     box.setText(text);
-    box.setIcon(style == kAsks ? QMessageBox::Question : QMessageBox::Information);
     const auto choices = ChoicesOf(buttons);
     std::vector<const QAbstractButton*> shown;
     for (const Choice& choice : choices) {

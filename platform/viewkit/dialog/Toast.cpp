@@ -20,7 +20,6 @@ void ShowToast(const QString& text) {
     toast->setWindowFlags(Qt::ToolTip | Qt::FramelessWindowHint | Qt::WindowTransparentForInput |
                           Qt::WindowDoesNotAcceptFocus);
     toast->setAttribute(Qt::WA_ShowWithoutActivating);
-    toast->setAttribute(Qt::WA_TranslucentBackground);
     toast->setAttribute(Qt::WA_DeleteOnClose);
     toast->ensurePolished();
     if (toast->sizeHint().width() > kWidest) {

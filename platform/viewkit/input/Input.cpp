@@ -145,12 +145,8 @@ void ClosePopovers(const QWidget* pressed) {
         return; // menus belong to whoever opened them
     const auto windows = Application::Get().Windows();
     for (const auto& window : windows) {
-        if (!window->IsPopover() || !window->IsOpen() || window->Widget()->isHidden())
-            continue;
-        const QWidget* around = place;
-        while (around && around != window->Widget())
-            around = around->parentWidget();
-        if (around)
+        if (!window->IsPopover() || !window->IsOpen() || window->Widget()->isHidden() ||
+            window->Belongs(place))
             continue;
         Window* const other = Window::Of(pressed);
         window->Tell([other](auto* listener) { listener->OnClickOnOtherWin(other); });

@@ -37,6 +37,12 @@ bool Window::IsAbove(const Window* other) const {
     return other;
 }
 
+bool Window::Belongs(const QWidget* place) const {
+    while (place && place != Widget())
+        place = place->parentWidget();
+    return place;
+}
+
 void Window::SetLayoutAttributes(const std::string& id, bool frame, QPoint shift) {
     m_id = id;
     m_frame = frame;
@@ -325,7 +331,7 @@ bool Window::eventFilter(QObject*, QEvent* event) {
         Close(1);
         return true;
     case QEvent::WindowDeactivate:
-        if (IsOpen())
+        if (IsOpen() && !Belongs(QApplication::activeWindow()))
             Tell([](auto* listener) { listener->OnDeactivated(); });
         return false;
     case QEvent::WindowStateChange: {

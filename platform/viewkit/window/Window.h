@@ -18,6 +18,9 @@ public:
     // Whether this window stands in the other one's chain of parents.
     bool IsAbove(const Window* other) const;
 
+    // Whether the widget lies in this window, or in a dialog or window that was opened from it.
+    bool Belongs(const QWidget* place) const;
+
     void SetLayoutAttributes(const std::string& id, bool frame, QPoint shift);
     void StartWith(QSize size); // in the middle, before anyone placed it
     QPoint Shift() const { return m_shift; }

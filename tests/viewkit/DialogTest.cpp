@@ -1,0 +1,73 @@
+#include "platform/viewkit/Dialogs.h"
+#include "tests/viewkit/Helpers.h"
+
+#include <gmock/gmock.h>
+
+using namespace ZQ::Testing;
+using namespace ZQ::UI;
+using testing::ElementsAre;
+
+namespace {
+
+struct FileLog : CBaseMiniComImplT<FileLog, INativeFileDialogCallback> {
+    std::vector<std::wstring> paths;
+    int answers = 0;
+    bool chosen = true;
+    void OnFileSelected(bool wasChosen, IDllList* list) override {
+        ++answers;
+        chosen = wasChosen;
+        for (int i = 0; list && i < list->GetCount(); ++i) {
+            CMiniComPointerT<IDllStringW> path;
+            list->GetItem(i, path.ReceiveVoid());
+            paths.emplace_back(path->GetCString());
+        }
+    }
+};
+
+// Shows a box and presses the key in it.
+int Ask(int buttons, int key) {
+    Tasks().DelayPost(new FunctionTask([key] { PressKey(key); }), 20);
+    return Services().GetDialogService()->MessageBox(nullptr, L"Save <b>this</b> & go?", L"", buttons, 0, 2,
+                                                     0);
+}
+
+} // namespace
+
+TEST(MessageBox, KeysGiveTheSafeAnswer) {
+    TestWindow window(R"(<window width="300" height="200"/>)");
+    const struct {
+        int buttons, key, answer;
+    } cases[] = {
+        {ButtonsOK, ZQ::Types::KeyEscape, AnswerOK},
+        {ButtonsOKCancel, ZQ::Types::KeyEscape, AnswerCancel},
+        {ButtonsYesNoCancel, ZQ::Types::KeyEscape, AnswerCancel},
+        {ButtonsOKCancel, ZQ::Types::KeyReturn, AnswerOK},
+        {ButtonsYesNoCancel, ZQ::Types::KeyReturn, AnswerYes},
+    };
+    for (const auto& one : cases)
+        EXPECT_EQ(Ask(one.buttons, one.key), one.answer) << one.buttons << " " << one.key;
+}
+
+TEST(MessageBox, CanBeAnsweredInAdvance) {
+    TakeMessages();
+    AnswerMessageBox(AnswerNo);
+    EXPECT_EQ(Services().GetDialogService()->MessageBox(nullptr, L"Save?", L"", ButtonsYesNoCancel, 0, 2, 0),
+              AnswerNo);
+    EXPECT_THAT(TakeMessages(), ElementsAre(L"Save?"));
+}
+
+TEST(FilePanel, AnswersOnceAlsoWhenItIsCancelled) {
+    TestWindow window(R"(<window width="300" height="200"/>)");
+    const CMiniComPointerT<FileLog> log = new FileLog;
+    auto& dialogs = *Services().GetDialogService();
+    dialogs.OpenFile(window.Get(), log.Get(), L"", L"", L"", L"", L"All file|*.*", true);
+    Settle();
+    EXPECT_EQ(log->answers, 0);
+    PressKey(ZQ::Types::KeyEscape);
+    EXPECT_TRUE(WaitFor([&] { return log->answers == 1; }));
+    EXPECT_FALSE(log->chosen);
+
+    AnswerFilePanel({L"/tmp/a.eml", L"/tmp/b.eml"});
+    dialogs.OpenFile(window.Get(), log.Get(), L"", L"", L"", L"", L"eml|*.eml", true);
+    EXPECT_THAT(log->paths, ElementsAre(L"/tmp/a.eml", L"/tmp/b.eml"));
+}

@@ -249,13 +249,31 @@ QMargins Around(const PanelWidget& panel) {
     return panel.contentsMargins() + panel.arrangement.padding;
 }
 
-QSize Grown(QSize size, const QMargins& margins) {
-    return size.grownBy(margins);
-}
+// Panels ask the panels within them for their sizes, and these ask again. During the outermost question each
+// answer is kept, or the number of questions would double with every level.
+unsigned s_pass = 0;
+
+class Pass {
+public:
+    Pass() { s_pass += s_depth++ == 0; }
+    ~Pass() { --s_depth; }
+    Pass(const Pass&) = delete;
+    Pass& operator=(const Pass&) = delete;
+
+private:
+    static inline int s_depth = 0;
+};
 
 } // namespace
 
+PanelWidget::Measured& PanelWidget::Known() const {
+    if (m_measured.pass != s_pass)
+        m_measured = {s_pass, {}, {}, {}};
+    return m_measured;
+}
+
 void PanelWidget::Arrange() {
+    const Pass pass;
     std::vector<Item> items = Shown(controls);
     const QRect area = rect().marginsRemoved(Around(*this));
     switch (arrangement.direction) {
@@ -275,21 +293,33 @@ void PanelWidget::Arrange() {
 }
 
 QSize PanelWidget::sizeHint() const {
-    const std::vector<Item> items = Shown(controls);
-    const int width = WidthFor(arrangement, items, false);
-    return Grown(QSize(width, HeightOf(arrangement, items, width)), Around(*this));
+    const Pass pass;
+    if (!Known().hint) {
+        const std::vector<Item> items = Shown(controls);
+        const int width = WidthFor(arrangement, items, false);
+        Known().hint = QSize(width, HeightOf(arrangement, items, width)).grownBy(Around(*this));
+    }
+    return *Known().hint;
 }
 
 QSize PanelWidget::minimumSizeHint() const {
-    const std::vector<Item> items = Shown(controls);
-    const int width = WidthFor(arrangement, items, true);
-    return Grown(QSize(width, 0), Around(*this));
+    const Pass pass;
+    if (!Known().smallest) {
+        const int width = WidthFor(arrangement, Shown(controls), true);
+        Known().smallest = QSize(width, 0).grownBy(Around(*this));
+    }
+    return *Known().smallest;
 }
 
 int PanelWidget::heightForWidth(int width) const {
+    const Pass pass;
+    const auto known = Known().heights.find(width);
+    if (known != Known().heights.end())
+        return known->second;
     const QMargins around = Around(*this);
-    return HeightOf(arrangement, Shown(controls), width - around.left() - around.right()) + around.top() +
-           around.bottom();
+    const int height = HeightOf(arrangement, Shown(controls), width - around.left() - around.right()) +
+                       around.top() + around.bottom();
+    return Known().heights[width] = height;
 }
 
 bool PanelWidget::event(QEvent* event) {
@@ -317,6 +347,7 @@ void PanelWidget::paintEvent(QPaintEvent* event) {
 }
 
 void ArrangeAround(QWidget* widget) {
+    ++s_pass; // what was measured before may have changed
     if (!widget->isWindow() && widget->parentWidget())
         ArrangeAround(widget->parentWidget());
     if (auto* const panel = dynamic_cast<PanelWidget*>(widget))

@@ -2,6 +2,8 @@
 
 #include <QFrame>
 
+#include <map>
+#include <optional>
 #include <vector>
 
 namespace Viewkit {
@@ -34,6 +36,17 @@ public:
 protected:
     bool event(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
+
+private:
+    // What the panel has measured in this pass over the panels around it and within it.
+    struct Measured {
+        unsigned pass = 0;
+        std::optional<QSize> hint, smallest;
+        std::map<int, int> heights; // by width
+    };
+    Measured& Known() const;
+
+    mutable Measured m_measured;
 };
 
 // Arranges the panels from the window down to the widget.

@@ -244,8 +244,13 @@ void Window::SetForeground() {
     Show();
 }
 
+// A click on the status bar takes the focus away before the program hears of it, and then asks this.
 bool Window::IsForeground() {
-    return m_root && QApplication::activeWindow() == Widget();
+    constexpr int kJustNow = 400; // milliseconds
+    const QWidget* const active = QApplication::activeWindow();
+    if (!IsOpen() || active)
+        return IsOpen() && active == Widget();
+    return m_leftFront.isValid() && !m_leftFront.hasExpired(kJustNow);
 }
 
 void Window::SetParent(ZQ::UI::INativeWindow* parent) {
@@ -331,6 +336,7 @@ bool Window::eventFilter(QObject*, QEvent* event) {
         Close(1);
         return true;
     case QEvent::WindowDeactivate:
+        m_leftFront.start();
         if (IsOpen() && !Belongs(QApplication::activeWindow()))
             Tell([](auto* listener) { listener->OnDeactivated(); });
         return false;

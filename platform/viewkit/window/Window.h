@@ -3,6 +3,8 @@
 #include "platform/viewkit/Window.h"
 #include "platform/viewkit/control/Control.h"
 
+#include <QElapsedTimer>
+
 #include <vector>
 
 namespace Viewkit {
@@ -94,7 +96,8 @@ private:
     void* m_owner = nullptr;
     std::string m_id;
     std::wstring m_title;
-    QPoint m_shift;  // from the asked place to the real one
+    QPoint m_shift; // from the asked place to the real one
+    QElapsedTimer m_leftFront;
     int m_calls = 0; // callbacks of the program that run now
     bool m_frame = true, m_topMost = false, m_noTaskBar = false, m_enableActivate = true, m_resizable = true;
     bool m_popover = false, m_placed = false, m_opened = false, m_closing = false, m_closed = false,

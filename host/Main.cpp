@@ -2,6 +2,7 @@
 #include "Postwerk/app/AppModule.h"
 #include "kernel/Extcore.h"
 
+#include <exception>
 #include <iostream>
 
 namespace {
@@ -29,5 +30,10 @@ int main() {
         std::cerr << "The mail module is missing: there is nothing to run.\n";
         return 1;
     }
-    return module->RunApp(nullptr, nullptr, 0);
+    try {
+        return module->RunApp(nullptr, nullptr, 0);
+    } catch (const std::exception& error) {
+        std::cerr << "The program can't run: " << error.what() << '\n';
+        return 1;
+    }
 }

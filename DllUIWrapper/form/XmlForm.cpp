@@ -3,6 +3,8 @@
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "platform/viewkit/Services.h"
 
+#include <stdexcept>
+
 namespace Varnu::UI {
 
 using namespace ZQ::Types;
@@ -70,7 +72,7 @@ CXmlForm::CXmlForm(const std::string& layout) : m_layout(layout) {
     __Bind(CreateWindow(nullptr, layout));
 }
 
-CXmlForm::CXmlForm(CXmlForm* parent, const std::string& layout) {
+CXmlForm::CXmlForm(CXmlForm* parent, const std::string& layout) : m_layout(layout) {
     __Bind(CreateWindow(parent, layout));
 }
 
@@ -87,6 +89,8 @@ CXmlForm::~CXmlForm() {
 }
 
 void CXmlForm::__Bind(INativeWindow* window) {
+    if (!window)
+        throw std::runtime_error("no window can be made from " + m_layout);
     m_window = window;
     m_listener = new CDummyNativeWindowListener(*this);
     m_window->SetOwner(this);

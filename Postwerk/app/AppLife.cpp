@@ -16,7 +16,7 @@ void CAppLifeImpl::OnApplicationDidFinishLaunching() {
 void CAppLifeImpl::OnApplicationWillTerminate() {
     G::FileLoop()->Stop();
     // The application loop finishes its current task, which may use what stops now.
-    LoopNS::CDbLoop::GetInstance()->Check().Run([] {});
+    LoopNS::CDbLoop::GetInstance()->Run([] {});
     G::ContextManager()->StopAll();
     m_atExit.reset();
     UI::CVarnuApplication::GetInstance()->Free();

@@ -5,11 +5,13 @@
 #include "DllUIWrapper/loop/FileLoop.h"
 #include "Postwerk/app/VarnuApplication.h"
 #include "Postwerk/context/ContextManager.h"
+#include "Postwerk/hotkey/HotKeyMapping.h"
 
 namespace Varnu {
 
 void CAppLifeImpl::OnApplicationDidFinishLaunching() {
     CAppLoop::Init();
+    HotKeyNS::CHotKeyMapping::GetInstancePtr()->Init();
     LoopNS::CDbLoop::GetInstance()->Check().Post([] { G::ContextManager()->LoadFromCache(); });
 }
 

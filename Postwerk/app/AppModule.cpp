@@ -5,6 +5,7 @@
 #include "Postwerk/app/AppLife.h"
 #include "Postwerk/app/VarnuApplication.h"
 #include "Postwerk/main/MainForm.h"
+#include "Postwerk/theme/ThemeManager.h"
 
 #include <boost/make_shared.hpp>
 
@@ -13,6 +14,7 @@ namespace Varnu {
 int AppModuleImpl::RunApp(void* host, const char*, int) {
     const auto application = UI::CVarnuApplication::GetInstance();
     application->Init(host);
+    G::ThemeManager()->Init();
     // Destroys the singletons that are made from here on, when this function returns.
     const auto atExit = boost::make_shared<CAtExitManager>();
     LangNS::EnableDllMultiLangSupport();

@@ -9,6 +9,7 @@
 #include "Postwerk/context/AccountFolder.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/helper/TraceService.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "platform/json11/Json.h"
 
@@ -22,6 +23,18 @@ namespace {
 
 std::wstring AccountListFile() {
     return CGlobalPathManager::GetAppFolderFile("emails.json");
+}
+
+void RecordCacheLogin(PluginNS::IEMailAccountManager& account) {
+    TraceService::Post({{"OS", "mac"},
+                        {"action", "cache login"},
+                        {"channel_id", TraceService::GetChannelId()},
+                        {"detail_info", "login success"},
+                        {"domain_id", account.GetDomainId()},
+                        {"module", "Postwerk"},
+                        {"type", "MacActivity"},
+                        {"user_email", account.GetAccount()},
+                        {"zorvan_id", ""}});
 }
 
 class ContextManagerImpl : public IContextManager, public CLazyInstanceT<ContextManagerImpl> {
@@ -103,6 +116,7 @@ void ContextManagerImpl::LoadFromCache() {
         const context_ptr context = CreateOne(account["folder"].string_value());
         if (!context)
             continue;
+        RecordCacheLogin(*context->EMailAccountManager());
         context->SetDefault(account["default"].bool_value());
         if (!chosen || context->IsDefault())
             chosen = context;

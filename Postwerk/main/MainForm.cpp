@@ -5,6 +5,7 @@
 #include "DllUIWrapper/platform/PlatformUINotificationServiceWrapper.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/account/EMailAccountManager.h"
+#include "Postwerk/config/AppSettingManager.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/helper/PlatformCalls.h"
@@ -57,6 +58,11 @@ void CMainForm::Closing(bool& cancel) {
     if (IsFullScreen())
         SetFullScreen(false);
     Hide();
+}
+
+void CMainForm::OnMinimized() {
+    if (!ConfigNS::CAppSettingManager::GetInstance()->setting.bHideWhenMin)
+        Hide();
 }
 
 void CMainForm::ForceClose() {

@@ -18,6 +18,7 @@ public:
 
     void BuildUI() override;
     void Closing(bool& cancel) override;
+    void OnMinimized() override;
     void ForceClose() override;
 
 private:

@@ -20,7 +20,6 @@ TEST(FileSystemUtils, ReadsPackedAndPlainPaths) {
     package.Create(folder + L"/pages.fs");
     ASSERT_TRUE(package.Add("a.html", "", "page", 4));
     package.Close();
-    WriteFile(Folder("me@x.org"), "plain");
 
     struct {
         std::wstring path;

@@ -1,0 +1,45 @@
+#include "Postwerk/trayicon/TrayIconManager.h"
+
+#include "Postwerk/app/VarnuApplication.h"
+#include "Postwerk/trayicon/TrayPopupForm.h"
+
+namespace Varnu::UI {
+namespace {
+
+void ToggleWindows() {
+    CVarnuApplication* const application = CVarnuApplication::GetInstance();
+    application->IsAllVisible() ? application->HideAllWindow() : application->ShowAllWindow();
+}
+
+} // namespace
+
+void CTrayIconManager::Install() {
+    if (std::exchange(m_installed, true))
+        return;
+    m_icon.SetIcon("app_icon_tray");
+    m_icon.SetTitle(L"Zorvan");
+    m_icon.Install();
+    m_icon.EnablePopupMenu(true);
+    m_icon.SetOnMenuPopup([this] { __ShowPanel(); });
+    m_icon.SetOnDbClick(&ToggleWindows);
+}
+
+void CTrayIconManager::Uninstall() {
+    if (std::exchange(m_installed, false))
+        m_icon.Uninstall();
+}
+
+void CTrayIconManager::EnablePopupMenu(bool enable) {
+    if (m_installed)
+        m_icon.EnablePopupMenu(enable);
+}
+
+void CTrayIconManager::__ShowPanel() {
+    const ZQ::Types::ZQPoint place = m_icon.GetBounds();
+    auto* const panel = new CTrayPopupForm; // it belongs to its window
+    panel->BuildUI();
+    panel->MoveTo(place.x, place.y);
+    panel->Show();
+}
+
+} // namespace Varnu::UI

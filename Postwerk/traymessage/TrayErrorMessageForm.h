@@ -1,0 +1,44 @@
+#pragma once
+
+#include "DllUIWrapper/controls/SimpleControls.h"
+#include "DllUIWrapper/controls/TextView.h"
+#include "DllUIWrapper/form/XmlForm.h"
+
+#include <string>
+
+namespace Varnu::UI {
+
+// Shows an error, to be read, copied and looked up. It goes when the person closes it; nobody waits for that,
+// and the answers are always 0. UI thread.
+class CTrayErrorMessageForm : public CXmlForm {
+public:
+    static void ShowMessage(const std::wstring& text);
+    static int ShowModalMessage(const std::wstring& text, const std::wstring& helpAddress);
+    static int ShowModalMessageEX(const std::wstring& text);
+
+    CTrayErrorMessageForm() : CXmlForm("tray_error_form.xml") {}
+    void BuildUI() override;
+
+    void SetMessage(const std::wstring& text) { m_message.SetText(text); }
+    // Without one, the help link opens the program's own help.
+    void SetHelpUrl(const std::wstring& url) { m_helpUrl = url; }
+    void HideCancelBtn() { m_cancel.SetVisible(0); }
+    void HideSysMintBtn() { m_minimize.SetVisible(2); }
+
+private:
+    static CTrayErrorMessageForm* __Create(const std::wstring& text);
+    void __Copy();
+    void __OpenHelp();
+
+    CTextView m_caption;
+    CTextView m_message;
+    CButton m_copy;
+    CButton m_solution; // nothing yet stands behind it
+    CButton m_ok;
+    CButton m_cancel;
+    CButton m_minimize;
+    CTextView m_help;
+    std::wstring m_helpUrl;
+};
+
+} // namespace Varnu::UI

@@ -6,10 +6,12 @@
 #include "Postwerk/app/VarnuApplication.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/hotkey/HotKeyMapping.h"
+#include "Postwerk/trayicon/TrayIconManager.h"
 
 namespace Varnu {
 
 void CAppLifeImpl::OnApplicationDidFinishLaunching() {
+    UI::CTrayIconManager::GetInstance()->Install();
     CAppLoop::Init();
     HotKeyNS::CHotKeyMapping::GetInstancePtr()->Init();
     LoopNS::CDbLoop::GetInstance()->Check().Post([] { G::ContextManager()->LoadFromCache(); });
@@ -20,6 +22,7 @@ void CAppLifeImpl::OnApplicationWillTerminate() {
     // The application loop finishes its current task, which may use what stops now.
     LoopNS::CDbLoop::GetInstance()->Run([] {});
     G::ContextManager()->StopAll();
+    UI::CTrayIconManager::GetInstance()->Uninstall();
     m_atExit.reset();
     UI::CVarnuApplication::GetInstance()->Free();
 }

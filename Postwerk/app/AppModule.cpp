@@ -20,6 +20,8 @@ int AppModuleImpl::RunApp(void* host, const char*, int) {
     LangNS::EnableDllMultiLangSupport();
     const CMiniComPointerT<CAppLifeImpl> life = new CAppLifeImpl(atExit);
     UI::CXmlForm* const mainForm = UI::CreateMailForm();
+    application->SetMainMenu(mainForm, "menu/main_menu.xml");
+    application->SetDockMenu("menu/mac_dock_menu.xml");
     application->SetMainWindow(mainForm);
     application->Run(mainForm, life.Get());
     return 0;

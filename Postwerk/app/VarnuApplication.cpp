@@ -3,6 +3,7 @@
 #include "DllUIWrapper/form/XmlForm.h"
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/platform/PlatformUINotificationServiceWrapper.h"
+#include "Postwerk/menu/ApplicationMenu.h"
 
 #include <algorithm>
 #include <string_view>
@@ -42,6 +43,14 @@ void CVarnuApplication::Free() {
 void CVarnuApplication::SetMainWindow(CXmlForm* form) {
     m_application->SetMainWindow(form->GetNativeWindow());
     m_mainForm = form;
+}
+
+void CVarnuApplication::SetMainMenu(CXmlForm* form, const std::string& path) {
+    UI::SetMainMenu(m_application, form, path);
+}
+
+void CVarnuApplication::SetDockMenu(const std::string& path) {
+    SetDockerMenu(m_application, path);
 }
 
 void CVarnuApplication::Run(CXmlForm* form, ZQ::UI::INativeApplicationLife* life) {

@@ -27,6 +27,9 @@ public:
     void Free();
 
     void SetMainWindow(CXmlForm* form);
+    // From menu files.
+    void SetMainMenu(CXmlForm* form, const std::string& path);
+    void SetDockMenu(const std::string& path);
     // Returns when the program ends.
     void Run(CXmlForm* form, ZQ::UI::INativeApplicationLife* life);
     void CloseApp();

@@ -1,0 +1,62 @@
+#include "platform/viewkit/exchange/SharedFiles.h"
+
+#include "platform/viewkit/app/Barrier.h"
+#include "platform/viewkit/app/Registry.h"
+
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QTemporaryDir>
+
+#include <memory>
+
+namespace Viewkit {
+namespace {
+
+std::unique_ptr<QTemporaryDir> s_root;
+const RunsIn s_end(Phase::AtEnd, [] { s_root.reset(); });
+
+constexpr int kLongestName = 240; // bytes; file systems take 255, and a number may be added
+
+QString CleanName(QString name) {
+    name.remove(QChar(0));
+    name = name.mid(std::max(name.lastIndexOf('/'), name.lastIndexOf('\\')) + 1);
+    if (name.isEmpty() || name == "." || name == "..")
+        return "file";
+    const QString extension = name.contains('.') ? name.mid(name.lastIndexOf('.')) : QString();
+    QString stem = name.left(name.size() - extension.size());
+    while (!stem.isEmpty() && (stem + extension).toUtf8().size() > kLongestName)
+        stem.chop(stem.back().isLowSurrogate() ? 2 : 1);
+    return stem + extension;
+}
+
+QString FreePath(const QString& folder, const QString& name) {
+    const QString extension = name.contains('.') ? name.mid(name.lastIndexOf('.')) : QString();
+    const QString stem = name.left(name.size() - extension.size());
+    QString path = folder + '/' + name;
+    for (int number = 2; QFileInfo::exists(path); ++number)
+        path = QString("%1/%2 (%3)%4").arg(folder, stem, QString::number(number), extension);
+    return path;
+}
+
+} // namespace
+
+QList<QUrl> WriteSharedFiles(const std::vector<std::pair<QString, QByteArray>>& files) {
+    if (!s_root)
+        s_root = std::make_unique<QTemporaryDir>();
+    static int s_folders = 0;
+    const QString folder = s_root->filePath(QString::number(++s_folders));
+    QList<QUrl> urls;
+    if (!QDir().mkpath(folder))
+        return urls;
+    for (const auto& [name, bytes] : files) {
+        QFile file(FreePath(folder, CleanName(name)));
+        if (file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.flush())
+            urls.append(QUrl::fromLocalFile(file.fileName()));
+        else
+            Log("file for another program", qPrintable(file.errorString()));
+    }
+    return urls;
+}
+
+} // namespace Viewkit

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <QByteArray>
+#include <QList>
+#include <QString>
+#include <QUrl>
+
+#include <utility>
+#include <vector>
+
+namespace Viewkit {
+
+// Writes files for other programs, all into one new folder, and gives their addresses. Of a name only the
+// last path component counts; equal names are numbered. The files stay until the program ends.
+QList<QUrl> WriteSharedFiles(const std::vector<std::pair<QString, QByteArray>>& files);
+
+} // namespace Viewkit

@@ -17,7 +17,7 @@ public:
     // The check mark.
     void SetSelected(void* item, bool selected) { m_action(&Action::SetSelected, item, selected); }
     bool IsSelected(void* item) const { return m_action(&Action::IsSelected, item); }
-    void Popup(int x, int y) { m_action(&Action::Popup, nullptr, x, y); }
+    void Popup(int x, int y) { m_action(&Action::Popup, x, y); }
 };
 
 } // namespace Varnu::UI

@@ -7,7 +7,6 @@
 namespace ZQ::UI {
 
 struct IUIObject;
-struct INativeWindow;
 struct INativeDrawable;
 
 struct ZORVAN_API IMenuCallback : IMiniComBase {
@@ -28,7 +27,7 @@ struct ZORVAN_API IMenuItemStateCallback : IMiniComBase {
 struct ZORVAN_API IPopupMenuAction {
     virtual ~IPopupMenuAction() = default;
     // Both return at once. Menu and callback live on until the click has been reported.
-    virtual void Popup(INativeWindow* owner, int x, int y) = 0;
+    virtual void Popup(int x, int y) = 0; // on the screen
     virtual void PopupAtClick() = 0;
     virtual void SetCallback(IMenuCallback* callback) = 0;
     virtual void SetEventCallback(IMenuEventCallback* callback) = 0;

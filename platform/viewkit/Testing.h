@@ -35,6 +35,11 @@ ZORVAN_API void Type(const std::wstring& text);
 ZORVAN_API void PressKey(int key, int modifiers = 0);
 ZORVAN_API void InputMethod(const std::wstring& composing, const std::wstring& committed);
 
+// What the open menu shows, without its lines. Picking clicks on an item and gives false where there is none
+// to click on; one that opens a further menu makes that the open one.
+ZORVAN_API std::vector<std::wstring> MenuTitles();
+ZORVAN_API bool PickFromMenu(const std::wstring& title);
+
 // Answers the next message box or file panel instead of showing it. Without an answer it shows, and waits.
 ZORVAN_API void AnswerMessageBox(int answer);
 ZORVAN_API void AnswerFilePanel(const std::vector<std::wstring>& paths); // empty: cancelled

@@ -6,6 +6,7 @@
 #include "platform/viewkit/dialog/Answers.h"
 #include "platform/viewkit/layout/LayoutFile.h"
 #include "platform/viewkit/look/Look.h"
+#include "platform/viewkit/testing/Mouse.h"
 #include "platform/viewkit/window/Window.h"
 
 #include <QApplication>
@@ -39,6 +40,8 @@ void Mouse(QWidget* top, QPoint place, QEvent::Type type, Qt::MouseButton button
     QCoreApplication::processEvents();
 }
 
+} // namespace
+
 void PressAndRelease(QWidget* top, QPoint place, int count, Button which, int modifiers) {
     const Qt::MouseButton button = which == Button::Left ? Qt::LeftButton : Qt::RightButton;
     Qt::KeyboardModifiers keys;
@@ -52,6 +55,8 @@ void PressAndRelease(QWidget* top, QPoint place, int count, Button which, int mo
         Mouse(window, place, QEvent::MouseButtonRelease, button, keys);
     }
 }
+
+namespace {
 
 QWidget* WidgetOf(UI::INativeWindow* window) {
     return window ? static_cast<Viewkit::Window*>(window)->Widget() : nullptr;

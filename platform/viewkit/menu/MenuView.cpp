@@ -1,0 +1,67 @@
+#include "platform/viewkit/menu/MenuView.h"
+
+#include "platform/viewkit/image/Image.h"
+
+#include <QCursor>
+#include <QMenu>
+#include <QPixmap>
+
+namespace Viewkit {
+namespace {
+
+// Titles show as they are: Qt would take "&" for a mnemonic and a tab for the start of a shortcut.
+QString ShownTitle(const std::wstring& title) {
+    return QString::fromStdWString(title).replace('&', "&&").replace('\t', ' ');
+}
+
+} // namespace
+
+void FillMenu(QMenu& target, const MenuItem& source, const std::function<void(const MenuItem*)>& choose) {
+    for (const auto& owned : source.items) {
+        const MenuItem* item = owned.get();
+        if (item->line) {
+            target.addSeparator();
+            continue;
+        }
+        QMenu* below = item->items.empty() ? nullptr : target.addMenu(ShownTitle(item->title));
+        QAction* action = below ? below->menuAction() : target.addAction(ShownTitle(item->title));
+        action->setEnabled(item->enabled);
+        action->setCheckable(item->checked);
+        action->setChecked(item->checked);
+        if (item->icon && item->iconVisible)
+            action->setIcon(QPixmap::fromImage(PixelsOf(item->icon.Get())));
+        if (!item->key.isEmpty())
+            action->setShortcut(QKeySequence::fromString(item->key, QKeySequence::PortableText));
+        if (below)
+            FillMenu(*below, *item, choose);
+        else
+            QObject::connect(action, &QAction::triggered, &target, [choose, item] { choose(item); });
+    }
+}
+
+void Menu::Popup(int x, int y) {
+    PopupAt({x, y});
+}
+
+void Menu::PopupAtClick() {
+    PopupAt(QCursor::pos());
+}
+
+void Menu::PopupAt(const QPoint& place, Picked picked) {
+    const CMiniComPointerT<Menu> self(this);
+    WillOpen();
+    auto* shown = new QMenu;
+    FillMenu(*shown, m_root, [self, picked](const MenuItem* item) { self->Choose(item, picked); });
+    if (shown->isEmpty()) {
+        delete shown;
+        DidClose();
+        return;
+    }
+    QObject::connect(shown, &QMenu::aboutToHide, shown, [self, shown] {
+        self->DidClose();
+        shown->deleteLater();
+    });
+    shown->popup(place);
+}
+
+} // namespace Viewkit

@@ -9,6 +9,7 @@
 
 #include <array>
 #include <atomic>
+#include <optional>
 #include <string>
 
 namespace Viewkit {
@@ -25,7 +26,9 @@ struct MouseAction {
     Kind kind;
     QPoint position; // on the screen
     Qt::KeyboardModifiers modifiers;
-    bool taken = false; // a control has handled it; those around it still see it go by
+    // A control has handled it; those around it still see it go by. One that is there to be clicked or typed
+    // into takes the press already.
+    bool taken = false;
 };
 
 // Base of every control: owns a widget and answers for it as IUIObject. Derived classes add their actions in
@@ -56,6 +59,7 @@ public:
     // Mouse actions come here first for the innermost control, then for each one around it. A key comes to
     // the control with the focus; true ends its way.
     virtual void OnMouse(MouseAction& action);
+    virtual void BeforeMouse(const MouseAction&) {} // to all of them before that, from the outermost in
     virtual bool OnKeyDown(int key, bool ctrl);
     virtual void OnLookChanged() {} // after a change of the theme
 
@@ -141,6 +145,8 @@ private:
     void ApplyVisible();
     void Repolish();
     bool HandleDrag(QEvent* event); // ControlDrag.cpp, with the three operations on drags
+    bool HandleDragStart(const QMouseEvent& event);
+    bool HandleDrop(QDropEvent& event);
 
     std::atomic<std::int32_t> m_references{0};
     QPointer<QWidget> m_widget;
@@ -158,6 +164,7 @@ private:
     CMiniComPointerT<ZQ::UI::IGuiControlLifeCycle> m_lifeCycle;
     CMiniComPointerT<ZQ::UI::IDragSiteCallback> m_dragSite;
     CMiniComPointerT<ZQ::UI::IDragDropCallback> m_dropTarget;
+    std::optional<QPoint> m_dragStart;
     std::array<CMiniComPointerT<ZQ::UI::IGuiNotifyEvent>, 9> m_handlers;
 };
 

@@ -44,6 +44,8 @@ void SendUp(Control* innermost, MouseAction& action) {
     std::vector<CMiniComPointerT<Control>> way; // callbacks may take any of them out
     for (Control* control = innermost; control; control = control->Container())
         way.emplace_back(control);
+    for (auto control = way.rbegin(); control != way.rend(); ++control)
+        (*control)->BeforeMouse(action);
     for (const auto& control : way)
         control->OnMouse(action);
 }

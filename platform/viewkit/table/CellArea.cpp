@@ -1,0 +1,55 @@
+#include "platform/viewkit/table/CellArea.h"
+
+#include "platform/viewkit/table/CellList.h"
+
+#include <QCoreApplication>
+#include <QKeyEvent>
+
+namespace Viewkit {
+
+CellArea::CellArea(CellList* list) : m_list(list) {
+    setFrameShape(QFrame::NoFrame);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setFocusPolicy(Qt::StrongFocus);
+}
+
+// Posted events run before the next drawing.
+void CellArea::UpdateSoon() {
+    QCoreApplication::postEvent(this, new QEvent(QEvent::LayoutRequest));
+}
+
+void CellArea::UpdateNow() {
+    if (m_list)
+        m_list->Update();
+}
+
+bool CellArea::event(QEvent* event) {
+    if (event->type() == QEvent::LayoutRequest)
+        UpdateNow();
+    return QAbstractScrollArea::event(event);
+}
+
+void CellArea::resizeEvent(QResizeEvent*) {
+    if (m_list)
+        m_list->Rearrange();
+    UpdateNow();
+}
+
+void CellArea::showEvent(QShowEvent* event) {
+    QAbstractScrollArea::showEvent(event);
+    UpdateNow();
+}
+
+void CellArea::scrollContentsBy(int, int dy) {
+    viewport()->scroll(0, dy);
+    if (m_list)
+        m_list->Rearrange();
+    UpdateNow();
+}
+
+void CellArea::keyPressEvent(QKeyEvent* event) {
+    if (!m_list || !m_list->OnArrowKey(event->key(), event->modifiers()))
+        QAbstractScrollArea::keyPressEvent(event);
+}
+
+} // namespace Viewkit

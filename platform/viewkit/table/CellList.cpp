@@ -1,0 +1,209 @@
+#include "platform/viewkit/table/CellList.h"
+
+#include "platform/viewkit/layout/Arrange.h"
+#include "platform/viewkit/table/CellArea.h"
+
+#include <QApplication>
+#include <QScrollBar>
+
+#include <algorithm>
+
+namespace Viewkit {
+namespace {
+
+// For a program that asks for a reload whenever it is asked for something.
+constexpr int kMostRounds = 5;
+
+} // namespace
+
+CellList::CellList() : Control(new CellArea(this)) {}
+
+CellList::~CellList() {
+    if (Area())
+        Area()->Detach();
+    RemoveViews();
+}
+
+CellArea* CellList::Area() const {
+    return static_cast<CellArea*>(Widget());
+}
+
+void CellList::Rearrange() {
+    m_stale = true;
+    if (Area() && !m_updating)
+        Area()->UpdateSoon();
+}
+
+void CellList::Reload() {
+    if (m_asking) {
+        m_reloadWanted = true;
+        return;
+    }
+    m_asking = true;
+    for (int round = 0; round < kMostRounds; ++round) {
+        m_reloadWanted = false;
+        Call([this] { ReadContent(); });
+        if (!m_reloadWanted)
+            break;
+    }
+    m_asking = m_reloadWanted = false;
+    ++m_reloads;
+    m_refill = true;
+    Rearrange();
+    TakeContent();
+}
+
+void CellList::Ask(const std::function<void()>& question) {
+    m_asking = true;
+    Call(question);
+    m_asking = false;
+    if (std::exchange(m_reloadWanted, false))
+        Reload();
+}
+
+void CellList::RemoveViews() {
+    for (auto* cells : {&m_cells, &m_spares})
+        for (Cell& cell : std::exchange(*cells, {}))
+            Drop(cell.view);
+    m_refill = true;
+    Rearrange();
+}
+
+void CellList::TakeOut(const Control* view) {
+    for (auto* cells : {&m_cells, &m_spares})
+        for (Cell& cell : *cells)
+            if (cell.view.Get() == view)
+                Drop(cell.view);
+}
+
+void CellList::Drop(CMiniComPointerT<Control>& view) {
+    if (view)
+        view->SetContainer(nullptr, nullptr);
+    view.Reset();
+}
+
+int CellList::PageHeight() const {
+    return Area() ? Area()->viewport()->height() : 0;
+}
+
+int CellList::ScrollPosition() const {
+    return Area() ? Area()->verticalScrollBar()->value() : 0;
+}
+
+void CellList::ScrollToPosition(int position) {
+    if (!Area())
+        return;
+    FitScrollBar();
+    Area()->verticalScrollBar()->setValue(position);
+}
+
+QPoint CellList::ContentPoint(const QPoint& onScreen) const {
+    return Area() ? Area()->viewport()->mapFromGlobal(onScreen) + QPoint(0, ScrollPosition()) : QPoint();
+}
+
+void CellList::FitScrollBar() {
+    QScrollBar* const bar = Area()->verticalScrollBar();
+    const int page = PageHeight();
+    bar->setPageStep(page);
+    bar->setSingleStep(std::max(10, page / 20));
+    bar->setRange(0, std::max(0, ContentHeight(Area()->viewport()->width()) - page));
+}
+
+void CellList::Update() {
+    if (!m_stale || m_updating || !Area() || !Area()->isVisible())
+        return;
+    const CMiniComPointerT<Control> held(this);
+    m_updating = true;
+    for (int round = 0; m_stale && round < kMostRounds; ++round) {
+        m_stale = false;
+        FillOnce();
+    }
+    m_updating = false;
+    if (m_stale && Area())
+        Area()->UpdateSoon();
+}
+
+const std::vector<CellList::Cell>& CellList::VisibleCells() {
+    static const std::vector<Cell> none;
+    if (Area())
+        ArrangeAround(Area());
+    Update();
+    return m_stale ? none : m_cells;
+}
+
+// Stops early when the program has changed the content from inside a call; the next round uses what is there.
+void CellList::FillOnce() {
+    FitScrollBar(); // may change the width: the bar comes and goes with the length of the content
+    FitScrollBar();
+    QWidget* const place = Area()->viewport();
+    const int top = ScrollPosition();
+    std::vector<Cell> wanted = CellsBetween(top, top + place->height(), place->width());
+
+    const bool refill = std::exchange(m_refill, false);
+    std::vector<bool> ready(wanted.size());
+    for (Cell& former : std::exchange(m_cells, {})) {
+        const auto same = std::ranges::find(wanted, former.path, &Cell::path);
+        if (refill || same == wanted.end()) {
+            KeepForLater(std::move(former));
+            continue;
+        }
+        same->view = std::move(former.view);
+        ready[same - wanted.begin()] = true;
+    }
+    for (std::size_t i = 0; i < wanted.size(); ++i) {
+        Cell& cell = wanted[i];
+        if (!m_refill && (ready[i] || FindView(cell)) && cell.view) {
+            cell.view->Widget()->setGeometry(cell.place.translated(0, -top));
+            cell.view->SetSelected(cell.selected);
+            cell.view->SetShownByContainer(true);
+        }
+        m_cells.push_back(std::move(cell));
+    }
+    TidySpares();
+}
+
+bool CellList::FindView(Cell& cell) {
+    auto spare =
+        std::ranges::find_if(m_spares, [&](const Cell& s) { return s.type == cell.type && s.id == cell.id; });
+    if (spare == m_spares.end())
+        spare = std::ranges::find(m_spares, cell.type, &Cell::type);
+    CMiniComPointerT<Control> reused;
+    if (spare != m_spares.end()) {
+        reused = std::move(spare->view);
+        m_spares.erase(spare);
+    }
+    cell.view = static_cast<Control*>(MakeView(cell, reused.Get()));
+    if (reused && reused != cell.view)
+        Drop(reused);
+    if (!cell.view || !cell.view->Widget() || !Area())
+        return false;
+    if (cell.view != reused) {
+        for (auto* cells : {&m_cells, &m_spares}) // one that the program gives for another row now
+            for (Cell& other : *cells)
+                if (other.view == cell.view)
+                    other.view.Reset();
+        cell.view->SetContainer(this, Area()->viewport());
+    }
+    return true;
+}
+
+void CellList::KeepForLater(Cell&& cell) {
+    if (cell.view)
+        m_spares.push_back(std::move(cell));
+}
+
+void CellList::TidySpares() {
+    while (m_spares.size() > m_cells.size()) {
+        Drop(m_spares.front().view);
+        m_spares.erase(m_spares.begin());
+    }
+    for (const Cell& spare : m_spares) {
+        if (!spare.view)
+            continue;
+        if (spare.view->HasFocus()) // else Qt would hand it to a neighbour
+            Area()->setFocus();
+        spare.view->SetShownByContainer(false);
+    }
+}
+
+} // namespace Viewkit

@@ -1,0 +1,77 @@
+#pragma once
+
+#include "platform/viewkit/control/Control.h"
+#include "platform/viewkit/table/TableModel.h"
+
+#include <functional>
+
+namespace Viewkit {
+
+class CellArea;
+
+// A scrolling control that shows long content through few views: it keeps one for each cell in sight and some
+// to use again. Views are asked for only while the control is on the screen.
+class CellList : public Control {
+public:
+    CellList();
+    ~CellList() override;
+
+protected:
+    struct Cell {
+        index_path_t path;
+        item_id_t id = 0;
+        int type = 0; // views are used again for cells of the same type
+        QRect place;  // in the content
+        bool selected = false;
+        CMiniComPointerT<Control> view; // none where the program gave none
+    };
+
+    // A reload copies what the program has to show: ReadContent asks for it, perhaps more than once, then
+    // TakeContent puts it in the place of the former content. What asks the program goes through Ask: a
+    // reload that the program wants meanwhile runs right afterwards.
+    void Reload();
+    void Ask(const std::function<void()>& question);
+    virtual void ReadContent() = 0;
+    virtual void TakeContent() = 0;
+
+    virtual int ContentHeight(int width) = 0;
+    virtual std::vector<Cell> CellsBetween(int top, int bottom, int width) = 0; // without their views
+    // Asks the program for the view of a cell; `reused` is null or was shown before.
+    virtual ZQ::UI::IUIObject* MakeView(const Cell& cell, ZQ::UI::IUIObject* reused) = 0;
+    virtual bool OnArrowKey(int, Qt::KeyboardModifiers) { return false; }
+
+    void Rearrange();   // the content has changed its places, the views are still right
+    void RemoveViews(); // all of them, also those kept for later
+    void TakeOut(const Control* view);
+
+    const std::vector<Cell>& Cells() const {
+        return m_cells;
+    }                                        // from top to bottom, perhaps of a former content
+    const std::vector<Cell>& VisibleCells(); // brought up to date; none while the control is hidden
+    int ScrollPosition() const;
+    void ScrollToPosition(int position);
+    int PageHeight() const;
+    int ReloadCount() const { return m_reloads; }
+    QPoint ContentPoint(const QPoint& onScreen) const;
+
+private:
+    friend class CellArea;
+
+    void Update();
+    void FillOnce();
+    void FitScrollBar();
+    bool FindView(Cell& cell);
+    void KeepForLater(Cell&& cell);
+    void TidySpares();
+    static void Drop(CMiniComPointerT<Control>& view);
+
+    CellArea* Area() const;
+
+    std::vector<Cell> m_cells;
+    std::vector<Cell> m_spares; // the longest unused first
+    bool m_stale = false, m_refill = false, m_updating = false;
+    bool m_asking = false, m_reloadWanted = false;
+    int m_reloads = 0;
+};
+
+} // namespace Viewkit

@@ -1,0 +1,276 @@
+#include "tests/viewkit/TableFixture.h"
+
+#include <gmock/gmock.h>
+
+#include <numeric>
+#include <stdexcept>
+
+using namespace ZQ::Testing;
+using namespace ZQ::UI;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using Path = index_path_t;
+
+namespace ZQ::UI {
+void PrintTo(const index_path_t& path, std::ostream* out) {
+    *out << '(' << path.section << ", " << path.row << ')';
+}
+} // namespace ZQ::UI
+
+namespace {
+
+constexpr int kPage = 200; // height of the table
+
+struct SelectListener : CBaseMiniComImplT<SelectListener, ITableViewSelectListener> {
+    using Function = std::function<void(std::vector<Path>, bool)>;
+    explicit SelectListener(Function function) : function(std::move(function)) {}
+    void OnItemSelectedChanged(const Path* paths, int count, bool byUser) override {
+        function({paths, paths + count}, byUser);
+    }
+    Function function;
+};
+
+struct EventListener : CBaseMiniComImplT<EventListener, ITableViewSelectEventListener> {
+    explicit EventListener(std::function<void(Path)> function) : function(std::move(function)) {}
+    void OnFire(Path path) override { function(path); }
+    std::function<void(Path)> function;
+};
+
+class Table : public testing::Test {
+protected:
+    Table() {
+        AddLayout("table.xml",
+                  R"(<window id="t" width="300" height="200"><table name="list" weight="1"/></window>)");
+        AddLayout(
+            "folding.xml",
+            R"(<window id="t" width="300" height="200"><table name="list" weight="1" fold="yes"/></window>)");
+        AddLayout("row.xml", R"(<panel height="20"><panel name="inner" width="40" weight="1"/></panel>)");
+    }
+    ~Table() override {
+        if (window)
+            window->Close(1);
+        Settle();
+    }
+
+    void Open(const char* layout = "table.xml") {
+        window = Services().GetXmlUIService()->CreateNativeWindow(layout);
+        IUIObject* const control = window->FindControl("list");
+        table = static_cast<ITableViewAction*>(control->GetAction("ITableViewAction"));
+        select = static_cast<ITableViewSelectModel*>(control->GetAction("ITableViewSelectModel"));
+        table->SetAdapter(&data);
+        select->AddSelectListener(new SelectListener([this](auto paths, bool byUser) {
+            events.push_back("select" + std::to_string(paths.size()) + (byUser ? " user" : ""));
+        }));
+        const auto note = [this](const char* name) {
+            return new EventListener([this, name](Path path) {
+                events.push_back(name + (' ' + std::to_string(path.section)) + ',' +
+                                 std::to_string(path.row));
+            });
+        };
+        select->SetClickListener(note("click"));
+        select->SetDoubleClickListener(note("double"));
+        select->SetRightClickListener(note("right"));
+    }
+    void ShowTable(const char* layout = "table.xml") {
+        Open(layout);
+        table->NotifyDataSetChanged();
+        window->Show();
+        Settle();
+    }
+
+    std::vector<Path> Visible() {
+        CMiniComPointerT<IDllPlainList> cells;
+        table->GetVisibleCells(cells.Receive());
+        std::vector<Path> paths;
+        for (int i = 0; i < cells->GetCount(); ++i) {
+            Path path;
+            EXPECT_TRUE(table->GetIndexByVisibleCell(static_cast<IUIObject*>(cells->GetItem(i)), &path));
+            paths.push_back(path);
+        }
+        return paths;
+    }
+    std::vector<Path> Selected() {
+        CMiniComPointerT<IDllPlainList> list;
+        select->GetSelectedIndexList(list.Receive());
+        std::vector<Path> paths;
+        for (int i = 0; i < list->GetCount(); ++i)
+            paths.push_back(*static_cast<Path*>(list->GetItem(i)));
+        return paths;
+    }
+    std::vector<std::string> TakeEvents() { return std::exchange(events, {}); }
+
+    Lists data;
+    CMiniComPointerT<INativeWindow> window;
+    ITableViewAction* table = nullptr;
+    ITableViewSelectModel* select = nullptr;
+    std::vector<std::string> events;
+};
+
+std::vector<item_id_t> Numbers(item_id_t from, int count) {
+    std::vector<item_id_t> numbers(count);
+    std::iota(numbers.begin(), numbers.end(), from);
+    return numbers;
+}
+
+TEST_F(Table, AsksForViewsInSightOnlyAndUsesThemAgainByType) {
+    data.sections = {{1, Numbers(100, 10'000)}};
+    data.typeOf = [](item_id_t id) { return id % 3 == 0 ? 2 : 1; };
+    Open();
+    table->NotifyDataSetChanged();
+    Settle();
+    EXPECT_THAT(data.asked, IsEmpty()); // a hidden table shows nothing
+
+    window->Show();
+    EXPECT_EQ(Visible().size(), 10u);
+    EXPECT_EQ(data.asked.size(), 10u);
+    for (int row = 0; row < 2'000; row += 7)
+        table->ScrollTo({0, row});
+    table->ScrollTo({0, 9'999});
+    EXPECT_EQ(Visible().back(), (Path{0, 9'999}));
+    EXPECT_LE(data.made, 20);
+    EXPECT_EQ(data.wrongType, 0);
+
+    data.asked.clear();
+    table->ScrollTo({0, 9'988}); // two rows up
+    EXPECT_THAT(data.asked, ElementsAre(Path{0, 9'988}, Path{0, 9'989}));
+}
+
+TEST_F(Table, SelectionAndFoldingStayWithTheirItems) {
+    data.headerHeight = 10;
+    data.sections = {{1, {11, 12, 13}}, {2, {21, 22}}, {3, {31}}};
+    ShowTable();
+    const Path both[] = {{0, 1}, {1, 0}};
+    select->SelectIndexList(both, 2);
+    table->ShowSection(1, false);
+    EXPECT_THAT(Visible(), ElementsAre(Path{0, -1}, Path{0, 0}, Path{0, 1}, Path{0, 2}, Path{1, -1},
+                                       Path{2, -1}, Path{2, 0}));
+    TakeEvents();
+
+    data.sections = {{3, {31}}, {2, {22, 21}}, {1, {13, 11}}}; // 12 is gone, and nothing takes its place
+    table->NotifyDataSetChanged();
+    EXPECT_THAT(Selected(), ElementsAre(Path{1, 1}));
+    EXPECT_THAT(Visible(),
+                ElementsAre(Path{0, -1}, Path{0, 0}, Path{1, -1}, Path{2, -1}, Path{2, 0}, Path{2, 1}));
+    EXPECT_THAT(TakeEvents(), ElementsAre("select1"));
+
+    data.sections = {{3, {31}}};
+    table->NotifyDataSetChanged();
+    data.sections = {{2, {21}}, {3, {31}}};
+    table->NotifyDataSetChanged();
+    EXPECT_THAT(Selected(), IsEmpty());
+    EXPECT_THAT(Visible(), ElementsAre(Path{0, -1}, Path{1, -1}, Path{1, 0})); // still folded
+
+    table->Reset();
+    EXPECT_THAT(Visible(), IsEmpty());
+    table->NotifyDataSetChanged();
+    EXPECT_EQ(Visible().size(), 4u);
+}
+
+TEST_F(Table, ReportsWhatTheMouseDoes) {
+    data.headerHeight = 20;
+    data.sections = {{1, {11, 12, 13}}};
+    ShowTable();
+
+    ClickAt(window.Get(), 100, 50); // row 1
+    EXPECT_THAT(TakeEvents(), ElementsAre("select1 user", "click 0,1"));
+    DoubleClickAt(window.Get(), 100, 50);
+    EXPECT_THAT(TakeEvents(), ElementsAre("click 0,1", "double 0,1"));
+    ClickAt(window.Get(), 100, 30, Button::Right);
+    EXPECT_THAT(TakeEvents(), ElementsAre("right 0,0"));
+    ClickAt(window.Get(), 100, 70, Button::Left, Ctrl);
+    ClickAt(window.Get(), 100, 30, Button::Left, Shift);
+    EXPECT_THAT(TakeEvents(), ElementsAre("select2 user", "click 0,2", "select3 user", "click 0,0"));
+    ClickAt(window.Get(), 100, 10); // the header
+    ClickAt(window.Get(), 100, 150);
+    EXPECT_THAT(TakeEvents(), ElementsAre("click 0,-1", "click -1,-1"));
+    EXPECT_EQ(Selected().size(), 3u);
+}
+
+TEST_F(Table, ControlsInCellsTakeTheirOwnClicks) {
+    data.sections = {{1, {11, 12}}};
+    data.dress = [this](IUIObject* view, Path) {
+        for (const GuiEvent event : {GuiEvent::Click, GuiEvent::RightClick, GuiEvent::DoubleClick})
+            view->FindChild("inner")->SetEvent(event,
+                                               new FunctionEvent([this] { events.push_back("cell"); }));
+    };
+    ShowTable();
+    ClickAt(window.Get(), 20, 30);
+    EXPECT_THAT(TakeEvents(), ElementsAre("cell"));
+    ClickAt(window.Get(), 20, 30, Button::Right);
+    EXPECT_THAT(TakeEvents(), ElementsAre("cell", "right 0,1"));
+    DoubleClickAt(window.Get(), 20, 30);
+    EXPECT_THAT(TakeEvents(), ElementsAre("cell", "cell", "double 0,1"));
+}
+
+TEST_F(Table, ARowMayReloadOrEmptyItsListFromItsOwnClick) {
+    data.sections = {{1, {11, 12, 13}}};
+    const auto reload = [this] {
+        data.sections[0].rows.erase(data.sections[0].rows.begin());
+        table->Reset();
+        table->NotifyDataSetChanged();
+        Visible();
+    };
+    data.dress = [&](IUIObject* view, Path) {
+        view->FindChild("inner")->SetEvent(GuiEvent::RightClick, new FunctionEvent(reload));
+    };
+    ShowTable();
+    ClickAt(window.Get(), 20, 30, Button::Right);
+    EXPECT_THAT(TakeEvents(), IsEmpty()); // the path means another row now
+    EXPECT_EQ(Visible().size(), 2u);
+
+    select->SetClickListener(new EventListener([&](Path) { reload(); }));
+    ClickAt(window.Get(), 20, 30);
+    EXPECT_EQ(Visible().size(), 1u);
+}
+
+TEST_F(Table, StepsOverHeadersAndFoldedRows) {
+    data.headerHeight = 50;
+    data.sections = {{1, {11}}, {2, {21, 22}}, {3, {31, 32, 33, 34, 35}}};
+    ShowTable();
+    table->ShowSection(1, false);
+    table->SelectPrevious();
+    EXPECT_THAT(Selected(), ElementsAre(Path{0, 0}));
+    table->SelectPrevious(); // the end
+    EXPECT_THAT(Selected(), ElementsAre(Path{0, 0}));
+    for (int i = 0; i < 8; ++i)
+        table->SelectNext();
+    EXPECT_THAT(Selected(), ElementsAre(Path{2, 4}));
+    EXPECT_EQ(Visible().back(), (Path{2, 4}));
+    EXPECT_EQ(TakeEvents().back(), "select1 user");
+
+    window->FindControl("list")->SetFocus();
+    PressKey(ZQ::Types::KeyUp);
+    PressKey(ZQ::Types::KeyUp, Shift);
+    EXPECT_THAT(Selected(), ElementsAre(Path{2, 2}, Path{2, 3}));
+}
+
+TEST_F(Table, FoldsBySectionHeadersWhenTheLayoutSaysSo) {
+    data.headerHeight = 20;
+    data.sections = {{1, {11}}, {2, {21}}};
+    ShowTable("folding.xml");
+    ClickAt(window.Get(), 100, 10);
+    EXPECT_THAT(Visible(), ElementsAre(Path{0, -1}, Path{1, -1}, Path{1, 0}));
+    ClickAt(window.Get(), 100, 10);
+    EXPECT_EQ(Visible().size(), 4u);
+}
+
+TEST_F(Table, AReloadInsideAnAdapterCallRunsRightAfterIt) {
+    data.sections = {{1, Numbers(100, 5)}};
+    data.dress = [this](IUIObject*, Path path) {
+        if (data.sections[0].rows.size() == 5 && path.row == 2) {
+            data.sections[0].rows.resize(1);
+            table->NotifyDataSetChanged();
+        }
+    };
+    ShowTable();
+    EXPECT_THAT(Visible(), ElementsAre(Path{0, 0}));
+
+    data.dress = [this](IUIObject*, Path) { table->NotifyDataSetChanged(); }; // without end
+    table->NotifyDataSetChanged();
+    Settle();
+    data.dress = [](auto*, auto) { throw std::runtime_error("no view"); };
+    table->NotifyDataSetChanged();
+    EXPECT_THAT(Visible(), IsEmpty());
+}
+
+} // namespace

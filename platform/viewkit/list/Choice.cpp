@@ -1,0 +1,92 @@
+#include "platform/viewkit/list/Choice.h"
+
+#include "platform/viewkit/layout/ElementRegistry.h"
+
+#include <QComboBox>
+
+#include <cstring>
+
+namespace Viewkit {
+namespace {
+
+const Element<Choice> s_element("choice");
+
+} // namespace
+
+// Qt's combo box without a list of its own: the menu opens instead.
+class Choice::Box : public QComboBox {
+public:
+    explicit Box(Choice* choice) : m_choice(choice) {
+        addItem(QString());
+        setInsertPolicy(NoInsert);
+    }
+    void Detach() { m_choice = nullptr; }
+    void showPopup() override {
+        if (m_choice)
+            m_choice->Open();
+    }
+
+private:
+    Choice* m_choice; // null while it is being destroyed
+};
+
+Choice::Choice() : Control(new Box(this)) {}
+
+Choice::~Choice() {
+    if (Widget())
+        Widget()->Detach();
+}
+
+Choice::Box* Choice::Widget() const {
+    return static_cast<Box*>(Control::Widget());
+}
+
+bool Choice::SetAttribute(const QString& name, const QString& value) {
+    if (name != "editable")
+        return Control::SetAttribute(name, value);
+    Widget()->setEditable(value == "yes");
+    return value == "yes" || value == "no";
+}
+
+void* Choice::GetAction(const char* name) {
+    if (std::strcmp(name, "IPopupButtonAction") == 0)
+        return static_cast<ZQ::UI::IPopupButtonAction*>(this);
+    return Control::GetAction(name);
+}
+
+void Choice::SetMenu(ZQ::UI::IQueryObject* menu) {
+    m_menu = dynamic_cast<Menu*>(menu);
+    m_selected = -1;
+    const std::wstring shown = GetText();
+    const int count = m_menu ? m_menu->GetItemCount() : 0;
+    int index = 0;
+    while (index < count && m_menu->GetTitle(index) != shown)
+        ++index;
+    SetSelectedIndex(index < count ? index : 0);
+}
+
+void Choice::SetSelectedIndex(int index) {
+    if (!m_menu || index < 0 || index >= m_menu->GetItemCount())
+        return;
+    m_selected = index;
+    SetText(m_menu->GetTitle(index));
+}
+
+void Choice::Open() {
+    if (m_menu)
+        m_menu->PopupAt(
+            Widget()->mapToGlobal(QPoint(0, Widget()->height())),
+            [self = CMiniComPointerT<Choice>(this)](int position) { self->SetSelectedIndex(position); });
+}
+
+void Choice::ShowText(const QString& text) {
+    Widget()->setItemText(0, text);
+    if (Widget()->isEditable())
+        Widget()->setEditText(text);
+}
+
+QString Choice::ShownText() const {
+    return Widget()->currentText();
+}
+
+} // namespace Viewkit

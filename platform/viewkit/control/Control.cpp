@@ -361,6 +361,8 @@ bool Control::eventFilter(QObject* watched, QEvent* event) {
     case QEvent::Leave:
         Fire(GuiEvent::MouseLeft);
         break;
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseMove:
     case QEvent::DragEnter:
     case QEvent::DragMove:
     case QEvent::DragLeave:

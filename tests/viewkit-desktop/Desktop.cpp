@@ -1,0 +1,81 @@
+#include "tests/viewkit-desktop/Desktop.h"
+
+#include "platform/viewkit/Application.h"
+#include "platform/viewkit/Testing.h"
+
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <cstdlib>
+#include <memory>
+#include <stdexcept>
+
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+constexpr const char* kShared = "TEST_DESKTOP"; // set for programs that this one starts
+
+Desktop::Desktop() {
+    if (getenv(kShared))
+        return;
+    int ends[2];
+    if (pipe(ends) != 0)
+        throw std::runtime_error("no pipe");
+    Start({"Xvfb", "-displayfd", std::to_string(ends[1]), "-screen", "0", "1000x800x24", "-nolisten", "tcp"});
+    close(ends[1]);
+    std::string number; // the server writes it once it is ready
+    for (char c; read(ends[0], &c, 1) == 1 && c != '\n';)
+        number += c;
+    close(ends[0]);
+    if (number.empty())
+        throw std::runtime_error("Xvfb does not start");
+    setenv("DISPLAY", (':' + number).c_str(), 1);
+    setenv("QT_QPA_PLATFORM", "xcb", 1);
+    setenv(kShared, "1", 1);
+    Start({"openbox"});
+}
+
+Desktop::~Desktop() {
+    for (auto process = m_processes.rbegin(); process != m_processes.rend(); ++process) {
+        kill(*process, SIGTERM);
+        waitpid(*process, nullptr, 0);
+    }
+}
+
+int Desktop::Start(const std::vector<std::string>& command) {
+    std::vector<char*> arguments;
+    for (const std::string& argument : command)
+        arguments.push_back(const_cast<char*>(argument.c_str()));
+    arguments.push_back(nullptr);
+    const int process = fork();
+    if (process == 0) {
+        prctl(PR_SET_PDEATHSIG, SIGTERM); // also when this program is stopped
+        execvp(arguments[0], arguments.data());
+        _exit(127);
+    }
+    return m_processes.emplace_back(process);
+}
+
+namespace {
+
+std::unique_ptr<Desktop> s_desktop;
+
+class Toolkit : public testing::Environment {
+    void SetUp() override {
+        s_desktop = std::make_unique<Desktop>();
+        ZQ::UI::CreateApplication();
+    }
+    void TearDown() override {
+        ZQ::Testing::End();
+        s_desktop.reset();
+    }
+};
+
+const auto* const s_toolkit = testing::AddGlobalTestEnvironment(new Toolkit);
+
+} // namespace
+
+Desktop& TheDesktop() {
+    return *s_desktop;
+}

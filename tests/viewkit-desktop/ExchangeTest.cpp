@@ -1,0 +1,127 @@
+#include "platform/viewkit/Exchange.h"
+#include "platform/viewkit/Testing.h"
+#include "tests/viewkit-desktop/Desktop.h"
+#include "tests/viewkit/Helpers.h"
+
+#include <gmock/gmock.h>
+
+#include <cstdio>
+#include <fstream>
+
+using namespace ZQ::Testing;
+using namespace ZQ::UI;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+const wchar_t* const kAddress = L"Ann <ann@example.org>";
+
+struct Source : CBaseMiniComImplT<Source, IDragSiteCallback> {
+    explicit Source(std::vector<std::string>& events) : events(events) {}
+    void OnStartDrag(IUIObject*, IWriteExchangeData* data) override {
+        events.push_back("start");
+        data->SetText(kAddress);
+    }
+    void OnDragSourceCancel(IUIObject*) override { events.push_back("cancel"); }
+    void OnDragSourceDrop(IUIObject*) override { events.push_back("given"); }
+    std::vector<std::string>& events;
+};
+
+struct Target : CBaseMiniComImplT<Target, IDragDropCallback> {
+    explicit Target(std::vector<std::string>& events) : events(events) {}
+    bool OnDrop(IDragDropParam* param) override {
+        text = param->GetText();
+        events.push_back(takes ? "taken" : "refused");
+        return takes;
+    }
+    bool OnDragOver(IDragDropParam* param) override { return param->HasText() && !param->HasFiles(); }
+    std::vector<std::string>& events;
+    bool takes = true;
+    std::wstring text;
+};
+
+// A window whose upper half can be dragged and whose lower half, an edit field in a panel, takes drops.
+struct Fields {
+    std::vector<std::string> events;
+    CMiniComPointerT<INativeWindow> window;
+    CMiniComPointerT<Target> target = new Target(events);
+
+    explicit Fields(int x) {
+        AddLayout("fields.xml", R"(<window width="200" height="200"><panel name="from" weight="1"/>
+            <panel name="to" weight="1"><panel name="inner" weight="1"/></panel></window>)");
+        window = Services().GetXmlUIService()->CreateNativeWindow("fields.xml");
+        window->FindControl("from")->SetDragSite(new Source(events));
+        window->FindControl("to")->SetDropTarget(target.Get());
+        window->Show();
+        window->MoveTo(x, 100);
+        WaitFor([&] { return window->IsForeground(); });
+    }
+    std::string Place(const char* control) const {
+        const auto on = window->GetRect(), in = window->FindControl(control)->GetRect();
+        return std::to_string(on.x + in.x + in.width / 2) + ' ' + std::to_string(on.y + in.y + in.height / 2);
+    }
+};
+
+void Drag(const std::string& from, const std::string& to) {
+    const std::string pause = " sleep 0.05 ";
+    TheDesktop().Start({"sh", "-c",
+                        "xdotool mousemove " + from + pause + "mousedown 1" + pause +
+                            "mousemove_relative 15 15" + pause + "mousemove " + to + pause +
+                            "mousemove_relative 3 3" + pause + "mouseup 1"});
+}
+
+TEST(Exchange, ADraggedAddressLeavesItsFieldOnlyAfterItWasTaken) {
+    Fields fields(100);
+    Drag(fields.Place("from"), fields.Place("to"));
+    EXPECT_TRUE(WaitFor([&] { return fields.events.size() == 3; }));
+    EXPECT_THAT(fields.events, ElementsAre("start", "taken", "given"));
+    EXPECT_EQ(fields.target->text, kAddress);
+
+    fields.events.clear();
+    fields.target->takes = false;
+    Drag(fields.Place("from"), fields.Place("to"));
+    EXPECT_TRUE(WaitFor([&] { return fields.events.size() == 3; }));
+    EXPECT_THAT(fields.events, ElementsAre("start", "refused", "cancel"));
+    fields.window->Close(1);
+}
+
+// Runs in a second process of this program.
+TEST(Exchange, DISABLED_OtherProgram) {
+    Fields fields(500);
+    std::ofstream("other") << fields.Place("from") << std::endl;
+    WaitFor([&] { return fields.events.size() == 2; }, 20'000);
+    std::ofstream("other") << fields.events.back() << std::endl;
+    WaitFor([] { return false; }, 20'000); // until it is stopped: the other one asks for the text now
+}
+
+TEST(Exchange, AnAddressComesFromAnotherProgram) {
+    const auto line = [] {
+        std::string text;
+        std::getline(std::ifstream("other"), text);
+        return text;
+    };
+    std::remove("other");
+    Fields fields(100);
+    TheDesktop().Start({"/proc/self/exe", "--gtest_also_run_disabled_tests", "--gtest_filter=*OtherProgram"});
+    ASSERT_TRUE(WaitFor([&] { return !line().empty(); }, 20'000));
+    Drag(line(), fields.Place("to"));
+    EXPECT_TRUE(WaitFor([&] { return line() == "given" && !fields.events.empty(); }));
+    EXPECT_THAT(fields.events, ElementsAre("taken"));
+    EXPECT_EQ(fields.target->text, kAddress);
+    fields.window->Close(1);
+}
+
+TEST(Exchange, OtherProgramsSeeWhatWasCopied) {
+    Services().GetClipboardService()->SetText(L"Grüße & <b>信</b>");
+    std::string seen;
+    TheDesktop().Start({"sh", "-c", "xclip -o -selection clipboard > copied; echo . >> copied"});
+    EXPECT_TRUE(WaitFor([&] {
+        std::ifstream file("copied");
+        seen.assign(std::istreambuf_iterator<char>(file), {});
+        return seen.ends_with(".\n");
+    }));
+    EXPECT_EQ(seen, "Grüße & <b>信</b>.\n");
+}
+
+} // namespace

@@ -3,6 +3,7 @@
 #include "platform/viewkit/app/Barrier.h"
 #include "platform/viewkit/app/Later.h"
 #include "platform/viewkit/app/QtApplication.h"
+#include "platform/viewkit/app/QuitSignal.h"
 #include "platform/viewkit/app/Registry.h"
 #include "platform/viewkit/app/Services.h"
 #include "platform/viewkit/app/TaskService.h"
@@ -120,6 +121,7 @@ void Application::Run(ZQ::UI::INativeWindow* mainWindow, ZQ::UI::INativeApplicat
         if (held)
             Guarded(what, [&] { (held.Get()->*call)(); });
     };
+    HearQuitSignals();
     tell("launching", &ZQ::UI::INativeApplicationLife::OnApplicationDidFinishLaunching);
     if (!m_ending)
         QCoreApplication::exec();

@@ -20,10 +20,13 @@ private:
 } // namespace
 
 void Later(std::function<void()> step) {
-    if (QCoreApplication::instance())
-        (new Step(std::move(step)))->deleteLater();
-    else
+    if (!QCoreApplication::instance()) {
         Guarded("last step", step);
+        return;
+    }
+    auto* const object = new Step(std::move(step));
+    object->moveToThread(QCoreApplication::instance()->thread()); // the last reference may go on any thread
+    object->deleteLater();
 }
 
 void RunLater() {

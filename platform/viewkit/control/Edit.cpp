@@ -61,8 +61,8 @@ public:
         return handled;
     }
     void OnMouse(MouseAction& action) override {
-        action.taken |= action.kind == MouseAction::Click || action.kind == MouseAction::DoubleClick;
         Control::OnMouse(action);
+        action.taken |= action.kind != MouseAction::Press; // it has used the click, or shows its own menu
     }
 
     void SetCallback(ZQ::UI::ITextChangedCallback* callback) override { m_callback = callback; }

@@ -2,10 +2,11 @@
 #include "platform/viewkit/layout/ElementRegistry.h"
 #include "platform/viewkit/look/Resources.h"
 
-#include <QEvent>
 #include <QFrame>
+#include <QHelpEvent>
 #include <QPainter>
 #include <QTextLayout>
+#include <QToolTip>
 
 #include <cmath>
 #include <cstring>
@@ -52,6 +53,15 @@ public:
     }
 
 protected:
+    // What had to be cut shows whole under the mouse.
+    bool event(QEvent* event) override {
+        if (event->type() != QEvent::ToolTip || !toolTip().isEmpty() || wrap || sizeHint().width() <= width())
+            return QFrame::event(event);
+        QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(),
+                           "<qt>" + text.toHtmlEscaped() + "</qt>", this);
+        return true;
+    }
+
     void paintEvent(QPaintEvent* event) override {
         QFrame::paintEvent(event);
         const QRect room = contentsRect();
@@ -129,6 +139,7 @@ private:
         if (Shown().text == text)
             return;
         Shown().text = text;
+        Shown().setAccessibleName(text);
         Changed();
     }
     void SetWrap(bool wrap) {

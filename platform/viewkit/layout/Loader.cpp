@@ -50,14 +50,12 @@ public:
             title = TextOfId(value);
         else if (name == "frame")
             frame = value != "none";
-        else if (name == "shift") {
-            const QStringList parts = value.split(',');
-            if (parts.size() != 2)
-                return false;
-            shift = QPoint(parts[0].toInt(), parts[1].toInt());
-        } else {
+        else if (name == "shift")
+            return ReadPair(value, shift.rx(), shift.ry());
+        else if (name == "min")
+            return ReadPair(value, smallest.rwidth(), smallest.rheight());
+        else
             return Panel::SetAttribute(name, value);
-        }
         return true;
     }
 
@@ -65,6 +63,18 @@ public:
     QString title;
     bool frame = true;
     QPoint shift;
+    QSize smallest{0, 0};
+
+private:
+    static bool ReadPair(const QString& value, int& first, int& second) {
+        const QStringList parts = value.split(',');
+        bool good = parts.size() == 2, good2 = good;
+        if (good) {
+            first = parts[0].toInt(&good);
+            second = parts[1].toInt(&good2);
+        }
+        return good && good2;
+    }
 };
 
 CMiniComPointerT<Window> BuildWindow(const LayoutNode& node) {
@@ -74,6 +84,7 @@ CMiniComPointerT<Window> BuildWindow(const LayoutNode& node) {
     Fill(*root, node);
     const CMiniComPointerT<Window> window = new Window(root.Get());
     window->SetLayoutAttributes(root->id, root->frame, root->shift);
+    window->SetSizeLimits({root->smallest.width(), root->smallest.height()}, {});
     window->SetTitle(root->title.toStdWString().c_str());
     const auto record = root->GetLayout();
     QSize size = root->Widget()->sizeHint();

@@ -1,7 +1,8 @@
 #pragma once
 
 #include "kernel/MiniCom.h"
-#include "platform/viewkit/Types.h"
+
+#include <cstdint>
 
 namespace ZQ::Services {
 
@@ -9,7 +10,7 @@ struct INativeImage;
 
 // Named colours and images that replace those of the built-in look.
 struct ZORVAN_API INativeOneTheme : IMiniComBase {
-    virtual void SetColor(const char* name, Types::ZQColor color) = 0;
+    virtual void SetColor(const char* name, std::uint32_t color) = 0; // red in the lowest byte
     // Null: no image.
     virtual void SetImage(const char* name, INativeImage* image) = 0;
 };

@@ -12,10 +12,6 @@ using namespace ZQ::Testing;
 class BrowserTest : public testing::Test {
 protected:
     BrowserTest() {
-        AddLayout("browser.xml", R"(<window id="test" width="400" height="300">
-            <browser name="view" weight="1"/></window>)");
-        window = MakeWindow();
-        view = ViewOf(*window);
         view->AddJavaCallback(new PageCalls([this](const std::string& text, const ReplyPointer&) {
             calls.push_back(text);
             return false;
@@ -24,20 +20,7 @@ protected:
         for (const char* prefix :
              {"fs://", "cid:", "avatar://", "zorvan://", "localfile://", "zorvanplugin://"})
             feature->RegisterSchemeHandlerFactory(prefix, factory.Get());
-        window->Show();
-    }
-    ~BrowserTest() override {
-        window->Close(1);
-        Settle();
-    }
-
-    static ZQ::UI::INativeWindow* MakeWindow() {
-        return Services().GetXmlUIService()->CreateNativeWindow("browser.xml");
-    }
-    IChromeViewAction* ViewOf(ZQ::UI::INativeWindow& in) {
-        auto* made = static_cast<IChromeViewAction*>(in.FindControl("view")->GetAction("IChromeViewAction"));
-        made->SetDocumentEventCallback(document.Get());
-        return made;
+        view->SetDocumentEventCallback(document.Get());
     }
 
     void Open(const std::string& html) {
@@ -50,8 +33,10 @@ protected:
         return WaitFor([&] { return document->title == title; });
     }
 
-    CMiniComPointerT<ZQ::UI::INativeWindow> window;
-    IChromeViewAction* view = nullptr;
+    static constexpr const char* kLayout = R"(<window id="test" width="400" height="300">
+        <browser name="view" weight="1"/></window>)";
+    const TestWindow window{kLayout};
+    IChromeViewAction* const view = window.As<IChromeViewAction>("view", "IChromeViewAction");
     CMiniComPointerT<IChromeAppFeature> feature;
     const CMiniComPointerT<PageFactory> factory{new PageFactory};
     const CMiniComPointerT<DocumentEvents> document{new DocumentEvents};

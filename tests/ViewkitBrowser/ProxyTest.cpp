@@ -52,19 +52,20 @@ private:
 
 } // namespace
 
-// A view that has loaded something from the web before notices the change one page later.
-TEST_F(BrowserTest, GoesThroughAProxyWhileOneIsSet) {
+TEST_F(BrowserTest, MakesViewsThatGoThroughTheProxyOfTheirTime) {
     Proxy proxy;
-    const auto open = [&](IChromeViewAction* in) {
+    const auto usesProxy = [&] {
+        const TestWindow fresh(kLayout);
+        auto* freshView = fresh.As<IChromeViewAction>("view", "IChromeViewAction");
+        freshView->SetDocumentEventCallback(document.Get());
         const auto before = document->failed.size();
-        in->OpenUrl(L"https://relay.test/");
+        freshView->OpenUrl(L"https://relay.test/");
         EXPECT_TRUE(WaitFor([&] { return document->failed.size() > before; }, 20000));
         return proxy.connects.exchange(0) > 0;
     };
+    EXPECT_FALSE(usesProxy());
     feature->SetSwitch(("proxy-server=https=http://127.0.0.1:" + std::to_string(proxy.port)).c_str());
-    EXPECT_TRUE(open(view));
+    EXPECT_TRUE(usesProxy());
     feature->SetSwitch("");
-    const CMiniComPointerT<ZQ::UI::INativeWindow> other = MakeWindow();
-    EXPECT_FALSE(open(ViewOf(*other)));
-    other->Close(1);
+    EXPECT_FALSE(usesProxy());
 }

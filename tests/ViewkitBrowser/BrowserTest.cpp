@@ -1,7 +1,10 @@
 #include "tests/ViewkitBrowser/Browser.h"
+#include "platform/viewkit/HotKeys.h"
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
+#include <fstream>
 #include <thread>
 
 using testing::Contains;
@@ -203,4 +206,51 @@ TEST_F(BrowserTest, KnowsItsIdFromItsFirstMomentToItsLast) {
     view->OpenUrl(L"fs://res/page.html");
     EXPECT_TRUE(WaitFor([&] { return lifeCycle->events.size() == 2; }));
     EXPECT_THAT(lifeCycle->events, ElementsAre(id, -id));
+}
+
+TEST_F(BrowserTest, LeavesPlainKeysToAPageThatTakesText) {
+    struct Callback : CBaseMiniComImplT<Callback, ZQ::Services::INativeHotKeyCallback> {
+        void OnKey(ZQ::UI::IQueryObject*) override { ++count; }
+        int count = 0;
+    };
+    const CMiniComPointerT<Callback> hotKey(new Callback);
+    Services().GetHotKeyService()->RegisterForWindow("Del", "test", hotKey.Get());
+    Open("<title>-</title><input id='field' value='abc' oninput='document.title = this.value'>");
+    window["view"]->SetFocus();
+    view->CallJS("document.getElementById('field').focus(); callNative('typing')");
+    EXPECT_TRUE(WaitFor([&] { return calls.size() == 1; }));
+    EXPECT_TRUE(WaitFor([&] {
+        PressKey(ZQ::Types::KeyDelete);
+        return document->title != L"-" || hotKey->count > 0;
+    }));
+    EXPECT_EQ(hotKey->count, 0);
+    view->CallJS("document.activeElement.blur(); callNative('reading')");
+    EXPECT_TRUE(WaitFor([&] { return calls.size() == 2; }));
+    EXPECT_TRUE(WaitFor([&] {
+        PressKey(ZQ::Types::KeyDelete);
+        return hotKey->count > 0;
+    }));
+}
+
+TEST_F(BrowserTest, SavesAPictureWhereThePersonChooses) {
+    const auto folder = std::filesystem::current_path();
+    std::ofstream("local.png") << "local";
+    factory->pages["cid:picture"] = {"mail", "image/png"};
+    const auto save = [&](const std::string& address) {
+        AnswerFilePanel({folder.wstring() + L"/saved.png"});
+        view->Download(address.c_str());
+        std::string content;
+        WaitFor([&] {
+            std::ifstream file("saved.png");
+            content.assign(std::istreambuf_iterator<char>(file), {});
+            return !content.empty();
+        });
+        std::remove("saved.png");
+        return content;
+    };
+    std::remove("saved.png");
+    Open("text");
+    EXPECT_EQ(save("cid:picture"), "mail");
+    view->ShowHtml(L"/tmp/edit.html", "text");
+    EXPECT_EQ(save("file://" + folder.string() + "/local.png"), "local");
 }

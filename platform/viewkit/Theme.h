@@ -1,8 +1,7 @@
 #pragma once
 
 #include "kernel/MiniCom.h"
-
-#include <cstdint>
+#include "platform/viewkit/Types.h"
 
 namespace ZQ::Services {
 
@@ -10,7 +9,7 @@ struct INativeImage;
 
 // Named colours and images that replace those of the built-in look.
 struct ZORVAN_API INativeOneTheme : IMiniComBase {
-    virtual void SetColor(const char* name, std::uint32_t color) = 0; // red in the lowest byte
+    virtual void SetColor(const char* name, Types::ZQColor color) = 0;
     // Null: no image.
     virtual void SetImage(const char* name, INativeImage* image) = 0;
 };

@@ -76,7 +76,7 @@ TEST(Themes, ChangeOpenWindowsAndGiveTheOldLookBack) {
     auto& themes = *Services().GetThemeService();
     CMiniComPointerT<INativeOneTheme> theme;
     ASSERT_TRUE(themes.CreateTheme(theme.Receive()));
-    theme->SetColor("window", 0x0000FF);
+    theme->SetColor("window", {255, 0, 0});
     themes.ApplyTheme(theme.Get());
     CMiniComPointerT<ZQ::UI::INativeColor> color;
     ASSERT_TRUE(Services().GetResourceService()->LoadColor("window", color.Receive()));

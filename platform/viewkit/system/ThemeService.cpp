@@ -11,8 +11,8 @@ class OneTheme : public CBaseMiniComImplT<OneTheme, ZQ::Services::INativeOneThem
 public:
     const Look::Theme& Values() const { return m_values; }
 
-    void SetColor(const char* name, std::uint32_t color) override {
-        m_values.colors[name] = QColor(color & 0xFF, color >> 8 & 0xFF, color >> 16 & 0xFF);
+    void SetColor(const char* name, ZQ::Types::ZQColor color) override {
+        m_values.colors[name] = QColor(color.red, color.green, color.blue);
     }
     void SetImage(const char* name, ZQ::Services::INativeImage* image) override {
         m_values.images[name] = image ? PixelsOf(image) : QImage();

@@ -217,12 +217,14 @@ TEST_F(BrowserTest, LeavesPlainKeysToAPageThatTakesText) {
     Services().GetHotKeyService()->RegisterForWindow("Del", "test", hotKey.Get());
     Open("<title>-</title><input id='field' value='abc' oninput='document.title = this.value'>");
     window["view"]->SetFocus();
-    view->CallJS("document.getElementById('field').focus(); callNative('typing')");
+    view->CallJS(
+        "const field = document.getElementById('field'); field.focus(); field.setSelectionRange(0, 0);"
+        "callNative('typing')");
     EXPECT_TRUE(WaitFor([&] { return calls.size() == 1; }));
-    EXPECT_TRUE(WaitFor([&] {
-        PressKey(ZQ::Types::KeyDelete);
-        return document->title != L"-" || hotKey->count > 0;
-    }));
+    Type(L"x");
+    EXPECT_TRUE(WaitForTitle(L"xabc")); // by now the view knows that the page takes text
+    PressKey(ZQ::Types::KeyDelete);
+    EXPECT_TRUE(WaitForTitle(L"xbc"));
     EXPECT_EQ(hotKey->count, 0);
     view->CallJS("document.activeElement.blur(); callNative('reading')");
     EXPECT_TRUE(WaitFor([&] { return calls.size() == 2; }));

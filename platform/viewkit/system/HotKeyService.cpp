@@ -3,7 +3,6 @@
 #include "platform/viewkit/app/Registry.h"
 #include "platform/viewkit/window/Window.h"
 
-#include <algorithm>
 #include <cstring>
 
 namespace Viewkit {
@@ -39,33 +38,30 @@ void HotKeyService::RegisterForView(const char* key, const char* viewName, Callb
 
 void HotKeyService::Register(const char* key, Scope scope, const char* name, Callback* callback) {
     const auto sequence = QKeySequence::fromString(QString::fromUtf8(key), QKeySequence::PortableText);
-    if (!sequence.isEmpty() && callback)
-        m_bindings.push_back({sequence, scope, name, callback});
+    if (!sequence.isEmpty())
+        m_callbacks[{sequence, scope, name}] = callback;
 }
 
-const HotKeyService::Binding* HotKeyService::Find(const QKeySequence& key, Scope scope,
-                                                  const char* name) const {
-    const auto found = std::ranges::find_if(m_bindings, [&](const Binding& binding) {
-        return binding.key == key && binding.scope == scope && binding.name == name;
-    });
-    return found == m_bindings.end() ? nullptr : &*found;
+CMiniComPointerT<HotKeyService::Callback> HotKeyService::Find(const QKeySequence& key, Scope scope,
+                                                              const char* name) const {
+    const auto found = m_callbacks.find({key, scope, name});
+    return found == m_callbacks.end() ? nullptr : found->second;
 }
 
-const HotKeyService::Binding* HotKeyService::FindNarrowest(const QKeySequence& key, const QWidget& receiver,
-                                                           Window& window) const {
+CMiniComPointerT<HotKeyService::Callback>
+HotKeyService::FindNarrowest(const QKeySequence& key, const QWidget& receiver, Window& window) const {
     for (Control* control = Control::Of(&receiver); control; control = control->Container())
-        if (const Binding* binding = Find(key, Scope::View, control->GetName()))
-            return binding;
-    if (const Binding* binding = Find(key, Scope::Window, window.GetId()))
-        return binding;
+        if (const auto callback = Find(key, Scope::View, control->GetName()))
+            return callback;
+    if (const auto callback = Find(key, Scope::Window, window.GetId()))
+        return callback;
     return Find(key, Scope::Application, "");
 }
 
 bool HotKeyService::Run(const QKeySequence& key, const QWidget& receiver, Window& window) const {
-    const Binding* binding = FindNarrowest(key, receiver, window);
-    if (!binding)
+    const auto callback = FindNarrowest(key, receiver, window);
+    if (!callback)
         return false;
-    const auto callback = binding->callback;
     const CMiniComPointerT<ZQ::UI::IQueryObject> target(new KeyTarget(&window));
     Guarded("hot key", [&] { callback->OnKey(target.Get()); });
     return true;

@@ -4,8 +4,9 @@
 
 #include <QKeySequence>
 
+#include <map>
 #include <string>
-#include <vector>
+#include <tuple>
 
 class QWidget;
 
@@ -26,18 +27,15 @@ public:
 
 private:
     enum class Scope { View, Window, Application };
-    struct Binding {
-        QKeySequence key;
-        Scope scope;
-        std::string name; // of the view, or id of the window
-        CMiniComPointerT<Callback> callback;
-    };
+    // The key, its scope, and the name of the view or the id of the window.
+    using Place = std::tuple<QKeySequence, Scope, std::string>;
 
     void Register(const char* key, Scope scope, const char* name, Callback* callback);
-    const Binding* Find(const QKeySequence& key, Scope scope, const char* name) const;
-    const Binding* FindNarrowest(const QKeySequence& key, const QWidget& receiver, Window& window) const;
+    CMiniComPointerT<Callback> Find(const QKeySequence& key, Scope scope, const char* name) const;
+    CMiniComPointerT<Callback> FindNarrowest(const QKeySequence& key, const QWidget& receiver,
+                                             Window& window) const;
 
-    std::vector<Binding> m_bindings;
+    std::map<Place, CMiniComPointerT<Callback>> m_callbacks;
 };
 
 } // namespace Viewkit

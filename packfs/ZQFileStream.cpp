@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <cstring>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -37,17 +38,33 @@ int CZQFileStream::GetSize() {
     return static_cast<int>(std::min<std::int64_t>(status.st_size, INT_MAX));
 }
 
-std::uint64_t CZQFileStream::Read(void* buffer, std::uint64_t length) {
+std::uint64_t CZQFileStream::__ReadAt(std::uint64_t position, void* buffer, std::uint64_t length) {
     auto* to = static_cast<unsigned char*>(buffer);
     std::uint64_t done = 0;
     while (done < length) {
-        const ssize_t count = ::pread(m_file, to + done, length - done, static_cast<off_t>(m_position));
+        const ssize_t count = ::pread(m_file, to + done, length - done, static_cast<off_t>(position + done));
         if (count <= 0)
             break;
         done += count;
-        m_position += count;
     }
     SubstituteBytes(to, to, done);
+    return done;
+}
+
+std::uint64_t CZQFileStream::Read(void* buffer, std::uint64_t length) {
+    auto* to = static_cast<char*>(buffer);
+    std::uint64_t done = 0;
+    if (length < m_ahead.size() && m_position - m_aheadStart >= m_aheadLength) {
+        m_aheadStart = m_position;
+        m_aheadLength = __ReadAt(m_position, m_ahead.data(), m_ahead.size());
+    }
+    if (m_position - m_aheadStart < m_aheadLength) {
+        done = std::min(length, m_aheadStart + m_aheadLength - m_position);
+        std::memcpy(to, m_ahead.data() + (m_position - m_aheadStart), done);
+    }
+    if (done < length)
+        done += __ReadAt(m_position + done, to + done, length - done);
+    m_position += done;
     return done;
 }
 
@@ -55,7 +72,7 @@ void CZQFileStream::Close() {
     if (m_file >= 0)
         ::close(m_file);
     m_file = -1;
-    m_position = 0;
+    m_position = m_aheadLength = 0;
 }
 
 bool CZQFileStream::IsFailed() {
@@ -73,6 +90,7 @@ int CZQFileStream::TellPos() {
 std::uint64_t CZQFileStream::Write(const void* buffer, std::uint64_t length) {
     const auto* from = static_cast<const unsigned char*>(buffer);
     unsigned char stored[16384];
+    m_aheadLength = 0;
     std::uint64_t done = 0;
     while (done < length) {
         const std::uint64_t part = std::min<std::uint64_t>(length - done, sizeof stored);

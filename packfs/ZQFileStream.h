@@ -2,6 +2,7 @@
 
 #include "packfs/IFileStream.h"
 
+#include <array>
 #include <string>
 
 // A package's file. On disk every byte is stored substituted; callers see the plain bytes.
@@ -30,8 +31,13 @@ public:
 
 private:
     bool __Open(const std::wstring& path, int flags);
+    std::uint64_t __ReadAt(std::uint64_t position, void* buffer, std::uint64_t length);
 
     int m_file = -1;
     std::uint64_t m_position = 0;
     std::wstring m_path;
+
+    // Small reads take a stretch of the file at once: a record's header is followed by its text and content.
+    std::array<unsigned char, 4096> m_ahead;
+    std::uint64_t m_aheadStart = 0, m_aheadLength = 0;
 };

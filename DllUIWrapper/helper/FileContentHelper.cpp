@@ -11,7 +11,9 @@ namespace Varnu {
 std::string FileContentHelper::Load(const std::string& path) try {
     std::string content(std::filesystem::file_size(path), '\0');
     std::ifstream file(path, std::ios::binary);
-    return file.read(content.data(), static_cast<std::streamsize>(content.size())) ? content : std::string();
+    if (!file.read(content.data(), static_cast<std::streamsize>(content.size())))
+        content.clear();
+    return content;
 } catch (const std::exception&) { // no such file, a folder, or more than the memory holds
     return {};
 }

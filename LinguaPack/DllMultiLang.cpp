@@ -19,7 +19,7 @@ public:
 } // namespace
 
 void EnableDllMultiLangSupport() {
-    auto* service = CDllApplication::GetApplication()->GetServiceContainer()->GetMultiLangService();
+    auto* service = CDllApplication::GetServices()->GetMultiLangService();
     if (!service)
         return;
     const CMiniComPointerT<ZQ::Services::INativeMultiLang> provider = new CDllMultiLang;

@@ -8,7 +8,7 @@ namespace Varnu {
 
 namespace {
 ZQ::Services::INativePathService* Paths() {
-    return CDllApplication::GetApplication()->GetServiceContainer()->GetPathService();
+    return CDllApplication::GetServices()->GetPathService();
 }
 } // namespace
 

@@ -6,7 +6,7 @@
 namespace Varnu {
 
 void ClipboardHelper::SetText(const std::wstring& text) {
-    if (auto* clipboard = CDllApplication::GetApplication()->GetServiceContainer()->GetClipboardService())
+    if (auto* clipboard = CDllApplication::GetServices()->GetClipboardService())
         clipboard->SetText(text.c_str());
 }
 

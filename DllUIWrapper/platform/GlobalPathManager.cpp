@@ -17,7 +17,7 @@ namespace {
 namespace fs = boost::filesystem;
 
 ZQ::Services::INativePathService* Paths() {
-    return CDllApplication::GetApplication()->GetServiceContainer()->GetPathService();
+    return CDllApplication::GetServices()->GetPathService();
 }
 
 // Makes this one folder but not its parents. Whoever uses it finds out when that failed.

@@ -1,9 +1,9 @@
-#include "packfs/IFileSystem.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/helper/FileSystemWrapper.h"
 
 #include <filesystem>
-#include <fstream>
 #include <iostream>
-#include <iterator>
 #include <map>
 #include <stdexcept>
 #include <string>
@@ -22,8 +22,10 @@ bool IsHidden(const fs::path& path) {
 }
 
 std::string ReadFile(const fs::path& path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
+    return Varnu::FileContentHelper::Load(path.string());
+}
+std::wstring Wide(const fs::path& path) {
+    return Varnu::CCodecConvertHelper::Utf8ToUnicode(path.string());
 }
 
 void CollectFolder(const fs::path& folder, const std::string& prefix, Contents& contents) {
@@ -40,29 +42,21 @@ void CollectFolder(const fs::path& folder, const std::string& prefix, Contents& 
 
 Contents ReadPackage(const fs::path& path) {
     Contents contents;
-    PackagePointer<IFileFileSystem> package(CreateFileFileSystem());
-    if (!package->Open(path.wstring().c_str(), true))
-        return contents;
-    IFileSystem& files = *package->QueryInterface("IFileSystem");
+    CFileSystemWrapper package;
     IFileItemEnum* walk = nullptr;
-    files.GetEnum(&walk);
-    for (PackagePointer<IFileItemEnum> holder(walk); !walk->IsEnd(); walk->Next()) {
-        IFileContentItem* item = nullptr;
-        files.Read(walk->GetFileName(), &item);
-        PackagePointer<IFileContentItem> itemHolder(item);
-        contents[walk->GetFileName()] =
-            item && item->GetData() ? std::string(item->GetData(), item->GetLength()) : "";
-    }
+    if (!package.Open(Wide(path), true) || !package.GetEnum(&walk))
+        return contents;
+    for (PackagePointer<IFileItemEnum> holder(walk); !walk->IsEnd(); walk->Next())
+        package.Read(walk->GetFileName(), contents[walk->GetFileName()]);
     return contents;
 }
 
 void WritePackage(const fs::path& path, const Contents& contents) {
     const fs::path fresh = path.string() + ".new";
-    PackagePointer<IFileFileSystem> package(CreateFileFileSystem());
-    bool whole = package->Create(fresh.wstring().c_str(), 50);
+    CFileSystemWrapper package;
+    bool whole = package.Create(Wide(fresh));
     for (const auto& [name, content] : contents)
-        whole = whole &&
-                package->QueryInterface("IFileSystem")->Add(name.c_str(), content.data(), content.size());
+        whole = whole && package.Write(name, "", content.data(), static_cast<int>(content.size()));
     if (!whole)
         throw std::runtime_error("can't write " + fresh.string());
     fs::rename(fresh, path);

@@ -8,7 +8,7 @@
 
 // A package file in the test's folder, gone with this object.
 struct Package {
-    explicit Package(const std::string& name) : path(std::filesystem::absolute(name)) {}
+    explicit Package(const std::string& name) : path(name) {} // of ASCII letters
     ~Package() {
         object.reset();
         std::filesystem::remove(path);
@@ -16,16 +16,16 @@ struct Package {
 
     bool Create(int slotsPerBlock) {
         object.reset(CreateFileFileSystem());
-        return object->Create(path.wstring().c_str(), slotsPerBlock);
+        return object->Create(std::wstring(path.begin(), path.end()).c_str(), slotsPerBlock);
     }
     bool Open(bool readOnly = false) {
         object.reset(CreateFileFileSystem());
-        return object->Open(path.wstring().c_str(), readOnly);
+        return object->Open(std::wstring(path.begin(), path.end()).c_str(), readOnly);
     }
     IFileSystem& operator*() const { return *object->QueryInterface("IFileSystem"); }
     IFileSystem* operator->() const { return &**this; }
 
-    std::filesystem::path path;
+    std::string path;
     PackagePointer<IFileFileSystem> object;
 };
 

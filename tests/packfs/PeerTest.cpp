@@ -17,7 +17,7 @@ namespace {
 std::string Peer(const std::string& mode, const Package& package, const std::string& rest) {
     const char* data = std::getenv("TEST_DATA");
     const std::string command = std::string("python3 '") + (data ? data : "tests/data") +
-                                "/packfs/package.py' " + mode + " '" + package.path.string() + "' " + rest;
+                                "/packfs/package.py' " + mode + " '" + package.path + "' " + rest;
     std::string output;
     FILE* pipe = popen(command.c_str(), "r");
     char part[4096];

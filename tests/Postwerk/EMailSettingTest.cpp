@@ -35,9 +35,8 @@ protected:
 
 TEST_F(EMailSettingTest, ANewAccountHasTheProgramsOwn) {
     const auto settings = Load();
-    EXPECT_EQ(settings->GetEMailSignature(),
-              "<a href=\"https://zorvan.example/?utm_source=signature\" "
-              "style=\"font-size:10.5pt;font-family:Arial;\">发自 Zorvan</a>");
+    EXPECT_EQ(settings->GetEMailSignature(), "<a href=\"https://zorvan.example/?utm_source=signature\" "
+                                             "style=\"font-size:10.5pt;font-family:Arial;\">发自 Zorvan</a>");
     EXPECT_TRUE(settings->IsEnabledSignature());
     EXPECT_EQ(settings->GetDefaultFontSize(), "10.5");
     EXPECT_EQ(settings->GetDefaultFontName(), "Arial");

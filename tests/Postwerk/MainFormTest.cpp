@@ -1,7 +1,7 @@
+#include "Postwerk/main/MainForm.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailContext.h"
-#include "Postwerk/main/MainForm.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "TestAccounts.h"
 #include "platform/viewkit/Controls.h"

@@ -62,8 +62,11 @@ namespace {
 
 INativeWindow* CreateWindow(CXmlForm* parent, const std::string& layout) {
     ZQ::UI::INativeXmlUIService* service = CDllApplication::GetServices()->GetXmlUIService();
-    return parent ? service->CreateChildWindow(parent->GetNativeWindow(), layout.c_str())
-                  : service->CreateNativeWindow(layout.c_str());
+    INativeWindow* window = parent ? service->CreateChildWindow(parent->GetNativeWindow(), layout.c_str())
+                                   : service->CreateNativeWindow(layout.c_str());
+    if (!window)
+        throw std::runtime_error("no window can be made from " + layout);
+    return window;
 }
 
 } // namespace
@@ -72,7 +75,7 @@ CXmlForm::CXmlForm(const std::string& layout) : m_layout(layout) {
     __Bind(CreateWindow(nullptr, layout));
 }
 
-CXmlForm::CXmlForm(CXmlForm* parent, const std::string& layout) : m_layout(layout) {
+CXmlForm::CXmlForm(CXmlForm* parent, const std::string& layout) {
     __Bind(CreateWindow(parent, layout));
 }
 
@@ -89,8 +92,6 @@ CXmlForm::~CXmlForm() {
 }
 
 void CXmlForm::__Bind(INativeWindow* window) {
-    if (!window)
-        throw std::runtime_error("no window can be made from " + m_layout);
     m_window = window;
     m_listener = new CDummyNativeWindowListener(*this);
     m_window->SetOwner(this);

@@ -19,6 +19,7 @@ class CDummyNativeWindowListener;
 // be called. UI thread only.
 class CXmlForm {
 public:
+    // The first two throw when the layout gives no window.
     explicit CXmlForm(const std::string& layout);
     CXmlForm(CXmlForm* parent, const std::string& layout);
     explicit CXmlForm(ZQ::UI::INativeWindow* window);

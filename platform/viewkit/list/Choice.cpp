@@ -19,6 +19,7 @@ public:
     explicit Box(Choice* choice) : m_choice(choice) {
         addItem(QString());
         setInsertPolicy(NoInsert);
+        setSizeAdjustPolicy(AdjustToContents);
     }
     void Detach() { m_choice = nullptr; }
     void showPopup() override {

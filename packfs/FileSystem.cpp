@@ -102,7 +102,7 @@ void CFileSystem::__Forget() {
     m_stream.reset();
     m_index.clear();
     m_freeSlots.clear();
-    m_lastBlock = 0;
+    m_size = m_lastBlock = 0;
 }
 
 std::uint64_t CFileSystem::__BlockSize() const {
@@ -112,7 +112,8 @@ std::uint64_t CFileSystem::__BlockSize() const {
 // Follows the chain until it ends, breaks off, or comes back to bytes that are already part of the index.
 void CFileSystem::__ReadIndex() {
     CFileSystemReadInfo io(*m_stream);
-    const std::uint64_t size = m_stream->GetSize(), blockSize = __BlockSize();
+    m_size = m_stream->GetSize();
+    const std::uint64_t blockSize = __BlockSize();
     std::vector<headerBlockInfo_t> slots(m_header.slotsPerBlock);
     std::set<std::uint64_t> blocks;
     for (std::uint64_t block = kFirstBlockOffset; block != 0;) {
@@ -120,7 +121,7 @@ void CFileSystem::__ReadIndex() {
         const bool overlaps = (next != blocks.end() && *next - block < blockSize) ||
                               (next != blocks.begin() && block - *std::prev(next) < blockSize);
         std::uint64_t link;
-        if (block < kFirstBlockOffset || block > size || size - block < blockSize || overlaps ||
+        if (block < kFirstBlockOffset || !__LiesInside(block, blockSize) || overlaps ||
             !io.ReadBytes(block, slots.data(), slots.size() * sizeof slots[0]) ||
             !io.Read(block + blockSize - sizeof link, link))
             return;
@@ -137,14 +138,16 @@ void CFileSystem::__ReadIndex() {
     }
 }
 
-// False when the record doesn't lie whole inside the package.
+bool CFileSystem::__LiesInside(std::uint64_t offset, std::uint64_t length) const {
+    return offset <= m_size && length <= m_size - offset;
+}
+
 bool CFileSystem::__ReadRecord(const Entry& entry, Record& record) {
     CFileSystemReadInfo io(*m_stream);
-    const std::uint64_t size = m_stream->GetSize(), offset = entry.slot.recordOffset;
+    const std::uint64_t offset = entry.slot.recordOffset;
     fileContentHeader_t& header = record.header;
-    if (offset > size || size - offset < sizeof header || !io.Read(offset, header) ||
-        header.headerSize < sizeof header || header.headerSize > size - offset ||
-        header.storedLength > size - offset - header.headerSize)
+    if (!__LiesInside(offset, sizeof header) || !io.Read(offset, header) ||
+        header.headerSize < sizeof header || !__LiesInside(offset, header.headerSize))
         return false;
     record.metaText.resize(header.headerSize - sizeof header);
     if (!io.ReadBytes(offset + sizeof header, record.metaText.data(), record.metaText.size()))
@@ -182,9 +185,11 @@ bool CFileSystem::Read(const char* name, IFileContentItem** out) {
     if (header.storedLength == 0)
         return true;
 
+    const std::uint64_t offset = found->slot.recordOffset + header.headerSize;
+    if (!__LiesInside(offset, header.storedLength))
+        return false;
     std::string content(header.storedLength, '\0');
-    if (!CFileSystemReadInfo(*m_stream).ReadBytes(found->slot.recordOffset + header.headerSize,
-                                                  content.data(), content.size()))
+    if (!CFileSystemReadInfo(*m_stream).ReadBytes(offset, content.data(), content.size()))
         return false;
     if (header.storage == fileContentHeader_t::kStoredZipped &&
         !CZLibStreamUtils::UnZipStream(content.data(), content.size(), content))
@@ -225,6 +230,7 @@ bool CFileSystem::AddOrReplaceEx(const char* name, const char* metaName, const c
         return false;
     m_freeSlots.erase(m_freeSlots.begin());
     m_index.insert({slotOffset, slot});
+    m_size = slot.recordOffset + record.size();
     return true;
 }
 
@@ -254,45 +260,51 @@ bool CFileSystem::Delete(const char* name) {
     return true;
 }
 
-bool CFileSystem::__CopyCompact(IFileStream& target) {
-    if (!m_stream || m_stream->IsFailed())
-        return false;
-    struct LiveRecord {
-        headerBlockInfo_t slot;
-        std::uint64_t length;
-    };
-    std::vector<LiveRecord> live;
-    Record record;
+// False when a record can't be read though it lies inside the package.
+bool CFileSystem::__ListLive(std::vector<LiveRecord>& live) {
+    std::uint64_t total = 0;
     for (const Entry& entry : m_index) {
-        if (!__ReadRecord(entry, record))
+        const std::uint64_t offset = entry.slot.recordOffset;
+        fileContentHeader_t header;
+        if (!__LiesInside(offset, sizeof header))
+            continue;
+        if (!CFileSystemReadInfo(*m_stream).Read(offset, header))
             return false;
-        live.push_back({entry.slot, std::uint64_t{record.header.headerSize} + record.header.storedLength});
+        const std::uint64_t length = std::uint64_t{header.headerSize} + header.storedLength;
+        if (header.headerSize < sizeof header || !__LiesInside(offset, length))
+            continue;
+        live.push_back({entry.slot, length});
+        total += length;
     }
     std::ranges::sort(live, {}, [](const LiveRecord& one) { return one.slot.recordOffset; });
+    return total <= m_size; // records that overlap could grow without end
+}
 
-    const std::size_t slotsPerBlock = m_header.slotsPerBlock;
-    const std::uint64_t blocks = (live.size() + slotsPerBlock - 1) / slotsPerBlock;
-    std::uint64_t end = kFirstBlockOffset + blocks * __BlockSize();
-    if (!CopyBytes(*m_stream, 0, target, 0, kFirstBlockOffset))
+bool CFileSystem::__CopyCompact(IFileStream& target) {
+    std::vector<LiveRecord> live;
+    if (!m_stream || m_stream->IsFailed() || !__ListLive(live) ||
+        !CopyBytes(*m_stream, 0, target, 0, kFirstBlockOffset))
         return false;
-    for (LiveRecord& one : live) {
-        if (end + one.length > INT_MAX ||
-            !CopyBytes(*m_stream, one.slot.recordOffset, target, end, one.length))
+    const std::size_t slotsPerBlock = m_header.slotsPerBlock;
+    const std::size_t blocks = (live.size() + slotsPerBlock - 1) / slotsPerBlock;
+    std::uint64_t end = kFirstBlockOffset + blocks * __BlockSize();
+    std::vector<headerBlockInfo_t> slots(blocks * slotsPerBlock);
+    for (std::size_t i = 0; i < live.size(); ++i) {
+        if (!CopyBytes(*m_stream, live[i].slot.recordOffset, target, end, live[i].length))
             return false;
-        one.slot.recordOffset = end;
-        end += one.length;
+        slots[i] = live[i].slot;
+        slots[i].recordOffset = end;
+        end += live[i].length;
     }
 
     CFileSystemReadInfo io(target);
-    for (std::uint64_t i = 0; i < blocks; ++i) {
-        std::vector<headerBlockInfo_t> slots(slotsPerBlock);
-        for (std::size_t k = 0; k < slotsPerBlock && i * slotsPerBlock + k < live.size(); ++k)
-            slots[k] = live[i * slotsPerBlock + k].slot;
-        const std::uint64_t next = kFirstBlockOffset + (i + 1) * __BlockSize();
-        const std::uint64_t link = i + 1 < blocks ? next : 0;
-        if (!io.WriteBytes(next - __BlockSize(), slots.data(), slotsPerBlock * sizeof slots[0]) ||
+    std::uint64_t block = kFirstBlockOffset;
+    for (std::size_t i = 0; i < blocks; ++i) {
+        const std::uint64_t next = block + __BlockSize(), link = i + 1 < blocks ? next : 0;
+        if (!io.WriteBytes(block, &slots[i * slotsPerBlock], slotsPerBlock * sizeof slots[0]) ||
             !io.Write(next - sizeof link, link))
             return false;
+        block = next;
     }
     return true;
 }

@@ -10,6 +10,7 @@
 #include <set>
 #include <string>
 #include <tuple>
+#include <vector>
 
 namespace FSNS {
 
@@ -56,7 +57,14 @@ private:
         CFileMetaInfo meta; // what __Find read from the text
     };
 
+    struct LiveRecord {
+        headerBlockInfo_t slot;
+        std::uint64_t length;
+    };
+
     void __Forget();
+    bool __LiesInside(std::uint64_t offset, std::uint64_t length) const;
+    bool __ListLive(std::vector<LiveRecord>& live);
     std::uint64_t __BlockSize() const;
     void __ReadIndex();
     bool __AppendBlock();
@@ -64,6 +72,7 @@ private:
     Index::const_iterator __Find(const std::string& name, bool passDamaged, Record& record);
 
     std::unique_ptr<IFileStream> m_stream;
+    std::uint64_t m_size = 0; // of the stream, after the last change to the index
     fileHeader_t m_header;
     Index m_index;
     std::set<std::uint64_t> m_freeSlots; // their offsets

@@ -37,7 +37,8 @@ private:
     std::uint64_t m_position = 0;
     std::wstring m_path;
 
-    // Small reads take a stretch of the file at once: a record's header is followed by its text and content.
-    std::array<unsigned char, 4096> m_ahead;
+    // Small reads take a stretch of the file at once: a record's header is followed by its text and content,
+    // and often by the record that is read next.
+    std::array<unsigned char, 16384> m_ahead;
     std::uint64_t m_aheadStart = 0, m_aheadLength = 0;
 };

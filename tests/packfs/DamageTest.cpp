@@ -91,6 +91,21 @@ TEST(DamageTest, LengthsBeyondThePackageFailWithoutTakingMemory) {
         }
 }
 
+TEST(DamageTest, EntryWhoseContentIsCutOffCanBeReplacedAndIsDroppedByARebuild) {
+    Bytes damaged = Sample();
+    damaged.pop_back();
+    PackagePointer<IMemoryFileSystem> package(CreateMemoryFileSystem());
+    ASSERT_TRUE(package->Open(damaged.data(), damaged.size()));
+    IFileSystem& files = *package->QueryInterface("IFileSystem");
+    EXPECT_EQ(Read(files, "c.txt"), "missing");
+    EXPECT_TRUE(files.IsExists("c.txt"));
+    files.Rebuild();
+    EXPECT_FALSE(files.IsExists("c.txt"));
+    EXPECT_EQ(ReadAll(files).size(), 3u);
+    ASSERT_TRUE(package->Open(damaged.data(), damaged.size()));
+    EXPECT_TRUE(package->QueryInterface("IFileSystem")->Delete("c.txt"));
+}
+
 TEST(DamageTest, DamagedMetaTextEndsTheSearchForItsName) {
     PackagePointer<IMemoryFileSystem> memory(CreateMemoryFileSystem());
     memory->Create(4);

@@ -101,11 +101,12 @@ Reply ReadReply(const mailimap_msg_att* attributes) {
 }
 
 Json MakeMail(const Reply& reply, Json header, Json body) {
-    Json::object mail{{"uid", static_cast<int>(reply.uid)},
-                      {"serverdate", reply.date},
-                      {"flag", reply.flags},
-                      {"header", std::move(header)},
-                      {"body", std::move(body)}};
+    Json::object mail;
+    mail.emplace("uid", static_cast<int>(reply.uid));
+    mail.emplace("serverdate", reply.date);
+    mail.emplace("flag", reply.flags);
+    mail.emplace("header", std::move(header));
+    mail.emplace("body", std::move(body));
     if (reply.gmailMessage && reply.gmailThread)
         mail["gmail"] = Json::object{{"x-gm-msgid", std::to_string(reply.gmailMessage)},
                                      {"x-gm-thrid", std::to_string(reply.gmailThread)}};

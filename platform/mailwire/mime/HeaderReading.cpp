@@ -1,8 +1,10 @@
 #include "platform/mailwire/mime/Gmime.h"
 #include "platform/mailwire/mime/MailReading.h"
 
+#include <algorithm>
 #include <functional>
 #include <map>
+#include <optional>
 
 namespace Mailwire {
 
@@ -29,25 +31,76 @@ Json ReadDate(const std::string& value) {
     return seconds;
 }
 
-void AddAddresses(InternetAddressList* list, Json::array& addresses) {
+void AddAddress(Json::array& addresses, std::string email, std::string name) {
+    if (email.empty())
+        return;
+    Json::object record;
+    record.emplace("email", std::move(email));
+    record.emplace("name", std::move(name));
+    addresses.emplace_back(std::move(record));
+}
+
+void AddAddresses(Json::array& addresses, InternetAddressList* list) {
     for (int i = 0; i < internet_address_list_length(list); ++i) {
         InternetAddress* address = internet_address_list_get_address(list, i);
-        if (INTERNET_ADDRESS_IS_GROUP(address)) {
-            AddAddresses(internet_address_group_get_members(INTERNET_ADDRESS_GROUP(address)), addresses);
-            continue;
-        }
-        const std::string email = Text(internet_address_mailbox_get_addr(INTERNET_ADDRESS_MAILBOX(address)));
-        if (!email.empty())
-            addresses.push_back(
-                Json::object{{"email", email}, {"name", Text(internet_address_get_name(address))}});
+        if (INTERNET_ADDRESS_IS_GROUP(address))
+            AddAddresses(addresses, internet_address_group_get_members(INTERNET_ADDRESS_GROUP(address)));
+        else
+            AddAddress(addresses, Text(internet_address_mailbox_get_addr(INTERNET_ADDRESS_MAILBOX(address))),
+                       Text(internet_address_get_name(address)));
     }
 }
 
+std::string Trim(const std::string& text) {
+    const std::size_t start = std::min(text.find_first_not_of(' '), text.size());
+    return text.substr(start, text.find_last_not_of(' ') + 1 - start);
+}
+
+// `address`, `Name <address>` or `"Name" <address>`.
+bool ReadPlainAddress(const std::string& text, Json::array& addresses) {
+    const std::size_t open = text.find('<');
+    std::string email = text;
+    std::string name;
+    if (open != std::string::npos && text.ends_with('>')) {
+        email = text.substr(open + 1, text.size() - open - 2);
+        name = Trim(text.substr(0, open));
+    }
+    if (name.size() > 1 && name.front() == '"' && name.back() == '"')
+        name = name.substr(1, name.size() - 2);
+    if (name.find_first_of("\"@<>") != std::string::npos || email.find_first_of("\"<> ") != std::string::npos)
+        return false;
+    if (name.find("=?") != std::string::npos)
+        name = GlibText(g_mime_utils_header_decode_phrase(ReadingOptions(), name.c_str())).get();
+    AddAddress(addresses, std::move(email), std::move(name));
+    return true;
+}
+
+// Nearly all lists are of a plain form, for which the library's reader takes ten times as long. Empty for the
+// others.
+std::optional<Json::array> ReadPlainAddresses(const std::string& value) {
+    Json::array addresses;
+    if (!g_str_is_ascii(value.c_str()) || value.find_first_of("\\()[]:;\t") != std::string::npos)
+        return std::nullopt;
+    bool isQuoted = false;
+    for (std::size_t start = 0, end = 0; end <= value.size(); ++end) {
+        if (end < value.size() && value[end] == '"')
+            isQuoted = !isQuoted;
+        if (end < value.size() && (isQuoted || value[end] != ','))
+            continue;
+        if (!ReadPlainAddress(Trim(value.substr(start, end - start)), addresses))
+            return std::nullopt;
+        start = end + 1;
+    }
+    return addresses;
+}
+
 Json::array ReadAddresses(const std::string& value) {
+    if (auto plain = ReadPlainAddresses(value))
+        return *std::move(plain);
     Json::array addresses;
     if (const GlibObject<InternetAddressList> list{
             internet_address_list_parse(ReadingOptions(), value.c_str())})
-        AddAddresses(list.get(), addresses);
+        AddAddresses(addresses, list.get());
     return addresses;
 }
 

@@ -5,25 +5,31 @@ namespace Mailwire {
 using json11::Json;
 
 Json PartHeader::ToRecord() const {
-    Json::object contentType{{"mime", type}};
-    if (!charset.empty())
-        contentType["charset"] = charset;
-    if (!name.empty())
-        contentType["name"] = name;
-    Json::object header{{"content-type", contentType}};
-    if (!id.empty())
-        header["partid"] = id;
+    const auto add = [](Json::object& object, const char* key, const std::string& value) {
+        if (!value.empty())
+            object.emplace(key, value);
+    };
+    Json::object contentType;
+    add(contentType, "mime", type);
+    add(contentType, "charset", charset);
+    add(contentType, "name", name);
+    Json::object header;
+    header.emplace("content-type", std::move(contentType));
+    add(header, "partid", id);
+    add(header, "content-id", contentId);
     if (length)
-        header["length"] = static_cast<int>(*length);
+        header.emplace("length", static_cast<int>(*length));
     if (hasDisposition) {
-        header["content-disposition"] =
-            fileName.empty() ? Json::object{} : Json::object{{"filename", fileName}};
-        header["content-disposition.inline"] = isInline ? 1 : 0;
+        Json::object disposition;
+        add(disposition, "filename", fileName);
+        header.emplace("content-disposition", std::move(disposition));
+        header.emplace("content-disposition.inline", isInline ? 1 : 0);
     }
-    if (!encoding.empty())
-        header["content-transfer-encoding"] = Json::object{{"encoding", encoding}};
-    if (!contentId.empty())
-        header["content-id"] = contentId;
+    if (!encoding.empty()) {
+        Json::object transfer;
+        add(transfer, "encoding", encoding);
+        header.emplace("content-transfer-encoding", std::move(transfer));
+    }
     return header;
 }
 

@@ -13,18 +13,16 @@ using json11::Json;
 // A parameter as text. Servers report it as it was written, so its encoded forms are left to the library's
 // reader.
 std::string ReadParameter(const mailimap_body_fld_param* parameters, const std::string& name) {
-    std::string written = "x/x";
-    bool isEncoded = false;
+    std::string written;
     for (clistiter* i = parameters ? clist_begin(parameters->pa_list) : nullptr; i; i = clist_next(i)) {
         const auto* parameter = static_cast<mailimap_single_body_fld_param*>(clist_content(i));
+        if (g_ascii_strncasecmp(parameter->pa_name, name.c_str(), name.size()) != 0)
+            continue;
         const std::string key = Lower(parameter->pa_name);
         const std::string value = parameter->pa_value;
-        if (!key.starts_with(name))
-            continue;
         const bool isPlain = value.find("=?") == std::string::npos && g_str_is_ascii(value.c_str());
         if (key == name && isPlain)
             return value;
-        isEncoded = true;
         written += "; " + key + "=";
         if (key.ends_with('*')) {
             written += value;
@@ -35,9 +33,10 @@ std::string ReadParameter(const mailimap_body_fld_param* parameters, const std::
             written += c == '"' || c == '\\' ? std::string{'\\', c} : std::string{c};
         written += '"';
     }
-    if (!isEncoded)
+    if (written.empty())
         return {};
-    const GlibObject<GMimeContentType> type(g_mime_content_type_parse(ReadingOptions(), written.c_str()));
+    const GlibObject<GMimeContentType> type(
+        g_mime_content_type_parse(ReadingOptions(), ("x/x" + written).c_str()));
     return Text(g_mime_content_type_get_parameter(type.get(), name.c_str()));
 }
 
@@ -102,7 +101,9 @@ Json ReadSinglePart(const mailimap_body_type_1part& part, const std::string& id)
         header.contentId = contentId;
     if (part.bd_ext_1part)
         ReadDisposition(part.bd_ext_1part->bd_disposition, header);
-    return Json::object{{"header", header.ToRecord()}};
+    Json::object record;
+    record.emplace("header", header.ToRecord());
+    return record;
 }
 
 Json ReadPart(const mailimap_body& part, const std::string& id, int depth) {
@@ -119,7 +120,10 @@ Json ReadPart(const mailimap_body& part, const std::string& id, int depth) {
             children.push_back(
                 ReadPart(*static_cast<mailimap_body*>(clist_content(i)), ChildId(id, ++number), depth + 1));
     }
-    return Json::object{{"header", header.ToRecord()}, {"children", children}};
+    Json::object record;
+    record.emplace("header", header.ToRecord());
+    record.emplace("children", std::move(children));
+    return record;
 }
 
 } // namespace

@@ -35,9 +35,7 @@ CMiniComPointerT<IDllErrorCode> MakeErrorCode(const Result& result);
 // Ends an operation inside this layer; whoever answers the request catches it.
 class Failure : public std::runtime_error {
 public:
-    explicit Failure(Result result)
-        : std::runtime_error("mail operation failed")
-        , m_result(std::move(result)) {}
+    explicit Failure(Result result) : std::runtime_error(result.detail.dump()), m_result(std::move(result)) {}
     Failure(Fault fault, const std::string& message) : Failure(Failed(fault, message)) {}
 
     const Result& GetResult() const { return m_result; }

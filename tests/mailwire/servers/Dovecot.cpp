@@ -132,7 +132,7 @@ namespace inbox {
 void Dovecot::Start() {
     m_process =
         std::make_unique<Process>(std::vector<std::string>{"dovecot", "-F", "-c", m_folder / "dovecot.conf"});
-    WaitForPort(m_tlsPort, m_folder / "log");
+    WaitForPort(m_port, m_folder / "log");
 }
 
 void Dovecot::Stop() {

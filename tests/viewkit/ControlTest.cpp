@@ -139,7 +139,7 @@ TEST(Control, GivesTheMouseToWhoeverHandlesItAround) {
     EXPECT_EQ(clicks, 2);
 }
 
-TEST(Control, MayTakeItselfOutOfItsOwnClick) {
+TEST(Control, RowTakenOutDuringAClickInItLivesUntilThatEnds) {
     TestWindow window(R"(<window width="300" height="200"><panel name="list"/></window>)");
     AddLayout("row.xml", R"(<panel height="30"><button name="remove" text="Remove"/></panel>)");
     struct LifeLog : CBaseMiniComImplT<LifeLog, IGuiControlLifeCycle> {
@@ -155,12 +155,15 @@ TEST(Control, MayTakeItselfOutOfItsOwnClick) {
     int destroyedDuring = -1;
     IUIObject* const button = row->FindChild("remove");
     button->SetEvent(GuiEvent::Click, new FunctionEvent([&] {
-                         list->RemoveChild(row);
+                         // As a question would do, while the list is filled anew.
+                         Tasks().Post(new FunctionTask([&] { list->RemoveChild(row); }));
+                         while (list->GetChildCount() > 0)
+                             ZQ::UI::GetApplication()->RunOnce();
+                         Settle();
                          destroyedDuring = log->destroyed;
                      }));
     Click(button);
     EXPECT_EQ(destroyedDuring, 0);
-    EXPECT_EQ(list->GetChildCount(), 0);
     EXPECT_TRUE(WaitFor([&] { return log->destroyed == 1; }));
 }
 

@@ -72,6 +72,28 @@ TEST(Window, TakesItsChildrenAlong) {
     EXPECT_EQ(child.diary->events.back(), "destroying");
 }
 
+TEST(Window, WaitsForAClickThatRunsInItsChild) {
+    TestWindow window(kButtonWindow), child(kButtonWindow);
+    child->SetParent(window.Get());
+    child->Show();
+    bool destroyedDuring = false;
+    child["ok"]->SetEvent(GuiEvent::Click, new FunctionEvent([&] {
+                              bool closed = false;
+                              Tasks().Post(new FunctionTask([&] {
+                                  window->Close(1);
+                                  closed = true;
+                              }));
+                              while (!closed)
+                                  ZQ::UI::GetApplication()->RunOnce();
+                              Settle();
+                              destroyedDuring = child.diary->events.back() == "destroying";
+                          }));
+    Click(child["ok"]);
+    EXPECT_FALSE(destroyedDuring);
+    EXPECT_TRUE(WaitFor([&] { return window.diary->events.back() == "destroying"; }));
+    EXPECT_EQ(child.diary->events.back(), "destroying");
+}
+
 TEST(Window, KeepsTheRectangleThatItReports) {
     TestWindow window(kButtonWindow);
     const auto screen = [] {

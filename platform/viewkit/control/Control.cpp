@@ -20,7 +20,9 @@ QHash<const QObject*, Control*>& ByWidget() {
 
 } // namespace
 
-Control::CallScope::CallScope(Control* control) : m_control(control), m_window(control->OwnerWindow()) {
+Control::CallScope::CallScope(Control* control) : m_window(control->OwnerWindow()) {
+    for (; control; control = control->m_container)
+        m_controls.emplace_back(control);
     if (!m_window)
         return;
     m_window->AddRef();

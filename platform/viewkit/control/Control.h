@@ -11,6 +11,7 @@
 #include <atomic>
 #include <optional>
 #include <string>
+#include <vector>
 
 namespace Viewkit {
 
@@ -66,8 +67,8 @@ public:
     void Fire(ZQ::UI::GuiEvent event);
     bool HasHandler(ZQ::UI::GuiEvent event) const;
 
-    // Runs a callback of the program: the control and its window outlive it, and nothing that it throws gets
-    // out. Once the window is being destroyed, nothing is called any more.
+    // Runs a callback of the program: the control, what it lies in and its window outlive it, and nothing
+    // that it throws gets out. Once the window is being destroyed, nothing is called any more.
     template <class F>
     void Call(F&& callback) {
         if (m_silent)
@@ -137,8 +138,8 @@ private:
         ~CallScope();
 
     private:
-        CMiniComPointerT<Control> m_control;
-        Window* m_window; // referenced too
+        std::vector<CMiniComPointerT<Control>> m_controls; // the caller and what it lies in, such as a row
+        Window* m_window;                                  // referenced too
     };
 
     void DestroyIfUnused();

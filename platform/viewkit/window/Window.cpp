@@ -8,6 +8,7 @@
 #include <QCloseEvent>
 #include <QScreen>
 
+#include <algorithm>
 #include <cstring>
 
 namespace Viewkit {
@@ -247,15 +248,16 @@ void Window::SetForeground() {
 // A click on the status bar takes the focus away before the program hears of it, and then asks this.
 bool Window::IsForeground() {
     constexpr int kJustNow = 400; // milliseconds
-    const QWidget* const active = QApplication::activeWindow();
-    if (!IsOpen() || active)
-        return IsOpen() && active == Widget();
+    if (!IsOpen() || Widget()->isHidden() || Widget()->isMinimized())
+        return false;
+    if (const QWidget* const active = QApplication::activeWindow())
+        return active == Widget();
     return m_leftFront.isValid() && !m_leftFront.hasExpired(kJustNow);
 }
 
 void Window::SetParent(ZQ::UI::INativeWindow* parent) {
-    if (parent && AsWindow(parent)->m_parent && IsAbove(AsWindow(parent)))
-        return; // a circle
+    if (IsAbove(AsWindow(parent)))
+        return; // it would be its own parent
     m_parent = AsWindow(parent);
     ApplyFlags();
 }
@@ -291,16 +293,25 @@ void Window::Vanish() {
 
 void Window::ScheduleDestroy() {
     Later([held = CMiniComPointerT<Window>(this)] {
-        if (held->m_calls > 0)
+        if (held->IsBusy())
             held->m_destroyDue = true; // a callback waits in a loop of its own
         else
             held->Destroy();
     });
 }
 
+bool Window::IsBusy() const {
+    const auto& windows = Application::Get().Windows();
+    return std::ranges::any_of(windows,
+                               [this](auto& window) { return window->m_calls > 0 && IsAbove(window.Get()); });
+}
+
 void Window::LeaveCall() {
-    if (--m_calls == 0 && std::exchange(m_destroyDue, false))
-        ScheduleDestroy();
+    if (--m_calls > 0)
+        return;
+    for (Window* window = this; window; window = window->m_parent)
+        if (std::exchange(window->m_destroyDue, false))
+            window->ScheduleDestroy();
 }
 
 void Window::Destroy() {

@@ -17,7 +17,7 @@ public:
 
     QWidget* Widget() const { return m_root ? m_root->Widget() : nullptr; }
     static Window* Of(const QWidget* widget); // the one that this widget or its parents belong to, or null
-    // Whether this window stands in the other one's chain of parents.
+    // Whether this is the other window, or stands in its chain of parents.
     bool IsAbove(const Window* other) const;
 
     // Whether the widget lies in this window, or in a dialog or window that was opened from it.
@@ -88,6 +88,7 @@ private:
     void ApplyFlags();
     void Vanish();
     void ScheduleDestroy();
+    bool IsBusy() const; // a callback of this window or of one that goes with it is running
 
     std::atomic<std::int32_t> m_references{0};
     CMiniComPointerT<Control> m_root; // null once the window is destroyed

@@ -212,3 +212,33 @@ TEST(Layout, RefusesWhatItDoesNotKnow) {
     EXPECT_FALSE(Services().GetXmlUIService()->GetLayoutSize("missing.xml", &width, &height));
     EXPECT_EQ(width + height, 14);
 }
+
+TEST(Control, HearsTheMouseComeAndGoButNotOntoItsOwnChild) {
+    TestWindow window(R"(<window width="300" height="200">
+        <panel name="row" height="60"><button name="close" text="Close"/></panel></window>)");
+    int entered = 0, left = 0;
+    window["row"]->SetEvent(GuiEvent::MouseEntered, Count(entered).Get());
+    window["row"]->SetEvent(GuiEvent::MouseLeft, Count(left).Get());
+    const auto close = window["close"]->GetRect();
+    MoveMouseTo(window.Get(), 10, 150);
+    MoveMouseTo(window.Get(), 10, 55);
+    MoveMouseTo(window.Get(), close.x + 5, close.y + 5);
+    EXPECT_EQ(entered, 1);
+    EXPECT_EQ(left, 0);
+    MoveMouseTo(window.Get(), 10, 150);
+    EXPECT_EQ(left, 1);
+}
+
+TEST(Control, HearsTheKeyboardComeAndGo) {
+    TestWindow window(R"(<window width="300" height="200"><edit name="one"/><edit name="two"/></window>)");
+    int got = 0, lost = 0;
+    window["one"]->SetEvent(GuiEvent::GotFocus, Count(got).Get());
+    window["one"]->SetEvent(GuiEvent::LostFocus, Count(lost).Get());
+    Click(window["two"]);
+    EXPECT_EQ(lost, 1); // a new window's first field has the keyboard
+    Click(window["one"]);
+    EXPECT_EQ(got, 1);
+    PressKey(ZQ::Types::KeyTab);
+    EXPECT_EQ(lost, 2);
+    EXPECT_TRUE(window["two"]->HasFocus());
+}

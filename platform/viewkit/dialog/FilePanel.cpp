@@ -2,6 +2,7 @@
 
 #include "platform/viewkit/app/Barrier.h"
 #include "platform/viewkit/dialog/Answers.h"
+#include "platform/viewkit/layout/LayoutFile.h"
 
 #include <QFileDialog>
 #include <QStandardPaths>
@@ -22,6 +23,17 @@ void Report(ZQ::UI::INativeFileDialogCallback& callback, const std::vector<std::
     Guarded("file panel", [&] { callback.OnFileSelected(!paths.empty(), list.Get()); });
 }
 
+void SetLabels(QFileDialog& panel, FilePanel kind, const QString& button) {
+    const char* const action = kind == FilePanel::Save     ? "Save"
+                               : kind == FilePanel::Folder ? "Choose"
+                                                           : "Open";
+    panel.setLabelText(QFileDialog::Accept, button.isEmpty() ? TextOfId(action) : button);
+    panel.setLabelText(QFileDialog::Reject, TextOfId("Cancel"));
+    panel.setLabelText(QFileDialog::LookIn, TextOfId("Folder"));
+    panel.setLabelText(QFileDialog::FileName, TextOfId("File name"));
+    panel.setLabelText(QFileDialog::FileType, TextOfId("File type"));
+}
+
 void Prepare(QFileDialog& panel, FilePanel kind, const FilePanelTexts& texts) {
     panel.setAcceptMode(kind == FilePanel::Save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
     panel.setFileMode(kind == FilePanel::Save          ? QFileDialog::AnyFile
@@ -29,8 +41,7 @@ void Prepare(QFileDialog& panel, FilePanel kind, const FilePanelTexts& texts) {
                       : kind == FilePanel::OpenSeveral ? QFileDialog::ExistingFiles
                                                        : QFileDialog::ExistingFile);
     panel.setOption(QFileDialog::ShowDirsOnly, kind == FilePanel::Folder);
-    if (!texts.button.isEmpty())
-        panel.setLabelText(QFileDialog::Accept, texts.button);
+    SetLabels(panel, kind, texts.button);
     if (const QStringList filters = NameFilters(texts.filter); !filters.isEmpty())
         panel.setNameFilters(filters);
     if (kind == FilePanel::Save) {

@@ -1,5 +1,7 @@
 #include "platform/viewkit/HotKeys.h"
 #include "platform/viewkit/Images.h"
+#include "platform/viewkit/Menu.h"
+#include "platform/viewkit/PlatformWindowFeature.h"
 #include "platform/viewkit/Testing.h"
 #include "platform/viewkit/Theme.h"
 #include "tests/viewkit/Helpers.h"
@@ -68,6 +70,71 @@ TEST(HotKeys, OnlyTheNarrowestRunsAndNoneWhileTextIsTyped) {
     press(second["button"], 'J');
     EXPECT_THAT(*ran, ElementsAre("view in first", "window in first", "delete in first",
                                   "shift delete in first", "application in second"));
+}
+
+TEST(MainMenu, StandsInTheMainWindowAndItsKeysWorkInAll) {
+    struct Callback : CBaseMiniComImplT<Callback, ZQ::UI::IMenuCallback> {
+        void OnItemClick(ZQ::UI::IUIObject*, int id) override { picked.push_back(id); }
+        std::vector<int> picked;
+    };
+    struct Events : CBaseMiniComImplT<Events, ZQ::UI::IMenuEventCallback> {
+        explicit Events(ZQ::UI::IPopupMenuAction* menu) : menu(menu) {}
+        void OnMenuWillOpen() override {
+            ++opened;
+            menu->AddItem(menu->GetHandleByMenuId(1005), L"Entry", 10000, nullptr);
+        }
+        void OnMenuDidClose() override { ++closed; }
+        ZQ::UI::IPopupMenuAction* menu;
+        int opened = 0, closed = 0;
+    };
+    struct States : CBaseMiniComImplT<States, ZQ::UI::IMenuItemStateCallback> {
+        int CheckItemEnabled(int id) override {
+            const auto* key = ZQ::UI::GetApplication()->GetKeyWindow();
+            return id != 307 ? 2 : key && key == ZQ::UI::GetApplication()->GetMainWindow() ? 0 : 1;
+        }
+    };
+    AddLayout("main_menu.xml", R"(<menu><item text="File"><item id="101" text="New" key="Ctrl+N"/>
+        <item id="307" text="Reply" key="Ctrl+E"/></item>
+        <item text="Window"><item id="1005" text="Windows"/></item></menu>)");
+    const CMiniComPointerT<ZQ::UI::IQueryObject> menu =
+        Services().GetXmlUIService()->LoadMenu("main_menu.xml");
+    auto* action = static_cast<ZQ::UI::IPopupMenuAction*>(menu->GetAction("IPopupMenuAction"));
+    const CMiniComPointerT<Callback> callback(new Callback);
+    const CMiniComPointerT<Events> events(new Events(action));
+    action->SetCallback(callback.Get());
+    action->SetEventCallback(events.Get());
+    action->SetStateCallback(new States);
+    CMiniComPointerT<ZQ::UI::IPlatformWindowFeature> feature;
+    ASSERT_TRUE(ZQ::UI::GetApplication()->QueryInterface("IPlatformWindowFeature", feature.ReceiveVoid()));
+
+    const TestWindow window(R"(<window width="300" height="200"><edit name="top"/></window>)");
+    feature->SetMainMenu(menu.Get());
+    ZQ::UI::GetApplication()->SetMainWindow(window.Get());
+    Settle();
+    const auto top = window["top"]->GetRect();
+    EXPECT_GT(top.y, 10); // the bar has room of its own
+
+    window["top"]->SetFocus();
+    PressKey('E', Ctrl);
+    ClickAt(window.Get(), 15, top.y / 2);
+    EXPECT_THAT(MenuTitles(), ElementsAre(L"New", L"Reply"));
+    EXPECT_TRUE(PickFromMenu(L"Reply"));
+    ClickAt(window.Get(), 60, top.y / 2);
+    EXPECT_TRUE(PickFromMenu(L"Windows"));
+    EXPECT_TRUE(PickFromMenu(L"Entry"));
+    EXPECT_EQ(events->opened, 2);
+    EXPECT_TRUE(WaitFor([&] { return events->closed == 2; }));
+
+    const TestWindow other(R"(<window><edit name="text"/></window>)");
+    other["text"]->SetFocus();
+    PressKey('E', Ctrl); // can't be chosen here
+    PressKey('N', Ctrl);
+    Settle();
+    EXPECT_THAT(callback->picked, ElementsAre(307, 307, 10000, 101));
+    feature->SetMainMenu(nullptr);
+    Settle();
+    EXPECT_LT(window["top"]->GetRect().y, top.y);
+    ZQ::UI::GetApplication()->SetMainWindow(nullptr); // else its end is the program's
 }
 
 TEST(Themes, ChangeOpenWindowsAndGiveTheOldLookBack) {

@@ -7,14 +7,10 @@
 #include <QPixmap>
 
 namespace Viewkit {
-namespace {
 
-// Titles show as they are: Qt would take "&" for a mnemonic and a tab for the start of a shortcut.
 QString ShownTitle(const std::wstring& title) {
     return QString::fromStdWString(title).replace('&', "&&").replace('\t', ' ');
 }
-
-} // namespace
 
 void FillMenu(QMenu& target, const MenuItem& source, const std::function<void(const MenuItem*)>& choose) {
     for (const auto& owned : source.items) {

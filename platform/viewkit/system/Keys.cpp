@@ -1,6 +1,7 @@
 #include "platform/viewkit/app/Registry.h"
 #include "platform/viewkit/input/Input.h"
 #include "platform/viewkit/system/HotKeyService.h"
+#include "platform/viewkit/system/WindowFeature.h"
 #include "platform/viewkit/window/Window.h"
 
 #include <QApplication>
@@ -13,16 +14,20 @@ bool TakesText(const QWidget& widget) {
     return widget.testAttribute(Qt::WA_InputMethodEnabled) && widget.inputMethodQuery(Qt::ImEnabled).toBool();
 }
 
-// Hot keys come before the main menu, and both before the control that has the focus. A key that types or
-// edits text belongs to the control while it takes text.
+bool TypesOrEdits(const QKeyEvent& event) {
+    const bool isFunctionKey = event.key() >= Qt::Key_F1 && event.key() <= Qt::Key_F35;
+    return !isFunctionKey && !(event.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
+}
+
+// Hot keys come before the main menu, and both before the control that has the focus.
 bool OnKeyPress(QWidget* receiver, QKeyEvent* event) {
-    const auto modifiers = event->modifiers() & ~Qt::KeypadModifier;
-    const bool isPlain = !(modifiers & ~Qt::ShiftModifier);
     Window* window = Window::Of(receiver);
-    if (!window || QApplication::activePopupWidget() || (isPlain && TakesText(*receiver)))
+    if (!window || QApplication::activePopupWidget() || (TypesOrEdits(*event) && TakesText(*receiver)))
         return false;
+    const auto modifiers = event->modifiers() & ~Qt::KeypadModifier;
     const QKeySequence key(QKeyCombination(modifiers, Qt::Key(event->key())));
-    return Eternal<HotKeyService>()->Run(key, *receiver, *window);
+    return Eternal<HotKeyService>()->Run(key, *receiver, *window) ||
+           Eternal<WindowFeature>()->RunMenuKey(key);
 }
 
 const RunsIn install(Phase::WithQt, [] { SetKeyFilter(&OnKeyPress); });

@@ -5,6 +5,8 @@
 #include <filesystem>
 #include <iostream>
 #include <map>
+#include <set>
+#include <sstream>
 #include <stdexcept>
 #include <string>
 
@@ -12,7 +14,8 @@ namespace fs = std::filesystem;
 
 // Stages the program's resources: pack_resources SOURCE TARGET. A folder whose name has an ending, such as
 // "web.fs", becomes one package of that name, everything else is copied as it is. Only what differs is
-// written. Hidden files are skipped.
+// written. What an earlier run staged goes with its source; the file "TARGET.staged" remembers it. Hidden
+// files are skipped.
 namespace {
 
 using Contents = std::map<std::string, std::string>;
@@ -62,24 +65,40 @@ void WritePackage(const fs::path& path, const Contents& contents) {
     fs::rename(fresh, path);
 }
 
-void Stage(const fs::path& source, const fs::path& target) {
+void Stage(const fs::path& source, const fs::path& target, std::set<std::string>& staged) {
     fs::create_directories(target);
     for (const fs::directory_entry& entry : fs::directory_iterator(source)) {
         const fs::path name = entry.path().filename();
         if (IsHidden(name))
             continue;
+        if (entry.is_directory() && !name.has_extension()) {
+            Stage(entry.path(), target / name, staged);
+            continue;
+        }
+        staged.insert((target / name).string());
         if (!entry.is_directory()) {
             if (!fs::exists(target / name) || ReadFile(entry.path()) != ReadFile(target / name))
                 fs::copy_file(entry.path(), target / name, fs::copy_options::overwrite_existing);
-        } else if (!name.has_extension()) {
-            Stage(entry.path(), target / name);
-        } else {
-            Contents contents;
-            CollectFolder(entry.path(), "", contents);
-            if (!fs::exists(target / name) || ReadPackage(target / name) != contents)
-                WritePackage(target / name, contents);
+            continue;
         }
+        Contents contents;
+        CollectFolder(entry.path(), "", contents);
+        if (!fs::exists(target / name) || ReadPackage(target / name) != contents)
+            WritePackage(target / name, contents);
     }
+}
+
+void RemoveFormer(const std::string& listFile, const std::set<std::string>& staged) {
+    const std::string former = Varnu::FileContentHelper::Load(listFile);
+    std::istringstream lines(former);
+    for (std::string path; std::getline(lines, path);)
+        if (!staged.contains(path))
+            fs::remove(path);
+    std::string list;
+    for (const std::string& path : staged)
+        list += path + '\n';
+    if (list != former && !Varnu::FileContentHelper::Save(listFile, list))
+        throw std::runtime_error("can't write " + listFile);
 }
 
 } // namespace
@@ -87,7 +106,9 @@ void Stage(const fs::path& source, const fs::path& target) {
 int main(int argc, char** argv) try {
     if (argc != 3)
         throw std::runtime_error("usage: pack_resources SOURCE TARGET");
-    Stage(argv[1], argv[2]);
+    std::set<std::string> staged;
+    Stage(argv[1], argv[2], staged);
+    RemoveFormer(std::string(argv[2]) + ".staged", staged);
 } catch (const std::exception& error) {
     std::cerr << "pack_resources: " << error.what() << '\n';
     return 1;

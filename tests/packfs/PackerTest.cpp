@@ -24,6 +24,7 @@ ino_t FileId(const fs::path& path) {
 TEST(PackerTest, PacksFoldersWithAnEndingAndRepacksOnlyWhatChanged) {
     fs::remove_all("source");
     fs::remove_all("target");
+    fs::remove("target.staged");
     Write("source/ui/main.xml", "<form/>");
     Write("source/web.fs/tpl/page.html", "<p>");
     Write("source/web.fs/.page.html.swp", "an editor's");
@@ -46,7 +47,11 @@ TEST(PackerTest, PacksFoldersWithAnEndingAndRepacksOnlyWhatChanged) {
     const ino_t web = FileId("target/web.fs");
     Write("source/language/language.fs/cn.xml", "<file>new</file>");
     fs::remove("source/language/language.fs/en.xml");
+    fs::rename("source/ui/main.xml", "source/ui/moved.xml");
+    Write("target/ui/other.xml", "staged by somebody else");
     ASSERT_EQ(pack(), 0);
+    EXPECT_FALSE(fs::exists("target/ui/main.xml"));
+    EXPECT_TRUE(fs::exists("target/ui/moved.xml") && fs::exists("target/ui/other.xml"));
     EXPECT_EQ(read("target/language/language.fs"), (Contents{{"cn.xml", "<file>new</file>"}}));
     EXPECT_EQ(FileId("target/web.fs"), web);
     EXPECT_NE(std::system("'" PACKER "' missing target 2>/dev/null"), 0);

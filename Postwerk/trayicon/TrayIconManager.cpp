@@ -1,5 +1,6 @@
 #include "Postwerk/trayicon/TrayIconManager.h"
 
+#include "DllUIWrapper/form/FormScreenUtils.h"
 #include "Postwerk/app/VarnuApplication.h"
 #include "Postwerk/trayicon/TrayPopupForm.h"
 
@@ -39,6 +40,7 @@ void CTrayIconManager::__ShowPanel() {
     auto* const panel = new CTrayPopupForm; // it belongs to its window
     panel->BuildUI();
     panel->MoveTo(place.x, place.y);
+    CFormScreenUtils::LimitInWorkSpace(panel); // status bars may also lie at the lower edge
     panel->Show();
 }
 

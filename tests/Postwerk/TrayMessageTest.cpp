@@ -4,7 +4,7 @@
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "Postwerk/traymessage/TrayMessageManager.h"
 #include "TestAccounts.h"
-#include "tests/viewkit/NotificationDesktop.h"
+#include "tests/viewkit/SessionBus.h"
 
 #include <boost/make_shared.hpp>
 #include <gmock/gmock.h>
@@ -42,23 +42,23 @@ protected:
 };
 
 TEST_F(TrayMessageTest, TellsOfNewMailAndOpensIt) {
-    NotificationDesktop desktop;
+    SessionBus desktop("viewkit/notification_server.py");
     ITrayMessageManager& messages = *G::TrayMessageManager();
     auto& setting = CSingletonSupportT<ConfigNS::CAppSettingManager>::GetInstance()->setting;
     messages.ShowNewEMailMessage(m_context, {7});
-    desktop.Shown(1);
+    desktop.Hear(1);
     messages.ShowNewEMailMessage(m_context, {7, 8, 9});
-    desktop.Shown(2);
+    desktop.Hear(2);
     setting.bSoundNotifyWhenNewEMail = false;
     messages.ShowNewEMailMessage(m_context, {8});
-    desktop.Shown(3);
+    desktop.Hear(3);
     setting.bSoundNotifyWhenNewEMail = true;
     messages.ShowNewEMailMessage(m_context, {});
-    desktop.Shown(4);
+    desktop.Hear(4);
     messages.ShowProgressMessage(m_context, 1, "sending");
     messages.ShowICalSendErrMessage(m_context, L"not sent", icon_error, "a");
     messages.ShowSendErrMessage(m_context, L"not sent", icon_error, "a");
-    EXPECT_THAT(desktop.Shown(5),
+    EXPECT_THAT(desktop.Hear(5),
                 ElementsAre("1|Zorvan|Zorvan|新邮件/Ann: Hi &lt;b&gt;|['default', '']|[('sound-name', "
                             "'message-new-email')]|-1",
                             "2|Zorvan|Zorvan|新邮件/work，收到 3 封新邮件。|['default', '']|[('sound-name', "
@@ -68,7 +68,7 @@ TEST_F(TrayMessageTest, TellsOfNewMailAndOpensIt) {
                             "'message-new-email')]|-1",
                             testing::StartsWith("5|Zorvan|Zorvan|not sent|[]|[('picture'")));
     for (const int number : {3, 4, 1, 2})
-        desktop.Click(number);
+        desktop.Tell("click " + std::to_string(number));
     EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return m_opened == "70/0 program "; })) << m_opened;
 }
 

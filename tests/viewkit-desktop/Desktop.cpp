@@ -1,13 +1,7 @@
 #include "tests/viewkit-desktop/Desktop.h"
 
-#include "platform/viewkit/Application.h"
-#include "platform/viewkit/Testing.h"
-
-#include <gtest/gtest.h>
-
 #include <csignal>
 #include <cstdlib>
-#include <memory>
 #include <stdexcept>
 
 #include <sys/prctl.h>
@@ -57,25 +51,9 @@ int Desktop::Start(const std::vector<std::string>& command) {
     return m_processes.emplace_back(process);
 }
 
-namespace {
-
-std::unique_ptr<Desktop> s_desktop;
-
-class Toolkit : public testing::Environment {
-    void SetUp() override {
-        s_desktop = std::make_unique<Desktop>();
-        ZQ::UI::CreateApplication();
-    }
-    void TearDown() override {
-        ZQ::Testing::End();
-        s_desktop.reset();
-    }
-};
-
-const auto* const s_toolkit = testing::AddGlobalTestEnvironment(new Toolkit);
-
-} // namespace
-
-Desktop& TheDesktop() {
-    return *s_desktop;
+bool Desktop::Ended(int process) {
+    int status = 0;
+    waitpid(process, &status, 0);
+    std::erase(m_processes, process);
+    return WIFEXITED(status) && WEXITSTATUS(status) == 0;
 }

@@ -1,7 +1,7 @@
 #include "platform/viewkit/Notifications.h"
 #include "platform/viewkit/Testing.h"
 #include "tests/viewkit/Helpers.h"
-#include "tests/viewkit/NotificationDesktop.h"
+#include "tests/viewkit/SessionBus.h"
 
 #include <gmock/gmock.h>
 
@@ -33,7 +33,7 @@ void Deliver(const CMiniComPointerT<INativeUserNotification>& notification) {
 } // namespace
 
 TEST(Notifications, ShowTheirTextsAsTheyAreAndReportAClickOnce) {
-    NotificationDesktop desktop;
+    SessionBus desktop("viewkit/notification_server.py");
     const auto clicks = std::make_shared<int>();
     {
         const auto notification = Notification(L"Zorvan", L"Ann <b>& Bob</b>: é");
@@ -42,7 +42,7 @@ TEST(Notifications, ShowTheirTextsAsTheyAreAndReportAClickOnce) {
         notification->SetCallback(new Activated(clicks));
         Deliver(notification);
     }
-    EXPECT_THAT(desktop.Shown(1),
+    EXPECT_THAT(desktop.Hear(1),
                 ElementsAre("1|Zorvan|Zorvan|New/Ann &lt;b&gt;&amp; Bob&lt;/b&gt;: é|['default', '']|"
                             "[('sound-name', 'message-new-email')]|-1"));
     const auto failure = [] {
@@ -52,13 +52,13 @@ TEST(Notifications, ShowTheirTextsAsTheyAreAndReportAClickOnce) {
         Deliver(notification);
     };
     failure();
-    desktop.Shown(2);
+    desktop.Hear(2);
     failure(); // takes the place of the first
-    EXPECT_THAT(desktop.Shown(3).back(), "2|Zorvan|Zorvan|not sent|[]|[('suppress-sound', True)]|-1");
+    EXPECT_THAT(desktop.Hear(3).back(), "2|Zorvan|Zorvan|not sent|[]|[('suppress-sound', True)]|-1");
 
     EXPECT_EQ(clicks.use_count(), 2); // the notification alone holds its callback
-    desktop.Click(1);
-    desktop.Click(2);
+    desktop.Tell("click 1");
+    desktop.Tell("click 2");
     EXPECT_TRUE(WaitFor([&] { return clicks.use_count() == 1; }));
     EXPECT_EQ(*clicks, 1);
 }

@@ -152,10 +152,22 @@ void Window::ShowNoActivate() {
 void Window::Appear() {
     if (!m_placed)
         PlaceInMiddle();
+    if (!m_opened && !Widget()->focusWidget())
+        FocusFirstField();
     Widget()->show();
     if (std::exchange(m_opened, true))
         return;
     Tell([](auto* listener) { listener->Opened(); });
+}
+
+// A form begins with its first field. Where a button comes first, nothing has the keyboard: Qt would give it
+// to the button, and the space bar would press it.
+void Window::FocusFirstField() {
+    QWidget* first = Widget()->nextInFocusChain();
+    while (first != Widget() && !(first->focusPolicy() & Qt::TabFocus && first->isVisibleTo(Widget())))
+        first = first->nextInFocusChain();
+    const bool takesText = first->testAttribute(Qt::WA_InputMethodEnabled);
+    (takesText ? first : Widget())->setFocus();
 }
 
 void Window::PlaceInMiddle() {

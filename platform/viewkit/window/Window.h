@@ -84,6 +84,7 @@ public:
 private:
     bool eventFilter(QObject* watched, QEvent* event) override;
     void Appear();
+    void FocusFirstField();
     void PlaceInMiddle();
     void ApplyFlags();
     void Vanish();

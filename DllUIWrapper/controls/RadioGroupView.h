@@ -17,6 +17,10 @@ public:
     CRadioBoxView* AddItem(ZQ::UI::INativeDrawable* icon, const std::wstring& title, void* data,
                            bool checked);
     void RemoveItem(void* data);
+    void RemoveAndFreeAll() {
+        CActionControlT::RemoveAndFreeAll();
+        m_items.clear();
+    }
     CRadioBoxView* GetItem(void* data) const; // null when there is none
     void ShowItem(void* data);
     void ClearChecked() { m_action(&Action::ClearChecked); }

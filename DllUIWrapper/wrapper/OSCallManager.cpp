@@ -15,8 +15,8 @@ CMiniComPointerT<ZQ::Services::INativePlatformService> Desktop() {
 
 } // namespace
 
-void OSCallWrapper::OpenFile(const std::wstring& path) {
-    Desktop()->OpenFile(path.c_str());
+bool OSCallWrapper::OpenFile(const std::wstring& path) {
+    return Desktop()->OpenFile(path.c_str());
 }
 
 void OSCallWrapper::OpenUrl(const std::wstring& url) {

@@ -13,7 +13,7 @@ namespace Varnu {
 // Hands files and addresses to the desktop. UI thread only.
 class OSCallWrapper {
 public:
-    static void OpenFile(const std::wstring& path);
+    static bool OpenFile(const std::wstring& path); // false when the system refuses
     static void OpenUrl(const std::wstring& url);
     // The desktop's icon for such files; the result stays as it is when there is none.
     static void GetImageByExt(const std::wstring& extension, ZQ::Services::INativeImage** out);
@@ -22,7 +22,7 @@ public:
 
 class COSCallManager : public CSingletonSupportT<COSCallManager> {
 public:
-    void OpenFile(const std::wstring& path) { OSCallWrapper::OpenFile(path); }
+    bool OpenFile(const std::wstring& path) { return OSCallWrapper::OpenFile(path); }
     void OpenUrl(const std::wstring& url) { OSCallWrapper::OpenUrl(url); }
     void ExecSelf() {}
     // Where a link file leads. There are none here, so the path itself counts.

@@ -52,7 +52,7 @@ struct ZORVAN_API INativeMultiLangService {
 
 // Asked of the application as "INativePlatformService".
 struct ZORVAN_API INativePlatformService : IMiniComBase {
-    virtual void OpenFile(const wchar_t* path) = 0;
+    virtual bool OpenFile(const wchar_t* path) = 0; // false when the system refuses
     virtual void OpenUrl(const wchar_t* url) = 0;
     virtual bool GetIconByExt(const wchar_t* extension, INativeImage** out) = 0;
 };

@@ -214,6 +214,9 @@ TEST(RadioGroupView, KeepsItsTabsByTheirData) {
     EXPECT_EQ(tabs.GetItem(&two), nullptr);
     EXPECT_EQ(tabs.GetChildCount(), 2);
     EXPECT_EQ(tabs.GetChildAt(1), tabs.GetItem(&three)->GetControl());
+    tabs.RemoveAndFreeAll();
+    Settle();
+    EXPECT_EQ(tabs.GetItem(&three), nullptr);
 }
 
 TEST(RadioGroupWrapper, ChecksByNameAndReportsIt) {

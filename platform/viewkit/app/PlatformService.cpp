@@ -13,8 +13,8 @@ namespace {
 
 class PlatformService : public CBaseMiniComImplT<PlatformService, ZQ::Services::INativePlatformService> {
 public:
-    void OpenFile(const wchar_t* path) override {
-        QDesktopServices::openUrl(QUrl::fromLocalFile(FromWide(path)));
+    bool OpenFile(const wchar_t* path) override {
+        return QDesktopServices::openUrl(QUrl::fromLocalFile(FromWide(path)));
     }
     void OpenUrl(const wchar_t* url) override { QDesktopServices::openUrl(QUrl(FromWide(url))); }
 

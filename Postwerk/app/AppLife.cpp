@@ -20,7 +20,7 @@ void CAppLifeImpl::OnApplicationDidFinishLaunching() {
 void CAppLifeImpl::OnApplicationWillTerminate() {
     G::FileLoop()->Stop();
     // The application loop finishes its current task, which may use what stops now.
-    LoopNS::CDbLoop::GetInstance()->Run([] {});
+    LoopNS::CDbLoop::GetInstance()->Run({});
     G::ContextManager()->StopAll();
     UI::CTrayIconManager::GetInstance()->Uninstall();
     m_atExit.reset();

@@ -1,0 +1,169 @@
+"""Uses the program as a person does: real keys, a real mouse and a window manager, under Xvfb."""
+
+import json
+import os
+import pathlib
+import signal
+import subprocess
+import sys
+import tempfile
+import time
+import unittest
+
+PROGRAM, PACK = sys.argv[1:3]
+
+
+def wait_for(condition, what, seconds=20):
+    end = time.monotonic() + seconds
+    while not (result := condition()):
+        if time.monotonic() > end:
+            raise AssertionError(f"waited in vain for {what}")
+        time.sleep(0.02)
+    return result
+
+
+class Screen:
+    """An X server on a free display, with a window manager."""
+
+    def __init__(self):
+        reader, writer = os.pipe()
+        self.server = subprocess.Popen(
+            ["Xvfb", "-displayfd", str(writer), "-screen", "0", "1400x900x24", "-nolisten", "tcp"],
+            pass_fds=[writer], stderr=subprocess.DEVNULL)
+        os.close(writer)
+        with os.fdopen(reader) as pipe:
+            os.environ["DISPLAY"] = ":" + pipe.readline().strip()
+        self.manager = subprocess.Popen(["openbox"], stderr=subprocess.DEVNULL)
+        wait_for(lambda: "window id" in self.ask("xprop", "-root", "_NET_SUPPORTING_WM_CHECK"), "openbox")
+
+    def close(self):
+        for process in (self.manager, self.server):
+            process.terminate()
+            process.wait()
+
+    @staticmethod
+    def ask(*command):
+        return subprocess.run(command, capture_output=True, text=True).stdout
+
+    def windows(self):
+        """All visible windows of the program, menus too."""
+        return self.ask("xdotool", "search", "--onlyvisible", "--class", "zorvan").split()
+
+    def titles(self):
+        """The windows that the window manager knows, also minimised ones."""
+        return [line.split(None, 3)[-1] for line in self.ask("wmctrl", "-l").splitlines()]
+
+    def color(self, x, y):
+        """Red, green and blue of a pixel."""
+        picture = self.ask("import", "-window", "root", "-crop", f"1x1+{x}+{y}", "-depth", "8", "txt:-")
+        return tuple(int(part) for part in picture.split("(")[1].split(")")[0].split(",")[:3])
+
+
+class Program:
+    def __init__(self, home):
+        environment = {name: value for name, value in os.environ.items() if not name.startswith("XDG_")}
+        environment |= {"HOME": str(home), "QT_QPA_PLATFORM": "xcb", "DBUS_SESSION_BUS_ADDRESS": "disabled:"}
+        self.log = open(home / "errors.txt", "w+")
+        self.process = subprocess.Popen([PROGRAM], env=environment, stdout=subprocess.DEVNULL, stderr=self.log,
+                                        start_new_session=True)
+        self.window = wait_for(self.find_window, "the main window")
+
+    def find_window(self):
+        if self.process.poll() is not None:
+            raise AssertionError(f"the program has ended: {self.errors()}")
+        return Screen.ask("xdotool", "search", "--onlyvisible", "--name", "^Zorvan$").split()[:1]
+
+    def errors(self):
+        self.log.seek(0)
+        return self.log.read()
+
+    def key(self, *keys):
+        subprocess.run(["xdotool", "key", *keys], check=True)
+
+    def click(self, x, y):
+        """At a place of the main window."""
+        subprocess.run(["xdotool", "mousemove", "--window", self.window[0], str(x), str(y), "click", "1"], check=True)
+
+    def quit(self):
+        subprocess.run(["xdotool", "windowactivate", "--sync", self.window[0]], check=True)
+        self.key("ctrl+q")
+        self.end()
+
+    def end(self):
+        """Waits for the end, and looks for what it left behind."""
+        code = self.process.wait(20)
+        errors = self.errors()
+        self.log.close()
+        try:
+            os.killpg(self.process.pid, 0)
+        except ProcessLookupError:
+            pass
+        else:
+            raise AssertionError("a process is left")
+        if code != 0 or "Sanitizer" in errors or "runtime error" in errors:
+            raise AssertionError(f"ended with {code}: {errors}")
+
+
+class ProgramTest(unittest.TestCase):
+    @classmethod
+    def setUpClass(cls):
+        cls.screen = Screen()
+        cls.addClassCleanup(cls.screen.close)
+
+    def setUp(self):
+        folder = tempfile.TemporaryDirectory()
+        self.addCleanup(folder.cleanup)
+        self.home = pathlib.Path(folder.name)
+        self.data = self.home / ".local/share/Zorvan"
+        self.data.mkdir(parents=True)
+        (self.data / "lang").write_text("en")
+
+    def start(self):
+        program = Program(self.home)
+        self.addCleanup(lambda: program.process.poll() is None and os.killpg(program.process.pid, signal.SIGKILL))
+        return program
+
+    def test_menus_open(self):
+        program = self.start()
+        before = len(self.screen.windows())
+        for x in (30, 80):
+            program.click(x, 12)
+            wait_for(lambda: len(self.screen.windows()) > before, "a menu")
+            program.key("Escape")
+            wait_for(lambda: len(self.screen.windows()) == before, "the menu to close")
+        program.quit()
+
+    def test_quits_from_the_menu(self):
+        program = self.start()
+        program.click(30, 12)
+        wait_for(lambda: len(self.screen.windows()) > 1, "the menu")
+        program.key("Up", "Return")
+        program.end()
+
+    def test_a_setting_holds_after_a_restart(self):
+        (self.data / "setting").write_text(json.dumps({"bHideWhenMin": False}))
+        for _ in range(2):
+            program = self.start()
+            subprocess.run(["xdotool", "windowminimize", program.window[0]], check=True)
+            wait_for(lambda: "Zorvan" not in self.screen.titles(), "the minimised window to hide")
+            os.killpg(program.process.pid, signal.SIGKILL)
+            program.process.wait()
+
+    def test_shows_the_chosen_theme(self):
+        source = self.home / "themes/night.fs"
+        source.mkdir(parents=True)
+        colors = [{"colorid": "panel", "color": "10,20,30"}]
+        (source / "theme.json").write_text(json.dumps({"colors": colors}))
+        subprocess.run([PACK, source.parent, self.data / "theme"], check=True)
+        (self.data / "theme_user.json").write_text(json.dumps({"theme": "night"}))
+        program = self.start()
+        wait_for(lambda: self.screen.color(400, 700) == (10, 20, 30), "the colour of the theme")
+        program.quit()
+
+    def test_twenty_starts_leave_nothing_behind(self):
+        for _ in range(20):
+            self.start().quit()
+
+
+if __name__ == "__main__":
+    unittest.main(argv=[sys.argv[0], "--verbose"])

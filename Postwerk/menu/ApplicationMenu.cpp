@@ -5,6 +5,7 @@
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "DllUIWrapper/wrapper/OSCallManager.h"
 #include "Postwerk/app/AppActions.h"
+#include "Postwerk/context/ContextManager.h"
 #include "Postwerk/hotkey/FormHotkeyActions.h"
 #include "Postwerk/menu/WindowMenu.h"
 #include "platform/viewkit/PlatformWindowFeature.h"
@@ -18,17 +19,33 @@ using ZQ::UI::INativeApplication;
 using ZQ::UI::INativeWindow;
 using ZQ::UI::IPlatformWindowFeature;
 
+constexpr int kAbout = 1, kSettings = 2, kNewMail = 101, kReceiveMail = 301;
 // The commands that act on the selected mails.
 constexpr int kFirstMailCommand = 306, kLastMailCommand = 399;
 
+bool ShowsMails(INativeWindow* window) {
+    const auto form = window ? static_cast<CXmlForm*>(window->GetOwner()) : nullptr;
+    return form && window->GetId() == std::string_view("main") &&
+           form->QueryInterface("IMainFormHotkeyAction");
+}
+
+// What would do nothing can't be chosen.
 class CMainMenuStateCB : public CBaseMiniComImplT<CMainMenuStateCB, ZQ::UI::IMenuItemStateCallback> {
 public:
     int CheckItemEnabled(int id) override {
         enum { Enabled, Disabled, AsItIs };
-        if (id < kFirstMailCommand || id > kLastMailCommand)
-            return AsItIs;
-        INativeWindow* const window = CDllApplication::GetApplication()->GetKeyWindow();
-        return window && window->GetId() == std::string_view("main") ? Enabled : Disabled;
+        const app_actions_t& actions = CAppActions::Table();
+        const bool hasAccount = G::ContextManager()->GetCurrentContext() != nullptr;
+        const auto when = [](bool enabled) { return enabled ? Enabled : Disabled; };
+        if (id == kAbout || id == kSettings)
+            return when(!actions.showSetting.empty());
+        if (id == kNewMail)
+            return when(hasAccount && !actions.createNewEditor.empty());
+        if (id == kReceiveMail)
+            return when(hasAccount && !actions.receiveAllEMail.empty());
+        if (id >= kFirstMailCommand && id <= kLastMailCommand)
+            return when(ShowsMails(CDllApplication::GetApplication()->GetKeyWindow()));
+        return AsItIs;
     }
 };
 
@@ -45,12 +62,12 @@ void HideMainWindow() {
 CWindowMenu::action_map_t MainMenuActions(CXmlForm* form) {
     using Action = IMainFormHotkeyAction;
     return {
-        {1, [] { CAppActions::ShowSetting(SettingPage::About); }},
-        {2, [] { CAppActions::ShowSetting(SettingPage::Account); }},
+        {kAbout, [] { CAppActions::ShowSetting(SettingPage::About); }},
+        {kSettings, [] { CAppActions::ShowSetting(SettingPage::Account); }},
         {3, &HideMainWindow},
         {6, [] { CDllApplication::GetApplication()->Quit(); }},
-        {101, &CAppActions::CreateNewEditor},
-        {301, &CAppActions::ReceiveAllEMail},
+        {kNewMail, &CAppActions::CreateNewEditor},
+        {kReceiveMail, &CAppActions::ReceiveAllEMail},
         {306, [form] { CallFormAction(form, &Action::FocusToSearch); }},
         {307, [form] { CallFormAction(form, &Action::ReplySelectedMail); }},
         {308, [form] { CallFormAction(form, &Action::ReplyAllSelectedMail); }},
@@ -85,8 +102,8 @@ void SetMainMenu(const CMiniComPointerT<INativeApplication>& application, CXmlFo
 void SetDockerMenu(const CMiniComPointerT<INativeApplication>& application, const std::string& menuPath) {
     static CWindowMenu menu;
     const auto feature = Feature(application);
-    if (feature &&
-        menu.Load(menuPath, {{101, &CAppActions::CreateNewEditor}, {301, &CAppActions::ReceiveAllEMail}}))
+    if (feature && menu.Load(menuPath, {{kNewMail, &CAppActions::CreateNewEditor},
+                                        {kReceiveMail, &CAppActions::ReceiveAllEMail}}))
         feature->SetDockMenu(menu.GetRaw());
 }
 

@@ -78,7 +78,7 @@ struct ZORVAN_API INativeWindow : IMiniComBase {
 
     virtual void Show() = 0;
     virtual void ShowNoActivate() = 0;
-    virtual void Hide() = 0;
+    virtual void Hide() = 0; // minimizes the main window where no status bar could bring it back
     virtual void SetShowState(int state) = 0;
     virtual int GetShowState() = 0;
     virtual void SetFullScreen(bool fullScreen) = 0;

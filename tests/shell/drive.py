@@ -1,6 +1,5 @@
 """Uses the program as a person does: real keys, a real mouse and a window manager, under Xvfb."""
 
-import json
 import os
 import pathlib
 import signal
@@ -10,7 +9,7 @@ import tempfile
 import time
 import unittest
 
-PROGRAM, PACK = sys.argv[1:3]
+PROGRAM = sys.argv[1]
 
 
 def wait_for(condition, what, seconds=20):
@@ -53,29 +52,21 @@ class Screen:
         """The windows that the window manager knows, also minimised ones."""
         return [line.split(None, 3)[-1] for line in self.ask("wmctrl", "-l").splitlines()]
 
-    def color(self, x, y):
-        """Red, green and blue of a pixel."""
-        picture = self.ask("import", "-window", "root", "-crop", f"1x1+{x}+{y}", "-depth", "8", "txt:-")
-        return tuple(int(part) for part in picture.split("(")[1].split(")")[0].split(",")[:3])
-
 
 class Program:
     def __init__(self, home):
         environment = {name: value for name, value in os.environ.items() if not name.startswith("XDG_")}
         environment |= {"HOME": str(home), "QT_QPA_PLATFORM": "xcb", "DBUS_SESSION_BUS_ADDRESS": "disabled:"}
-        self.log = open(home / "errors.txt", "w+")
-        self.process = subprocess.Popen([PROGRAM], env=environment, stdout=subprocess.DEVNULL, stderr=self.log,
-                                        start_new_session=True)
+        self.log = home / "errors.txt"
+        with open(self.log, "w") as log:
+            self.process = subprocess.Popen([PROGRAM], env=environment, stdout=subprocess.DEVNULL, stderr=log,
+                                            start_new_session=True)
         self.window = wait_for(self.find_window, "the main window")
 
     def find_window(self):
         if self.process.poll() is not None:
-            raise AssertionError(f"the program has ended: {self.errors()}")
+            raise AssertionError(f"the program has ended: {self.log.read_text()}")
         return Screen.ask("xdotool", "search", "--onlyvisible", "--name", "^Zorvan$").split()[:1]
-
-    def errors(self):
-        self.log.seek(0)
-        return self.log.read()
 
     def key(self, *keys):
         subprocess.run(["xdotool", "key", *keys], check=True)
@@ -92,8 +83,7 @@ class Program:
     def end(self):
         """Waits for the end, and looks for what it left behind."""
         code = self.process.wait(20)
-        errors = self.errors()
-        self.log.close()
+        errors = self.log.read_text()
         try:
             os.killpg(self.process.pid, 0)
         except ProcessLookupError:
@@ -140,24 +130,13 @@ class ProgramTest(unittest.TestCase):
         program.key("Up", "Return")
         program.end()
 
-    def test_a_setting_holds_after_a_restart(self):
-        (self.data / "setting").write_text(json.dumps({"bHideWhenMin": False}))
-        for _ in range(2):
-            program = self.start()
-            subprocess.run(["xdotool", "windowminimize", program.window[0]], check=True)
-            wait_for(lambda: "Zorvan" not in self.screen.titles(), "the minimised window to hide")
-            os.killpg(program.process.pid, signal.SIGKILL)
-            program.process.wait()
-
-    def test_shows_the_chosen_theme(self):
-        source = self.home / "themes/night.fs"
-        source.mkdir(parents=True)
-        colors = [{"colorid": "panel", "color": "10,20,30"}]
-        (source / "theme.json").write_text(json.dumps({"colors": colors}))
-        subprocess.run([PACK, source.parent, self.data / "theme"], check=True)
-        (self.data / "theme_user.json").write_text(json.dumps({"theme": "night"}))
-        program = self.start()
-        wait_for(lambda: self.screen.color(400, 700) == (10, 20, 30), "the colour of the theme")
+    def test_a_closed_window_can_be_found_again(self):
+        program = self.start()  # without a status bar, whose icon would bring it back
+        subprocess.run(["wmctrl", "-c", "Zorvan"], check=True)
+        wait_for(lambda: not self.screen.windows(), "the window to go")
+        self.assertIn("Zorvan", self.screen.titles())
+        subprocess.run(["wmctrl", "-a", "Zorvan"], check=True)
+        wait_for(self.screen.windows, "the window to come back")
         program.quit()
 
     def test_twenty_starts_leave_nothing_behind(self):

@@ -7,6 +7,7 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QScreen>
+#include <QSystemTrayIcon>
 
 #include <algorithm>
 #include <cstring>
@@ -179,7 +180,12 @@ void Window::PlaceInMiddle() {
 }
 
 void Window::Hide() {
-    if (m_root)
+    if (!m_root)
+        return;
+    // Nothing but the status bar would bring the main window back.
+    if (Application::Get().GetMainWindow() == this && !QSystemTrayIcon::isSystemTrayAvailable())
+        SetShowState(ZQ::UI::ShowMinimized);
+    else
         Widget()->hide();
 }
 

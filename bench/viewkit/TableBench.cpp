@@ -1,6 +1,6 @@
+#include "bench/viewkit/Rows.h"
 #include "platform/viewkit/Application.h"
 #include "platform/viewkit/Services.h"
-#include "platform/viewkit/Table.h"
 #include "platform/viewkit/Testing.h"
 #include "platform/viewkit/Window.h"
 
@@ -12,36 +12,13 @@ namespace {
 
 using namespace ZQ::UI;
 
-constexpr int kRows = 100'000, kRowHeight = 60, kRowsInSight = 10;
-
-struct Rows : ITableViewAdapter {
-    int made = 0, asked = 0;
-
-    int GetSectionCount() override { return 1; }
-    int GetRowCount(int) override { return kRows; }
-    item_id_t GetItemId(index_path_t path) override { return path.row + 1000; }
-    int GetItemHeight(index_path_t) override { return kRowHeight; }
-    int GetSectionItemHeight(int) override { return 0; }
-    int GetViewType(index_path_t path) override { return path.row & 1; }
-    IUIObject* GetView(index_path_t path, IUIObject* reused) override {
-        ++asked;
-        made += !reused;
-        IUIObject* const view =
-            reused ? reused
-                   : GetApplication()->GetServiceContainer()->GetXmlUIService()->CreateView("row.xml");
-        view->FindChild("subject")->SetText(std::to_wstring(path.row).c_str());
-        return view;
-    }
-};
-
 struct Shown {
     Rows rows;
     CMiniComPointerT<INativeWindow> window;
     ITableViewAction* table;
 
     Shown() {
-        if (!GetApplication())
-            CreateApplication();
+        [[maybe_unused]] static const auto* const toolkit = CreateApplication();
         ZQ::Testing::AddLayout(
             "table.xml",
             R"(<window id="t" width="400" height="600"><table name="list" weight="1"/></window>)");
@@ -63,8 +40,7 @@ struct Shown {
 
 void BareCallsOfAReload(benchmark::State& state) {
     Rows rows;
-    ITableViewAdapter* adapter = &rows;
-    benchmark::DoNotOptimize(adapter);
+    ITableViewAdapter* const adapter = &rows;
     for (auto _ : state)
         for (int row = 0; row < kRows; ++row) {
             benchmark::DoNotOptimize(adapter->GetItemId({0, row}));
@@ -90,7 +66,7 @@ void ScrollStep(benchmark::State& state) {
     const int before = shown.rows.asked;
     int row = 0;
     for (auto _ : state) {
-        shown.table->ScrollTo({0, ++row % (kRows - kRowsInSight)});
+        shown.table->ScrollTo({0, ++row % (kRows - 10)});
         ZQ::Testing::Settle();
     }
     state.counters["views asked for in a step"] = double(shown.rows.asked - before) / state.iterations();

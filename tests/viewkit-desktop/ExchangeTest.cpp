@@ -1,4 +1,5 @@
 #include "platform/viewkit/Exchange.h"
+#include "platform/viewkit/Browser.h"
 #include "platform/viewkit/Testing.h"
 #include "tests/viewkit-desktop/Desktop.h"
 #include "tests/viewkit/Helpers.h"
@@ -47,10 +48,11 @@ struct Fields {
     CMiniComPointerT<INativeWindow> window;
     CMiniComPointerT<Target> target = new Target(events);
 
-    explicit Fields(int x) {
-        AddLayout("fields.xml", R"(<window width="200" height="200"><panel name="from" weight="1"/>
-            <panel name="to" weight="1"><panel name="inner" weight="1"/></panel></window>)");
-        window = Services().GetXmlUIService()->CreateNativeWindow("fields.xml");
+    explicit Fields(int x,
+                    const std::string& to = R"(<panel name="to" weight="1"><edit weight="1"/></panel>)") {
+        const std::string from = R"(<window width="200" height="200"><panel name="from" weight="1"/>)";
+        AddLayout("fields.xml" + to, from + to + "</window>");
+        window = Services().GetXmlUIService()->CreateNativeWindow(("fields.xml" + to).c_str());
         window->FindControl("from")->SetDragSite(new Source(events));
         window->FindControl("to")->SetDropTarget(target.Get());
         window->Show();
@@ -83,6 +85,32 @@ TEST(Exchange, ADraggedAddressLeavesItsFieldOnlyAfterItWasTaken) {
     Drag(fields.Place("from"), fields.Place("to"));
     EXPECT_TRUE(WaitFor([&] { return fields.events.size() == 3; }));
     EXPECT_THAT(fields.events, ElementsAre("start", "refused", "cancel"));
+    fields.window->Close(1);
+}
+
+struct PageLoaded : CBaseMiniComImplT<PageLoaded, IDocumentEventCb> {
+    explicit PageLoaded(int& count) : count(count) {}
+    void OnTitleChanged(const wchar_t*) override {}
+    void OnLoadError(const char*) override {}
+    void OnLoadFinished() override { ++count; }
+    int& count;
+};
+
+TEST(Exchange, ABrowserViewTakesDropsAlsoAfterItWentToAnotherSite) {
+    Fields fields(100, R"(<browser name="to" weight="1"/>)");
+    IUIObject* const control = fields.window->FindControl("to");
+    auto* const view = static_cast<IChromeViewAction*>(control->GetAction("IChromeViewAction"));
+    int loaded = 0;
+    view->SetDocumentEventCallback(new PageLoaded(loaded));
+    for (const wchar_t* const address : {L"about:blank", L"data:text/html,<textarea style='height:9em'>x"}) {
+        const int before = loaded;
+        view->OpenUrl(address);
+        ASSERT_TRUE(WaitFor([&] { return loaded > before; }, 30'000));
+        fields.events.clear();
+        Drag(fields.Place("from"), fields.Place("to"));
+        EXPECT_TRUE(WaitFor([&] { return fields.events.size() == 3; }));
+        EXPECT_THAT(fields.events, ElementsAre("start", "taken", "given"));
+    }
     fields.window->Close(1);
 }
 

@@ -44,7 +44,8 @@ protected:
         AddLayout(
             "folding.xml",
             R"(<window id="t" width="300" height="200"><table name="list" weight="1" fold="yes"/></window>)");
-        AddLayout("row.xml", R"(<panel height="20"><panel name="inner" width="40" weight="1"/></panel>)");
+        AddLayout("row.xml", R"(<panel height="20" dir="row"><panel name="inner" width="40"/>
+            <button name="button" width="40"/><edit name="edit" width="40"/></panel>)");
     }
     ~Table() override {
         if (window)
@@ -171,17 +172,20 @@ TEST_F(Table, ReportsWhatTheMouseDoes) {
     data.sections = {{1, {11, 12, 13}}};
     ShowTable();
 
-    ClickAt(window.Get(), 100, 50); // row 1
+    ClickAt(window.Get(), 200, 50); // row 1
     EXPECT_THAT(TakeEvents(), ElementsAre("select1 user", "click 0,1"));
-    DoubleClickAt(window.Get(), 100, 50);
+    PressKey(ZQ::Types::KeyUp); // the keyboard has followed the mouse
+    PressKey(ZQ::Types::KeyDown);
+    EXPECT_THAT(TakeEvents(), ElementsAre("select1 user", "select1 user"));
+    DoubleClickAt(window.Get(), 200, 50);
     EXPECT_THAT(TakeEvents(), ElementsAre("click 0,1", "double 0,1"));
-    ClickAt(window.Get(), 100, 30, Button::Right);
+    ClickAt(window.Get(), 200, 30, Button::Right);
     EXPECT_THAT(TakeEvents(), ElementsAre("right 0,0"));
-    ClickAt(window.Get(), 100, 70, Button::Left, Ctrl);
-    ClickAt(window.Get(), 100, 30, Button::Left, Shift);
+    ClickAt(window.Get(), 200, 70, Button::Left, Ctrl);
+    ClickAt(window.Get(), 200, 30, Button::Left, Shift);
     EXPECT_THAT(TakeEvents(), ElementsAre("select2 user", "click 0,2", "select3 user", "click 0,0"));
-    ClickAt(window.Get(), 100, 10); // the header
-    ClickAt(window.Get(), 100, 150);
+    ClickAt(window.Get(), 200, 10); // the header
+    ClickAt(window.Get(), 200, 150);
     EXPECT_THAT(TakeEvents(), ElementsAre("click 0,-1", "click -1,-1"));
     EXPECT_EQ(Selected().size(), 3u);
 }
@@ -200,6 +204,14 @@ TEST_F(Table, ControlsInCellsTakeTheirOwnClicks) {
     EXPECT_THAT(TakeEvents(), ElementsAre("cell", "right 0,1"));
     DoubleClickAt(window.Get(), 20, 30);
     EXPECT_THAT(TakeEvents(), ElementsAre("cell", "cell", "double 0,1"));
+
+    for (const char* const name : {"button", "edit"}) { // made for clicks: not even a double one goes on
+        IUIObject* const control = table->GetVisibleCellByIndex({0, 1})->FindChild(name);
+        DoubleClick(control);
+        EXPECT_THAT(TakeEvents(), IsEmpty()) << name;
+        Click(control, Button::Right);
+        EXPECT_THAT(TakeEvents(), ElementsAre("right 0,1")) << name;
+    }
 }
 
 TEST_F(Table, ARowMayReloadOrEmptyItsListFromItsOwnClick) {
@@ -248,9 +260,9 @@ TEST_F(Table, FoldsBySectionHeadersWhenTheLayoutSaysSo) {
     data.headerHeight = 20;
     data.sections = {{1, {11}}, {2, {21}}};
     ShowTable("folding.xml");
-    ClickAt(window.Get(), 100, 10);
+    ClickAt(window.Get(), 200, 10);
     EXPECT_THAT(Visible(), ElementsAre(Path{0, -1}, Path{1, -1}, Path{1, 0}));
-    ClickAt(window.Get(), 100, 10);
+    ClickAt(window.Get(), 200, 10);
     EXPECT_EQ(Visible().size(), 4u);
 }
 

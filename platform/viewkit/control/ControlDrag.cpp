@@ -31,7 +31,8 @@ void Control::StartDrag() {
     if (!data->IsEmpty() && m_widget) {
         auto* drag = new QDrag(m_widget); // Qt deletes it
         drag->setMimeData(data->ToMime().release());
-        drag->setPixmap(m_widget->grab());
+        if (!data->HasFiles()) // those come from a page, which would be too large
+            drag->setPixmap(m_widget->grab());
         dropped = drag->exec(Qt::CopyAction) != Qt::IgnoreAction;
     }
     Call([&] { dropped ? source->OnDragSourceDrop(this) : source->OnDragSourceCancel(this); });

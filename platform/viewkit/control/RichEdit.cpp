@@ -51,7 +51,7 @@ public:
     }
     void OnMouse(MouseAction& action) override {
         Control::OnMouse(action);
-        action.taken |= action.kind != MouseAction::Press; // it has used the click, or shows its own menu
+        action.taken = true; // it uses the click, or shows its own menu
     }
 
     void SetCallback(ZQ::UI::IUIRichEditCallback* callback) override { m_callback = callback; }

@@ -18,6 +18,7 @@ public:
     void SetText(const wchar_t* text) override { m_text = QString::fromWCharArray(text); }
     void SetFiles(IDllList* names, IDllList* contents) override;
 
+    bool HasFiles() const { return !m_files.isEmpty(); }
     bool IsEmpty() const { return m_text.isEmpty() && m_files.isEmpty(); }
     std::unique_ptr<QMimeData> ToMime() const;
 

@@ -75,9 +75,12 @@ void Choice::SetSelectedIndex(int index) {
 
 void Choice::Open() {
     if (m_menu)
-        m_menu->PopupAt(
-            Widget()->mapToGlobal(QPoint(0, Widget()->height())),
-            [self = CMiniComPointerT<Choice>(this)](int position) { self->SetSelectedIndex(position); });
+        m_menu->Open({.place = Widget()->mapToGlobal(QPoint(0, Widget()->height())),
+                      .width = Widget()->width(),
+                      .current = m_selected,
+                      .picked = [self = CMiniComPointerT<Choice>(this)](int position) {
+                          self->SetSelectedIndex(position);
+                      }});
 }
 
 void Choice::ShowText(const QString& text) {

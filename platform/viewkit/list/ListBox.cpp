@@ -19,6 +19,8 @@ public:
         Label()->setTextFormat(Qt::PlainText);
         if (const auto* own = dynamic_cast<Font*>(font))
             Label()->setFont(own->Value());
+        Label()->setContentsMargins(8, 4, 8, 4);
+        SetStyle("row");
         SetText(text);
     }
 

@@ -126,7 +126,11 @@ void Menu::UpdateStates() {
     if (!callback)
         return;
     std::vector<int> ids;
-    Walk(m_root, [&](const MenuItem& item) { return ids.push_back(item.id), false; });
+    Walk(m_root, [&](const MenuItem& item) {
+        if (item.id != MenuItem::kNoId)
+            ids.push_back(item.id);
+        return false;
+    });
     for (const int id : ids) {
         int state = 2;
         Guarded("menu", [&] { state = callback->CheckItemEnabled(id); });

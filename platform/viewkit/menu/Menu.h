@@ -4,6 +4,7 @@
 #include "platform/viewkit/Menu.h"
 #include "platform/viewkit/Object.h"
 
+#include <QPoint>
 #include <QString>
 
 #include <functional>
@@ -11,11 +12,11 @@
 #include <string>
 #include <vector>
 
-class QPoint;
-
 namespace Viewkit {
 
 struct MenuItem {
+    static constexpr int kNoId = -1; // of an item that only holds others
+
     int id = 0;
     std::wstring title;
     QString key; // shortcut in the main menu
@@ -53,9 +54,13 @@ public:
     void SetIconVisible(void* item, bool visible) override;
 
     using Picked = std::function<void(int position)>;
-    // Opens the menu with its corner at a place of the screen. `picked` hears of a choice before the
-    // callback.
-    void PopupAt(const QPoint& place, Picked picked = {});
+    struct Opening {
+        QPoint place;       // of the corner, on the screen
+        int width = 0;      // at least
+        int current = -1;   // position of the item to begin at
+        Picked picked = {}; // hears of a choice before the callback
+    };
+    void Open(const Opening& opening);
 
     // For whatever shows the menu. The program may change items in WillOpen; DidClose and Choose reach it
     // from the event loop, in the order of the calls.

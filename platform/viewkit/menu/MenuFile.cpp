@@ -8,8 +8,6 @@
 namespace Viewkit {
 namespace {
 
-constexpr int kNoId = -1; // items that only hold others
-
 CMiniComPointerT<ZQ::UI::INativeDrawable> IconOf(const QString& name) {
     CMiniComPointerT<ZQ::UI::INativeDrawable> icon;
     ZQ::UI::GetApplication()->GetServiceContainer()->GetResourceService()->LoadDrawable(
@@ -38,7 +36,7 @@ bool SetAttribute(MenuItem& item, const QString& name, const QString& value, QSt
 bool Read(const LayoutNode& node, MenuItem& parent, QString& fault) {
     for (const LayoutNode& child : node.children) {
         auto& item = *parent.items.emplace_back(std::make_unique<MenuItem>());
-        item.id = kNoId;
+        item.id = MenuItem::kNoId;
         item.line = child.tag == "line";
         if (!item.line && child.tag != "item") {
             fault = QString("element \"%1\"").arg(child.tag);

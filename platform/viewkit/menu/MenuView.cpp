@@ -21,6 +21,7 @@ void FillMenu(QMenu& target, const MenuItem& source, const std::function<void(co
         }
         QMenu* below = item->items.empty() ? nullptr : target.addMenu(ShownTitle(item->title));
         QAction* action = below ? below->menuAction() : target.addAction(ShownTitle(item->title));
+        action->setData(QVariant::fromValue<const void*>(item));
         action->setEnabled(item->enabled);
         action->setCheckable(item->checked);
         action->setChecked(item->checked);
@@ -36,18 +37,19 @@ void FillMenu(QMenu& target, const MenuItem& source, const std::function<void(co
 }
 
 void Menu::Popup(int x, int y) {
-    PopupAt({x, y});
+    Open({.place = {x, y}});
 }
 
 void Menu::PopupAtClick() {
-    PopupAt(QCursor::pos());
+    Open({.place = QCursor::pos()});
 }
 
-void Menu::PopupAt(const QPoint& place, Picked picked) {
+void Menu::Open(const Opening& opening) {
     const CMiniComPointerT<Menu> self(this);
     WillOpen();
     auto* shown = new QMenu;
-    FillMenu(*shown, m_root, [self, picked](const MenuItem* item) { self->Choose(item, picked); });
+    FillMenu(*shown, m_root,
+             [self, picked = opening.picked](const MenuItem* item) { self->Choose(item, picked); });
     if (shown->isEmpty()) {
         delete shown;
         DidClose();
@@ -57,7 +59,11 @@ void Menu::PopupAt(const QPoint& place, Picked picked) {
         self->DidClose();
         shown->deleteLater();
     });
-    shown->popup(place);
+    shown->setMinimumWidth(opening.width);
+    shown->popup(opening.place);
+    for (QAction* const action : shown->actions())
+        if (opening.current >= 0 && action->data().value<const void*>() == At(opening.current))
+            shown->setActiveAction(action);
 }
 
 } // namespace Viewkit

@@ -11,6 +11,7 @@ CellArea::CellArea(CellList* list) : m_list(list) {
     setFrameShape(QFrame::NoFrame);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setFocusPolicy(Qt::StrongFocus);
+    viewport()->setAutoFillBackground(false); // shows what lies below, or the style's ground
 }
 
 // Posted events run before the next drawing.

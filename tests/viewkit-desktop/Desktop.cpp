@@ -31,10 +31,14 @@ Desktop::Desktop() {
 }
 
 Desktop::~Desktop() {
-    for (auto process = m_processes.rbegin(); process != m_processes.rend(); ++process) {
-        kill(*process, SIGTERM);
-        waitpid(*process, nullptr, 0);
-    }
+    while (!m_processes.empty())
+        Stop(m_processes.back());
+}
+
+void Desktop::Stop(int process) {
+    std::erase(m_processes, process);
+    kill(process, SIGTERM);
+    waitpid(process, nullptr, 0);
 }
 
 int Desktop::Start(const std::vector<std::string>& command) {

@@ -13,6 +13,7 @@ public:
     int Start(const std::vector<std::string>& command);
     // Waits for the end of a program, and answers whether it went well.
     bool Ended(int process);
+    void Stop(int process);
 
 private:
     std::vector<int> m_processes;

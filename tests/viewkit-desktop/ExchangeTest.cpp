@@ -18,6 +18,24 @@ namespace {
 
 const wchar_t* const kAddress = L"Ann <ann@example.org>";
 
+constexpr int kPatience = 30'000; // milliseconds, for a busy machine
+
+int s_drag = 0;  // the process that moves the mouse
+int s_asked = 0; // how often a target was asked since then
+
+// Presses the mouse at one place and holds it over the other until the target there lets go.
+void Drag(const std::string& from, const std::string& to) {
+    s_asked = 0;
+    s_drag = TheDesktop().Start({"sh", "-c",
+                                 "xdotool mousemove " + from + " mousedown 1; while xdotool mousemove " + to +
+                                     " mousemove_relative 1 1; do sleep 0.02; done"});
+}
+
+void LetGo() {
+    TheDesktop().Stop(std::exchange(s_drag, 0));
+    TheDesktop().Start({"xdotool", "mouseup", "1"});
+}
+
 struct Source : CBaseMiniComImplT<Source, IDragSiteCallback> {
     explicit Source(std::vector<std::string>& events) : events(events) {}
     void OnStartDrag(IUIObject*, IWriteExchangeData* data) override {
@@ -36,7 +54,12 @@ struct Target : CBaseMiniComImplT<Target, IDragDropCallback> {
         events.push_back(takes ? "taken" : "refused");
         return takes;
     }
-    bool OnDragOver(IDragDropParam* param) override { return param->HasText() && !param->HasFiles(); }
+    // The second question comes only after the source has heard the answer to the first.
+    bool OnDragOver(IDragDropParam* param) override {
+        if (++s_asked == 2)
+            LetGo();
+        return param->HasText() && !param->HasFiles();
+    }
     std::vector<std::string>& events;
     bool takes = true;
     std::wstring text;
@@ -65,25 +88,17 @@ struct Fields {
     }
 };
 
-void Drag(const std::string& from, const std::string& to) {
-    const std::string pause = " sleep 0.05 ";
-    TheDesktop().Start({"sh", "-c",
-                        "xdotool mousemove " + from + pause + "mousedown 1" + pause +
-                            "mousemove_relative 15 15" + pause + "mousemove " + to + pause +
-                            "mousemove_relative 3 3" + pause + "mouseup 1"});
-}
-
 TEST(Exchange, ADraggedAddressLeavesItsFieldOnlyAfterItWasTaken) {
     Fields fields(100);
     Drag(fields.Place("from"), fields.Place("to"));
-    EXPECT_TRUE(WaitFor([&] { return fields.events.size() == 3; }));
+    EXPECT_TRUE(WaitFor([&] { return fields.events.size() == 3; }, kPatience));
     EXPECT_THAT(fields.events, ElementsAre("start", "taken", "given"));
     EXPECT_EQ(fields.target->text, kAddress);
 
     fields.events.clear();
     fields.target->takes = false;
     Drag(fields.Place("from"), fields.Place("to"));
-    EXPECT_TRUE(WaitFor([&] { return fields.events.size() == 3; }));
+    EXPECT_TRUE(WaitFor([&] { return fields.events.size() == 3; }, kPatience));
     EXPECT_THAT(fields.events, ElementsAre("start", "refused", "cancel"));
     fields.window->Close(1);
 }
@@ -105,10 +120,10 @@ TEST(Exchange, ABrowserViewTakesDropsAlsoAfterItWentToAnotherSite) {
     for (const wchar_t* const address : {L"about:blank", L"data:text/html,<textarea style='height:9em'>x"}) {
         const int before = loaded;
         view->OpenUrl(address);
-        ASSERT_TRUE(WaitFor([&] { return loaded > before; }, 30'000));
+        ASSERT_TRUE(WaitFor([&] { return loaded > before; }, kPatience));
         fields.events.clear();
         Drag(fields.Place("from"), fields.Place("to"));
-        EXPECT_TRUE(WaitFor([&] { return fields.events.size() == 3; }));
+        EXPECT_TRUE(WaitFor([&] { return fields.events.size() == 3; }, kPatience));
         EXPECT_THAT(fields.events, ElementsAre("start", "taken", "given"));
     }
     fields.window->Close(1);
@@ -118,9 +133,9 @@ TEST(Exchange, ABrowserViewTakesDropsAlsoAfterItWentToAnotherSite) {
 TEST(Exchange, DISABLED_OtherProgram) {
     Fields fields(500);
     std::ofstream("other") << fields.Place("from") << std::endl;
-    WaitFor([&] { return fields.events.size() == 2; }, 20'000);
+    WaitFor([&] { return fields.events.size() == 2; }, kPatience);
     std::ofstream("other") << fields.events.back() << std::endl;
-    WaitFor([] { return false; }, 20'000); // until it is stopped: the other one asks for the text now
+    WaitFor([] { return false; }, kPatience); // until it is stopped: the other one asks for the text now
 }
 
 TEST(Exchange, AnAddressComesFromAnotherProgram) {
@@ -132,9 +147,9 @@ TEST(Exchange, AnAddressComesFromAnotherProgram) {
     std::remove("other");
     Fields fields(100);
     TheDesktop().Start({"/proc/self/exe", "--gtest_also_run_disabled_tests", "--gtest_filter=*OtherProgram"});
-    ASSERT_TRUE(WaitFor([&] { return !line().empty(); }, 20'000));
+    ASSERT_TRUE(WaitFor([&] { return !line().empty(); }, kPatience));
     Drag(line(), fields.Place("to"));
-    EXPECT_TRUE(WaitFor([&] { return line() == "given" && !fields.events.empty(); }));
+    EXPECT_TRUE(WaitFor([&] { return line() == "given" && !fields.events.empty(); }, kPatience));
     EXPECT_THAT(fields.events, ElementsAre("taken"));
     EXPECT_EQ(fields.target->text, kAddress);
     fields.window->Close(1);

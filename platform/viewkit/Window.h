@@ -21,7 +21,7 @@ struct ZORVAN_API INativeWindowListener : IMiniComBase {
     virtual void Destroying() = 0;
     virtual void Destroyed() = 0;
     virtual void OnMinimized() = 0;
-    virtual void OnClickOnOtherWin(INativeWindow* window) = 0;
+    virtual void OnClickOnOtherWin(INativeWindow* window) = 0; // a popover, which then closes
     virtual void KeyDown(const Types::NativeWindowKeyInfo& info, bool& handled) = 0;
     virtual void OnGotFocus() = 0;
     virtual void OnLostFocus() = 0;

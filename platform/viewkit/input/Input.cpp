@@ -150,8 +150,8 @@ void ClosePopovers(const QWidget* pressed) {
         if (!window->IsPopover() || !window->IsOpen() || window->Widget()->isHidden() ||
             window->Belongs(place))
             continue;
-        Window* const other = Window::Of(pressed);
-        window->Tell([other](auto* listener) { listener->OnClickOnOtherWin(other); });
+        if (Window* const other = Window::Of(pressed))
+            window->Tell([other](auto* listener) { listener->OnClickOnOtherWin(other); });
         window->Close(1);
     }
 }

@@ -36,6 +36,13 @@ void LetGo() {
     TheDesktop().Start({"xdotool", "mouseup", "1"});
 }
 
+template <class Data>
+CMiniComPointerT<Data> Made(const char* name) {
+    CMiniComPointerT<Data> made;
+    made.Adopt(static_cast<Data*>(CreateCommonData(name)));
+    return made;
+}
+
 struct Source : CBaseMiniComImplT<Source, IDragSiteCallback> {
     explicit Source(std::vector<std::string>& events) : events(events) {}
     void OnStartDrag(IUIObject*, IWriteExchangeData* data) override {
@@ -126,6 +133,69 @@ TEST(Exchange, ABrowserViewTakesDropsAlsoAfterItWentToAnotherSite) {
         EXPECT_TRUE(WaitFor([&] { return fields.events.size() == 3; }, kPatience));
         EXPECT_THAT(fields.events, ElementsAre("start", "taken", "given"));
     }
+    fields.window->Close(1);
+}
+
+struct FileSource : Source {
+    using Source::Source;
+    void OnStartDrag(IUIObject*, IWriteExchangeData* data) override {
+        events.push_back("start");
+        const CMiniComPointerT<IDllList> names = Made<IDllList>("IDllList"),
+                                         contents = Made<IDllList>("IDllList");
+        const CMiniComPointerT<IDllStringW> name = Made<IDllStringW>("IDllStringW");
+        const CMiniComPointerT<IDllBuffer> content = Made<IDllBuffer>("IDllBuffer");
+        name->Set(L"note.txt", 8);
+        content->Set("bytes", 5);
+        names->Add(name.Get());
+        contents->Add(content.Get());
+        data->SetFiles(names.Get(), contents.Get());
+    }
+};
+
+struct FileTarget : Target {
+    using Target::Target;
+    bool OnDragOver(IDragDropParam* param) override {
+        Target::OnDragOver(param);
+        return param->HasFiles();
+    }
+    bool OnDrop(IDragDropParam* param) override {
+        CMiniComPointerT<IDllList> files;
+        CMiniComPointerT<IDllStringW> path;
+        if (param->GetFiles(files.Receive()) && files->GetItem(0, path.ReceiveVoid()))
+            text = path->GetCString();
+        events.push_back("taken");
+        return true;
+    }
+};
+
+struct DragCall : CBaseMiniComImplT<DragCall, IJavascriptCallback> {
+    explicit DragCall(IUIObject* control) : control(control) {}
+    void OnCall(const char*, const char*, bool*, IJavascriptCallbackAsync*) override {
+        Tasks().Post(new FunctionTask([this] { control->StartDrag(); }));
+    }
+    IUIObject* control;
+};
+
+// The page notices the drag and leaves it to the program, with the button still down.
+TEST(Exchange, FilesAreDraggedOutOfAPage) {
+    Fields fields(100, R"(<browser name="to" weight="1"/>)");
+    const CMiniComPointerT<FileTarget> target = new FileTarget(fields.events);
+    fields.window->FindControl("from")->SetDropTarget(target.Get());
+    IUIObject* const control = fields.window->FindControl("to");
+    control->SetDropTarget(nullptr);
+    control->SetDragSite(new FileSource(fields.events));
+    auto* const view = static_cast<IChromeViewAction*>(control->GetAction("IChromeViewAction"));
+    view->AddJavaCallback(new DragCall(control));
+    int loaded = 0;
+    view->SetDocumentEventCallback(new PageLoaded(loaded));
+    view->ShowHtml(L"mail.html", "<div draggable='true' style='height: 9em'>attachment</div>");
+    view->CallJS("document.querySelector('div').ondragstart = event => {"
+                 "    event.preventDefault(); callNative('drag'); }");
+    ASSERT_TRUE(WaitFor([&] { return loaded == 1; }, kPatience));
+    Drag(fields.Place("to"), fields.Place("from"));
+    EXPECT_TRUE(WaitFor([&] { return fields.events.size() == 3; }, kPatience));
+    EXPECT_THAT(fields.events, ElementsAre("start", "taken", "given"));
+    EXPECT_TRUE(target->text.ends_with(L"/note.txt"));
     fields.window->Close(1);
 }
 

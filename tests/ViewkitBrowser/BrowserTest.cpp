@@ -107,6 +107,27 @@ TEST_F(BrowserTest, RunsNothingOfAPageThatIsHandedOverAsText) {
     EXPECT_THAT(calls, ElementsAre("scripts run here", "hello Ann", "answer yes"));
 }
 
+TEST_F(BrowserTest, KeepsATextWhereItIs) {
+    view->ShowHtml(L"/tmp/print.html",
+                   "<title>text</title><meta http-equiv='refresh' content='0; url=fs://res/a.html'>"
+                   "<a id='link' href='fs://res/a.html'>x</a>");
+    view->CallJS("document.getElementById('link').click(); callNative('clicked')");
+    EXPECT_TRUE(WaitFor([&] { return !calls.empty() && document->finished == 1; }));
+    view->CallJS("callNative(document.title)");
+    EXPECT_TRUE(WaitFor([&] { return calls.size() == 2; }));
+    EXPECT_EQ(calls.back(), "text");
+    EXPECT_THAT(factory->asked, testing::Not(Contains(Pair(testing::_, "fs://res/a.html"))));
+}
+
+// A part of a mail may be a page too.
+TEST_F(BrowserTest, TakesNoCallsFromPartsOfMails) {
+    factory->pages["cid:part"] = {"<script>callNative('part'); document.title = 'ran'</script>"};
+    view->OpenUrl(L"cid:part");
+    EXPECT_TRUE(WaitForTitle(L"ran"));
+    Open("<script>callNative('own')</script>");
+    EXPECT_THAT(calls, ElementsAre("own"));
+}
+
 TEST_F(BrowserTest, TakesNoCallsFromForeignFrames) {
     Open(R"html(<iframe sandbox="allow-scripts allow-modals" onload="callNative('loaded')"
         srcdoc="<script>prompt('call:1', 'frame')</script>"></iframe>)html");
@@ -117,14 +138,15 @@ TEST_F(BrowserTest, TakesNoCallsFromForeignFrames) {
 TEST_F(BrowserTest, AsksTheFilterWhereAPageMayGo) {
     const CMiniComPointerT<Filter> filter(new Filter);
     view->SetBrowseNavigateFilter(filter.Get());
-    Open(R"(<title>first</title><a id="link" href="http://example.com/a?b">x</a>
+    Open(R"(<title>first</title><a id="link" href="http://example.com/a%20b?c#d">x</a>
         <iframe srcdoc="text"></iframe>)");
     EXPECT_THAT(filter->asked, ElementsAre());
     view->CallJS("document.getElementById('link').click()");
     EXPECT_TRUE(WaitFor([&] { return filter->asked.size() == 1; }));
     view->CallJS("window.open('http://example.com/new')");
     EXPECT_TRUE(WaitFor([&] { return filter->asked.size() == 2; }));
-    EXPECT_THAT(filter->asked, ElementsAre("jump http://example.com/a?b", "popup http://example.com/new"));
+    EXPECT_THAT(filter->asked,
+                ElementsAre("jump http://example.com/a%20b?c#d", "popup http://example.com/new"));
     EXPECT_EQ(document->title, L"first");
     EXPECT_THAT(document->failed, ElementsAre()); // a refusal is no error
 

@@ -98,10 +98,9 @@ void BrowserPage::Open(const QUrl& url) {
     Load(url, false, {});
 }
 
-void BrowserPage::OpenText(const QString& address, const QString& script) {
+void BrowserPage::OpenText(const QUrl& url, const QString& address, const QString& script) {
     m_textAddress = address;
-    // Another one each time, or the view might stay with the page that it has.
-    Load(QUrl(QString("%1://page/%2").arg(kTextScheme).arg(m_loadCount)), true, script);
+    Load(url, true, script);
 }
 
 void BrowserPage::Load(const QUrl& url, bool isText, const QString& script) {
@@ -153,7 +152,8 @@ void BrowserPage::OnLoadFinished(bool ok) {
 }
 
 void BrowserPage::OnTitleChanged(const QString& title) {
-    if (const auto callback = m_documentCallback)
+    const bool isAddress = QUrl(title) == m_requested; // until the page has told its title
+    if (const auto callback = m_documentCallback; callback && !isAddress)
         Guarded("browser title", [&] { callback->OnTitleChanged(title.toStdWString().c_str()); });
 }
 
@@ -172,15 +172,19 @@ QByteArray BrowserPage::AddressForProgram(const QUrl& url) const {
 // The program's own loads arrive as typed, and nothing that a page does arrives so. Redirections belong to
 // the page as soon as the load is through.
 bool BrowserPage::acceptNavigationRequest(const QUrl& url, NavigationType type, bool isMainFrame) {
-    const bool isOwnLoad = type == NavigationTypeTyped || (type == NavigationTypeRedirect && m_loading);
+    const bool isOwnLoad =
+        type == NavigationTypeTyped || (type == NavigationTypeRedirect && m_loading && !m_isText);
     const bool isFrameContent = type == NavigationTypeOther && !isMainFrame;
     bool refused = false;
-    if (const auto filter = m_filter; filter && !isOwnLoad && !isFrameContent)
-        Guarded("browser navigation", [&] { filter->HandleJumpTo(AddressForProgram(url), &refused); });
+    if (!isOwnLoad && !isFrameContent) {
+        refused = m_isText && !m_filter;
+        if (const auto filter = m_filter)
+            Guarded("browser navigation", [&] { filter->HandleJumpTo(AddressForProgram(url), &refused); });
+    }
     if (isMainFrame && refused)
         m_refused = true;
     else if (isMainFrame)
-        AllowClipboard(IsOwnScheme(url));
+        AllowClipboard(IsOwnPage(url));
     return !refused;
 }
 
@@ -192,7 +196,7 @@ void BrowserPage::AllowClipboard(bool allow) {
 // Nothing of the program runs inside the call: all views stand still until it returns.
 bool BrowserPage::javaScriptPrompt(const QUrl& origin, const QString& message, const QString& text,
                                    QString*) {
-    if (!IsOwnScheme(origin))
+    if (!IsOwnPage(origin))
         return false;
     if (message == "ready:" && QUrl(text).matches(m_requested, QUrl::RemoveFragment))
         Later([this] { RunWaiting(); });

@@ -11,17 +11,18 @@ namespace Viewkit {
 
 // One view's page: it asks the program about navigations and carries calls between page and program.
 //
-// Pages that load from an address run their scripts, and those of the program's own schemes reach the program
-// by callNative(text, answered), where "answered" is an optional function that gets the answer's text. A page
-// handed over as text may hold a mail: nothing in it runs. Only the program's own script for it does, in a
-// world apart, and has callNative there.
+// Pages that load from an address run their scripts, and the program's own pages reach it by
+// callNative(text, answered), where "answered" is an optional function that gets the answer's text. A page
+// handed over as text may hold a mail: nothing in it runs, and it leads nowhere by itself. Only the program's
+// script for it runs, in a world apart, and has callNative there.
 class BrowserPage : public QWebEnginePage {
 public:
     explicit BrowserPage(QWebEngineProfile* profile);
 
     void Open(const QUrl& url);
-    // Shows the text scheme's page under `address`, with this script.
-    void OpenText(const QString& address, const QString& script);
+    // Opens a page that was handed over as text, with the program's script for it. `address` is what the
+    // program calls it.
+    void OpenText(const QUrl& url, const QString& address, const QString& script);
     // Runs the script in the page, or in the one that is on its way as soon as it is there.
     void Run(const QString& script);
     void RunNow(const QString& script);

@@ -58,9 +58,8 @@ void BrowserView::OpenUrl(const wchar_t* url) {
 
 void BrowserView::ShowHtml(const wchar_t* address, const char* html) {
     const QString written = QString::fromWCharArray(address);
-    m_schemes->SetText(html);
-    const QString script = "fs://res/" + QFileInfo(written).completeBaseName() + ".js";
-    m_page->OpenText(written, QString::fromUtf8(m_schemes->ReadNow(script.toUtf8())));
+    const QByteArray script = "fs://res/" + QFileInfo(written).completeBaseName().toUtf8() + ".js";
+    m_page->OpenText(m_schemes->KeepText(html), written, QString::fromUtf8(m_schemes->ReadNow(script)));
 }
 
 void BrowserView::CallJS(const char* script) {

@@ -21,7 +21,7 @@ public:
         : m_isImage(request.mediaType() == QWebEngineContextMenuRequest::MediaTypeImage)
         , m_image(m_isImage ? WrittenAddress(request.mediaUrl()).toUtf8() : QByteArray())
         , m_text(request.selectedText().toUtf8())
-        , m_link(request.linkUrl().toString().toUtf8()) {}
+        , m_link(WrittenAddress(request.linkUrl()).toUtf8()) {}
 
     bool IsImage() override { return m_isImage; }
     bool IsLink() override { return !m_link.isEmpty(); }

@@ -14,25 +14,32 @@ using Syntax = QWebEngineUrlScheme::Syntax;
 struct OwnScheme {
     const char* name;
     Syntax syntax;
+    bool hasPages = false;
 };
 
 // What stands behind these schemes is told apart by capital letters, so only the two whose first part is a
 // plain word are split into host and path.
 constexpr OwnScheme kOwnSchemes[] = {
-    {"fs", Syntax::Host},        {"cid", Syntax::Path},       {"avatar", Syntax::Path},
-    {"zorvan", Syntax::Host},    {"localfile", Syntax::Path}, {"zorvanplugin", Syntax::Path},
-    {kTextScheme, Syntax::Host},
+    {"fs", Syntax::Host, true},        {"cid", Syntax::Path},       {"avatar", Syntax::Path},
+    {"zorvan", Syntax::Host, true},    {"localfile", Syntax::Path}, {"zorvanplugin", Syntax::Path},
+    {kTextScheme, Syntax::Host, true},
 };
+
+const OwnScheme* FindScheme(const QUrl& url) {
+    const auto found =
+        std::ranges::find_if(kOwnSchemes, [&](const OwnScheme& own) { return url.scheme() == own.name; });
+    return found == std::end(kOwnSchemes) ? nullptr : found;
+}
 
 } // namespace
 
 void RegisterOwnSchemes() {
-    for (const auto& [name, syntax] : kOwnSchemes) {
-        QWebEngineUrlScheme scheme(name);
-        scheme.setSyntax(syntax);
+    for (const OwnScheme& own : kOwnSchemes) {
+        QWebEngineUrlScheme scheme(own.name);
+        scheme.setSyntax(own.syntax);
         auto flags = QWebEngineUrlScheme::SecureScheme | QWebEngineUrlScheme::CorsEnabled;
         // Pictures that a person puts into a text stay in their files until it is sent.
-        if (name == kTextScheme)
+        if (own.name == kTextScheme)
             flags |= QWebEngineUrlScheme::LocalAccessAllowed;
         scheme.setFlags(flags);
         QWebEngineUrlScheme::registerScheme(scheme);
@@ -44,11 +51,14 @@ void ServeOwnSchemes(QWebEngineProfile& profile, QWebEngineUrlSchemeHandler* han
         profile.installUrlSchemeHandler(own.name, handler);
 }
 
-bool IsOwnScheme(const QUrl& url) {
-    return std::ranges::any_of(kOwnSchemes, [&](const auto& own) { return url.scheme() == own.name; });
+bool IsOwnPage(const QUrl& url) {
+    const OwnScheme* scheme = FindScheme(url);
+    return scheme && scheme->hasPages;
 }
 
 QString WrittenAddress(const QUrl& url) {
+    if (!FindScheme(url))
+        return QString::fromUtf8(url.toEncoded());
     if (url.isValid())
         return url.toString(QUrl::RemoveFragment);
     // A host that is no host name, such as "{GUID}", stands only in the message about it.

@@ -14,9 +14,10 @@ inline constexpr char kTextScheme[] = "editor";
 // Once, before the first profile exists.
 void RegisterOwnSchemes();
 void ServeOwnSchemes(QWebEngineProfile& profile, QWebEngineUrlSchemeHandler* handler);
-bool IsOwnScheme(const QUrl& url);
+// Whether the program itself wrote the page: the other own schemes hold parts of mails and files.
+bool IsOwnPage(const QUrl& url);
 
-// The address as the program and its pages write it, without a fragment.
+// The address as pages and the program write it. Of the program's own schemes it tells no fragment.
 QString WrittenAddress(const QUrl& url);
 
 } // namespace Viewkit

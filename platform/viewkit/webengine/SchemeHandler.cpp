@@ -71,6 +71,13 @@ SchemeHandler::SchemeHandler(const SchemeFactories& factories, int browserId)
     : m_factories(factories)
     , m_browserId(browserId) {}
 
+QUrl SchemeHandler::KeepText(QByteArray html) {
+    static int count = 0;
+    m_text = std::move(html);
+    m_textAddress = QUrl(QString("%1://page/%2").arg(kTextScheme).arg(++count));
+    return m_textAddress;
+}
+
 CMiniComPointerT<IUrlAsyncSchemeHandler> SchemeHandler::MakeHandler(const QString& scheme,
                                                                     const char* address) const {
     const auto found = m_factories.find(scheme.toStdString());
@@ -106,7 +113,7 @@ QByteArray SchemeHandler::ReadNow(const char* address) const {
 
 void SchemeHandler::requestStarted(QWebEngineUrlRequestJob* job) {
     const QUrl url = job->requestUrl();
-    if (url.scheme() == kTextScheme) {
+    if (url == m_textAddress) {
         Send(job, "text/html", m_text);
         return;
     }

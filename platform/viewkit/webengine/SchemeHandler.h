@@ -2,6 +2,7 @@
 
 #include "platform/viewkit/browser/Engine.h"
 
+#include <QUrl>
 #include <QWebEngineUrlSchemeHandler>
 
 namespace Viewkit {
@@ -11,8 +12,8 @@ class SchemeHandler : public QWebEngineUrlSchemeHandler {
 public:
     SchemeHandler(const SchemeFactories& factories, int browserId);
 
-    // The page that stands behind the text scheme.
-    void SetText(QByteArray html) { m_text = std::move(html); }
+    // Keeps the text of a page and gives the address that it stands at, another one each time.
+    QUrl KeepText(QByteArray html);
     // The whole resource at this address, or nothing when its handler does not have it at hand.
     QByteArray ReadNow(const char* address) const;
 
@@ -23,6 +24,7 @@ private:
 
     const SchemeFactories& m_factories;
     const int m_browserId;
+    QUrl m_textAddress;
     QByteArray m_text;
 };
 

@@ -3,11 +3,13 @@
 #include "platform/viewkit/Application.h"
 #include "platform/viewkit/Services.h"
 
-#include <QCoreApplication>
-#include <QThread>
+#include <thread>
 
 namespace Viewkit {
 namespace {
+
+// This library is loaded with the first browser view.
+const std::thread::id kUiThread = std::this_thread::get_id();
 
 class Task : public CBaseMiniComImplT<Task, ZQ::Services::IAyncTask> {
 public:
@@ -21,8 +23,7 @@ private:
 } // namespace
 
 void OnUiThread(std::function<void()> function) {
-    static const Qt::HANDLE uiThread = QThread::currentThreadId(); // first called by the first view
-    if (QThread::currentThreadId() == uiThread)
+    if (std::this_thread::get_id() == kUiThread)
         function();
     else
         ZQ::UI::GetApplication()->GetServiceContainer()->GetTaskService()->Post(

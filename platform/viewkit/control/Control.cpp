@@ -318,6 +318,8 @@ void Control::Repolish() {
     m_widget->setProperty("state", m_state);
     m_widget->setProperty("selected", m_selected);
     const auto polish = [](QWidget* widget) {
+        if (!widget->testAttribute(Qt::WA_WState_Polished))
+            return; // its first time is still to come
         widget->style()->unpolish(widget);
         widget->style()->polish(widget);
         widget->update();

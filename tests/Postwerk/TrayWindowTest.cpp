@@ -134,6 +134,7 @@ TEST(TrayWindows, ThePanelWritesAndReceivesForAnAccount) {
     EXPECT_EQ(called, "receive write ");
     CAppActions::Table() = former;
     G::ContextManager()->Delete(context);
+    G::ContextManager()->StopAll();
 }
 
 } // namespace

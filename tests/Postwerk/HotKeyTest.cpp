@@ -1,5 +1,5 @@
+#include "MailForm.h"
 #include "Postwerk/app/AppActions.h"
-#include "Postwerk/hotkey/FormHotkeyActions.h"
 #include "Postwerk/hotkey/HotKeyMapping.h"
 #include "platform/viewkit/Testing.h"
 
@@ -12,24 +12,6 @@ using namespace ZQ::Testing;
 using HotKeyNS::CHotKeyMapping;
 
 namespace {
-
-// A window that writes down what it is asked for.
-class MailForm : public UI::CXmlForm, public UI::IMainFormHotkeyAction {
-public:
-    MailForm() : CXmlForm("mails.xml") {}
-    void* QueryInterface(const std::string& name) override {
-        return name == "IMainFormHotkeyAction" ? static_cast<UI::IMainFormHotkeyAction*>(this) : nullptr;
-    }
-    void DeleteMailInForm() override { asked += "delete "; }
-    void ShiftDeleteMailInForm() override { asked += "delete for ever "; }
-    void FocusToSearch() override { asked += "search "; }
-    void ForwardSelectedMail() override { asked += "forward "; }
-    void ReplyAllSelectedMail() override { asked += "reply to all "; }
-    void ReplySelectedMail() override { asked += "reply "; }
-    void PrintSelectedMail() override { asked += "print "; }
-
-    std::string asked;
-};
 
 class EditorForm : public UI::CXmlForm, public UI::IEditorFormHotkeyAction {
 public:
@@ -45,8 +27,6 @@ public:
 class HotKeyTest : public testing::Test {
 protected:
     static void SetUpTestSuite() {
-        AddLayout("mails.xml",
-                  R"(<window id="main"><button name="list" text="x"/><edit name="search"/></window>)");
         AddLayout("editor.xml", R"(<window id="email_editor"><richedit name="text" weight="1"/></window>)");
         CHotKeyMapping::GetInstance()->Init();
     }

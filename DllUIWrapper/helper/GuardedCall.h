@@ -1,5 +1,7 @@
 #pragma once
 
+#include <type_traits>
+
 namespace Varnu {
 
 // Call it in a catch clause.
@@ -10,8 +12,11 @@ void LogCaughtException() noexcept;
 template <class Function>
 void GuardedCall(const Function& function) noexcept {
     try {
-        if (function)
-            function();
+        if constexpr (std::is_constructible_v<bool, const Function&>) {
+            if (!function)
+                return;
+        }
+        function();
     } catch (...) {
         LogCaughtException();
     }

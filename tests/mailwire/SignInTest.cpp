@@ -1,4 +1,5 @@
 #include "tests/mailwire/client/TestServer.h"
+#include "tests/mailwire/servers/Loopback.h"
 
 #include <gtest/gtest.h>
 

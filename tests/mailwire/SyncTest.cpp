@@ -1,5 +1,6 @@
 #include "tests/mailwire/client/FolderStore.h"
 #include "tests/mailwire/client/TestServer.h"
+#include "tests/mailwire/servers/Proxy.h"
 
 #include <gmock/gmock.h>
 
@@ -175,6 +176,35 @@ TEST(FolderSync, GoesOnAfterALostConnection) {
     EXPECT_EQ(store->GetMails(), OnServer("kicked", "INBOX"));
     EXPECT_EQ(store->GetErrors().size(), 1u);
     EXPECT_EQ(store->GetRemovedCount(), 0);
+}
+
+// Two structures can't be read, and they spoil the reply for the whole batch.
+TEST(FolderSync, StepsAroundMailsWhoseStructureIsUnreadable) {
+    Dovecot::Options options;
+    options.settings = "ssl = no";
+    const Dovecot server(options);
+    server.Fill("spoiled", 30, [](int i) {
+        return "Subject: mail" + std::to_string(i) +
+               "\r\nContent-Type: text/plain; charset=" + (i % 20 == 4 ? "spoiled" : "us-ascii") +
+               "\r\n\r\ntext\r\n";
+    });
+    const Proxy proxy(server.GetPort(), [](std::string& reply) {
+        for (std::size_t i = reply.find("\"spoiled\""); i != std::string::npos; i = reply.find("\"spoiled\""))
+            reply.replace(i, 9, "(((((((((");
+    });
+    const auto client = MakeClient(server, "spoiled");
+    Settings settings = SettingsFor(server, "spoiled");
+    settings.imapAddress = "127.0.0.1:" + std::to_string(proxy.GetPort());
+    settings.tls = false;
+    client->SetConfig(settings);
+
+    const auto store = FolderStore::Create();
+    const Sync sync = MakeSync(*client, "INBOX", *store);
+    sync->Start();
+    ASSERT_TRUE(store->WaitForFinish());
+    EXPECT_EQ(store->GetMails().size(), 30u);
+    EXPECT_EQ(store->GetMails().at(5).subject, "mail4");
+    EXPECT_TRUE(store->GetErrors().empty());
 }
 
 TEST(FolderSync, EndsWhenTheFolderIsGone) {

@@ -1,6 +1,6 @@
 #include "platform/mailwire/account/Account.h"
 
-#include "platform/mailwire/account/CallOut.h"
+#include "DllUIWrapper/helper/GuardedCall.h"
 
 namespace Mailwire {
 
@@ -16,16 +16,17 @@ Account::~Account() {
 }
 
 void Account::SetConfig(const std::string& json) {
+    int version = 0;
     {
         const std::lock_guard lock(m_mutex);
         if (m_version > 0 && json == m_configText)
             return;
         m_configText = json;
         m_config = Config::Parse(json);
-        ++m_version;
+        version = ++m_version;
     }
     for (const auto& link : {m_work, m_fetch, m_watch})
-        link->Renew();
+        link->Renew(version);
 }
 
 Config Account::GetConfig() const {
@@ -86,9 +87,9 @@ bool Account::OnSignIn(const Link& link, int version, const Result& result) {
         m_fetch->Connect();
         m_watch->Connect();
         if (callback)
-            CallOut([&] { callback->OnAuthed(); });
+            Varnu::GuardedCall([&] { callback->OnAuthed(); });
     } else if (callback) {
-        CallOut([&] { callback->OnAuthError(MakeErrorCode(result).Get()); });
+        Varnu::GuardedCall([&] { callback->OnAuthError(MakeErrorCode(result).Get()); });
     }
     return result.code != 0; // a refused password is not tried twice, or the server locks the account
 }
@@ -100,7 +101,7 @@ bool Account::OnFollowerSignIn(int version, const Result& result) {
         if (m_doubtedVersion != version && m_version == version) {
             m_doubtedVersion = version;
             m_acceptedVersion = 0;
-            m_work->Renew();
+            m_work->Renew(0);
         }
     }
     return true;

@@ -1,6 +1,6 @@
 #include "platform/mailwire/account/Download.h"
 
-#include "platform/mailwire/account/CallOut.h"
+#include "DllUIWrapper/helper/GuardedCall.h"
 #include "platform/mailwire/imap/Fetch.h"
 #include "platform/mailwire/mime/MailReading.h"
 
@@ -31,7 +31,7 @@ private:
     void Report(std::size_t total) {
         if (!m_callback || total <= m_reported)
             return;
-        CallOut([&] { m_callback->OnProgress(total - m_reported); });
+        Varnu::GuardedCall([&] { m_callback->OnProgress(total - m_reported); });
         m_reported = total;
         m_lastReport = Clock::now();
     }

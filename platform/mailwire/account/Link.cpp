@@ -1,7 +1,8 @@
 #include "platform/mailwire/account/Link.h"
 
+#include "DllUIWrapper/helper/GuardedCall.h"
+
 #include <algorithm>
-#include <iostream>
 
 namespace Mailwire {
 
@@ -47,10 +48,11 @@ void Link::Connect() {
     });
 }
 
-void Link::Renew() {
+void Link::Renew(int version) {
     InterruptIf([this] { return m_isIdle; });
-    m_worker->Post([self = shared_from_this()] {
-        self->DropSession(0s);
+    m_worker->Post([self = shared_from_this(), version] {
+        if (!self->m_session || self->m_version != version)
+            self->DropSession(0s);
         self->Pump();
     });
 }
@@ -99,6 +101,7 @@ void Link::SignIn() {
     m_isSigningIn = true;
     try {
         m_session = std::make_unique<Session>(terms.server, m_wake);
+        m_version = terms.version;
     } catch (const Failure& failure) {
         result = failure.GetResult();
     }
@@ -150,7 +153,7 @@ void Link::RunTask(const Task& task) {
     } catch (const Failure& failure) {
         result = failure.GetResult();
     } catch (const std::exception& error) {
-        std::clog << "A mail task failed: " << error.what() << std::endl;
+        Varnu::LogCaughtException();
         result = Failed(Fault::Unreadable, error.what());
         m_session->SetBroken(result);
     }

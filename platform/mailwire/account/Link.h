@@ -50,10 +50,10 @@ public:
     // All of these may be called from any thread and return at once.
     void Run(Task task, Worker::Clock::time_point due = {});
     void Post(Worker::Job job) { m_worker->Post(std::move(job)); } // needs no connection
-    void Login(Task task); // answers with the sign-in that is under way, or else with a new one
-    void Connect();        // signs in now unless it is signed in
-    void Renew();          // signs in anew after the running task
-    void CancelStopped();  // ends the tasks of stopped clients
+    void Login(Task task);   // answers with the sign-in that is under way, or else with a new one
+    void Connect();          // signs in now unless it is signed in
+    void Renew(int version); // signs in anew after the running task, unless this version did; 0: always
+    void CancelStopped();    // ends the tasks of stopped clients
     void Stop();
 
     bool HasTasks() const { return !m_tasks.empty(); } // on the link's thread
@@ -87,6 +87,7 @@ private:
     // Of the worker's thread alone.
     std::deque<Task> m_tasks;
     std::unique_ptr<Session> m_session;
+    int m_version = 0;        // that the session signed in with
     bool m_isWaiting = false; // for somebody to tell it to sign in again
     std::size_t m_failures = 0;
     Result m_lastAttempt;

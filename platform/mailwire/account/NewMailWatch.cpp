@@ -1,6 +1,6 @@
 #include "platform/mailwire/account/NewMailWatch.h"
 
-#include "platform/mailwire/account/CallOut.h"
+#include "DllUIWrapper/helper/GuardedCall.h"
 #include "platform/mailwire/imap/Idle.h"
 
 #include <algorithm>
@@ -42,7 +42,7 @@ void NewMailWatch::Step(Session& session) {
     if (m_hasNews && Clock::now() - m_lastCall >= kCallInterval) {
         m_hasNews = false;
         m_lastCall = Clock::now();
-        CallOut([&] { m_callback->OnEmailChanged(); });
+        Varnu::GuardedCall([&] { m_callback->OnEmailChanged(); });
     }
     Wait(session);
 }

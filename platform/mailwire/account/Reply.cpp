@@ -1,6 +1,7 @@
 #include "platform/mailwire/account/Reply.h"
 
-#include "platform/mailwire/account/CallOut.h"
+#include "DllUIWrapper/helper/DllUtils.h"
+#include "DllUIWrapper/helper/GuardedCall.h"
 
 namespace Mailwire {
 
@@ -23,13 +24,12 @@ Reply::~Reply() {
 void Reply::Answer(const Result& result, const std::string& bytes) {
     const auto callback = std::move(m_callback);
     const auto binaryCallback = std::move(m_binaryCallback);
-    CallOut([&] {
+    Varnu::GuardedCall([&] {
         if (callback)
             callback->OnSync(MakeErrorCode(result).Get());
         if (binaryCallback) {
             CMiniComPointerT<IDllBuffer> buffer;
-            buffer.Adopt(static_cast<IDllBuffer*>(CreateCommonData("IDllBuffer")));
-            buffer->Set(bytes.data(), static_cast<int>(bytes.size()));
+            Varnu::DllUtils::StringToDllBuffer(bytes, buffer.Receive());
             binaryCallback->OnSync(MakeErrorCode(result).Get(), buffer.Get());
         }
     });

@@ -1,6 +1,6 @@
 #include "platform/mailwire/account/SyncRun.h"
 
-#include "platform/mailwire/account/CallOut.h"
+#include "DllUIWrapper/helper/GuardedCall.h"
 #include "platform/mailwire/imap/Mails.h"
 #include "platform/mailwire/record/DllJsonData.h"
 
@@ -160,7 +160,7 @@ void SyncRun::OnFailure(const Result& result) {
         return Continue(m_state);
     const bool isRefused = result.code == 0;
     if (result.code != static_cast<int>(Fault::Stopped))
-        CallOut([&] { m_policy->DoWhenError(MakeErrorCode(result).Get()); });
+        Varnu::GuardedCall([&] { m_policy->DoWhenError(MakeErrorCode(result).Get()); });
     if (isRefused || result.code == static_cast<int>(Fault::Unreadable))
         return End();
     m_isListCurrent = false;
@@ -196,7 +196,8 @@ void SyncRun::Offer() {
 void SyncRun::OfferBatch(const Uids& uids) {
     m_state = State::Waiting;
     const CMiniComPointerT<IFolderSyncResponse> response = new Response(shared_from_this());
-    CallOut([&] { m_policy->DoFilter(uids.data(), static_cast<int>(uids.size()), response.Get()); });
+    Varnu::GuardedCall(
+        [&] { m_policy->DoFilter(uids.data(), static_cast<int>(uids.size()), response.Get()); });
 }
 
 void SyncRun::Deliver(Session& session) {
@@ -239,7 +240,7 @@ void SyncRun::HandOverMails() {
     m_mails.clear();
     m_toFetch.erase(m_toFetch.begin(), m_toFetch.begin() + std::min(m_toFetch.size(), kLongestList));
     if (!mails.empty())
-        CallOut([&] { m_policy->DoWithHeaderList(MakeRecord(mails).Get()); });
+        Varnu::GuardedCall([&] { m_policy->DoWithHeaderList(MakeRecord(mails).Get()); });
 }
 
 void SyncRun::HandOverFlags(Session& session) {
@@ -247,7 +248,7 @@ void SyncRun::HandOverFlags(Session& session) {
     Json::array flags;
     AllowRefusal([&] { FetchFlags(session, uids, flags); });
     m_known.erase(m_known.begin(), m_known.begin() + uids.size());
-    CallOut([&] { m_policy->DoWithFlagList(MakeRecord(flags).Get()); });
+    Varnu::GuardedCall([&] { m_policy->DoWithFlagList(MakeRecord(flags).Get()); });
 }
 
 void SyncRun::Conclude() {
@@ -270,7 +271,7 @@ bool SyncRun::IsMoreWanted() {
     const Json progress =
         Json::object{{"from", m_batch.from}, {"to", m_batch.to}, {"count", m_walk.GetCount()}};
     bool isMoreWanted = false;
-    CallOut([&] { isMoreWanted = m_policy->IsContinue(MakeRecord(progress).Get()); });
+    Varnu::GuardedCall([&] { isMoreWanted = m_policy->IsContinue(MakeRecord(progress).Get()); });
     return m_newestCount == 0 && (isMoreWanted || m_walk.GetCovered() < m_target);
 }
 
@@ -282,7 +283,7 @@ void SyncRun::Finish() {
         m_state = State::Paused;
     m_isListCurrent = false;
     if (!m_isReleased)
-        CallOut([&] { m_policy->OnSyncFinished(0); });
+        Varnu::GuardedCall([&] { m_policy->OnSyncFinished(0); });
 }
 
 void SyncRun::End() {
@@ -319,7 +320,7 @@ void SyncRun::CheckUidValidity(Session& session) {
     m_known.clear();
     m_mails.clear();
     m_state = State::Offering;
-    CallOut([&] {
+    Varnu::GuardedCall([&] {
         m_policy->DoWithFlagList(MakeRecord(Json::object{{"uidvalidity", static_cast<int>(validity)}}).Get());
     });
 }

@@ -1,9 +1,8 @@
 #include "platform/mailwire/account/Worker.h"
 
+#include "DllUIWrapper/helper/GuardedCall.h"
 #include "platform/mailwire/account/Threads.h"
 
-#include <exception>
-#include <iostream>
 #include <utility>
 
 namespace Mailwire {
@@ -58,12 +57,8 @@ void Worker::Run() {
 // Runs a job, or only destroys it.
 void Worker::RunUnlocked(std::unique_lock<std::mutex>& lock, Job job, bool run) {
     lock.unlock();
-    try {
-        if (run)
-            job();
-    } catch (const std::exception& error) {
-        std::clog << "A mail task failed: " << error.what() << std::endl;
-    }
+    if (run)
+        Varnu::GuardedCall(job);
     job = nullptr;
     lock.lock();
 }

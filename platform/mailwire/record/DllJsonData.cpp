@@ -1,17 +1,9 @@
 #include "platform/mailwire/record/DllJsonData.h"
 
+#include "DllUIWrapper/helper/DllUtils.h"
+#include "DllUIWrapper/helper/ExtcoreLibHelper.h"
+
 #include <utility>
-
-namespace {
-
-template <class Interface>
-CMiniComPointerT<Interface> MakeCommonData(const char* name) {
-    CMiniComPointerT<Interface> object;
-    object.Adopt(static_cast<Interface*>(CreateCommonData(name)));
-    return object;
-}
-
-} // namespace
 
 DllJsonData::DllJsonData(json11::Json value) : m_value(std::move(value)) {}
 
@@ -34,7 +26,7 @@ int DllJsonData::GetInt32(const char* key) {
 bool DllJsonData::GetList(IDllList** out) {
     if (!m_value.is_array())
         return false;
-    auto list = MakeCommonData<IDllList>("IDllList");
+    auto list = ExtcoreLibHelper::CreateIDllList();
     for (const json11::Json& item : m_value.array_items())
         list->Add(CMiniComPointerT<IDllJsonData>(new DllJsonData(item)).Get());
     *out = list.Detach();
@@ -58,9 +50,6 @@ const char* DllJsonData::GetStringData(const char* key) {
 }
 
 bool DllJsonData::Dump(IDllStringA** out) {
-    const std::string text = m_value.dump();
-    auto string = MakeCommonData<IDllStringA>("IDllStringA");
-    string->Set(text.data(), static_cast<int>(text.size()));
-    *out = string.Detach();
+    Varnu::DllUtils::StringToDllString(m_value.dump(), out);
     return true;
 }

@@ -1,5 +1,7 @@
 #include "tests/mailwire/servers/Dovecot.h"
 
+#include "tests/mailwire/servers/Loopback.h"
+
 #include <algorithm>
 #include <ctime>
 #include <fstream>

@@ -1,5 +1,7 @@
 #include "tests/mailwire/servers/Postfix.h"
 
+#include "tests/mailwire/servers/Loopback.h"
+
 #include <sstream>
 
 Postfix::Postfix(const Dovecot& dovecot) : m_port(FreePort()), m_tlsPort(FreePort()) {

@@ -18,8 +18,3 @@ public:
 private:
     std::string m_path;
 };
-
-// A port of the loopback address that nobody listened on a moment ago.
-int FreePort();
-// Returns once somebody accepts connections there; throws after ten seconds, telling what the log says.
-void WaitForPort(int port, const std::string& logFile);

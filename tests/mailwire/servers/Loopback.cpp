@@ -1,0 +1,62 @@
+#include "tests/mailwire/servers/Loopback.h"
+
+#include <arpa/inet.h>
+#include <chrono>
+#include <fstream>
+#include <sstream>
+#include <stdexcept>
+#include <sys/socket.h>
+#include <thread>
+#include <unistd.h>
+
+namespace {
+
+sockaddr_in Loopback(int port) {
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_port = htons(static_cast<uint16_t>(port));
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    return address;
+}
+
+} // namespace
+
+int Listen(int& port) {
+    const int socket = ::socket(AF_INET, SOCK_STREAM, 0);
+    sockaddr_in address = Loopback(0);
+    socklen_t length = sizeof address;
+    if (bind(socket, reinterpret_cast<sockaddr*>(&address), length) != 0 || listen(socket, 8) != 0 ||
+        getsockname(socket, reinterpret_cast<sockaddr*>(&address), &length) != 0)
+        throw std::runtime_error("no port on the loopback address");
+    port = ntohs(address.sin_port);
+    return socket;
+}
+
+int ConnectTo(int port) {
+    const int socket = ::socket(AF_INET, SOCK_STREAM, 0);
+    const sockaddr_in address = Loopback(port);
+    if (connect(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0)
+        return socket;
+    close(socket);
+    return -1;
+}
+
+int FreePort() {
+    int port = 0;
+    close(Listen(port));
+    return port;
+}
+
+void WaitForPort(int port, const std::string& logFile) {
+    const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+    while (std::chrono::steady_clock::now() < deadline) {
+        if (const int socket = ConnectTo(port); socket >= 0) {
+            close(socket);
+            return;
+        }
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    std::ostringstream log;
+    log << std::ifstream(logFile).rdbuf();
+    throw std::runtime_error("the server does not answer: " + log.str());
+}

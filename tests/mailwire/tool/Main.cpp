@@ -1,0 +1,80 @@
+// A mail account from the command line, through the same interfaces as the program:
+//
+//   mail_tool HOST:PORT USER list
+//   mail_tool HOST:PORT USER sync FOLDER
+//   mail_tool HOST:PORT USER download FOLDER UID PART
+//
+// The password stands in MAIL_PASSWORD, a token in MAIL_TOKEN; MAIL_TRUST names a file with certificates to
+// trust besides the system's. Port 143 speaks plainly until the server offers TLS.
+
+#include "kernel/Extcore.h"
+#include "platform/mailwire/account/Config.h"
+#include "tests/mailwire/client/FolderStore.h"
+
+#include <cstdlib>
+#include <iostream>
+
+namespace {
+
+std::string Environment(const char* name) {
+    const char* value = std::getenv(name);
+    return value ? value : "";
+}
+
+int Report(const Outcome& outcome) {
+    if (outcome.IsSuccess())
+        return 0;
+    std::cerr << "failed: " << outcome.code << "/" << outcome.response << " " << Dump(outcome.detail.Get())
+              << "\n";
+    return 1;
+}
+
+int List(MailClient& client) {
+    const Outcome outcome = client.Ask([](auto& lib, auto* cb) { lib.ListFolder(cb); });
+    if (outcome.IsSuccess())
+        std::cout << Dump(outcome.detail.Get()) << "\n";
+    return Report(outcome);
+}
+
+int Sync(MailClient& client, const char* folder) {
+    const auto store = FolderStore::Create();
+    CMiniComPointerT<IEMailFolderSync> sync;
+    client.GetLib().CreateSyncFolder(folder, store->MakePolicy().Get(), sync.Receive());
+    sync->Start();
+    const bool finished = store->WaitForFinish();
+    for (const auto& [uid, mail] : store->GetMails())
+        std::cout << uid << "\t" << mail.flags << "\t" << mail.subject << "\n";
+    for (const Outcome& error : store->GetErrors())
+        Report(error);
+    return finished ? 0 : 1;
+}
+
+int Download(MailClient& client, const char* folder, const char* uid, const char* part) {
+    const Outcome outcome = client.Download(folder, static_cast<unsigned>(std::stoul(uid)), part);
+    std::cout << outcome.bytes;
+    return Report(outcome);
+}
+
+} // namespace
+
+int main(int argc, char** argv) {
+    const std::string command = argc > 3 ? argv[3] : "";
+    Settings settings;
+    settings.imapAddress = argc > 1 ? argv[1] : "";
+    settings.tls = !settings.imapAddress.ends_with(":143");
+    settings.user = argc > 2 ? argv[2] : "";
+    settings.oauth = !Environment("MAIL_TOKEN").empty();
+    settings.password = Environment(settings.oauth ? "MAIL_TOKEN" : "MAIL_PASSWORD");
+    Mailwire::SetTrustFile(Environment("MAIL_TRUST"));
+
+    MailClient client(ExtcoreNS::CreateComponent<IEMailSolution>("com.zorvan.email.solution"));
+    client.SetConfig(settings);
+    if (command == "list")
+        return List(client);
+    if (command == "sync" && argc == 5)
+        return Sync(client, argv[4]);
+    if (command == "download" && argc == 7)
+        return Download(client, argv[4], argv[5], argv[6]);
+    std::cerr << "usage: mail_tool HOST:PORT USER list | sync FOLDER | download FOLDER UID PART\n";
+    return 2;
+}

@@ -50,7 +50,7 @@ Session::Session(const ServerConfig& config, const Wake& wake)
 }
 
 Session::~Session() {
-    m_stream.SetSilenceLimit(kFarewellLimit); // the library says goodbye and waits for the answer
+    m_stream.HurryUp(kFarewellLimit); // the library says goodbye and waits for the answer
 }
 
 // The library asks for the connection's end with -1; a 0 would make it ask again for ever.
@@ -110,9 +110,10 @@ void Session::Greet() {
 void Session::SecureIfOffered() {
     if (!Has("STARTTLS"))
         return;
-    Check(mailimap_starttls(Get()));
+    const int outcome = mailimap_starttls(Get());
     if (Get()->imap_stream->read_buffer_len > 0) // sent by somebody between us and the server
         Break(Fault::Certificate, "The mail server spoke before the connection was secure");
+    Check(outcome);
     m_stream.StartTls();
     ReadCapabilities();
 }
@@ -207,9 +208,9 @@ bool Session::IsAlive() {
     if (std::chrono::steady_clock::now() - m_lastUse < kTrustedIdleTime)
         return !IsBroken();
     try {
-        m_stream.SetSilenceLimit(kProbeLimit);
+        m_stream.HurryUp(kProbeLimit);
         Check(mailimap_noop(Get()));
-        m_stream.SetSilenceLimit(60s);
+        m_stream.HurryUp({});
         return true;
     } catch (const Failure&) {
         return false;

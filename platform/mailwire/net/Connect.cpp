@@ -52,7 +52,8 @@ std::shared_ptr<Lookup> LookUp(const std::string& host, int port, const Wake& wa
         lookup->Run();
         lookup->done.Set();
     }).detach();
-    wake.Require(lookup->done.GetHandle(), POLLIN, kConnectLimit);
+    while (!lookup->done.IsSet())
+        wake.Require(lookup->done.GetHandle(), POLLIN, kConnectLimit);
     if (lookup->error != 0)
         throw Failure(Fault::Connect, host + ": " + gai_strerror(lookup->error));
     return lookup;

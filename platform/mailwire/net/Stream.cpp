@@ -5,6 +5,7 @@
 #include "platform/mailwire/record/Result.h"
 
 #include <arpa/inet.h>
+#include <atomic>
 #include <cerrno>
 #include <gnutls/gnutls.h>
 #include <gnutls/x509.h>
@@ -20,6 +21,8 @@
 namespace Mailwire {
 
 namespace {
+
+std::atomic<std::chrono::milliseconds> g_silenceLimit{std::chrono::seconds(60)};
 
 // Read once and kept until the process ends, as connections of other threads use them.
 gnutls_certificate_credentials_t TrustedCertificates() {
@@ -91,9 +94,12 @@ void Stream::Handshake() {
         if (gnutls_error_is_fatal(error))
             throw Failure(Fault::Certificate, gnutls_strerror(error));
         if (error == GNUTLS_E_AGAIN)
-            m_wake.Require(m_socket, gnutls_record_get_direction(m_tls.get()) ? POLLOUT : POLLIN,
-                           m_silenceLimit);
+            Await(gnutls_record_get_direction(m_tls.get()) ? POLLOUT : POLLIN);
     }
+}
+
+void Stream::Await(short events) const {
+    m_wake.Require(m_socket, events, m_ownLimit.value_or(g_silenceLimit.load()));
 }
 
 // The number of bytes, 0 at the connection's end, -1 when there is nothing to do yet.
@@ -122,7 +128,7 @@ std::size_t Stream::Read(void* buffer, std::size_t size) {
             return static_cast<std::size_t>(length);
         if (length == 0)
             throw Failure(Fault::Lost, "The mail server closed the connection");
-        m_wake.Require(m_socket, POLLIN, m_silenceLimit);
+        Await(POLLIN);
     }
 }
 
@@ -133,12 +139,16 @@ void Stream::Write(const void* data, std::size_t size) {
         if (length == 0)
             throw Failure(Fault::Lost, "The mail server closed the connection");
         if (length < 0) {
-            m_wake.Require(m_socket, POLLOUT, m_silenceLimit);
+            Await(POLLOUT);
             continue;
         }
         next += length;
         size -= static_cast<std::size_t>(length);
     }
+}
+
+void Stream::SetSilenceLimit(std::chrono::milliseconds limit) {
+    g_silenceLimit = limit;
 }
 
 bool Stream::WaitForData(std::chrono::milliseconds limit) {

@@ -4,6 +4,7 @@
 
 #include <chrono>
 #include <memory>
+#include <optional>
 #include <string>
 
 struct gnutls_session_int;
@@ -26,7 +27,10 @@ public:
     void Write(const void* data, std::size_t size);
     bool WaitForData(std::chrono::milliseconds limit); // false when none came in time
 
-    void SetSilenceLimit(std::chrono::milliseconds limit) { m_silenceLimit = limit; }
+    // How long a server may keep silent: 60 seconds, unless a test is in a hurry.
+    static void SetSilenceLimit(std::chrono::milliseconds limit);
+    // A shorter time for what is asked next; nothing goes back to the general limit.
+    void HurryUp(std::optional<std::chrono::milliseconds> limit) { m_ownLimit = limit; }
     int GetSocket() const { return m_socket; }
 
 private:
@@ -37,12 +41,13 @@ private:
     long ReadSome(void* buffer, std::size_t size);
     long WriteSome(const void* data, std::size_t size);
     void Handshake();
+    void Await(short events) const;
 
     const std::string m_host;
     const Wake& m_wake;
     const int m_socket;
     std::unique_ptr<gnutls_session_int, EndSession> m_tls;
-    std::chrono::milliseconds m_silenceLimit = std::chrono::seconds(60);
+    std::optional<std::chrono::milliseconds> m_ownLimit;
 };
 
 } // namespace Mailwire

@@ -1,0 +1,141 @@
+#include "platform/mailwire/net/Stream.h"
+#include "tests/mailwire/client/TestServer.h"
+
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <atomic>
+#include <csignal>
+#include <random>
+#include <sstream>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+class ProgressSum : public CBaseMiniComImplT<ProgressSum, ICommonProgressCallback> {
+public:
+    explicit ProgressSum(std::atomic<unsigned long>& sum) : m_sum(sum) {}
+    void OnProgress(unsigned long bytes) override { m_sum += bytes; }
+
+private:
+    std::atomic<unsigned long>& m_sum;
+};
+
+std::string RandomBytes(std::size_t size) {
+    std::mt19937 random(7);
+    std::string bytes(size, '\0');
+    for (char& byte : bytes)
+        byte = static_cast<char>(random());
+    return bytes;
+}
+
+std::string Base64Lines(const std::string& bytes) {
+    const std::string text = RunCommand({"base64", "-w", "76"}, bytes);
+    std::string lines;
+    for (const char c : text)
+        lines += c == '\n' ? std::string("\r\n") : std::string(1, c);
+    return lines;
+}
+
+std::string MailWithAttachment(const std::string& bytes) {
+    return "From: ann@example.org\r\nSubject: parts\r\nMIME-Version: 1.0\r\n"
+           "Content-Type: multipart/mixed; boundary=x\r\n\r\n"
+           "--x\r\nContent-Type: text/plain; charset=iso-8859-1\r\nContent-Transfer-Encoding: "
+           "quoted-printable\r\n\r\n"
+           "sch=F6n\r\n--x\r\nContent-Type: application/octet-stream\r\nContent-Transfer-Encoding: "
+           "base64\r\n\r\n" +
+           Base64Lines(bytes) +
+           "\r\n--x\r\nContent-Type: text/plain; charset=iso-8859-1\r\nContent-Disposition: "
+           "attachment\r\n\r\n"
+           "\xf6\r\n--x\r\nContent-Type: text/plain\r\n\r\n\r\n--x--\r\n";
+}
+
+// The ids of the processes that serve a user.
+std::vector<pid_t> ServingProcesses(const std::string& user) {
+    std::vector<pid_t> ids;
+    std::istringstream lines(TestServer().Admin({"-f", "tab", "who", "-1", user}));
+    std::string line;
+    std::getline(lines, line);
+    while (std::getline(lines, line)) {
+        std::istringstream fields(line);
+        std::string name, service, id;
+        fields >> name >> service >> id;
+        ids.push_back(std::stoi(id));
+    }
+    return ids;
+}
+
+TEST(Download, GivesPartsAsTheyWereWritten) {
+    const std::string bytes = RandomBytes(300000);
+    TestServer().Save("loader", "INBOX", MailWithAttachment(bytes));
+    const auto client = MakeClient(TestServer(), "loader");
+
+    const Outcome text = client->Download("INBOX", 1, "1", "iso-8859-1");
+    EXPECT_TRUE(text.IsSuccess());
+    EXPECT_EQ(text.bytes, "schön");
+
+    std::atomic<unsigned long> progress = 0;
+    const Outcome file =
+        client->StartDownload("INBOX", 1, "2", nullptr, new ProgressSum(progress), true).get();
+    EXPECT_TRUE(file.IsSuccess());
+    EXPECT_TRUE(file.bytes == bytes);
+    EXPECT_EQ(progress, bytes.size());
+
+    EXPECT_EQ(client->StartDownload("INBOX", 1, "3", "iso-8859-1", nullptr, true).get().bytes, "\xf6");
+
+    const Outcome empty = client->Download("INBOX", 1, "4");
+    EXPECT_TRUE(empty.IsSuccess());
+    EXPECT_EQ(empty.bytes, "");
+    EXPECT_EQ(client->Download("INBOX", 1, "5").code, 7);
+    EXPECT_EQ(client->Download("INBOX", 9, "1").code, 7);
+    EXPECT_EQ(client->Download("Nowhere", 1, "1").code, 7);
+    EXPECT_THAT(TestServer().Admin({"fetch", "-u", "loader", "flags", "all"}),
+                testing::Not(testing::HasSubstr("Seen")));
+}
+
+// Holds a download up at its first bytes, until it is let go.
+class Gate : public CBaseMiniComImplT<Gate, ICommonProgressCallback> {
+public:
+    Gate(std::promise<void>& reached, std::future<void> open) : m_reached(reached), m_open(std::move(open)) {}
+    void OnProgress(unsigned long) override {
+        if (!m_open.valid())
+            return;
+        m_reached.set_value();
+        m_open.get();
+    }
+
+private:
+    std::promise<void>& m_reached;
+    std::future<void> m_open;
+};
+
+TEST(Download, EndsOnceWhenTheServerDiesOrHangsInTheMiddle) {
+    const std::string bytes = RandomBytes(12000000);
+    TestServer().Save("cut", "INBOX", MailWithAttachment(bytes));
+    const struct { int signal, code; } cases[] = {{SIGKILL, 4}, {SIGSTOP, 3}};
+    for (const auto& [signal, code] : cases) {
+        Mailwire::Stream::SetSilenceLimit(signal == SIGSTOP ? 1s : 60s);
+        const auto client = MakeClient(TestServer(), "cut");
+        ASSERT_TRUE(client->Ask([](auto& lib, auto* cb) { lib.ListFolder(cb); }).IsSuccess());
+        const std::vector<pid_t> others = ServingProcesses("cut");
+
+        std::promise<void> reached, open;
+        auto cut =
+            client->StartDownload("INBOX", 1, "2", nullptr, new Gate(reached, open.get_future()), true);
+        reached.get_future().wait();
+        std::vector<pid_t> serving = ServingProcesses("cut");
+        std::erase_if(serving, [&](pid_t id) { return std::count(others.begin(), others.end(), id) > 0; });
+        ASSERT_EQ(serving.size(), 1u);
+        kill(serving[0], signal);
+        open.set_value();
+
+        EXPECT_TRUE(client->Ask([](auto& lib, auto* cb) { lib.ListFolder(cb); }).IsSuccess());
+        EXPECT_EQ(cut.get().code, code);
+        kill(serving[0], SIGKILL);
+        EXPECT_TRUE(client->StartDownload("INBOX", 1, "2", nullptr, nullptr, true).get().bytes == bytes);
+    }
+    Mailwire::Stream::SetSilenceLimit(60s);
+}
+
+} // namespace

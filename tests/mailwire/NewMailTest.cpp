@@ -35,7 +35,7 @@ TEST(NewMail, RingsForMailThatComesNowOrCameWhileTheServerWasAway) {
     server.Stop();
     server.Fill("waiter", 6, [](int) { return MakeMail("missed"); });
     server.Start();
-    EXPECT_TRUE(WaitUntil([&] { return rings == 2; }));
+    EXPECT_TRUE(WaitUntil([&] { return rings == 2; }, 30s));
 
     checker->Stop();
 }

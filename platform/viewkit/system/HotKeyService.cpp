@@ -37,9 +37,10 @@ void HotKeyService::RegisterForView(const char* key, const char* viewName, Callb
 }
 
 void HotKeyService::Register(const char* key, Scope scope, const char* name, Callback* callback) {
+    const CMiniComPointerT<Callback> held(callback); // a new one goes when it is not kept
     const auto sequence = QKeySequence::fromString(QString::fromUtf8(key), QKeySequence::PortableText);
     if (!sequence.isEmpty())
-        m_callbacks[{sequence, scope, name}] = callback;
+        m_callbacks[{sequence, scope, name}] = held;
 }
 
 CMiniComPointerT<HotKeyService::Callback> HotKeyService::Find(const QKeySequence& key, Scope scope,

@@ -14,6 +14,18 @@ using Clock = Worker::Clock;
 constexpr std::chrono::seconds kRetryDelays[] = {1s, 2s, 5s, 10s, 30s, 60s};
 constexpr auto kPatience = 60s;
 
+Result Try(const std::function<void()>& run) {
+    try {
+        run();
+        return Succeeded();
+    } catch (const Failure& failure) {
+        return failure.GetResult();
+    } catch (const std::exception& error) {
+        Varnu::LogCaughtException();
+        return Failed(Fault::Unreadable, error.what());
+    }
+}
+
 } // namespace
 
 void Link::Run(Task task, Clock::time_point due) {
@@ -41,6 +53,8 @@ void Link::Login(Task task) {
 }
 
 void Link::Connect() {
+    if (m_isSigningIn)
+        return;
     m_worker->Post([self = shared_from_this()] {
         if (!self->m_session)
             self->DropSession(0s);
@@ -96,15 +110,12 @@ void Link::SignIn() {
     SignInRules::Terms terms;
     if (!rules || m_isWaiting || Clock::now() < m_retryAt || !rules->MaySignIn(*this, terms))
         return;
-    Result result = Succeeded();
     Begin(nullptr, true);
     m_isSigningIn = true;
-    try {
+    const Result result = Try([&] {
         m_session = std::make_unique<Session>(terms.server, m_wake);
         m_version = terms.version;
-    } catch (const Failure& failure) {
-        result = failure.GetResult();
-    }
+    });
     m_lastAttempt = result;
     m_isSigningIn = false;
     End();
@@ -147,16 +158,9 @@ void Link::RunNext() {
 
 void Link::RunTask(const Task& task) {
     Begin(task.client, task.isIdle);
-    Result result = Succeeded();
-    try {
-        task.run(*m_session);
-    } catch (const Failure& failure) {
-        result = failure.GetResult();
-    } catch (const std::exception& error) {
-        Varnu::LogCaughtException();
-        result = Failed(Fault::Unreadable, error.what());
-        m_session->SetBroken(result);
-    }
+    const Result result = Try([&] { task.run(*m_session); });
+    if (result.code == static_cast<int>(Fault::Unreadable))
+        m_session->SetBroken(result); // also when the task itself failed between two replies
     End();
     if (!result.IsSuccess())
         task.onFailure(result);

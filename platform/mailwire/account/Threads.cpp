@@ -29,17 +29,24 @@ void* RunThread(void* argument) {
 
 class Threads {
 public:
+    // A thread that ends may start another, for what it still has to answer.
     ~Threads() {
-        for (Thread& thread : m_threads)
+        std::unique_lock lock(m_mutex);
+        m_isEnding = true;
+        for (; !m_threads.empty(); m_threads.pop_front()) {
+            Thread& thread = m_threads.front();
+            lock.unlock();
             thread.stop();
-        for (Thread& thread : m_threads)
             pthread_join(thread.id, nullptr);
+            lock.lock();
+        }
     }
 
     void Start(std::function<void()> run, std::function<void()> stop) {
         const std::lock_guard lock(m_mutex);
-        m_threads.remove_if(
-            [](Thread& thread) { return thread.done && pthread_join(thread.id, nullptr) == 0; });
+        if (!m_isEnding)
+            m_threads.remove_if(
+                [](Thread& thread) { return thread.done && pthread_join(thread.id, nullptr) == 0; });
         Thread& thread = m_threads.emplace_back();
         thread.run = std::move(run);
         thread.stop = std::move(stop);
@@ -57,6 +64,7 @@ public:
 private:
     std::mutex m_mutex;
     std::list<Thread> m_threads;
+    bool m_isEnding = false;
 };
 
 } // namespace

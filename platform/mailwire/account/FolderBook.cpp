@@ -38,6 +38,11 @@ void FolderBook::RaiseHighestUid(const std::string& name, uint32_t uid) {
     highest = std::max(highest, uid);
 }
 
+void FolderBook::SetListedUidNext(const std::string& name, uint32_t uidNext) {
+    const std::lock_guard lock(m_mutex);
+    m_folders[name].listedUidNext = uidNext;
+}
+
 FolderBook::Folder FolderBook::Get(const std::string& name) const {
     const std::lock_guard lock(m_mutex);
     const auto found = m_folders.find(name);

@@ -23,11 +23,16 @@ public:
     uint32_t GetHighestUid(const std::string& name) const;
     void RaiseHighestUid(const std::string& name, uint32_t uid);
 
+    // The UID that came next when a synchronisation last read the folder's list, 0 for none.
+    uint32_t GetListedUidNext(const std::string& name) const { return Get(name).listedUidNext; }
+    void SetListedUidNext(const std::string& name, uint32_t uidNext);
+
 private:
     struct Folder {
         std::string rawName;
         uint32_t uidValidity = 0;
         uint32_t highestUid = 0;
+        uint32_t listedUidNext = 0;
     };
 
     Folder Get(const std::string& name) const;

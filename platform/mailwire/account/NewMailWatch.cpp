@@ -12,6 +12,7 @@ namespace {
 using namespace std::chrono_literals;
 using Clock = Worker::Clock;
 
+constexpr const char* kInbox = "INBOX";
 constexpr std::chrono::milliseconds kIdleLimit = 5min;
 constexpr std::chrono::milliseconds kPollInterval = 2min;
 constexpr std::chrono::milliseconds kCallInterval = 3s; // each call starts a synchronisation
@@ -48,11 +49,15 @@ void NewMailWatch::Step(Session& session) {
 }
 
 void NewMailWatch::Look(Session& session) {
-    const FolderState inbox = session.Reopen("INBOX");
-    const bool isNew = inbox.uidValidity != m_inbox.uidValidity ||
-                       (inbox.uidNext != 0 ? inbox.uidNext > m_inbox.uidNext : inbox.exists > m_inbox.exists);
-    m_hasNews |= isNew && m_hasLooked;
+    const FolderState inbox = session.Reopen(kInbox);
+    if (!m_hasLooked) {
+        m_inbox = inbox;
+        if (const uint32_t listed = m_account->GetFolders().GetListedUidNext(kInbox); listed != 0)
+            m_inbox.uidNext = listed; // a synchronisation has not seen what came in since
+    }
     m_hasLooked = true;
+    m_hasNews |= inbox.uidValidity != m_inbox.uidValidity ||
+                 (inbox.uidNext != 0 ? inbox.uidNext > m_inbox.uidNext : inbox.exists > m_inbox.exists);
     m_inbox = inbox;
 }
 

@@ -299,6 +299,7 @@ void SyncRun::ReadList(Session& session) {
         if (uids.size() == folder.exists) {
             m_walk.SetList(std::move(uids));
             m_isListCurrent = true;
+            m_account->GetFolders().SetListedUidNext(m_folder, folder.uidNext);
             return;
         }
     }

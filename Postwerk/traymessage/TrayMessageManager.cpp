@@ -91,7 +91,7 @@ public:
         if (!message)
             return;
         message->SetCallback(new NewEmailNotificationCallBack(context, mailIds));
-        if (CSingletonSupportT<ConfigNS::CAppSettingManager>::GetInstance()->setting.bSoundNotifyWhenNewEMail)
+        if (ConfigNS::CAppSettingManager::GetInstance()->setting.bSoundNotifyWhenNewEMail)
             message->SetSound(L"");
         message->Show();
     }

@@ -1,3 +1,4 @@
+#include "MailForm.h"
 #include "Packages.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "Postwerk/theme/ThemeManager.h"
@@ -99,6 +100,21 @@ TEST_F(ThemeTest, ChangesTheLookAndRemembersTheChoice) {
     m_manager.ResetDefault();
     EXPECT_EQ(ReadFile(choiceFile()), R"({"theme": ""})");
     EXPECT_EQ(m_changes, 4);
+}
+
+TEST_F(ThemeTest, ShowsInAnOpenWindow) {
+    auto* const form = new MailForm;
+    form->Show();
+    const auto picture = [form] {
+        ZQ::Testing::SavePicture(form->GetNativeWindow(), "theme.png");
+        return ReadFile("theme.png");
+    };
+    const std::string former = picture();
+    m_manager.ChangeTheme("night");
+    EXPECT_NE(picture(), former);
+    m_manager.ResetDefault();
+    EXPECT_EQ(picture(), former);
+    form->Close();
 }
 
 TEST_F(ThemeTest, StartsWithTheChosenOne) {

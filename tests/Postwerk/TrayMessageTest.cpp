@@ -44,7 +44,7 @@ protected:
 TEST_F(TrayMessageTest, TellsOfNewMailAndOpensIt) {
     SessionBus desktop("viewkit/notification_server.py");
     ITrayMessageManager& messages = *G::TrayMessageManager();
-    auto& setting = CSingletonSupportT<ConfigNS::CAppSettingManager>::GetInstance()->setting;
+    auto& setting = ConfigNS::CAppSettingManager::GetInstance()->setting;
     messages.ShowNewEMailMessage(m_context, {7});
     desktop.Hear(1);
     messages.ShowNewEMailMessage(m_context, {7, 8, 9});

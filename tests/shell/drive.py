@@ -1,5 +1,6 @@
 """Uses the program as a person does: real keys, a real mouse and a window manager, under Xvfb."""
 
+import json
 import os
 import pathlib
 import signal
@@ -9,7 +10,7 @@ import tempfile
 import time
 import unittest
 
-PROGRAM = sys.argv[1]
+PROGRAM, PACK = sys.argv[1:3]
 
 
 def wait_for(condition, what, seconds=20):
@@ -53,10 +54,36 @@ class Screen:
         return [line.split(None, 3)[-1] for line in self.ask("wmctrl", "-l").splitlines()]
 
 
+    def color(self, x, y):
+        """Red, green and blue of a pixel."""
+        picture = self.ask("import", "-window", "root", "-crop", f"1x1+{x}+{y}", "-depth", "8", "txt:-")
+        return tuple(int(part) for part in picture.split("(")[1].split(")")[0].split(",")[:3])
+
+
+class StatusBar:
+    """A session bus with a status bar on it."""
+
+    def __init__(self):
+        script = pathlib.Path(__file__).with_name("status_bar.py")
+        self.script = subprocess.Popen(["dbus-run-session", "--", "/usr/bin/python3", script], text=True,
+                                       stdin=subprocess.PIPE, stdout=subprocess.PIPE, stderr=subprocess.DEVNULL)
+        self.address = self.script.stdout.readline().strip()
+
+    def close(self):
+        self.script.communicate()
+
+    def wait_for_icon(self):
+        self.script.stdout.readline()
+
+    def press(self, what):
+        """"click" on the icon, or ask for its "menu"."""
+        print(what, file=self.script.stdin, flush=True)
+
+
 class Program:
-    def __init__(self, home):
+    def __init__(self, home, bus):
         environment = {name: value for name, value in os.environ.items() if not name.startswith("XDG_")}
-        environment |= {"HOME": str(home), "QT_QPA_PLATFORM": "xcb", "DBUS_SESSION_BUS_ADDRESS": "disabled:"}
+        environment |= {"HOME": str(home), "QT_QPA_PLATFORM": "xcb", "DBUS_SESSION_BUS_ADDRESS": bus}
         self.log = home / "errors.txt"
         with open(self.log, "w") as log:
             self.process = subprocess.Popen([PROGRAM], env=environment, stdout=subprocess.DEVNULL, stderr=log,
@@ -108,10 +135,17 @@ class ProgramTest(unittest.TestCase):
         self.data.mkdir(parents=True)
         (self.data / "lang").write_text("en")
 
-    def start(self):
-        program = Program(self.home)
+    def start(self, bus="disabled:"):
+        program = Program(self.home, bus)
         self.addCleanup(lambda: program.process.poll() is None and os.killpg(program.process.pid, signal.SIGKILL))
         return program
+
+    def start_with_status_bar(self):
+        bar = StatusBar()
+        self.addCleanup(bar.close)
+        program = self.start(bar.address)
+        bar.wait_for_icon()
+        return program, bar
 
     def test_menus_open(self):
         program = self.start()
@@ -138,6 +172,33 @@ class ProgramTest(unittest.TestCase):
         subprocess.run(["wmctrl", "-a", "Zorvan"], check=True)
         wait_for(self.screen.windows, "the window to come back")
         program.quit()
+
+    def test_the_status_bar_hides_shows_and_ends_it(self):
+        program, bar = self.start_with_status_bar()
+        bar.press("click")
+        wait_for(lambda: not self.screen.windows(), "the window to hide")
+        bar.press("click")
+        wait_for(self.screen.windows, "the window to come back")
+        subprocess.run(["xdotool", "mousemove", "300", "300"], check=True)
+        bar.press("menu")
+        wait_for(lambda: len(self.screen.windows()) == 2, "the panel at the pointer")
+        subprocess.run(["xdotool", "mousemove", "400", "432", "click", "1"], check=True)
+        program.end()
+
+    def test_starts_with_the_last_settings(self):
+        source = self.home / "themes/night.fs"
+        source.mkdir(parents=True)
+        colors = [{"colorid": "panel", "color": "10,20,30"}]
+        (source / "theme.json").write_text(json.dumps({"colors": colors}))
+        subprocess.run([PACK, source.parent, self.data / "theme"], check=True)
+        (self.data / "theme_user.json").write_text(json.dumps({"theme": "night"}))
+        (self.data / "setting").write_text(json.dumps({"bHideWhenMin": False}))
+        program, _ = self.start_with_status_bar()
+        wait_for(lambda: self.screen.color(400, 700) == (10, 20, 30), "the colour of the theme")
+        subprocess.run(["xdotool", "windowminimize", program.window[0]], check=True)
+        wait_for(lambda: "Zorvan" not in self.screen.titles(), "the minimised window to hide")
+        os.killpg(program.process.pid, signal.SIGTERM)
+        program.end()
 
     def test_twenty_starts_leave_nothing_behind(self):
         for _ in range(20):

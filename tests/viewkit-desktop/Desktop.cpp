@@ -54,10 +54,3 @@ int Desktop::Start(const std::vector<std::string>& command) {
     }
     return m_processes.emplace_back(process);
 }
-
-bool Desktop::Ended(int process) {
-    int status = 0;
-    waitpid(process, &status, 0);
-    std::erase(m_processes, process);
-    return WIFEXITED(status) && WEXITSTATUS(status) == 0;
-}

@@ -11,8 +11,6 @@ public:
 
     // Starts a program and gives its process id.
     int Start(const std::vector<std::string>& command);
-    // Waits for the end of a program, and answers whether it went well.
-    bool Ended(int process);
     void Stop(int process);
 
 private:

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "OrmLib/orm/BeanReaders.h"
+#include "OrmLib/orm/BeanWriters.h"
+#include "OrmLib/orm/ColumnValue.h"
+
+namespace ZQ::ORM {
+
+// A bean and the database that it belongs to. Copies share the bean. Unless it is valid, it stands for no
+// row: ask before you use what a load or QueryOne gave.
+template <class T>
+class BeanPointerT {
+public:
+    BeanPointerT() = default;
+    BeanPointerT(boost::shared_ptr<T> bean, boost::shared_ptr<CDatabaseConnection> connection, bool valid)
+        : m_valid(valid)
+        , m_bean(std::move(bean))
+        , m_connection(std::move(connection)) {}
+
+    bool IsValid() const { return m_valid; }
+    const boost::shared_ptr<T>& GetBean() const { return m_bean; }
+    T* operator->() const { return m_bean.get(); }
+
+    // Writes every column to the row. A row that is gone stays gone, without an error.
+    void Update() {
+        CallBeanOnBeforeUpdating<T>::Do(m_connection, *m_bean);
+        BeanUpdaterT<T>::Run(m_connection, *m_bean);
+        CallBeanOnUpdated<T>::Do(m_connection, *m_bean);
+    }
+
+    // Removes the row; the bean stays.
+    void Delete() {
+        CallBeanOnDeleting<T>::Do(m_connection, *m_bean);
+        BeanDeleterT<T>::Run(m_connection, *m_bean);
+    }
+
+    // Loads another row, or this one again. The handle is valid when there is one.
+    template <class K>
+    bool QueryForId(const K& key) {
+        m_valid = BeanQueryIdT<T>::Run(m_connection, m_bean, ToColumnValue(key));
+        return m_valid;
+    }
+
+private:
+    bool m_valid = false;
+    boost::shared_ptr<T> m_bean;
+    boost::shared_ptr<CDatabaseConnection> m_connection;
+};
+
+} // namespace ZQ::ORM

@@ -1,0 +1,163 @@
+#include "OrmLib/sqlite3/Sqlite3Connection.h"
+
+#include "OrmLib/orm/DatabaseError.h"
+#include "OrmLib/orm/Statement.h"
+#include "platform/sqlite-icu/IcuTokenizer.h"
+
+#include <sqlite3.h>
+
+#include <algorithm>
+
+using ZQ::ORM::CDatabaseError;
+
+namespace {
+
+constexpr int kLockPatienceMs = 5000;
+constexpr std::size_t kIdleStatements = 16;
+constexpr char kClosed[] = "the database is closed";
+
+[[noreturn]] void Throw(const std::string& text) {
+    throw CDatabaseError("database error: " + text);
+}
+
+} // namespace
+
+CSqlite3Connection::~CSqlite3Connection() {
+    __CloseHandle();
+}
+
+void CSqlite3Connection::Open(const std::string& path, bool readOnly) {
+    __CloseHandle();
+    const int mode = readOnly ? SQLITE_OPEN_READONLY : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE;
+    if (sqlite3_open_v2(path.c_str(), &m_handle, mode | SQLITE_OPEN_NOMUTEX, nullptr) != SQLITE_OK) {
+        const std::string text = sqlite3_errmsg(m_handle);
+        __CloseHandle();
+        Throw(text);
+    }
+    sqlite3_busy_timeout(m_handle, kLockPatienceMs);
+    RegisterIcuTokenizer(m_handle);
+    // With the write-ahead log this keeps the file whole through a power cut.
+    sqlite3_exec(m_handle, "PRAGMA synchronous = NORMAL", nullptr, nullptr, nullptr);
+    if (readOnly)
+        return;
+    sqlite3_exec(m_handle, "PRAGMA foreign_keys = ON;", nullptr, nullptr, nullptr);
+    sqlite3_exec(m_handle, "PRAGMA journal_mode = WAL", nullptr, nullptr, nullptr);
+}
+
+void CSqlite3Connection::Close() {
+    __CloseHandle();
+}
+
+void CSqlite3Connection::__CloseHandle() {
+    std::for_each(m_idle.begin(), m_idle.end(), sqlite3_finalize);
+    m_idle.clear();
+    sqlite3_close_v2(m_handle); // waits for the statements in use
+    m_handle = nullptr;
+    m_inTransaction = false;
+}
+
+void CSqlite3Connection::ExecuteSql(const std::string& sql) {
+    if (!m_handle)
+        Throw(kClosed);
+    __RequireTransaction();
+    if (sqlite3_exec(m_handle, sql.c_str(), nullptr, nullptr, nullptr) != SQLITE_OK)
+        throw CDatabaseError(sqlite3_errmsg(m_handle));
+}
+
+void CSqlite3Connection::ExecuteSql(const boost::shared_ptr<ZQ::ORM::IStatementBindRaw>& statement) {
+    statement->Execute();
+}
+
+bool CSqlite3Connection::Query(const boost::shared_ptr<ZQ::ORM::IStatementBindRaw>& statement) {
+    return statement->Execute() == SQLITE_ROW;
+}
+
+long long CSqlite3Connection::GetLatestUpdateId() {
+    return m_handle ? sqlite3_last_insert_rowid(m_handle) : 0;
+}
+
+int CSqlite3Connection::BeginTransaction() {
+    const int result = __Transaction("begin transaction");
+    m_inTransaction |= result == SQLITE_OK;
+    return result;
+}
+
+int CSqlite3Connection::CommitTransaction() {
+    const int result = __Transaction("commit transaction");
+    if (result != SQLITE_OK)
+        sqlite3_exec(m_handle, "rollback transaction", nullptr, nullptr, nullptr);
+    m_inTransaction = false;
+    return result;
+}
+
+int CSqlite3Connection::RollbackTransaction() {
+    m_inTransaction = false;
+    return __Transaction("rollback transaction");
+}
+
+int CSqlite3Connection::__Transaction(const char* sql) {
+    const int result = m_handle ? sqlite3_exec(m_handle, sql, nullptr, nullptr, nullptr) : SQLITE_MISUSE;
+    if (result != SQLITE_OK)
+        m_transactionError = m_handle ? sqlite3_errmsg(m_handle) : kClosed;
+    return result;
+}
+
+// A full disk or a damaged file makes SQLite roll back by itself. What the caller still writes before its
+// commit must not go to the file without the rest.
+void CSqlite3Connection::__RequireTransaction() const {
+    if (m_inTransaction && sqlite3_get_autocommit(m_handle))
+        Throw("the transaction was rolled back");
+}
+
+bool CSqlite3Connection::QueryDatabaseVersion(int* version) {
+    sqlite3_stmt* statement = nullptr;
+    sqlite3_prepare_v2(m_handle, "PRAGMA user_version;", -1, &statement, nullptr);
+    const bool found = statement && sqlite3_step(statement) == SQLITE_ROW;
+    *version = found ? sqlite3_column_int(statement, 0) : 0;
+    sqlite3_finalize(statement);
+    return found;
+}
+
+bool CSqlite3Connection::SetDatabaseVersion(int version) {
+    const std::string sql = "PRAGMA user_version = " + std::to_string(version) + ";";
+    return sqlite3_exec(m_handle, sql.c_str(), nullptr, nullptr, nullptr) == SQLITE_OK;
+}
+
+sqlite3_stmt* CSqlite3Connection::CreateSqlite3Statement(const std::string& sql) {
+    if (!m_handle)
+        Throw(kClosed);
+    const auto idle = std::find_if(m_idle.rbegin(), m_idle.rend(),
+                                   [&sql](sqlite3_stmt* statement) { return sql == sqlite3_sql(statement); });
+    if (idle != m_idle.rend()) {
+        sqlite3_stmt* statement = *idle;
+        m_idle.erase(std::next(idle).base());
+        return statement;
+    }
+    sqlite3_stmt* statement = nullptr;
+    sqlite3_prepare_v2(m_handle, sql.c_str(), static_cast<int>(sql.size()) + 1, &statement, nullptr);
+    if (!statement)
+        Throw(sqlite3_errmsg(m_handle));
+    return statement;
+}
+
+void CSqlite3Connection::ReleaseStatement(sqlite3_stmt* statement) {
+    if (sqlite3_db_handle(statement) != m_handle) {
+        sqlite3_finalize(statement); // of a file that was closed meanwhile
+        return;
+    }
+    sqlite3_reset(statement);
+    sqlite3_clear_bindings(statement);
+    m_idle.push_back(statement);
+    if (m_idle.size() > kIdleStatements) {
+        sqlite3_finalize(m_idle.front());
+        m_idle.erase(m_idle.begin());
+    }
+}
+
+int CSqlite3Connection::ExecuteStatement(sqlite3_stmt* statement) {
+    __RequireTransaction();
+    const int result = sqlite3_step(statement);
+    if (result != SQLITE_ROW && result != SQLITE_DONE)
+        Throw(sqlite3_errmsg(sqlite3_db_handle(statement)));
+    return result;
+}

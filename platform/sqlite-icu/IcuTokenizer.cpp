@@ -1,0 +1,108 @@
+#include "platform/sqlite-icu/IcuTokenizer.h"
+#include "platform/sqlite-icu/TokenizerModule.h"
+
+#include <sqlite3.h>
+#include <unicode/brkiter.h>
+#include <unicode/bytestream.h>
+#include <unicode/casemap.h>
+
+#include <algorithm>
+#include <memory>
+#include <string>
+#include <string_view>
+
+namespace {
+
+struct Tokenizer : sqlite3_tokenizer {
+    std::unique_ptr<icu::BreakIterator> words;
+};
+
+struct Cursor : sqlite3_tokenizer_cursor {
+    ~Cursor() { utext_close(&source); }
+
+    std::unique_ptr<icu::BreakIterator> words;
+    UText source = UTEXT_INITIALIZER;
+    const char* text = nullptr;
+    int begin = 0, end = 0; // what is left of the current word
+    int position = 0;
+    std::string token;
+};
+
+int Create(int argc, const char* const* argv, sqlite3_tokenizer** out) noexcept {
+    UErrorCode error = U_ZERO_ERROR;
+    auto tokenizer = std::make_unique<Tokenizer>();
+    tokenizer->words.reset(
+        icu::BreakIterator::createWordInstance(icu::Locale(argc > 0 ? argv[0] : ""), error));
+    if (U_FAILURE(error))
+        return SQLITE_ERROR;
+    *out = tokenizer.release();
+    return SQLITE_OK;
+}
+
+int Destroy(sqlite3_tokenizer* tokenizer) noexcept {
+    delete static_cast<Tokenizer*>(tokenizer);
+    return SQLITE_OK;
+}
+
+int Open(sqlite3_tokenizer* tokenizer, const char* text, int length,
+         sqlite3_tokenizer_cursor** out) noexcept {
+    UErrorCode error = U_ZERO_ERROR;
+    auto cursor = std::make_unique<Cursor>();
+    cursor->text = text ? text : "";
+    cursor->words.reset(static_cast<Tokenizer*>(tokenizer)->words->clone());
+    utext_openUTF8(&cursor->source, cursor->text, length, &error);
+    cursor->words->setText(&cursor->source, error);
+    if (U_FAILURE(error))
+        return SQLITE_ERROR;
+    *out = cursor.release();
+    return SQLITE_OK;
+}
+
+int Close(sqlite3_tokenizer_cursor* cursor) noexcept {
+    delete static_cast<Cursor*>(cursor);
+    return SQLITE_OK;
+}
+
+int Next(sqlite3_tokenizer_cursor* base, const char** token, int* length, int* begin, int* end,
+         int* position) noexcept {
+    auto& cursor = *static_cast<Cursor*>(base);
+    while (cursor.begin == cursor.end) {
+        cursor.begin = cursor.words->current();
+        cursor.end = cursor.words->next();
+        if (cursor.end == icu::BreakIterator::DONE)
+            return SQLITE_DONE;
+        if (cursor.words->getRuleStatus() < UBRK_WORD_NONE_LIMIT) // blanks and punctuation
+            cursor.begin = cursor.end;
+    }
+    // ICU takes a mail address for one word, but people look for its domain too.
+    const std::string_view word(cursor.text + cursor.begin, cursor.end - cursor.begin);
+    const std::string_view part = word.substr(0, word.find('@', 1));
+    *begin = cursor.begin;
+    *end = *begin + static_cast<int>(part.size());
+    cursor.begin = std::min(*end + 1, cursor.end);
+
+    UErrorCode error = U_ZERO_ERROR;
+    cursor.token.clear();
+    icu::StringByteSink<std::string> folded(&cursor.token);
+    icu::CaseMap::utf8Fold(0, {part.data(), static_cast<int>(part.size())}, folded, nullptr, error);
+    if (U_FAILURE(error))
+        return SQLITE_ERROR;
+    *token = cursor.token.data();
+    *length = static_cast<int>(cursor.token.size());
+    *position = cursor.position++;
+    return SQLITE_OK;
+}
+
+} // namespace
+
+bool RegisterIcuTokenizer(sqlite3* connection) {
+    static constexpr sqlite3_tokenizer_module module{0, Create, Destroy, Open, Close, Next};
+    static constexpr const sqlite3_tokenizer_module* address = &module;
+    sqlite3_stmt* statement = nullptr;
+    // Bound, because SQLite may refuse an address that stands in the text.
+    sqlite3_prepare_v2(connection, "select fts3_tokenizer('icu', ?)", -1, &statement, nullptr);
+    sqlite3_bind_blob(statement, 1, &address, sizeof address, SQLITE_STATIC);
+    const int result = sqlite3_step(statement);
+    sqlite3_finalize(statement);
+    return result == SQLITE_ROW;
+}

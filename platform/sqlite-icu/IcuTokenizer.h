@@ -1,0 +1,8 @@
+#pragma once
+
+struct sqlite3;
+
+// Gives the connection the full-text tokenizer "icu": it splits texts into words by the rules of the locale
+// that the table names ("tokenize=icu zh_CN"), Chinese and Thai too, and folds their case. False when this
+// SQLite takes no tokenizers.
+bool RegisterIcuTokenizer(sqlite3* connection);

@@ -1,0 +1,97 @@
+#include "Beans.h"
+
+using namespace OrmTest;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+TEST_F(DatabaseTest, StoresEveryTypeOfColumn) {
+    const int folder = AddFolder("Inbox")->recordId;
+    const MailBean mail{
+        "k", folder, 4294967295u, 0xFFFFFFFFFFFFFFFFull, std::string("caf\xC3\xA9\0!", 7), {0, 255, 7}};
+    database.CopyBean(mail);
+    const auto loaded = database.QueryForId<MailBean>("k");
+    ASSERT_TRUE(loaded.IsValid());
+    EXPECT_EQ(loaded->folderId, folder);
+    EXPECT_EQ(loaded->uid, mail.uid);
+    EXPECT_EQ(loaded->priority, mail.priority);
+    EXPECT_EQ(loaded->subject, mail.subject);
+    EXPECT_EQ(loaded->content, mail.content);
+    // Other programs see unsigned numbers from the upper half as negative ones.
+    EXPECT_EQ(database.Get<int>("select uid+display_priority value from mailBean_t"), -2);
+}
+
+TEST_F(DatabaseTest, WritesRowsByTheirKey) {
+    const FolderBean source{0, "Inbox"};
+    auto folder = database.CopyBean(source);
+    EXPECT_EQ(source.recordId, 0);
+    EXPECT_EQ(folder->recordId, 1);
+    auto other = AddFolder("Sent");
+    EXPECT_EQ(other->recordId, 2);
+
+    folder->name = "Archive";
+    folder.Update();
+    EXPECT_EQ(database.QueryForId<FolderBean>(1)->name, "Archive");
+    EXPECT_EQ(database.QueryForId<FolderBean>(2)->name, "Sent");
+    folder.Delete();
+    EXPECT_FALSE(database.QueryForId<FolderBean>(1).IsValid());
+    EXPECT_EQ(database.QueryForId<FolderBean>(1)->name, "");
+    EXPECT_TRUE(other.QueryForId(2));
+    folder.Update(); // changes nothing, and is no error
+    EXPECT_EQ(database.Get<int>("select count(*) value from folderBean_t"), 1);
+}
+
+TEST_F(DatabaseTest, TheFileKeepsRowsTogether) {
+    auto folder = AddFolder("Inbox");
+    database.CopyBean(MailBean{"a", folder->recordId, 1});
+    EXPECT_EQ(ErrorOf([this] {
+                  database.CopyBean(MailBean{"b", 99, 2});
+              }),
+              "database error: FOREIGN KEY constraint failed");
+    EXPECT_EQ(ErrorOf([&] {
+                  database.CopyBean(MailBean{"a", folder->recordId, 3});
+              }),
+              "database error: UNIQUE constraint failed: mailBean_t.m_key");
+    folder.Delete();
+    EXPECT_EQ(database.Get<int>("select count(*) value from mailBean_t"), 0);
+}
+
+TEST_F(DatabaseTest, TellsTheDatabaseObjectAndThenTheBean) {
+    auto folder = AddFolder("Inbox");
+    EXPECT_THAT(database.TakeEvents(), ElementsAre("folderBean_t created", "bean created 1"));
+    folder.Update();
+    EXPECT_THAT(database.TakeEvents(), ElementsAre("folderBean_t before updating", "bean before updating",
+                                                   "folderBean_t updated", "bean updated"));
+    database.QueryForId<FolderBean>(1);
+    EXPECT_THAT(database.TakeEvents(), ElementsAre("folderBean_t loaded", "bean loaded Inbox"));
+    database.CopyBean(MailBean{"a", 1, 1}).Update();
+    database.QueryForId<MailBean>("a").Delete();
+    EXPECT_THAT(database.TakeEvents(), IsEmpty());
+    folder.Delete();
+    EXPECT_THAT(database.TakeEvents(), ElementsAre("folderBean_t deleting", "bean deleting"));
+}
+
+TEST_F(DatabaseTest, ABeanClassBelongsToTheDatabasesThatRegisteredIt) {
+    AddFolder("Inbox");
+    CDatabase other;
+    other.Open(path, false);
+    const std::string unknown = "No Such Bean Class.";
+    EXPECT_EQ(ErrorOf([&] { other.CopyBean(FolderBean()); }), unknown);
+    EXPECT_EQ(ErrorOf([&] { other.QueryForId<FolderBean>(1); }), unknown);
+    EXPECT_EQ(ErrorOf([&] { other.PrepareQuery<FolderBean>()->Set(""); }), unknown);
+}
+
+TEST_F(DatabaseTest, LoadsOnlyByASingleKey) {
+    struct LinkBean {
+        int from = 0, to = 0;
+        static const char* GetClassName() { return "linkBean_t"; }
+        void TableMetaInfo(IColumnVisitor& visitor) {
+            visitor& OrmFieldT("a", from, kPrimaryKey) & OrmFieldT("b", to, kPrimaryKey);
+        }
+    };
+    database.RegisterBeanClass<LinkBean>();
+    EXPECT_EQ(ErrorOf([this] { database.QueryForId<LinkBean>(1); }), "Table Key not =1");
+}
+
+} // namespace

@@ -1,0 +1,69 @@
+#include "Beans.h"
+
+using namespace OrmTest;
+using testing::ElementsAre;
+using testing::ElementsAreArray;
+
+namespace {
+
+struct TokenBean {
+    std::string token;
+    int start = 0, end = 0;
+    void TableMetaInfo(IColumnVisitor& visitor) {
+        visitor& OrmFieldT("token", token) & OrmFieldT("start", start) & OrmFieldT("end", end);
+    }
+};
+
+TEST_F(DatabaseTest, SplitsTextsIntoFoldedWords) {
+    database.ExecuteSql("create virtual table temp.tokens using fts3tokenize('icu', 'zh_CN')");
+    const struct {
+        const char* text;
+        std::vector<const char*> words;
+    } cases[] = {
+        {"我们明天在北京开会,讨论季度报告", {"我们", "明天", "在", "北京", "开会", "讨论", "季度", "报告"}},
+        {"ประชุมวันพรุ่งนี้", {"ประชุม", "วัน", "พรุ่ง", "นี้"}},
+        {"STRASSE Straße ΣΊΣΥΦΟΣ Привет", {"strasse", "strasse", "σίσυφοσ", "привет"}},
+        {"<ann.miller@Example.com> -- it's 3.14!", {"ann.miller", "example.com", "it's", "3.14"}},
+        {"cut \xE4\xBC off", {"cut", "off"}},
+        {" \n", {}},
+    };
+    for (const auto& [text, words] : cases) {
+        std::vector<BeanPointerT<TokenBean>> found;
+        database.PrepareQuery<TokenBean>()
+            ->SimpleSet("select * from tokens where input={text}")
+            .Bind("text", text)
+            .Query(found);
+        std::vector<std::string> tokens;
+        for (const auto& token : found)
+            tokens.push_back(token->token);
+        EXPECT_THAT(tokens, ElementsAreArray(words)) << text;
+    }
+    const auto second = database.PrepareQuery<TokenBean>()
+                            ->SimpleSet("select * from tokens where input='在北京' and position=1")
+                            .QueryOne();
+    EXPECT_EQ(second->start, 3);
+    EXPECT_EQ(second->end, 9);
+}
+
+TEST_F(DatabaseTest, FindsMailsInAFullTextTable) {
+    database.ExecuteSql("CREATE VIRTUAL TABLE IF NOT EXISTS search USING fts4(mailid varchar(40) PRIMARY KEY,"
+                        "subject TEXT,content TEXT,tokenize=icu zh_CN,notindexed=mailid);");
+    database.ExecuteSql(
+        "insert into search values(1,'会议记录','我们明天在北京开会'),(2,'Q3 REPORT','Grüße aus Köln')");
+    const struct {
+        const char* match;
+        int mail;
+    } cases[] = {
+        {" 北京* ", 1}, {" subject:记录* ", 1}, {" content:记录* ", 0},
+        {" repo* ", 2}, {" KÖLN* ", 2},         {" 会议记* ", 1},
+    };
+    for (const auto& [match, mail] : cases)
+        EXPECT_EQ(database.Get<int>(
+                      std::string("select ifnull(sum(mailid),0) value from search where search match '") +
+                      match + "'"),
+                  mail)
+            << match;
+    database.ExecuteSql("insert into search(search) values('integrity-check')");
+}
+
+} // namespace

@@ -90,12 +90,18 @@ void BrowserView::SetViewLifeCycle(IBrowserViewLifeCycle* callback) {
 }
 
 void BrowserView::Print() {
+    constexpr int kDotsPerInch = 300; // the engine sends pages as pictures
     const auto printer = std::make_shared<QPrinter>(QPrinter::HighResolution);
+    printer->setResolution(kDotsPerInch);
     auto* dialog = new QPrintDialog(printer.get(), this);
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     connect(dialog, &QDialog::accepted, this, [this, printer] {
-        connect(
-            this, &QWebEngineView::printFinished, this, [printer] {}, Qt::SingleShotConnection);
+        if (printer->outputFormat() == QPrinter::PdfFormat) {
+            printToPdf(printer->outputFileName(), printer->pageLayout(), printer->pageRanges());
+            return;
+        }
+        const auto release = [printer] {}; // the engine prints in the background
+        connect(this, &QWebEngineView::printFinished, this, release, Qt::SingleShotConnection);
         print(printer.get());
     });
     dialog->open();

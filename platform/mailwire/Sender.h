@@ -2,6 +2,9 @@
 
 #include "platform/mailwire/Callbacks.h"
 
+// The host in the message ids that the program gives to its own mail, by which it knows them again.
+inline constexpr char kMailIdHost[] = "zorvan.local";
+
 // An outgoing mail, filled by one thread. Texts are UTF-8.
 struct ZORVAN_API ISenderEMail : IMiniComBase {
     virtual void SetFrom(const char* name, const char* address) = 0;

@@ -4,7 +4,6 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
-#include <atomic>
 #include <csignal>
 #include <random>
 #include <sstream>
@@ -12,15 +11,6 @@
 using namespace std::chrono_literals;
 
 namespace {
-
-class ProgressSum : public CBaseMiniComImplT<ProgressSum, ICommonProgressCallback> {
-public:
-    explicit ProgressSum(std::atomic<unsigned long>& sum) : m_sum(sum) {}
-    void OnProgress(unsigned long bytes) override { m_sum += bytes; }
-
-private:
-    std::atomic<unsigned long>& m_sum;
-};
 
 std::string RandomBytes(std::size_t size) {
     std::mt19937 random(7);

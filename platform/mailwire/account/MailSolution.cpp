@@ -2,6 +2,7 @@
 
 #include "platform/mailwire/account/Checker.h"
 #include "platform/mailwire/account/MailLib.h"
+#include "platform/mailwire/send/MailSender.h"
 
 namespace Mailwire {
 
@@ -10,7 +11,7 @@ void MailSolution::GetMailLib(IEMailLib** out) {
 }
 
 void MailSolution::CreateSender(IEMailSenderLib** out) {
-    *out = nullptr;
+    *out = CMiniComPointerT<IEMailSenderLib>(new MailSender(m_account)).Detach();
 }
 
 void MailSolution::CreateChecker(IEMailChecker** out) {

@@ -8,16 +8,27 @@ namespace {
 
 using json11::Json;
 
+GMimeFormatOptions* NetworkLineEnds() {
+    static GMimeFormatOptions* const options = [] {
+        GMimeFormatOptions* made = g_mime_format_options_new();
+        g_mime_format_options_set_newline_format(made, GMIME_NEWLINE_FORMAT_DOS);
+        return made;
+    }();
+    return options;
+}
+
 std::string ReadBytes(GMimeObject* object) {
-    GMimeDataWrapper* content = GMIME_IS_PART(object) ? g_mime_part_get_content(GMIME_PART(object)) : nullptr;
-    if (!content)
-        return {};
-    GMimeStream* stream = g_mime_data_wrapper_get_stream(content);
-    std::string bytes(std::max<gint64>(g_mime_stream_length(stream), 0), '\0');
-    g_mime_stream_reset(stream);
-    const ssize_t length = g_mime_stream_read(stream, bytes.data(), bytes.size());
-    bytes.resize(std::max<ssize_t>(length, 0));
-    return bytes;
+    const GlibObject<GMimeStream> stream(g_mime_stream_mem_new());
+    if (GMIME_IS_MESSAGE_PART(object)) {
+        if (GMimeMessage* message = g_mime_message_part_get_message(GMIME_MESSAGE_PART(object)))
+            g_mime_object_write_to_stream(GMIME_OBJECT(message), NetworkLineEnds(), stream.get());
+    } else if (GMimeDataWrapper* content = g_mime_part_get_content(GMIME_PART(object))) {
+        GMimeStream* written = g_mime_data_wrapper_get_stream(content);
+        g_mime_stream_reset(written);
+        g_mime_stream_write_to_stream(written, stream.get());
+    }
+    const GByteArray* bytes = g_mime_stream_mem_get_byte_array(GMIME_STREAM_MEM(stream.get()));
+    return {reinterpret_cast<const char*>(bytes->data), bytes->len};
 }
 
 PartHeader ReadPartHeader(GMimeObject* object, const std::string& id) {

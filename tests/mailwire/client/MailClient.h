@@ -2,6 +2,7 @@
 
 #include "platform/mailwire/Solution.h"
 
+#include <atomic>
 #include <functional>
 #include <future>
 #include <string>
@@ -31,6 +32,16 @@ public:
 
 private:
     std::promise<Outcome> m_promise;
+};
+
+// Adds up what the reports of a transfer tell.
+class ProgressSum : public CBaseMiniComImplT<ProgressSum, ICommonProgressCallback> {
+public:
+    explicit ProgressSum(std::atomic<unsigned long>& sum) : m_sum(sum) {}
+    void OnProgress(unsigned long bytes) override { m_sum += bytes; }
+
+private:
+    std::atomic<unsigned long>& m_sum;
 };
 
 struct Settings {

@@ -1,0 +1,49 @@
+#include "platform/mailwire/send/MailSender.h"
+
+#include "platform/mailwire/account/Progress.h"
+#include "platform/mailwire/account/Reply.h"
+#include "platform/mailwire/send/OutgoingMail.h"
+#include "platform/mailwire/send/Smtp.h"
+
+namespace Mailwire {
+
+namespace {
+
+Result RefuseToSend(const std::string& reason) {
+    return RefusedBySmtp(static_cast<int>(Refusal::Layer), {reason});
+}
+
+Result SendMail(Account& account, const OutgoingMail* mail, ICommonProgressCallback* callback) {
+    if (!mail)
+        return RefuseToSend("There is no mail to send");
+    if (!mail->GetFault().empty())
+        return RefuseToSend(mail->GetFault());
+    if (mail->GetEnvelope().recipients.empty())
+        return RefuseToSend("The mail has no recipient");
+    Progress progress(callback);
+    const std::string message = mail->Compose();
+    const Result result =
+        SendBySmtp(account.GetConfig().smtp, mail->GetEnvelope(), message, [&](std::size_t sent) {
+            progress.Reach(sent);
+            return !account.GetSend()->IsStopped();
+        });
+    if (result.IsSuccess())
+        progress.Finish(message.size() + mail->ComposeBcc().size());
+    return result;
+}
+
+} // namespace
+
+void MailSender::Send(ISenderEMail* mail, ICommonSyncCallback* callback, ICommonProgressCallback* progress) {
+    m_account->GetSend()->Post([account = m_account, reply = Reply::To(callback),
+                                mail = CMiniComPointerT<OutgoingMail>(dynamic_cast<OutgoingMail*>(mail)),
+                                progress = CMiniComPointerT<ICommonProgressCallback>(progress)] {
+        reply->Answer(SendMail(*account, mail.Get(), progress.Get()));
+    });
+}
+
+void MailSender::CreateSenderEMail(ISenderEMail** out) {
+    *out = CMiniComPointerT<ISenderEMail>(new OutgoingMail).Detach();
+}
+
+} // namespace Mailwire

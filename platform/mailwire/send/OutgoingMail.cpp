@@ -1,0 +1,141 @@
+#include "platform/mailwire/send/OutgoingMail.h"
+
+#include "platform/mailwire/mime/Gmime.h"
+#include "platform/mailwire/send/HeaderWriting.h"
+#include "platform/mailwire/send/PartWriting.h"
+
+#include <algorithm>
+#include <sstream>
+
+namespace Mailwire {
+
+namespace {
+
+// A line break in a header's text would begin another header.
+std::string ReadLine(const char* text) {
+    std::string line = Text(text);
+    std::replace_if(
+        line.begin(), line.end(), [](char c) { return c == '\r' || c == '\n'; }, ' ');
+    return line;
+}
+
+std::string_view Bytes(const void* data, int length) {
+    return {static_cast<const char*>(data), static_cast<std::size_t>(std::max(length, 0))};
+}
+
+std::string MessageIdOf(const std::string& id) {
+    return id.find('@') == std::string::npos ? id + "@" + kMailIdHost : id;
+}
+
+std::string FormatDate(unsigned seconds) {
+    GDateTime* date = g_date_time_new_from_unix_utc(seconds);
+    const GlibText text(g_mime_utils_header_format_date(date));
+    g_date_time_unref(date);
+    return text.get();
+}
+
+} // namespace
+
+std::string OutgoingMail::ReadStrictly(const char* text) {
+    if (Text(text).find_first_of("\r\n") != std::string::npos)
+        m_fault = "A line break stands where none may be";
+    return Text(text);
+}
+
+void OutgoingMail::SetFrom(const char* name, const char* address) {
+    m_envelope.sender = ReadStrictly(address);
+    m_from = FormatAddress(ReadLine(name), m_envelope.sender);
+}
+
+void OutgoingMail::AddRecipient(std::string& list, const char* name, const char* address) {
+    const std::string recipient = ReadStrictly(address);
+    list += (list.empty() ? "" : ",\r\n ") + FormatAddress(ReadLine(name), recipient);
+    auto& recipients = m_envelope.recipients;
+    if (std::find(recipients.begin(), recipients.end(), recipient) == recipients.end())
+        recipients.push_back(recipient);
+}
+
+void OutgoingMail::SetSubject(const char* subject) {
+    m_subject = FormatText(ReadLine(subject));
+}
+
+void OutgoingMail::SetReferences(const char* references) {
+    m_references = ReadStrictly(references);
+}
+
+void OutgoingMail::SetMessageId(const char* id) {
+    m_id = ReadStrictly(id);
+}
+
+void OutgoingMail::SetBody(const char* html) {
+    m_body = Text(html);
+}
+
+void OutgoingMail::AddInlinePart(const char* cid, const char* type, const char* fileName, const void* data,
+                                 int length) {
+    m_inlineParts.push_back(WritePart({ReadStrictly(type), ReadLine(fileName), "inline", ReadStrictly(cid)},
+                                      Bytes(data, length)));
+}
+
+void OutgoingMail::AddAttachment(const char* type, const char* fileName, const void* data, int length) {
+    m_attachments.push_back(
+        WritePart({ReadStrictly(type), ReadLine(fileName), "attachment", ""}, Bytes(data, length)));
+}
+
+void OutgoingMail::AddCalendarPart(const char* type, const void* data, int length) {
+    const std::string calendar = Text(type).empty() ? "text/calendar" : ReadStrictly(type);
+    m_calendar.push_back(WritePart({calendar + "; charset=utf-8", "", "", ""}, Bytes(data, length)));
+}
+
+// Ids that can't be those of a mail would join strangers into one conversation.
+std::string OutgoingMail::FormatReferences() const {
+    std::string formatted;
+    std::istringstream references(m_references);
+    for (std::string id; std::getline(references, id, ';');) {
+        if (id == m_id)
+            id = MessageIdOf(id);
+        if (id.find('@') != std::string::npos)
+            formatted += (formatted.empty() ? "<" : " <") + id + ">";
+    }
+    return formatted;
+}
+
+std::string OutgoingMail::Compose() const {
+    std::string message;
+    const auto add = [&](const char* name, const std::string& value) {
+        if (!value.empty())
+            message += WriteHeader(name, value);
+    };
+    add("From", m_from);
+    add("To", m_to);
+    add("Cc", m_cc);
+    add("Subject", m_subject);
+    add("Date", FormatDate(m_date));
+    if (!m_id.empty())
+        add("Message-ID", "<" + MessageIdOf(m_id) + ">");
+    add("X-Zorvan-Guid", m_id);
+    add("References", FormatReferences());
+    add("MIME-Version", "1.0");
+
+    const std::string body = WritePart({"text/html; charset=utf-8", "", "", ""}, m_body);
+    const std::string page = JoinParts("multipart/related; type=\"text/html\"", body, m_inlineParts);
+    const std::string text = JoinParts("multipart/alternative", page, m_calendar);
+    return message + JoinParts("multipart/mixed", text, m_attachments) + "\r\n";
+}
+
+std::string OutgoingMail::ComposeBcc() const {
+    return m_bcc.empty() ? "" : WriteHeader("Bcc", m_bcc);
+}
+
+bool OutgoingMail::GetMessage(IDllBuffer** out) {
+    if (!m_fault.empty())
+        return false;
+    const std::string message = ComposeBcc() + Compose();
+    CMiniComPointerT<IDllBuffer> buffer;
+    buffer.Adopt(static_cast<IDllBuffer*>(CreateCommonData("IDllBuffer")));
+    buffer->Set(message.data(), static_cast<int>(message.size()));
+    *out = buffer.Detach();
+    return true;
+}
+
+} // namespace Mailwire

@@ -1,0 +1,203 @@
+#include "tests/mailwire/client/PythonMail.h"
+#include "tests/mailwire/client/TestServer.h"
+#include "tests/mailwire/servers/Loopback.h"
+#include "tests/mailwire/servers/Postfix.h"
+#include "tests/mailwire/servers/Proxy.h"
+
+#include <gmock/gmock.h>
+
+#include <atomic>
+#include <boost/algorithm/string/replace.hpp>
+#include <sys/socket.h>
+#include <unistd.h>
+
+using json11::Json;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+const Postfix& MailServer() {
+    static const Postfix server(TestServer());
+    return server;
+}
+
+class Sender {
+public:
+    explicit Sender(const std::function<void(Settings&)>& change = [](Settings&) {})
+        : m_client(MakeClient(TestServer(), "ann")) {
+        Settings settings = SettingsFor(TestServer(), "ann");
+        settings.smtpAddress = "localhost:" + std::to_string(MailServer().GetTlsPort());
+        change(settings);
+        m_client->SetConfig(settings);
+        m_client->GetSolution().CreateSender(m_sender.Receive());
+        m_sender->CreateSenderEMail(m_mail.Receive());
+        m_mail->SetFrom("Ann", "ann@example.org");
+    }
+
+    ISenderEMail& GetMail() { return *m_mail; }
+    IEMailSolution& GetSolution() { return m_client->GetSolution(); }
+    std::string GetMessage() {
+        CMiniComPointerT<IDllBuffer> buffer;
+        m_mail->GetMessage(buffer.Receive());
+        return {static_cast<const char*>(buffer->GetData()), static_cast<std::size_t>(buffer->GetLength())};
+    }
+    std::future<Outcome> Start(ICommonProgressCallback* progress = nullptr) {
+        std::promise<Outcome> promise;
+        std::future<Outcome> outcome = promise.get_future();
+        m_sender->Send(m_mail.Get(), new Receiver(promise), progress);
+        return outcome;
+    }
+
+private:
+    std::unique_ptr<MailClient> m_client;
+    CMiniComPointerT<IEMailSenderLib> m_sender;
+    CMiniComPointerT<ISenderEMail> m_mail;
+};
+
+// The one mail of this user, which may still be on its way; empty when none comes.
+std::string Receive(const std::string& user) {
+    std::string text;
+    WaitUntil([&] {
+        text = TestServer().Admin({"-f", "pager", "fetch", "-u", user, "text", "all"});
+        return !text.empty();
+    });
+    return text.substr(text.find('\n') + 1);
+}
+
+TEST(Send, BringsAWholeMailToEverybody) {
+    Sender sender;
+    std::string picture;
+    for (int i = 0; i < 100000; ++i)
+        picture += static_cast<char>(i * i >> 3);
+    const std::string calendar = "BEGIN:VCALENDAR\r\nMETHOD:REQUEST\r\nEND:VCALENDAR\r\n";
+    ISenderEMail& mail = sender.GetMail();
+    mail.SetSubject("Grüße");
+    mail.SetBody("<img src=\"cid:logo\">\n.\n");
+    mail.AddTo("Bob", "bob@example.org");
+    mail.AddCc("", "carl@example.org");
+    mail.AddBcc("", "eve@example.org");
+    mail.AddInlinePart("logo", "image/png", "logo.png", picture.data(), static_cast<int>(picture.size()));
+    mail.AddAttachment("application/pdf", "日本語.pdf", picture.data(), static_cast<int>(picture.size()));
+    mail.AddAttachment("message/rfc822", "dots.eml", "A: b\r\n\r\n.\r\n..x\r\n", 17);
+    mail.AddCalendarPart("text/calendar; method=\"REQUEST\"", calendar.data(),
+                         static_cast<int>(calendar.size()));
+    std::atomic<unsigned long> sent = 0;
+    ASSERT_TRUE(sender.Start(new ProgressSum(sent)).get().IsSuccess());
+    EXPECT_EQ(sent, sender.GetMessage().size());
+
+    for (const char* user : {"bob@example.org", "carl@example.org", "eve@example.org"}) {
+        const std::string received = Receive(user);
+        EXPECT_THAT(received, Not(HasSubstr("eve@example.org\r\nSubject")));
+        const Json read = ReadWithPython(received);
+        EXPECT_EQ(read["headers"]["Bcc"], Json());
+        EXPECT_EQ(read["defects"].int_value(), 0);
+        EXPECT_EQ(read["parts"], ReadWithPython(sender.GetMessage())["parts"]);
+        EXPECT_EQ(read["parts"][4]["hex"].string_value(), ToHex(picture));
+    }
+}
+
+TEST(Send, SignsInWithATokenAndWithoutTlsFromTheStart) {
+    Sender sender([](Settings& settings) {
+        settings.smtpAddress = "localhost:" + std::to_string(MailServer().GetPort());
+        settings.password = Dovecot::MakeToken("ann");
+        settings.tls = false;
+        settings.oauth = true;
+    });
+    sender.GetMail().AddTo("", "token@example.org");
+    EXPECT_TRUE(sender.Start().get().IsSuccess());
+    EXPECT_THAT(Receive("token@example.org"), HasSubstr("ESMTPSA"));
+}
+
+TEST(Send, TellsWhyTheServerRefuses) {
+    const struct {
+        std::function<void(Settings&)> change;
+        const char* recipient;
+        std::size_t size;
+        int code, response;
+        const char* text;
+    } cases[] = {
+        {[](auto& settings) { settings.password = "wrong"; }, "bob@example.org", 1, 0, 535,
+         "authentication failed"},
+        {[](auto& settings) {
+             settings.oauth = true;
+             settings.password = "expired";
+         },
+         "bob@example.org", 1, 0, 535, "refuses the sign-in"},
+        {[](auto&) {}, "no address", 1, 0, 501, "Bad recipient"},
+        {[](auto&) {}, "bob@example.org", 20000000, 0, 552, "exceeds fixed limit"},
+        {[](auto& settings) { settings.smtpAddress = "localhost:1"; }, "bob@example.org", 1, 1, 0, "connect"},
+        {[](auto& settings) { settings.smtpAddress = "localhost"; }, "bob@example.org", 1, 1, 0, "no port"},
+        {[](auto&) {}, "bob@example.org\r\nDATA", 1, 0, 3, "line break"},
+    };
+    for (const auto& [change, recipient, size, code, response, text] : cases) {
+        Sender sender(change);
+        const std::string attachment(size, 'x');
+        sender.GetMail().AddTo("", "refused@example.org");
+        sender.GetMail().AddTo("", recipient);
+        sender.GetMail().AddAttachment("image/png", "x", attachment.data(), static_cast<int>(size));
+        const Outcome outcome = sender.Start().get();
+        EXPECT_EQ(outcome.code, code);
+        EXPECT_EQ(outcome.response, response);
+        EXPECT_THAT(Dump(outcome.detail.Get()), HasSubstr(text));
+    }
+    EXPECT_EQ(TestServer().Admin({"fetch", "-u", "refused@example.org", "uid", "all"}), "");
+}
+
+// What Postfix does not do by itself, a proxy puts into its replies.
+TEST(Send, TellsWhatAnOddServerDoes) {
+    const struct {
+        const char *reply, *changed, *password;
+        int code, response;
+        const char* detail;
+    } cases[] = {
+        {"535 5.7.8 Error: authentication failed:", "526-Sign in\r\n526 with a code:", "wrong", 0, 526,
+         R"-({"info": {"lines": ["Sign in ", "with a code: (reason unavailable)"]}})-"},
+        {"250 2.0.0 Ok", "451 4.3.0 Later", "secret", 0, 451, "4.3.0 Later: queued"},
+        {"354 End data with <CR><LF>.<CR><LF>\r\n", "", "secret", 4, 0, "msg"}, // an empty reply closes
+    };
+    for (const auto& [reply, changed, password, code, response, detail] : cases) {
+        const Proxy proxy(MailServer().GetPort(), [reply, changed](std::string& bytes) {
+            boost::replace_all(bytes, "250-STARTTLS\r\n", "");
+            boost::replace_all(bytes, reply, changed);
+        });
+        Sender sender([&](Settings& settings) {
+            settings.smtpAddress = "localhost:" + std::to_string(proxy.GetPort());
+            settings.tls = false;
+            settings.password = password;
+        });
+        sender.GetMail().AddTo("", "somebody@example.com");
+        const Outcome outcome = sender.Start().get();
+        EXPECT_EQ(outcome.code, code);
+        EXPECT_EQ(outcome.response, response);
+        EXPECT_THAT(Dump(outcome.detail.Get()), HasSubstr(detail));
+    }
+}
+
+TEST(Send, GivesNoPasswordToAForeignServer) {
+    Dovecot::Options options;
+    options.hasForeignCertificate = true;
+    const Dovecot foreign(options);
+    Sender sender([&](Settings& settings) {
+        settings.smtpAddress = "localhost:" + std::to_string(foreign.GetTlsPort());
+    });
+    sender.GetMail().AddTo("", "bob@example.org");
+    EXPECT_EQ(sender.Start().get().code, 2);
+}
+
+TEST(Send, EndsWhenTheAccountStops) {
+    int port = 0;
+    const int silentServer = Listen(port);
+    Sender sender([&](Settings& settings) { settings.smtpAddress = "localhost:" + std::to_string(port); });
+    sender.GetMail().AddTo("", "bob@example.org");
+    auto running = sender.Start();
+    auto waiting = sender.Start();
+    const int connection = accept(silentServer, nullptr, nullptr);
+    sender.GetSolution().Stop();
+    EXPECT_EQ(running.get().code, 5);
+    EXPECT_EQ(waiting.get().code, 5);
+    close(connection);
+    close(silentServer);
+}
+
+} // namespace

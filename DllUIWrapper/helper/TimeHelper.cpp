@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <atomic>
 #include <ctime>
+#include <limits>
 #include <sstream>
 
 namespace Varnu {
@@ -166,7 +167,10 @@ int TimeHelper::FetchDate(unsigned int t) {
 }
 
 int TimeHelper::PTimeToCTime(posix::ptime utc) {
-    return int(posix::to_time_t(utc));
+    using Limits = std::numeric_limits<int>;
+    return utc.is_special()
+               ? 0
+               : int(std::clamp<std::time_t>(posix::to_time_t(utc), Limits::min(), Limits::max()));
 }
 
 std::wstring TimeHelper::DateToReadableString(unsigned int day) try {

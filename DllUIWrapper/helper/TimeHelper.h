@@ -73,6 +73,7 @@ public:
     static int GetLocalDay(unsigned int t) { return GetDay(t); }
     static int FetchTime(unsigned int t); // seconds since local midnight
     static int FetchDate(unsigned int t); // day number
+    // Clamped to the type's range; 0 for what is no time.
     static int PTimeToCTime(boost::posix_time::ptime utc);
 
     // Labels of day numbers.

@@ -171,3 +171,11 @@ TEST_F(TimeHelperTest, ReadsDatesAndTimesOrLeavesTheResult) {
 }
 
 } // namespace
+
+TEST_F(TimeHelperTest, TimesBeyondTheTypeAreClamped) {
+    using boost::gregorian::date;
+    using boost::posix_time::ptime;
+    EXPECT_EQ(TimeHelper::PTimeToCTime(ptime(date(2099, 1, 1))), 2147483647);
+    EXPECT_EQ(TimeHelper::PTimeToCTime(ptime(date(1601, 1, 1))), -2147483647 - 1);
+    EXPECT_EQ(TimeHelper::PTimeToCTime(ptime()), 0);
+}

@@ -1,0 +1,224 @@
+#include "VCalendarLib/VCalendarInfo.h"
+
+#include "DllUIWrapper/helper/RawLogger.h"
+#include "VCalendarLib/CalStringUtils.h"
+#include "VCalendarLib/CalValueUtils.h"
+
+#include <boost/algorithm/string/case_conv.hpp>
+#include <boost/algorithm/string/predicate.hpp>
+#include <boost/make_shared.hpp>
+
+#include <algorithm>
+#include <locale>
+#include <set>
+#include <stdexcept>
+
+namespace Varnu::ICNS {
+
+namespace greg = boost::gregorian;
+namespace posix = boost::posix_time;
+
+namespace {
+
+// A parameter without its quotes; empty when there is none of that name.
+std::string GetParameter(const CLineParser::Parameters& params, const std::string& name) {
+    const auto param = params.find(name);
+    if (param == params.end())
+        return {};
+    const std::string& value = param->second;
+    const bool quoted = value.size() > 1 && value.front() == '"' && value.back() == '"';
+    return quoted ? value.substr(1, value.size() - 2) : value;
+}
+
+// Zones are written with and without quotes, blanks and escapes, for the same zone also in one text.
+std::string ZoneKey(std::string tzid) {
+    std::erase_if(tzid, [](char c) { return c == ' ' || c == '\t' || c == '"' || c == '\\'; });
+    return tzid;
+}
+
+// Returns whether the value is a date, which is then the local midnight.
+bool ___SetProperty(posix::ptime& time, const CLineParser::Parameters& params, const std::string& value,
+                    const boost::shared_ptr<CCalCalendar>& calendar) {
+    std::string tzid;
+    for (const auto& [name, param] : params) {
+        if (boost::istarts_with(name, "TZID"))
+            tzid = param;
+        if (boost::iequals(name, "VALUE") && boost::iequals(param, "DATE")) {
+            time = __LocalTime2Utc(posix::ptime(ParseDate(value)));
+            return true;
+        }
+    }
+    time = ParseDateTime(value);
+    if (const auto timeZone = tzid.empty() || !calendar ? nullptr : calendar->FindTimeZone(tzid))
+        time = timeZone->ToUtc(time);
+    return false;
+}
+
+} // namespace
+
+void CCalUserInfo::Parse(const CLineParser::Parameters& params, const std::string& value) {
+    m_displayName = GetParameter(params, "CN");
+    m_email = value;
+    m_state = boost::to_upper_copy(GetParameter(params, "PARTSTAT"), std::locale::classic());
+    m_rsvp = GetParameter(params, "RSVP") == "TRUE";
+    m_required = !params.contains("ROLE") || GetParameter(params, "ROLE") == "REQ-PARTICIPANT";
+}
+
+void CCalRule::Parse(const std::string& value) {
+    raw = value;
+    auto parts = ParseRule(value);
+    FREQ = parts["FREQ"];
+    if (!parts["INTERVAL"].empty())
+        INTERVAL = ParseNumber(parts["INTERVAL"]);
+    COUNT = ParseNumber(parts["COUNT"]);
+    untilText = parts["UNTIL"];
+    BYSECOND = parts["BYSECOND"];
+    BYMINUTE = parts["BYMINUTE"];
+    BYHOUR = parts["BYHOUR"];
+    BYDAY = parts["BYDAY"];
+    BYMONTHDAY = parts["BYMONTHDAY"];
+    BYYEARDAY = parts["BYYEARDAY"];
+    BYWEEKNO = parts["BYWEEKNO"];
+    BYMONTH = parts["BYMONTH"];
+    BYSETPOS = parts["BYSETPOS"];
+    WKST = parts["WKST"];
+}
+
+void CCalAlarm::SetProperty(const std::string& line) {
+    const auto [name, params, value] = CLineParser(line).GetResult();
+    if (name == "ACTION")
+        m_action = value;
+    else if (name == "DESCRIPTION")
+        m_description = value;
+    else if (name == "TRIGGER")
+        m_trigger = ParseDuration(value).value_or(m_trigger);
+}
+
+void CCalEvent::SetProperty(const std::string& line) {
+    const auto [name, params, value] = CLineParser(line).GetResult();
+    if (SetText(name, value) || SetTime(name, params, value) || name == "TRANSP")
+        return;
+    if (name == "ORGANIZER" || name == "ATTENDEE") {
+        std::string address = value;
+        CalStringUtils::RemoveRNAndMailTo(address);
+        const auto user = boost::make_shared<CCalUserInfo>();
+        user->Parse(params, address);
+        if (name == "ORGANIZER")
+            m_organizer = user;
+        else
+            m_attendees.push_back(user);
+    } else if (name == "RRULE") {
+        SetRule(value);
+    } else if (name == "DURATION") {
+        m_duration = ParseDuration(value).value_or(0);
+    } else {
+        LOG_LINE(error).RawLog("Not found key:%s value=%s", name.c_str(), value.c_str());
+    }
+}
+
+bool CCalEvent::SetText(const std::string& name, const std::string& value) {
+    static const std::map<std::string, std::string CCalEvent::*> texts = {
+        {"UID", &CCalEvent::m_uid},
+        {"CLASS", &CCalEvent::m_class},
+        {"STATUS", &CCalEvent::m_status},
+        {"SUMMARY", &CCalEvent::m_topic},
+        {"LOCATION", &CCalEvent::m_address},
+        {"DESCRIPTION", &CCalEvent::m_description},
+        {"PRIORITY", &CCalEvent::m_priority},
+        {"SEQUENCE", &CCalEvent::m_sequence},
+        {"RECURRENCE-ID", &CCalEvent::m_recurrenceId},
+    };
+    const auto text = texts.find(name);
+    if (text == texts.end())
+        return false;
+    this->*text->second = value;
+    CalStringUtils::RemoveRN(this->*text->second);
+    return true;
+}
+
+bool CCalEvent::SetTime(const std::string& name, const CLineParser::Parameters& params,
+                        const std::string& value) {
+    static const std::map<std::string, posix::ptime CCalEvent::*> times = {
+        {"DTSTART", &CCalEvent::m_start},
+        {"DTEND", &CCalEvent::m_end},
+        {"CREATED", &CCalEvent::m_created},
+        {"DTSTAMP", &CCalEvent::m_stamp},
+        {"LAST-MODIFIED", &CCalEvent::m_lastModified},
+    };
+    const auto time = times.find(name);
+    if (time == times.end())
+        return false;
+    const bool isDate = ___SetProperty(this->*time->second, params, value, m_calendar.lock());
+    if (name == "DTSTART") {
+        m_allDay = isDate;
+        m_firstDay = ParseDate(value);
+    }
+    return true;
+}
+
+void CCalEvent::SetRule(const std::string& value) {
+    std::string text = value;
+    CalStringUtils::RemoveRN(text);
+    m_rule = boost::make_shared<CCalRule>();
+    m_rule->Parse(text);
+    const std::string until = m_rule->GetOrginUtil();
+    if (until.empty())
+        return;
+    if (until.find('T') == until.npos) // that day belongs to the series
+        m_rule->SetUtil(__LocalTime2Utc(posix::ptime(ParseDate(until), posix::hours(24))) -
+                        posix::seconds(1));
+    else
+        m_rule->SetUtil(ParseDateTime(until));
+}
+
+boost::shared_ptr<CCalAlarm> CCalEvent::CreateNewAlarm() {
+    return m_alarms.emplace_back(boost::make_shared<CCalAlarm>());
+}
+
+void CCalEvent::PopupEvent() {
+    // Answers and cancellations may name the event by its UID alone.
+    static const std::set<std::string> withoutStart = {"REPLY", "CANCEL", "REFRESH", "DECLINECOUNTER"};
+    const auto calendar = m_calendar.lock();
+    if (m_start.is_special()) {
+        if (!calendar || !withoutStart.contains(calendar->GetMethod()))
+            throw std::runtime_error("an event has no DTSTART");
+        return;
+    }
+    if (!m_end.is_special())
+        return;
+    constexpr int day = 86400;
+    if (m_allDay)
+        m_end = __LocalTime2Utc(posix::ptime(m_firstDay + greg::days(std::max(m_duration / day, 1))));
+    else
+        m_end = m_start + posix::seconds(m_duration);
+}
+
+void CCalCalendar::SetProperty(const std::string& line) {
+    std::string name, params, value;
+    if (!___ParseProperty(line, name, params, value))
+        return;
+    CalStringUtils::RemoveRN(value);
+    if (name == "METHOD")
+        m_method = boost::to_upper_copy(value, std::locale::classic());
+    else if (name == "PRODID")
+        m_productId = value;
+    else if (name == "VERSION")
+        m_version = value;
+}
+
+boost::shared_ptr<CCalEvent> CCalCalendar::CreateNewEvent() {
+    const auto event = boost::make_shared<CCalEvent>(weak_from_this());
+    AddEvent(event);
+    return event;
+}
+
+void CCalCalendar::AddTimeZone(const boost::shared_ptr<CCalTimeZone>& timeZone) {
+    m_timeZones.try_emplace(ZoneKey(timeZone->GetTzid()), timeZone);
+}
+
+boost::shared_ptr<CCalTimeZone> CCalCalendar::FindTimeZone(const std::string& tzid) const {
+    const auto timeZone = m_timeZones.find(ZoneKey(tzid));
+    return timeZone == m_timeZones.end() ? nullptr : timeZone->second;
+}
+
+} // namespace Varnu::ICNS

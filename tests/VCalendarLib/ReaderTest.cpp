@@ -1,0 +1,239 @@
+#include "VCalendarLib/VCalendarParser.h"
+
+#include <boost/date_time/posix_time/posix_time.hpp>
+#include <gmock/gmock.h>
+
+#include <cstdlib>
+
+using namespace Varnu::ICNS;
+using boost::posix_time::from_iso_string;
+using boost::posix_time::to_iso_string;
+using testing::HasSubstr;
+
+namespace {
+
+class ReaderTest : public testing::Test {
+protected:
+    ReaderTest() { SetZone("Europe/Berlin"); }
+    ~ReaderTest() override {
+        unsetenv("TZ");
+        tzset();
+    }
+
+    static void SetZone(const char* name) {
+        setenv("TZ", name, 1);
+        tzset();
+    }
+
+    static boost::shared_ptr<CCalCalendar> Read(const std::string& lines) {
+        return ParseICal("BEGIN:VCALENDAR\n" + lines + "\nEND:VCALENDAR");
+    }
+    static boost::shared_ptr<CCalEvent> ReadEvent(const std::string& lines) {
+        return Read("BEGIN:VEVENT\n" + lines + "\nEND:VEVENT")->GetEventList().at(0);
+    }
+    static std::string ErrorOf(const std::string& lines) try {
+        ReadEvent(lines);
+        return "";
+    } catch (const std::exception& error) {
+        return error.what();
+    }
+};
+
+} // namespace
+
+TEST_F(ReaderTest, ReadsAGroupScheduledMeeting) {
+    const auto calendar =
+        ParseICal("BEGIN:VCALENDAR\r\n"
+                  "PRODID:-//RDU Software//NONSGML HandCal//EN\r\n"
+                  "VERSION:2.0\r\n"
+                  "METHOD:request\r\n"
+                  "BEGIN:VTIMEZONE\r\n"
+                  "TZID:America/New_York\r\n"
+                  "BEGIN:STANDARD\r\n"
+                  "DTSTART:19981025T020000\r\n"
+                  "TZOFFSETFROM:-0400\r\n"
+                  "TZOFFSETTO:-0500\r\n"
+                  "TZNAME:EST\r\n"
+                  "END:STANDARD\r\n"
+                  "BEGIN:DAYLIGHT\r\n"
+                  "DTSTART:19990404T020000\r\n"
+                  "TZOFFSETFROM:-0500\r\n"
+                  "TZOFFSETTO:-0400\r\n"
+                  "TZNAME:EDT\r\n"
+                  "END:DAYLIGHT\r\n"
+                  "END:VTIMEZONE\r\n"
+                  "BEGIN:VEVENT\r\n"
+                  "DTSTAMP:19980309T231000Z\r\n"
+                  "UID:guid-1.example.com\r\n"
+                  "ORGANIZER;CN=\"Smith, John: Sales\":MAILTO:mrbig@example.com\r\n"
+                  "ATTENDEE;RSVP=TRUE;ROLE=REQ-PARTICIPANT;CUTYPE=GROUP:\r\n"
+                  " mailto:employee-A@example.com\r\n"
+                  "ATTENDEE;ROLE=CHAIR;PARTSTAT=accepted;RSVP=true;SENT-BY=\"mailto:b@example.com\""
+                  ":mailto:c@example.com\r\n"
+                  "ATTENDEE:mailto:d@example.com\r\n"
+                  "DESCRIPTION:Project XYZ\\, Review\r\n"
+                  "\t Meeting\\nC:\\\\new\r\n"
+                  "CATEGORIES:MEETING\r\n"
+                  "CLASS:PUBLIC\r\n"
+                  "SEQUENCE:2\r\n"
+                  "CREATED:19980309T130000Z\r\n"
+                  "SUMMARY:XYZ Project Review\r\n"
+                  "DTSTART;TZID=America/New_York:19980312T083000\r\n"
+                  "DTEND;TZID=America/New_York:19980312T093000\r\n"
+                  "LOCATION:1CP Conference Room 4350\r\n"
+                  "BEGIN:VALARM\r\n"
+                  "TRIGGER;RELATED=END:-P1DT2H\r\n"
+                  "ACTION:DISPLAY\r\n"
+                  "DESCRIPTION:Reminder\r\n"
+                  "END:VALARM\r\n"
+                  "END:VEVENT\r\n"
+                  "END:VCALENDAR\r\n");
+    ASSERT_TRUE(calendar);
+    EXPECT_EQ(calendar->GetMethod(), "REQUEST");
+    EXPECT_TRUE(calendar->IsRequestMethod());
+    EXPECT_EQ(calendar->GetProductId(), "-//RDU Software//NONSGML HandCal//EN");
+    ASSERT_EQ(calendar->GetEventList().size(), 1);
+
+    const auto& event = *calendar->GetEventList()[0];
+    EXPECT_EQ(event.GetUID(), "guid-1.example.com");
+    EXPECT_EQ(event.GetTopic(), "XYZ Project Review");
+    EXPECT_EQ(event.GetAddress(), "1CP Conference Room 4350");
+    EXPECT_EQ(event.GetDescription(), "Project XYZ, Review Meeting\nC:\\new");
+    EXPECT_EQ(event.GetClass(), "PUBLIC");
+    EXPECT_EQ(event.GetSequence(), "2");
+    EXPECT_EQ(event.GetStartTime(), from_iso_string("19980312T133000"));
+    EXPECT_EQ(event.GetEndTime(), from_iso_string("19980312T143000"));
+    EXPECT_EQ(event.GetStamp(), from_iso_string("19980309T231000"));
+    EXPECT_EQ(event.GetCreated(), from_iso_string("19980309T130000"));
+    EXPECT_EQ(event.GetLastModified(), from_iso_string("19700101T000000"));
+    EXPECT_FALSE(event.IsAllDay());
+    EXPECT_FALSE(event.GetRule());
+    EXPECT_EQ(event.GetRecurrenceId(), "");
+
+    EXPECT_EQ(event.GetOrganizer()->GetEMail(), "mrbig@example.com");
+    EXPECT_EQ(event.GetOrganizer()->GetDisplayName(), "Smith, John: Sales");
+    ASSERT_EQ(event.GetAttendeeList().size(), 3);
+    const auto& asked = *event.GetAttendeeList()[0];
+    EXPECT_EQ(asked.GetDisplayName(), "employee-A@example.com");
+    EXPECT_TRUE(asked.IsRequired());
+    EXPECT_TRUE(asked.IsRsvp());
+    const auto& chair = *event.GetAttendeeList()[1];
+    EXPECT_EQ(chair.ToString(), "c@example.com");
+    EXPECT_EQ(chair.GetState(), "ACCEPTED");
+    EXPECT_FALSE(chair.IsRequired());
+    EXPECT_FALSE(chair.IsRsvp());
+    EXPECT_TRUE(event.GetAttendeeList()[2]->IsRequired());
+
+    ASSERT_EQ(event.GetALarms().size(), 1);
+    EXPECT_EQ(event.GetALarms()[0]->GetAction(), "DISPLAY");
+    EXPECT_EQ(event.GetALarms()[0]->GetDescription(), "Reminder");
+    EXPECT_EQ(event.GetALarms()[0]->GetTrigger(), 93600);
+}
+
+TEST_F(ReaderTest, ReadsWhatIsNotClosedAndSkipsWhatItDoesNotKnow) {
+    const auto calendar =
+        Read("BEGIN:VTODO\nUID:todo\nBEGIN:VALARM\nTRIGGER:-PT5M\nEND:VALARM\nEND:VTODO\n"
+             "BEGIN:VEVENT\nUID:1\nDTSTART:20240105T090000Z\nEND:VEVENT\n\n"
+             "BEGIN:VEVENT\nUID:2\nDTSTART:20240105T090000\nATTACH:x\nBEGIN:VALARM\nTRIGGER:PT5M");
+    ASSERT_EQ(calendar->GetEventList().size(), 2);
+    EXPECT_EQ(calendar->GetEventList()[0]->GetUID(), "1");
+    EXPECT_EQ(calendar->GetEventList()[1]->GetUID(), "2");
+    EXPECT_EQ(calendar->GetEventList()[1]->GetStartTime(), from_iso_string("20240105T090000"));
+    EXPECT_EQ(calendar->GetEventList()[1]->GetALarms().at(0)->GetTrigger(), 300);
+}
+
+TEST_F(ReaderTest, RefusesWhatIsNoCalendar) {
+    for (const char* text : {"", "\nBEGIN:VCALENDAR", " BEGIN:VCALENDAR", "begin:vcalendar", "BEGIN:VCARD"})
+        EXPECT_FALSE(ParseICal(text)) << text;
+}
+
+TEST_F(ReaderTest, SaysWhyATextIsUnreadable) {
+    EXPECT_EQ(ErrorOf("DTSTART:20240105T090000Z"), "");
+    EXPECT_THAT(ErrorOf("UID:1"), HasSubstr("DTSTART"));
+    EXPECT_THAT(ErrorOf("DTSTART:20240105"), HasSubstr("no time of day in \"20240105\""));
+    EXPECT_THAT(ErrorOf("DTSTART:20240105T"), HasSubstr("digits expected"));
+    EXPECT_THAT(ErrorOf("DTSTART:2024-01-05T090000"), HasSubstr("digits expected at \"-01-"));
+    EXPECT_THAT(ErrorOf("DTSTART;VALUE=DATE:2024015"), HasSubstr("no date"));
+    EXPECT_THAT(ErrorOf("DTSTART:20240230T090000"), HasSubstr("Day of month"));
+    EXPECT_THAT(ErrorOf("DTSTART:20241305T090000"), HasSubstr("Month"));
+    EXPECT_THAT(ErrorOf("DTSTART:13990105T090000"), HasSubstr("Year"));
+}
+
+// An answer names the meeting by its UID.
+TEST_F(ReaderTest, ReadsAnswersWithoutAStart) {
+    const auto calendar =
+        Read("METHOD:REPLY\nBEGIN:VEVENT\nATTENDEE;PARTSTAT=ACCEPTED:mailto:b@example.com\n"
+             "ORGANIZER:mailto:a@example.com\nUID:calsrv.example.com-873970198738777\n"
+             "SEQUENCE:0\nREQUEST-STATUS:2.0;Success\nDTSTAMP:19970612T190000Z\nEND:VEVENT");
+    EXPECT_TRUE(calendar->GetEventList().at(0)->GetStartTime().is_special());
+    EXPECT_EQ(calendar->GetEventList()[0]->GetAttendeeList().at(0)->GetState(), "ACCEPTED");
+}
+
+TEST_F(ReaderTest, AllDayEventsLastFromLocalMidnightToMidnight) {
+    const struct {
+        const char* lines;
+        const char* start;
+        const char* end;
+    } cases[] = {
+        {"DTSTART;VALUE=DATE:20240105\nDTEND;VALUE=DATE:20240107", "20240104T230000", "20240106T230000"},
+        {"DTSTART;VALUE=DATE:20240705", "20240704T220000", "20240705T220000"},
+        {"DTSTART;VALUE=DATE:20240330\nDURATION:P2D", "20240329T230000", "20240331T220000"}, // 47 hours
+        {"DTSTART;VALUE=DATE:20990105", "20990104T230000", "20990105T230000"},
+    };
+    for (const auto& example : cases) {
+        const auto event = ReadEvent(example.lines);
+        EXPECT_TRUE(event->IsAllDay());
+        EXPECT_EQ(to_iso_string(event->GetStartTime()), example.start);
+        EXPECT_EQ(to_iso_string(event->GetEndTime()), example.end);
+    }
+}
+
+TEST_F(ReaderTest, AnEventWithoutEndLastsAsLongAsItSays) {
+    EXPECT_EQ(ReadEvent("DTSTART:20240105T090000Z\nDURATION:PT1H30M")->GetEndTime(),
+              from_iso_string("20240105T103000"));
+    EXPECT_EQ(ReadEvent("DTSTART:20240105T090000Z")->GetEndTime(), from_iso_string("20240105T090000"));
+}
+
+TEST_F(ReaderTest, ReadsRecurrenceRules) {
+    const auto rule = ReadEvent("DTSTART:20240105T090000Z\nRRULE:FREQ=DAILY\n"
+                                "RRULE:FREQ=WEEKLY;BYDAY=MO,WE;UNTIL=20240301T000000Z;WKST=SU;X")
+                          ->GetRule();
+    EXPECT_EQ(rule->raw, "FREQ=WEEKLY;BYDAY=MO,WE;UNTIL=20240301T000000Z;WKST=SU;X");
+    EXPECT_EQ(rule->FREQ, "WEEKLY");
+    EXPECT_EQ(rule->BYDAY, "MO,WE");
+    EXPECT_EQ(rule->WKST, "SU");
+    EXPECT_EQ(rule->INTERVAL, 1);
+    EXPECT_EQ(rule->COUNT, 0);
+    EXPECT_EQ(rule->UNTIL, from_iso_string("20240301T000000"));
+    EXPECT_EQ(rule->GetOrginUtil(), "20240301T000000Z");
+
+    const auto days =
+        ReadEvent("DTSTART;VALUE=DATE:20240105\nRRULE:FREQ=DAILY;INTERVAL=2;UNTIL=20240710")->GetRule();
+    EXPECT_EQ(days->INTERVAL, 2);
+    EXPECT_EQ(days->UNTIL, from_iso_string("20240710T215959")); // the last second of that day
+}
+
+TEST_F(ReaderTest, ClampsNumbersToTheirType) {
+    const auto event = ReadEvent(
+        "DTSTART:20240105T090000Z\nRRULE:FREQ=DAILY;COUNT=99999999999999999999;INTERVAL=-9999999999\n"
+        "BEGIN:VALARM\nTRIGGER:-P99999999999D\nEND:VALARM");
+    EXPECT_EQ(event->GetRule()->COUNT, 2147483647);
+    EXPECT_EQ(event->GetRule()->INTERVAL, -2147483647 - 1);
+    EXPECT_EQ(event->GetALarms().at(0)->GetTrigger(), 2147483647);
+}
+
+TEST_F(ReaderTest, ReadsTriggers) {
+    const std::map<std::string, int> triggers = {
+        {"TRIGGER:-PT15M", 900},
+        {"TRIGGER:PT1H5S", 3605},
+        {"TRIGGER:-P1W", 604800},
+        {"TRIGGER;VALUE=DATE-TIME:19970317T133000Z", 0},
+        {"TRIGGER:-PT15M\nTRIGGER:x", 900},
+        {"TRIGGER:-P15", 0},
+    };
+    for (const auto& [lines, seconds] : triggers)
+        EXPECT_EQ(
+            ReadEvent("DTSTART:20240105T090000Z\nBEGIN:VALARM\n" + lines)->GetALarms().at(0)->GetTrigger(),
+            seconds)
+            << lines;
+}

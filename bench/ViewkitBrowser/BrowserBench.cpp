@@ -50,7 +50,7 @@ void OpenFurther(benchmark::State& state) {
     CreateApplication();
     ZQ::Testing::AddLayout("browser.xml", R"(<window id="b" width="400" height="300">
         <browser name="view" weight="1"/></window>)");
-    const View first(kPage);
+    const ToolkitView first(kPage); // starts the engine
     WaitFor([&] { return first.IsLoaded(); });
     for (auto _ : state) {
         const auto start = std::chrono::steady_clock::now();
@@ -63,7 +63,7 @@ void OpenFurther(benchmark::State& state) {
         Settle();
     }
 }
-// This order: the toolkit prepares the process for the engine.
+
 BENCHMARK(OpenFurther<ToolkitView>)->UseManualTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(OpenFurther<Viewkit::BareView>)->UseManualTime()->Unit(benchmark::kMillisecond);
 

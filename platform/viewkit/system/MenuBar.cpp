@@ -16,6 +16,7 @@ MenuBar::MenuBar(Menu* menu, QWidget* window) : QMenuBar(window), m_menu(menu) {
     }
     window->installEventFilter(this);
     SetRoom(isNativeMenuBar() ? 0 : sizeHint().height());
+    setGeometry(0, 0, window->width(), m_room);
     show();
 }
 
@@ -31,7 +32,6 @@ void MenuBar::SetRoom(int height) {
         QApplication::postEvent(area, new QEvent(QEvent::LayoutRequest));
     }
     m_room = height;
-    setGeometry(0, 0, parentWidget()->width(), height);
 }
 
 bool MenuBar::eventFilter(QObject*, QEvent* event) {

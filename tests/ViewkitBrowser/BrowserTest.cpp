@@ -278,3 +278,24 @@ TEST_F(BrowserTest, SavesAPictureWhereThePersonChooses) {
     view->ShowHtml(L"/tmp/edit.html", "text");
     EXPECT_EQ(save("file://" + folder.string() + "/local.png"), "local");
 }
+
+// As an editor does that is asked for its text while its window closes, or from a call of its page.
+TEST_F(BrowserTest, AnswersWhileTheProgramWaitsForIt) {
+    Open("text");
+    int answers = 0;
+    view->AddJavaCallback(new PageCalls([&](const std::string& text, const ReplyPointer&) {
+        answers += text == "content";
+        return true;
+    }));
+    const auto ask = [&] {
+        const int before = answers;
+        view->CallJS("callNative('content')");
+        while (answers == before && ZQ::UI::GetApplication()->RunOnce()) {
+        }
+    };
+    for (int i = 0; i < 50; ++i) {
+        Tasks().Post(new FunctionTask(ask));
+        Settle();
+    }
+    EXPECT_EQ(answers, 50);
+}

@@ -26,7 +26,8 @@ const RunsIn end(Phase::AtEnd, [] { delete std::exchange(s_bar, nullptr); });
 QPixmap WithNumber(QPixmap icon, int number) {
     if (number <= 0 || icon.isNull())
         return icon;
-    const QRectF place(icon.width() * 0.3, icon.height() * 0.4, icon.width() * 0.7, icon.height() * 0.6);
+    const QSizeF size = icon.deviceIndependentSize();
+    const QRectF place(size.width() * 0.3, size.height() * 0.4, size.width() * 0.7, size.height() * 0.6);
     QPainter painter(&icon);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(Qt::NoPen);

@@ -1,0 +1,202 @@
+#include "libvcard/libVCard/VCard4.h"
+
+#include "DllUIWrapper/helper/ContentLineText.h"
+#include "DllUIWrapper/helper/FileContentHelper.h"
+
+#include <algorithm>
+#include <map>
+#include <set>
+
+namespace lvc4 {
+
+using PropertyType = VCard4::PropertyType;
+using ParameterType = VCard4::ParameterType;
+
+namespace {
+
+constexpr const char* kPropertyNames[] = {
+    "",       "SOURCE",       "KIND",       "FN",    "N",      "NICKNAME",  "PHOTO",
+    "BDAY",   "ANNIVERSARY",  "GENDER",     "ADR",   "TEL",    "EMAIL",     "IMPP",
+    "LANG",   "TZ",           "GEO",        "TITLE", "ROLE",   "LOGO",      "ORG",
+    "MEMBER", "RELATED",      "CATEGORIES", "NOTE",  "PRODID", "REV",       "SOUND",
+    "UID",    "CLIENTPIDMAP", "URL",        "KEY",   "FBURL",  "CALADRURI", "CALURI"};
+constexpr const char* kParameterNames[] = {"LANGUAGE",  "VALUE",    "PREF",    "ALTID", "PID", "TYPE",
+                                           "MEDIATYPE", "CALSCALE", "SORT-AS", "GEO",   "TZ"};
+
+template <class Type, std::size_t count>
+std::map<std::string, Type> ByName(const char* const (&names)[count]) {
+    std::map<std::string, Type> types;
+    for (std::size_t i = 0; i < count; ++i)
+        types[names[i]] = static_cast<Type>(i);
+    return types;
+}
+
+template <class Type, std::size_t count>
+std::string NameOf(const char* const (&names)[count], Type type) {
+    const auto index = static_cast<std::size_t>(type);
+    return index < count ? names[index] : "";
+}
+
+// Properties that a card has once at most.
+bool IsSingle(PropertyType type) {
+    static const std::set<PropertyType> types = {
+        PropertyType::KIND,   PropertyType::N,      PropertyType::BDAY, PropertyType::ANNIVERSARY,
+        PropertyType::GENDER, PropertyType::PRODID, PropertyType::REV,  PropertyType::UID};
+    return types.contains(type);
+}
+
+bool IsFrame(const std::string& line) {
+    static const std::set<std::string> frame = {"BEGIN:VCARD", "VERSION:4.0", "VERSION:3.0", "VERSION:2.1",
+                                                "END:VCARD"};
+    return frame.contains(line);
+}
+
+bool BeginsLikeProperty(const std::string& line) {
+    const std::size_t end =
+        line.find_first_not_of("abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789-.");
+    return end != 0 && end != line.npos && (line[end] == ':' || line[end] == ';');
+}
+
+// Older cards hold line breaks as they are, within quotes and behind a backslash. They become escaped ones.
+std::vector<std::string> JoinBrokenValues(std::vector<std::string> lines) {
+    std::vector<std::string> joined;
+    bool open = false; // a quote of the last line
+    for (std::string& line : lines) {
+        const bool escaped = !joined.empty() && joined.back().ends_with('\\');
+        const bool continues = (open || escaped) && !BeginsLikeProperty(line);
+        open = (continues && open) != (std::ranges::count(line, '"') % 2 != 0);
+        if (continues)
+            joined.back().append(escaped ? "n" : "\\n").append(line);
+        else
+            joined.push_back(std::move(line));
+    }
+    return joined;
+}
+
+// A day such as 1990-02-28, as vCard 3.0 has it. In version 4.0 it is a text, and so does the contact form
+// store it.
+bool HasDashedDate(const VCard4::ContentLine& line) {
+    const std::string& value = line.propertyValue();
+    return (line.property() == PropertyType::BDAY || line.property() == PropertyType::ANNIVERSARY) &&
+           value.size() >= 10 && value[4] == '-' && value[7] == '-';
+}
+
+// The first line end tells which one the text uses: in our older cards a single line feed belongs to a value.
+std::vector<std::string> ReadLines(std::string_view text) {
+    text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
+    const std::string_view firstLine = text.substr(0, text.find('\n'));
+    return JoinBrokenValues(Varnu::ContentLineText::Unfold(text, firstLine.ends_with('\r') ? "\r\n" : "\n"));
+}
+
+} // namespace
+
+bool VCard4::loadFromString(const std::string& text) {
+    m_lines.clear();
+    for (std::string& line : ReadLines(text)) {
+        if (line.empty() || IsFrame(line))
+            continue;
+        ContentLine content(line);
+        if (HasDashedDate(content))
+            content.addParameter(ParameterType::VALUE, "text");
+        if (content.validate())
+            line.clear();
+        m_lines.push_back({std::move(content), std::move(line)});
+    }
+    return !m_lines.empty();
+}
+
+bool VCard4::loadFromFile(const std::string& path) {
+    const std::string text = Varnu::FileContentHelper::Load(path);
+    return !text.empty() && loadFromString(text);
+}
+
+std::string VCard4::ToText(bool stored) const {
+    std::string text = "BEGIN:VCARD\r\nVERSION:4.0\r\n";
+    for (const Line& line : m_lines)
+        text += (line.refused.empty() ? line.content.ToText(stored) : line.refused) + "\r\n";
+    return text + "END:VCARD";
+}
+
+std::vector<std::uint8_t> VCard4::binaryRepresentation() const {
+    const std::string text = ToText(false) + "\r\n";
+    return {text.begin(), text.end()};
+}
+
+bool VCard4::addContentLine(const ContentLine& line) {
+    if (!line.validate())
+        return false;
+    m_lines.push_back({line, ""});
+    return true;
+}
+
+void VCard4::removeAllContentLines() {
+    m_lines.clear();
+}
+
+void VCard4::removeContentLinesWithProperty(PropertyType type, const std::string& name) {
+    std::erase_if(m_lines, [&](const Line& line) {
+        return type == PropertyType::CUSTOM ? line.content.propertyName() == name
+                                            : line.content.property() == type;
+    });
+}
+
+std::vector<VCard4::ContentLine> VCard4::contentLinesForProperty(PropertyType type) const {
+    std::vector<ContentLine> lines;
+    for (const Line& line : m_lines)
+        if (line.refused.empty() && line.content.property() == type)
+            lines.push_back(line.content);
+    return lines;
+}
+
+std::vector<VCard4::ContentLine> VCard4::contentLinesForProperty(const std::string& name) const {
+    std::vector<ContentLine> lines;
+    for (const Line& line : m_lines)
+        if (line.refused.empty() && line.content.propertyName() == name)
+            lines.push_back(line.content);
+    return lines;
+}
+
+bool VCard4::validate() const {
+    std::map<PropertyType, int> counts;
+    for (const Line& line : m_lines) {
+        if (!line.refused.empty())
+            continue;
+        const std::string name = line.content.propertyName();
+        const int count = ++counts[line.content.property()];
+        if (name == "BEGIN" || name == "END" || name == "VERSION" ||
+            (count > 1 && IsSingle(line.content.property())))
+            return false;
+    }
+    return counts.contains(PropertyType::FN);
+}
+
+void VCard4::synchronizeWith(const VCard4& other) {
+    for (const Line& line : std::vector(other.m_lines)) {
+        const PropertyType type = line.content.property();
+        if (type == PropertyType::FN || IsSingle(type))
+            removeContentLinesWithProperty(type, "");
+        m_lines.push_back(line);
+    }
+}
+
+std::string VCard4::stringFromPropertyType(PropertyType type) {
+    return NameOf(kPropertyNames, type);
+}
+
+PropertyType VCard4::enumFromPropertyType(const std::string& name) {
+    static const auto sPropertyMap = ByName<PropertyType>(kPropertyNames);
+    const auto type = sPropertyMap.find(name);
+    return type == sPropertyMap.end() ? PropertyType::CUSTOM : type->second;
+}
+
+std::string VCard4::stringFromParameterType(ParameterType type) {
+    return NameOf(kParameterNames, type);
+}
+
+ParameterType VCard4::enumFromParameterType(const std::string& name) {
+    static const auto sParameterMap = ByName<ParameterType>(kParameterNames);
+    const auto type = sParameterMap.find(name);
+    return type == sParameterMap.end() ? ParameterType::INVALID_PARAMETER : type->second;
+}
+
+} // namespace lvc4

@@ -1,0 +1,229 @@
+#include "libvcard/libVCard/Additions.h"
+#include "libvcard/libVCard/VCard4.h"
+#include "libvcard/libVCard/VCardRFCMethods.h"
+
+#include "DllUIWrapper/helper/ContentLineText.h"
+
+#include <boost/algorithm/string/join.hpp>
+#include <boost/algorithm/string/predicate.hpp>
+
+#include <algorithm>
+
+namespace lvc4 {
+
+using Line = VCard4::ContentLine;
+
+namespace {
+
+std::vector<std::string> Split(const std::string& text, char delimiter) {
+    std::vector<std::string> tokens;
+    return lvc4a::string::split(text, delimiter, tokens);
+}
+
+bool HasXNamePrefix(const std::string& name) {
+    return name.size() >= 2 && (name[0] == 'X' || name[0] == 'x') && name[1] == '-';
+}
+
+bool IsNumber(const std::string& text) {
+    return lvc4a::string::conformsToCharacterSet(text, "0123456789");
+}
+
+// Keeps a text on one line, and drops the backslashes with which some programs escape a colon. What comes out
+// reads back as it is.
+std::string ToOneLine(const std::string& text) {
+    std::string line;
+    line.reserve(text.size());
+    bool escaped = false; // the next character, by a backslash
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        if (text[i] == '\r' && text.compare(i, 2, "\r\n") == 0)
+            continue;
+        if (text[i] == '\r' || text[i] == '\n') {
+            line += escaped ? "n" : "\\n";
+            escaped = false;
+            continue;
+        }
+        if (text[i] == ':' && escaped)
+            line.pop_back();
+        line += text[i];
+        escaped = text[i] == '\\' && !escaped;
+    }
+    return line;
+}
+
+// The first colon outside quotes and not escaped.
+std::size_t FindColon(const std::string& line) {
+    std::size_t from = 0;
+    while (true) {
+        const std::size_t at = Varnu::ContentLineText::Find(std::string_view(line).substr(from), ':');
+        if (at == line.npos)
+            return at;
+        if (from + at == 0 || line[from + at - 1] != '\\')
+            return from + at;
+        from += at + 1;
+    }
+}
+
+} // namespace
+
+Line::ContentLine(const std::string& text) {
+    const std::size_t colon = FindColon(text);
+    if (colon == text.npos)
+        return;
+    const std::size_t end = text.find_last_not_of("\r\n");
+    m_value = ToOneLine(text.substr(colon + 1, end - colon));
+    ReadHead(text.substr(0, colon));
+}
+
+Line::ContentLine(PropertyType type, const std::string& value, const std::string& customName,
+                  bool customNameIsX)
+    : m_value(ToOneLine(value))
+    , m_customName(customName)
+    , m_type(type)
+    , m_customNameIsX(customNameIsX) {}
+
+void Line::ReadHead(const std::string& head) {
+    const auto pieces = Split(head, ';');
+    if (pieces.empty())
+        return;
+    std::string name = pieces[0];
+    if (const std::size_t dot = name.find('.'); dot != name.npos && name.find('=') == name.npos) {
+        m_group = name.substr(0, dot);
+        name.erase(0, dot + 1);
+    }
+    std::for_each(pieces.begin() + 1, pieces.end(),
+                  [this](const std::string& piece) { ReadParameter(piece); });
+    m_type = enumFromPropertyType(name);
+    if (m_type == PropertyType::CUSTOM) {
+        m_customName = name;
+        m_customNameIsX = HasXNamePrefix(name);
+    }
+}
+
+void Line::ReadParameter(const std::string& text) {
+    const auto parts = Split(text, '=');
+    if (parts.size() != 2) {
+        if (!text.empty())
+            m_otherParameters.push_back(text);
+        return;
+    }
+    const ParameterType type = enumFromParameterType(parts[0]);
+    if (type == ParameterType::INVALID_PARAMETER) {
+        m_customParameters.push_back({parts[0], parts[1], HasXNamePrefix(parts[0])});
+        return;
+    }
+    std::string& value = m_parameters[static_cast<std::size_t>(type)];
+    if (!value.empty())
+        m_otherParameters.push_back(parts[0] + "=" + value);
+    value = parts[1];
+}
+
+std::string Line::ToText(bool stored) const {
+    std::vector<std::string> parameters = m_otherParameters;
+    for (std::size_t i = 0; i < m_parameters.size(); ++i)
+        if (!m_parameters[i].empty())
+            parameters.push_back(stringFromParameterType(static_cast<ParameterType>(i)) + "=" +
+                                 m_parameters[i]);
+    for (const CustomParameter& parameter : m_customParameters)
+        if (!parameter.name.empty() && !parameter.value.empty())
+            parameters.push_back(parameter.name + "=" + parameter.value);
+    return (m_group.empty() ? "" : m_group + ".") + propertyName() +
+           (stored || !parameters.empty() ? ";" : "") + boost::join(parameters, ";") + ":" + m_value;
+}
+
+std::string Line::propertyName() const {
+    return m_type == PropertyType::CUSTOM ? m_customName : stringFromPropertyType(m_type);
+}
+
+std::string Line::valueForParameter(ParameterType type) const {
+    return type < ParameterType::INVALID_PARAMETER ? m_parameters[static_cast<std::size_t>(type)] : "";
+}
+
+std::string Line::valueForCustomParameter(const std::string& name) const {
+    const auto parameter = std::ranges::find(m_customParameters, name, &CustomParameter::name);
+    return parameter == m_customParameters.end() ? "" : parameter->value;
+}
+
+bool Line::hasCustomParameter(const std::string& name) const {
+    return std::ranges::find(m_customParameters, name, &CustomParameter::name) != m_customParameters.end();
+}
+
+void Line::addParameter(ParameterType type, const std::string& value) {
+    if (type >= ParameterType::INVALID_PARAMETER)
+        return;
+    std::erase_if(m_otherParameters, [name = stringFromParameterType(type) + "="](const std::string& text) {
+        return text.starts_with(name);
+    });
+    m_parameters[static_cast<std::size_t>(type)] = value;
+}
+
+void Line::addCustomParameter(const std::string& name, const std::string& value, bool isX) {
+    const auto parameter = std::ranges::find(m_customParameters, name, &CustomParameter::name);
+    if (parameter == m_customParameters.end())
+        m_customParameters.push_back({name, value, isX});
+    else
+        parameter->value = value;
+}
+
+bool Line::setPropertyValue(const std::string& value) {
+    std::string old = std::exchange(m_value, ToOneLine(value));
+    if (validatePropertyAndValueIfRequired())
+        return true;
+    m_value = std::move(old);
+    return false;
+}
+
+bool Line::validate() const {
+    const bool groupIsName = std::ranges::all_of(m_group, [](char c) {
+        return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '-';
+    });
+    return groupIsName && validateParameters() && validatePropertyAndValueIfRequired();
+}
+
+bool Line::validateParameters() const {
+    const auto passes = [this](ParameterType type, auto&& check) {
+        const std::string value = valueForParameter(type);
+        return value.empty() || check(value);
+    };
+    return std::ranges::all_of(m_customParameters,
+                               [](const CustomParameter& p) { return p.isX == HasXNamePrefix(p.name); }) &&
+           passes(ParameterType::LANGUAGE, isValidLanguageTag) && passes(ParameterType::PID, isValidFloat) &&
+           passes(ParameterType::PREF,
+                  [](const std::string& value) {
+                      return IsNumber(value) && (value.size() < 3 || value == "100");
+                  }) &&
+           passes(ParameterType::GEO, [](const std::string& value) {
+               return value.size() >= 3 && value.front() == '"' && value.back() == '"';
+           });
+}
+
+bool Line::validatePropertyAndValueIfRequired() const {
+    if (propertyName().empty() || m_value.empty())
+        return false;
+    const std::string valueType = valueForParameter(ParameterType::VALUE);
+    switch (m_type) {
+    case PropertyType::CUSTOM:
+        return m_customNameIsX == HasXNamePrefix(m_customName);
+    case PropertyType::N:
+        return Split(m_value, ';').size() <= 5;
+    case PropertyType::BDAY:
+    case PropertyType::ANNIVERSARY:
+        return valueType == "text" || isValidDateAndOrTime(m_value);
+    case PropertyType::GENDER:
+        return std::string_view("FMNOU").find(m_value[0]) != std::string_view::npos &&
+               (m_value.size() == 1 || m_value[1] == ';');
+    case PropertyType::LANG:
+        return isValidLanguageTag(m_value);
+    case PropertyType::TZ:
+        return !boost::iequals(valueType, "utc-offset") || isValidUTCOffset(m_value);
+    case PropertyType::REV:
+        return isValidTimestamp(m_value);
+    case PropertyType::CLIENTPIDMAP: {
+        const auto pieces = Split(m_value, ';');
+        return pieces.size() == 2 && IsNumber(pieces[0]);
+    }
+    default:
+        return true;
+    }
+}
+
+} // namespace lvc4

@@ -30,8 +30,7 @@ public:
         settings.smtpAddress = "localhost:" + std::to_string(MailServer().GetTlsPort());
         change(settings);
         m_client->SetConfig(settings);
-        m_client->GetSolution().CreateSender(m_sender.Receive());
-        m_sender->CreateSenderEMail(m_mail.Receive());
+        m_mail = m_client->CreateMail();
         m_mail->SetFrom("Ann", "ann@example.org");
     }
 
@@ -43,15 +42,11 @@ public:
         return {static_cast<const char*>(buffer->GetData()), static_cast<std::size_t>(buffer->GetLength())};
     }
     std::future<Outcome> Start(ICommonProgressCallback* progress = nullptr) {
-        std::promise<Outcome> promise;
-        std::future<Outcome> outcome = promise.get_future();
-        m_sender->Send(m_mail.Get(), new Receiver(promise), progress);
-        return outcome;
+        return m_client->StartSend(*m_mail, progress);
     }
 
 private:
     std::unique_ptr<MailClient> m_client;
-    CMiniComPointerT<IEMailSenderLib> m_sender;
     CMiniComPointerT<ISenderEMail> m_mail;
 };
 

@@ -20,4 +20,15 @@ std::string Lower(std::string text) {
     return text;
 }
 
+std::string Trim(const std::string& text) {
+    const std::size_t start = std::min(text.find_first_not_of(' '), text.size());
+    return text.substr(start, text.find_last_not_of(' ') + 1 - start);
+}
+
+std::string WithoutBrackets(std::string id) {
+    id.erase(0, id.find_first_not_of(" \t<"));
+    id.erase(id.find_last_not_of(" \t>") + 1);
+    return id;
+}
+
 } // namespace Mailwire

@@ -26,5 +26,7 @@ inline std::string Text(const char* text) {
     return text ? text : "";
 }
 std::string Lower(std::string text); // of ASCII
+std::string Trim(const std::string& text);
+std::string WithoutBrackets(std::string id);
 
 } // namespace Mailwire

@@ -12,12 +12,6 @@ namespace {
 
 using json11::Json;
 
-std::string WithoutBrackets(std::string id) {
-    id.erase(0, id.find_first_not_of(" \t<"));
-    id.erase(id.find_last_not_of(" \t>") + 1);
-    return id;
-}
-
 Json ReadText(const std::string& value) {
     return GlibText(g_mime_utils_header_decode_text(ReadingOptions(), value.c_str())).get();
 }
@@ -49,11 +43,6 @@ void AddAddresses(Json::array& addresses, InternetAddressList* list) {
             AddAddress(addresses, Text(internet_address_mailbox_get_addr(INTERNET_ADDRESS_MAILBOX(address))),
                        Text(internet_address_get_name(address)));
     }
-}
-
-std::string Trim(const std::string& text) {
-    const std::size_t start = std::min(text.find_first_not_of(' '), text.size());
-    return text.substr(start, text.find_last_not_of(' ') + 1 - start);
 }
 
 // `address`, `Name <address>` or `"Name" <address>`.
@@ -166,7 +155,7 @@ Json ReadHeader(std::string_view lines) {
         if (field == Fields().end() || header.contains(field->second.key))
             continue;
         const std::size_t start = std::min(line.find_first_not_of(" \t", colon + 1), line.size());
-        if (Json value = field->second.read(line.substr(start)); !value.is_null())
+        if (Json value = field->second.read(ToValidUtf8(line.substr(start))); !value.is_null())
             header[field->second.key] = std::move(value);
     }
     return header;

@@ -22,8 +22,9 @@ json11::Json ReadMessage(std::string_view message, bool withContent);
 // Undoes a transfer encoding ("base64", "quoted-printable"); other encodings leave the bytes as they are.
 std::string DecodeTransfer(std::string_view bytes, const std::string& encoding);
 
-// Text of this character set as valid UTF-8. Of an unknown set, valid UTF-8 is kept and the rest read as
-// Windows-1252.
+// Text of this character set as valid UTF-8.
 std::string ToUtf8(const std::string& text, const std::string& charset);
+// The same when nobody says which set it is: what isn't UTF-8 is read as Windows-1252.
+std::string ToValidUtf8(const std::string& text);
 
 } // namespace Mailwire

@@ -31,6 +31,14 @@ std::string ReadBytes(GMimeObject* object) {
     return {reinterpret_cast<const char*>(bytes->data), bytes->len};
 }
 
+std::string ReadEncoding(GMimeObject* object) {
+    const std::string encoding =
+        GMIME_IS_PART(object)
+            ? Text(g_mime_content_encoding_to_string(g_mime_part_get_content_encoding(GMIME_PART(object))))
+            : "";
+    return encoding.empty() ? "7bit" : encoding;
+}
+
 PartHeader ReadPartHeader(GMimeObject* object, const std::string& id) {
     PartHeader header;
     header.id = id;
@@ -38,7 +46,9 @@ PartHeader ReadPartHeader(GMimeObject* object, const std::string& id) {
     header.type = Lower(GlibText(g_mime_content_type_get_mime_type(type)).get());
     header.charset = Text(g_mime_content_type_get_parameter(type, "charset"));
     header.name = Text(g_mime_content_type_get_parameter(type, "name"));
-    header.contentId = Text(g_mime_object_get_content_id(object));
+    if (header.charset.empty() && header.type.starts_with("text/"))
+        header.charset = "us-ascii"; // as servers say
+    header.contentId = WithoutBrackets(Text(g_mime_object_get_content_id(object)));
     if (GMimeContentDisposition* disposition = g_mime_object_get_content_disposition(object)) {
         header.hasDisposition = true;
         header.isInline = Lower(Text(g_mime_content_disposition_get_disposition(disposition))) == "inline";
@@ -61,9 +71,7 @@ Json ReadPart(GMimeObject* object, const std::string& id, bool withContent, int 
         const std::string bytes = ReadBytes(object);
         header.id = id.empty() ? "1" : id;
         header.length = static_cast<uint32_t>(bytes.size());
-        if (GMIME_IS_PART(object))
-            header.encoding =
-                Text(g_mime_content_encoding_to_string(g_mime_part_get_content_encoding(GMIME_PART(object))));
+        header.encoding = ReadEncoding(object);
         if (withContent) {
             const std::string content = DecodeTransfer(bytes, header.encoding);
             part["content"] = header.type.starts_with("text/") ? ToUtf8(content, header.charset) : content;

@@ -1,5 +1,7 @@
 #include "platform/mailwire/mime/PartHeader.h"
 
+#include "platform/mailwire/mime/MailReading.h"
+
 namespace Mailwire {
 
 using json11::Json;
@@ -7,7 +9,7 @@ using json11::Json;
 Json PartHeader::ToRecord() const {
     const auto add = [](Json::object& object, const char* key, const std::string& value) {
         if (!value.empty())
-            object.emplace(key, value);
+            object.emplace(key, ToValidUtf8(value));
     };
     Json::object contentType;
     add(contentType, "mime", type);

@@ -90,15 +90,13 @@ Json ReadSinglePart(const mailimap_body_type_1part& part, const std::string& id)
         header.type = ReadBasicType(*part.bd_data.bd_type_basic->bd_media_basic);
         fields = part.bd_data.bd_type_basic->bd_fields;
     }
+    if (header.type.ends_with('/')) // the mail names none that makes sense
+        header.type = "text/plain";
     header.charset = ReadParameter(fields->bd_parameter, "charset");
     header.name = ReadParameter(fields->bd_parameter, "name");
     header.encoding = ReadEncoding(*fields->bd_encoding);
     header.length = fields->bd_size;
-    if (const std::string contentId = Text(fields->bd_id);
-        contentId.starts_with('<') && contentId.ends_with('>'))
-        header.contentId = contentId.substr(1, contentId.size() - 2);
-    else
-        header.contentId = contentId;
+    header.contentId = WithoutBrackets(Text(fields->bd_id));
     if (part.bd_ext_1part)
         ReadDisposition(part.bd_ext_1part->bd_disposition, header);
     Json::object record;

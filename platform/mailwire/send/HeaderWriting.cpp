@@ -51,11 +51,6 @@ std::string Encode(std::string_view text) {
     return words;
 }
 
-std::string Trim(const std::string& text) {
-    const std::size_t start = std::min(text.find_first_not_of(' '), text.size());
-    return text.substr(start, text.find_last_not_of(' ') + 1 - start);
-}
-
 } // namespace
 
 std::string WriteHeader(const std::string& name, const std::string& value) {

@@ -62,6 +62,7 @@ MailClient::MailClient(CMiniComPointerT<IEMailSolution> solution)
     m_solution->SetAuthCallback(m_auth.Get());
     m_solution->Start();
     m_solution->GetMailLib(m_lib.Receive());
+    m_solution->CreateSender(m_sender.Receive());
 }
 
 MailClient::~MailClient() {
@@ -98,6 +99,19 @@ std::future<Outcome> MailClient::StartDownload(const char* folder, unsigned uid,
     std::promise<Outcome> promise;
     std::future<Outcome> outcome = promise.get_future();
     m_lib->Download(folder, uid, partId, "", charset, new BytesReceiver(promise), progress, attachment);
+    return outcome;
+}
+
+CMiniComPointerT<ISenderEMail> MailClient::CreateMail() {
+    CMiniComPointerT<ISenderEMail> mail;
+    m_sender->CreateSenderEMail(mail.Receive());
+    return mail;
+}
+
+std::future<Outcome> MailClient::StartSend(ISenderEMail& mail, ICommonProgressCallback* progress) {
+    std::promise<Outcome> promise;
+    std::future<Outcome> outcome = promise.get_future();
+    m_sender->Send(&mail, new Receiver(promise), progress);
     return outcome;
 }
 

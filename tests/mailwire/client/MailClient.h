@@ -76,6 +76,9 @@ public:
         return StartDownload(folder, uid, partId, charset).get();
     }
 
+    CMiniComPointerT<ISenderEMail> CreateMail();
+    std::future<Outcome> StartSend(ISenderEMail& mail, ICommonProgressCallback* progress = nullptr);
+
     struct SignIns {
         int succeeded = 0;
         std::vector<Outcome> failures;
@@ -87,5 +90,6 @@ private:
 
     CMiniComPointerT<IEMailSolution> m_solution;
     CMiniComPointerT<IEMailLib> m_lib;
+    CMiniComPointerT<IEMailSenderLib> m_sender;
     CMiniComPointerT<AuthCallback> m_auth;
 };

@@ -3,15 +3,19 @@
 //   mail_tool HOST:PORT USER list
 //   mail_tool HOST:PORT USER sync FOLDER
 //   mail_tool HOST:PORT USER download FOLDER UID PART
+//   mail_tool HOST:PORT USER send RECIPIENT SUBJECT [FILE...]   (reads the mail's HTML from the input)
 //
 // The password stands in MAIL_PASSWORD, a token in MAIL_TOKEN; MAIL_TRUST names a file with certificates to
-// trust besides the system's. Port 143 speaks plainly until the server offers TLS.
+// trust instead of the system's. The ports 143, 25 and 587 speak plainly until the server offers TLS.
 
 #include "kernel/Extcore.h"
 #include "platform/mailwire/account/Config.h"
 #include "tests/mailwire/client/FolderStore.h"
 
 #include <cstdlib>
+#include <ctime>
+#include <filesystem>
+#include <fstream>
 #include <iostream>
 
 namespace {
@@ -55,13 +59,35 @@ int Download(MailClient& client, const char* folder, const char* uid, const char
     return Report(outcome);
 }
 
+std::string ReadAll(std::istream& input) {
+    return {std::istreambuf_iterator<char>(input), {}};
+}
+
+int Send(MailClient& client, const std::string& sender, const char* recipient, const char* subject,
+         const std::vector<std::string>& files) {
+    const auto mail = client.CreateMail();
+    mail->SetFrom("", sender.c_str());
+    mail->AddTo("", recipient);
+    mail->SetSubject(subject);
+    mail->SetDate(static_cast<int>(std::time(nullptr)));
+    mail->SetBody(ReadAll(std::cin).c_str());
+    for (const std::string& file : files) {
+        std::ifstream input(file, std::ios::binary);
+        const std::string content = ReadAll(input);
+        mail->AddAttachment("application/octet-stream", std::filesystem::path(file).filename().c_str(),
+                            content.data(), static_cast<int>(content.size()));
+    }
+    return Report(client.StartSend(*mail).get());
+}
+
 } // namespace
 
 int main(int argc, char** argv) {
     const std::string command = argc > 3 ? argv[3] : "";
     Settings settings;
-    settings.imapAddress = argc > 1 ? argv[1] : "";
-    settings.tls = !settings.imapAddress.ends_with(":143");
+    settings.imapAddress = settings.smtpAddress = argc > 1 ? argv[1] : "";
+    for (const char* port : {":143", ":25", ":587"})
+        settings.tls &= !settings.imapAddress.ends_with(port);
     settings.user = argc > 2 ? argv[2] : "";
     settings.oauth = !Environment("MAIL_TOKEN").empty();
     settings.password = Environment(settings.oauth ? "MAIL_TOKEN" : "MAIL_PASSWORD");
@@ -75,6 +101,9 @@ int main(int argc, char** argv) {
         return Sync(client, argv[4]);
     if (command == "download" && argc == 7)
         return Download(client, argv[4], argv[5], argv[6]);
-    std::cerr << "usage: mail_tool HOST:PORT USER list | sync FOLDER | download FOLDER UID PART\n";
+    if (command == "send" && argc >= 6)
+        return Send(client, settings.user, argv[4], argv[5], {argv + 6, argv + argc});
+    std::cerr << "usage: mail_tool HOST:PORT USER list | sync FOLDER | download FOLDER UID PART | "
+                 "send RECIPIENT SUBJECT [FILE...]\n";
     return 2;
 }

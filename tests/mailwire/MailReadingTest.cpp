@@ -1,0 +1,118 @@
+#include "platform/mailwire/mime/MailReading.h"
+#include "platform/mailwire/imap/Fetch.h"
+#include "platform/mailwire/imap/Session.h"
+#include "tests/mailwire/client/TestServer.h"
+
+#include <gtest/gtest.h>
+
+using json11::Json;
+
+namespace {
+
+std::string Part(const std::string& header, const std::string& content) {
+    return "Content-Type: " + header + "\r\n\r\n" + content + "\r\n";
+}
+
+std::string Multipart(const std::string& boundary, const std::vector<std::string>& parts) {
+    std::string text = "multipart/mixed; boundary=\"" + boundary + "\"\r\n\r\n";
+    for (const std::string& part : parts)
+        text += "--" + boundary + "\r\n" + part;
+    return "Content-Type: " + text + "--" + boundary + "--\r\n";
+}
+
+// What the server reports of the same mails.
+std::vector<Json> ReadFromServer(const std::string& user, const std::vector<std::string>& mails) {
+    for (const std::string& mail : mails)
+        TestServer().Save(user, "INBOX", mail);
+    Mailwire::SetTrustFile(Dovecot::GetTrustFile());
+    const Mailwire::Wake wake;
+    Mailwire::Session session({"localhost", TestServer().GetTlsPort(), true, false, user, "secret"}, wake);
+    session.Open("INBOX");
+    Mailwire::Uids uids;
+    while (uids.size() < mails.size())
+        uids.push_back(static_cast<uint32_t>(uids.size() + 1));
+    Mailwire::MailRecords records;
+    FetchMails(session, uids, records);
+    std::vector<Json> structures;
+    for (const auto& [uid, record] : records)
+        structures.push_back(record["body"]);
+    return structures;
+}
+
+// The copy of a sent mail that is read here meets the server's copy part by part.
+TEST(MailReading, NumbersAndSizesPartsAsTheServerDoes) {
+    const std::string text = Part("text/plain", "hello");
+    const std::string html =
+        Part("text/html; charset=utf-8\r\nContent-Transfer-Encoding: QUOTED-PRINTABLE", "=C3=BC");
+    const std::string image =
+        Part("image/png; name=\"a.png\"\r\nContent-ID: <a@b>\r\nContent-Disposition: inline", "x");
+    const std::vector<std::string> mails = {
+        "Subject: no type\r\n\r\nhello\r\n",
+        "Subject: no content\r\n\r\n",
+        html,
+        Multipart("a", {text, html, image}),
+        Multipart("a", {Multipart("ab", {text, Multipart("abc", {html, image})}), image}),
+        Multipart("a", {Part("message/rfc822", "Subject: inner\r\n" + Multipart("b", {text, image})), text}),
+        Part("message/rfc822", "Subject: inner\r\n\r\nhello"),
+        "Content-Type: multipart/digest; boundary=a\r\n\r\n--a\r\n\r\nSubject: one\r\n\r\nhello\r\n--a--\r\n",
+        Multipart("a", {"\r\n", "\r\n\r\n", Part("text/html", "")}),
+        "Content-Type: multipart/mixed; boundary=a\r\n\r\nbefore\r\n--a\r\n" + text + "--a\r\n" +
+            text, // cut off
+    };
+    const std::vector<Json> structures = ReadFromServer("parts", mails);
+    ASSERT_EQ(structures.size(), mails.size());
+    for (std::size_t i = 0; i < mails.size(); ++i)
+        EXPECT_EQ(Mailwire::ReadMessage(mails[i], false)["body"].dump(), structures[i].dump()) << mails[i];
+}
+
+TEST(MailReading, KnowsFileNamesHoweverTheyAreWritten) {
+    const std::vector<std::string> mails = {
+        Part("application/pdf\r\nContent-Disposition: attachment; filename*=utf-8''%C3%BC%20.pdf", "x"),
+        Part("application/pdf\r\nContent-Disposition: attachment; filename*0*=utf-8''%C3%BC; filename*1=\" "
+             ".pdf\"",
+             "x"),
+        Part("application/pdf\r\nContent-Disposition: attachment; filename=\"=?utf-8?B?w7wgLnBkZg==?=\"",
+             "x"),
+        Part("application/pdf\r\nContent-Disposition: attachment; filename=\"\xc3\xbc .pdf\"", "x"),
+        Part("application/pdf\r\nContent-Disposition: attachment; filename=\"\xfc .pdf\"", "x"),
+    };
+    const std::vector<Json> structures = ReadFromServer("names", mails);
+    ASSERT_EQ(structures.size(), mails.size());
+    for (std::size_t i = 0; i < mails.size(); ++i) {
+        for (const Json& body : {structures[i], Mailwire::ReadMessage(mails[i], false)["body"]})
+            EXPECT_EQ(body["header"]["content-disposition"]["filename"].string_value(), "ü .pdf") << mails[i];
+    }
+}
+
+TEST(MailReading, TakesAPartOfNoKnownTypeForText) {
+    const std::vector<Json> structures =
+        ReadFromServer("types", {Part("text", "x"), Part("", "x"), Part("a/b/c", "x")});
+    ASSERT_EQ(structures.size(), 3u);
+    for (const Json& body : structures)
+        EXPECT_EQ(body["header"]["content-type"]["mime"].string_value(), "text/plain");
+}
+
+TEST(MailReading, UnderstandsHeaders) {
+    const struct {
+        const char *line, *record;
+    } cases[] = {
+        {"Subject: =?utf-8?B?w7w=?=\r\n =?iso-8859-1?Q?=FC_x?= plain", R"({"subject": "üü x plain"})"},
+        {"Subject: sch\xf6n", R"({"subject": "schön"})"},
+        {"subject : one\nSubject: two", R"({"subject": "one"})"},
+        {"From: =?utf-8?q?M=C3=BCller=2C_J?= <m@x>, other@x",
+         R"({"from": {"email": "m@x", "name": "Müller, J"}})"},
+        {"To: \"Miller, \\\"Jo\\\"\" <jo@x>", R"({"to": [{"email": "jo@x", "name": "Miller, \"Jo\""}]})"},
+        {"To: undisclosed-recipients:;", R"({"to": []})"},
+        {"Cc: Team: a@x, B <b@x>; c@x",
+         R"({"cc": [{"email": "a@x", "name": ""}, {"email": "b@x", "name": "B"}, {"email": "c@x", "name": ""}]})"},
+        {"Message-ID:  <a@x> ", R"({"message-id": "a@x"})"},
+        {"References: <a@x>\r\n\t<b@x>junk<c", R"({"references": ["a@x", "b@x"]})"},
+        {"Date: Sat, 26 Dec 2026 10:00:00 +0100", R"({"date": 1798275600})"},
+        {"Date: soon", "{}"},
+        {"X-Zorvan-Guid: qzt_1", R"({"x-zorvan-guid": "qzt_1"})"},
+    };
+    for (const auto& [line, record] : cases)
+        EXPECT_EQ(Mailwire::ReadHeader(line).dump(), record) << line;
+}
+
+} // namespace

@@ -1,3 +1,4 @@
+#include "platform/mailwire/account/MailSolution.h"
 #include "tests/mailwire/client/TestServer.h"
 
 #include <gmock/gmock.h>
@@ -72,6 +73,12 @@ TEST(MailChanges, CopyFlagsAndAppend) {
                 info->GetJsonData("data", data.Receive()));
     EXPECT_EQ(std::string(data->GetStringData(nullptr), data->GetStringLen(nullptr)), mail);
     EXPECT_EQ(client->Ask([](auto& lib, auto* cb) { lib.GetRawEMail("Sent", 9, cb); }).response, 1);
+}
+
+TEST(MailChanges, NeedNoServerForMailThatIsNotThere) {
+    MailClient offline(new Mailwire::MailSolution);
+    const unsigned uid = 0;
+    EXPECT_TRUE(offline.Ask([&](auto& lib, auto* cb) { lib.DeleteEMail("INBOX", &uid, 1, cb); }).IsSuccess());
 }
 
 TEST(Requests, AreAllAnsweredWhenTheAccountOrItsClientStops) {

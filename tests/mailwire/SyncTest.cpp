@@ -129,6 +129,28 @@ TEST(FolderSync, TheNewestMailsIncludeAllThatCameSinceTheLastTime) {
     EXPECT_EQ(store->GetRemovedCount(), 0);
 }
 
+// Each list is old as soon as it is read, and two synchronisations write to one store.
+TEST(FolderSync, LosesNothingWhileNewMailComesIn) {
+    Fill("busy", 3000);
+    const auto client = MakeClient(TestServer(), "busy");
+    const auto store = FolderStore::Create();
+    const Sync whole = MakeSync(*client, "INBOX", *store);
+    whole->Start();
+    FolderStore::Options options;
+    options.isSynced = true;
+    options.asksFlags = false;
+    Sync latest;
+    for (int i = 0; i < 15; ++i) {
+        TestServer().Save("busy", "INBOX", MakeMail("new" + std::to_string(i)));
+        latest = MakeSync(*client, "INBOX", *store, options);
+        latest->SetSyncCount(5);
+        latest->Start();
+    }
+    const auto mails = OnServer("busy", "INBOX");
+    EXPECT_TRUE(WaitUntil([&] { return store->GetMails() == mails; }));
+    EXPECT_EQ(store->GetRemovedCount(), 0);
+}
+
 TEST(FolderSync, ForgetsTheFolderWhenTheServerNumbersItAnew) {
     Fill("renumbered", 3);
     const auto client = MakeClient(TestServer(), "renumbered");

@@ -75,14 +75,15 @@ void MailLib::Run(ICommonSyncCallback* callback, Operation operation) {
 
 void MailLib::RunWithMails(const char* folder, const unsigned* uids, int count, ICommonSyncCallback* callback,
                            std::function<void(Session&, const Uids&)> operation) {
-    Run(callback, [open = OpenFolder(folder), uids = ServerUids(uids, count),
-                   operation = std::move(operation)](Session& session) {
-        if (!uids.empty()) {
+    const Uids serverUids = ServerUids(uids, count);
+    if (serverUids.empty()) // nothing to do, so no need for a connection either
+        return m_account->GetWork().Post([reply = Reply::To(callback)] { reply->Answer(Succeeded()); });
+    Run(callback,
+        [open = OpenFolder(folder), serverUids, operation = std::move(operation)](Session& session) {
             open(session);
-            operation(session, uids);
-        }
-        return Succeeded();
-    });
+            operation(session, serverUids);
+            return Succeeded();
+        });
 }
 
 std::function<void(Session&)> MailLib::OpenFolder(const char* folder) const {

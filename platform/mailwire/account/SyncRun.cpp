@@ -16,6 +16,7 @@ using namespace std::chrono_literals;
 constexpr std::size_t kLongestList = 200;
 constexpr int kListAttempts = 5;
 constexpr auto kPauseBeforeRepeat = 2s;
+constexpr auto kPauseAfterNonsense = 60s;
 
 using Record = CMiniComPointerT<IDllJsonData>;
 
@@ -134,6 +135,7 @@ void SyncRun::Continue(State state, Worker::Clock::time_point due) {
 }
 
 void SyncRun::Step(Session& session) {
+    m_fetching.clear();
     if (m_isReleased)
         return End();
     const auto retry = [weak = weak_from_this()] {
@@ -158,13 +160,13 @@ void SyncRun::OnFailure(const Result& result) {
         return End();
     if (StepsAround(result))
         return Continue(m_state);
-    const bool isRefused = result.code == 0;
     if (result.code != static_cast<int>(Fault::Stopped))
-        Varnu::GuardedCall([&] { m_policy->DoWhenError(MakeErrorCode(result).Get()); });
-    if (isRefused || result.code == static_cast<int>(Fault::Unreadable))
+        CallPolicy([&](auto& policy) { policy.DoWhenError(MakeErrorCode(result).Get()); });
+    if (result.code == 0) // refused: the folder is gone
         return End();
     m_isListCurrent = false;
-    Continue(m_state);
+    const bool isUnreadable = result.code == static_cast<int>(Fault::Unreadable);
+    Continue(m_state, Worker::Clock::now() + (isUnreadable ? kPauseAfterNonsense : 0s));
 }
 
 // One mail whose structure can't be read spoils the reply for all: they are fetched one by one then, and that
@@ -177,6 +179,12 @@ bool SyncRun::StepsAround(const Result& result) {
     else if (!m_unreadable.insert(m_fetching.front()).second)
         std::erase(m_toFetch, m_fetching.front());
     return true;
+}
+
+// After its release a run may call the policy no more.
+void SyncRun::CallPolicy(const std::function<void(IFolderSyncPolicy&)>& call) {
+    if (!m_isReleased)
+        Varnu::GuardedCall([&] { call(*m_policy); });
 }
 
 void SyncRun::Offer() {
@@ -196,8 +204,8 @@ void SyncRun::Offer() {
 void SyncRun::OfferBatch(const Uids& uids) {
     m_state = State::Waiting;
     const CMiniComPointerT<IFolderSyncResponse> response = new Response(shared_from_this());
-    Varnu::GuardedCall(
-        [&] { m_policy->DoFilter(uids.data(), static_cast<int>(uids.size()), response.Get()); });
+    CallPolicy(
+        [&](auto& policy) { policy.DoFilter(uids.data(), static_cast<int>(uids.size()), response.Get()); });
 }
 
 void SyncRun::Deliver(Session& session) {
@@ -240,7 +248,7 @@ void SyncRun::HandOverMails() {
     m_mails.clear();
     m_toFetch.erase(m_toFetch.begin(), m_toFetch.begin() + std::min(m_toFetch.size(), kLongestList));
     if (!mails.empty())
-        Varnu::GuardedCall([&] { m_policy->DoWithHeaderList(MakeRecord(mails).Get()); });
+        CallPolicy([&](auto& policy) { policy.DoWithHeaderList(MakeRecord(mails).Get()); });
 }
 
 void SyncRun::HandOverFlags(Session& session) {
@@ -248,7 +256,7 @@ void SyncRun::HandOverFlags(Session& session) {
     Json::array flags;
     AllowRefusal([&] { FetchFlags(session, uids, flags); });
     m_known.erase(m_known.begin(), m_known.begin() + uids.size());
-    Varnu::GuardedCall([&] { m_policy->DoWithFlagList(MakeRecord(flags).Get()); });
+    CallPolicy([&](auto& policy) { policy.DoWithFlagList(MakeRecord(flags).Get()); });
 }
 
 void SyncRun::Conclude() {
@@ -271,7 +279,7 @@ bool SyncRun::IsMoreWanted() {
     const Json progress =
         Json::object{{"from", m_batch.from}, {"to", m_batch.to}, {"count", m_walk.GetCount()}};
     bool isMoreWanted = false;
-    Varnu::GuardedCall([&] { isMoreWanted = m_policy->IsContinue(MakeRecord(progress).Get()); });
+    CallPolicy([&](auto& policy) { isMoreWanted = policy.IsContinue(MakeRecord(progress).Get()); });
     return m_newestCount == 0 && (isMoreWanted || m_walk.GetCovered() < m_target);
 }
 
@@ -282,8 +290,7 @@ void SyncRun::Finish() {
     else
         m_state = State::Paused;
     m_isListCurrent = false;
-    if (!m_isReleased)
-        Varnu::GuardedCall([&] { m_policy->OnSyncFinished(0); });
+    CallPolicy([&](auto& policy) { policy.OnSyncFinished(0); });
 }
 
 void SyncRun::End() {
@@ -321,8 +328,8 @@ void SyncRun::CheckUidValidity(Session& session) {
     m_known.clear();
     m_mails.clear();
     m_state = State::Offering;
-    Varnu::GuardedCall([&] {
-        m_policy->DoWithFlagList(MakeRecord(Json::object{{"uidvalidity", static_cast<int>(validity)}}).Get());
+    CallPolicy([&](auto& policy) {
+        policy.DoWithFlagList(MakeRecord(Json::object{{"uidvalidity", static_cast<int>(validity)}}).Get());
     });
 }
 

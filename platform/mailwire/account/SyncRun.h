@@ -40,6 +40,7 @@ private:
     void Step(Session& session);
     void OnFailure(const Result& result);
     bool StepsAround(const Result& unreadable);
+    void CallPolicy(const std::function<void(IFolderSyncPolicy&)>& call);
 
     void Offer();
     void OfferBatch(const Uids& uids);

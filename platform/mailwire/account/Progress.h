@@ -31,7 +31,7 @@ private:
 
     const CMiniComPointerT<ICommonProgressCallback> m_callback;
     std::size_t m_reported = 0;
-    Clock::time_point m_lastReport = Clock::now();
+    Clock::time_point m_lastReport; // none yet, so the first bytes are told at once
 };
 
 } // namespace Mailwire

@@ -12,6 +12,8 @@ struct ZORVAN_API IJavascriptCallbackAsync : IMiniComBase {
     virtual void Answer(IDllStringA* text) = 0;
 };
 
+// Takes the calls of the program's own pages: callNative(text, answered), where the function "answered" gets
+// the answer's text.
 struct ZORVAN_API IJavascriptCallback : IMiniComBase {
     // Setting "handled" keeps the call from the callbacks that were added later.
     virtual void OnCall(const char* name, const char* text, bool* handled,
@@ -53,7 +55,8 @@ struct ZORVAN_API IBrowserViewLifeCycle : IMiniComBase {
 // Action "IChromeViewAction" of a browser control; lives as long as the control.
 struct ZORVAN_API IChromeViewAction {
     virtual void OpenUrl(const wchar_t* url) = 0;
-    // Shows the UTF-8 text as the page at this address.
+    // Shows the UTF-8 text as the page at this address. No script that it holds runs. The program's own may
+    // come with it, for ".../edit.html" from fs://res/edit.js: that and CallJS run in a world of their own.
     virtual void ShowHtml(const wchar_t* address, const char* html) = 0;
     virtual void CallJS(const char* script) = 0;
     virtual void AddJavaCallback(IJavascriptCallback* callback) = 0;

@@ -89,7 +89,9 @@ TEST_F(BrowserTest, TakesContentLateAndFromAnotherThread) {
 TEST_F(BrowserTest, RunsNothingOfAPageThatIsHandedOverAsText) {
     Open("<script>callNative('scripts run here')</script>");
     factory->pages["fs://res/edit.js"] = {
-        "function greet(name) { callNative('hello ' + name, answer => callNative('answer ' + answer)); }"};
+        "function greet(name) { callNative('hello ' + name, answer => callNative('answer ' + answer)); }"
+        "clearTimeout(setTimeout(() => callNative('cleared'), 1)); setTimeout(() => callNative('later'), "
+        "10)"};
     view->AddJavaCallback(new PageCalls([](const std::string& text, const ReplyPointer& reply) {
         if (text == "hello Ann")
             reply->Answer(KernelText("yes").Get());
@@ -102,9 +104,9 @@ TEST_F(BrowserTest, RunsNothingOfAPageThatIsHandedOverAsText) {
         <a id="link" href="javascript:prompt('call:1', 'link')">x</a>)html");
     view->CallJS("document.getElementById('link').click()");
     view->CallJS("greet('Ann')");
-    EXPECT_TRUE(WaitFor([&] { return calls.size() == 3 && document->finished == 2; }));
+    EXPECT_TRUE(WaitFor([&] { return calls.size() == 4 && document->finished == 2; }));
     Settle();
-    EXPECT_THAT(calls, ElementsAre("scripts run here", "hello Ann", "answer yes"));
+    EXPECT_THAT(calls, UnorderedElementsAre("scripts run here", "hello Ann", "answer yes", "later"));
 }
 
 TEST_F(BrowserTest, KeepsATextWhereItIs) {

@@ -7,6 +7,7 @@
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QPointer>
+#include <QTimer>
 #include <QWebEngineNewWindowRequest>
 #include <QWebEngineScript>
 #include <QWebEngineScriptCollection>
@@ -17,23 +18,30 @@
 namespace Viewkit {
 namespace {
 
-// The ids of calls differ from page to page, so that a late answer finds no call of the next page.
+// The ids of calls differ from page to page, so that a late answer finds no call of the next page. The
+// engine's timers stand still in a page whose own scripts are off.
 const QString kCallScript = R"((() => {
     const page = Math.random().toString(36).slice(2);
     const waiting = new Map();
     let count = 0;
-    window.callNative = (text, answered) => {
+    const send = (kind, text, answered) => {
         const id = page + ++count;
         if (answered)
             waiting.set(id, answered);
-        prompt('call:' + id, text);
+        prompt(kind + id, text);
+        return id;
     };
+    window.callNative = (text, answered) => { send('call:', text, answered); };
     window.callNative.answer = (id, text) => {
         const answered = waiting.get(id);
         waiting.delete(id);
         if (answered)
             answered(text);
     };
+    if (location.protocol === 'editor:') {
+        window.setTimeout = (run, delay) => send('timer:', delay || 0, run);
+        window.clearTimeout = id => { waiting.delete(id); };
+    }
 })();)";
 
 const QString kReadyScript = "prompt('ready:', location.href);";
@@ -56,10 +64,8 @@ public:
             return;
         const QString answer = text ? QString::fromUtf8(text->GetCString(), text->GetLength()) : QString();
         OnUiThread([page = m_page, id = m_id, answer] {
-            if (!page)
-                return;
-            const QByteArray arguments = QJsonDocument(QJsonArray{id, answer}).toJson(QJsonDocument::Compact);
-            page->RunNow("window.callNative?.answer(..." + QString::fromUtf8(arguments) + ")");
+            if (page)
+                page->Answer(id, answer);
         });
     }
 
@@ -200,10 +206,17 @@ bool BrowserPage::javaScriptPrompt(const QUrl& origin, const QString& message, c
         return false;
     if (message == "ready:" && QUrl(text).matches(m_requested, QUrl::RemoveFragment))
         Later([this] { RunWaiting(); });
+    if (message.startsWith("timer:"))
+        QTimer::singleShot(text.toInt(), this, [this, id = message.mid(6)] { Answer(id, {}); });
     if (message.startsWith("call:"))
         QMetaObject::invokeMethod(
             this, [this, id = message.mid(5), text] { OnCall(id, text); }, Qt::QueuedConnection);
     return false;
+}
+
+void BrowserPage::Answer(const QString& id, const QString& text) {
+    const QByteArray arguments = QJsonDocument(QJsonArray{id, text}).toJson(QJsonDocument::Compact);
+    RunNow("window.callNative?.answer(..." + QString::fromUtf8(arguments) + ")");
 }
 
 void BrowserPage::OnCall(const QString& id, const QString& text) {

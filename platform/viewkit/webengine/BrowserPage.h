@@ -25,7 +25,7 @@ public:
     void OpenText(const QUrl& url, const QString& address, const QString& script);
     // Runs the script in the page, or in the one that is on its way as soon as it is there.
     void Run(const QString& script);
-    void RunNow(const QString& script);
+    void Answer(const QString& id, const QString& text); // to a call of the page
 
     void AddCallback(IJavascriptCallback* callback) { m_callbacks.emplace_back(callback); }
     void SetFilter(IBrowseNavigateFilter* filter) { m_filter = filter; }
@@ -43,6 +43,7 @@ private:
     void OnLoadFinished(bool ok);
     void OnTitleChanged(const QString& title);
     void OnPopup(const QUrl& url);
+    void RunNow(const QString& script);
     void RunWaiting();
     void AllowClipboard(bool allow);
     void OnCall(const QString& id, const QString& text);

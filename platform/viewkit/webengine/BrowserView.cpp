@@ -45,6 +45,7 @@ BrowserView::BrowserView(const SchemeFactories& factories)
     , m_page(std::make_unique<BrowserPage>(m_profile.get())) {
     ServeOwnSchemes(*m_profile, m_schemes.get());
     setPage(m_page.get());
+    connect(m_profile.get(), &QWebEngineProfile::downloadRequested, this, &BrowserView::OnDownload);
 }
 
 BrowserView::~BrowserView() {
@@ -112,24 +113,24 @@ void BrowserView::Download(const char* url) {
     const QPointer<BrowserView> view(this);
     const CMiniComPointerT<ZQ::UI::INativeFileDialogCallback> callback(
         new PathChosen([view, address](const QString& path) {
-            if (view)
-                view->SaveTo(path, address);
+            if (!view)
+                return;
+            view->m_wanted[address] = path;
+            view->m_page->download(address);
         }));
     ZQ::UI::GetApplication()->GetServiceContainer()->GetDialogService()->SaveFile(
         nullptr, callback.Get(), L"", address.fileName().toStdWString().c_str(), L"", L"", L"");
 }
 
-void BrowserView::SaveTo(const QString& path, const QUrl& address) {
-    const auto accept = [path, address](QWebEngineDownloadRequest* request) {
-        if (request->url() != address)
-            return;
-        const QFileInfo file(path);
-        request->setDownloadDirectory(file.path());
-        request->setDownloadFileName(file.fileName());
-        request->accept();
-    };
-    connect(m_profile.get(), &QWebEngineProfile::downloadRequested, this, accept, Qt::SingleShotConnection);
-    m_page->download(address);
+// A page may ask for downloads too; those are not accepted.
+void BrowserView::OnDownload(QWebEngineDownloadRequest* request) {
+    const QString path = m_wanted.take(request->url());
+    if (path.isEmpty())
+        return;
+    const QFileInfo file(path);
+    request->setDownloadDirectory(file.path());
+    request->setDownloadFileName(file.fileName());
+    request->accept();
 }
 
 void BrowserView::Copy() {

@@ -2,7 +2,10 @@
 
 #include "platform/viewkit/browser/Engine.h"
 
+#include <QHash>
 #include <QWebEngineView>
+
+class QWebEngineDownloadRequest;
 
 namespace Viewkit {
 
@@ -38,12 +41,13 @@ protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
 
 private:
-    void SaveTo(const QString& path, const QUrl& address);
+    void OnDownload(QWebEngineDownloadRequest* request);
 
     const int m_id;
     std::unique_ptr<SchemeHandler> m_schemes;
     std::unique_ptr<QWebEngineProfile> m_profile;
     std::unique_ptr<BrowserPage> m_page; // goes before its profile
+    QHash<QUrl, QString> m_wanted;       // downloads of the person, with their files
     CMiniComPointerT<IChromeContextMenuHandler> m_menuHandler;
     CMiniComPointerT<IBrowserViewLifeCycle> m_lifeCycle;
 };

@@ -233,6 +233,8 @@ TEST_F(List, ChoiceShowsAnItemOfItsMenu) {
                            }))
                         .Get());
     EXPECT_EQ(choice->GetSelectedIndex(), 0);
+    choice->SetSelectedIndex(1);
+    EXPECT_THAT(TakeEvents(), IsEmpty()); // only what the person picks
     control->SetText(L"other");
     EXPECT_STREQ(choice->GetText(), L"other");
 

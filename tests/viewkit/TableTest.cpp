@@ -124,8 +124,10 @@ TEST_F(Table, AsksForViewsInSightOnlyAndUsesThemAgainByType) {
     window->Show();
     EXPECT_EQ(Visible().size(), 10u);
     EXPECT_EQ(data.asked.size(), 10u);
-    for (int row = 0; row < 2'000; row += 7)
+    for (int row = 0; row < 2'000; row += 7) {
         table->ScrollTo({0, row});
+        Visible();
+    }
     table->ScrollTo({0, 9'999});
     EXPECT_EQ(Visible().back(), (Path{0, 9'999}));
     EXPECT_LE(data.made, 20);
@@ -133,7 +135,14 @@ TEST_F(Table, AsksForViewsInSightOnlyAndUsesThemAgainByType) {
 
     data.asked.clear();
     table->ScrollTo({0, 9'988}); // two rows up
+    EXPECT_THAT(data.asked, IsEmpty());
+    Settle();
     EXPECT_THAT(data.asked, ElementsAre(Path{0, 9'988}, Path{0, 9'989}));
+
+    for (const Button button : {Button::Left, Button::Right}) // the scroll bar is no row
+        ClickAt(window.Get(), 297, 20, button);
+    EXPECT_THAT(TakeEvents(), IsEmpty());
+    EXPECT_TRUE(MenuTitles().empty());
 }
 
 TEST_F(Table, SelectionAndFoldingStayWithTheirItems) {
@@ -142,10 +151,10 @@ TEST_F(Table, SelectionAndFoldingStayWithTheirItems) {
     ShowTable();
     const Path both[] = {{0, 1}, {1, 0}};
     select->SelectIndexList(both, 2);
+    EXPECT_THAT(TakeEvents(), ElementsAre("select2"));
     table->ShowSection(1, false);
     EXPECT_THAT(Visible(), ElementsAre(Path{0, -1}, Path{0, 0}, Path{0, 1}, Path{0, 2}, Path{1, -1},
                                        Path{2, -1}, Path{2, 0}));
-    TakeEvents();
 
     data.sections = {{3, {31}}, {2, {22, 21}}, {1, {13, 11}}}; // 12 is gone, and nothing takes its place
     table->NotifyDataSetChanged();
@@ -212,6 +221,14 @@ TEST_F(Table, ControlsInCellsTakeTheirOwnClicks) {
         Click(control, Button::Right);
         EXPECT_THAT(TakeEvents(), ElementsAre("right 0,1")) << name;
     }
+
+    IUIObject* const edit = table->GetVisibleCellByIndex({0, 1})->FindChild("edit");
+    edit->SetFocus();
+    std::swap(data.sections[0].rows[0], data.sections[0].rows[1]);
+    table->NotifyDataSetChanged();
+    Settle();
+    EXPECT_TRUE(edit->HasFocus());
+    EXPECT_EQ(table->GetVisibleCellByIndex({0, 0})->FindChild("edit"), edit);
 }
 
 TEST_F(Table, ARowMayReloadOrEmptyItsListFromItsOwnClick) {
@@ -254,6 +271,14 @@ TEST_F(Table, StepsOverHeadersAndFoldedRows) {
     PressKey(ZQ::Types::KeyUp);
     PressKey(ZQ::Types::KeyUp, Shift);
     EXPECT_THAT(Selected(), ElementsAre(Path{2, 2}, Path{2, 3}));
+
+    select->SelectItem({2, 4});
+    ClickAt(window.Get(), 200, 190, Button::Left, Ctrl); // the same row, the last one in sight: off again
+    EXPECT_THAT(Selected(), IsEmpty());
+    data.sections.resize(1);
+    table->NotifyDataSetChanged();
+    PressKey(ZQ::Types::KeyUp, Shift); // from a row that is gone
+    EXPECT_THAT(Selected(), ElementsAre(Path{0, 0}));
 }
 
 TEST_F(Table, FoldsBySectionHeadersWhenTheLayoutSaysSo) {

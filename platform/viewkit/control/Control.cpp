@@ -75,14 +75,15 @@ long Control::AddRef() {
 
 long Control::Release() {
     const std::int32_t left = --m_references;
-    if (left == 0)
+    if (left == 0 && !std::exchange(m_endDue, true))
         Later([this] { DestroyIfUnused(); });
     return left;
 }
 
 // A view that was taken out may have found another place, or wait to be released once more.
 void Control::DestroyIfUnused() {
-    if (m_references > 0 || std::exchange(m_destroying, true))
+    m_endDue = false;
+    if (m_references > 0)
         return;
     AddRef(); // for whoever holds it for a moment during the report
     if (m_lifeCycle)

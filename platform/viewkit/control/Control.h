@@ -159,7 +159,7 @@ private:
     ZQ::UI::layout_record_t m_layout;
     Place m_place = Place::Usual;
     ZQ::UI::visibility_type_t m_visible = 1;
-    bool m_shownByContainer = true, m_selected = false, m_silent = false, m_destroying = false;
+    bool m_shownByContainer = true, m_selected = false, m_silent = false, m_endDue = false;
     int m_state = 1;
     void* m_userData = nullptr;
     CMiniComPointerT<ZQ::UI::IGuiControlLifeCycle> m_lifeCycle;

@@ -5,6 +5,7 @@
 
 #include <QInputMethodEvent>
 #include <QMouseEvent>
+#include <QScrollBar>
 
 #include <vector>
 
@@ -50,9 +51,15 @@ void SendUp(Control* innermost, MouseAction& action) {
         control->OnMouse(action);
 }
 
+// A scroll bar is no part of what it scrolls, and Qt's own menu for it no part of the program.
+bool IsScrollBar(const QWidget* widget) {
+    return qobject_cast<const QScrollBar*>(widget);
+}
+
 void Pressed(QWidget* receiver, const QMouseEvent& event) {
     ClosePopovers(receiver);
-    Control* const control = receiver->isEnabled() ? Control::Of(receiver) : nullptr;
+    Control* const control =
+        receiver->isEnabled() && !IsScrollBar(receiver) ? Control::Of(receiver) : nullptr;
     s_pressed = {control, event.button(), event.type() == QEvent::MouseButtonDblClick};
     MouseAction action{MouseAction::Press, event.globalPosition().toPoint(), event.modifiers()};
     SendUp(control, action);
@@ -103,6 +110,8 @@ bool DeliverInput(QWidget* receiver, QEvent* event, const std::function<bool()>&
         Released(*static_cast<QMouseEvent*>(copy.get()));
         return handled;
     }
+    case QEvent::ContextMenu:
+        return IsScrollBar(receiver) || deliver();
     default:
         return deliver();
     }

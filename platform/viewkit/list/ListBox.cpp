@@ -43,7 +43,7 @@ void* ListBox::GetAction(const char* name) {
         return static_cast<ZQ::UI::ISimpleListBoxAction*>(this);
     if (std::strcmp(name, "ISimpleTextListBoxAction") == 0)
         return static_cast<ZQ::UI::ISimpleTextListBoxAction*>(this);
-    return Control::GetAction(name);
+    return std::strcmp(name, "ITableViewAction") == 0 ? nullptr : TableView::GetAction(name);
 }
 
 ListBox::Row* ListBox::At(int index) {
@@ -90,7 +90,8 @@ int ListBox::GetSelectedItemIndex() {
     return GetSelectedIndex(&path) ? path.row : -1;
 }
 
-void ListBox::TellSelection(bool) {
+void ListBox::TellSelection(bool byUser) {
+    TableView::TellSelection(byUser);
     const int index = GetSelectedItemIndex();
     const int selected = index < 0 ? 0 : m_rows[index].number;
     const int former = std::exchange(m_selected, selected);

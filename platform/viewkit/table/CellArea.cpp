@@ -33,7 +33,6 @@ bool CellArea::event(QEvent* event) {
 void CellArea::resizeEvent(QResizeEvent*) {
     if (m_list)
         m_list->Rearrange();
-    UpdateNow();
 }
 
 void CellArea::showEvent(QShowEvent* event) {
@@ -41,11 +40,11 @@ void CellArea::showEvent(QShowEvent* event) {
     UpdateNow();
 }
 
+// The program may scroll just before it reloads, when it no longer has the rows that would come into sight.
 void CellArea::scrollContentsBy(int, int dy) {
     viewport()->scroll(0, dy);
     if (m_list)
         m_list->Rearrange();
-    UpdateNow();
 }
 
 void CellArea::keyPressEvent(QKeyEvent* event) {

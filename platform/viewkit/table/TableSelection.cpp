@@ -38,8 +38,6 @@ void TableSelection::ExtendTo(const TableModel& model, index_path_t path) {
 }
 
 void TableSelection::Follow(const TableModel& model, const TableModel& former) {
-    if (m_paths.empty())
-        return;
     const auto ends = model.Follow(former, {m_anchor, m_moving});
     Set(model, model.Follow(former, m_paths));
     m_anchor = ends[0];

@@ -1,6 +1,7 @@
 #include "DllUIWrapper/helper/AtExitManager.h"
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "LinguaPack/DllMultiLang.h"
+#include "Postwerk/context/ContextManager.h"
 #include "platform/viewkit/Application.h"
 #include "platform/viewkit/Testing.h"
 
@@ -19,6 +20,7 @@ class Program : public testing::Environment {
         Varnu::CAppLoop::Init();
     }
     void TearDown() override {
+        G::ContextManager()->StopAll();
         Varnu::CAppLoop::Stop();
         m_atExit.reset();
         ZQ::Testing::End();

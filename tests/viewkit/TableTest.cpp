@@ -118,11 +118,13 @@ TEST_F(Table, AsksForViewsInSightOnlyAndUsesThemAgainByType) {
     data.typeOf = [](item_id_t id) { return id % 3 == 0 ? 2 : 1; };
     Open();
     table->NotifyDataSetChanged();
+    table->MakeItemShowFully({0, 99});
     Settle();
     EXPECT_THAT(data.asked, IsEmpty()); // a hidden table shows nothing
 
     window->Show();
     EXPECT_EQ(Visible().size(), 10u);
+    EXPECT_EQ(Visible().back(), (Path{0, 99}));
     EXPECT_EQ(data.asked.size(), 10u);
     for (int row = 0; row < 2'000; row += 7) {
         table->ScrollTo({0, row});

@@ -22,6 +22,7 @@ void GridView::SetAdapter(ZQ::UI::IGridViewAdapter* adapter) {
     if (adapter == m_adapter)
         return;
     m_tiles.clear(); // the new one may not know the tiles of the former
+    m_tileSize = {};
     RemoveViews();
     m_adapter = adapter;
 }

@@ -114,12 +114,13 @@ void MonthGrid::Arrange() {
 }
 
 void MonthGrid::ShowDays() {
+    const auto callback = m_callback;
     for (int i = 0; i < std::ssize(m_cells); ++i) {
         const std::wstring text = std::to_wstring(DayAt(i).day());
         if (auto* const label = m_cells[i]->FindChild("text"))
             label->SetText(text.c_str());
-        if (m_callback)
-            Call([&] { m_callback->SetCellText(m_cells[i].Get(), text.c_str()); });
+        if (callback)
+            Call([&] { callback->SetCellText(m_cells[i].Get(), text.c_str()); });
     }
 }
 
@@ -139,17 +140,18 @@ void MonthGrid::GetMonth(int* year, int* month) {
     *month = m_month.month();
 }
 
-void MonthGrid::SetCallback(ZQ::UI::IBuildUIViewCallback* callback) {
-    m_callback = callback;
+void MonthGrid::SetCallback(ZQ::UI::IBuildUIViewCallback* builder) {
+    m_callback = builder;
+    const auto callback = m_callback; // it may replace itself
     if (!callback)
         return;
     for (int i = 0; i < std::ssize(m_cells); ++i)
-        Call([&] { m_callback->BindView(m_cells[i].Get(), i / kDays, i % kDays); });
+        Call([&] { callback->BindView(m_cells[i].Get(), i / kDays, i % kDays); });
     ShowDays();
     for (const View& header : m_headers)
-        Call([&] { m_callback->SetHeaderCellText(header.Get(), header->GetText()); });
+        Call([&] { callback->SetHeaderCellText(header.Get(), header->GetText()); });
     for (int i = 0; i < std::ssize(m_weeks); ++i)
-        Call([&] { m_callback->BindRowView(m_weeks[i].Get(), i); });
+        Call([&] { callback->BindRowView(m_weeks[i].Get(), i); });
 }
 
 ZQ::UI::IUIObject* MonthGrid::GetCellView(int row, int column) {

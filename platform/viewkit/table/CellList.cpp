@@ -82,8 +82,9 @@ void CellList::Drop(CMiniComPointerT<Control>& view) {
     view.Reset();
 }
 
+// Right before the first showing too, when Qt has not told the scrolled part its size yet.
 int CellList::PageHeight() const {
-    return Area() ? Area()->viewport()->height() : 0;
+    return Area() ? Area()->maximumViewportSize().height() : 0;
 }
 
 int CellList::ScrollPosition() const {
@@ -93,8 +94,20 @@ int CellList::ScrollPosition() const {
 void CellList::ScrollToPosition(int position) {
     if (!Area())
         return;
+    ArrangeAround(Area());
     FitScrollBar();
     Area()->verticalScrollBar()->setValue(position);
+}
+
+void CellList::ScrollIntoSight(int top, int height) {
+    if (!Area())
+        return;
+    ArrangeAround(Area());
+    const int page = PageHeight();
+    if (top < ScrollPosition() || height > page)
+        ScrollToPosition(top);
+    else if (top + height > ScrollPosition() + page)
+        ScrollToPosition(top + height - page);
 }
 
 QPoint CellList::ContentPoint(const QPoint& onScreen) const {

@@ -44,13 +44,13 @@ protected:
     void RemoveViews(); // all of them, also those kept for later
     void TakeOut(const Control* view);
 
-    const std::vector<Cell>& Cells() const {
-        return m_cells;
-    }                                        // from top to bottom, perhaps of a former content
-    const std::vector<Cell>& VisibleCells(); // brought up to date; none while the control is hidden
+    // From top to bottom. Those of Cells may show a former content; VisibleCells brings them up to date, and
+    // has none while the control is hidden.
+    const std::vector<Cell>& Cells() const { return m_cells; }
+    const std::vector<Cell>& VisibleCells();
     int ScrollPosition() const;
     void ScrollToPosition(int position);
-    int PageHeight() const;
+    void ScrollIntoSight(int top, int height);
     int ReloadCount() const { return m_reloads; }
     QPoint ContentPoint(const QPoint& onScreen) const;
 
@@ -59,6 +59,7 @@ private:
 
     void Update();
     void FillOnce();
+    int PageHeight() const;
     void FitScrollBar();
     bool FindView(Cell& cell);
     void KeepForLater(Cell&& cell);

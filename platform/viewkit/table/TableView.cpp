@@ -95,10 +95,7 @@ void TableView::MakeItemShowFully(index_path_t path) {
     if (!m_model.Has(path))
         return;
     const TableModel::Item item = m_model.At(path);
-    if (item.top < ScrollPosition() || item.height > PageHeight())
-        ScrollToPosition(item.top);
-    else if (item.top + item.height > ScrollPosition() + PageHeight())
-        ScrollToPosition(item.top + item.height - PageHeight());
+    ScrollIntoSight(item.top, item.height);
 }
 
 void TableView::ShowSection(int section, bool show) {

@@ -111,7 +111,7 @@ void CCalEvent::SetProperty(const std::string& line) {
         SetRule(value);
     } else if (name == "DURATION") {
         m_duration = ParseDuration(value).value_or(0);
-    } else {
+    } else if (!name.empty()) {
         LOG_LINE(error).RawLog("Not found key:%s value=%s", name.c_str(), value.c_str());
     }
 }

@@ -4,8 +4,6 @@
 
 #include <boost/make_shared.hpp>
 
-#include <vector>
-
 namespace Varnu::ICNS {
 
 namespace {
@@ -16,47 +14,54 @@ public:
     boost::shared_ptr<CCalCalendar> Parse(const std::string& text);
 
 private:
-    // Events may name zones that are described behind them, so the zones are read first, and taken out.
-    void ReadTimeZones(std::vector<std::string>& lines);
+    void ReadTimeZoneLine(const std::string& line);
+    void EndTimeZone();
     void ReadLine(const std::string& line);
 
     boost::shared_ptr<CCalCalendar> m_pCalendar;
     boost::shared_ptr<CCalEvent> m_pCurrentEvent;
     boost::shared_ptr<CCalAlarm> m_pCurrentAlarm;
+    boost::shared_ptr<CCalTimeZone> m_pCurrentTimeZone;
 };
 
+// Runs through the text twice: events may name zones that are described behind them.
 boost::shared_ptr<CCalCalendar> ICalStream::Parse(const std::string& text) {
-    auto lines = ContentLineText::Unfold(text, "\n");
-    if (lines.empty() || lines.front() != "BEGIN:VCALENDAR")
+    std::string line;
+    ContentLineReader timeZones(text, "\n");
+    if (!timeZones.Next(line) || line != "BEGIN:VCALENDAR")
         return nullptr;
     m_pCalendar = boost::make_shared<CCalCalendar>();
-    ReadTimeZones(lines);
-    for (const std::string& line : lines)
-        ReadLine(line);
+    while (timeZones.Next(line))
+        ReadTimeZoneLine(line);
+    EndTimeZone();
+
+    bool inTimeZone = false;
+    for (ContentLineReader lines(text, "\n"); lines.Next(line);) {
+        if (line == "BEGIN:VTIMEZONE")
+            inTimeZone = true;
+        if (!inTimeZone)
+            ReadLine(line);
+        if (line == "END:VTIMEZONE")
+            inTimeZone = false;
+    }
     for (const auto& event : m_pCalendar->GetEventList())
         event->PopupEvent();
     return m_pCalendar;
 }
 
-void ICalStream::ReadTimeZones(std::vector<std::string>& lines) {
-    boost::shared_ptr<CCalTimeZone> timeZone;
-    const auto addTimeZone = [&] {
-        if (timeZone)
-            m_pCalendar->AddTimeZone(timeZone);
-        timeZone = nullptr;
-    };
-    std::erase_if(lines, [&](const std::string& line) {
-        if (!timeZone && line != "BEGIN:VTIMEZONE")
-            return false;
-        if (!timeZone)
-            timeZone = boost::make_shared<CCalTimeZone>();
-        else if (line == "END:VTIMEZONE")
-            addTimeZone();
-        else
-            timeZone->SetProperty(line);
-        return true;
-    });
-    addTimeZone();
+void ICalStream::ReadTimeZoneLine(const std::string& line) {
+    if (line == "END:VTIMEZONE")
+        EndTimeZone();
+    else if (m_pCurrentTimeZone)
+        m_pCurrentTimeZone->SetProperty(line);
+    else if (line == "BEGIN:VTIMEZONE")
+        m_pCurrentTimeZone = boost::make_shared<CCalTimeZone>();
+}
+
+void ICalStream::EndTimeZone() {
+    if (m_pCurrentTimeZone)
+        m_pCalendar->AddTimeZone(m_pCurrentTimeZone);
+    m_pCurrentTimeZone = nullptr;
 }
 
 void ICalStream::ReadLine(const std::string& line) {

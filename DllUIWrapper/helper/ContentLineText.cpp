@@ -10,22 +10,6 @@ bool IsControl(char c) {
 
 } // namespace
 
-std::vector<std::string> ContentLineText::Unfold(std::string_view text, std::string_view lineEnd) {
-    std::vector<std::string> lines;
-    while (!text.empty()) {
-        const std::size_t end = text.find(lineEnd);
-        std::string_view line = text.substr(0, end);
-        text.remove_prefix(end == text.npos ? text.size() : end + lineEnd.size());
-        if (line.ends_with('\r'))
-            line.remove_suffix(1);
-        if (!lines.empty() && (line.starts_with(' ') || line.starts_with('\t')))
-            lines.back() += line.substr(1);
-        else
-            lines.emplace_back(line);
-    }
-    return lines;
-}
-
 std::size_t ContentLineText::Find(std::string_view line, char separator) {
     for (std::size_t i = 0; i < line.size(); ++i) {
         if (line[i] == separator)
@@ -76,6 +60,22 @@ std::string ContentLineText::QuoteParameter(std::string_view text) {
         if (c != '"' && !IsControl(c))
             value += c;
     return value + '"';
+}
+
+bool ContentLineReader::Next(std::string& line) {
+    if (m_rest.empty())
+        return false;
+    line = Take();
+    while (m_rest.starts_with(' ') || m_rest.starts_with('\t'))
+        line += Take().substr(1);
+    return true;
+}
+
+std::string_view ContentLineReader::Take() {
+    const std::size_t end = m_rest.find(m_lineEnd);
+    const std::string_view line = m_rest.substr(0, end);
+    m_rest.remove_prefix(end == m_rest.npos ? m_rest.size() : end + m_lineEnd.size());
+    return line.substr(0, line.find_last_not_of('\r') + 1);
 }
 
 } // namespace Varnu

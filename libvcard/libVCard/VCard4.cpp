@@ -53,24 +53,8 @@ bool IsFrame(const std::string& line) {
 
 bool BeginsLikeProperty(const std::string& line) {
     const std::size_t end =
-        line.find_first_not_of("abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789-.");
+        line.find_first_not_of("abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789-._");
     return end != 0 && end != line.npos && (line[end] == ':' || line[end] == ';');
-}
-
-// Older cards hold line breaks as they are, within quotes and behind a backslash. They become escaped ones.
-std::vector<std::string> JoinBrokenValues(std::vector<std::string> lines) {
-    std::vector<std::string> joined;
-    bool open = false; // a quote of the last line
-    for (std::string& line : lines) {
-        const bool escaped = !joined.empty() && joined.back().ends_with('\\');
-        const bool continues = (open || escaped) && !BeginsLikeProperty(line);
-        open = (continues && open) != (std::ranges::count(line, '"') % 2 != 0);
-        if (continues)
-            joined.back().append(escaped ? "n" : "\\n").append(line);
-        else
-            joined.push_back(std::move(line));
-    }
-    return joined;
 }
 
 // A day such as 1990-02-28, as vCard 3.0 has it. In version 4.0 it is a text, and so does the contact form
@@ -81,11 +65,32 @@ bool HasDashedDate(const VCard4::ContentLine& line) {
            value.size() >= 10 && value[4] == '-' && value[7] == '-';
 }
 
-// The first line end tells which one the text uses: in our older cards a single line feed belongs to a value.
+// The lines of a text without those of the frame. What doesn't look like a property belongs to the value
+// before it: some programs, and our older cards, have line breaks in values as they are.
 std::vector<std::string> ReadLines(std::string_view text) {
     text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
-    const std::string_view firstLine = text.substr(0, text.find('\n'));
-    return JoinBrokenValues(Varnu::ContentLineText::Unfold(text, firstLine.ends_with('\r') ? "\r\n" : "\n"));
+    // The first line end tells what the others are: a single line feed may be one of a value.
+    const bool hasReturns = text.substr(0, text.find('\n')).ends_with('\r');
+    Varnu::ContentLineReader reader(text, hasReturns ? "\r\n" : "\n");
+    std::vector<std::string> lines;
+    bool afterProperty = false;
+    std::size_t lineBreaks = 1; // before the next line
+    for (std::string line; reader.Next(line);) {
+        if (line.empty()) {
+            ++lineBreaks;
+            continue;
+        }
+        if (IsFrame(line)) {
+            afterProperty = false;
+        } else if (BeginsLikeProperty(line)) {
+            lines.push_back(line);
+            afterProperty = true;
+        } else if (afterProperty) {
+            lines.back().append(lineBreaks, '\n') += line;
+        }
+        lineBreaks = 1;
+    }
+    return lines;
 }
 
 } // namespace
@@ -93,8 +98,6 @@ std::vector<std::string> ReadLines(std::string_view text) {
 bool VCard4::loadFromString(const std::string& text) {
     m_lines.clear();
     for (std::string& line : ReadLines(text)) {
-        if (line.empty() || IsFrame(line))
-            continue;
         ContentLine content(line);
         if (HasDashedDate(content))
             content.addParameter(ParameterType::VALUE, "text");

@@ -140,6 +140,7 @@ private:
 
     void ReadHead(const std::string& head);
     void ReadParameter(const std::string& text);
+    void DecodeValue();
     // The stored form has a ";" behind every name, also without parameters.
     std::string ToText(bool stored) const;
     bool validateParameters() const;

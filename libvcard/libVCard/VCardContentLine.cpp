@@ -8,6 +8,8 @@
 #include <boost/algorithm/string/predicate.hpp>
 
 #include <algorithm>
+#include <charconv>
+#include <utility>
 
 namespace lvc4 {
 
@@ -50,6 +52,24 @@ std::string ToOneLine(const std::string& text) {
     return line;
 }
 
+// Takes the quoted-printable encoding off a value that is on one line already.
+std::string DecodeQuotedPrintable(const std::string& value) {
+    std::string text;
+    for (std::size_t i = 0; i < value.size(); ++i) {
+        unsigned char byte = 0;
+        const char* const code = value.data() + i + 1;
+        if (value[i] == '=' && value.compare(i + 1, 2, "\\n") == 0) // the line went on
+            i += 2;
+        else if (value[i] == '=' && i + 2 < value.size() &&
+                 std::from_chars(code, code + 2, byte, 16).ptr == code + 2) {
+            text += static_cast<char>(byte);
+            i += 2;
+        } else
+            text += value[i];
+    }
+    return text;
+}
+
 // The first colon outside quotes and not escaped.
 std::size_t FindColon(const std::string& line) {
     std::size_t from = 0;
@@ -72,6 +92,7 @@ Line::ContentLine(const std::string& text) {
     const std::size_t end = text.find_last_not_of("\r\n");
     m_value = ToOneLine(text.substr(colon + 1, end - colon));
     ReadHead(text.substr(0, colon));
+    DecodeValue();
 }
 
 Line::ContentLine(PropertyType type, const std::string& value, const std::string& customName,
@@ -115,6 +136,21 @@ void Line::ReadParameter(const std::string& text) {
     if (!value.empty())
         m_otherParameters.push_back(parts[0] + "=" + value);
     value = parts[1];
+}
+
+// vCard 2.1 encodes what isn't ASCII; version 4.0 is UTF-8 throughout.
+void Line::DecodeValue() {
+    const auto isEncoding = [](const std::string& text) { return boost::iequals(text, "QUOTED-PRINTABLE"); };
+    const std::string charset = valueForCustomParameter("CHARSET");
+    if ((!isEncoding(valueForCustomParameter("ENCODING")) &&
+         std::ranges::none_of(m_otherParameters, isEncoding)) ||
+        (!charset.empty() && !boost::iequals(charset, "UTF-8")))
+        return;
+    m_value = ToOneLine(DecodeQuotedPrintable(m_value));
+    std::erase_if(m_otherParameters, isEncoding);
+    std::erase_if(m_customParameters, [](const CustomParameter& parameter) {
+        return parameter.name == "ENCODING" || parameter.name == "CHARSET";
+    });
 }
 
 std::string Line::ToText(bool stored) const {

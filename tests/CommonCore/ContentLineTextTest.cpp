@@ -7,11 +7,18 @@
 using testing::ElementsAre;
 using Varnu::ContentLineText;
 
-TEST(ContentLineTextTest, JoinsFoldedLines) {
-    EXPECT_THAT(ContentLineText::Unfold("A:one\r\n  two\r\n\tthree\r\n\r\nB:x\r\n", "\r\n"),
+TEST(ContentLineReaderTest, JoinsFoldedLines) {
+    const auto read = [](std::string_view text, std::string_view lineEnd) {
+        std::vector<std::string> lines;
+        Varnu::ContentLineReader reader(text, lineEnd);
+        for (std::string line; reader.Next(line);)
+            lines.push_back(line);
+        return lines;
+    };
+    EXPECT_THAT(read("A:one\r\n  two\r\n\tthree\r\n\r\nB:x\r\n", "\r\n"),
                 ElementsAre("A:one twothree", "", "B:x"));
-    EXPECT_THAT(ContentLineText::Unfold(" A:one\n B:x", "\n"), ElementsAre(" A:oneB:x"));
-    EXPECT_THAT(ContentLineText::Unfold("", "\n"), ElementsAre());
+    EXPECT_THAT(read(" A:one\n B:x", "\n"), ElementsAre(" A:oneB:x"));
+    EXPECT_THAT(read("", "\n"), ElementsAre());
 }
 
 TEST(ContentLineTextTest, FindsASeparatorOutsideQuotes) {

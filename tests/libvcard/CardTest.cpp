@@ -69,11 +69,19 @@ TEST(CardTest, KeepsWhateverACardHolds) {
         {"NOTE:This is a long descrip\r\n tion that exists o\r\n\tn a long line.\r\n",
          "NOTE;:This is a long description that exists on a long line.\r\n"},
         {"PHOTO;BASE64;JPEG:\r\n  QUJD\r\n", "PHOTO;BASE64;JPEG: QUJD\r\n"},
-        {"GENDER:Male\r\nno property\r\nFN:x\r\n", "GENDER:Male\r\nno property\r\nFN;:x\r\n"},
+        {"GENDER:Male\r\nLANG:es-419\r\nFN:x\r\n", "GENDER:Male\r\nLANG:es-419\r\nFN;:x\r\n"},
         {"BDAY;VALUE=date:1990-02-28\r\n", "BDAY;VALUE=text:1990-02-28\r\n"},
         {"NOTE;:5\" pipe\r\nTEL:1\r\n", "NOTE;:5\" pipe\r\nTEL;:1\r\n"},
-        // line breaks in values, as they were stored once
-        {"NOTE;:a \"b\r\nc\" d\ne\\\r\nf\r\nTEL;:1\r\n", "NOTE;:a \"b\\nc\" d\\ne\\nf\r\nTEL;:1\r\n"},
+        {"no property\r\nLANG:1\r\r\nFN:x\r\n", "LANG:1\r\nFN;:x\r\n"},
+        // line breaks in values as they are
+        {"NOTE;:a \"b\r\n\r\nc\" d\ne\\\r\nf\r\n\r\nTEL;:1\r\n",
+         "NOTE;:a \"b\\n\\nc\" d\\ne\\nf\r\nTEL;:1\r\n"},
+        // version 2.1
+        {"N;CHARSET=UTF-8;ENCODING=QUOTED-PRINTABLE:=C3=96z;=C3=\r\n=A4=0D=0A=3D=4;;;\r\n",
+         "N;:\xC3\x96z;\xC3\xA4\\n==4;;;\r\n"},
+        {"NOTE;QUOTED-PRINTABLE;X-A=1:a=20b\r\n", "NOTE;X-A=1:a b\r\n"},
+        {"NOTE;CHARSET=GBK;ENCODING=QUOTED-PRINTABLE:=C4=E3\r\n",
+         "NOTE;CHARSET=GBK;ENCODING=QUOTED-PRINTABLE:=C4=E3\r\n"},
     };
     for (const auto& example : cases)
         EXPECT_EQ(Rewrite(Card(example.text)), Card(example.written));

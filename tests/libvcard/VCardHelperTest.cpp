@@ -1,5 +1,7 @@
 #include "libvcard/VCardHelper.h"
 
+#include "tests/data/cards/Peer.h"
+
 #include <gmock/gmock.h>
 
 #include <random>
@@ -87,4 +89,23 @@ TEST_F(VCardHelperTest, EveryTextSurvivesSavingAndLoading) {
         EXPECT_EQ(CVCardHelper::GetPropertyValue(m_card, Property::NOTE), note);
         EXPECT_EQ(CVCardHelper::GetPropertyFields(m_card, Property::N), name);
     }
+}
+
+TEST_F(VCardHelperTest, AnotherProgramReadsTheSame) {
+    const std::map<std::string, std::string> fields = {
+        {"FN", "Jane: \"X\" Doe"}, {"NOTE", "call 10:30;\nsee http://example.com/a,b\nC:\\new"},
+        {"TITLE", "a\\"},          {"family", "Doe; Roe"},
+        {"given", "Jane, J."},     {"street", "75; Main St, 2"},
+        {"city", "C:\\"},          {"company", "A;B"},
+        {"department", "C, D"},    {"BDAY", "1990-02-28"}};
+    Load("BDAY:1990-02-28\r\n");
+    for (const auto& [type, name] :
+         {std::pair(Property::FN, "FN"), {Property::NOTE, "NOTE"}, {Property::TITLE, "TITLE"}})
+        CVCardHelper::SetPropertyValue(m_card, type, fields.at(name), "");
+    CVCardHelper::SetPropertyFields(m_card, Property::N,
+                                    {fields.at("family"), fields.at("given"), "", "", ""});
+    CVCardHelper::SetPropertyFields(m_card, Property::ADR,
+                                    {"", "", fields.at("street"), fields.at("city"), "", "", ""});
+    CVCardHelper::SetPropertyFields(m_card, Property::ORG, {fields.at("company"), fields.at("department")});
+    EXPECT_EQ(ReadWithPeer("vobject", m_card.toString()), fields);
 }

@@ -225,16 +225,46 @@ TEST(Exchange, AnAddressComesFromAnotherProgram) {
     fields.window->Close(1);
 }
 
+// What another program prints while this one answers its questions.
+std::string Printed(const std::string& command) {
+    TheDesktop().Start({"sh", "-c", "rm -f copied; (" + command + "; echo .) > part; mv part copied"});
+    std::string text;
+    WaitFor(
+        [&] {
+            std::ifstream file("copied");
+            text.assign(std::istreambuf_iterator<char>(file), {});
+            return text.ends_with(".\n");
+        },
+        kPatience);
+    std::remove("copied");
+    return text;
+}
+
+template <class Item>
+CMiniComPointerT<Item> Data(const char* name) {
+    CMiniComPointerT<Item> data;
+    data.Adopt(static_cast<Item*>(CreateCommonData(name)));
+    return data;
+}
+
 TEST(Exchange, OtherProgramsSeeWhatWasCopied) {
-    Services().GetClipboardService()->SetText(L"Grüße & <b>信</b>");
-    std::string seen;
-    TheDesktop().Start({"sh", "-c", "xclip -o -selection clipboard > copied; echo . >> copied"});
-    EXPECT_TRUE(WaitFor([&] {
-        std::ifstream file("copied");
-        seen.assign(std::istreambuf_iterator<char>(file), {});
-        return seen.ends_with(".\n");
-    }));
-    EXPECT_EQ(seen, "Grüße & <b>信</b>.\n");
+    auto& clipboard = *Services().GetClipboardService();
+    clipboard.SetText(L"Grüße & <b>信</b>");
+    EXPECT_EQ(Printed("xclip -o -selection clipboard"), "Grüße & <b>信</b>.\n");
+
+    const auto names = Data<IDllList>("IDllList"), contents = Data<IDllList>("IDllList");
+    const auto name = Data<IDllStringW>("IDllStringW");
+    name->Set(L"a b.txt", 7);
+    names->Add(name.Get());
+    const auto bytes = Data<IDllBuffer>("IDllBuffer");
+    bytes->Set("one\ntwo", 7);
+    contents->Add(bytes.Get());
+    const CMiniComPointerT<IWriteExchangeData> data = clipboard.CreateExchangeData();
+    data->SetFiles(names.Get(), contents.Get());
+    clipboard.SetExchangeData(data.Get());
+    EXPECT_EQ(Printed("cat \"$(xclip -o -selection clipboard -t text/uri-list | tr -d '\\r' |"
+                      " sed 's|^file://||; s|%20| |')\""),
+              "one\ntwo.\n");
 }
 
 } // namespace

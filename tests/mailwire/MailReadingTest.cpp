@@ -1,6 +1,7 @@
 #include "platform/mailwire/mime/MailReading.h"
 #include "platform/mailwire/imap/Fetch.h"
 #include "platform/mailwire/imap/Session.h"
+#include "platform/mailwire/send/OutgoingMail.h"
 #include "tests/mailwire/client/TestServer.h"
 
 #include <gtest/gtest.h>
@@ -33,13 +34,28 @@ std::vector<Json> ReadFromServer(const std::string& user, const std::vector<std:
         uids.push_back(static_cast<uint32_t>(uids.size() + 1));
     Mailwire::MailRecords records;
     FetchMails(session, uids, records);
-    std::vector<Json> structures;
+    std::vector<Json> reported;
     for (const auto& [uid, record] : records)
-        structures.push_back(record["body"]);
-    return structures;
+        reported.push_back(Json::object{{"header", record["header"]}, {"body", record["body"]}});
+    return reported;
 }
 
-// The copy of a sent mail that is read here meets the server's copy part by part.
+std::string MakeSentMail() {
+    const CMiniComPointerT<Mailwire::OutgoingMail> mail = new Mailwire::OutgoingMail;
+    mail->SetFrom("Ann", "ann@example.org");
+    mail->AddTo("Jörg", "joerg@example.org");
+    mail->AddBcc("", "eve@example.org");
+    mail->SetSubject("Grüße");
+    mail->SetMessageId("qzt_1@zorvan.local");
+    mail->SetReferences("a@x;b@x");
+    mail->SetBody("<p>hello</p>");
+    mail->AddInlinePart("logo", "image/png", "logo.png", "x", 1);
+    mail->AddCalendarPart("", "x", 1);
+    mail->AddAttachment("application/pdf", "日本語.pdf", "", 0);
+    return mail->ComposeBcc() + mail->Compose();
+}
+
+// The copy of a sent mail that is read here has to meet the server's copy, part by part.
 TEST(MailReading, NumbersAndSizesPartsAsTheServerDoes) {
     const std::string text = Part("text/plain", "hello");
     const std::string html =
@@ -47,6 +63,7 @@ TEST(MailReading, NumbersAndSizesPartsAsTheServerDoes) {
     const std::string image =
         Part("image/png; name=\"a.png\"\r\nContent-ID: <a@b>\r\nContent-Disposition: inline", "x");
     const std::vector<std::string> mails = {
+        MakeSentMail(),
         "Subject: no type\r\n\r\nhello\r\n",
         "Subject: no content\r\n\r\n",
         html,
@@ -59,10 +76,10 @@ TEST(MailReading, NumbersAndSizesPartsAsTheServerDoes) {
         "Content-Type: multipart/mixed; boundary=a\r\n\r\nbefore\r\n--a\r\n" + text + "--a\r\n" +
             text, // cut off
     };
-    const std::vector<Json> structures = ReadFromServer("parts", mails);
-    ASSERT_EQ(structures.size(), mails.size());
+    const std::vector<Json> reported = ReadFromServer("parts", mails);
+    ASSERT_EQ(reported.size(), mails.size());
     for (std::size_t i = 0; i < mails.size(); ++i)
-        EXPECT_EQ(Mailwire::ReadMessage(mails[i], false)["body"].dump(), structures[i].dump()) << mails[i];
+        EXPECT_EQ(Mailwire::ReadMessage(mails[i], false).dump(), reported[i].dump()) << mails[i];
 }
 
 TEST(MailReading, KnowsFileNamesHoweverTheyAreWritten) {
@@ -76,20 +93,21 @@ TEST(MailReading, KnowsFileNamesHoweverTheyAreWritten) {
         Part("application/pdf\r\nContent-Disposition: attachment; filename=\"\xc3\xbc .pdf\"", "x"),
         Part("application/pdf\r\nContent-Disposition: attachment; filename=\"\xfc .pdf\"", "x"),
     };
-    const std::vector<Json> structures = ReadFromServer("names", mails);
-    ASSERT_EQ(structures.size(), mails.size());
+    const std::vector<Json> reported = ReadFromServer("names", mails);
+    ASSERT_EQ(reported.size(), mails.size());
     for (std::size_t i = 0; i < mails.size(); ++i) {
-        for (const Json& body : {structures[i], Mailwire::ReadMessage(mails[i], false)["body"]})
-            EXPECT_EQ(body["header"]["content-disposition"]["filename"].string_value(), "ü .pdf") << mails[i];
+        for (const Json& mail : {reported[i], Mailwire::ReadMessage(mails[i], false)})
+            EXPECT_EQ(mail["body"]["header"]["content-disposition"]["filename"].string_value(), "ü .pdf")
+                << mails[i];
     }
 }
 
 TEST(MailReading, TakesAPartOfNoKnownTypeForText) {
-    const std::vector<Json> structures =
+    const std::vector<Json> reported =
         ReadFromServer("types", {Part("text", "x"), Part("", "x"), Part("a/b/c", "x")});
-    ASSERT_EQ(structures.size(), 3u);
-    for (const Json& body : structures)
-        EXPECT_EQ(body["header"]["content-type"]["mime"].string_value(), "text/plain");
+    ASSERT_EQ(reported.size(), 3u);
+    for (const Json& mail : reported)
+        EXPECT_EQ(mail["body"]["header"]["content-type"]["mime"].string_value(), "text/plain");
 }
 
 TEST(MailReading, UnderstandsHeaders) {

@@ -63,7 +63,7 @@ std::string Receive(const std::string& user) {
 TEST(Send, BringsAWholeMailToEverybody) {
     Sender sender;
     std::string picture;
-    for (int i = 0; i < 100000; ++i)
+    for (unsigned i = 0; i < 100000; ++i)
         picture += static_cast<char>(i * i >> 3);
     const std::string calendar = "BEGIN:VCALENDAR\r\nMETHOD:REQUEST\r\nEND:VCALENDAR\r\n";
     ISenderEMail& mail = sender.GetMail();

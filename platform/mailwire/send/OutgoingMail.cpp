@@ -2,7 +2,6 @@
 
 #include "platform/mailwire/mime/Gmime.h"
 #include "platform/mailwire/send/HeaderWriting.h"
-#include "platform/mailwire/send/PartWriting.h"
 
 #include <algorithm>
 #include <sstream>
@@ -19,8 +18,8 @@ std::string ReadLine(const char* text) {
     return line;
 }
 
-std::string_view Bytes(const void* data, int length) {
-    return {static_cast<const char*>(data), static_cast<std::size_t>(std::max(length, 0))};
+std::string Bytes(const void* data, int length) {
+    return length > 0 ? std::string(static_cast<const char*>(data), static_cast<std::size_t>(length)) : "";
 }
 
 std::string MessageIdOf(const std::string& id) {
@@ -73,18 +72,17 @@ void OutgoingMail::SetBody(const char* html) {
 
 void OutgoingMail::AddInlinePart(const char* cid, const char* type, const char* fileName, const void* data,
                                  int length) {
-    m_inlineParts.push_back(WritePart({ReadStrictly(type), ReadLine(fileName), "inline", ReadStrictly(cid)},
-                                      Bytes(data, length)));
+    m_inlineParts.push_back(
+        {ReadStrictly(type), Bytes(data, length), "inline", ReadLine(fileName), ReadStrictly(cid)});
 }
 
 void OutgoingMail::AddAttachment(const char* type, const char* fileName, const void* data, int length) {
-    m_attachments.push_back(
-        WritePart({ReadStrictly(type), ReadLine(fileName), "attachment", ""}, Bytes(data, length)));
+    m_attachments.push_back({ReadStrictly(type), Bytes(data, length), "attachment", ReadLine(fileName), ""});
 }
 
 void OutgoingMail::AddCalendarPart(const char* type, const void* data, int length) {
     const std::string calendar = Text(type).empty() ? "text/calendar" : ReadStrictly(type);
-    m_calendar.push_back(WritePart({calendar + "; charset=utf-8", "", "", ""}, Bytes(data, length)));
+    m_calendar.push_back({calendar + "; charset=utf-8", Bytes(data, length), "", "", ""});
 }
 
 // Ids that can't be those of a mail would join strangers into one conversation.
@@ -117,10 +115,11 @@ std::string OutgoingMail::Compose() const {
     add("References", FormatReferences());
     add("MIME-Version", "1.0");
 
-    const std::string body = WritePart({"text/html; charset=utf-8", "", "", ""}, m_body);
-    const std::string page = JoinParts("multipart/related; type=\"text/html\"", body, m_inlineParts);
-    const std::string text = JoinParts("multipart/alternative", page, m_calendar);
-    return message + JoinParts("multipart/mixed", text, m_attachments) + "\r\n";
+    const Companions companions[] = {{"multipart/mixed", m_attachments},
+                                     {"multipart/alternative", m_calendar},
+                                     {"multipart/related; type=\"text/html\"", m_inlineParts}};
+    WriteParts(message, {"text/html; charset=utf-8", m_body, "", "", ""}, companions);
+    return message;
 }
 
 std::string OutgoingMail::ComposeBcc() const {

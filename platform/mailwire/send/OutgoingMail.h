@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/mailwire/Sender.h"
+#include "platform/mailwire/send/PartWriting.h"
 #include "platform/mailwire/send/Smtp.h"
 
 namespace Mailwire {
@@ -49,9 +50,9 @@ private:
     unsigned m_date = 0;
 
     std::string m_body;
-    std::vector<std::string> m_inlineParts; // this and the next are complete parts
-    std::vector<std::string> m_calendar;
-    std::vector<std::string> m_attachments;
+    std::vector<OutgoingPart> m_inlineParts;
+    std::vector<OutgoingPart> m_calendar;
+    std::vector<OutgoingPart> m_attachments;
 };
 
 } // namespace Mailwire

@@ -11,17 +11,17 @@ namespace {
 
 constexpr std::size_t kLongestLine = 998;
 constexpr std::size_t kBytesInLine = 57; // 76 characters of base64
+constexpr std::size_t kBytesInBlock = kBytesInLine * 1024;
 
-std::string EncodeLines(std::string_view bytes) {
-    std::string lines;
-    lines.reserve(bytes.size() / kBytesInLine * 78 + 78);
-    for (; !bytes.empty(); bytes.remove_prefix(std::min(kBytesInLine, bytes.size()))) {
-        const GlibText line(g_base64_encode(reinterpret_cast<const guchar*>(bytes.data()),
-                                            std::min(kBytesInLine, bytes.size())));
-        lines += lines.empty() ? "" : "\r\n";
-        lines += line.get();
+void WriteEncoded(std::string& message, std::string_view bytes) {
+    message.reserve(message.size() + bytes.size() / kBytesInLine * 78 + 100);
+    for (; !bytes.empty(); bytes.remove_prefix(std::min(kBytesInBlock, bytes.size()))) {
+        const GlibText encoded(g_base64_encode(reinterpret_cast<const guchar*>(bytes.data()),
+                                               std::min(kBytesInBlock, bytes.size())));
+        for (std::string_view text = encoded.get(); !text.empty();
+             text.remove_prefix(std::min<std::size_t>(76, text.size())))
+            message.append(text.substr(0, 76)).append("\r\n");
     }
-    return lines;
 }
 
 // Whether mail servers hand these bytes on unchanged without an encoding.
@@ -38,41 +38,48 @@ bool CanTravelPlainly(std::string_view bytes) {
     return true;
 }
 
-} // namespace
-
-std::string WritePart(const PartHeading& heading, std::string_view content) {
-    std::string type = heading.type;
+void WritePart(std::string& message, const OutgoingPart& part) {
+    std::string type = part.type;
     const std::string lowerType = Lower(type);
-    const bool isMail = lowerType.starts_with("message/") && CanTravelPlainly(content);
-    if ((lowerType.starts_with("message/") && !isMail) || lowerType.starts_with("multipart/") ||
-        type.find('/') == std::string::npos)
+    const bool isMail = lowerType.starts_with("message/");
+    const bool isEncoded =
+        !isMail || !CanTravelPlainly(part.content); // which MIME forbids for a mail in a mail
+    if ((isMail && isEncoded) || lowerType.starts_with("multipart/") || type.find('/') == std::string::npos)
         type = "application/octet-stream";
-    if (!heading.fileName.empty())
-        type += FormatParameter("name", heading.fileName);
+    if (!part.fileName.empty())
+        type += FormatParameter("name", part.fileName);
 
-    std::string part = WriteHeader("Content-Type", type);
-    if (!heading.disposition.empty())
-        part += WriteHeader("Content-Disposition",
-                            heading.disposition + FormatParameter("filename", heading.fileName));
-    if (!heading.contentId.empty())
-        part += WriteHeader("Content-ID", "<" + heading.contentId + ">");
-    part += WriteHeader("Content-Transfer-Encoding", isMail ? "7bit" : "base64") + "\r\n";
-    return part +
-           (isMail ? std::string(content) : EncodeLines(content)); // MIME lets no mail in a mail be encoded
+    message += WriteHeader("Content-Type", type);
+    if (!part.disposition.empty())
+        message +=
+            WriteHeader("Content-Disposition", part.disposition + FormatParameter("filename", part.fileName));
+    if (!part.contentId.empty())
+        message += WriteHeader("Content-ID", "<" + part.contentId + ">");
+    message += WriteHeader("Content-Transfer-Encoding", isEncoded ? "base64" : "7bit") + "\r\n";
+    if (isEncoded)
+        WriteEncoded(message, part.content);
+    else
+        message += part.content + "\r\n";
 }
 
-std::string JoinParts(const std::string& type, const std::string& first,
-                      const std::vector<std::string>& others) {
-    if (others.empty())
-        return first;
+} // namespace
+
+void WriteParts(std::string& message, const OutgoingPart& body, std::span<const Companions> companions) {
+    if (companions.empty())
+        return WritePart(message, body);
+    const auto& [type, parts] = companions.front();
+    if (parts.empty())
+        return WriteParts(message, body, companions.subspan(1));
     const GlibText random(g_uuid_string_random());
     const std::string boundary = "=_" + Text(random.get());
-    std::string joined = WriteHeader("Content-Type", type + FormatParameter("boundary", boundary));
-    const std::string delimiter = "\r\n--" + boundary;
-    joined += delimiter + "\r\n" + first;
-    for (const std::string& other : others)
-        joined += delimiter + "\r\n" + other;
-    return joined + delimiter + "--";
+    message += WriteHeader("Content-Type", type + FormatParameter("boundary", boundary));
+    message += "\r\n--" + boundary + "\r\n";
+    WriteParts(message, body, companions.subspan(1));
+    for (const OutgoingPart& part : parts) {
+        message += "--" + boundary + "\r\n";
+        WritePart(message, part);
+    }
+    message += "--" + boundary + "--\r\n";
 }
 
 } // namespace Mailwire

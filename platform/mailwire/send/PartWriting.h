@@ -1,24 +1,28 @@
 #pragma once
 
+#include <span>
 #include <string>
-#include <string_view>
 #include <vector>
 
 namespace Mailwire {
 
-struct PartHeading {
+// One part of an outgoing mail.
+struct OutgoingPart {
     std::string type; // with its parameters
-    std::string fileName;
+    std::string content;
     std::string disposition;
+    std::string fileName;
     std::string contentId;
 };
 
-// One part of an outgoing mail, header and content. The content arrives byte by byte as it is, whatever mail
-// servers do to lines.
-std::string WritePart(const PartHeading& heading, std::string_view content);
+// Parts that go with a body, and the type that holds them together with it.
+struct Companions {
+    const char* type;
+    const std::vector<OutgoingPart>& parts;
+};
 
-// All parts as one; a first part without others stays as it is.
-std::string JoinParts(const std::string& type, const std::string& first,
-                      const std::vector<std::string>& others);
+// Adds a body to the message, within a multipart for each of the companions that has parts, the first one
+// outermost. Contents arrive byte by byte as they are, whatever mail servers do to lines.
+void WriteParts(std::string& message, const OutgoingPart& body, std::span<const Companions> companions);
 
 } // namespace Mailwire

@@ -3,15 +3,20 @@
 #include <curl/curl.h>
 
 #include <algorithm>
+#include <chrono>
 #include <memory>
 
 namespace Mailwire {
 
 namespace {
 
+using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
+
 constexpr long kConnectLimit = 30;
-constexpr long kSilenceLimit = 60;
-constexpr long kDeliveryLimit = 600; // a server may check a mail for long before it says yes
+constexpr auto kSilenceLimit = 60s;
+constexpr auto kDeliveryLimit = 600s; // a server may check a mail for long before it says yes
+constexpr auto kFarewellLimit = 5s;
 
 template <auto Free>
 struct FreeWith {
@@ -24,60 +29,63 @@ using Curl = std::unique_ptr<CURL, FreeWith<curl_easy_cleanup>>;
 using CurlUrl = std::unique_ptr<CURLU, FreeWith<curl_url_cleanup>>;
 using CurlList = std::unique_ptr<curl_slist, FreeWith<curl_slist_free_all>>;
 
-// The server's answers, of which the last refusal counts.
-class Replies {
+// What has gone through of one message, and what the server said to it.
+class Transfer {
 public:
-    void Add(std::string_view line) {
+    Transfer(std::string_view message, const OnSent& onSent)
+        : m_rest(message)
+        , m_size(message.size())
+        , m_onSent(onSent) {}
+
+    void OnReply(std::string_view line) {
         const int code = std::atoi(std::string(line.substr(0, 3)).c_str());
         const bool isLast = line.size() < 4 || line[3] != '-';
         line.remove_prefix(std::min<std::size_t>(line.size(), 4));
         m_lines.emplace_back(line.substr(0, line.find_last_not_of("\r\n") + 1));
         if (!isLast)
             return;
-        if (code >= 400)
+        const bool isRefusal = code >= 400;
+        if (isRefusal)
             m_refusal = RefusedBySmtp(code, m_lines);
         else if (code != 221) // the farewell
             m_refusal = Succeeded();
         m_lines.clear();
+        Wait(isRefusal || m_rest.empty() ? kFarewellLimit : kSilenceLimit);
     }
+
+    std::size_t Read(char* buffer, std::size_t size) {
+        const std::size_t length = m_rest.copy(buffer, size);
+        m_rest.remove_prefix(length);
+        Wait(m_rest.empty() ? kDeliveryLimit : kSilenceLimit);
+        return length;
+    }
+
+    bool IsOver() const { return IsSilent() || !m_onSent(m_size - m_rest.size()); }
+    bool IsSilent() const { return Clock::now() > m_deadline; }
     const Result& GetRefusal() const { return m_refusal; }
 
 private:
-    std::vector<std::string> m_lines;
-    Result m_refusal;
-};
+    void Wait(std::chrono::seconds limit) { m_deadline = Clock::now() + limit; }
 
-struct Transfer {
-    CURL* curl;
-    std::string_view rest;
-    std::size_t size;
-    const OnSent& onSent;
-    Replies replies;
+    std::string_view m_rest;
+    const std::size_t m_size;
+    const OnSent& m_onSent;
+    std::vector<std::string> m_lines;
+    Result m_refusal; // the last one, unless the server did what was asked next
+    Clock::time_point m_deadline = Clock::now() + kSilenceLimit;
 };
 
 std::size_t OnReply(char* line, std::size_t, std::size_t length, void* transfer) {
-    static_cast<Transfer*>(transfer)->replies.Add({line, length});
+    static_cast<Transfer*>(transfer)->OnReply({line, length});
     return length;
 }
 
-void LimitSilence(CURL* curl, long seconds) {
-    curl_easy_setopt(curl, CURLOPT_SERVER_RESPONSE_TIMEOUT, seconds);
-    curl_easy_setopt(curl, CURLOPT_LOW_SPEED_LIMIT, 1L);
-    curl_easy_setopt(curl, CURLOPT_LOW_SPEED_TIME, seconds);
+std::size_t ReadMessage(char* buffer, std::size_t, std::size_t size, void* transfer) {
+    return static_cast<Transfer*>(transfer)->Read(buffer, size);
 }
 
-std::size_t ReadMessage(char* buffer, std::size_t, std::size_t size, void* data) {
-    auto& transfer = *static_cast<Transfer*>(data);
-    const std::size_t length = transfer.rest.copy(buffer, size);
-    transfer.rest.remove_prefix(length);
-    if (transfer.rest.empty())
-        LimitSilence(transfer.curl, kDeliveryLimit);
-    return length;
-}
-
-int OnTick(void* data, curl_off_t, curl_off_t, curl_off_t, curl_off_t) {
-    const auto& transfer = *static_cast<Transfer*>(data);
-    return transfer.onSent(transfer.size - transfer.rest.size()) ? 0 : 1;
+int OnTick(void* transfer, curl_off_t, curl_off_t, curl_off_t, curl_off_t) {
+    return static_cast<Transfer*>(transfer)->IsOver() ? 1 : 0;
 }
 
 // Empty when the address lacks something.
@@ -141,8 +149,6 @@ Fault FaultOf(CURLcode code) {
         return Fault::Certificate;
     case CURLE_OPERATION_TIMEDOUT:
         return Fault::Timeout;
-    case CURLE_ABORTED_BY_CALLBACK:
-        return Fault::Stopped;
     case CURLE_WEIRD_SERVER_REPLY:
         return Fault::Unreadable;
     default:
@@ -159,7 +165,7 @@ Result SendBySmtp(const ServerConfig& server, const Envelope& envelope, std::str
         return Failed(Fault::Connect, "The mail server's address has no host or no port");
     const Curl curl(curl_easy_init());
     const CurlList recipients = MakeList(envelope.recipients);
-    Transfer transfer{curl.get(), message, message.size(), onSent, {}};
+    Transfer transfer(message, onSent);
     char error[CURL_ERROR_SIZE] = "";
     curl_easy_setopt(curl.get(), CURLOPT_URL, url.c_str());
     curl_easy_setopt(curl.get(), CURLOPT_PROXY, "");
@@ -170,7 +176,8 @@ Result SendBySmtp(const ServerConfig& server, const Envelope& envelope, std::str
     curl_easy_setopt(curl.get(), CURLOPT_MAIL_RCPT, recipients.get());
     curl_easy_setopt(curl.get(), CURLOPT_UPLOAD, 1L);
     curl_easy_setopt(curl.get(), CURLOPT_INFILESIZE_LARGE, static_cast<curl_off_t>(message.size()));
-    LimitSilence(curl.get(), kSilenceLimit);
+    curl_easy_setopt(curl.get(), CURLOPT_SERVER_RESPONSE_TIMEOUT, 2L * kDeliveryLimit.count());
+    curl_easy_setopt(curl.get(), CURLOPT_FORBID_REUSE, 1L); // says farewell while the transfer can be stopped
     SetSignIn(curl.get(), server);
     SetSecurity(curl.get());
     SetCallbacks(curl.get(), transfer);
@@ -178,10 +185,13 @@ Result SendBySmtp(const ServerConfig& server, const Envelope& envelope, std::str
     const CURLcode code = curl_easy_perform(curl.get());
     if (code == CURLE_OK)
         return Succeeded();
-    if (const Result& refusal = transfer.replies.GetRefusal(); !refusal.IsSuccess())
-        return refusal;
+    if (!transfer.GetRefusal().IsSuccess())
+        return transfer.GetRefusal();
     if (code == CURLE_LOGIN_DENIED) // a refused token is answered without a number of its own
         return RefusedBySmtp(535, {"The mail server refuses the sign-in"});
+    if (code == CURLE_ABORTED_BY_CALLBACK)
+        return transfer.IsSilent() ? Failed(Fault::Timeout, "The mail server does not answer")
+                                   : Failed(Fault::Stopped, "Stopped");
     return Failed(FaultOf(code), *error ? error : curl_easy_strerror(code));
 }
 

@@ -85,9 +85,10 @@ int Send(MailClient& client, const std::string& sender, const char* recipient, c
 int main(int argc, char** argv) {
     const std::string command = argc > 3 ? argv[3] : "";
     Settings settings;
-    settings.imapAddress = settings.smtpAddress = argc > 1 ? argv[1] : "";
+    const std::string address = argc > 1 ? argv[1] : "";
+    (command == "send" ? settings.smtpAddress : settings.imapAddress) = address;
     for (const char* port : {":143", ":25", ":587"})
-        settings.tls &= !settings.imapAddress.ends_with(port);
+        settings.tls &= !address.ends_with(port);
     settings.user = argc > 2 ? argv[2] : "";
     settings.oauth = !Environment("MAIL_TOKEN").empty();
     settings.password = Environment(settings.oauth ? "MAIL_TOKEN" : "MAIL_PASSWORD");

@@ -84,6 +84,16 @@ TEST_F(List, BoxSelectsByLeftClickAndByTheProgramAndNeverANeighbour) {
     EXPECT_EQ(box->GetSelectedItemIndex(), 1);
     box->ClearItemSelect(1);
     EXPECT_EQ(box->GetSelectedItemIndex(), -1);
+
+    struct Clearing : CBaseMiniComImplT<Clearing, IListBoxItemSelectionListener> {
+        explicit Clearing(ISimpleListBoxAction& box) : box(box) {}
+        void OnItemSelectionChanged(int, bool) override { box.Clear(); }
+        ISimpleListBoxAction& box;
+    };
+    box->SetSelectionListener(new Clearing(*box));
+    ClickAt(window.Get(), 100, 45); // a row that goes by its own selection
+    Settle();
+    EXPECT_EQ(box->GetCount(), 0);
 }
 
 TEST_F(List, BoxHoldsTextRowsToo) {

@@ -102,7 +102,8 @@ void ListBox::TellSelection(bool byUser) {
     const int leftIndex = left == m_rows.end() ? -1 : static_cast<int>(left - m_rows.begin());
     if (listener && leftIndex >= 0)
         Call([&] { listener->OnItemSelectionChanged(leftIndex, false); });
-    if (listener && index >= 0)
+    if (listener && index >= 0 &&
+        index == GetSelectedItemIndex()) // the first report may have changed the list
         Call([&] { listener->OnItemSelectionChanged(index, true); });
 }
 

@@ -12,7 +12,8 @@ namespace ZQ::ORM {
     struct Caller {                                                                                          \
         static void Do(const boost::shared_ptr<CDatabaseConnection>& connection, T& bean) {                  \
             if constexpr (requires { bean.beanHook(); }) {                                                   \
-                connection->Database()->databaseHook(CBeanRegistry::GetClassName<T>(), &bean);               \
+                static const std::string table = CBeanRegistry::GetClassName<T>();                           \
+                connection->Database()->databaseHook(table, &bean);                                          \
                 bean.beanHook();                                                                             \
             }                                                                                                \
         }                                                                                                    \

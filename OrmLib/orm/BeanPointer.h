@@ -1,6 +1,6 @@
 #pragma once
 
-#include "OrmLib/orm/BeanReaders.h"
+#include "OrmLib/orm/BeanQueryId.h"
 #include "OrmLib/orm/BeanWriters.h"
 #include "OrmLib/orm/ColumnValue.h"
 

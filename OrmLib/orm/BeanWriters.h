@@ -29,7 +29,7 @@ struct BeanInserterT {
             TableColumnAssignHelper visitor(table.GetAutoIncKeyColumn(), connection->GetLatestUpdateId());
             VisitColumns(bean, visitor);
         }
-        BeanEventManagerImpl<T>::DeleteBean(connection, bean);
+        BeanEventManagerImpl<T>(connection).DeleteBean(bean);
     }
 };
 
@@ -39,7 +39,7 @@ struct BeanUpdaterT {
         const CTableMetaInfo& table = connection->Database()->template GetTableInfo<T>();
         static const sql_context_t sql = table.CreateUpdateSql();
         RunBeanStatement(connection, sql, bean);
-        BeanEventManagerImpl<T>::DeleteBean(connection, bean);
+        BeanEventManagerImpl<T>(connection).DeleteBean(bean);
     }
 };
 
@@ -49,7 +49,7 @@ struct BeanDeleterT {
         const CTableMetaInfo& table = connection->Database()->template GetTableInfo<T>();
         static const sql_context_t sql = table.CreateDeleteSql();
         RunBeanStatement(connection, sql, bean);
-        BeanEventManagerImpl<T>::DeleteBean(connection, bean);
+        BeanEventManagerImpl<T>(connection).DeleteBean(bean);
     }
 };
 

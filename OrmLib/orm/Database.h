@@ -73,10 +73,7 @@ public:
     // Appends every row of the table.
     template <class T>
     void QueryAllBean(std::vector<BeanPointerT<T>>& out) {
-        std::vector<boost::shared_ptr<T>> beans;
-        BeanQueryAllT<T>::Run(__Connection(), beans);
-        for (auto& bean : beans)
-            out.emplace_back(std::move(bean), __Connection(), true);
+        BeanQueryAllT<T>::Run(__Connection(), out);
     }
 
 private:

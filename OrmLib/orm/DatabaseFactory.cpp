@@ -1,7 +1,6 @@
 #include "OrmLib/orm/DatabaseFactory.h"
 
-#include "OrmLib/sqlite3/Sqlite3Connection.h"
-#include "OrmLib/sqlite3/Sqlite3Statement.h"
+#include "OrmLib/sqlite3/Sqlite3StatementBindRaw.h"
 
 #include <boost/make_shared.hpp>
 

@@ -6,6 +6,11 @@
 
 namespace ZQ::ORM {
 
+CNamedStatement::CNamedStatement(const boost::shared_ptr<CDatabaseConnection>& connection)
+    : m_connection(connection) {}
+
+CNamedStatement::~CNamedStatement() = default;
+
 bool CNamedStatement::IsSelect(std::string_view sql) {
     return boost::algorithm::istarts_with(sql, "select ");
 }
@@ -27,6 +32,14 @@ void CNamedStatement::Prepare(std::string_view sql) {
     }
     text += sql;
     m_statement = DatabaseFactory::CreateStatementBindAndAssign(m_connection, text, m_bind_names);
+}
+
+void CNamedStatement::Bind(std::string_view name, std::string value) {
+    m_statement->Bind(name, m_texts.emplace_back(std::move(value)));
+}
+
+void CNamedStatement::Bind(std::string_view name, std::vector<unsigned char> value) {
+    m_statement->Bind(name, m_blobs.emplace_back(std::move(value)));
 }
 
 } // namespace ZQ::ORM

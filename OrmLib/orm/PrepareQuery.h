@@ -1,6 +1,6 @@
 #pragma once
 
-#include "OrmLib/orm/BeanPointer.h"
+#include "OrmLib/orm/BeanQueries.h"
 
 #include <list>
 
@@ -9,8 +9,8 @@ namespace ZQ::ORM {
 // A statement over a text in which values stand as names in braces: "m_name={name}".
 class CNamedStatement {
 public:
-    explicit CNamedStatement(const boost::shared_ptr<CDatabaseConnection>& connection)
-        : m_connection(connection) {}
+    explicit CNamedStatement(const boost::shared_ptr<CDatabaseConnection>& connection);
+    ~CNamedStatement();
     CNamedStatement(const CNamedStatement&) = delete;
     CNamedStatement& operator=(const CNamedStatement&) = delete;
 
@@ -23,12 +23,8 @@ public:
         m_statement->Bind(name, value);
     }
     // The statement reads texts and bytes where they are, so they are kept here.
-    void Bind(std::string_view name, std::string value) {
-        m_statement->Bind(name, m_texts.emplace_back(std::move(value)));
-    }
-    void Bind(std::string_view name, std::vector<unsigned char> value) {
-        m_statement->Bind(name, m_blobs.emplace_back(std::move(value)));
-    }
+    void Bind(std::string_view name, std::string value);
+    void Bind(std::string_view name, std::vector<unsigned char> value);
 
     const boost::shared_ptr<CDatabaseConnection>& Connection() const { return m_connection; }
     const boost::shared_ptr<IStatementBindRaw>& Statement() const { return m_statement; }
@@ -77,22 +73,17 @@ public:
 
     // Appends a handle for each row.
     void Query(std::vector<BeanPointerT<T>>& out) {
-        for (auto& bean : __Run())
-            out.emplace_back(std::move(bean), __Connection(), true);
+        BeanQueryForConditionT<T>::Run(__Connection(), m_statement.Statement(), out);
     }
 
     // The first row, or a handle that isn't valid.
     BeanPointerT<T> QueryOne() {
-        const auto beans = __Run();
-        return beans.empty() ? BeanPointerT<T>() : BeanPointerT<T>(beans.front(), __Connection(), true);
+        std::vector<BeanPointerT<T>> rows;
+        Query(rows);
+        return rows.empty() ? BeanPointerT<T>() : rows.front();
     }
 
 private:
-    std::vector<boost::shared_ptr<T>> __Run() {
-        std::vector<boost::shared_ptr<T>> beans;
-        BeanQueryForConditionT<T>::Run(__Connection(), m_statement.Statement(), beans);
-        return beans;
-    }
     const boost::shared_ptr<CDatabaseConnection>& __Connection() const { return m_statement.Connection(); }
 
     CNamedStatement m_statement;

@@ -13,45 +13,52 @@ concept SessionBean = requires(const T& bean) {
     bean.SessionKey();
 };
 
-// What the mapping does with the session cache of the calling thread: nothing without a session, and nothing
-// for classes that take no part.
+// The part of the calling thread's session that holds the beans of class T of a connection. Without a
+// session, and for classes that take no part, it holds nothing.
 template <class T>
 class BeanEventManagerImpl {
 public:
-    static void GotBean(const boost::shared_ptr<CDatabaseConnection>& connection,
-                        const boost::shared_ptr<T>& bean) {
-        if constexpr (SessionBean<T>)
-            if (auto* beans = __Beans(connection))
-                (*beans)[bean->SessionKey()] = bean;
-    }
-
-    // Null when the cache doesn't hold the key.
+    explicit BeanEventManagerImpl(const boost::shared_ptr<CDatabaseConnection>&) {}
+    void GotBean(const boost::shared_ptr<T>&) {}
+    void DeleteBean(const T&) {}
     template <class K>
-    static boost::shared_ptr<T> FromCache(const boost::shared_ptr<CDatabaseConnection>& connection,
-                                          const K& key) {
-        if constexpr (SessionBean<T>) {
-            static_assert(
-                std::is_same_v<K, std::remove_cvref_t<decltype(std::declval<const T&>().SessionKey())>>,
-                "The key is of another type than the bean's SessionKey().");
-            if (auto* beans = __Beans(connection))
-                if (const auto found = beans->find(key); found != beans->end())
-                    return found->second;
-        }
+    boost::shared_ptr<T> FromCache(const K&) const {
         return nullptr;
     }
+};
 
-    static void DeleteBean(const boost::shared_ptr<CDatabaseConnection>& connection, const T& bean) {
-        if constexpr (SessionBean<T>)
-            if (auto* beans = __Beans(connection))
-                beans->erase(bean.SessionKey());
+template <SessionBean T>
+class BeanEventManagerImpl<T> {
+public:
+    using Key = std::remove_cvref_t<decltype(std::declval<const T&>().SessionKey())>;
+
+    explicit BeanEventManagerImpl(const boost::shared_ptr<CDatabaseConnection>& connection) {
+        if (COrmSessionContainer* session = COrmSession::CurrentSession())
+            m_beans = &session->GetOrCreateBeanMap({typeid(T), connection});
     }
+
+    void GotBean(const boost::shared_ptr<T>& bean) {
+        if (m_beans)
+            (*m_beans)[bean->SessionKey()] = bean;
+    }
+
+    void DeleteBean(const T& bean) {
+        if (m_beans)
+            m_beans->erase(bean.SessionKey());
+    }
+
+    // Null when the key isn't there.
+    boost::shared_ptr<T> FromCache(const Key& key) const {
+        if (!m_beans)
+            return nullptr;
+        const auto found = m_beans->find(key);
+        return found == m_beans->end() ? nullptr : boost::static_pointer_cast<T>(found->second);
+    }
+
+    boost::shared_ptr<T> FromCache(const T& bean) const { return FromCache(bean.SessionKey()); }
 
 private:
-    static auto* __Beans(const boost::shared_ptr<CDatabaseConnection>& connection) {
-        using Map = CBeanCacheMapT<std::remove_cvref_t<decltype(std::declval<const T&>().SessionKey())>, T>;
-        COrmSessionContainer* session = COrmSession::CurrentSession();
-        return session ? &session->GetOrCreateBeanMap<Map>({T::GetClassName(), connection}) : nullptr;
-    }
+    CBeanCacheMap* m_beans = nullptr;
 };
 
 } // namespace ZQ::ORM

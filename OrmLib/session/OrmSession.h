@@ -2,33 +2,27 @@
 
 #include "OrmLib/orm/DatabaseConnection.h"
 
-#include <any>
 #include <map>
+#include <typeindex>
 #include <unordered_map>
 #include <utility>
+#include <variant>
 
 namespace ZQ::ORM {
 
-// The beans of one table, by key.
-template <class K, class T>
-using CBeanCacheMapT = std::unordered_map<K, boost::shared_ptr<T>>;
+// The beans of one class and connection, by primary key.
+using CBeanCacheMap = std::unordered_map<std::variant<int, std::string>, boost::shared_ptr<void>>;
 
-// All beans that a thread has loaded in its session, by table and connection.
+// All beans that a thread has loaded in its session.
 class COrmSessionContainer {
 public:
     // Holding the connection keeps its address from passing to another one.
-    using Key = std::pair<std::string, boost::shared_ptr<CDatabaseConnection>>;
+    using Key = std::pair<std::type_index, boost::shared_ptr<CDatabaseConnection>>;
 
-    template <class M>
-    M& GetOrCreateBeanMap(const Key& key) {
-        std::any& map = m_maps[key];
-        if (!map.has_value())
-            map.emplace<M>();
-        return std::any_cast<M&>(map);
-    }
+    CBeanCacheMap& GetOrCreateBeanMap(const Key& key) { return m_maps[key]; }
 
 private:
-    std::map<Key, std::any> m_maps;
+    std::map<Key, CBeanCacheMap> m_maps;
 };
 
 // While one lives, its thread gets the same bean object each time it loads a key, without asking the database

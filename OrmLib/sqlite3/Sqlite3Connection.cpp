@@ -2,6 +2,7 @@
 
 #include "OrmLib/orm/DatabaseError.h"
 #include "OrmLib/orm/Statement.h"
+#include "OrmLib/sqlite3/Sqlite3Statement.h"
 #include "platform/sqlite-icu/IcuTokenizer.h"
 
 #include <sqlite3.h>
@@ -21,6 +22,8 @@ constexpr char kClosed[] = "the database is closed";
 }
 
 } // namespace
+
+CSqlite3Connection::CSqlite3Connection(ZQ::ORM::CBeanRegistry* database) : CDatabaseConnection(database) {}
 
 CSqlite3Connection::~CSqlite3Connection() {
     __CloseHandle();
@@ -49,7 +52,6 @@ void CSqlite3Connection::Close() {
 }
 
 void CSqlite3Connection::__CloseHandle() {
-    std::for_each(m_idle.begin(), m_idle.end(), sqlite3_finalize);
     m_idle.clear();
     sqlite3_close_v2(m_handle); // waits for the statements in use
     m_handle = nullptr;
@@ -123,41 +125,33 @@ bool CSqlite3Connection::SetDatabaseVersion(int version) {
     return sqlite3_exec(m_handle, sql.c_str(), nullptr, nullptr, nullptr) == SQLITE_OK;
 }
 
-sqlite3_stmt* CSqlite3Connection::CreateSqlite3Statement(const std::string& sql) {
+std::unique_ptr<CSqlite3Statement> CSqlite3Connection::CreateSqlite3Statement(const std::string& sql) {
     if (!m_handle)
         Throw(kClosed);
     const auto idle = std::find_if(m_idle.rbegin(), m_idle.rend(),
-                                   [&sql](sqlite3_stmt* statement) { return sql == sqlite3_sql(statement); });
-    if (idle != m_idle.rend()) {
-        sqlite3_stmt* statement = *idle;
-        m_idle.erase(std::next(idle).base());
-        return statement;
-    }
-    sqlite3_stmt* statement = nullptr;
-    sqlite3_prepare_v2(m_handle, sql.c_str(), static_cast<int>(sql.size()) + 1, &statement, nullptr);
-    if (!statement)
-        Throw(sqlite3_errmsg(m_handle));
+                                   [&sql](const auto& statement) { return statement->GetSql() == sql; });
+    if (idle == m_idle.rend())
+        return std::make_unique<CSqlite3Statement>(m_handle, sql);
+    auto statement = std::move(*idle);
+    m_idle.erase(std::next(idle).base());
     return statement;
 }
 
-void CSqlite3Connection::ReleaseStatement(sqlite3_stmt* statement) {
-    if (sqlite3_db_handle(statement) != m_handle) {
-        sqlite3_finalize(statement); // of a file that was closed meanwhile
-        return;
-    }
-    sqlite3_reset(statement);
-    sqlite3_clear_bindings(statement);
-    m_idle.push_back(statement);
-    if (m_idle.size() > kIdleStatements) {
-        sqlite3_finalize(m_idle.front());
+void CSqlite3Connection::KeepStatement(std::unique_ptr<CSqlite3Statement> statement) {
+    if (statement->GetConnection() != m_handle)
+        return; // its file was closed meanwhile
+    statement->Reset();
+    m_idle.push_back(std::move(statement));
+    if (m_idle.size() > kIdleStatements)
         m_idle.erase(m_idle.begin());
-    }
 }
 
-int CSqlite3Connection::ExecuteStatement(sqlite3_stmt* statement) {
+int CSqlite3Connection::ExecuteStatement(CSqlite3Statement& statement) {
+    if (statement.GetConnection() != m_handle)
+        Throw(kClosed);
     __RequireTransaction();
-    const int result = sqlite3_step(statement);
+    const int result = statement.Execute();
     if (result != SQLITE_ROW && result != SQLITE_DONE)
-        Throw(sqlite3_errmsg(sqlite3_db_handle(statement)));
+        Throw(sqlite3_errmsg(statement.GetConnection()));
     return result;
 }

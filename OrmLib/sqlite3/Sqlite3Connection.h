@@ -2,14 +2,15 @@
 
 #include "OrmLib/orm/DatabaseConnection.h"
 
+#include <memory>
 #include <vector>
 
+class CSqlite3Statement;
 struct sqlite3;
-struct sqlite3_stmt;
 
 class CSqlite3Connection : public ZQ::ORM::CDatabaseConnection {
 public:
-    using CDatabaseConnection::CDatabaseConnection;
+    explicit CSqlite3Connection(ZQ::ORM::CBeanRegistry* database);
     ~CSqlite3Connection() override;
 
     void Open(const std::string& path, bool readOnly) override;
@@ -28,11 +29,10 @@ public:
     bool QueryDatabaseVersion(int* version) override;
     bool SetDatabaseVersion(int version) override;
 
-    // Prepares the first statement of the text, or takes one that has been prepared before. It is given back
-    // with ReleaseStatement.
-    sqlite3_stmt* CreateSqlite3Statement(const std::string& sql);
-    void ReleaseStatement(sqlite3_stmt* statement);
-    int ExecuteStatement(sqlite3_stmt* statement);
+    // Prepares the text, or takes the statement that was kept of an earlier use.
+    std::unique_ptr<CSqlite3Statement> CreateSqlite3Statement(const std::string& sql);
+    void KeepStatement(std::unique_ptr<CSqlite3Statement> statement);
+    int ExecuteStatement(CSqlite3Statement& statement);
 
 private:
     void __CloseHandle();
@@ -40,7 +40,7 @@ private:
     void __RequireTransaction() const;
 
     sqlite3* m_handle = nullptr;
-    std::vector<sqlite3_stmt*> m_idle; // prepared and not in use, the latest last
+    std::vector<std::unique_ptr<CSqlite3Statement>> m_idle; // the latest last
     bool m_inTransaction = false;
     std::string m_transactionError;
 };

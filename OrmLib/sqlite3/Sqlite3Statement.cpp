@@ -1,19 +1,28 @@
 #include "OrmLib/sqlite3/Sqlite3Statement.h"
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
-#include "OrmLib/sqlite3/Sqlite3Connection.h"
+#include "OrmLib/orm/DatabaseError.h"
 
 #include <sqlite3.h>
 
 #include <algorithm>
 
-CSqlite3Statement::CSqlite3Statement(const boost::shared_ptr<CSqlite3Connection>& connection,
-                                     const std::string& sql)
-    : m_connection(connection)
-    , m_handle(connection->CreateSqlite3Statement(sql)) {}
+CSqlite3Statement::CSqlite3Statement(sqlite3* connection, const std::string& sql) {
+    sqlite3_prepare_v2(connection, sql.c_str(), static_cast<int>(sql.size()) + 1, &m_handle, nullptr);
+    if (!m_handle)
+        throw ZQ::ORM::CDatabaseError(std::string("database error: ") + sqlite3_errmsg(connection));
+}
 
 CSqlite3Statement::~CSqlite3Statement() {
-    m_connection->ReleaseStatement(m_handle);
+    sqlite3_finalize(m_handle);
+}
+
+std::string_view CSqlite3Statement::GetSql() const {
+    return sqlite3_sql(m_handle);
+}
+
+sqlite3* CSqlite3Statement::GetConnection() const {
+    return sqlite3_db_handle(m_handle);
 }
 
 int CSqlite3Statement::Bind(int index, int value) {
@@ -42,14 +51,16 @@ int CSqlite3Statement::Bind(int index, const std::wstring& value) {
 }
 
 int CSqlite3Statement::Execute() {
-    const int result = m_connection->ExecuteStatement(m_handle);
+    const int result = sqlite3_step(m_handle);
     m_reads = 0;
-    if (result == SQLITE_DONE) { // ready to be bound and run again; the columns may be others then
+    if (result == SQLITE_DONE)
         sqlite3_reset(m_handle);
-        m_columns.clear();
-        m_order.clear();
-    }
     return result;
+}
+
+void CSqlite3Statement::Reset() {
+    sqlite3_reset(m_handle);
+    sqlite3_clear_bindings(m_handle);
 }
 
 void CSqlite3Statement::GetValue(int column, int& out) {
@@ -86,33 +97,25 @@ void CSqlite3Statement::GetValue(int column, std::wstring& out) {
 }
 
 void CSqlite3Statement::__PrepareColumns() {
-    const int count = sqlite3_column_count(m_handle);
-    m_columns.reserve(count);
-    m_order.reserve(count);
-    for (int i = 0; i < count; ++i)
-        m_columns.emplace_back(sqlite3_column_name(m_handle, i));
+    const int prepared = sqlite3_stmt_status(m_handle, SQLITE_STMTSTATUS_REPREPARE, 0);
+    if (prepared == m_prepared)
+        return;
+    m_prepared = prepared;
+    m_order.clear();
+    m_columns.resize(sqlite3_column_count(m_handle));
+    for (std::size_t i = 0; i < m_columns.size(); ++i)
+        m_columns[i] = sqlite3_column_name(m_handle, static_cast<int>(i));
 }
 
 int CSqlite3Statement::__IndexOfResultColumn(std::string_view name) {
+    if (m_reads == 0)
+        __PrepareColumns();
     const std::size_t read = m_reads++;
     if (read < m_order.size() && m_order[read] >= 0 && m_columns[m_order[read]] == name)
         return m_order[read];
-    if (m_columns.empty())
-        __PrepareColumns();
     const auto found = std::find(m_columns.rbegin(), m_columns.rend(), name);
     const int column = static_cast<int>(m_columns.rend() - found) - 1;
     if (read == m_order.size())
         m_order.push_back(column);
     return column;
-}
-
-CSqlite3StatementBindRaw::CSqlite3StatementBindRaw(
-    const boost::shared_ptr<ZQ::ORM::CDatabaseConnection>& connection, const std::string& sql,
-    const std::vector<std::string>& names)
-    : m_statement(boost::static_pointer_cast<CSqlite3Connection>(connection), sql)
-    , m_names(names) {}
-
-int CSqlite3StatementBindRaw::__IndexOfColumn(std::string_view name) const {
-    const auto found = std::find(m_names.begin(), m_names.end(), name);
-    return found == m_names.end() ? -1 : static_cast<int>(found - m_names.begin());
 }

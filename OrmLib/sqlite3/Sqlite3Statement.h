@@ -1,24 +1,25 @@
 #pragma once
 
-#include "OrmLib/orm/Statement.h"
+#include <string>
+#include <string_view>
+#include <vector>
 
-#include <boost/shared_ptr.hpp>
-
-class CSqlite3Connection;
+struct sqlite3;
 struct sqlite3_stmt;
 
-namespace ZQ::ORM {
-class CDatabaseConnection;
-}
-
-// A prepared statement; parameters and columns count from 0.
+// A statement as SQLite has prepared it; parameters and columns count from 0. It can run many times.
 class CSqlite3Statement {
 public:
-    CSqlite3Statement(const boost::shared_ptr<CSqlite3Connection>& connection, const std::string& sql);
+    // Prepares the first statement of the text, or throws.
+    CSqlite3Statement(sqlite3* connection, const std::string& sql);
     ~CSqlite3Statement();
     CSqlite3Statement(const CSqlite3Statement&) = delete;
     CSqlite3Statement& operator=(const CSqlite3Statement&) = delete;
 
+    std::string_view GetSql() const;
+    sqlite3* GetConnection() const;
+
+    // Texts and bytes are not copied, wide texts are.
     int Bind(int index, int value);
     int Bind(int index, unsigned int value) { return Bind(index, static_cast<int>(value)); }
     int Bind(int index, unsigned long long value);
@@ -27,7 +28,10 @@ public:
     int Bind(int index, const std::vector<unsigned char>& value);
     int Bind(int index, const std::wstring& value);
 
+    // Runs up to the next row or to the end, after which it can be bound anew.
     int Execute();
+    // Ends the run and lets go of all that was bound.
+    void Reset();
 
     template <class X>
     bool GetValueByName(std::string_view name, X& out) {
@@ -48,67 +52,10 @@ private:
     void __PrepareColumns();
     int __IndexOfResultColumn(std::string_view name);
 
-    boost::shared_ptr<CSqlite3Connection> m_connection;
-    sqlite3_stmt* m_handle;
-    std::vector<std::string_view> m_columns; // SQLite's own texts; empty until the first row is read
+    sqlite3_stmt* m_handle = nullptr;
+    std::vector<std::string_view> m_columns; // SQLite's own texts, until it prepares the statement again
+    int m_prepared = -1;                     // how often it had done so when they were read
     // Rows are read alike: these are the columns that the first one was asked for, in that order.
     std::vector<int> m_order;
     std::size_t m_reads = 0; // of the current row
-};
-
-class CSqlite3StatementBindRaw : public ZQ::ORM::IStatementBindRaw {
-public:
-    CSqlite3StatementBindRaw(const boost::shared_ptr<ZQ::ORM::CDatabaseConnection>& connection,
-                             const std::string& sql, const std::vector<std::string>& names);
-
-    int Bind(std::string_view name, int value) override { return __Bind(name, value); }
-    int Bind(std::string_view name, double value) override { return __Bind(name, value); }
-    int Bind(std::string_view name, const std::string& value) override { return __Bind(name, value); }
-    int Bind(std::string_view name, const std::vector<unsigned char>& value) override {
-        return __Bind(name, value);
-    }
-    int Bind(std::string_view name, unsigned long long value) override { return __Bind(name, value); }
-    int Bind(std::string_view name, unsigned int value) override { return __Bind(name, value); }
-    int Bind(std::string_view name, const std::wstring& value) override { return __Bind(name, value); }
-
-    int Execute() override { return m_statement.Execute(); }
-
-protected:
-    CSqlite3Statement m_statement;
-
-private:
-    int __IndexOfColumn(std::string_view name) const;
-
-    template <class X>
-    int __Bind(std::string_view name, const X& value) {
-        const int index = __IndexOfColumn(name);
-        return index < 0 ? -1 : m_statement.Bind(index, value);
-    }
-
-    const std::vector<std::string>& m_names;
-};
-
-class CSqlite3StatementResultRow : public CSqlite3StatementBindRaw, public ZQ::ORM::IStatementAssignRow {
-public:
-    using CSqlite3StatementBindRaw::CSqlite3StatementBindRaw;
-
-    bool LoadValue(std::string_view name, int& out) override { return m_statement.GetValueByName(name, out); }
-    bool LoadValue(std::string_view name, double& out) override {
-        return m_statement.GetValueByName(name, out);
-    }
-    bool LoadValue(std::string_view name, std::string& out) override {
-        return m_statement.GetValueByName(name, out);
-    }
-    bool LoadValue(std::string_view name, std::vector<unsigned char>& out) override {
-        return m_statement.GetValueByName(name, out);
-    }
-    bool LoadValue(std::string_view name, unsigned long long& out) override {
-        return m_statement.GetValueByName(name, out);
-    }
-    bool LoadValue(std::string_view name, unsigned int& out) override {
-        return m_statement.GetValueByName(name, out);
-    }
-    bool LoadValue(std::string_view name, std::wstring& out) override {
-        return m_statement.GetValueByName(name, out);
-    }
 };

@@ -82,6 +82,23 @@ TEST_F(DatabaseTest, ABeanClassBelongsToTheDatabasesThatRegisteredIt) {
     EXPECT_EQ(ErrorOf([&] { other.PrepareQuery<FolderBean>()->Set(""); }), unknown);
 }
 
+TEST_F(DatabaseTest, SeesColumnsThatWereAddedMeanwhile) {
+    struct NewFolderBean {
+        int recordId = 0;
+        std::string note;
+        static const char* GetClassName() { return FolderBean::GetClassName(); }
+        void TableMetaInfo(IColumnVisitor& visitor) {
+            visitor& OrmFieldT("recordid", recordId, kPrimaryKey | kAutoIncrement) &
+                OrmFieldT("m_note", note);
+        }
+    };
+    AddFolder("Inbox");
+    database.RegisterBeanClass<NewFolderBean>();
+    EXPECT_EQ(database.QueryForId<NewFolderBean>(1)->note, "");
+    database.ExecuteSql("alter table folderBean_t add column m_note TEXT default 'new'");
+    EXPECT_EQ(database.QueryForId<NewFolderBean>(1)->note, "new");
+}
+
 TEST_F(DatabaseTest, LoadsOnlyByASingleKey) {
     struct LinkBean {
         int from = 0, to = 0;

@@ -102,9 +102,11 @@ TEST_F(DatabaseTest, WhatIsLeftOfAClosedDatabaseThrows) {
     const std::string closed = "database error: the database is closed";
     auto folder = AddFolder("Inbox");
     const auto query = database.PrepareQuery<FolderBean>();
+    query->Set("");
     database.Close();
     database.Close();
     EXPECT_EQ(ErrorOf([&] { folder.Update(); }), closed);
+    EXPECT_EQ(ErrorOf([&] { query->QueryOne(); }), closed);
     EXPECT_EQ(ErrorOf([&] { query->Set(""); }), closed);
     EXPECT_EQ(ErrorOf([this] { database.QueryForId<MailBean>("a"); }), closed);
     EXPECT_NE(database.BeginTransaction(), 0);

@@ -1,0 +1,19 @@
+#include "OrmLib/sqlite3/Sqlite3StatementBindRaw.h"
+
+#include <algorithm>
+
+CSqlite3StatementBindRaw::CSqlite3StatementBindRaw(
+    const boost::shared_ptr<ZQ::ORM::CDatabaseConnection>& connection, const std::string& sql,
+    const std::vector<std::string>& names)
+    : m_connection(boost::static_pointer_cast<CSqlite3Connection>(connection))
+    , m_names(names)
+    , m_statement(m_connection->CreateSqlite3Statement(sql)) {}
+
+CSqlite3StatementBindRaw::~CSqlite3StatementBindRaw() {
+    m_connection->KeepStatement(std::move(m_statement));
+}
+
+int CSqlite3StatementBindRaw::__IndexOfColumn(std::string_view name) const {
+    const auto found = std::find(m_names.begin(), m_names.end(), name);
+    return found == m_names.end() ? -1 : static_cast<int>(found - m_names.begin());
+}

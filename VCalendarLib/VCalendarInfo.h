@@ -27,7 +27,7 @@ public:
     std::string ToString() const { return m_email; }
     std::string GetDisplayName() const { return m_displayName.empty() ? m_email : m_displayName; }
     const std::string& GetState() const { return m_state; } // PARTSTAT in upper case
-    const bool& IsRequired() const { return m_required; }
+    bool IsRequired() const { return m_required; }
     bool IsRsvp() const { return m_rsvp; } // an answer is asked for
 
 private:

@@ -59,15 +59,16 @@ private:
         std::size_t value; // 0 when it has none
     };
 
-    void Deliver();
+    bool EndHead();
+    void FeedHead(char c);
     void FeedParameterValue(char c);
     bool FeedValue(char c);
     bool FeedBase64(char c);
     bool EndLine();
     bool ForgetOpenQuote();
 
-    bool m_lineFeed =
-        true; // read, but not acted upon before it is clear that the next line doesn't continue this
+    // A line feed was read, which ends the line unless the next one continues it.
+    bool m_lineFeed = true;
     bool m_fold = false;
 
     // The name and the parameters' names and values, each with a zero byte behind it; later the value.
@@ -125,49 +126,58 @@ bool CARD_ParserState::Feed(char c) {
         return false;
     if (m_place == Place::value)
         return c == '\n' ? EndLine() : FeedValue(c);
-    if (m_place == Place::name && c == '\n') {
-        Reset();
-        return true;
-    }
-    if (m_openQuote) {
+    if (m_openQuote)
         FeedParameterValue(c);
-        return true;
+    else if (m_place == Place::name && c == '\n')
+        Reset();
+    else if (c == ':')
+        return EndHead();
+    else if (!IsSpace(c))
+        FeedHead(c);
+    return true;
+}
+
+// Name and parameters are complete.
+bool CARD_ParserState::EndHead() {
+    if (m_place == Place::beforeParameter) {
+        Reset();
+        return false;
     }
-    if (IsSpace(c))
-        return true;
-    if (c == ':') {
-        if (m_place == Place::beforeParameter) {
-            Reset();
-            return false;
+    if (m_place == Place::beforeValue)
+        m_params.back().value = m_line.size();
+    m_line += '\0';
+    m_place = Place::value;
+    if (propHandler) {
+        std::vector<const char*> params;
+        for (const Parameter& param : m_params) {
+            params.push_back(m_line.data() + param.name);
+            params.push_back(param.value ? m_line.data() + param.value : nullptr);
         }
-        if (m_place == Place::beforeValue)
-            m_params.back().value = m_line.size();
-        Deliver();
-        return true;
+        m_encoding = EncodingOf(params);
+        params.insert(params.end(), {nullptr, nullptr});
+        propHandler(userData, m_line.data(), params.data());
     }
-    switch (m_place) {
-    case Place::beforeParameter:
+    m_line.clear();
+    return true;
+}
+
+void CARD_ParserState::FeedHead(char c) {
+    if (m_place == Place::beforeParameter) {
         m_params.push_back({m_line.size(), 0});
         m_line += c;
         m_place = Place::parameterName;
-        return true;
-    case Place::beforeValue:
+    } else if (m_place == Place::beforeValue) {
         m_params.back().value = m_line.size();
         m_place = Place::parameterValue;
-        [[fallthrough]];
-    case Place::parameterValue:
         FeedParameterValue(c);
-        return true;
-    default:
-        break;
-    }
-    if (c == ';' || (c == '=' && m_place == Place::parameterName)) {
+    } else if (m_place == Place::parameterValue) {
+        FeedParameterValue(c);
+    } else if (c == ';' || (c == '=' && m_place == Place::parameterName)) {
         m_line += '\0';
         m_place = c == ';' ? Place::beforeParameter : Place::beforeValue;
     } else {
         m_line += c;
     }
-    return true;
 }
 
 void CARD_ParserState::FeedParameterValue(char c) {
@@ -201,22 +211,6 @@ bool CARD_ParserState::ForgetOpenQuote() {
     m_openQuote = 0;
     m_quotesCount = false;
     return std::all_of(rest.begin(), rest.end(), [this](char c) { return Feed(c); });
-}
-
-void CARD_ParserState::Deliver() {
-    m_line += '\0';
-    m_place = Place::value;
-    if (propHandler) {
-        std::vector<const char*> params;
-        for (const Parameter& param : m_params) {
-            params.push_back(m_line.data() + param.name);
-            params.push_back(param.value ? m_line.data() + param.value : nullptr);
-        }
-        m_encoding = EncodingOf(params);
-        params.insert(params.end(), {nullptr, nullptr});
-        propHandler(userData, m_line.data(), params.data());
-    }
-    m_line.clear();
 }
 
 bool CARD_ParserState::FeedValue(char c) {

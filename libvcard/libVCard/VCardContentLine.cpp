@@ -13,7 +13,7 @@
 
 namespace lvc4 {
 
-using Line = VCard4::ContentLine;
+using ContentLine = VCard4::ContentLine;
 
 namespace {
 
@@ -53,19 +53,20 @@ std::string ToOneLine(const std::string& text) {
 }
 
 // Takes the quoted-printable encoding off a value that is on one line already.
-std::string DecodeQuotedPrintable(const std::string& value) {
+std::string DecodeQuotedPrintable(std::string_view value) {
     std::string text;
-    for (std::size_t i = 0; i < value.size(); ++i) {
+    while (!value.empty()) {
         unsigned char byte = 0;
-        const char* const code = value.data() + i + 1;
-        if (value[i] == '=' && value.compare(i + 1, 2, "\\n") == 0) // the line went on
-            i += 2;
-        else if (value[i] == '=' && i + 2 < value.size() &&
-                 std::from_chars(code, code + 2, byte, 16).ptr == code + 2) {
+        const char* const code = value.data() + 1;
+        const bool isCode = value.front() == '=' && value.size() > 2;
+        std::size_t length = 3;
+        if (isCode && std::from_chars(code, code + 2, byte, 16).ptr == code + 2) {
             text += static_cast<char>(byte);
-            i += 2;
-        } else
-            text += value[i];
+        } else if (!isCode || value.substr(1, 2) != "\\n") { // with which a line goes on
+            text += value.front();
+            length = 1;
+        }
+        value.remove_prefix(length);
     }
     return text;
 }
@@ -85,7 +86,7 @@ std::size_t FindColon(const std::string& line) {
 
 } // namespace
 
-Line::ContentLine(const std::string& text) {
+ContentLine::ContentLine(const std::string& text) {
     const std::size_t colon = FindColon(text);
     if (colon == text.npos)
         return;
@@ -95,14 +96,14 @@ Line::ContentLine(const std::string& text) {
     DecodeValue();
 }
 
-Line::ContentLine(PropertyType type, const std::string& value, const std::string& customName,
-                  bool customNameIsX)
+ContentLine::ContentLine(PropertyType type, const std::string& value, const std::string& customName,
+                         bool customNameIsX)
     : m_value(ToOneLine(value))
     , m_customName(customName)
     , m_type(type)
     , m_customNameIsX(customNameIsX) {}
 
-void Line::ReadHead(const std::string& head) {
+void ContentLine::ReadHead(const std::string& head) {
     const auto pieces = Split(head, ';');
     if (pieces.empty())
         return;
@@ -120,7 +121,7 @@ void Line::ReadHead(const std::string& head) {
     }
 }
 
-void Line::ReadParameter(const std::string& text) {
+void ContentLine::ReadParameter(const std::string& text) {
     const auto parts = Split(text, '=');
     if (parts.size() != 2) {
         if (!text.empty())
@@ -139,7 +140,7 @@ void Line::ReadParameter(const std::string& text) {
 }
 
 // vCard 2.1 encodes what isn't ASCII; version 4.0 is UTF-8 throughout.
-void Line::DecodeValue() {
+void ContentLine::DecodeValue() {
     const auto isEncoding = [](const std::string& text) { return boost::iequals(text, "QUOTED-PRINTABLE"); };
     const std::string charset = valueForCustomParameter("CHARSET");
     if ((!isEncoding(valueForCustomParameter("ENCODING")) &&
@@ -153,7 +154,7 @@ void Line::DecodeValue() {
     });
 }
 
-std::string Line::ToText(bool stored) const {
+std::string ContentLine::ToText(bool stored) const {
     std::vector<std::string> parameters = m_otherParameters;
     for (std::size_t i = 0; i < m_parameters.size(); ++i)
         if (!m_parameters[i].empty())
@@ -166,24 +167,24 @@ std::string Line::ToText(bool stored) const {
            (stored || !parameters.empty() ? ";" : "") + boost::join(parameters, ";") + ":" + m_value;
 }
 
-std::string Line::propertyName() const {
+std::string ContentLine::propertyName() const {
     return m_type == PropertyType::CUSTOM ? m_customName : stringFromPropertyType(m_type);
 }
 
-std::string Line::valueForParameter(ParameterType type) const {
+std::string ContentLine::valueForParameter(ParameterType type) const {
     return type < ParameterType::INVALID_PARAMETER ? m_parameters[static_cast<std::size_t>(type)] : "";
 }
 
-std::string Line::valueForCustomParameter(const std::string& name) const {
+std::string ContentLine::valueForCustomParameter(const std::string& name) const {
     const auto parameter = std::ranges::find(m_customParameters, name, &CustomParameter::name);
     return parameter == m_customParameters.end() ? "" : parameter->value;
 }
 
-bool Line::hasCustomParameter(const std::string& name) const {
+bool ContentLine::hasCustomParameter(const std::string& name) const {
     return std::ranges::find(m_customParameters, name, &CustomParameter::name) != m_customParameters.end();
 }
 
-void Line::addParameter(ParameterType type, const std::string& value) {
+void ContentLine::addParameter(ParameterType type, const std::string& value) {
     if (type >= ParameterType::INVALID_PARAMETER)
         return;
     std::erase_if(m_otherParameters, [name = stringFromParameterType(type) + "="](const std::string& text) {
@@ -192,7 +193,7 @@ void Line::addParameter(ParameterType type, const std::string& value) {
     m_parameters[static_cast<std::size_t>(type)] = value;
 }
 
-void Line::addCustomParameter(const std::string& name, const std::string& value, bool isX) {
+void ContentLine::addCustomParameter(const std::string& name, const std::string& value, bool isX) {
     const auto parameter = std::ranges::find(m_customParameters, name, &CustomParameter::name);
     if (parameter == m_customParameters.end())
         m_customParameters.push_back({name, value, isX});
@@ -200,7 +201,7 @@ void Line::addCustomParameter(const std::string& name, const std::string& value,
         parameter->value = value;
 }
 
-bool Line::setPropertyValue(const std::string& value) {
+bool ContentLine::setPropertyValue(const std::string& value) {
     std::string old = std::exchange(m_value, ToOneLine(value));
     if (validatePropertyAndValueIfRequired())
         return true;
@@ -208,14 +209,14 @@ bool Line::setPropertyValue(const std::string& value) {
     return false;
 }
 
-bool Line::validate() const {
+bool ContentLine::validate() const {
     const bool groupIsName = std::ranges::all_of(m_group, [](char c) {
         return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '-';
     });
     return groupIsName && validateParameters() && validatePropertyAndValueIfRequired();
 }
 
-bool Line::validateParameters() const {
+bool ContentLine::validateParameters() const {
     const auto passes = [this](ParameterType type, auto&& check) {
         const std::string value = valueForParameter(type);
         return value.empty() || check(value);
@@ -232,7 +233,7 @@ bool Line::validateParameters() const {
            });
 }
 
-bool Line::validatePropertyAndValueIfRequired() const {
+bool ContentLine::validatePropertyAndValueIfRequired() const {
     if (propertyName().empty() || m_value.empty())
         return false;
     const std::string valueType = valueForParameter(ParameterType::VALUE);

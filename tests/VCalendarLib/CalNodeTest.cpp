@@ -70,7 +70,7 @@ TEST(CalNodeTest, OtherProgramsReadTheSame) {
 TEST(CalNodeTest, EveryTextReadsBack) {
     std::minstd_rand random;
     const auto text = [&random](const std::string& characters) {
-        std::string text = "x";
+        std::string text = "x"; // the reader skips blanks at the beginning
         for (auto length = random() % 10; length > 0; --length)
             text += characters[random() % characters.size()];
         return text;

@@ -159,14 +159,21 @@ TEST_F(ReaderTest, SaysWhyATextIsUnreadable) {
     EXPECT_THAT(ErrorOf("DTSTART:13990105T090000"), HasSubstr("Year"));
 }
 
-// An answer names the meeting by its UID.
-TEST_F(ReaderTest, ReadsAnswersWithoutAStart) {
+// They name the meeting by its UID.
+TEST_F(ReaderTest, ReadsAnswersAndCancellationsWithoutAStart) {
     const auto calendar =
         Read("METHOD:REPLY\nBEGIN:VEVENT\nATTENDEE;PARTSTAT=ACCEPTED:mailto:b@example.com\n"
              "ORGANIZER:mailto:a@example.com\nUID:calsrv.example.com-873970198738777\n"
              "SEQUENCE:0\nREQUEST-STATUS:2.0;Success\nDTSTAMP:19970612T190000Z\nEND:VEVENT");
     EXPECT_TRUE(calendar->GetEventList().at(0)->GetStartTime().is_special());
     EXPECT_EQ(calendar->GetEventList()[0]->GetAttendeeList().at(0)->GetState(), "ACCEPTED");
+
+    const auto cancelled =
+        Read("BEGIN:VEVENT\nUID:1\nRECURRENCE-ID;TZID=X:19970613T190000\n"
+             "ATTENDEE;PARTSTAT=DELEGATED;DELEGATED-TO=\"mailto:c@example.com\":mailto:b@example.com\n"
+             "END:VEVENT\nMETHOD:CANCEL");
+    EXPECT_EQ(cancelled->GetEventList().at(0)->GetRecurrenceId(), "19970613T190000");
+    EXPECT_EQ(cancelled->GetEventList()[0]->GetAttendeeList().at(0)->GetEMail(), "b@example.com");
 }
 
 TEST_F(ReaderTest, AllDayEventsLastFromLocalMidnightToMidnight) {

@@ -5,7 +5,10 @@
 #include <sstream>
 
 Postfix::Postfix(const Dovecot& dovecot) : m_port(FreePort()), m_tlsPort(FreePort()) {
-    m_folder.MakeFolder("spool");
+    m_folder.MakeFolder("spool/pid");
+    for (const char* queue : {"active", "bounce", "corrupt", "defer", "deferred", "flush", "hold", "incoming",
+                              "maildrop", "private", "public", "saved", "trace"})
+        m_folder.MakeFolder(std::string("spool/") + queue, "postfix");
     m_folder.MakeFolder("data", "postfix");
     const std::string& path = m_folder.GetPath();
     std::ostringstream main;
@@ -60,7 +63,6 @@ anvil unix - - n - 1 anvil
 postlog unix-dgram n - n - 1 postlogd
 )";
     m_folder.Write("master.cf", master.str());
-    RunCommand({"postfix", "-c", path, "check"});
     m_process =
         std::make_unique<Process>(std::vector<std::string>{"/usr/lib/postfix/sbin/master", "-s", "-c", path});
     WaitForPort(m_tlsPort, path + "/log");

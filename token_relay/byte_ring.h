@@ -9,7 +9,7 @@ namespace TokenRelay {
 // Bytes on their way from one socket to another. What has been received is sent from the same place.
 class byte_ring {
 public:
-    static constexpr std::size_t kSize = 128 * 1024;
+    static constexpr std::size_t kSize = 512 * 1024;
 
     bool empty() const { return m_used == 0; }
 

@@ -50,14 +50,16 @@ TEST(IoThread, StopWaitsForWhatIsUnderWayOnlyAsLongAsItMay) {
 
 TEST(IoThread, CanBeFreedByItsOwnHandler) {
     auto* const thread = new CIoThread("io.test");
-    std::promise<void> freed;
-    asio::post(thread->GetIo(), [thread] {
+    thread->Start();
+    std::promise<void> posted, freed;
+    const auto tellFreed = [&freed](void*) { freed.set_value(); };
+    asio::post(thread->GetIo(), [thread, &posted, held = std::shared_ptr<void>(&freed, tellFreed)]() mutable {
+        posted.get_future().wait();
+        asio::post(thread->GetIo(), [held = std::move(held)] { ADD_FAILURE(); });
         EXPECT_THROW(thread->Stop(), boost::thread_resource_error);
         delete thread;
     });
-    const auto tellFreed = [&freed](void*) { freed.set_value(); };
-    asio::post(thread->GetIo(), [held = std::shared_ptr<void>(&freed, tellFreed)] { ADD_FAILURE(); });
-    thread->Start();
+    posted.set_value();
     freed.get_future().wait();
 }
 

@@ -9,7 +9,9 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <functional>
+#include <future>
 
 using namespace std::chrono_literals;
 using namespace std::string_literals;
@@ -21,13 +23,15 @@ public:
     void OnError(int code) override { told.Add("error " + std::to_string(code)); }
     void OnFinish(const char* data, int length) override { told.Add("finish " + std::string(data, length)); }
     void OnProgress(unsigned total, unsigned done) override {
-        lastProgress = std::to_string(done) + "/" + std::to_string(total);
+        parts = total;
+        partsDone = done;
         if (onProgress)
             onProgress();
     }
 
     Told<std::string> told;
-    std::string lastProgress;
+    std::atomic<unsigned> parts = 0;
+    std::atomic<unsigned> partsDone = 0;
     std::function<void()> onProgress;
 };
 
@@ -102,14 +106,14 @@ TEST_F(Ferrykit, ExchangesFilesWithAServerInAnotherLanguage) {
         EXPECT_GT(Upload(address, file.substr(0, 5), file), 0);
         EXPECT_EQ(callback->told.Next(), "finish ");
     }
-    EXPECT_EQ(callback->lastProgress, "245/245");
+    EXPECT_EQ(callback->partsDone, 245u);
     Upload(address, "one  ", "the server has it");
     EXPECT_EQ(callback->told.Next(), "finish ");
 
     const std::vector<std::string> batch = {MakeContent("four ", 9000), "five ", "six  \0x"s};
     EXPECT_GT(UploadBatch(address, batch), 0);
     EXPECT_EQ(callback->told.Next(), "finish ");
-    EXPECT_EQ(callback->lastProgress, "3/3");
+    EXPECT_EQ(callback->partsDone, 3u);
 
     for (const std::string& file : {files[0], files[1], files[2], batch[0], batch[1], batch[2]}) {
         Download(address, file.substr(0, 5));
@@ -135,7 +139,7 @@ TEST_F(Ferrykit, SendsAFewPartsAhead) {
     EXPECT_EQ(server.rdbuf()->in_avail() + server.socket().available(), 0u);
     server.Say(MakePartAck(10) + MakePartAck(11) + MakePartAck(11));
     EXPECT_EQ(callback->told.Next(), "finish ");
-    EXPECT_EQ(callback->lastProgress, "12/12");
+    EXPECT_EQ(callback->partsDone, 12u);
     SkipTime(200s);
 }
 
@@ -176,7 +180,7 @@ TEST_F(Ferrykit, GivesEveryAnswerOneOutcome) {
         port.Accept(server);
         EXPECT_NE(HearFrame(server), "");
         server.Say(answer);
-        server.socket().shutdown(boost::asio::socket_base::shutdown_send);
+        server.EndSaying();
         EXPECT_EQ(callback->told.Next(), outcome) << testing::PrintToString(answer);
         EXPECT_TRUE(server.HearsEnd());
     }
@@ -189,12 +193,13 @@ TEST_F(Ferrykit, TellsHowFarADownloadIs) {
     port.Accept(server);
     const std::string answer = MakeFrame(3, "\x0A\x06"
                                             "abcdef");
-    Told<std::string> progress;
-    callback->onProgress = [&] { progress.Add(callback->lastProgress); };
+    Told<unsigned> progress;
+    callback->onProgress = [&] { progress.Add(callback->partsDone); };
     server.Say(answer.substr(0, 7));
-    EXPECT_EQ(progress.Next(), "2/8");
+    EXPECT_EQ(progress.Next(), 2u);
+    EXPECT_EQ(callback->parts, 8u);
     server.Say(answer.substr(7, 3));
-    EXPECT_EQ(progress.Next(), "5/8");
+    EXPECT_EQ(progress.Next(), 5u);
     server.Say(answer.substr(10));
     EXPECT_EQ(callback->told.Next(), "finish abcdef");
 }
@@ -257,7 +262,7 @@ TEST_F(Ferrykit, CancelsATransferAndNoOther) {
     client->CancelUpload(other);
     server.Say(kHeaderAck + MakePartAck(0) + MakePartAck(2)); // the last one comes too late
     server.HearAll();
-    EXPECT_EQ(callback->lastProgress, "1/3");
+    EXPECT_EQ(callback->partsDone, 1u);
     otherServer.Say(MakeFrame(3, "\x0A\x02hi"));
     EXPECT_EQ(callback->told.Next(), "finish hi");
     SkipTime(161s);
@@ -270,10 +275,15 @@ TEST_F(Ferrykit, CanBeFreedByACallbackAndWhileItWorks) {
     Download(kSilentHost + ":80"s, "key");
     Peer server;
     port.Accept(server);
-    callback->onProgress = [this] { client.Reset(); };
+    std::promise<void> freed;
+    callback->onProgress = [&] {
+        client.Reset();
+        freed.set_value();
+    };
     server.Say(kHeaderAck + MakePartAck(0) + MakePartAck(2));
+    freed.get_future().wait();
     server.HearAll();
-    EXPECT_EQ(callback->lastProgress, "1/3");
+    EXPECT_EQ(callback->partsDone, 1u);
 }
 
 } // namespace

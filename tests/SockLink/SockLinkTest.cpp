@@ -98,7 +98,7 @@ TEST_F(SockLink, TellsOnceThatAConnectionBrokeAndCanMakeAnother) {
         Connect(peer);
         EXPECT_FALSE(client->Create(0, 0)) << "it is open";
         peer.Say(MakeFrame("hello") + said);
-        peer.socket().shutdown(boost::asio::socket_base::shutdown_send);
+        peer.EndSaying();
         EXPECT_EQ(router->packets.Next(), "hello");
         EXPECT_EQ(router->packets.Next(), kFailed);
         EXPECT_TRUE(peer.HearsEnd());

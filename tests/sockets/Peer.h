@@ -16,6 +16,11 @@ public:
         write(bytes.data(), bytes.size());
         flush();
     }
+    // The other side hears the end, but can still talk.
+    void EndSaying() {
+        boost::system::error_code ignored; // it may have gone already
+        socket().shutdown(boost::asio::socket_base::shutdown_send, ignored);
+    }
     // Less when the connection ends before.
     std::string Hear(std::size_t count) {
         std::string bytes(count, '\0');

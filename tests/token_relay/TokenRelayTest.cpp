@@ -151,7 +151,7 @@ TEST_F(TokenRelay, DeliversAllThatCameBeforeTheServerEnded) {
         answer += std::to_string(answer.size());
     std::jthread sender([&remote, &answer] {
         remote.Say(answer);
-        remote.socket().shutdown(boost::asio::socket_base::shutdown_send);
+        remote.EndSaying();
         remote.HearAll();
     });
     client.Say("still talking");

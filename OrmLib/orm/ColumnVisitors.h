@@ -93,7 +93,7 @@ public:
 
     template <class X>
     void Visit(const OrmFieldT<X>& field) {
-        if constexpr (std::is_same_v<X, int> || std::is_same_v<X, unsigned long long>)
+        if constexpr (IsOneOf<X, int, unsigned long long>)
             if (field.name == m_column)
                 *field.value = static_cast<X>(m_key);
     }

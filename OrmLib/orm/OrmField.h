@@ -2,25 +2,17 @@
 
 #include "OrmLib/orm/TableMetaInfo.h"
 
+#include <type_traits>
+
 namespace ZQ::ORM {
 
-template <class X>
-inline constexpr bool IsColumnType = false;
-template <>
-inline constexpr bool IsColumnType<int> = true;
-template <>
-inline constexpr bool IsColumnType<unsigned int> = true;
-template <>
-inline constexpr bool IsColumnType<unsigned long long> = true;
-template <>
-inline constexpr bool IsColumnType<std::string> = true;
-template <>
-inline constexpr bool IsColumnType<std::vector<unsigned char>> = true;
+template <class X, class... Types>
+inline constexpr bool IsOneOf = (std::is_same_v<X, Types> || ...);
 
 // One column of a bean: its name, the member that holds it, and what the schema says of it.
 template <class X>
 struct OrmFieldT {
-    static_assert(IsColumnType<X>,
+    static_assert(IsOneOf<X, int, unsigned int, unsigned long long, std::string, std::vector<unsigned char>>,
                   "A column is an int, an unsigned int, an unsigned long long, a std::string or a "
                   "std::vector<unsigned char>.");
 
@@ -42,7 +34,7 @@ struct OrmFieldT {
         , referencedTable(referencedTable)
         , referencedColumn(referencedColumn)
         , relationFlags(relationFlags) {
-        static_assert(std::is_same_v<X, int> || std::is_same_v<X, std::string>,
+        static_assert(IsOneOf<X, int, std::string>,
                       "A column that refers to another table is an int or a std::string.");
     }
 

@@ -2,8 +2,6 @@
 
 #include <boost/algorithm/string/predicate.hpp>
 
-#include <algorithm>
-
 namespace ZQ::ORM {
 
 CNamedStatement::CNamedStatement(const boost::shared_ptr<CDatabaseConnection>& connection)

@@ -14,6 +14,15 @@ struct TokenBean {
     }
 };
 
+struct SearchBean {
+    std::string mailId, subject, content;
+    static const char* GetClassName() { return "searchBean_t"; }
+    void TableMetaInfo(IColumnVisitor& visitor) {
+        visitor& OrmFieldT("mailid", mailId, kPrimaryKey) & OrmFieldT("subject", subject) &
+            OrmFieldT("content", content);
+    }
+};
+
 TEST_F(DatabaseTest, SplitsTextsIntoFoldedWords) {
     database.ExecuteSql("create virtual table temp.tokens using fts3tokenize('icu', 'zh_CN')");
     const struct {
@@ -46,24 +55,30 @@ TEST_F(DatabaseTest, SplitsTextsIntoFoldedWords) {
 }
 
 TEST_F(DatabaseTest, FindsMailsInAFullTextTable) {
-    database.ExecuteSql("CREATE VIRTUAL TABLE IF NOT EXISTS search USING fts4(mailid varchar(40) PRIMARY KEY,"
-                        "subject TEXT,content TEXT,tokenize=icu zh_CN,notindexed=mailid);");
     database.ExecuteSql(
-        "insert into search values(1,'会议记录','我们明天在北京开会'),(2,'Q3 REPORT','Grüße aus Köln')");
+        "CREATE VIRTUAL TABLE IF NOT EXISTS searchBean_t USING fts4(mailid varchar(40) PRIMARY KEY,"
+        "subject TEXT,content TEXT,tokenize=icu zh_CN,notindexed=mailid);");
+    database.RegisterBeanClass<SearchBean>();
+    database.CopyBean(SearchBean{"1", "会议记录", "我们明天在北京开会"});
+    database.CopyBean(SearchBean{"2", "Q3 REPORT", "北京"});
+    auto changed = database.QueryForId<SearchBean>(std::to_string(2));
+    changed->content = "Grüße aus Köln";
+    changed.Update();
     const struct {
         const char* match;
-        int mail;
+        const char* mail;
     } cases[] = {
-        {" 北京* ", 1}, {" subject:记录* ", 1}, {" content:记录* ", 0},
-        {" repo* ", 2}, {" KÖLN* ", 2},         {" 会议记* ", 1},
+        {" 北京* ", "1"}, {" subject:记录* ", "1"}, {" content:记录* ", ""},
+        {" repo* ", "2"}, {" KÖLN* ", "2"},         {" 会议记* ", "1"},
     };
-    for (const auto& [match, mail] : cases)
-        EXPECT_EQ(database.Get<int>(
-                      std::string("select ifnull(sum(mailid),0) value from search where search match '") +
-                      match + "'"),
-                  mail)
-            << match;
-    database.ExecuteSql("insert into search(search) values('integrity-check')");
+    for (const auto& [match, mail] : cases) {
+        const auto found = database.PrepareQuery<SearchBean>()
+                               ->Set("where searchBean_t match {match}")
+                               .Bind("match", match)
+                               .QueryOne();
+        EXPECT_EQ(found.IsValid() ? found->mailId : "", mail) << match;
+    }
+    database.ExecuteSql("insert into searchBean_t(searchBean_t) values('integrity-check')");
 }
 
 } // namespace

@@ -38,6 +38,15 @@ TEST_F(DatabaseTest, AnotherProgramReadsTheFileWhileWeWrite) {
     EXPECT_EQ(Sqlite3(path, state), "ok\n24576\nwal\n1\n");
 }
 
+TEST_F(DatabaseTest, WritersKeepFilesWholeAndKeysTogether) {
+    const std::string settings =
+        "select synchronous||foreign_keys value from pragma_synchronous, pragma_foreign_keys";
+    EXPECT_EQ(database.Get<std::string>(settings), "11"); // NORMAL, on
+    CRecordingDatabase reader;
+    reader.Open(path, true);
+    EXPECT_EQ(reader.Get<std::string>(settings), "10");
+}
+
 TEST_F(DatabaseTest, CreatesOnlyWhatIsMissing) {
     AddFolder("Inbox");
     database.ExecuteSql("drop table mailBean_t");

@@ -1,6 +1,6 @@
 #include "ScriptAddinLoader/JSPluginImpl.h"
 
-#include "DllUIWrapper/helper/ExtcoreLibHelper.h"
+#include "DllUIWrapper/helper/DllUtils.h"
 #include "DllUIWrapper/helper/FileSystemWrapper.h"
 #include "platform/json11/Json.h"
 
@@ -36,9 +36,7 @@ bool JSPluginImpl::GetFile(const char* name, IDllBuffer** out) {
             return false;
         package.Read(name, content);
     }
-    auto buffer = ExtcoreLibHelper::CreateIDllBuffer();
-    buffer->Set(content.data(), static_cast<int>(content.size()));
-    *out = buffer.Detach();
+    Varnu::DllUtils::StringToDllBuffer(content, out);
     return true;
 }
 

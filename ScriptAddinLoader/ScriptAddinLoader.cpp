@@ -1,11 +1,13 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
-#include "DllUIWrapper/helper/ExtcoreLibHelper.h"
+#include "DllUIWrapper/helper/DllUtils.h"
 #include "DllUIWrapper/helper/FileActionUtils.h"
+#include "DllUIWrapper/helper/GuardedCall.h"
 #include "ScriptAddinLoader/JSPluginImpl.h"
 #include "kernel/Extcore.h"
 
 #include <filesystem>
 #include <map>
+#include <ranges>
 #include <system_error>
 
 namespace {
@@ -32,19 +34,17 @@ void ScriptAddinLoader::AddRootFolder(const wchar_t* folder) {
         std::error_code unknown;
         if (!entry->is_regular_file(unknown) || Varnu::FileActionUtils::GetExt(path) != ".fs")
             continue;
-        if (const auto plugin = JSPluginImpl::Read(CCodecConvertHelper::Utf8ToUnicode(path)))
-            m_plugins[plugin->GetGuid()] = plugin;
+        // A package whose manifest exhausts the memory must not hide the others.
+        Varnu::GuardedCall([&] {
+            if (const auto plugin = JSPluginImpl::Read(CCodecConvertHelper::Utf8ToUnicode(path)))
+                m_plugins[plugin->GetGuid()] = plugin;
+        });
     }
 }
 
 bool ScriptAddinLoader::GetList(IDllList** out) {
-    auto list = ExtcoreLibHelper::CreateIDllList();
-    for (const auto& [guid, plugin] : m_plugins) {
-        const auto text = ExtcoreLibHelper::CreateIDllStringA();
-        text->Set(guid.data(), static_cast<int>(guid.size()));
-        list->Add(text.Get());
-    }
-    *out = list.Detach();
+    const auto guids = m_plugins | std::views::keys;
+    Varnu::DllUtils::StringListToDllList({guids.begin(), guids.end()}, out);
     return true;
 }
 

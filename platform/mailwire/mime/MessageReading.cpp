@@ -17,18 +17,27 @@ GMimeFormatOptions* NetworkLineEnds() {
     return options;
 }
 
-std::string ReadBytes(GMimeObject* object) {
-    const GlibObject<GMimeStream> stream(g_mime_stream_mem_new());
+// What the part holds, as it was transferred.
+GlibObject<GMimeStream> OpenContent(GMimeObject* object) {
+    GlibObject<GMimeStream> stream;
     if (GMIME_IS_MESSAGE_PART(object)) {
+        stream.reset(g_mime_stream_mem_new());
         if (GMimeMessage* message = g_mime_message_part_get_message(GMIME_MESSAGE_PART(object)))
             g_mime_object_write_to_stream(GMIME_OBJECT(message), NetworkLineEnds(), stream.get());
     } else if (GMimeDataWrapper* content = g_mime_part_get_content(GMIME_PART(object))) {
-        GMimeStream* written = g_mime_data_wrapper_get_stream(content);
-        g_mime_stream_reset(written);
-        g_mime_stream_write_to_stream(written, stream.get());
+        stream.reset(GMIME_STREAM(g_object_ref(g_mime_data_wrapper_get_stream(content))));
     }
-    const GByteArray* bytes = g_mime_stream_mem_get_byte_array(GMIME_STREAM_MEM(stream.get()));
-    return {reinterpret_cast<const char*>(bytes->data), bytes->len};
+    return stream;
+}
+
+// All streams here lie in memory.
+std::string_view ViewBytes(GMimeStream* stream) {
+    if (!stream)
+        return {};
+    const GByteArray* bytes = g_mime_stream_mem_get_byte_array(GMIME_STREAM_MEM(stream));
+    const gint64 length = g_mime_stream_length(stream);
+    return {reinterpret_cast<const char*>(bytes->data) + stream->bound_start,
+            static_cast<std::size_t>(std::max<gint64>(length, 0))};
 }
 
 std::string ReadEncoding(GMimeObject* object) {
@@ -68,13 +77,16 @@ Json ReadPart(GMimeObject* object, const std::string& id, bool withContent, int 
                                         withContent, depth + 1));
         part["children"] = children;
     } else {
-        const std::string bytes = ReadBytes(object);
+        const auto stream = OpenContent(object);
+        const std::string_view bytes = ViewBytes(stream.get());
         header.id = id.empty() ? "1" : id;
         header.length = static_cast<uint32_t>(bytes.size());
         header.encoding = ReadEncoding(object);
         if (withContent) {
-            const std::string content = DecodeTransfer(bytes, header.encoding);
-            part["content"] = header.type.starts_with("text/") ? ToUtf8(content, header.charset) : content;
+            std::string content = DecodeTransfer(bytes, header.encoding);
+            if (header.type.starts_with("text/"))
+                content = ToUtf8(content, header.charset);
+            part["content"] = std::move(content);
         }
     }
     part["header"] = header.ToRecord();
@@ -85,7 +97,10 @@ Json ReadPart(GMimeObject* object, const std::string& id, bool withContent, int 
 
 Json ReadMessage(std::string_view message, bool withContent) {
     GMimeParserOptions* options = ReadingOptions();
-    const GlibObject<GMimeStream> stream(g_mime_stream_mem_new_with_buffer(message.data(), message.size()));
+    GByteArray bytes{reinterpret_cast<guint8*>(const_cast<char*>(message.data())),
+                     static_cast<guint>(message.size())};
+    const GlibObject<GMimeStream> stream(g_mime_stream_mem_new_with_byte_array(&bytes));
+    g_mime_stream_mem_set_owner(GMIME_STREAM_MEM(stream.get()), false);
     const GlibObject<GMimeParser> parser(g_mime_parser_new_with_stream(stream.get()));
     const GlibObject<GMimeMessage> mail(g_mime_parser_construct_message(parser.get(), options));
     GMimeObject* body = mail ? g_mime_message_get_mime_part(mail.get()) : nullptr;

@@ -10,18 +10,26 @@ namespace Mailwire {
 namespace {
 
 constexpr std::size_t kLongestLine = 998;
-constexpr std::size_t kBytesInLine = 57; // 76 characters of base64
-constexpr std::size_t kBytesInBlock = kBytesInLine * 1024;
+constexpr std::size_t kBytesInLine = 57;
+constexpr std::size_t kEncodedLine = 78; // with its end
+constexpr std::size_t kRoomForDelimiters = 1000;
 
 void WriteEncoded(std::string& message, std::string_view bytes) {
-    message.reserve(message.size() + bytes.size() / kBytesInLine * 78 + 100);
-    for (; !bytes.empty(); bytes.remove_prefix(std::min(kBytesInBlock, bytes.size()))) {
-        const GlibText encoded(g_base64_encode(reinterpret_cast<const guchar*>(bytes.data()),
-                                               std::min(kBytesInBlock, bytes.size())));
-        for (std::string_view text = encoded.get(); !text.empty();
-             text.remove_prefix(std::min<std::size_t>(76, text.size())))
-            message.append(text.substr(0, 76)).append("\r\n");
+    const std::size_t start = message.size();
+    const std::size_t longestEnd = start + (bytes.size() / kBytesInLine + 1) * kEncodedLine;
+    message.reserve(longestEnd + kRoomForDelimiters);
+    message.resize(longestEnd);
+    char* end = message.data() + start;
+    for (; !bytes.empty(); bytes.remove_prefix(std::min(kBytesInLine, bytes.size()))) {
+        int state = 0;
+        int rest = 0;
+        end += g_base64_encode_step(reinterpret_cast<const guchar*>(bytes.data()),
+                                    std::min(kBytesInLine, bytes.size()), false, end, &state, &rest);
+        end += g_base64_encode_close(false, end, &state, &rest);
+        *end++ = '\r';
+        *end++ = '\n';
     }
+    message.resize(static_cast<std::size_t>(end - message.data()));
 }
 
 // Whether mail servers hand these bytes on unchanged without an encoding.

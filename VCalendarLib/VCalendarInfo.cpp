@@ -151,7 +151,8 @@ bool CCalEvent::SetTime(const std::string& name, const CLineParser::Parameters& 
     const bool isDate = ___SetProperty(this->*time->second, params, value, m_calendar.lock());
     if (name == "DTSTART") {
         m_allDay = isDate;
-        m_firstDay = ParseDate(value);
+        m_startParams = params;
+        m_startValue = value;
     }
     return true;
 }
@@ -161,13 +162,7 @@ void CCalEvent::SetRule(const std::string& value) {
     CalStringUtils::RemoveRN(text);
     m_rule = boost::make_shared<CCalRule>();
     m_rule->Parse(text);
-    const std::string until = m_rule->GetOrginUtil();
-    if (until.empty())
-        return;
-    if (until.find('T') == until.npos) // that day belongs to the series
-        m_rule->SetUtil(__LocalTime2Utc(posix::ptime(ParseDate(until), posix::hours(24))) -
-                        posix::seconds(1));
-    else
+    if (const std::string until = m_rule->GetOrginUtil(); until.find('T') != until.npos)
         m_rule->SetUtil(ParseDateTime(until));
 }
 
@@ -184,13 +179,24 @@ void CCalEvent::PopupEvent() {
             throw std::runtime_error("an event has no DTSTART");
         return;
     }
-    if (!m_end.is_special())
-        return;
     constexpr int day = 86400;
-    if (m_allDay)
-        m_end = __LocalTime2Utc(posix::ptime(m_firstDay + greg::days(std::max(m_duration / day, 1))));
-    else
+    if (m_end.is_special() && m_allDay)
+        m_end = __LocalTime2Utc(
+            posix::ptime(ParseDate(m_startValue) + greg::days(std::max(m_duration / day, 1))));
+    else if (m_end.is_special())
         m_end = m_start + posix::seconds(m_duration);
+    if (m_rule)
+        CompleteRule();
+}
+
+// A series may end with a day, which is included: it ends just behind the beginning of that day's event.
+void CCalEvent::CompleteRule() {
+    const std::string until = m_rule->GetOrginUtil();
+    if (until.empty() || until.find('T') != until.npos)
+        return;
+    posix::ptime last;
+    ___SetProperty(last, m_startParams, until.substr(0, 8) + m_startValue.substr(8), m_calendar.lock());
+    m_rule->SetUtil(last + posix::seconds(1));
 }
 
 void CCalCalendar::SetProperty(const std::string& line) {

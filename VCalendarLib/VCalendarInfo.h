@@ -103,14 +103,16 @@ private:
     bool SetText(const std::string& name, const std::string& value);
     bool SetTime(const std::string& name, const CLineParser::Parameters& params, const std::string& value);
     void SetRule(const std::string& value);
+    void CompleteRule();
 
     std::string m_uid, m_class, m_status, m_topic, m_address, m_description;
     std::string m_priority, m_sequence, m_recurrenceId;
     boost::posix_time::ptime m_start, m_end, m_created, m_stamp;
     boost::posix_time::ptime m_lastModified{boost::gregorian::date(1970, 1, 1)};
     bool m_allDay = false;
-    boost::gregorian::date m_firstDay; // of an all-day event
-    int m_duration = 0;                // in seconds, for events without an end
+    CLineParser::Parameters m_startParams;
+    std::string m_startValue;
+    int m_duration = 0; // in seconds, for events without an end
     boost::shared_ptr<CCalUserInfo> m_organizer;
     std::vector<boost::shared_ptr<CCalAlarm>> m_alarms;
     std::vector<boost::shared_ptr<CCalUserInfo>> m_attendees;

@@ -213,11 +213,15 @@ TEST_F(ReaderTest, ReadsRecurrenceRules) {
     EXPECT_EQ(rule->COUNT, 0);
     EXPECT_EQ(rule->UNTIL, from_iso_string("20240301T000000"));
     EXPECT_EQ(rule->GetOrginUtil(), "20240301T000000Z");
+}
 
-    const auto days =
-        ReadEvent("DTSTART;VALUE=DATE:20240105\nRRULE:FREQ=DAILY;INTERVAL=2;UNTIL=20240710")->GetRule();
-    EXPECT_EQ(days->INTERVAL, 2);
-    EXPECT_EQ(days->UNTIL, from_iso_string("20240710T215959")); // the last second of that day
+TEST_F(ReaderTest, ASeriesUntilADayIncludesThatDay) {
+    const std::string rule = "\nRRULE:FREQ=DAILY;INTERVAL=2;UNTIL=20240710";
+    EXPECT_EQ(ReadEvent("DTSTART;VALUE=DATE:20240105" + rule)->GetRule()->UNTIL,
+              from_iso_string("20240709T220001"));
+    EXPECT_EQ(ReadEvent("DTSTART:20240105T233000Z" + rule)->GetRule()->UNTIL,
+              from_iso_string("20240710T233001"));
+    EXPECT_THAT(ErrorOf("DTSTART:20240105T233000Z\nRRULE:UNTIL=2024071"), HasSubstr("no date"));
 }
 
 TEST_F(ReaderTest, ClampsNumbersToTheirType) {

@@ -52,6 +52,9 @@ std::string MakeSentMail() {
     mail->AddInlinePart("logo", "image/png", "logo.png", "x", 1);
     mail->AddCalendarPart("", "x", 1);
     mail->AddAttachment("application/pdf", "日本語.pdf", "", 0);
+    mail->AddAttachment("image/png", "a long name of words that fill more than one line of a header.png", "",
+                        0);
+    mail->AddAttachment("image/png", "a name of words that end this line.png", "", 0);
     return mail->ComposeBcc() + mail->Compose();
 }
 

@@ -174,9 +174,11 @@ TEST(OutgoingMail, KeepsBlindCopiesFromTheOthers) {
     const Mail mail = MakeMail();
     mail->AddBcc("Secret", "eve@example.org");
     mail->AddBcc("", "bob@example.org");
+    mail->AddBcc("", "jo@bücher.example");
     EXPECT_THAT(mail->Compose(), Not(HasSubstr("eve")));
     EXPECT_EQ(Parse(GetMessage(mail))["header"]["bcc"][0]["email"].string_value(), "eve@example.org");
-    EXPECT_THAT(mail->GetEnvelope().recipients, testing::ElementsAre("bob@example.org", "eve@example.org"));
+    EXPECT_THAT(mail->GetEnvelope().recipients,
+                testing::ElementsAre("bob@example.org", "eve@example.org", "jo@xn--bcher-kva.example"));
 }
 
 TEST(OutgoingMail, LetsNoTextBeginAnotherHeader) {

@@ -34,7 +34,7 @@ std::string ToUtf8(const std::string& text, const std::string& charset) {
     return ToValidUtf8(text);
 }
 
-std::string ToValidUtf8(const std::string& text) {
+std::string ToValidUtf8(std::string text) {
     if (g_utf8_validate(text.data(), static_cast<gssize>(text.size()), nullptr))
         return text;
     if (const GlibText converted = Convert(text, "WINDOWS-1252"))

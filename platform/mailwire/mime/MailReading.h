@@ -25,6 +25,6 @@ std::string DecodeTransfer(std::string_view bytes, const std::string& encoding);
 // Text of this character set as valid UTF-8.
 std::string ToUtf8(const std::string& text, const std::string& charset);
 // The same when nobody says which set it is: what isn't UTF-8 is read as Windows-1252.
-std::string ToValidUtf8(const std::string& text);
+std::string ToValidUtf8(std::string text);
 
 } // namespace Mailwire

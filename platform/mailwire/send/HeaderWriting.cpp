@@ -24,6 +24,10 @@ bool IsPlain(const std::string& text) {
     return !text.ends_with(' ') && text.find("=?") == std::string::npos;
 }
 
+bool CanQuote(const std::string& text) {
+    return text.size() <= kLongestQuote && IsPlain(text);
+}
+
 // Takes up to so many bytes off the text's start without cutting a character in two.
 std::string TakePiece(std::string_view& text, std::size_t size) {
     std::size_t end = std::min(size, text.size());
@@ -75,28 +79,27 @@ std::string FormatText(const std::string& text) {
     return IsPlain(text) ? text : Encode(text);
 }
 
-std::string FormatAddress(const std::string& name, const std::string& address) {
+std::string WithAsciiHost(const std::string& address) {
     ReadingOptions();
     const GlibObject<InternetAddress> mailbox(internet_address_mailbox_new(nullptr, address.c_str()));
-    const std::string ascii =
-        Text(internet_address_mailbox_get_idn_addr(INTERNET_ADDRESS_MAILBOX(mailbox.get())));
+    return Text(internet_address_mailbox_get_idn_addr(INTERNET_ADDRESS_MAILBOX(mailbox.get())));
+}
+
+std::string FormatAddress(const std::string& name, const std::string& address) {
     const std::string shown = Trim(name);
-    if (shown.empty())
-        return ascii;
-    const bool isQuoted = shown.size() <= kLongestQuote && IsPlain(shown);
-    return (isQuoted ? Quote(shown) : Encode(shown)) + " <" + ascii + ">";
+    return shown.empty() ? address : (CanQuote(shown) ? Quote(shown) : Encode(shown)) + " <" + address + ">";
 }
 
 std::string FormatParameter(const std::string& name, const std::string& value) {
-    if (IsPlain(value))
-        return "; " + name + "=" + Quote(value);
+    if (CanQuote(value))
+        return ";\r\n " + name + "=" + Quote(value);
     std::string parameter;
     std::string_view rest = value;
     for (int i = 0; !rest.empty(); ++i) {
         const bool isWhole = i == 0 && rest.size() <= kBytesInParameter;
         const GlibText escaped(
             g_uri_escape_string(TakePiece(rest, kBytesInParameter).c_str(), nullptr, false));
-        parameter += "; " + name + (isWhole ? "*=" : "*" + std::to_string(i) + "*=") +
+        parameter += ";\r\n " + name + (isWhole ? "*=" : "*" + std::to_string(i) + "*=") +
                      (i == 0 ? "utf-8''" : "") + escaped.get();
     }
     return parameter;

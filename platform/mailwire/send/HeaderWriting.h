@@ -10,7 +10,9 @@ std::string WriteHeader(const std::string& name, const std::string& value);
 
 // What a header's value is made of.
 std::string FormatText(const std::string& text);
+std::string WithAsciiHost(const std::string& address); // which every server understands
 std::string FormatAddress(const std::string& name, const std::string& address);
-std::string FormatParameter(const std::string& name, const std::string& value); // begins with ";"
+std::string FormatParameter(const std::string& name,
+                            const std::string& value); // follows a value or another one
 
 } // namespace Mailwire

@@ -42,12 +42,12 @@ std::string OutgoingMail::ReadStrictly(const char* text) {
 }
 
 void OutgoingMail::SetFrom(const char* name, const char* address) {
-    m_envelope.sender = ReadStrictly(address);
+    m_envelope.sender = WithAsciiHost(ReadStrictly(address));
     m_from = FormatAddress(ReadLine(name), m_envelope.sender);
 }
 
 void OutgoingMail::AddRecipient(std::string& list, const char* name, const char* address) {
-    const std::string recipient = ReadStrictly(address);
+    const std::string recipient = WithAsciiHost(ReadStrictly(address));
     list += (list.empty() ? "" : ",\r\n ") + FormatAddress(ReadLine(name), recipient);
     auto& recipients = m_envelope.recipients;
     if (std::find(recipients.begin(), recipients.end(), recipient) == recipients.end())

@@ -1,9 +1,8 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
+#include <map>
 #include <string>
-#include <string_view>
 #include <vector>
 
 namespace lvc4 {
@@ -146,7 +145,7 @@ private:
     bool validateParameters() const;
     bool validatePropertyAndValueIfRequired() const;
 
-    std::array<std::string, 11> m_parameters; // by type
+    std::map<ParameterType, std::string> m_parameters;
     std::vector<CustomParameter> m_customParameters;
     std::vector<std::string> m_otherParameters; // as written: without a value, or given once more behind
     std::string m_group;

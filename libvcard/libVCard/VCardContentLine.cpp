@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <string_view>
 #include <utility>
 
 namespace lvc4 {
@@ -133,7 +134,7 @@ void ContentLine::ReadParameter(const std::string& text) {
         m_customParameters.push_back({parts[0], parts[1], HasXNamePrefix(parts[0])});
         return;
     }
-    std::string& value = m_parameters[static_cast<std::size_t>(type)];
+    std::string& value = m_parameters[type];
     if (!value.empty())
         m_otherParameters.push_back(parts[0] + "=" + value);
     value = parts[1];
@@ -156,10 +157,9 @@ void ContentLine::DecodeValue() {
 
 std::string ContentLine::ToText(bool stored) const {
     std::vector<std::string> parameters = m_otherParameters;
-    for (std::size_t i = 0; i < m_parameters.size(); ++i)
-        if (!m_parameters[i].empty())
-            parameters.push_back(stringFromParameterType(static_cast<ParameterType>(i)) + "=" +
-                                 m_parameters[i]);
+    for (const auto& [type, value] : m_parameters)
+        if (!value.empty())
+            parameters.push_back(stringFromParameterType(type) + "=" + value);
     for (const CustomParameter& parameter : m_customParameters)
         if (!parameter.name.empty() && !parameter.value.empty())
             parameters.push_back(parameter.name + "=" + parameter.value);
@@ -172,7 +172,8 @@ std::string ContentLine::propertyName() const {
 }
 
 std::string ContentLine::valueForParameter(ParameterType type) const {
-    return type < ParameterType::INVALID_PARAMETER ? m_parameters[static_cast<std::size_t>(type)] : "";
+    const auto parameter = m_parameters.find(type);
+    return parameter == m_parameters.end() ? "" : parameter->second;
 }
 
 std::string ContentLine::valueForCustomParameter(const std::string& name) const {
@@ -185,12 +186,12 @@ bool ContentLine::hasCustomParameter(const std::string& name) const {
 }
 
 void ContentLine::addParameter(ParameterType type, const std::string& value) {
-    if (type >= ParameterType::INVALID_PARAMETER)
+    if (type == ParameterType::INVALID_PARAMETER)
         return;
     std::erase_if(m_otherParameters, [name = stringFromParameterType(type) + "="](const std::string& text) {
         return text.starts_with(name);
     });
-    m_parameters[static_cast<std::size_t>(type)] = value;
+    m_parameters[type] = value;
 }
 
 void ContentLine::addCustomParameter(const std::string& name, const std::string& value, bool isX) {

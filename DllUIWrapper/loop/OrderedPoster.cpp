@@ -85,8 +85,8 @@ private:
     const boost::shared_ptr<ICommonLoopAction> m_loop;
     std::mutex m_mutex;
     std::condition_variable m_empty;
-    std::map<int, std::deque<LoopTask>>
-        m_waiting; // by priority; the first of each has its turn next or is running
+    // By priority; the first of each has its turn next or is running.
+    std::map<int, std::deque<LoopTask>> m_waiting;
 };
 
 COrderedPoster::COrderedPoster(const boost::shared_ptr<ICommonLoopAction>& loop)

@@ -7,8 +7,7 @@
 namespace Varnu {
 
 // A restartable one-shot call after a delay, used on one thread. Proxy is the derived class: it makes the
-// post
-// (_PostDelayed) and cancels it (_CancelDelayed), and its handles are of the type Handle.
+// post (_PostDelayed) and cancels it (_CancelDelayed), and its handles are of the type Handle.
 template <class Proxy, class Handle = void*>
 class CDelayPostProxyT {
 public:

@@ -6,8 +6,8 @@
 #include <gtest/gtest.h>
 
 #include <boost/property_tree/xml_parser.hpp>
+#include <boost/regex.hpp>
 #include <map>
-#include <regex>
 #include <set>
 #include <sstream>
 
@@ -32,8 +32,8 @@ std::map<std::string, std::string> Texts(const std::string& code) {
 }
 
 std::set<std::string> Placeholders(const std::string& text) {
-    static const std::regex placeholder("%[0-9]+%");
-    return {std::sregex_token_iterator(text.begin(), text.end(), placeholder), {}};
+    static const boost::regex placeholder("%[0-9]+%");
+    return {boost::sregex_token_iterator(text.begin(), text.end(), placeholder), {}};
 }
 
 TEST(TextFilesTest, EveryOfferedLanguageHasItsTexts) {

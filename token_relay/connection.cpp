@@ -79,7 +79,7 @@ void connection::find_target(const destination& wanted) {
 }
 
 void connection::start_proxy(const tcp::endpoint& target) {
-    byte_ring& bytes = m_toRelay.bytes;
+    byte_store& bytes = m_toRelay.bytes;
     bytes.filled(asio::buffer_copy(bytes.room(), asio::buffer(MakePreamble(target))));
     bytes.filled(asio::buffer_copy(bytes.room(), asio::buffer(m_head)));
     m_head = {};
@@ -128,7 +128,7 @@ void connection::connect_to_server(const tcp::endpoint& server, int attempts) {
 }
 
 void connection::read(lane& lane) {
-    if (lane.reading || !lane.from.is_open())
+    if (lane.reading || lane.writing || !lane.from.is_open())
         return;
     const auto room = lane.bytes.room();
     if (room.size() == 0)
@@ -149,12 +149,12 @@ void connection::write(lane& lane) {
     if (lane.writing)
         return;
     if (lane.sink == receiver::gone)
-        lane.bytes.clear();
+        lane.bytes.drop();
     if (lane.bytes.empty() || lane.sink == receiver::awaited)
         return;
     lane.writing = true;
-    lane.to.async_write_some(lane.bytes.oldest(), [self = shared_from_this(), this,
-                                                   &lane](const error_code& error, std::size_t count) {
+    lane.to.async_write_some(lane.bytes.content(), [self = shared_from_this(), this,
+                                                    &lane](const error_code& error, std::size_t count) {
         lane.writing = false;
         if (error && &lane == &m_toClient)
             return close_all();

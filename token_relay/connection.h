@@ -1,7 +1,7 @@
 #pragma once
 
 #include "DllUIWrapper/loop/HostLookup.h"
-#include "token_relay/byte_ring.h"
+#include "token_relay/byte_store.h"
 #include "token_relay/destination.h"
 
 #include <boost/asio/io_context.hpp>
@@ -26,19 +26,17 @@ private:
 
     enum class receiver { awaited, connected, gone };
 
-    // One direction. It reads ahead of a slow receiver as far as the ring goes; what a lost one misses is
-    // dropped.
+    // One direction. It reads on once what it has is written; what a lost receiver misses is dropped.
     struct lane {
         tcp::socket& from;
         tcp::socket& to;
         receiver sink;
-        byte_ring bytes{};
+        byte_store bytes{};
         bool reading = false;
         bool writing = false;
     };
 
     void handle_head(std::size_t length);
-    void answer_tunnel(const destination& wanted);
     void find_target(const destination& wanted);
     void start_proxy(const tcp::endpoint& target);
     void find_host(const std::string& host, int port, const std::function<void(const tcp::endpoint&)>& found);

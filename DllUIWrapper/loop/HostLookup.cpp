@@ -2,6 +2,7 @@
 
 #include <boost/asio/io_context.hpp>
 #include <boost/asio/local/connect_pair.hpp>
+#include <boost/asio/post.hpp>
 #include <future>
 #include <memory>
 #include <thread>
@@ -41,6 +42,15 @@ struct Question {
 
 void CHostLookup::Start(const std::string& host, const std::string& service, const Callback& callback) {
     Cancel();
+    try {
+        __Ask(host, service, callback);
+    } catch (const std::exception&) { // no more sockets or threads
+        asio::post(m_answered.get_executor(),
+                   [callback] { callback(asio::error::host_not_found_try_again, {}); });
+    }
+}
+
+void CHostLookup::__Ask(const std::string& host, const std::string& service, const Callback& callback) {
     const auto question = std::make_shared<Question>();
     question->host = host;
     question->service = service;

@@ -25,6 +25,8 @@ public:
     void Cancel();
 
 private:
+    void __Ask(const std::string& host, const std::string& service, const Callback& callback);
+
     boost::asio::local::stream_protocol::socket m_answered; // readable when there is an answer
 };
 

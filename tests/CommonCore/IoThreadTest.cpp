@@ -1,6 +1,7 @@
 #include "DllUIWrapper/loop/IoThread.h"
 #include "DllUIWrapper/loop/HostLookup.h"
 #include "tests/sockets/HostNames.h"
+#include "tests/sockets/NoDescriptors.h"
 
 #include <boost/asio/error.hpp>
 #include <boost/asio/post.hpp>
@@ -84,6 +85,8 @@ TEST(HostLookup, FindsAddressesAndTellsWhenThereAreNone) {
     ASSERT_EQ(two.endpoints.size(), 2u);
     EXPECT_EQ(two.endpoints[1], asio::ip::tcp::endpoint(asio::ip::make_address("127.0.0.1"), 80));
     EXPECT_EQ(find(kUnknownHost).error, asio::error::host_not_found);
+    const NoDescriptors noDescriptors;
+    EXPECT_EQ(find(kTwoAddresses).error, asio::error::host_not_found_try_again);
 }
 
 TEST(HostLookup, HoldsUpNobodyWhenTheSystemIsSilent) {

@@ -3,6 +3,7 @@
 #include "tests/mailwire/servers/Loopback.h"
 #include "tests/mailwire/servers/WaitUntil.h"
 #include "tests/sockets/HostNames.h"
+#include "tests/sockets/NoDescriptors.h"
 #include "tests/sockets/Peer.h"
 #include "token_relay/ITokenPluginLib.h"
 
@@ -182,6 +183,21 @@ TEST_F(TokenRelay, StopsInEveryState) {
     remote.Say(std::string(100'000, 'x'));
     relay->Stop();
     relay->Stop();
+}
+
+TEST_F(TokenRelay, AcceptsAgainAfterItRanOutOfDescriptors) {
+    Start(server.GetAddress());
+    boost::asio::io_context io;
+    boost::asio::ip::tcp::socket client(io, boost::asio::ip::tcp::v4());
+    {
+        const NoDescriptors noDescriptors;
+        client.connect({boost::asio::ip::address_v4::loopback(), static_cast<unsigned short>(port)});
+        std::this_thread::sleep_for(20ms); // for the first attempt, which fails
+    }
+    Peer peer;
+    peer.socket() = std::move(client);
+    peer.Say("CONNECT 1.2.3.4:443 HTTP/1.1\r\n\r\n");
+    EXPECT_EQ(peer.Hear(kTunnelAnswer.size()), kTunnelAnswer);
 }
 
 TEST_F(TokenRelay, NeedsAFreePortAndServesAgainAfterAStop) {

@@ -34,7 +34,7 @@ int ParseWeekday(const std::string& byDay) {
 
 } // namespace
 
-void CCalTimeZone::SetProperty(const std::string& line) {
+void CCalTimeZone::SetProperty(const std::string& line) try {
     std::string name, params, value;
     if (!___ParseProperty(line, name, params, value))
         return;
@@ -51,31 +51,33 @@ void CCalTimeZone::SetProperty(const std::string& line) {
         if (m_standard == (name == "TZOFFSETTO"))
             m_offset = offset;
     } else if (name == "DTSTART") {
-        m_change.times.insert(m_change.times.begin(), ParseStart(value));
+        m_change.start = ParseStart(value);
     } else if (name == "RDATE") {
         for (std::size_t from = 0; from < value.size();
              from = std::min(value.find(',', from), value.size()) + 1)
-            m_change.times.push_back(ParseStart(value.substr(from, value.find(',', from) - from)));
+            m_change.furtherTimes.push_back(ParseStart(value.substr(from, value.find(',', from) - from)));
     } else if (name == "RRULE") {
         m_change.rule = ParseRule(value);
     }
+} catch (const std::exception&) { // no date: without this change the zone is still of use
 }
 
 void CCalTimeZone::EndChange() {
     // No zone has changed its rules more often, and every one is asked for every time.
     constexpr std::size_t maxRules = 100;
 
-    if (m_change.times.empty())
+    const posix::ptime& start = m_change.start;
+    if (start.is_special())
         return;
     // The hour that the clock skips still belongs to the old offset.
     const posix::seconds skipped(std::max(m_change.offsetTo - m_change.offsetFrom, 0));
-    for (const posix::ptime& time : m_change.times)
+    m_offsets.insert_or_assign(start + skipped, m_change.offsetTo);
+    for (const posix::ptime& time : m_change.furtherTimes)
         m_offsets.insert_or_assign(time + skipped, m_change.offsetTo);
 
     auto& rule = m_change.rule;
     if (rule["FREQ"] != "YEARLY" || m_yearly.size() == maxRules)
         return;
-    const posix::ptime& start = m_change.times.front();
     const bool anyDay = rule["BYDAY"].empty();
     YearlyChange yearly;
     yearly.first = start + skipped;

@@ -24,7 +24,8 @@ private:
     struct Change {
         int offsetFrom = 0; // in seconds, as all offsets
         int offsetTo = 0;
-        std::vector<boost::posix_time::ptime> times;
+        boost::posix_time::ptime start;
+        std::vector<boost::posix_time::ptime> furtherTimes;
         std::map<std::string, std::string> rule;
     };
     struct YearlyChange {

@@ -137,7 +137,7 @@ bool CCalEvent::SetText(const std::string& name, const std::string& value) {
 }
 
 bool CCalEvent::SetTime(const std::string& name, const CLineParser::Parameters& params,
-                        const std::string& value) {
+                        const std::string& value) try {
     static const std::map<std::string, posix::ptime CCalEvent::*> times = {
         {"DTSTART", &CCalEvent::m_start},
         {"DTEND", &CCalEvent::m_end},
@@ -154,6 +154,11 @@ bool CCalEvent::SetTime(const std::string& name, const CLineParser::Parameters& 
         m_startParams = params;
         m_startValue = value;
     }
+    return true;
+} catch (const std::exception&) {
+    // Some programs write that an event was created in the year 0. It is still an event.
+    if (name == "DTSTART" || name == "DTEND")
+        throw;
     return true;
 }
 

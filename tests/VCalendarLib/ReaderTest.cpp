@@ -148,7 +148,8 @@ TEST_F(ReaderTest, RefusesWhatIsNoCalendar) {
 }
 
 TEST_F(ReaderTest, SaysWhyATextIsUnreadable) {
-    EXPECT_EQ(ErrorOf("DTSTART:20240105T090000Z"), "");
+    EXPECT_EQ(ErrorOf("DTSTART:20240105T090000Z\nCREATED:00001231T000000Z"), "");
+    EXPECT_NE(ErrorOf("DTSTART:20240105T090000Z\nDTEND:00001231T000000Z"), "");
     EXPECT_THAT(ErrorOf("UID:1"), HasSubstr("DTSTART"));
     EXPECT_THAT(ErrorOf("DTSTART:20240105"), HasSubstr("no time of day in \"20240105\""));
     EXPECT_THAT(ErrorOf("DTSTART:20240105T"), HasSubstr("digits expected"));

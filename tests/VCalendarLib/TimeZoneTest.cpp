@@ -41,6 +41,8 @@ TEST(TimeZoneTest, BlocksWithoutABeginningGiveStandardTimeAllYear) {
     const std::string blocks =
         Block("STANDARD", "+0900", "+0800", "") + Block("DAYLIGHT", "+0800", "+0900", "");
     EXPECT_EQ(Utc(Zone("Z", blocks), ";TZID=Z:20240705T090000"), "20240705T010000");
+    const std::string unreadable = Block("STANDARD", "+0900", "+0800", "DTSTART:x\nRDATE:1,20240101");
+    EXPECT_EQ(Utc(Zone("Z", unreadable), ";TZID=Z:20240705T090000"), "20240705T010000");
 }
 
 // The expected values come from the program "date".

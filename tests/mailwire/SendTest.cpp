@@ -180,6 +180,31 @@ TEST(Send, GivesNoPasswordToAForeignServer) {
     EXPECT_EQ(sender.Start().get().code, 2);
 }
 
+TEST(Send, GivesNoPasswordToAServerThatTakesItsOfferOfTlsBack) {
+    int port = 0;
+    const int listener = Listen(port);
+    auto heard = std::async(std::launch::async, [listener] {
+        const int connection = accept(listener, nullptr, nullptr);
+        std::string commands;
+        for (const std::string reply : {"220 hello\r\n", "250-hello\r\n250-STARTTLS\r\n250 AUTH PLAIN\r\n",
+                                        "454 No TLS today\r\n", "334 \r\n"}) {
+            char command[1000];
+            send(connection, reply.data(), reply.size(), MSG_NOSIGNAL);
+            commands.append(command, std::max<ssize_t>(recv(connection, command, sizeof command, 0), 0));
+        }
+        close(connection);
+        return commands;
+    });
+    Sender sender([&](Settings& settings) {
+        settings.smtpAddress = "localhost:" + std::to_string(port);
+        settings.tls = false;
+    });
+    sender.GetMail().AddTo("", "bob@example.org");
+    EXPECT_EQ(sender.Start().get().response, 454);
+    EXPECT_THAT(heard.get(), AllOf(HasSubstr("STARTTLS"), Not(HasSubstr("AUTH"))));
+    close(listener);
+}
+
 TEST(Send, EndsWhenTheAccountStops) {
     int port = 0;
     const int silentServer = Listen(port);

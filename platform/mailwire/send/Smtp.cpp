@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <chrono>
 #include <memory>
+#include <utility>
 
 namespace Mailwire {
 
@@ -37,20 +38,24 @@ public:
         , m_size(message.size())
         , m_onSent(onSent) {}
 
-    void OnReply(std::string_view line) {
+    // False when the connection has to end at once.
+    bool OnReply(std::string_view line) {
         const int code = std::atoi(std::string(line.substr(0, 3)).c_str());
         const bool isLast = line.size() < 4 || line[3] != '-';
         line.remove_prefix(std::min<std::size_t>(line.size(), 4));
         m_lines.emplace_back(line.substr(0, line.find_last_not_of("\r\n") + 1));
         if (!isLast)
-            return;
+            return true;
         const bool isRefusal = code >= 400;
         if (isRefusal)
             m_refusal = RefusedBySmtp(code, m_lines);
         else if (code != 221) // the farewell
             m_refusal = Succeeded();
-        m_lines.clear();
         Wait(isRefusal || m_rest.empty() ? kFarewellLimit : kSilenceLimit);
+        // Somebody who offers TLS and then refuses it may be after the password.
+        const bool isTrap = std::exchange(m_isOfferingTls, Contains(m_lines, "STARTTLS")) && isRefusal;
+        m_lines.clear();
+        return !isTrap;
     }
 
     std::size_t Read(char* buffer, std::size_t size) {
@@ -65,19 +70,22 @@ public:
     const Result& GetRefusal() const { return m_refusal; }
 
 private:
+    static bool Contains(const std::vector<std::string>& lines, const char* line) {
+        return std::find(lines.begin(), lines.end(), line) != lines.end();
+    }
     void Wait(std::chrono::seconds limit) { m_deadline = Clock::now() + limit; }
 
     std::string_view m_rest;
     const std::size_t m_size;
     const OnSent& m_onSent;
     std::vector<std::string> m_lines;
+    bool m_isOfferingTls = false;
     Result m_refusal; // the last one, unless the server did what was asked next
     Clock::time_point m_deadline = Clock::now() + kSilenceLimit;
 };
 
 std::size_t OnReply(char* line, std::size_t, std::size_t length, void* transfer) {
-    static_cast<Transfer*>(transfer)->OnReply({line, length});
-    return length;
+    return static_cast<Transfer*>(transfer)->OnReply({line, length}) ? length : 0;
 }
 
 std::size_t ReadMessage(char* buffer, std::size_t, std::size_t size, void* transfer) {

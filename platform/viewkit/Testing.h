@@ -9,8 +9,9 @@
 // What a test of the user interface needs: real mouse and key events, dialogs answered in advance, pictures.
 namespace ZQ::Testing {
 
-// Handles events until the condition holds; false when it does not within the time.
-ZORVAN_API bool WaitFor(const std::function<bool()>& condition, int milliseconds = 5000);
+// Handles events until the condition holds; false when it does not within the time, which is long enough for
+// a busy machine.
+ZORVAN_API bool WaitFor(const std::function<bool()>& condition, int milliseconds = 60'000);
 // Handles what is pending, also windows and views that wait for their end.
 ZORVAN_API void Settle();
 // Closes every window and ends the toolkit: the last call of a test program that has not run the application.

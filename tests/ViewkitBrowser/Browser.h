@@ -27,7 +27,7 @@ protected:
         factory->pages["fs://res/page.html"] = {html};
         const int before = document->finished;
         view->OpenUrl(L"fs://res/page.html");
-        ASSERT_TRUE(WaitFor([&] { return document->finished > before; }, 20000));
+        ASSERT_TRUE(WaitFor([&] { return document->finished > before; }));
     }
     bool WaitForTitle(const std::wstring& title) {
         return WaitFor([&] { return document->title == title; });

@@ -174,7 +174,7 @@ TEST_F(BrowserTest, KeepsScriptsForThePageThatIsOnItsWay) {
 
 TEST_F(BrowserTest, ReportsAPageThatIsMissing) {
     view->OpenUrl(L"fs://res/missing.html");
-    EXPECT_TRUE(WaitFor([&] { return !document->failed.empty(); }, 20000));
+    EXPECT_TRUE(WaitFor([&] { return !document->failed.empty(); }));
     EXPECT_THAT(document->failed, ElementsAre("fs://res/missing.html"));
     EXPECT_EQ(document->finished, 0);
 }

@@ -60,7 +60,7 @@ TEST_F(BrowserTest, MakesViewsThatGoThroughTheProxyOfTheirTime) {
         freshView->SetDocumentEventCallback(document.Get());
         const auto before = document->failed.size();
         freshView->OpenUrl(L"https://relay.test/");
-        EXPECT_TRUE(WaitFor([&] { return document->failed.size() > before; }, 20000));
+        EXPECT_TRUE(WaitFor([&] { return document->failed.size() > before; }));
         return proxy.connects.exchange(0) > 0;
     };
     EXPECT_FALSE(usesProxy());

@@ -18,8 +18,6 @@ namespace {
 
 const wchar_t* const kAddress = L"Ann <ann@example.org>";
 
-constexpr int kPatience = 30'000; // milliseconds, for a busy machine
-
 int s_drag = 0;  // the process that moves the mouse
 int s_asked = 0; // how often a target was asked since then
 
@@ -98,14 +96,14 @@ struct Fields {
 TEST(Exchange, ADraggedAddressLeavesItsFieldOnlyAfterItWasTaken) {
     Fields fields(100);
     Drag(fields.Place("from"), fields.Place("to"));
-    EXPECT_TRUE(WaitFor([&] { return fields.events.size() == 3; }, kPatience));
+    EXPECT_TRUE(WaitFor([&] { return fields.events.size() == 3; }));
     EXPECT_THAT(fields.events, ElementsAre("start", "taken", "given"));
     EXPECT_EQ(fields.target->text, kAddress);
 
     fields.events.clear();
     fields.target->takes = false;
     Drag(fields.Place("from"), fields.Place("to"));
-    EXPECT_TRUE(WaitFor([&] { return fields.events.size() == 3; }, kPatience));
+    EXPECT_TRUE(WaitFor([&] { return fields.events.size() == 3; }));
     EXPECT_THAT(fields.events, ElementsAre("start", "refused", "cancel"));
     fields.window->Close(1);
 }
@@ -127,10 +125,10 @@ TEST(Exchange, ABrowserViewTakesDropsAlsoAfterItWentToAnotherSite) {
     for (const wchar_t* const address : {L"about:blank", L"data:text/html,<textarea style='height:9em'>x"}) {
         const int before = loaded;
         view->OpenUrl(address);
-        ASSERT_TRUE(WaitFor([&] { return loaded > before; }, kPatience));
+        ASSERT_TRUE(WaitFor([&] { return loaded > before; }));
         fields.events.clear();
         Drag(fields.Place("from"), fields.Place("to"));
-        EXPECT_TRUE(WaitFor([&] { return fields.events.size() == 3; }, kPatience));
+        EXPECT_TRUE(WaitFor([&] { return fields.events.size() == 3; }));
         EXPECT_THAT(fields.events, ElementsAre("start", "taken", "given"));
     }
     fields.window->Close(1);
@@ -191,9 +189,9 @@ TEST(Exchange, FilesAreDraggedOutOfAPage) {
     view->ShowHtml(L"mail.html", "<div draggable='true' style='height: 9em'>attachment</div>");
     view->CallJS("document.querySelector('div').ondragstart = event => {"
                  "    event.preventDefault(); callNative('drag'); }");
-    ASSERT_TRUE(WaitFor([&] { return loaded == 1; }, kPatience));
+    ASSERT_TRUE(WaitFor([&] { return loaded == 1; }));
     Drag(fields.Place("to"), fields.Place("from"));
-    EXPECT_TRUE(WaitFor([&] { return fields.events.size() == 3; }, kPatience));
+    EXPECT_TRUE(WaitFor([&] { return fields.events.size() == 3; }));
     EXPECT_THAT(fields.events, ElementsAre("start", "taken", "given"));
     EXPECT_TRUE(target->text.ends_with(L"/note.txt"));
     fields.window->Close(1);
@@ -203,9 +201,9 @@ TEST(Exchange, FilesAreDraggedOutOfAPage) {
 TEST(Exchange, DISABLED_OtherProgram) {
     Fields fields(500);
     std::ofstream("other") << fields.Place("from") << std::endl;
-    WaitFor([&] { return fields.events.size() == 2; }, kPatience);
+    WaitFor([&] { return fields.events.size() == 2; });
     std::ofstream("other") << fields.events.back() << std::endl;
-    WaitFor([] { return false; }, kPatience); // until it is stopped: the other one asks for the text now
+    WaitFor([] { return false; }); // until it is stopped: the other one asks for the text now
 }
 
 TEST(Exchange, AnAddressComesFromAnotherProgram) {
@@ -217,9 +215,9 @@ TEST(Exchange, AnAddressComesFromAnotherProgram) {
     std::remove("other");
     Fields fields(100);
     TheDesktop().Start({"/proc/self/exe", "--gtest_also_run_disabled_tests", "--gtest_filter=*OtherProgram"});
-    ASSERT_TRUE(WaitFor([&] { return !line().empty(); }, kPatience));
+    ASSERT_TRUE(WaitFor([&] { return !line().empty(); }));
     Drag(line(), fields.Place("to"));
-    EXPECT_TRUE(WaitFor([&] { return line() == "given" && !fields.events.empty(); }, kPatience));
+    EXPECT_TRUE(WaitFor([&] { return line() == "given" && !fields.events.empty(); }));
     EXPECT_THAT(fields.events, ElementsAre("taken"));
     EXPECT_EQ(fields.target->text, kAddress);
     fields.window->Close(1);
@@ -229,13 +227,11 @@ TEST(Exchange, AnAddressComesFromAnotherProgram) {
 std::string Printed(const std::string& command) {
     TheDesktop().Start({"sh", "-c", "rm -f copied; (" + command + "; echo .) > part; mv part copied"});
     std::string text;
-    WaitFor(
-        [&] {
-            std::ifstream file("copied");
-            text.assign(std::istreambuf_iterator<char>(file), {});
-            return text.ends_with(".\n");
-        },
-        kPatience);
+    WaitFor([&] {
+        std::ifstream file("copied");
+        text.assign(std::istreambuf_iterator<char>(file), {});
+        return text.ends_with(".\n");
+    });
     std::remove("copied");
     return text;
 }

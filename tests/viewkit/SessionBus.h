@@ -8,11 +8,12 @@
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>
+#include <stdexcept>
 #include <string>
 #include <vector>
 
-// A session bus of this program's own, with a part of the desktop on it that a Python script plays. The script
-// writes the address of the bus first.
+// A session bus of this program's own, with a part of the desktop on it that a Python script plays. The
+// script writes the address of the bus first.
 class SessionBus {
 public:
     // The script's path below "tests".
@@ -20,8 +21,9 @@ public:
         std::remove(kHeard);
         const std::string path = std::string(std::getenv("TEST_DATA")) + "/../" + script;
         m_script = popen(("dbus-run-session -- /usr/bin/python3 " + path + " > " + kHeard).c_str(), "w");
-        if (ZQ::Testing::WaitFor([] { return !Lines().empty(); }))
-            setenv("DBUS_SESSION_BUS_ADDRESS", Lines().front().c_str(), 1);
+        if (!ZQ::Testing::WaitFor([] { return !Lines().empty(); }))
+            throw std::runtime_error("no session bus");
+        setenv("DBUS_SESSION_BUS_ADDRESS", Lines().front().c_str(), 1);
     }
     ~SessionBus() { pclose(m_script); }
 

@@ -195,6 +195,42 @@ TEST(Layout, IsRightBeforeTheWindowShows) {
     EXPECT_EQ(rect("one").x, 70);
 }
 
+TEST(Layout, ShortensTheTextsOfMarksBeforeItCutsOffTheirNeighbours) {
+    const std::string text = "A subject that is longer than the whole line of this narrow window can ever be";
+    for (const std::string mark : {"check", "radio"}) {
+        TestWindow window("<window width=\"200\" height=\"60\"><panel dir=\"row\"><" + mark +
+                          " weight=\"1\" text=\"" + text +
+                          "\"/><button name=\"star\" text=\"*\"/></panel></window>");
+        const auto star = window["star"]->GetRect();
+        EXPECT_EQ(star.x + star.width, 200) << mark;
+    }
+}
+
+TEST(Layout, LetsAFieldFollowTheTokensThatAreAddedToItsPanel) {
+    TestWindow window(R"(<window width="300" height="200">
+        <panel name="tokens" dir="flow"><edit name="field" weight="1"/></panel></window>)");
+    AddLayout("token.xml", R"(<panel width="100" height="30"/>)");
+    const auto tokens = window.As<ZQ::UI::IContainerAction>("tokens", "IContainerAction");
+    EXPECT_EQ(window["field"]->GetRect().width, 300);
+    tokens->AddChild(Services().GetXmlUIService()->CreateView("token.xml"));
+    EXPECT_EQ(window["field"]->GetRect().x, 100);
+    EXPECT_EQ(window["field"]->GetRect().width, 200);
+    for (int i = 0; i < 2; ++i)
+        tokens->AddChild(Services().GetXmlUIService()->CreateView("token.xml"));
+    EXPECT_EQ(window["field"]->GetRect().x, 0);
+    EXPECT_EQ(window["field"]->GetRect().y, 30);
+}
+
+TEST(Layout, MakesAWindowHighEnoughForItsTexts) {
+    TestWindow window(R"(<window width="200" height="20">
+        <text name="text" wrap="yes" text="More words than the one line that the window's height has room for"/>
+        <panel><button name="ok" text="OK"/></panel></window>)");
+    const auto text = window["text"]->GetRect(), ok = window["ok"]->GetRect();
+    EXPECT_GT(text.height, 30);
+    EXPECT_GT(ok.height, 20);
+    EXPECT_EQ(window->GetRect().height, ok.y + ok.height);
+}
+
 TEST(Layout, RefusesWhatItDoesNotKnow) {
     const char* const wrong[] = {
         "<window><nonsense/></window>",

@@ -1,9 +1,8 @@
 #include "platform/viewkit/Controls.h"
 #include "platform/viewkit/control/Icon.h"
+#include "platform/viewkit/control/ShortenedMark.h"
 #include "platform/viewkit/layout/ElementRegistry.h"
 #include "platform/viewkit/look/Resources.h"
-
-#include <QCheckBox>
 
 #include <cstring>
 
@@ -14,9 +13,10 @@ namespace {
 // on.
 class Check : public Control, public ZQ::UI::ICheckableAction {
 public:
-    Check() : Control(new QCheckBox) {
+    Check() : Control(new CheckMark) {
         Box().setFocusPolicy(Qt::TabFocus);
         Box().setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed); // where it takes clicks, and no more
+        QObject::connect(&Box(), &QCheckBox::toggled, this, &Control::SetSelected); // for the style
         QObject::connect(&Box(), &QCheckBox::clicked, this, [this](bool checked) {
             if (const auto listener = m_listener)
                 Call([&] { listener->OnCheckedChanged(this, checked); });

@@ -1,10 +1,9 @@
 #include "platform/viewkit/control/RadioItem.h"
 
 #include "platform/viewkit/control/Icon.h"
+#include "platform/viewkit/control/ShortenedMark.h"
 #include "platform/viewkit/layout/ElementRegistry.h"
 #include "platform/viewkit/look/Resources.h"
-
-#include <QRadioButton>
 
 #include <algorithm>
 #include <cstring>
@@ -30,8 +29,9 @@ QRadioButton& MarkOf(const Control& mark) {
 
 } // namespace
 
-RadioItem::RadioItem() : m_mark(new Control(new QRadioButton)) {
+RadioItem::RadioItem() : m_mark(new Control(new RadioMark)) {
     Area()->arrangement.direction = Direction::Row;
+    Area()->arrangement.gap = 6;
     QRadioButton& mark = MarkOf(*m_mark);
     mark.setAutoExclusive(false); // the group decides
     mark.setAttribute(Qt::WA_TransparentForMouseEvents);

@@ -43,11 +43,18 @@ std::vector<Item> Shown(const std::vector<Control*>& controls) {
     return items;
 }
 
-int HeightFor(const Item& item, int width) {
+// The height that it wants at this width, or the smallest that cuts nothing off.
+enum class Need { All, Smallest };
+
+int HeightFor(const Item& item, int width, Need need = Need::All) {
     const QWidget* const widget = item.control->Widget();
     if (item.record.height > 0)
         return item.record.height;
-    return widget->hasHeightForWidth() ? widget->heightForWidth(width) : widget->sizeHint().height();
+    if (const auto* const panel = dynamic_cast<const PanelWidget*>(widget); panel && need == Need::Smallest)
+        return panel->SmallestHeight(width);
+    if (widget->hasHeightForWidth())
+        return widget->heightForWidth(width);
+    return (need == Need::All ? widget->sizeHint() : widget->minimumSizeHint()).height();
 }
 
 int WidthOf(const Item& item) {
@@ -113,16 +120,16 @@ void SizeAlong(const Axis& axis, std::vector<Item>& items, QSize area, int gap) 
     std::vector<Item*> weighted;
     for (Item& item : items) {
         const int stated = axis.Stated(item);
-        const QSize smallest = item.control->Widget()->minimumSizeHint();
-        item.smallest = stated ? stated : std::max(axis.Along(smallest), 0);
+        const int width = axis.row ? 0 : SizeAcross(axis, item, area.width() - axis.MarginsAcross(item));
+        const int smallest = axis.row ? item.control->Widget()->minimumSizeHint().width()
+                                      : HeightFor(item, width, Need::Smallest);
+        item.smallest = stated ? stated : std::max(smallest, 0);
         room -= axis.Margins(item);
         if (item.record.weight > 0) {
             weighted.push_back(&item);
             continue;
         }
-        item.size = axis.row
-                        ? WidthOf(item)
-                        : HeightFor(item, SizeAcross(axis, item, area.width() - axis.MarginsAcross(item)));
+        item.size = axis.row ? WidthOf(item) : HeightFor(item, width);
         item.smallest = std::min(item.smallest, item.size);
         room -= item.size;
     }
@@ -171,9 +178,10 @@ void PlaceStack(std::vector<Item>& items, const QRect& area) {
     }
 }
 
-// Places the controls on lines, or only measures them; gives the height. A control with a weight takes the
-// rest of its line.
+// Places the controls on lines, or only measures them; gives the height. A control with a weight comes after
+// the others and takes the rest of the last line.
 int PlaceFlow(std::vector<Item>& items, const QRect& area, int gap, bool place) {
+    std::ranges::stable_partition(items, [](const Item& item) { return item.record.weight == 0; });
     int x = 0, y = 0;
     std::vector<std::pair<Item*, QRect>> line;
     const auto finish = [&] {
@@ -204,24 +212,26 @@ int PlaceFlow(std::vector<Item>& items, const QRect& area, int gap, bool place) 
     return std::max(y - gap, 0);
 }
 
-int HeightOf(const Arrangement& arrangement, std::vector<Item> items, int width) {
+int HeightOf(const Arrangement& arrangement, std::vector<Item> items, int width, Need need) {
     const int gaps = arrangement.gap * std::max<int>(static_cast<int>(items.size()) - 1, 0);
     int height = 0;
     switch (arrangement.direction) {
     case Direction::Column:
         for (const Item& item : items)
             height +=
-                HeightFor(item, SizeAcross(Axis{false}, item, width - item.record.left - item.record.right)) +
+                HeightFor(item, SizeAcross(Axis{false}, item, width - item.record.left - item.record.right),
+                          need) +
                 item.record.top + item.record.bottom;
         return height + gaps;
     case Direction::Row:
         SizeAlong(Axis{true}, items, QSize(width, 0), arrangement.gap);
         for (const Item& item : items)
-            height = std::max(height, HeightFor(item, item.size) + item.record.top + item.record.bottom);
+            height =
+                std::max(height, HeightFor(item, item.size, need) + item.record.top + item.record.bottom);
         return height;
     case Direction::Stack:
         for (const Item& item : items)
-            height = std::max(height, HeightFor(item, width) + item.record.top + item.record.bottom);
+            height = std::max(height, HeightFor(item, width, need) + item.record.top + item.record.bottom);
         return height;
     case Direction::Flow:
         return PlaceFlow(items, QRect(0, 0, width, 0), arrangement.gap, false);
@@ -297,7 +307,7 @@ QSize PanelWidget::sizeHint() const {
     if (!Known().hint) {
         const std::vector<Item> items = Shown(controls);
         const int width = WidthFor(arrangement, items, false);
-        Known().hint = QSize(width, HeightOf(arrangement, items, width)).grownBy(Around(*this));
+        Known().hint = QSize(width, HeightOf(arrangement, items, width, Need::All)).grownBy(Around(*this));
     }
     return *Known().hint;
 }
@@ -312,14 +322,24 @@ QSize PanelWidget::minimumSizeHint() const {
 }
 
 int PanelWidget::heightForWidth(int width) const {
+    return Height(width, false);
+}
+
+int PanelWidget::SmallestHeight(int width) const {
+    return Height(width, true);
+}
+
+int PanelWidget::Height(int width, bool smallest) const {
     const Pass pass;
-    const auto known = Known().heights.find(width);
+    const std::pair question(width, smallest);
+    const auto known = Known().heights.find(question);
     if (known != Known().heights.end())
         return known->second;
     const QMargins around = Around(*this);
-    const int height = HeightOf(arrangement, Shown(controls), width - around.left() - around.right()) +
+    const int height = HeightOf(arrangement, Shown(controls), width - around.left() - around.right(),
+                                smallest ? Need::Smallest : Need::All) +
                        around.top() + around.bottom();
-    return Known().heights[width] = height;
+    return Known().heights[question] = height;
 }
 
 bool PanelWidget::event(QEvent* event) {

@@ -32,6 +32,7 @@ public:
     QSize minimumSizeHint() const override;
     bool hasHeightForWidth() const override { return true; }
     int heightForWidth(int width) const override;
+    int SmallestHeight(int width) const; // below it something would be cut off
 
 protected:
     bool event(QEvent* event) override;
@@ -42,9 +43,10 @@ private:
     struct Measured {
         unsigned pass = 0;
         std::optional<QSize> hint, smallest;
-        std::map<int, int> heights; // by width
+        std::map<std::pair<int, bool>, int> heights; // by width, and whether it is the smallest
     };
     Measured& Known() const;
+    int Height(int width, bool smallest) const;
 
     mutable Measured m_measured;
 };

@@ -59,6 +59,14 @@ public:
         return true;
     }
 
+    // The stated one, but never so low that something would be cut off.
+    QSize StartSize() {
+        const auto stated = GetLayout();
+        const int width = stated.width > 0 ? stated.width : Area()->sizeHint().width();
+        return {width, stated.height > 0 ? std::max(stated.height, Area()->SmallestHeight(width))
+                                         : Area()->heightForWidth(width)};
+    }
+
     std::string id;
     QString title;
     bool frame = true;
@@ -86,11 +94,7 @@ CMiniComPointerT<Window> BuildWindow(const LayoutNode& node) {
     window->SetLayoutAttributes(root->id, root->frame, root->shift);
     window->SetSizeLimits({root->smallest.width(), root->smallest.height()}, {});
     window->SetTitle(root->title.toStdWString().c_str());
-    const auto record = root->GetLayout();
-    QSize size = root->Widget()->sizeHint();
-    if (record.width > 0)
-        size = QSize(record.width, root->Widget()->heightForWidth(record.width));
-    window->StartWith(record.height > 0 ? QSize(size.width(), record.height) : size);
+    window->StartWith(root->StartSize());
     return window;
 }
 

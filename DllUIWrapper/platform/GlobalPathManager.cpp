@@ -9,6 +9,7 @@
 #include <boost/filesystem.hpp>
 
 #include <ctime>
+#include <sys/stat.h>
 
 namespace Varnu {
 
@@ -20,10 +21,10 @@ ZQ::Services::INativePathService* Paths() {
     return CDllApplication::GetServices()->GetPathService();
 }
 
-// Makes this one folder but not its parents. Whoever uses it finds out when that failed.
+// Makes this one folder but not its parents. Nobody else may look in, since the person's mail lies there.
+// Whoever uses it finds out when that failed.
 std::wstring Made(std::wstring folder) {
-    boost::system::error_code ignored;
-    fs::create_directory(CCodecConvertHelper::UnicodeToUtf8(folder), ignored);
+    mkdir(CCodecConvertHelper::UnicodeToUtf8(folder).c_str(), S_IRWXU);
     return folder;
 }
 

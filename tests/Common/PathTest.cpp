@@ -20,8 +20,10 @@ std::wstring Below(const std::wstring& folder, const wchar_t* name) {
 TEST(PathTest, FoldersAreMadeWhenTheyAreAskedFor) {
     const std::wstring data = CGlobalPathManager::GetAppDataFolder();
     EXPECT_EQ(FileActionUtils::GetFileName(data), L"Zorvan");
-    std::filesystem::remove_all(Varnu::CCodecConvertHelper::UnicodeToUtf8(data));
+    const std::filesystem::path path = Varnu::CCodecConvertHelper::UnicodeToUtf8(data);
+    std::filesystem::remove_all(path);
     EXPECT_EQ(CGlobalPathManager::GetAppDataFolder(), data);
+    EXPECT_EQ(status(path).permissions(), std::filesystem::perms::owner_all);
     EXPECT_EQ(CGlobalPathManager::GetJSPlugInFolder(), Below(data, L"jsplugin"));
     EXPECT_EQ(CGlobalPathManager::GetShellIconFolder(), Below(data, L"icon"));
     EXPECT_EQ(CGlobalPathManager::GetAppTempFolder(false), Below(data, L"temp"));

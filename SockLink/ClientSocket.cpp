@@ -46,13 +46,13 @@ bool CClientSocket::Create(unsigned int ip, unsigned short port) {
 }
 
 bool CClientSocket::__Open() {
-    error_code error;
-    m_socket.close(error);
+    error_code error, ignored;
+    m_socket.close(ignored);
     m_socket.open(tcp::v4(), error);
     if (!error)
         m_socket.bind(m_local, error);
     if (error)
-        m_socket.close();
+        m_socket.close(ignored);
     return !error;
 }
 

@@ -74,8 +74,25 @@ void connection::handle_head(std::size_t length) {
 }
 
 void connection::find_target(const destination& wanted) {
-    find_host(wanted.host, wanted.port,
-              [self = shared_from_this()](const tcp::endpoint& target) { self->start_proxy(target); });
+    const auto port = static_cast<unsigned short>(wanted.port);
+    if (const std::uint32_t address = dns_cache::get_ip(wanted.host))
+        return start_proxy({asio::ip::address_v4(address), port});
+    look_up(wanted.host, port, [self = shared_from_this(), host = wanted.host](const tcp::endpoint& target) {
+        dns_cache::put_ip(host, target.address().to_v4().to_uint());
+        self->start_proxy(target);
+    });
+}
+
+// Goes on with the host's IPv4 address, or ends the connection when it has none.
+void connection::look_up(const std::string& host, int port,
+                         const std::function<void(const tcp::endpoint&)>& found) {
+    const auto answer = [self = shared_from_this(), found](const error_code&, const auto& endpoints) {
+        for (const tcp::endpoint& endpoint : endpoints)
+            if (endpoint.address().is_v4())
+                return found(endpoint);
+        self->close_all();
+    };
+    m_lookup.Start(host, std::to_string(port), answer);
 }
 
 void connection::start_proxy(const tcp::endpoint& target) {
@@ -87,25 +104,8 @@ void connection::start_proxy(const tcp::endpoint& target) {
     const std::size_t colon = m_remoteAddress.rfind(':');
     if (colon == std::string::npos)
         return close_all();
-    find_host(
-        m_remoteAddress.substr(0, colon), std::atoi(m_remoteAddress.c_str() + colon + 1),
-        [self = shared_from_this()](const tcp::endpoint& server) { self->connect_to_server(server, 2); });
-}
-
-// Goes on with the host's IPv4 address, or ends the connection when it has none.
-void connection::find_host(const std::string& host, int port,
-                           const std::function<void(const tcp::endpoint&)>& found) {
-    if (const std::uint32_t address = dns_cache::get_ip(host))
-        return found({asio::ip::address_v4(address), static_cast<unsigned short>(port)});
-    const auto answer = [self = shared_from_this(), host, found](const error_code&, const auto& endpoints) {
-        for (const tcp::endpoint& endpoint : endpoints)
-            if (endpoint.address().is_v4()) {
-                dns_cache::put_ip(host, endpoint.address().to_v4().to_uint());
-                return found(endpoint);
-            }
-        self->close_all();
-    };
-    m_lookup.Start(host, std::to_string(port), answer);
+    look_up(m_remoteAddress.substr(0, colon), std::atoi(m_remoteAddress.c_str() + colon + 1),
+            [self = shared_from_this()](const tcp::endpoint& server) { self->connect_to_server(server, 2); });
 }
 
 void connection::connect_to_server(const tcp::endpoint& server, int attempts) {

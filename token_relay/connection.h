@@ -39,7 +39,7 @@ private:
     void handle_head(std::size_t length);
     void find_target(const destination& wanted);
     void start_proxy(const tcp::endpoint& target);
-    void find_host(const std::string& host, int port, const std::function<void(const tcp::endpoint&)>& found);
+    void look_up(const std::string& host, int port, const std::function<void(const tcp::endpoint&)>& found);
     void connect_to_server(const tcp::endpoint& server, int attempts);
 
     void read(lane& lane);

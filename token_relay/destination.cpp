@@ -28,13 +28,10 @@ std::optional<destination> destination::from_head(const std::string& head) {
         const std::string target = value.substr(0, value.find(' '));
         const std::size_t colon = target.find(':');
         const int usualPort = tunnel ? 443 : 80;
-        const destination result{.host = target.substr(0, colon),
-                                 .port =
-                                     colon == target.npos ? usualPort : ReadPort(target.substr(colon + 1)),
-                                 .tunnel = tunnel};
-        if (result.host.empty() || result.port == 0)
+        const int port = colon == target.npos ? usualPort : ReadPort(target.substr(colon + 1));
+        if (colon == 0 || target.empty() || port == 0)
             return {};
-        return result;
+        return destination{target.substr(0, colon), port, tunnel};
     }
     return {};
 }

@@ -93,6 +93,9 @@ TEST(MailReading, KnowsFileNamesHoweverTheyAreWritten) {
              "x"),
         Part("application/pdf\r\nContent-Disposition: attachment; filename=\"=?utf-8?B?w7wgLnBkZg==?=\"",
              "x"),
+        Part("application/pdf\r\nContent-Disposition: attachment; "
+             "filename=\"=?utf-8?B?w7wgLg==?= =?utf-8?B?cGRm?=\"",
+             "x"),
         Part("application/pdf\r\nContent-Disposition: attachment; filename=\"\xc3\xbc .pdf\"", "x"),
         Part("application/pdf\r\nContent-Disposition: attachment; filename=\"\xfc .pdf\"", "x"),
     };
@@ -118,6 +121,9 @@ TEST(MailReading, UnderstandsHeaders) {
         const char *line, *record;
     } cases[] = {
         {"Subject: =?utf-8?B?w7w=?=\r\n =?iso-8859-1?Q?=FC_x?= plain", R"({"subject": "üü x plain"})"},
+        {"Subject: =?utf-8?B?YQ==?= =?utf-8?B?YsM=?=\r\n =?utf-8?b?vA==?= =?utf-8?Q?_c?= d",
+         R"({"subject": "abü c d"})"},
+        {"From: =?utf-8?B?YQ==?= =?utf-8?B?Yg==?= <a@x>", R"({"from": {"email": "a@x", "name": "ab"}})"},
         {"Subject: sch\xf6n", R"({"subject": "schön"})"},
         {"subject : one\nSubject: two", R"({"subject": "one"})"},
         {"From: =?utf-8?q?M=C3=BCller=2C_J?= <m@x>, other@x",

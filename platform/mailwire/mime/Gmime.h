@@ -29,4 +29,8 @@ std::string Lower(std::string text); // of ASCII
 std::string Trim(const std::string& text);
 std::string WithoutBrackets(std::string id);
 
+// Header text whose encoded words the library reads in full. It drops those that follow a padded base64 word,
+// so all base64 words become quoted-printable ones then.
+std::string WithReadableWords(const std::string& text);
+
 } // namespace Mailwire

@@ -155,7 +155,8 @@ Json ReadHeader(std::string_view lines) {
         if (field == Fields().end() || header.contains(field->second.key))
             continue;
         const std::size_t start = std::min(line.find_first_not_of(" \t", colon + 1), line.size());
-        if (Json value = field->second.read(ToValidUtf8(line.substr(start))); !value.is_null())
+        if (Json value = field->second.read(WithReadableWords(ToValidUtf8(line.substr(start))));
+            !value.is_null())
             header[field->second.key] = std::move(value);
     }
     return header;

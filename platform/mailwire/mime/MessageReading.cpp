@@ -58,10 +58,15 @@ PartHeader ReadPartHeader(GMimeObject* object, const std::string& id) {
     if (header.charset.empty() && header.type.starts_with("text/"))
         header.charset = "us-ascii"; // as servers say
     header.contentId = WithoutBrackets(Text(g_mime_object_get_content_id(object)));
-    if (GMimeContentDisposition* disposition = g_mime_object_get_content_disposition(object)) {
+    if (GMimeHeader* written =
+            g_mime_header_list_get_header(g_mime_object_get_header_list(object), "Content-Disposition")) {
+        const std::string text = WithReadableWords(Text(g_mime_header_get_raw_value(written)));
+        const GlibObject<GMimeContentDisposition> disposition(
+            g_mime_content_disposition_parse(ReadingOptions(), text.c_str()));
         header.hasDisposition = true;
-        header.isInline = Lower(Text(g_mime_content_disposition_get_disposition(disposition))) == "inline";
-        header.fileName = Text(g_mime_content_disposition_get_parameter(disposition, "filename"));
+        header.isInline =
+            Lower(Text(g_mime_content_disposition_get_disposition(disposition.get()))) == "inline";
+        header.fileName = Text(g_mime_content_disposition_get_parameter(disposition.get(), "filename"));
     }
     return header;
 }

@@ -19,7 +19,7 @@ std::string ReadParameter(const mailimap_body_fld_param* parameters, const std::
         if (g_ascii_strncasecmp(parameter->pa_name, name.c_str(), name.size()) != 0)
             continue;
         const std::string key = Lower(parameter->pa_name);
-        const std::string value = parameter->pa_value;
+        const std::string value = WithReadableWords(parameter->pa_value);
         const bool isPlain = value.find("=?") == std::string::npos && g_str_is_ascii(value.c_str());
         if (key == name && isPlain)
             return value;

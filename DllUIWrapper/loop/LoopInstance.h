@@ -2,6 +2,10 @@
 
 #include "DllUIWrapper/loop/CommonLoop.h"
 
+#include <chrono>
+#include <future>
+#include <limits>
+#include <memory>
 #include <string>
 #include <utility>
 
@@ -32,6 +36,15 @@ public:
     }
     void Cancel(const DelayPostHandle& handle) { m_loop->CancelPost(handle); }
     void Run(const LoopTask& task) { m_loop->RunInThread(task); }
+    // Waits until all that is queued has run. False when the time ran out first. Not for tasks of the same
+    // loop.
+    bool RunOut(std::chrono::milliseconds limit) {
+        auto last = std::make_shared<std::promise<void>>();
+        const auto done = last->get_future();
+        // A stopped loop drops it, which ends the waiting, too.
+        PriorityPost(std::numeric_limits<int>::min(), [last = std::move(last)] { last->set_value(); });
+        return done.wait_for(limit) == std::future_status::ready;
+    }
 
     // For a COrderedPoster over this loop.
     const boost::shared_ptr<ICommonLoopAction>& GetLoop() const { return m_loop; }

@@ -19,8 +19,11 @@ void CAppLifeImpl::OnApplicationDidFinishLaunching() {
 
 void CAppLifeImpl::OnApplicationWillTerminate() {
     G::FileLoop()->Stop();
-    // The application loop finishes its current task, which may use what stops now.
-    LoopNS::CDbLoop::GetInstance()->Run({});
+    // A change of the accounts may still wait there. When that takes too long, at least the current task
+    // ends, which may use what stops now.
+    auto* const loop = LoopNS::CDbLoop::GetInstance();
+    if (!loop->RunOut(std::chrono::seconds(3)))
+        loop->Run({});
     G::ContextManager()->StopAll();
     UI::CTrayIconManager::GetInstance()->Uninstall();
     m_atExit.reset();

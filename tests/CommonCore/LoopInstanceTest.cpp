@@ -39,4 +39,20 @@ TEST(LoopInstance, OnlyCheckRevivesAStoppedLoop) {
     EXPECT_TRUE(dropped);
 }
 
+TEST(LoopInstance, RunsOutBeforeItStops) {
+    using namespace std::chrono_literals;
+    Varnu::LoopNS::CLoopInstance loop("loop.test");
+    EXPECT_TRUE(loop.RunOut(1h)); // nothing can wait there
+    std::latch blocked(1);
+    int ran = 0;
+    loop.Check().Post([&] { blocked.wait(); });
+    for (int i = 0; i < 5; ++i)
+        loop.Post([&] { ++ran; });
+    EXPECT_FALSE(loop.RunOut(1ms));
+    blocked.count_down();
+    EXPECT_TRUE(loop.RunOut(1h));
+    EXPECT_EQ(ran, 5);
+    loop.Stop();
+}
+
 } // namespace

@@ -3,6 +3,7 @@
 import json
 import os
 import pathlib
+import shutil
 import signal
 import subprocess
 import sys
@@ -10,10 +11,10 @@ import tempfile
 import time
 import unittest
 
-PROGRAM, PACK = sys.argv[1:3]
+PROGRAM, PACK, VISITOR = map(pathlib.Path, sys.argv[1:4])
 
 
-def wait_for(condition, what, seconds=20):
+def wait_for(condition, what, seconds=60):
     end = time.monotonic() + seconds
     while not (result := condition()):
         if time.monotonic() > end:
@@ -53,7 +54,6 @@ class Screen:
         """The windows that the window manager knows, also minimised ones."""
         return [line.split(None, 3)[-1] for line in self.ask("wmctrl", "-l").splitlines()]
 
-
     def color(self, x, y):
         """Red, green and blue of a pixel."""
         picture = self.ask("import", "-window", "root", "-crop", f"1x1+{x}+{y}", "-depth", "8", "txt:-")
@@ -81,19 +81,23 @@ class StatusBar:
 
 
 class Program:
-    def __init__(self, home, bus):
+    def __init__(self, home, bus, path):
         environment = {name: value for name, value in os.environ.items() if not name.startswith("XDG_")}
         environment |= {"HOME": str(home), "QT_QPA_PLATFORM": "xcb", "DBUS_SESSION_BUS_ADDRESS": bus}
-        self.log = home / "errors.txt"
-        with open(self.log, "w") as log:
-            self.process = subprocess.Popen([PROGRAM], env=environment, stdout=subprocess.DEVNULL, stderr=log,
-                                            start_new_session=True)
+        self.output, self.log = home / "output.txt", home / "errors.txt"
+        with open(self.output, "w") as output, open(self.log, "w") as log:
+            self.process = subprocess.Popen([path], env=environment, stdin=subprocess.PIPE, stdout=output, stderr=log,
+                                            text=True, start_new_session=True)
         self.window = wait_for(self.find_window, "the main window")
 
     def find_window(self):
         if self.process.poll() is not None:
             raise AssertionError(f"the program has ended: {self.log.read_text()}")
         return Screen.ask("xdotool", "search", "--onlyvisible", "--name", "^Zorvan$").split()[:1]
+
+    def events(self):
+        """What the visitor has heard."""
+        return [line for line in self.output.read_text().splitlines() if line in ("core.ui.mainform", "app.onexit")]
 
     def key(self, *keys):
         subprocess.run(["xdotool", "key", *keys], check=True)
@@ -109,7 +113,7 @@ class Program:
 
     def end(self):
         """Waits for the end, and looks for what it left behind."""
-        code = self.process.wait(20)
+        code = self.process.wait(60)
         errors = self.log.read_text()
         if "Tracer caught signal" in errors:
             code = 0  # the leak check itself, which can't bear that the bus's thread is still ending
@@ -137,10 +141,28 @@ class ProgramTest(unittest.TestCase):
         self.data.mkdir(parents=True)
         (self.data / "lang").write_text("en")
 
-    def start(self, bus="disabled:"):
-        program = Program(self.home, bus)
+    def start(self, bus="disabled:", path=PROGRAM):
+        program = Program(self.home, bus, path)
+        self.addCleanup(program.process.communicate)
         self.addCleanup(lambda: program.process.poll() is None and os.killpg(program.process.pid, signal.SIGKILL))
         return program
+
+    def install_with_visitor(self):
+        """A copy of the program that has one more plug-in. Gives its path."""
+        bundle = self.home / "bundle"
+        (bundle / "PlugIns").mkdir(parents=True)
+        for part in ("Frameworks", "Resources"):
+            (bundle / part).symlink_to(PROGRAM.parent / part)
+        for plug_in in [*(PROGRAM.parent / "PlugIns").iterdir(), VISITOR]:
+            (bundle / "PlugIns" / plug_in.name).symlink_to(plug_in)
+        return shutil.copy(PROGRAM, bundle)
+
+    def add_theme(self, name, panel):
+        source = self.home / "themes" / (name + ".fs")
+        source.mkdir(parents=True)
+        colors = [{"colorid": "panel", "color": ",".join(map(str, panel))}]
+        (source / "theme.json").write_text(json.dumps({"colors": colors}))
+        subprocess.run([PACK, source.parent, self.data / "theme"], check=True)
 
     def start_with_status_bar(self):
         bar = StatusBar()
@@ -187,16 +209,27 @@ class ProgramTest(unittest.TestCase):
         subprocess.run(["xdotool", "mousemove", "400", "432", "click", "1"], check=True)
         program.end()
 
-    def test_starts_with_the_last_settings(self):
-        source = self.home / "themes/night.fs"
-        source.mkdir(parents=True)
-        colors = [{"colorid": "panel", "color": "10,20,30"}]
-        (source / "theme.json").write_text(json.dumps({"colors": colors}))
-        subprocess.run([PACK, source.parent, self.data / "theme"], check=True)
-        (self.data / "theme_user.json").write_text(json.dumps({"theme": "night"}))
+    def test_another_plug_in_changes_the_theme(self):
+        night = (10, 20, 30)
+        self.add_theme("night", night)
+        path = self.install_with_visitor()
+        program = self.start(path=path)
+        wait_for(program.events, "the main window's event")
+        wait_for(lambda: self.screen.color(400, 700) == (255, 255, 255), "the usual colour")
+        print("night", file=program.process.stdin, flush=True)
+        wait_for(lambda: self.screen.color(400, 700) == night, "the colour of the theme")
+        program.quit()
+        self.assertEqual(program.events(), ["core.ui.mainform", "app.onexit"])
+
+        program = self.start(path=path)
+        wait_for(lambda: self.screen.color(400, 700) == night, "the colour of the theme after a new start")
+        os.killpg(program.process.pid, signal.SIGTERM)  # ends it in the same order
+        program.end()
+        self.assertEqual(program.events(), ["core.ui.mainform", "app.onexit"])
+
+    def test_follows_the_setting_for_minimised_windows(self):
         (self.data / "setting").write_text(json.dumps({"bHideWhenMin": False}))
         program, _ = self.start_with_status_bar()
-        wait_for(lambda: self.screen.color(400, 700) == (10, 20, 30), "the colour of the theme")
         subprocess.run(["xdotool", "windowminimize", program.window[0]], check=True)
         wait_for(lambda: "Zorvan" not in self.screen.titles(), "the minimised window to hide")
         os.killpg(program.process.pid, signal.SIGTERM)

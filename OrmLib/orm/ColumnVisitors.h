@@ -65,7 +65,11 @@ public:
 
     template <class X>
     void Visit(const OrmFieldT<X>& field) {
-        m_statement.Bind(field.name, *field.value);
+        // Reads as 0 or as an empty text once the other row is gone, and must not go back as its key.
+        const bool refersToNothing =
+            (field.relationFlags & kDeleteSetNull) == kDeleteSetNull && *field.value == X();
+        if (!refersToNothing)
+            m_statement.Bind(field.name, *field.value);
     }
 
 private:

@@ -57,6 +57,30 @@ TEST_F(DatabaseTest, TheFileKeepsRowsTogether) {
     EXPECT_EQ(database.Get<int>("select count(*) value from mailBean_t"), 0);
 }
 
+TEST_F(DatabaseTest, ARowOutlivesTheRowThatItRefersTo) {
+    struct NoteBean {
+        int noteId = 0, folderId = 0;
+        static const char* GetClassName() { return "noteBean_t"; }
+        void TableMetaInfo(IColumnVisitor& visitor) {
+            visitor& OrmFieldT("noteid", noteId, kPrimaryKey | kAutoIncrement) &
+                OrmFieldT("folderid", folderId, 0, "folderBean_t", "recordid",
+                          kDeleteSetNull | kUpdateCascade);
+        }
+    };
+    database.RegisterBeanClass<NoteBean>();
+    database.CreateModel();
+    auto folder = AddFolder("Inbox");
+    database.CopyBean(NoteBean{0, folder->recordId});
+    folder.Delete();
+    auto note = database.QueryForId<NoteBean>(1);
+    EXPECT_EQ(note->folderId, 0);
+    note.Update();
+    database.CopyBean(NoteBean());
+    EXPECT_EQ(database.Get<int>("select count(*) value from noteBean_t where folderid is null"), 2);
+    note->folderId = 99;
+    EXPECT_EQ(ErrorOf([&] { note.Update(); }), "database error: FOREIGN KEY constraint failed");
+}
+
 TEST_F(DatabaseTest, TellsTheDatabaseObjectAndThenTheBean) {
     auto folder = AddFolder("Inbox");
     EXPECT_THAT(database.TakeEvents(), ElementsAre("folderBean_t created", "bean created 1"));

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/json11/Json.h"
+
 #include <string>
 #include <type_traits>
 #include <vector>
@@ -7,7 +9,8 @@
 namespace ZQ::ORM {
 
 // A value in the type in which a statement takes it: any integer or enumeration, any text, bytes. 64-bit
-// numbers keep their bits, so negative ones work as well.
+// numbers keep their bits, so negative ones work as well. A list of integers or texts becomes a JSON array:
+// "recordid in (select value from json_each({ids}))".
 template <class V>
 auto ToColumnValue(const V& value) {
     if constexpr (std::is_enum_v<V>)
@@ -24,10 +27,16 @@ auto ToColumnValue(const V& value) {
         return std::string(value);
     else if constexpr (std::is_convertible_v<const V&, std::wstring>)
         return std::wstring(value);
-    else {
-        static_assert(std::is_same_v<V, std::vector<unsigned char>>,
-                      "A database takes numbers, enumerations, texts and std::vector<unsigned char>.");
+    else if constexpr (std::is_same_v<V, std::vector<unsigned char>>)
         return value;
+    else {
+        json11::Json::array items;
+        for (const auto& item : value)
+            if constexpr (std::is_integral_v<typename V::value_type>)
+                items.emplace_back(double(std::make_signed_t<typename V::value_type>(item)));
+            else
+                items.emplace_back(item);
+        return json11::Json(std::move(items)).dump();
     }
 }
 

@@ -58,7 +58,7 @@ public:
         return *this;
     }
 
-    // For any class with TableMetaInfo: a whole select text, whose columns are read by name.
+    // For any class with TableMetaInfo: a whole text, whose result columns are read by name.
     PrepareQueryT& SimpleSet(const std::string& sql) {
         m_statement.Prepare(sql);
         return *this;
@@ -75,6 +75,9 @@ public:
     void Query(std::vector<BeanPointerT<T>>& out) {
         BeanQueryForConditionT<T>::Run(__Connection(), m_statement.Statement(), out);
     }
+
+    // For a text that gives no rows, such as a deletion. Neither hooks nor the session cache learn of it.
+    void Execute() { __Connection()->ExecuteSql(m_statement.Statement()); }
 
     // The first row, or a handle that isn't valid.
     BeanPointerT<T> QueryOne() {

@@ -78,6 +78,11 @@ TEST_F(DatabaseTest, FindsMailsInAFullTextTable) {
                                .QueryOne();
         EXPECT_EQ(found.IsValid() ? found->mailId : "", mail) << match;
     }
+    database.PrepareQuery<SearchBean>()
+        ->SimpleSet("delete from searchBean_t where mailid in (select value from json_each({ids}))")
+        .Bind("ids", std::vector<std::string>{"2", "3"})
+        .Execute();
+    EXPECT_EQ(database.Get<std::string>("select group_concat(mailid) value from searchBean_t"), "1");
     database.ExecuteSql("insert into searchBean_t(searchBean_t) values('integrity-check')");
 }
 

@@ -1,5 +1,8 @@
 #include "Beans.h"
 
+#include <set>
+#include <unordered_set>
+
 using namespace OrmTest;
 using testing::ElementsAre;
 
@@ -92,6 +95,25 @@ TEST_F(DatabaseTest, BindsWhatCallersHaveAtHand) {
               "\xE4\xBC\x9A\xE8\xAE\xAE \xF0\x9F\x98\x80");
     const std::vector<unsigned char> bytes{1, 0, 2};
     EXPECT_EQ(Echo<std::vector<unsigned char>>(database, bytes), bytes);
+}
+
+TEST_F(DatabaseTest, BindsLists) {
+    const auto find = [this](const char* column, const auto& values) {
+        std::vector<BeanPointerT<FolderBean>> found;
+        database.PrepareQuery<FolderBean>()
+            ->Set("where " + std::string(column) +
+                  " in (select value from json_each({values})) order by recordid")
+            .Bind("values", values)
+            .Query(found);
+        return Names(found);
+    };
+    const std::string strange = "<{a}@'b'\"\\\n\xFF>";
+    for (const std::string& name : {std::string("Inbox"), strange, std::string("Sent")})
+        AddFolder(name);
+    EXPECT_THAT(find("m_name", std::set<std::string>{"Inbox", strange, "x"}), ElementsAre("Inbox", strange));
+    EXPECT_THAT(find("recordid", std::unordered_set<int>{3, 1, 77}), ElementsAre("Inbox", "Sent"));
+    EXPECT_THAT(find("-recordid", std::vector<unsigned int>{0xFFFFFFFE}), ElementsAre(strange));
+    EXPECT_THAT(find("recordid", std::vector<int>()), ElementsAre());
 }
 
 TEST_F(DatabaseTest, AQueryCanBeBoundAndRunAgain) {

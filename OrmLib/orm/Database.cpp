@@ -21,6 +21,10 @@ void CDatabase::Close() {
     m_connection.reset();
 }
 
+void CDatabase::Interrupt() {
+    __Connection()->Interrupt();
+}
+
 void CDatabase::CreateModel() {
     for (const auto& [name, table] : m_tables) {
         ExecuteSql(table.CreateCreateTableSql());

@@ -27,6 +27,9 @@ public:
     // Bean handles and queries that are left over throw from now on.
     void Close();
 
+    // From any thread, while the database is open: what runs on it throws.
+    void Interrupt();
+
     // Makes the tables and indexes that the file lacks.
     void CreateModel();
 

@@ -22,6 +22,8 @@ public:
 
     virtual void Open(const std::string& path, bool readOnly) = 0;
     virtual void Close() = 0;
+    // Any thread.
+    virtual void Interrupt() = 0;
 
     // Runs all statements of the text.
     virtual void ExecuteSql(const std::string& sql) = 0;

@@ -51,6 +51,11 @@ void CSqlite3Connection::Close() {
     __CloseHandle();
 }
 
+void CSqlite3Connection::Interrupt() {
+    if (m_handle)
+        sqlite3_interrupt(m_handle);
+}
+
 void CSqlite3Connection::__CloseHandle() {
     m_idle.clear();
     sqlite3_close_v2(m_handle); // waits for the statements in use

@@ -15,6 +15,7 @@ public:
 
     void Open(const std::string& path, bool readOnly) override;
     void Close() override;
+    void Interrupt() override;
 
     void ExecuteSql(const std::string& sql) override;
     void ExecuteSql(const boost::shared_ptr<ZQ::ORM::IStatementBindRaw>& statement) override;

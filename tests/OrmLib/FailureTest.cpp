@@ -2,6 +2,7 @@
 
 #include <sys/resource.h>
 
+#include <atomic>
 #include <csignal>
 #include <fstream>
 #include <thread>
@@ -120,6 +121,22 @@ TEST_F(DatabaseTest, WhatIsLeftOfAClosedDatabaseThrows) {
     EXPECT_TRUE(folder.IsValid());
     gone.reset();
     EXPECT_EQ(ErrorOf([&] { folder.Delete(); }), closed);
+}
+
+TEST_F(DatabaseTest, AnotherThreadEndsALongQuery) {
+    std::atomic<bool> ended = false;
+    std::thread worker([&] {
+        EXPECT_EQ(ErrorOf([this] {
+                      database.Get<int>("with recursive n(i) as (select 1 union all select i+1 from n) "
+                                        "select count(*) value from n");
+                  }),
+                  "database error: interrupted");
+        ended = true;
+    });
+    while (!ended)
+        database.Interrupt();
+    worker.join();
+    AddFolder("Inbox");
 }
 
 TEST_F(DatabaseTest, WaitsForALock) {

@@ -28,13 +28,23 @@ bool CanQuote(const std::string& text) {
     return text.size() <= kLongestQuote && IsPlain(text);
 }
 
-// Takes up to so many bytes off the text's start without cutting a character in two.
-std::string TakePiece(std::string_view& text, std::size_t size) {
-    std::size_t end = std::min(size, text.size());
-    while (end < text.size() && end + 4 > size && (text[end] & 0xC0) == 0x80)
+// Where to cut a text that is too long: between two characters and, where that is possible, after a multiple
+// of three bytes, as some readers stop at a word whose base64 is padded.
+std::size_t FindCut(std::string_view text, std::size_t size) {
+    const auto isBetween = [&](std::size_t i) { return (text[i] & 0xC0) != 0x80; };
+    for (std::size_t end = size; end > size / 2; --end) {
+        if (end % 3 == 0 && isBetween(end))
+            return end;
+    }
+    std::size_t end = size;
+    while (end > size - 4 && !isBetween(end))
         --end;
-    const std::string piece(text.substr(0, end));
-    text.remove_prefix(end);
+    return end;
+}
+
+std::string TakePiece(std::string_view& text, std::size_t size) {
+    const std::string piece(text.substr(0, text.size() > size ? FindCut(text, size) : size));
+    text.remove_prefix(piece.size());
     return piece;
 }
 

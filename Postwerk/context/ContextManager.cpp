@@ -244,10 +244,11 @@ void ContextManagerImpl::__SaveAllContext() {
     const std::lock_guard lock(m_fileMutex);
     json11::Json::array accounts;
     for (const auto& context : GetList()) {
+        // At quit, accounts that have stopped already know only their folder.
         const auto account = context->EMailAccountManager();
-        if (account)
-            accounts.push_back(
-                json11::Json::object{{"default", context->IsDefault()}, {"folder", account->GetAccount()}});
+        accounts.push_back(
+            json11::Json::object{{"default", context->IsDefault()},
+                                 {"folder", account ? account->GetAccount() : context->GetFolder()}});
     }
     FileContentHelper::Save(AccountListFile(), json11::Json(accounts).dump());
 }

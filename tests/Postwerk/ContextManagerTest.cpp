@@ -181,6 +181,15 @@ TEST_F(ContextManagerTest, QuittingEndsWhatADeletionHasLeft) {
     EXPECT_FALSE(exists(Folder("late@x.org")));
 }
 
+TEST_F(ContextManagerTest, AChangeWhileQuittingKeepsAllAccounts) {
+    SignIn("first@x.org");
+    const auto second = SignIn("second@x.org");
+    m_manager.StopAll();
+    Run([&] { m_manager.SetDefault(second); });
+    EXPECT_EQ(ReadFile(m_listFile), R"([{"default": false, "folder": "first@x.org"}, )"
+                                    R"({"default": true, "folder": "second@x.org"}])");
+}
+
 TEST_F(ContextManagerTest, StoppedAccountsAnswerNull) {
     const auto context = SignIn("stopped@x.org");
     const auto paths = context->AppRes()->PathManager();

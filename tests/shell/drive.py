@@ -35,6 +35,8 @@ class Screen:
         with os.fdopen(reader) as pipe:
             os.environ["DISPLAY"] = ":" + pipe.readline().strip()
         self.manager = subprocess.Popen(["openbox"], stderr=subprocess.DEVNULL)
+
+    def wait_until_ready(self):
         wait_for(lambda: "window id" in self.ask("xprop", "-root", "_NET_SUPPORTING_WM_CHECK"), "openbox")
 
     def close(self):
@@ -88,7 +90,11 @@ class Program:
         with open(self.output, "w") as output, open(self.log, "w") as log:
             self.process = subprocess.Popen([path], env=environment, stdin=subprocess.PIPE, stdout=output, stderr=log,
                                             text=True, start_new_session=True)
+
+    def wait_for_window(self):
         self.window = wait_for(self.find_window, "the main window")
+        # Only then keys reach it, and the status bar's icon hides it.
+        wait_for(lambda: Screen.ask("xdotool", "getactivewindow").split() == self.window, "the main window in front")
 
     def find_window(self):
         if self.process.poll() is not None:
@@ -132,6 +138,7 @@ class ProgramTest(unittest.TestCase):
     def setUpClass(cls):
         cls.screen = Screen()
         cls.addClassCleanup(cls.screen.close)
+        cls.screen.wait_until_ready()
 
     def setUp(self):
         folder = tempfile.TemporaryDirectory()
@@ -145,6 +152,7 @@ class ProgramTest(unittest.TestCase):
         program = Program(self.home, bus, path)
         self.addCleanup(program.process.communicate)
         self.addCleanup(lambda: program.process.poll() is None and os.killpg(program.process.pid, signal.SIGKILL))
+        program.wait_for_window()
         return program
 
     def install_with_visitor(self):

@@ -59,7 +59,9 @@ public:
     void RemoveFromParent();
 
 protected:
-    void _SetControl(ZQ::UI::IUIObject* control) { m_control.Set(control); }
+    void _SetControl(ZQ::UI::IUIObject* control) {
+        m_control.Set(control, control ? control->GetLife() : nullptr);
+    }
     // For every function that goes to the control, which can outlive its wrapper.
     template <class Function>
     Function _Guard(const Function& function) const {

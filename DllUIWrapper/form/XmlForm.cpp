@@ -85,7 +85,7 @@ CXmlForm::CXmlForm(INativeWindow* window) {
 
 CXmlForm::~CXmlForm() {
     // A form that was given up before it was built leaves a window that nobody would close.
-    if (m_window) {
+    if (GetNativeWindow()) {
         __Unbind();
         m_window->Close(1);
     }
@@ -114,7 +114,7 @@ void CXmlForm::Destroying() {
 }
 
 void CXmlForm::_OnFormDestroy() {
-    m_window.Reset();
+    m_windowGone = true;
 }
 
 void CXmlForm::BuildUI() {
@@ -130,8 +130,7 @@ void CXmlForm::Show() {
 }
 
 void CXmlForm::Close() {
-    if (m_window)
-        m_window->Close(1);
+    m_window->Close(1);
 }
 
 void CXmlForm::SetForegroundWindow() {

@@ -15,8 +15,8 @@ namespace Varnu::UI {
 class CDummyNativeWindowListener;
 
 // A window built from a layout. Create it with new, call BuildUI and show it: it deletes itself when its
-// window is destroyed, which happens after a close that Closing did not refuse. From then on only Close may
-// be called. UI thread only.
+// window is destroyed, which happens after a close that Closing did not refuse. A form that is still held
+// then does nothing more. UI thread only.
 class CXmlForm {
 public:
     // The first two throw when the layout gives no window.
@@ -48,7 +48,7 @@ public:
     virtual void _OnThemeChanged();
 
     // Null once the window has been destroyed.
-    ZQ::UI::INativeWindow* GetNativeWindow() const { return m_window.Get(); }
+    ZQ::UI::INativeWindow* GetNativeWindow() const { return m_windowGone ? nullptr : m_window.Get(); }
     // Null when the layout has no control of that name.
     ZQ::UI::IUIObject* FindControl(const std::string& name) const;
     ZQ::UI::IUIObject* _FindControl(const std::string& name) const { return FindControl(name); }
@@ -91,7 +91,8 @@ private:
     void __Bind(ZQ::UI::INativeWindow* window);
     void __Unbind();
 
-    CMiniComPointerT<ZQ::UI::INativeWindow> m_window;
+    CMiniComPointerT<ZQ::UI::INativeWindow> m_window; // kept until the form goes, as late tasks may use it
+    bool m_windowGone = false;
     const std::string m_layout;
     CMiniComPointerT<CDummyNativeWindowListener> m_listener;
 };

@@ -26,6 +26,11 @@ struct ZORVAN_API IGuiControlLifeCycle : IMiniComBase {
     virtual void OnDestroy(IUIObject* object) = 0; // once, before the children go
 };
 
+// Tells whether an object is still there; it can be asked as long as somebody holds it.
+struct ZORVAN_API IGuiObjectLife : IMiniComBase {
+    virtual bool IsAlive() = 0;
+};
+
 enum class GuiEvent {
     Click,
     RightClick,
@@ -55,6 +60,7 @@ struct layout_record_t {
 struct ZORVAN_API IUIObject : IQueryObject {
     virtual const char* GetName() = 0;
     virtual void SetLifeCycle(IGuiControlLifeCycle* callback) = 0;
+    virtual IGuiObjectLife* GetLife() = 0; // for whoever keeps a pointer without a reference
     virtual void SetUserData(void* data) = 0;
     virtual void* GetUserData() = 0;
 

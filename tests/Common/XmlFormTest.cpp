@@ -127,6 +127,33 @@ TEST(XmlForm, SharedOneLivesAsLongAsItsWindowOrItsHolder) {
     EXPECT_THAT(events, ElementsAre("closing", "closed"));
 }
 
+TEST(XmlForm, LateTasksMayUseAFormAndItsControlsAfterTheEndOfItsWindow) {
+    AddFormLayout();
+    std::vector<std::string> events;
+    const auto form = boost::make_shared<CSharedForm>(events);
+    form->BuildUI();
+    UI::CEditView name;
+    name.Attach(form->FindControl("name"));
+    UI::CControlPanel panel;
+    panel.Attach(name.GetControl()->GetParent());
+    form->Close();
+    Settle();
+
+    name.SetText(L"late");
+    name.SetReadOnly(true);
+    name.SetOnClick([] {});
+    name.RemoveFromParent();
+    panel.RemoveAndFreeAll();
+    EXPECT_EQ(name.GetText(), L"");
+    EXPECT_EQ(name.GetControl(), nullptr);
+    form->Show();
+    form->MoveTo(10, 10);
+    form->SetWindowsText(L"late", true);
+    EXPECT_EQ(form->FindControl("name"), nullptr);
+    EXPECT_FALSE(form->IsVisible());
+    EXPECT_FALSE(form->IsIconic());
+}
+
 TEST(XmlForm, SharedOneRefusesToBuildWithoutASharedPointer) {
     AddFormLayout();
     std::vector<std::string> events;

@@ -42,6 +42,7 @@ Control::Control(QWidget* widget) : m_widget(widget) {
 }
 
 Control::~Control() {
+    m_life->alive = false;
     if (!m_widget)
         return;
     ByWidget().remove(m_widget);
@@ -62,8 +63,10 @@ Control* Control::Of(const QObject* widget) {
 
 void Control::DropWidgets() {
     std::vector<QPointer<QWidget>> widgets;
-    for (const Control* const control : ByWidget())
+    for (const Control* const control : ByWidget()) {
+        control->m_life->alive = false;
         widgets.push_back(control->m_widget);
+    }
     ByWidget().clear();
     for (const auto& widget : widgets)
         delete widget;

@@ -90,6 +90,7 @@ public:
     void* GetAction(const char* name) override;
     const char* GetName() override;
     void SetLifeCycle(ZQ::UI::IGuiControlLifeCycle* callback) override;
+    ZQ::UI::IGuiObjectLife* GetLife() override { return m_life.Get(); }
     void SetUserData(void* data) override { m_userData = data; }
     void* GetUserData() override { return m_userData; }
     void SetEvent(ZQ::UI::GuiEvent event, ZQ::UI::IGuiNotifyEvent* handler) override;
@@ -132,6 +133,10 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
+    struct Life : CBaseMiniComImplT<Life, ZQ::UI::IGuiObjectLife> {
+        bool IsAlive() override { return alive; }
+        bool alive = true; // until the control or its widget goes
+    };
     class CallScope {
     public:
         explicit CallScope(Control* control);
@@ -151,6 +156,7 @@ private:
 
     std::atomic<std::int32_t> m_references{0};
     QPointer<QWidget> m_widget;
+    const CMiniComPointerT<Life> m_life = new Life;
     Control* m_container = nullptr;
     Window* m_window = nullptr;
     std::string m_name, m_style;

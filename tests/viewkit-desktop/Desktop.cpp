@@ -1,5 +1,7 @@
 #include "tests/viewkit-desktop/Desktop.h"
 
+#include "platform/viewkit/Testing.h"
+
 #include <csignal>
 #include <cstdlib>
 #include <stdexcept>
@@ -39,6 +41,16 @@ void Desktop::Stop(int process) {
     std::erase(m_processes, process);
     kill(process, SIGTERM);
     waitpid(process, nullptr, 0);
+}
+
+void Desktop::Activate(ZQ::UI::INativeWindow* window) {
+    static int count = 0;
+    const std::string title = "window " + std::to_string(++count) + " of " + std::to_string(getpid());
+    window->SetTitle(std::wstring(title.begin(), title.end()).c_str());
+    window->Show();
+    Start({"xdotool", "search", "--sync", "--onlyvisible", "--name", '^' + title + '$', "windowactivate"});
+    if (!ZQ::Testing::WaitFor([&] { return window->IsForeground(); }))
+        throw std::runtime_error("the window does not come to the front");
 }
 
 int Desktop::Start(const std::vector<std::string>& command) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/viewkit/Window.h"
+
 #include <string>
 #include <vector>
 
@@ -12,6 +14,8 @@ public:
     // Starts a program and gives its process id.
     int Start(const std::vector<std::string>& command);
     void Stop(int process);
+    // Shows the window in front, as when a person picks it: a window manager may refuse that to a program.
+    void Activate(ZQ::UI::INativeWindow* window);
 
 private:
     std::vector<int> m_processes;

@@ -83,9 +83,8 @@ struct Fields {
         window = Services().GetXmlUIService()->CreateNativeWindow(("fields.xml" + to).c_str());
         window->FindControl("from")->SetDragSite(new Source(events));
         window->FindControl("to")->SetDropTarget(target.Get());
-        window->Show();
         window->MoveTo(x, 100);
-        WaitFor([&] { return window->IsForeground(); });
+        TheDesktop().Activate(window.Get());
     }
     std::string Place(const char* control) const {
         const auto on = window->GetRect(), in = window->FindControl(control)->GetRect();

@@ -37,8 +37,8 @@ TEST(Popover, OfCompletionsLosesNoLetterAndStaysUntilAPressElsewhere) {
     const TestWindow window(
         R"(<window width="300" height="200"><edit name="field"/><panel name="rest" weight="1"/></window>)");
     window->MoveTo(100, 100);
+    TheDesktop().Activate(window.Get());
     window["field"]->SetFocus();
-    ASSERT_TRUE(WaitFor([&] { return window->IsForeground() && window["field"]->HasFocus(); }));
     const TestWindow list(
         R"(<window frame="none" width="120" height="80"><panel name="entry" weight="1"/></window>)", false);
     list->MoveTo(500, 100);

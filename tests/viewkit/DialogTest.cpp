@@ -24,11 +24,21 @@ struct FileLog : CBaseMiniComImplT<FileLog, INativeFileDialogCallback> {
     }
 };
 
-// Shows a box and presses the key in it.
+int ShowBox(INativeWindow* owner, int buttons) {
+    return Services().GetDialogService()->MessageBox(owner, L"Save <b>this</b> & go?", L"", buttons, 0, 2, 0);
+}
+
+// Shows a box and presses the key until it answers: it may take a while to come to the front.
 int Ask(int buttons, int key) {
-    Tasks().DelayPost(new FunctionTask([key] { PressKey(key); }), 20);
-    return Services().GetDialogService()->MessageBox(nullptr, L"Save <b>this</b> & go?", L"", buttons, 0, 2,
-                                                     0);
+    void* next = nullptr;
+    const std::function<void()> press = [&] {
+        next = Tasks().DelayPost(new FunctionTask(press), 20);
+        PressKey(key);
+    };
+    Tasks().Post(new FunctionTask(press));
+    const int answer = ShowBox(nullptr, buttons);
+    Tasks().Cancel(next);
+    return answer;
 }
 
 } // namespace
@@ -46,6 +56,13 @@ TEST(MessageBox, KeysGiveTheSafeAnswer) {
     };
     for (const auto& one : cases)
         EXPECT_EQ(Ask(one.buttons, one.key), one.answer) << one.buttons << " " << one.key;
+}
+
+TEST(MessageBox, GivesTheSafeAnswerWhenItsWindowGoes) {
+    TestWindow window(R"(<window width="300" height="200"/>)");
+    Tasks().Post(new FunctionTask([&] { window->Close(1); }));
+    EXPECT_EQ(ShowBox(window.Get(), ButtonsYesNoCancel), AnswerCancel);
+    EXPECT_EQ(window.diary->events.back(), "destroying");
 }
 
 TEST(MessageBox, CanBeAnsweredInAdvance) {

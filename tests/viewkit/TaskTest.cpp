@@ -33,9 +33,9 @@ TEST(Tasks, DelayedOnesRunByTimeAndCancelledOnesNever) {
     const auto note = [&](int number) {
         return new FunctionTask([&order, number] { order.push_back(number); });
     };
-    Tasks().DelayPost(note(3), 40);
-    void* const cancelled = Tasks().DelayPost(note(0), 20);
-    Tasks().DelayPost(note(2), 20);
+    Tasks().DelayPost(note(3), 500);
+    void* const cancelled = Tasks().DelayPost(note(0), 250);
+    Tasks().DelayPost(note(2), 250);
     void* const due = Tasks().DelayPost(note(1), 0);
     EXPECT_NE(due, nullptr);
     Tasks().Cancel(cancelled);

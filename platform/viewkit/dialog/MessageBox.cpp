@@ -4,8 +4,10 @@
 #include "platform/viewkit/layout/LayoutFile.h"
 
 #include <QMessageBox>
+#include <QPointer>
 #include <QPushButton>
 
+#include <algorithm>
 #include <vector>
 
 namespace Viewkit {
@@ -36,24 +38,23 @@ std::vector<Choice> ChoicesOf(int buttons) {
 } // namespace
 
 int AskPerson(QWidget* owner, const QString& text, const QString& caption, int buttons) {
-    QMessageBox box(owner);
-    box.setWindowTitle(caption);
-    box.setTextFormat(Qt::PlainText);
-    box.setText(text);
+    const QPointer<QMessageBox> box = new QMessageBox(owner); // which may go meanwhile and take it along
+    box->setWindowTitle(caption);
+    box->setTextFormat(Qt::PlainText);
+    box->setText(text);
     const auto choices = ChoicesOf(buttons);
     std::vector<const QAbstractButton*> shown;
     for (const Choice& choice : choices) {
-        QPushButton* const button = box.addButton(TextOfId(choice.text), choice.role);
+        QPushButton* const button = box->addButton(TextOfId(choice.text), choice.role);
         if (shown.empty())
-            box.setDefaultButton(button);
-        box.setEscapeButton(button);
+            box->setDefaultButton(button);
+        box->setEscapeButton(button);
         shown.push_back(button);
     }
-    box.exec();
-    for (std::size_t i = 0; i < shown.size(); ++i)
-        if (shown[i] == box.clickedButton())
-            return choices[i].answer;
-    return choices.back().answer;
+    box->exec();
+    const auto picked = box ? std::ranges::find(shown, box->clickedButton()) : shown.end();
+    delete box;
+    return picked == shown.end() ? choices.back().answer : choices[picked - shown.begin()].answer;
 }
 
 } // namespace Viewkit

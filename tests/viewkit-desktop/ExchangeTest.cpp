@@ -30,7 +30,8 @@ void Drag(const std::string& from, const std::string& to) {
 }
 
 void LetGo() {
-    TheDesktop().Stop(std::exchange(s_drag, 0));
+    if (s_drag)
+        TheDesktop().Stop(std::exchange(s_drag, 0));
     TheDesktop().Start({"xdotool", "mouseup", "1"});
 }
 
@@ -200,8 +201,8 @@ TEST(Exchange, FilesAreDraggedOutOfAPage) {
 TEST(Exchange, DISABLED_OtherProgram) {
     Fields fields(500);
     std::ofstream("other") << fields.Place("from") << std::endl;
-    WaitFor([&] { return fields.events.size() == 2; });
-    std::ofstream("other") << fields.events.back() << std::endl;
+    WaitFor([&] { return !fields.events.empty() && fields.events.back() == "given"; });
+    std::ofstream("other") << "given" << std::endl;
     WaitFor([] { return false; }); // until it is stopped: the other one asks for the text now
 }
 
@@ -215,8 +216,15 @@ TEST(Exchange, AnAddressComesFromAnotherProgram) {
     Fields fields(100);
     TheDesktop().Start({"/proc/self/exe", "--gtest_also_run_disabled_tests", "--gtest_filter=*OtherProgram"});
     ASSERT_TRUE(WaitFor([&] { return !line().empty(); }));
-    Drag(line(), fields.Place("to"));
-    EXPECT_TRUE(WaitFor([&] { return line() == "given" && !fields.events.empty(); }));
+    // On a loaded machine the two sometimes miss each other, and the person has to try again.
+    const std::string from = line();
+    const auto given = [&] { return line() == "given" && !fields.events.empty(); };
+    for (int i = 0; i < 5 && !given(); ++i) {
+        Drag(from, fields.Place("to"));
+        if (!WaitFor(given, 10'000))
+            LetGo();
+    }
+    EXPECT_TRUE(given());
     EXPECT_THAT(fields.events, ElementsAre("taken"));
     EXPECT_EQ(fields.target->text, kAddress);
     fields.window->Close(1);

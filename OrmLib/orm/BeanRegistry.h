@@ -12,7 +12,7 @@ public:
     virtual ~CBeanRegistry() = default;
 
     // Called for beans of a class that has the hook of the same event (BeanHooks.h), before that. `bean` is
-    // the bean's own address.
+    // the bean's own address, where its first base with virtual functions lies, too.
     virtual void OnBeanLoad(const std::string& /*table*/, void* /*bean*/) {}
     virtual void OnBeanUpdated(const std::string& /*table*/, void* /*bean*/) {}
     virtual void OnBeanDeleting(const std::string& /*table*/, void* /*bean*/) {}

@@ -10,7 +10,8 @@ namespace ZQ::ORM {
 //
 // A bean class is default-constructible and copyable, has a static const char* GetClassName() with the name
 // of its table, and shows its columns in TableMetaInfo (OrmField.h). It may have hooks (BeanHooks.h) and take
-// part in the session cache (session/BeanEventManager.h).
+// part in the session cache (session/BeanEventManager.h). The mapping holds every bean by a
+// boost::shared_ptr, so a hook can hand out its own bean.
 class CDatabase : public CBeanRegistry {
 public:
     CDatabase() = default;

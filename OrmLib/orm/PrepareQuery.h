@@ -64,7 +64,8 @@ public:
         return *this;
     }
 
-    // The value is copied. Where a name stands twice, only its first place gets it: use two names.
+    // The value is copied; ColumnValue.h says which ones there are, lists among them. Where a name stands
+    // twice, only its first place gets it: use two names.
     template <class V>
     PrepareQueryT& Bind(std::string_view name, const V& value) {
         m_statement.Bind(name, ToColumnValue(value));

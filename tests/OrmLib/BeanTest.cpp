@@ -1,5 +1,7 @@
 #include "Beans.h"
 
+#include <boost/enable_shared_from_this.hpp>
+
 using namespace OrmTest;
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -94,6 +96,48 @@ TEST_F(DatabaseTest, TellsTheDatabaseObjectAndThenTheBean) {
     EXPECT_THAT(database.TakeEvents(), IsEmpty());
     folder.Delete();
     EXPECT_THAT(database.TakeEvents(), ElementsAre("folderBean_t deleting", "bean deleting"));
+}
+
+struct ContextObject {
+    virtual ~ContextObject() = default;
+    int account = 0;
+};
+
+struct Header {
+    std::string from;
+    void TableMetaInfo(IColumnVisitor& visitor) { visitor& OrmFieldT("m_from", from); }
+};
+
+struct LetterBean : boost::enable_shared_from_this<LetterBean>, ContextObject, Header {
+    int letterId = 0;
+    boost::weak_ptr<LetterBean> handedOut;
+
+    static const char* GetClassName() { return "letterBean_t"; }
+    void TableMetaInfo(IColumnVisitor& visitor) {
+        visitor& OrmFieldT("letterid", letterId, kPrimaryKey | kAutoIncrement);
+        Header::TableMetaInfo(visitor);
+    }
+    void OnCreated() { handedOut = shared_from_this(); }
+    void OnBeanLoaded() { handedOut = shared_from_this(); }
+};
+
+TEST_F(DatabaseTest, HooksGiveABeanItsAccountAndHandItOut) {
+    class AccountDatabase : public CDatabase {
+        void OnBeanLoad(const std::string&, void* bean) override {
+            static_cast<ContextObject*>(bean)->account = 7;
+        }
+    } accountDatabase;
+    accountDatabase.Open(path, false);
+    accountDatabase.RegisterBeanClass<LetterBean>();
+    accountDatabase.CreateModel();
+    LetterBean letter;
+    letter.from = "ann@example.com";
+    const auto created = accountDatabase.CopyBean(letter);
+    EXPECT_EQ(created->handedOut.lock(), created.GetBean());
+    const auto loaded = accountDatabase.QueryForId<LetterBean>(1);
+    EXPECT_EQ(loaded->handedOut.lock(), loaded.GetBean());
+    EXPECT_EQ(loaded->from, "ann@example.com");
+    EXPECT_EQ(loaded->account, 7);
 }
 
 TEST_F(DatabaseTest, ABeanClassBelongsToTheDatabasesThatRegisteredIt) {

@@ -192,6 +192,15 @@ TEST_F(List, MonthStartsOnTheSundayBeforeAndReportsEachChangeOnce) {
     EXPECT_STREQ(cell->FindChild("text")->GetText(), L"29");
 }
 
+TEST_F(List, MonthHasItsPlacesBeforeItShows) {
+    const TestWindow window(
+        R"(<window width="700" height="600"><month name="it" weight="1" cell="cell.xml"/></window>)", false);
+    auto* const month = window.As<ICalendarViewAction>("it", "ICalendarViewAction");
+    const auto last = month->GetCellView(5, 6)->GetRect();
+    EXPECT_EQ(last.x + last.width, 700);
+    EXPECT_EQ(last.y + last.height, 600);
+}
+
 TEST_F(List, DaysBelowAWeekGetWhatNothingOverThemTakes) {
     auto* const month = Open<ICalendarViewAction>(
         R"(<month name="it" weight="1" cell="cell.xml" row="bar.xml"/>)", "ICalendarViewAction", 700, 600);

@@ -370,8 +370,8 @@ void ArrangeAround(QWidget* widget) {
     ++s_pass; // what was measured before may have changed
     if (!widget->isWindow() && widget->parentWidget())
         ArrangeAround(widget->parentWidget());
-    if (auto* const panel = dynamic_cast<PanelWidget*>(widget))
-        panel->Arrange();
+    if (auto* const arranger = dynamic_cast<Arranger*>(widget))
+        arranger->Arrange();
 }
 
 } // namespace Viewkit

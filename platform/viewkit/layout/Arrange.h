@@ -19,14 +19,23 @@ struct Arrangement {
     QMargins padding;
 };
 
+// A widget that places others within itself.
+class Arranger {
+public:
+    virtual void Arrange() = 0;
+
+protected:
+    ~Arranger() = default;
+};
+
 // The widget of a panel. It asks its controls for their sizes and places them itself.
-class PanelWidget : public QFrame {
+class PanelWidget : public QFrame, public Arranger {
 public:
     Arrangement arrangement;
     std::vector<Control*> controls;
     QColor background; // instead of the style's
 
-    void Arrange();
+    void Arrange() override;
 
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;
@@ -51,7 +60,7 @@ private:
     mutable Measured m_measured;
 };
 
-// Arranges the panels from the window down to the widget.
+// Arranges everything from the window down to the widget.
 void ArrangeAround(QWidget* widget);
 
 } // namespace Viewkit

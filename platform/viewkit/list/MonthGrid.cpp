@@ -1,5 +1,6 @@
 #include "platform/viewkit/list/MonthGrid.h"
 
+#include "platform/viewkit/layout/Arrange.h"
 #include "platform/viewkit/layout/ElementRegistry.h"
 #include "platform/viewkit/layout/LayoutFile.h"
 
@@ -32,16 +33,17 @@ private:
 
 } // namespace
 
-class MonthGrid::Area : public QWidget {
+class MonthGrid::Area : public QWidget, public Arranger {
 public:
     explicit Area(MonthGrid* grid) : m_grid(grid) {}
     void Detach() { m_grid = nullptr; }
-
-protected:
-    void resizeEvent(QResizeEvent*) override {
+    void Arrange() override {
         if (m_grid)
             m_grid->Arrange();
     }
+
+protected:
+    void resizeEvent(QResizeEvent*) override { Arrange(); }
 
 private:
     MonthGrid* m_grid; // null while it is being destroyed

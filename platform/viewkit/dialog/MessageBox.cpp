@@ -2,6 +2,7 @@
 
 #include "platform/viewkit/Dialogs.h"
 #include "platform/viewkit/layout/LayoutFile.h"
+#include "platform/viewkit/look/Look.h"
 
 #include <QMessageBox>
 #include <QPointer>
@@ -42,6 +43,8 @@ int AskPerson(QWidget* owner, const QString& text, const QString& caption, int b
     box->setWindowTitle(caption);
     box->setTextFormat(Qt::PlainText);
     box->setText(text);
+    const char* const icon = buttons == ButtonsOK ? "icon_tips" : "icon_question";
+    box->setIconPixmap(QPixmap::fromImage(Look::Picture(icon)));
     const auto choices = ChoicesOf(buttons);
     std::vector<const QAbstractButton*> shown;
     for (const Choice& choice : choices) {

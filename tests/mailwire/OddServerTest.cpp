@@ -1,4 +1,5 @@
 #include "platform/mailwire/imap/Fetch.h"
+#include "platform/mailwire/imap/Mails.h"
 #include "platform/mailwire/imap/ReplyGuard.h"
 #include "platform/mailwire/imap/Session.h"
 #include "tests/mailwire/client/TestServer.h"
@@ -85,6 +86,23 @@ TEST(OddServer, NumbersMailsAndConversationsItself) {
     Mailwire::MailRecords mails;
     FetchMails(session, {1}, mails);
     EXPECT_EQ(mails[1]["gmail"].dump(), R"({"x-gm-msgid": "17", "x-gm-thrid": "1278455344230334865"})");
+}
+
+// Another program's change of a mail is told with whatever comes next.
+TEST(OddServer, RefusesAFetchAndGoesOn) {
+    PlainServer().Save("refused", "INBOX", MakeMail("there"));
+    const Proxy proxy(PlainServer().GetPort(), Replace("OK Fetch completed", "NO Some are gone"));
+    const Mailwire::Wake wake;
+    Mailwire::Session session({"127.0.0.1", proxy.GetPort(), false, false, "refused", "secret"}, wake);
+    session.Open("INBOX");
+    const auto fetch = [&session] {
+        Mailwire::MailRecords mails;
+        FetchMails(session, {1}, mails);
+    };
+    EXPECT_THROW(fetch(), Mailwire::Failure);
+    PlainServer().Admin({"flags", "add", "-u", "refused", "\\Flagged", "mailbox", "INBOX", "all"});
+    EXPECT_EQ(ReadUids(session).size(), 1u);
+    EXPECT_FALSE(session.IsBroken());
 }
 
 TEST(ReplyGuard, StopsWhatWouldExhaustTheParser) {

@@ -124,7 +124,14 @@ public:
         , m_type(mailimap_fetch_type_new_fetch_att_list_empty()) {
         Add(mailimap_fetch_att_new_uid());
     }
-    ~Command() { mailimap_fetch_type_free(m_type); }
+    ~Command() {
+        // Servers tell of changed mails with any later command, too.
+        mailimap* imap = m_session.Get();
+        imap->imap_msg_att_handler = nullptr;
+        imap->imap_body_progress_fun = nullptr;
+        imap->imap_items_progress_fun = nullptr;
+        mailimap_fetch_type_free(m_type);
+    }
     Command(const Command&) = delete;
     Command& operator=(const Command&) = delete;
 
@@ -136,21 +143,18 @@ public:
         imap->imap_msg_att_handler = OnReply;
         imap->imap_msg_att_handler_context = this;
         imap->imap_progress_context = this;
-        imap->imap_body_progress_fun =
-            OnBytes; // the library only tells of single replies beside the progress
+        // The library only tells of single replies beside the progress.
+        imap->imap_body_progress_fun = OnBytes;
         imap->imap_items_progress_fun = [](size_t, size_t, void*) {};
         ForEachSet(uids, [&](mailimap_set* set) {
             clist* rest = nullptr;
             const int outcome = mailimap_uid_fetch(imap, set, m_type, &rest);
-            if (rest)
+            if (outcome == MAILIMAP_NO_ERROR) // else the library has freed it
                 mailimap_fetch_list_free(rest);
             if (m_error)
                 std::rethrow_exception(m_error);
             m_session.Check(outcome);
         });
-        imap->imap_msg_att_handler = nullptr;
-        imap->imap_body_progress_fun = nullptr;
-        imap->imap_items_progress_fun = nullptr;
     }
 
 private:

@@ -3,6 +3,7 @@
 #include "tests/mailwire/servers/Loopback.h"
 
 #include <algorithm>
+#include <fcntl.h>
 #include <poll.h>
 #include <stdexcept>
 #include <sys/socket.h>
@@ -36,7 +37,7 @@ bool Pass(int from, int to, const Proxy::Change& change) {
 
 Proxy::Proxy(int serverPort, Change change) : m_serverPort(serverPort), m_change(std::move(change)) {
     m_listener = Listen(m_port);
-    if (pipe(m_end) != 0)
+    if (pipe2(m_end, O_CLOEXEC) != 0) // a server started meanwhile would keep it open
         throw std::runtime_error("no pipe");
     m_thread = std::thread([this] { Run(); });
 }

@@ -6,7 +6,8 @@
 #   add_framework(name ...)     shared library in Frameworks/
 #   add_plugin(name ...)        library in PlugIns/ that the kernel loads
 #   add_program(name ...)       program at the top of the bundle
-#   add_test_program(name ...)  GoogleTest program in tests/, one CTest entry; also PROPERTIES for that entry
+#   add_test_program(name ...)  GoogleTest program in tests/, one CTest entry, or with SHARDS that many, each with a share
+#                               of the tests, to run side by side; also PROPERTIES for them
 #   add_benchmark(name ...)     Google Benchmark program in bench/, built by the target "benchmarks"
 
 set(CMAKE_CXX_STANDARD 20)
@@ -49,7 +50,7 @@ if(SANITIZE)
 endif()
 
 macro(__describe name)
-    cmake_parse_arguments(PARSE_ARGV 1 room "" "" "SOURCES;DEPENDS;USES;PROPERTIES")
+    cmake_parse_arguments(PARSE_ARGV 1 room "" "SHARDS" "SOURCES;DEPENDS;USES;PROPERTIES")
     if(room_UNPARSED_ARGUMENTS)
         message(FATAL_ERROR "${name}: unknown arguments ${room_UNPARSED_ARGUMENTS}")
     endif()
@@ -97,14 +98,24 @@ function(add_test_program name)
     target_link_libraries(${name} PRIVATE GTest::gmock_main)
     set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${BUNDLE}/tests)
     add_dependencies(${name} resources)
-    set(home ${CMAKE_BINARY_DIR}/homes/${name})
-    file(MAKE_DIRECTORY ${home})
-    add_test(NAME ${name} COMMAND ${name} WORKING_DIRECTORY ${home})
-    set_tests_properties(${name} PROPERTIES TIMEOUT 300
-        ENVIRONMENT "HOME=${home};XDG_DATA_HOME=${home}/data;XDG_CONFIG_HOME=${home}/config;XDG_CACHE_HOME=${home}/cache;QT_QPA_PLATFORM=offscreen;TEST_DATA=${CMAKE_SOURCE_DIR}/tests/data")
-    if(room_PROPERTIES)
-        set_tests_properties(${name} PROPERTIES ${room_PROPERTIES})
+    if(NOT room_SHARDS)
+        set(room_SHARDS 1)
     endif()
+    foreach(shard RANGE 1 ${room_SHARDS})
+        set(test ${name})
+        if(room_SHARDS GREATER 1)
+            set(test ${name}_${shard})
+        endif()
+        math(EXPR index "${shard} - 1")
+        set(home ${CMAKE_BINARY_DIR}/homes/${test})
+        file(MAKE_DIRECTORY ${home})
+        add_test(NAME ${test} COMMAND ${name} WORKING_DIRECTORY ${home})
+        set_tests_properties(${test} PROPERTIES TIMEOUT 300
+            ENVIRONMENT "GTEST_TOTAL_SHARDS=${room_SHARDS};GTEST_SHARD_INDEX=${index};HOME=${home};XDG_DATA_HOME=${home}/data;XDG_CONFIG_HOME=${home}/config;XDG_CACHE_HOME=${home}/cache;QT_QPA_PLATFORM=offscreen;TEST_DATA=${CMAKE_SOURCE_DIR}/tests/data")
+        if(room_PROPERTIES)
+            set_tests_properties(${test} PROPERTIES ${room_PROPERTIES})
+        endif()
+    endforeach()
 endfunction()
 
 add_custom_target(benchmarks)

@@ -4,13 +4,11 @@
 #include <gmock/gmock.h>
 
 #include <arpa/inet.h>
-#include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
 #include <atomic>
 #include <thread>
-#include <vector>
 
 using testing::StartsWith;
 
@@ -28,6 +26,7 @@ public:
         listen(m_socket, 8);
         getsockname(m_socket, reinterpret_cast<sockaddr*>(&address), &size);
         port = ntohs(address.sin_port);
+        m_thread = std::thread([this] { Run(); });
     }
     ~Proxy() {
         shutdown(m_socket, SHUT_RDWR);
@@ -39,34 +38,17 @@ public:
     int port = 0;
 
 private:
-    // The browser also opens connections that it may never use: none may hold up the others.
     void Run() {
-        std::vector<pollfd> sockets{{m_socket, POLLIN, 0}};
-        while (poll(sockets.data(), sockets.size(), -1) > 0) {
-            const bool knocks = sockets.front().revents;
-            std::erase_if(sockets, [this](const pollfd& client) {
-                return client.fd != m_socket && client.revents && Answer(client.fd);
-            });
-            const int client = knocks ? accept(m_socket, nullptr, nullptr) : 0;
-            if (client < 0)
-                break;
-            if (client > 0)
-                sockets.push_back({client, POLLIN, 0});
+        for (int client; (client = accept(m_socket, nullptr, nullptr)) >= 0; close(client)) {
+            char text[64] = {};
+            if (read(client, text, sizeof text - 1) > 0 &&
+                std::string(text).starts_with("CONNECT relay.test:443"))
+                ++connects;
         }
-        for (std::size_t i = 1; i < sockets.size(); ++i)
-            close(sockets[i].fd);
-    }
-
-    bool Answer(int client) {
-        char text[64] = {};
-        if (read(client, text, sizeof text - 1) > 0 &&
-            std::string(text).starts_with("CONNECT relay.test:443"))
-            ++connects;
-        return close(client) == 0;
     }
 
     const int m_socket = socket(AF_INET, SOCK_STREAM, 0);
-    std::thread m_thread{[this] { Run(); }};
+    std::thread m_thread;
 };
 
 } // namespace

@@ -158,6 +158,7 @@ TEST(FolderSync, ForgetsTheFolderWhenTheServerNumbersItAnew) {
     const Sync first = MakeSync(*client, "INBOX", *store);
     first->Start();
     ASSERT_TRUE(store->WaitForFinish());
+    EXPECT_TRUE(client->Download("INBOX", 2, "1").IsSuccess());
 
     store->SetMails({{77, {0, "a mail of the old numbering"}}});
     TestServer().Admin({"mailbox", "update", "-u", "renumbered", "--uid-validity", "4242", "INBOX"});
@@ -165,10 +166,17 @@ TEST(FolderSync, ForgetsTheFolderWhenTheServerNumbersItAnew) {
     EXPECT_EQ(Delete(*client, "INBOX", 2).response, 3);
     EXPECT_EQ(OnServer("renumbered", "INBOX").size(), 3u);
 
-    const Sync second = MakeSync(*client, "INBOX", *store);
+    std::promise<void> writer;
+    FolderStore::Options options;
+    options.answersAfter = writer.get_future().share();
+    const Sync second = MakeSync(*client, "INBOX", *store, options);
     second->Start();
+    ASSERT_TRUE(WaitUntil([&] { return store->GetBatches().size() == 3; }));
+    EXPECT_EQ(Delete(*client, "INBOX", 2).response, 3); // the person still sees the old mails
+    writer.set_value();
     ASSERT_TRUE(store->WaitForFinish());
     EXPECT_EQ(store->GetMails(), OnServer("renumbered", "INBOX"));
+    EXPECT_TRUE(client->Download("INBOX", 2, "1").IsSuccess());
     EXPECT_TRUE(Delete(*client, "INBOX", 2).IsSuccess());
     EXPECT_EQ(OnServer("renumbered", "INBOX").size(), 2u);
 }

@@ -14,8 +14,8 @@ public:
     void Learn(const std::string& name, const std::string& rawName);
     std::string GetRawName(const std::string& name) const;
 
-    // The UID validity that the program was told last, 0 for none. UIDs that it hands over belong to this
-    // one.
+    // The UID validity of the mails that the program has, 0 when unknown. UIDs that it hands over belong to
+    // this one.
     uint32_t GetUidValidity(const std::string& name) const;
     void SetUidValidity(const std::string& name, uint32_t validity); // a change forgets the highest UID
 

@@ -92,7 +92,10 @@ std::function<void(Session&)> MailLib::OpenFolder(const char* folder) const {
             validity = book.GetUidValidity(Text(folder))](Session& session) {
         RequireName(name);
         session.Open(rawName);
-        if (validity != 0 && session.GetUidValidity() != validity)
+        const auto isAnother = [&] { return validity != 0 && session.GetUidValidity() != validity; };
+        if (isAnother()) // the folder may have been opened before its mails got new numbers
+            session.Reopen(rawName);
+        if (isAnother())
             throw Failure(Refused(Refusal::Layer, "The mail server has numbered the folder's mails anew"));
     };
 }

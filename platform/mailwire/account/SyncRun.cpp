@@ -95,6 +95,8 @@ void SyncRun::Release() {
 
 void SyncRun::OnAnswer(Uids toFetch, Uids known) {
     Post([this, toFetch = std::move(toFetch), known = std::move(known)]() mutable {
+        // Only now the program has forgotten the mails of an older numbering.
+        m_account->GetFolders().SetUidValidity(m_folder, m_uidValidity);
         if (m_isClosing)
             return Finish();
         const auto isOffered = [this](uint32_t uid) {
@@ -194,7 +196,9 @@ void SyncRun::Offer() {
         m_isClosing = true;
         return OfferBatch({0});
     }
-    const uint32_t highestKnown = m_account->GetFolders().GetHighestUid(m_folder);
+    const FolderBook& book = m_account->GetFolders();
+    const uint32_t highestKnown =
+        book.GetUidValidity(m_folder) == m_uidValidity ? book.GetHighestUid(m_folder) : 0;
     const bool isNewest = m_newestCount > 0 && highestKnown > 0 && !m_walk.HasBegun();
     m_batch = isNewest ? m_walk.Newest(m_newestCount, highestKnown) : m_walk.Next();
     m_highestUid = std::max(m_highestUid, m_batch.uids.back());
@@ -319,7 +323,6 @@ void SyncRun::CheckUidValidity(Session& session) {
     if (validity == m_uidValidity)
         return;
     m_uidValidity = validity;
-    m_account->GetFolders().SetUidValidity(m_folder, validity);
     m_walk.Restart();
     m_isListCurrent = false;
     m_highestUid = 0;

@@ -18,9 +18,12 @@ public:
         }
         if (m_options.unansweredBatches-- > 0)
             return;
-        m_store->m_writer->Post([=, store = m_store, asksFlags = m_options.asksFlags] {
-            store->Filter(batch.front(), end, batch, held.Get(), asksFlags);
-        });
+        m_store->m_writer->Post(
+            [=, store = m_store, asksFlags = m_options.asksFlags, answersAfter = m_options.answersAfter] {
+                if (answersAfter.valid())
+                    answersAfter.wait();
+                store->Filter(batch.front(), end, batch, held.Get(), asksFlags);
+            });
     }
     void OnSyncFinished(int) override {
         m_options.isSynced = true;

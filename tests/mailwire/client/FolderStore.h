@@ -4,6 +4,7 @@
 #include "platform/mailwire/account/Worker.h"
 #include "tests/mailwire/client/MailClient.h"
 
+#include <future>
 #include <map>
 #include <set>
 
@@ -22,6 +23,7 @@ public:
         bool isSynced = false; // the whole folder was here before, so one batch is enough
         bool asksFlags = true;
         int unansweredBatches = 0; // the writer gives up on the first ones
+        std::shared_future<void> answersAfter{};
     };
 
     static std::shared_ptr<FolderStore> Create() { return std::shared_ptr<FolderStore>(new FolderStore); }

@@ -1,9 +1,12 @@
+#include "platform/mailwire/account/NewMailWatch.h"
 #include "tests/mailwire/client/FolderStore.h"
 #include "tests/mailwire/client/TestServer.h"
+#include "tests/mailwire/servers/Proxy.h"
 
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <boost/algorithm/string/replace.hpp>
 
 using namespace std::chrono_literals;
 
@@ -26,11 +29,21 @@ CMiniComPointerT<IEMailChecker> Watch(MailClient& client, std::atomic<int>& ring
     return checker;
 }
 
+// From then on every new mail is news, however late the watch begins.
+void SyncInbox(MailClient& client) {
+    const auto store = FolderStore::Create();
+    CMiniComPointerT<IEMailFolderSync> sync;
+    client.GetLib().CreateSyncFolder("INBOX", store->MakePolicy().Get(), sync.Receive());
+    sync->Start();
+    ASSERT_TRUE(store->WaitForFinish());
+}
+
 TEST(NewMail, RingsForMailThatComesNowOrCameWhileTheServerWasAway) {
     Dovecot server;
     server.Save("waiter", "INBOX", MakeMail("old"));
     std::atomic<int> rings = 0;
     const auto client = MakeClient(server, "waiter");
+    SyncInbox(*client);
     const auto checker = Watch(*client, rings);
     const auto hasBothConnections = [&] {
         const std::string who = server.Admin({"who", "-1"});
@@ -39,28 +52,53 @@ TEST(NewMail, RingsForMailThatComesNowOrCameWhileTheServerWasAway) {
     ASSERT_TRUE(WaitUntil(hasBothConnections));
 
     server.Save("waiter", "INBOX", MakeMail("new"));
-    EXPECT_TRUE(WaitUntil([&] { return rings == 1; }, 3s));
+    EXPECT_TRUE(WaitUntil([&] { return rings == 1; }));
 
     server.Stop();
     server.Fill("waiter", 6, [](int) { return MakeMail("missed"); });
     server.Start();
-    EXPECT_TRUE(WaitUntil([&] { return rings == 2; }, 30s));
+    EXPECT_TRUE(WaitUntil([&] { return rings == 2; }));
     checker->Stop();
 }
 
 TEST(NewMail, RingsForMailThatCameAfterTheFolderWasListed) {
     TestServer().Save("early", "INBOX", MakeMail("old"));
     const auto client = MakeClient(TestServer(), "early");
-    const auto store = FolderStore::Create();
-    CMiniComPointerT<IEMailFolderSync> sync;
-    client->GetLib().CreateSyncFolder("INBOX", store->MakePolicy().Get(), sync.Receive());
-    sync->Start();
-    ASSERT_TRUE(store->WaitForFinish());
+    SyncInbox(*client);
     TestServer().Save("early", "INBOX", MakeMail("between"));
 
     std::atomic<int> rings = 0;
     const auto checker = Watch(*client, rings);
     EXPECT_TRUE(WaitUntil([&] { return rings == 1; }));
+}
+
+TEST(NewMail, IsAskedForWhereTheServerTellsNothing) {
+    Dovecot::Options options;
+    options.settings = "ssl = no";
+    const Dovecot server(options);
+    const auto replace = [](const std::string& from, const std::string& to) {
+        return [=](std::string& bytes) { boost::replace_all(bytes, from, to); };
+    };
+    Mailwire::NewMailWatch::SetPollInterval(20ms);
+    const Proxy withoutIdle(server.GetPort(), replace(" IDLE", ""));
+    const Proxy refusingIdle(server.GetPort(), nullptr, replace("idle IDLE", "idle REFUSED"));
+    for (const Proxy* proxy : {&withoutIdle, &refusingIdle}) {
+        const std::string user = "asker" + std::to_string(proxy->GetPort());
+        Settings settings = SettingsFor(server, user);
+        settings.imapAddress = "127.0.0.1:" + std::to_string(proxy->GetPort());
+        settings.tls = false;
+        const auto client = MakeClient(server, user);
+        client->SetConfig(settings);
+        std::atomic<int> rings = 0;
+        const auto checker = Watch(*client, rings);
+        // The first look only learns what is there, so mail has to come after it.
+        EXPECT_TRUE(WaitUntil([&] {
+            server.Save(user, "INBOX", MakeMail("new"));
+            return rings > 0;
+        }));
+        checker->Stop();
+    }
+    Mailwire::NewMailWatch::SetPollInterval(2min);
 }
 
 } // namespace

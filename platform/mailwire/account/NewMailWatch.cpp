@@ -14,23 +14,36 @@ using Clock = Worker::Clock;
 
 constexpr const char* kInbox = "INBOX";
 constexpr std::chrono::milliseconds kIdleLimit = 5min;
-constexpr std::chrono::milliseconds kPollInterval = 2min;
 constexpr std::chrono::milliseconds kCallInterval = 3s; // each call starts a synchronisation
+constexpr auto kPauseAfterRefusal = 1min;
+
+std::atomic<std::chrono::milliseconds> g_pollInterval{2min};
+
+// Such a server would say the same at once, again and again.
+bool NeedsPause(const Result& result) {
+    return result.code == 0 || result.code == static_cast<int>(Fault::Unreadable);
+}
 
 } // namespace
 
-void NewMailWatch::Start() {
+void NewMailWatch::SetPollInterval(std::chrono::milliseconds interval) {
+    g_pollInterval = interval;
+}
+
+void NewMailWatch::GoOn(Clock::time_point due) {
     Link::Task task;
     task.run = [self = shared_from_this()](Session& session) {
         self->Step(session);
-        self->Start();
+        self->GoOn({});
     };
-    task.onFailure = [self = shared_from_this()](const Result&) { self->Start(); };
+    task.onFailure = [self = shared_from_this()](const Result& result) {
+        self->GoOn(NeedsPause(result) ? Clock::now() + kPauseAfterRefusal : Clock::time_point{});
+    };
     task.isPatient = true;
     task.isIdle = true;
     task.client = m_isStopped;
     if (!*m_isStopped)
-        m_account->GetWatch().Run(std::move(task));
+        m_account->GetWatch().Run(std::move(task), due);
 }
 
 void NewMailWatch::Stop() {
@@ -62,16 +75,13 @@ void NewMailWatch::Look(Session& session) {
 }
 
 void NewMailWatch::Wait(Session& session) {
-    const bool hasIdle = session.Has("IDLE");
-    auto limit = hasIdle ? kIdleLimit : kPollInterval;
+    std::chrono::milliseconds limit = kIdleLimit;
     if (m_hasNews)
         limit = std::clamp(
             std::chrono::ceil<std::chrono::milliseconds>(m_lastCall + kCallInterval - Clock::now()), 1ms,
             limit);
-    if (hasIdle)
-        Idle(session, m_inbox.exists, limit);
-    else
-        session.GetStream().WaitForData(limit);
+    if (!session.Has("IDLE") || !Idle(session, m_inbox.exists, limit))
+        session.GetStream().WaitForData(std::min(limit, g_pollInterval.load()));
 }
 
 } // namespace Mailwire

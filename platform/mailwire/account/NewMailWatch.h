@@ -13,10 +13,14 @@ public:
         : m_account(std::move(account))
         , m_callback(callback) {}
 
-    void Start(); // also goes on
+    void Start() { GoOn({}); }
     void Stop();
 
+    // How often a server without IDLE is asked: every 2 minutes, unless a test is in a hurry.
+    static void SetPollInterval(std::chrono::milliseconds interval);
+
 private:
+    void GoOn(Worker::Clock::time_point due);
     void Step(Session& session);
     void Look(Session& session);
     void Wait(Session& session);

@@ -51,7 +51,7 @@ bool HasData(Session& session, std::chrono::steady_clock::time_point deadline) {
 
 } // namespace
 
-void Idle(Session& session, uint32_t count, std::chrono::milliseconds limit) {
+bool Idle(Session& session, uint32_t count, std::chrono::milliseconds limit) {
     const auto deadline = std::chrono::steady_clock::now() + limit;
     bool grew = false;
     Send(session, std::string(kTag) + "IDLE\r\n");
@@ -59,13 +59,14 @@ void Idle(Session& session, uint32_t count, std::chrono::milliseconds limit) {
         line = ReadLine(session);
         grew |= Follow(line, count);
         if (line.starts_with(kTag))
-            session.Break(Fault::Unreadable, "The mail server refuses to tell of new mail");
+            return false;
     }
     while (!grew && HasData(session, deadline))
         grew = Follow(ReadLine(session), count);
     Send(session, "DONE\r\n");
     while (!ReadLine(session).starts_with(kTag)) {
     }
+    return true;
 }
 
 } // namespace Mailwire

@@ -35,7 +35,10 @@ bool Pass(int from, int to, const Proxy::Change& change) {
 
 } // namespace
 
-Proxy::Proxy(int serverPort, Change change) : m_serverPort(serverPort), m_change(std::move(change)) {
+Proxy::Proxy(int serverPort, Change changeReply, Change changeCommand)
+    : m_serverPort(serverPort)
+    , m_changeReply(std::move(changeReply))
+    , m_changeCommand(std::move(changeCommand)) {
     m_listener = Listen(m_port);
     if (pipe2(m_end, O_CLOEXEC) != 0) // a server started meanwhile would keep it open
         throw std::runtime_error("no pipe");
@@ -62,8 +65,8 @@ void Proxy::Run() {
             break;
         for (std::size_t i = pairs.size(); i-- > 0;) {
             const Pair pair = pairs[i];
-            if ((handles[2 * i + 2].revents && !Pass(pair.client, pair.server, nullptr)) ||
-                (handles[2 * i + 3].revents && !Pass(pair.server, pair.client, m_change))) {
+            if ((handles[2 * i + 2].revents && !Pass(pair.client, pair.server, m_changeCommand)) ||
+                (handles[2 * i + 3].revents && !Pass(pair.server, pair.client, m_changeReply))) {
                 close(pair.client);
                 close(pair.server);
                 pairs.erase(pairs.begin() + static_cast<long>(i));

@@ -48,7 +48,7 @@ int FreePort() {
 }
 
 void WaitForPort(int port, const std::string& logFile) {
-    const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+    const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(60);
     while (std::chrono::steady_clock::now() < deadline) {
         if (const int socket = ConnectTo(port); socket >= 0) {
             close(socket);

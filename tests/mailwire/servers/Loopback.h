@@ -9,5 +9,5 @@ int ConnectTo(int port);
 
 // A port of the loopback address that nobody listened on a moment ago.
 int FreePort();
-// Returns once somebody accepts connections there; throws after ten seconds, telling what the log says.
+// Returns once somebody accepts connections there; throws after a minute, telling what the log says.
 void WaitForPort(int port, const std::string& logFile);

@@ -84,11 +84,7 @@ TEST(NewMail, IsAskedForWhereTheServerTellsNothing) {
     const Proxy refusingIdle(server.GetPort(), nullptr, replace("idle IDLE", "idle REFUSED"));
     for (const Proxy* proxy : {&withoutIdle, &refusingIdle}) {
         const std::string user = "asker" + std::to_string(proxy->GetPort());
-        Settings settings = SettingsFor(server, user);
-        settings.imapAddress = "127.0.0.1:" + std::to_string(proxy->GetPort());
-        settings.tls = false;
-        const auto client = MakeClient(server, user);
-        client->SetConfig(settings);
+        const auto client = MakePlainClient(proxy->GetPort(), user);
         std::atomic<int> rings = 0;
         const auto checker = Watch(*client, rings);
         // The first look only learns what is there, so mail has to come after it.

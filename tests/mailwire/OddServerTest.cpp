@@ -33,11 +33,7 @@ const Dovecot& PlainServer() {
 }
 
 Outcome ListThrough(int port, const std::string& user) {
-    const auto client = MakeClient(TestServer(), user);
-    Settings settings = SettingsFor(TestServer(), user);
-    settings.imapAddress = "127.0.0.1:" + std::to_string(port);
-    settings.tls = false;
-    client->SetConfig(settings);
+    const auto client = MakePlainClient(port, user);
     const Outcome signIn = client->Ask([](auto& lib, auto* cb) { lib.Login(cb); });
     return signIn.IsSuccess() ? client->Ask([](auto& lib, auto* cb) { lib.ListFolder(cb); }) : signIn;
 }
@@ -55,12 +51,7 @@ TEST(OddServer, ForbidsTheLoginCommand) {
 
 TEST(OddServer, RefusesWithAnAlert) {
     const Proxy proxy(PlainServer().GetPort(), Replace("NO [AUTHENTICATIONFAILED] ", "NO [ALERT] "));
-    const auto client = MakeClient(TestServer(), "alerted");
-    Settings settings = SettingsFor(TestServer(), "alerted");
-    settings.imapAddress = "127.0.0.1:" + std::to_string(proxy.GetPort());
-    settings.tls = false;
-    settings.password = "wrong";
-    client->SetConfig(settings);
+    const auto client = MakePlainClient(proxy.GetPort(), "alerted", "wrong");
     const Outcome outcome = client->Ask([](auto& lib, auto* cb) { lib.Login(cb); });
     EXPECT_EQ(Dump(outcome.detail.Get()),
               R"({"info": {"status": "Authentication failed.", "textcode": "ALERT"}})");

@@ -222,11 +222,7 @@ TEST(FolderSync, StepsAroundMailsWhoseStructureIsUnreadable) {
         for (std::size_t i = reply.find("\"spoiled\""); i != std::string::npos; i = reply.find("\"spoiled\""))
             reply.replace(i, 9, "(((((((((");
     });
-    const auto client = MakeClient(server, "spoiled");
-    Settings settings = SettingsFor(server, "spoiled");
-    settings.imapAddress = "127.0.0.1:" + std::to_string(proxy.GetPort());
-    settings.tls = false;
-    client->SetConfig(settings);
+    const auto client = MakePlainClient(proxy.GetPort(), "spoiled");
 
     const auto store = FolderStore::Create();
     const Sync sync = MakeSync(*client, "INBOX", *store);
@@ -235,6 +231,36 @@ TEST(FolderSync, StepsAroundMailsWhoseStructureIsUnreadable) {
     EXPECT_EQ(store->GetMails().size(), 30u);
     EXPECT_EQ(store->GetMails().at(5).subject, "mail4");
     EXPECT_TRUE(store->GetErrors().empty());
+}
+
+// The program would delete what such a list lacks.
+TEST(FolderSync, TakesNoListThatLacksMails) {
+    Dovecot::Options options;
+    options.settings = "ssl = no";
+    const Dovecot server(options);
+    server.Fill("lacking", 3, [](int) { return MakeMail("mail"); });
+    std::atomic<bool> isLying = false;
+    const Proxy proxy(server.GetPort(), [&](std::string& reply) {
+        if (const std::size_t list = reply.find("* SEARCH 1 2 3"); isLying && list != std::string::npos)
+            reply.replace(list, 14, "* SEARCH");
+    });
+    const auto client = MakePlainClient(proxy.GetPort(), "lacking");
+    const auto store = FolderStore::Create();
+    const Sync first = MakeSync(*client, "INBOX", *store);
+    first->Start();
+    ASSERT_TRUE(store->WaitForFinish());
+
+    isLying = true;
+    const Sync second = MakeSync(*client, "INBOX", *store);
+    second->Start();
+    ASSERT_TRUE(WaitUntil([&] { return !store->GetErrors().empty(); }));
+    EXPECT_EQ(store->GetErrors()[0].code, 6); // it tries again later
+    EXPECT_EQ(store->GetMails().size(), 3u);
+
+    isLying = false; // and does not hold others up meanwhile
+    const Sync third = MakeSync(*client, "INBOX", *store);
+    third->Start();
+    EXPECT_TRUE(store->WaitForFinish());
 }
 
 TEST(FolderSync, EndsWhenTheFolderIsGone) {

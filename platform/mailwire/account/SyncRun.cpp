@@ -167,6 +167,7 @@ void SyncRun::OnFailure(const Result& result) {
     if (result.code == 0) // refused: the folder is gone
         return End();
     m_isListCurrent = false;
+    GiveTurnBack();
     const bool isUnreadable = result.code == static_cast<int>(Fault::Unreadable);
     Continue(m_state, Worker::Clock::now() + (isUnreadable ? kPauseAfterNonsense : 0s));
 }
@@ -314,7 +315,7 @@ void SyncRun::ReadList(Session& session) {
             return;
         }
     }
-    throw Failure(Refused(Refusal::No, "The mail server's list of the folder's mails stays incomplete"));
+    throw Failure(Fault::Unreadable, "The mail server's list of the folder's mails stays incomplete");
 }
 
 // The program has to forget the folder's mails before it gets UIDs that mean others.

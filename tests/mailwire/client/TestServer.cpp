@@ -23,6 +23,18 @@ std::unique_ptr<MailClient> MakeClient(const Dovecot& server, const std::string&
     return client;
 }
 
+std::unique_ptr<MailClient> MakePlainClient(int port, const std::string& user, const std::string& password) {
+    Mailwire::SetTrustFile(Dovecot::GetTrustFile());
+    Settings settings;
+    settings.imapAddress = "127.0.0.1:" + std::to_string(port);
+    settings.user = user;
+    settings.password = password;
+    settings.tls = false;
+    auto client = std::make_unique<MailClient>(new Mailwire::MailSolution);
+    client->SetConfig(settings);
+    return client;
+}
+
 std::string MakeMail(const std::string& subject, const std::string& text) {
     return "From: Ann <ann@example.org>\r\nTo: bob@example.org\r\nSubject: " + subject +
            "\r\nDate: Sat, 26 Dec 2026 10:00:00 +0000\r\nMessage-ID: <" + subject +

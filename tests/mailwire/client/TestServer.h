@@ -9,6 +9,9 @@ Dovecot& TestServer();
 
 // A client of this server, signed in with the right password over TLS.
 std::unique_ptr<MailClient> MakeClient(const Dovecot& server, const std::string& user);
+// One without TLS from the start, for a proxy that changes what is said.
+std::unique_ptr<MailClient> MakePlainClient(int port, const std::string& user,
+                                            const std::string& password = "secret");
 Settings SettingsFor(const Dovecot& server, const std::string& user);
 
 // A small mail with this subject.

@@ -83,6 +83,7 @@ ssize_t Session::WriteStream(mailstream_low* low, const void* data, size_t size)
 }
 
 mailstream_low_driver* Session::Driver() {
+    using Cancel = struct mailstream_cancel;
     static mailstream_low_driver driver = {
         .mailstream_read = ReadStream,
         .mailstream_write = WriteStream,
@@ -91,14 +92,13 @@ mailstream_low_driver* Session::Driver() {
             [](mailstream_low* low) { return static_cast<Session*>(low->data)->m_stream.GetSocket(); },
         .mailstream_free = [](mailstream_low* low) { std::free(low); },
         .mailstream_cancel = [](mailstream_low*) {},
-        .mailstream_get_cancel = [](mailstream_low*) -> struct mailstream_cancel* {return nullptr;
-}
-, .mailstream_get_certificate_chain = [](mailstream_low*) -> carray* { return nullptr; },
-  .mailstream_setup_idle = [](mailstream_low*) { return -1; },
-  .mailstream_unsetup_idle = [](mailstream_low*) { return -1; },
-  .mailstream_interrupt_idle = [](mailstream_low*) { return -1; },
-}; // namespace Mailwire
-return &driver;
+        .mailstream_get_cancel = [](mailstream_low*) { return static_cast<Cancel*>(nullptr); },
+        .mailstream_get_certificate_chain = [](mailstream_low*) { return static_cast<carray*>(nullptr); },
+        .mailstream_setup_idle = [](mailstream_low*) { return -1; },
+        .mailstream_unsetup_idle = [](mailstream_low*) { return -1; },
+        .mailstream_interrupt_idle = [](mailstream_low*) { return -1; },
+    };
+    return &driver;
 }
 
 void Session::Greet() {

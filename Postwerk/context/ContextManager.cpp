@@ -1,7 +1,9 @@
 #include "Postwerk/context/ContextManager.h"
 
+#include "DllUIWrapper/helper/FileActionUtils.h"
 #include "DllUIWrapper/helper/FileContentHelper.h"
 #include "DllUIWrapper/helper/LazyInstance.h"
+#include "DllUIWrapper/helper/PathUtils.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/account/EMailAccountManager.h"
@@ -147,6 +149,9 @@ void ContextManagerImpl::UpdateContext(const context_ptr& context) {
     context->SetContextId(++m_lastId);
     {
         const std::lock_guard lock(m_folderMutex);
+        // A deleted account with this address may have taken the folder away during the login.
+        FileActionUtils::CheckFolder(
+            PathUtils::Combine(CGlobalPathManager::GetAppDataFolder(), account->GetAccount()));
         context->UpdateContext(account->GetAccount());
         context->SetDefault(GetList().empty());
         __Add(context);

@@ -162,6 +162,17 @@ TEST_F(ContextManagerTest, AnAccountThatIsAddedAgainKeepsItsFiles) {
     EXPECT_TRUE(exists(Folder("again@x.org") / "account.json"));
 }
 
+TEST_F(ContextManagerTest, ALoginOutlivesTheDeletionOfItsFolder) {
+    const auto former = SignIn("again@x.org");
+    const auto context = m_manager.CreateTmpContext();
+    context->EMailAccountManager()->SetInfo({"again@x.org", "", ""});
+    context->AppRes()->PathManager()->GetPrivateFolder();
+    m_manager.Delete(former);
+    ASSERT_TRUE(ZQ::Testing::WaitFor([] { return !exists(Folder("again@x.org")); }));
+    Run([&] { m_manager.UpdateContext(context); });
+    EXPECT_TRUE(exists(Folder("again@x.org") / "account.json"));
+}
+
 TEST_F(ContextManagerTest, NeverDeletesWhatIsNoAccountFolder) {
     WriteFile(Folder("keep.txt"), "the program's own");
     WriteFile(Folder("../outside/keep.txt"), "somebody else's");

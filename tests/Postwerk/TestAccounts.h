@@ -1,9 +1,13 @@
 #pragma once
 
+#include "DllUIWrapper/helper/FileContentHelper.h"
 #include "DllUIWrapper/helper/PathUtils.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "Postwerk/account/EMailAccountManager.h"
 #include "Postwerk/context/AccountServices.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/context/PathManager.h"
 
 #include <filesystem>
 #include <fstream>
@@ -45,8 +49,8 @@ public:
         return !m_address.empty();
     }
     bool Save() override {
-        WriteFile(Folder(m_address) / "account.json", m_address);
-        return true;
+        const auto paths = GetContext()->AppRes()->PathManager();
+        return Varnu::FileContentHelper::Save(paths->GetFileInPrivateFolder("account.json"), m_address);
     }
     void Clear() override {
         std::filesystem::remove(Folder(m_address) / "account.json");

@@ -86,6 +86,9 @@ class Program:
     def __init__(self, home, bus, path):
         environment = {name: value for name, value in os.environ.items() if not name.startswith("XDG_")}
         environment |= {"HOME": str(home), "QT_QPA_PLATFORM": "xcb", "DBUS_SESSION_BUS_ADDRESS": bus}
+        # Qt leaves calls to the bus behind that have no answer yet.
+        leaks = pathlib.Path(__file__).with_name("leaks.txt")
+        environment["LSAN_OPTIONS"] = f"suppressions={leaks}:print_suppressions=0"
         self.output, self.log = home / "output.txt", home / "errors.txt"
         with open(self.output, "w") as output, open(self.log, "w") as log:
             self.process = subprocess.Popen([path], env=environment, stdin=subprocess.PIPE, stdout=output, stderr=log,
@@ -238,6 +241,7 @@ class ProgramTest(unittest.TestCase):
     def test_follows_the_setting_for_minimised_windows(self):
         (self.data / "setting").write_text(json.dumps({"bHideWhenMin": False}))
         program, _ = self.start_with_status_bar()
+        wait_for(lambda: self.screen.color(400, 700) == (255, 255, 255), "the window's content")
         subprocess.run(["xdotool", "windowminimize", program.window[0]], check=True)
         wait_for(lambda: "Zorvan" not in self.screen.titles(), "the minimised window to hide")
         os.killpg(program.process.pid, signal.SIGTERM)

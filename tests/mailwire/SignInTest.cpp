@@ -1,5 +1,6 @@
 #include "tests/mailwire/client/TestServer.h"
 #include "tests/mailwire/servers/Loopback.h"
+#include "tests/mailwire/servers/Proxy.h"
 
 #include <gtest/gtest.h>
 
@@ -40,6 +41,32 @@ TEST(SignIn, ReportsAWrongPasswordOnceAndWaitsForAnother) {
     EXPECT_EQ(signIns.failures[0].response, 1);
     EXPECT_EQ(Dump(signIns.failures[0].detail.Get()),
               R"({"info": {"status": "Authentication failed.", "textcode": "AUTHENTICATIONFAILED"}})");
+}
+
+TEST(SignIn, IsRefusedWithAnExpiredToken) {
+    const auto client = MakeClient(TestServer(), "expired");
+    Settings settings = SettingsFor(TestServer(), "expired");
+    settings.oauth = true;
+    settings.password = "expired";
+    client->SetConfig(settings);
+    const Outcome outcome = client->Ask([](auto& lib, auto* cb) { lib.Login(cb); });
+    EXPECT_EQ(outcome.code, 0);
+    EXPECT_EQ(outcome.response, 1);
+}
+
+TEST(SignIn, IsTriedLessAndLessWhereTheServerHangsUpAfterIt) {
+    Dovecot::Options options;
+    options.settings = "ssl = no";
+    const Dovecot server(options);
+    const Proxy proxy(server.GetPort(), [](std::string& reply) {
+        if (reply.find("* LIST") != std::string::npos)
+            reply.clear(); // which closes the connection
+    });
+    const auto client = MakePlainClient(proxy.GetPort(), "unwanted");
+    const auto begin = std::chrono::steady_clock::now();
+    for (int i = 0; i < 3; ++i)
+        EXPECT_EQ(client->Ask([](auto& lib, auto* cb) { lib.ListFolder(cb); }).code, 4);
+    EXPECT_GE(std::chrono::steady_clock::now() - begin, std::chrono::seconds(3)); // 1 and 2
 }
 
 TEST(SignIn, SendsNoPasswordToAServerWithAnotherHostsCertificate) {

@@ -123,7 +123,7 @@ void Link::SignIn() {
         return; // whoever interrupted it has posted what comes next
     const bool triesAgain = rules->OnSignIn(*this, terms.version, result);
     if (m_session)
-        m_failures = 0;
+        m_signedInAt = Clock::now();
     else
         OnSignInFailed(result, triesAgain);
 }
@@ -133,7 +133,7 @@ void Link::OnSignInFailed(const Result& result, bool triesAgain) {
     m_isWaiting = !triesAgain;
     if (!triesAgain)
         return;
-    m_retryAt = Clock::now() + kRetryDelays[std::min(m_failures++, std::size(kRetryDelays) - 1)];
+    m_retryAt = Clock::now() + NextPause();
     m_worker->Post([self = shared_from_this()] { self->Pump(); }, m_retryAt);
 }
 
@@ -141,6 +141,7 @@ void Link::RunNext() {
     const auto next = std::min_element(m_tasks.begin(), m_tasks.end(),
                                        [](const Task& a, const Task& b) { return a.priority < b.priority; });
     if (!m_session->IsAlive()) {
+        m_failures = 0;
         DropSession(0s);
         m_worker->Post([self = shared_from_this()] { self->Pump(); });
         return;
@@ -150,8 +151,9 @@ void Link::RunNext() {
     if (!task.client || !*task.client)
         RunTask(task);
     if (m_session->IsBroken()) {
-        const bool isUnreadable = m_session->GetFault() == Fault::Unreadable;
-        DropSession(isUnreadable ? 0s : kRetryDelays[0]);
+        const Fault fault = m_session->GetFault();
+        const bool goesOnAtOnce = fault == Fault::Unreadable || fault == Fault::Stopped;
+        DropSession(goesOnAtOnce ? 0s : NextPause());
         m_worker->Post([self = shared_from_this()] { self->Pump(); }, m_retryAt);
     }
 }
@@ -164,6 +166,13 @@ void Link::RunTask(const Task& task) {
     End();
     if (!result.IsSuccess())
         task.onFailure(result);
+}
+
+// A server that lets us in only to hang up soon is left in peace like one that can't be reached.
+std::chrono::seconds Link::NextPause() {
+    if (m_session && Clock::now() - m_signedInAt >= kPatience)
+        m_failures = 0;
+    return kRetryDelays[std::min(m_failures++, std::size(kRetryDelays) - 1)];
 }
 
 void Link::DropSession(std::chrono::milliseconds pause) {

@@ -65,6 +65,7 @@ private:
     void OnSignInFailed(const Result& result, bool triesAgain);
     void RunNext();
     void RunTask(const Task& task);
+    std::chrono::seconds NextPause();
     void DropSession(std::chrono::milliseconds pause);
     void ExpireTasks();
     void DropTasks(const std::function<bool(const Task&)>& isOver, const Result* result);
@@ -87,11 +88,12 @@ private:
     // Of the worker's thread alone.
     std::deque<Task> m_tasks;
     std::unique_ptr<Session> m_session;
-    int m_version = 0;        // that the session signed in with
-    bool m_isWaiting = false; // for somebody to tell it to sign in again
-    std::size_t m_failures = 0;
+    int m_version = 0;          // that the session signed in with
+    bool m_isWaiting = false;   // for somebody to tell it to sign in again
+    std::size_t m_failures = 0; // since a connection last held
     Result m_lastAttempt;
     Worker::Clock::time_point m_retryAt;
+    Worker::Clock::time_point m_signedInAt;
     Worker::Clock::time_point m_withoutSessionSince;
 };
 

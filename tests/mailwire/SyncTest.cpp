@@ -181,6 +181,25 @@ TEST(FolderSync, ForgetsTheFolderWhenTheServerNumbersItAnew) {
     EXPECT_EQ(OnServer("renumbered", "INBOX").size(), 2u);
 }
 
+TEST(FolderSync, BeginsAnewWhenTheFolderIsNumberedAnewInTheMiddle) {
+    Fill("midway", 1000);
+    const auto client = MakeClient(TestServer(), "midway");
+    const auto store = FolderStore::Create();
+    std::promise<void> writer;
+    FolderStore::Options options;
+    options.answersAfter = writer.get_future().share();
+    const Sync sync = MakeSync(*client, "INBOX", *store, options);
+    sync->Start();
+    ASSERT_TRUE(WaitUntil([&] { return !store->GetBatches().empty(); }));
+    TestServer().Admin({"mailbox", "update", "-u", "midway", "--uid-validity", "4242", "INBOX"});
+    client->Ask([](auto& lib, auto* cb) { lib.Login(cb); });
+    writer.set_value();
+    ASSERT_TRUE(store->WaitForFinish());
+    EXPECT_EQ(store->GetMails(), OnServer("midway", "INBOX"));
+    EXPECT_EQ(store->GetBatches().size(), 1u + 5 + 1);
+    EXPECT_EQ(store->GetRemovedCount(), 0);
+}
+
 TEST(FolderSync, RepeatsABatchThatTheWriterGaveUpOnWithoutLosingMail) {
     Fill("gaveup", 250);
     const auto client = MakeClient(TestServer(), "gaveup");

@@ -2,24 +2,15 @@
 
 #include "DllUIWrapper/form/XmlForm.h"
 #include "DllUIWrapper/loop/AppLoop.h"
+#include "DllUIWrapper/platform/DllApplication.h"
 #include "DllUIWrapper/platform/PlatformUINotificationServiceWrapper.h"
 #include "Postwerk/menu/ApplicationMenu.h"
 
 #include <algorithm>
 #include <string_view>
-#include <vector>
 
 namespace Varnu::UI {
 namespace {
-
-using ZQ::UI::INativeWindow;
-
-std::vector<CMiniComPointerT<INativeWindow>> Windows(ZQ::UI::INativeApplication* application) {
-    std::vector<CMiniComPointerT<INativeWindow>> windows;
-    for (int i = 0; application && i < application->GetWindowCount(); ++i)
-        windows.emplace_back(application->GetWindow(i));
-    return windows;
-}
 
 void Fire(const char* eventName) {
     CSingletonSupportT<CPlatformUINotificationServiceWrapper>::GetInstance()->Fire(eventName, nullptr);
@@ -74,12 +65,12 @@ void CVarnuApplication::UpdateBadgeCount(const std::string& key, int count) {
 }
 
 void CVarnuApplication::HideAllWindow() {
-    for (const auto& window : Windows(m_application.Get()))
+    for (const auto& window : CDllApplication::GetWindows())
         window->Hide();
 }
 
 void CVarnuApplication::ShowAllWindow() {
-    auto windows = Windows(m_application.Get());
+    auto windows = CDllApplication::GetWindows();
     std::ranges::stable_partition(
         windows, [](const auto& window) { return std::string_view(window->GetId()) != "email_editor"; });
     for (const auto& window : windows) {
@@ -91,7 +82,7 @@ void CVarnuApplication::ShowAllWindow() {
 }
 
 bool CVarnuApplication::IsAllVisible() {
-    const auto windows = Windows(m_application.Get());
+    const auto windows = CDllApplication::GetWindows();
     const auto away = [](const auto& window) {
         const int state = window->GetShowState();
         return state == ZQ::UI::ShowMinimized || state == ZQ::UI::ShowHidden;

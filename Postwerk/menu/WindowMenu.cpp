@@ -6,8 +6,6 @@
 namespace Varnu::UI {
 namespace {
 
-using ZQ::UI::INativeWindow;
-
 constexpr int kWindowList = 1005;
 constexpr int kFirstWindow = 10000;
 
@@ -30,14 +28,6 @@ private:
     CWindowMenu& m_menu;
 };
 
-std::vector<INativeWindow*> OpenWindows() {
-    auto* const application = CDllApplication::GetApplication();
-    std::vector<INativeWindow*> windows;
-    for (int i = 0; i < application->GetWindowCount(); ++i)
-        windows.push_back(application->GetWindow(i));
-    return windows;
-}
-
 } // namespace
 
 ZQ::UI::IPopupMenuAction* CWindowMenu::Load(const std::string& file, action_map_t actions) {
@@ -56,12 +46,12 @@ void CWindowMenu::ListWindows() {
         m_menu.RemoveMenuItem(kFirstWindow + int(i));
     m_windows.clear();
     void* const parent = m_menu.GetHandleByMenuId(kWindowList);
-    for (INativeWindow* const window : OpenWindows()) {
+    for (const auto& window : CDllApplication::GetWindows()) {
         const std::wstring title = window->GetTitle();
         if (title.empty())
             continue;
         m_menu.AddItem(parent, title, kFirstWindow + int(m_windows.size()));
-        m_windows.push_back(window);
+        m_windows.push_back(window.Get());
     }
 }
 
@@ -71,8 +61,8 @@ void CWindowMenu::Choose(int id) const {
     const std::size_t index = id - kFirstWindow;
     if (id < kFirstWindow || index >= m_windows.size())
         return;
-    for (INativeWindow* const window : OpenWindows())
-        if (window == m_windows[index])
+    for (const auto& window : CDllApplication::GetWindows())
+        if (window.Get() == m_windows[index])
             return window->SetForeground();
 }
 

@@ -57,20 +57,20 @@ public:
     int Upload(const char* address, const char* fileKey, const char* owner, const char* content,
                int contentLength, IFileClientCallback* callback) override {
         return __Run(m_uploads, address,
-                     [&io = m_thread.GetIo(), callback, key = std::string(fileKey),
+                     [&io = m_thread.GetIo(), held = Hold(callback), key = std::string(fileKey),
                       owner = std::string(owner), content = std::string(content, contentLength)]() mutable {
-                         return std::make_shared<CZQFileUploadClient>(io, Hold(callback), key, owner,
+                         return std::make_shared<CZQFileUploadClient>(io, held, key, owner,
                                                                       std::move(content));
                      });
     }
 
     int Download(const char* address, const char* fileKey, const char* owner,
                  IFileClientCallback* callback) override {
-        return __Run(
-            m_downloads, address,
-            [&io = m_thread.GetIo(), callback, key = std::string(fileKey), owner = std::string(owner)] {
-                return std::make_shared<CZQFileDownloadClient>(io, Hold(callback), key, owner);
-            });
+        return __Run(m_downloads, address,
+                     [&io = m_thread.GetIo(), held = Hold(callback), key = std::string(fileKey),
+                      owner = std::string(owner)] {
+                         return std::make_shared<CZQFileDownloadClient>(io, held, key, owner);
+                     });
     }
 
     int UploadBatch(const char* address, const char* owner, IFileBatchInfo* batch,

@@ -219,6 +219,20 @@ TEST_F(Ferrykit, StartsNothingWithoutAnAddressOrABatch) {
     EXPECT_FALSE(callback->told.Next(50ms)) << "stopped for good";
 }
 
+TEST_F(Ferrykit, KeepsTheCallbackOfATransferThatHasYetToBegin) {
+    struct Outcome : Callback {
+        explicit Outcome(std::promise<int>& code) : code(code) {}
+        void OnError(int error) override { code.set_value(error); }
+        std::promise<int>& code;
+    };
+    std::promise<int> download, upload;
+    client->Download("127.0.0.1:1", "", "", CMiniComPointerT<Callback>(new Outcome(download)).Get());
+    client->Upload("127.0.0.1:1", "", "", "x", 1, CMiniComPointerT<Callback>(new Outcome(upload)).Get());
+    client->Start();
+    EXPECT_EQ(download.get_future().get(), 1);
+    EXPECT_EQ(upload.get_future().get(), 1);
+}
+
 TEST_F(Ferrykit, GivesUpOnASilentServer) {
     client->Start();
     const struct {

@@ -19,7 +19,7 @@ set(CMAKE_BUILD_RPATH_USE_ORIGIN ON)
 set(CMAKE_CXX_VISIBILITY_PRESET hidden)
 set(CMAKE_C_VISIBILITY_PRESET hidden)
 set(CMAKE_VISIBILITY_INLINES_HIDDEN ON)
-set(CMAKE_CXX_FLAGS_DEBUG "-O1 -g1")
+set(CMAKE_CXX_FLAGS_DEBUG "-O0 -g1")
 set(CMAKE_CXX_FLAGS_RELEASE "-O2 -DNDEBUG")
 
 set(SANITIZE "" CACHE STRING "Sanitizers to build with, as the compiler names them")
@@ -48,6 +48,37 @@ if(SANITIZE)
         target_compile_definitions(house INTERFACE BOOST_ASIO_DISABLE_FENCED_BLOCK)
     endif()
 endif()
+
+find_program(MOLD mold)
+if(MOLD)
+    add_link_options(-fuse-ld=mold)
+endif()
+
+# The standard library, Boost and GoogleTest are compiled once, not for every file that includes them.
+set(library_headers <algorithm> <atomic> <chrono> <deque> <filesystem> <fstream> <functional> <future> <list> <map>
+    <memory> <mutex> <optional> <ranges> <set> <sstream> <string> <thread> <unordered_map> <unordered_set> <variant>
+    <vector> <boost/algorithm/string.hpp> <boost/date_time/posix_time/posix_time.hpp>
+    <boost/enable_shared_from_this.hpp> <boost/format.hpp> <boost/function.hpp> <boost/make_shared.hpp>
+    <boost/signals2.hpp> <boost/weak_ptr.hpp>)
+file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/headers.cpp CONTENT "")
+function(__precompile name)
+    add_library(${name} OBJECT EXCLUDE_FROM_ALL ${CMAKE_BINARY_DIR}/headers.cpp)
+    target_link_libraries(${name} PRIVATE house)
+    target_precompile_headers(${name} PRIVATE ${ARGN})
+endfunction()
+__precompile(library_headers ${library_headers})
+__precompile(test_headers ${library_headers} <gmock/gmock.h> <gtest/gtest.h>)
+
+function(use_library_headers name)
+    target_precompile_headers(${name} REUSE_FROM library_headers)
+endfunction()
+
+function(use_test_headers name)
+    target_precompile_headers(${name} REUSE_FROM test_headers)
+    # Programs would be compiled with -fPIE, which the compiled headers don't fit.
+    set_target_properties(${name} PROPERTIES POSITION_INDEPENDENT_CODE OFF)
+    target_compile_options(${name} PRIVATE -fPIC)
+endfunction()
 
 macro(__describe name)
     cmake_parse_arguments(PARSE_ARGV 1 room "" "SHARDS" "SOURCES;DEPENDS;USES;PROPERTIES")
@@ -96,6 +127,7 @@ function(add_test_program name)
     add_executable(${name} ${room_SOURCES})
     __link(${name})
     target_link_libraries(${name} PRIVATE GTest::gmock_main)
+    use_test_headers(${name})
     set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${BUNDLE}/tests)
     add_dependencies(${name} resources)
     if(NOT room_SHARDS)

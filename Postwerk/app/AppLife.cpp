@@ -3,10 +3,10 @@
 #include "DllUIWrapper/helper/AtExitManager.h"
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/loop/FileLoop.h"
-#include "Postwerk/app/VarnuApplication.h"
 #include "Postwerk/context/ContextManager.h"
-#include "Postwerk/hotkey/HotKeyMapping.h"
-#include "Postwerk/trayicon/TrayIconManager.h"
+#include "Postwerk/desktop/VarnuApplication.h"
+#include "Postwerk/desktop/hotkey/HotKeyMapping.h"
+#include "Postwerk/desktop/trayicon/TrayIconManager.h"
 
 namespace Varnu {
 

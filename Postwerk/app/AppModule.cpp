@@ -3,7 +3,8 @@
 #include "DllUIWrapper/helper/AtExitManager.h"
 #include "LinguaPack/DllMultiLang.h"
 #include "Postwerk/app/AppLife.h"
-#include "Postwerk/app/VarnuApplication.h"
+#include "Postwerk/app/Wiring.h"
+#include "Postwerk/desktop/VarnuApplication.h"
 #include "Postwerk/main/MainForm.h"
 #include "Postwerk/theme/ThemeManager.h"
 
@@ -12,6 +13,8 @@
 namespace Varnu {
 
 int AppModuleImpl::RunApp(void* host, const char*, int) {
+    InstallAccountServices();
+    InstallAppActions();
     const auto application = UI::CVarnuApplication::GetInstance();
     application->Init(host);
     G::ThemeManager()->Init();

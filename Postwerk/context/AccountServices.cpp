@@ -1,8 +1,6 @@
 #include "Postwerk/context/AccountServices.h"
 
-#include "Postwerk/config/EMailSettingManager.h"
 #include "Postwerk/context/EMailContext.h"
-#include "Postwerk/context/PathManager.h"
 
 #include <vector>
 
@@ -11,12 +9,7 @@ namespace Varnu {
 using Id = AccountService;
 
 std::map<Id, account_service_t>& CAccountServices::Table() {
-    static std::map<Id, account_service_t> table{
-        {Id::PathManager, {CreateOne<CPathManager>, {}}},
-        {Id::EMailSettingManager,
-         {CreateOne<PluginNS::IEMailSettingManager>,
-          {{AccountStep::LoadSettings, Call(&PluginNS::IEMailSettingManager::DoInit)}}}},
-    };
+    static std::map<Id, account_service_t> table;
     return table;
 }
 

@@ -1,17 +1,18 @@
 #include "Postwerk/context/ContextManager.h"
 
+#include "DllUIWrapper/helper/Callback.h"
 #include "DllUIWrapper/helper/FileActionUtils.h"
 #include "DllUIWrapper/helper/FileContentHelper.h"
 #include "DllUIWrapper/helper/LazyInstance.h"
 #include "DllUIWrapper/helper/PathUtils.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "DllUIWrapper/platform/UILoop.h"
-#include "Postwerk/account/EMailAccountManager.h"
-#include "Postwerk/app/VarnuApplication.h"
 #include "Postwerk/context/AccountFolder.h"
 #include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/helper/TraceService.h"
+#include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "platform/json11/Json.h"
 
@@ -175,7 +176,7 @@ void ContextManagerImpl::Delete(const context_ptr& context) {
         return;
     G::GlobalNotificationManager()->onContextDeleted.Fire(context->GetContextId());
     if (const auto account = context->EMailAccountManager()) {
-        UI::CVarnuApplication::GetInstance()->UpdateBadgeCount(account->GetAccount(), 0);
+        CallCopy(CAppActions::Table().updateBadgeCount, account->GetAccount(), 0);
         account->Clear();
     }
     CAccountServices::Run(AccountStep::Logout, *context);

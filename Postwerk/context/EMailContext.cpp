@@ -1,9 +1,9 @@
 #include "Postwerk/context/EMailContext.h"
 
 #include "DllUIWrapper/platform/UILoop.h"
-#include "Postwerk/account/EMailAccountManager.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/ContextManager.h"
+#include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 
 namespace Varnu {

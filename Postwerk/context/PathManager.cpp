@@ -3,7 +3,7 @@
 #include "DllUIWrapper/helper/FileActionUtils.h"
 #include "DllUIWrapper/helper/PathUtils.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
-#include "Postwerk/account/EMailAccountManager.h"
+#include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
 
 #include <mutex>

@@ -6,7 +6,7 @@
 #include "DllUIWrapper/form/XmlForm.h"
 #include "DllUIWrapper/helper/BaseContextObject.h"
 #include "DllUIWrapper/helper/NotifyItem.h"
-#include "Postwerk/app/VarnuApplication.h"
+#include "Postwerk/desktop/VarnuApplication.h"
 
 namespace Varnu::UI {
 

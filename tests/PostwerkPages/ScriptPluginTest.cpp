@@ -1,7 +1,7 @@
 #include "Postwerk/jsplugin/JSPluginCallback.h"
 #include "kernel/Extcore.h"
-#include "tests/Postwerk/Packages.h"
-#include "tests/Postwerk/TestAccounts.h"
+#include "tests/Postwerk/shell/Packages.h"
+#include "tests/Postwerk/shell/TestAccounts.h"
 #include "tests/ViewkitBrowser/Browser.h"
 
 using TestAccounts::Folder;

@@ -19,6 +19,18 @@ MAP = {
                               "ScriptAddinLoader", "VCalendarLib", "libvcard"},
     "host": FOUNDATION | {"Postwerk"},
 }
+# The floors of the mail module, from the ground up: a folder includes its own floor and what stands below it. Every
+# folder named "ui" stands on the floor of the windows.
+FLOORS = [
+    {"context", "config", "notify", "theme", "helper", "jsplugin", "email/protocol"},
+    {"email/store", "calendar/store", "addrbook/store", "account"},
+    {"email/model", "calendar/model", "addrbook/model", "avatar"},
+    {"email/sync"},
+    {"email/send", "calendar/send"},
+    {"email/page", "calendar/page"},
+    {"ui", "main", "setting", "desktop"},
+    {"app", "Plugin.cpp"},
+]
 # Libraries that only one room knows, so that they can change without the others noticing.
 OWNED = {
     r"Q[A-Za-z]+(/.*)?": "platform/viewkit",
@@ -32,6 +44,11 @@ def lies_in(path, folders):
     return any(path == folder or path.startswith(folder + "/") for folder in folders)
 
 
+def floor_of(path):
+    path = "ui" if "/ui/" in path else path.removeprefix("Postwerk/")
+    return next((floor for floor, folders in enumerate(FLOORS) if lies_in(path, folders)), None)
+
+
 def find_faults(top):
     for file in sorted(top.rglob("*")):
         path = file.relative_to(top).as_posix()
@@ -39,12 +56,17 @@ def find_faults(top):
             continue
         rooms = [room for room in MAP if lies_in(path, [room])]
         room = max(rooms, key=len, default=path.split("/")[0])
+        if room == "Postwerk" and floor_of(path) is None:
+            yield f"{path} stands on no floor"
+            continue
         for name in INCLUDE.findall(file.read_text()):
             owner = next((owner for pattern, owner in OWNED.items() if re.fullmatch(pattern, name)), None)
             if owner and not lies_in(path, [owner] if isinstance(owner, str) else owner):
                 yield f"{path} includes {name}, which belongs to {owner}"
             if (top / name).exists() and not lies_in(name, [room, *MAP.get(room, FOUNDATION)]):
                 yield f"{path} includes {name}, against the map"
+            if room == "Postwerk" and name.startswith("Postwerk/") and (floor_of(name) or 0) > floor_of(path):
+                yield f"{path} includes {name}, which stands above it"
 
 
 faults = list(find_faults(pathlib.Path(sys.argv[1])))

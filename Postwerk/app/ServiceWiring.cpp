@@ -1,0 +1,51 @@
+#include "Postwerk/app/Wiring.h"
+
+#include "Postwerk/config/EMailSettingManager.h"
+#include "Postwerk/context/AccountServices.h"
+#include "Postwerk/context/PathManager.h"
+
+namespace Varnu {
+namespace {
+
+using namespace PluginNS;
+using Id = AccountService;
+using Step = AccountStep;
+
+template <class Service>
+void Add(Id id, std::map<Step, account_service_t::step_t> steps = {}) {
+    CAccountServices::Table()[id] = {CAccountServices::CreateOne<Service>, std::move(steps)};
+}
+
+template <class Service>
+account_service_t::step_t Call(void (Service::*operation)()) {
+    return CAccountServices::Call(operation);
+}
+
+void AddAccount() {
+    Add<CPathManager>(Id::PathManager);
+    Add<IEMailSettingManager>(Id::EMailSettingManager,
+                              {{Step::LoadSettings, Call(&IEMailSettingManager::DoInit)}});
+}
+
+void AddStores() {}
+
+void AddModels() {}
+
+void AddSynchronisation() {}
+
+void AddSending() {}
+
+void AddViews() {}
+
+} // namespace
+
+void InstallAccountServices() {
+    AddAccount();
+    AddStores();
+    AddModels();
+    AddSynchronisation();
+    AddSending();
+    AddViews();
+}
+
+} // namespace Varnu

@@ -1,0 +1,59 @@
+#include "Postwerk/desktop/hotkey/HotKeyFuncUtils.h"
+
+#include "DllUIWrapper/helper/Callback.h"
+#include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
+#include "Postwerk/notify/AppActions.h"
+
+namespace Varnu::HotKeyNS {
+namespace {
+
+using UI::IEditorFormHotkeyAction;
+using UI::IMainFormHotkeyAction;
+using ZQ::UI::INativeWindow;
+using ZQ::UI::IQueryObject;
+
+class CCommonCallbackHotkey
+    : public CFunctionObjectT<CCommonCallbackHotkey, ZQ::Services::INativeHotKeyCallback,
+                              boost::function<void(IQueryObject*)>> {
+public:
+    using CFunctionObjectT::CFunctionObjectT;
+    void OnKey(IQueryObject* object) override { _Call(object); }
+};
+
+CHotKeyFuncUtils::callback_ptr Run(void (*action)()) {
+    return new CCommonCallbackHotkey([action](IQueryObject*) { action(); });
+}
+
+// Asks the form of the window in which the key was pressed.
+template <class Action>
+CHotKeyFuncUtils::callback_ptr Ask(void (Action::*operation)()) {
+    return new CCommonCallbackHotkey([operation](IQueryObject* object) {
+        auto* const window =
+            object ? static_cast<INativeWindow*>(object->GetAction("INativeWindow")) : nullptr;
+        if (window)
+            UI::CallFormAction(static_cast<UI::CXmlForm*>(window->GetOwner()), operation);
+    });
+}
+
+} // namespace
+
+CHotKeyFuncUtils::CHotKeyFuncUtils()
+    : m_callbacks{
+          {"CreateNewEditor", Run(&CAppActions::CreateNewEditor)},
+          {"ReceiveAllEMail", Run(&CAppActions::ReceiveAllEMail)},
+          {"ReplySelectedMail", Ask(&IMainFormHotkeyAction::ReplySelectedMail)},
+          {"ReplyAllSelectedMail", Ask(&IMainFormHotkeyAction::ReplyAllSelectedMail)},
+          {"ForwardSelectedMail", Ask(&IMainFormHotkeyAction::ForwardSelectedMail)},
+          {"PrintSelectedMail", Ask(&IMainFormHotkeyAction::PrintSelectedMail)},
+          {"DeleteMailInForm", Ask(&IMainFormHotkeyAction::DeleteMailInForm)},
+          {"ShiftDeleteMailInForm", Ask(&IMainFormHotkeyAction::ShiftDeleteMailInForm)},
+          {"SendMailInEditor", Ask(&IEditorFormHotkeyAction::SendEMail)},
+          {"FocusToSearch", Ask(&IMainFormHotkeyAction::FocusToSearch)},
+      } {}
+
+CHotKeyFuncUtils::callback_ptr CHotKeyFuncUtils::Get(const std::string& name) const {
+    const auto found = m_callbacks.find(name);
+    return found == m_callbacks.end() ? callback_ptr() : found->second;
+}
+
+} // namespace Varnu::HotKeyNS

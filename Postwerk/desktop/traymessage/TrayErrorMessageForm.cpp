@@ -1,0 +1,63 @@
+#include "Postwerk/desktop/traymessage/TrayErrorMessageForm.h"
+
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/platform/ClipboardHelper.h"
+#include "DllUIWrapper/wrapper/OSCallManager.h"
+
+namespace Varnu::UI {
+
+CTrayErrorMessageForm* CTrayErrorMessageForm::__Create(const std::wstring& text) {
+    auto* const form = new CTrayErrorMessageForm; // it belongs to its window
+    form->BuildUI();
+    form->SetMessage(text);
+    form->SetWindowsText(text, false);
+    return form;
+}
+
+void CTrayErrorMessageForm::ShowMessage(const std::wstring& text) {
+    CTrayErrorMessageForm* const form = __Create(text);
+    form->HideCancelBtn();
+    form->Show();
+}
+
+int CTrayErrorMessageForm::ShowModalMessage(const std::wstring& text, const std::wstring& helpAddress) {
+    CTrayErrorMessageForm* const form = __Create(text);
+    form->SetHelpUrl(helpAddress);
+    form->Show();
+    return 0;
+}
+
+int CTrayErrorMessageForm::ShowModalMessageEX(const std::wstring& text) {
+    CTrayErrorMessageForm* const form = __Create(text);
+    form->HideCancelBtn();
+    form->HideSysMintBtn();
+    form->Show();
+    return 0;
+}
+
+void CTrayErrorMessageForm::BuildUI() {
+    CXmlForm::BuildUI();
+    m_caption.Attach(FindControl("caption_tex"));
+    m_message.Attach(FindControl("error_msg"));
+    m_copy.Attach(FindControl("copy"));
+    m_solution.Attach(FindControl("solution"));
+    m_ok.Attach(FindControl("ok"));
+    m_cancel.Attach(FindControl("cancel"));
+    m_minimize.Attach(FindControl("sys_min"));
+    m_help.Attach(FindControl("tview_help"));
+    m_copy.SetOnClick([this] { __Copy(); });
+    m_ok.SetOnClick([this] { Close(); });
+    m_cancel.SetOnClick([this] { Close(); });
+    m_help.SetOnClick([this] { __OpenHelp(); });
+}
+
+void CTrayErrorMessageForm::__Copy() {
+    if (const std::wstring text = m_message.GetText(); !text.empty())
+        ClipboardHelper::SetText(text);
+}
+
+void CTrayErrorMessageForm::__OpenHelp() {
+    COSCallManager::GetInstance()->OpenUrl(m_helpUrl.empty() ? LangUtils::GetMText("help") : m_helpUrl);
+}
+
+} // namespace Varnu::UI

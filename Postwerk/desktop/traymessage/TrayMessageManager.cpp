@@ -1,0 +1,118 @@
+#include "Postwerk/desktop/traymessage/TrayMessageManager.h"
+
+#include "DllUIWrapper/dlg/UserNotificationDialog.h"
+#include "DllUIWrapper/helper/AnyFormatString.h"
+#include "DllUIWrapper/helper/Callback.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/SingletonSupport.h"
+#include "Postwerk/config/AppSettingManager.h"
+#include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/notify/AppActions.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
+
+namespace Varnu::UI {
+namespace {
+
+const char* IconResource(icon_mask_t icon) {
+    static constexpr const char* names[] = {"",           "icon_tips",        "icon_warning", "icon_question",
+                                            "icon_error", "icon_sucessfully", "icon_receive"};
+    return icon >= icon_tips && icon <= icon_receive ? names[icon] : "";
+}
+
+// Empty where the desktop takes no messages.
+boost::shared_ptr<Dlg::UserNotificationDialog> CreateMessage(const std::wstring& text,
+                                                             const std::wstring& subtitle) {
+    const auto message = Dlg::CreateUserNotification();
+    if (message) {
+        message->SetText(text);
+        message->SetTitle(L"Zorvan", subtitle);
+    }
+    return message;
+}
+
+std::optional<mail_summary_t> FindMail(const ITrayMessageManager::context_ptr& context, int mailId) {
+    const auto find = CAppActions::Table().findMail;
+    return find ? find(context, mailId) : std::nullopt;
+}
+
+// Keeps the account as long as the desktop keeps the notification.
+class NewEmailNotificationCallBack
+    : public CBaseMiniComImplT<NewEmailNotificationCallBack, ZQ::Services::INativeUserNotificationCallback> {
+public:
+    NewEmailNotificationCallBack(ITrayMessageManager::context_ptr context, const std::vector<int>& mailIds)
+        : m_context(std::move(context))
+        , m_mailIds(mailIds) {}
+
+    void OnActivateNotification(void*) override {
+        if (m_mailIds.size() > 1)
+            G::GlobalNotificationManager()->onAppNeedBringTop.Fire();
+        else if (m_mailIds.size() == 1)
+            if (const auto mail = FindMail(m_context, m_mailIds.front()))
+                CallCopy(CAppActions::Table().displayEMail, m_context, mail->groupId, 0);
+    }
+    void OnActionButton(void*) override {}
+
+private:
+    const ITrayMessageManager::context_ptr m_context;
+    const std::vector<int> m_mailIds;
+};
+
+std::wstring NewMailText(const ITrayMessageManager::context_ptr& context, const std::vector<int>& mailIds) {
+    if (mailIds.size() == 1) {
+        const auto mail = FindMail(context, mailIds.front());
+        return mail ? mail->sender + L": " + mail->subject : L"";
+    }
+    const auto account = context->EMailAccountManager();
+    const std::wstring name = CCodecConvertHelper::Utf8ToUnicode(account ? account->GetNickName() : "");
+    return AnyFormatString(LangUtils::GetMText("%1% , %2% new email received."), name, mailIds.size());
+}
+
+class CTrayPopMessageFormManager : public ITrayMessageManager,
+                                   public CSingletonSupportT<CTrayPopMessageFormManager> {
+public:
+    void ShowMessage(const std::wstring& text) override {
+        if (const auto message = CreateMessage(text, L""))
+            message->Show();
+    }
+
+    void ShowMessage(const std::wstring& text, const std::wstring& subtitle, int, icon_mask_t icon,
+                     int) override {
+        if (const auto message = CreateMessage(text, subtitle)) {
+            message->SetIcon(IconResource(icon));
+            message->Show();
+        }
+    }
+
+    void ShowNewEMailMessage(context_ptr context, const std::vector<int>& mailIds) override {
+        const auto message =
+            CreateMessage(NewMailText(context, mailIds), LangUtils::GetMText("New EMail Received"));
+        if (!message)
+            return;
+        message->SetCallback(new NewEmailNotificationCallBack(context, mailIds));
+        if (ConfigNS::CAppSettingManager::GetInstance()->setting.bSoundNotifyWhenNewEMail)
+            message->SetSound(L"");
+        message->Show();
+    }
+
+    void ShowSendErrMessage(context_ptr, const std::wstring& text, icon_mask_t icon,
+                            const std::string& id) override {
+        if (const auto message = CreateMessage(text, L"")) {
+            message->SetId(id);
+            message->SetIcon(IconResource(icon));
+            message->SetSound(L"");
+            message->Show();
+        }
+    }
+
+    void ShowProgressMessage(context_ptr, int, const std::string&) override {}
+    void ShowICalSendErrMessage(context_ptr, const std::wstring&, icon_mask_t, const std::string&) override {}
+};
+
+} // namespace
+} // namespace Varnu::UI
+
+Varnu::UI::ITrayMessageManager* G::TrayMessageManager() {
+    return Varnu::UI::CTrayPopMessageFormManager::GetInstance();
+}

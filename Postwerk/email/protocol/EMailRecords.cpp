@@ -1,0 +1,88 @@
+#include "Postwerk/email/protocol/EMailRecords.h"
+
+#include "Postwerk/email/protocol/EMailUtils.h"
+#include "platform/mailwire/record/DllJsonData.h"
+
+#include <boost/algorithm/string/join.hpp>
+
+namespace Varnu::PluginNS {
+
+std::string DumpJson(IDllJsonData* record) {
+    CMiniComPointerT<IDllStringA> text;
+    if (!record || !record->Dump(text.Receive()))
+        return {};
+    return {text->GetCString(), static_cast<std::size_t>(text->GetLength())};
+}
+
+std::string CRecordReader::ReadString(const std::string& path) const {
+    CMiniComPointerT<IDllJsonData> record = m_record;
+    std::size_t start = 0;
+    for (std::size_t dot = path.find('.'); dot != std::string::npos; dot = path.find('.', start)) {
+        CMiniComPointerT<IDllJsonData> next;
+        if (!record->GetJsonData(path.substr(start, dot - start).c_str(), next.Receive()))
+            return {};
+        record = next;
+        start = dot + 1;
+    }
+    return record->GetString(path.c_str() + start);
+}
+
+CMiniComPointerT<IDllJsonData> CRecordReader::ReadRecord(const char* key) const {
+    CMiniComPointerT<IDllJsonData> record;
+    m_record->GetJsonData(key, record.Receive());
+    return record;
+}
+
+std::vector<std::string> IEMailHeader::GetRefAsList() const {
+    std::vector<std::string> references;
+    CMiniComPointerT<IDllList> items;
+    if (const auto list = ReadRecord("references"); list && list->GetList(items.Receive())) {
+        for (int i = 0; i < items->GetCount(); ++i) {
+            CMiniComPointerT<IDllJsonData> item;
+            if (items->GetItem(i, item.ReceiveVoid()))
+                references.emplace_back(item->GetString(nullptr));
+        }
+    }
+    return references;
+}
+
+std::string IEMailHeader::GetRefList() const {
+    return boost::join(GetRefAsList(), ";");
+}
+
+IEMailContentPart::CHeader::CHeader(CMiniComPointerT<IDllJsonData> header) : CRecordReader(header.Get()) {
+    if (!m_record)
+        m_record = new DllJsonData(json11::Json::object{});
+}
+
+IEMailContentPart::IEMailContentPart(IDllJsonData* part)
+    : CRecordReader(part)
+    , m_header(ReadRecord("header")) {}
+
+int IEMailContentPart::GetEncoding() const {
+    return EncodingUtils::StrConvert(m_header.GetText("content-transfer-encoding.encoding"));
+}
+
+// This one key holds its dot itself.
+bool IEMailContentPart::IsInline() const {
+    return m_header.Get().GetInt32("content-disposition.inline") == 1;
+}
+
+std::string IEMailContentPart::GetFileName() const {
+    const std::string name = m_header.GetText("content-disposition.filename");
+    return name.empty() ? m_header.GetText("content-type.name") : name;
+}
+
+int IEMailContentPart::GetLength() const {
+    return m_header.Get().HasItem("length") ? m_header.Get().GetInt32("length") : GetDataLength();
+}
+
+const char* IEMailContentPart::GetData() const {
+    return m_record->HasItem("content") ? m_record->GetStringData("content") : nullptr;
+}
+
+std::vector<boost::shared_ptr<IEMailContentPart>> IEMailContentPart::GetChildren() const {
+    return ReadList<IEMailContentPart>("children");
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,21 @@
+#include "Postwerk/email/protocol/EMailUtils.h"
+
+#include <algorithm>
+#include <boost/algorithm/string/predicate.hpp>
+
+namespace Varnu::PluginNS {
+
+const std::vector<std::string> kEncodingArray = {"7bit", "8bit", "binary", "base64", "quoted-printable"};
+
+int EncodingUtils::StrConvert(const std::string& name) {
+    const auto found = std::ranges::find_if(
+        kEncodingArray, [&](const std::string& known) { return boost::iequals(known, name); });
+    return found == kEncodingArray.end() ? 0 : static_cast<int>(found - kEncodingArray.begin());
+}
+
+std::string EncodingUtils::ConvertToStr(int index) {
+    const bool exists = index >= 0 && index < static_cast<int>(kEncodingArray.size());
+    return kEncodingArray[exists ? static_cast<std::size_t>(index) : 0];
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,87 @@
+#include "MailForm.h"
+#include "Postwerk/desktop/hotkey/HotKeyMapping.h"
+#include "Postwerk/notify/AppActions.h"
+#include "platform/viewkit/Testing.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+using namespace Varnu;
+using namespace ZQ::Testing;
+using HotKeyNS::CHotKeyMapping;
+
+namespace {
+
+class EditorForm : public UI::CXmlForm, public UI::IEditorFormHotkeyAction {
+public:
+    EditorForm() : CXmlForm("editor.xml") {}
+    void* QueryInterface(const std::string& name) override {
+        return name == "IEditorFormHotkeyAction" ? static_cast<UI::IEditorFormHotkeyAction*>(this) : nullptr;
+    }
+    void SendEMail() override { ++sent; }
+
+    int sent = 0;
+};
+
+class HotKeyTest : public testing::Test {
+protected:
+    static void SetUpTestSuite() {
+        AddLayout("editor.xml", R"(<window id="email_editor"><richedit name="text" weight="1"/></window>)");
+        CHotKeyMapping::GetInstance()->Init();
+    }
+    ~HotKeyTest() override {
+        m_mails->Close();
+        m_editor->Close();
+        Settle();
+    }
+
+    static void Press(UI::CXmlForm* form, const char* control, int key, int modifiers = 0) {
+        form->Show();
+        form->SetForegroundWindow();
+        Settle();
+        form->FindControl(control)->SetFocus();
+        PressKey(key, modifiers);
+    }
+
+    MailForm* const m_mails = new MailForm;
+    EditorForm* const m_editor = new EditorForm;
+};
+
+TEST_F(HotKeyTest, AskTheWindowInFront) {
+    using namespace ZQ::Types;
+    for (const char key : {'F', 'L', 'R', 'P'})
+        Press(m_mails, "list", key, Ctrl);
+    Press(m_mails, "list", 'R', Ctrl | Shift);
+    Press(m_mails, "list", KeyDelete);
+    Press(m_mails, "list", KeyDelete, Shift);
+    Press(m_mails, "list", KeyReturn, Ctrl);
+    EXPECT_EQ(m_mails->asked, "search forward reply print reply to all delete delete for ever ");
+    m_mails->asked.clear();
+
+    Press(m_mails, "search", KeyDelete); // edits the text
+    Press(m_editor, "text", KeyReturn, Ctrl);
+    Press(m_editor, "text", 'R', Ctrl);
+    EXPECT_EQ(m_mails->asked, "");
+    EXPECT_EQ(m_editor->sent, 1);
+}
+
+TEST_F(HotKeyTest, TheTableMayBeWrong) {
+    int received = 0;
+    const auto former = CAppActions::Table();
+    CAppActions::Table().receiveAllEMail = [&] { ++received; };
+    for (const char* table :
+         {"", "[", "{}", "[]", R"({"function": "ReceiveAllEMail", "key": "Ctrl+1"})",
+          R"([7, {"function": "Unknown", "key": "Ctrl+1"}, {"function": "ReceiveAllEMail"},
+                                  {"function": "ReceiveAllEMail", "key": "Ctrl+2", "view": "list", "window": "none"}])"})
+        CHotKeyMapping::GetInstance()->Register(table);
+    Press(m_mails, "list", '1', Ctrl);
+    EXPECT_EQ(received, 0);
+    Press(m_mails, "search", '2', Ctrl);
+    EXPECT_EQ(received, 0);
+    Press(m_mails, "list", '2', Ctrl);
+    EXPECT_EQ(received, 1);
+    CAppActions::Table() = former;
+}
+
+} // namespace

@@ -1,0 +1,37 @@
+#include "DllUIWrapper/helper/AtExitManager.h"
+#include "DllUIWrapper/loop/AppLoop.h"
+#include "LinguaPack/DllMultiLang.h"
+#include "Postwerk/app/Wiring.h"
+#include "Postwerk/context/ContextManager.h"
+#include "platform/viewkit/Application.h"
+#include "platform/viewkit/Testing.h"
+
+#include <gtest/gtest.h>
+
+#include <memory>
+
+namespace {
+
+// The toolkit, the application loop and the at-exit manager, as the running program has them.
+class Program : public testing::Environment {
+    void SetUp() override {
+        Varnu::InstallAccountServices();
+        Varnu::InstallAppActions();
+        ZQ::UI::CreateApplication();
+        Varnu::LangNS::EnableDllMultiLangSupport();
+        m_atExit = std::make_unique<Varnu::CAtExitManager>();
+        Varnu::CAppLoop::Init();
+    }
+    void TearDown() override {
+        G::ContextManager()->StopAll();
+        Varnu::CAppLoop::Stop();
+        m_atExit.reset();
+        ZQ::Testing::End();
+    }
+
+    std::unique_ptr<Varnu::CAtExitManager> m_atExit;
+};
+
+const auto* const program = testing::AddGlobalTestEnvironment(new Program);
+
+} // namespace

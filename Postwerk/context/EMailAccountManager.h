@@ -9,14 +9,15 @@ namespace Varnu::PluginNS {
 
 struct EMailDomainInfo; // the provider's record
 
-// An account's stored identity. All texts are UTF-8. UI thread, once the account runs.
+// An account's stored identity. All texts are UTF-8. Any thread.
 class IEMailAccountManager : public CBaseContextObject {
 public:
+    static boost::shared_ptr<IEMailAccountManager> CreateOne(const boost::shared_ptr<CEMailContext>& context);
     using CBaseContextObject::CBaseContextObject;
 
-    virtual const std::string& GetAccount() = 0; // the address
-    virtual const std::string& GetDomainId() = 0;
-    virtual const std::string& GetPassword() = 0;
+    virtual std::string GetAccount() = 0; // the address
+    virtual std::string GetDomainId() = 0;
+    virtual std::string GetPassword() = 0;
     // Address, password and provider. Saves nothing.
     virtual void SetInfo(const std::tuple<std::string, std::string, std::string>& info) = 0;
     virtual std::string GetNickName() = 0;
@@ -24,7 +25,7 @@ public:
     virtual void SetIMapInfo(const boost::shared_ptr<EMailDomainInfo>& record) = 0;
     virtual boost::shared_ptr<EMailDomainInfo> GetDomainInfo() = 0; // null when the account has none
     virtual bool LoadFromFolder(const std::string& folder) = 0;
-    virtual bool Save() = 0;
+    virtual bool Save() = 0; // false when a file is still the old one
     // Forgets the identity and deletes its files.
     virtual void Clear() = 0;
     // False when nothing changed; otherwise the change is saved.

@@ -26,6 +26,9 @@ struct app_actions_t {
     boost::function<void()> receiveAllEMail;                                        // for the current account
     boost::function<void(const std::string& account, int unread)> updateBadgeCount;
     boost::function<void(SettingPage)> showSetting;
+    boost::function<void(const boost::shared_ptr<CEMailContext>&)> showUserSetting; // name and avatar
+    // A server refused the account's password, while receiving or while sending.
+    boost::function<void(int contextId, const std::wstring& error, bool receive)> askForPassword;
     boost::function<std::optional<mail_summary_t>(const boost::shared_ptr<CEMailContext>&, int mailId)>
         findMail;
     // In a window of its own. Folder 0: whichever holds it.

@@ -11,10 +11,11 @@
 
 namespace Varnu {
 class CEMailContext;
-class IEMailErrorInfoWrapper;
-} // namespace Varnu
+}
 
 namespace Varnu::PluginNS {
+
+class IEMailErrorInfoWrapper;
 
 enum ChangeItemTypeEnum { FolderDeleted = 1, FolderRenamed = 2 };
 

@@ -34,9 +34,9 @@ class Manager : public Varnu::PluginNS::IEMailAccountManager {
 public:
     using IEMailAccountManager::IEMailAccountManager;
 
-    const std::string& GetAccount() override { return m_address; }
-    const std::string& GetDomainId() override { return m_domainId; }
-    const std::string& GetPassword() override { return m_password; }
+    std::string GetAccount() override { return m_address; }
+    std::string GetDomainId() override { return m_domainId; }
+    std::string GetPassword() override { return m_password; }
     void SetInfo(const std::tuple<std::string, std::string, std::string>& info) override {
         std::tie(m_address, m_password, m_domainId) = info;
     }

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <boost/shared_ptr.hpp>
+
+#include <cstdint>
+#include <string>
+
+namespace Varnu::PluginNS {
+
+class IEMailFolder;
+
+// A folder as the server lists it, on its way into the store.
+struct EMailDllFolderInfo {
+    explicit EMailDllFolderInfo(const boost::shared_ptr<IEMailFolder>& folder);
+    // The tag holds the folder's attributes, such as "\HasNoChildren \Sent".
+    EMailDllFolderInfo(const std::string& name, const std::string& tag);
+
+    const std::string& GetName() const { return name; }
+    void SetBoxType(int type) { boxType = type; }
+    bool IsNormalBox() const { return boxType == 0; }
+
+    std::string name;
+    bool selectable = true;
+    int boxType = 0; // 0 normal, 1 inbox, 2 sent, 3 all mail, 4 trash, 5 junk, 7 drafts
+    std::uint64_t validUID = 0;
+};
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "DllUIWrapper/helper/BaseContextObject.h"
+
+#include <mutex>
+
+namespace Varnu {
+
+class IEMailNetworkManager;
+class IEMailOneSolution;
+
+// The context's part that holds the account's two network objects. Any thread.
+class CEMailNetworkSolution : public CBaseContextObject {
+public:
+    explicit CEMailNetworkSolution(const boost::shared_ptr<CEMailContext>& context);
+
+    boost::shared_ptr<IEMailNetworkManager> EMailNetworkManager() const { return m_manager; }
+    boost::shared_ptr<IEMailOneSolution> EMailOneSolution(); // null after Stop
+
+    // Signs in with the stored identity and watches for new mail.
+    void Connect();
+    void Logout();
+    void Stop();
+
+private:
+    const boost::shared_ptr<IEMailNetworkManager> m_manager;
+    std::mutex m_mutex;
+    boost::shared_ptr<IEMailOneSolution> m_connection;
+};
+
+} // namespace Varnu

@@ -38,7 +38,7 @@ find_package(benchmark REQUIRED)
 add_library(house INTERFACE)
 target_include_directories(house INTERFACE ${CMAKE_SOURCE_DIR})
 target_link_libraries(house INTERFACE Threads::Threads)
-target_compile_definitions(house INTERFACE BOOST_FILESYSTEM_VERSION=3 BOOST_BIND_GLOBAL_PLACEHOLDERS
+target_compile_definitions(house INTERFACE BOOST_FILESYSTEM_VERSION=3 BOOST_BIND_GLOBAL_PLACEHOLDERS BOOST_ALL_NO_LIB
     $<$<CONFIG:Debug>:_GLIBCXX_ASSERTIONS>)
 target_compile_options(house INTERFACE -Wall -Wextra -Werror $<$<CXX_COMPILER_ID:GNU>:-fno-gnu-unique>)
 if(SANITIZE)
@@ -57,9 +57,8 @@ endif()
 # The standard library, Boost and GoogleTest are compiled once, not for every file that includes them.
 set(library_headers <algorithm> <atomic> <chrono> <deque> <filesystem> <fstream> <functional> <future> <list> <map>
     <memory> <mutex> <optional> <ranges> <set> <sstream> <string> <thread> <unordered_map> <unordered_set> <variant>
-    <vector> <boost/algorithm/string.hpp> <boost/date_time/posix_time/posix_time.hpp>
-    <boost/enable_shared_from_this.hpp> <boost/format.hpp> <boost/function.hpp> <boost/make_shared.hpp>
-    <boost/signals2.hpp> <boost/weak_ptr.hpp>)
+    <vector> <boost/algorithm/string.hpp> <boost/enable_shared_from_this.hpp> <boost/date_time/posix_time/posix_time_types.hpp> <boost/format.hpp> <boost/function.hpp> <boost/make_shared.hpp>
+    <boost/weak_ptr.hpp>)
 file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/headers.cpp CONTENT "")
 function(__precompile name)
     add_library(${name} OBJECT EXCLUDE_FROM_ALL ${CMAKE_BINARY_DIR}/headers.cpp)
@@ -68,6 +67,7 @@ function(__precompile name)
 endfunction()
 __precompile(library_headers ${library_headers})
 __precompile(test_headers ${library_headers} <gmock/gmock.h> <gtest/gtest.h>)
+target_link_libraries(test_headers PRIVATE GTest::gmock)
 
 function(use_library_headers name)
     target_precompile_headers(${name} REUSE_FROM library_headers)

@@ -4,6 +4,9 @@
 
 #include <string>
 
+extern template class boost::basic_format<char>;
+extern template class boost::basic_format<wchar_t>;
+
 // Formats with numbered placeholders: AnyFormatString("%2% of %1%", 10, 3) gives "3 of 10". Throws an
 // exception of boost::io when the placeholders don't match the arguments; texts that were translated may well
 // do that.

@@ -1,8 +1,8 @@
 #pragma once
 
 #include <boost/function.hpp>
-#include <boost/signals2.hpp>
 
+#include <memory>
 #include <string>
 #include <utility>
 
@@ -11,13 +11,35 @@ namespace Varnu::UI {
 // A subscription; it ends when the wrapper is destroyed or another one is moved into it.
 class CTypedNotifyWrapper {
 public:
-    CTypedNotifyWrapper() = default;
-    explicit CTypedNotifyWrapper(const boost::signals2::connection& connection) : m_connection(connection) {}
+    CTypedNotifyWrapper();
+    CTypedNotifyWrapper(CTypedNotifyWrapper&&) noexcept;
+    CTypedNotifyWrapper& operator=(CTypedNotifyWrapper&&) noexcept;
+    ~CTypedNotifyWrapper();
 
-    bool IsConnected() const { return m_connection.connected(); }
+    bool IsConnected() const;
 
 private:
-    boost::signals2::scoped_connection m_connection;
+    friend class CNotifySignal;
+    struct Connection;
+    std::unique_ptr<Connection> m_connection;
+};
+
+// The signal behind every notification. It doesn't know its callbacks' type, so it is compiled once and not
+// for each signature in each file.
+class CNotifySignal {
+public:
+    using call_t = void (*)(const void* callback, const void* arguments);
+
+    CNotifySignal();
+    CNotifySignal(CNotifySignal&&) noexcept;
+    ~CNotifySignal();
+
+    CTypedNotifyWrapper Add(std::shared_ptr<const void> callback);
+    void Fire(call_t call, const void* arguments);
+
+private:
+    struct Signal;
+    std::unique_ptr<Signal> m_signal;
 };
 
 template <class Signature, bool = false>
@@ -31,16 +53,22 @@ public:
     virtual std::string GetName() { return {}; }
 
     [[nodiscard]] CTypedNotifyWrapper Add(const boost::function<void(Args...)>& callback) {
-        return CTypedNotifyWrapper(m_signal.connect(callback));
+        return m_signal.Add(std::make_shared<callback_t>(callback));
     }
 
-    template <class... Values>
-    void Fire(Values&&... values) {
-        m_signal(std::forward<Values>(values)...);
+    void Fire(Args... values) {
+        const auto call = [&](const callback_t& callback) { callback(values...); };
+        m_signal.Fire(
+            [](const void* callback, const void* arguments) {
+                (*static_cast<decltype(&call)>(arguments))(*static_cast<const callback_t*>(callback));
+            },
+            &call);
     }
 
 private:
-    boost::signals2::signal<void(Args...)> m_signal;
+    using callback_t = boost::function<void(Args...)>;
+
+    CNotifySignal m_signal;
 };
 
 } // namespace Varnu::UI

@@ -49,9 +49,9 @@ public:
     NOTIFY_ITEM(onEMailDraftBeanDbChanged, void(change_t<DbStringChangeInfo_t>));
     NOTIFY_ITEM(onEMailAddressChanged, void(change_t<DbChangeInfo_t>)); // a DbChangeInfoAndChangeIdSet_t
     NOTIFY_ITEM(onEMailAddressGroupChanged, void(id_set_t));
-    // The selected conversations are about to leave the list.
-    NOTIFY_ITEM(onEMailListViewSelectNext, void(id_list_t groupIds));
-    NOTIFY_ITEM(onEMailListViewMoveToFolder, void(id_list_t groupIds));
+    // The mails are about to leave the list that is shown.
+    NOTIFY_ITEM(onEMailListViewSelectNext, void(id_list_t mailIds));
+    NOTIFY_ITEM(onEMailListViewMoveToFolder, void(id_list_t mailIds));
     NOTIFY_ITEM(onContactGroupLinkerDbChanged, void(change_t<DbChangeInfoAndAddressSetInfo_t>));
     NOTIFY_ITEM(onAddressUseenChanged, void(id_set_t));
     NOTIFY_ITEM(onContactGroupChangeDbChanged, void(change_t<DbChangeInfo_t>));

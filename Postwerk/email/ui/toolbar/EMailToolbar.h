@@ -1,0 +1,36 @@
+#pragma once
+
+#include "DllUIWrapper/controls/SimpleControls.h"
+#include "DllUIWrapper/helper/BaseContextObject.h"
+#include "DllUIWrapper/helper/NotifyItem.h"
+
+namespace Varnu::UI {
+
+// The buttons above the reading view, which act on the conversation that it shows. The view holds the toolbar
+// and gives it its account. UI thread.
+class CEMailToolbar : public CBaseContextObject {
+public:
+    // `toolbar` holds "tab_delete", "tab_archive", "tab_spam", "tab_reply", "tab_replyAll" and "tab_forward".
+    void Attach(ZQ::UI::IUIObject* toolbar);
+    // Folder 0: the conversation is shown outside of any folder.
+    void SetContextInfo(int folderId, int groupId);
+    // Nothing is shown any more.
+    void DoEMailFolderSwitch();
+    void SetShow(bool show) { m_panel.SetVisible(show); }
+
+private:
+    void _OnContextChanged() override;
+    void __OnEMailSystemFolderChanged();
+    bool __CanBeSpam(int folderId, int groupId) const;
+    void __OnDelete();
+    void __MoveTo(int folderType);
+    int __GetLatestEmailId() const;
+
+    CButton m_delete, m_archive, m_spam, m_reply, m_replyAll, m_forward;
+    int m_folderId = 0;
+    int m_groupId = 0;
+    CPanelView m_panel;
+    CTypedNotifyWrapper m_foldersChanged;
+};
+
+} // namespace Varnu::UI

@@ -1,0 +1,102 @@
+#include "Postwerk/main/MainUISwitchMonitor.h"
+
+#include "DllUIWrapper/controls/RadioGroupWrapper.h"
+#include "DllUIWrapper/controls/TabPage.h"
+#include "DllUIWrapper/controls/TableViewWrapper.h"
+#include "DllUIWrapper/form/XmlForm.h"
+#include "Postwerk/main/EMailPlugin.h"
+
+#include <iterator>
+
+namespace Varnu::UI {
+namespace {
+
+// The places of the left bar in which something can be chosen.
+enum : int { kMenu = 1, kFolders = 2, kGroups = 4 };
+
+// Null leaves a page as it is.
+struct view_t {
+    int cleared;
+    const char* listPage;
+    const char* innerPage;
+    const char* contentPage;
+    bool defaultPage;
+};
+
+constexpr const char* kMailPart = "email_part";
+constexpr const char* kMailList = "email_list_frame";
+constexpr const char* kReading = "email_content_part";
+
+// By main_view_t.
+constexpr view_t kViews[] = {
+    {kFolders | kGroups, kMailPart, kMailList, kReading, true},
+    {kMenu | kFolders | kGroups, "buddy_recent_tab", "buddy_list", nullptr, false},
+    {kMenu | kFolders | kGroups, "buddy_recent_tab", "discussion_list", nullptr, false},
+    {kFolders | kGroups, kMailPart, "email_sent_list", kReading, true},
+    {kFolders | kGroups, kMailPart, kMailList, kReading, false},
+    {kMenu | kGroups, kMailPart, kMailList, kReading, true},
+    {kFolders | kGroups, "contact_listview", nullptr, kReading, true},
+    {0, kMailPart, kMailList, kReading, true},
+    {kMenu | kFolders, "contactgroup_listview", nullptr, kReading, true},
+    {0, nullptr, nullptr, kReading, true},
+    {kFolders | kGroups, "calendar_left", nullptr, "calendar_right", false},
+    {kFolders | kGroups, "addrbook_listview_panel", nullptr, "addrbook_right", true},
+};
+
+struct panes_t : CSingletonSupportT<panes_t> {
+    CTabPage tabHost, contentPager, listFrameTab, recentHost;
+    CXmlForm* form = nullptr;
+    CRadioGroupWrapper menu;
+    CTableViewWrapper folders, groups;
+    int showing = view_mail;
+};
+
+} // namespace
+
+void CMainUISwitchMonitor::SetMainForm(CXmlForm* form) {
+    panes_t& panes = *panes_t::GetInstance();
+    const auto find = [form](const char* name) { return form ? form->FindControl(name) : nullptr; };
+    panes.form = form;
+    panes.tabHost.Attach(find("tab_host"));
+    panes.contentPager.Attach(find("content_pager"));
+    panes.listFrameTab.Attach(panes.tabHost.FindControl("email_list_frame_tab"));
+    panes.recentHost.Attach(panes.tabHost.FindControl("buddy_recent_host"));
+    panes.menu.Attach(find("left_menu_group"));
+    panes.folders.Attach(find("folder_listbox"));
+    panes.groups.Attach(find("contactgroup_tableview"));
+}
+
+void CMainUISwitchMonitor::Show(int category) {
+    panes_t& panes = *panes_t::GetInstance();
+    panes.showing = category;
+    if (!panes.form || category < 0 || category >= int(std::size(kViews)))
+        return;
+    const view_t& view = kViews[category];
+
+    if (view.cleared & kMenu)
+        panes.menu.ClearChecked();
+    if (view.cleared & kFolders)
+        panes.folders.SelectIndexList({});
+    if (view.cleared & kGroups)
+        panes.groups.SelectIndexList({});
+
+    if (view.listPage)
+        panes.tabHost.ShowPage(view.listPage);
+    if (view.innerPage)
+        (view.listPage == kMailPart ? panes.listFrameTab : panes.recentHost).ShowPage(view.innerPage);
+    if (view.contentPage)
+        panes.contentPager.ShowPage(view.contentPage);
+    if (view.defaultPage)
+        PluginNS::CEMailPlugin::GetInstance()->UIPart()->ShowDefaultPage();
+}
+
+int CMainUISwitchMonitor::GetShowingType() {
+    return panes_t::GetInstance()->showing;
+}
+
+bool CMainUISwitchMonitor::IsShowEmail() {
+    const panes_t& panes = *panes_t::GetInstance();
+    return panes.tabHost.GetCurrentPage() == kMailPart && panes.listFrameTab.GetCurrentPage() == kMailList;
+}
+
+} // namespace Varnu::UI

@@ -13,7 +13,8 @@ struct ZORVAN_API IJavascriptCallbackAsync : IMiniComBase {
 };
 
 // Takes the calls of the program's own pages: callNative(text, answered), where the function "answered" gets
-// the answer's text.
+// the answer's text. Such a page also has callNative.copyClickedImage(), for the picture of the last right
+// click, and is told the look: as CSS variables, and by data-look="light" or "dark" on its root.
 struct ZORVAN_API IJavascriptCallback : IMiniComBase {
     // Setting "handled" keeps the call from the callbacks that were added later.
     virtual void OnCall(const char* name, const char* text, bool* handled,
@@ -54,6 +55,8 @@ struct ZORVAN_API IBrowserViewLifeCycle : IMiniComBase {
 
 // Action "IChromeViewAction" of a browser control; lives as long as the control.
 struct ZORVAN_API IChromeViewAction {
+    // An own page that stands is offered the address first: when its takeAddress(address) answers true,
+    // nothing is loaded. The engine starts when the control is in sight and has a page to show.
     virtual void OpenUrl(const wchar_t* url) = 0;
     // Shows the UTF-8 text as the page at this address. No script that it holds runs. The program's own may
     // come with it, for ".../edit.html" from fs://res/edit.js: that and CallJS run in a world of their own.

@@ -16,7 +16,7 @@ MAP = {
     "LinguaPack": FOUNDATION | {"platform/viewkit", "DllUIWrapper"},
     "OrmLib": FOUNDATION | {"platform/sqlite-icu"},
     "Postwerk": FOUNDATION | {"DllUIWrapper", "platform/viewkit", "platform/mailwire", "LinguaPack", "OrmLib",
-                              "ScriptAddinLoader", "VCalendarLib", "libvcard"},
+                              "ScriptAddinLoader", "VCalendarLib", "libvcard", "platform/templates"},
     "host": FOUNDATION | {"Postwerk"},
 }
 # The floors of the mail module, from the ground up: a folder includes its own floor and what stands below it. Every
@@ -35,6 +35,7 @@ FLOORS = [
 OWNED = {
     r"Q[A-Za-z]+(/.*)?": "platform/viewkit",
     r"(libetpan|gmime|curl|gnutls)/.*": "platform/mailwire",
+    r"ctemplate/.*": "platform/templates",
     r"sqlite3\.h": ("OrmLib/sqlite3", "platform/sqlite-icu"),
 }
 INCLUDE = re.compile(r'^#include ["<]([^">]+)[">]', re.M)

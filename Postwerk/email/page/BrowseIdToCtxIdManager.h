@@ -1,0 +1,32 @@
+#pragma once
+
+#include <boost/shared_ptr.hpp>
+
+#include <map>
+#include <mutex>
+
+namespace Varnu {
+class CEMailContext;
+}
+
+namespace Varnu::PluginNS {
+
+// Which account a browser view belongs to: a request for a picture tells only its view. Whoever owns a view
+// keeps its entry. Any thread.
+class CBrowseIdToCtxIdManager {
+public:
+    void Push(int browserId, int contextId);
+    void Remove(int browserId);
+    int GetContextId(int browserId);                          // -1: none
+    boost::shared_ptr<CEMailContext> GetContext(int browserId); // null also when the account has gone
+
+private:
+    std::mutex m_mutex;
+    std::map<int, int> m_contextIds;
+};
+
+} // namespace Varnu::PluginNS
+
+namespace G {
+Varnu::PluginNS::CBrowseIdToCtxIdManager* BrowseIdToCtxIdManager();
+} // namespace G

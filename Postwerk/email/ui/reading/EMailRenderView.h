@@ -1,0 +1,40 @@
+#pragma once
+
+#include "DllUIWrapper/helper/BaseContextObject.h"
+
+#include <string>
+#include <unordered_set>
+#include <vector>
+
+namespace ZQ::UI {
+struct IUIObject;
+}
+
+namespace Varnu::PluginNS {
+
+// The pane in which mail is read, with the toolbar above it. SetContext gives it another account. UI thread.
+class IEMailRenderViewAction : public CBaseContextObject {
+public:
+    using CBaseContextObject::CBaseContextObject;
+
+    // Once, before anything is shown. The content's host is a browser control. A view that follows folder
+    // switches returns to its default page at each.
+    virtual void Attach(ZQ::UI::IUIObject* toolbarHost, ZQ::UI::IUIObject* contentHost,
+                        bool followFolderSwitch) = 0;
+    virtual void Show(int folderId, int groupId) = 0;
+    virtual void ShowSingleEmail(int emailId) = 0;
+    // Starts at the first of the target mails.
+    virtual void ShowEx(int folderId, int groupId, const std::vector<int>& targets) = 0;
+    // The pane of a window of its own has no default page. Before Attach.
+    virtual void SetPopForm(bool popup) = 0;
+    virtual void ShowUrl(const std::wstring& url) = 0;
+    virtual void ShowDefaultPage() = 0;
+    // The mails exchanged with these addresses.
+    virtual void ShowAddrList(const std::unordered_set<int>& addressIds) = 0;
+    // Shown for the first time, the pane gets its page ready, which takes the UI thread a moment.
+    virtual void SetVisible(bool visible) = 0;
+};
+
+boost::shared_ptr<IEMailRenderViewAction> CreateEMailRenderView(const boost::shared_ptr<CEMailContext>& context);
+
+} // namespace Varnu::PluginNS

@@ -15,8 +15,8 @@ namespace {
 // What can't be a file's name is an unknown type.
 std::string Usable(const std::string& extension) {
     constexpr std::size_t kLongest = 64;
-    const bool isName = extension.size() <= kLongest &&
-                        extension.find_first_of(std::string("/\\\0", 3)) == std::string::npos;
+    const bool isName =
+        extension.size() <= kLongest && extension.find_first_of(std::string("/\\\0", 3)) == std::string::npos;
     return isName ? extension : std::string();
 }
 

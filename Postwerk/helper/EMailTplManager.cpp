@@ -22,7 +22,8 @@ std::string CEMailTplManager::__GetByName(const std::string& name) {
 
 std::string CEMailTplManager::__GetByName(const std::string& language, const std::string& name) {
     std::string text;
-    FileSystemUtils::GetContent(CGlobalPathManager::GetResFolderFile("tpl.fs@" + language + "/" + name), text);
+    FileSystemUtils::GetContent(CGlobalPathManager::GetResFolderFile("tpl.fs@" + language + "/" + name),
+                                text);
     return text;
 }
 

@@ -23,7 +23,8 @@ boost::shared_ptr<CHtmlRenderSection> CHtmlRenderSection::AddSection(const std::
     return added ? boost::make_shared<CHtmlRenderSection>(added) : nullptr;
 }
 
-CHtmlRenderHelper::CHtmlRenderHelper() : m_engine(ExtcoreNS::CreateComponent<IPagepaint>(kTemplateEngineId)) {}
+CHtmlRenderHelper::CHtmlRenderHelper()
+    : m_engine(ExtcoreNS::CreateComponent<IPagepaint>(kTemplateEngineId)) {}
 
 CHtmlRenderHelper::CHtmlRenderHelper(const std::string& templateText) : CHtmlRenderHelper() {
     InitTemplate(templateText);

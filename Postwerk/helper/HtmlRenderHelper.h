@@ -11,7 +11,8 @@ namespace Varnu::PluginNS {
 // The values of one rendering, or of one section in it. They go in as they are: the template escapes them.
 class CHtmlRenderSection {
 public:
-    explicit CHtmlRenderSection(CMiniComPointerT<IHtmlRenderSection> section) : m_section(std::move(section)) {}
+    explicit CHtmlRenderSection(CMiniComPointerT<IHtmlRenderSection> section)
+        : m_section(std::move(section)) {}
 
     void SetValue(const std::string& name, const std::string& value);
     void ShowSection(const std::string& name);

@@ -17,7 +17,7 @@ class CBrowseIdToCtxIdManager {
 public:
     void Push(int browserId, int contextId);
     void Remove(int browserId);
-    int GetContextId(int browserId);                          // -1: none
+    int GetContextId(int browserId);                            // -1: none
     boost::shared_ptr<CEMailContext> GetContext(int browserId); // null also when the account has gone
 
 private:

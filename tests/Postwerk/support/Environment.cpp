@@ -3,11 +3,13 @@
 #include "LinguaPack/DllMultiLang.h"
 #include "Postwerk/app/Wiring.h"
 #include "Postwerk/context/ContextManager.h"
+#include "kernel/Extcore.h"
 #include "platform/viewkit/Application.h"
 #include "platform/viewkit/Testing.h"
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <memory>
 
 namespace {
@@ -15,6 +17,8 @@ namespace {
 // The toolkit, the application loop and the at-exit manager, as the running program has them.
 class Program : public testing::Environment {
     void SetUp() override {
+        const std::filesystem::path resources = ExtcoreNS::BundleResourceFolder();
+        GetExtcore()->LoadPlugin((resources / "../PlugIns/templates.dylib").wstring().c_str());
         Varnu::InstallAccountServices();
         Varnu::InstallAppActions();
         ZQ::UI::CreateApplication();

@@ -31,8 +31,8 @@ public:
     virtual void SetDialogaRenderSession(const std::string& sessionId, view_t view,
                                          const std::unordered_set<int>& addressIds) = 0;
     virtual void SetEmailGroupRenderSession(const std::string& sessionId, view_t view, int groupId) = 0;
-    virtual void SetEmailGroupRenderSessionForSingleEmail(const std::string& sessionId, view_t view, int groupId,
-                                                          int emailId) = 0;
+    virtual void SetEmailGroupRenderSessionForSingleEmail(const std::string& sessionId, view_t view,
+                                                          int groupId, int emailId) = 0;
     virtual void DelMapping(const std::string& sessionId) = 0;
 };
 

@@ -13,7 +13,8 @@ class CEMailInfo;
 class EMailPrintFormAction {
 public:
     // Opens a new window that shows the mail as it will be printed, with the button that does it. UI thread.
-    static void Print(const boost::shared_ptr<CEMailContext>& context, const boost::shared_ptr<CEMailInfo>& mail);
+    static void Print(const boost::shared_ptr<CEMailContext>& context,
+                      const boost::shared_ptr<CEMailInfo>& mail);
 };
 
 } // namespace Varnu::PluginNS

@@ -8,8 +8,8 @@ namespace Varnu {
 class CEMailContext;
 }
 
-// Mail in a window of its own: one for each conversation and one for each single mail; a second request raises
-// it. Folder 0 stands for all folders. UI thread.
+// Mail in a window of its own: one for each conversation and one for each single mail; a second request
+// raises it. Folder 0 stands for all folders. UI thread.
 namespace Varnu::PluginNS {
 
 void DisplayEMailInForm(const boost::shared_ptr<CEMailContext>& context, int groupId, int folderId);

@@ -35,6 +35,7 @@ public:
     virtual void SetVisible(bool visible) = 0;
 };
 
-boost::shared_ptr<IEMailRenderViewAction> CreateEMailRenderView(const boost::shared_ptr<CEMailContext>& context);
+boost::shared_ptr<IEMailRenderViewAction>
+CreateEMailRenderView(const boost::shared_ptr<CEMailContext>& context);
 
 } // namespace Varnu::PluginNS

@@ -13,7 +13,8 @@
 namespace fs = std::filesystem;
 
 // Stages the program's resources: pack_resources SOURCE TARGET. A folder whose name has an ending, such as
-// "web.fs", becomes one package of that name, everything else is copied as it is. Only what differs is
+// "web.fs", becomes one package of that name, everything else is copied as it is. Inside a package, a folder
+// such as "edit.js" becomes one script: its files, joined in the order of their names. Only what differs is
 // written. What an earlier run staged goes with its source; the file "TARGET.staged" remembers it. Hidden
 // files are skipped.
 namespace {
@@ -36,10 +37,16 @@ void CollectFolder(const fs::path& folder, const std::string& prefix, Contents& 
         const std::string name = prefix + entry.path().filename().string();
         if (IsHidden(entry.path()))
             continue;
-        if (entry.is_directory())
-            CollectFolder(entry.path(), name + "/", contents);
-        else
+        if (!entry.is_directory()) {
             contents[name] = ReadFile(entry.path());
+        } else if (entry.path().extension() == ".js") {
+            Contents parts;
+            CollectFolder(entry.path(), "", parts);
+            for (const auto& part : parts)
+                contents[name] += part.second;
+        } else {
+            CollectFolder(entry.path(), name + "/", contents);
+        }
     }
 }
 

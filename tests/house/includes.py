@@ -16,7 +16,9 @@ MAP = {
     "LinguaPack": FOUNDATION | {"platform/viewkit", "DllUIWrapper"},
     "OrmLib": FOUNDATION | {"platform/sqlite-icu"},
     "Postwerk": FOUNDATION | {"DllUIWrapper", "platform/viewkit", "platform/mailwire", "LinguaPack", "OrmLib",
+                              "RichComposer/RichComposer.h", "RichComposer/EMailEditorCmdUtlis.h",
                               "ScriptAddinLoader", "VCalendarLib", "libvcard", "platform/templates"},
+    "RichComposer": FOUNDATION | {"DllUIWrapper", "platform/viewkit"},
     "host": FOUNDATION | {"Postwerk"},
 }
 # The floors of the mail module, from the ground up: a folder includes its own floor and what stands below it. Every

@@ -1,0 +1,144 @@
+#include "Postwerk/calendar/store/CalendarDatabaseManager.h"
+
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "OrmLib/orm/DatabaseError.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/context/PathManager.h"
+
+#include <mutex>
+
+namespace Varnu::PluginNS::EMailNS {
+
+namespace {
+
+constexpr int kVersion = 0x5500;
+const std::string kStands = "flag!=" + std::to_string(meeting_flag_deleted);
+
+// For the opening of all accounts' calendars.
+std::mutex g_ical_db_locker;
+
+template <class Bean>
+std::vector<ZQ::ORM::BeanPointerT<Bean>> AllRows(ZQ::ORM::PrepareQueryT<Bean>& query) {
+    std::vector<ZQ::ORM::BeanPointerT<Bean>> rows;
+    query.Query(rows);
+    return rows;
+}
+
+} // namespace
+
+boost::shared_ptr<ICalendarDatabaseReadManager>
+ICalendarDatabaseReadManager::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
+    return boost::make_shared<CCalendarDatabaseManager>(context);
+}
+
+void CCalendarDatabase::OnBeanLoad(const std::string&, void* bean) {
+    if (bean)
+        static_cast<CBaseContextObject*>(bean)->SetContext(GetContext());
+}
+
+CCalendarDatabaseManager::CCalendarDatabaseManager(const boost::shared_ptr<CEMailContext>& context)
+    : ICalendarDatabaseReadManager(context)
+    , m_database(context) {}
+
+void CCalendarDatabaseManager::Init() {
+    const std::lock_guard lock(g_ical_db_locker);
+    __Open();
+    __CheckVersion();
+}
+
+void CCalendarDatabaseManager::InitForRead() {
+    const std::lock_guard lock(g_ical_db_locker);
+    __Open();
+}
+
+void CCalendarDatabaseManager::Close() {
+    m_database.Close();
+}
+
+void CCalendarDatabaseManager::__Open() {
+    const std::wstring path = GetContext()->AppRes()->PathManager()->GetFileInPrivateFolder("calendar.db");
+    m_database.Open(CCodecConvertHelper::UnicodeToUtf8(path), false);
+    __InitModule();
+}
+
+void CCalendarDatabaseManager::__InitModule() {
+    m_database.RegisterBeanClass<CEMailMeetingBean>();
+    m_database.RegisterBeanClass<CEMailMeetingResponseBean>();
+    m_database.RegisterBeanClass<CEMailMeetingRuleBean>();
+}
+
+void CCalendarDatabaseManager::__CheckVersion() {
+    int version = 0;
+    if (!m_database.QueryDatabaseVersion(&version))
+        throw ZQ::ORM::CDatabaseError("database error: the calendar's version can't be read");
+    if (version == 0)
+        __OnNeedNewModule();
+    if (version < kVersion)
+        m_database.SetDatabaseVersion(kVersion);
+}
+
+meeting_ptr_t CCalendarDatabaseManager::CreateMeetingBean(const CEMailMeetingBean& meeting) {
+    return m_database.CopyBean(meeting);
+}
+
+meeting_response_ptr_t
+CCalendarDatabaseManager::CreateMeetingMemberBean(const CEMailMeetingResponseBean& member) {
+    return m_database.CopyBean(member);
+}
+
+meeting_rule_ptr_t CCalendarDatabaseManager::CreateMeetingRuleBean(const CEMailMeetingRuleBean& rule) {
+    return m_database.CopyBean(rule);
+}
+
+meeting_ptr_t CCalendarDatabaseManager::QueryMeetingBean(const std::string& meetingId) {
+    return m_database.QueryForId<CEMailMeetingBean>(meetingId);
+}
+
+std::vector<meeting_response_ptr_t>
+CCalendarDatabaseManager::GetMeetingMembers(const std::string& meetingId) {
+    const auto query = m_database.PrepareQuery<CEMailMeetingResponseBean>();
+    return AllRows(query->Set("where meetingid={meetingid}").Bind("meetingid", meetingId));
+}
+
+meeting_rule_ptr_t CCalendarDatabaseManager::QueryMeetingRuleBean(const std::string& meetingId) {
+    const auto query = m_database.PrepareQuery<CEMailMeetingRuleBean>();
+    return query->Set("where meetingid={MEETINGID}").Bind("MEETINGID", meetingId).QueryOne();
+}
+
+std::vector<meeting_ptr_t> CCalendarDatabaseManager::GetMeetingInfoListByTime(unsigned int start,
+                                                                              unsigned int end) {
+    const auto query = m_database.PrepareQuery<CEMailMeetingBean>();
+    query->Set(
+        std::string("where me.meetingid not in (select distinct meetingid from emailMeetingRuleBean_t)") +
+        (start ? " and endtime > {STARTTIME}" : "") + (end ? " and starttime < {ENDTIME}" : "") + " and " +
+        kStands + " order by me.starttime desc");
+    if (start)
+        query->Bind("STARTTIME", start);
+    if (end)
+        query->Bind("ENDTIME", end);
+    return AllRows(*query);
+}
+
+std::vector<meeting_ptr_t> CCalendarDatabaseManager::GetMeetingInfoListByAlertTimeAndNum(int num,
+                                                                                         unsigned int end) {
+    const auto query = m_database.PrepareQuery<CEMailMeetingBean>();
+    query->Set("where alerttime <={ENDTIME} and alerttime !=0 and " + kStands +
+               " order by me.alerttime desc limit {NUM}");
+    return AllRows(query->Bind("ENDTIME", end).Bind("NUM", num));
+}
+
+std::vector<meeting_ptr_t> CCalendarDatabaseManager::GetAlertMeetingInfoList(unsigned int end) {
+    return GetMeetingInfoListByAlertTimeAndNum(-1, end);
+}
+
+std::vector<meeting_rule_ptr_t> CCalendarDatabaseManager::GetMeetingRulesByTime(unsigned int start,
+                                                                                unsigned int end) {
+    const auto query = m_database.PrepareQuery<CEMailMeetingRuleBean>();
+    query->Set("inner join emailMeetingBean_t ib on me.meetingid = ib.meetingid where start <={ENDTIME} "
+               "and (until = 0 or until>={STARTTIME}) and ib." +
+               kStands);
+    return AllRows(query->Bind("STARTTIME", start).Bind("ENDTIME", end));
+}
+
+} // namespace Varnu::PluginNS::EMailNS

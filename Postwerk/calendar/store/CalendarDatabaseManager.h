@@ -1,0 +1,79 @@
+#pragma once
+
+#include "OrmLib/orm/Database.h"
+#include "Postwerk/calendar/store/MeetingBeans.h"
+
+#include <vector>
+
+namespace Varnu::PluginNS::EMailNS {
+
+using meeting_ptr_t = ZQ::ORM::BeanPointerT<CEMailMeetingBean>;
+using meeting_response_ptr_t = ZQ::ORM::BeanPointerT<CEMailMeetingResponseBean>;
+using meeting_rule_ptr_t = ZQ::ORM::BeanPointerT<CEMailMeetingRuleBean>;
+
+// Reads one account's "calendar.db", on the UI thread. Times are seconds since 1970, UTC. The lists by time
+// leave deleted meetings out. Failures throw CDatabaseError.
+class ICalendarDatabaseReadManager : public CBaseContextObject {
+public:
+    static boost::shared_ptr<ICalendarDatabaseReadManager>
+    CreateOne(const boost::shared_ptr<CEMailContext>& context);
+    using CBaseContextObject::CBaseContextObject;
+
+    virtual void InitForRead() = 0;
+    virtual void Close() = 0;
+
+    virtual meeting_ptr_t QueryMeetingBean(const std::string& meetingId) = 0;
+    virtual std::vector<meeting_response_ptr_t> GetMeetingMembers(const std::string& meetingId) = 0;
+    // Those that don't recur and overlap the range, latest first. 0: no bound.
+    virtual std::vector<meeting_ptr_t> GetMeetingInfoListByTime(unsigned int start, unsigned int end) = 0;
+    // Those whose reminder is due by `end`, latest first. A negative number: all.
+    virtual std::vector<meeting_ptr_t> GetMeetingInfoListByAlertTimeAndNum(int num, unsigned int end) = 0;
+    virtual std::vector<meeting_ptr_t> GetAlertMeetingInfoList(unsigned int end) = 0;
+    virtual std::vector<meeting_rule_ptr_t> GetMeetingRulesByTime(unsigned int start, unsigned int end) = 0;
+    virtual meeting_rule_ptr_t QueryMeetingRuleBean(const std::string& meetingId) = 0;
+};
+
+// Gives the beans of a calendar their account.
+class CCalendarDatabase : public ZQ::ORM::CDatabase, public CBaseContextObject {
+public:
+    using CBaseContextObject::CBaseContextObject;
+
+    bool Lock(bool wait) override { return wait; }
+    bool Unlock() override { return true; }
+    void OnBeanLoad(const std::string& table, void* bean) override;
+    void OnBeanCreated(const std::string& table, void* bean) override { OnBeanLoad(table, bean); }
+};
+
+// An account has two: one behind the interface above, and one that the write loop uses.
+class CCalendarDatabaseManager : public ICalendarDatabaseReadManager {
+public:
+    explicit CCalendarDatabaseManager(const boost::shared_ptr<CEMailContext>& context);
+
+    // For writing; makes the tables of a new file.
+    void Init();
+    void InitForRead() override;
+    void Close() override;
+
+    // Each inserts a copy.
+    meeting_ptr_t CreateMeetingBean(const CEMailMeetingBean& meeting);
+    meeting_response_ptr_t CreateMeetingMemberBean(const CEMailMeetingResponseBean& member);
+    meeting_rule_ptr_t CreateMeetingRuleBean(const CEMailMeetingRuleBean& rule);
+
+    meeting_ptr_t QueryMeetingBean(const std::string& meetingId) override;
+    std::vector<meeting_response_ptr_t> GetMeetingMembers(const std::string& meetingId) override;
+    std::vector<meeting_ptr_t> GetMeetingInfoListByTime(unsigned int start, unsigned int end) override;
+    std::vector<meeting_ptr_t> GetMeetingInfoListByAlertTimeAndNum(int num, unsigned int end) override;
+    std::vector<meeting_ptr_t> GetAlertMeetingInfoList(unsigned int end) override;
+    std::vector<meeting_rule_ptr_t> GetMeetingRulesByTime(unsigned int start, unsigned int end) override;
+    meeting_rule_ptr_t QueryMeetingRuleBean(const std::string& meetingId) override;
+
+private:
+    void __Open();
+    void __InitModule();
+    void __CheckVersion();
+    void __OnNeedNewModule() { m_database.CreateModel(); }
+
+    CCalendarDatabase m_database;
+};
+
+} // namespace Varnu::PluginNS::EMailNS

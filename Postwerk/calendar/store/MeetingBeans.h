@@ -1,0 +1,95 @@
+#pragma once
+
+#include "DllUIWrapper/helper/BaseContextObject.h"
+#include "Postwerk/calendar/store/MeetingTypes.h"
+
+#include <boost/enable_shared_from_this.hpp>
+
+#include <string>
+
+namespace ZQ::ORM {
+class IColumnVisitor;
+}
+
+// The rows of an account's calendar. Times are seconds since 1970, UTC. The hooks tell the account's
+// listeners of a change, on the write loop.
+namespace Varnu::PluginNS::EMailNS {
+
+// A meeting or an appointment.
+class CEMailMeetingBean : public boost::enable_shared_from_this<CEMailMeetingBean>,
+                          public CBaseContextObject {
+public:
+    static const char* GetClassName() { return "emailMeetingBean_t"; }
+    void TableMetaInfo(ZQ::ORM::IColumnVisitor& visitor);
+
+    void OnBeanLoaded() {}
+    void OnCreated();
+    void OnUpdated();
+    void OnDeleting();
+
+    std::string meetingid; // the event's UID
+    std::string meetingmethod;
+    std::string members;
+    std::string subject;
+    std::string address; // the place
+    int starttime = 0;
+    int endtime = 0;
+    std::string organizer;
+    int createtime = 0; // of the message that it is from
+    std::string summary;
+    int emailrecordid = 0; // the mail that carried that message
+    int alerttime = 0;     // 0: no reminder
+    int flag = meeting_flag_normal;
+    int bAllDay = 0;
+    int type = meeting_type_invitation;
+    int linkEmailId = 0;
+    std::string rawinfo;
+};
+
+// An attendee and their answer.
+class CEMailMeetingResponseBean : public boost::enable_shared_from_this<CEMailMeetingResponseBean>,
+                                  public CBaseContextObject {
+public:
+    static const char* GetClassName() { return "emailMeetingResponseBean_t"; }
+    void TableMetaInfo(ZQ::ORM::IColumnVisitor& visitor);
+
+    void OnBeanLoaded() {}
+    void OnCreated();
+    void OnUpdated();
+    void OnDeleting();
+
+    int recordid = 0;
+    std::string email; // in lower case
+    std::string meetingid;
+    std::string response; // the participation status
+    int createtime = 0;
+    int required = attendee_required;
+    int syncflag = response_sync_none;
+    int emailrecordid = 0;
+};
+
+// How a meeting recurs. The days in the BY columns are those of its start in UTC; rawInfo is as it was
+// written.
+class CEMailMeetingRuleBean : public boost::enable_shared_from_this<CEMailMeetingRuleBean>,
+                              public CBaseContextObject {
+public:
+    static const char* GetClassName() { return "emailMeetingRuleBean_t"; }
+    void TableMetaInfo(ZQ::ORM::IColumnVisitor& visitor);
+
+    void OnBeanLoaded() {}
+    void OnCreated();
+    void OnUpdated();
+    void OnDeleting();
+
+    int recordid = 0;
+    std::string meetingid;
+    std::string freq;
+    int interval = 1;
+    int count = 0;
+    int start = 0;
+    int until = 0;
+    std::string BYSECOND, BYMINUTE, BYHOUR, BYDAY, BYMONTHDAY, BYYEARDAY, BYWEEKNO, BYMONTH, BYSETPOS, WKST;
+    std::string rawInfo;
+};
+
+} // namespace Varnu::PluginNS::EMailNS

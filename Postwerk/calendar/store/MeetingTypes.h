@@ -1,0 +1,47 @@
+#pragma once
+
+#include <string>
+
+namespace Varnu::PluginNS {
+
+// The person's answer to an invitation.
+enum ical_response_type_t : int {
+    ical_response_accepted,
+    ical_response_tentative,
+    ical_response_declined,
+    ical_response_needs_action,
+};
+
+namespace EMailNS {
+
+enum meeting_flag_t : int {
+    meeting_flag_normal,   // it stands, and its reminder is still due
+    meeting_flag_deleted,  // cancelled, declined or deleted
+    meeting_flag_reminded, // its reminder has been shown
+};
+
+enum meeting_type_t : int { meeting_type_invitation, meeting_type_appointment };
+
+// An attendee's column "required".
+enum attendee_role_t : int {
+    attendee_required,
+    attendee_optional,
+    attendee_unlisted, // the account itself, where the invitation doesn't name it
+};
+
+// How far the person's answer has come.
+enum response_syncflag_t : int {
+    response_sync_none = 0,
+    response_sync_failed = 2,
+    response_sync_recorded = 3,
+};
+
+// What a meeting row holds beyond its iCalendar text.
+struct CalendarContext {
+    int linkEmailId = 0;
+    int type = meeting_type_invitation;
+    std::string rawinfo;
+};
+
+} // namespace EMailNS
+} // namespace Varnu::PluginNS

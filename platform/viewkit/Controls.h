@@ -99,6 +99,8 @@ struct ZORVAN_API IImageViewAction {
     virtual void SetImage(Services::INativeImage* image) = 0; // null empties it
     virtual void SetDrawable(INativeDrawable* drawable) = 0;
     virtual INativeDrawable* GetDrawable() = 0;
+    // Instead of a picture: the letter on a disc in the look's colour of that name.
+    virtual void SetLetter(const wchar_t* letter, const char* color) = 0;
 };
 
 struct ZORVAN_API IProgressBarAction {

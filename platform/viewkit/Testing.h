@@ -30,8 +30,12 @@ ZORVAN_API void ClickAt(UI::INativeWindow* window, int x, int y, Button button =
                         int modifiers = 0);
 ZORVAN_API void DoubleClickAt(UI::INativeWindow* window, int x, int y);
 ZORVAN_API void MoveMouseTo(UI::INativeWindow* window, int x, int y);
+ZORVAN_API void Drag(UI::INativeWindow* window, Types::ZQPoint from, Types::ZQPoint to);
 
-// To the control with the keyboard focus. Keys are those of Types.h.
+// Keys that the toolkit acts on and the program has no code for.
+enum OtherKey : int { KeyHome = 1000, KeyEnd, KeyPageUp, KeyPageDown, KeyMenu };
+
+// To the control with the keyboard focus. Keys are those of Types.h and the other keys.
 ZORVAN_API void Type(const std::wstring& text);
 ZORVAN_API void PressKey(int key, int modifiers = 0);
 ZORVAN_API void InputMethod(const std::wstring& composing, const std::wstring& committed);
@@ -47,7 +51,13 @@ ZORVAN_API void AnswerFilePanel(const std::vector<std::wstring>& paths); // empt
 // The texts of message boxes and toasts since the last call.
 ZORVAN_API std::vector<std::wstring> TakeMessages();
 
+// What a screen reader is told of the window, one "role: name" each, in the order of the tree. Roles are
+// "button", "check", "radio", "field", "choice", "list", "row" and "text"; an empty name is a fault.
+ZORVAN_API std::vector<std::wstring> AccessibleNames(UI::INativeWindow* window);
+
 ZORVAN_API void SetDarkLook(bool dark);
 ZORVAN_API bool SavePicture(UI::INativeWindow* window, const std::string& pngFile);
+// What is drawn at a place within the window, as 0xRRGGBB.
+ZORVAN_API unsigned ColorAt(UI::INativeWindow* window, int x, int y);
 
 } // namespace ZQ::Testing

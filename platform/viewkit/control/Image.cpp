@@ -81,6 +81,7 @@ public:
         OnLookChanged();
     }
     ZQ::UI::INativeDrawable* GetDrawable() override { return Shown().drawable.Get(); }
+    void SetLetter(const wchar_t*, const char*) override { SetDrawable(nullptr); }
     void OnLookChanged() override {
         Shown().updateGeometry();
         Shown().update();

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "DllUIWrapper/helper/BaseContextObject.h"
+#include "platform/viewkit/Images.h"
+
+#include <boost/function.hpp>
+
+#include <string>
+#include <vector>
+
+namespace Varnu {
+
+// Finds the picture that stands beside a mail address. `name` is the letter for an avatar that has to be
+// drawn. An answer's code is 0; null bytes or a null image mean that nothing was found.
+class IGAvatarManager : public CBaseContextObject {
+public:
+    using bytes_t = boost::shared_ptr<std::vector<unsigned char>>;
+    using image_t = CMiniComPointerT<ZQ::Services::INativeImage>;
+    using bytes_callback_t = boost::function<void(int code, bytes_t bytes)>;
+    using image_callback_t = boost::function<void(int code, image_t image)>;
+
+    using CBaseContextObject::CBaseContextObject;
+
+    // Any thread. Images are answered on the UI thread, bytes on any.
+    virtual void AsyncGetAvatarBuffer(const std::wstring& name, const std::string& address,
+                                      const bytes_callback_t& callback) = 0;
+    virtual void AsyncGetAvatarImage(const std::wstring& name, const std::string& address,
+                                     const image_callback_t& callback) = 0;
+    virtual void AsyncGetAvatarImageFromWebsite(const std::string& address,
+                                                const bytes_callback_t& callback) = 0;
+
+    // UI thread.
+    virtual void Save(const std::string& address, image_t image) = 0;
+    virtual image_t GetLocalAvatarImage(const std::wstring& name, const std::string& address) = 0;
+};
+
+} // namespace Varnu

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <boost/algorithm/string/predicate.hpp>
+#include <charconv>
 
 namespace Varnu::PluginNS {
 
@@ -16,6 +17,21 @@ int EncodingUtils::StrConvert(const std::string& name) {
 std::string EncodingUtils::ConvertToStr(int index) {
     const bool exists = index >= 0 && index < static_cast<int>(kEncodingArray.size());
     return kEncodingArray[exists ? static_cast<std::size_t>(index) : 0];
+}
+
+std::string EMailPartGenerateKey(int mailId, const std::string& partId) {
+    return std::to_string(mailId) + "_" + partId;
+}
+
+bool EMailUtils::ParseAttachmentKey(const std::string& key, int& mailId, std::string& partId) {
+    const std::size_t underscore = key.find('_');
+    if (underscore == std::string::npos)
+        return false;
+    const char* const end = key.data() + underscore;
+    int number = 0;
+    mailId = std::from_chars(key.data(), end, number).ptr == end ? number : 0;
+    partId = key.substr(underscore + 1);
+    return true;
 }
 
 } // namespace Varnu::PluginNS

@@ -14,4 +14,14 @@ int StrConvert(const std::string& name); // upper and lower case are the same; 0
 std::string ConvertToStr(int index);     // the first name when there is no such index
 
 } // namespace EncodingUtils
+
+// What names a part among those of all mails: "42_1.2".
+std::string EMailPartGenerateKey(int mailId, const std::string& partId);
+
+namespace EMailUtils {
+
+// The other way round. False without an underscore; what is no number gives the mail id 0.
+bool ParseAttachmentKey(const std::string& key, int& mailId, std::string& partId);
+
+} // namespace EMailUtils
 } // namespace Varnu::PluginNS

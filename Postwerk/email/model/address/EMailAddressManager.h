@@ -1,0 +1,64 @@
+#pragma once
+
+#include "DllUIWrapper/helper/BaseContextObject.h"
+#include "Postwerk/email/model/Forward.h"
+
+#include <string>
+#include <unordered_map>
+
+namespace Varnu::PluginNS {
+
+// One row of the address completion.
+struct CEMailSmartRenderInfo {
+    std::string displayName;
+    std::string address;
+    std::string displayFullName;
+    std::string memo;
+    std::string name;
+    bool hidden = false;
+};
+
+// All addresses that the account has seen, in memory, by record id and by address in lower case. Lists have
+// no order and hold no hidden address, unless they say so. UI thread.
+class IEMailAddressManager : public CBaseContextObject {
+public:
+    using address_t = boost::shared_ptr<CEMailAddress>;
+
+    static boost::shared_ptr<IEMailAddressManager> CreateOne(const boost::shared_ptr<CEMailContext>& context);
+    using CBaseContextObject::CBaseContextObject;
+
+    address_t GetEMailAddress(const std::string& address) const; // null when it is unknown
+    address_t GetEMailAddressById(int recordId) const;
+    // An unknown address is stored; its object has the record id 0 until then.
+    address_t GetOrInsert(const std::string& address);
+    // These two take addresses as they are stored, in lower case.
+    bool IsExists(const std::string& address) const { return m_byAddress.contains(address); }
+    id_set_t GetEMailAddressIdListByName(const std::vector<std::string>& addresses) const;
+
+    email_address_list_t GetEMailList() const;
+    email_address_list_t GetFromEMailList() const;   // those that have sent mail
+    email_address_list_t GetNoEmailAddrList() const; // those that have not
+    email_address_list_t GetFromEMailListByGtoupId(int groupId) const;
+    email_address_list_t GetHiddenAddrList() const;
+    email_address_list_t GetAddrListByPrefix(const std::string& key, int limit) const; // 0: no limit
+    email_address_list_t GetEMailListAfter(int createTime);                            // hidden ones too
+    email_address_list_t GetInteractedAddrList();                                      // hidden ones too
+    // Appends at most `limit` matches, a negative limit all, and sorts `out` by display name.
+    void FilterEmailName(const std::string& key, std::vector<CEMailSmartRenderInfo>& out, int limit) const;
+
+    // For the store's listener. Both answers are always false.
+    bool UpdateIfExists(const id_set_t& recordIds);
+    bool RemoveCache(const id_set_t& recordIds);
+    void Reload();                        // adds the rows that are missing
+    void Reload(const id_set_t& created); // the same, reading only these
+
+private:
+    template <class Test>
+    email_address_list_t __Select(const Test& test, std::size_t limit = -1) const;
+    address_t __Adopt(const ZQ::ORM::BeanPointerT<EMailNS::CEMailPureAddressBean>& row);
+
+    std::unordered_map<std::string, address_t> m_byAddress;
+    std::unordered_map<int, address_t> m_byId; // without those that are not stored yet
+};
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "DllUIWrapper/helper/BaseContextObject.h"
+
+#include <map>
+#include <mutex>
+
+namespace Varnu::PluginNS {
+
+// What a folder is to the program, as the store keeps it.
+enum folder_type_t : int {
+    folder_normal,
+    folder_inbox,
+    folder_sent,
+    folder_allmail,
+    folder_trash,
+    folder_junk,
+    folder_starred,
+    folder_drafts,
+    folder_hidden,
+};
+
+// Which folder is the account's inbox, its trash and so on. Any thread may ask; it changes on the UI thread.
+class CEMailFolderMapping : public CBaseContextObject {
+public:
+    using CBaseContextObject::CBaseContextObject;
+
+    int GetFolderId(int type) const;       // 0 when the account has no such folder
+    int GetFolderType(int folderId) const; // 0 for the person's own folders
+    bool IsInbox(int folderId) const { return GetFolderType(folderId) == folder_inbox; }
+    int GetSentFolderId() const; // 0 until SyncFromDb
+
+    // These two fire onEMailSystemFolderChanged.
+    void Set(const std::map<int, int>& folderIdsByType);
+    void SyncFromDb();
+    void Add(int folderId, int type);
+
+private:
+    mutable std::mutex m_mutex;
+    std::map<int, int> m_folderIds; // by type
+    int m_sentFolderId = 0;
+};
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "DllUIWrapper/helper/BaseContextObject.h"
+
+#include <map>
+#include <string>
+#include <vector>
+
+namespace Varnu::PluginNS {
+
+struct EMailDllFolderInfo;
+
+// Recognises system folders by their names, for servers that don't mark them. UI thread.
+class CEMailSystemFolderBuilder : public CBaseContextObject {
+public:
+    using CBaseContextObject::CBaseContextObject;
+
+    // Learns the names that "emailbox.xml" has for the provider.
+    void SetEMailProvider(const std::string& providerId);
+    // Gives each type that no folder of the list has yet to the first folder with one of its names.
+    void Build(const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders) const;
+
+private:
+    std::map<std::string, std::string> m_typeWords; // by folder name, both in lower case
+};
+
+} // namespace Varnu::PluginNS

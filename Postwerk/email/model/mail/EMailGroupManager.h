@@ -1,0 +1,41 @@
+#pragma once
+
+#include "DllUIWrapper/helper/BaseContextObject.h"
+#include "Postwerk/email/model/IdentityCache.h"
+
+#include <string>
+
+namespace Varnu::PluginNS {
+
+// The account's conversation objects, one for each conversation. Lists come with the highest display priority
+// first. UI thread.
+class CEMailGroupManager : public CBaseContextObject {
+public:
+    static boost::shared_ptr<CEMailGroupManager> CreateOne(const boost::shared_ptr<CEMailContext>& context);
+    using CBaseContextObject::CBaseContextObject;
+
+    boost::shared_ptr<CEMailGroup> GetGroup(int groupId); // null when there is no such conversation
+    email_group_list_t GetGroupList(int folderId, int limit);
+    email_group_list_t GetGroupListByFolder(int folderId);
+    email_group_list_t GetGroupListByContentIdList(const std::vector<std::string>& mailIds);
+    email_group_list_t GetGroupListByIdList(const std::vector<std::string>& groupIds);
+    email_group_list_t GetGroupListByIdList(const id_set_t& groupIds);
+    email_group_list_t GetVIPUnreadGroupList(int folderId, int categoryType);
+    email_group_list_t GetGroupListForCustomized(int folderId, int limit);
+    // Gives the cached conversations their mails, which saves each of them the query.
+    void UpdateGroupList(const email_list_t& mails);
+
+    // For the store's listener.
+    int UpdateExists(const id_set_t& groupIds); // how many were cached
+    void RemoveFromCache(const id_set_t& groupIds);
+
+private:
+    using row_t = ZQ::ORM::BeanPointerT<EMailNS::CEMailGroupBean>;
+
+    boost::shared_ptr<CEMailGroup> __Adopt(const row_t& row);
+    email_group_list_t __GetGroupList(const std::vector<row_t>& rows);
+
+    CIdentityCacheT<int, CEMailGroup> m_groups;
+};
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <boost/shared_ptr.hpp>
+
+#include <set>
+#include <string>
+
+// Turns a downloaded body into what is stored of it. UTF-8, any thread.
+namespace Varnu::PluginNS {
+
+class EMailTextContentHandler {
+public:
+    // `text` becomes HTML that is safe to show. Summary, content ids and cloud files are found in HTML only,
+    // and left alone otherwise. Always true.
+    static bool Process(bool isHtml, int mailId, const boost::shared_ptr<std::string>& text,
+                        std::string& plain, boost::shared_ptr<std::string>& summary,
+                        std::set<std::string>& contentIds, std::string& cloudFiles);
+};
+
+// Escapes a plain text and joins its lines with <br>. Always true.
+bool TextToHtml(std::string& text);
+
+} // namespace Varnu::PluginNS

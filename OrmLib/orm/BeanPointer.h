@@ -4,6 +4,8 @@
 #include "OrmLib/orm/BeanWriters.h"
 #include "OrmLib/orm/ColumnValue.h"
 
+#include <boost/weak_ptr.hpp>
+
 namespace ZQ::ORM {
 
 // A bean and the database that it belongs to. Copies share the bean. Unless it is valid, it stands for no
@@ -42,8 +44,31 @@ public:
     }
 
 private:
+    template <class>
+    friend class WeakBeanPointerT;
+
     bool m_valid = false;
     boost::shared_ptr<T> m_bean;
+    boost::shared_ptr<CDatabaseConnection> m_connection;
+};
+
+// Remembers a bean without keeping it alive, for beans that know each other.
+template <class T>
+class WeakBeanPointerT {
+public:
+    WeakBeanPointerT() = default;
+    WeakBeanPointerT(const BeanPointerT<T>& handle)
+        : m_bean(handle.IsValid() ? handle.m_bean : nullptr)
+        , m_connection(handle.m_connection) {}
+
+    // Not valid once the bean is gone.
+    BeanPointerT<T> Lock() const {
+        const auto bean = m_bean.lock();
+        return {bean, m_connection, bean != nullptr};
+    }
+
+private:
+    boost::weak_ptr<T> m_bean;
     boost::shared_ptr<CDatabaseConnection> m_connection;
 };
 

@@ -6,6 +6,9 @@
 
 namespace ZQ::ORM {
 
+// What is wrong with a file, whichever statement runs on it.
+enum class FileFailure { Damaged, Unwritable, Full };
+
 // The part of a database object that its beans see: the tables of their classes, and who hears of changes.
 class CBeanRegistry {
 public:
@@ -18,6 +21,8 @@ public:
     virtual void OnBeanDeleting(const std::string& /*table*/, void* /*bean*/) {}
     virtual void OnBeanCreated(const std::string& /*table*/, void* /*bean*/) {}
     virtual void OnBeanBeforeUpdating(const std::string& /*table*/, void* /*bean*/) {}
+    // Called each time that the file makes an operation fail, before the caller learns of it.
+    virtual void OnFileFailure(FileFailure) {}
 
     template <class T>
     static std::string GetClassName() {

@@ -29,15 +29,14 @@ auto ToColumnValue(const V& value) {
         return std::wstring(value);
     else if constexpr (std::is_same_v<V, std::vector<unsigned char>>)
         return value;
-    else {
-        json11::Json::array items;
-        for (const auto& item : value)
-            if constexpr (std::is_integral_v<typename V::value_type>)
-                items.emplace_back(double(std::make_signed_t<typename V::value_type>(item)));
-            else
-                items.emplace_back(item);
-        return json11::Json(std::move(items)).dump();
-    }
+    else if constexpr (std::is_integral_v<typename V::value_type>) {
+        // Not through json11, whose numbers are doubles.
+        std::string list = "[";
+        for (const auto item : value)
+            list += (list.size() > 1 ? "," : "") + std::to_string(std::make_signed_t<typename V::value_type>(item));
+        return list + "]";
+    } else
+        return json11::Json(json11::Json::array(value.begin(), value.end())).dump();
 }
 
 } // namespace ZQ::ORM

@@ -43,6 +43,9 @@ public:
     virtual bool QueryDatabaseVersion(int* version) = 0;
     virtual bool SetDatabaseVersion(int version) = 0;
 
+protected:
+    bool HasDatabase() const { return m_database != nullptr; }
+
 private:
     CBeanRegistry* m_database;
 };

@@ -20,6 +20,11 @@ public:
     using Key = std::pair<std::type_index, boost::shared_ptr<CDatabaseConnection>>;
 
     CBeanCacheMap& GetOrCreateBeanMap(const Key& key) { return m_maps[key]; }
+    // After a rollback, when the beans may know more than their rows.
+    void Clear() {
+        for (auto& [key, beans] : m_maps)
+            beans.clear();
+    }
 
 private:
     std::map<Key, CBeanCacheMap> m_maps;

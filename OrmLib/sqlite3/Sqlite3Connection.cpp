@@ -1,5 +1,6 @@
 #include "OrmLib/sqlite3/Sqlite3Connection.h"
 
+#include "OrmLib/orm/BeanRegistry.h"
 #include "OrmLib/orm/DatabaseError.h"
 #include "OrmLib/orm/Statement.h"
 #include "OrmLib/sqlite3/Sqlite3Statement.h"
@@ -8,13 +9,14 @@
 #include <sqlite3.h>
 
 #include <algorithm>
+#include <map>
 
 using ZQ::ORM::CDatabaseError;
 
 namespace {
 
 constexpr int kLockPatienceMs = 5000;
-constexpr std::size_t kIdleStatements = 16;
+constexpr std::size_t kIdleStatements = 64;
 constexpr char kClosed[] = "the database is closed";
 
 [[noreturn]] void Throw(const std::string& text) {
@@ -33,7 +35,7 @@ void CSqlite3Connection::Open(const std::string& path, bool readOnly) {
     __CloseHandle();
     const int mode = readOnly ? SQLITE_OPEN_READONLY : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE;
     if (sqlite3_open_v2(path.c_str(), &m_handle, mode | SQLITE_OPEN_NOMUTEX, nullptr) != SQLITE_OK) {
-        const std::string text = sqlite3_errmsg(m_handle);
+        const std::string text = __TakeError();
         __CloseHandle();
         Throw(text);
     }
@@ -68,7 +70,7 @@ void CSqlite3Connection::ExecuteSql(const std::string& sql) {
         Throw(kClosed);
     __RequireTransaction();
     if (sqlite3_exec(m_handle, sql.c_str(), nullptr, nullptr, nullptr) != SQLITE_OK)
-        throw CDatabaseError(sqlite3_errmsg(m_handle));
+        throw CDatabaseError(__TakeError());
 }
 
 void CSqlite3Connection::ExecuteSql(const boost::shared_ptr<ZQ::ORM::IStatementBindRaw>& statement) {
@@ -105,8 +107,21 @@ int CSqlite3Connection::RollbackTransaction() {
 int CSqlite3Connection::__Transaction(const char* sql) {
     const int result = m_handle ? sqlite3_exec(m_handle, sql, nullptr, nullptr, nullptr) : SQLITE_MISUSE;
     if (result != SQLITE_OK)
-        m_transactionError = m_handle ? sqlite3_errmsg(m_handle) : kClosed;
+        m_transactionError = m_handle ? __TakeError() : kClosed;
     return result;
+}
+
+// SQLite's text for the failure just now. The owner hears of it when the file is the cause.
+std::string CSqlite3Connection::__TakeError() {
+    using enum ZQ::ORM::FileFailure;
+    static const std::map<int, ZQ::ORM::FileFailure> kFileFailures{
+        {SQLITE_CORRUPT, Damaged},     {SQLITE_NOTADB, Damaged},   {SQLITE_READONLY, Unwritable},
+        {SQLITE_CANTOPEN, Unwritable}, {SQLITE_IOERR, Unwritable}, {SQLITE_FULL, Full}};
+    const std::string text = sqlite3_errmsg(m_handle);
+    const auto failure = kFileFailures.find(sqlite3_errcode(m_handle));
+    if (failure != kFileFailures.end() && HasDatabase())
+        Database()->OnFileFailure(failure->second);
+    return text;
 }
 
 // A full disk or a damaged file makes SQLite roll back by itself. What the caller still writes before its
@@ -126,8 +141,12 @@ bool CSqlite3Connection::QueryDatabaseVersion(int* version) {
 }
 
 bool CSqlite3Connection::SetDatabaseVersion(int version) {
-    const std::string sql = "PRAGMA user_version = " + std::to_string(version) + ";";
-    return sqlite3_exec(m_handle, sql.c_str(), nullptr, nullptr, nullptr) == SQLITE_OK;
+    try {
+        ExecuteSql("PRAGMA user_version = " + std::to_string(version) + ";");
+        return true;
+    } catch (const CDatabaseError&) {
+        return false;
+    }
 }
 
 std::unique_ptr<CSqlite3Statement> CSqlite3Connection::CreateSqlite3Statement(const std::string& sql) {
@@ -135,8 +154,13 @@ std::unique_ptr<CSqlite3Statement> CSqlite3Connection::CreateSqlite3Statement(co
         Throw(kClosed);
     const auto idle = std::find_if(m_idle.rbegin(), m_idle.rend(),
                                    [&sql](const auto& statement) { return statement->GetSql() == sql; });
-    if (idle == m_idle.rend())
-        return std::make_unique<CSqlite3Statement>(m_handle, sql);
+    if (idle == m_idle.rend()) {
+        try {
+            return std::make_unique<CSqlite3Statement>(m_handle, sql);
+        } catch (const CDatabaseError&) {
+            Throw(__TakeError());
+        }
+    }
     auto statement = std::move(*idle);
     m_idle.erase(std::next(idle).base());
     return statement;
@@ -157,6 +181,6 @@ int CSqlite3Connection::ExecuteStatement(CSqlite3Statement& statement) {
     __RequireTransaction();
     const int result = statement.Execute();
     if (result != SQLITE_ROW && result != SQLITE_DONE)
-        Throw(sqlite3_errmsg(statement.GetConnection()));
+        Throw(__TakeError());
     return result;
 }

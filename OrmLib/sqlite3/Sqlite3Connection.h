@@ -38,6 +38,7 @@ public:
 private:
     void __CloseHandle();
     int __Transaction(const char* sql);
+    std::string __TakeError();
     void __RequireTransaction() const;
 
     sqlite3* m_handle = nullptr;

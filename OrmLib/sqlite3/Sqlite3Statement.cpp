@@ -7,7 +7,7 @@
 
 #include <algorithm>
 
-CSqlite3Statement::CSqlite3Statement(sqlite3* connection, const std::string& sql) {
+CSqlite3Statement::CSqlite3Statement(sqlite3* connection, const std::string& sql) : m_sql(sql) {
     sqlite3_prepare_v2(connection, sql.c_str(), static_cast<int>(sql.size()) + 1, &m_handle, nullptr);
     if (!m_handle)
         throw ZQ::ORM::CDatabaseError(std::string("database error: ") + sqlite3_errmsg(connection));
@@ -15,10 +15,6 @@ CSqlite3Statement::CSqlite3Statement(sqlite3* connection, const std::string& sql
 
 CSqlite3Statement::~CSqlite3Statement() {
     sqlite3_finalize(m_handle);
-}
-
-std::string_view CSqlite3Statement::GetSql() const {
-    return sqlite3_sql(m_handle);
 }
 
 sqlite3* CSqlite3Statement::GetConnection() const {

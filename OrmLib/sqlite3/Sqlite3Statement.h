@@ -16,7 +16,7 @@ public:
     CSqlite3Statement(const CSqlite3Statement&) = delete;
     CSqlite3Statement& operator=(const CSqlite3Statement&) = delete;
 
-    std::string_view GetSql() const;
+    const std::string& GetSql() const { return m_sql; }
     sqlite3* GetConnection() const;
 
     // Texts and bytes are not copied, wide texts are.
@@ -52,6 +52,7 @@ private:
     void __PrepareColumns();
     int __IndexOfResultColumn(std::string_view name);
 
+    const std::string m_sql;
     sqlite3_stmt* m_handle = nullptr;
     std::vector<std::string_view> m_columns; // SQLite's own texts, until it prepares the statement again
     int m_prepared = -1;                     // how often it had done so when they were read

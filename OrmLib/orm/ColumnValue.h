@@ -33,7 +33,8 @@ auto ToColumnValue(const V& value) {
         // Not through json11, whose numbers are doubles.
         std::string list = "[";
         for (const auto item : value)
-            list += (list.size() > 1 ? "," : "") + std::to_string(std::make_signed_t<typename V::value_type>(item));
+            list += (list.size() > 1 ? "," : "") +
+                    std::to_string(std::make_signed_t<typename V::value_type>(item));
         return list + "]";
     } else
         return json11::Json(json11::Json::array(value.begin(), value.end())).dump();

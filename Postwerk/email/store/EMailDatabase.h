@@ -1,0 +1,22 @@
+#pragma once
+
+#include "DllUIWrapper/helper/BaseContextObject.h"
+#include "OrmLib/orm/Database.h"
+
+namespace Varnu::PluginNS::EMailNS {
+
+// A database of an account. It gives its beans the account's context, and tells the person when the file
+// fails. Every bean class with hooks has CBaseContextObject as its first base.
+class CEMailDatabase : public ZQ::ORM::CDatabase, public CBaseContextObject {
+public:
+    explicit CEMailDatabase(const boost::shared_ptr<CEMailContext>& context) : CBaseContextObject(context) {}
+
+    // Opens or makes the file of that name in the account's private folder.
+    void OpenPrivateFile(const std::string& name);
+
+    void OnBeanLoad(const std::string& table, void* bean) override;
+    void OnBeanCreated(const std::string& table, void* bean) override;
+    void OnFileFailure(ZQ::ORM::FileFailure failure) override;
+};
+
+} // namespace Varnu::PluginNS::EMailNS

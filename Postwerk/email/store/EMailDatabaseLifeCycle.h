@@ -1,0 +1,23 @@
+#pragma once
+
+#include <boost/shared_ptr.hpp>
+
+namespace Varnu {
+class CEMailContext;
+}
+
+namespace Varnu::PluginNS {
+
+// What can be wrong with a database file, as opposed to one statement.
+enum class DatabaseTrouble { Damaged, Unwritable, Full, Newer };
+
+// Where failures of the databases end. Any thread.
+class CEMailDatabaseLifeCycle {
+public:
+    // For the catch clause of a write that has failed.
+    static void OnWriteDbError();
+    // Tells the person, once for each account and kind of trouble.
+    static void OnTrouble(const boost::shared_ptr<CEMailContext>& context, DatabaseTrouble trouble);
+};
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,116 @@
+#pragma once
+
+#include "Postwerk/email/store/EMailDatabaseReadManager.h"
+
+#include <map>
+
+namespace Varnu::PluginNS::EMailNS {
+
+// Reads and writes an account's "emails.db". Once it is open, only the write loop uses it. "Create" inserts a
+// copy and gives the handle of that.
+class CEMailDatabaseManager : public IEMailDatabaseReadManager {
+public:
+    using IEMailDatabaseReadManager::IEMailDatabaseReadManager;
+
+    // Opens the file, and makes or migrates its tables.
+    void Init();
+    // From any thread: it happens on the write loop, between two tasks.
+    void Close() override;
+
+    // They don't nest: a second begin does nothing, and the first commit counts.
+    void BeginTransaction();
+    // Throws nothing. False: the file has not taken it, and all of it is undone as by Atomically.
+    bool CommitTransaction();
+    // All of the work or nothing, inside a transaction or as one. When it throws, its rows, what the
+    // listeners noted of them and the session's beans are gone, and the exception goes on: drop the beans
+    // that you hold.
+    void Atomically(const std::function<void()>& work);
+
+    // Conversations.
+    using IEMailDatabaseReadManager::QueryGroupListForFolder;
+    // The page after the conversation with this priority and id; bound 0 gives the first.
+    BeanListT<CEMailGroupBean> QueryGroupListForFolder(int folderId, unsigned long long bound, int groupId,
+                                                       int limit);
+    BeanListT<CEMailGroupBean> GetEMailGroupByRefIdList(const std::vector<std::string>& refIds);
+    BeanPointerT<CEMailGroupBean> CreateEMailGroup(const CEMailGroupBean& group = {});
+    BeanPointerT<CEMailGroupBean> GetOrCreateGroupByThreadId(const std::string& threadId);
+    // A reference id stays with the first conversation that it was stored for.
+    BeanPointerT<CEMailRefIdBean> GetOrCreateEMailRefId(const std::string& refId, int groupId);
+    BeanPointerT<CEMailRefIdBean> CreateEMailRefId(const std::string& refId, int groupId);
+    void RemoveAllGroup(); // no listener hears of it
+
+    // Mails.
+    BeanPointerT<CEMailContentBean> CreateEMailContent(const CEMailContentBean& mail);
+    // One that has a link without a UID.
+    BeanPointerT<CEMailContentBean> GetLocalSameEMail(const std::string& uniqueId);
+    BeanPointerT<CEMailContentBean> GetEMailContentByFolderAndUID(int folderId, unsigned int uid);
+    // What is no number finds nothing.
+    BeanListT<CEMailContentBean> GetEMailContentByFolderAndUIDList(int folderId,
+                                                                   const std::vector<std::string>& uids);
+    BeanListT<CEMailContentBean> GetEMailListByGroupId(int groupId);
+    BeanListT<CEMailContentBean> QueryEMailBySubject(const std::string& text, int limit);
+    void RemoveAllEMail(); // no listener hears of it
+
+    // Folders and their links.
+    BeanPointerT<CEMailFolderBean> CreateFolderByName(const std::string& rawName);
+    // Takes over only the count, the version and syncAll; a folder that isn't stored is inserted.
+    void UpdateFolder(const CEMailFolderBean& folder);
+    int GetUnseenCount(int folderId); // by the flag word; reads the whole folder
+    BeanPointerT<CEMailFolderLinkBean> GetEMailLinkItem(int recordId) { return GetEMailLink(recordId); }
+    BeanPointerT<CEMailFolderLinkBean> GetOrCreateLinkItem(int emailRecordId, int folderId, unsigned int uid);
+    BeanPointerT<CEMailFolderLinkBean> CreateFolderLinkItem(int emailRecordId, int folderId,
+                                                            unsigned int uid);
+    // Appends those of the UIDs that the folder has.
+    bool GetEMailIdList(int folderId, const std::vector<unsigned int>& uids,
+                        std::vector<unsigned int>& found);
+
+    // Parts.
+    BeanPointerT<CEMailTextPartBean> GetOrCreateEMailTextPart(int mailId);
+    BeanPointerT<CEMailTextPartBean> CreateEMailTextPart(const CEMailTextPartBean& part);
+    BeanPointerT<CEMailAttachmentPartBean> GetAttachmentPart(const std::string& key);
+    BeanPointerT<CEMailAttachmentPartBean> GetOrCreateAttachmentPart(const std::string& key, int beanType,
+                                                                     int mailId);
+    BeanPointerT<CEMailAttachmentPartBean> CreateAttachmentPart(const CEMailAttachmentPartBean& part);
+    int GetNotInlineAttachmentCount(int mailId);
+
+    // Drafts and accounts.
+    BeanPointerT<CEMailDraftBean> GetOrCreateEmailDraft(const std::string& guid);
+    void CreateEmailDraft(const CEMailDraftBean& draft);
+    BeanPointerT<DraftAttachmentBean> CreateDraftAttachment(const DraftAttachmentBean& attachment);
+    BeanPointerT<DraftAttachmentBean> GetEmailDraftAttachment(int recordId);
+    BeanPointerT<CEMailAccountBean> GetOrCreateAccount(const std::string& address);
+
+    // Addresses and their categories.
+    BeanPointerT<CEMailPureAddressBean>
+    GetOrCreatePureEMailAddress(const std::string& address); // case counts
+    BeanPointerT<CEMailAddressLinkBean> CreateAddressLink(const CEMailAddressLinkBean& link);
+    BeanPointerT<CEMailAddressLinkBean> FindAddressLink(const CEMailAddressLinkBean& link);
+    BeanListT<CEMailAddressLinkBean> GetAddressLinkForType(int mailId, int linkType);
+    BeanPointerT<CEMailContactGroupBean> CreateContactGroup(const CEMailContactGroupBean& group);
+    // Outside the trash. A mail counts once for each folder; the latest has the highest server date.
+    int GetUnseenCountForFrom(int addressId);
+    BeanPointerT<CEMailContentBean> GetLatestEmailForAddress(int addressId);
+
+    // For the listeners, which ask once for a whole batch.
+    struct mail_priority_t {
+        unsigned long long own = 0;
+        std::optional<unsigned long long> ofGroup;
+    };
+    std::map<int, mail_priority_t> GetPriorities(const id_set_t& mailIds);
+    // The priorities of these conversations, by the folders that hold their mails.
+    std::map<int, std::set<std::uint64_t>> GetGroupPrioritiesByFolder(const id_set_t& groupIds);
+    id_set_t GetSenderIds(const id_set_t& mailIds);
+
+private:
+    void __CheckVersion();
+    void __OnModuleVersionChanged(int version);
+    void __CheckTableColumn(const std::string& table, const std::string& column, const std::string& type,
+                            const std::string& defaultValue);
+    void __Forget(std::uint64_t changesSince);
+    std::uint64_t __CountChanges();
+
+    bool m_inTransaction = false;
+    std::uint64_t m_changesBeforeTransaction = 0;
+};
+
+} // namespace Varnu::PluginNS::EMailNS

@@ -1,0 +1,130 @@
+#pragma once
+
+#include "Postwerk/email/store/EMailDatabase.h"
+#include "Postwerk/email/store/bean/EMailAccountBeans.h"
+#include "Postwerk/email/store/bean/EMailAddressBeans.h"
+#include "Postwerk/email/store/bean/EMailContentBean.h"
+#include "Postwerk/email/store/bean/EMailDraftBeans.h"
+#include "Postwerk/email/store/bean/EMailFolderBean.h"
+#include "Postwerk/email/store/bean/EMailFolderLinkBean.h"
+#include "Postwerk/email/store/bean/EMailGroupBean.h"
+#include "Postwerk/email/store/bean/EMailPartBeans.h"
+
+#include <functional>
+#include <set>
+#include <tuple>
+
+namespace Varnu::PluginNS::EMailNS {
+
+// Reads an account's "emails.db" through a connection of its own; the account's instance belongs to the UI
+// thread. Failures throw CDatabaseError. A handle isn't valid when nothing was found; a negative limit is
+// none; "latest" means the highest display priority.
+class IEMailDatabaseReadManager : public CBaseContextObject {
+public:
+    static boost::shared_ptr<IEMailDatabaseReadManager>
+    CreateOne(const boost::shared_ptr<CEMailContext>& context);
+    explicit IEMailDatabaseReadManager(const boost::shared_ptr<CEMailContext>& context);
+
+    // After the write instance, which makes the tables.
+    void InitForRead();
+    virtual void Close();
+
+    // Conversations, the latest first.
+    BeanPointerT<CEMailGroupBean> QueryEMailGroupById(int groupId);
+    BeanListT<CEMailGroupBean> QueryGroupListForFolder(int folderId, int limit = -1);
+    BeanListT<CEMailGroupBean> GetGroupListByIdList(const std::vector<std::string>& groupIds);
+    BeanListT<CEMailGroupBean> GetGroupListByContentIdList(const std::vector<std::string>& contentIds);
+    // All with an unread mail of a VIP, whatever the second argument.
+    BeanListT<CEMailGroupBean> QueryGroupListForVIPUnread(int folderId, int);
+    // Those with another mail than that; hidden senders in other categories don't count.
+    BeanListT<CEMailGroupBean> QueryGroupListForCustomized(int folderId, int limit);
+    // Ids of the starred ones.
+    std::vector<int> QueryEMailFavList(int limit);
+    // Ids, by their latest unread mail in the folder, and by their latest mail from the category's senders.
+    std::vector<int> GetUnseenGroupList(int folderId, int limit);
+    std::vector<int> GetContactGroupThreadList(int categoryId, int limit);
+    BeanPointerT<CEMailRefIdBean> GetEMailByRefId(const std::string& refId);
+    BeanListT<CEMailRefIdBean> GetRefIdList(int groupId);
+
+    // Mails; lists have the latest first.
+    BeanPointerT<CEMailContentBean> GetEMailContent(int contentId);
+    BeanPointerT<CEMailContentBean> GetEMailByUniqueId(const std::string& uniqueId);
+    BeanListT<CEMailContentBean> GetEMailContentList(const id_set_t& ids);
+    BeanListT<CEMailContentBean> GetEMailListByGroupIdList(const id_set_t& groupIds);
+    BeanListT<CEMailContentBean> GetAllUnreadEMails();
+    BeanListT<CEMailContentBean> QueryEmailsByMeetingId(const std::string& meetingId); // in no order
+    id_set_t GetEMailIdListByGroupId(int groupId);
+    id_set_t GetUnreadEMails(int folderId);
+    // The n with the newest header date in the inbox, and in the Sent folder.
+    id_set_t QueryLatestNInboxList(int n);
+    id_set_t QueryLatestNDraftList(int n);
+
+    // The latest mails from these addresses or from the account to them, outside the trash.
+    id_set_t QueryEMailConversation(const id_set_t& addressIds, int limit);
+    id_set_t QueryEMailConversationFromAndToStar(const id_set_t& addressIds, int limit);
+    id_set_t QueryEMailConversationFromAndToUnread(const id_set_t& addressIds, int limit);
+    id_set_t QueryEMailConversationFromAllUnread(const id_set_t& addressIds);
+    id_set_t GetFromEmailsByAddress(int addressId);
+
+    // Folders and their links.
+    BeanListT<CEMailFolderBean> GetFolderList();
+    BeanPointerT<CEMailFolderBean> GetFolder(int recordId);
+    int GetFolderUnseenCount(int folderId);
+    int GetEMailLinkCountByFolder(int folderId);
+    BeanPointerT<CEMailFolderLinkBean> GetEMailLink(int recordId);
+    BeanListT<CEMailFolderLinkBean> GetEMailLinkList(int emailRecordId);
+    BeanListT<CEMailFolderLinkBean> GetEMailLinkListByEmailIdList(const id_set_t& ids);
+    BeanPointerT<CEMailFolderLinkBean> GetEMailLinkByFolderAndEMailId(int folderId, int emailRecordId);
+    BeanPointerT<CEMailFolderLinkBean> QueryEMailLinkItemByFolderAndUID(int folderId, unsigned int uid);
+    // These two leave out links without a UID. The range ends before maxUid, or with 0 never.
+    BeanPointerT<CEMailFolderLinkBean> GetEMailByUniqueIdAndFolder(int folderId, const std::string& uniqueId);
+    BeanListT<CEMailFolderLinkBean> QueryEMailFolderLinkList(int folderId, unsigned int fromUid,
+                                                             unsigned int maxUid);
+
+    // Parts.
+    BeanPointerT<CEMailTextPartBean> GetEMailTextPart(int mailId);
+    BeanListT<CEMailTextPartBean> GetBatchEMailTextPart(const id_set_t& mailIds);
+    BeanListT<CEMailAttachmentPartBean> QueryEMailPartList(int mailId); // in stored order
+    BeanListT<CEMailAttachmentPartBean> QueryEMailPartListByKeyList(const std::set<std::string>& keys);
+    std::set<std::string> QueryEMailPartListByEmailIdList(const id_set_t& mailIds); // their keys
+    BeanPointerT<CEMailAttachmentPartBean> GetAttachmentPartListByLocalPath(const std::string& path);
+    // The attachments of the latest mails, by a text to look for and file extensions; either may be empty.
+    BeanListT<CEMailAttachmentPartBean>
+    QueryPartListForShow(int limit, const std::tuple<std::string, std::vector<std::string>>& filter);
+
+    // Drafts. Listed and counted are those that are ready, the newest first.
+    BeanPointerT<CEMailDraftBean> GetEmailDraft(const std::string& guid);
+    void QueryDraftList(BeanListT<CEMailDraftBean>& appendTo);
+    int GetDraftCount();
+    int GetSendErrorCount();
+    BeanListT<DraftAttachmentBean> GetAttachmentList(const std::string& guid);
+
+    // Addresses and their categories.
+    BeanPointerT<CEMailPureAddressBean> GetPureEMailAddress(int addressId);
+    BeanListT<CEMailPureAddressBean> GetPureEMailAddressList(const id_set_t& addressIds);
+    BeanListT<CEMailPureAddressBean> QueryEmailAddressAll();
+    BeanListT<CEMailPureAddressBean> QueryAddressListForContactGroup(int groupId, int);
+    id_set_t GetAddressIdListAfter(int createDate);
+    // Those that have written and were written to.
+    id_set_t GetInteractedAddressId();
+    BeanListT<CEMailAddressLinkBean> GetAddressLinkList(const id_set_t& addressIds, int mailId);
+    BeanListT<CEMailContactGroupBean> GetContactGroupList();
+    BeanPointerT<CEMailContactGroupBean> GetContactGroup(int groupType);
+    BeanPointerT<CEMailContactGroupBean> GetContactGroupById(int groupId);
+    // Both ends belong to the period. The busiest correspondent comes first.
+    std::vector<contact_report_single> GetContactReportList(unsigned int startTime, unsigned int endTime);
+
+    // 0 when the account has none. Any thread.
+    int GetTrashFolderId();
+
+protected:
+    // Opens the file and makes the beans known; what follows runs before any other account opens its file.
+    void __Open(const std::function<void()>& then);
+
+    CEMailDatabase m_database;
+
+private:
+    void __InitModule();
+};
+
+} // namespace Varnu::PluginNS::EMailNS

@@ -4,11 +4,10 @@ namespace Varnu::PluginNS {
 namespace EMailNS {
 
 // The record id of a row, in a type that can't be taken for the id of another table.
-template <class Bean>
-class BeanIdT {
+class CBeanId {
 public:
-    BeanIdT() = default;
-    explicit BeanIdT(int id) : m_id(id) {}
+    CBeanId() = default;
+    explicit CBeanId(int id) : m_id(id) {}
 
     int GetId() const { return m_id; }
     operator int() const { return m_id; }
@@ -17,8 +16,13 @@ private:
     int m_id = 0;
 };
 
-using CEMailContentBeanID = BeanIdT<class CEMailContentBean>;
-using CEMailFolderLinkBeanID = BeanIdT<class CEMailFolderLinkBean>;
+struct CEMailContentBeanID : CBeanId {
+    using CBeanId::CBeanId;
+};
+
+struct CEMailFolderLinkBeanID : CBeanId {
+    using CBeanId::CBeanId;
+};
 
 } // namespace EMailNS
 

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "Postwerk/email/send/draft/EMailDraftItemInfo.h"
+
+#include <boost/enable_shared_from_this.hpp>
+
+#include <functional>
+#include <map>
+
+namespace Varnu::PluginNS::EMailNS {
+
+// An account's drafts. It never waits for a write, and yet every read sees all that was saved or deleted
+// before it. UI thread.
+class CEMailDraftManager : public CBaseContextObject,
+                           public boost::enable_shared_from_this<CEMailDraftManager> {
+public:
+    static boost::shared_ptr<CEMailDraftManager> CreateOne(const boost::shared_ptr<CEMailContext>& context);
+    // Null once the account has stopped.
+    static boost::shared_ptr<CEMailDraftManager> Of(const boost::shared_ptr<CEMailContext>& context);
+    using CBaseContextObject::CBaseContextObject;
+
+    // The item that is shared under this id. An unknown id gets an empty draft, which the outbox doesn't
+    // list.
+    draft_ptr CreateOrGet(const std::string& id);
+    // An empty draft that is neither shared nor stored.
+    draft_ptr FakeDraft(const std::string& id);
+    // A new item with what was saved last; null when there is no such draft.
+    draft_ptr GetExists(const std::string& id);
+
+    // Saves columns and attachments together. False, and nothing is saved, when the draft doesn't exist.
+    bool SyncDraft(const draft_ptr& item);
+    // The same, also for a draft that doesn't exist yet.
+    void Store(const draft_ptr& item);
+    // Changes what was saved last, if the draft still exists.
+    void Change(const std::string& id, const std::function<void(CEMailDraftItemInfo&)>& change);
+    // Adds it to the draft that the bean names.
+    boost::shared_ptr<CDraftAttachmentInfo> CreateAttachment(const DraftAttachmentBean& bean);
+    bool Delete(const std::string& id) { return DeleteList({id}); }
+    bool DeleteList(const std::vector<std::string>& ids);
+
+    // The outbox, newest first, and its counts. These follow the written rows, as the store's listener does.
+    void LoadSentList();
+    const std::vector<draft_ptr>& GetSentList() const { return m_sentList; }
+    int GetDraftCount();
+    int GetSendErrorCount();
+
+    draft_attachment_list_t LoadAttachmentList(const std::string& id);
+
+private:
+    struct unwritten_t {
+        draft_ptr draft; // null: deleted
+        unsigned serial = 0;
+    };
+
+    draft_ptr __Read(const std::string& id);
+    std::function<void(bool)> __RememberUntilWritten(const std::vector<std::string>& ids,
+                                                     const draft_ptr& draft);
+
+    std::vector<draft_ptr> m_sentList;
+    std::map<std::string, draft_ptr> m_drafts;
+    // What is on its way into the database, or could not be written there.
+    std::map<std::string, unwritten_t> m_unwritten;
+    unsigned m_serial = 0;
+};
+
+} // namespace Varnu::PluginNS::EMailNS

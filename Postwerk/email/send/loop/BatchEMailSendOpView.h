@@ -1,0 +1,21 @@
+#pragma once
+
+#include "Postwerk/email/send/draft/EMailDraftItemInfo.h"
+
+namespace Varnu::PluginNS {
+
+// Sends a draft individually: one copy to each recipient in To who has not got one yet. UI thread.
+class IBatchEMailSendOpViewAction {
+public:
+    static boost::shared_ptr<IBatchEMailSendOpViewAction>
+    CreateNew(const boost::shared_ptr<CEMailContext>& context);
+    // Stands in the text for the name of each recipient.
+    static std::string GetTplTagList() { return "%To.Name%"; }
+
+    virtual ~IBatchEMailSendOpViewAction() = default;
+    virtual void Attach(const draft_ptr& draft) = 0;
+    // False when To names nobody: the draft stays in the outbox, and the person has been told.
+    virtual bool DoWhenGotHtml() = 0;
+};
+
+} // namespace Varnu::PluginNS

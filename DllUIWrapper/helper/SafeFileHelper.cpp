@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <fcntl.h>
 #include <filesystem>
+#include <optional>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -25,21 +26,20 @@ bool WriteAll(int file, std::string_view content) {
 }
 
 // Leaves no file behind when it fails.
-bool WriteNew(const std::string& path, std::string_view content, const struct stat* model) {
-    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+bool WriteNew(const std::string& path, std::string_view content, std::optional<mode_t> rights) {
+    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, rights.value_or(0666));
     if (file < 0)
         return false;
     const bool written =
-        (!model || fchmod(file, model->st_mode & 0777) == 0) && WriteAll(file, content) && fsync(file) == 0;
+        (!rights || fchmod(file, *rights) == 0) && WriteAll(file, content) && fsync(file) == 0;
     if (close(file) == 0 && written)
         return true;
     unlink(path.c_str());
     return false;
 }
 
-} // namespace
-
-bool CSafeFileHelper::Write(const std::string& path, std::string_view content) {
+// Without rights of its own the new file gets those of the old one.
+bool Replace(const std::string& path, std::string_view content, std::optional<mode_t> rights) {
     std::error_code missing;
     std::filesystem::path target = std::filesystem::canonical(path, missing);
     if (missing)
@@ -49,14 +49,26 @@ bool CSafeFileHelper::Write(const std::string& path, std::string_view content) {
     if (exists && (!S_ISREG(old.st_mode) || access(target.c_str(), W_OK) != 0))
         return false;
 
+    if (exists && !rights)
+        rights = old.st_mode & 0777;
     // A short name of its own: the old name with something added could be too long.
     const auto beside = target.parent_path() / ("." + UUIDHelper::RandomOne() + ".tmp");
-    if (!WriteNew(beside, content, exists ? &old : nullptr))
+    if (!WriteNew(beside, content, rights))
         return false;
     if (std::rename(beside.c_str(), target.c_str()) == 0)
         return true;
     unlink(beside.c_str());
     return false;
+}
+
+} // namespace
+
+bool CSafeFileHelper::Write(const std::string& path, std::string_view content) {
+    return Replace(path, content, std::nullopt);
+}
+
+bool CSafeFileHelper::WritePrivate(const std::string& path, std::string_view content) {
+    return Replace(path, content, 0600);
 }
 
 } // namespace Varnu

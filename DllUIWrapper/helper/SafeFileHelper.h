@@ -12,6 +12,8 @@ public:
     // content or the whole new one at any time. False when it is still the old. Keeps the file's access
     // rights and follows a symbolic link.
     static bool Write(const std::string& path, std::string_view content);
+    // The same for secrets: from its first byte on, nobody but the person may read the new file.
+    static bool WritePrivate(const std::string& path, std::string_view content);
 };
 
 } // namespace Varnu

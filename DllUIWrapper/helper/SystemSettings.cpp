@@ -17,11 +17,21 @@ json11::Json Read() {
     return settings;
 }
 
+json11::Json::object& Settings() {
+    static json11::Json::object settings = Read().object_items();
+    return settings;
+}
+
 } // namespace
 
 const json11::Json& CSystemSettings::Get(const std::string& name) {
-    static const json11::Json settings = Read();
-    return settings[name];
+    static const json11::Json none;
+    const auto found = Settings().find(name);
+    return found == Settings().end() ? none : found->second;
+}
+
+void CSystemSettings::Set(const std::string& name, const json11::Json& value) {
+    Settings()[name] = value;
 }
 
 } // namespace Varnu

@@ -12,6 +12,8 @@ class CSystemSettings {
 public:
     // Null, which reads as an empty text, for a name that isn't there.
     static const json11::Json& Get(const std::string& name);
+    // For tests, while no other thread reads that setting.
+    static void Set(const std::string& name, const json11::Json& value);
 };
 
 } // namespace Varnu

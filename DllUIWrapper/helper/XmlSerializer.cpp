@@ -61,4 +61,12 @@ std::string CXmlSerializer::OutputXml() const {
     return text.str();
 }
 
+bool ParseXml(const std::string& text, ptree& tree) try {
+    std::istringstream stream(text);
+    read_xml(stream, tree);
+    return !text.empty();
+} catch (const boost::property_tree::xml_parser_error&) {
+    return false;
+}
+
 } // namespace XmlNS

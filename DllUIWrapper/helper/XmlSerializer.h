@@ -25,6 +25,9 @@ public:
     void LoadElementAttribte(const std::string& name, int& value) const;
     void SaveElementAttribte(const std::string& name, const std::string& value);
     void SaveElementAttribte(const std::string& name, const int& value);
+    void ExchangeAttribute(const std::string& name, std::string& value, bool load) {
+        load ? LoadElementAttribte(name, value) : SaveElementAttribte(name, value);
+    }
 
     template <class T>
     void LoadElementList(const std::string& name, std::vector<boost::shared_ptr<T>>& list) {
@@ -55,5 +58,18 @@ private:
     boost::property_tree::ptree* m_current;
     boost::property_tree::ptree* m_tree;
 };
+
+// False when the text is empty or not well-formed.
+bool ParseXml(const std::string& text, boost::property_tree::ptree& tree);
+
+template <class Document>
+bool ReadDocument(const std::string& text, const std::string& rootName, Document& document) {
+    boost::property_tree::ptree tree;
+    if (!ParseXml(text, tree))
+        return false;
+    CXmlSerializer root(&tree, rootName);
+    document.LoadFrom(&root, true);
+    return true;
+}
 
 } // namespace XmlNS

@@ -7,6 +7,7 @@
 #include "Postwerk/desktop/VarnuApplication.h"
 #include "Postwerk/desktop/hotkey/HotKeyMapping.h"
 #include "Postwerk/desktop/trayicon/TrayIconManager.h"
+#include "Postwerk/account/oauth/GMailTokenProxy.h"
 
 namespace Varnu {
 
@@ -19,6 +20,7 @@ void CAppLifeImpl::OnApplicationDidFinishLaunching() {
 
 void CAppLifeImpl::OnApplicationWillTerminate() {
     G::FileLoop()->Stop();
+    G::GMailTokenProxy()->Stop();
     // A change of the accounts may still wait there. When that takes too long, at least the current task
     // ends, which may use what stops now.
     auto* const loop = LoopNS::CDbLoop::GetInstance();

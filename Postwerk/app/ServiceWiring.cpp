@@ -3,6 +3,9 @@
 #include "Postwerk/config/EMailSettingManager.h"
 #include "Postwerk/context/AccountServices.h"
 #include "Postwerk/context/PathManager.h"
+#include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/email/sync/connection/EMailLogic.h"
+#include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 
 namespace Varnu {
 namespace {
@@ -23,6 +26,11 @@ account_service_t::step_t Call(void (Service::*operation)()) {
 
 void AddAccount() {
     Add<CPathManager>(Id::PathManager);
+    Add<IEMailAccountManager>(Id::EMailAccountManager);
+    Add<CEMailNetworkSolution>(Id::NetworkSolution, {{Step::Connect, Call(&CEMailNetworkSolution::Connect)},
+                                                     {Step::Logout, Call(&CEMailNetworkSolution::Logout)},
+                                                     {Step::Disconnect, Call(&CEMailNetworkSolution::Stop)}});
+    Add<IEMailLogic>(Id::EMailLogic, {{Step::StopServices, Call(&IEMailLogic::Stop)}});
     Add<IEMailSettingManager>(Id::EMailSettingManager,
                               {{Step::LoadSettings, Call(&IEMailSettingManager::DoInit)}});
 }

@@ -4,6 +4,7 @@
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 
 #include <algorithm>
+#include <climits>
 #include <filesystem>
 #include <vector>
 
@@ -27,6 +28,15 @@ fs::path Resolve(const std::string& name) {
 }
 
 } // namespace
+
+bool CAccountFolder::IsUsableName(const std::string& name) {
+    const auto forbidden = [](unsigned char c) { return c == '/' || c < ' '; };
+    if (name.empty() || name.size() > NAME_MAX || name == "." || name == ".." ||
+        std::ranges::any_of(name, forbidden))
+        return false;
+    std::error_code ignored;
+    return !fs::is_regular_file(DataFolder() / name, ignored);
+}
 
 bool CAccountFolder::IsSame(const std::string& name, const std::string& other) {
     return name == other || (Resolve(name) == Resolve(other) && !Resolve(name).empty());

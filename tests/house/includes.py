@@ -14,9 +14,13 @@ MAP = {
     "DllUIWrapper/loop": {"DllUIWrapper/helper"},
     "DllUIWrapper": FOUNDATION | {"platform/viewkit", "ZorvanPlugin"},
     "LinguaPack": FOUNDATION | {"platform/viewkit", "DllUIWrapper"},
+    "platform/mxrecord": FOUNDATION,
+    "platform/oauth": FOUNDATION | {"DllUIWrapper", "platform/mailwire/record", "platform/mailwire/Records.h"},
     "OrmLib": FOUNDATION | {"platform/sqlite-icu"},
     "Postwerk": FOUNDATION | {"DllUIWrapper", "platform/viewkit", "platform/mailwire", "LinguaPack", "OrmLib",
                               "RichComposer/RichComposer.h", "RichComposer/EMailEditorCmdUtlis.h",
+                              "platform/mxrecord/IMxRecordLib.h", "platform/oauth/IGMailoAuthLib.h",
+                              "token_relay/ITokenPluginLib.h",
                               "ScriptAddinLoader", "VCalendarLib", "libvcard", "platform/templates"},
     "RichComposer": FOUNDATION | {"DllUIWrapper", "platform/viewkit"},
     "host": FOUNDATION | {"Postwerk"},
@@ -36,7 +40,9 @@ FLOORS = [
 # Libraries that only one room knows, so that they can change without the others noticing.
 OWNED = {
     r"Q[A-Za-z]+(/.*)?": "platform/viewkit",
-    r"(libetpan|gmime|curl|gnutls)/.*": "platform/mailwire",
+    r"(libetpan|gmime|gnutls)/.*": "platform/mailwire",
+    r"curl/.*": ("platform/mailwire", "platform/oauth"),
+    r"ares\.h": "platform/mxrecord",
     r"ctemplate/.*": "platform/templates",
     r"sqlite3\.h": ("OrmLib/sqlite3", "platform/sqlite-icu"),
 }

@@ -3,6 +3,7 @@
 #include "Postwerk/email/protocol/EMailRecords.h"
 #include "Postwerk/email/protocol/TextCodecWrapper.h"
 #include "platform/mailwire/record/DllJsonData.h"
+#include "platform/mailwire/record/Result.h"
 
 #include <algorithm>
 #include <boost/algorithm/string/predicate.hpp>
@@ -120,6 +121,10 @@ bool CEMailErrorInfoWrapper::IsLoginError() {
 
 boost::shared_ptr<IEMailErrorInfoWrapper> CreateLocalEMailErrorInfo(int code, const json11::Json& data) {
     return boost::shared_ptr<IEMailErrorInfoWrapper>(new CLocalEMailErrorInfo(code, data));
+}
+
+boost::shared_ptr<IEMailErrorInfoWrapper> CreateStoppedEMailErrorInfo(const std::string& reason) {
+    return CEMailErrorInfoWrapper::CreateByDll(MakeErrorCode(Failed(Mailwire::Fault::Stopped, reason)).Get());
 }
 
 } // namespace Varnu::PluginNS

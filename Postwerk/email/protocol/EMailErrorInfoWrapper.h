@@ -56,5 +56,7 @@ private:
 
 // A result that the module decides itself.
 boost::shared_ptr<IEMailErrorInfoWrapper> CreateLocalEMailErrorInfo(int code, const json11::Json& data);
+// The failure of a request that can't be made at all; What answers with the reason.
+boost::shared_ptr<IEMailErrorInfoWrapper> CreateStoppedEMailErrorInfo(const std::string& reason = "Stopped");
 
 } // namespace Varnu::PluginNS

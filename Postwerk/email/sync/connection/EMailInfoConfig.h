@@ -26,6 +26,7 @@ public:
     void SwitchToOAuth();
     record_ptr GetDomainInfo();       // as it is used, perhaps with a relay's addresses
     record_ptr GetOriginDomainInfo(); // as it was given
+    std::string GetAccount();
     bool GetAccountInfo(std::string& account, std::string& password);
     std::string GetOAuthName() override;
     // Answers "IOAuth2Info" for an OAuth account.

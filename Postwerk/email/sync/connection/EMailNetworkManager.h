@@ -11,7 +11,8 @@ struct EMailDomainInfo;
 class IEMailInfoConfig;
 } // namespace PluginNS
 
-// Keeps an account's connection settings and hands every change to its connection. Any thread.
+// Keeps an account's connection settings and hands every change to its connection. UI thread;
+// GetCurrentConfig on any.
 class IEMailNetworkManager : public CBaseContextObject {
 public:
     using record_ptr = boost::shared_ptr<PluginNS::EMailDomainInfo>;

@@ -1,0 +1,75 @@
+#include "Postwerk/account/EMailDomainManager.h"
+
+#include "DllUIWrapper/helper/LazyInstance.h"
+#include "DllUIWrapper/platform/GlobalPathManager.h"
+#include "Postwerk/account/DomainConfig.h"
+
+#include <boost/algorithm/string.hpp>
+#include <boost/make_shared.hpp>
+
+#include <map>
+
+namespace Varnu::PluginNS {
+namespace {
+
+std::wstring CustomizedFile() {
+    return CGlobalPathManager::GetAppFolderFile("customized.xml");
+}
+
+class CEMailDomainManager : public IEMailDomainManager, public CLazyInstanceT<CEMailDomainManager> {
+public:
+    CEMailDomainManager() {
+        for (const auto& site : CDomainConfig::Read(CGlobalPathManager::GetResFolderFile("email.xml")).sites)
+            __Register(*site);
+        for (const auto& site : CDomainConfig::Read(CustomizedFile()).sites) {
+            __Register(*site);
+            __KeepCustomized(site);
+        }
+    }
+
+    std::string GetDomainId(const std::string& domain) override {
+        const auto found = m_idByDomain.find(domain);
+        return found == m_idByDomain.end() ? "" : found->second;
+    }
+    record_ptr GetDomainInfoByDomainId(const std::string& domainId) override {
+        const auto found = m_records.find(domainId);
+        return found == m_records.end() ? nullptr : boost::make_shared<EMailDomainInfo>(found->second);
+    }
+    record_ptr NewDomainInfo(const record_ptr& record) override {
+        m_customized.Write(CustomizedFile());
+        return boost::make_shared<EMailDomainInfo>(*record);
+    }
+
+private:
+    void __Register(const CDomainSiteInfo& site) {
+        m_records[site.id] = {site.id,           site.imap.address, site.smtp.address,
+                              site.imap.feature, site.smtp.feature, site.help};
+        std::vector<std::string> domains;
+        for (const std::string& domain : boost::split(domains, site.pattern, boost::is_any_of("|")))
+            m_idByDomain[domain] = site.id;
+    }
+    void __KeepCustomized(const boost::shared_ptr<CDomainSiteInfo>& site) {
+        auto& sites = m_customized.sites;
+        const auto same = std::ranges::find(sites, site->id, [](const auto& kept) { return kept->id; });
+        if (same == sites.end())
+            sites.push_back(site);
+        else
+            *same = site;
+    }
+
+    std::map<std::string, EMailDomainInfo> m_records;
+    std::map<std::string, std::string> m_idByDomain;
+    CDomainConfig m_customized;
+};
+
+} // namespace
+
+boost::shared_ptr<IEMailDomainManager> IEMailDomainManager::CreateNew() {
+    return boost::make_shared<CEMailDomainManager>();
+}
+
+} // namespace Varnu::PluginNS
+
+Varnu::PluginNS::IEMailDomainManager* G::EMailDomainManager() {
+    return Varnu::PluginNS::CEMailDomainManager::GetInstancePtr();
+}

@@ -1,0 +1,47 @@
+#include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
+
+#include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/sync/connection/EMailNetworkManager.h"
+#include "Postwerk/email/sync/connection/EMailOneSolution.h"
+
+namespace Varnu {
+
+boost::shared_ptr<CEMailNetworkSolution>
+CEMailNetworkSolution::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
+    return boost::make_shared<CEMailNetworkSolution>(context);
+}
+
+CEMailNetworkSolution::CEMailNetworkSolution(const boost::shared_ptr<CEMailContext>& context)
+    : CBaseContextObject(context)
+    , m_manager(IEMailNetworkManager::CreateOne(context))
+    , m_connection(IEMailOneSolution::CreateOne(context)) {}
+
+CEMailNetworkSolution::~CEMailNetworkSolution() {
+    Stop();
+}
+
+boost::shared_ptr<IEMailOneSolution> CEMailNetworkSolution::EMailOneSolution() {
+    const std::lock_guard lock(m_mutex);
+    return m_connection;
+}
+
+void CEMailNetworkSolution::Connect() {
+    const auto account = GetContext()->EMailAccountManager();
+    m_manager->SetConfig(account->GetAccount(), account->GetPassword(), account->GetDomainInfo());
+    m_manager->InitPlugin();
+}
+
+void CEMailNetworkSolution::Logout() {
+    m_manager->Logout();
+}
+
+void CEMailNetworkSolution::Stop() {
+    std::unique_lock lock(m_mutex);
+    const auto connection = std::move(m_connection);
+    lock.unlock();
+    if (connection)
+        connection->Stop();
+}
+
+} // namespace Varnu

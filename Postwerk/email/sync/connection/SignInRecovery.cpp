@@ -1,0 +1,90 @@
+#include "Postwerk/email/sync/connection/SignInRecovery.h"
+
+#include "DllUIWrapper/dlg/ToastDialog.h"
+#include "DllUIWrapper/helper/BindWeak.h"
+#include "DllUIWrapper/helper/Callback.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/account/EMailDomainManager.h"
+#include "Postwerk/account/oauth/GMailoAuthWrapperAction.h"
+#include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
+#include "Postwerk/email/sync/connection/EMailInfoConfig.h"
+#include "Postwerk/email/sync/connection/EMailNetworkManager.h"
+#include "Postwerk/notify/AppActions.h"
+
+#include <boost/algorithm/string/predicate.hpp>
+
+namespace Varnu {
+
+using namespace PluginNS;
+
+int CSignInRecovery::GetReconnectDelay(int failures) {
+    return 1000 * (failures <= 10 ? failures * failures : 120);
+}
+
+void CSignInRecovery::OnAuthError(const mail_result_t& error) {
+    // The mail layer itself comes back after a broken connection.
+    if (m_failures == 0 && error->IsNetworkError())
+        return;
+    const auto network = IEMailNetworkManager::Of(GetContext());
+    if (!network)
+        return;
+    const auto config = network->GetCurrentConfig();
+    ++m_failures;
+    const bool alert =
+        config->CanSwitchToOAuth() && boost::iequals(error->GetTextCode(), "ALERT", std::locale::classic());
+    if (config->IsOAuth() || alert)
+        __TryRefreshOAuthToken(alert);
+    else if (error->IsLoginError())
+        CallCopy(CAppActions::Table().askForPassword, GetContext()->GetContextId(),
+                 CCodecConvertHelper::Utf8ToUnicode(error->What()), true);
+    else
+        __ReconnectLater();
+}
+
+void CSignInRecovery::__ReconnectLater() {
+    UILoop::DelayPost(m_reconnect, GetReconnectDelay(m_failures));
+}
+
+void CSignInRecovery::__TryRefreshOAuthToken(bool switchToOAuth) {
+    if (m_asksForToken)
+        return;
+    if (switchToOAuth)
+        UI::Dlg::CToastDialog::ShowMessage(LangUtils::GetMText("Gmail Authentication failed."));
+    const auto config = IEMailNetworkManager::Of(GetContext())->GetCurrentConfig();
+    const auto record =
+        switchToOAuth ? G::EMailDomainManager()->GetDomainInfoByDomainId(kOAuthDomainId) : config->GetDomainInfo();
+    if (!record)
+        return;
+    m_asksForToken = true;
+    IGMailoAuthWrapperAction::StartOAuthUntilSuccess(
+        config->GetAccount(), BindWeak(weak_from_this(), &CSignInRecovery::__OnToken, record, switchToOAuth));
+}
+
+void CSignInRecovery::__OnToken(const record_ptr& record, bool switchToOAuth, const mail_result_t& result) {
+    m_asksForToken = false;
+    const auto signedIn = oauth_token_t::From(*result);
+    const auto network = IEMailNetworkManager::Of(GetContext());
+    if (!signedIn || !network)
+        return;
+    if (!signedIn->uid.empty())
+        network->SetOAuthName(signedIn->uid);
+    std::string address, refused;
+    network->GetCurrentConfig()->GetAccountInfo(address, refused);
+    if (signedIn->name != address)
+        return;
+    if (signedIn->token == refused)
+        return __ReconnectLater();
+    network->SetConfig(address, signedIn->token, record);
+    if (const auto account = GetContext()->EMailAccountManager(); account && switchToOAuth) {
+        const std::string nickName = account->GetNickName();
+        account->SetInfo({address, signedIn->token, kOAuthDomainId});
+        account->SetExtraInfo(nickName);
+        account->Save();
+    }
+}
+
+} // namespace Varnu

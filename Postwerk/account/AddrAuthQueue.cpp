@@ -24,7 +24,9 @@ constexpr std::chrono::seconds kLimit(3);
 class CCheckClient : public std::enable_shared_from_this<CCheckClient> {
 public:
     CCheckClient(boost::asio::io_context& io, const boost::function<void(int)>& callback)
-        : m_lookup(io.get_executor()), m_timer(io), m_callback(callback) {}
+        : m_lookup(io.get_executor())
+        , m_timer(io)
+        , m_callback(callback) {}
 
     void Connect(const std::string& host, const std::string& port) {
         m_timer.expires_after(kLimit);
@@ -73,9 +75,10 @@ public:
             return CallCopy(callback, AddrNotChecked);
         m_thread.Start();
         auto& io = m_thread.GetIo();
-        boost::asio::post(io, [&io, host = address.substr(0, colon), port = address.substr(colon + 1), callback] {
-            std::make_shared<CCheckClient>(io, callback)->Connect(host, port);
-        });
+        boost::asio::post(io,
+                          [&io, host = address.substr(0, colon), port = address.substr(colon + 1), callback] {
+                              std::make_shared<CCheckClient>(io, callback)->Connect(host, port);
+                          });
     }
     void Stop() override {
         m_stopped = true;

@@ -43,7 +43,8 @@ constexpr std::pair<const char*, std::string accountInfo_t::*> kKeys[] = {
 };
 
 // In the file the password is enciphered under the address. One that can't be converted becomes empty.
-void ConvertPassword(accountInfo_t& info, bool (CTeaHelper::*convert)(const std::string&, std::string&) const) {
+void ConvertPassword(accountInfo_t& info,
+                     bool (CTeaHelper::*convert)(const std::string&, std::string&) const) {
     CTeaHelper cipher;
     cipher.SetKey(info.address);
     const std::string from = std::exchange(info.password, {});

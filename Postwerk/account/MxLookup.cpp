@@ -14,8 +14,8 @@ namespace {
 std::string LoadPatterns() {
     const std::wstring path = CGlobalPathManager::GetAppFolderFile("mxpattern");
     if (!FileActionUtils::IsExists(path))
-        FileActionUtils::WriteToDisk(path,
-                                     FileContentHelper::Load(CGlobalPathManager::GetResFolderFile("mxpattern")));
+        FileActionUtils::WriteToDisk(
+            path, FileContentHelper::Load(CGlobalPathManager::GetResFolderFile("mxpattern")));
     return FileContentHelper::Load(path);
 }
 

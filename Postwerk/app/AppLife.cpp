@@ -3,11 +3,11 @@
 #include "DllUIWrapper/helper/AtExitManager.h"
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/loop/FileLoop.h"
+#include "Postwerk/account/oauth/GMailTokenProxy.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/desktop/VarnuApplication.h"
 #include "Postwerk/desktop/hotkey/HotKeyMapping.h"
 #include "Postwerk/desktop/trayicon/TrayIconManager.h"
-#include "Postwerk/account/oauth/GMailTokenProxy.h"
 
 namespace Varnu {
 

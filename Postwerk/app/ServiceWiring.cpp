@@ -2,8 +2,8 @@
 
 #include "Postwerk/config/EMailSettingManager.h"
 #include "Postwerk/context/AccountServices.h"
-#include "Postwerk/context/PathManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/context/PathManager.h"
 #include "Postwerk/email/sync/connection/EMailLogic.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 

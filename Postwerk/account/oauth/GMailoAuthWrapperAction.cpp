@@ -1,5 +1,6 @@
 #include "Postwerk/account/oauth/GMailoAuthWrapperAction.h"
 
+#include "DllUIWrapper/helper/BindWeak.h"
 #include "DllUIWrapper/helper/Callback.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/FileActionUtils.h"
@@ -13,7 +14,6 @@
 #include "Postwerk/config/AppSettingManager.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
 #include "kernel/Extcore.h"
-#include "DllUIWrapper/helper/BindWeak.h"
 
 #include <boost/algorithm/string/predicate.hpp>
 #include <boost/enable_shared_from_this.hpp>
@@ -42,7 +42,9 @@ class GMailoAuthWrapper : public boost::enable_shared_from_this<GMailoAuthWrappe
 public:
     GMailoAuthWrapper(const std::string& address, bool untilSuccess,
                       const IGMailoAuthWrapperAction::callback_t& callback)
-        : m_address(address), m_untilSuccess(untilSuccess), m_callback(callback) {}
+        : m_address(address)
+        , m_untilSuccess(untilSuccess)
+        , m_callback(callback) {}
 
     const std::string& GetAddress() const { return m_address; }
     void Start();
@@ -74,8 +76,8 @@ public:
 
     void OnoAuthSuccess() override { UILoop::Post(BindWeak(m_wrapper, &GMailoAuthWrapper::DoWhenSuccess)); }
     void OnoAuthFailed(IDllErrorCode* error) override {
-        UILoop::Post(
-            BindWeak(m_wrapper, &GMailoAuthWrapper::DoWhenFailed, CEMailErrorInfoWrapper::CreateByDll(error)));
+        UILoop::Post(BindWeak(m_wrapper, &GMailoAuthWrapper::DoWhenFailed,
+                              CEMailErrorInfoWrapper::CreateByDll(error)));
     }
 
 private:
@@ -164,7 +166,8 @@ void IGMailoAuthWrapperAction::StartOAuth(const std::string& address, const call
     boost::make_shared<GMailoAuthWrapper>(address, false, callback)->Start();
 }
 
-void IGMailoAuthWrapperAction::StartOAuthUntilSuccess(const std::string& address, const callback_t& callback) {
+void IGMailoAuthWrapperAction::StartOAuthUntilSuccess(const std::string& address,
+                                                      const callback_t& callback) {
     boost::make_shared<GMailoAuthWrapper>(address, true, callback)->Start();
 }
 

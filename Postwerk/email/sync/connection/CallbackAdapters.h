@@ -14,7 +14,9 @@ class CommonSyncCallbackImpl
     : public CFunctionObjectT<CommonSyncCallbackImpl, ICommonSyncCallback, result_callback_t> {
 public:
     using CFunctionObjectT::CFunctionObjectT;
-    void OnSync(IDllErrorCode* error) override { _Call(PluginNS::CEMailErrorInfoWrapper::CreateByDll(error)); }
+    void OnSync(IDllErrorCode* error) override {
+        _Call(PluginNS::CEMailErrorInfoWrapper::CreateByDll(error));
+    }
 };
 
 class CommonBinaryCallback : public CFunctionObjectT<CommonBinaryCallback, ICommonSyncBinaryCallback,
@@ -33,7 +35,8 @@ public:
 };
 
 class CommonProgressCallbackImpl
-    : public CFunctionObjectT<CommonProgressCallbackImpl, ICommonProgressCallback, boost::function<void(int)>> {
+    : public CFunctionObjectT<CommonProgressCallbackImpl, ICommonProgressCallback,
+                              boost::function<void(int)>> {
 public:
     using CFunctionObjectT::CFunctionObjectT;
     void OnProgress(unsigned long bytes) override { _Call(static_cast<int>(bytes)); }
@@ -49,7 +52,8 @@ public:
 class EMailAuthCallbackImpl : public CBaseMiniComImplT<EMailAuthCallbackImpl, IEMailAuthCb> {
 public:
     EMailAuthCallbackImpl(const boost::function<void()>& onAuthed, const result_callback_t& onError)
-        : m_onAuthed(onAuthed), m_onError(onError) {}
+        : m_onAuthed(onAuthed)
+        , m_onError(onError) {}
 
     void OnAuthed() override { CallCopy(m_onAuthed); }
     void OnAuthError(IDllErrorCode* error) override {

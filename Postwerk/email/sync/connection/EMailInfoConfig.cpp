@@ -18,7 +18,8 @@ std::string SocketFeatures(const std::string& features) {
     if (ConfigNS::CAppSettingManager::GetInstance()->setting.bEnableGmailCustomize)
         return features;
     std::vector<std::string> words;
-    boost::split(words, boost::erase_all_copy(features, " "), boost::is_any_of(","), boost::token_compress_on);
+    boost::split(words, boost::erase_all_copy(features, " "), boost::is_any_of(","),
+                 boost::token_compress_on);
     std::erase(words, "customize");
     return boost::join(words, ",");
 }

@@ -39,7 +39,8 @@ void LoginByOAuth(const context_ptr& context, const result_callback_t& callback)
     IGMailoAuthWrapperAction::StartOAuth(config->GetAccount(), [=](const mail_result_t& result) {
         const auto signedIn = oauth_token_t::From(*result);
         if (!signedIn)
-            return CallCopy(callback, result->IsSuccess() ? CreateLocalEMailErrorInfo(kNoToken, nullptr) : result);
+            return CallCopy(callback,
+                            result->IsSuccess() ? CreateLocalEMailErrorInfo(kNoToken, nullptr) : result);
         if (!signedIn->uid.empty())
             network->SetOAuthName(signedIn->uid);
         network->SetConfig(signedIn->name, signedIn->token, record);
@@ -152,12 +153,14 @@ void CEMailLogic::GetRawEMail(int folderId, unsigned uid) {
     const auto folder = __FindFolder(folderId);
     if (!folder)
         return;
-    const auto announce = [=](const mail_result_t& result, CApplicationResource&, CEMailUINotifyManager& notify) {
+    const auto announce = [=](const mail_result_t& result, CApplicationResource&,
+                              CEMailUINotifyManager& notify) {
         if (!result->IsSuccess())
             return;
         boost::shared_ptr<std::string> source;
         if (CMiniComPointerT<IDllJsonData> data; result->GetData(data.Receive()))
-            source = boost::make_shared<std::string>(data->GetStringData(nullptr), data->GetStringLen(nullptr));
+            source =
+                boost::make_shared<std::string>(data->GetStringData(nullptr), data->GetStringLen(nullptr));
         notify.onGetEMailRawSource.Fire(folderId, uid, source);
     };
     __Connection()->GetRawEMail(folder->GetFolderName(), uid, WhileAccountRuns(GetContext(), announce));
@@ -190,8 +193,9 @@ void CEMailLogic::CreateEMailFolder(const std::string& name) {
 }
 
 void CEMailLogic::RenameFolder(const boost::shared_ptr<CEMailFolder>& folder, const std::string& newName) {
-    const auto done = [folderId = folder->GetRecordId(), newName](
-                          const mail_result_t& result, CApplicationResource& services, CEMailUINotifyManager& notify) {
+    const auto done = [folderId = folder->GetRecordId(), newName](const mail_result_t& result,
+                                                                  CApplicationResource& services,
+                                                                  CEMailUINotifyManager& notify) {
         if (result->IsSuccess())
             services.EMailSyncToDbLoop()->ASyncRenameFolder(folderId, newName, newName);
         // First, as the window that waits for this would stand over the message.

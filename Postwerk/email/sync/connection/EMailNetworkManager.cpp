@@ -26,7 +26,8 @@ record_ptr ThroughRelay(const record_ptr& record) {
     if (!G::GMailServerManager()->GetBestServerInfo(relay) ||
         !ConfigNS::CAppSettingManager::GetInstance()->setting.bEnableGmailCustomize)
         return record;
-    const auto route = [](const std::string& features, const std::string& to, std::string& address, bool& relayed) {
+    const auto route = [](const std::string& features, const std::string& to, std::string& address,
+                          bool& relayed) {
         if (to.empty() || !boost::icontains(features, "customize", std::locale::classic()))
             return;
         address = to;
@@ -57,7 +58,8 @@ public:
     }
     boost::shared_ptr<IEMailInfoConfig> GetCurrentConfig() override { return m_config; }
 
-    void SetConfig(const std::string& account, const std::string& password, const record_ptr& record) override {
+    void SetConfig(const std::string& account, const std::string& password,
+                   const record_ptr& record) override {
         if (record)
             __Configure(account, password, ThroughRelay(record), record);
     }

@@ -12,7 +12,8 @@ class IEMailOneSolution;
 // The context's part that holds the account's two network objects. Any thread.
 class CEMailNetworkSolution : public CBaseContextObject {
 public:
-    static boost::shared_ptr<CEMailNetworkSolution> CreateOne(const boost::shared_ptr<CEMailContext>& context);
+    static boost::shared_ptr<CEMailNetworkSolution>
+    CreateOne(const boost::shared_ptr<CEMailContext>& context);
     explicit CEMailNetworkSolution(const boost::shared_ptr<CEMailContext>& context);
     ~CEMailNetworkSolution() override;
 

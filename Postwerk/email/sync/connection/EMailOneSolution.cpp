@@ -47,12 +47,15 @@ public:
                       const download_callback_t& callback) override {
         __Download(part, callback, new CommonProgressCallbackImpl(progress));
     }
-    void CreateSyncFolder(const std::string& folder, IFolderSyncPolicy* policy, IEMailFolderSync** out) override {
+    void CreateSyncFolder(const std::string& folder, IFolderSyncPolicy* policy,
+                          IEMailFolderSync** out) override {
         if (const auto client = __GetClient())
             client->CreateSyncFolder(folder.c_str(), policy, out);
     }
 
-    void AsyncListFolder(const result_callback_t& callback) override { __Ask(callback, &IEMailLib::ListFolder); }
+    void AsyncListFolder(const result_callback_t& callback) override {
+        __Ask(callback, &IEMailLib::ListFolder);
+    }
     void AsyncCreateFolder(const std::string& name, const result_callback_t& callback) override {
         __Ask(callback, &IEMailLib::CreateFolder, name.c_str());
     }
@@ -79,7 +82,8 @@ public:
                           const result_callback_t& callback) override {
         __Ask(callback, &IEMailLib::DoEMailFlag, folder.c_str(), uids.data(), Count(uids), operation, flag);
     }
-    void AppendMessage(const std::string& folder, const boost::shared_ptr<std::vector<unsigned char>>& message,
+    void AppendMessage(const std::string& folder,
+                       const boost::shared_ptr<std::vector<unsigned char>>& message,
                        const result_callback_t& callback) override {
         if (!message)
             return CallCopy(callback, CreateStoppedEMailErrorInfo());

@@ -55,8 +55,8 @@ void CSignInRecovery::__TryRefreshOAuthToken(bool switchToOAuth) {
     if (switchToOAuth)
         UI::Dlg::CToastDialog::ShowMessage(LangUtils::GetMText("Gmail Authentication failed."));
     const auto config = IEMailNetworkManager::Of(GetContext())->GetCurrentConfig();
-    const auto record =
-        switchToOAuth ? G::EMailDomainManager()->GetDomainInfoByDomainId(kOAuthDomainId) : config->GetDomainInfo();
+    const auto record = switchToOAuth ? G::EMailDomainManager()->GetDomainInfoByDomainId(kOAuthDomainId)
+                                      : config->GetDomainInfo();
     if (!record)
         return;
     m_asksForToken = true;

@@ -21,7 +21,8 @@ public:
     static int GetReconnectDelay(int failures);
 
     CSignInRecovery(const boost::shared_ptr<CEMailContext>& context, const boost::function<void()>& reconnect)
-        : CBaseContextObject(context), m_reconnect(reconnect) {}
+        : CBaseContextObject(context)
+        , m_reconnect(reconnect) {}
 
     void OnAuthed() { m_failures = 0; }
     void OnAuthError(const mail_result_t& error);

@@ -1,0 +1,48 @@
+#include "tests/Postwerk/support/ServerAccount.h"
+
+#include "DllUIWrapper/loop/AppLoop.h"
+#include "DllUIWrapper/platform/GlobalPathManager.h"
+#include "Postwerk/context/ContextManager.h"
+#include "Postwerk/context/EMailAccountManager.h"
+#include "kernel/Extcore.h"
+#include "platform/viewkit/Testing.h"
+#include "tests/mailwire/servers/Dovecot.h"
+#include "tests/mailwire/servers/Postfix.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+using namespace Varnu;
+
+void LoadMailLayer() {
+    [[maybe_unused]] static const bool loaded = [] {
+        setenv("TEST_TRUST_FILE", Dovecot::GetTrustFile().c_str(), 1);
+        GetExtcore()->Unregister("com.zorvan.email.solution"); // the shipped plug-in may be there already
+        const std::filesystem::path resources = ExtcoreNS::BundleResourceFolder();
+        return GetExtcore()->LoadPlugin((resources / "../tests/trusting_mailwire.dylib").wstring().c_str());
+    }();
+}
+
+PluginNS::EMailDomainInfo RecordFor(const Dovecot& imap, const Postfix* smtp) {
+    const auto address = [](int port) { return "localhost:" + std::to_string(port); };
+    return {"", address(imap.GetTlsPort()), address(smtp ? smtp->GetTlsPort() : 1), "ssl", "ssl", ""};
+}
+
+ServerAccount::ServerAccount(const PluginNS::EMailDomainInfo& servers, const std::string& address,
+                             const std::string& password) {
+    LoadMailLayer();
+    std::filesystem::remove_all(CGlobalPathManager::GetAppFolderFile(address));
+    m_context = G::ContextManager()->CreateTmpContext();
+    m_context->EMailAccountManager()->SetInfo({address, password, servers.domainId});
+    m_context->EMailAccountManager()->SetIMapInfo(boost::make_shared<PluginNS::EMailDomainInfo>(servers));
+    LoopNS::CDbLoop::GetInstance()->Post(
+        [context = m_context] { G::ContextManager()->UpdateContext(context); });
+    EXPECT_TRUE(
+        ZQ::Testing::WaitFor([this] { return G::ContextManager()->GetCurrentContext() == m_context; }));
+}
+
+ServerAccount::~ServerAccount() {
+    G::ContextManager()->Delete(m_context);
+    ZQ::Testing::Settle();
+}

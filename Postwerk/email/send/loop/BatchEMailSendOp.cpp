@@ -1,0 +1,116 @@
+#include "DllUIWrapper/helper/Callback.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/GuardedCall.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
+#include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/send/loop/EMailSendInfo.h"
+#include "Postwerk/email/send/loop/EMailSendingOpInfo.h"
+#include "Postwerk/email/send/loop/SendAttempt.h"
+#include "Postwerk/email/send/loop/SendReports.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
+#include "Postwerk/notify/TipMessagePanel.h"
+
+#include <deque>
+
+namespace Varnu::PluginNS {
+namespace {
+
+std::wstring RecipientOf(CEMailDraftItemInfo& copy) {
+    const auto& to = copy.GetTo()->GetList();
+    return to.empty() ? L"" : CCodecConvertHelper::Utf8ToUnicode(to.front()->GetEMail());
+}
+
+// Sends the individual copies of a draft one after the other, until one fails. Each served recipient is noted in
+// the draft, so that sending it again goes on where this run has ended.
+class CBatchEMailSendOp : public IEMailSendingOpInfo,
+                          public boost::enable_shared_from_this<CBatchEMailSendOp>,
+                          public CBaseContextObject {
+public:
+    CBatchEMailSendOp(const boost::shared_ptr<CEMailContext>& context, const std::vector<draft_ptr>& copies,
+                      const std::string& key)
+        : CBaseContextObject(context)
+        , m_copies(copies.begin(), copies.end())
+        , m_key(key) {}
+
+    std::string GetKey() override { return m_key; }
+
+    void OnBeforeSending() override {
+        if (const auto signals = GetContext()->UINotifyManager())
+            m_abort = signals->onAbortSendingEMailList.Add([this](const std::string& key, const std::string&, int) {
+                if (key == m_key)
+                    __GiveUp();
+            });
+        __TellState(L"", state_fine, LangUtils::GetMText("Prepare sending..."));
+    }
+
+    void Send(boost::function<void()> done) override {
+        m_done = done;
+        __SendNext();
+    }
+
+private:
+    enum state_t : int { state_failed = -1, state_started, state_fine };
+
+    void __SendNext() {
+        if (m_copies.empty() || !m_keepSending || !GetContext()->AppRes())
+            return CallCopy(std::exchange(m_done, {}));
+        const auto copy = CopyForSending(m_copies.front());
+        m_copies.pop_front();
+        copy->SetGuid(m_key);
+        AnnounceSending(*copy);
+        __TellState(RecipientOf(*copy), state_started, L"");
+        AttemptToSend(copy, [self = shared_from_this(), copy](mail_result_t result) {
+            GuardedCall([&] { result->IsSuccess() ? self->__OnSendSuccess(*copy) : self->__OnSendFailed(*copy, *result); });
+            self->__SendNext();
+        });
+    }
+
+    void __OnSendSuccess(CEMailDraftItemInfo& copy) {
+        const auto drafts = EMailNS::CEMailDraftManager::Of(GetContext());
+        if (drafts && m_copies.empty())
+            drafts->Delete(m_key);
+        else if (drafts)
+            drafts->Change(m_key, [&](CEMailDraftItemInfo& source) { source.AddSent(RecipientOf(copy)); });
+        __Report(copy, state_fine, TextWith("EMail Sending success:%1%", copy.GetSubject()));
+    }
+
+    void __OnSendFailed(CEMailDraftItemInfo& copy, IEMailErrorInfoWrapper& error) {
+        __GiveUp();
+        AskForPasswordIfRefused(*GetContext(), error);
+        __Report(copy, state_failed, DescribeFailure(error));
+    }
+
+    void __GiveUp() {
+        m_keepSending = false;
+        if (const auto drafts = EMailNS::CEMailDraftManager::Of(GetContext()))
+            drafts->Change(m_key, [](CEMailDraftItemInfo& source) { source.SetState(send_state_failed); });
+    }
+
+    void __Report(CEMailDraftItemInfo& copy, state_t state, const std::wstring& text) {
+        G::TipMessagePanel()->ShowMessage(text, 100);
+        __TellState(RecipientOf(copy), state, text);
+    }
+
+    void __TellState(const std::wstring& address, int state, const std::wstring& text) {
+        if (const auto signals = GetContext()->UINotifyManager())
+            signals->onSendStateChanged.Fire(m_key, address, state, text);
+    }
+
+    std::deque<draft_ptr> m_copies; // not started yet
+    const std::string m_key;
+    bool m_keepSending = true;
+    UI::CTypedNotifyWrapper m_abort;
+    boost::function<void()> m_done;
+};
+
+} // namespace
+
+boost::shared_ptr<IEMailSendingOpInfo> CreateBatchEMailSendOp(const boost::shared_ptr<CEMailContext>& context,
+                                                              const std::vector<draft_ptr>& copies,
+                                                              const std::string& key) {
+    return boost::make_shared<CBatchEMailSendOp>(context, copies, key);
+}
+
+} // namespace Varnu::PluginNS

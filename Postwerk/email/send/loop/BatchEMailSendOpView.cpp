@@ -1,0 +1,101 @@
+#include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
+
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/HtmlTextHelper.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/address/EMailAddress.h"
+#include "Postwerk/email/model/address/EMailAddressManager.h"
+#include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/send/draft/EMailDraftValidator.h"
+#include "Postwerk/email/send/loop/EMailSendLoop.h"
+
+#include <boost/algorithm/string.hpp>
+
+#include <set>
+
+namespace Varnu::PluginNS {
+namespace {
+
+class CBatchEMailSendOpView : public IBatchEMailSendOpViewAction, public CBaseContextObject {
+public:
+    using CBaseContextObject::CBaseContextObject;
+
+    void Attach(const draft_ptr& draft) override { m_draft = draft; }
+
+    bool DoWhenGotHtml() override {
+        const auto services = GetContext()->AppRes();
+        if (!services || !m_draft)
+            return false;
+        const auto recipients = __ListRecipients(*services->EMailAddressManager());
+        const bool hasRecipients = !recipients.GetList().empty();
+        const auto drafts = services->EMailDraftManager();
+        m_draft->SetDraftType(draft_type_individually);
+        m_draft->SetState(hasRecipients ? send_state_waiting : send_state_refused);
+        m_draft->SetReady(true);
+        drafts->Store(m_draft);
+        if (!hasRecipients) {
+            EMailDraftValidator::ShowErrorMessage(EMailDraftValidator::no_recipient);
+            return false;
+        }
+        if (const auto copies = __MakeCopies(recipients); !copies.empty())
+            services->EMailSendLoop()->SendEMailList(copies, m_draft->GetEMailId());
+        else
+            drafts->Delete(m_draft->GetEMailId());
+        return true;
+    }
+
+private:
+    CDraftAddressMetaInfoList __ListRecipients(IEMailAddressManager& addresses) {
+        CDraftAddressMetaInfoList recipients;
+        for (const auto& entry : m_draft->GetTo()->GetList()) {
+            recipients.AddAddress(entry->GetEMail(), entry->GetTitle());
+            for (const auto& member : entry->GetLabelAddrList()) {
+                const auto known = addresses.GetEMailAddress(member);
+                recipients.AddAddress(member, known ? known->GetName() : "");
+            }
+        }
+        return recipients;
+    }
+
+    std::vector<draft_ptr> __MakeCopies(const CDraftAddressMetaInfoList& recipients) {
+        std::set<std::string> served;
+        boost::split(served, CCodecConvertHelper::UnicodeToUtf8(m_draft->GetSent()), boost::is_any_of(";"));
+        std::string references = m_draft->GetRefList();
+        std::vector<draft_ptr> copies;
+        for (std::size_t position = 0; position < recipients.GetList().size(); ++position) {
+            const auto& recipient = *recipients.GetList()[position];
+            if (!served.insert(recipient.GetEMail()).second)
+                continue;
+            const auto copy = copies.emplace_back(__MakeCopy(recipient));
+            copy->SetGuid(m_draft->GetEMailId() + "." + std::to_string(position));
+            if (position == 0)
+                references += ";" + copy->GetEMailId();
+            copy->SetRefList(references);
+        }
+        return copies;
+    }
+
+    draft_ptr __MakeCopy(const CDraftAddressMetaInfo& recipient) {
+        const auto copy = m_draft->Clone();
+        const auto to = boost::make_shared<CDraftAddressMetaInfoList>();
+        to->AddAddress(recipient.GetEMail(), recipient.GetTitle());
+        copy->SetTo(to);
+        const std::string tag = GetTplTagList(), name = recipient.GetDisplayName();
+        copy->SetSendingContent(boost::replace_all_copy(copy->GetSendingContent(), tag, HtmlTextHelper::Escape(name)));
+        copy->SetBody(m_draft->GetBody(), boost::replace_all_copy(copy->GetPlainText(), tag, name));
+        copy->SetReady(false);
+        return copy;
+    }
+
+    draft_ptr m_draft;
+};
+
+} // namespace
+
+boost::shared_ptr<IBatchEMailSendOpViewAction>
+IBatchEMailSendOpViewAction::CreateNew(const boost::shared_ptr<CEMailContext>& context) {
+    return boost::make_shared<CBatchEMailSendOpView>(context);
+}
+
+} // namespace Varnu::PluginNS

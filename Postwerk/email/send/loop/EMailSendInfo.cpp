@@ -1,0 +1,172 @@
+#include "Postwerk/email/send/loop/EMailSendInfo.h"
+
+#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/helper/TimeHelper.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/address/EMailAddress.h"
+#include "Postwerk/email/model/address/EMailAddressManager.h"
+#include "Postwerk/email/model/part/EMailAttachmentManager.h"
+#include "Postwerk/email/protocol/EMailMimeMapping.h"
+#include "Postwerk/jsplugin/JSPluginManager.h"
+#include "platform/mailwire/Sender.h"
+
+#include <filesystem>
+
+namespace Varnu::PluginNS {
+namespace {
+
+struct smtpAddress_t {
+    std::string name;
+    std::string address;
+};
+
+smtpAddress_t SplitFrom(const std::string& from) {
+    const auto bracket = from.rfind('<');
+    if (bracket == std::string::npos)
+        return {"", from};
+    return {from.substr(0, bracket), from.substr(bracket + 1, from.size() - bracket - 2)};
+}
+
+const char* CalendarTypeOf(int fileType) {
+    return fileType == draft_file_meeting_reply    ? R"(text/calendar; method="REPLY")"
+           : fileType == draft_file_meeting_cancel ? R"(text/calendar; method="CANCEL")"
+                                                   : R"(text/calendar; method="REQUEST")";
+}
+
+// Nothing when it can't be read whole; an empty file can.
+std::optional<std::string> ReadFile(const std::string& path) {
+    std::error_code error;
+    const auto size = std::filesystem::file_size(path, error);
+    if (error || size > std::numeric_limits<int>::max() / 2)
+        return std::nullopt;
+    std::string content = FileContentHelper::Load(path);
+    return content.size() < size ? std::nullopt : std::optional(std::move(content));
+}
+
+std::string NameOfMember(CEMailContext& context, const std::string& address) {
+    const auto services = context.AppRes();
+    const auto known = services ? services->EMailAddressManager()->GetEMailAddress(address) : nullptr;
+    if (known && !known->GetName().empty())
+        return known->GetName();
+    const auto at = address.find('@');
+    return at == 0 ? address : address.substr(0, at);
+}
+
+CEMailDraftItemInfo::list_ptr ExpandLabels(CEMailContext& context, const CDraftAddressMetaInfoList& list) {
+    const auto expanded = boost::make_shared<CDraftAddressMetaInfoList>();
+    for (const auto& entry : list.GetList()) {
+        expanded->AddAddress(entry->GetEMail(), entry->GetTitle());
+        for (const auto& member : entry->GetLabelAddrList())
+            expanded->AddAddress(member, NameOfMember(context, member));
+    }
+    return expanded;
+}
+
+} // namespace
+
+CEMailSendInfo::CEMailSendInfo(ISenderEMail* sender, CEMailDraftItemInfo& draft)
+    : m_sender(sender)
+    , m_id(draft.GetEMailId())
+    , m_subject(draft.GetSubject()) {
+    if (m_sender)
+        Build(draft);
+}
+
+CEMailSendInfo::~CEMailSendInfo() = default;
+
+void CEMailSendInfo::Build(CEMailDraftItemInfo& draft) {
+    m_sender->SetBody(draft.GetSendingContent().c_str());
+    m_sender->SetSubject(draft.GetRawSubject().c_str());
+    const auto from = SplitFrom(draft.GetFrom());
+    m_sender->SetFrom(from.name.c_str(), from.address.c_str());
+    for (const auto& [list, add] : {std::pair{draft.GetTo(), &ISenderEMail::AddTo},
+                                    std::pair{draft.GetCc(), &ISenderEMail::AddCc},
+                                    std::pair{draft.GetBcc(), &ISenderEMail::AddBcc}}) {
+        for (const auto& entry : list->GetList())
+            if (entry->GetType() == CDraftAddressMetaInfo::type_address)
+                (m_sender.Get()->*add)(entry->GetDisplayName().c_str(), entry->GetEMail().c_str());
+    }
+    m_sender->SetReferences((draft.GetRefList().empty() ? m_id : draft.GetRefList()).c_str());
+    m_sender->SetMessageId(m_id.c_str());
+    m_sender->SetDate(TimeHelper::Now());
+    __AddCalendar(draft.GetAttachmentList());
+    for (const auto& file : draft.GetAttachmentList())
+        __AddFile(draft.GetContext().get(), *file);
+}
+
+void CEMailSendInfo::__AddCalendar(const draft_attachment_list_t& attachments) {
+    const auto meeting = std::ranges::find_if(attachments, [](const auto& attachment) {
+        return attachment->IsCalendar() && (attachment->IsAttachment() || !attachment->GetContent().empty());
+    });
+    if (meeting == attachments.end())
+        return;
+    const std::string& text = (*meeting)->GetContent();
+    m_sender->AddCalendarPart(CalendarTypeOf((*meeting)->GetFileType()), text.data(), int(text.size()));
+}
+
+void CEMailSendInfo::__AddFile(CEMailContext* context, const CDraftAttachmentInfo& file) {
+    const std::string& name = file.GetName();
+    if (file.GetFileType() == draft_file_local) {
+        const auto content = ReadFile(file.GetFullPath());
+        if (!content)
+            m_missing = {name.empty() ? file.GetFullPath() : name};
+        else if (file.IsAttachment() || !content->empty())
+            __AddPart(file, CEMailMimeMapping::GetMime(name), name, *content);
+    } else if (file.GetFileType() == draft_file_stored_part) {
+        const auto services = context ? context->AppRes() : nullptr;
+        const auto part = services ? services->EMailAttachmentManager()->GetItem(file.GetCID()) : nullptr;
+        CMiniComPointerT<IMemoryContent> memory;
+        if (part && part->content && part->content->QueryInterface("IMemoryContent", memory.PutVoid())) {
+            const auto* const data = static_cast<const char*>(memory->GetData());
+            __AddPart(file, part->mime, part->fileName, {data, std::size_t(part->content->GetFileSize())});
+        } else if (file.IsAttachment() && !m_missing) { // a quoted picture is not worth holding a reply back
+            m_missing = {name, true};
+        }
+    } else if (file.GetFileType() == draft_file_plugin_image) {
+        std::string content;
+        G::JSPluginManager()->GetPluginFileContentByURL(file.GetFullPath(), content);
+        m_sender->AddInlinePart(file.GetCID().c_str(), CEMailMimeMapping::GetMime(name).c_str(), name.c_str(),
+                                content.data(), int(content.size()));
+    }
+}
+
+void CEMailSendInfo::__AddPart(const CDraftAttachmentInfo& file, const std::string& type, const std::string& name,
+                               std::string_view content) {
+    if (file.IsAttachment())
+        m_sender->AddAttachment(type.c_str(), name.c_str(), content.data(), int(content.size()));
+    else
+        m_sender->AddInlinePart(file.GetCID().c_str(), type.c_str(), name.c_str(), content.data(), int(content.size()));
+}
+
+boost::shared_ptr<std::vector<unsigned char>> CEMailSendInfo::GetSendingData() {
+    CMiniComPointerT<IDllBuffer> message;
+    if (!m_data && m_sender && m_sender->GetMessage(message.Put())) {
+        const auto* const bytes = static_cast<const unsigned char*>(message->GetData());
+        m_data = boost::make_shared<std::vector<unsigned char>>(bytes, bytes + message->GetLength());
+    }
+    return m_data;
+}
+
+void CEMailSendInfo::SetMessageId(const std::string& id) {
+    if (m_sender)
+        m_sender->SetMessageId(id.c_str());
+    m_data.reset();
+}
+
+boost::shared_ptr<IEMailSendInfo> CreateEMailSendInfo(ISenderEMail* sender, const draft_ptr& draft) {
+    if (draft->GetAssembled())
+        return draft->GetAssembled();
+    return boost::make_shared<CEMailSendInfo>(sender, *draft);
+}
+
+draft_ptr CopyForSending(const draft_ptr& draft) {
+    const auto copy = draft->Clone();
+    CEMailContext& context = *draft->GetContext();
+    copy->SetTo(ExpandLabels(context, *draft->GetTo()));
+    copy->SetCc(ExpandLabels(context, *draft->GetCc()));
+    copy->SetBcc(ExpandLabels(context, *draft->GetBcc()));
+    return copy;
+}
+
+} // namespace Varnu::PluginNS

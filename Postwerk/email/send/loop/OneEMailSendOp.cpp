@@ -1,0 +1,122 @@
+#include "DllUIWrapper/helper/Callback.h"
+#include "DllUIWrapper/helper/GuardedCall.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
+#include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/send/loop/EMailSendInfo.h"
+#include "Postwerk/email/send/loop/EMailSendingOpInfo.h"
+#include "Postwerk/email/send/loop/SendAttempt.h"
+#include "Postwerk/email/send/loop/SendReports.h"
+#include "Postwerk/email/send/sent/EMailSentCheckQueue.h"
+#include "Postwerk/email/send/sent/EmailDraftHandler.h"
+#include "Postwerk/email/store/EMailDatabaseReadManager.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+#include "Postwerk/helper/TraceService.h"
+#include "Postwerk/notify/AppActions.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
+#include "Postwerk/notify/TipMessagePanel.h"
+
+namespace Varnu::PluginNS {
+namespace {
+
+std::wstring DescribeLostMeetingReply(const std::wstring& subject, const std::wstring& reason) {
+    constexpr std::pair<const char*, const char*> advice[] = {
+        {"ACCEPTED:", "Please reaccept this meeting"},
+        {"TENTATIVE:", "Please tentatively accept this meeting again"},
+        {"DECLINED:", "Please recancel this meeting"}};
+    const std::wstring text = TextWith("%1% Fails to inform the organizer", subject) + L"\r\n" + reason;
+    for (const auto& [prefix, request] : advice)
+        if (subject.starts_with(LangUtils::GetMText(prefix)))
+            return text + L"\r\n" + LangUtils::GetMText(request);
+    return text;
+}
+
+// Sends one draft, records the outcome in its row and tells the person.
+class COneEMailSendOp : public IEMailSendingOpInfo,
+                        public boost::enable_shared_from_this<COneEMailSendOp>,
+                        public CBaseContextObject {
+public:
+    COneEMailSendOp(const boost::shared_ptr<CEMailContext>& context, const draft_ptr& draft)
+        : CBaseContextObject(context)
+        , m_draft(CopyForSending(draft)) {
+        m_draft->SetContext(context);
+    }
+
+    void OnBeforeSending() override { AnnounceSending(*m_draft); }
+    std::string GetKey() override { return m_draft->GetEMailId(); }
+
+    void Send(boost::function<void()> done) override {
+        AttemptToSend(m_draft, [self = shared_from_this(), done](mail_result_t result) {
+            if (const auto services = self->GetContext()->AppRes())
+                GuardedCall([&] {
+                    result->IsSuccess() ? self->__OnSendSuccess(*services) : self->__OnSendFailed(*services, *result);
+                });
+            CallCopy(done);
+        });
+    }
+
+private:
+    void __OnSendSuccess(CApplicationResource& services) {
+        services.EMailDraftManager()->Change(GetKey(), [](CEMailDraftItemInfo& stored) {
+            stored.SetState(send_state_sent);
+            stored.SetReady(false);
+        });
+        CEmailDraftHandler::CreateByDraftInfo(GetContext(), m_draft);
+        services.EMailSentCheckQueue()->Push(m_draft);
+        G::TipMessagePanel()->ShowMessage(LangUtils::GetMText("Email sent success"), 100);
+    }
+
+    void __OnSendFailed(CApplicationResource& services, IEMailErrorInfoWrapper& error) {
+        services.EMailDraftManager()->Change(GetKey(), [](CEMailDraftItemInfo& stored) { stored.SetState(send_state_failed); });
+        AskForPasswordIfRefused(*GetContext(), error);
+        __RecordUsage(error);
+
+        std::wstring message = DescribeFailure(error);
+        const auto& files = m_draft->GetAttachmentList();
+        const auto meeting = std::ranges::find_if(files, [](const auto& file) { return file->IsCalendar(); });
+        if (meeting != files.end()) {
+            if ((*meeting)->GetFileType() == draft_file_meeting_reply)
+                message = DescribeLostMeetingReply(m_draft->GetSubject(), message);
+            __MarkMeetingUndelivered(services, (*meeting)->GetCID());
+        }
+        G::TipMessagePanel()->ShowMessage(message, 100);
+        CallCopy(CAppActions::Table().showSendError, GetContext(), message, GetKey());
+    }
+
+    void __MarkMeetingUndelivered(CApplicationResource& services, const std::string& meetingId) {
+        services.EMailSyncToDbLoop()->ASyncUpdateMeetingResponseSync(
+            meetingId, GetContext()->EMailAccountManager()->GetAccount(), EMailNS::response_sync_failed);
+        std::unordered_set<int> mailIds;
+        for (const auto& mail : services.EMailDatabaseManager()->QueryEmailsByMeetingId(meetingId))
+            mailIds.insert(mail->recordid);
+        if (!mailIds.empty())
+            GetContext()->UINotifyManager()->onEMailCalendarChanged.Fire(mailIds);
+    }
+
+    void __RecordUsage(IEMailErrorInfoWrapper& error) {
+        const auto account = GetContext()->EMailAccountManager();
+        TraceService::Post({{"type", "EVENT"},
+                            {"zorvan_id", account->GetAccount()},
+                            {"user_email", account->GetAccount()},
+                            {"domain_id", account->GetDomainId()},
+                            {"module", "Postwerk"},
+                            {"action", "common send"},
+                            {"error_code", std::to_string(error.GetCode())},
+                            {"detail_info", error.Dump()},
+                            {"OS", "Mac"}});
+    }
+
+    const draft_ptr m_draft;
+};
+
+} // namespace
+
+boost::shared_ptr<IEMailSendingOpInfo> CreateOneEMailSendOp(const boost::shared_ptr<CEMailContext>& context,
+                                                            const draft_ptr& draft) {
+    return boost::make_shared<COneEMailSendOp>(context, draft);
+}
+
+} // namespace Varnu::PluginNS

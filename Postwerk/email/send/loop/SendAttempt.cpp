@@ -1,0 +1,132 @@
+#include "Postwerk/email/send/loop/SendAttempt.h"
+
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/GuardedCall.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/loop/AppLoop.h"
+#include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
+#include "Postwerk/email/send/loop/EMailSendInfo.h"
+#include "Postwerk/email/send/loop/SendReports.h"
+#include "Postwerk/email/sync/connection/EMailOneSolution.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
+#include "Postwerk/notify/TipMessagePanel.h"
+
+namespace Varnu::PluginNS {
+namespace {
+
+constexpr int kDownloadPatience = 120'000; // milliseconds, for each file
+
+void ShowProgress(int percent) {
+    G::TipMessagePanel()->ShowMessage(LangUtils::GetMText("Sending email"), percent);
+}
+
+mail_result_t Failure(const std::wstring& reason) {
+    return CreateLocalEMailErrorInfo(-1, json11::Json::object{{"message", CCodecConvertHelper::UnicodeToUtf8(reason)}});
+}
+
+class CSendAttempt : public boost::enable_shared_from_this<CSendAttempt> {
+public:
+    CSendAttempt(const draft_ptr& draft, const result_callback_t& done) : m_draft(draft), m_done(done) {}
+
+    void Assemble() {
+        m_giveUp.Reset();
+        m_isStale = false;
+        m_assembling = true;
+        LoopNS::CDbLoop::GetInstance()->Check().Post([self = shared_from_this()] {
+            boost::shared_ptr<CEMailSendInfo> message;
+            GuardedCall([&] { message = self->__Build(); });
+            UILoop::Post([self, message] { self->__OnAssembled(message); });
+        });
+    }
+
+    void WatchDownloads() {
+        const auto signals = m_draft->GetContext()->UINotifyManager();
+        if (!signals)
+            return;
+        m_downloads = signals->onAttachmentDownloaded.Add([this](int, const std::string&) {
+            m_isStale = true;
+            if (!m_assembling)
+                Assemble();
+        });
+    }
+
+private:
+    // Application loop.
+    boost::shared_ptr<CEMailSendInfo> __Build() {
+        const auto message = boost::dynamic_pointer_cast<CEMailSendInfo>(
+            IEMailOneSolution::Of(m_draft->GetContext())->CreateSendInfo(m_draft));
+        if (message && !message->GetMissingFile())
+            if (const auto data = message->GetSendingData())
+                m_total = std::int64_t(data->size());
+        return message;
+    }
+
+    void __OnAssembled(const boost::shared_ptr<CEMailSendInfo>& message) {
+        m_assembling = false;
+        if (!message)
+            return __Finish(Failure(LangUtils::GetMText("The mail could not be put together.")));
+        const auto& missing = message->GetMissingFile();
+        if (!missing)
+            return __Send(message);
+        const auto failure = Failure(TextWith("The mail was not sent: the file %1% can't be read.",
+                                              CCodecConvertHelper::Utf8ToUnicode(missing->name)));
+        if (!missing->mayArrive)
+            __Finish(failure);
+        else if (m_isStale)
+            Assemble();
+        else
+            m_giveUp.Reset(UILoop::DelayPost([self = shared_from_this(), failure] { self->__Finish(failure); },
+                                             kDownloadPatience));
+    }
+
+    void __Send(const boost::shared_ptr<CEMailSendInfo>& message) {
+        m_downloads = {};
+        m_draft->SetAssembled(message);
+        const auto self = shared_from_this();
+        IEMailOneSolution::Of(m_draft->GetContext())
+            ->AsyncSend(
+                m_draft, [self](mail_result_t result) { UILoop::Post([self, result] { self->__Finish(result); }); },
+                [self](int bytes) { self->__OnProgress(bytes); });
+    }
+
+    // The mail layer's thread.
+    void __OnProgress(int bytes) {
+        m_sent += bytes;
+        if (m_total < 1 || m_sent > m_total)
+            return;
+        const int percent = int(m_sent * 100 / m_total);
+        if (std::exchange(m_percent, percent) != percent)
+            UILoop::Post([percent] { ShowProgress(percent); });
+    }
+
+    void __Finish(const mail_result_t& result) {
+        m_downloads = {};
+        if (const auto done = std::exchange(m_done, {}))
+            done(result);
+    }
+
+    const draft_ptr m_draft;
+    result_callback_t m_done;
+
+    UI::CTypedNotifyWrapper m_downloads;
+    UIPostScope m_giveUp;
+    bool m_assembling = false;
+    bool m_isStale = false; // a file has come since the assembly began
+
+    std::int64_t m_total = 0;
+    std::int64_t m_sent = 0;
+    int m_percent = 0;
+};
+
+} // namespace
+
+void AttemptToSend(const draft_ptr& draft, const result_callback_t& done) {
+    ShowProgress(0);
+    const auto attempt = boost::make_shared<CSendAttempt>(draft, done);
+    attempt->WatchDownloads();
+    attempt->Assemble();
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,93 @@
+#include "Postwerk/email/send/reply/EMailEditContent.h"
+
+#include "DllUIWrapper/helper/HtmlTextHelper.h"
+#include "Postwerk/config/EMailSettingManager.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/mail/EMailHeader.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/store/EMailAddressMetaInfo.h"
+#include "Postwerk/helper/EMailTplManager.h"
+#include "Postwerk/helper/HtmlRenderHelper.h"
+
+namespace Varnu::PluginNS {
+namespace {
+
+template <const std::string& (CEMailTplManager::*Template)()>
+const CHtmlRenderHelper& Renderer() {
+    static const CHtmlRenderHelper renderer((CEMailTplManager::GetInstance()->*Template)());
+    return renderer;
+}
+
+std::string Render(const CHtmlRenderHelper& renderer, const boost::shared_ptr<CHtmlRenderSection>& values) {
+    std::string page;
+    renderer.GetResult(page, values);
+    return page;
+}
+
+// The editor finds the signature by this class.
+std::string WrapSignature(const std::string& html) {
+    return R"(<div class="zorvan-sig" style="padding:0;margin:0;">)" + html + "</div>";
+}
+
+} // namespace
+
+CEMailEditContent::CEMailEditContent(const boost::shared_ptr<CEMailContext>& context,
+                                     const boost::shared_ptr<CEMailInfo>& mail)
+    : CBaseContextObject(mail ? mail->GetContext() : context)
+    , m_mail(mail) {}
+
+std::string CEMailEditContent::GetQuotableText(CEMailInfo& mail) {
+    const auto part = mail.GetTextPart();
+    if (!part || part->IsEmpty())
+        return {};
+    // Only what the quote utility has written is known to be harmless.
+    const std::string& text = part->GetText();
+    if (text.starts_with(R"(<div class="zorvan-mail)"))
+        return text;
+    return R"(<div style="white-space:pre-wrap">)" + HtmlTextHelper::Escape(text) + "</div>";
+}
+
+std::string CEMailEditContent::GetResult() const {
+    const auto& renderer = m_action == draft_action_forward ? Renderer<&CEMailTplManager::GetEMailFwdEditTpl>()
+                                                            : Renderer<&CEMailTplManager::GetEMailEditTpl>();
+    const auto values = renderer.CreateSection();
+    values->SetValue("CUSTOMIZED_CONTENT", m_content);
+    values->SetValue("EMAIL_SIGNATURE", WrapSignature(m_signature));
+    if (!m_mail)
+        return Render(renderer, values);
+    values->SetValue("TIME_WROTE", m_mail->GetDateString(false));
+    if (const auto part = m_mail->GetTextPart()) {
+        values->SetValue("EMAIL_ID", std::to_string(part->GetEMailRecordId()));
+        values->SetValue("EMAIL_CONTENT", GetQuotableText(*m_mail));
+    }
+    if (const auto header = m_mail->GetHeader()) {
+        values->SetValue("FROM_EMAIL_NAME", header->GetFrom()->GetDisplayName());
+        values->SetValue("FROM_EMAIL_ADDRESS", header->GetFrom()->GetEMail());
+    }
+    return Render(renderer, values);
+}
+
+std::string CEMailEmptyEditContent::GetResult() const {
+    const auto& renderer = Renderer<&CEMailTplManager::GetEMailEmptyEditTpl>();
+    const auto values = renderer.CreateSection();
+    values->SetValue("EMAIL_CONTENT", m_content);
+    if (const auto settings = GetContext()->EMailSettingManager(); settings && settings->IsEnabledSignature()) {
+        values->SetValue("EMAIL_SIGNATURE", WrapSignature(m_signature));
+        values->ShowSection("SIGLINE_FLAG");
+    }
+    return Render(renderer, values);
+}
+
+void CEMailDraftTplContent::GetResult(std::string& out) const {
+    const auto& renderer = Renderer<&CEMailTplManager::GetDraftEditTpl>();
+    const auto values = renderer.CreateSection();
+    values->SetValue("DRAFT_BODY", m_body ? *m_body : "");
+    if (const auto settings = GetContext()->EMailSettingManager()) {
+        values->SetValue("DEFAULT_FONT", settings->GetDefaultFontName());
+        values->SetValue("DEFAULT_SIZE", settings->GetDefaultFontSize() + "pt");
+    }
+    out = Render(renderer, values);
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,107 @@
+#include "Postwerk/email/send/sent/EMailSentCheckQueue.h"
+
+#include "DllUIWrapper/loop/AppLoop.h"
+#include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/ContextManager.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
+#include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/send/sent/TimeoutCheckQueue.h"
+#include "Postwerk/email/sync/connection/EMailInfoConfig.h"
+#include "Postwerk/email/sync/connection/EMailLogic.h"
+#include "Postwerk/email/sync/connection/EMailNetworkManager.h"
+#include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
+
+#include <boost/algorithm/string/predicate.hpp>
+
+namespace Varnu::PluginNS {
+namespace {
+
+using account_task_t = std::function<void(CApplicationResource&)>;
+
+// A task for the UI thread that does nothing once the account is gone.
+boost::function<void()> ForAccount(int contextId, const account_task_t& task) {
+    return [contextId, task] {
+        const auto context = G::ContextManager()->GetContext(contextId);
+        if (const auto services = context ? context->AppRes() : nullptr)
+            task(*services);
+    };
+}
+
+void ResyncSentFolder(CApplicationResource& services) {
+    services.EMailFolderSyncManager()->ResyncSentbox();
+}
+
+// The mail layer leaves out a mail that the folder holds already.
+void Upload(CApplicationResource& services, const draft_ptr& sent) {
+    const auto finish = ForAccount(services.GetContext()->GetContextId(), [id = sent->GetEMailId()](auto& account) {
+        account.EMailDraftManager()->Delete(id);
+        ResyncSentFolder(account);
+    });
+    services.EMailLogic()->AppendSentDraft(sent, [finish](mail_result_t result) {
+        if (result->IsSuccess())
+            UILoop::Post(finish);
+    });
+}
+
+void LearnFrom(CApplicationResource& services, const draft_ptr& sent) {
+    const auto check = services.EMailSentCheckQueue();
+    const int folderId = services.EMailFolderMapping()->GetFolderId(folder_sent);
+    if (folderId == 0) {
+        check->SetAutoSaveMethod(CEMailSentCheckQueue::method_server_files);
+    } else if (services.EMailFolderLinkManager()->GetEMailByUniqueIdAndFolder(folderId, sent->GetEMailId())) {
+        check->SetAutoSaveMethod(CEMailSentCheckQueue::method_server_files);
+        services.EMailDraftManager()->Delete(sent->GetEMailId());
+    } else {
+        check->SetAutoSaveMethod(CEMailSentCheckQueue::method_upload);
+        Upload(services, sent);
+    }
+}
+
+class CCheckSentSyncAction : public Queue::ITimeoutCheckAction {
+public:
+    CCheckSentSyncAction(int contextId, const draft_ptr& sent)
+        : m_check(ForAccount(contextId, [sent](auto& services) { LearnFrom(services, sent); })) {}
+
+    void OnTimeout() override { UILoop::Post(m_check); }
+
+private:
+    const boost::function<void()> m_check;
+};
+
+} // namespace
+
+boost::shared_ptr<CEMailSentCheckQueue> CEMailSentCheckQueue::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
+    return boost::make_shared<CEMailSentCheckQueue>(context);
+}
+
+CEMailSentCheckQueue::CEMailSentCheckQueue(const boost::shared_ptr<CEMailContext>& context)
+    : CBaseContextObject(context) {
+    const auto network = IEMailNetworkManager::Of(context);
+    const auto servers = network ? network->GetCurrentConfig()->GetDomainInfo() : nullptr;
+    if (servers && boost::icontains(servers->smtpFeature, kSMTPSaveTag))
+        m_method = method_server_files;
+}
+
+void CEMailSentCheckQueue::Push(const draft_ptr& sent) {
+    const auto services = GetContext()->AppRes();
+    const int contextId = GetContext()->GetContextId();
+    if (!services)
+        return;
+    if (m_method == method_server_files) {
+        services->EMailDraftManager()->Delete(sent->GetEMailId());
+        UILoop::DelayPost(ForAccount(contextId, ResyncSentFolder), 5000);
+    } else if (m_method == method_upload) {
+        Upload(*services, sent);
+    } else {
+        LoopNS::CDbLoop::GetInstance()->Check().Post([contextId, sent] {
+            G::TimeoutCheckQueue()->Add(sent->GetEMailId(), 60, boost::make_shared<CCheckSentSyncAction>(contextId, sent));
+        });
+        UILoop::DelayPost(ForAccount(contextId, ResyncSentFolder), 30000);
+    }
+}
+
+} // namespace Varnu::PluginNS

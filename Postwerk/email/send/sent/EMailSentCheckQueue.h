@@ -1,0 +1,26 @@
+#pragma once
+
+#include "Postwerk/email/send/draft/EMailDraftItemInfo.h"
+
+namespace Varnu::PluginNS {
+
+// Among the options of a server that files a copy of what is sent through it.
+inline constexpr char kSMTPSaveTag[] = "copy=saved";
+
+// Sees to it that the server's Sent folder holds each sent mail once, and then deletes its draft. Whether the
+// server files the copy itself is learnt from its options, or from the first mail of a run. UI thread.
+class CEMailSentCheckQueue : public CBaseContextObject {
+public:
+    enum method_t : int { method_unknown, method_server_files, method_upload };
+
+    static boost::shared_ptr<CEMailSentCheckQueue> CreateOne(const boost::shared_ptr<CEMailContext>& context);
+    explicit CEMailSentCheckQueue(const boost::shared_ptr<CEMailContext>& context);
+
+    void Push(const draft_ptr& sent);
+    void SetAutoSaveMethod(int method) { m_method = method; }
+
+private:
+    int m_method = method_unknown;
+};
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,1 @@
+<html><head><meta charset="utf-8"></head><body><div>{{CUSTOMIZED_CONTENT}}<br></div>{{EMAIL_SIGNATURE}}<div><br></div><div>---------- 转发的邮件 ----------</div><div>发件人：{{FROM_EMAIL_NAME:h}} &lt;{{FROM_EMAIL_ADDRESS:h}}&gt;</div><div>日期：{{TIME_WROTE:h}}</div><div><br></div>{{EMAIL_CONTENT}}</body></html>

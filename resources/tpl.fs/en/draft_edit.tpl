@@ -1,0 +1,1 @@
+<html><head><meta charset="utf-8"></head><body style="font-family:{{DEFAULT_FONT:h}};font-size:{{DEFAULT_SIZE:h}}">{{DRAFT_BODY}}</body></html>

@@ -1,0 +1,1 @@
+<html><head><meta charset="utf-8"></head><body><div>{{EMAIL_CONTENT}}<br></div>{{#SIGLINE_FLAG}}<div><br></div>{{EMAIL_SIGNATURE}}{{/SIGLINE_FLAG}}</body></html>

@@ -1,0 +1,1 @@
+<html><head><meta charset="utf-8"></head><body><div>{{CUSTOMIZED_CONTENT}}<br></div>{{EMAIL_SIGNATURE}}<div><br></div><div>---------- Forwarded message ----------</div><div>From: {{FROM_EMAIL_NAME:h}} &lt;{{FROM_EMAIL_ADDRESS:h}}&gt;</div><div>Date: {{TIME_WROTE:h}}</div><div><br></div>{{EMAIL_CONTENT}}</body></html>

@@ -1,0 +1,1 @@
+<html><head><meta charset="utf-8"></head><body><div data-invitation="{{USER_TOKEN:h}}"><p>Hello,</p><p>{{NICK_NAME:h}} ({{USER_EMAIL:h}}) reads and writes mail with Zorvan Mail, and invites you to try it too.</p><p>{{INVITE_TIME:h}}</p></div>{{USER_SIGNATURE}}</body></html>

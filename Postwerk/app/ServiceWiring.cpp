@@ -4,6 +4,11 @@
 #include "Postwerk/context/AccountServices.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/PathManager.h"
+#include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/send/loop/EMailSendInfo.h"
+#include "Postwerk/email/send/loop/EMailSendLoop.h"
+#include "Postwerk/email/send/reply/EMailReplyManager.h"
+#include "Postwerk/email/send/sent/EMailSentCheckQueue.h"
 #include "Postwerk/email/sync/connection/EMailLogic.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 
@@ -41,7 +46,13 @@ void AddModels() {}
 
 void AddSynchronisation() {}
 
-void AddSending() {}
+void AddSending() {
+    IEMailSendInfo::Factory() = CreateEMailSendInfo;
+    Add<EMailNS::CEMailDraftManager>(Id::EMailDraftManager);
+    Add<CEMailReplyManager>(Id::EMailReplyManager);
+    Add<IEMailSendLoop>(Id::EMailSendLoop, {{Step::StopServices, Call(&IEMailSendLoop::Stop)}});
+    Add<CEMailSentCheckQueue>(Id::EMailSentCheckQueue);
+}
 
 void AddViews() {}
 

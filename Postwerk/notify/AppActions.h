@@ -10,6 +10,11 @@ namespace Varnu {
 
 class CEMailContext;
 
+namespace PluginNS {
+class CEMailDraftItemInfo;
+class CEMailInfo;
+} // namespace PluginNS
+
 enum class SettingPage { Account, Common, EMail, Theme, About };
 
 // What a notification says of a mail, and needs to open it.
@@ -22,6 +27,20 @@ struct mail_summary_t {
 // The windows and actions that are opened or started from a lower floor or from another area. They are put in
 // before the program runs; an empty one does nothing. UI thread.
 struct app_actions_t {
+    using context_ptr = boost::shared_ptr<CEMailContext>;
+    using mail_ptr = boost::shared_ptr<PluginNS::CEMailInfo>;
+
+    // Compose windows. A reply without a mail is a new one to that address.
+    boost::function<void(const context_ptr&, const mail_ptr&, const std::string& to, bool toAll)>
+        replyToEMail;
+    boost::function<void(const context_ptr&, const mail_ptr&)> forwardEMail;
+    boost::function<void(const context_ptr&, const mail_ptr&)> reEditEMail;
+    boost::function<void(const context_ptr&, int labelId, const std::string& title)> writeToLabel;
+    boost::function<void(const context_ptr&, const boost::shared_ptr<PluginNS::CEMailDraftItemInfo>&)>
+        showDraft;
+    boost::function<void(const context_ptr&, const std::wstring& text, const std::string& draftId)>
+        showSendError;
+
     boost::function<void(const boost::shared_ptr<CEMailContext>&)> createNewEditor; // an empty compose window
     boost::function<void()> receiveAllEMail;                                        // for the current account
     boost::function<void(const std::string& account, int unread)> updateBadgeCount;

@@ -43,7 +43,9 @@ public:
     bool GetData(IDllJsonData** out) override { return DllJsonData(m_data).GetJsonData(nullptr, out); }
     bool IsSuccess() override { return m_code == 0; }
     bool IsNetworkError() override { return m_code != 0; }
-    std::string GetSmtpError() override { return Dump(); }
+    std::string GetSmtpError() override {
+        return m_data["msg"].is_string() ? m_data["msg"].string_value() : Dump();
+    }
     std::string GetErrorInfo() override { return Dump(); }
     bool IsLoginError() override { return false; }
     std::string GetTextCode() override { return {}; }

@@ -107,9 +107,13 @@ public:
     virtual void AsyncAttachmentInlineInfo(int mailId, const std::set<std::string>& inlineIds) = 0;
     virtual void ASyncAddCloudAttachment(int mailId, const cloud_file_t& file) = 0;
 
-    // ---- Drafts. These four overtake waiting mail, but not one another. `done` runs exactly once: with true
+    // ---- Drafts. These overtake waiting mail, but not one another. `done` runs exactly once: with true
     // on the write loop after the commit, else with false on any thread, maybe within the call.
 
+    // The draft's row and exactly these attachment rows, in this order. Their record ids are not looked at.
+    virtual void AsyncSaveDraft(const EMailNS::CEMailDraftBean& draft,
+                                const std::vector<EMailNS::DraftAttachmentBean>& attachments,
+                                result_t done = {}) = 0;
     virtual void AsyncDeleteDraft(const std::set<std::string>& guids, result_t done = {}) = 0;
     virtual void ASyncCreateOrUpdateEMailDraft(const EMailNS::CEMailDraftBean& draft, result_t done = {}) = 0;
     virtual void AsyncSyncDraftAttachment(const id_list_t& removedIds,

@@ -4,6 +4,7 @@
 #include "platform/mailwire/account/FolderBook.h"
 #include "platform/mailwire/account/Link.h"
 #include "platform/mailwire/account/Turns.h"
+#include "platform/mailwire/send/Smtp.h"
 
 namespace Mailwire {
 
@@ -25,6 +26,7 @@ public:
     Link& GetFetch() { return *m_fetch; } // downloads
     Link& GetWatch() { return *m_watch; } // new mail
     const std::shared_ptr<Worker>& GetSend() { return m_send; }
+    SmtpLine& GetSmtpLine() { return m_smtpLine; } // on the thread of *send*
     FolderBook& GetFolders() { return m_folders; }
     Turns& GetSyncTurns() { return m_syncTurns; } // on the thread of *work*
 
@@ -39,6 +41,7 @@ private:
     std::shared_ptr<Link> m_fetch;
     std::shared_ptr<Link> m_watch;
     const std::shared_ptr<Worker> m_send = std::make_shared<Worker>();
+    SmtpLine m_smtpLine;
     FolderBook m_folders;
     Turns m_syncTurns;
 

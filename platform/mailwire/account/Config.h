@@ -11,6 +11,8 @@ struct ServerConfig {
     bool oauth = false;
     std::string email;
     std::string password; // the access token for OAuth
+
+    bool operator==(const ServerConfig&) const = default;
 };
 
 // The servers of an account, as the program hands them over in JSON.

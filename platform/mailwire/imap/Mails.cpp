@@ -5,6 +5,7 @@
 #include <libetpan/uidplus.h>
 
 #include <algorithm>
+#include <cstring>
 #include <iterator>
 
 namespace Mailwire {
@@ -29,6 +30,29 @@ mailimap_search_key* SearchKey(int type) {
     return mailimap_search_key_new(type, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
                                    nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, 0, nullptr,
                                    nullptr, nullptr, nullptr, nullptr, nullptr, 0, nullptr, nullptr, nullptr);
+}
+
+// Empty for a mail that the program has not written.
+std::string ReadOwnId(std::string_view message) {
+    constexpr std::string_view name = "\r\nX-Zorvan-Guid:";
+    const std::string_view header = message.substr(0, message.find("\r\n\r\n"));
+    const auto line = header.find(name);
+    const auto begin = line == header.npos ? line : header.find_first_not_of(" \r\n", line + name.size());
+    return begin == header.npos ? "" : std::string(header.substr(begin, header.find('\r', begin) - begin));
+}
+
+// A server that won't tell counts as not having it.
+bool Holds(Session& session, const std::string& rawFolder, const std::string& messageId) {
+    try {
+        session.Reopen(rawFolder);
+        return !Search(session,
+                       mailimap_search_key_new_header(strdup("Message-ID"), strdup(messageId.c_str())))
+                    .empty();
+    } catch (const Failure&) {
+        if (session.IsBroken())
+            throw;
+        return false;
+    }
 }
 
 } // namespace
@@ -82,6 +106,8 @@ void MoveMails(Session& session, const Uids& uids, const std::string& rawTarget)
 }
 
 void AppendMail(Session& session, const std::string& rawFolder, std::string_view message) {
+    if (const std::string id = ReadOwnId(message); !id.empty() && Holds(session, rawFolder, id))
+        return;
     mailimap_flag_list* flags = mailimap_flag_list_new_empty();
     mailimap_flag_list_add(flags, mailimap_flag_new_seen());
     const int outcome =

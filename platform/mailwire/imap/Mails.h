@@ -17,7 +17,8 @@ void DeleteMails(Session& session, const Uids& uids);
 void CopyMails(Session& session, const Uids& uids, const std::string& rawTarget);
 void MoveMails(Session& session, const Uids& uids, const std::string& rawTarget);
 
-// Adds a mail, already seen, to any folder.
+// Adds a mail, already seen, to any folder. One of the program's own that lies there already is left out:
+// some servers file what is sent through them.
 void AppendMail(Session& session, const std::string& rawFolder, std::string_view message);
 
 } // namespace Mailwire

@@ -13,6 +13,15 @@ Result RefuseToSend(const std::string& reason) {
     return RefusedBySmtp(static_cast<int>(Refusal::Layer), {reason});
 }
 
+void CloseWhenIdle(Account& account) {
+    account.GetSend()->Post(
+        [weak = account.weak_from_this(), count = account.GetSmtpLine().GetSendCount()] {
+            if (const auto alive = weak.lock(); alive && alive->GetSmtpLine().GetSendCount() == count)
+                alive->GetSmtpLine().Close();
+        },
+        Worker::Clock::now() + std::chrono::seconds(3));
+}
+
 Result SendMail(Account& account, const OutgoingMail* mail, ICommonProgressCallback* callback) {
     if (!mail)
         return RefuseToSend("There is no mail to send");
@@ -22,11 +31,12 @@ Result SendMail(Account& account, const OutgoingMail* mail, ICommonProgressCallb
         return RefuseToSend("The mail has no recipient");
     Progress progress(callback);
     const std::string message = mail->Compose();
-    const Result result =
-        SendBySmtp(account.GetConfig().smtp, mail->GetEnvelope(), message, [&](std::size_t sent) {
-            progress.Reach(sent);
-            return !account.GetSend()->IsStopped();
-        });
+    const Result result = account.GetSmtpLine().Send(account.GetConfig().smtp, mail->GetEnvelope(), message,
+                                                     [&](std::size_t sent) {
+                                                         progress.Reach(sent);
+                                                         return !account.GetSend()->IsStopped();
+                                                     });
+    CloseWhenIdle(account);
     if (result.IsSuccess())
         progress.Finish(message.size() + mail->ComposeBcc().size());
     return result;

@@ -1,6 +1,7 @@
 #include "platform/mailwire/send/Smtp.h"
 
 #include <curl/curl.h>
+#include <sys/socket.h>
 
 #include <algorithm>
 #include <chrono>
@@ -26,7 +27,6 @@ struct FreeWith {
         Free(object);
     }
 };
-using Curl = std::unique_ptr<CURL, FreeWith<curl_easy_cleanup>>;
 using CurlUrl = std::unique_ptr<CURLU, FreeWith<curl_url_cleanup>>;
 using CurlList = std::unique_ptr<curl_slist, FreeWith<curl_slist_free_all>>;
 
@@ -65,6 +65,8 @@ public:
         return length;
     }
 
+    std::size_t GetSize() const { return m_size; }
+    bool HasBegun() const { return m_rest.size() < m_size; }
     bool IsOver() const { return IsSilent() || !m_onSent(m_size - m_rest.size()); }
     bool IsSilent() const { return Clock::now() > m_deadline; }
     const Result& GetRefusal() const { return m_refusal; }
@@ -164,33 +166,28 @@ Fault FaultOf(CURLcode code) {
     }
 }
 
-} // namespace
-
-Result SendBySmtp(const ServerConfig& server, const Envelope& envelope, std::string_view message,
-                  const OnSent& onSent) {
+Result Perform(CURL* curl, const ServerConfig& server, const Envelope& envelope, Transfer& transfer) {
     const std::string url = MakeUrl(server);
     if (url.empty())
         return Failed(Fault::Connect, "The mail server's address has no host or no port");
-    const Curl curl(curl_easy_init());
     const CurlList recipients = MakeList(envelope.recipients);
-    Transfer transfer(message, onSent);
     char error[CURL_ERROR_SIZE] = "";
-    curl_easy_setopt(curl.get(), CURLOPT_URL, url.c_str());
-    curl_easy_setopt(curl.get(), CURLOPT_PROXY, "");
-    curl_easy_setopt(curl.get(), CURLOPT_NOSIGNAL, 1L);
-    curl_easy_setopt(curl.get(), CURLOPT_ERRORBUFFER, error);
-    curl_easy_setopt(curl.get(), CURLOPT_CONNECTTIMEOUT, kConnectLimit);
-    curl_easy_setopt(curl.get(), CURLOPT_MAIL_FROM, envelope.sender.c_str());
-    curl_easy_setopt(curl.get(), CURLOPT_MAIL_RCPT, recipients.get());
-    curl_easy_setopt(curl.get(), CURLOPT_UPLOAD, 1L);
-    curl_easy_setopt(curl.get(), CURLOPT_INFILESIZE_LARGE, static_cast<curl_off_t>(message.size()));
-    curl_easy_setopt(curl.get(), CURLOPT_SERVER_RESPONSE_TIMEOUT, 2L * kDeliveryLimit.count());
-    curl_easy_setopt(curl.get(), CURLOPT_FORBID_REUSE, 1L); // says farewell while the transfer can be stopped
-    SetSignIn(curl.get(), server);
-    SetSecurity(curl.get());
-    SetCallbacks(curl.get(), transfer);
+    curl_easy_setopt(curl, CURLOPT_URL, url.c_str());
+    curl_easy_setopt(curl, CURLOPT_PROXY, "");
+    curl_easy_setopt(curl, CURLOPT_NOSIGNAL, 1L);
+    curl_easy_setopt(curl, CURLOPT_ERRORBUFFER, error);
+    curl_easy_setopt(curl, CURLOPT_CONNECTTIMEOUT, kConnectLimit);
+    curl_easy_setopt(curl, CURLOPT_MAIL_FROM, envelope.sender.c_str());
+    curl_easy_setopt(curl, CURLOPT_MAIL_RCPT, recipients.get());
+    curl_easy_setopt(curl, CURLOPT_UPLOAD, 1L);
+    curl_easy_setopt(curl, CURLOPT_INFILESIZE_LARGE, static_cast<curl_off_t>(transfer.GetSize()));
+    curl_easy_setopt(curl, CURLOPT_SERVER_RESPONSE_TIMEOUT, 2L * kDeliveryLimit.count());
+    SetSignIn(curl, server);
+    SetSecurity(curl);
+    SetCallbacks(curl, transfer);
 
-    const CURLcode code = curl_easy_perform(curl.get());
+    const CURLcode code = curl_easy_perform(curl);
+    curl_easy_reset(curl); // the connection stays, the pointers into this function go
     if (code == CURLE_OK)
         return Succeeded();
     if (!transfer.GetRefusal().IsSuccess())
@@ -201,6 +198,36 @@ Result SendBySmtp(const ServerConfig& server, const Envelope& envelope, std::str
         return transfer.IsSilent() ? Failed(Fault::Timeout, "The mail server does not answer")
                                    : Failed(Fault::Stopped, "Stopped");
     return Failed(FaultOf(code), *error ? error : curl_easy_strerror(code));
+}
+
+// The farewell still goes out, but its answer is not waited for.
+void HangUp(CURL* curl) {
+    curl_socket_t socket = CURL_SOCKET_BAD;
+    if (curl_easy_getinfo(curl, CURLINFO_ACTIVESOCKET, &socket) == CURLE_OK && socket != CURL_SOCKET_BAD)
+        shutdown(socket, SHUT_RD);
+    curl_easy_cleanup(curl);
+}
+
+} // namespace
+
+Result SmtpLine::Send(const ServerConfig& server, const Envelope& envelope, std::string_view message,
+                      const OnSent& onSent) {
+    ++m_sendCount;
+    if (std::exchange(m_server, server) != server)
+        Close();
+    for (;;) {
+        const bool isUsed = m_connection != nullptr;
+        if (!isUsed)
+            m_connection = {curl_easy_init(), HangUp};
+        Transfer transfer(message, onSent);
+        const Result result = Perform(m_connection.get(), server, envelope, transfer);
+        if (result.IsSuccess())
+            return result;
+        Close();
+        // A server takes only so many mails on one connection. Nothing that it may have got is sent again.
+        if (!isUsed || transfer.HasBegun() || transfer.IsOver())
+            return result;
+    }
 }
 
 } // namespace Mailwire

@@ -4,6 +4,7 @@
 #include "platform/mailwire/record/Result.h"
 
 #include <functional>
+#include <memory>
 #include <string_view>
 #include <vector>
 
@@ -17,8 +18,19 @@ struct Envelope {
 // Told the bytes that have gone out so far, at least once a second; false ends the sending.
 using OnSent = std::function<bool(std::size_t sent)>;
 
-// Hands a message to a mail server: for all recipients, or for none when the server refuses one.
-Result SendBySmtp(const ServerConfig& server, const Envelope& envelope, std::string_view message,
-                  const OnSent& onSent);
+// The connection to a mail server, which stays open from one message to the next. One thread.
+class SmtpLine {
+public:
+    // Hands a message over: for all recipients, or for none when the server refuses one.
+    Result Send(const ServerConfig& server, const Envelope& envelope, std::string_view message,
+                const OnSent& onSent);
+    void Close() { m_connection.reset(); } // doesn't wait for the server
+    int GetSendCount() const { return m_sendCount; }
+
+private:
+    std::shared_ptr<void> m_connection;
+    ServerConfig m_server;
+    int m_sendCount = 0;
+};
 
 } // namespace Mailwire

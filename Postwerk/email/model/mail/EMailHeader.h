@@ -1,13 +1,12 @@
 #pragma once
 
 #include "Postwerk/email/model/Forward.h"
+#include "Postwerk/email/store/EMailAddressMetaInfo.h"
 
 #include <optional>
 #include <string>
 
 namespace Varnu::PluginNS {
-
-class EMailAddressMetaInfo;
 
 // The header fields of a stored mail. Each address list is decoded once, when it is first asked for. UI
 // thread.

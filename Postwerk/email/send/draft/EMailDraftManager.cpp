@@ -23,11 +23,13 @@ boost::shared_ptr<IEMailSyncToDbLoopAction> Writer(const boost::shared_ptr<CEMai
 
 } // namespace
 
-boost::shared_ptr<CEMailDraftManager> CEMailDraftManager::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
+boost::shared_ptr<CEMailDraftManager>
+CEMailDraftManager::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
     return boost::make_shared<CEMailDraftManager>(context);
 }
 
-boost::shared_ptr<CEMailDraftManager> CEMailDraftManager::Of(const boost::shared_ptr<CEMailContext>& context) {
+boost::shared_ptr<CEMailDraftManager>
+CEMailDraftManager::Of(const boost::shared_ptr<CEMailContext>& context) {
     const auto services = context ? context->AppRes() : nullptr;
     return services ? services->EMailDraftManager() : nullptr;
 }
@@ -77,14 +79,16 @@ void CEMailDraftManager::Store(const draft_ptr& item) {
         writer->AsyncSaveDraft(row, attachmentRows, written);
 }
 
-void CEMailDraftManager::Change(const std::string& id, const std::function<void(CEMailDraftItemInfo&)>& change) {
+void CEMailDraftManager::Change(const std::string& id,
+                                const std::function<void(CEMailDraftItemInfo&)>& change) {
     if (const auto draft = __Read(id)) {
         change(*draft);
         Store(draft);
     }
 }
 
-boost::shared_ptr<CDraftAttachmentInfo> CEMailDraftManager::CreateAttachment(const DraftAttachmentBean& bean) {
+boost::shared_ptr<CDraftAttachmentInfo>
+CEMailDraftManager::CreateAttachment(const DraftAttachmentBean& bean) {
     const auto attachment = CDraftAttachmentInfo::CreateNew(bean);
     Change(bean.guid, [&](CEMailDraftItemInfo& draft) { draft.GetAttachmentList().push_back(attachment); });
     return attachment;
@@ -154,7 +158,8 @@ std::function<void(bool)> CEMailDraftManager::__RememberUntilWritten(const std::
         m_unwritten[id] = {draft, serial};
     const auto forget = [weak = weak_from_this(), serial] {
         if (const auto self = weak.lock())
-            std::erase_if(self->m_unwritten, [&](const auto& entry) { return entry.second.serial == serial; });
+            std::erase_if(self->m_unwritten,
+                          [&](const auto& entry) { return entry.second.serial == serial; });
     };
     return [forget](bool isWritten) {
         if (isWritten)

@@ -22,8 +22,8 @@ std::wstring RecipientOf(CEMailDraftItemInfo& copy) {
     return to.empty() ? L"" : CCodecConvertHelper::Utf8ToUnicode(to.front()->GetEMail());
 }
 
-// Sends the individual copies of a draft one after the other, until one fails. Each served recipient is noted in
-// the draft, so that sending it again goes on where this run has ended.
+// Sends the individual copies of a draft one after the other, until one fails. Each served recipient is noted
+// in the draft, so that sending it again goes on where this run has ended.
 class CBatchEMailSendOp : public IEMailSendingOpInfo,
                           public boost::enable_shared_from_this<CBatchEMailSendOp>,
                           public CBaseContextObject {
@@ -38,10 +38,11 @@ public:
 
     void OnBeforeSending() override {
         if (const auto signals = GetContext()->UINotifyManager())
-            m_abort = signals->onAbortSendingEMailList.Add([this](const std::string& key, const std::string&, int) {
-                if (key == m_key)
-                    __GiveUp();
-            });
+            m_abort =
+                signals->onAbortSendingEMailList.Add([this](const std::string& key, const std::string&, int) {
+                    if (key == m_key)
+                        __GiveUp();
+                });
         __TellState(L"", state_fine, LangUtils::GetMText("Prepare sending..."));
     }
 
@@ -62,7 +63,9 @@ private:
         AnnounceSending(*copy);
         __TellState(RecipientOf(*copy), state_started, L"");
         AttemptToSend(copy, [self = shared_from_this(), copy](mail_result_t result) {
-            GuardedCall([&] { result->IsSuccess() ? self->__OnSendSuccess(*copy) : self->__OnSendFailed(*copy, *result); });
+            GuardedCall([&] {
+                result->IsSuccess() ? self->__OnSendSuccess(*copy) : self->__OnSendFailed(*copy, *result);
+            });
             self->__SendNext();
         });
     }

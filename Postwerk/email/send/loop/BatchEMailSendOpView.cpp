@@ -82,7 +82,8 @@ private:
         to->AddAddress(recipient.GetEMail(), recipient.GetTitle());
         copy->SetTo(to);
         const std::string tag = GetTplTagList(), name = recipient.GetDisplayName();
-        copy->SetSendingContent(boost::replace_all_copy(copy->GetSendingContent(), tag, HtmlTextHelper::Escape(name)));
+        copy->SetSendingContent(
+            boost::replace_all_copy(copy->GetSendingContent(), tag, HtmlTextHelper::Escape(name)));
         copy->SetBody(m_draft->GetBody(), boost::replace_all_copy(copy->GetPlainText(), tag, name));
         copy->SetReady(false);
         return copy;

@@ -80,9 +80,9 @@ void CEMailSendInfo::Build(CEMailDraftItemInfo& draft) {
     m_sender->SetSubject(draft.GetRawSubject().c_str());
     const auto from = SplitFrom(draft.GetFrom());
     m_sender->SetFrom(from.name.c_str(), from.address.c_str());
-    for (const auto& [list, add] : {std::pair{draft.GetTo(), &ISenderEMail::AddTo},
-                                    std::pair{draft.GetCc(), &ISenderEMail::AddCc},
-                                    std::pair{draft.GetBcc(), &ISenderEMail::AddBcc}}) {
+    for (const auto& [list, add] :
+         {std::pair{draft.GetTo(), &ISenderEMail::AddTo}, std::pair{draft.GetCc(), &ISenderEMail::AddCc},
+          std::pair{draft.GetBcc(), &ISenderEMail::AddBcc}}) {
         for (const auto& entry : list->GetList())
             if (entry->GetType() == CDraftAddressMetaInfo::type_address)
                 (m_sender.Get()->*add)(entry->GetDisplayName().c_str(), entry->GetEMail().c_str());
@@ -117,9 +117,9 @@ void CEMailSendInfo::__AddFile(CEMailContext* context, const CDraftAttachmentInf
         const auto services = context ? context->AppRes() : nullptr;
         const auto part = services ? services->EMailAttachmentManager()->GetItem(file.GetCID()) : nullptr;
         CMiniComPointerT<IMemoryContent> memory;
-        if (part && part->content && part->content->QueryInterface("IMemoryContent", memory.PutVoid())) {
+        if (part && part->content && part->content->QueryInterface("IMemoryContent", memory.ReceiveVoid())) {
             const auto* const data = static_cast<const char*>(memory->GetData());
-            __AddPart(file, part->mime, part->fileName, {data, std::size_t(part->content->GetFileSize())});
+            __AddPart(file, part->mime, part->fileName, {data, std::size_t(memory->GetFileSize())});
         } else if (file.IsAttachment() && !m_missing) { // a quoted picture is not worth holding a reply back
             m_missing = {name, true};
         }
@@ -131,17 +131,18 @@ void CEMailSendInfo::__AddFile(CEMailContext* context, const CDraftAttachmentInf
     }
 }
 
-void CEMailSendInfo::__AddPart(const CDraftAttachmentInfo& file, const std::string& type, const std::string& name,
-                               std::string_view content) {
+void CEMailSendInfo::__AddPart(const CDraftAttachmentInfo& file, const std::string& type,
+                               const std::string& name, std::string_view content) {
     if (file.IsAttachment())
         m_sender->AddAttachment(type.c_str(), name.c_str(), content.data(), int(content.size()));
     else
-        m_sender->AddInlinePart(file.GetCID().c_str(), type.c_str(), name.c_str(), content.data(), int(content.size()));
+        m_sender->AddInlinePart(file.GetCID().c_str(), type.c_str(), name.c_str(), content.data(),
+                                int(content.size()));
 }
 
 boost::shared_ptr<std::vector<unsigned char>> CEMailSendInfo::GetSendingData() {
     CMiniComPointerT<IDllBuffer> message;
-    if (!m_data && m_sender && m_sender->GetMessage(message.Put())) {
+    if (!m_data && m_sender && m_sender->GetMessage(message.Receive())) {
         const auto* const bytes = static_cast<const unsigned char*>(message->GetData());
         m_data = boost::make_shared<std::vector<unsigned char>>(bytes, bytes + message->GetLength());
     }

@@ -47,7 +47,8 @@ private:
 // The message that was assembled from the draft before, or else a new one.
 boost::shared_ptr<IEMailSendInfo> CreateEMailSendInfo(ISenderEMail* sender, const draft_ptr& draft);
 
-// A copy of the draft that any thread may assemble: its labels have become their members, with names. UI thread.
+// A copy of the draft that any thread may assemble: its labels have become their members, with names. UI
+// thread.
 draft_ptr CopyForSending(const draft_ptr& draft);
 
 } // namespace Varnu::PluginNS

@@ -22,7 +22,8 @@ public:
         return true;
     }
     bool IsSending(const std::string& key) override {
-        return std::ranges::any_of(m_queue, [&](const auto& operation) { return operation->GetKey() == key; });
+        return std::ranges::any_of(m_queue,
+                                   [&](const auto& operation) { return operation->GetKey() == key; });
     }
 
 private:

@@ -52,7 +52,8 @@ public:
         AttemptToSend(m_draft, [self = shared_from_this(), done](mail_result_t result) {
             if (const auto services = self->GetContext()->AppRes())
                 GuardedCall([&] {
-                    result->IsSuccess() ? self->__OnSendSuccess(*services) : self->__OnSendFailed(*services, *result);
+                    result->IsSuccess() ? self->__OnSendSuccess(*services)
+                                        : self->__OnSendFailed(*services, *result);
                 });
             CallCopy(done);
         });
@@ -70,7 +71,8 @@ private:
     }
 
     void __OnSendFailed(CApplicationResource& services, IEMailErrorInfoWrapper& error) {
-        services.EMailDraftManager()->Change(GetKey(), [](CEMailDraftItemInfo& stored) { stored.SetState(send_state_failed); });
+        services.EMailDraftManager()->Change(
+            GetKey(), [](CEMailDraftItemInfo& stored) { stored.SetState(send_state_failed); });
         AskForPasswordIfRefused(*GetContext(), error);
         __RecordUsage(error);
 
@@ -91,7 +93,7 @@ private:
             meetingId, GetContext()->EMailAccountManager()->GetAccount(), EMailNS::response_sync_failed);
         std::unordered_set<int> mailIds;
         for (const auto& mail : services.EMailDatabaseManager()->QueryEmailsByMeetingId(meetingId))
-            mailIds.insert(mail->recordid);
+            mailIds.insert(mail->SessionKey());
         if (!mailIds.empty())
             GetContext()->UINotifyManager()->onEMailCalendarChanged.Fire(mailIds);
     }

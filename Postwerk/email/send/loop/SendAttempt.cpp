@@ -23,7 +23,8 @@ void ShowProgress(int percent) {
 }
 
 mail_result_t Failure(const std::wstring& reason) {
-    return CreateLocalEMailErrorInfo(-1, json11::Json::object{{"message", CCodecConvertHelper::UnicodeToUtf8(reason)}});
+    return CreateLocalEMailErrorInfo(
+        -1, json11::Json::object{{"msg", CCodecConvertHelper::UnicodeToUtf8(reason)}});
 }
 
 class CSendAttempt : public boost::enable_shared_from_this<CSendAttempt> {
@@ -77,8 +78,8 @@ private:
         else if (m_isStale)
             Assemble();
         else
-            m_giveUp.Reset(UILoop::DelayPost([self = shared_from_this(), failure] { self->__Finish(failure); },
-                                             kDownloadPatience));
+            m_giveUp.Reset(UILoop::DelayPost(
+                [self = shared_from_this(), failure] { self->__Finish(failure); }, kDownloadPatience));
     }
 
     void __Send(const boost::shared_ptr<CEMailSendInfo>& message) {
@@ -87,7 +88,8 @@ private:
         const auto self = shared_from_this();
         IEMailOneSolution::Of(m_draft->GetContext())
             ->AsyncSend(
-                m_draft, [self](mail_result_t result) { UILoop::Post([self, result] { self->__Finish(result); }); },
+                m_draft,
+                [self](mail_result_t result) { UILoop::Post([self, result] { self->__Finish(result); }); },
                 [self](int bytes) { self->__OnProgress(bytes); });
     }
 

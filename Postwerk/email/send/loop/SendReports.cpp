@@ -29,9 +29,10 @@ void AskForPasswordIfRefused(CEMailContext& context, IEMailErrorInfoWrapper& err
     const int reply = error.GetResponseCode();
     if (error.IsNetworkError() || (reply != 535 && reply != 526))
         return;
-    UILoop::Post([id = context.GetContextId(), text = CCodecConvertHelper::Utf8ToUnicode(error.GetSmtpError())] {
-        CallCopy(CAppActions::Table().askForPassword, id, text, false);
-    });
+    UILoop::Post(
+        [id = context.GetContextId(), text = CCodecConvertHelper::Utf8ToUnicode(error.GetSmtpError())] {
+            CallCopy(CAppActions::Table().askForPassword, id, text, false);
+        });
 }
 
 } // namespace Varnu::PluginNS

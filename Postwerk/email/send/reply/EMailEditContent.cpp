@@ -49,8 +49,9 @@ std::string CEMailEditContent::GetQuotableText(CEMailInfo& mail) {
 }
 
 std::string CEMailEditContent::GetResult() const {
-    const auto& renderer = m_action == draft_action_forward ? Renderer<&CEMailTplManager::GetEMailFwdEditTpl>()
-                                                            : Renderer<&CEMailTplManager::GetEMailEditTpl>();
+    const auto& renderer = m_action == draft_action_forward
+                               ? Renderer<&CEMailTplManager::GetEMailFwdEditTpl>()
+                               : Renderer<&CEMailTplManager::GetEMailEditTpl>();
     const auto values = renderer.CreateSection();
     values->SetValue("CUSTOMIZED_CONTENT", m_content);
     values->SetValue("EMAIL_SIGNATURE", WrapSignature(m_signature));
@@ -72,7 +73,8 @@ std::string CEMailEmptyEditContent::GetResult() const {
     const auto& renderer = Renderer<&CEMailTplManager::GetEMailEmptyEditTpl>();
     const auto values = renderer.CreateSection();
     values->SetValue("EMAIL_CONTENT", m_content);
-    if (const auto settings = GetContext()->EMailSettingManager(); settings && settings->IsEnabledSignature()) {
+    if (const auto settings = GetContext()->EMailSettingManager();
+        settings && settings->IsEnabledSignature()) {
         values->SetValue("EMAIL_SIGNATURE", WrapSignature(m_signature));
         values->ShowSection("SIGLINE_FLAG");
     }

@@ -118,7 +118,8 @@ void CEMailReplyManager::ReplyEMail(int emailId, const std::string& to) {
 }
 
 void CEMailReplyManager::ReplyAllEMail(int emailId) {
-    OpenEditorLater(&app_actions_t::replyToEMail, GetContext(), FindMail(GetContext(), emailId), std::string(), true);
+    OpenEditorLater(&app_actions_t::replyToEMail, GetContext(), FindMail(GetContext(), emailId),
+                    std::string(), true);
 }
 
 void CEMailReplyManager::ForwardEMail(int emailId) {
@@ -162,8 +163,8 @@ void CEMailReplyManager::InviteUser(const std::string& address) {
     body.SetInfo(0, account->GetNickName(), TimeHelper::TimeToShortStringA(TimeHelper::Now(), false),
                  GetSignature(*GetContext()), account->GetAccount());
     const auto draft = NewDraft(GetContext(), body.GetResult());
-    draft->SetSubject(CCodecConvertHelper::UnicodeToUtf8(
-        TextWith("%1% invite you to join Zorvan", CCodecConvertHelper::Utf8ToUnicode(account->GetNickName()))));
+    draft->SetSubject(CCodecConvertHelper::UnicodeToUtf8(TextWith(
+        "%1% invite you to join Zorvan", CCodecConvertHelper::Utf8ToUnicode(account->GetNickName()))));
     draft->SetRefList("zorvaninvitedata");
     draft->SetTo(CDraftAddressMetaInfoList::CreateByAddress(address));
     UILoop::Post([loop = services->EMailSendLoop(), draft] { loop->SendEMail(draft); });

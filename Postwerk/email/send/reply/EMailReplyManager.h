@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DllUIWrapper/helper/BaseContextObject.h"
+#include "Postwerk/email/sync/action/EMailActionManager.h"
 
 #include <string>
 
@@ -12,16 +12,17 @@ namespace Varnu::PluginNS {
 
 // Turns the wish to answer or pass on a mail into a compose window, which opens in a later task, or into a
 // mail on its way. UI thread.
-class CEMailReplyManager : public CBaseContextObject {
+class CEMailReplyManager : public CBaseContextObject, public IEMailReplyAction {
 public:
     static boost::shared_ptr<CEMailReplyManager> CreateOne(const boost::shared_ptr<CEMailContext>& context);
     using CBaseContextObject::CBaseContextObject;
 
     // To `to`, or else to the sender. The person's own mail is answered to all of its recipients.
-    void ReplyEMail(int emailId, const std::string& to = {});
-    void ReplyAllEMail(int emailId);
-    void ForwardEMail(int emailId);
-    void ReEditEmail(int emailId);
+    void ReplyEMail(int emailId, const std::string& to);
+    void ReplyEMail(int emailId) override { ReplyEMail(emailId, ""); }
+    void ReplyAllEMail(int emailId) override;
+    void ForwardEMail(int emailId) override;
+    void ReEditEmail(int emailId) override;
     void SendEMailTo(const std::string& address) { ReplyEMail(0, address); }
     void SendEMailTo(int labelId, const std::string& title);
 

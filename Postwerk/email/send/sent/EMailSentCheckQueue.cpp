@@ -37,10 +37,11 @@ void ResyncSentFolder(CApplicationResource& services) {
 
 // The mail layer leaves out a mail that the folder holds already.
 void Upload(CApplicationResource& services, const draft_ptr& sent) {
-    const auto finish = ForAccount(services.GetContext()->GetContextId(), [id = sent->GetEMailId()](auto& account) {
-        account.EMailDraftManager()->Delete(id);
-        ResyncSentFolder(account);
-    });
+    const auto finish =
+        ForAccount(services.GetContext()->GetContextId(), [id = sent->GetEMailId()](auto& account) {
+            account.EMailDraftManager()->Delete(id);
+            ResyncSentFolder(account);
+        });
     services.EMailLogic()->AppendSentDraft(sent, [finish](mail_result_t result) {
         if (result->IsSuccess())
             UILoop::Post(finish);
@@ -74,7 +75,8 @@ private:
 
 } // namespace
 
-boost::shared_ptr<CEMailSentCheckQueue> CEMailSentCheckQueue::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
+boost::shared_ptr<CEMailSentCheckQueue>
+CEMailSentCheckQueue::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
     return boost::make_shared<CEMailSentCheckQueue>(context);
 }
 
@@ -98,7 +100,8 @@ void CEMailSentCheckQueue::Push(const draft_ptr& sent) {
         Upload(*services, sent);
     } else {
         LoopNS::CDbLoop::GetInstance()->Check().Post([contextId, sent] {
-            G::TimeoutCheckQueue()->Add(sent->GetEMailId(), 60, boost::make_shared<CCheckSentSyncAction>(contextId, sent));
+            G::TimeoutCheckQueue()->Add(sent->GetEMailId(), 60,
+                                        boost::make_shared<CCheckSentSyncAction>(contextId, sent));
         });
         UILoop::DelayPost(ForAccount(contextId, ResyncSentFolder), 30000);
     }

@@ -16,7 +16,8 @@ namespace {
 void StoreCopy(const boost::shared_ptr<CEMailContext>& context, const draft_ptr& draft) {
     const auto services = context->AppRes();
     const int sentFolderId = services ? services->EMailFolderMapping()->GetFolderId(folder_sent) : 0;
-    const auto message = draft->GetAssembled() ? draft->GetAssembled() : IEMailOneSolution::Of(context)->CreateSendInfo(draft);
+    const auto message =
+        draft->GetAssembled() ? draft->GetAssembled() : IEMailOneSolution::Of(context)->CreateSendInfo(draft);
     const auto bytes = message ? message->GetSendingData() : nullptr;
     boost::shared_ptr<IEMailContent> record;
     if (sentFolderId == 0 || !bytes || !CEMailEmlParser::Parse(*bytes, record))
@@ -27,8 +28,10 @@ void StoreCopy(const boost::shared_ptr<CEMailContext>& context, const draft_ptr&
 
 } // namespace
 
-bool CEmailDraftHandler::CreateByDraftInfo(const boost::shared_ptr<CEMailContext>& context, const draft_ptr& draft) {
-    EMailNS::CEMailWriteDatabaseLoop::GetInstance()->SafePost([context, draft] { StoreCopy(context, draft); });
+bool CEmailDraftHandler::CreateByDraftInfo(const boost::shared_ptr<CEMailContext>& context,
+                                           const draft_ptr& draft) {
+    EMailNS::CEMailWriteDatabaseLoop::GetInstance()->SafePost(
+        [context, draft] { StoreCopy(context, draft); });
     return true;
 }
 

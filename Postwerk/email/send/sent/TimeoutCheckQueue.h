@@ -21,7 +21,8 @@ public:
 class CTimeoutCheckQueue {
 public:
     // A key that still waits keeps its action.
-    void Add(const std::string& key, int timeoutSeconds, const boost::shared_ptr<ITimeoutCheckAction>& action);
+    void Add(const std::string& key, int timeoutSeconds,
+             const boost::shared_ptr<ITimeoutCheckAction>& action);
     void Ack(const std::string& key, bool ok);
     void Stop(); // until the next Add
 

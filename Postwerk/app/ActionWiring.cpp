@@ -1,13 +1,21 @@
 #include "Postwerk/app/Wiring.h"
 
 #include "Postwerk/desktop/VarnuApplication.h"
+#include "Postwerk/desktop/traymessage/TrayErrorMessageForm.h"
 #include "Postwerk/desktop/traymessage/TrayMessageManager.h"
+#include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/notify/AppActions.h"
 
 namespace Varnu {
 
 void InstallAppActions() {
     auto& actions = CAppActions::Table();
+    actions.showError = UI::CTrayErrorMessageForm::ShowMessage;
+    actions.afterWaitingWrites = [](const LoopTask& task) {
+        auto* const loop = PluginNS::EMailNS::CEMailWriteDatabaseLoop::GetInstance();
+        loop->Check();
+        loop->SafePost(task);
+    };
     actions.updateBadgeCount = [](const std::string& account, int count) {
         UI::CVarnuApplication::GetInstance()->UpdateBadgeCount(account, count);
     };

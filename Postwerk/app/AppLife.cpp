@@ -8,6 +8,7 @@
 #include "Postwerk/desktop/VarnuApplication.h"
 #include "Postwerk/desktop/hotkey/HotKeyMapping.h"
 #include "Postwerk/desktop/trayicon/TrayIconManager.h"
+#include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 
 namespace Varnu {
 
@@ -26,6 +27,8 @@ void CAppLifeImpl::OnApplicationWillTerminate() {
     auto* const loop = LoopNS::CDbLoop::GetInstance();
     if (!loop->RunOut(std::chrono::seconds(3)))
         loop->Run({});
+    // After that loop, whose tasks write. A draft that was just saved exists nowhere else.
+    PluginNS::EMailNS::CEMailWriteDatabaseLoop::GetInstance()->Finish(std::chrono::seconds(30));
     G::ContextManager()->StopAll();
     UI::CTrayIconManager::GetInstance()->Uninstall();
     m_atExit.reset();

@@ -2,13 +2,18 @@
 
 #include "Postwerk/config/EMailSettingManager.h"
 #include "Postwerk/context/AccountServices.h"
+#include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/context/EMailContext.h"
 #include "Postwerk/context/PathManager.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendInfo.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/email/send/sent/EMailSentCheckQueue.h"
+#include "Postwerk/email/store/EMailDatabaseManager.h"
+#include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
+#include "Postwerk/email/store/listener/EMailDatabaseListener.h"
 #include "Postwerk/email/sync/connection/EMailLogic.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 
@@ -40,7 +45,25 @@ void AddAccount() {
                               {{Step::LoadSettings, Call(&IEMailSettingManager::DoInit)}});
 }
 
-void AddStores() {}
+void AddStores() {
+    using Reader = EMailNS::IEMailDatabaseReadManager;
+    Add<Reader>(
+        Id::EMailDatabaseManager,
+        {{Step::OpenDatabases,
+          [](CBaseContextObject& reader) {
+              const auto services = reader.GetContext()->AppRes();
+              if (!services->GetService(Id::EMailSyncToDbLoop)) { // until the writer is there to do it
+                  services->EMailDatabaseWriteManager()->Init();
+                  EMailNS::CEMailWriteDatabaseLoop::GetInstance()->Check();
+              }
+              dynamic_cast<Reader&>(reader).InitForRead();
+          }},
+         {Step::CloseDatabases, Call(&Reader::Close)}});
+    CAccountServices::Table()[Id::EMailDatabaseWriteManager] = {
+        CAccountServices::Construct<EMailNS::CEMailDatabaseManager>,
+        {{Step::CloseDatabases, Call(&Reader::Close)}}};
+    Add<IEMailDatabaseListener>(Id::EMailDatabaseListener);
+}
 
 void AddModels() {}
 

@@ -3,6 +3,7 @@
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/notify/AppActions.h"
 
 namespace Varnu {
 
@@ -25,10 +26,12 @@ void CApplicationResource::Stop() {
 
 void CApplicationResource::AsyncStop() {
     CAccountServices::Run(AccountStep::StopServices, *GetContext());
-    // What the application loop already does for the account ends first, and who still holds a service gets
-    // a second to let go.
+    // What the application loop and then the write loop already do for the account ends first, and who still
+    // holds a service gets a second to let go.
     LoopNS::CDbLoop::GetInstance()->Check().Post(
-        [self = shared_from_this()] { UILoop::DelayPost([self] { self->ContinueStop(); }, 1000); });
+        [self = shared_from_this(), afterWrites = CAppActions::Table().afterWaitingWrites] {
+            afterWrites([self] { UILoop::DelayPost([self] { self->ContinueStop(); }, 1000); });
+        });
 }
 
 void CApplicationResource::ContinueStop() {

@@ -4,6 +4,7 @@
 #include <boost/shared_ptr.hpp>
 
 #include <optional>
+#include <set>
 #include <string>
 
 namespace Varnu {
@@ -44,6 +45,12 @@ struct app_actions_t {
     boost::function<void(const boost::shared_ptr<CEMailContext>&)> createNewEditor; // an empty compose window
     boost::function<void()> receiveAllEMail;                                        // for the current account
     boost::function<void(const std::string& account, int unread)> updateBadgeCount;
+    boost::function<void(const std::wstring&)> showError; // in a window that stays until it is closed
+    // Runs the task on the write loop, behind what waits there. Any thread.
+    boost::function<void(const boost::function<void()>&)> afterWaitingWrites;
+    // Finds the categories of addresses that the account has seen for the first time.
+    boost::function<void(const boost::shared_ptr<CEMailContext>&, const std::set<std::string>&)>
+        classifyAddresses;
     boost::function<void(SettingPage)> showSetting;
     boost::function<void(const boost::shared_ptr<CEMailContext>&)> showUserSetting; // name and avatar
     // A server refused the account's password, while receiving or while sending.

@@ -21,6 +21,7 @@ public:
     void BeginTransaction();
     // Throws nothing. False: the file has not taken it, and all of it is undone as by Atomically.
     bool CommitTransaction();
+    void RollbackTransaction();
     // All of the work or nothing, inside a transaction or as one. When it throws, its rows, what the
     // listeners noted of them and the session's beans are gone, and the exception goes on: drop the beans
     // that you hold.
@@ -102,15 +103,12 @@ public:
     id_set_t GetSenderIds(const id_set_t& mailIds);
 
 private:
-    void __CheckVersion();
-    void __OnModuleVersionChanged(int version);
-    void __CheckTableColumn(const std::string& table, const std::string& column, const std::string& type,
-                            const std::string& defaultValue);
-    void __Forget(std::uint64_t changesSince);
-    std::uint64_t __CountChanges();
+    void __Commit();
+    void __InSavepoint(const std::function<void()>& work);
+    void __ForgetSince(std::uint64_t mark);
 
     bool m_inTransaction = false;
-    std::uint64_t m_changesBeforeTransaction = 0;
+    std::uint64_t m_markAtBegin = 0;
 };
 
 } // namespace Varnu::PluginNS::EMailNS

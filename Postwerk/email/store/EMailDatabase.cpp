@@ -1,0 +1,34 @@
+#include "Postwerk/email/store/EMailDatabase.h"
+
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/context/PathManager.h"
+#include "Postwerk/email/store/EMailDatabaseLifeCycle.h"
+
+namespace Varnu::PluginNS::EMailNS {
+
+void CEMailDatabase::OpenPrivateFile(const std::string& name) {
+    const auto services = GetContext()->AppRes();
+    if (!services)
+        throw ZQ::ORM::CDatabaseError("database error: the account has stopped");
+    Open(CCodecConvertHelper::UnicodeToUtf8(services->PathManager()->GetFileInPrivateFolder(name)), false);
+}
+
+void CEMailDatabase::OnBeanLoad(const std::string&, void* bean) {
+    if (bean)
+        static_cast<CBaseContextObject*>(bean)->SetContext(GetContext());
+}
+
+void CEMailDatabase::OnBeanCreated(const std::string& table, void* bean) {
+    OnBeanLoad(table, bean);
+}
+
+void CEMailDatabase::OnFileFailure(ZQ::ORM::FileFailure failure) {
+    using enum ZQ::ORM::FileFailure;
+    CEMailDatabaseLifeCycle::OnTrouble(GetContext(), failure == Damaged ? DatabaseTrouble::Damaged
+                                                     : failure == Full  ? DatabaseTrouble::Full
+                                                                        : DatabaseTrouble::Unwritable);
+}
+
+} // namespace Varnu::PluginNS::EMailNS

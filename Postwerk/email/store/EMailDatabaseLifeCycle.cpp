@@ -1,0 +1,46 @@
+#include "Postwerk/email/store/EMailDatabaseLifeCycle.h"
+
+#include "DllUIWrapper/helper/AnyFormatString.h"
+#include "DllUIWrapper/helper/Callback.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/GuardedCall.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/notify/AppActions.h"
+
+#include <map>
+#include <set>
+
+namespace Varnu::PluginNS {
+
+namespace {
+
+void Tell(CEMailContext& context, DatabaseTrouble trouble) {
+    static const std::map<DatabaseTrouble, const char*> kTexts{
+        {DatabaseTrouble::Damaged, "database_damaged"},
+        {DatabaseTrouble::Unwritable, "database_unwritable"},
+        {DatabaseTrouble::Full, "database_full"},
+        {DatabaseTrouble::Newer, "database_newer"}};
+    static std::set<std::pair<int, DatabaseTrouble>> told;
+    const auto account = context.EMailAccountManager();
+    if (!account || !told.emplace(context.GetContextId(), trouble).second)
+        return;
+    CallCopy(CAppActions::Table().showError,
+             AnyFormatString(LangUtils::GetMText(kTexts.at(trouble)),
+                             CCodecConvertHelper::Utf8ToUnicode(account->GetAccount())));
+}
+
+} // namespace
+
+void CEMailDatabaseLifeCycle::OnWriteDbError() {
+    LogCaughtException();
+}
+
+void CEMailDatabaseLifeCycle::OnTrouble(const boost::shared_ptr<CEMailContext>& context,
+                                        DatabaseTrouble trouble) {
+    UILoop::Post([context, trouble] { Tell(*context, trouble); });
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,124 @@
+#include "DllUIWrapper/helper/TimeHelper.h"
+#include "Postwerk/email/store/EMailDatabaseManager.h"
+#include "Postwerk/email/store/query/Queries.h"
+
+namespace Varnu::PluginNS::EMailNS {
+
+using Address = CEMailPureAddressBean;
+using Link = CEMailAddressLinkBean;
+using Category = CEMailContactGroupBean;
+
+namespace Report {
+
+struct contactReportBean_t : contact_report_single {
+    void TableMetaInfo(ZQ::ORM::IColumnVisitor& visitor) {
+        using ZQ::ORM::OrmFieldT;
+        visitor& OrmFieldT("addressId", addressId) & OrmFieldT("address", address) &
+            OrmFieldT("nickName", nickName) & OrmFieldT("fromMeCount", fromMeCount) &
+            OrmFieldT("toMeCount", toMeCount) & OrmFieldT("totalCount", totalCount);
+    }
+};
+
+} // namespace Report
+
+BeanPointerT<Address> IEMailDatabaseReadManager::GetPureEMailAddress(int addressId) {
+    return m_database.QueryForId<Address>(addressId);
+}
+
+BeanListT<Address> IEMailDatabaseReadManager::GetPureEMailAddressList(const id_set_t& addressIds) {
+    return Rows<Address>(m_database, "where addressid" + kInList, addressIds);
+}
+
+BeanListT<Address> IEMailDatabaseReadManager::QueryEmailAddressAll() {
+    return AllRows<Address>(m_database);
+}
+
+BeanListT<Address> IEMailDatabaseReadManager::QueryAddressListForContactGroup(int groupId, int) {
+    return Rows<Address>(m_database, "where m_type={group}", groupId);
+}
+
+id_set_t IEMailDatabaseReadManager::GetAddressIdListAfter(int createDate) {
+    return Ids(m_database, "select addressid value from emailPureAddressBean_t where m_createdate>={date}",
+               createDate);
+}
+
+id_set_t IEMailDatabaseReadManager::GetInteractedAddressId() {
+    return Ids(m_database, "select addressid value from emailPureAddressBean_t where m_latestemailId>0"
+                           " and addressid in (select l.addressid from emailContentBean_t e"
+                           " cross join emailAddressLinkBean_t l on l.contentid=e.contentid"
+                           " where e.fromaddressId=0 and l.linktype=1)");
+}
+
+BeanPointerT<Address> CEMailDatabaseManager::GetOrCreatePureEMailAddress(const std::string& address) {
+    if (const auto found = FirstRow<Address>(m_database, "where m_address={address}", address);
+        found.IsValid())
+        return found;
+    Address row;
+    row.m_address = address;
+    row.m_createdate = TimeHelper::Now();
+    return m_database.CopyBean(row);
+}
+
+BeanListT<Link> IEMailDatabaseReadManager::GetAddressLinkList(const id_set_t& addressIds, int mailId) {
+    return Rows<Link>(m_database, "where contentid={mail} and +addressid" + kInList, mailId, addressIds);
+}
+
+BeanListT<Link> CEMailDatabaseManager::GetAddressLinkForType(int mailId, int linkType) {
+    return Rows<Link>(m_database, "where contentid={mail} and linktype={type}", mailId, linkType);
+}
+
+id_set_t CEMailDatabaseManager::GetSenderIds(const id_set_t& mailIds) {
+    return Ids(m_database,
+               "select addressid value from emailAddressLinkBean_t where linktype=0 and contentid" + kInList,
+               mailIds);
+}
+
+BeanPointerT<Link> CEMailDatabaseManager::FindAddressLink(const Link& link) {
+    return FirstRow<Link>(m_database, "where contentid={mail} and +addressid={address} and linktype={type}",
+                          link.contentid, link.addressid, link.linktype);
+}
+
+BeanPointerT<Link> CEMailDatabaseManager::CreateAddressLink(const Link& link) {
+    return m_database.CopyBean(link);
+}
+
+BeanListT<Category> IEMailDatabaseReadManager::GetContactGroupList() {
+    return AllRows<Category>(m_database);
+}
+
+BeanPointerT<Category> IEMailDatabaseReadManager::GetContactGroup(int groupType) {
+    return FirstRow<Category>(m_database, "where groupType={type}", groupType);
+}
+
+BeanPointerT<Category> IEMailDatabaseReadManager::GetContactGroupById(int groupId) {
+    return FirstRow<Category>(m_database, "where recordid={group}", groupId);
+}
+
+BeanPointerT<Category> CEMailDatabaseManager::CreateContactGroup(const Category& group) {
+    return m_database.CopyBean(group);
+}
+
+std::vector<contact_report_single> IEMailDatabaseReadManager::GetContactReportList(unsigned int startTime,
+                                                                                   unsigned int endTime) {
+    // A mail in the trash counts 0, so its correspondent is still listed.
+    const auto rows = Records<Report::contactReportBean_t>(
+        m_database,
+        "select a.addressid addressId, a.m_address address, a.m_name nickName, sum(counts * linktype) "
+        "fromMeCount,"
+        " sum(counts * (1 - linktype)) toMeCount, sum(counts) totalCount"
+        " from (select al.addressid, al.linktype, not " +
+            kMailInFolder +
+            " counts from emailContentBean_t e"
+            " cross join emailAddressLinkBean_t al on al.contentid=e.contentid"
+            " where e.serverdate between {start} and {end} and (al.linktype=0 or al.linktype=1 and "
+            "e.fromaddressId=0)) m"
+            " cross join emailPureAddressBean_t a on a.addressid=m.addressid group by a.addressid order by "
+            "totalCount desc",
+        GetTrashFolderId(), static_cast<long long>(startTime), static_cast<long long>(endTime));
+    std::vector<contact_report_single> report;
+    for (const auto& row : rows)
+        report.push_back(*row.GetBean());
+    return report;
+}
+
+} // namespace Varnu::PluginNS::EMailNS

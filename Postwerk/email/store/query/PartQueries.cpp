@@ -1,0 +1,116 @@
+#include "Postwerk/email/store/EMailDatabaseManager.h"
+#include "Postwerk/email/store/query/Queries.h"
+
+namespace Varnu::PluginNS::EMailNS {
+
+using Text = CEMailTextPartBean;
+using Part = CEMailAttachmentPartBean;
+
+namespace {
+
+// As SQLite's upper(), which knows only ASCII.
+std::string Upper(std::string text) {
+    for (char& c : text)
+        if (c >= 'a' && c <= 'z')
+            c -= 'a' - 'A';
+    return text;
+}
+
+// How a file name with that extension ends, in three characters at most.
+std::string Ending(const std::string& extension) {
+    return Upper(extension.size() < 3 ? "." + extension : extension.substr(extension.size() - 3));
+}
+
+} // namespace
+
+BeanPointerT<Text> IEMailDatabaseReadManager::GetEMailTextPart(int mailId) {
+    return m_database.QueryForId<Text>(std::to_string(mailId));
+}
+
+BeanListT<Text> IEMailDatabaseReadManager::GetBatchEMailTextPart(const id_set_t& mailIds) {
+    return Rows<Text>(m_database, "where contentid" + kInList, mailIds);
+}
+
+BeanPointerT<Text> CEMailDatabaseManager::GetOrCreateEMailTextPart(int mailId) {
+    if (const auto found = GetEMailTextPart(mailId); found.IsValid())
+        return found;
+    Text text;
+    text.m_key = std::to_string(mailId);
+    text.contentid = mailId;
+    return CreateEMailTextPart(text);
+}
+
+BeanPointerT<Text> CEMailDatabaseManager::CreateEMailTextPart(const Text& part) {
+    return m_database.CopyBean(part);
+}
+
+BeanListT<Part> IEMailDatabaseReadManager::QueryEMailPartList(int mailId) {
+    return Rows<Part>(m_database, "where contentid={mail} order by rowid", mailId);
+}
+
+BeanListT<Part> IEMailDatabaseReadManager::QueryEMailPartListByKeyList(const std::set<std::string>& keys) {
+    std::vector<std::string> wanted(keys.begin(), keys.end());
+    for (std::string& key : wanted)
+        std::ranges::replace(key, '"', '\'');
+    return Rows<Part>(m_database, "where m_key" + kInList, wanted);
+}
+
+std::set<std::string> IEMailDatabaseReadManager::QueryEMailPartListByEmailIdList(const id_set_t& mailIds) {
+    return Values<std::string, std::set<std::string>>(
+        m_database, "select m_key value from emailAttachmentPartBean_t where contentid" + kInList, mailIds);
+}
+
+BeanPointerT<Part> IEMailDatabaseReadManager::GetAttachmentPartListByLocalPath(const std::string& path) {
+    return FirstRow<Part>(m_database, "where localpath={path}", path);
+}
+
+BeanListT<Part> IEMailDatabaseReadManager::QueryPartListForShow(
+    int limit, const std::tuple<std::string, std::vector<std::string>>& filter) {
+    const std::string text = Upper(std::get<0>(filter));
+    std::vector<std::string> endings;
+    std::ranges::transform(std::get<1>(filter), std::back_inserter(endings), Ending);
+
+    const std::string rest = " where e.contentid=me.contentid and me.beantype=0 and me.m_inline<>1"
+                             " and ({anyText} or instr(upper(e.m_subject), {subject})"
+                             " or instr(upper(me.m_fileName), {name}) or instr(upper(e.m_from), {sender}))"
+                             " and ({anyEnding} or upper(substr(me.m_fileName, -3, 3))" +
+                             kInList + ") order by e.display_priority desc, me.rowid limit {limit}";
+    const auto query = [&](const std::string& from, const auto&... first) {
+        return Rows<Part>(m_database, from + rest, first..., text.empty(), text, text, text, endings.empty(),
+                          endings, limit);
+    };
+    return NewestFirst(
+        limit,
+        [&](long long newest) {
+            return query("select me.* from (select contentid, m_subject, m_from, display_priority"
+                         " from emailContentBean_t order by display_priority desc limit {newest}) e"
+                         " cross join emailAttachmentPartBean_t me",
+                         newest);
+        },
+        [&] { return query("cross join emailContentBean_t e"); });
+}
+
+BeanPointerT<Part> CEMailDatabaseManager::GetAttachmentPart(const std::string& key) {
+    return m_database.QueryForId<Part>(key);
+}
+
+BeanPointerT<Part> CEMailDatabaseManager::GetOrCreateAttachmentPart(const std::string& key, int beanType,
+                                                                    int mailId) {
+    if (const auto found = GetAttachmentPart(key); found.IsValid())
+        return found;
+    Part part;
+    part.m_key = key;
+    part.beantype = beanType;
+    part.contentid = mailId;
+    return CreateAttachmentPart(part);
+}
+
+BeanPointerT<Part> CEMailDatabaseManager::CreateAttachmentPart(const Part& part) {
+    return m_database.CopyBean(part);
+}
+
+int CEMailDatabaseManager::GetNotInlineAttachmentCount(int mailId) {
+    return Count(m_database, "from emailAttachmentPartBean_t where contentid={mail} and m_inline=0", mailId);
+}
+
+} // namespace Varnu::PluginNS::EMailNS

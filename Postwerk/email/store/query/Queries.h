@@ -1,0 +1,108 @@
+#pragma once
+
+#include "OrmLib/orm/Database.h"
+#include "Postwerk/email/store/bean/BeanFwd.h"
+
+#include <charconv>
+
+// How the store's statements are run. Values follow the text in the order of their places, whose names
+// differ.
+//
+// SQLite likes to start a join at the folder, and then reads all of it. "cross join" fixes the order of the
+// tables, and a "+" before a column keeps its index out of the choice.
+namespace Varnu::PluginNS::EMailNS {
+
+template <class T>
+BeanListT<T> BindAndQuery(ZQ::ORM::PrepareQueryT<T>& query, [[maybe_unused]] std::string_view sql,
+                          const auto&... values) {
+    [[maybe_unused]] const auto nextName = [&sql] {
+        sql.remove_prefix(sql.find('{') + 1);
+        return sql.substr(0, sql.find('}'));
+    };
+    (query.Bind(nextName(), values), ...);
+    BeanListT<T> rows;
+    query.Query(rows);
+    return rows;
+}
+
+// Beans, by a whole text or by what follows "select me.* from <table> me".
+template <class Bean>
+BeanListT<Bean> Rows(ZQ::ORM::CDatabase& database, const std::string& sql, const auto&... values) {
+    return BindAndQuery(database.PrepareQuery<Bean>()->Set(sql), sql, values...);
+}
+
+template <class Bean>
+BeanPointerT<Bean> FirstRow(ZQ::ORM::CDatabase& database, const std::string& sql, const auto&... values) {
+    const auto rows = Rows<Bean>(database, sql + " limit 1", values...);
+    return rows.empty() ? BeanPointerT<Bean>() : rows.front();
+}
+
+template <class Bean>
+BeanListT<Bean> AllRows(ZQ::ORM::CDatabase& database) {
+    BeanListT<Bean> rows;
+    database.QueryAllBean(rows);
+    return rows;
+}
+
+// Rows that are no table's, of a class with TableMetaInfo.
+template <class Record>
+BeanListT<Record> Records(ZQ::ORM::CDatabase& database, const std::string& sql, const auto&... values) {
+    return BindAndQuery(database.PrepareQuery<Record>()->SimpleSet(sql), sql, values...);
+}
+
+template <class Value>
+struct valueBean_t {
+    void TableMetaInfo(ZQ::ORM::IColumnVisitor& visitor) { visitor& ZQ::ORM::OrmFieldT("value", value); }
+    Value value{};
+};
+
+// The result column named "value".
+template <class Value, class List = std::vector<Value>>
+List Values(ZQ::ORM::CDatabase& database, const std::string& sql, const auto&... values) {
+    List list;
+    for (const auto& row : Records<valueBean_t<Value>>(database, sql, values...))
+        list.insert(list.end(), std::move(row->value));
+    return list;
+}
+
+id_set_t Ids(ZQ::ORM::CDatabase& database, const std::string& sql, const auto&... values) {
+    return Values<int, id_set_t>(database, sql, values...);
+}
+
+int Count(ZQ::ORM::CDatabase& database, const std::string& from, const auto&... values) {
+    return Values<int>(database, "select count(1) value " + from, values...).at(0);
+}
+
+// Gives the first `limit` rows of a list without reading all that could be on it. Mostly they are among the
+// newest few, which `among` is asked to look through; only when they aren't does `everywhere` run.
+auto NewestFirst(int limit, const auto& among, const auto& everywhere) {
+    if (limit >= 0) {
+        auto rows = among(10LL * limit);
+        if (std::ssize(rows) == limit)
+            return rows;
+    }
+    return everywhere();
+}
+
+// Those of the texts that are decimal numbers.
+template <class Number>
+std::vector<Number> ToNumbers(const std::vector<std::string>& texts) {
+    std::vector<Number> numbers;
+    for (const std::string& text : texts) {
+        Number number;
+        const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+        if (error == std::errc() && end == text.data() + text.size())
+            numbers.push_back(number);
+    }
+    return numbers;
+}
+
+// Conditions on the mail "e". The trash may be 0.
+inline const std::string kMailInFolder = "exists(select 1 from emailFolderLinkBean_t l where "
+                                         "l.emailRecordId=e.contentid and +l.folderId={folder})";
+inline const std::string kMailOutsideTrash =
+    "exists(select 1 from emailFolderLinkBean_t l where l.emailRecordId=e.contentid and l.folderId<>{trash})";
+// Takes a list as one value, so that the text is the same for all lists.
+inline const std::string kInList = " in (select value from json_each({list}))";
+
+} // namespace Varnu::PluginNS::EMailNS

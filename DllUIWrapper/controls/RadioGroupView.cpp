@@ -39,7 +39,7 @@ void CRadioGroupView::RemoveItem(void* data) {
 
 CRadioBoxView* CRadioGroupView::GetItem(void* data) const {
     const auto found = std::find_if(m_items.begin(), m_items.end(), [data](const auto& item) {
-        return item->GetControl()->GetUserData() == data;
+        return item->GetControl() && item->GetControl()->GetUserData() == data;
     });
     return found == m_items.end() ? nullptr : found->get();
 }

@@ -51,6 +51,9 @@ ZORVAN_API void AnswerFilePanel(const std::vector<std::wstring>& paths); // empt
 // The texts of message boxes and toasts since the last call.
 ZORVAN_API std::vector<std::wstring> TakeMessages();
 
+// The panel that the layout's "window" element has become.
+ZORVAN_API UI::IUIObject* RootOf(UI::INativeWindow* window);
+
 // What a screen reader is told of the window, one "role: name" each, in the order of the tree. Roles are
 // "button", "check", "radio", "field", "choice", "list", "row" and "text"; an empty name is a fault.
 ZORVAN_API std::vector<std::wstring> AccessibleNames(UI::INativeWindow* window);

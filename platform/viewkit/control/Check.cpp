@@ -1,8 +1,6 @@
 #include "platform/viewkit/Controls.h"
-#include "platform/viewkit/control/Icon.h"
 #include "platform/viewkit/control/ShortenedMark.h"
 #include "platform/viewkit/layout/ElementRegistry.h"
-#include "platform/viewkit/look/Resources.h"
 
 #include <cstring>
 
@@ -27,12 +25,10 @@ public:
     bool SetAttribute(const QString& name, const QString& value) override {
         if (name == "checked")
             Box().setChecked(value == "yes");
-        else if (name == "image")
-            return SetIcon(DrawableOf(value).Get()), m_icon.Get();
         else if (name == "passive")
             Box().setAttribute(Qt::WA_TransparentForMouseEvents, value == "yes");
         else
-            return Control::SetAttribute(name, value);
+            return Box().picture.SetAttribute(name, value) || Control::SetAttribute(name, value);
         return true;
     }
 
@@ -47,23 +43,23 @@ public:
         else
             action.taken = true;
     }
-    void OnLookChanged() override { ShowIcon(Box(), m_icon.Get()); }
+    void OnLookChanged() override { Box().Changed(); }
 
     void SetChecked(bool checked) override { Box().setChecked(checked); }
     bool IsChecked() override { return Box().isChecked(); }
     void SetToolTip(const wchar_t* text) override { Control::SetToolTip(text); }
     void SetIcon(ZQ::UI::INativeDrawable* icon) override {
-        m_icon = icon;
+        Box().picture.picture = icon;
         OnLookChanged();
     }
     void SetListener(ZQ::UI::IOnCheckedChangeListener* listener) override { m_listener = listener; }
 
 private:
-    void ShowText(const QString& text) override { Box().setText(QString(text).replace('&', "&&")); }
-    QCheckBox& Box() const { return *static_cast<QCheckBox*>(Widget()); }
+    void ShowText(const QString& text) override { Box().ShowText(text); }
+    bool IsNamedByText() const override { return true; }
+    CheckMark& Box() const { return *static_cast<CheckMark*>(Widget()); }
 
     CMiniComPointerT<ZQ::UI::IOnCheckedChangeListener> m_listener;
-    CMiniComPointerT<ZQ::UI::INativeDrawable> m_icon;
 };
 
 const Element<Check> check("check");

@@ -8,7 +8,6 @@
 
 #include <QApplication>
 #include <QHash>
-#include <QStyle>
 
 namespace Viewkit {
 namespace {
@@ -106,6 +105,17 @@ bool Control::ReadMargins(const QString& value, ZQ::UI::layout_record_t& layout)
     return good;
 }
 
+// One word, or "horizontal,vertical".
+bool Control::ReadPlace(const QString& value) {
+    static const QStringList places{"fill", "start", "center", "end"};
+    const qsizetype across = places.indexOf(value.section(',', 0, 0)), down = places.indexOf(value.section(',', -1));
+    if (across < 0 || down < 0)
+        return false;
+    m_place = static_cast<Place>(across);
+    m_placeDown = static_cast<Place>(down);
+    return true;
+}
+
 bool Control::SetAttribute(const QString& name, const QString& value) {
     bool good = true;
     const int number = value.toInt(&good);
@@ -123,11 +133,14 @@ bool Control::SetAttribute(const QString& name, const QString& value) {
         m_layout.weight = number;
     else if (name == "visible" && good)
         SetVisible(number);
+    else if (name == "tip")
+        SetToolTip(TextOfId(value).toStdWString().c_str());
+    else if (name == "label")
+        SetSpokenName(NameFrom::Label, TextOfId(value));
+    else if (name == "shrink")
+        m_shrinks = value != "no";
     else if (name == "place")
-        m_place = value == "start"    ? Place::Start
-                  : value == "center" ? Place::Center
-                  : value == "end"    ? Place::End
-                                      : Place::Usual;
+        return ReadPlace(value);
     else if (name == "margin")
         return ReadMargins(value, m_layout);
     else
@@ -272,6 +285,7 @@ void Control::SetText(const wchar_t* text) {
     m_text = FromWide(text);
     if (m_widget)
         ShowText(m_text);
+    TellReader();
 }
 
 void Control::ShowText(const QString&) {}
@@ -279,13 +293,6 @@ void Control::ShowText(const QString&) {}
 const wchar_t* Control::GetText() {
     m_returnedText = (m_widget ? ShownText() : m_text).toStdWString();
     return m_returnedText.c_str();
-}
-
-void Control::SetToolTip(const wchar_t* text) {
-    if (m_widget)
-        m_widget->setToolTip(text && *text
-                                 ? "<qt>" + FromWide(text).toHtmlEscaped().replace('\n', "<br>") + "</qt>"
-                                 : QString());
 }
 
 void Control::SetFocus() {
@@ -296,41 +303,6 @@ void Control::SetFocus() {
 bool Control::HasFocus() {
     const QWidget* const focus = QApplication::focusWidget();
     return m_widget && focus && (focus == m_widget || m_widget->isAncestorOf(focus));
-}
-
-void Control::SetSelected(bool selected) {
-    if (std::exchange(m_selected, selected) != selected)
-        Repolish();
-}
-
-void Control::SetState(int state) {
-    if (std::exchange(m_state, state) != state)
-        Repolish();
-}
-
-void Control::SetStyle(const char* name) {
-    const std::string wanted = name ? name : "";
-    if (std::exchange(m_style, wanted) != wanted)
-        Repolish();
-}
-
-// Qt looks at these properties only when it is told to.
-void Control::Repolish() {
-    if (!m_widget)
-        return;
-    m_widget->setProperty("look", QString::fromStdString(m_style));
-    m_widget->setProperty("state", m_state);
-    m_widget->setProperty("selected", m_selected);
-    const auto polish = [](QWidget* widget) {
-        if (!widget->testAttribute(Qt::WA_WState_Polished))
-            return; // its first time is still to come
-        widget->style()->unpolish(widget);
-        widget->style()->polish(widget);
-        widget->update();
-    };
-    polish(m_widget);
-    for (QWidget* const child : m_widget->findChildren<QWidget*>()) // rules may name what is around a control
-        polish(child);
 }
 
 ZQ::UI::IUIObject* Control::FindChild(const char* name) {
@@ -364,9 +336,11 @@ bool Control::eventFilter(QObject* watched, QEvent* event) {
         Fire(GuiEvent::LostFocus);
         break;
     case QEvent::Enter:
+        SetHovered(true);
         Fire(GuiEvent::MouseEntered);
         break;
     case QEvent::Leave:
+        SetHovered(false);
         Fire(GuiEvent::MouseLeft);
         break;
     case QEvent::MouseButtonPress:

@@ -64,6 +64,16 @@ public:
     virtual bool OnKeyDown(int key, bool ctrl);
     virtual void OnLookChanged() {} // after a change of the theme
 
+    virtual bool HoldsRows() const { return false; }
+    virtual bool IsText() const { return false; }
+    bool IsRow() const { return m_container && m_container->HoldsRows(); }
+    void ShowFocus(); // the keyboard's focus has come or gone, here or within
+
+    // Where a screen reader gets the name from, the best first. The control's own text comes after Label.
+    enum class NameFrom { Label, Tip, TextBefore, Hint };
+    void SetSpokenName(NameFrom source, const QString& name);
+    QString SpokenName() const;
+
     void Fire(ZQ::UI::GuiEvent event);
     bool HasHandler(ZQ::UI::GuiEvent event) const;
 
@@ -123,12 +133,16 @@ public:
     // Whether the panel around it gives it a place.
     bool TakesSpace() const { return m_visible != 0 && m_shownByContainer; }
     Place PlaceAcross() const { return m_place; }
+    Place PlaceDown() const { return m_placeDown; } // in a stack, where PlaceAcross is the horizontal one
+    bool Shrinks() const { return m_shrinks; }
     static bool ReadMargins(const QString& value, ZQ::UI::layout_record_t& layout);
 
 protected:
     // The shown text; controls whose widget has one override both.
     virtual void ShowText(const QString& text);
     virtual QString ShownText() const { return m_text; }
+    virtual bool IsNamedByText() const { return IsText(); }
+    virtual QWidget* SpokenWidget() const { return m_widget; }
 
     bool eventFilter(QObject* watched, QEvent* event) override;
 
@@ -150,6 +164,9 @@ private:
     void DestroyIfUnused();
     void ApplyVisible();
     void Repolish();
+    bool ReadPlace(const QString& value);
+    void SetHovered(bool hovered);
+    void TellReader();
     bool HandleDrag(QEvent* event); // ControlDrag.cpp, with the three operations on drags
     bool HandleDragStart(const QMouseEvent& event);
     bool HandleDrop(QDropEvent& event);
@@ -163,9 +180,11 @@ private:
     QString m_text;
     std::wstring m_returnedText;
     ZQ::UI::layout_record_t m_layout;
-    Place m_place = Place::Usual;
+    std::array<QString, 4> m_spokenNames;
+    Place m_place = Place::Usual, m_placeDown = Place::Usual;
     ZQ::UI::visibility_type_t m_visible = 1;
     bool m_shownByContainer = true, m_selected = false, m_silent = false, m_endDue = false;
+    bool m_shrinks = true, m_hovered = false, m_focused = false;
     int m_state = 1;
     void* m_userData = nullptr;
     CMiniComPointerT<ZQ::UI::IGuiControlLifeCycle> m_lifeCycle;

@@ -1,5 +1,6 @@
 #include "platform/viewkit/Controls.h"
 #include "platform/viewkit/app/Text.h"
+#include "platform/viewkit/control/HintedField.h"
 #include "platform/viewkit/layout/ElementRegistry.h"
 #include "platform/viewkit/layout/LayoutFile.h"
 
@@ -12,7 +13,7 @@
 namespace Viewkit {
 namespace {
 
-class LineEdit : public QLineEdit {
+class LineEdit : public HintedField<QLineEdit> {
 public:
     std::function<void(const QString&)> typed; // characters on their way into the field
     int CaretX() const { return cursorRect().center().x(); }
@@ -41,7 +42,7 @@ public:
 
     bool SetAttribute(const QString& name, const QString& value) override {
         if (name == "hint")
-            Field().setPlaceholderText(TextOfId(value));
+            SetHint(TextOfId(value).toStdWString().c_str());
         else if (name == "password")
             Field().setEchoMode(value == "yes" ? QLineEdit::Password : QLineEdit::Normal);
         else
@@ -68,7 +69,10 @@ public:
     void SetCallback(ZQ::UI::ITextChangedCallback* callback) override { m_callback = callback; }
     int GetCaretX() override { return Field().CaretX(); }
     int GetCaretPos() override { return Field().cursorPosition(); }
-    void SetHint(const wchar_t* hint) override { Field().setPlaceholderText(FromWide(hint)); }
+    void SetHint(const wchar_t* hint) override {
+ Field().setPlaceholderText(FromWide(hint));
+ SetSpokenName(NameFrom::Hint, FromWide(hint));
+ }
     void SetReadOnly(bool readOnly) override { Field().setReadOnly(readOnly); }
 
 private:

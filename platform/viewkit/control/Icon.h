@@ -2,11 +2,22 @@
 
 #include "platform/viewkit/Images.h"
 
-#include <QAbstractButton>
+#include <QImage>
+#include <QWidget>
 
 namespace Viewkit {
 
-// Shows the picture in its own size beside the button's text; null takes it away.
-void ShowIcon(QAbstractButton& button, ZQ::UI::INativeDrawable* picture);
+// The picture as this widget shows it: an icon has the colour that the widget's style gives to icons.
+QImage PixelsIn(const QWidget& widget, ZQ::UI::INativeDrawable* picture);
+
+// The picture beside the text of a button, check box or radio item.
+struct Icon {
+    CMiniComPointerT<ZQ::UI::INativeDrawable> picture;
+    int gap = 6; // to the text
+
+    // "image" and "image_gap"; false for others and for what is wrong.
+    bool SetAttribute(const QString& name, const QString& value);
+    QSize Size() const; // 0 x 0 without a picture
+};
 
 } // namespace Viewkit

@@ -1,57 +1,93 @@
 #include "platform/viewkit/image/Image.h"
 #include "platform/viewkit/Controls.h"
+#include "platform/viewkit/app/Text.h"
+#include "platform/viewkit/control/Icon.h"
+#include "platform/viewkit/control/Line.h"
+#include "platform/viewkit/look/Look.h"
 #include "platform/viewkit/layout/ElementRegistry.h"
 #include "platform/viewkit/look/Resources.h"
 
 #include <QFrame>
 #include <QPainter>
-#include <QPainterPath>
 
 #include <cstring>
 
 namespace Viewkit {
 namespace {
 
-// Shows a picture in its own size, or smaller where the room is small.
+// Shows a picture in its own size, or smaller where the room is small; or a letter on a disc.
 class ImageWidget : public QFrame {
 public:
     CMiniComPointerT<ZQ::UI::INativeDrawable> drawable;
+    QString letter;
+    std::string discColor; // empty while it shows no letter
     bool round = false;
 
     QSize sizeHint() const override {
         ensurePolished();
-        return Pixels().deviceIndependentSize().toSize().grownBy(contentsMargins());
+        const QSize size = discColor.empty() ? Pixels().deviceIndependentSize().toSize() : QSize(kDisc, kDisc);
+        return size.grownBy(contentsMargins());
     }
-    QSize minimumSizeHint() const override { return QSize(0, 0).grownBy(contentsMargins()); }
+    QSize minimumSizeHint() const override {
+        const QSize whole = sizeHint();
+        return whole.width() <= kLargestIcon ? whole : QSize(0, 0).grownBy(contentsMargins());
+    }
 
 protected:
     void paintEvent(QPaintEvent* event) override {
         QFrame::paintEvent(event);
-        const QImage pixels = Pixels();
-        if (pixels.isNull())
-            return;
-        const QRect room = contentsRect();
-        QSizeF size = pixels.deviceIndependentSize();
-        if (size.width() > room.width() || size.height() > room.height())
-            size.scale(room.size(), Qt::KeepAspectRatio);
-        QRect place(QPoint(), size.toSize());
-        place.moveCenter(room.center());
         QPainter painter(this);
         painter.setRenderHints(QPainter::SmoothPixmapTransform | QPainter::Antialiasing);
-        if (round) {
-            QPainterPath circle;
-            circle.addEllipse(place);
-            painter.setClipPath(circle);
-        }
-        const QSize exact = place.size() * devicePixelRatioF();
-        if (exact == pixels.size())
-            painter.drawImage(place, pixels);
-        else // Qt's painter alone would leave out pixels
-            painter.drawImage(place, pixels.scaled(exact, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+        painter.setPen(Qt::NoPen);
+        if (discColor.empty())
+            PaintPicture(painter);
+        else
+            PaintLetter(painter);
     }
 
 private:
-    QImage Pixels() const { return drawable ? PixelsOf(drawable.Get()) : QImage(); }
+    static constexpr int kDisc = 32, kLargestIcon = 32;
+
+    QImage Pixels() const { return PixelsIn(*this, drawable.Get()); }
+
+    QRect InMiddle(QSize size) const {
+        const QRect room = contentsRect();
+        return {room.topLeft() + QPoint((room.width() - size.width()) / 2, (room.height() - size.height()) / 2), size};
+    }
+
+    void PaintPicture(QPainter& painter) const {
+        QImage pixels = Pixels();
+        const QSize room = contentsRect().size();
+        QSize size = pixels.deviceIndependentSize().toSize();
+        if (size.width() > room.width() || size.height() > room.height())
+            size.scale(room, Qt::KeepAspectRatio);
+        if (size.isEmpty())
+            return;
+        // Qt's painter alone would leave out pixels.
+        pixels = pixels.scaled(size * devicePixelRatioF(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        const QRect place = InMiddle(size);
+        if (!round) {
+            painter.setRenderHints(painter.renderHints(), false); // whole pixels, also at a scale of 1.5
+            return painter.drawImage(place, pixels);
+        }
+        pixels.setDevicePixelRatio(1);
+        QBrush picture(pixels); // a clip would have steps
+        picture.setTransform(
+            QTransform::fromTranslate(place.x(), place.y()).scale(1 / devicePixelRatioF(), 1 / devicePixelRatioF()));
+        painter.setBrush(picture);
+        painter.drawEllipse(place);
+    }
+
+    void PaintLetter(QPainter& painter) const {
+        const int size = std::min(contentsRect().width(), contentsRect().height());
+        const QRect disc = InMiddle({size, size});
+        painter.setBrush(Look::Color(discColor).value_or(Qt::gray));
+        painter.drawEllipse(disc);
+        QFont face = Look::Font("strong").value_or(font());
+        face.setPixelSize(std::max(size * 2 / 5, 1));
+        painter.setPen(Look::Color("avatar_text").value_or(Qt::white));
+        PaintLine(painter, disc, letter, face, Qt::AlignHCenter);
+    }
 };
 
 class ImageView : public Control, public ZQ::UI::IImageViewAction {
@@ -78,10 +114,15 @@ public:
     }
     void SetDrawable(ZQ::UI::INativeDrawable* drawable) override {
         Shown().drawable = drawable;
+        Shown().discColor.clear();
         OnLookChanged();
     }
     ZQ::UI::INativeDrawable* GetDrawable() override { return Shown().drawable.Get(); }
-    void SetLetter(const wchar_t*, const char*) override { SetDrawable(nullptr); }
+    void SetLetter(const wchar_t* letter, const char* color) override {
+        SetDrawable(nullptr);
+        Shown().letter = FromWide(letter);
+        Shown().discColor = color;
+    }
     void OnLookChanged() override {
         Shown().updateGeometry();
         Shown().update();

@@ -24,6 +24,7 @@ public:
     void SetBackgroundColor(unsigned int color) override;
 
 protected:
+    explicit Panel(PanelWidget* area) : Control(area) {}
     PanelWidget* Area() const { return static_cast<PanelWidget*>(Widget()); }
 
 private:

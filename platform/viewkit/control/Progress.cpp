@@ -3,6 +3,7 @@
 #include "platform/viewkit/look/Look.h"
 
 #include <QBasicTimer>
+#include <QElapsedTimer>
 #include <QPainter>
 #include <QProgressBar>
 #include <QTimerEvent>
@@ -36,10 +37,12 @@ private:
     int m_position = 0;
 };
 
-// Turns while something is under way; invisible otherwise, in the same place.
+// Turns while something is under way; invisible otherwise, and for what is over soon, in the same place.
 class BusyWidget : public QWidget {
 public:
     void Turn(bool turn) {
+        if (turn && !m_timer.isActive())
+            m_running.start();
         if (turn)
             m_timer.start(kStep, this);
         else
@@ -54,20 +57,23 @@ protected:
         update();
     }
     void paintEvent(QPaintEvent*) override {
-        if (!m_timer.isActive())
+        if (!m_timer.isActive() || !m_running.hasExpired(kUnnoticed))
             return;
         const int size = std::min({width(), height(), 32}) - 4;
         QRect circle(0, 0, size, size);
         circle.moveCenter(rect().center());
         QPainter painter(this);
         painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(QPen(Look::Color("line").value_or(Qt::gray), 2));
+        painter.drawEllipse(circle);
         painter.setPen(QPen(Look::Color("accent").value_or(Qt::gray), 2, Qt::SolidLine, Qt::RoundCap));
-        painter.drawArc(circle, -m_angle * 16, 270 * 16);
+        painter.drawArc(circle, -m_angle * 16, 90 * 16);
     }
 
 private:
-    static constexpr int kStep = 33; // milliseconds
+    static constexpr int kStep = 33, kUnnoticed = 300; // milliseconds
     QBasicTimer m_timer;
+    QElapsedTimer m_running;
     int m_angle = 0;
 };
 

@@ -1,9 +1,7 @@
 #include "platform/viewkit/control/RadioItem.h"
 
-#include "platform/viewkit/control/Icon.h"
 #include "platform/viewkit/control/ShortenedMark.h"
 #include "platform/viewkit/layout/ElementRegistry.h"
-#include "platform/viewkit/look/Resources.h"
 
 #include <algorithm>
 #include <cstring>
@@ -23,8 +21,8 @@ void Collect(const Control& around, std::vector<RadioItem*>& items) {
     }
 }
 
-QRadioButton& MarkOf(const Control& mark) {
-    return *static_cast<QRadioButton*>(mark.Widget());
+RadioMark& MarkOf(const Control& mark) {
+    return *static_cast<RadioMark*>(mark.Widget());
 }
 
 } // namespace
@@ -48,10 +46,8 @@ void RadioItem::Show(bool checked) {
 bool RadioItem::SetAttribute(const QString& name, const QString& value) {
     if (name == "checked")
         Show(value == "yes");
-    else if (name == "image")
-        return SetIcon(DrawableOf(value).Get()), m_icon.Get();
     else
-        return Panel::SetAttribute(name, value);
+        return MarkOf(*m_mark).picture.SetAttribute(name, value) || Panel::SetAttribute(name, value);
     return true;
 }
 
@@ -76,7 +72,7 @@ void RadioItem::Pick() {
 }
 
 void RadioItem::OnLookChanged() {
-    ShowIcon(MarkOf(*m_mark), m_icon.Get());
+    MarkOf(*m_mark).Changed();
 }
 
 void RadioItem::SetChecked(bool checked) {
@@ -92,12 +88,12 @@ bool RadioItem::IsChecked() {
 }
 
 void RadioItem::SetIcon(ZQ::UI::INativeDrawable* icon) {
-    m_icon = icon;
+    MarkOf(*m_mark).picture.picture = icon;
     OnLookChanged();
 }
 
 void RadioItem::ShowText(const QString& text) {
-    MarkOf(*m_mark).setText(QString(text).replace('&', "&&"));
+    MarkOf(*m_mark).ShowText(text);
 }
 
 Group* RadioItem::AroundIt() const {

@@ -2,8 +2,6 @@
 
 #include "platform/viewkit/control/Panel.h"
 
-class QRadioButton;
-
 namespace Viewkit {
 
 class Group;
@@ -29,12 +27,13 @@ public:
 
 private:
     void ShowText(const QString& text) override;
+    bool IsNamedByText() const override { return true; }
+    QWidget* SpokenWidget() const override { return m_mark->Widget(); }
     void Pick(); // by the person
     Group* AroundIt() const;
 
     CMiniComPointerT<Control> m_mark;
     CMiniComPointerT<ZQ::UI::IOnCheckedChangeListener> m_listener;
-    CMiniComPointerT<ZQ::UI::INativeDrawable> m_icon;
 };
 
 // A panel of which at most one radio item, at any depth, is checked.

@@ -1,4 +1,5 @@
 #include "platform/viewkit/Controls.h"
+#include "platform/viewkit/control/HintedField.h"
 #include "platform/viewkit/layout/ElementRegistry.h"
 #include "platform/viewkit/layout/LayoutFile.h"
 
@@ -10,7 +11,7 @@
 namespace Viewkit {
 namespace {
 
-class TextField : public QPlainTextEdit {
+class TextField : public HintedField<QPlainTextEdit> {
     void keyPressEvent(QKeyEvent* event) override {
         if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
             event->ignore(); // the control makes the new lines
@@ -29,6 +30,7 @@ public:
         if (name != "hint")
             return Control::SetAttribute(name, value);
         Field().setPlaceholderText(TextOfId(value));
+        SetSpokenName(NameFrom::Hint, TextOfId(value));
         return true;
     }
 

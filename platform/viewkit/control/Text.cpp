@@ -1,4 +1,6 @@
 #include "platform/viewkit/Controls.h"
+#include "platform/viewkit/control/Line.h"
+#include "platform/viewkit/look/Look.h"
 #include "platform/viewkit/layout/ElementRegistry.h"
 #include "platform/viewkit/look/Resources.h"
 
@@ -8,7 +10,6 @@
 #include <QTextLayout>
 #include <QToolTip>
 
-#include <cmath>
 #include <cstring>
 
 namespace Viewkit {
@@ -25,19 +26,20 @@ public:
 
     QSize sizeHint() const override {
         ensurePolished();
-        const QFontMetrics metrics(Face());
-        int width = 0;
-        for (const QString& line : text.split('\n'))
-            width = std::max(width, metrics.horizontalAdvance(line));
         const int lines = wrap ? static_cast<int>(text.count('\n')) + 1 : 1;
-        return QSize(width + 1, metrics.height() * lines).grownBy(contentsMargins());
+        return QSize(TextWidth(), LineHeight() * lines).grownBy(contentsMargins());
     }
 
     QSize minimumSizeHint() const override {
         ensurePolished();
-        const QFontMetrics metrics(Face());
-        return QSize(text.isEmpty() ? 0 : metrics.averageCharWidth() * 2, metrics.height())
-            .grownBy(contentsMargins());
+        const int letters = QFontMetrics(Face()).averageCharWidth() * 2;
+        return QSize(std::min(TextWidth(), letters), LineHeight()).grownBy(contentsMargins());
+    }
+
+    void Changed() {
+        m_textWidth = -1;
+        updateGeometry();
+        update();
     }
 
     bool hasHeightForWidth() const override { return wrap; }
@@ -47,12 +49,17 @@ public:
             return sizeHint().height();
         ensurePolished();
         const QMargins margins = contentsMargins();
-        QTextLayout layout(LineText(), Face());
-        const double height = LayOut(layout, width - margins.left() - margins.right());
-        return static_cast<int>(std::ceil(height)) + margins.top() + margins.bottom();
+        QTextLayout layout;
+        return LayOut(layout, width - margins.left() - margins.right()) + margins.top() + margins.bottom();
     }
 
 protected:
+    void changeEvent(QEvent* event) override {
+        if (event->type() == QEvent::FontChange)
+            Changed();
+        QFrame::changeEvent(event);
+    }
+
     // What had to be cut shows whole under the mouse.
     bool event(QEvent* event) override {
         if (event->type() != QEvent::ToolTip || !toolTip().isEmpty() || wrap || sizeHint().width() <= width())
@@ -66,37 +73,42 @@ protected:
         QFrame::paintEvent(event);
         const QRect room = contentsRect();
         QPainter painter(this);
-        painter.setFont(Face());
         painter.setPen(ownColor ? ColorOf(*ownColor) : palette().color(foregroundRole()));
-        if (!wrap) {
-            const QString line = QString(text).replace('\n', ' ');
-            painter.drawText(room, Qt::TextSingleLine | Qt::AlignVCenter | alignment,
-                             painter.fontMetrics().elidedText(line, Qt::ElideRight, room.width()));
-            return;
-        }
-        QTextLayout layout(LineText(), Face());
-        const double height = LayOut(layout, room.width());
-        layout.draw(&painter, room.topLeft() + QPointF(0, std::max(0.0, (room.height() - height) / 2)));
+        if (!wrap)
+            return PaintLine(painter, room, text, Face(), alignment);
+        QTextLayout layout;
+        const int height = LayOut(layout, room.width());
+        layout.draw(&painter, room.topLeft() + QPoint(0, std::max(0, (room.height() - height) / 2)));
     }
 
 private:
     QFont Face() const { return ownFont ? FontOf(*ownFont) : font(); }
-    QString LineText() const { return QString(text).replace('\n', QChar::LineSeparator); }
+    int LineHeight() const { return Look::LineHeight(Face()); }
 
-    double LayOut(QTextLayout& layout, int width) const {
-        QTextOption option(alignment);
-        option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
-        layout.setTextOption(option);
-        double height = 0;
+    int TextWidth() const {
+        if (m_textWidth < 0) {
+            m_textWidth = 0;
+            for (const QString& line : wrap ? text.split('\n') : QStringList{text})
+                m_textWidth = std::max(m_textWidth, LineWidth(line, Face()) + wrap);
+        }
+        return m_textWidth;
+    }
+
+    int LayOut(QTextLayout& layout, int width) const {
+        Prepare(layout, QString(text).replace('\n', QChar::LineSeparator), Face(), alignment);
+        const int step = LineHeight(), baseline = Baseline(Face(), step);
+        int height = 0;
         layout.beginLayout();
         for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
             line.setLineWidth(std::max(width, 1));
-            line.setPosition({0, height});
-            height += line.height();
+            line.setPosition({0, height + baseline - line.ascent()});
+            height += step;
         }
         layout.endLayout();
         return height;
     }
+
+    mutable int m_textWidth = -1;
 };
 
 class Text : public Control, public ZQ::UI::ITextViewAction {
@@ -133,23 +145,20 @@ public:
         Shown().update();
     }
     void OnLookChanged() override { Changed(); }
+    bool IsText() const override { return true; }
 
 private:
     void ShowText(const QString& text) override {
         if (Shown().text == text)
             return;
         Shown().text = text;
-        Shown().setAccessibleName(text);
         Changed();
     }
     void SetWrap(bool wrap) {
         Shown().wrap = wrap;
         Shown().setSizePolicy(QSizePolicy::Preferred, wrap ? QSizePolicy::Preferred : QSizePolicy::Fixed);
     }
-    void Changed() {
-        Shown().updateGeometry();
-        Shown().update();
-    }
+    void Changed() { Shown().Changed(); }
     TextWidget& Shown() const { return *static_cast<TextWidget*>(Widget()); }
 };
 

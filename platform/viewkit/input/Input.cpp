@@ -3,6 +3,7 @@
 #include "platform/viewkit/app/Application.h"
 #include "platform/viewkit/window/Window.h"
 
+#include <QCursor>
 #include <QInputMethodEvent>
 #include <QMouseEvent>
 #include <QScrollBar>
@@ -13,6 +14,7 @@ namespace Viewkit {
 namespace {
 
 KeyFilter s_keyFilter;
+std::optional<QPoint> s_pointerStandIn;
 bool s_composing = false; // an input method holds text that is not typed yet
 
 struct PressedButton {
@@ -148,6 +150,18 @@ int KeyCode(int qtKey) {
 
 void SetKeyFilter(KeyFilter filter) {
     s_keyFilter = std::move(filter);
+}
+
+QPoint PointerPosition() {
+    return s_pointerStandIn.value_or(QCursor::pos());
+}
+
+PointerStandIn::PointerStandIn(QPoint position) {
+    s_pointerStandIn = position;
+}
+
+PointerStandIn::~PointerStandIn() {
+    s_pointerStandIn.reset();
 }
 
 void ClosePopovers(const QWidget* pressed) {

@@ -18,6 +18,13 @@ int KeyCode(int qtKey);
 using KeyFilter = std::function<bool(QWidget* receiver, QKeyEvent* event)>;
 void SetKeyFilter(KeyFilter filter);
 
+// On the screen. While a key acts for the mouse, the place that it acts on.
+QPoint PointerPosition();
+struct PointerStandIn {
+    explicit PointerStandIn(QPoint position);
+    ~PointerStandIn();
+};
+
 // Closes the popovers that the window does not belong to. Null: the program has become inactive.
 void ClosePopovers(const QWidget* pressed);
 

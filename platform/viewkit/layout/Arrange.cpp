@@ -4,6 +4,7 @@
 
 #include <QEvent>
 #include <QPainter>
+#include <QPushButton>
 
 #include <algorithm>
 #include <numeric>
@@ -61,6 +62,11 @@ int WidthOf(const Item& item) {
     return item.record.width > 0 ? item.record.width : item.control->Widget()->sizeHint().width();
 }
 
+int SmallestWidthOf(const Item& item) {
+    const bool shrinks = item.record.width <= 0 && item.control->Shrinks();
+    return std::max(shrinks ? item.control->Widget()->minimumSizeHint().width() : WidthOf(item), 0);
+}
+
 // A control that can grow fills the panel's other direction; others keep their size and stand in the middle
 // of a row or at the start of a column.
 int SizeAcross(const Axis& axis, const Item& item, int room) {
@@ -98,6 +104,15 @@ void ShareOut(std::vector<Item*> weighted, int room) {
     }
 }
 
+// Buttons leave out their texts all at once; gives the width that is won.
+int ReduceButtons(std::vector<Item>& items) {
+    int won = 0;
+    for (Item& item : items)
+        if (item.record.weight == 0 && qobject_cast<QPushButton*>(item.control->Widget()))
+            won += std::exchange(item.size, item.smallest) - item.smallest;
+    return won;
+}
+
 // Takes what is missing from the controls that can be smaller, in proportion.
 void Squeeze(std::vector<Item>& items, int missing) {
     int give = 0;
@@ -117,39 +132,35 @@ void Squeeze(std::vector<Item>& items, int missing) {
 
 void SizeAlong(const Axis& axis, std::vector<Item>& items, QSize area, int gap) {
     int room = axis.Along(area) - gap * std::max<int>(static_cast<int>(items.size()) - 1, 0);
+    int needed = 0; // by those with a weight
     std::vector<Item*> weighted;
     for (Item& item : items) {
         const int stated = axis.Stated(item);
         const int width = axis.row ? 0 : SizeAcross(axis, item, area.width() - axis.MarginsAcross(item));
-        const int smallest = axis.row ? item.control->Widget()->minimumSizeHint().width()
+        const int smallest = axis.row ? SmallestWidthOf(item)
                                       : HeightFor(item, width, Need::Smallest);
         item.smallest = stated ? stated : std::max(smallest, 0);
         room -= axis.Margins(item);
         if (item.record.weight > 0) {
             weighted.push_back(&item);
+            needed += item.smallest;
             continue;
         }
         item.size = axis.row ? WidthOf(item) : HeightFor(item, width);
         item.smallest = std::min(item.smallest, item.size);
         room -= item.size;
     }
-    ShareOut(weighted, room);
-    if (room < 0)
-        Squeeze(items, -room);
+    if (axis.row && room < needed)
+        room += ReduceButtons(items);
+    ShareOut(weighted, std::max(room, needed));
+    if (room < needed)
+        Squeeze(items, needed - room);
 }
 
-int FreeBefore(const Axis& axis, const Item& item, int free) {
-    switch (item.control->PlaceAcross()) {
-    case Place::Start:
-        return 0;
-    case Place::Center:
-        return free / 2;
-    case Place::End:
+int FreeBefore(Place place, bool usuallyCentered, int free) {
+    if (place == Place::End)
         return free;
-    case Place::Usual:
-        return axis.row ? free / 2 : 0;
-    }
-    return 0;
+    return place == Place::Center || (place == Place::Usual && usuallyCentered) ? free / 2 : 0;
 }
 
 void PlaceLine(const Axis& axis, std::vector<Item>& items, const QRect& area, int gap) {
@@ -160,7 +171,7 @@ void PlaceLine(const Axis& axis, std::vector<Item>& items, const QRect& area, in
     for (const Item& item : items) {
         const int room = axis.Across(area.size()) - axis.MarginsAcross(item);
         const int size = SizeAcross(axis, item, room);
-        const int across = start + Axis{!axis.row}.Before(item) + FreeBefore(axis, item, room - size);
+        const int across = start + Axis{!axis.row}.Before(item) + FreeBefore(item.control->PlaceAcross(), axis.row, room - size);
         along += axis.Before(item);
         item.control->Widget()->setGeometry(axis.Rect(along, across, item.size, size));
         along += item.size + axis.After(item) + gap;
@@ -171,10 +182,15 @@ void PlaceStack(std::vector<Item>& items, const QRect& area) {
     for (const Item& item : items) {
         const auto& record = item.record;
         const QRect room = area.adjusted(record.left, record.top, -record.right, -record.bottom);
-        QRect rect(QPoint(), QSize(record.width ? record.width : room.width(),
-                                   record.height ? record.height : room.height()));
-        rect.moveCenter(room.center());
-        item.control->Widget()->setGeometry(rect);
+        const Place across = item.control->PlaceAcross(), down = item.control->PlaceDown();
+        const int width = record.width             ? record.width
+                          : across == Place::Usual ? room.width()
+                                                   : std::min(WidthOf(item), room.width());
+        const int height = record.height          ? record.height
+                           : down == Place::Usual ? room.height()
+                                                  : std::min(HeightFor(item, width), room.height());
+        item.control->Widget()->setGeometry(room.x() + FreeBefore(across, true, room.width() - width),
+                                            room.y() + FreeBefore(down, true, room.height() - height), width, height);
     }
 }
 
@@ -243,8 +259,7 @@ int HeightOf(const Arrangement& arrangement, std::vector<Item> items, int width,
 int WidthFor(const Arrangement& arrangement, const std::vector<Item>& items, bool smallest) {
     int sum = 0, widest = 0;
     for (const Item& item : items) {
-        const int wanted = smallest && !item.record.width ? item.control->Widget()->minimumSizeHint().width()
-                                                          : WidthOf(item);
+        const int wanted = smallest ? SmallestWidthOf(item) : WidthOf(item);
         const int width = std::max(wanted, 0) + item.record.left + item.record.right;
         sum += width + (sum ? arrangement.gap : 0);
         widest = std::max(widest, width);
@@ -283,9 +298,13 @@ PanelWidget::Measured& PanelWidget::Known() const {
 }
 
 void PanelWidget::Arrange() {
+    ArrangeIn(rect());
+}
+
+void PanelWidget::ArrangeIn(const QRect& whole) {
     const Pass pass;
     std::vector<Item> items = Shown(controls);
-    const QRect area = rect().marginsRemoved(Around(*this));
+    const QRect area = whole.marginsRemoved(Around(*this));
     switch (arrangement.direction) {
     case Direction::Column:
         PlaceLine(Axis{false}, items, area, arrangement.gap);

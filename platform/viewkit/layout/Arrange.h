@@ -41,9 +41,10 @@ public:
     QSize minimumSizeHint() const override;
     bool hasHeightForWidth() const override { return true; }
     int heightForWidth(int width) const override;
-    int SmallestHeight(int width) const; // below it something would be cut off
+    virtual int SmallestHeight(int width) const; // below it something would be cut off
 
 protected:
+    void ArrangeIn(const QRect& whole);
     bool event(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 

@@ -4,6 +4,7 @@
 #include "platform/viewkit/control/Panel.h"
 #include "platform/viewkit/layout/ElementRegistry.h"
 #include "platform/viewkit/layout/LayoutFile.h"
+#include "platform/viewkit/look/Book.h"
 #include "platform/viewkit/window/Window.h"
 
 #include <map>
@@ -23,19 +24,41 @@ using Holder = CMiniComPointerT<Control>;
     throw std::runtime_error(what.toStdString());
 }
 
-void Fill(Control& control, const LayoutNode& node) {
+// A control takes those of its style's attributes that it knows.
+void TakeFromStyle(Control& control, const QString& name) {
+    const auto style = Look::TheBook().styles.find(name.toStdString());
+    if (style == Look::TheBook().styles.end())
+        return Log("no such style", qPrintable(name));
+    for (const auto& [attribute, value] : style->second.attributes)
+        if (attribute != "name")
+            control.SetAttribute(attribute, value);
+}
+
+// `textBefore` is the text element right before this one, if there is one; it names a field.
+void Fill(Control& control, const LayoutNode& node, QString& textBefore) {
+    if (const QString style = node.Attribute("style"); !style.isEmpty())
+        TakeFromStyle(control, style);
+    if (node.tag == "edit" || node.tag == "richedit" || node.tag == "choice")
+        control.SetSpokenName(Control::NameFrom::TextBefore, textBefore);
     for (const auto& [name, value] : node.attributes)
         if (!control.SetAttribute(name, value))
             Refuse(QString("%1: attribute %2=\"%3\"").arg(node.tag, name, value));
+    if (node.children.empty() && node.tag != "panel")
+        textBefore = control.IsText() ? control.SpokenName() : QString();
     for (const LayoutNode& child : node.children) {
         const auto kind = Kinds().find(child.tag);
         if (kind == Kinds().end())
             Refuse(QString("unknown element %1").arg(child.tag));
         const Holder made = kind->second();
-        Fill(*made, child);
+        Fill(*made, child, textBefore);
         if (!control.AddElement(made.Get()))
             Refuse(QString("%1 can't stand in %2").arg(child.tag, node.tag));
     }
+}
+
+void Fill(Control& control, const LayoutNode& node) {
+    QString none;
+    Fill(control, node, none);
 }
 
 // The outermost control of a window. Its own attributes belong to the window, the others to the panel.

@@ -24,6 +24,8 @@ public:
         SetText(text);
     }
 
+    bool IsText() const override { return true; }
+
 protected:
     void ShowText(const QString& text) override { Label()->setText(text); }
 

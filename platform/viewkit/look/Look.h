@@ -1,5 +1,7 @@
 #pragma once
 
+#include "kernel/MiniCom.h"
+
 #include <QColor>
 #include <QFont>
 #include <QImage>
@@ -20,10 +22,15 @@ struct Theme {
 // Replaces the theme and shows it in every open window. An empty one gives the built-in look.
 void SetTheme(Theme theme);
 void SetDark(bool dark);
-bool IsDark();
+ZORVAN_API bool IsDark();
 
-std::optional<QColor> Color(const std::string& name);
+ZORVAN_API std::optional<QColor> Color(const std::string& name);
 std::optional<QFont> Font(const std::string& name);
-QImage Picture(const std::string& name); // null when there is none
+int LineHeight(const QFont& font);
+// Null when there is none. An icon takes the colour, or else the look's for icons.
+QImage Picture(const std::string& name, const QColor& icon = {});
+
+// All colours, fonts and icons as CSS variables of the root element.
+ZORVAN_API QString PageStyle();
 
 } // namespace Viewkit::Look

@@ -24,6 +24,7 @@ public:
         }
         return m_image.Get();
     }
+    const std::string& Name() const { return m_name; }
 
 private:
     std::string m_name;
@@ -79,12 +80,19 @@ CMiniComPointerT<ZQ::UI::INativeDrawable> DrawableOf(const QString& name) {
     return drawable;
 }
 
+QImage PixelsOf(ZQ::UI::INativeDrawable* drawable, const QColor& icon) {
+    const auto* const named = dynamic_cast<NamedDrawable*>(drawable);
+    return named ? Look::Picture(named->Name(), icon) : PixelsOf(drawable);
+}
+
 QColor ColorOf(ZQ::UI::INativeColor& color) {
     const auto value = color.GetColor();
     return QColor(value.red, value.green, value.blue, value.alpha);
 }
 
 QFont FontOf(ZQ::UI::INativeFont& font) {
+    if (const auto* const own = dynamic_cast<Font*>(&font))
+        return own->Value();
     QFont result(FromWide(font.GetFamily()));
     result.setPixelSize(font.GetSize());
     result.setBold(font.IsBold());

@@ -1,8 +1,8 @@
 #include "platform/viewkit/menu/MenuView.h"
 
 #include "platform/viewkit/image/Image.h"
+#include "platform/viewkit/input/Input.h"
 
-#include <QCursor>
 #include <QMenu>
 #include <QPixmap>
 
@@ -41,7 +41,7 @@ void Menu::Popup(int x, int y) {
 }
 
 void Menu::PopupAtClick() {
-    Open({.place = QCursor::pos()});
+    Open({.place = PointerPosition()});
 }
 
 void Menu::Open(const Opening& opening) {

@@ -2,11 +2,11 @@
 
 #include "platform/viewkit/app/Application.h"
 #include "platform/viewkit/app/Registry.h"
+#include "platform/viewkit/input/Input.h"
 #include "platform/viewkit/system/MenuBar.h"
 #include "platform/viewkit/window/Window.h"
 
 #include <QApplication>
-#include <QCursor>
 #include <QKeySequence>
 
 namespace Viewkit {
@@ -47,7 +47,7 @@ void WindowFeature::SetDockMenu(ZQ::UI::IQueryObject* menu) {
 }
 
 ZQ::Types::ZQPoint WindowFeature::GetPointerPosition() {
-    const QPoint position = QCursor::pos();
+    const QPoint position = PointerPosition();
     return {position.x(), position.y()};
 }
 

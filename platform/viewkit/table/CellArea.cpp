@@ -1,13 +1,37 @@
 #include "platform/viewkit/table/CellArea.h"
 
+#include "platform/viewkit/control/Line.h"
+#include "platform/viewkit/look/Look.h"
 #include "platform/viewkit/table/CellList.h"
 
 #include <QCoreApplication>
 #include <QKeyEvent>
+#include <QPainter>
+#include <QScrollBar>
 
 namespace Viewkit {
+namespace {
 
-CellArea::CellArea(CellList* list) : m_list(list) {
+class Ring : public QWidget {
+public:
+    explicit Ring(QWidget* parent) : QWidget(parent) {
+        setAttribute(Qt::WA_TransparentForMouseEvents);
+        hide();
+    }
+
+protected:
+    void paintEvent(QPaintEvent*) override {
+        constexpr int kRadius = 6;
+        QPainter painter(this);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(QPen(Look::Color("accent").value_or(Qt::gray), 2));
+        painter.drawRoundedRect(QRectF(rect()).adjusted(1, 1, -1, -1), kRadius, kRadius);
+    }
+};
+
+} // namespace
+
+CellArea::CellArea(CellList* list) : m_list(list), m_ring(new Ring(viewport())) {
     setFrameShape(QFrame::NoFrame);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setFocusPolicy(Qt::StrongFocus);
@@ -19,14 +43,48 @@ void CellArea::UpdateSoon() {
     QCoreApplication::postEvent(this, new QEvent(QEvent::LayoutRequest));
 }
 
+// The bar lies over the rows' right edge, so nothing moves when it comes.
+void CellArea::SetBarRange(int range) {
+    verticalScrollBar()->setRange(0, range);
+    if (const int margin = range > 0 ? -verticalScrollBar()->sizeHint().width() : 0; margin != viewportMargins().right())
+        setViewportMargins(0, 0, margin, 0);
+}
+
+void CellArea::ShowRing(const QRect& around) {
+    if (around.isEmpty())
+        return m_ring->hide();
+    m_ring->setGeometry(around);
+    m_ring->raise();
+    m_ring->show();
+}
+
+void CellArea::SetSteeredByKeys(bool byKeys) {
+    m_byKeys = byKeys;
+    if (m_list)
+        m_list->ShowCurrentRow();
+}
+
+QSize CellArea::sizeHint() const {
+    const QSize usual = QAbstractScrollArea::sizeHint();
+    return fitsRows && m_list ? QSize(usual.width(), m_list->ContentHeight(width()) + 2 * frameWidth()) : usual;
+}
+
+QSize CellArea::minimumSizeHint() const {
+    return fitsRows ? QSize(0, 0) : QAbstractScrollArea::minimumSizeHint();
+}
+
 void CellArea::UpdateNow() {
     if (m_list)
         m_list->Update();
 }
 
 bool CellArea::event(QEvent* event) {
-    if (event->type() == QEvent::LayoutRequest)
+    if (event->type() == QEvent::LayoutRequest) {
         UpdateNow();
+    } else if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) {
+        const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
+        SetSteeredByKeys(m_byKeys || reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason);
+    }
     return QAbstractScrollArea::event(event);
 }
 
@@ -47,8 +105,27 @@ void CellArea::scrollContentsBy(int, int dy) {
         m_list->Rearrange();
 }
 
+void CellArea::paintEvent(QPaintEvent*) {
+    constexpr int kGap = 12;
+    if (!m_list || !m_list->IsEmpty())
+        return;
+    const QImage picture = emptyPicture.empty() ? QImage() : Look::Picture(emptyPicture);
+    const QSize size = picture.deviceIndependentSize().toSize();
+    const QFont face = Look::Font("strong").value_or(font());
+    const int line = Look::LineHeight(face), width = viewport()->width();
+    const int top = std::max(viewport()->height() - size.height() - kGap - line, 0) * 2 / 5;
+    QPainter painter(viewport());
+    painter.drawImage((width - size.width()) / 2, top, picture);
+    painter.setPen(Look::Color("text").value_or(Qt::gray));
+    PaintLine(painter, QRect(kGap, top + size.height() + kGap, width - 2 * kGap, line), emptyText, face,
+              Qt::AlignHCenter);
+}
+
 void CellArea::keyPressEvent(QKeyEvent* event) {
-    if (!m_list || !m_list->OnArrowKey(event->key(), event->modifiers()))
+    const CMiniComPointerT<CellList> list = m_list;
+    if (list && list->OnListKey(event->key(), event->modifiers()))
+        SetSteeredByKeys(true);
+    else
         QAbstractScrollArea::keyPressEvent(event);
 }
 

@@ -1,8 +1,12 @@
 #include "platform/viewkit/table/CellList.h"
 
+#include "platform/viewkit/control/Scroll.h"
 #include "platform/viewkit/layout/Arrange.h"
+#include "platform/viewkit/layout/LayoutFile.h"
+#include "platform/viewkit/look/Resources.h"
 #include "platform/viewkit/table/CellArea.h"
 
+#include <QAccessible>
 #include <QApplication>
 #include <QScrollBar>
 
@@ -28,8 +32,59 @@ CellArea* CellList::Area() const {
     return static_cast<CellArea*>(Widget());
 }
 
+bool CellList::SetAttribute(const QString& name, const QString& value) {
+    if (name == "fit")
+        Area()->fitsRows = value == "yes";
+    else if (name == "empty")
+        Area()->emptyText = TextOfId(value);
+    else if (name == "empty_image" && DrawableOf(value))
+        Area()->emptyPicture = value.toStdString();
+    else
+        return Control::SetAttribute(name, value);
+    return true;
+}
+
+void CellList::BeforeMouse(const MouseAction&) {
+    if (Area())
+        Area()->SetSteeredByKeys(false);
+}
+
+std::vector<Control*> CellList::Rows() const {
+    std::vector<Control*> rows;
+    for (const Cell& cell : m_cells)
+        if (cell.view)
+            rows.push_back(cell.view.Get());
+    return rows;
+}
+
+Control* CellList::CurrentRow() const {
+    const auto found = std::ranges::find(m_cells, CurrentPath(), &Cell::path);
+    return found == m_cells.end() ? nullptr : found->view.Get();
+}
+
+void CellList::ShowCurrentRow() {
+    if (!Area())
+        return;
+    const auto cell = std::ranges::find(m_cells, CurrentPath(), &Cell::path);
+    QWidget* const row = cell != m_cells.end() && cell->view ? cell->view->Widget() : nullptr;
+    if (!Area()->IsSteeredByKeys())
+        Area()->ShowRing({});
+    else if (row)
+        Area()->ShowRing(row->contentsRect().translated(row->pos()));
+    else
+        Area()->ShowRing(CurrentPath().row < 0 ? Area()->viewport()->rect() : QRect());
+
+    const auto current = row && Area()->hasFocus() ? std::optional(cell->id) : std::nullopt;
+    if (std::exchange(m_announced, current) != current && current && QAccessible::isActive()) {
+        QAccessibleEvent event(row, QAccessible::Focus);
+        QAccessible::updateAccessibility(&event);
+    }
+}
+
 void CellList::Rearrange() {
     m_stale = true;
+    if (Area() && Area()->fitsRows)
+        Area()->updateGeometry();
     if (Area() && !m_updating)
         Area()->UpdateSoon();
 }
@@ -108,6 +163,7 @@ void CellList::ScrollIntoSight(int top, int height) {
         ScrollToPosition(top);
     else if (top + height > ScrollPosition() + page)
         ScrollToPosition(top + height - page);
+    BringIntoSight(*Area(), QRect(0, top - ScrollPosition(), 1, height));
 }
 
 QPoint CellList::ContentPoint(const QPoint& onScreen) const {
@@ -119,7 +175,7 @@ void CellList::FitScrollBar() {
     const int page = PageHeight();
     bar->setPageStep(page);
     bar->setSingleStep(std::max(10, page / 20));
-    bar->setRange(0, std::max(0, ContentHeight(Area()->viewport()->width()) - page));
+    Area()->SetBarRange(std::max(0, ContentHeight(Area()->viewport()->width()) - page));
 }
 
 void CellList::Update() {
@@ -146,7 +202,6 @@ const std::vector<CellList::Cell>& CellList::VisibleCells() {
 
 // Stops early when the program has changed the content from inside a call; the next round uses what is there.
 void CellList::FillOnce() {
-    FitScrollBar(); // may change the width: the bar comes and goes with the length of the content
     FitScrollBar();
     QWidget* const place = Area()->viewport();
     const int top = ScrollPosition();
@@ -173,6 +228,9 @@ void CellList::FillOnce() {
         m_cells.push_back(std::move(cell));
     }
     TidySpares();
+    ShowCurrentRow();
+    if (refill && Area())
+        Area()->viewport()->update(); // the words of an empty list come or go
 }
 
 bool CellList::FindView(Cell& cell) {
@@ -196,6 +254,7 @@ bool CellList::FindView(Cell& cell) {
                 if (other.view == cell.view)
                     other.view.Reset();
         cell.view->SetContainer(this, Area()->viewport());
+        OnNewView(*cell.view);
     }
     return true;
 }

@@ -16,6 +16,13 @@ public:
     CellList();
     ~CellList() override;
 
+    bool SetAttribute(const QString& name, const QString& value) override;
+    bool HoldsRows() const override { return true; }
+    void BeforeMouse(const MouseAction& action) override;
+
+    std::vector<Control*> Rows() const; // the views in sight, from top to bottom
+    Control* CurrentRow() const;        // the one that the keyboard is on; null when it is out of sight
+
 protected:
     struct Cell {
         index_path_t path;
@@ -38,7 +45,12 @@ protected:
     virtual std::vector<Cell> CellsBetween(int top, int bottom, int width) = 0; // without their views
     // Asks the program for the view of a cell; `reused` is null or was shown before.
     virtual ZQ::UI::IUIObject* MakeView(const Cell& cell, ZQ::UI::IUIObject* reused) = 0;
-    virtual bool OnArrowKey(int, Qt::KeyboardModifiers) { return false; }
+    virtual bool OnListKey(int /*qtKey*/, Qt::KeyboardModifiers) { return false; }
+    virtual index_path_t CurrentPath() const { return {}; }
+    virtual bool IsEmpty() const { return false; } // known to be so, by a reload
+    virtual void OnNewView(Control&) {}
+
+    void ShowCurrentRow(); // to the eye, and to a screen reader
 
     void Rearrange();   // the content has changed its places, the views are still right
     void RemoveViews(); // all of them, also those kept for later
@@ -48,6 +60,7 @@ protected:
     // has none while the control is hidden.
     const std::vector<Cell>& Cells() const { return m_cells; }
     const std::vector<Cell>& VisibleCells();
+    int PageHeight() const;
     int ScrollPosition() const;
     void ScrollToPosition(int position);
     void ScrollIntoSight(int top, int height);
@@ -59,7 +72,6 @@ private:
 
     void Update();
     void FillOnce();
-    int PageHeight() const;
     void FitScrollBar();
     bool FindView(Cell& cell);
     void KeepForLater(Cell&& cell);
@@ -73,6 +85,7 @@ private:
     bool m_stale = false, m_refill = false, m_updating = false;
     bool m_asking = false, m_reloadWanted = false;
     int m_reloads = 0;
+    std::optional<item_id_t> m_announced; // the current row that a screen reader was told of
 };
 
 } // namespace Viewkit

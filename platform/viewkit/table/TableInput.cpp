@@ -1,10 +1,13 @@
 #include "platform/viewkit/table/TableView.h"
 
+#include "platform/viewkit/input/Input.h"
+
 // What the person does with a table.
 
 namespace Viewkit {
 
-void TableView::BeforeMouse(const MouseAction&) {
+void TableView::BeforeMouse(const MouseAction& action) {
+    CellList::BeforeMouse(action);
     m_reloadsBefore = ReloadCount();
 }
 
@@ -57,17 +60,55 @@ bool TableView::OnKeyDown(int key, bool) {
     return handled;
 }
 
-bool TableView::OnArrowKey(int qtKey, Qt::KeyboardModifiers modifiers) {
-    if (qtKey != Qt::Key_Up && qtKey != Qt::Key_Down)
+// The table is one stop of the Tab key.
+void TableView::OnNewView(Control& view) {
+    QWidgetList widgets = view.Widget()->findChildren<QWidget*>();
+    widgets << view.Widget();
+    for (QWidget* const widget : widgets)
+        if (widget->focusPolicy() & Qt::TabFocus)
+            widget->setFocusPolicy(widget->testAttribute(Qt::WA_InputMethodEnabled) ? Qt::ClickFocus : Qt::NoFocus);
+}
+
+index_path_t TableView::CurrentPath() const {
+    return m_selection.Contains(m_selection.Moving()) ? m_selection.Moving() : m_selection.Last();
+}
+
+index_path_t TableView::KeyTarget(int qtKey, index_path_t from) const {
+    if (qtKey == Qt::Key_End)
+        return m_model.LastRow();
+    if (qtKey == Qt::Key_Home || from.row < 0)
+        return m_model.Below({});
+    if (qtKey == Qt::Key_Up || qtKey == Qt::Key_Down)
+        return qtKey == Qt::Key_Up ? m_model.Above(from) : m_model.Below(from);
+    const int page = std::max(PageHeight() - m_model.At(from).height, 1);
+    return m_model.Within(from, qtKey == Qt::Key_PageUp ? -page : page);
+}
+
+// A menu that opens at the pointer opens at the row.
+void TableView::ClickByKey(const EventListener& listener) {
+    m_pressed = CurrentPath();
+    if (m_pressed.row < 0)
+        return;
+    MakeItemShowFully(m_pressed);
+    const TableModel::Item row = m_model.At(m_pressed);
+    const PointerStandIn pointer(
+        Widget()->mapToGlobal(QPoint(Widget()->width() / 4, row.top - ScrollPosition() + row.height / 2)));
+    Tell(listener);
+}
+
+bool TableView::OnListKey(int qtKey, Qt::KeyboardModifiers modifiers) {
+    const bool shift = modifiers & Qt::ShiftModifier;
+    if (qtKey == Qt::Key_Menu || (qtKey == Qt::Key_F10 && shift))
+        return ClickByKey(m_rightClick), true;
+    if (qtKey == Qt::Key_Return || qtKey == Qt::Key_Enter)
+        return ClickByKey(m_doubleClick), true;
+    constexpr int kMoves[] = {Qt::Key_Up, Qt::Key_Down, Qt::Key_Home, Qt::Key_End, Qt::Key_PageUp, Qt::Key_PageDown};
+    if (std::ranges::find(kMoves, qtKey) == std::end(kMoves))
         return false;
-    const bool down = qtKey == Qt::Key_Down;
-    if (!m_selection.multiple || !(modifiers & Qt::ShiftModifier)) {
-        down ? SelectNext() : SelectPrevious();
-        return true;
-    }
-    const index_path_t from = m_selection.Moving();
-    const index_path_t to = down || from.row < 0 ? m_model.Below(from) : m_model.Above(from);
-    if (to.row >= 0) {
+    const index_path_t to = KeyTarget(qtKey, CurrentPath());
+    if (!m_selection.multiple || !shift) {
+        Step(to);
+    } else if (to.row >= 0) {
         ChangeSelection(true, [&] { m_selection.ExtendTo(m_model, to); });
         MakeItemShowFully(to);
     }

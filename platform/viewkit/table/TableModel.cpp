@@ -110,6 +110,22 @@ index_path_t TableModel::Above(index_path_t path) const {
     return {};
 }
 
+index_path_t TableModel::LastRow() const {
+    return m_sections.empty() ? index_path_t()
+                              : Above({static_cast<int>(m_sections.size()) - 1, m_sections.back().rowCount});
+}
+
+index_path_t TableModel::Within(index_path_t from, int distance) const {
+    const auto step = [&](index_path_t path) { return distance < 0 ? Above(path) : Below(path); };
+    const auto near = [&](index_path_t path) {
+        return path.row >= 0 && std::abs(At(path).top - At(from).top) <= std::abs(distance);
+    };
+    index_path_t to = step(from);
+    while (to.row >= 0 && near(step(to)))
+        to = step(to);
+    return to;
+}
+
 index_path_t TableModel::FindHeader(item_id_t id) const {
     const auto found = std::ranges::find(m_sections, id, &Section::id);
     return found == m_sections.end() ? index_path_t()

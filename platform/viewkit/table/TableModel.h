@@ -37,6 +37,10 @@ public:
     index_path_t Below(index_path_t path) const;
     index_path_t Above(index_path_t path) const;
 
+    index_path_t LastRow() const;
+    // The farthest row within that many pixels, up when negative, but one step at least.
+    index_path_t Within(index_path_t from, int distance) const;
+
     // Where the items of a former copy are now: the same place if it still has the id, else the first row
     // with it, else (-1, -1).
     std::vector<index_path_t> Follow(const TableModel& former, const std::vector<index_path_t>& paths) const;

@@ -19,7 +19,7 @@ CMiniComPointerT<IDllPlainList> NewList() {
 
 bool TableView::SetAttribute(const QString& name, const QString& value) {
     if (name != "fold")
-        return Control::SetAttribute(name, value);
+        return CellList::SetAttribute(name, value);
     m_foldsOnClick = value == "yes";
     return m_foldsOnClick || value == "no";
 }
@@ -46,6 +46,7 @@ void TableView::ReadContent() {
 }
 
 void TableView::TakeContent() {
+    m_loaded = true;
     ChangeSelection(false, [this] {
         m_pressed = m_read.Follow(m_model, {m_pressed}).front();
         m_selection.Follow(m_read, m_model);
@@ -55,6 +56,7 @@ void TableView::TakeContent() {
 
 void TableView::Reset() {
     m_folded.clear();
+    m_loaded = false;
     ChangeSelection(false, [&] {
         m_model = {};
         m_pressed = {};
@@ -152,6 +154,7 @@ void TableView::ChangeSelection(bool byUser, const std::function<void()>& change
     for (const Cell& cell : Cells())
         if (cell.view)
             cell.view->SetSelected(m_selection.Contains(cell.path));
+    ShowCurrentRow();
     TellSelection(byUser);
 }
 

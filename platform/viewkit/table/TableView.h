@@ -47,7 +47,10 @@ protected:
     void BeforeMouse(const MouseAction& action) override;
     void OnMouse(MouseAction& action) override;
     bool OnKeyDown(int key, bool ctrl) override;
-    bool OnArrowKey(int qtKey, Qt::KeyboardModifiers modifiers) override;
+    bool OnListKey(int qtKey, Qt::KeyboardModifiers modifiers) override;
+    index_path_t CurrentPath() const override;
+    bool IsEmpty() const override { return m_loaded && m_model.Height() == 0; }
+    void OnNewView(Control& view) override;
     void ReadContent() override;
     void TakeContent() override;
     int ContentHeight(int) override { return m_model.Height(); }
@@ -60,6 +63,8 @@ private:
 
     void ChangeSelection(bool byUser, const std::function<void()>& change);
     void Step(index_path_t to);
+    index_path_t KeyTarget(int qtKey, index_path_t from) const;
+    void ClickByKey(const EventListener& listener);
     void Clicked(Qt::KeyboardModifiers modifiers);
     void Tell(const EventListener& listener);
 
@@ -68,6 +73,7 @@ private:
     TableSelection m_selection;
     std::set<item_id_t> m_folded; // ids of headers, also of sections that are missing for now
     bool m_foldsOnClick = false;
+    bool m_loaded = false;
     bool m_pressTaken = false;            // by a button or field in a cell
     int m_reloadsBefore = 0;              // the mouse action that is on its way
     index_path_t m_pressed;               // what the mouse went down on; it follows a reload

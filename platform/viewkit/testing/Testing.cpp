@@ -77,7 +77,7 @@ int QtKey(int key) {
         {Types::KeyReturn, Qt::Key_Return},       {Types::KeyEscape, Qt::Key_Escape},
         {Types::KeyLeft, Qt::Key_Left},           {Types::KeyUp, Qt::Key_Up},
         {Types::KeyRight, Qt::Key_Right},         {Types::KeyDown, Qt::Key_Down},
-        {Types::KeyDelete, Qt::Key_Delete},
+        {Types::KeyDelete, Qt::Key_Delete}, {KeyHome, Qt::Key_Home}, {KeyEnd, Qt::Key_End}, {KeyPageUp, Qt::Key_PageUp}, {KeyPageDown, Qt::Key_PageDown}, {KeyMenu, Qt::Key_Menu},
     };
     for (const auto& [code, qtKey] : keys)
         if (code == key)
@@ -143,6 +143,17 @@ void MoveMouseTo(UI::INativeWindow* window, int x, int y) {
     Mouse(WidgetOf(window), QPoint(x, y), QEvent::MouseMove, Qt::NoButton, {});
 }
 
+void Drag(UI::INativeWindow* window, Types::ZQPoint from, Types::ZQPoint to) {
+    QWidget* const top = WidgetOf(window);
+    const QPoint start(from.x, from.y), end(to.x, to.y);
+    s_time += kBetweenClicks;
+    Mouse(top, start, QEvent::MouseMove, Qt::NoButton, {});
+    Mouse(top, start, QEvent::MouseButtonPress, Qt::LeftButton, {});
+    qt_handleMouseEvent(top->windowHandle(), end, top->mapToGlobal(end), Qt::LeftButton, Qt::NoButton,
+                        QEvent::MouseMove, {}, ++s_time);
+    Mouse(top, end, QEvent::MouseButtonRelease, Qt::LeftButton, {});
+}
+
 void Type(const std::wstring& text) {
     for (const QChar character : QString::fromStdWString(text))
         Key(character.toUpper().unicode(), character.isUpper() ? Qt::ShiftModifier : Qt::NoModifier,
@@ -176,6 +187,10 @@ std::vector<std::wstring> TakeMessages() {
     return Viewkit::Answers::TakeSaid();
 }
 
+UI::IUIObject* RootOf(UI::INativeWindow* window) {
+    return Viewkit::Control::Of(WidgetOf(window));
+}
+
 void SetDarkLook(bool dark) {
     Viewkit::Look::SetDark(dark);
 }
@@ -184,6 +199,11 @@ bool SavePicture(UI::INativeWindow* window, const std::string& pngFile) {
     Settle();
     QWidget* const widget = WidgetOf(window);
     return widget && widget->grab().save(QString::fromStdString(pngFile), "PNG");
+}
+
+unsigned ColorAt(UI::INativeWindow* window, int x, int y) {
+    Settle();
+    return WidgetOf(window)->grab(QRect(x, y, 1, 1)).toImage().pixel(0, 0) & RGB_MASK;
 }
 
 } // namespace ZQ::Testing

@@ -153,6 +153,8 @@ void Window::ShowNoActivate() {
 void Window::Appear() {
     if (!m_placed)
         PlaceInMiddle();
+    if (!m_opened && m_frame)
+        FitScreen();
     if (!m_opened && !Widget()->focusWidget())
         FocusFirstField();
     Widget()->show();
@@ -177,6 +179,21 @@ void Window::PlaceInMiddle() {
     QRect rect = Widget()->geometry();
     rect.moveCenter(around.center());
     Widget()->setGeometry(rect.translated(m_shift));
+}
+
+// With the frame that the system is about to give it, and even below its smallest size.
+void Window::FitScreen() {
+    constexpr QMargins kFrame(4, 40, 4, 8);
+    if (QGuiApplication::platformName() == "offscreen") // which has no edge
+        return;
+    QRect rect = Widget()->geometry();
+    const QScreen* const screen = QGuiApplication::screenAt(rect.center());
+    const QRect room = (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry() - kFrame;
+    rect.setSize(rect.size().boundedTo(room.size()));
+    rect.moveTo(std::clamp(rect.x(), room.x(), room.x() + room.width() - rect.width()),
+                std::clamp(rect.y(), room.y(), room.y() + room.height() - rect.height()));
+    Widget()->setMinimumSize(Widget()->minimumSize().boundedTo(room.size()));
+    Widget()->setGeometry(rect);
 }
 
 void Window::Hide() {

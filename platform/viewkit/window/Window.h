@@ -86,6 +86,7 @@ private:
     void Appear();
     void FocusFirstField();
     void PlaceInMiddle();
+    void FitScreen();
     void ApplyFlags();
     void Vanish();
     void ScheduleDestroy();

@@ -1,0 +1,105 @@
+#include "platform/viewkit/control/Line.h"
+
+#include "platform/viewkit/look/Book.h"
+
+#include <QFontMetricsF>
+#include <QPainter>
+#include <QTextBoundaryFinder>
+#include <QTextLayout>
+
+#include <algorithm>
+#include <cmath>
+
+namespace Viewkit {
+namespace {
+
+constexpr double kEndless = 1e6; // pixels
+
+// The first half of a character from the planes of the emoji, or the request to show one as an emoji.
+bool MarksEmoji(QChar unit) {
+    return (unit.unicode() >= 0xD83C && unit.unicode() <= 0xD83E) || unit.unicode() == 0xFE0F;
+}
+
+// Qt picks a font for each character, and so tears joined emoji apart where the text font has one of their parts.
+QList<QTextLayout::FormatRange> EmojiIn(const QString& text) {
+    QList<QTextLayout::FormatRange> ranges;
+    if (std::ranges::none_of(text, MarksEmoji) || Look::TheBook().families.isEmpty())
+        return ranges;
+    QTextCharFormat emoji;
+    emoji.setFontFamilies({Look::TheBook().families.last()});
+    emoji.setFontWeight(QFont::Normal);
+    QTextBoundaryFinder signs(QTextBoundaryFinder::Grapheme, text);
+    for (qsizetype start = 0, end; (end = signs.toNextBoundary()) >= 0; start = end)
+        if (std::any_of(text.begin() + start, text.begin() + end, MarksEmoji))
+            ranges.append({static_cast<int>(start), static_cast<int>(end - start), emoji});
+    return ranges;
+}
+
+QString OnOneLine(const QString& text) {
+    constexpr int kMostInSight = 1000; // characters
+    QString line = text.left(kMostInSight);
+    for (QChar& unit : line)
+        if (unit < ' ' || unit == QChar::LineSeparator || unit == QChar::ParagraphSeparator)
+            unit = ' ';
+    return line;
+}
+
+// As much of the text as fits.
+QTextLine FirstLine(QTextLayout& layout, const QString& text, const QFont& font, Qt::Alignment alignment,
+                    double width) {
+    Prepare(layout, text, font, alignment);
+    QTextOption option = layout.textOption();
+    option.setWrapMode(QTextOption::WrapAnywhere);
+    layout.setTextOption(option);
+    layout.beginLayout();
+    QTextLine line = layout.createLine();
+    line.setLineWidth(std::max(width, 0.0));
+    layout.endLayout();
+    return line;
+}
+
+} // namespace
+
+void Prepare(QTextLayout& layout, const QString& text, const QFont& font, Qt::Alignment alignment) {
+    QTextOption option(alignment | Qt::AlignAbsolute);
+    option.setTextDirection(text.isRightToLeft() ? Qt::RightToLeft : Qt::LeftToRight);
+    option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+    layout.setText(text);
+    layout.setFont(font);
+    layout.setTextOption(option);
+    layout.setFormats(EmojiIn(text));
+    layout.setCacheEnabled(true);
+}
+
+int Baseline(const QFont& font, int height) {
+    const QFontMetricsF metrics(font);
+    return qRound((height + metrics.ascent() - metrics.descent()) / 2);
+}
+
+int LineWidth(const QString& text, const QFont& font) {
+    if (text.isEmpty())
+        return 0;
+    QTextLayout layout;
+    const QTextLine line = FirstLine(layout, OnOneLine(text), font, Qt::AlignLeft, kEndless);
+    return static_cast<int>(std::ceil(line.naturalTextWidth()));
+}
+
+void PaintLine(QPainter& painter, const QRect& room, const QString& text, const QFont& font,
+               Qt::Alignment alignment) {
+    constexpr QChar kDots(0x2026);
+    if (text.isEmpty())
+        return;
+    const QString whole = OnOneLine(text);
+    QTextLayout layout;
+    QTextLine line = FirstLine(layout, whole, font, Qt::AlignLeft, kEndless);
+    if (line.naturalTextWidth() > room.width()) {
+        const double width = room.width() - QFontMetricsF(font).horizontalAdvance(kDots);
+        const int fitting = FirstLine(layout, whole, font, Qt::AlignLeft, width).textLength();
+        line = FirstLine(layout, whole.left(fitting).trimmed() + kDots, font, Qt::AlignLeft, kEndless);
+    }
+    const double free = room.width() - line.naturalTextWidth();
+    const double before = alignment & Qt::AlignRight ? free : alignment & Qt::AlignHCenter ? free / 2 : 0;
+    line.draw(&painter, QPointF(room.x() + before, room.y() + Baseline(font, room.height()) - line.ascent()));
+}
+
+} // namespace Viewkit

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <QFont>
+#include <QRect>
+#include <QString>
+
+class QPainter;
+class QTextLayout;
+
+// Plain text as every control sets it: in its own direction but at the edge that the layout names, emoji in
+// colour, on the baseline of the font whatever script it is in.
+namespace Viewkit {
+
+// Gives the layout its text, font, direction and emoji.
+void Prepare(QTextLayout& layout, const QString& text, const QFont& font, Qt::Alignment alignment);
+// From the top of a line of this height.
+int Baseline(const QFont& font, int height);
+
+// On one line; line breaks count as blanks.
+int LineWidth(const QString& text, const QFont& font);
+// With the painter's pen; ends in dots where the room ends.
+void PaintLine(QPainter& painter, const QRect& room, const QString& text, const QFont& font,
+               Qt::Alignment alignment);
+
+} // namespace Viewkit

@@ -86,7 +86,8 @@ void Dress(IUIObject* root, const std::vector<std::string>& words, int row = 0) 
 class SampleRows : public ITableViewAdapter {
 public:
     SampleRows(std::string layout, std::vector<std::string> words)
-        : m_layout(std::move(layout)), m_words(std::move(words)) {}
+        : m_layout(std::move(layout))
+        , m_words(std::move(words)) {}
 
     int GetSectionCount() override { return 1; }
     int GetRowCount(int) override { return 6; }
@@ -130,7 +131,8 @@ void Follow(INativeWindow& window, const std::vector<std::string>& words) {
             ZQ::Testing::SetDarkLook(true);
         else if (std::sscanf(word.c_str(), "%dx%d", &width, &height) == 2)
             window.SetRect({0, 0, width, height});
-        else if (IUIObject* const place = window.FindControl(word.substr(0, plus).c_str()); place && plus != word.npos)
+        else if (IUIObject* const place = window.FindControl(word.substr(0, plus).c_str());
+                 place && plus != word.npos)
             PutInto(place, word.substr(plus + 1), words);
     }
     Dress(ZQ::Testing::RootOf(&window), words);

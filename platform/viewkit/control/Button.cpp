@@ -35,14 +35,15 @@ protected:
         if (IsReduced())
             option.text.clear();
         else if (const int missing = sizeHint().width() - width(); missing > 0)
-            option.text = fontMetrics().elidedText(text(), Qt::ElideRight, TextWidth() - missing, Qt::TextShowMnemonic);
+            option.text =
+                fontMetrics().elidedText(text(), Qt::ElideRight, TextWidth() - missing, Qt::TextShowMnemonic);
         if (picture.picture)
             AddIcon(option);
         QStylePainter(this).drawControl(QStyle::CE_PushButton, option);
     }
 
 private:
-    static constexpr int kQtGap = 4; // what Qt's styles put between icon and text
+    static constexpr int kQtGap = 2; // what Qt's style sheets put between icon and text
 
     bool HasText() const { return !text().isEmpty(); }
     bool CanReduce() const { return picture.picture && !keepsText && !pictureAtEnd; }

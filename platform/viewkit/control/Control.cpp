@@ -108,7 +108,8 @@ bool Control::ReadMargins(const QString& value, ZQ::UI::layout_record_t& layout)
 // One word, or "horizontal,vertical".
 bool Control::ReadPlace(const QString& value) {
     static const QStringList places{"fill", "start", "center", "end"};
-    const qsizetype across = places.indexOf(value.section(',', 0, 0)), down = places.indexOf(value.section(',', -1));
+    const qsizetype across = places.indexOf(value.section(',', 0, 0)),
+                    down = places.indexOf(value.section(',', -1));
     if (across < 0 || down < 0)
         return false;
     m_place = static_cast<Place>(across);

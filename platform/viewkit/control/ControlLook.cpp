@@ -76,7 +76,8 @@ void Control::Repolish() {
 void Control::SetToolTip(const wchar_t* text) {
     const QString tip = FromWide(text);
     if (m_widget)
-        m_widget->setToolTip(tip.isEmpty() ? tip : "<qt>" + tip.toHtmlEscaped().replace('\n', "<br>") + "</qt>");
+        m_widget->setToolTip(tip.isEmpty() ? tip
+                                           : "<qt>" + tip.toHtmlEscaped().replace('\n', "<br>") + "</qt>");
     SetSpokenName(NameFrom::Tip, tip);
 }
 

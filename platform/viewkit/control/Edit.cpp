@@ -70,9 +70,9 @@ public:
     int GetCaretX() override { return Field().CaretX(); }
     int GetCaretPos() override { return Field().cursorPosition(); }
     void SetHint(const wchar_t* hint) override {
- Field().setPlaceholderText(FromWide(hint));
- SetSpokenName(NameFrom::Hint, FromWide(hint));
- }
+        Field().setPlaceholderText(FromWide(hint));
+        SetSpokenName(NameFrom::Hint, FromWide(hint));
+    }
     void SetReadOnly(bool readOnly) override { Field().setReadOnly(readOnly); }
 
 private:

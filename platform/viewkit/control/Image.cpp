@@ -3,8 +3,8 @@
 #include "platform/viewkit/app/Text.h"
 #include "platform/viewkit/control/Icon.h"
 #include "platform/viewkit/control/Line.h"
-#include "platform/viewkit/look/Look.h"
 #include "platform/viewkit/layout/ElementRegistry.h"
+#include "platform/viewkit/look/Look.h"
 #include "platform/viewkit/look/Resources.h"
 
 #include <QFrame>
@@ -25,7 +25,8 @@ public:
 
     QSize sizeHint() const override {
         ensurePolished();
-        const QSize size = discColor.empty() ? Pixels().deviceIndependentSize().toSize() : QSize(kDisc, kDisc);
+        const QSize size =
+            discColor.empty() ? Pixels().deviceIndependentSize().toSize() : QSize(kDisc, kDisc);
         return size.grownBy(contentsMargins());
     }
     QSize minimumSizeHint() const override {
@@ -52,7 +53,9 @@ private:
 
     QRect InMiddle(QSize size) const {
         const QRect room = contentsRect();
-        return {room.topLeft() + QPoint((room.width() - size.width()) / 2, (room.height() - size.height()) / 2), size};
+        return {room.topLeft() +
+                    QPoint((room.width() - size.width()) / 2, (room.height() - size.height()) / 2),
+                size};
     }
 
     void PaintPicture(QPainter& painter) const {
@@ -72,8 +75,8 @@ private:
         }
         pixels.setDevicePixelRatio(1);
         QBrush picture(pixels); // a clip would have steps
-        picture.setTransform(
-            QTransform::fromTranslate(place.x(), place.y()).scale(1 / devicePixelRatioF(), 1 / devicePixelRatioF()));
+        picture.setTransform(QTransform::fromTranslate(place.x(), place.y())
+                                 .scale(1 / devicePixelRatioF(), 1 / devicePixelRatioF()));
         painter.setBrush(picture);
         painter.drawEllipse(place);
     }

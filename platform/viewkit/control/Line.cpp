@@ -20,14 +20,17 @@ bool MarksEmoji(QChar unit) {
     return (unit.unicode() >= 0xD83C && unit.unicode() <= 0xD83E) || unit.unicode() == 0xFE0F;
 }
 
-// Qt picks a font for each character, and so tears joined emoji apart where the text font has one of their parts.
-QList<QTextLayout::FormatRange> EmojiIn(const QString& text) {
+// Qt picks a font for each character, and so tears joined emoji apart where the text font has one of their
+// parts.
+QList<QTextLayout::FormatRange> EmojiIn(const QString& text, const QFont& font) {
     QList<QTextLayout::FormatRange> ranges;
     if (std::ranges::none_of(text, MarksEmoji) || Look::TheBook().families.isEmpty())
         return ranges;
+    QFont face(Look::TheBook().families.last());
+    face.setPixelSize(QFontMetrics(font).height());
+    face.setStyleStrategy(QFont::NoFontMerging);
     QTextCharFormat emoji;
-    emoji.setFontFamilies({Look::TheBook().families.last()});
-    emoji.setFontWeight(QFont::Normal);
+    emoji.setFont(face);
     QTextBoundaryFinder signs(QTextBoundaryFinder::Grapheme, text);
     for (qsizetype start = 0, end; (end = signs.toNextBoundary()) >= 0; start = end)
         if (std::any_of(text.begin() + start, text.begin() + end, MarksEmoji))
@@ -67,7 +70,7 @@ void Prepare(QTextLayout& layout, const QString& text, const QFont& font, Qt::Al
     layout.setText(text);
     layout.setFont(font);
     layout.setTextOption(option);
-    layout.setFormats(EmojiIn(text));
+    layout.setFormats(EmojiIn(text, font));
     layout.setCacheEnabled(true);
 }
 

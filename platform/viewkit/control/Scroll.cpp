@@ -10,7 +10,8 @@
 namespace Viewkit {
 namespace {
 
-// Gives its controls the height that they want. The bar lies over their right edge, so nothing moves when it comes.
+// Gives its controls the height that they want. The bar lies over their right edge, so nothing moves when it
+// comes.
 class ScrollWidget : public PanelWidget {
 public:
     ScrollWidget() {

@@ -13,7 +13,8 @@
 namespace Viewkit {
 
 // A check box or radio button on one line. It can be narrower than its text, which then ends in dots.
-template <class Button, QStyle::ControlElement kWhole, QStyle::SubElement kContents, QStyle::ContentsType kKind>
+template <class Button, QStyle::ControlElement kWhole, QStyle::SubElement kContents,
+          QStyle::ContentsType kKind>
 class ShortenedMark : public Button {
 public:
     Icon picture;
@@ -85,8 +86,9 @@ private:
     mutable int m_textWidth = -1;
 };
 
-using CheckMark = ShortenedMark<QCheckBox, QStyle::CE_CheckBox, QStyle::SE_CheckBoxContents, QStyle::CT_CheckBox>;
-using RadioMark =
-    ShortenedMark<QRadioButton, QStyle::CE_RadioButton, QStyle::SE_RadioButtonContents, QStyle::CT_RadioButton>;
+using CheckMark =
+    ShortenedMark<QCheckBox, QStyle::CE_CheckBox, QStyle::SE_CheckBoxContents, QStyle::CT_CheckBox>;
+using RadioMark = ShortenedMark<QRadioButton, QStyle::CE_RadioButton, QStyle::SE_RadioButtonContents,
+                                QStyle::CT_RadioButton>;
 
 } // namespace Viewkit

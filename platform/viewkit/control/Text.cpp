@@ -1,7 +1,7 @@
 #include "platform/viewkit/Controls.h"
 #include "platform/viewkit/control/Line.h"
-#include "platform/viewkit/look/Look.h"
 #include "platform/viewkit/layout/ElementRegistry.h"
+#include "platform/viewkit/look/Look.h"
 #include "platform/viewkit/look/Resources.h"
 
 #include <QFrame>

@@ -137,8 +137,7 @@ void SizeAlong(const Axis& axis, std::vector<Item>& items, QSize area, int gap) 
     for (Item& item : items) {
         const int stated = axis.Stated(item);
         const int width = axis.row ? 0 : SizeAcross(axis, item, area.width() - axis.MarginsAcross(item));
-        const int smallest = axis.row ? SmallestWidthOf(item)
-                                      : HeightFor(item, width, Need::Smallest);
+        const int smallest = axis.row ? SmallestWidthOf(item) : HeightFor(item, width, Need::Smallest);
         item.smallest = stated ? stated : std::max(smallest, 0);
         room -= axis.Margins(item);
         if (item.record.weight > 0) {
@@ -171,7 +170,8 @@ void PlaceLine(const Axis& axis, std::vector<Item>& items, const QRect& area, in
     for (const Item& item : items) {
         const int room = axis.Across(area.size()) - axis.MarginsAcross(item);
         const int size = SizeAcross(axis, item, room);
-        const int across = start + Axis{!axis.row}.Before(item) + FreeBefore(item.control->PlaceAcross(), axis.row, room - size);
+        const int across = start + Axis{!axis.row}.Before(item) +
+                           FreeBefore(item.control->PlaceAcross(), axis.row, room - size);
         along += axis.Before(item);
         item.control->Widget()->setGeometry(axis.Rect(along, across, item.size, size));
         along += item.size + axis.After(item) + gap;
@@ -190,7 +190,8 @@ void PlaceStack(std::vector<Item>& items, const QRect& area) {
                            : down == Place::Usual ? room.height()
                                                   : std::min(HeightFor(item, width), room.height());
         item.control->Widget()->setGeometry(room.x() + FreeBefore(across, true, room.width() - width),
-                                            room.y() + FreeBefore(down, true, room.height() - height), width, height);
+                                            room.y() + FreeBefore(down, true, room.height() - height), width,
+                                            height);
     }
 }
 

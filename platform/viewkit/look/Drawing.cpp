@@ -35,8 +35,8 @@ QByteArray Png(const QByteArray& text, int scale) {
 // Qt draws a ground from pixels, and looks for finer ones in "name@2x.png".
 QString ColoredFile(const QString& name, const QColor& icon, bool isGround) {
     const QByteArray text = DrawingText(name, icon);
-    const QString path = QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation) + "/Zorvan/look/" +
-                         QCryptographicHash::hash(text, QCryptographicHash::Md5).toHex();
+    const QString path = QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation) +
+                         "/Zorvan/look/" + QCryptographicHash::hash(text, QCryptographicHash::Md5).toHex();
     const int scale = static_cast<int>(std::ceil(qApp->devicePixelRatio()));
     if (isGround && scale > 1)
         Keep(path + '@' + QString::number(scale) + "x.png", Png(text, scale));

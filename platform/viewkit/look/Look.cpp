@@ -89,7 +89,8 @@ const RunsIn begin(Phase::WithQt, &Begin);
 // A drawing is drawn as sharp as the screen shows it.
 QImage Load(const QString& name, const QColor& icon) {
     const QByteArray text = DrawingText(name, icon);
-    return text.isEmpty() ? QImage(ResourceFile("image/" + name + ".png")) : Draw(text, qApp->devicePixelRatio());
+    return text.isEmpty() ? QImage(ResourceFile("image/" + name + ".png"))
+                          : Draw(text, qApp->devicePixelRatio());
 }
 
 } // namespace

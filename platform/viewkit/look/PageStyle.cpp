@@ -15,9 +15,10 @@ QString Variable(const QString& name, const QString& value) {
 QString Masks() {
     QString masks;
     const QDir folder(ResourceFile("image"));
-    for (const QFileInfo& file : folder.entryInfoList({"icon_*.svg", "mark_*.svg", "star_*.svg", "empty_*.svg"}))
-        masks += Variable(file.baseName(),
-                          "url(data:image/svg+xml;base64," + DrawingText(file.baseName(), Qt::black).toBase64() + ')');
+    for (const QFileInfo& file :
+         folder.entryInfoList({"icon_*.svg", "mark_*.svg", "star_*.svg", "empty_*.svg"}))
+        masks += Variable(file.baseName(), "url(data:image/svg+xml;base64," +
+                                               DrawingText(file.baseName(), Qt::black).toBase64() + ')');
     return masks;
 }
 
@@ -28,13 +29,15 @@ QString PageStyle() {
     for (const auto& [name, own] : TheBook().light) {
         const QString argb = Color(name).value_or(own).name(QColor::HexArgb);
         const QString alpha = argb.mid(1, 2);
-        style += Variable(QString::fromStdString(name), '#' + argb.mid(3) + (alpha == "ff" ? QString() : alpha));
+        style +=
+            Variable(QString::fromStdString(name), '#' + argb.mid(3) + (alpha == "ff" ? QString() : alpha));
     }
     style += Variable("font_family", QuotedFamilies() + ", sans-serif");
     for (const auto& [name, face] : TheBook().fonts)
-        style += Variable(
-            "font_" + QString::fromStdString(name),
-            QString("%1 %2px/%3px var(--font_family)").arg(face.font.weight()).arg(face.font.pixelSize()).arg(face.line));
+        style += Variable("font_" + QString::fromStdString(name), QString("%1 %2px/%3px var(--font_family)")
+                                                                      .arg(face.font.weight())
+                                                                      .arg(face.font.pixelSize())
+                                                                      .arg(face.line));
     static const QString& masks = *new QString(Masks());
     return ":root{" + style + masks + '}';
 }

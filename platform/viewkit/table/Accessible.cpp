@@ -14,7 +14,8 @@ QAccessibleInterface* InterfaceOf(QObject* widget) {
 }
 
 void CollectWords(const Control& control, QStringList& words) {
-    if (const QString name = control.SpokenName(); !name.isEmpty() && !qobject_cast<QPushButton*>(control.Widget()))
+    if (const QString name = control.SpokenName();
+        !name.isEmpty() && !qobject_cast<QPushButton*>(control.Widget()))
         words << name;
     for (Control* const child : control.Children())
         if (child->GetVisible() == 1 && child->TakesSpace())

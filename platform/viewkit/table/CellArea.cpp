@@ -46,7 +46,8 @@ void CellArea::UpdateSoon() {
 // The bar lies over the rows' right edge, so nothing moves when it comes.
 void CellArea::SetBarRange(int range) {
     verticalScrollBar()->setRange(0, range);
-    if (const int margin = range > 0 ? -verticalScrollBar()->sizeHint().width() : 0; margin != viewportMargins().right())
+    if (const int margin = range > 0 ? -verticalScrollBar()->sizeHint().width() : 0;
+        margin != viewportMargins().right())
         setViewportMargins(0, 0, margin, 0);
 }
 
@@ -66,7 +67,8 @@ void CellArea::SetSteeredByKeys(bool byKeys) {
 
 QSize CellArea::sizeHint() const {
     const QSize usual = QAbstractScrollArea::sizeHint();
-    return fitsRows && m_list ? QSize(usual.width(), m_list->ContentHeight(width()) + 2 * frameWidth()) : usual;
+    return fitsRows && m_list ? QSize(usual.width(), m_list->ContentHeight(width()) + 2 * frameWidth())
+                              : usual;
 }
 
 QSize CellArea::minimumSizeHint() const {

@@ -66,7 +66,8 @@ void TableView::OnNewView(Control& view) {
     widgets << view.Widget();
     for (QWidget* const widget : widgets)
         if (widget->focusPolicy() & Qt::TabFocus)
-            widget->setFocusPolicy(widget->testAttribute(Qt::WA_InputMethodEnabled) ? Qt::ClickFocus : Qt::NoFocus);
+            widget->setFocusPolicy(widget->testAttribute(Qt::WA_InputMethodEnabled) ? Qt::ClickFocus
+                                                                                    : Qt::NoFocus);
 }
 
 index_path_t TableView::CurrentPath() const {
@@ -102,7 +103,8 @@ bool TableView::OnListKey(int qtKey, Qt::KeyboardModifiers modifiers) {
         return ClickByKey(m_rightClick), true;
     if (qtKey == Qt::Key_Return || qtKey == Qt::Key_Enter)
         return ClickByKey(m_doubleClick), true;
-    constexpr int kMoves[] = {Qt::Key_Up, Qt::Key_Down, Qt::Key_Home, Qt::Key_End, Qt::Key_PageUp, Qt::Key_PageDown};
+    constexpr int kMoves[] = {Qt::Key_Up,  Qt::Key_Down,   Qt::Key_Home,
+                              Qt::Key_End, Qt::Key_PageUp, Qt::Key_PageDown};
     if (std::ranges::find(kMoves, qtKey) == std::end(kMoves))
         return false;
     const index_path_t to = KeyTarget(qtKey, CurrentPath());

@@ -32,7 +32,8 @@ void Collect(const QAccessibleInterface& object, std::vector<std::wstring>& name
 std::vector<std::wstring> AccessibleNames(UI::INativeWindow* window) {
     Settle();
     std::vector<std::wstring> names;
-    if (const auto* const root = QAccessible::queryAccessibleInterface(static_cast<Viewkit::Window*>(window)->Widget()))
+    if (const auto* const root =
+            QAccessible::queryAccessibleInterface(static_cast<Viewkit::Window*>(window)->Widget()))
         Collect(*root, names);
     return names;
 }

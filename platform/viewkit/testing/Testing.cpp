@@ -73,11 +73,20 @@ void ClickMiddle(UI::IUIObject* control, int count, Button button, int modifiers
 
 int QtKey(int key) {
     static const std::pair<int, int> keys[] = {
-        {Types::KeyBackspace, Qt::Key_Backspace}, {Types::KeyTab, Qt::Key_Tab},
-        {Types::KeyReturn, Qt::Key_Return},       {Types::KeyEscape, Qt::Key_Escape},
-        {Types::KeyLeft, Qt::Key_Left},           {Types::KeyUp, Qt::Key_Up},
-        {Types::KeyRight, Qt::Key_Right},         {Types::KeyDown, Qt::Key_Down},
-        {Types::KeyDelete, Qt::Key_Delete}, {KeyHome, Qt::Key_Home}, {KeyEnd, Qt::Key_End}, {KeyPageUp, Qt::Key_PageUp}, {KeyPageDown, Qt::Key_PageDown}, {KeyMenu, Qt::Key_Menu},
+        {Types::KeyBackspace, Qt::Key_Backspace},
+        {Types::KeyTab, Qt::Key_Tab},
+        {Types::KeyReturn, Qt::Key_Return},
+        {Types::KeyEscape, Qt::Key_Escape},
+        {Types::KeyLeft, Qt::Key_Left},
+        {Types::KeyUp, Qt::Key_Up},
+        {Types::KeyRight, Qt::Key_Right},
+        {Types::KeyDown, Qt::Key_Down},
+        {Types::KeyDelete, Qt::Key_Delete},
+        {KeyHome, Qt::Key_Home},
+        {KeyEnd, Qt::Key_End},
+        {KeyPageUp, Qt::Key_PageUp},
+        {KeyPageDown, Qt::Key_PageDown},
+        {KeyMenu, Qt::Key_Menu},
     };
     for (const auto& [code, qtKey] : keys)
         if (code == key)

@@ -32,6 +32,7 @@ struct ZORVAN_API IEMailLib : IMiniComBase {
     virtual void AppendMessage(const char* folder, const void* message, int length,
                                ICommonSyncCallback* callback) = 0;
     virtual void GetRawEMail(const char* folder, unsigned uid, ICommonSyncCallback* callback) = 0;
+    virtual void CountEMail(const char* folder, ICommonSyncCallback* callback) = 0; // the data has "count"
     virtual void Stop() = 0; // ends this client's requests, not the synchronisations
 };
 

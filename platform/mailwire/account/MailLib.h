@@ -19,6 +19,7 @@ public:
                   const char* charset, ICommonSyncBinaryCallback* callback, ICommonProgressCallback* progress,
                   bool attachment) override;
     void CreateFolder(const char* name, ICommonSyncCallback* callback) override;
+    void CountEMail(const char* folder, ICommonSyncCallback* callback) override;
     void DeleteFolder(const char* name, ICommonSyncCallback* callback) override;
     void RenameFolder(const char* from, const char* to, ICommonSyncCallback* callback) override;
     void DeleteEMail(const char* folder, const unsigned* uids, int count,

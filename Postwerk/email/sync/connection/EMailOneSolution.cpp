@@ -59,6 +59,13 @@ public:
     void AsyncCreateFolder(const std::string& name, const result_callback_t& callback) override {
         __Ask(callback, &IEMailLib::CreateFolder, name.c_str());
     }
+    void AsyncCountEMail(const std::string& folder, const boost::function<void(int)>& callback) override {
+        const auto answer = [callback](const mail_result_t& result) {
+            CMiniComPointerT<IDllJsonData> data;
+            CallCopy(callback, result->IsSuccess() && result->GetData(data.Receive()) ? data->GetInt32("count") : -1);
+        };
+        __Ask(answer, &IEMailLib::CountEMail, folder.c_str());
+    }
     void AsyncDeleteFolder(const std::string& name, const result_callback_t& callback) override {
         __Ask(callback, &IEMailLib::DeleteFolder, name.c_str());
     }

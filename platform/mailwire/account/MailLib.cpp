@@ -141,10 +141,11 @@ void MailLib::CreateFolder(const char* name, ICommonSyncCallback* callback) {
 }
 
 void MailLib::CountEMail(const char* folder, ICommonSyncCallback* callback) {
-    Run(callback, [name = Text(folder), rawName = m_account->GetFolders().GetRawName(Text(folder))](Session& session) {
-        RequireName(name);
-        return Succeeded(json11::Json::object{{"count", int(session.Reopen(rawName).exists)}});
-    });
+    Run(callback,
+        [name = Text(folder), rawName = m_account->GetFolders().GetRawName(Text(folder))](Session& session) {
+            RequireName(name);
+            return Succeeded(json11::Json::object{{"count", int(session.Reopen(rawName).exists)}});
+        });
 }
 
 void MailLib::DeleteFolder(const char* name, ICommonSyncCallback* callback) {

@@ -62,7 +62,8 @@ public:
     void AsyncCountEMail(const std::string& folder, const boost::function<void(int)>& callback) override {
         const auto answer = [callback](const mail_result_t& result) {
             CMiniComPointerT<IDllJsonData> data;
-            CallCopy(callback, result->IsSuccess() && result->GetData(data.Receive()) ? data->GetInt32("count") : -1);
+            CallCopy(callback,
+                     result->IsSuccess() && result->GetData(data.Receive()) ? data->GetInt32("count") : -1);
         };
         __Ask(answer, &IEMailLib::CountEMail, folder.c_str());
     }

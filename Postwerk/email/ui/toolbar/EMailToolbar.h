@@ -4,6 +4,11 @@
 #include "DllUIWrapper/helper/BaseContextObject.h"
 #include "DllUIWrapper/helper/NotifyItem.h"
 
+namespace Varnu::PluginNS {
+class CChosenMails;
+class CEMailGroup;
+} // namespace Varnu::PluginNS
+
 namespace Varnu::UI {
 
 // The buttons above the reading view, which act on the conversation that it shows. The view holds the toolbar
@@ -21,13 +26,14 @@ public:
 private:
     void _OnContextChanged() override;
     void __OnEMailSystemFolderChanged();
-    bool __CanBeSpam(int folderId, int groupId) const;
+    bool __CanBeSpam() const;
+    boost::shared_ptr<PluginNS::CEMailGroup> __GetGroup() const;
+    PluginNS::CChosenMails __GetShownMails() const;
     void __OnDelete();
-    void __MoveTo(int folderType);
-    int __GetLatestEmailId() const;
 
     CButton m_delete, m_archive, m_spam, m_reply, m_replyAll, m_forward;
     int m_folderId = 0;
+    int m_folderType = 0;
     int m_groupId = 0;
     CPanelView m_panel;
     CTypedNotifyWrapper m_foldersChanged;

@@ -1,0 +1,79 @@
+#include "Postwerk/email/ui/folder/EMailFolderListViewHost.h"
+
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/folder/EMailFolder.h"
+#include "Postwerk/email/model/folder/EMailFolderManager.h"
+#include "Postwerk/email/ui/list/RowText.h"
+#include "Postwerk/email/ui/menu/EMailMenuUtils.h"
+#include "Postwerk/main/EMailUIFormSectionManager.h"
+#include "Postwerk/main/MainUISwitchMonitor.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
+
+namespace Varnu::UI {
+
+using ZQ::UI::index_path_t;
+
+void CEMailFolderListViewHost::AttachUI(ZQ::UI::IUIObject* host) {
+    m_panel.Attach(host ? host->FindChild("email_folder_listview_part") : nullptr);
+    m_table.Attach(m_panel.FindControl("folder_listbox"));
+    m_table.SetAdapter(&m_section);
+    m_table.EnableMultiSelect(false);
+    m_table.SetListItemRightClick([this](index_path_t path) {
+        if (const auto folder = m_section.GetItemInfo(path))
+            PluginNS::CEMailMenuUtils::PopupEMailFolderMenu(GetContext(), folder->GetRecordId());
+    });
+    m_table.AddSelectListener([this](const std::vector<index_path_t>& paths, bool byUser) {
+        if (byUser && !paths.empty())
+            __OnFolderItemSelectedChanged(paths.front());
+    });
+    // The list also comes back to a folder by itself, at the end of a search.
+    m_folderSwitched = G::GlobalNotificationManager()->onEmailFolderSwitch.Add([this](int, int folderId) {
+        for (index_path_t path{0, 0}; const auto folder = m_section.GetItemInfo(path); ++path.row)
+            if (folder->GetRecordId() == folderId)
+                m_table.SelectItem(path);
+    });
+    m_refocus.SetCallback([this] { m_table.SetFocus(); });
+}
+
+void CEMailFolderListViewHost::_OnContextChanged() {
+    m_panel.SetVisible(0);
+    m_table.Reset();
+    m_foldersChanged = {};
+    __RefreshListView();
+    if (!GetContext())
+        return;
+    m_foldersChanged =
+        GetContext()->UINotifyManager()->onEMailFolderDbChanged.Add([this](const auto& change) {
+            if (!change->createSet.empty() || !change->deleteSet.empty())
+                __RefreshListView();
+            __ShowNameOfSelected(); // it may be new
+        });
+}
+
+void CEMailFolderListViewHost::__RefreshListView() {
+    m_section.SetFolders(GetContext() ? GetContext()->AppRes()->EMailFolderManager()->GetNormalFolderList()
+                                      : PluginNS::email_folder_list_t());
+    m_table.NotifyDataSetChanged();
+}
+
+void CEMailFolderListViewHost::__ShowNameOfSelected() {
+    index_path_t path;
+    if (const auto folder = m_table.GetSelectedIndex(&path) ? m_section.GetItemInfo(path) : nullptr)
+        G::GlobalNotificationManager()->onCaptionChanged.Fire(
+            PluginNS::RowText::OneLine(folder->GetFolderName()));
+}
+
+void CEMailFolderListViewHost::__OnFolderItemSelectedChanged(index_path_t path) {
+    constexpr int kRefocusDelay = 100;
+    const auto folder = m_section.GetItemInfo(path);
+    if (!folder)
+        return;
+    __ShowNameOfSelected();
+    CMainUISwitchMonitor::Show(view_user_folder);
+    m_sectionManager.SetEMailListViewForFolderId(folder->GetRecordId());
+    m_refocus.StartDelayPost(kRefocusDelay);
+}
+
+} // namespace Varnu::UI

@@ -1,0 +1,111 @@
+#include "Postwerk/email/ui/list/EMailDataSources.h"
+
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/folder/EMailFolder.h"
+#include "Postwerk/email/model/folder/EMailFolderManager.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/model/mail/EMailFavManager.h"
+#include "Postwerk/email/model/mail/EMailGroup.h"
+#include "Postwerk/email/model/mail/EMailGroupManager.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/store/EMailDatabaseReadManager.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
+
+namespace Varnu::PluginNS {
+namespace {
+
+class CEMailInboxUnreadDataSource : public IEMailGroupDataSource, public CBaseContextObject {
+public:
+    using CBaseContextObject::CBaseContextObject;
+
+    email_group_list_t GetList() override {
+        const auto services = GetContext()->AppRes();
+        const auto inbox = services->EMailFolderManager()->GetFolderByFolderType(folder_inbox);
+        const int limit = m_pages * kPageSize;
+        const std::vector<int> ids =
+            inbox ? services->EMailDatabaseManager()->GetUnseenGroupList(inbox->GetRecordId(), limit)
+                  : std::vector<int>();
+        m_hasMore = int(ids.size()) == limit;
+        return services->EMailGroupManager()->GetGroupListByIdList(id_set_t(ids.begin(), ids.end()));
+    }
+    bool HasMore() override { return m_hasMore; }
+    void LoadMore() override { m_pages += m_hasMore; }
+
+private:
+    static constexpr int kPageSize = 50;
+
+    int m_pages = 1;
+    bool m_hasMore = true;
+};
+
+} // namespace
+
+boost::shared_ptr<CEMailFolder> CEMailNormalFolderDataSource::__GetFolder() const {
+    return GetContext()->AppRes()->EMailFolderManager()->GetFolderByRecordId(m_folderId);
+}
+
+email_group_list_t CEMailNormalFolderDataSource::GetList() {
+    email_group_list_t groups;
+    if (const auto folder = __GetFolder())
+        folder->GetEmailGroupList(groups);
+
+    id_set_t withoutMails;
+    for (const auto& group : groups)
+        if (!group->IsEmailLoaded())
+            withoutMails.insert(group->GetGroupId());
+    if (!withoutMails.empty()) {
+        const auto services = GetContext()->AppRes();
+        services->EMailGroupManager()->UpdateGroupList(
+            services->EMailInfoManager()->CheckForBatchGroup(withoutMails));
+    }
+    return groups;
+}
+
+bool CEMailNormalFolderDataSource::HasMore() {
+    const auto folder = __GetFolder();
+    return folder && folder->HasMore();
+}
+
+void CEMailNormalFolderDataSource::LoadMore() {
+    if (const auto folder = __GetFolder())
+        folder->Loadmore();
+}
+
+boost::shared_ptr<IEMailGroupDataSource>
+CreateEMailInboxUnreadDataSource(const boost::shared_ptr<CEMailContext>& context) {
+    return boost::make_shared<CEMailInboxUnreadDataSource>(context);
+}
+
+boost::shared_ptr<IEMailGroupDataSource>
+CEMailStarredDataSource::CreateNew(const boost::shared_ptr<CEMailContext>& context) {
+    context->AppRes()->EMailFavManager()->ResetList();
+    return boost::make_shared<CEMailStarredDataSource>(context);
+}
+
+email_group_list_t CEMailStarredDataSource::GetList() {
+    const auto services = GetContext()->AppRes();
+    email_group_list_t groups;
+    for (const int id : services->EMailFavManager()->GetLoadedList())
+        if (const auto group = services->EMailGroupManager()->GetGroup(id))
+            groups.push_back(group);
+    return groups;
+}
+
+bool CEMailStarredDataSource::HasMore() {
+    return GetContext()->AppRes()->EMailFavManager()->HasMore();
+}
+
+void CEMailStarredDataSource::LoadMore() {
+    GetContext()->AppRes()->EMailFavManager()->Loadmore();
+}
+
+CSearchEMailResultDataSource::CSearchEMailResultDataSource(const boost::shared_ptr<CEMailContext>& context)
+    : CBaseContextObject(context) {
+    m_groupsChanged = context->UINotifyManager()->onEMailGroupDbChange.Add([this](const auto& change) {
+        std::erase_if(m_groups,
+                      [&](const auto& group) { return change->deleteSet.contains(group->GetGroupId()); });
+    });
+}
+
+} // namespace Varnu::PluginNS

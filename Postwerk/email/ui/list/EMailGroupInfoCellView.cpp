@@ -1,0 +1,185 @@
+#include "Postwerk/email/ui/list/EMailGroupInfoCellView.h"
+
+#include "DllUIWrapper/helper/AnyFormatString.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "Postwerk/avatar/ui/EMailAvatarView.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/DownloadRequests.h"
+#include "Postwerk/email/model/address/EMailAddress.h"
+#include "Postwerk/email/model/address/EMailAddressManager.h"
+#include "Postwerk/email/model/address/EMailContactGroup.h"
+#include "Postwerk/email/model/address/EmailContactGroupManager.h"
+#include "Postwerk/email/model/mail/EMailGroup.h"
+#include "Postwerk/email/model/mail/EMailHeader.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/store/EMailDataRepair.h"
+#include "Postwerk/email/sync/action/EMailActionManager.h"
+#include "Postwerk/email/ui/list/RowText.h"
+#include "Postwerk/email/ui/menu/EMailMenuUtils.h"
+#include "Postwerk/notify/AppActions.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
+
+#include <algorithm>
+
+namespace Varnu::PluginNS {
+namespace {
+
+std::string FirstRecipient(CEMailHeader& header) {
+    for (const auto* list : {&header.GetToAddressList(), &header.GetCcList(), &header.GetBccList()})
+        if (!list->empty())
+            return list->front()->GetEMail();
+    return {};
+}
+
+std::vector<EMailAddressMetaInfo> Participants(CEMailGroup& group, bool inSent,
+                                               const std::string& ownAddress) {
+    std::vector<EMailAddressMetaInfo> people;
+    for (const auto& mail : group.GetEMailList()) {
+        CEMailHeader& header = *mail->GetHeader();
+        if (!inSent)
+            people.push_back(*header.GetFrom());
+        else if (header.GetFrom()->GetEMail() == ownAddress)
+            for (const auto* list : {&header.GetToAddressList(), &header.GetCcList()})
+                for (const auto& recipient : *list)
+                    people.push_back(*recipient);
+    }
+    return people;
+}
+
+} // namespace
+
+void EMailGroupInfoCellView::OnAttach() {
+    m_calendarFlag.Attach(FindControl("ical_flag"));
+    m_attachmentFlag.Attach(FindControl("attachment_flag"));
+    m_unreadDot.Attach(FindControl("email_flag"));
+    m_category.Attach(FindControl("email_contactgroup"));
+    m_count.Attach(FindControl("budge"));
+    m_summary.Attach(FindControl("email_summary"));
+    m_subject.Attach(FindControl("email_title"));
+    m_participants.Attach(FindControl("email_from"));
+    m_star.Attach(FindControl("email_star"));
+    m_avatar = UI::IEMailAvatarViewAction::CreateNew();
+    m_avatar->Attach(FindControl("user_avatar"));
+    m_hoverPanel.Attach(GetControl());
+
+    if (CAppActions::Table().showContactCard)
+        m_avatar->SetOnClickCallback([this] { __ShowContactCard(); });
+    SetOnSizeChanged([this] { __SetTime(); });
+    m_star.SetOnCheckChanged([this](bool starred) {
+        GetContext()->AppRes()->EMailActionManager()->MakeStarredForGroup(m_group->GetGroupId(), m_folderId,
+                                                                          starred);
+    });
+}
+
+void EMailGroupInfoCellView::_OnContextChanged() {
+    m_hoverPanel.SetContext(GetContext());
+    m_avatar->SetContext(GetContext());
+    const auto hub = GetContext()->UINotifyManager();
+    m_groupChanged = hub->onEMailGroupDbChange.Add([this](const auto& change) {
+        const int id = m_group->GetGroupId();
+        if (change->updateSet.contains(id) && !change->deleteSet.contains(id))
+            __UpdateUIView();
+    });
+    m_categoryChanged =
+        hub->onEMailAddressGroupChanged.Add([this](const id_set_t&) { __SetContactGroupTitle(); });
+    m_calendarChanged = hub->onEMailCalendarChanged.Add([this](const id_set_t& mailIds) {
+        if (m_calendarFlag.GetVisible() &&
+            std::ranges::any_of(mailIds, [&](int id) { return m_group->ContainEMail(id); }))
+            __UpdateUIView();
+    });
+}
+
+void EMailGroupInfoCellView::SetData(const boost::shared_ptr<CEMailGroup>& group, int folderId,
+                                     int categoryGroupId, bool inSent) {
+    m_textChanged = {};
+    m_group = group;
+    m_folderId = folderId;
+    m_categoryGroupId = categoryGroupId;
+    m_inSent = inSent;
+    m_hoverPanel.SetData(group, folderId);
+    __UpdateUIView();
+}
+
+boost::shared_ptr<CEMailInfo> EMailGroupInfoCellView::__GetMailOrRepair() {
+    const auto mail = m_group->GetEMail();
+    if (!mail)
+        CEMailDataRepair::OnGroupError(GetContext(), m_group->GetGroupId());
+    return mail;
+}
+
+void EMailGroupInfoCellView::__UpdateUIView() {
+    const auto mail = __GetMailOrRepair();
+    if (!mail)
+        return;
+    m_subject.SetText(RowText::Subject(m_group->GetGroupTopic()));
+    __SetTime();
+    __SetParticipants(*mail);
+    __SetContactGroupTitle();
+    m_calendarFlag.SetVisible(mail->HasCalendar());
+    m_star.SetChecked(m_group->IsStarred());
+    m_count.SetText(std::to_wstring(m_group->GetCount()));
+    m_count.SetVisible(m_group->GetCount() > 1);
+
+    const bool unread = !m_group->IsAllReaded();
+    m_unreadDot.SetVisible(unread);
+    m_subject.SetChecked(unread);
+    m_participants.SetChecked(unread);
+    __SetSummary(*mail);
+}
+
+void EMailGroupInfoCellView::__SetTime() {
+    if (const auto mail = m_group ? m_group->GetEMail() : nullptr)
+        m_hoverPanel.SetTime(RowText::Time(mail->GetDate(), GetControl()->GetRect().width));
+}
+
+void EMailGroupInfoCellView::__SetParticipants(CEMailInfo& mail) {
+    const std::string ownAddress = GetContext()->EMailAccountManager()->GetAccount();
+    const std::wstring names = RowText::Names(Participants(*m_group, m_inSent, ownAddress), ownAddress);
+    m_participants.SetText(m_inSent ? AnyFormatString(LangUtils::GetMText("To: %1%"), names) : names);
+    m_address = m_inSent ? FirstRecipient(*mail.GetHeader()) : mail.GetFromEMail();
+    m_avatar->SetEMail(m_address);
+}
+
+// The number of attachments is known for sure only with the text.
+void EMailGroupInfoCellView::__SetSummary(CEMailInfo& mail) {
+    const std::string summary = mail.GetSummary();
+    m_summary.SetText(RowText::Summary(summary));
+    m_attachmentFlag.SetVisible(mail.GetAttachmentCount() > 0);
+    m_textChanged = {};
+    if (!summary.empty())
+        return;
+
+    m_textChanged =
+        GetContext()->UINotifyManager()->onEMailContentDbChange.Add([this](const id_set_t& mailIds) {
+            const auto newest = __GetMailOrRepair();
+            if (newest && mailIds.contains(newest->GetRecordId()) && newest->HasSummary())
+                __SetSummary(*newest);
+        });
+    if (const auto requests = GetContext()->AppRes()->EMailTextRequestQueue<IEMailTextRequests>())
+        requests->Push(mail.GetRecordId(), m_folderId);
+}
+
+void EMailGroupInfoCellView::__SetContactGroupTitle() {
+    const auto services = GetContext()->AppRes();
+    const auto address =
+        m_categoryGroupId > 0 ? nullptr : services->EMailAddressManager()->GetEMailAddress(m_address);
+    const auto category =
+        address && address->GetGroupId()
+            ? services->EmailContactGroupManager()->GetContactGroupById(address->GetGroupId())
+            : nullptr;
+    const bool shown = category && category->GetGroupType() != CEMailContactGroup::Vip;
+    if (shown)
+        m_category.SetText(category->GetWGroupTitle());
+    m_category.SetVisible(shown);
+}
+
+void EMailGroupInfoCellView::__ShowContactCard() {
+    if (m_address.empty())
+        return;
+    const auto person = GetContext()->AppRes()->EMailAddressManager()->GetOrInsert(m_address);
+    CEMailMenuUtils::PopupForEMailAddress(GetContext(), person->GetDisplayName(), m_address);
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,83 @@
+#pragma once
+
+#include "DllUIWrapper/helper/BaseContextObject.h"
+#include "DllUIWrapper/helper/DbChangeInfo.h"
+#include "DllUIWrapper/helper/NotifyItem.h"
+#include "DllUIWrapper/platform/DelayPostProxy.h"
+#include "Postwerk/email/model/mail/EMailGroupDataSource.h"
+#include "platform/viewkit/Table.h"
+
+namespace Varnu::PluginNS {
+
+// The view around the table.
+class IGroupTableViewAction {
+public:
+    virtual ~IGroupTableViewAction() = default;
+    virtual void Refresh() = 0; // the rows were built anew
+};
+
+// The rows of the conversation list: a source's conversations in sections by day, and a loading row while
+// there are more. It follows the store, with one rebuild for all that changes within 100 ms. UI thread.
+class CEMailGroupTableViewSection : public ZQ::UI::ITableViewAdapter, public CBaseContextObject {
+public:
+    using index_path_t = ZQ::UI::index_path_t;
+
+    CEMailGroupTableViewSection();
+
+    void SetHost(IGroupTableViewAction* host) { m_host = host; }
+    // Folder 0: the source is no single folder.
+    void SetDataSource(const boost::shared_ptr<IEMailGroupDataSource>& source, int folderId,
+                       int categoryGroupId);
+    // Null for what is no conversation's row.
+    boost::shared_ptr<CEMailGroup> GetRawItem(index_path_t path) const;
+    bool IsEmpty() const { return m_sections.empty(); }
+
+    int GetSectionCount() override;
+    int GetRowCount(int section) override;
+    ZQ::UI::item_id_t GetItemId(index_path_t path) override;
+    ZQ::UI::IUIObject* GetView(index_path_t path, ZQ::UI::IUIObject* reused) override;
+    int GetItemHeight(index_path_t path) override;
+    int GetViewType(index_path_t path) override;
+    int GetSectionItemHeight(int section) override;
+
+private:
+    struct groupItemSection_t {
+        int type; // a time_of_label_t, or kVipUnread
+        email_group_list_t groups;
+    };
+    enum class More { None, InStore, OnServer };
+    enum class Rebuild { None, Plain, WithNextPage };
+
+    void _OnContextChanged() override;
+    void __BatchLoadMoreAndRefresh(Rebuild wanted);
+    void __DirectLoadMoreAndRefresh();
+    void __BuildCells();
+    int __NoteMailsInFolder(const email_group_list_t& groups);
+    void __TryLoading();
+
+    bool __IsLoadingSection(int section) const { return section >= int(m_sections.size()); }
+    bool __IsInShownRange(std::uint64_t priority) const;
+    boost::shared_ptr<CEMailFolder> __GetFolder() const;
+    void __OnGroupsChanged(const DbChangeInfoAndFolderChange_t& change);
+    void __OnLinksChanged(const DbChangeInfoAndEMailSetInfo_t& change);
+    void __OnSyncFinished(bool failed);
+
+    IGroupTableViewAction* m_host = nullptr;
+    boost::shared_ptr<IEMailGroupDataSource> m_source;
+    int m_folderId = 0;
+    int m_folderType = 0;
+    int m_categoryGroupId = 0;
+
+    std::vector<groupItemSection_t> m_sections;
+    std::set<std::uint64_t> m_shownPriorities; // of the day sections
+    id_set_t m_shownMails;                     // those that lie in the folder
+    More m_more = More::None;
+    bool m_serverAway = false;
+
+    Rebuild m_rebuild = Rebuild::None;
+    bool m_nextPageDue = false;
+    CDelayPostProxy m_rebuildDelay, m_nextPageDelay, m_syncStart;
+    std::vector<UI::CTypedNotifyWrapper> m_subscriptions;
+};
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,193 @@
+#include "Postwerk/email/ui/list/EMailListView.h"
+
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/model/mail/EMailGroup.h"
+#include "Postwerk/email/ui/list/EMailDataSources.h"
+#include "Postwerk/email/ui/menu/ChosenMails.h"
+#include "Postwerk/email/ui/menu/EMailMenuUtils.h"
+#include "Postwerk/email/ui/reading/EMailDisplayForm.h"
+#include "Postwerk/main/MainUISwitchMonitor.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
+
+#include <algorithm>
+
+namespace Varnu::PluginNS {
+namespace {
+
+constexpr int kRepeatGuard = 300;
+constexpr int kOpenWindowDelay = 100;
+
+} // namespace
+
+boost::shared_ptr<CEMailListView> CEMailListView::CreateEMaliGroupListView() {
+    return boost::make_shared<CEMailListView>();
+}
+
+void CEMailListView::Attach(ZQ::UI::IUIObject* table) {
+    m_table.Attach(table);
+    m_table.SetAdapter(&m_section);
+    m_table.EnableMultiSelect(true);
+    m_section.SetHost(this);
+    m_table.AddSelectListener([this](const std::vector<index_path_t>&, bool byUser) {
+        if (byUser)
+            __OpenSelected();
+    });
+    m_table.SetListItemClick([this](index_path_t path) {
+        if (path.row >= 0)
+            __OpenSelected();
+    });
+    m_table.SetListItemDbClick([this](index_path_t path) { __OnDoubleClick(path); });
+    m_table.SetListItemRightClick([this](index_path_t path) { __OnRightClick(path); });
+    m_forgetOpened.SetCallback([this] { m_justOpened = 0; });
+}
+
+void CEMailListView::_OnContextChanged() {
+    m_table.Reset();
+    m_section.SetContext(GetContext());
+    m_openWindow.StopDelayPost();
+    m_awaitedFolderType = m_folderId = m_resetFolderId = m_justOpened = 0;
+    m_resetSource.reset();
+    m_foldersChanged = {};
+    m_mailsRemoved = {};
+    m_mailsMoved = {};
+    if (!GetContext())
+        return;
+
+    ShowLoading();
+    const auto hub = GetContext()->UINotifyManager();
+    m_foldersChanged = hub->onEMailSystemFolderChanged.Add([this] {
+        if (m_awaitedFolderType)
+            SetFolderType(m_awaitedFolderType);
+    });
+    const auto leaving = [this](const std::vector<int>& mailIds) { __OnMailsLeaving(mailIds); };
+    m_mailsRemoved = hub->onEMailListViewSelectNext.Add(leaving);
+    m_mailsMoved = hub->onEMailListViewMoveToFolder.Add(leaving);
+}
+
+void CEMailListView::SetFolderType(int type) {
+    const int folderId = GetContext()->AppRes()->EMailFolderMapping()->GetFolderId(type);
+    if (folderId == 0) {
+        Clear();
+        m_awaitedFolderType = type;
+    } else if (folderId != m_folderId) {
+        SetFolderId(folderId);
+    }
+}
+
+void CEMailListView::SetFolderId(int folderId) {
+    m_resetFolderId =
+        folderId ? folderId : GetContext()->AppRes()->EMailFolderMapping()->GetFolderId(folder_inbox);
+    m_resetSource.reset();
+    m_awaitedFolderType = 0;
+    G::GlobalNotificationManager()->onEmailFolderSwitch.Fire(std::exchange(m_folderId, folderId), folderId);
+    __Show(boost::make_shared<CEMailNormalFolderDataSource>(GetContext(), folderId));
+}
+
+void CEMailListView::SetDataSource(const boost::shared_ptr<IEMailGroupDataSource>& source) {
+    if (source && source->GetType() != CSearchEMailResultDataSource::kType)
+        m_resetSource = source;
+    m_awaitedFolderType = m_folderId = 0;
+    __Show(source);
+}
+
+void CEMailListView::ResetFolder() {
+    if (m_resetSource)
+        SetDataSource(m_resetSource);
+    else if (m_resetFolderId)
+        SetFolderId(m_resetFolderId);
+}
+
+void CEMailListView::Clear() {
+    m_awaitedFolderType = m_folderId = 0;
+    ShowLoading();
+}
+
+void CEMailListView::ShowLoading() {
+    __Show(boost::make_shared<CEmptyLoadingDataSource>());
+}
+
+void CEMailListView::__Show(const boost::shared_ptr<IEMailGroupDataSource>& source) {
+    m_table.Reset();
+    m_section.SetDataSource(source, m_folderId, 0);
+}
+
+void CEMailListView::Refresh() {
+    if (ZQ::UI::IUIObject* const table = m_table.GetControl()) {
+        const std::string style = m_section.IsEmpty() ? "listview_main_bg_empty" : "listview_main_bg_normal";
+        if (style != table->GetStyle())
+            table->SetStyle(style.c_str());
+    }
+    m_table.NotifyDataSetChanged();
+}
+
+std::vector<ZQ::UI::index_path_t> CEMailListView::__GetSelection() const {
+    std::vector<index_path_t> paths;
+    m_table.GetSelectedIndexList(paths);
+    return paths;
+}
+
+boost::shared_ptr<CEMailGroup> CEMailListView::GetSelectedGroup() const {
+    const auto selection = __GetSelection();
+    return selection.empty() ? nullptr : m_section.GetRawItem(selection.front());
+}
+
+// A click comes as a change of the selection and as itself; it opens the conversation once.
+void CEMailListView::__OpenSelected() {
+    const auto group = __GetSelection().size() == 1 ? GetSelectedGroup() : nullptr;
+    if (!group || group->GetGroupId() == m_justOpened)
+        return;
+    m_justOpened = group->GetGroupId();
+    m_forgetOpened.StopDelayPost();
+    UILoop::Post(m_life.Guard(boost::function<void()>([this, id = m_justOpened, context = GetContext()] {
+        if (context != GetContext())
+            return;
+        G::GlobalNotificationManager()->onEMailGroupClicked.Fire(id);
+        m_forgetOpened.StartDelayPost(kRepeatGuard);
+    })));
+}
+
+void CEMailListView::__OnDoubleClick(index_path_t path) {
+    const auto group = m_section.GetRawItem(path);
+    if (!group)
+        return;
+    m_openWindow.SetCallback([this, id = group->GetGroupId(), folderId = m_folderId] {
+        DisplayEMailInForm(GetContext(), id, folderId);
+    });
+    m_openWindow.StartDelayPost(kOpenWindowDelay);
+}
+
+void CEMailListView::__OnRightClick(index_path_t path) {
+    if (!m_section.GetRawItem(path))
+        return;
+    if (!std::ranges::count(__GetSelection(), path))
+        m_table.SelectIndexList({path});
+
+    std::vector<int> ids;
+    for (const index_path_t selected : __GetSelection())
+        if (const auto group = m_section.GetRawItem(selected))
+            ids.push_back(group->GetGroupId());
+    if (ids.size() == 1)
+        CEMailMenuUtils::PopupForEmailGroup(GetContext(), ids.front(), m_folderId);
+    else
+        CEMailMenuUtils::PopupForMultiEMail(GetContext(), ids, m_folderId);
+}
+
+// The selection steps off a conversation that is about to go, so that the next one is shown.
+void CEMailListView::__OnMailsLeaving(const std::vector<int>& mailIds) {
+    const int shown = UI::CMainUISwitchMonitor::GetShowingType();
+    if (shown == UI::view_contact_list || shown == UI::view_contact_group || shown == UI::view_addrbook)
+        return;
+    const auto selection = __GetSelection();
+    const auto group = selection.empty() ? nullptr : m_section.GetRawItem(selection.back());
+    if (!group)
+        return;
+    const std::vector<int> listed = MailsInFolder(*group, m_folderId);
+    if (!listed.empty() &&
+        std::ranges::all_of(listed, [&](int id) { return std::ranges::count(mailIds, id); }))
+        m_table.SelectNext();
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "DllUIWrapper/controls/TableViewWrapper.h"
+#include "Postwerk/email/ui/list/EMailGroupTableViewSection.h"
+
+namespace Varnu::PluginNS {
+
+// The conversation list of the main window: which conversations it shows, and what a click on one does.
+// Opening one fires onEMailGroupClicked. UI thread.
+class CEMailListView : public IGroupTableViewAction, public CBaseContextObject {
+public:
+    static boost::shared_ptr<CEMailListView> CreateEMaliGroupListView();
+    ~CEMailListView() override { m_table.SetAdapter(nullptr); }
+
+    void Attach(ZQ::UI::IUIObject* table);
+
+    // A folder that the account doesn't have yet shows as soon as it is known.
+    void SetFolderType(int type);
+    void SetFolderId(int folderId);
+    int GetFolderId() const { return m_folderId; } // 0 while anything but one folder is shown
+    void SetDataSource(const boost::shared_ptr<IEMailGroupDataSource>& source);
+    // Back to what was shown before a search.
+    void ResetFolder();
+    // Both show the loading row; the first also forgets the folder.
+    void Clear();
+    void ShowLoading();
+
+    boost::shared_ptr<CEMailGroup> GetSelectedGroup() const;
+    void Refresh() override;
+
+private:
+    using index_path_t = ZQ::UI::index_path_t;
+
+    void _OnContextChanged() override;
+    void __Show(const boost::shared_ptr<IEMailGroupDataSource>& source);
+    std::vector<index_path_t> __GetSelection() const;
+    void __OpenSelected();
+    void __OnDoubleClick(index_path_t path);
+    void __OnRightClick(index_path_t path);
+    void __OnMailsLeaving(const std::vector<int>& mailIds);
+
+    UI::CTableViewWrapper m_table;
+    CEMailGroupTableViewSection m_section;
+    int m_awaitedFolderType = 0;
+    int m_folderId = 0;
+    int m_resetFolderId = 0;
+    boost::shared_ptr<IEMailGroupDataSource> m_resetSource; // when that was no folder
+    int m_justOpened = 0;                                   // a conversation's id
+    CDelayPostProxy m_forgetOpened, m_openWindow;
+    CLifeToken m_life;
+    UI::CTypedNotifyWrapper m_foldersChanged, m_mailsRemoved, m_mailsMoved;
+};
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,83 @@
+#include "Postwerk/email/ui/list/RowText.h"
+
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/TimeHelper.h"
+
+#include <boost/algorithm/string/trim.hpp>
+#include <boost/regex.hpp>
+
+#include <algorithm>
+
+namespace Varnu::PluginNS::RowText {
+namespace {
+
+constexpr std::size_t kLongestLine = 250;
+constexpr std::size_t kMostNames = 3;
+constexpr int kWideRow = 401;
+
+bool BreaksLine(wchar_t c) {
+    return c < L' ' || c == 0x85 || c == 0x2028 || c == 0x2029;
+}
+
+bool IsAddress(const std::wstring& name) {
+    static const boost::wregex address(LR"(^\w+.*@\w+[_\-\.\w]*\.\w+$)");
+    try {
+        return boost::regex_match(name, address);
+    } catch (const std::runtime_error&) { // too complex
+        return false;
+    }
+}
+
+std::wstring Name(const EMailAddressMetaInfo& person, const std::string& ownAddress, bool whole) {
+    if (person.GetEMail() == ownAddress)
+        return LangUtils::GetMText("me");
+    std::wstring name = OneLine(person.GetDisplayName());
+    if (IsAddress(name))
+        name.erase(name.rfind(L'@'));
+    return whole ? name : name.substr(0, name.find(L' '));
+}
+
+} // namespace
+
+std::wstring OneLine(const std::wstring& text) {
+    std::wstring line = text.substr(0, kLongestLine);
+    std::ranges::replace_if(line, BreaksLine, L' ');
+    return boost::trim_copy(line);
+}
+
+std::wstring OneLine(const std::string& utf8) {
+    return OneLine(CCodecConvertHelper::Utf8ToUnicode(utf8.substr(0, 4 * kLongestLine)));
+}
+
+std::wstring Subject(const std::string& topic) {
+    if (topic.empty())
+        return LangUtils::GetMText("No Subject");
+    return OneLine(boost::trim_copy_if(topic, [](char c) { return c == '"' || c == '\''; }));
+}
+
+std::wstring Summary(const std::string& summary) {
+    if (summary.empty())
+        return L"loading...";
+    return summary == " " ? LangUtils::GetMText("No content") : OneLine(summary);
+}
+
+std::wstring Time(int time, int rowWidth) {
+    return TimeHelper::GetTimeReadableString(time, rowWidth >= kWideRow);
+}
+
+std::wstring Names(const std::vector<EMailAddressMetaInfo>& people, const std::string& ownAddress) {
+    std::vector<EMailAddressMetaInfo> distinct;
+    for (const EMailAddressMetaInfo& person : people)
+        if (distinct.size() <= kMostNames &&
+            !std::ranges::count(distinct, person.GetEMail(), &EMailAddressMetaInfo::GetEMail))
+            distinct.push_back(person);
+
+    std::wstring names;
+    for (std::size_t i = 0; i < distinct.size(); ++i)
+        names += (i ? L", " : L"") +
+                 (i < kMostNames ? Name(distinct[i], ownAddress, distinct.size() == 1) : L"...");
+    return names;
+}
+
+} // namespace Varnu::PluginNS::RowText

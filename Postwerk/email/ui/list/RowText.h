@@ -1,0 +1,23 @@
+#pragma once
+
+#include "Postwerk/email/store/EMailAddressMetaInfo.h"
+
+#include <string>
+#include <vector>
+
+// The texts of the rows of mail lists. They are made of what strangers wrote. UI thread.
+namespace Varnu::PluginNS::RowText {
+
+// One line, no longer than the widest row could show.
+std::wstring OneLine(const std::wstring& text);
+std::wstring OneLine(const std::string& utf8);
+
+std::wstring Subject(const std::string& topic);
+// An empty summary is that of a mail whose text is still to come, a single blank that of a mail without any.
+std::wstring Summary(const std::string& summary);
+std::wstring Time(int time, int rowWidth);
+
+// One person by the whole name, several by their first names. An address counts once.
+std::wstring Names(const std::vector<EMailAddressMetaInfo>& people, const std::string& ownAddress);
+
+} // namespace Varnu::PluginNS::RowText

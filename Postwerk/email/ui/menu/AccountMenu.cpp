@@ -1,0 +1,35 @@
+#include "Postwerk/email/ui/menu/AccountMenu.h"
+
+#include "DllUIWrapper/controls/MenuCallback.h"
+#include "DllUIWrapper/dlg/MessageBoxDialog.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+
+namespace Varnu::PluginNS {
+
+CAccountMenu::CAccountMenu(const boost::shared_ptr<CEMailContext>& context, const std::string& file)
+    : m_context(context) {
+    LoadMenu(file);
+}
+
+void CAccountMenu::KeepOnlyIf(bool kept, int commandId) {
+    if (!kept)
+        RemoveMenuItem(commandId);
+}
+
+void CAccountMenu::Popup(const handler_t& handler) {
+    SetCallback(new UI::CMenuFunction([context = m_context, handler](int commandId) {
+        if (const auto services = context->AppRes())
+            handler(*services, commandId);
+    }));
+    PopupAtClick();
+}
+
+bool Confirm(const char* textId) {
+    return UI::IMessageBoxAction::ShowModalMessageYesNo(LangUtils::GetMText(textId)) == 1;
+}
+
+void Inform(const char* textId) {
+    UI::IMessageBoxAction::ShowMessage(LangUtils::GetMText(textId));
+}
+
+} // namespace Varnu::PluginNS

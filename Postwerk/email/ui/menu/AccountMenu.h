@@ -1,0 +1,32 @@
+#pragma once
+
+#include "DllUIWrapper/controls/PopupXmlMenuWrapper.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+
+#include <boost/function.hpp>
+
+namespace Varnu::PluginNS {
+
+// A context menu of one account. UI thread.
+class CAccountMenu : public UI::CPopupXmlMenuWrapper {
+public:
+    using handler_t = boost::function<void(CApplicationResource& services, int commandId)>;
+
+    CAccountMenu(const boost::shared_ptr<CEMailContext>& context, const std::string& file);
+
+    void KeepOnlyIf(bool kept, int commandId);
+    // Keeps the first item when the condition holds, else the second.
+    void KeepOneOf(bool first, int firstId, int secondId) { RemoveMenuItem(first ? secondId : firstId); }
+    // At the pointer. The handler isn't called when the account has stopped meanwhile.
+    void Popup(const handler_t& handler);
+
+private:
+    const boost::shared_ptr<CEMailContext> m_context;
+};
+
+// Asks the question of that text id. Other tasks run meanwhile, so the account may have stopped afterwards.
+bool Confirm(const char* textId);
+void Inform(const char* textId);
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,86 @@
+#include "Postwerk/email/ui/menu/ChosenMails.h"
+
+#include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/email/model/mail/EMailGroup.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/store/bean/BeanId.h"
+#include "Postwerk/email/sync/action/EMailActionManager.h"
+#include "Postwerk/email/ui/menu/AccountMenu.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
+
+namespace Varnu::PluginNS {
+
+std::vector<int> RecordIdsOf(const email_list_t& mails) {
+    std::vector<int> ids;
+    for (const auto& mail : mails)
+        ids.push_back(mail->GetRecordId());
+    return ids;
+}
+
+std::vector<int> MailsInFolder(CEMailGroup& group, int folderId) {
+    email_list_t mails = group.GetEMailList();
+    if (folderId > 0)
+        std::erase_if(mails, [folderId](const auto& mail) { return !mail->HasLinkItemFor(folderId); });
+    return RecordIdsOf(mails);
+}
+
+template <class Action>
+void CChosenMails::__Do(const Action& action) const {
+    if (const auto services = m_mailIds.empty() ? nullptr : m_context->AppRes())
+        action(*services->EMailActionManager(),
+               CEMailActionManager::mail_ids_t(m_mailIds.begin(), m_mailIds.end()));
+}
+
+void CChosenMails::__TellLeaving() const {
+    if (m_tellsList)
+        m_context->UINotifyManager()->onEMailListViewSelectNext.Fire(m_mailIds);
+}
+
+CChosenMails& CChosenMails::Quietly() {
+    m_tellsList = false;
+    return *this;
+}
+
+void CChosenMails::MarkRead(bool read) const {
+    __Do([&](CEMailActionManager& actions, const auto& ids) { actions.MakeEMailAsReaded(ids, read); });
+}
+
+void CChosenMails::Star(bool starred) const {
+    __Do([&](CEMailActionManager& actions, const auto& ids) { actions.MakeStarred(ids, starred); });
+}
+
+void CChosenMails::MoveToTrash() const {
+    __Do([&](CEMailActionManager& actions, const auto& ids) {
+        __TellLeaving();
+        actions.MoveToTrash(m_folderId, ids);
+    });
+}
+
+void CChosenMails::MoveToType(int folderType) const {
+    __Do([&](CEMailActionManager& actions, const auto& ids) {
+        __TellLeaving();
+        actions.MoveToTypedFolder(folderType, m_folderId, ids);
+    });
+}
+
+void CChosenMails::MoveTo(int folderId) const {
+    __Do([&](CEMailActionManager& actions, const auto& ids) {
+        if (m_tellsList)
+            m_context->UINotifyManager()->onEMailListViewMoveToFolder.Fire(m_mailIds);
+        actions.MoveToFolder(m_folderId, ids, folderId);
+    });
+}
+
+void CChosenMails::DeleteForGood() const {
+    if (m_mailIds.empty())
+        return;
+    UILoop::Post([chosen = *this] {
+        if (Confirm("Do you want to delete those emails?"))
+            chosen.__Do([&](CEMailActionManager& actions, const auto& ids) {
+                chosen.__TellLeaving();
+                actions.DeleteEMailList(ids, chosen.m_folderId);
+            });
+    });
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "Postwerk/email/model/Forward.h"
+
+namespace Varnu {
+class CEMailContext;
+}
+
+namespace Varnu::PluginNS {
+
+// The record ids of the conversation's mails that lie in the folder; of all of them for folder 0.
+std::vector<int> MailsInFolder(CEMailGroup& group, int folderId);
+std::vector<int> RecordIdsOf(const email_list_t& mails);
+
+// The mails that a menu or a button acts on, and the folder in which the person sees them. Before they leave
+// that folder, the conversation list is told. Without a mail, or once the account has stopped, nothing
+// happens. UI thread.
+class CChosenMails {
+public:
+    CChosenMails(const boost::shared_ptr<CEMailContext>& context, int folderId, std::vector<int> mailIds)
+        : m_context(context)
+        , m_folderId(folderId)
+        , m_mailIds(std::move(mailIds)) {}
+
+    // Leaves the list's selection where it is.
+    CChosenMails& Quietly();
+
+    void MarkRead(bool read) const;
+    void Star(bool starred) const;
+    void MoveToTrash() const;
+    void MoveToType(int folderType) const;
+    void MoveTo(int folderId) const;
+    // Asks first, in a later turn of the UI loop.
+    void DeleteForGood() const;
+
+private:
+    template <class Action>
+    void __Do(const Action& action) const;
+    void __TellLeaving() const;
+
+    boost::shared_ptr<CEMailContext> m_context;
+    int m_folderId;
+    std::vector<int> m_mailIds;
+    bool m_tellsList = true;
+};
+
+} // namespace Varnu::PluginNS

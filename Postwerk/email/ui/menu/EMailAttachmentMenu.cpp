@@ -1,0 +1,96 @@
+#include "DllUIWrapper/controls/MenuCallback.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/wrapper/OSCallManager.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/sync/download/EMailAttachmentMonitor.h"
+#include "Postwerk/email/ui/menu/AccountMenu.h"
+#include "Postwerk/email/ui/menu/EMailMenuUtils.h"
+#include "Postwerk/email/ui/reading/EMailDisplayForm.h"
+
+#include <boost/algorithm/string.hpp>
+
+#include <algorithm>
+
+namespace Varnu::PluginNS {
+namespace {
+
+constexpr const char* kPlainMenu = "menu/email_attachment_menu.xml";
+constexpr const char* kCloudMenu = "menu/email_cloud_attachment_menu.xml";
+
+// The commands of those two, and of the menus of the window that lists all attachments.
+enum { kOpen = 1, kSave };
+enum { kListOpenMail = 2, kListSave };
+
+// "fileType" of an event's file.
+constexpr int kLocalFile = 0, kCloudFile = 2;
+
+void OpenAll(CApplicationResource& services, const std::vector<std::string>& keys) {
+    for (const std::string& key : keys)
+        services.EMailAttachmentMonitor()->Open(key);
+}
+
+void OpenEventFile(const json11::Json& file) {
+    if (file["fileType"] == kLocalFile) {
+        OSCallWrapper::OpenFile(CCodecConvertHelper::Utf8ToUnicode(file["fullPath"].string_value()));
+    } else if (file["fileType"] == kCloudFile) {
+        std::string error;
+        const std::string url =
+            json11::Json::parse(file["content"].string_value(), error)["url"].string_value();
+        // Other schemes start programs.
+        if (boost::istarts_with(url, "https://") || boost::istarts_with(url, "http://"))
+            OSCallWrapper::OpenUrl(CCodecConvertHelper::Utf8ToUnicode(url));
+    }
+}
+
+} // namespace
+
+void CEMailMenuUtils::PopupForEMailAttchment(const context_ptr& context, const std::string& keyList,
+                                             const std::string& type) {
+    std::vector<std::string> keys;
+    boost::split(keys, keyList, [](char c) { return c == ','; });
+    CAccountMenu(context, type == "cloud" ? kCloudMenu : kPlainMenu)
+        .Popup([keys](CApplicationResource& services, int command) {
+            if (command == kOpen)
+                OpenAll(services, keys);
+            else if (command == kSave && keys.size() == 1)
+                services.EMailAttachmentMonitor()->Download(keys.front());
+            else if (command == kSave)
+                services.EMailAttachmentMonitor()->DownloadAllInUI(keys);
+        });
+}
+
+void CEMailMenuUtils::PopupForAttachmentCenter(const context_ptr& context, const email_part_list_t& parts) {
+    std::vector<std::string> keys;
+    for (const auto& part : parts)
+        keys.push_back(part->GetPrimaryKey());
+    const int mailId = parts.size() == 1 ? parts.front()->GetEMailRecordId() : 0;
+
+    CAccountMenu menu(context, parts.size() < 2 ? "menu/email_attachment_center_menu.xml"
+                                                : "menu/email_attachment_center_multi_menu.xml");
+    menu.Popup([=](CApplicationResource& services, int command) {
+        if (command == kOpen) {
+            OpenAll(services, keys);
+        } else if (command == kListOpenMail) {
+            if (const auto mail = services.EMailInfoManager()->GetEMail(mailId))
+                DisplayEMailInForm(context, mail->GetGroupId(), 0);
+        } else if (command == kListSave && keys.size() == 1) {
+            services.EMailAttachmentMonitor()->Download(keys.front());
+        } else if (command == kListSave && !keys.empty()) {
+            services.EMailAttachmentMonitor()->DownloadInAttCenterWindow(keys);
+        }
+    });
+}
+
+void CEMailMenuUtils::PopupForEventAttachment(const context_ptr&, std::vector<json11::Json> files) {
+    const bool allInCloud =
+        std::ranges::all_of(files, [](const json11::Json& file) { return file["fileType"] == kCloudFile; });
+    UI::CPopupXmlMenuWrapper menu;
+    menu.LoadMenu(allInCloud ? kCloudMenu : kPlainMenu);
+    menu.RemoveMenuItem(kSave);
+    menu.SetCallback(new UI::CMenuFunction([files](int) { std::ranges::for_each(files, OpenEventFile); }));
+    menu.PopupAtClick();
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,70 @@
+#include "DllUIWrapper/helper/AnyFormatString.h"
+#include "DllUIWrapper/helper/Callback.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "Postwerk/email/model/address/EMailAddress.h"
+#include "Postwerk/email/model/address/EMailContactGroup.h"
+#include "Postwerk/email/model/address/EmailContactGroupManager.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/ui/menu/AccountMenu.h"
+#include "Postwerk/email/ui/menu/ChosenMails.h"
+#include "Postwerk/email/ui/menu/EMailMenuUtils.h"
+#include "Postwerk/notify/AppActions.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
+
+namespace Varnu::PluginNS {
+namespace {
+
+using context_ptr = CEMailMenuUtils::context_ptr;
+
+// As in "menu/email_contact_right.xml".
+enum command_t { kMarkRead = 1, kManage, kDelete };
+
+void MarkRead(const context_ptr& context, CApplicationResource& services, CEMailContactGroup& category) {
+    id_set_t addressIds;
+    for (const auto& address : category.GetAddressList())
+        addressIds.insert(address->GetRecordId());
+    if (!addressIds.empty())
+        CChosenMails(context, 0,
+                     RecordIdsOf(services.EMailInfoManager()->GetUnreadEMailsForAddress(addressIds)))
+            .MarkRead(true);
+}
+
+void Delete(const context_ptr& context, int categoryId) {
+    if (!Confirm("Do you want to delete this category?") || !context->AppRes())
+        return;
+    context->AppRes()->EmailContactGroupManager()->DeleteContactGroup(categoryId);
+    context->UINotifyManager()->onContactGroupDeleted.Fire();
+}
+
+} // namespace
+
+void CEMailMenuUtils::PopupEMailContactRightMenu(const context_ptr& context, int categoryId) {
+    const auto services = context->AppRes();
+    const auto category =
+        services ? services->EmailContactGroupManager()->GetContactGroupById(categoryId) : nullptr;
+    if (!category)
+        return;
+    CAccountMenu menu(context, "menu/email_contact_right.xml");
+    menu.ModifyTitleByMenuId(kManage,
+                             AnyFormatString(LangUtils::GetMText("Manage %1%"), category->GetWGroupTitle()));
+    menu.ModifyTitleByMenuId(kDelete,
+                             AnyFormatString(LangUtils::GetMText("Delete %1%"), category->GetWGroupTitle()));
+    menu.KeepOnlyIf(!CAppActions::Table().editCategory.empty(), kManage);
+    menu.KeepOnlyIf(category->GetGroupType() == CEMailContactGroup::Custom, kDelete);
+    menu.Popup([=](CApplicationResource& now, int command) {
+        if (command == kMarkRead)
+            MarkRead(context, now, *category);
+        else if (command == kManage)
+            CAppActions::Table().editCategory(context, categoryId);
+        else if (command == kDelete)
+            Delete(context, categoryId);
+    });
+}
+
+void CEMailMenuUtils::PopupForEMailAddress(const context_ptr& context, const std::string& nickName,
+                                           const std::string& address) {
+    if (!address.empty())
+        CallCopy(CAppActions::Table().showContactCard, context, nickName, address);
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,114 @@
+#include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/email/model/folder/EMailFolder.h"
+#include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
+#include "Postwerk/email/model/folder/EMailFolderManager.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/model/mail/EMailGroupManager.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/sync/action/EMailActionManager.h"
+#include "Postwerk/email/sync/connection/EMailOneSolution.h"
+#include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
+#include "Postwerk/email/ui/folder/EMailFolderAction.h"
+#include "Postwerk/email/ui/menu/AccountMenu.h"
+#include "Postwerk/email/ui/menu/ChosenMails.h"
+#include "Postwerk/email/ui/menu/EMailMenuUtils.h"
+
+namespace Varnu::PluginNS {
+namespace {
+
+using context_ptr = CEMailMenuUtils::context_ptr;
+
+// As in "menu/email_folder.xml".
+enum command_t { kMarkRead = 1, kReceive, kEmptyTrash, kEmptySpam, kDelete = 10, kRename, kNew };
+
+constexpr const char* kNotEmpty = "Still have email in folder, can not delete.";
+
+// A folder takes its mail with it, and the store doesn't know of all mail: the server has the last word.
+void DeleteIfEmpty(const context_ptr& context, CApplicationResource& services, const CEMailFolder& folder) {
+    const int folderId = folder.GetRecordId();
+    if (services.EMailFolderLinkManager()->GetEMailLinkCountByFolder(folderId) > 0)
+        return Inform(kNotEmpty);
+    IEMailOneSolution::Of(context)->AsyncCountEMail(folder.GetFolderName(), [context, folderId](int count) {
+        UILoop::Post([=] {
+            if (count != 0)
+                return Inform(count > 0 ? kNotEmpty : "The server can't be reached.");
+            if (Confirm("Do you want to delete this folder?"))
+                if (const auto now = context->AppRes())
+                    now->EMailActionManager()->DeleteFolder(folderId);
+        });
+    });
+}
+
+void Empty(const context_ptr& context, CApplicationResource& services, int folderId) {
+    const int type = services.EMailFolderMapping()->GetFolderType(folderId);
+    if (type != folder_trash && type != folder_junk)
+        return;
+    std::vector<int> mailIds;
+    for (const auto& group : services.EMailGroupManager()->GetGroupListByFolder(folderId))
+        for (const int id : MailsInFolder(*group, folderId))
+            mailIds.push_back(id);
+    CChosenMails(context, folderId, mailIds).Quietly().DeleteForGood();
+}
+
+void DoCommand(const context_ptr& context, CApplicationResource& services, int folderId, int command) {
+    if (command == kNew)
+        return EMailFolderAction::CreateNewFolder(context);
+    const auto folder = services.EMailFolderManager()->GetFolderByRecordId(folderId);
+    if (!folder)
+        return;
+    switch (command) {
+    case kMarkRead:
+        return CChosenMails(context, folderId,
+                            RecordIdsOf(services.EMailInfoManager()->GetUnreadEMails(folderId)))
+            .MarkRead(true);
+    case kReceive:
+        return services.EMailFolderSyncManager()->ReSyncFolder(folderId);
+    case kEmptyTrash:
+    case kEmptySpam:
+        return Empty(context, services, folderId);
+    case kDelete:
+        return DeleteIfEmpty(context, services, *folder);
+    case kRename:
+        return EMailFolderAction::EditFolderName(context, folderId, folder->GetFolderName());
+    }
+}
+
+} // namespace
+
+void CEMailMenuUtils::PopupEMailFolderMenu(const context_ptr& context, int folderId) {
+    const auto services = context->AppRes();
+    if (!services || folderId == 0)
+        return;
+    const int type = services->EMailFolderMapping()->GetFolderType(folderId);
+    const auto folder = services->EMailFolderManager()->GetFolderByRecordId(folderId);
+    const bool own =
+        type == folder_normal && (!folder || folder->GetFolderName().find("[Gmail]") == std::string::npos);
+
+    CAccountMenu menu(context, "menu/email_folder.xml");
+    menu.KeepOnlyIf(type == folder_normal || type == folder_inbox || type == folder_junk, kMarkRead);
+    menu.KeepOnlyIf(type == folder_trash, kEmptyTrash);
+    menu.KeepOnlyIf(type == folder_junk, kEmptySpam);
+    menu.KeepOnlyIf(own, kDelete);
+    menu.KeepOnlyIf(own, kRename);
+    menu.Popup([=](CApplicationResource& now, int command) { DoCommand(context, now, folderId, command); });
+}
+
+void CEMailMenuUtils::PopupEMailFolderRightMenu(const context_ptr& context) {
+    CAccountMenu(context, "menu/email_folder_right.xml")
+        .Popup([context](CApplicationResource& services, int command) {
+            DoCommand(context, services, 0, command);
+        });
+}
+
+void CEMailMenuUtils::PopupDraftFolderRightMenu(const context_ptr& context) {
+    CAccountMenu(context, "menu/email_draft_right.xml").Popup([](CApplicationResource& services, int) {
+        const auto drafts = services.EMailDraftManager();
+        std::vector<std::string> ids;
+        for (const auto& draft : drafts->GetSentList())
+            ids.push_back(draft->GetEMailId());
+        drafts->DeleteList(ids);
+    });
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,100 @@
+#include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/model/mail/EMailGroup.h"
+#include "Postwerk/email/model/mail/EMailGroupManager.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/sync/action/EMailActionManager.h"
+#include "Postwerk/email/ui/menu/ChosenMails.h"
+#include "Postwerk/email/ui/menu/EMailMenuUtils.h"
+#include "Postwerk/email/ui/menu/MoveToMenu.h"
+#include "Postwerk/email/ui/reading/EMailDisplayForm.h"
+
+namespace Varnu::PluginNS {
+namespace {
+
+// As in "menu/email_all.xml".
+enum command_t {
+    kOpen = 1,
+    kReplyAll = 10,
+    kReply,
+    kForward,
+    kReEdit,
+    kMarkUnread = 20,
+    kMarkRead,
+    kStar,
+    kUnstar,
+    kTrash,
+    kDelete,
+    kArchive,
+    kSpam,
+    kNotSpam,
+    kMoveTo,
+};
+
+void DoCommand(const CEMailMenuUtils::context_ptr& context, CApplicationResource& services, int groupId,
+               int folderId, int command) {
+    const auto group = services.EMailGroupManager()->GetGroup(groupId);
+    const std::vector<int> inFolder = group ? MailsInFolder(*group, folderId) : std::vector<int>();
+    if (inFolder.empty())
+        return;
+    const CChosenMails chosen(context, folderId, inFolder);
+    const auto newest = group->GetEMail();
+    const int newestId = newest ? newest->GetRecordId() : 0;
+    CEMailActionManager& actions = *services.EMailActionManager();
+    switch (command) {
+    case kOpen:
+        UILoop::Post([=] { DisplayEMailInForm(context, groupId, folderId); });
+        return;
+    case kReplyAll:
+        return actions.ReplyAllUsingEMail(newestId);
+    case kReply:
+        return actions.Reply(newestId);
+    case kForward:
+        return actions.Forward(newestId);
+    case kReEdit:
+        return actions.ReEdit(newestId);
+    case kMarkUnread:
+        return chosen.MarkRead(false);
+    case kMarkRead: // in every folder, or the row would stay unread
+        return CChosenMails(context, folderId, MailsInFolder(*group, 0)).MarkRead(true);
+    case kStar:
+    case kUnstar:
+        return actions.MakeStarredForGroup(groupId, folderId, command == kStar);
+    case kTrash:
+        return chosen.MoveToTrash();
+    case kDelete:
+        return chosen.DeleteForGood();
+    case kArchive:
+        return chosen.MoveToType(folder_allmail);
+    case kSpam:
+        return chosen.MoveToType(folder_junk);
+    case kNotSpam:
+        return chosen.MoveToType(folder_inbox);
+    }
+    if (const int target = MoveToMenu::FolderOf(command))
+        chosen.MoveTo(target);
+}
+
+} // namespace
+
+void CEMailMenuUtils::PopupForEmailGroup(const context_ptr& context, int groupId, int folderId) {
+    const auto services = context->AppRes();
+    const auto group = services ? services->EMailGroupManager()->GetGroup(groupId) : nullptr;
+    if (!group)
+        return;
+    const auto folders = services->EMailFolderMapping();
+    const int type = folders->GetFolderType(folderId);
+
+    CAccountMenu menu(context, "menu/email_all.xml");
+    menu.KeepOneOf(group->IsAllReaded(), kMarkUnread, kMarkRead);
+    menu.KeepOneOf(group->IsStarred(), kUnstar, kStar);
+    menu.KeepOneOf(type == folder_junk, kNotSpam, kSpam);
+    menu.KeepOnlyIf(type != folder_sent, kSpam);
+    menu.KeepOnlyIf(type != folder_trash, kTrash);
+    menu.KeepOnlyIf(folders->GetFolderId(folder_allmail) && type != folder_allmail, kArchive);
+    MoveToMenu::Fill(menu, kMoveTo, *services, [folderId](int id) { return id == folderId; });
+    menu.Popup(
+        [=](CApplicationResource& now, int command) { DoCommand(context, now, groupId, folderId, command); });
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,125 @@
+#include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/email/model/folder/EMailFolderLinkInfo.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/send/reply/EMailReplyManager.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+#include "Postwerk/email/sync/action/EMailActionManager.h"
+#include "Postwerk/email/sync/download/EMailAttachmentMonitor.h"
+#include "Postwerk/email/ui/editor/EMailEditorAction.h"
+#include "Postwerk/email/ui/menu/ChosenMails.h"
+#include "Postwerk/email/ui/menu/EMailMenuUtils.h"
+#include "Postwerk/email/ui/menu/MoveToMenu.h"
+#include "Postwerk/email/ui/print/EMailPrintForm.h"
+#include "Postwerk/email/ui/reading/EMailSourceForm.h"
+
+namespace Varnu::PluginNS {
+namespace {
+
+using context_ptr = CEMailMenuUtils::context_ptr;
+
+// As in "menu/single_email_menu.xml".
+enum command_t {
+    kReplyAll = 1,
+    kReply,
+    kForward,
+    kReEdit,
+    kMarkRead = 10,
+    kMarkUnread,
+    kStar,
+    kUnstar,
+    kTrash = 20,
+    kDelete,
+    kArchive,
+    kSpam,
+    kNotSpam,
+    kMoveTo,
+    kForget,
+    kSource = 30,
+    kPrint = 50,
+    kSaveAttachments = 60,
+    kAppointment = 90,
+};
+
+void GetRawEMailSource(const context_ptr& context, const boost::shared_ptr<CEMailInfo>& mail) {
+    const email_link_list_t links = mail ? mail->GetLinkList() : email_link_list_t();
+    if (links.empty())
+        UILoop::Post([] { Inform("no such email."); });
+    else
+        UILoop::Post([context, folderId = links.front()->GetFolderId(), uid = links.front()->GetUID()] {
+            RequestAndDisplayEMailSource(context, folderId, uid);
+        });
+}
+
+void DoCommand(const context_ptr& context, CApplicationResource& services, int mailId, int command) {
+    const CChosenMails chosen(context, 0, {mailId});
+    const auto mail = services.EMailInfoManager()->GetEMail(mailId);
+    switch (command) {
+    case kReplyAll:
+        return services.EMailReplyManager()->ReplyAllEMail(mailId);
+    case kReply:
+        return services.EMailReplyManager()->ReplyEMail(mailId);
+    case kForward:
+        return services.EMailActionManager()->Forward(mailId);
+    case kReEdit:
+        return services.EMailActionManager()->ReEdit(mailId);
+    case kMarkRead:
+    case kMarkUnread:
+        return chosen.MarkRead(command == kMarkRead);
+    case kStar:
+    case kUnstar:
+        return chosen.Star(command == kStar);
+    case kTrash:
+        return chosen.MoveToTrash();
+    case kDelete:
+        return chosen.DeleteForGood();
+    case kArchive:
+        return chosen.MoveToType(folder_allmail);
+    case kSpam:
+        return chosen.MoveToType(folder_junk);
+    case kNotSpam:
+        return chosen.MoveToType(folder_inbox);
+    case kForget:
+        return services.EMailSyncToDbLoop()->ASyncDeleteEMailContent(mailId);
+    case kSource:
+        return GetRawEMailSource(context, mail);
+    case kPrint:
+        if (mail)
+            UILoop::Post([context, copy = mail->Clone()] { EMailPrintFormAction::Print(context, copy); });
+        return;
+    case kSaveAttachments:
+        if (mail)
+            services.EMailAttachmentMonitor()->DownloadAllInUI(mail);
+        return;
+    case kAppointment:
+        return IEMailEditorAction::CreateNewAppointment(context, mailId, -1);
+    }
+    if (const int folderId = MoveToMenu::FolderOf(command))
+        chosen.MoveTo(folderId);
+}
+
+} // namespace
+
+void CEMailMenuUtils::PopupForEMail(const context_ptr& context, int mailId, int) {
+    const auto services = context->AppRes();
+    const auto mail = services ? services->EMailInfoManager()->GetEMail(mailId) : nullptr;
+    if (!mail)
+        return;
+    const auto folders = services->EMailFolderMapping();
+    const auto liesIn = [&](int type) { return mail->HasLinkItemFor(folders->GetFolderId(type)); };
+
+    CAccountMenu menu(context, "menu/single_email_menu.xml");
+    menu.KeepOneOf(mail->IsReaded(), kMarkUnread, kMarkRead);
+    menu.KeepOneOf(mail->IsStarred(), kUnstar, kStar);
+    menu.KeepOneOf(liesIn(folder_junk), kNotSpam, kSpam);
+    menu.KeepOnlyIf(!liesIn(folder_trash), kTrash);
+    menu.KeepOnlyIf(folders->GetFolderId(folder_allmail) && !liesIn(folder_allmail), kArchive);
+    menu.KeepOnlyIf(mail->GetAttachmentCount() > 0, kSaveAttachments);
+    MoveToMenu::Fill(menu, kMoveTo, *services, [&](int folderId) { return mail->HasLinkItemFor(folderId); });
+    menu.Popup([context, mailId](CApplicationResource& now, int command) {
+        DoCommand(context, now, mailId, command);
+    });
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,125 @@
+#include "Postwerk/email/ui/outbox/EMailSentListView.h"
+
+#include "DllUIWrapper/controls/TableViewWrapper.h"
+#include "DllUIWrapper/helper/TimeHelper.h"
+#include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/ui/editor/EMailEditorAction.h"
+#include "Postwerk/email/ui/list/EMailDayCellView.h"
+#include "Postwerk/email/ui/menu/AccountMenu.h"
+#include "Postwerk/email/ui/outbox/EMailDraftCellView.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
+
+#include <map>
+
+namespace Varnu::PluginNS {
+namespace {
+
+using ZQ::UI::index_path_t;
+
+void DeleteDraft(const boost::shared_ptr<CEMailContext>& context, const std::string& draftId) {
+    if (IEMailEditorAction::OpenExistsEditForm(context, draftId))
+        Inform("Still edit the draft, can not delete.");
+    else if (const auto drafts = EMailNS::CEMailDraftManager::Of(context))
+        drafts->Delete(draftId);
+}
+
+class EMailSentListSection : public ZQ::UI::ITableViewAdapter, public CBaseContextObject {
+public:
+    // Newest first.
+    void SetDrafts(const std::vector<draft_ptr>& drafts) {
+        std::map<time_of_label_t, std::vector<draft_ptr>> days;
+        for (const draft_ptr& draft : drafts)
+            days[TimeHelper::TimeLabelContent(TimeHelper::FetchDate(draft->GetCreateDate()))].push_back(
+                draft);
+        m_days.clear();
+        for (auto& [label, ofDay] : days)
+            m_days.push_back({label, std::move(ofDay)});
+    }
+
+    draft_ptr GetDraft(index_path_t path) const {
+        return path.row < 0 ? nullptr : m_days[path.section].drafts[path.row];
+    }
+
+    int GetSectionCount() override { return int(m_days.size()); }
+    int GetRowCount(int section) override { return int(m_days[section].drafts.size()); }
+    int GetViewType(index_path_t path) override { return path.row >= 0; }
+    int GetItemHeight(index_path_t) override { return CEMailDraftCellView::GetHeight(); }
+    int GetSectionItemHeight(int) override { return EMailDayCellView::GetHeight(); }
+
+    ZQ::UI::item_id_t GetItemId(index_path_t path) override {
+        const draft_ptr draft = GetDraft(path);
+        return draft ? std::hash<std::string>()(draft->GetEMailId())
+                     : ZQ::UI::item_id_t(m_days[path.section].label);
+    }
+
+    ZQ::UI::IUIObject* GetView(index_path_t path, ZQ::UI::IUIObject* reused) override {
+        const draft_ptr draft = GetDraft(path);
+        if (!draft)
+            return EMailDayCellView::Show(TimeHelper::GetTimeLabelString(m_days[path.section].label), reused);
+        CEMailDraftCellView* const cell = CEMailDraftCellView::HandleView(reused);
+        cell->SetData(draft,
+                      [context = GetContext(), id = draft->GetEMailId()] { DeleteDraft(context, id); });
+        return cell->GetControl();
+    }
+
+private:
+    struct sentListItemSection_t {
+        time_of_label_t label;
+        std::vector<draft_ptr> drafts;
+    };
+
+    std::vector<sentListItemSection_t> m_days;
+};
+
+class CEMailSentListView : public IEMailSentListViewAction {
+public:
+    using IEMailSentListViewAction::IEMailSentListViewAction;
+    ~CEMailSentListView() override { m_table.SetAdapter(nullptr); }
+
+    void Attach(ZQ::UI::IUIObject* table) override {
+        m_table.Attach(table);
+        m_table.SetAdapter(&m_section);
+        m_table.EnableMultiSelect(false);
+        const auto open = [this](index_path_t path) {
+            if (const draft_ptr draft = m_section.GetDraft(path))
+                IEMailEditorAction::ShowEditorForDraft(GetContext(), draft);
+        };
+        m_table.SetListItemClick(open);
+        m_table.SetListItemDbClick(open); // which is also the Return key
+        _OnContextChanged();
+    }
+
+private:
+    void _OnContextChanged() override {
+        m_section.SetContext(GetContext());
+        m_draftsChanged = {};
+        if (GetContext())
+            m_draftsChanged = GetContext()->UINotifyManager()->onEMailDraftBeanDbChanged.Add(
+                [this](const auto&) { __Load(); });
+        __Load();
+    }
+
+    void __Load() {
+        const auto drafts = GetContext() ? EMailNS::CEMailDraftManager::Of(GetContext()) : nullptr;
+        if (drafts)
+            drafts->LoadSentList();
+        m_section.SetDrafts(drafts ? drafts->GetSentList() : std::vector<draft_ptr>());
+        if (ZQ::UI::IUIObject* const table = m_table.GetControl())
+            table->SetStyle(m_section.GetSectionCount() ? "listview_main_bg_normal"
+                                                        : "listview_main_bg_empty");
+        m_table.NotifyDataSetChanged();
+    }
+
+    UI::CTableViewWrapper m_table;
+    EMailSentListSection m_section;
+    UI::CTypedNotifyWrapper m_draftsChanged;
+};
+
+} // namespace
+
+boost::shared_ptr<IEMailSentListViewAction>
+IEMailSentListViewAction::CreateNew(const boost::shared_ptr<CEMailContext>& context) {
+    return boost::make_shared<CEMailSentListView>(context);
+}
+
+} // namespace Varnu::PluginNS

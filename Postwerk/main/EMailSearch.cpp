@@ -1,0 +1,54 @@
+#include "Postwerk/main/EMailSearch.h"
+
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/mail/EMailGroupManager.h"
+#include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
+#include "Postwerk/email/ui/list/EMailDataSources.h"
+#include "Postwerk/email/ui/list/EMailListView.h"
+#include "Postwerk/main/MainUISwitchMonitor.h"
+
+namespace Varnu::PluginNS {
+
+using UI::CMainUISwitchMonitor;
+
+CEMailSearch::CEMailSearch(CEMailListView& list) : m_list(list) {
+    m_asked = G::GlobalNotificationManager()->onSearchEMail.Add([this](const query_t& conditions) {
+        ++m_run;
+        if (GetContext())
+            conditions.empty() ? __End() : __DoSearchEMail(conditions);
+    });
+}
+
+void CEMailSearch::__DoSearchEMail(const query_t& conditions) {
+    constexpr int kCount = 50;
+    if (CMainUISwitchMonitor::GetShowingType() != UI::view_search)
+        m_viewBefore = CMainUISwitchMonitor::GetShowingType();
+    CMainUISwitchMonitor::Show(UI::view_search);
+    m_list.Clear();
+
+    using ids_t = std::vector<std::string>;
+    const auto show =
+        m_life.Guard(boost::function<void(ids_t)>([this, run = m_run, conditions](const ids_t& found) {
+            if (run == m_run && CMainUISwitchMonitor::GetShowingType() == UI::view_search)
+                __ShowResult(conditions, found);
+        }));
+    GetContext()->AppRes()->EMailFullTextSearchDatabase()->Query(
+        conditions, kCount, [show](const ids_t& found) { UILoop::Post([show, found] { show(found); }); });
+}
+
+void CEMailSearch::__ShowResult(const query_t& conditions, const std::vector<std::string>& mailIds) {
+    G::GlobalNotificationManager()->onSearchEMailFinish.Fire({conditions, mailIds});
+    const auto result = boost::make_shared<CSearchEMailResultDataSource>(GetContext());
+    result->SetList(GetContext()->AppRes()->EMailGroupManager()->GetGroupListByContentIdList(mailIds));
+    m_list.SetDataSource(result);
+}
+
+// The caption and the left bar still name what was shown before.
+void CEMailSearch::__End() {
+    m_list.ResetFolder();
+    if (CMainUISwitchMonitor::GetShowingType() == UI::view_search)
+        CMainUISwitchMonitor::Show(m_viewBefore);
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "DllUIWrapper/helper/BaseContextObject.h"
+#include "DllUIWrapper/helper/Callback.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
+
+namespace Varnu::PluginNS {
+
+class CEMailListView;
+
+// Answers onSearchEMail from the account's full-text index, in the conversation list. Only the newest search
+// shows its result, and only while the person has not gone elsewhere. UI thread.
+class CEMailSearch : public CBaseContextObject {
+public:
+    explicit CEMailSearch(CEMailListView& list);
+
+private:
+    using query_t = UI::IGlobalNotificationManager::query_t;
+
+    void _OnContextChanged() override { ++m_run; }
+    void __DoSearchEMail(const query_t& conditions);
+    void __ShowResult(const query_t& conditions, const std::vector<std::string>& mailIds);
+    void __End();
+
+    CEMailListView& m_list;
+    int m_run = 0;
+    int m_viewBefore = 0;
+    CLifeToken m_life;
+    UI::CTypedNotifyWrapper m_asked;
+};
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,186 @@
+#include "Postwerk/main/EMailUIForm.h"
+
+#include "DllUIWrapper/controls/Checkbox.h"
+#include "DllUIWrapper/helper/AnyFormatString.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/DownloadRequests.h"
+#include "Postwerk/email/model/mail/EMailGroup.h"
+#include "Postwerk/email/model/mail/EMailGroupManager.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/send/reply/EMailReplyManager.h"
+#include "Postwerk/email/ui/attachment/AttachmentDownloadForm.h"
+#include "Postwerk/email/ui/folder/EMailFolderListViewHost.h"
+#include "Postwerk/email/ui/list/EMailDataSources.h"
+#include "Postwerk/email/ui/list/EMailListView.h"
+#include "Postwerk/email/ui/menu/EMailMenuUtils.h"
+#include "Postwerk/email/ui/print/EMailPrintForm.h"
+#include "Postwerk/email/ui/reading/EMailRenderView.h"
+#include "Postwerk/email/ui/search/EMailSearchUIWrapper.h"
+#include "Postwerk/main/EMailBadges.h"
+#include "Postwerk/main/EMailMainFormHost.h"
+#include "Postwerk/main/EMailPlugin.h"
+#include "Postwerk/main/EMailSearch.h"
+#include "Postwerk/main/EMailUIFormSectionManager.h"
+#include "Postwerk/main/MainUISwitchMonitor.h"
+#include "Postwerk/main/NewEMailNotice.h"
+#include "Postwerk/notify/EMailActionMessagePanel.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
+#include "Postwerk/notify/ToastForm.h"
+
+namespace Varnu::PluginNS {
+namespace {
+
+constexpr int kReadingViewDelay = 500;
+constexpr int kToastTime = 2000;
+
+class CEMailUIForm : public IEMailUIFormAction, public IEMailUIFormSectionManager {
+public:
+    ~CEMailUIForm() override { CEMailPlugin::GetInstance()->Init(nullptr); }
+
+    void Attach(UI::CXmlForm* form) override {
+        m_root.Attach(form->FindControl("main_ui"));
+        m_leftBar.DoInit();
+        m_badges.Attach(m_root.GetControl());
+        m_list->Attach(m_root.FindControl("email_list"));
+        m_folderList.AttachUI(m_root.FindControl("email_folder_listview_host"));
+        m_searchField.Attach(form);
+        m_actionMessages->Init(m_root.FindControl("list_action_msg"));
+        __AttachReadingView();
+        __AttachButtons();
+
+        const auto hub = G::GlobalNotificationManager();
+        m_groupClicked = hub->onEMailGroupClicked.Add([this](int groupId) { __OnRenderEMailGroup(groupId); });
+        m_mailArrived = hub->onNewEMailArrived.Add(&NotifyNewEMailComing);
+        CEMailPlugin::GetInstance()->Init(this);
+    }
+
+    void ReplySelectedMail() override {
+        if (const auto mail = __GetSelectedMail())
+            GetContext()->AppRes()->EMailReplyManager()->ReplyEMail(mail->GetRecordId());
+    }
+    void ReplyAllSelectedMail() override {
+        if (const auto mail = __GetSelectedMail())
+            GetContext()->AppRes()->EMailReplyManager()->ReplyAllEMail(mail->GetRecordId());
+    }
+    void ForwardSelectedMail() override {
+        if (const auto mail = __GetSelectedMail())
+            GetContext()->AppRes()->EMailReplyManager()->ForwardEMail(mail->GetRecordId());
+    }
+    void PrintSelectedMail() override {
+        if (const auto mail = __GetSelectedMail())
+            UILoop::Post([context = GetContext(), copy = mail->Clone()] {
+                EMailPrintFormAction::Print(context, copy);
+            });
+    }
+    void FocusToSearch() override { m_searchField.SetFocus(); }
+    // These keys delete only in a mail's own window.
+    void DeleteMailInForm() override {}
+    void ShiftDeleteMailInForm() override {}
+
+    ZQ::UI::IUIObject* GetEMailRootUI() override { return m_root.GetControl(); }
+    void ChangeFolder(int folderType) override { m_list->SetFolderType(folderType); }
+    void SetEMailListViewForFolderId(int folderId) override { m_list->SetFolderId(folderId); }
+    void SetListViewDataSource(const boost::shared_ptr<IEMailGroupDataSource>& source) override {
+        if (source && source->GetType() != CSearchEMailResultDataSource::kType)
+            m_searchField.Clear();
+        m_list->SetDataSource(source);
+    }
+    void RefreshFolderBadgeNum() override { m_badges.Refresh(); }
+    void ChangeContactGroupId(int) override { UI::CMainUISwitchMonitor::Show(UI::view_contact_group); }
+    void ShowDefaultContactView() override { UI::CMainUISwitchMonitor::Show(UI::view_contact_list); }
+    void ShowAddrList(const std::unordered_set<int>& addressIds) override {
+        m_reading->ShowAddrList(addressIds);
+    }
+    void ShowDefaultPage() override {
+        m_reading->ShowDefaultPage();
+        m_searchField.Clear();
+    }
+
+private:
+    // The browser engine holds the window up as it starts, so the pane shows only after the first account's
+    // list.
+    void __AttachReadingView() {
+        m_reading->Attach(m_root.FindControl("email_toolbar"), m_root.FindControl("email_content"), true);
+        m_reading->SetVisible(false);
+        m_showReading.SetCallback([this] { m_reading->SetVisible(true); });
+    }
+
+    void __AttachButtons() {
+        m_foldersHead.Attach(m_root.FindControl("btn_email_folder"));
+        m_foldersHead.SetOnClick([this] { m_folderList.ShowListView(); });
+        m_foldersHead.SetRClick([this] {
+            UILoop::Post([context = GetContext()] { CEMailMenuUtils::PopupEMailFolderRightMenu(context); });
+        });
+        m_attachments.Attach(m_root.FindControl("btn_download_list"));
+        m_attachments.SetOnClick(
+            [this] { UI::IAttachmentDownloadFormAction::ShowBigDownloadForm(GetContext()); });
+    }
+
+    void _OnContextChanged() override {
+        const auto& context = GetContext();
+        m_foldersHead.SetChecked(false);
+        m_attachments.SetVisible(context != nullptr);
+        // The left bar opens the inbox, so what shows it must have the account by then.
+        for (CBaseContextObject* part :
+             std::initializer_list<CBaseContextObject*>{&m_badges, &m_search, m_reading.get(), m_list.get(),
+                                                        &m_leftBar, &m_folderList, &m_searchField})
+            part->SetContext(context);
+
+        m_foldersChanged = {};
+        m_categoryDeleted = {};
+        if (!context)
+            return;
+        m_showReading.StartDelayPost(kReadingViewDelay);
+        const auto hub = context->UINotifyManager();
+        m_foldersChanged = hub->onEMailFolderDbChanged.Add([this](const auto& change) {
+            if (change->deleteSet.contains(m_list->GetFolderId()) && UI::CMainUISwitchMonitor::IsShowEmail())
+                m_leftBar.SwitchToInbox();
+        });
+        m_categoryDeleted =
+            hub->onContactGroupDeleted.Add([] { UI::CMainUISwitchMonitor::Show(UI::view_contact_default); });
+    }
+
+    boost::shared_ptr<CEMailInfo> __GetSelectedMail() const {
+        const auto group = UI::CMainUISwitchMonitor::IsShowEmail() ? m_list->GetSelectedGroup() : nullptr;
+        return group ? group->GetEMail() : nullptr;
+    }
+
+    void __OnRenderEMailGroup(int groupId) {
+        if (!GetContext())
+            return;
+        const auto services = GetContext()->AppRes();
+        const auto group = services->EMailGroupManager()->GetGroup(groupId);
+        if (!group)
+            return IToastFormAction::Show(
+                AnyFormatString(LangUtils::GetMText("No such email group:%1%"), groupId), kToastTime);
+        for (const auto& mail : group->GetNoTextList())
+            services->EMailTextRequestQueue<IEMailTextRequests>()->Push(mail->GetRecordId(),
+                                                                        m_list->GetFolderId());
+        m_reading->Show(m_list->GetFolderId(), groupId);
+    }
+
+    UI::CPanelView m_root;
+    const boost::shared_ptr<CEMailListView> m_list = CEMailListView::CreateEMaliGroupListView();
+    const boost::shared_ptr<IEMailRenderViewAction> m_reading = CreateEMailRenderView(nullptr);
+    const boost::shared_ptr<UI::EMailActionMessagePanel> m_actionMessages =
+        UI::CreateEMailActionMessagePanel();
+    CEMailMainFormHost m_leftBar{*this};
+    UI::CEMailFolderListViewHost m_folderList{*this};
+    CEMailBadges m_badges;
+    CEMailSearchUIWrapper m_searchField;
+    CEMailSearch m_search{*m_list};
+    UI::CCheckbox m_foldersHead;
+    UI::CButton m_attachments;
+    CDelayPostProxy m_showReading;
+    UI::CTypedNotifyWrapper m_groupClicked, m_mailArrived, m_foldersChanged, m_categoryDeleted;
+};
+
+} // namespace
+
+boost::shared_ptr<IEMailUIFormAction> CreateEMailUIForm() {
+    return boost::make_shared<CEMailUIForm>();
+}
+
+} // namespace Varnu::PluginNS

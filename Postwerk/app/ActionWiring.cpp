@@ -1,5 +1,6 @@
 #include "Postwerk/app/Wiring.h"
 
+#include "Postwerk/account/ui/ChangePwdForm.h"
 #include "Postwerk/desktop/VarnuApplication.h"
 #include "Postwerk/desktop/traymessage/TrayErrorMessageForm.h"
 #include "Postwerk/desktop/traymessage/TrayMessageManager.h"
@@ -15,6 +16,9 @@ void InstallAppActions() {
         auto* const loop = PluginNS::EMailNS::CEMailWriteDatabaseLoop::GetInstance();
         loop->Check();
         loop->SafePost(task);
+    };
+    actions.askForPassword = [](int contextId, const std::wstring& error, bool receive) {
+        UI::IChangePwdFormAction::ShowForm(contextId, error, receive);
     };
     actions.updateBadgeCount = [](const std::string& account, int count) {
         UI::CVarnuApplication::GetInstance()->UpdateBadgeCount(account, count);

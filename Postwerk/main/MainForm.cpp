@@ -4,6 +4,8 @@
 #include "DllUIWrapper/helper/SingletonSupport.h"
 #include "DllUIWrapper/platform/PlatformUINotificationServiceWrapper.h"
 #include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/account/ui/AccountManagerPanel.h"
+#include "Postwerk/account/ui/LoginFormAction.h"
 #include "Postwerk/config/AppSettingManager.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
@@ -21,6 +23,10 @@ void CMainForm::BuildUI() {
 
     m_mainTabHost.Attach(FindControl("main_tab_host"));
     m_mainTabHost.ShowPage("loading_page");
+    m_startButton.Attach(FindControl("btn_start"));
+    m_startButton.SetOnClick(ILoginFormAction::LoginNewAccount);
+    m_accountPanel = IAccountManagerPanelAction::CreateNew();
+    m_accountPanel->Attach(FindControl("account_panel_id"));
     m_captionAddress.Attach(FindControl("caption_address"));
     m_captionLabel.Attach(FindControl("caption_lab"));
     m_emptyCaptionPanel.Attach(FindControl("empty_caption_panel"));

@@ -10,6 +10,8 @@
 
 namespace Varnu::UI {
 
+class IAccountManagerPanelAction;
+
 // The main window. It shows the current account, or the start page while there is none, and hides instead of
 // closing. UI thread only.
 class CMainForm : public CXmlFormT<CMainForm>, public CBaseContextObject, public IMainFormAction {
@@ -26,6 +28,8 @@ private:
 
     bool m_forceClose = false;
     CTabPage m_mainTabHost;
+    CButton m_startButton;
+    boost::shared_ptr<IAccountManagerPanelAction> m_accountPanel;
     CTextView m_captionAddress;
     CTextView m_captionLabel;
     CPanelView m_emptyCaptionPanel;

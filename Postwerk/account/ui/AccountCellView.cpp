@@ -1,0 +1,81 @@
+#include "Postwerk/account/ui/AccountCellView.h"
+
+#include "DllUIWrapper/controls/MenuCallback.h"
+#include "DllUIWrapper/controls/PopupMenuWrapper.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/GuardedCall.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "Postwerk/avatar/ui/EMailAvatarView.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/folder/EMailFolder.h"
+#include "Postwerk/email/model/folder/EMailFolderManager.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/notify/AppActions.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
+
+namespace Varnu::UI::AccountNS {
+
+using PluginNS::folder_inbox;
+
+void AccountCellView::OnAttach() {
+    m_avatar = IEMailAvatarViewAction::CreateNew();
+    m_avatar->Attach(FindControl("account_avatar"));
+    m_badge.Attach(FindControl("badge"));
+    m_avatarChanged = G::GlobalNotificationManager()->onAvatarChanged.Add([this](const std::string& address) {
+        if (address == m_address)
+            m_avatar->Refresh();
+    });
+    SetRClick([this] { __BtnRClick(); });
+}
+
+void AccountCellView::Show(const boost::shared_ptr<CEMailContext>& context) {
+    m_context = context;
+    m_folderChanged = {};
+    m_inboxFound = {};
+    const auto notify = context ? context->UINotifyManager() : nullptr;
+    if (!notify)
+        return;
+    m_folderChanged = notify->onEMailFolderDbChanged.Add([this](const auto& change) {
+        const auto services = m_context->AppRes();
+        if (services && change->updateSet.contains(services->EMailFolderMapping()->GetFolderId(folder_inbox)))
+            __InitBadge();
+    });
+    m_inboxFound = notify->onEMailSystemFolderChanged.Add([this] { __InitBadge(); });
+    m_address = context->EMailAccountManager()->GetAccount();
+    SetToolTip(CCodecConvertHelper::Utf8ToUnicode(m_address));
+    m_avatar->SetContext(context);
+    m_avatar->SetEMail(m_address);
+    __InitBadge();
+}
+
+void AccountCellView::__InitBadge() {
+    int unread = 0;
+    // An account whose store can't be read still gets its row, and so do the others.
+    GuardedCall([&] { unread = __CountUnread(); });
+    CallCopy(CAppActions::Table().updateBadgeCount, m_address, unread);
+    m_badge.SetBadge(unread);
+    m_badge.SetVisible(unread > 0);
+}
+
+int AccountCellView::__CountUnread() const {
+    const auto services = m_context->AppRes();
+    const auto inbox =
+        services ? services->EMailFolderManager()->GetFolderByFolderType(folder_inbox) : nullptr;
+    return inbox ? inbox->GetUnseenCount() : 0;
+}
+
+void AccountCellView::__BtnRClick() {
+    if (!m_context || !CAppActions::Table().showUserSetting)
+        return;
+    CPopupMenuWrapper menu;
+    menu.Create();
+    menu.SetCallback(new CMenuFunction(
+        [context = m_context](int) { CallCopy(CAppActions::Table().showUserSetting, context); }));
+    menu.AddItem(LangUtils::GetMText("User setting"), 1);
+    menu.PopupAtClick();
+}
+
+} // namespace Varnu::UI::AccountNS

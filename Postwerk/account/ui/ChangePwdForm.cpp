@@ -1,0 +1,115 @@
+#include "Postwerk/account/ui/ChangePwdForm.h"
+
+#include "DllUIWrapper/controls/EditView.h"
+#include "DllUIWrapper/controls/SimpleControls.h"
+#include "DllUIWrapper/controls/TextView.h"
+#include "DllUIWrapper/dlg/ToastDialog.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "Postwerk/account/ui/LoginTexts.h"
+#include "Postwerk/context/BaseAppXmlForm.h"
+#include "Postwerk/context/ContextManager.h"
+#include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/email/sync/connection/EMailNetworkManager.h"
+
+namespace Varnu::UI {
+namespace {
+
+class CChangePwdForm;
+
+// The open forms by their accounts' ids.
+using CSettingMap = CSingletonSupportT<std::map<int, boost::weak_ptr<CChangePwdForm>>>;
+
+class CChangePwdForm : public CBaseAppXmlFormT<CChangePwdForm> {
+public:
+    explicit CChangePwdForm(const boost::shared_ptr<CEMailContext>& context)
+        : CBaseAppXmlFormT("login/changepwd.xml", context)
+        , m_address(context->EMailAccountManager()->GetAccount()) {}
+
+    void BuildUI() override;
+    void OnOpened() override { m_password.SetFocus(); }
+    void OnClosed() override { CSettingMap::GetInstance()->erase(GetContext()->GetContextId()); }
+    void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override;
+    void _OnFormDestroy() override {
+        CBaseAppXmlFormT::_OnFormDestroy();
+        CallCopy(m_callback, m_confirmed);
+    }
+
+    void SetData(const std::wstring& errorText, bool receive) {
+        m_error.SetText(errorText);
+        SetWindowsText(
+            LoginTexts::WithAddress(receive ? "Receive error - %1%" : "Send error - %1%", m_address), true);
+    }
+    void SetCallback(const boost::function<void(bool)>& callback) { m_callback = callback; }
+
+private:
+    void __BtnOk();
+
+    const std::string m_address;
+    CTextView m_error;
+    CEditView m_addressField;
+    CEditView m_password;
+    CButton m_ok;
+    CButton m_cancel;
+    boost::function<void(bool)> m_callback;
+    bool m_confirmed = false;
+};
+
+void CChangePwdForm::BuildUI() {
+    CBaseAppXmlFormT::BuildUI();
+    m_error.Attach(FindControl("error_info"));
+    m_addressField.Attach(FindControl("account_id"));
+    m_password.Attach(FindControl("password_id"));
+    m_ok.Attach(FindControl("ok"));
+    m_cancel.Attach(FindControl("cancel"));
+    m_addressField.SetText(CCodecConvertHelper::Utf8ToUnicode(m_address));
+    m_addressField.SetReadOnly(true);
+    m_ok.SetOnClick([this] { __BtnOk(); });
+    m_cancel.SetOnClick([this] { Close(); });
+}
+
+void CChangePwdForm::KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) {
+    if (handled)
+        return;
+    handled = info.key == ZQ::Types::KeyReturn || info.key == ZQ::Types::KeyEscape;
+    if (handled)
+        info.key == ZQ::Types::KeyReturn ? __BtnOk() : Close();
+}
+
+void CChangePwdForm::__BtnOk() {
+    m_confirmed = true;
+    const auto account = GetContext()->EMailAccountManager();
+    const auto network = IEMailNetworkManager::Of(GetContext());
+    if (m_callback || !account || !network)
+        return Close();
+    const std::string password = CCodecConvertHelper::UnicodeToUtf8(m_password.GetText());
+    if (password.empty())
+        return Dlg::CToastDialog::ShowMessage(LangUtils::GetMText("Password is empty!"));
+    const auto servers = account->GetDomainInfo();
+    if (!servers)
+        return;
+    account->SetPassword(password);
+    network->SetConfig(m_address, password, servers);
+    Close();
+}
+
+} // namespace
+
+void IChangePwdFormAction::ShowForm(int contextId, const std::wstring& errorText, bool receive,
+                                    const boost::function<void(bool)>& callback) {
+    const auto context = G::ContextManager()->GetContext(contextId);
+    if (!context || !context->EMailAccountManager())
+        return;
+    auto& open = (*CSettingMap::GetInstance())[contextId];
+    auto form = open.lock();
+    if (!form) {
+        open = form = boost::make_shared<CChangePwdForm>(context);
+        form->BuildUI();
+    }
+    form->SetData(errorText, receive);
+    if (callback)
+        form->SetCallback(callback);
+    form->SetForegroundWindow();
+}
+
+} // namespace Varnu::UI

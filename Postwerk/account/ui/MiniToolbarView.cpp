@@ -1,0 +1,46 @@
+#include "Postwerk/account/ui/MiniToolbarView.h"
+
+#include "DllUIWrapper/controls/MenuCallback.h"
+#include "DllUIWrapper/controls/PopupMenuWrapper.h"
+#include "DllUIWrapper/dlg/ToastDialog.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "LinguaPack/LanguageManager.h"
+
+namespace Varnu::UI {
+namespace {
+
+const auto& Languages() {
+    return CSingletonSupportT<LangNS::CLanguageManager>::GetInstance()->m_languages;
+}
+
+void ChooseLanguage(int index) {
+    const std::string& code = Languages().at(index)->file;
+    if (code == LangUtils::GetCurrentLanguage())
+        return;
+    CSingletonSupportT<PlatformMLanguage>::GetInstance()->SetLanguage(code);
+    Dlg::CToastDialog::ShowMessage(LangUtils::GetMText("language_after_restart"));
+}
+
+void OfferLanguages() {
+    const std::string current = LangUtils::GetCurrentLanguage();
+    if (current != "en" && current != "cn")
+        return;
+    CPopupMenuWrapper menu;
+    menu.Create();
+    menu.SetCallback(new CMenuFunction(ChooseLanguage));
+    int index = 0;
+    for (const auto& language : Languages())
+        menu.SetSelected(menu.AddItem(CCodecConvertHelper::Utf8ToUnicode(language->name), index++),
+                         language->file == current);
+    menu.PopupAtClick();
+}
+
+} // namespace
+
+void CMiniToolbarView::OnAttach() {
+    m_language.Attach(FindControl("btn_language"));
+    m_language.SetOnClick(OfferLanguages);
+}
+
+} // namespace Varnu::UI

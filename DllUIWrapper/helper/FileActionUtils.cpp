@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/helper/SafeFileHelper.h"
 
 #include <boost/filesystem.hpp>
 
@@ -22,11 +23,7 @@ std::wstring ToWide(const fs::path& path) {
 } // namespace
 
 bool FileActionUtils::CopyFileToFile(const std::wstring& from, const std::wstring& to) {
-    boost::system::error_code error;
-    if (fs::equivalent(ToPath(from), ToPath(to), error))
-        return true; // the copy would empty the file first
-    fs::copy_file(ToPath(from), ToPath(to), fs::copy_options::overwrite_existing, error);
-    return !error;
+    return CSafeFileHelper::Copy(ToPath(from).string(), ToPath(to).string());
 }
 
 void FileActionUtils::DeleteFile(std::wstring path) {

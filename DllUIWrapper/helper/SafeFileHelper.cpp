@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <fcntl.h>
 #include <filesystem>
+#include <functional>
 #include <optional>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -25,13 +26,26 @@ bool WriteAll(int file, std::string_view content) {
     return true;
 }
 
+bool CopyAll(int from, int to) {
+    std::string block(1 << 18, '\0');
+    for (;;) {
+        const ssize_t length = read(from, block.data(), block.size());
+        if (length == 0)
+            return true;
+        if (length < 0 ? errno != EINTR : !WriteAll(to, {block.data(), std::size_t(length)}))
+            return false;
+    }
+}
+
+using fill_t = std::function<bool(int file)>;
+
 // Leaves no file behind when it fails.
-bool WriteNew(const std::string& path, std::string_view content, std::optional<mode_t> rights) {
+bool WriteNew(const std::string& path, const fill_t& fill, std::optional<mode_t> rights) {
     const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, rights.value_or(0666));
     if (file < 0)
         return false;
     const bool written =
-        (!rights || fchmod(file, *rights) == 0) && WriteAll(file, content) && fsync(file) == 0;
+        (!rights || fchmod(file, *rights) == 0) && fill(file) && fsync(file) == 0;
     if (close(file) == 0 && written)
         return true;
     unlink(path.c_str());
@@ -39,7 +53,7 @@ bool WriteNew(const std::string& path, std::string_view content, std::optional<m
 }
 
 // Without rights of its own the new file gets those of the old one.
-bool Replace(const std::string& path, std::string_view content, std::optional<mode_t> rights) {
+bool Replace(const std::string& path, const fill_t& fill, std::optional<mode_t> rights) {
     std::error_code missing;
     std::filesystem::path target = std::filesystem::canonical(path, missing);
     if (missing)
@@ -53,7 +67,7 @@ bool Replace(const std::string& path, std::string_view content, std::optional<mo
         rights = old.st_mode & 0777;
     // A short name of its own: the old name with something added could be too long.
     const auto beside = target.parent_path() / ("." + UUIDHelper::RandomOne() + ".tmp");
-    if (!WriteNew(beside, content, rights))
+    if (!WriteNew(beside, fill, rights))
         return false;
     if (std::rename(beside.c_str(), target.c_str()) == 0)
         return true;
@@ -64,11 +78,21 @@ bool Replace(const std::string& path, std::string_view content, std::optional<mo
 } // namespace
 
 bool CSafeFileHelper::Write(const std::string& path, std::string_view content) {
-    return Replace(path, content, std::nullopt);
+    return Replace(path, [&](int file) { return WriteAll(file, content); }, std::nullopt);
 }
 
 bool CSafeFileHelper::WritePrivate(const std::string& path, std::string_view content) {
-    return Replace(path, content, 0600);
+    return Replace(path, [&](int file) { return WriteAll(file, content); }, 0600);
+}
+
+bool CSafeFileHelper::Copy(const std::string& from, const std::string& to) {
+    std::error_code error;
+    const int source = std::filesystem::is_regular_file(from, error) ? open(from.c_str(), O_RDONLY | O_CLOEXEC) : -1;
+    if (source < 0)
+        return false;
+    const bool copied = Replace(to, [&](int file) { return CopyAll(source, file); }, std::nullopt);
+    close(source);
+    return copied;
 }
 
 } // namespace Varnu

@@ -14,6 +14,8 @@ public:
     static bool Write(const std::string& path, std::string_view content);
     // The same for secrets: from its first byte on, nobody but the person may read the new file.
     static bool WritePrivate(const std::string& path, std::string_view content);
+    // The same with the content of another file, which may lie on any file system.
+    static bool Copy(const std::string& from, const std::string& to);
 };
 
 } // namespace Varnu

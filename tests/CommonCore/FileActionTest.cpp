@@ -23,6 +23,18 @@ TEST(FileActionTest, CombineJoinsAndFoldsPaths) {
     EXPECT_EQ(PathUtils::Combine(L"/a", "语言", "x.fs@cn"), L"/a/语言/x.fs@cn");
 }
 
+TEST(FileActionTest, CopiesFromAnotherFileSystemAndKeepsTheTargetOnFailure) {
+    const std::string source = "/dev/shm/copy-test-" + std::to_string(getpid());
+    const std::string content(700'000, 'x');
+    ASSERT_TRUE(FileContentHelper::Save(source, content));
+    FileContentHelper::Save("copied", "old");
+    const std::wstring from(source.begin(), source.end());
+    EXPECT_TRUE(FileActionUtils::CopyFileToFile(from, L"copied"));
+    fs::remove(source);
+    EXPECT_FALSE(FileActionUtils::CopyFileToFile(from, L"copied"));
+    EXPECT_TRUE(FileContentHelper::Load("copied") == content);
+}
+
 TEST(FileActionTest, NamesAndExtensions) {
     const std::tuple<std::wstring, std::wstring, std::wstring> cases[] = {
         {L"/a/b.tar.gz", L"b.tar.gz", L".gz"},

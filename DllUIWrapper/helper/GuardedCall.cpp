@@ -1,7 +1,6 @@
 #include "DllUIWrapper/helper/GuardedCall.h"
 
-#include "DllUIWrapper/helper/RawLogger.h"
-
+#include <cstdio>
 #include <exception>
 
 namespace Varnu {
@@ -10,9 +9,9 @@ void LogCaughtException() noexcept {
     try {
         throw;
     } catch (const std::exception& error) {
-        LOG_LINE(error) << "exception: " << error.what();
+        std::fprintf(stderr, "A task has failed: %s\n", error.what());
     } catch (...) {
-        LOG_LINE(error) << "exception of an unknown type";
+        std::fputs("A task has failed with an exception of an unknown type\n", stderr);
     }
 }
 

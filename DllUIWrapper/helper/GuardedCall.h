@@ -4,7 +4,7 @@
 
 namespace Varnu {
 
-// Call it in a catch clause.
+// Writes it to the standard error stream. Call it in a catch clause.
 void LogCaughtException() noexcept;
 
 // Calls a function object, unless it is empty, at a place that no exception may leave: the end of a thread, a

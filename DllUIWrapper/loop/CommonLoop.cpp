@@ -57,6 +57,7 @@ private:
     void __InnerRun(unsigned start);
     void __Dispatch();
     void __RunQueue();
+    void __RunTask(const LoopTask& task);
 
     const std::string m_name;
     asio::io_context m_io{1};
@@ -68,6 +69,7 @@ private:
     std::atomic<bool> m_started = false;
     std::mutex m_runMutex; // held by the thread that runs the tasks
     std::atomic<std::thread::id> m_runner;
+    std::recursive_mutex m_taskMutex; // around each task: on a stopped loop, callers run their own
 
     std::mutex m_queueMutex;
     CTaskHeap m_tasks;
@@ -151,9 +153,14 @@ void CCommonLoop::__RunQueue() {
             task = m_tasks.Pop();
         more = m_dispatched = !m_tasks.IsEmpty();
     }
-    GuardedCall(task);
+    __RunTask(task);
     if (more)
         __Dispatch();
+}
+
+void CCommonLoop::__RunTask(const LoopTask& task) {
+    const std::lock_guard lock(m_taskMutex);
+    GuardedCall(task);
 }
 
 DelayPostHandle CCommonLoop::DelayPost(LoopTask task, int milliseconds) {
@@ -161,9 +168,9 @@ DelayPostHandle CCommonLoop::DelayPost(LoopTask task, int milliseconds) {
         return {};
     const auto timer = std::make_shared<asio::steady_timer>(m_io, std::chrono::milliseconds(milliseconds));
     const auto post = boost::make_shared<CDelayedPost>(timer);
-    timer->async_wait([timer, post, task = std::move(task)](const boost::system::error_code&) {
+    timer->async_wait([this, timer, post, task = std::move(task)](const boost::system::error_code&) {
         if (post->Claim())
-            GuardedCall(task);
+            __RunTask(task);
     });
     return post;
 }
@@ -180,13 +187,13 @@ void CCommonLoop::RunInThread(const LoopTask& task) {
     std::unique_lock lock(m_stateMutex);
     if (!m_started || IsSameThread()) {
         lock.unlock();
-        return GuardedCall(task);
+        return __RunTask(task);
     }
     std::promise<void> promise;
     const auto done = promise.get_future();
     // Posted under the lock: the thread can't end any more before it has run this.
-    asio::post(m_io, [&task, promise = std::move(promise)]() mutable {
-        GuardedCall(task);
+    asio::post(m_io, [this, &task, promise = std::move(promise)]() mutable {
+        __RunTask(task);
         promise.set_value();
     });
     lock.unlock();

@@ -229,4 +229,27 @@ TEST_F(CommonLoop, TenThousandPostsFromEightThreadsRunOnceAndAlone) {
     EXPECT_EQ(ran, 10000);
 }
 
+TEST_F(CommonLoop, ACallOnAStoppingLoopWaitsForTheRunningTask) {
+    std::atomic<bool> running = false;
+    loop->Post([&] {
+        running = true;
+        while (loop->IsStarted())
+            std::this_thread::yield();
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        running = false;
+    });
+    while (!running)
+        std::this_thread::yield();
+    const std::jthread stopper([&] { loop->Stop(); });
+    while (loop->IsStarted())
+        std::this_thread::yield();
+    loop->RunInThread([&] { EXPECT_FALSE(running); });
+}
+
+TEST_F(CommonLoop, WhatATaskThrowsIsWrittenToTheErrorStream) {
+    testing::internal::CaptureStderr();
+    loop->RunInThread([] { throw std::runtime_error("no luck"); });
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("no luck"), std::string::npos);
+}
+
 } // namespace

@@ -12,7 +12,7 @@ void CZLibStreamUtils::ZipStream(const void* data, unsigned long length, std::st
     out = std::move(packed);
 }
 
-bool CZLibStreamUtils::UnZipStream(const void* data, unsigned long length, std::string& out) {
+bool CZLibStreamUtils::UnZipStream(const void* data, unsigned long length, std::string& out, std::size_t limit) {
     if (length > UINT_MAX)
         return false;
     z_stream stream{};
@@ -24,7 +24,7 @@ bool CZLibStreamUtils::UnZipStream(const void* data, unsigned long length, std::
     // The room grows with what really comes out, so a few hostile bytes can't claim much memory.
     std::string text;
     int result = Z_OK;
-    while (result == Z_OK && text.size() < INT_MAX) {
+    while (result == Z_OK && text.size() <= limit) {
         char part[16384];
         stream.next_out = reinterpret_cast<Bytef*>(part);
         stream.avail_out = sizeof part;
@@ -32,7 +32,7 @@ bool CZLibStreamUtils::UnZipStream(const void* data, unsigned long length, std::
         text.append(part, sizeof part - stream.avail_out);
     }
     inflateEnd(&stream);
-    if (result != Z_STREAM_END || text.size() > INT_MAX)
+    if (result != Z_STREAM_END || text.size() > limit)
         return false;
     out = std::move(text);
     return true;

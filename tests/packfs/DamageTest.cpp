@@ -54,6 +54,19 @@ TEST(DamageTest, EveryCutAndEveryWrongByteIsSurvived) {
         }
 }
 
+TEST(DamageTest, AnEntryDoesNotInflateBeyondItsDeclaredLength) {
+    const std::uint32_t length = 0x123456;
+    PackagePointer<IMemoryFileSystem> package(CreateMemoryFileSystem());
+    package->Create(2);
+    Add(*package->QueryInterface("IFileSystem"), "zipped", std::string(length, 'x'));
+    Bytes bytes(static_cast<const char*>(package->GetResultData()), package->GetResultLength());
+    bytes.replace(bytes.rfind(Bytes(reinterpret_cast<const char*>(&length), 4)), 4, {10, 0, 0, 0});
+
+    PackagePointer<IMemoryFileSystem> lying(CreateMemoryFileSystem());
+    ASSERT_TRUE(lying->Open(bytes.data(), static_cast<int>(bytes.size())));
+    EXPECT_TRUE(Read(*lying->QueryInterface("IFileSystem"), "zipped") != std::string(length, 'x'));
+}
+
 template <class T>
 void Put(Bytes& bytes, std::size_t at, T value) {
     std::memcpy(bytes.data() + at, &value, sizeof value);

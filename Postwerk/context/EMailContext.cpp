@@ -109,18 +109,12 @@ void CEMailContext::AsyncStop() {
 }
 
 void CEMailContext::ContinueStop() {
-    boost::shared_ptr<CBaseContextObject> network, settings;
-    boost::shared_ptr<CApplicationResource> services;
-    boost::shared_ptr<IEMailAccountManager> account;
-    boost::shared_ptr<CEMailUINotifyManager> notify;
     {
-        // Their destructors run outside the lock.
-        const std::lock_guard lock(m_mutex);
-        network.swap(m_networkSolution);
-        services.swap(m_appRes);
-        settings.swap(m_settingManager);
-        account.swap(m_accountManager);
-        notify.swap(m_notifyManager);
+        // They are freed outside the lock, and before their folder goes.
+        std::unique_lock lock(m_mutex);
+        const std::tuple parts{std::move(m_networkSolution), std::move(m_appRes), std::move(m_settingManager),
+                               std::move(m_accountManager), std::move(m_notifyManager)};
+        lock.unlock();
     }
     if (m_delFolder.exchange(false))
         G::ContextManager()->DeleteAccountFolder(GetFolder());

@@ -74,6 +74,7 @@ void CMainForm::OnMinimized() {
 void CMainForm::ForceClose() {
     m_forceClose = true;
     GetNativeWindow()->Close(1);
+    m_forceClose = false; // the person may have refused
 }
 
 CMainForm* CreateMailForm() {

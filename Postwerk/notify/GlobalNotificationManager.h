@@ -49,6 +49,7 @@ public:
     NOTIFY_ITEM(onSearchEMailFinish, void(ss_map_list_t));
     NOTIFY_ITEM(onEmailFolderSwitch, void(int previousFolderId, int folderId));
     NOTIFY_ITEM(onAppCloseQuery, void(bool* cancel));
+    NOTIFY_ITEM(onAppMustClose, void()); // the system ends the program: save, and ask nothing
     NOTIFY_ITEM(onAppNeedBringTop, void());
     NOTIFY_ITEM(onAvatarChanged, void(std::string address));
     NOTIFY_ITEM(onNickNameChanged, void(int contextId)); // -1: of no account

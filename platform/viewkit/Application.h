@@ -49,6 +49,8 @@ struct ZORVAN_API INativeApplicationLife : IMiniComBase {
 
 struct ZORVAN_API INativeQuitQuestion : IMiniComBase {
     virtual bool OnMayQuit() = 0; // false: everything stays
+    // A signal, a logout or the loss of the display ends the program: keep what can be kept, and ask nothing.
+    virtual void OnMustQuit() {}
 };
 
 // The one application object. QueryInterface answers "INativePlatformService" (Services.h),

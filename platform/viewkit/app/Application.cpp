@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <clocale>
+#include <cstdio>
 
 namespace Viewkit {
 
@@ -44,7 +45,7 @@ void Application::Begin() {
 bool Application::RequestQuit() {
     if (m_ending)
         return true;
-    if (m_asking)
+    if (m_asking || m_forced)
         return false;
     m_asking = true;
     bool may = true;
@@ -56,6 +57,34 @@ bool Application::RequestQuit() {
     m_ending = true;
     QCoreApplication::exit();
     return true;
+}
+
+void Application::ForceQuit() {
+    if (m_forced)
+        return;
+    TellMustQuit();
+    QCoreApplication::exit();
+}
+
+void Application::QuitOnTheSpot() {
+    m_qt->StopListeningToTheDisplay();
+    TellMustQuit();
+    Terminate();
+    std::fflush(nullptr);
+    std::_Exit(EXIT_FAILURE);
+}
+
+void Application::TellMustQuit() {
+    if (const auto question = m_question; question && !std::exchange(m_forced, true) && !m_ending)
+        Guarded("last call", [&] { question->OnMustQuit(); });
+    m_ending = true;
+}
+
+void Application::Terminate() {
+    m_ending = true;
+    DestroyWindows();
+    if (const auto life = std::exchange(m_life, nullptr))
+        Guarded("ending", [&] { life->OnApplicationWillTerminate(); });
 }
 
 void Application::End() {
@@ -114,28 +143,23 @@ ZQ::UI::INativeWindow* Application::GetMainWindow() {
 
 void Application::Run(ZQ::UI::INativeWindow* mainWindow, ZQ::UI::INativeApplicationLife* life) {
     const CMiniComPointerT<ZQ::UI::INativeApplicationLife> held(life);
+    m_life = held;
     Begin();
     if (mainWindow)
         SetMainWindow(mainWindow);
-    const auto tell = [&](const char* what, auto call) {
-        if (held)
-            Guarded(what, [&] { (held.Get()->*call)(); });
-    };
     HearQuitSignals();
-    tell("launching", &ZQ::UI::INativeApplicationLife::OnApplicationDidFinishLaunching);
+    if (life)
+        Guarded("launching", [&] { life->OnApplicationDidFinishLaunching(); });
     if (!m_ending)
         QCoreApplication::exec();
-    m_ending = true;
-    DestroyWindows();
-    tell("ending", &ZQ::UI::INativeApplicationLife::OnApplicationWillTerminate);
+    Terminate();
     End();
 }
 
 bool Application::RunOnce() {
     if (!m_qt || m_ending)
         return false;
-    m_qt->HandleOrWait();
-    return !m_ending;
+    return m_qt->HandleOrWait() && !m_ending;
 }
 
 void Application::SetBadge(const wchar_t*) {}

@@ -21,6 +21,9 @@ public:
     bool HasQt() const { return m_qt != nullptr; }
     // Asks whether the program may end; if so the loop ends, and with it the program.
     bool RequestQuit();
+    void ForceQuit(); // the same without the question
+    // For a lost display: ends the program in order, though its loop can't return any more.
+    [[noreturn]] void QuitOnTheSpot();
     void End(); // destroys the windows and lets go of Qt
 
     // Windows in the order of their creation. The list holds a reference to each until it is destroyed.
@@ -46,14 +49,17 @@ public:
 
 private:
     static bool IsListed(const CMiniComPointerT<Window>& window);
+    void TellMustQuit();
+    void Terminate();
     void DestroyWindows(); // the main window last
 
     std::unique_ptr<QtApplication> m_qt;
     std::vector<CMiniComPointerT<Window>> m_windows;
     Window* m_mainWindow = nullptr;
     CMiniComPointerT<ZQ::UI::INativeQuitQuestion> m_question;
+    CMiniComPointerT<ZQ::UI::INativeApplicationLife> m_life; // until it has heard of the end
     std::atomic<double> m_scaleFactor{1.0};
-    bool m_began = false, m_ending = false, m_asking = false;
+    bool m_began = false, m_ending = false, m_asking = false, m_forced = false;
 };
 
 } // namespace Viewkit

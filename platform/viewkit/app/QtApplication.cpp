@@ -23,18 +23,24 @@ bool QtApplication::notify(QObject* receiver, QEvent* event) {
 }
 
 // Told to wait, Qt would do so after it has handled what was pending.
-void QtApplication::HandleOrWait() {
+bool QtApplication::HandleOrWait() {
+    if (m_withoutDisplay) { // a look at the display would end the process
+        QThread::msleep(1);
+        sendPostedEvents();
+        return !m_withoutDisplay->hasExpired();
+    }
     const auto before = m_delivered;
     sendPostedEvents(); // also those that an outer loop has begun with
     processEvents();
     if (m_delivered == before)
         processEvents(QEventLoop::WaitForMoreEvents);
+    return true;
 }
 
 bool QtApplication::event(QEvent* event) {
     // The system asks the program to end. Qt would ask every window, and the main window always refuses.
     if (event->type() == QEvent::Quit) {
-        Application::Get().RequestQuit();
+        Application::Get().ForceQuit();
         return true;
     }
     return QApplication::event(event);

@@ -1,5 +1,8 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "Postwerk/app/AppModule.h"
+#include "host/Desktop.h"
+#include "host/SingleInstance.h"
 #include "kernel/Extcore.h"
 
 #include <exception>
@@ -21,6 +24,11 @@ public:
 } // namespace
 
 int main() {
+    CSingleInstance instance;
+    const auto dataFolder = Varnu::CGlobalPathManager::GetAppDataFolder();
+    if (!instance.Claim(Varnu::CCodecConvertHelper::UnicodeToUtf8(dataFolder), Desktop::RaiseMainWindow))
+        return 0;
+
     IExtcore* const kernel = GetExtcore();
     kernel->SetPluginLoadCallback(new CLoadReport);
     kernel->LoadPluginInFolder(L"../PlugIns", false);
@@ -31,6 +39,8 @@ int main() {
         return 1;
     }
     try {
+        Desktop::ChooseFirstLanguage();
+        Desktop::WarnIfNothingCanBeKept();
         return module->RunApp(nullptr, nullptr, 0);
     } catch (const std::exception& error) {
         std::cerr << "The program can't run: " << error.what() << '\n';

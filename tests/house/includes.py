@@ -23,7 +23,7 @@ MAP = {
                               "token_relay/ITokenPluginLib.h",
                               "ScriptAddinLoader", "VCalendarLib", "libvcard", "platform/templates"},
     "RichComposer": FOUNDATION | {"DllUIWrapper", "platform/viewkit"},
-    "host": FOUNDATION | {"Postwerk"},
+    "host": FOUNDATION | {"DllUIWrapper", "platform/viewkit", "Postwerk/app"},
 }
 # The floors of the mail module, from the ground up: a folder includes its own floor and what stands below it. Every
 # folder named "ui" stands on the floor of the windows.

@@ -83,9 +83,10 @@ class StatusBar:
 
 
 class Program:
-    def __init__(self, home, bus, path):
+    def __init__(self, home, bus, path, locale="en_US.UTF-8"):
         environment = {name: value for name, value in os.environ.items() if not name.startswith("XDG_")}
         environment |= {"HOME": str(home), "QT_QPA_PLATFORM": "xcb", "DBUS_SESSION_BUS_ADDRESS": bus}
+        environment["LANGUAGE"] = locale
         # Qt leaves calls to the bus behind that have no answer yet.
         leaks = pathlib.Path(__file__).with_name("leaks.txt")
         environment["LSAN_OPTIONS"] = f"suppressions={leaks}:print_suppressions=0"
@@ -151,8 +152,8 @@ class ProgramTest(unittest.TestCase):
         self.data.mkdir(parents=True)
         (self.data / "lang").write_text("en")
 
-    def start(self, bus="disabled:", path=PROGRAM):
-        program = Program(self.home, bus, path)
+    def start(self, bus="disabled:", path=PROGRAM, **options):
+        program = Program(self.home, bus, path, **options)
         self.addCleanup(program.process.communicate)
         self.addCleanup(lambda: program.process.poll() is None and os.killpg(program.process.pid, signal.SIGKILL))
         program.wait_for_window()
@@ -246,6 +247,51 @@ class ProgramTest(unittest.TestCase):
         wait_for(lambda: "Zorvan" not in self.screen.titles(), "the minimised window to hide")
         os.killpg(program.process.pid, signal.SIGTERM)
         program.end()
+
+    def test_a_second_start_raises_the_first_window(self):
+        program, bar = self.start_with_status_bar()
+        bar.press("click")
+        wait_for(lambda: not self.screen.windows(), "the window to hide")
+        second = Program(self.home, "disabled:", PROGRAM).process
+        second.communicate(timeout=60)
+        self.assertEqual(second.returncode, 0)
+        self.assertEqual(wait_for(self.screen.windows, "the window to come back"), program.window)
+        program.quit()
+
+    def test_the_first_language_follows_the_desktop(self):
+        language = self.data / "lang"
+        for chosen, locale, expected in [("", "de_DE", "en"), ("", "zh_CN", ""), ("cn", "en_US", "cn")]:
+            language.write_text(chosen)
+            self.start(locale=locale).quit()
+            self.assertEqual(language.read_text(), expected)
+
+    def test_says_that_nothing_can_be_kept(self):
+        shutil.rmtree(self.data)
+        self.data.write_text("no folder")
+        program = Program(self.home, "disabled:", PROGRAM)
+        self.addCleanup(program.process.communicate)
+        self.addCleanup(program.process.kill)
+        wait_for(lambda: len(self.screen.titles()) == 2, "the window and the message")
+        program.process.terminate()
+        program.end()
+
+    def test_signals_end_it_in_order(self):
+        path = self.install_with_visitor()
+        for signals in ([signal.SIGHUP], [signal.SIGTERM] * 50):
+            program = self.start(path=path)
+            wait_for(program.events, "the main window's event")
+            for number in signals:
+                program.process.send_signal(number)
+                time.sleep(0.0005)
+            program.end()
+            self.assertEqual(program.events(), ["core.ui.mainform", "app.onexit"])
+
+    def test_a_lost_display_ends_it_in_order(self):
+        program = self.start(path=self.install_with_visitor())
+        wait_for(program.events, "the main window's event")
+        subprocess.run(["xdotool", "windowkill", program.window[0]], check=True)
+        program.process.wait(timeout=60)
+        self.assertEqual(program.events(), ["core.ui.mainform", "app.onexit"])
 
     def test_twenty_starts_leave_nothing_behind(self):
         for _ in range(20):

@@ -43,7 +43,8 @@ bool Desktop::RaiseMainWindow() {
 }
 
 void Desktop::ChooseFirstLanguage() {
-    if (FileContentHelper::Load(CGlobalPathManager::GetAppFolderFile("lang")).empty() && !DesktopSpeaksChinese())
+    if (FileContentHelper::Load(CGlobalPathManager::GetAppFolderFile("lang")).empty() &&
+        !DesktopSpeaksChinese())
         CSingletonSupportT<PlatformMLanguage>::GetInstance()->SetLanguage("en");
 }
 
@@ -53,7 +54,8 @@ void Desktop::WarnIfNothingCanBeKept() {
         if (FileContentHelper::Save(trial, "."))
             return FileActionUtils::DeleteFile(trial);
         UI::IMessageBoxAction::ShowMessage(AnyFormatString(
-            LangUtils::GetMText("The folder %1% can't be written. Accounts, mail and settings will not be kept."),
+            LangUtils::GetMText(
+                "The folder %1% can't be written. Accounts, mail and settings will not be kept."),
             CGlobalPathManager::GetAppDataFolder()));
     });
 }

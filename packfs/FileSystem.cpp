@@ -192,7 +192,8 @@ bool CFileSystem::Read(const char* name, IFileContentItem** out) {
     if (!CFileSystemReadInfo(*m_stream).ReadBytes(offset, content.data(), content.size()))
         return false;
     if (header.storage == fileContentHeader_t::kStoredZipped &&
-        !CZLibStreamUtils::UnZipStream(content.data(), content.size(), content, std::min<std::size_t>(header.plainLength, INT_MAX)))
+        !CZLibStreamUtils::UnZipStream(content.data(), content.size(), content,
+                                       std::min<std::size_t>(header.plainLength, INT_MAX)))
         return false;
     *out = new CFileContentItem(std::move(record.meta), std::move(content));
     return true;

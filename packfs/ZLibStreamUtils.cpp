@@ -12,7 +12,8 @@ void CZLibStreamUtils::ZipStream(const void* data, unsigned long length, std::st
     out = std::move(packed);
 }
 
-bool CZLibStreamUtils::UnZipStream(const void* data, unsigned long length, std::string& out, std::size_t limit) {
+bool CZLibStreamUtils::UnZipStream(const void* data, unsigned long length, std::string& out,
+                                   std::size_t limit) {
     if (length > UINT_MAX)
         return false;
     z_stream stream{};

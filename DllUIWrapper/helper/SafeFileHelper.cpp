@@ -44,8 +44,7 @@ bool WriteNew(const std::string& path, const fill_t& fill, std::optional<mode_t>
     const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, rights.value_or(0666));
     if (file < 0)
         return false;
-    const bool written =
-        (!rights || fchmod(file, *rights) == 0) && fill(file) && fsync(file) == 0;
+    const bool written = (!rights || fchmod(file, *rights) == 0) && fill(file) && fsync(file) == 0;
     if (close(file) == 0 && written)
         return true;
     unlink(path.c_str());
@@ -78,19 +77,23 @@ bool Replace(const std::string& path, const fill_t& fill, std::optional<mode_t> 
 } // namespace
 
 bool CSafeFileHelper::Write(const std::string& path, std::string_view content) {
-    return Replace(path, [&](int file) { return WriteAll(file, content); }, std::nullopt);
+    return Replace(
+        path, [&](int file) { return WriteAll(file, content); }, std::nullopt);
 }
 
 bool CSafeFileHelper::WritePrivate(const std::string& path, std::string_view content) {
-    return Replace(path, [&](int file) { return WriteAll(file, content); }, 0600);
+    return Replace(
+        path, [&](int file) { return WriteAll(file, content); }, 0600);
 }
 
 bool CSafeFileHelper::Copy(const std::string& from, const std::string& to) {
     std::error_code error;
-    const int source = std::filesystem::is_regular_file(from, error) ? open(from.c_str(), O_RDONLY | O_CLOEXEC) : -1;
+    const int source =
+        std::filesystem::is_regular_file(from, error) ? open(from.c_str(), O_RDONLY | O_CLOEXEC) : -1;
     if (source < 0)
         return false;
-    const bool copied = Replace(to, [&](int file) { return CopyAll(source, file); }, std::nullopt);
+    const bool copied = Replace(
+        to, [&](int file) { return CopyAll(source, file); }, std::nullopt);
     close(source);
     return copied;
 }

@@ -21,7 +21,8 @@ QtMessageHandler s_writeMessage = nullptr;
 // A warning is all that Qt says of a lost display, right before it ends the process.
 void OnMessage(QtMsgType type, const QMessageLogContext& context, const QString& text) {
     s_writeMessage(type, context, text);
-    const bool isLost = text.startsWith("The X11 connection broke") || text.startsWith("The Wayland connection broke");
+    const bool isLost =
+        text.startsWith("The X11 connection broke") || text.startsWith("The Wayland connection broke");
     if (isLost && qApp && QThread::currentThread() == qApp->thread()) {
         alarm(kSecondsToEnd);
         Application::Get().QuitOnTheSpot();

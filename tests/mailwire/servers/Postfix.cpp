@@ -8,11 +8,16 @@ Postfix::Postfix(const Dovecot& dovecot) : m_port(FreePort()), m_tlsPort(FreePor
     m_folder.MakeFolder("spool/pid");
     for (const char* queue : {"active", "bounce", "corrupt", "defer", "deferred", "flush", "hold", "incoming",
                               "maildrop", "private", "public", "saved", "trace"})
-        m_folder.MakeFolder(std::string("spool/") + queue, "postfix");
-    m_folder.MakeFolder("data", "postfix");
+        m_folder.MakeFolder(std::string("spool/") + queue, "mail");
+    m_folder.MakeFolder("data", "mail");
     const std::string& path = m_folder.GetPath();
     std::ostringstream main;
-    main << "queue_directory = " << path << "/spool\n"
+    const std::string servers = kUnpackedServers;
+    main << "command_directory = " << servers << "/usr/sbin\n"
+         << "daemon_directory = " << servers << "/usr/lib/postfix/sbin\n"
+         << "shlib_directory = " << servers << "/usr/lib/postfix\n"
+         << "meta_directory = " << path << "\n"
+         << "queue_directory = " << path << "/spool\n"
          << "data_directory = " << path << "/data\n"
          << "maillog_file = " << path << "/log\n"
          << "maillog_file_prefixes = " << path << "\n"
@@ -22,10 +27,9 @@ Postfix::Postfix(const Dovecot& dovecot) : m_port(FreePort()), m_tlsPort(FreePor
          << "smtpd_tls_key_file = " << Dovecot::GetCertificateFile() << ".key"
          << "\n"
          << R"(compatibility_level = 3.6
-command_directory = /usr/sbin
-daemon_directory = /usr/lib/postfix/sbin
-mail_owner = postfix
-setgid_group = postdrop
+mail_owner = mail
+setgid_group = news
+import_environment = MAIL_CONFIG TZ LANG=C LD_LIBRARY_PATH
 inet_interfaces = 127.0.0.1
 inet_protocols = ipv4
 myhostname = localhost
@@ -63,7 +67,8 @@ anvil unix - - n - 1 anvil
 postlog unix-dgram n - n - 1 postlogd
 )";
     m_folder.Write("master.cf", master.str());
-    m_process =
-        std::make_unique<Process>(std::vector<std::string>{"/usr/lib/postfix/sbin/master", "-s", "-c", path});
+    m_process = std::make_unique<Process>(
+        std::vector<std::string>{"env", "LD_LIBRARY_PATH=" + servers + "/usr/lib/postfix",
+                                 servers + "/usr/lib/postfix/sbin/master", "-s", "-c", path});
     WaitForPort(m_tlsPort, path + "/log");
 }

@@ -2,6 +2,9 @@
 
 #include <string>
 
+// Where cmake/setup unpacks the servers that must not be installed.
+inline constexpr char kUnpackedServers[] = "/opt/zorvan-test-servers";
+
 // A short temporary folder that the servers' own users may enter, removed with this object.
 class ServerFolder {
 public:

@@ -1,7 +1,7 @@
 #include "platform/mailwire/send/OutgoingMail.h"
 #include "platform/mailwire/mime/MailParser.h"
 #include "tests/mailwire/client/MailClient.h"
-#include "tests/mailwire/client/PythonMail.h"
+#include "tests/mailwire/servers/PythonMail.h"
 
 #include <gmock/gmock.h>
 

@@ -1,4 +1,4 @@
-#include "tests/mailwire/client/PythonMail.h"
+#include "tests/mailwire/servers/PythonMail.h"
 #include "tests/mailwire/client/TestServer.h"
 #include "tests/mailwire/servers/Loopback.h"
 #include "tests/mailwire/servers/Postfix.h"
@@ -120,7 +120,7 @@ TEST(Send, TellsWhyTheServerRefuses) {
          },
          "bob@example.org", 1, 0, 535, "refuses the sign-in"},
         {[](auto&) {}, "no address", 1, 0, 501, "Bad recipient"},
-        {[](auto&) {}, "bob@example.org", 20000000, 0, 552, "exceeds fixed limit"},
+        {[](auto&) {}, "bob@example.org", 30000000, 0, 552, "exceeds fixed limit"},
         {[](auto& settings) { settings.smtpAddress = "localhost:1"; }, "bob@example.org", 1, 1, 0, "connect"},
         {[](auto& settings) { settings.smtpAddress = "localhost"; }, "bob@example.org", 1, 1, 0, "no port"},
         {[](auto&) {}, "bob@example.org\r\nDATA", 1, 0, 3, "line break"},

@@ -1,4 +1,4 @@
-#include "tests/mailwire/client/PythonMail.h"
+#include "tests/mailwire/servers/PythonMail.h"
 
 #include "tests/mailwire/servers/Command.h"
 

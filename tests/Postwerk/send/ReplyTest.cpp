@@ -1,0 +1,95 @@
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/send/reply/EMailReplyManager.h"
+#include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
+#include "Postwerk/notify/AppActions.h"
+#include "tests/Postwerk/send/Sender.h"
+
+#include <boost/algorithm/hex.hpp>
+#include <gmock/gmock.h>
+
+using namespace Varnu;
+using namespace Varnu::PluginNS;
+using json11::Json;
+using testing::HasSubstr;
+using testing::Not;
+using ZQ::Testing::WaitFor;
+
+namespace {
+
+class ReplyTest : public SenderTest {
+protected:
+    ~ReplyTest() override { CAppActions::Table() = m_actions; }
+
+    // A mail with a text and a file, of which only the text is downloaded.
+    boost::shared_ptr<CEMailInfo> Receive(const std::string& from) {
+        imap.Save(me, "INBOX",
+                  "From: " + from + "\r\nTo: " + me + "\r\nSubject: Question\r\nMessage-ID: <m2@x>\r\n"
+                  "References: <m3@x> <m1@x>\r\nContent-Type: multipart/mixed; boundary=b\r\n\r\n"
+                  "--b\r\nContent-Type: text/html\r\n\r\n<p>Why?</p><script>attack()</script>\r\n"
+                  "--b\r\nContent-Type: application/pdf\r\nContent-Disposition: attachment; filename=plan.pdf\r\n\r\n"
+                  "the plan\r\n--b--\r\n");
+        SignIn();
+        Services().EMailFolderSyncManager()->ResyncInbox();
+        boost::shared_ptr<CEMailInfo> mail;
+        EXPECT_TRUE(WaitFor([&] { return (mail = Services().EMailInfoManager()->GetEMail(1)) && mail->HasSummary(); }));
+        return mail;
+    }
+
+private:
+    const app_actions_t m_actions = CAppActions::Table();
+};
+
+TEST_F(ReplyTest, AQuickReplyQuotesTheMailAndJoinsItsThread) {
+    const auto mail = Receive(R"("<i>Bob" <bob@example.org>)");
+    const Json::object info{{"emailId", mail->GetRecordId()},
+                            {"toList", Json::array{Json::object{{"address", "bob@example.org"}}, Json::object{}}},
+                            {"subject", "Re: Question"},
+                            {"body", "Because."}};
+    EXPECT_FALSE(Services().EMailReplyManager()->FastReply(Json::object{{"emailId", 99}}));
+    ASSERT_TRUE(Services().EMailReplyManager()->FastReply(info));
+
+    const std::string bytes = WaitForMail("bob@example.org");
+    const auto reply = ReadWithPython(bytes);
+    EXPECT_EQ(reply["headers"]["References"], "<m1@x> <m2@x> <m3@x>");
+    const std::string html = boost::algorithm::unhex(reply["parts"][0]["hex"].string_value());
+    EXPECT_THAT(html, AllOf(HasSubstr("Because."), HasSubstr("<p>Why?</p>"), HasSubstr("&lt;i&gt;Bob")));
+    EXPECT_THAT(html, Not(AnyOf(HasSubstr("attack"), HasSubstr("placeholder"))));
+}
+
+TEST_F(ReplyTest, AForwardWaitsForItsFile) {
+    email_part_list_t files;
+    Receive("bob@example.org")->GetAttachmentPartList(files);
+    EMailNS::DraftAttachmentBean taken;
+    taken.bAttachment = 1;
+    taken.fileType = draft_file_stored_part;
+    taken.cid = files.at(0)->GetLocalPath();
+    const auto draft = Write({"carl@example.org"}, "Fwd: Question");
+    draft->SetAttachmentList({CDraftAttachmentInfo::CreateNew(taken)});
+    Start(draft);
+
+    const auto file = ReadWithPython(WaitForMail("carl@example.org"))["parts"][2];
+    EXPECT_EQ(file["file"], "plan.pdf");
+    EXPECT_EQ(file["hex"], ToHex("the plan"));
+}
+
+TEST_F(ReplyTest, TheOwnMailIsAnsweredToAll) {
+    std::vector<std::pair<std::string, bool>> opened;
+    CAppActions::Table().replyToEMail = [&](auto&, auto&, const std::string& to, bool all) { opened.emplace_back(to, all); };
+    const int id = Receive("ANN@example.org")->GetRecordId();
+    Services().EMailReplyManager()->ReplyEMail(id, "other@x");
+    Services().EMailReplyManager()->SendEMailTo("new@x");
+    ZQ::Testing::Settle();
+    EXPECT_EQ(opened, (decltype(opened){{"", true}, {"new@x", false}}));
+}
+
+TEST_F(ReplyTest, AnInvitationNamesItsSender) {
+    SignIn();
+    Services().EMailReplyManager()->InviteUser("bob@example.org");
+    const auto mail = ReadWithPython(WaitForMail("bob@example.org"));
+    EXPECT_THAT(mail["headers"]["Subject"].string_value(), HasSubstr("ann"));
+    EXPECT_THAT(boost::algorithm::unhex(mail["parts"][0]["hex"].string_value()), HasSubstr(me));
+}
+
+} // namespace

@@ -1,0 +1,170 @@
+#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
+#include "Postwerk/notify/AppActions.h"
+#include "tests/Postwerk/send/Sender.h"
+#include "tests/mailwire/servers/Proxy.h"
+
+#include <boost/algorithm/string/replace.hpp>
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+using namespace Varnu;
+using namespace Varnu::PluginNS;
+using testing::HasSubstr;
+using ZQ::Testing::WaitFor;
+
+namespace {
+
+class SendTest : public SenderTest {
+protected:
+    SendTest() {
+        CAppActions::Table().showSendError = [this](auto&, const std::wstring& text, auto&) { errors.push_back(text); };
+        CAppActions::Table().askForPassword = [this](int, auto&, bool receive) { askedForPassword = !receive; };
+    }
+    ~SendTest() override { CAppActions::Table() = m_actions; }
+
+    // The server's replies pass through `change`, without TLS.
+    void SignInThrough(const Proxy::Change& change) {
+        m_proxy.emplace(smtp.GetPort(), [change](std::string& reply) {
+            boost::replace_first(reply, "250-STARTTLS\r\n", "");
+            change(reply);
+        });
+        auto servers = RecordFor(imap, &smtp);
+        servers.smtpAddress = "127.0.0.1:" + std::to_string(m_proxy->GetPort());
+        servers.smtpFeature = "";
+        SignIn(servers);
+    }
+    bool SendIndividually(const draft_ptr& draft) {
+        const auto preparer = IBatchEMailSendOpViewAction::CreateNew(account->GetContext());
+        preparer->Attach(draft);
+        return preparer->DoWhenGotHtml();
+    }
+
+    std::vector<std::wstring> errors;
+    bool askedForPassword = false;
+
+private:
+    const app_actions_t m_actions = CAppActions::Table();
+    std::optional<Proxy> m_proxy;
+};
+
+TEST_F(SendTest, AnotherProgramFindsEverythingButTheBcc) {
+    SignIn();
+    FileContentHelper::Save("picture.png", "pixels");
+    FileContentHelper::Save("Grüße 1.pdf", std::string("\0bytes", 6));
+    FileContentHelper::Save("empty.txt", "");
+    const auto draft = Write({"bob@example.org"}, "Grüße");
+    const auto team = boost::make_shared<CDraftAddressMetaInfoList>();
+    team->AddLabel(1, "Team", {"carl@example.org"});
+    draft->SetCc(team);
+    draft->SetBcc(CDraftAddressMetaInfoList::CreateByAddress("hidden@example.org"));
+    draft->SetRefList("a@x;b@x");
+    draft->SetAttachmentList({Drafts::File("picture.png", "pic", false), Drafts::File("Grüße 1.pdf", "1"), Drafts::File("empty.txt", "2")});
+    Start(draft);
+    draft->SetSubject("changed too late");
+
+    const auto stored = Finish(draft);
+    EXPECT_EQ(stored->GetState(), send_state_sent);
+    EXPECT_FALSE(stored->IsReady());
+    WaitForMail("hidden@example.org");
+    const std::string bytes = WaitForMail("carl@example.org");
+    EXPECT_EQ(bytes.find("hidden@"), std::string::npos);
+    const auto mail = ReadWithPython(bytes);
+    EXPECT_EQ(mail["headers"]["Subject"], "Grüße");
+    EXPECT_EQ(mail["headers"]["References"], "<a@x> <b@x>");
+    EXPECT_EQ(mail["people"].dump(), R"([["Ann Müller", "ann@example.org"], ["bob", "bob@example.org"], ["carl", "carl@example.org"]])");
+    std::map<std::string, std::string> parts;
+    for (const auto& part : mail["parts"].array_items())
+        if (part["hex"].is_string())
+            parts[part["cid"].string_value() + part["file"].string_value()] = part["hex"].string_value();
+    EXPECT_THAT(parts[""], testing::StartsWith(ToHex("<p>Text</p>")));
+    EXPECT_EQ(parts.at("<pic>picture.png"), ToHex("pixels"));
+    EXPECT_EQ(parts.at("Grüße 1.pdf"), ToHex(std::string("\0bytes", 6)));
+    EXPECT_EQ(parts.at("empty.txt"), "");
+}
+
+TEST_F(SendTest, AFailedMailStaysWholeWithItsReasonAndTheNextGoesOut) {
+    const struct {
+        const char *accepted, *refused;
+        const wchar_t* reason;
+    } cases[] = {{"235 2.7.0 Authentication successful", "535 5.7.8 Wrong password", L"Wrong password"},
+                 {"250 2.1.5 Ok", "550 5.1.1 No such person", L"No such person"},
+                 {"250 2.1.0 Ok", "552 5.3.4 Too large", L"Too large"},
+                 {"354 End data", "421 4.3.0 Going down", L"Going down"},
+                 {"", "", L"gone.txt"}};
+    std::atomic<int> current = 0;
+    SignInThrough([&](std::string& reply) {
+        if (current >= 0)
+            boost::replace_first(reply, cases[current].accepted, cases[current].refused);
+    });
+    for (; current < std::ssize(cases); ++current) {
+        const auto draft = Write({"bob@example.org"}, "fails");
+        if (!*cases[current].accepted)
+            draft->SetAttachmentList({Drafts::File("/no/gone.txt", "1")});
+        askedForPassword = false;
+        Start(draft);
+        const auto stored = Finish(draft);
+        EXPECT_EQ(stored->GetState(), send_state_failed);
+        EXPECT_TRUE(stored->IsReady());
+        EXPECT_EQ(stored->GetSendingContent(), "<p>Text</p>");
+        ASSERT_EQ(std::ssize(errors), current + 1);
+        EXPECT_THAT(errors.back(), HasSubstr(cases[current].reason));
+        EXPECT_EQ(askedForPassword, current == 0);
+    }
+    current = -1;
+    const auto failing = Write({"bob@example.org"}, "fails");
+    failing->SetAttachmentList({Drafts::File("/no/picture.png", "1", false)});
+    Start(failing);
+    Start(Write({"bob@example.org"}, "arrives"));
+    EXPECT_THAT(WaitForMail("bob@example.org"), HasSubstr("Subject: arrives"));
+    EXPECT_EQ(Count("bob@example.org"), 1);
+}
+
+TEST_F(SendTest, SendingIndividuallyGoesOnWhereItWasCutOff) {
+    std::atomic<int> signIns = 0, mails = 0;
+    SignInThrough([&](std::string& reply) {
+        signIns += reply.starts_with("235 ");
+        // The first refusal is that of a server which wants a new connection; the two later ones end the run.
+        if (reply.starts_with("250 2.1.0") && std::set{20, 51, 52}.contains(++mails))
+            reply = "421 4.7.0 Too many mails\r\n";
+    });
+    std::vector<std::string> people;
+    for (int i = 100; i > 0; --i) // "1@" occurs inside "91@", which is served before it
+        people.push_back(std::to_string(i) + "@example.org");
+    const auto draft = Write(people, "Hello");
+    draft->GetTo()->AddAddress("zoe@example.org", "<Zoe>");
+    draft->GetTo()->AddLabel(1, "Twice", {people[0], people[99]});
+    draft->SetTo(draft->GetTo());
+    draft->SetSendingContent("Dear %To.Name%!");
+
+    ASSERT_TRUE(SendIndividually(draft));
+    const auto stopped = Finish(draft);
+    ASSERT_TRUE(stopped);
+    EXPECT_EQ(stopped->GetState(), send_state_failed);
+    ASSERT_TRUE(SendIndividually(stopped));
+    EXPECT_FALSE(Finish(draft));
+
+    const auto last = ReadWithPython(WaitForMail("zoe@example.org"));
+    EXPECT_THAT(last["parts"][0]["hex"].string_value(), testing::StartsWith(ToHex("Dear &lt;Zoe&gt;!")));
+    EXPECT_EQ(last["people"].array_items().size(), 2u);
+    for (const auto& person : people) {
+        int count = 0;
+        WaitFor([&] { return (count = Count(person)) > 0; });
+        EXPECT_EQ(count, 1) << person;
+    }
+    EXPECT_LT(signIns, 10);
+}
+
+TEST_F(SendTest, SendingIndividuallyToNobodyKeepsTheDraft) {
+    SignIn();
+    const auto draft = Write({}, "Hello");
+    draft->SetCc(CDraftAddressMetaInfoList::CreateByAddress("bob@example.org"));
+    ZQ::Testing::AnswerMessageBox(1);
+    EXPECT_FALSE(SendIndividually(draft));
+    const auto stored = Finish(draft);
+    ASSERT_TRUE(stored);
+    EXPECT_EQ(stored->GetState(), send_state_refused);
+}
+
+} // namespace

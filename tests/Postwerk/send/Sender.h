@@ -1,0 +1,53 @@
+#pragma once
+
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/send/loop/EMailSendLoop.h"
+#include "platform/viewkit/Testing.h"
+#include "tests/Postwerk/send/Drafts.h"
+#include "tests/Postwerk/support/ServerAccount.h"
+#include "tests/mailwire/servers/Postfix.h"
+#include "tests/mailwire/servers/PythonMail.h"
+
+#include <gtest/gtest.h>
+
+// An account that can send, and its servers.
+class SenderTest : public testing::Test {
+protected:
+    using draft_ptr = Varnu::PluginNS::draft_ptr;
+
+    void SignIn() { SignIn(RecordFor(imap, &smtp)); }
+    void SignIn(const Varnu::PluginNS::EMailDomainInfo& servers) {
+        account.emplace(servers, me);
+        ASSERT_TRUE(ZQ::Testing::WaitFor([&] { return SentFolderId() != 0; }));
+    }
+    Varnu::CApplicationResource& Services() { return *(*account)->AppRes(); }
+    int SentFolderId() { return Services().EMailFolderMapping()->GetFolderId(Varnu::PluginNS::folder_sent); }
+
+    draft_ptr Write(const std::vector<std::string>& to, const std::string& subject) {
+        return Drafts::Make(account->GetContext(), "Ann Müller<" + me + ">", to, subject);
+    }
+    void Start(const draft_ptr& draft) {
+        Services().EMailDraftManager()->SyncDraft(draft);
+        Services().EMailSendLoop()->SendEMail(draft);
+    }
+    // Gives the draft as it is stored then.
+    draft_ptr Finish(const draft_ptr& draft) {
+        EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return !Services().EMailSendLoop()->IsSending(draft->GetEMailId()); }));
+        return Services().EMailDraftManager()->GetExists(draft->GetEMailId());
+    }
+
+    int Count(const std::string& user, const std::string& folder = "INBOX") {
+        return int(std::ranges::count(imap.Admin({"search", "-u", user, "mailbox", folder, "all"}), '\n'));
+    }
+    std::string WaitForMail(const std::string& user, const std::string& folder = "INBOX") {
+        EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return Count(user, folder) > 0; })) << user;
+        const std::string printed = imap.Admin({"fetch", "-u", user, "text", "mailbox", folder, "1"});
+        return printed.substr(printed.find('\n') + 1);
+    }
+
+    const std::string me = "ann@example.org";
+    Dovecot imap;
+    Postfix smtp{imap};
+    std::optional<ServerAccount> account;
+};

@@ -1,8 +1,8 @@
-#include "tests/mailwire/servers/PythonMail.h"
 #include "tests/mailwire/client/TestServer.h"
 #include "tests/mailwire/servers/Loopback.h"
 #include "tests/mailwire/servers/Postfix.h"
 #include "tests/mailwire/servers/Proxy.h"
+#include "tests/mailwire/servers/PythonMail.h"
 
 #include <gmock/gmock.h>
 

@@ -16,7 +16,8 @@ TEST(DraftAddressListTest, ReadsWhatIsStored) {
         {"", {}},
         {"{}", {}},
         {R"([{"type": "1", "address": "a@x"}, {"type": 3, "text": ""}, 7])", {}},
-        {R"([{"type": 1, "address": "a@x"}, {"type": 1, "address": "b@x", "title": "Bo"}])", {"a@x", "Bo<b@x>"}},
+        {R"([{"type": 1, "address": "a@x"}, {"type": 1, "address": "b@x", "title": "Bo"}])",
+         {"a@x", "Bo<b@x>"}},
         {R"([{"type": 2, "title": "Team", "labelAddrList": ["a@x", 1, "b@x"]}])", {"Team[3]"}}};
     for (const auto& [stored, expected] : cases) {
         const CDraftAddressMetaInfoList reread(CDraftAddressMetaInfoList(stored).ToJson());
@@ -25,16 +26,18 @@ TEST(DraftAddressListTest, ReadsWhatIsStored) {
             shown.push_back(entry->GetInputFormat());
         EXPECT_EQ(shown, expected) << stored;
     }
-    EXPECT_EQ(CDraftAddressMetaInfoList("abc").ToJson(),
-              R"([{"address": "", "labelAddrList": [], "labelId": 0, "text": "abc", "title": "", "type": 3}])");
+    EXPECT_EQ(
+        CDraftAddressMetaInfoList("abc").ToJson(),
+        R"([{"address": "", "labelAddrList": [], "labelId": 0, "text": "abc", "title": "", "type": 3}])");
 }
 
 TEST(DraftTest, TheSummaryIsOneShortLine) {
     std::string chinese;
     for (int i = 0; i < 250; ++i)
         chinese += "字";
-    const std::pair<std::string, std::string> cases[] = {
-        {" one\r\ntwo\n", "one two"}, {std::string(300, 'a'), std::string(250, 'a')}, {chinese + "多", chinese}};
+    const std::pair<std::string, std::string> cases[] = {{" one\r\ntwo\n", "one two"},
+                                                         {std::string(300, 'a'), std::string(250, 'a')},
+                                                         {chinese + "多", chinese}};
     CEMailDraftItemInfo draft({}, {});
     for (const auto& [text, summary] : cases) {
         draft.SetBody("", text);
@@ -44,12 +47,17 @@ TEST(DraftTest, TheSummaryIsOneShortLine) {
 
 TEST(DraftTest, TheFirstFieldWithFreeTextIsNamed) {
     const char* const address = R"([{"type": 1, "address": "a@x"}])";
-    const std::tuple<const char*, const char*, const char*, int> cases[] = {
-        {"", "", "", 16}, {"", "", address, 0}, {address, "text", "", 2}, {"text", "text", "", 1}, {address, "", "text", 4}};
+    const std::tuple<const char*, const char*, const char*, int> cases[] = {{"", "", "", 16},
+                                                                            {"", "", address, 0},
+                                                                            {address, "text", "", 2},
+                                                                            {"text", "text", "", 1},
+                                                                            {address, "", "text", 4}};
     for (const auto& [to, cc, bcc, result] : cases) {
         EMailNS::CEMailDraftBean row;
         std::tie(row.m_to, row.m_cc, row.m_bcc) = std::tie(to, cc, bcc);
-        EXPECT_EQ(EMailDraftValidator::Validate(boost::make_shared<CEMailDraftItemInfo>(row, draft_attachment_list_t())), result);
+        EXPECT_EQ(EMailDraftValidator::Validate(
+                      boost::make_shared<CEMailDraftItemInfo>(row, draft_attachment_list_t())),
+                  result);
     }
 }
 
@@ -85,7 +93,8 @@ TEST_F(DraftManagerTest, SavesWhileTheWriteLoopIsBusyLeaveTheLastState) {
     for (int i = 0; i < 1000; ++i) {
         draft->SetBody("text " + std::to_string(i), "");
         if (i % 100 == 0)
-            draft->GetAttachmentList().push_back(Drafts::File(files.emplace_back("/" + std::to_string(i)), std::to_string(i)));
+            draft->GetAttachmentList().push_back(
+                Drafts::File(files.emplace_back("/" + std::to_string(i)), std::to_string(i)));
         EXPECT_TRUE(drafts.SyncDraft(draft));
     }
     drafts.Change("d", [](auto& stored) { stored.AddSent(L" a@x "); });

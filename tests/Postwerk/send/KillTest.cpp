@@ -21,13 +21,16 @@ TEST(KilledProgram, DISABLED_Sends) {
     servers.imapAddress = std::getenv("TEST_IMAP");
     servers.smtpAddress = std::getenv("TEST_SMTP");
     const ServerAccount account(servers, "ann@example.org");
-    const auto draft = Drafts::Make(account.GetContext(), "ann@example.org", {std::getenv("TEST_TO")}, "Hello");
+    const auto draft =
+        Drafts::Make(account.GetContext(), "ann@example.org", {std::getenv("TEST_TO")}, "Hello");
     draft->SetAttachmentList({Drafts::File("large.bin", "1")});
     const auto services = account->AppRes();
     services->EMailDraftManager()->SyncDraft(draft);
     services->EMailSendLoop()->SendEMail(draft);
-    WaitFor([&] { return services->EMailDatabaseManager()->GetEmailDraft(draft->GetEMailId()).IsValid() &&
-                         !services->EMailDatabaseManager()->GetAttachmentList(draft->GetEMailId()).empty(); });
+    WaitFor([&] {
+        return services->EMailDatabaseManager()->GetEmailDraft(draft->GetEMailId()).IsValid() &&
+               !services->EMailDatabaseManager()->GetAttachmentList(draft->GetEMailId()).empty();
+    });
     std::thread([] {
         std::this_thread::sleep_for(std::chrono::milliseconds(std::atoi(std::getenv("TEST_DELAY"))));
         raise(SIGKILL);
@@ -46,15 +49,17 @@ TEST_F(KilledSendTest, TheMailIsInTheOutboxOrDelivered) {
         const auto data = std::filesystem::absolute("killed");
         std::filesystem::remove_all(data);
         std::filesystem::create_directories(data);
-        Process({"env", "-u", "GTEST_TOTAL_SHARDS", "-u", "GTEST_SHARD_INDEX", "XDG_DATA_HOME=" + data.string(),
+        Process({"env", "-u", "GTEST_TOTAL_SHARDS", "-u", "GTEST_SHARD_INDEX",
+                 "XDG_DATA_HOME=" + data.string(),
                  "TEST_IMAP=127.0.0.1:" + std::to_string(plainImap.GetPort()),
                  "TEST_SMTP=127.0.0.1:" + std::to_string(plainSmtp.GetPort()), "TEST_TO=" + to,
                  "TEST_DELAY=" + std::to_string(delay), std::filesystem::read_symlink("/proc/self/exe"),
                  "--gtest_also_run_disabled_tests", "--gtest_filter=KilledProgram.*"})
             .Wait();
-        const std::string waiting = RunCommand({"sqlite3", data / "Zorvan/ann@example.org/emails.db",
-                                                "select filename from emailDraftBean_t join draftAttachmentBean_t "
-                                                "on guid = m_guid where bReady"});
+        const std::string waiting =
+            RunCommand({"sqlite3", data / "Zorvan/ann@example.org/emails.db",
+                        "select filename from emailDraftBean_t join draftAttachmentBean_t "
+                        "on guid = m_guid where bReady"});
         if (waiting != "large.bin\n")
             WaitForMail(to);
     }

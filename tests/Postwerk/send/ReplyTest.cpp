@@ -25,15 +25,18 @@ protected:
     // A mail with a text and a file, of which only the text is downloaded.
     boost::shared_ptr<CEMailInfo> Receive(const std::string& from) {
         imap.Save(me, "INBOX",
-                  "From: " + from + "\r\nTo: " + me + "\r\nSubject: Question\r\nMessage-ID: <m2@x>\r\n"
-                  "References: <m3@x> <m1@x>\r\nContent-Type: multipart/mixed; boundary=b\r\n\r\n"
-                  "--b\r\nContent-Type: text/html\r\n\r\n<p>Why?</p><script>attack()</script>\r\n"
-                  "--b\r\nContent-Type: application/pdf\r\nContent-Disposition: attachment; filename=plan.pdf\r\n\r\n"
-                  "the plan\r\n--b--\r\n");
+                  "From: " + from + "\r\nTo: " + me +
+                      "\r\nSubject: Question\r\nMessage-ID: <m2@x>\r\n"
+                      "References: <m3@x> <m1@x>\r\nContent-Type: multipart/mixed; boundary=b\r\n\r\n"
+                      "--b\r\nContent-Type: text/html\r\n\r\n<p>Why?</p><script>attack()</script>\r\n"
+                      "--b\r\nContent-Type: application/pdf\r\nContent-Disposition: attachment; "
+                      "filename=plan.pdf\r\n\r\n"
+                      "the plan\r\n--b--\r\n");
         SignIn();
         Services().EMailFolderSyncManager()->ResyncInbox();
         boost::shared_ptr<CEMailInfo> mail;
-        EXPECT_TRUE(WaitFor([&] { return (mail = Services().EMailInfoManager()->GetEMail(1)) && mail->HasSummary(); }));
+        EXPECT_TRUE(WaitFor(
+            [&] { return (mail = Services().EMailInfoManager()->GetEMail(1)) && mail->HasSummary(); }));
         return mail;
     }
 
@@ -43,10 +46,11 @@ private:
 
 TEST_F(ReplyTest, AQuickReplyQuotesTheMailAndJoinsItsThread) {
     const auto mail = Receive(R"("<i>Bob" <bob@example.org>)");
-    const Json::object info{{"emailId", mail->GetRecordId()},
-                            {"toList", Json::array{Json::object{{"address", "bob@example.org"}}, Json::object{}}},
-                            {"subject", "Re: Question"},
-                            {"body", "Because."}};
+    const Json::object info{
+        {"emailId", mail->GetRecordId()},
+        {"toList", Json::array{Json::object{{"address", "bob@example.org"}}, Json::object{}}},
+        {"subject", "Re: Question"},
+        {"body", "Because."}};
     EXPECT_FALSE(Services().EMailReplyManager()->FastReply(Json::object{{"emailId", 99}}));
     ASSERT_TRUE(Services().EMailReplyManager()->FastReply(info));
 
@@ -76,7 +80,9 @@ TEST_F(ReplyTest, AForwardWaitsForItsFile) {
 
 TEST_F(ReplyTest, TheOwnMailIsAnsweredToAll) {
     std::vector<std::pair<std::string, bool>> opened;
-    CAppActions::Table().replyToEMail = [&](auto&, auto&, const std::string& to, bool all) { opened.emplace_back(to, all); };
+    CAppActions::Table().replyToEMail = [&](auto&, auto&, const std::string& to, bool all) {
+        opened.emplace_back(to, all);
+    };
     const int id = Receive("ANN@example.org")->GetRecordId();
     Services().EMailReplyManager()->ReplyEMail(id, "other@x");
     Services().EMailReplyManager()->SendEMailTo("new@x");

@@ -19,8 +19,12 @@ namespace {
 class SendTest : public SenderTest {
 protected:
     SendTest() {
-        CAppActions::Table().showSendError = [this](auto&, const std::wstring& text, auto&) { errors.push_back(text); };
-        CAppActions::Table().askForPassword = [this](int, auto&, bool receive) { askedForPassword = !receive; };
+        CAppActions::Table().showSendError = [this](auto&, const std::wstring& text, auto&) {
+            errors.push_back(text);
+        };
+        CAppActions::Table().askForPassword = [this](int, auto&, bool receive) {
+            askedForPassword = !receive;
+        };
     }
     ~SendTest() override { CAppActions::Table() = m_actions; }
 
@@ -60,7 +64,8 @@ TEST_F(SendTest, AnotherProgramFindsEverythingButTheBcc) {
     draft->SetCc(team);
     draft->SetBcc(CDraftAddressMetaInfoList::CreateByAddress("hidden@example.org"));
     draft->SetRefList("a@x;b@x");
-    draft->SetAttachmentList({Drafts::File("picture.png", "pic", false), Drafts::File("Grüße 1.pdf", "1"), Drafts::File("empty.txt", "2")});
+    draft->SetAttachmentList({Drafts::File("picture.png", "pic", false), Drafts::File("Grüße 1.pdf", "1"),
+                              Drafts::File("empty.txt", "2")});
     Start(draft);
     draft->SetSubject("changed too late");
 
@@ -73,7 +78,9 @@ TEST_F(SendTest, AnotherProgramFindsEverythingButTheBcc) {
     const auto mail = ReadWithPython(bytes);
     EXPECT_EQ(mail["headers"]["Subject"], "Grüße");
     EXPECT_EQ(mail["headers"]["References"], "<a@x> <b@x>");
-    EXPECT_EQ(mail["people"].dump(), R"([["Ann Müller", "ann@example.org"], ["bob", "bob@example.org"], ["carl", "carl@example.org"]])");
+    EXPECT_EQ(
+        mail["people"].dump(),
+        R"([["Ann Müller", "ann@example.org"], ["bob", "bob@example.org"], ["carl", "carl@example.org"]])");
     std::map<std::string, std::string> parts;
     for (const auto& part : mail["parts"].array_items())
         if (part["hex"].is_string())

@@ -33,7 +33,8 @@ protected:
     }
     // Gives the draft as it is stored then.
     draft_ptr Finish(const draft_ptr& draft) {
-        EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return !Services().EMailSendLoop()->IsSending(draft->GetEMailId()); }));
+        EXPECT_TRUE(ZQ::Testing::WaitFor(
+            [&] { return !Services().EMailSendLoop()->IsSending(draft->GetEMailId()); }));
         return Services().EMailDraftManager()->GetExists(draft->GetEMailId());
     }
 

@@ -18,9 +18,12 @@ class SentFolderTest : public SenderTest, public testing::WithParamInterface<Ser
 protected:
     ~SentFolderTest() override { TimeHelper::SetNow(0); }
 
-    int CountStored() { return Services().EMailFolderLinkManager()->GetEMailLinkCountByFolder(SentFolderId()); }
+    int CountStored() {
+        return Services().EMailFolderLinkManager()->GetEMailLinkCountByFolder(SentFolderId());
+    }
     bool IsOnServer(const draft_ptr& draft) {
-        return Services().EMailFolderLinkManager()->GetEMailByUniqueIdAndFolder(SentFolderId(), draft->GetEMailId()) != nullptr;
+        return Services().EMailFolderLinkManager()->GetEMailByUniqueIdAndFolder(
+                   SentFolderId(), draft->GetEMailId()) != nullptr;
     }
 };
 
@@ -46,10 +49,12 @@ TEST_P(SentFolderTest, HoldsTheMailOnce) {
     }));
     EXPECT_EQ(Count(me, "Sent"), 1);
     EXPECT_EQ(CountStored(), 1);
-    EXPECT_EQ(ReadWithPython(WaitForMail(me, "Sent"))["parts"][2]["hex"], ToHex("deleted right after sending"));
+    EXPECT_EQ(ReadWithPython(WaitForMail(me, "Sent"))["parts"][2]["hex"],
+              ToHex("deleted right after sending"));
 }
 
 INSTANTIATE_TEST_SUITE_P(Servers, SentFolderTest,
-                         testing::Values(Server::FilesNothing, Server::FilesACopy, Server::FilesACopyThatIsNotSeenInTime));
+                         testing::Values(Server::FilesNothing, Server::FilesACopy,
+                                         Server::FilesACopyThatIsNotSeenInTime));
 
 } // namespace

@@ -41,9 +41,11 @@ TEST_F(DatabaseTest, AFullDiskTakesTheWholeTransactionBack) {
                   "database error: the transaction was rolled back");
         EXPECT_EQ(ErrorOf([this] { database.ExecuteSql("delete from folderBean_t"); }),
                   "database error: the transaction was rolled back");
+        EXPECT_FALSE(database.SetDatabaseVersion(7));
         EXPECT_NE(database.CommitTransaction(), 0);
         EXPECT_NE(database.GetTransactionError(), "");
     }
+    EXPECT_EQ(database.Get<int>("select user_version value from pragma_user_version"), 0);
     AddFolder("Sent");
     EXPECT_EQ(database.Get<std::string>("select group_concat(m_name) value from folderBean_t"), "Inbox,Sent");
     EXPECT_EQ(database.Get<std::string>("select integrity_check value from pragma_integrity_check"), "ok");

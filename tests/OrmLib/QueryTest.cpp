@@ -97,6 +97,18 @@ TEST_F(DatabaseTest, BindsWhatCallersHaveAtHand) {
     EXPECT_EQ(Echo<std::vector<unsigned char>>(database, bytes), bytes);
 }
 
+TEST_F(DatabaseTest, AListKeepsAllBitsOfLargeNumbers) {
+    AddFolder("Inbox");
+    const unsigned long long first = 1700000000ULL << 32, negative = 0xF000000000000001;
+    unsigned int uid = 0;
+    for (const unsigned long long priority : {first, first + 1, first + 2, negative})
+        database.CopyBean(MailBean{std::to_string(uid), 1, uid, priority}), ++uid;
+    const auto query = database.PrepareQuery<ValueBean<std::string>>();
+    query->SimpleSet("select group_concat(uid) value from mailBean_t"
+                     " where display_priority in (select value from json_each({list}))");
+    EXPECT_EQ(query->Bind("list", std::vector{first + 1, negative}).QueryOne()->value, "1,3");
+}
+
 TEST_F(DatabaseTest, BindsLists) {
     const auto find = [this](const char* column, const auto& values) {
         std::vector<BeanPointerT<FolderBean>> found;

@@ -24,7 +24,13 @@ void CEMailDatabase::OnBeanCreated(const std::string& table, void* bean) {
     OnBeanLoad(table, bean);
 }
 
+void CEMailDatabase::OnOpeningFailed() {
+    if (!m_troubled)
+        OnFileFailure(ZQ::ORM::FileFailure::Unwritable);
+}
+
 void CEMailDatabase::OnFileFailure(ZQ::ORM::FileFailure failure) {
+    m_troubled = true;
     using enum ZQ::ORM::FileFailure;
     CEMailDatabaseLifeCycle::OnTrouble(GetContext(), failure == Damaged ? DatabaseTrouble::Damaged
                                                      : failure == Full  ? DatabaseTrouble::Full

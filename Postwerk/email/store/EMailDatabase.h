@@ -17,6 +17,11 @@ public:
     void OnBeanLoad(const std::string& table, void* bean) override;
     void OnBeanCreated(const std::string& table, void* bean) override;
     void OnFileFailure(ZQ::ORM::FileFailure failure) override;
+    // For an opening that has failed, perhaps for another reason than those: the account won't work.
+    void OnOpeningFailed();
+
+private:
+    bool m_troubled = false;
 };
 
 } // namespace Varnu::PluginNS::EMailNS

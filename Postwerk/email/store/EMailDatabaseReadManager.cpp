@@ -41,9 +41,15 @@ void IEMailDatabaseReadManager::Close() {
 
 void IEMailDatabaseReadManager::__Open(const std::function<void()>& then) {
     const std::lock_guard lock(g_db_locker);
-    m_database.OpenPrivateFile("emails.db");
-    __InitModule();
-    then();
+    try {
+        m_database.OpenPrivateFile("emails.db");
+        __InitModule();
+        then();
+    } catch (const ZQ::ORM::CDatabaseError&) {
+        m_database.OnOpeningFailed();
+        m_database.Close(); // nothing may be written into tables of an unknown shape
+        throw;
+    }
 }
 
 void IEMailDatabaseReadManager::__InitModule() {

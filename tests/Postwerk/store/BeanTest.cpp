@@ -16,7 +16,9 @@ TEST(AddressCodec, WritesTheStoredForm) {
     list.Add("a@x.org", "\"Q\"\\\t\x01 \xE2\x80\xA8 \xFF");
     list.Add("b", "");
     list.GetBuffer(out);
-    EXPECT_EQ(out, Bytes(R"([{"address": "a@x.org", "title": "\"Q\"\\\t\u0001 \u2028 )" "\xFF" R"("}, {"address": "b", "title": ""}])"));
+    EXPECT_EQ(out, Bytes(R"([{"address": "a@x.org", "title": "\"Q\"\\\t\u0001 \u2028 )"
+                         "\xFF"
+                         R"("}, {"address": "b", "title": ""}])"));
     EXPECT_EQ(EMailAddressMetaInfoList(out).GetList().at(0)->GetTitle(), list.GetList()[0]->GetTitle());
 }
 
@@ -29,7 +31,9 @@ TEST(AddressCodec, ReadsWhatItCan) {
                  {R"([{"address": "a@b"}, 5])", "/;", "a@b/;/;"},
                  {R"({"address": "a@b"} x)", "/;", ""},
                  {"", "/;", ""}};
-    const auto show = [](const EMailAddressMetaInfo& entry) { return entry.GetEMail() + "/" + entry.GetTitle() + ";"; };
+    const auto show = [](const EMailAddressMetaInfo& entry) {
+        return entry.GetEMail() + "/" + entry.GetTitle() + ";";
+    };
     for (const auto& [stored, single, list] : cases) {
         EXPECT_EQ(show(EMailAddressMetaInfo(Bytes(stored))), single) << stored;
         const EMailAddressMetaInfoList entries(Bytes(stored));
@@ -61,7 +65,8 @@ TEST_F(Beans, AConversationSumsItsMailsUp) {
     const int newest = account.AddMail({.folderId = kInbox, .flags = kMailRead, .date = 300});
     const auto summary = [&] {
         const auto group = account.Read().QueryEMailGroupById(1);
-        return std::tuple(group->m_num, group->m_latestEMailId, group->m_date, group->m_readed, group->m_starred);
+        return std::tuple(group->m_num, group->m_latestEMailId, group->m_date, group->m_readed,
+                          group->m_starred);
     };
     EXPECT_EQ(summary(), std::tuple(1, newest, 300, 1, 0));
     account.AddMail({.folderId = kInbox, .flags = kMailStarred, .groupId = 1, .date = 100});
@@ -75,10 +80,12 @@ TEST_F(Beans, RemovingALinkCorrectsTheSender) {
     const auto remove = [&](int mailId, int folderId) {
         bool wasLast = false;
         account.Write([&](Store& store) {
-            wasLast = store.GetEMailContent(mailId)->RemoveLink(store.GetEMailLinkByFolderAndEMailId(folderId, mailId));
+            wasLast = store.GetEMailContent(mailId)->RemoveLink(
+                store.GetEMailLinkByFolderAndEMailId(folderId, mailId));
         });
         const auto sender = account.Read().GetPureEMailAddress(1);
-        return std::tuple(wasLast, sender->m_latestemailId, int(sender->m_latestemail), sender->m_unseencount);
+        return std::tuple(wasLast, sender->m_latestemailId, int(sender->m_latestemail),
+                          sender->m_unseencount);
     };
     account.Write([&](Store& store) {
         store.CreateFolderLinkItem(newer, kOther, 7);
@@ -100,7 +107,9 @@ TEST_F(Beans, AMoveLeavesOneLocalLink) {
         EXPECT_TRUE(mail->MoveLocalLink(mail->GetLinks()[0], kTrash));
         EXPECT_EQ(mail->GetLinks().size(), 1u);
     });
-    EXPECT_EQ(Sqlite3(account.Folder() / "emails.db", "select folderId, emailUID from emailFolderLinkBean_t;"), "2|0");
+    EXPECT_EQ(
+        Sqlite3(account.Folder() / "emails.db", "select folderId, emailUID from emailFolderLinkBean_t;"),
+        "2|0");
 }
 
 TEST_F(Beans, ThoseThatKnowEachOtherAreFreed) {
@@ -158,7 +167,8 @@ TEST_F(Beans, UpdateFolderTakesOnlyTheStateOfItsSynchronisation) {
         folder.recordid = id;
         account.Write([&](Store& store) { store.UpdateFolder(folder); });
     }
-    EXPECT_EQ(Sqlite3(account.Folder() / "emails.db", "select recordid, m_folderName from emailFolderBean_t where m_nMsgCount=5;"),
+    EXPECT_EQ(Sqlite3(account.Folder() / "emails.db",
+                      "select recordid, m_folderName from emailFolderBean_t where m_nMsgCount=5;"),
               "1|folder of type 1\n5|other");
 }
 

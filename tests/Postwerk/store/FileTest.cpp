@@ -1,12 +1,13 @@
 // The file as the sqlite3 program makes and reads it, and files that are out of order.
 #include "StoreAlone.h"
 
+#include "DllUIWrapper/helper/AnyFormatString.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+
 #include <fstream>
 
 using std::filesystem::path;
-using testing::AllOf;
 using testing::ElementsAre;
-using testing::HasSubstr;
 using ZQ::ORM::CDatabaseError;
 
 namespace {
@@ -14,6 +15,10 @@ namespace {
 std::string Bytes(const path& file) {
     std::ifstream stream(file, std::ios::binary);
     return {std::istreambuf_iterator<char>(stream), {}};
+}
+
+std::wstring Text(const char* id, const std::wstring& address = L"me@example.org") {
+    return AnyFormatString(LangUtils::GetMText(id), address);
 }
 
 const std::string kChecks = "pragma user_version; pragma integrity_check; pragma foreign_key_check;";
@@ -52,22 +57,26 @@ TEST_F(StoreFile, ANewOneHasTheSchemaOfAllReleases) {
     StoreAccount account;
     AddFolders(account);
     account.AddMail({.folderId = kInbox});
-    const std::string statements =
-        "select replace(replace(sql, ' ', ''), char(10), '') from sqlite_master where name like '%Bean%' order by name;";
+    const std::string statements = "select replace(replace(sql, ' ', ''), char(10), '') from sqlite_master "
+                                   "where name like '%Bean%' order by name;";
     const path file = account.Folder() / "emails.db";
     EXPECT_EQ(Sqlite3(file, statements), Reference(statements));
-    EXPECT_EQ(Sqlite3(file, "select type, count(*) from sqlite_master where name not like 'sqlite%' group by type;"),
-              "index|27\ntable|17");
+    EXPECT_EQ(
+        Sqlite3(file,
+                "select type, count(*) from sqlite_master where name not like 'sqlite%' group by type;"),
+        "index|27\ntable|17");
     EXPECT_EQ(Sqlite3(file, kChecks), "24576\nok");
     EXPECT_THAT(told, ElementsAre());
 }
 
 TEST_F(StoreFile, OldOnesMigrate) {
-    const std::string columns = "select m.name, c.name, c.type from sqlite_master m, pragma_table_info(m.name) c order by 1, 2;"
-                                "select name from sqlite_master where name like '%index' order by 1;";
+    const std::string columns =
+        "select m.name, c.name, c.type from sqlite_master m, pragma_table_info(m.name) c order by 1, 2;"
+        "select name from sqlite_master where name like '%index' order by 1;";
     const std::string noMeetings = "drop table emailMeetingBean_t; drop table emailMeetingResponseBean_t;";
-    for (const std::string& sql : {SchemaOf(-1), SchemaOf(0), SchemaOf(20479), SchemaOf(20480), SchemaOf(20991), SchemaOf(21000),
-                                   SchemaOf(21000) + noMeetings, SchemaOf(21503), SchemaOf(21759), SchemaOf(24320)}) {
+    for (const std::string& sql :
+         {SchemaOf(-1), SchemaOf(0), SchemaOf(20479), SchemaOf(20480), SchemaOf(20991), SchemaOf(21000),
+          SchemaOf(21000) + noMeetings, SchemaOf(21503), SchemaOf(21759), SchemaOf(24320)}) {
         SCOPED_TRACE(sql.substr(sql.rfind("pragma")));
         StoreAccount account("me@example.org", Made(sql));
         const path file = account.Folder() / "emails.db";
@@ -81,44 +90,50 @@ TEST_F(StoreFile, OldOnesMigrate) {
 
 TEST_F(StoreFile, AMigrationThatFailsLeavesNothing) {
     // The name of an index that it wants to make is taken.
-    StoreAccount account("me@example.org", Made(SchemaOf(20479) + "create table emailPureAddressBean_t_m_type_index(a);"));
+    StoreAccount account("me@example.org",
+                         Made(SchemaOf(20479) + "create table emailPureAddressBean_t_m_type_index(a);"));
     EXPECT_EQ(Sqlite3(account.Folder() / "emails.db",
                       "pragma user_version; select count(*) from pragma_table_info('emailDraftBean_t');"),
               "20479\n13");
+    EXPECT_THAT(told, ElementsAre(Text("database_unwritable")));
 }
 
 TEST_F(StoreFile, ANewerOneIsUsedAsItIs) {
     StoreAccount account("me@example.org", Made(SchemaOf(24577)));
-    EXPECT_THAT(told, ElementsAre(AllOf(HasSubstr(L"me@example.org"), HasSubstr(L"newer"))));
+    EXPECT_THAT(told, ElementsAre(Text("database_newer")));
     EXPECT_EQ(account.Read().GetEmailDraft("old")->m_body, "kept");
-    EXPECT_EQ(Sqlite3(account.Folder() / "emails.db",
-                      "pragma user_version; select count(*) from sqlite_master where sql like 'create%index%';"),
-              "24577\n12");
+    EXPECT_EQ(
+        Sqlite3(
+            account.Folder() / "emails.db",
+            "pragma user_version; select count(*) from sqlite_master where type='index' and sql not null;"),
+        "24577\n12");
 }
 
 TEST_F(StoreFile, OneThatIsNoDatabaseIsKeptAndTheOtherAccountsGoOn) {
     const std::string rubbish(5000, 'x');
-    StoreAccount broken("broken@example.org", [&](const path& folder) { std::ofstream(folder / "emails.db") << rubbish; });
+    StoreAccount broken("broken@example.org",
+                        [&](const path& folder) { std::ofstream(folder / "emails.db") << rubbish; });
     StoreAccount sound;
     EXPECT_THROW(broken.Read().GetFolderList(), CDatabaseError);
     EXPECT_THROW(AddFolders(broken), CDatabaseError);
     AddFolders(sound);
     EXPECT_EQ(sound.Read().GetFolderList().size(), 4u);
-    EXPECT_THAT(told, ElementsAre(AllOf(HasSubstr(L"broken@example.org"), HasSubstr(L"damaged"))));
+    EXPECT_THAT(told, ElementsAre(Text("database_damaged", L"broken@example.org")));
     EXPECT_EQ(Bytes(broken.Folder() / "emails.db"), rubbish);
 }
 
 TEST_F(StoreFile, DamageThatAQueryMeetsIsToldOnce) {
     StoreAccount account("me@example.org", [](const path& folder) {
         const path file = folder / "emails.db";
-        const int place = std::stoi(Sqlite3(file, SchemaOf(24576) + "select (rootpage - 1) * page_size from sqlite_master,"
-                                                  " pragma_page_size where name='emailDraftBean_t';"));
+        const int place =
+            std::stoi(Sqlite3(file, SchemaOf(24576) + "select (rootpage - 1) * page_size from sqlite_master,"
+                                                      " pragma_page_size where name='emailDraftBean_t';"));
         std::fstream(file).seekp(place) << std::string(100, 'x');
     });
     EXPECT_THROW(account.Read().GetEmailDraft("old"), CDatabaseError);
     EXPECT_THROW(account.Read().GetDraftCount(), CDatabaseError);
     AddFolders(account);
-    EXPECT_THAT(told, ElementsAre(HasSubstr(L"damaged")));
+    EXPECT_THAT(told, ElementsAre(Text("database_damaged")));
 }
 
 TEST_F(StoreFile, AnUnwritableOneCanBeRead) {
@@ -130,7 +145,7 @@ TEST_F(StoreFile, AnUnwritableOneCanBeRead) {
     const std::string before = Bytes(account.Folder() / "emails.db");
     EXPECT_EQ(account.Read().GetEmailDraft("old")->m_body, "kept");
     EXPECT_THROW(AddFolders(account), CDatabaseError);
-    EXPECT_THAT(told, ElementsAre(HasSubstr(L"written")));
+    EXPECT_THAT(told, ElementsAre(Text("database_unwritable")));
     EXPECT_EQ(Bytes(account.Folder() / "emails.db"), before);
 }
 
@@ -140,7 +155,8 @@ struct CrampedStore : Store {
 };
 
 TEST_F(StoreFile, AFullDiskTakesTheWholeWorkBack) {
-    CAccountServices::Table()[AccountService::EMailDatabaseWriteManager].create = CAccountServices::Construct<CrampedStore>;
+    CAccountServices::Table()[AccountService::EMailDatabaseWriteManager].create =
+        CAccountServices::Construct<CrampedStore>;
     StoreAccount account;
     AddFolders(account);
     const auto storeMails = [&](int pages) {
@@ -154,7 +170,7 @@ TEST_F(StoreFile, AFullDiskTakesTheWholeWorkBack) {
     };
     EXPECT_THROW(storeMails(150), CDatabaseError);
     EXPECT_THROW(storeMails(150), CDatabaseError);
-    EXPECT_THAT(told, ElementsAre(HasSubstr(L"full")));
+    EXPECT_THAT(told, ElementsAre(Text("database_full")));
     const path file = account.Folder() / "emails.db";
     EXPECT_EQ(Sqlite3(file, kChecks + "select count(*) from emailGroupBean_t;"), "24576\nok\n0");
 

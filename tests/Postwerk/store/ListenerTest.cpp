@@ -56,7 +56,9 @@ struct Mails : Service<IEMailInfoCache> {
     }
     void RemoveFromCache(ids_t ids) override { ids.empty() || Hear("drop mails", ids); }
     void UpdatePartsIfExists(ids_t ids) override { Hear("reset parts of", ids); }
-    bool UpdateEMailLinkIfExists(ids_t ids, std::uint64_t top) override { return Hear("reset links of", ids, top >> 32); }
+    bool UpdateEMailLinkIfExists(ids_t ids, std::uint64_t top) override {
+        return Hear("reset links of", ids, top >> 32);
+    }
 };
 struct Groups : Service<IEMailGroupCache> {
     using Service::Service;
@@ -122,7 +124,9 @@ protected:
         Use<Categories>(EmailContactGroupManager);
         Use<Meetings>(MeetingManager);
         Use<Index>(EMailFullTextSearchDatabase);
-        CAppActions::Table().classifyAddresses = [](const auto&, const auto& addresses) { Hear("classify", addresses); };
+        CAppActions::Table().classifyAddresses = [](const auto&, const auto& addresses) {
+            Hear("classify", addresses);
+        };
         cached = true;
     }
     ~WithCaches() override { CAppActions::Table().classifyAddresses = m_actions.classifyAddresses; }
@@ -145,14 +149,17 @@ protected:
         account.AddMail({.folderId = kInbox, .date = 200});
         Follow(notify.onEMailContentDelete, notify.onEMailContentDbChange, notify.onEMailGroupDbChange,
                notify.onEMailLinkerDbChange, notify.onEMailFolderDbChanged, notify.onEMailDraftBeanDbChanged,
-               notify.onEMailCalendarChanged, notify.onEMailInlineAttachmentChanged, notify.onEMailAddressChanged,
-               notify.onAddressUseenChanged, notify.onEMailAddressGroupChanged, notify.onContactGroupChangeDbChanged,
-               notify.onContactGroupTitleChangeDbChanged, notify.onMeetingInfoChanged);
+               notify.onEMailCalendarChanged, notify.onEMailInlineAttachmentChanged,
+               notify.onEMailAddressChanged, notify.onAddressUseenChanged, notify.onEMailAddressGroupChanged,
+               notify.onContactGroupChangeDbChanged, notify.onContactGroupTitleChangeDbChanged,
+               notify.onMeetingInfoChanged);
     }
 
     template <class... Signatures>
     void Follow(UI::CNotifyItemT<Signatures>&... items) {
-        (subscriptions.push_back(items.Add([name = items.GetName()](const auto&... values) { Hear(name, values...); })), ...);
+        (subscriptions.push_back(
+             items.Add([name = items.GetName()](const auto&... values) { Hear(name, values...); })),
+         ...);
     }
 
     // Gives what is heard of the task.
@@ -180,26 +187,32 @@ TEST_F(Listeners, TheMailsOfOneTaskAreOneBatch) {
     subscriptions.push_back(notify.onEMailLinkerDbChange.Add([&](const auto& change) {
         byLinks = dynamic_cast<DbChangeInfoAndEMailSetInfo_t&>(*change).folderPriorityMap.at(kOther);
     }));
-    subscriptions.push_back(notify.onEMailGroupDbChange.Add([&](const auto& change) { byGroups = *change->folderPriorityMap.at(kOther); }));
+    subscriptions.push_back(notify.onEMailGroupDbChange.Add(
+        [&](const auto& change) { byGroups = *change->folderPriorityMap.at(kOther); }));
     EXPECT_THAT(After([&](Store& store) {
                     for (const unsigned int date : {500, 400})
                         account.AddMail(store, {.folderId = kOther, .from = "bob@example.org", .date = date});
                 }),
                 ElementsAre("reload groups [3 4]", "drop groups []", "onEMailGroupDbChange -[] ~[3 4] +[]",
                             "reload addresses [2]", "reset members of [0]", "load addresses [2]",
-                            "onEMailAddressChanged -[] ~[2] +[2]", "onAddressUseenChanged [0]", "classify [bob@example.org]",
-                            "reset links of [3 4] 500", "onEMailLinkerDbChange -[] ~[] +[3 4]"));
+                            "onEMailAddressChanged -[] ~[2] +[2]", "onAddressUseenChanged [0]",
+                            "classify [bob@example.org]", "reset links of [3 4] 500",
+                            "onEMailLinkerDbChange -[] ~[] +[3 4]"));
     EXPECT_THAT(byLinks, ElementsAre(400ULL << 32 | 4, 500ULL << 32 | 3));
     EXPECT_EQ(byGroups, byLinks);
 }
 
 TEST_F(Listeners, ReadingAMailRecountsItsSender) {
-    EXPECT_THAT(After([](Store& store) { Change(store.GetEMailContent(1), [](auto& mail) { mail.SetReaded(true); }); }),
+    EXPECT_THAT(After([](Store& store) {
+                    Change(store.GetEMailContent(1), [](auto& mail) { mail.SetReaded(true); });
+                }),
                 ElementsAre("reload mails [1]", "onEMailContentDbChange [1]", "reload addresses [1]",
                             "onEMailAddressChanged -[] ~[1] +[]", "onAddressUseenChanged [0]"));
     EXPECT_EQ(UnreadOfSender(), 1);
     cached = false;
-    EXPECT_THAT(After([](Store& store) { Change(store.GetEMailContent(2), [](auto& mail) { mail.SetStarred(true); }); }),
+    EXPECT_THAT(After([](Store& store) {
+                    Change(store.GetEMailContent(2), [](auto& mail) { mail.SetStarred(true); });
+                }),
                 ElementsAre("reload mails [2]"));
 }
 
@@ -225,8 +238,9 @@ TEST_F(Listeners, ADeletedLinkNamesThePlaceThatItsConversationHad) {
                     store.GetEMailLink(1).Update();
                     store.QueryEMailGroupById(2).Delete();
                 }),
-                ElementsAre("drop links [2]", "reload links [1]", "reset links of [1 2] 0", "onEMailLinkerDbChange -[2] ~[1] +[]",
-                            "reload groups []", "drop groups [2]", "onEMailGroupDbChange -[2] ~[] +[]"));
+                ElementsAre("drop links [2]", "reload links [1]", "reset links of [1 2] 0",
+                            "onEMailLinkerDbChange -[2] ~[1] +[]", "reload groups []", "drop groups [2]",
+                            "onEMailGroupDbChange -[2] ~[] +[]"));
     EXPECT_THAT(priorities, ElementsAre(200ULL << 32 | 2));
     cached = false;
     EXPECT_THAT(After([](Store& store) { store.GetEMailLink(1).Update(); }), Not(Contains(StartsWith("on"))));
@@ -253,39 +267,53 @@ TEST_F(Listeners, PartsThatBecomeInlineAreRecounted) {
 
 TEST_F(Listeners, FoldersAreLoadedAnewOnlyWhenOneIsMissing) {
     const auto update = [](Store& store) { store.GetFolder(kInbox).Update(); };
-    EXPECT_THAT(After(update), ElementsAre("reload folders [1]", "drop folders []", "onEMailFolderDbChanged -[] ~[1] +[]"));
+    EXPECT_THAT(After(update),
+                ElementsAre("reload folders [1]", "drop folders []", "onEMailFolderDbChanged -[] ~[1] +[]"));
     EXPECT_THAT(After([](Store& store) {
                     store.GetFolder(kOther).Delete();
                     store.CreateFolderByName("new");
                 }),
-                ElementsAre("reload folders []", "drop folders [4]", "load all folders", "onEMailFolderDbChanged -[4] ~[] +[5]"));
+                ElementsAre("reload folders []", "drop folders [4]", "load all folders",
+                            "onEMailFolderDbChanged -[4] ~[] +[5]"));
     cached = false;
     EXPECT_THAT(After(update), Contains("load all folders"));
 }
 
 TEST_F(Listeners, OnlyReadyDraftsAreNamed) {
-    EXPECT_THAT(After([](Store& store) { store.GetOrCreateEmailDraft("a"); }), ElementsAre("onEMailDraftBeanDbChanged -[] ~[] +[]"));
-    EXPECT_THAT(After([](Store& store) { Change(store.GetEmailDraft("a"), [](auto& draft) { draft.bReady = 1; }); }),
-                ElementsAre("onEMailDraftBeanDbChanged -[] ~[a] +[]"));
-    EXPECT_THAT(After([](Store& store) { store.GetEmailDraft("a").Delete(); }), ElementsAre("onEMailDraftBeanDbChanged -[a] ~[] +[]"));
+    EXPECT_THAT(After([](Store& store) { store.GetOrCreateEmailDraft("a"); }),
+                ElementsAre("onEMailDraftBeanDbChanged -[] ~[] +[]"));
+    EXPECT_THAT(
+        After([](Store& store) { Change(store.GetEmailDraft("a"), [](auto& draft) { draft.bReady = 1; }); }),
+        ElementsAre("onEMailDraftBeanDbChanged -[] ~[a] +[]"));
+    EXPECT_THAT(After([](Store& store) { store.GetEmailDraft("a").Delete(); }),
+                ElementsAre("onEMailDraftBeanDbChanged -[a] ~[] +[]"));
 }
 
 TEST_F(Listeners, AnAddressTellsItsCategories) {
-    const auto after = [&](const auto& change) { return After([&](Store& store) { Change(store.GetPureEMailAddress(1), change); }); };
+    const auto after = [&](const auto& change) {
+        return After([&](Store& store) { Change(store.GetPureEMailAddress(1), change); });
+    };
     const std::string changed = "onEMailAddressChanged -[] ~[1] +[]";
-    EXPECT_THAT(after([](auto& address) { address.m_name = "Ann"; }), ElementsAre("reload addresses []", changed));
+    EXPECT_THAT(after([](auto& address) { address.m_name = "Ann"; }),
+                ElementsAre("reload addresses []", changed));
     EXPECT_THAT(after([](auto& address) { address.m_type = 5; }),
-                ElementsAre("reload addresses [1]", "reset members of [0 5]", changed, "onAddressUseenChanged [0 5]", "onEMailAddressGroupChanged [1]"));
+                ElementsAre("reload addresses [1]", "reset members of [0 5]", changed,
+                            "onAddressUseenChanged [0 5]", "onEMailAddressGroupChanged [1]"));
     after([](auto& address) { address.m_unseencount = 0; });
     EXPECT_THAT(after([](auto& address) { address.hidden = 1; }),
-                ElementsAre("reload addresses []", "reset members of [5]", changed, "onEMailAddressGroupChanged [1]"));
+                ElementsAre("reload addresses []", "reset members of [5]", changed,
+                            "onEMailAddressGroupChanged [1]"));
 }
 
 TEST_F(Listeners, ARenamedCategoryIsAnnouncedApart) {
     EXPECT_THAT(After([](Store& store) { store.CreateContactGroup({}); }),
-                ElementsAre("drop categories []", "load all categories", "onContactGroupChangeDbChanged -[] ~[] +[1]"));
-    EXPECT_THAT(After([](Store& store) { Change(store.GetContactGroupById(1), [](auto& group) { group.title = "Club"; }); }),
-                ElementsAre("drop categories []", "onContactGroupChangeDbChanged -[] ~[1] +[]", "reload categories [1]", "onContactGroupTitleChangeDbChanged [1]"));
+                ElementsAre("drop categories []", "load all categories",
+                            "onContactGroupChangeDbChanged -[] ~[] +[1]"));
+    EXPECT_THAT(After([](Store& store) {
+                    Change(store.GetContactGroupById(1), [](auto& group) { group.title = "Club"; });
+                }),
+                ElementsAre("drop categories []", "onContactGroupChangeDbChanged -[] ~[1] +[]",
+                            "reload categories [1]", "onContactGroupTitleChangeDbChanged [1]"));
 }
 
 TEST_F(Listeners, MeetingsNameTheMailsThatCarryThem) {
@@ -295,7 +323,10 @@ TEST_F(Listeners, MeetingsNameTheMailsThatCarryThem) {
     calendar.RegisterBeanClass<CEMailMeetingRuleBean>();
     calendar.RegisterBeanClass<CEMailMeetingResponseBean>();
     calendar.CreateModel();
-    account.Write([](Store& store) { Change(store.GetOrCreateAttachmentPart("2_2", kCalendarPart, 2), [](auto& part) { part.meetingid = "m"; }); });
+    account.Write([](Store& store) {
+        Change(store.GetOrCreateAttachmentPart("2_2", kCalendarPart, 2),
+               [](auto& part) { part.meetingid = "m"; });
+    });
     const auto create = [&](auto bean) {
         bean.meetingid = "m";
         return After([&](Store&) { calendar.CopyBean(bean); });
@@ -304,7 +335,8 @@ TEST_F(Listeners, MeetingsNameTheMailsThatCarryThem) {
     EXPECT_THAT(create(CEMailMeetingBean()), ElementsAre("onMeetingInfoChanged -[] ~[] +[m]"));
     EXPECT_THAT(create(CEMailMeetingRuleBean()), ElementsAre("reset rules of [m]", modified, mails));
     EXPECT_THAT(create(CEMailMeetingResponseBean()), ElementsAre("reset attendees of [m]", modified, mails));
-    EXPECT_THAT(After([&](Store&) { calendar.QueryForId<CEMailMeetingBean>("m").Update(); }), ElementsAre("reload meetings [m]", modified, mails));
+    EXPECT_THAT(After([&](Store&) { calendar.QueryForId<CEMailMeetingBean>("m").Update(); }),
+                ElementsAre("reload meetings [m]", modified, mails));
     EXPECT_THAT(After([&](Store&) { calendar.QueryForId<CEMailMeetingBean>("m").Delete(); }),
                 ElementsAre("drop meetings [m]", "onMeetingInfoChanged -[m] ~[] +[]"));
 }
@@ -326,7 +358,8 @@ TEST_F(Listeners, WorkThatIsTakenBackIsNeverHeardOf) {
         store.Atomically([&] { store.GetFolder(kOther).Delete(); });
         EXPECT_TRUE(store.CommitTransaction());
     });
-    EXPECT_THAT(events, ElementsAre("reload folders [1 2]", "drop folders [4]", "onEMailFolderDbChanged -[4] ~[1 2] +[]"));
+    EXPECT_THAT(events, ElementsAre("reload folders [1 2]", "drop folders [4]",
+                                    "onEMailFolderDbChanged -[4] ~[1 2] +[]"));
     EXPECT_TRUE(account.Read().GetEMailContent(1).IsValid());
     EXPECT_EQ(account.Read().GetFolderList().size(), 3u);
 }
@@ -337,7 +370,8 @@ struct DeferringStore : Store {
 };
 
 TEST_F(WithCaches, AFailedCommitIsNeverHeardOfAndHoldsNothingUp) {
-    CAccountServices::Table()[AccountService::EMailDatabaseWriteManager].create = CAccountServices::Construct<DeferringStore>;
+    CAccountServices::Table()[AccountService::EMailDatabaseWriteManager].create =
+        CAccountServices::Construct<DeferringStore>;
     StoreAccount account;
     heard.clear();
     account.Write([](Store& store) {

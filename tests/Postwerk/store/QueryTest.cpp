@@ -17,7 +17,8 @@ using AddressLink = CEMailAddressLinkBean;
 using list_t = std::vector<int>;
 
 constexpr int kMails = 600, kGroups = 350, kAddresses = 25, kRounds = 150;
-const std::vector<std::string> kReferences{"<{a}@x>", "it's", "\"quoted\"", "groupid", "refid", "a\\b\n", "\xFF"};
+const std::vector<std::string> kReferences{"<{a}@x>", "it's",   "\"quoted\"", "groupid",
+                                           "refid",   "a\\b\n", "\xFF"};
 
 // The keys of rows, in their order.
 template <class Rows>
@@ -71,7 +72,9 @@ protected:
 
     int Random(int from, int to) { return std::uniform_int_distribution(from, to)(random); }
     template <class Item>
-    Item OneOf(const std::vector<Item>& items) { return items[Random(0, std::ssize(items) - 1)]; }
+    Item OneOf(const std::vector<Item>& items) {
+        return items[Random(0, std::ssize(items) - 1)];
+    }
     id_set_t SomeIds(int highest) {
         id_set_t ids;
         for (int i = Random(0, 6); i > 0; --i)
@@ -85,23 +88,31 @@ protected:
             for (int round = 0; round < kRounds && !HasFailure(); ++round) {
                 folder = Random(1, 5);
                 limit = OneOf<int>({-1, 0, 1, 2, 5, 30, 1000});
-                SCOPED_TRACE(testing::Message() << "round " << round << ", folder " << folder << ", limit " << limit);
+                SCOPED_TRACE(testing::Message()
+                             << "round " << round << ", folder " << folder << ", limit " << limit);
                 checks(store);
             }
         });
     }
 
     bool In(const Mail& mail, int folderId) { return foldersOf[mail.contentid].contains(folderId); }
-    int LinksOutsideTrash(const Mail& mail) { return int(foldersOf[mail.contentid].size()) - In(mail, kTrash); }
+    int LinksOutsideTrash(const Mail& mail) {
+        return int(foldersOf[mail.contentid].size()) - In(mail, kTrash);
+    }
     const Mail& MailOf(int id) { return mails.at(id - 1); }
-    int CategoryOf(const Mail& mail) { return mail.fromaddressId ? addresses[mail.fromaddressId - 1].m_type : -1; }
+    int CategoryOf(const Mail& mail) {
+        return mail.fromaddressId ? addresses[mail.fromaddressId - 1].m_type : -1;
+    }
 
-    std::vector<const Mail*> Latest(const auto& test) { return Descending(Where(mails, test), &Mail::display_priority); }
+    std::vector<const Mail*> Latest(const auto& test) {
+        return Descending(Where(mails, test), &Mail::display_priority);
+    }
     // The conversations of the mails that pass, by their own priority, or by that of the latest such mail.
     list_t GroupsWith(const auto& test) {
         const list_t ids = GroupsByMail(test);
         const id_set_t set(ids.begin(), ids.end());
-        return Keys(Descending(Where(groups, [&](const Group& group) { return set.contains(group.groupid); }), &Group::display_priority));
+        return Keys(Descending(Where(groups, [&](const Group& group) { return set.contains(group.groupid); }),
+                               &Group::display_priority));
     }
     list_t GroupsByMail(const auto& test) {
         list_t ids;
@@ -176,7 +187,8 @@ private:
 
     void AddRowsOf(Store& store, const Mail& mail) {
         const int id = mail.contentid;
-        for (const auto& [folderId, percent] : {std::pair(kInbox, 70), {kTrash, 20}, {kSent, 3}, {kOther, 12}}) {
+        for (const auto& [folderId, percent] :
+             {std::pair(kInbox, 70), {kTrash, 20}, {kSent, 3}, {kOther, 12}}) {
             if (Random(1, 100) > percent)
                 continue;
             const unsigned int uid = OneOf<unsigned int>({0, 1u * id, 1u * id, 0x7FFFFF00u + id, 0u - id});
@@ -228,20 +240,31 @@ TEST_F(Queries, Conversations) {
         const Group& last = groups[Random(0, kGroups - 1)];
         EXPECT_EQ(Keys(store.QueryGroupListForFolder(folder, last.display_priority, last.groupid, limit)),
                   First(GroupsWith(IS(In(r, folder) && r.groupid > 0 && r.groupid < last.groupid &&
-                                      groups[r.groupid - 1].display_priority <= last.display_priority)), limit));
-        EXPECT_EQ(Keys(store.QueryGroupListForVIPUnread(folder, limit)), GroupsWith(IS(In(r, folder) && CategoryOf(r) == 1 && !r.m_readed)));
+                                      groups[r.groupid - 1].display_priority <= last.display_priority)),
+                        limit));
+        EXPECT_EQ(Keys(store.QueryGroupListForVIPUnread(folder, limit)),
+                  GroupsWith(IS(In(r, folder) && CategoryOf(r) == 1 && !r.m_readed)));
         EXPECT_EQ(Keys(store.QueryGroupListForCustomized(folder, limit)),
-                  First(GroupsWith(IS(In(r, folder) && (CategoryOf(r) < 1 || (CategoryOf(r) == 1 ? r.m_readed : !addresses[r.fromaddressId - 1].hidden)))), limit));
+                  First(GroupsWith(
+                            IS(In(r, folder) &&
+                               (CategoryOf(r) < 1 ||
+                                (CategoryOf(r) == 1 ? r.m_readed : !addresses[r.fromaddressId - 1].hidden)))),
+                        limit));
         EXPECT_EQ(store.QueryEMailFavList(limit), First(GroupsWith(IS(r.m_flags & 4)), limit));
-        EXPECT_EQ(store.GetUnseenGroupList(folder, limit), First(GroupsByMail(IS(In(r, folder) && !(r.m_flags & 1))), limit));
+        EXPECT_EQ(store.GetUnseenGroupList(folder, limit),
+                  First(GroupsByMail(IS(In(r, folder) && !(r.m_flags & 1))), limit));
         const int category = Random(0, 4);
-        EXPECT_EQ(store.GetContactGroupThreadList(category, limit), First(GroupsByMail(IS(CategoryOf(r) == category)), limit));
+        EXPECT_EQ(store.GetContactGroupThreadList(category, limit),
+                  First(GroupsByMail(IS(CategoryOf(r) == category)), limit));
 
         const id_set_t ids = SomeIds(kGroups);
-        EXPECT_EQ(Keys(store.GetGroupListByIdList(Texts(ids))), Keys(Descending(Where(groups, IS(ids.contains(r.groupid))), &Group::display_priority)));
-        EXPECT_EQ(Keys(store.GetGroupListByContentIdList(Texts(ids))), GroupsWith(IS(ids.contains(r.contentid))));
+        EXPECT_EQ(Keys(store.GetGroupListByIdList(Texts(ids))),
+                  Keys(Descending(Where(groups, IS(ids.contains(r.groupid))), &Group::display_priority)));
+        EXPECT_EQ(Keys(store.GetGroupListByContentIdList(Texts(ids))),
+                  GroupsWith(IS(ids.contains(r.contentid))));
         const int reference = Random(0, kReferences.size() - 1);
-        EXPECT_EQ(Keys(store.GetEMailGroupByRefIdList({kReferences[reference], "unknown"})), list_t{reference / 2 + 1});
+        EXPECT_EQ(Keys(store.GetEMailGroupByRefIdList({kReferences[reference], "unknown"})),
+                  list_t{reference / 2 + 1});
         EXPECT_THAT(Keys(store.GetRefIdList(reference / 2 + 1)), testing::Contains(kReferences[reference]));
     });
 }
@@ -252,20 +275,25 @@ TEST_F(Queries, Mails) {
         const int id = Random(1, kGroups);
         const auto unread = IS(!(r.m_flags & 1) && r.m_createDate > 0);
         EXPECT_EQ(Keys(store.GetEMailContentList(ids)), Keys(Latest(IS(ids.contains(r.contentid)))));
-        EXPECT_EQ(Keys(store.GetEMailListByGroupIdList(ids)), Keys(Latest(IS(r.groupid && ids.contains(r.groupid)))));
+        EXPECT_EQ(Keys(store.GetEMailListByGroupIdList(ids)),
+                  Keys(Latest(IS(r.groupid && ids.contains(r.groupid)))));
         EXPECT_EQ(Keys(store.GetEMailListByGroupId(id)), Keys(Latest(IS(r.groupid == id))));
         EXPECT_EQ(Sorted(store.GetEMailIdListByGroupId(id)), Keys(Where(mails, IS(r.groupid == id))));
         EXPECT_EQ(Keys(store.GetAllUnreadEMails()), Keys(Latest(unread)));
         EXPECT_EQ(Sorted(store.GetUnreadEMails(folder)), Keys(Where(mails, IS(unread(r) && In(r, folder)))));
         EXPECT_EQ(store.GetUnseenCount(folder), std::ranges::count_if(mails, IS(unread(r) && In(r, folder))));
-        EXPECT_EQ(store.GetFolderUnseenCount(folder), std::ranges::count_if(mails, IS(!r.m_readed && In(r, folder))));
+        EXPECT_EQ(store.GetFolderUnseenCount(folder),
+                  std::ranges::count_if(mails, IS(!r.m_readed && In(r, folder))));
         const auto newest = [&](int folderId) {
-            return Sorted(First(Keys(Descending(Where(mails, IS(In(r, folderId))), &Mail::m_date)), std::max(limit, 0)));
+            return Sorted(First(Keys(Descending(Where(mails, IS(In(r, folderId))), &Mail::m_date)),
+                                std::max(limit, 0)));
         };
         EXPECT_EQ(Sorted(store.QueryLatestNInboxList(limit)), newest(kInbox));
         EXPECT_EQ(Sorted(store.QueryLatestNDraftList(limit)), newest(kSent));
         EXPECT_EQ(Keys(store.GetEMailByUniqueId("id" + std::to_string(id))), list_t{id});
-        EXPECT_EQ(Keys(store.QueryEMailBySubject("EPO", limit)), First(Keys(Descending(Where(mails, IS(r.m_subject == "Report")), &Mail::contentid)), limit));
+        EXPECT_EQ(
+            Keys(store.QueryEMailBySubject("EPO", limit)),
+            First(Keys(Descending(Where(mails, IS(r.m_subject == "Report")), &Mail::contentid)), limit));
     });
 }
 
@@ -274,16 +302,22 @@ TEST_F(Queries, FolderLinks) {
         const id_set_t ids = SomeIds(kMails);
         const int id = Random(1, kMails);
         const std::string uniqueId = "id" + std::to_string(id);
-        EXPECT_EQ(store.GetEMailLinkCountByFolder(folder), std::ranges::count_if(links, IS(r.folderId == folder)));
+        EXPECT_EQ(store.GetEMailLinkCountByFolder(folder),
+                  std::ranges::count_if(links, IS(r.folderId == folder)));
         EXPECT_EQ(Keys(store.GetEMailLinkList(id)), Keys(Where(links, IS(r.emailRecordId == id))));
-        EXPECT_EQ(Sorted(Keys(store.GetEMailLinkListByEmailIdList(ids))), Keys(Where(links, IS(ids.contains(r.emailRecordId)))));
-        EXPECT_EQ(Keys(store.GetEMailLinkByFolderAndEMailId(folder, id)), Keys(Where(links, IS(r.emailRecordId == id && r.folderId == folder))));
-        EXPECT_EQ(Keys(store.GetEMailByUniqueIdAndFolder(folder, uniqueId)), Keys(Where(links, IS(r.emailRecordId == id && r.folderId == folder && r.emailUID))));
-        EXPECT_EQ(store.GetLocalSameEMail(uniqueId).IsValid(), std::ranges::any_of(links, IS(r.emailRecordId == id && !r.emailUID)));
+        EXPECT_EQ(Sorted(Keys(store.GetEMailLinkListByEmailIdList(ids))),
+                  Keys(Where(links, IS(ids.contains(r.emailRecordId)))));
+        EXPECT_EQ(Keys(store.GetEMailLinkByFolderAndEMailId(folder, id)),
+                  Keys(Where(links, IS(r.emailRecordId == id && r.folderId == folder))));
+        EXPECT_EQ(Keys(store.GetEMailByUniqueIdAndFolder(folder, uniqueId)),
+                  Keys(Where(links, IS(r.emailRecordId == id && r.folderId == folder && r.emailUID))));
+        EXPECT_EQ(store.GetLocalSameEMail(uniqueId).IsValid(),
+                  std::ranges::any_of(links, IS(r.emailRecordId == id && !r.emailUID)));
 
         const unsigned int from = OneOf(links).GetUID(), end = OneOf(links).GetUID();
         EXPECT_EQ(Sorted(Keys(store.QueryEMailFolderLinkList(folder, from, end))),
-                  Keys(Where(links, IS(r.folderId == folder && r.GetUID() && r.GetUID() >= from && (!end || r.GetUID() < end)))));
+                  Keys(Where(links, IS(r.folderId == folder && r.GetUID() && r.GetUID() >= from &&
+                                       (!end || r.GetUID() < end)))));
         if (from == 0)
             return;
         const auto found = Where(links, IS(r.folderId == folder && r.GetUID() == from));
@@ -302,14 +336,18 @@ TEST_F(Queries, Correspondents) {
         const id_set_t ids = SomeIds(kAddresses);
         id_set_t exchanged;
         for (const AddressLink& link : addressLinks)
-            if (ids.contains(link.addressid) && (link.linktype == kSenderLink || !MailOf(link.contentid).fromaddressId))
+            if (ids.contains(link.addressid) &&
+                (link.linktype == kSenderLink || !MailOf(link.contentid).fromaddressId))
                 exchanged.insert(link.contentid);
         const auto latest = [&](const auto& test, int count) {
-            return Sorted(First(Keys(Latest(IS(exchanged.contains(r.contentid) && LinksOutsideTrash(r) && test(r)))), count));
+            return Sorted(First(
+                Keys(Latest(IS(exchanged.contains(r.contentid) && LinksOutsideTrash(r) && test(r)))), count));
         };
         EXPECT_EQ(Sorted(store.QueryEMailConversation(ids, limit)), latest(IS(r.contentid), limit));
-        EXPECT_EQ(Sorted(store.QueryEMailConversationFromAndToStar(ids, limit)), latest(IS(r.m_starred), limit));
-        EXPECT_EQ(Sorted(store.QueryEMailConversationFromAndToUnread(ids, limit)), latest(IS(!r.m_readed), limit));
+        EXPECT_EQ(Sorted(store.QueryEMailConversationFromAndToStar(ids, limit)),
+                  latest(IS(r.m_starred), limit));
+        EXPECT_EQ(Sorted(store.QueryEMailConversationFromAndToUnread(ids, limit)),
+                  latest(IS(!r.m_readed), limit));
         EXPECT_EQ(Sorted(store.QueryEMailConversationFromAllUnread(ids)), latest(IS(!r.m_readed), -1));
 
         const int address = Random(0, kAddresses + 1);
@@ -319,7 +357,8 @@ TEST_F(Queries, Correspondents) {
             unread += mail->m_readed ? 0 : LinksOutsideTrash(*mail);
         EXPECT_EQ(Sorted(store.GetFromEmailsByAddress(address)), Keys(from));
         EXPECT_EQ(store.GetUnseenCountForFrom(address), unread);
-        EXPECT_EQ(Keys(store.GetLatestEmailForAddress(address)), First(Keys(Descending(from, &Mail::serverdate)), 1));
+        EXPECT_EQ(Keys(store.GetLatestEmailForAddress(address)),
+                  First(Keys(Descending(from, &Mail::serverdate)), 1));
     });
 }
 
@@ -328,17 +367,24 @@ TEST_F(Queries, Addresses) {
         const id_set_t ids = SomeIds(kAddresses);
         const AddressLink link = OneOf(addressLinks);
         const int number = Random(0, 4);
-        EXPECT_EQ(Sorted(Keys(store.GetPureEMailAddressList(ids))), Keys(Where(addresses, IS(ids.contains(r.addressid)))));
-        EXPECT_EQ(Sorted(store.GetAddressIdListAfter(number)), Keys(Where(addresses, IS(r.m_createdate >= number))));
-        EXPECT_EQ(Sorted(Keys(store.QueryAddressListForContactGroup(number, 0))), Keys(Where(addresses, IS(r.m_type == number))));
+        EXPECT_EQ(Sorted(Keys(store.GetPureEMailAddressList(ids))),
+                  Keys(Where(addresses, IS(ids.contains(r.addressid)))));
+        EXPECT_EQ(Sorted(store.GetAddressIdListAfter(number)),
+                  Keys(Where(addresses, IS(r.m_createdate >= number))));
+        EXPECT_EQ(Sorted(Keys(store.QueryAddressListForContactGroup(number, 0))),
+                  Keys(Where(addresses, IS(r.m_type == number))));
         EXPECT_EQ(Keys(store.FindAddressLink(link)), list_t{link.recordid});
-        EXPECT_EQ(Sorted(Keys(store.GetAddressLinkList(ids, link.contentid))), Keys(Where(addressLinks, IS(r.contentid == link.contentid && ids.contains(r.addressid)))));
-        EXPECT_EQ(Keys(store.GetAddressLinkForType(link.contentid, number % 2)), Keys(Where(addressLinks, IS(r.contentid == link.contentid && r.linktype == number % 2))));
+        EXPECT_EQ(Sorted(Keys(store.GetAddressLinkList(ids, link.contentid))),
+                  Keys(Where(addressLinks, IS(r.contentid == link.contentid && ids.contains(r.addressid)))));
+        EXPECT_EQ(Keys(store.GetAddressLinkForType(link.contentid, number % 2)),
+                  Keys(Where(addressLinks, IS(r.contentid == link.contentid && r.linktype == number % 2))));
     });
     id_set_t writtenTo;
-    for (const auto* link : Where(addressLinks, IS(r.linktype == kRecipientLink && !MailOf(r.contentid).fromaddressId)))
+    for (const auto* link :
+         Where(addressLinks, IS(r.linktype == kRecipientLink && !MailOf(r.contentid).fromaddressId)))
         writtenTo.insert(link->addressid);
-    EXPECT_EQ(Sorted(account.Read().GetInteractedAddressId()), Keys(Where(addresses, IS(r.m_latestemailId && writtenTo.contains(r.addressid)))));
+    EXPECT_EQ(Sorted(account.Read().GetInteractedAddressId()),
+              Keys(Where(addresses, IS(r.m_latestemailId && writtenTo.contains(r.addressid)))));
     EXPECT_EQ(Keys(account.Read().QueryEmailAddressAll()), Keys(Where(addresses, IS(r.addressid))));
     EXPECT_EQ(Keys(account.Read().GetContactGroupList()), (list_t{1, 2, 3}));
     EXPECT_EQ(Keys(account.Read().GetContactGroup(0)), list_t{3});
@@ -346,11 +392,13 @@ TEST_F(Queries, Addresses) {
 
 TEST_F(Queries, TheReport) {
     Check([&](Store& store) {
-        const unsigned int start = Random(0, kMails), end = OneOf<unsigned int>({start - 1, start, start + 50, ~0u});
+        const unsigned int start = Random(0, kMails),
+                           end = OneOf<unsigned int>({start - 1, start, start + 50, ~0u});
         std::map<std::string, std::array<int, 3>> expected, reported; // to me, from me, both
         for (const AddressLink& link : addressLinks) {
             const Mail& mail = MailOf(link.contentid);
-            if (mail.serverdate < start || mail.serverdate > end || (link.linktype == kRecipientLink && mail.fromaddressId))
+            if (mail.serverdate < start || mail.serverdate > end ||
+                (link.linktype == kRecipientLink && mail.fromaddressId))
                 continue;
             for (const int column : {link.linktype, 2})
                 expected[addresses[link.addressid - 1].m_address][column] += !In(mail, kTrash);
@@ -369,11 +417,16 @@ TEST_F(Queries, Parts) {
         const Part part = OneOf(parts);
         const int id = part.contentid;
         EXPECT_EQ(Keys(store.QueryEMailPartList(id)), Keys(Where(parts, IS(r.contentid == id))));
-        EXPECT_EQ(Sorted(store.QueryEMailPartListByEmailIdList(ids)), Sorted(Keys(Where(parts, IS(ids.contains(r.contentid))))));
-        EXPECT_EQ(store.GetNotInlineAttachmentCount(id), std::ranges::count_if(parts, IS(r.contentid == id && !r.m_inline)));
+        EXPECT_EQ(Sorted(store.QueryEMailPartListByEmailIdList(ids)),
+                  Sorted(Keys(Where(parts, IS(ids.contains(r.contentid))))));
+        EXPECT_EQ(store.GetNotInlineAttachmentCount(id),
+                  std::ranges::count_if(parts, IS(r.contentid == id && !r.m_inline)));
         EXPECT_EQ(Keys(store.GetAttachmentPartListByLocalPath(part.localpath)), std::vector{part.m_key});
-        EXPECT_EQ(Keys(store.QueryEMailPartListByKeyList({boost::replace_all_copy(part.m_key, "'", "\""), "m_key"})), std::vector{part.m_key});
-        EXPECT_EQ(std::ssize(store.GetBatchEMailTextPart(ids)), std::ranges::count_if(ids, IS(r % 2 && r <= kMails)));
+        EXPECT_EQ(Keys(store.QueryEMailPartListByKeyList(
+                      {boost::replace_all_copy(part.m_key, "'", "\""), "m_key"})),
+                  std::vector{part.m_key});
+        EXPECT_EQ(std::ssize(store.GetBatchEMailTextPart(ids)),
+                  std::ranges::count_if(ids, IS(r % 2 && r <= kMails)));
         std::set<int> carriers;
         for (const Part* invitation : Where(parts, IS(r.meetingid == std::to_string(folder))))
             carriers.insert(invitation->contentid);
@@ -383,22 +436,29 @@ TEST_F(Queries, Parts) {
         const auto extensions = OneOf<std::vector<std::string>>({{}, {"docx", "js"}, {".pdf"}, {"JPG"}});
         const auto matches = [&](const Part& shown) {
             const Mail& mail = MailOf(shown.contentid);
-            const std::string all = mail.m_subject + "\n" + shown.m_fileName + "\n" + std::string(mail.m_from.begin(), mail.m_from.end());
+            const std::string all = mail.m_subject + "\n" + shown.m_fileName + "\n" +
+                                    std::string(mail.m_from.begin(), mail.m_from.end());
             return boost::icontains(all, text) &&
-                   (extensions.empty() || std::ranges::any_of(extensions, IS(shown.m_fileName != r && boost::iends_with(shown.m_fileName, r))));
+                   (extensions.empty() ||
+                    std::ranges::any_of(extensions,
+                                        IS(shown.m_fileName != r && boost::iends_with(shown.m_fileName, r))));
         };
         EXPECT_EQ(Keys(store.QueryPartListForShow(limit, {text, extensions})),
-                  First(Keys(Descending(Where(parts, IS(r.beantype == 0 && !r.m_inline && matches(r))),
-                                        [&](const Part* shown) { return MailOf(shown->contentid).display_priority; })), limit));
+                  First(Keys(Descending(
+                            Where(parts, IS(r.beantype == 0 && !r.m_inline && matches(r))),
+                            [&](const Part* shown) { return MailOf(shown->contentid).display_priority; })),
+                        limit));
     });
 }
 
 TEST_F(StoreAlone, OnlyReadyDraftsAreListedAndCounted) {
     StoreAccount account;
     account.Write([](Store& store) {
-        for (const auto& [guid, ready, state, date] : {std::tuple("failed", 1, 2, 10), {"sending", 1, 1, 20}, {"unready", 0, 2, 30}}) {
+        for (const auto& [guid, ready, state, date] :
+             {std::tuple("failed", 1, 2, 10), {"sending", 1, 1, 20}, {"unready", 0, 2, 30}}) {
             CEMailDraftBean draft;
-            std::tie(draft.m_guid, draft.bReady, draft.m_state, draft.m_createdate) = std::tie(guid, ready, state, date);
+            std::tie(draft.m_guid, draft.bReady, draft.m_state, draft.m_createdate) =
+                std::tie(guid, ready, state, date);
             store.CreateEmailDraft(draft);
             DraftAttachmentBean attachment;
             attachment.guid = guid;

@@ -25,12 +25,15 @@ StoreAlone::StoreAlone() {
     using enum AccountService;
     auto& table = CAccountServices::Table();
     std::erase_if(table, [](const auto& line) {
-        return !std::set{PathManager, EMailAccountManager, EMailSettingManager, EMailDatabaseManager,
-                         EMailDatabaseWriteManager, EMailDatabaseListener}.contains(line.first);
+        return !std::set{PathManager,          EMailAccountManager,       EMailSettingManager,
+                         EMailDatabaseManager, EMailDatabaseWriteManager, EMailDatabaseListener}
+                    .contains(line.first);
     });
-    table[EMailSyncToDbLoop] = {CAccountServices::Construct<Writer>, {{AccountStep::OpenDatabases, CAccountServices::Call(&Writer::Init)}}};
+    table[EMailSyncToDbLoop] = {CAccountServices::Construct<Writer>,
+                                {{AccountStep::OpenDatabases, CAccountServices::Call(&Writer::Init)}}};
     table[EMailFolderMapping] = {CAccountServices::Construct<FolderTypes>, {}};
-    m_showError = std::exchange(CAppActions::Table().showError, [this](const std::wstring& text) { told.push_back(text); });
+    m_showError = std::exchange(CAppActions::Table().showError,
+                                [this](const std::wstring& text) { told.push_back(text); });
 }
 
 StoreAlone::~StoreAlone() {

@@ -80,7 +80,8 @@ TEST_F(WriteLoop, WhatWaitsIsWrittenAtQuit) {
     loop.Finish(std::chrono::seconds(100));
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(100));
     store->Close();
-    EXPECT_EQ(Sqlite3(account.Folder() / "emails.db", "select m_body from emailDraftBean_t; select count(*) from draftAttachmentBean_t;"),
+    EXPECT_EQ(Sqlite3(account.Folder() / "emails.db",
+                      "select m_body from emailDraftBean_t; select count(*) from draftAttachmentBean_t;"),
               "text 1000\n1000");
 }
 

@@ -1,0 +1,70 @@
+#include "Postwerk/avatar/ui/EMailAvatarView.h"
+
+#include "DllUIWrapper/controls/ImageView.h"
+#include "DllUIWrapper/helper/BindWeak.h"
+#include "Postwerk/avatar/GAvatarManager.h"
+#include "Postwerk/avatar/LetterAvatar.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/address/EMailAddress.h"
+#include "Postwerk/email/model/address/EMailAddressManager.h"
+
+#include <boost/make_shared.hpp>
+
+namespace Varnu::UI {
+namespace {
+
+class CEMailAvatarView : public boost::enable_shared_from_this<CEMailAvatarView>, public IEMailAvatarViewAction {
+public:
+    void Attach(ZQ::UI::IUIObject* control) override { m_image.Attach(control); }
+    void SetOnClickCallback(const boost::function<void()>& onClick) override { m_image.SetOnClick(onClick); }
+
+    void SetEMail(const std::string& address) override {
+        if (std::exchange(m_address, address) != address)
+            Refresh();
+    }
+
+    // The address is forgotten: a row that is used again may get the same one back, and a late answer must not
+    // cover the picture.
+    void SetAvatarRes(const std::string& resourceName) override {
+        m_address.reset();
+        m_image.SetResourceDrawable(resourceName);
+    }
+
+    void Refresh() override {
+        const std::string address = m_address.value_or("");
+        if (address.empty())
+            return SetDefaultAvatar();
+        const auto services = GetContext() ? GetContext()->AppRes() : nullptr;
+        if (!services)
+            return;
+        const auto addresses = services->EMailAddressManager();
+        const auto person = addresses ? addresses->GetOrInsert(address) : nullptr;
+        const std::wstring letter = LetterAvatar::LetterOf(person ? person->GetDisplayName() : "", address);
+        m_image.SetLetter(letter, LetterAvatar::ColorOf(address));
+        if (const auto avatars = services->GAvatarManager()) {
+            UpdateAvatarInUI(address, 0, avatars->GetLocalAvatarImage(letter, address));
+            avatars->AsyncGetAvatarImage(letter, address,
+                                         BindWeak(weak_from_this(), &CEMailAvatarView::UpdateAvatarInUI, address));
+        }
+    }
+
+private:
+    void SetDefaultAvatar() { m_image.SetResourceDrawable("default_avatar"); }
+
+    void UpdateAvatarInUI(const std::string& address, int, const IGAvatarManager::image_t& image) {
+        if (image && address == m_address)
+            m_image.SetImage(image.Get());
+    }
+
+    std::optional<std::string> m_address; // none while no person is shown
+    CImageView m_image;
+};
+
+} // namespace
+
+boost::shared_ptr<IEMailAvatarViewAction> IEMailAvatarViewAction::CreateNew() {
+    return boost::make_shared<CEMailAvatarView>();
+}
+
+} // namespace Varnu::UI

@@ -219,6 +219,20 @@ TEST(RadioGroupView, KeepsItsTabsByTheirData) {
     EXPECT_EQ(tabs.GetItem(&three), nullptr);
 }
 
+TEST(RadioGroupView, OutlivesItsWindow) {
+    CRadioGroupView tabs;
+    int one = 1;
+    {
+        const CTestForm form(R"(<group name="tabs" dir="row"/>)");
+        tabs.Attach(form["tabs"]);
+        ASSERT_TRUE(tabs.AddItem(nullptr, L"One", &one, false));
+    }
+    Settle();
+    tabs.ShowItem(&one);
+    tabs.RemoveItem(&one);
+    EXPECT_EQ(tabs.GetItem(&one), nullptr);
+}
+
 TEST(RadioGroupWrapper, ChecksByNameAndReportsIt) {
     const CTestForm form(
         R"(<group name="group"><radio name="a" text="A"/><radio name="b" text="B"/></group>)");

@@ -14,7 +14,8 @@
 namespace Varnu::UI {
 namespace {
 
-class CEMailAvatarView : public boost::enable_shared_from_this<CEMailAvatarView>, public IEMailAvatarViewAction {
+class CEMailAvatarView : public boost::enable_shared_from_this<CEMailAvatarView>,
+                         public IEMailAvatarViewAction {
 public:
     void Attach(ZQ::UI::IUIObject* control) override { m_image.Attach(control); }
     void SetOnClickCallback(const boost::function<void()>& onClick) override { m_image.SetOnClick(onClick); }
@@ -24,8 +25,8 @@ public:
             Refresh();
     }
 
-    // The address is forgotten: a row that is used again may get the same one back, and a late answer must not
-    // cover the picture.
+    // The address is forgotten: a row that is used again may get the same one back, and a late answer must
+    // not cover the picture.
     void SetAvatarRes(const std::string& resourceName) override {
         m_address.reset();
         m_image.SetResourceDrawable(resourceName);
@@ -44,8 +45,8 @@ public:
         m_image.SetLetter(letter, LetterAvatar::ColorOf(address));
         if (const auto avatars = services->GAvatarManager()) {
             UpdateAvatarInUI(address, 0, avatars->GetLocalAvatarImage(letter, address));
-            avatars->AsyncGetAvatarImage(letter, address,
-                                         BindWeak(weak_from_this(), &CEMailAvatarView::UpdateAvatarInUI, address));
+            avatars->AsyncGetAvatarImage(
+                letter, address, BindWeak(weak_from_this(), &CEMailAvatarView::UpdateAvatarInUI, address));
         }
     }
 

@@ -2,8 +2,8 @@
 #include "platform/viewkit/table/CellArea.h"
 #include "platform/viewkit/table/CellList.h"
 
+#include <QAbstractButton>
 #include <QAccessibleWidget>
-#include <QPushButton>
 
 // To a screen reader a table is a list of the rows in sight, and a row is what its texts say.
 namespace Viewkit {
@@ -13,9 +13,14 @@ QAccessibleInterface* InterfaceOf(QObject* widget) {
     return QAccessible::queryAccessibleInterface(widget);
 }
 
+// Buttons tell nothing of a row, and a mark without a text, such as a star, only while it is set.
+bool Tells(const Control& control) {
+    const auto* const button = qobject_cast<QAbstractButton*>(control.Widget());
+    return !button || (button->isCheckable() && (button->isChecked() || !button->text().isEmpty()));
+}
+
 void CollectWords(const Control& control, QStringList& words) {
-    if (const QString name = control.SpokenName();
-        !name.isEmpty() && !qobject_cast<QPushButton*>(control.Widget()))
+    if (const QString name = control.SpokenName(); !name.isEmpty() && Tells(control))
         words << name;
     for (Control* const child : control.Children())
         if (child->GetVisible() == 1 && child->TakesSpace())

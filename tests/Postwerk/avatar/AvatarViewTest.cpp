@@ -23,7 +23,8 @@ IGAvatarManager::image_t RedPicture() {
 struct SlowAvatars : IGAvatarManager {
     using IGAvatarManager::IGAvatarManager;
 
-    void AsyncGetAvatarImage(const std::wstring& letter, const std::string&, const image_callback_t& done) override {
+    void AsyncGetAvatarImage(const std::wstring& letter, const std::string&,
+                             const image_callback_t& done) override {
         letters += letter;
         answers.push_back(done);
     }
@@ -41,7 +42,8 @@ struct SlowAvatars : IGAvatarManager {
 class AvatarView : public testing::Test {
 protected:
     AvatarView() {
-        CAccountServices::Table()[AccountService::GAvatarManager] = {CAccountServices::Construct<SlowAvatars>, {}};
+        CAccountServices::Table()[AccountService::GAvatarManager] = {CAccountServices::Construct<SlowAvatars>,
+                                                                     {}};
         account.emplace();
         avatars = account->Services().GAvatarManager<SlowAvatars>();
         view->SetContext(account->Context());

@@ -76,11 +76,11 @@ int Count(ZQ::ORM::CDatabase& database, const std::string& from, const auto&... 
 // Gives the first `limit` rows of a list without reading all that could be on it. Mostly they are among the
 // newest few, which `among` is asked to look through; only when they aren't does `everywhere` run.
 auto NewestFirst(int limit, const auto& among, const auto& everywhere) {
-    if (limit >= 0) {
-        auto rows = among(10LL * limit);
-        if (std::ssize(rows) == limit)
+    if (limit < 0)
+        return everywhere();
+    for (const long long times : {2, 10})
+        if (auto rows = among(times * limit); std::ssize(rows) == limit)
             return rows;
-    }
     return everywhere();
 }
 

@@ -8,7 +8,6 @@
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "platform/viewkit/Testing.h"
-#include "tests/Postwerk/shell/TestAccounts.h"
 
 #include <gtest/gtest.h>
 
@@ -32,9 +31,6 @@ StoreAccount::StoreAccount(const std::string& address,
     std::filesystem::create_directories(m_folder);
     if (prepare)
         prepare(m_folder);
-    CAccountServices::Table().try_emplace(
-        AccountService::EMailAccountManager,
-        account_service_t{CAccountServices::Construct<TestAccounts::Manager>, {}});
     m_context = G::ContextManager()->CreateTmpContext();
     m_context->EMailAccountManager()->SetInfo({address, "password", ""});
     G::ContextManager()->UpdateContext(m_context);

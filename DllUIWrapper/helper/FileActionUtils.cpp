@@ -61,6 +61,12 @@ std::string FileActionUtils::GetExt(const std::string& path) {
     return fs::path(path).extension().string();
 }
 
+std::string FileActionUtils::GetSafeFileName(const std::string& name) {
+    std::string last = name.substr(name.find_last_of("/\\") + 1);
+    std::erase_if(last, [](unsigned char c) { return c < ' ' || c == 0x7F; });
+    return last == "." || last == ".." ? "" : last;
+}
+
 bool FileActionUtils::IsInFolder(const std::wstring& path, const std::wstring& folder) {
     const fs::path wanted = ToPath(folder);
     for (fs::path parent = ToPath(path).parent_path(); !parent.empty(); parent = parent.parent_path())

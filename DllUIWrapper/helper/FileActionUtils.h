@@ -21,6 +21,9 @@ public:
     static std::wstring GetFileName(const std::wstring& path); // "." when the path ends in a slash
     static std::wstring GetExt(const std::wstring& path);      // with its dot
     static std::string GetExt(const std::string& path);
+    // What is safe to use of a file name that others chose: its last path element without control characters,
+    // and nothing of "." and "..".
+    static std::string GetSafeFileName(const std::string& name);
     // By the names alone; the folder is given without a slash at its end.
     static bool IsInFolder(const std::wstring& path, const std::wstring& folder);
 

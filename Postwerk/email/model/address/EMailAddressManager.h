@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/helper/BaseContextObject.h"
 #include "Postwerk/email/model/Forward.h"
+#include "Postwerk/email/store/StoreClients.h"
 
 #include <string>
 #include <unordered_map>
@@ -20,7 +21,7 @@ struct CEMailSmartRenderInfo {
 
 // All addresses that the account has seen, in memory, by record id and by address in lower case. Lists have
 // no order and hold no hidden address, unless they say so. UI thread.
-class IEMailAddressManager : public CBaseContextObject {
+class IEMailAddressManager : public CBaseContextObject, public IEMailAddressCache {
 public:
     using address_t = boost::shared_ptr<CEMailAddress>;
 
@@ -47,10 +48,10 @@ public:
     void FilterEmailName(const std::string& key, std::vector<CEMailSmartRenderInfo>& out, int limit) const;
 
     // For the store's listener. Both answers are always false.
-    bool UpdateIfExists(const id_set_t& recordIds);
+    bool UpdateIfExists(const id_set_t& recordIds) override;
     bool RemoveCache(const id_set_t& recordIds);
-    void Reload();                        // adds the rows that are missing
-    void Reload(const id_set_t& created); // the same, reading only these
+    void Reload() override;                        // adds the rows that are missing
+    void LoadCreated(const id_set_t& recordIds) override; // the same, reading only these
 
 private:
     template <class Test>

@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/helper/BaseContextObject.h"
 #include "Postwerk/email/model/Forward.h"
+#include "Postwerk/email/store/StoreClients.h"
 
 #include <boost/enable_shared_from_this.hpp>
 
@@ -12,7 +13,7 @@ namespace Varnu::PluginNS {
 
 // The account's sender categories. A new account gets the program's six shortly after this is made. Changes
 // go to the writer and come back through the store's listeners. UI thread.
-class IEmailContactGroupManager : public CBaseContextObject,
+class IEmailContactGroupManager : public CBaseContextObject, public IEMailContactGroupCache,
                                   public boost::enable_shared_from_this<IEmailContactGroupManager> {
 public:
     using group_t = boost::shared_ptr<CEMailContactGroup>;
@@ -37,10 +38,10 @@ public:
     void ChangeAddressInGroupByType(const std::map<std::string, std::string>& categories);
 
     // For the store's listeners.
-    void DoGroupChanged(const id_set_t& recordIds); // their members changed
-    void ReloadContactGroup();                      // adds the categories that are missing
-    void ReloadContactGroupsByIdList(const id_set_t& recordIds);
-    void RemoveFromCache(const id_set_t& recordIds);
+    void DoGroupChanged(const id_set_t& recordIds) override; // their members changed
+    void ReloadContactGroup() override;                      // adds the categories that are missing
+    void ReloadContactGroupsByIdList(const id_set_t& recordIds) override;
+    void RemoveFromCache(const id_set_t& recordIds) override;
 
 private:
     void __CheckInit();

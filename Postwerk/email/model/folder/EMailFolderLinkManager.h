@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/helper/BaseContextObject.h"
 #include "Postwerk/email/model/IdentityCache.h"
+#include "Postwerk/email/store/StoreClients.h"
 
 #include <cstdint>
 #include <string>
@@ -9,7 +10,7 @@
 namespace Varnu::PluginNS {
 
 // The account's folder links, one object for each. A link that doesn't exist is null. UI thread.
-class IEMailFolderLinkManager : public CBaseContextObject {
+class IEMailFolderLinkManager : public CBaseContextObject, public IEMailFolderLinkCache {
 public:
     using link_t = boost::shared_ptr<CEMailFolderLinkInfo>;
 
@@ -26,8 +27,8 @@ public:
     int GetEMailLinkCountByFolder(int folderId);
 
     // For the store's listener.
-    void RemoveFromCache(const id_set_t& linkIds); // their mails forget their links
-    void UpdateIfExists(const id_set_t& linkIds);
+    void RemoveFromCache(const id_set_t& linkIds) override; // their mails forget their links
+    void UpdateIfExists(const id_set_t& linkIds) override;
 
 private:
     template <class Row>

@@ -2,13 +2,14 @@
 
 #include "DllUIWrapper/helper/BaseContextObject.h"
 #include "Postwerk/email/model/Forward.h"
+#include "Postwerk/email/store/StoreClients.h"
 
 #include <map>
 
 namespace Varnu::PluginNS {
 
 // All folders of the account, read at the first use. Lists are ordered by record id. UI thread.
-class CEMailFolderManager : public CBaseContextObject {
+class CEMailFolderManager : public CBaseContextObject, public IEMailFolderCache {
 public:
     static boost::shared_ptr<CEMailFolderManager> CreateOne(const boost::shared_ptr<CEMailContext>& context);
     using CBaseContextObject::CBaseContextObject;
@@ -23,16 +24,15 @@ public:
     bool IsEmpty() const { return m_folders.empty(); }
 
     // For the store's listener.
-    bool UpdateIfExists(const id_set_t& recordIds); // true when one of them is unknown
-    void RemoveFromCache(const id_set_t& recordIds);
-    void Reload(); // adds the folders that are missing
+    bool UpdateIfExists(const id_set_t& recordIds) override; // true when one of them is unknown
+    void RemoveFromCache(const id_set_t& recordIds) override;
+    void Reload() override; // adds the folders that are missing
     // Brings all folders up to the stored rows, ahead of the listener.
     void Refresh();
 
 private:
     template <class Test>
     email_folder_list_t __Select(const Test& test);
-    void __Add(const ZQ::ORM::BeanPointerT<EMailNS::CEMailFolderBean>& row);
 
     std::map<int, boost::shared_ptr<CEMailFolder>> m_folders;
     bool m_initialised = false;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DllUIWrapper/helper/BaseContextObject.h"
+#include "Postwerk/email/store/StoreClients.h"
 
 #include <map>
 #include <mutex>
@@ -21,11 +22,11 @@ enum folder_type_t : int {
 };
 
 // Which folder is the account's inbox, its trash and so on. Any thread may ask; it changes on the UI thread.
-class CEMailFolderMapping : public CBaseContextObject {
+class CEMailFolderMapping : public CBaseContextObject, public IFolderTypeMap {
 public:
     using CBaseContextObject::CBaseContextObject;
 
-    int GetFolderId(int type) const;       // 0 when the account has no such folder
+    int GetFolderId(int type) override;       // 0 when the account has no such folder
     int GetFolderType(int folderId) const; // 0 for the person's own folders
     bool IsInbox(int folderId) const { return GetFolderType(folderId) == folder_inbox; }
     int GetSentFolderId() const; // 0 until SyncFromDb

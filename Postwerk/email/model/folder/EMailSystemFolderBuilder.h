@@ -15,6 +15,8 @@ class CEMailSystemFolderBuilder : public CBaseContextObject {
 public:
     using CBaseContextObject::CBaseContextObject;
 
+    // For the provider of the account.
+    void Init();
     // Learns the names that "emailbox.xml" has for the provider.
     void SetEMailProvider(const std::string& providerId);
     // Gives each type that no folder of the list has yet to the first folder with one of its names.

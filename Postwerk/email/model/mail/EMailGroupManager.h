@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/helper/BaseContextObject.h"
 #include "Postwerk/email/model/IdentityCache.h"
+#include "Postwerk/email/store/StoreClients.h"
 
 #include <string>
 
@@ -9,7 +10,7 @@ namespace Varnu::PluginNS {
 
 // The account's conversation objects, one for each conversation. Lists come with the highest display priority
 // first. UI thread.
-class CEMailGroupManager : public CBaseContextObject {
+class CEMailGroupManager : public CBaseContextObject, public IEMailGroupCache {
 public:
     static boost::shared_ptr<CEMailGroupManager> CreateOne(const boost::shared_ptr<CEMailContext>& context);
     using CBaseContextObject::CBaseContextObject;
@@ -26,8 +27,8 @@ public:
     void UpdateGroupList(const email_list_t& mails);
 
     // For the store's listener.
-    int UpdateExists(const id_set_t& groupIds); // how many were cached
-    void RemoveFromCache(const id_set_t& groupIds);
+    int UpdateExists(const id_set_t& groupIds) override; // how many were cached
+    void RemoveFromCache(const id_set_t& groupIds) override;
 
 private:
     using row_t = ZQ::ORM::BeanPointerT<EMailNS::CEMailGroupBean>;

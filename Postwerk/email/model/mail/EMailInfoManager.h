@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/helper/BaseContextObject.h"
 #include "Postwerk/email/model/IdentityCache.h"
+#include "Postwerk/email/store/StoreClients.h"
 
 #include <cstdint>
 #include <limits>
@@ -10,7 +11,7 @@ namespace Varnu::PluginNS {
 
 // The account's mail objects, one for each mail. Lists come with the highest display priority first, and cost
 // one query for the ids and one for the rows that are missing. UI thread.
-class IEMailInfoManager : public CBaseContextObject {
+class IEMailInfoManager : public CBaseContextObject, public IEMailInfoCache {
 public:
     static boost::shared_ptr<IEMailInfoManager> CreateOne(const boost::shared_ptr<CEMailContext>& context);
     using CBaseContextObject::CBaseContextObject;
@@ -35,12 +36,12 @@ public:
                                        std::uint64_t& displayPriority);
 
     // For the store's listeners. Mails that are not cached are passed over.
-    void UpdateIfExists(const id_set_t& recordIds, id_set_t& updated);
-    void RemoveFromCache(const id_set_t& recordIds);
-    void UpdatePartsIfExists(const id_set_t& recordIds);
+    void UpdateIfExists(const id_set_t& recordIds, id_set_t& updated) override;
+    void RemoveFromCache(const id_set_t& recordIds) override;
+    void UpdatePartsIfExists(const id_set_t& recordIds) override;
     bool UpdateEMailLinkIfExists(const id_set_t& recordIds); // true when one was cached
     // Also true when a mail of this priority would stand among those that were handed out.
-    bool UpdateEMailLinkIfExists(const id_set_t& recordIds, std::uint64_t displayPriority);
+    bool UpdateEMailLinkIfExists(const id_set_t& recordIds, std::uint64_t displayPriority) override;
 
 private:
     using row_t = ZQ::ORM::BeanPointerT<EMailNS::CEMailContentBean>;

@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/helper/BaseContextObject.h"
 #include "Postwerk/email/model/IdentityCache.h"
+#include "Postwerk/email/store/StoreClients.h"
 
 #include <string>
 #include <tuple>
@@ -10,7 +11,7 @@ namespace Varnu::PluginNS {
 
 // The account's attachments, pictures and invitations, one object for each. The lists append to `out`. UI
 // thread.
-class CEMailPartManager : public CBaseContextObject {
+class CEMailPartManager : public CBaseContextObject, public IEMailPartCache {
 public:
     using filter_t = std::tuple<std::string, std::vector<std::string>>; // a keyword and extensions
 
@@ -24,8 +25,8 @@ public:
     void GetEMailPartListByNum(int count, const filter_t& filter, email_part_list_t& out);
 
     // For the store's listener. True when one of them was cached.
-    bool ClearCalendarCache(const std::vector<std::string>& keys) { return m_calendars.Remove(keys); }
-    bool ClearAttachmentCache(const std::vector<std::string>& keys) { return m_attachments.Remove(keys); }
+    bool ClearCalendarCache(const std::vector<std::string>& keys) override { return m_calendars.Remove(keys); }
+    bool ClearAttachmentCache(const std::vector<std::string>& keys) override { return m_attachments.Remove(keys); }
 
 private:
     using row_t = ZQ::ORM::BeanPointerT<EMailNS::CEMailAttachmentPartBean>;

@@ -1,0 +1,166 @@
+#include "Postwerk/email/model/address/EMailAddressManager.h"
+
+#include "DllUIWrapper/helper/AsciiText.h"
+#include "Postwerk/email/model/ModelServices.h"
+#include "Postwerk/email/model/address/EMailAddress.h"
+#include "Postwerk/email/store/EMailDatabaseReadManager.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+
+#include <algorithm>
+#include <boost/make_shared.hpp>
+
+namespace Varnu::PluginNS {
+
+using namespace EMailNS;
+using address_t = IEMailAddressManager::address_t;
+
+boost::shared_ptr<IEMailAddressManager> IEMailAddressManager::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
+    const auto index = boost::make_shared<IEMailAddressManager>(context);
+    index->Reload();
+    return index;
+}
+
+// The first row of an address stands for it. An object that was waiting for its row gets it here.
+address_t IEMailAddressManager::__Adopt(const BeanPointerT<CEMailPureAddressBean>& row) {
+    if (const address_t known = GetEMailAddressById(row->addressid))
+        return known;
+    address_t& address = m_byAddress[row->m_address];
+    if (address && address->GetRecordId() != 0)
+        return address;
+    if (address)
+        address->Reload(row.GetBean());
+    else
+        address = CEMailAddress::CreateNew(row.GetBean());
+    return m_byId[row->addressid] = address;
+}
+
+address_t IEMailAddressManager::GetEMailAddress(const std::string& address) const {
+    const auto found = m_byAddress.find(AsciiText::Lower(address));
+    return found == m_byAddress.end() ? nullptr : found->second;
+}
+
+address_t IEMailAddressManager::GetEMailAddressById(int recordId) const {
+    const auto found = m_byId.find(recordId);
+    return found == m_byId.end() ? nullptr : found->second;
+}
+
+address_t IEMailAddressManager::GetOrInsert(const std::string& address) {
+    if (const address_t known = GetEMailAddress(address))
+        return known;
+    const auto row = boost::make_shared<CEMailPureAddressBean>();
+    row->SetContext(GetContext());
+    row->m_address = row->m_nickname = AsciiText::Lower(address);
+    CModelServices(*this).Writer()->ASyncEMailAddress(row->m_address);
+    return m_byAddress[row->m_address] = CEMailAddress::CreateNew(row);
+}
+
+id_set_t IEMailAddressManager::GetEMailAddressIdListByName(const std::vector<std::string>& addresses) const {
+    id_set_t ids;
+    for (const std::string& address : addresses) {
+        if (const auto found = m_byAddress.find(address); found != m_byAddress.end())
+            ids.insert(found->second->GetRecordId());
+    }
+    return ids;
+}
+
+template <class Test>
+email_address_list_t IEMailAddressManager::__Select(const Test& test, std::size_t limit) const {
+    email_address_list_t selected;
+    for (const auto& [text, address] : m_byAddress) {
+        if (selected.size() >= limit)
+            break;
+        if (!text.empty() && test(*address))
+            selected.push_back(address);
+    }
+    return selected;
+}
+
+email_address_list_t IEMailAddressManager::GetEMailList() const {
+    return __Select([](auto& address) { return !address.IsHidden(); });
+}
+
+email_address_list_t IEMailAddressManager::GetFromEMailList() const {
+    return __Select([](auto& address) { return !address.IsHidden() && address.GetLatestEMailId() > 0; });
+}
+
+email_address_list_t IEMailAddressManager::GetNoEmailAddrList() const {
+    return __Select([](auto& address) { return !address.IsHidden() && address.GetLatestEMailTime() == 0; });
+}
+
+email_address_list_t IEMailAddressManager::GetFromEMailListByGtoupId(int groupId) const {
+    return __Select([&](auto& address) { return !address.IsHidden() && address.GetGroupId() == groupId; });
+}
+
+email_address_list_t IEMailAddressManager::GetHiddenAddrList() const {
+    return __Select([](auto& address) { return address.IsHidden(); });
+}
+
+email_address_list_t IEMailAddressManager::GetAddrListByPrefix(const std::string& key, int limit) const {
+    return __Select([&](auto& address) { return !address.IsHidden() && address.IsContain(key); }, limit > 0 ? limit : -1);
+}
+
+email_address_list_t IEMailAddressManager::GetEMailListAfter(int createTime) {
+    const auto database = CModelServices(*this).Database();
+    email_address_list_t addresses;
+    id_set_t missing;
+    for (const int id : database->GetAddressIdListAfter(createTime)) {
+        if (const address_t known = GetEMailAddressById(id))
+            addresses.push_back(known);
+        else
+            missing.insert(id);
+    }
+    for (const auto& row : database->GetPureEMailAddressList(missing))
+        addresses.push_back(__Adopt(row));
+    return addresses;
+}
+
+email_address_list_t IEMailAddressManager::GetInteractedAddrList() {
+    email_address_list_t addresses;
+    for (const int id : CModelServices(*this).Database()->GetInteractedAddressId()) {
+        if (const address_t known = GetEMailAddressById(id))
+            addresses.push_back(known);
+    }
+    return addresses;
+}
+
+void IEMailAddressManager::FilterEmailName(const std::string& key, std::vector<CEMailSmartRenderInfo>& out, int limit) const {
+    for (const address_t& address : GetAddrListByPrefix(key, limit == 0 ? 1 : limit)) {
+        out.push_back({address->GetDisplayName(), address->GetEMail(), address->GetDisplayFullName(), address->GetMemo(), address->GetName(), address->IsHidden()});
+    }
+    std::ranges::sort(out, {}, [](const CEMailSmartRenderInfo& row) { return AsciiText::Lower(row.displayName); });
+}
+
+bool IEMailAddressManager::UpdateIfExists(const id_set_t& recordIds) {
+    for (const auto& row : CModelServices(*this).Database()->GetPureEMailAddressList(recordIds)) {
+        const address_t address = GetEMailAddressById(row->addressid);
+        if (!address)
+            continue;
+        // Where another row has the new text already, that one keeps it.
+        if (row->m_address != address->GetEMail() && !m_byAddress.emplace(row->m_address, address).second)
+            continue;
+        if (row->m_address != address->GetEMail())
+            m_byAddress.erase(address->GetEMail());
+        address->Reload(row.GetBean());
+    }
+    return false;
+}
+
+bool IEMailAddressManager::RemoveCache(const id_set_t& recordIds) {
+    for (const int id : recordIds) {
+        if (const auto entry = m_byId.extract(id))
+            m_byAddress.erase(entry.mapped()->GetEMail());
+    }
+    return false;
+}
+
+void IEMailAddressManager::Reload() {
+    for (const auto& row : CModelServices(*this).Database()->QueryEmailAddressAll())
+        __Adopt(row);
+}
+
+void IEMailAddressManager::LoadCreated(const id_set_t& recordIds) {
+    for (const auto& row : CModelServices(*this).Database()->GetPureEMailAddressList(recordIds))
+        __Adopt(row);
+}
+
+} // namespace Varnu::PluginNS

@@ -215,21 +215,33 @@ bool CFileSystem::Add(const char* name, const char* data, std::uint64_t length) 
 
 bool CFileSystem::AddOrReplaceEx(const char* name, const char* metaName, const char* extInfo,
                                  const char* data, std::uint64_t length) {
+    return __Write(CFileMetaInfo(Text(name), Text(metaName), Text(extInfo)), data, length, m_index.end());
+}
+
+bool CFileSystem::Replace(const char* name, const char* metaName, const char* data, std::uint64_t length) {
+    Record old;
+    return __Write(CFileMetaInfo(Text(name), Text(metaName), ""), data, length, __Find(Text(name), true, old));
+}
+
+bool CFileSystem::__Write(const CFileMetaInfo& meta, const char* data, std::uint64_t length,
+                          Index::const_iterator old) {
     if (!m_stream || m_stream->IsFailed() || length > INT_MAX)
         return false;
-    const CFileMetaInfo meta(Text(name), Text(metaName), Text(extInfo));
+    const bool replaces = old != m_index.end();
     const std::string record = MakeRecord(meta, data, length);
     if (record.empty() || m_stream->GetSize() + __BlockSize() + record.size() > INT_MAX)
         return false;
-    if (m_freeSlots.empty() && !__AppendBlock())
+    if (!replaces && m_freeSlots.empty() && !__AppendBlock())
         return false;
 
     CFileSystemReadInfo io(*m_stream);
     const headerBlockInfo_t slot{NameCrc(meta.name), 0, static_cast<std::uint64_t>(m_stream->GetSize())};
-    const std::uint64_t slotOffset = *m_freeSlots.begin();
+    const std::uint64_t slotOffset = replaces ? old->slotOffset : *m_freeSlots.begin();
     if (!io.WriteBytes(slot.recordOffset, record.data(), record.size()) || !io.Write(slotOffset, slot))
         return false;
-    m_freeSlots.erase(m_freeSlots.begin());
+    if (replaces)
+        m_index.erase(old);
+    m_freeSlots.erase(slotOffset);
     m_index.insert({slotOffset, slot});
     m_size = slot.recordOffset + record.size();
     return true;

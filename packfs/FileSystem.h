@@ -29,6 +29,7 @@ public:
     bool Delete(const char* name) override;
     bool AddOrReplaceEx(const char* name, const char* metaName, const char* extInfo, const char* data,
                         std::uint64_t length) override;
+    bool Replace(const char* name, const char* metaName, const char* data, std::uint64_t length) override;
 
 protected:
     static bool __IsSlotCount(int slotsPerBlock) { return slotsPerBlock > 0 && slotsPerBlock <= 0xFFFF; }
@@ -68,6 +69,8 @@ private:
     std::uint64_t __BlockSize() const;
     void __ReadIndex();
     bool __AppendBlock();
+    // Into the slot of `old`, or with the end of the index into a free one.
+    bool __Write(const CFileMetaInfo& meta, const char* data, std::uint64_t length, Index::const_iterator old);
     bool __ReadRecord(const Entry& entry, Record& record);
     Index::const_iterator __Find(const std::string& name, bool passDamaged, Record& record);
 

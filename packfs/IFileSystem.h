@@ -38,9 +38,11 @@ struct ZORVAN_API IFileSystem {
     virtual bool Add(const char* name, const char* data, std::uint64_t length) = 0;
     virtual void Rebuild() = 0; // drops the dead bytes that deletes leave behind
     virtual bool Delete(const char* name) = 0;
-    // Adds one more entry even when the name exists: whoever replaces an entry deletes the old one first.
+    // Adds one more entry even when the name exists.
     virtual bool AddOrReplaceEx(const char* name, const char* metaName, const char* extInfo, const char* data,
                                 std::uint64_t length) = 0;
+    // Takes the place of the entry of that name, if there is one. When it fails, the old entry stays.
+    virtual bool Replace(const char* name, const char* metaName, const char* data, std::uint64_t length) = 0;
 };
 
 struct ZORVAN_API IFileFileSystem {

@@ -70,6 +70,13 @@ bool CFileSystemWrapper::Write(const std::string& name, const std::string& metaN
                                    length);
 }
 
+bool CFileSystemWrapper::Replace(const std::string& name, const std::string& metaName, const void* data,
+                                 int length) {
+    const std::lock_guard lock(m_mutex);
+    return m_files && length >= 0 &&
+           m_files->Replace(name.c_str(), metaName.c_str(), static_cast<const char*>(data), length);
+}
+
 bool CFileSystemWrapper::Delete(const std::string& name) {
     const std::lock_guard lock(m_mutex);
     return m_files && m_files->Delete(name.c_str());

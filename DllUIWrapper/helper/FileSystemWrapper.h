@@ -25,6 +25,8 @@ public:
     bool IsExists(const std::string& name);
     // Adds one more entry even when the name exists.
     bool Write(const std::string& name, const std::string& metaName, const void* data, int length);
+    // When it fails, the old entry of that name stays.
+    bool Replace(const std::string& name, const std::string& metaName, const void* data, int length);
     bool Delete(const std::string& name);
     void Rebuild();
 

@@ -17,8 +17,7 @@ public:
 
     bool IsExists(const std::string& name) { return m_package.IsExists(name); }
     bool Add(const std::string& name, const std::string& metaName, const void* data, int length) {
-        m_package.Delete(name);
-        return m_package.Write(name, metaName, data, length);
+        return m_package.Replace(name, metaName, data, length);
     }
     // T is std::string or std::vector<unsigned char>. An entry without content leaves `content` as it was.
     template <class T>

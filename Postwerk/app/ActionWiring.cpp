@@ -5,9 +5,28 @@
 #include "Postwerk/desktop/traymessage/TrayErrorMessageForm.h"
 #include "Postwerk/desktop/traymessage/TrayMessageManager.h"
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/mail/EMailHeader.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/sync/EMailAllNewEMail.h"
 #include "Postwerk/notify/AppActions.h"
 
 namespace Varnu {
+namespace {
+
+std::optional<mail_summary_t> FindMail(const boost::shared_ptr<CEMailContext>& context, int mailId) {
+    const auto services = context->AppRes();
+    const auto mail = services ? services->EMailInfoManager()->GetEMail(mailId) : nullptr;
+    if (!mail)
+        return {};
+    return mail_summary_t{CCodecConvertHelper::Utf8ToUnicode(mail->GetHeader()->GetFrom()->GetDisplayName()),
+                          mail->GetSubject(), mail->GetGroupId()};
+}
+
+} // namespace
 
 void InstallAppActions() {
     auto& actions = CAppActions::Table();
@@ -20,6 +39,8 @@ void InstallAppActions() {
     actions.askForPassword = [](int contextId, const std::wstring& error, bool receive) {
         UI::IChangePwdFormAction::ShowForm(contextId, error, receive);
     };
+    actions.findMail = FindMail;
+    actions.receiveAllEMail = PluginNS::CEMailAllNewEMail::GetAllNewEMails;
     actions.updateBadgeCount = [](const std::string& account, int count) {
         UI::CVarnuApplication::GetInstance()->UpdateBadgeCount(account, count);
     };

@@ -6,6 +6,20 @@
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/context/PathManager.h"
+#include "Postwerk/email/model/address/EMailAddressManager.h"
+#include "Postwerk/email/model/address/EmailContactGroupManager.h"
+#include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
+#include "Postwerk/email/model/folder/EMailFolderManager.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/model/folder/EMailSystemFolderBuilder.h"
+#include "Postwerk/email/model/mail/EMailFavManager.h"
+#include "Postwerk/email/model/mail/EMailFilterManager.h"
+#include "Postwerk/email/model/mail/EMailGroupManager.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/model/part/EMailAttachmentManager.h"
+#include "Postwerk/email/model/part/EMailAttachmentSystemManager.h"
+#include "Postwerk/email/model/part/EMailPartManager.h"
+#include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendInfo.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
@@ -27,6 +41,12 @@ using Step = AccountStep;
 template <class Service>
 void Add(Id id, std::map<Step, account_service_t::step_t> steps = {}) {
     CAccountServices::Table()[id] = {CAccountServices::CreateOne<Service>, std::move(steps)};
+}
+
+// For a service without CreateOne.
+template <class Service>
+void AddPlain(Id id, std::map<Step, account_service_t::step_t> steps = {}) {
+    CAccountServices::Table()[id] = {CAccountServices::Construct<Service>, std::move(steps)};
 }
 
 template <class Service>
@@ -65,7 +85,25 @@ void AddStores() {
     Add<IEMailDatabaseListener>(Id::EMailDatabaseListener);
 }
 
-void AddModels() {}
+void AddModels() {
+    Add<IEMailInfoManager>(Id::EMailInfoManager);
+    Add<CEMailGroupManager>(Id::EMailGroupManager);
+    Add<CEMailFavManager>(Id::EMailFavManager);
+    AddPlain<CEMailFilterManager>(Id::FilterManager);
+    Add<CEMailFolderManager>(Id::EMailFolderManager, {{Step::Connect, Call(&CEMailFolderManager::Init)}});
+    Add<IEMailFolderLinkManager>(Id::EMailFolderLinkManager);
+    AddPlain<CEMailFolderMapping>(Id::EMailFolderMapping);
+    AddPlain<CEMailSystemFolderBuilder>(Id::EMailSystemFolderBuilder,
+                                        {{Step::Connect, Call(&CEMailSystemFolderBuilder::Init)}});
+    Add<CEMailPartManager>(Id::EMailPartManager);
+    Add<IEMailAttachmentSystemManager>(Id::EMailAttachmentSystemManager);
+    Add<IEMailAttachmentManager>(Id::EMailAttachmentManager);
+    Add<IEMailAddressManager>(Id::EMailAddressManager);
+    Add<IEmailContactGroupManager>(Id::EmailContactGroupManager);
+    Add<CEMailFullTextSearchDatabase>(Id::EMailFullTextSearchDatabase,
+                                      {{Step::OpenDatabases, Call(&CEMailFullTextSearchDatabase::CatchUp)},
+                                       {Step::CloseDatabases, Call(&CEMailFullTextSearchDatabase::Stop)}});
+}
 
 void AddSynchronisation() {}
 

@@ -18,7 +18,8 @@ namespace {
 const std::map<AccountStep, std::vector<Id>> order{
     {AccountStep::LoadSettings, {Id::EMailSettingManager}},
     {AccountStep::OpenDatabases,
-     {Id::EMailSyncToDbLoop, Id::EMailDatabaseManager, Id::CalendarDatabaseManager}},
+     {Id::EMailSyncToDbLoop, Id::EMailDatabaseManager, Id::CalendarDatabaseManager,
+      Id::EMailFullTextSearchDatabase}},
     {AccountStep::Connect,
      {Id::EMailSystemFolderBuilder, Id::NetworkSolution, Id::EMailFolderManager, Id::EMailFolderSyncManager}},
     {AccountStep::Adopt, {Id::GAvatarManager}},
@@ -28,7 +29,7 @@ const std::map<AccountStep, std::vector<Id>> order{
      {Id::EMailSyncToDbLoop, Id::EMailFolderSyncManager, Id::EMailTextRequestQueue, Id::EMailPartRequestQueue,
       Id::EMailLogic, Id::EMailSendLoop}},
     {AccountStep::CloseDatabases,
-     {Id::EMailDatabaseWriteManager, Id::CalendarDatabaseWriteManager, Id::EMailDatabaseManager,
+     {Id::EMailFullTextSearchDatabase, Id::EMailDatabaseWriteManager, Id::CalendarDatabaseWriteManager, Id::EMailDatabaseManager,
       Id::CalendarDatabaseManager}},
 };
 

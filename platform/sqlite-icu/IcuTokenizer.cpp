@@ -63,29 +63,44 @@ int Close(sqlite3_tokenizer_cursor* cursor) noexcept {
     return SQLITE_OK;
 }
 
-int Next(sqlite3_tokenizer_cursor* base, const char** token, int* length, int* begin, int* end,
-         int* position) noexcept {
-    auto& cursor = *static_cast<Cursor*>(base);
-    while (cursor.begin == cursor.end) {
+bool NextWord(Cursor& cursor) {
+    do {
         cursor.begin = cursor.words->current();
         cursor.end = cursor.words->next();
         if (cursor.end == icu::BreakIterator::DONE)
-            return SQLITE_DONE;
-        if (cursor.words->getRuleStatus() < UBRK_WORD_NONE_LIMIT) // blanks and punctuation
-            cursor.begin = cursor.end;
-    }
-    // ICU takes a mail address for one word, but people look for its domain too.
-    const std::string_view word(cursor.text + cursor.begin, cursor.end - cursor.begin);
-    const std::string_view part = word.substr(0, word.find('@', 1));
-    *begin = cursor.begin;
-    *end = *begin + static_cast<int>(part.size());
-    cursor.begin = std::min(*end + 1, cursor.end);
+            return false;
+    } while (cursor.words->getRuleStatus() < UBRK_WORD_NONE_LIMIT); // blanks and punctuation
+    return true;
+}
 
+// A name with an apostrophe is found however that is written, and without it.
+bool Fold(std::string_view word, std::string& token) {
     UErrorCode error = U_ZERO_ERROR;
-    cursor.token.clear();
-    icu::StringByteSink<std::string> folded(&cursor.token);
-    icu::CaseMap::utf8Fold(0, {part.data(), static_cast<int>(part.size())}, folded, nullptr, error);
-    if (U_FAILURE(error))
+    token.clear();
+    icu::StringByteSink<std::string> folded(&token);
+    icu::CaseMap::utf8Fold(0, {word.data(), static_cast<int>(word.size())}, folded, nullptr, error);
+    for (const std::string_view quote : {"'", "\"", "’"}) {
+        for (std::size_t at = 1; (at = token.find(quote, at)) != token.npos;)
+            token.erase(at, quote.size());
+    }
+    return U_SUCCESS(error);
+}
+
+int Next(sqlite3_tokenizer_cursor* base, const char** token, int* length, int* begin, int* end,
+         int* position) noexcept {
+    auto& cursor = *static_cast<Cursor*>(base);
+    std::string_view part;
+    while (part.empty()) {
+        if (cursor.begin == cursor.end && !NextWord(cursor))
+            return SQLITE_DONE;
+        // ICU takes a mail address for one word, but people look for its domain too.
+        const std::string_view word(cursor.text + cursor.begin, cursor.end - cursor.begin);
+        part = word.substr(0, word.find('@'));
+        *begin = cursor.begin;
+        *end = *begin + static_cast<int>(part.size());
+        cursor.begin = std::min(*end + 1, cursor.end);
+    }
+    if (!Fold(part, cursor.token))
         return SQLITE_ERROR;
     *token = cursor.token.data();
     *length = static_cast<int>(cursor.token.size());

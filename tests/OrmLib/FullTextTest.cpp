@@ -32,7 +32,8 @@ TEST_F(DatabaseTest, SplitsTextsIntoFoldedWords) {
         {"我们明天在北京开会,讨论季度报告", {"我们", "明天", "在", "北京", "开会", "讨论", "季度", "报告"}},
         {"ประชุมวันพรุ่งนี้", {"ประชุม", "วัน", "พรุ่ง", "นี้"}},
         {"STRASSE Straße ΣΊΣΥΦΟΣ Привет", {"strasse", "strasse", "σίσυφοσ", "привет"}},
-        {"<ann.miller@Example.com> -- it's 3.14!", {"ann.miller", "example.com", "it's", "3.14"}},
+        {"<ann.miller@Example.com> -- it's 3.14!", {"ann.miller", "example.com", "its", "3.14"}},
+        {"@bob, carl@ and @ O’Neil", {"bob", "carl", "and", "oneil"}},
         {"cut \xE4\xBC off", {"cut", "off"}},
         {" \n", {}},
     };
@@ -60,7 +61,7 @@ TEST_F(DatabaseTest, FindsMailsInAFullTextTable) {
         "subject TEXT,content TEXT,tokenize=icu zh_CN,notindexed=mailid);");
     database.RegisterBeanClass<SearchBean>();
     database.CopyBean(SearchBean{"1", "会议记录", "我们明天在北京开会"});
-    database.CopyBean(SearchBean{"2", "Q3 REPORT", "北京"});
+    database.CopyBean(SearchBean{"2", "Q3 REPORT for carl@x.org, @bob", "北京"});
     auto changed = database.QueryForId<SearchBean>(std::to_string(2));
     changed->content = "Grüße aus Köln";
     changed.Update();
@@ -70,6 +71,7 @@ TEST_F(DatabaseTest, FindsMailsInAFullTextTable) {
     } cases[] = {
         {" 北京* ", "1"}, {" subject:记录* ", "1"}, {" content:记录* ", ""},
         {" repo* ", "2"}, {" KÖLN* ", "2"},         {" 会议记* ", "1"},
+        {"carl@x.org", "2"}, {"carl@x*", "2"}, {"subject:carl@x.org*", "2"}, {"bob*", "2"}, {"carl@y*", ""},
     };
     for (const auto& [match, mail] : cases) {
         const auto found = database.PrepareQuery<SearchBean>()

@@ -21,7 +21,8 @@ MAP = {
                               "RichComposer/RichComposer.h", "RichComposer/EMailEditorCmdUtlis.h",
                               "platform/mxrecord/IMxRecordLib.h", "platform/oauth/IGMailoAuthLib.h",
                               "token_relay/ITokenPluginLib.h",
-                              "ScriptAddinLoader", "VCalendarLib", "libvcard", "platform/templates"},
+                              "ScriptAddinLoader", "VCalendarLib", "libvcard", "platform/templates",
+                              "platform/quote/EMailHtmlLib.h"},
     "RichComposer": FOUNDATION | {"DllUIWrapper", "platform/viewkit"},
     "host": FOUNDATION | {"DllUIWrapper", "platform/viewkit", "Postwerk/app"},
 }

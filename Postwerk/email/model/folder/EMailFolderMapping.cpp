@@ -33,7 +33,7 @@ void CEMailFolderMapping::Set(const std::map<int, int>& folderIdsByType) {
         m_folderIds = folderIdsByType;
     }
     if (const auto notifications = GetContext()->UINotifyManager())
-        notifications->onEMailSystemFolderChanged().Fire();
+        notifications->onEMailSystemFolderChanged.Fire();
 }
 
 void CEMailFolderMapping::SyncFromDb() {

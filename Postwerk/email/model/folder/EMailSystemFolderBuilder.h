@@ -23,7 +23,7 @@ public:
     void Build(const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders) const;
 
 private:
-    std::map<std::string, std::string> m_typeWords; // by folder name, both in lower case
+    std::map<std::string, int> m_types; // by folder name in lower case
 };
 
 } // namespace Varnu::PluginNS

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DllUIWrapper/helper/BaseContextObject.h"
+#include "DllUIWrapper/loop/OrderedPoster.h"
 
 #include <boost/function.hpp>
 
@@ -20,8 +21,7 @@ public:
 
     static boost::shared_ptr<IEMailAttachmentSystemManager>
     CreateOne(const boost::shared_ptr<CEMailContext>& context);
-    explicit IEMailAttachmentSystemManager(const boost::shared_ptr<CEMailContext>& context);
-    ~IEMailAttachmentSystemManager() override;
+    IEMailAttachmentSystemManager(const boost::shared_ptr<CEMailContext>& context, const std::wstring& folder);
 
     void AsyncGet(const std::string& key, const get_callback_t& done);
     // Takes the place of what the key held. Of the name, only the last path element is kept.
@@ -34,6 +34,7 @@ private:
     void __Post(const boost::function<void()>& task);
 
     const std::shared_ptr<CEMailAttachmentManager> m_packages;
+    COrderedPoster m_poster;
 };
 
 } // namespace Varnu::PluginNS

@@ -1,0 +1,58 @@
+#include "Postwerk/email/model/folder/EMailSystemFolderBuilder.h"
+
+#include "DllUIWrapper/helper/AsciiText.h"
+#include "Postwerk/account/EMailDomainInfo.h"
+#include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/model/folder/EMailSystemFolderConfig.h"
+#include "Postwerk/email/protocol/EMailDllFolderInfo.h"
+
+#include <boost/algorithm/string/classification.hpp>
+#include <boost/algorithm/string/split.hpp>
+#include <set>
+
+namespace Varnu::PluginNS {
+
+namespace {
+
+folder_type_t TypeOfWord(const std::string& word) {
+    static const std::map<std::string, folder_type_t> types{
+        {"inbox", folder_inbox}, {"drafts", folder_drafts}, {"allmail", folder_allmail}, {"sentmail", folder_sent},
+        {"starred", folder_starred}, {"trash", folder_trash}, {"spam", folder_junk}, {"hide", folder_hidden}};
+    const auto found = types.find(AsciiText::Lower(word));
+    return found == types.end() ? folder_normal : found->second;
+}
+
+} // namespace
+
+void CEMailSystemFolderBuilder::Init() {
+    const auto account = GetContext()->EMailAccountManager();
+    if (const auto provider = account ? account->GetDomainInfo() : nullptr)
+        SetEMailProvider(provider->domainId);
+}
+
+void CEMailSystemFolderBuilder::SetEMailProvider(const std::string& providerId) {
+    CEMailSystemFolderSectionList list;
+    const auto section = LoadSystemFolderConfig(list) ? list.Find(providerId) : nullptr;
+    if (!section)
+        return;
+    for (const auto& item : section->items) {
+        std::vector<std::string> names;
+        for (const std::string& name : boost::split(names, item->name, boost::is_any_of("|")))
+            m_types[AsciiText::Lower(name)] = TypeOfWord(item->type);
+    }
+}
+
+void CEMailSystemFolderBuilder::Build(const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders) const {
+    std::set<int> taken{folder_normal};
+    for (const auto& folder : folders)
+        taken.insert(folder->boxType);
+    for (const auto& folder : folders) {
+        const auto named = m_types.find(AsciiText::Lower(folder->GetName()));
+        if (folder->IsNormalBox() && named != m_types.end() && taken.insert(named->second).second)
+            folder->SetBoxType(named->second);
+    }
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,33 @@
+#include "Postwerk/email/model/part/EMailTextContentHandler.h"
+
+#include "DllUIWrapper/helper/HtmlTextHelper.h"
+#include "Postwerk/email/protocol/EMailQuoteHelper.h"
+
+#include <boost/make_shared.hpp>
+
+namespace Varnu::PluginNS {
+
+bool EMailTextContentHandler::Process(bool isHtml, int mailId, const boost::shared_ptr<std::string>& text, std::string& plain, boost::shared_ptr<std::string>& summary, std::set<std::string>& contentIds, std::string& cloudFiles) {
+    if (!isHtml) {
+        plain = *text;
+        return TextToHtml(*text);
+    }
+    summary = boost::make_shared<std::string>();
+    return EMailQuoteHelper::HandleQuote(mailId, *text, {*text, plain, *summary, contentIds, cloudFiles});
+}
+
+bool TextToHtml(std::string& text) {
+    std::string html;
+    for (std::size_t start = 0; start <= text.size();) {
+        const std::size_t end = std::min(text.find('\n', start), text.size());
+        std::string_view line = std::string_view(text).substr(start, end - start);
+        line = line.substr(0, line.find_last_not_of('\r') + 1);
+        line.remove_prefix(std::min(line.find_first_not_of('\r'), line.size()));
+        html += (start > 0 ? "<br>" : "") + HtmlTextHelper::Escape(line);
+        start = end + 1;
+    }
+    text = std::move(html);
+    return true;
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,180 @@
+#include "Postwerk/email/store/fulltext/SearchIndexFile.h"
+
+#include "Postwerk/email/store/fulltext/SearchQuery.h"
+#include "Postwerk/email/store/fulltext/SearchRows.h"
+
+#include <algorithm>
+#include <boost/algorithm/string/join.hpp>
+
+namespace Varnu::PluginNS {
+
+namespace {
+
+constexpr char kCreateTable[] =
+    "CREATE VIRTUAL TABLE IF NOT EXISTS emailSearchBean_t USING fts4(emailid varchar(40) PRIMARY KEY,"
+    "display_priority bigint,fromName TEXT,\t\t\t\t\t\t\t   fromMail TEXT,toMail TEXT, ccMail TEXT, "
+    "attList TEXT,subject TEXT,content TEXT,tokenize=icu zh_CN,notindexed=emailid,"
+    "notindexed=display_priority);";
+
+// A row of the full-text table.
+struct CEMailSearchBean {
+    void TableMetaInfo(ZQ::ORM::IColumnVisitor& visitor) {
+        using ZQ::ORM::OrmFieldT;
+        visitor& OrmFieldT("subject", subject) & OrmFieldT("content", content) & OrmFieldT("fromName", fromName) &
+            OrmFieldT("fromMail", fromMail) & OrmFieldT("toMail", toMail) & OrmFieldT("ccMail", ccMail) &
+            OrmFieldT("attList", attList) & OrmFieldT("display_priority", display_priority);
+    }
+
+    void Take(const index_change_t& change) {
+        if (change.text)
+            content = *change.text;
+        if (!change.header)
+            return;
+        subject = change.header->subject;
+        fromName = change.header->fromName;
+        fromMail = change.header->fromMail;
+        toMail = change.header->toMail;
+        ccMail = change.header->ccMail;
+        display_priority = change.header->display_priority;
+        if (!change.header->attList.empty())
+            attList = boost::join(change.header->attList, "\n");
+    }
+
+    void Insert(ZQ::ORM::CDatabase& database, int mailId) const {
+        PrepareSql(database, "insert into emailSearchBean_t(docid, emailid, display_priority, fromName, fromMail, "
+                             "toMail, ccMail, attList, subject, content) values({id}, {emailid}, {priority}, "
+                             "{fromName}, {fromMail}, {to}, {cc}, {attList}, {subject}, {content})")
+            ->Bind("id", mailId).Bind("emailid", std::to_string(mailId)).Bind("priority", display_priority)
+            .Bind("fromName", fromName).Bind("fromMail", fromMail).Bind("to", toMail).Bind("cc", ccMail)
+            .Bind("attList", attList).Bind("subject", subject).Bind("content", content).Execute();
+    }
+
+    std::string subject, content, fromName, fromMail, toMail, ccMail, attList;
+    unsigned long long display_priority = 0;
+};
+
+// One change for each mail, by rising id: the index has to write its pending words out whenever the id falls.
+std::map<int, index_change_t> Merge(std::vector<index_change_t> changes) {
+    std::map<int, index_change_t> merged;
+    for (index_change_t& change : changes) {
+        const auto [known, isFirst] = merged.try_emplace(change.mailId, std::move(change));
+        if (isFirst)
+            continue;
+        index_change_t& sum = known->second;
+        if (change.remove)
+            sum = {change.mailId, true};
+        if (change.header && sum.header && change.header->attList.empty()) {
+            const auto header = boost::make_shared<FullTextContext_t>(*change.header);
+            header->attList = sum.header->attList;
+            change.header = header;
+        }
+        if (change.header)
+            sum.header = change.header;
+        if (change.text)
+            sum.text = std::move(change.text);
+    }
+    return merged;
+}
+
+} // namespace
+
+void CSearchIndexFile::__Open() {
+    if (m_isOpen)
+        return;
+    try {
+        m_database.OpenPrivateFile("ft.db");
+        m_database.ExecuteSql(kCreateTable);
+        m_database.ExecuteSql("create virtual table temp.searchWords using fts3tokenize(icu, zh_CN)");
+        __Transaction([this] { __MakeOrderTable(); });
+    } catch (...) {
+        m_database.Close();
+        throw;
+    }
+    const std::lock_guard lock(m_openMutex);
+    m_isOpen = true;
+}
+
+// A file without this table has its rows numbered in another way. They go, and catching up makes them anew.
+void CSearchIndexFile::__MakeOrderTable() {
+    if (PrepareSql(m_database, "select 1 id from sqlite_master where name='emailSearchOrder_t'")->QueryOne().IsValid())
+        return;
+    m_database.ExecuteSql("drop table emailSearchBean_t");
+    m_database.ExecuteSql(kCreateTable);
+    m_database.ExecuteSql("create table emailSearchOrder_t(id integer primary key, priority bigint, contents integer)");
+}
+
+void CSearchIndexFile::__Transaction(const boost::function<void()>& work) {
+    if (m_database.BeginTransaction() != 0)
+        throw ZQ::ORM::CDatabaseError(m_database.GetTransactionError());
+    try {
+        work();
+    } catch (...) {
+        m_database.RollbackTransaction();
+        throw;
+    }
+    if (m_database.CommitTransaction() != 0)
+        throw ZQ::ORM::CDatabaseError(m_database.GetTransactionError());
+}
+
+void CSearchIndexFile::Apply(std::vector<index_change_t> changes) {
+    __Open();
+    const auto merged = Merge(std::move(changes));
+    __Transaction([&] {
+        for (const auto& [id, change] : merged) {
+            if (change.remove)
+                __Remove(id);
+            if (change.header || change.text)
+                __Write(change);
+        }
+    });
+}
+
+void CSearchIndexFile::__Remove(int mailId) {
+    PrepareSql(m_database, "delete from emailSearchBean_t where docid={id}")->Bind("id", mailId).Execute();
+    PrepareSql(m_database, "delete from emailSearchOrder_t where id={id}")->Bind("id", mailId).Execute();
+}
+
+void CSearchIndexFile::__Write(const index_change_t& change) {
+    const auto known = PrepareSql(m_database, "select contents value from emailSearchOrder_t where id={id}")->Bind("id", change.mailId).QueryOne();
+    CEMailSearchBean row;
+    if (known.IsValid()) {
+        const auto old = PrepareSql<CEMailSearchBean>(m_database, "select * from emailSearchBean_t where docid={id}")->Bind("id", change.mailId).QueryOne();
+        if (old.IsValid())
+            row = std::move(*old.GetBean());
+        __Remove(change.mailId);
+    }
+    row.Take(change);
+    row.Insert(m_database, change.mailId);
+    PrepareSql(m_database, "insert into emailSearchOrder_t values({id}, {priority}, {contents})")
+        ->Bind("id", change.mailId)
+        .Bind("priority", row.display_priority)
+        .Bind("contents", (known.IsValid() ? known->value : 0) | (change.header ? kHeader : 0) | (change.text ? kText : 0))
+        .Execute();
+}
+
+std::vector<std::string> CSearchIndexFile::Search(const CEMailFullTextSearchDatabase::conditions_t& conditions) {
+    __Open();
+    return SearchIndex(m_database, conditions);
+}
+
+std::unordered_map<int, int> CSearchIndexFile::ListContents() {
+    __Open();
+    std::unordered_map<int, int> contents;
+    for (const auto& row : ReadRows(*PrepareSql(m_database, "select id, contents value from emailSearchOrder_t")))
+        contents[row->id] = row->value;
+    return contents;
+}
+
+void CSearchIndexFile::Interrupt() {
+    const std::lock_guard lock(m_openMutex);
+    if (m_isOpen)
+        m_database.Interrupt();
+}
+
+void CSearchIndexFile::Close() {
+    const std::lock_guard lock(m_openMutex);
+    m_isOpen = false;
+    m_database.Close();
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "Postwerk/email/store/EMailDatabase.h"
+#include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
+
+#include <mutex>
+#include <optional>
+#include <unordered_map>
+
+namespace Varnu::PluginNS {
+
+// What is to become of one mail's row. What is not given stays as it is.
+struct index_change_t {
+    int mailId = 0;
+    bool remove = false; // comes first
+    boost::shared_ptr<const FullTextContext_t> header{};
+    std::optional<std::string> text{};
+};
+
+// "ft.db": a full-text row for each mail, numbered as the mail is, and beside it a small table that sorts the
+// hits and says what each row holds. It is opened by the first operation that finds it closed. Failures throw
+// CDatabaseError. One thread at a time.
+class CSearchIndexFile {
+public:
+    enum Content { kHeader = 1, kText = 2 };
+
+    explicit CSearchIndexFile(const boost::shared_ptr<CEMailContext>& context) : m_database(context) {}
+
+    void Apply(std::vector<index_change_t> changes); // all or none
+    std::vector<std::string> Search(const CEMailFullTextSearchDatabase::conditions_t& conditions);
+    std::unordered_map<int, int> ListContents(); // the bits of Content, by mail id
+
+    void Interrupt(); // from any thread
+    void Close();
+
+private:
+    void __Open();
+    void __MakeOrderTable();
+    void __Transaction(const boost::function<void()>& work);
+    void __Remove(int mailId);
+    void __Write(const index_change_t& change);
+
+    EMailNS::CEMailDatabase m_database;
+    std::mutex m_openMutex; // against Interrupt
+    bool m_isOpen = false;
+};
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
+
+namespace ZQ::ORM {
+class CDatabase;
+}
+
+namespace Varnu::PluginNS {
+
+// The newest 100 mails of an open index that meet all conditions. No character of a condition has a meaning of
+// its own: only its words count.
+std::vector<std::string> SearchIndex(ZQ::ORM::CDatabase& index,
+                                     const CEMailFullTextSearchDatabase::conditions_t& conditions);
+
+} // namespace Varnu::PluginNS

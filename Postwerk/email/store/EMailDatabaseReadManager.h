@@ -53,6 +53,9 @@ public:
     BeanListT<CEMailContentBean> GetEMailListByGroupIdList(const id_set_t& groupIds);
     BeanListT<CEMailContentBean> GetAllUnreadEMails();
     BeanListT<CEMailContentBean> QueryEmailsByMeetingId(const std::string& meetingId); // in no order
+    // Of all mails, and of those whose text has come. Both read the whole table.
+    std::vector<int> GetAllEMailIds();
+    id_set_t GetEMailIdsWithSummary();
     id_set_t GetEMailIdListByGroupId(int groupId);
     id_set_t GetUnreadEMails(int folderId);
     // The n with the newest header date in the inbox, and in the Sent folder.

@@ -21,10 +21,11 @@ std::string AddressesAndNames(const std::vector<unsigned char>& column) {
 
 CIndexCatchUp::CIndexCatchUp(const boost::shared_ptr<CEMailContext>& context, std::unordered_map<int, int> indexed) : m_store(IEMailDatabaseReadManager::CreateOne(context)) {
     m_store->InitForRead();
-    for (const auto& [id, hasText] : m_store->ListMailIdsWithTextState()) {
+    const id_set_t withText = m_store->GetEMailIdsWithSummary();
+    for (const int id : m_store->GetAllEMailIds()) {
         const auto entry = indexed.extract(id);
         const int contents = entry ? entry.mapped() : 0;
-        const missing_t missing{id, !(contents & CSearchIndexFile::kHeader), hasText && !(contents & CSearchIndexFile::kText)};
+        const missing_t missing{id, !(contents & CSearchIndexFile::kHeader), withText.contains(id) && !(contents & CSearchIndexFile::kText)};
         if (missing.header || missing.text)
             m_missing.push_back(missing);
     }

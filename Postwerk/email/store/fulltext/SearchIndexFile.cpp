@@ -1,12 +1,14 @@
 #include "Postwerk/email/store/fulltext/SearchIndexFile.h"
 
 #include "Postwerk/email/store/fulltext/SearchQuery.h"
-#include "Postwerk/email/store/fulltext/SearchRows.h"
+#include "Postwerk/email/store/query/Queries.h"
 
 #include <algorithm>
 #include <boost/algorithm/string/join.hpp>
 
 namespace Varnu::PluginNS {
+
+using namespace EMailNS;
 
 namespace {
 
@@ -40,17 +42,17 @@ struct CEMailSearchBean {
             attList = boost::join(change.header->attList, "\n");
     }
 
-    void Insert(ZQ::ORM::CDatabase& database, int mailId) const {
-        PrepareSql(database, "insert into emailSearchBean_t(docid, emailid, display_priority, fromName, fromMail, "
-                             "toMail, ccMail, attList, subject, content) values({id}, {emailid}, {priority}, "
-                             "{fromName}, {fromMail}, {to}, {cc}, {attList}, {subject}, {content})")
-            ->Bind("id", mailId).Bind("emailid", std::to_string(mailId)).Bind("priority", display_priority)
-            .Bind("fromName", fromName).Bind("fromMail", fromMail).Bind("to", toMail).Bind("cc", ccMail)
-            .Bind("attList", attList).Bind("subject", subject).Bind("content", content).Execute();
-    }
-
     std::string subject, content, fromName, fromMail, toMail, ccMail, attList;
     unsigned long long display_priority = 0;
+};
+
+struct order_row_t {
+    void TableMetaInfo(ZQ::ORM::IColumnVisitor& visitor) {
+        visitor& ZQ::ORM::OrmFieldT("id", id) & ZQ::ORM::OrmFieldT("contents", contents);
+    }
+
+    int id = 0;
+    int contents = 0;
 };
 
 // One change for each mail, by rising id: the index has to write its pending words out whenever the id falls.
@@ -96,7 +98,7 @@ void CSearchIndexFile::__Open() {
 
 // A file without this table has its rows numbered in another way. They go, and catching up makes them anew.
 void CSearchIndexFile::__MakeOrderTable() {
-    if (PrepareSql(m_database, "select 1 id from sqlite_master where name='emailSearchOrder_t'")->QueryOne().IsValid())
+    if (Count(m_database, "from sqlite_master where name='emailSearchOrder_t'") > 0)
         return;
     m_database.ExecuteSql("drop table emailSearchBean_t");
     m_database.ExecuteSql(kCreateTable);
@@ -130,26 +132,29 @@ void CSearchIndexFile::Apply(std::vector<index_change_t> changes) {
 }
 
 void CSearchIndexFile::__Remove(int mailId) {
-    PrepareSql(m_database, "delete from emailSearchBean_t where docid={id}")->Bind("id", mailId).Execute();
-    PrepareSql(m_database, "delete from emailSearchOrder_t where id={id}")->Bind("id", mailId).Execute();
+    Execute(m_database, "delete from emailSearchBean_t where docid={id}", mailId);
+    Execute(m_database, "delete from emailSearchOrder_t where id={id}", mailId);
 }
 
+// A full-text row can only be written whole.
 void CSearchIndexFile::__Write(const index_change_t& change) {
-    const auto known = PrepareSql(m_database, "select contents value from emailSearchOrder_t where id={id}")->Bind("id", change.mailId).QueryOne();
+    const int id = change.mailId;
+    int contents = (change.header ? kHeader : 0) | (change.text ? kText : 0);
     CEMailSearchBean row;
-    if (known.IsValid()) {
-        const auto old = PrepareSql<CEMailSearchBean>(m_database, "select * from emailSearchBean_t where docid={id}")->Bind("id", change.mailId).QueryOne();
-        if (old.IsValid())
+    for (const int held : Values<int>(m_database, "select contents value from emailSearchOrder_t where id={id}", id)) {
+        contents |= held;
+        for (const auto& old : Records<CEMailSearchBean>(m_database, "select * from emailSearchBean_t where docid={id}", id))
             row = std::move(*old.GetBean());
-        __Remove(change.mailId);
+        __Remove(id);
     }
     row.Take(change);
-    row.Insert(m_database, change.mailId);
-    PrepareSql(m_database, "insert into emailSearchOrder_t values({id}, {priority}, {contents})")
-        ->Bind("id", change.mailId)
-        .Bind("priority", row.display_priority)
-        .Bind("contents", (known.IsValid() ? known->value : 0) | (change.header ? kHeader : 0) | (change.text ? kText : 0))
-        .Execute();
+    Execute(m_database,
+            "insert into emailSearchBean_t(docid, emailid, display_priority, fromName, fromMail, toMail, ccMail,"
+            " attList, subject, content) values({id}, {emailid}, {priority}, {fromName}, {fromMail}, {to}, {cc},"
+            " {attList}, {subject}, {content})",
+            id, std::to_string(id), row.display_priority, row.fromName, row.fromMail, row.toMail, row.ccMail,
+            row.attList, row.subject, row.content);
+    Execute(m_database, "insert into emailSearchOrder_t values({id}, {priority}, {contents})", id, row.display_priority, contents);
 }
 
 std::vector<std::string> CSearchIndexFile::Search(const CEMailFullTextSearchDatabase::conditions_t& conditions) {
@@ -160,8 +165,8 @@ std::vector<std::string> CSearchIndexFile::Search(const CEMailFullTextSearchData
 std::unordered_map<int, int> CSearchIndexFile::ListContents() {
     __Open();
     std::unordered_map<int, int> contents;
-    for (const auto& row : ReadRows(*PrepareSql(m_database, "select id, contents value from emailSearchOrder_t")))
-        contents[row->id] = row->value;
+    for (const auto& row : Records<order_row_t>(m_database, "select id, contents from emailSearchOrder_t"))
+        contents[row->id] = row->contents;
     return contents;
 }
 

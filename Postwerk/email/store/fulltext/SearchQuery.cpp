@@ -1,10 +1,12 @@
 #include "Postwerk/email/store/fulltext/SearchQuery.h"
 
-#include "Postwerk/email/store/fulltext/SearchRows.h"
+#include "Postwerk/email/store/query/Queries.h"
 
 #include <boost/algorithm/string/join.hpp>
 
 namespace Varnu::PluginNS {
+
+using namespace EMailNS;
 
 namespace {
 
@@ -34,10 +36,9 @@ const struct {
 // The words of a text as terms of a match expression, split as the indexed texts were. Words that only
 // punctuation divides, as in a mail address, must follow one another. The last one may be incomplete.
 std::vector<std::string> TermsOf(ZQ::ORM::CDatabase& index, const std::string& text) {
-    const auto query = PrepareSql<token_row_t>(index, "select * from temp.searchWords where input={text}");
     std::vector<std::string> terms;
     int previousEnd = 0;
-    for (const auto& word : ReadRows(query->Bind("text", text))) {
+    for (const auto& word : Records<token_row_t>(index, "select * from temp.searchWords where input={text}", text)) {
         const std::string_view gap = std::string_view(text).substr(previousEnd, word->start - previousEnd);
         const bool joins = !gap.empty() && std::ranges::all_of(gap, [](char c) { return c > ' ' && c < 0x7F; });
         if (joins && !terms.empty())
@@ -66,12 +67,13 @@ public:
     std::vector<std::string> Run(ZQ::ORM::CDatabase& index) const {
         if (m_conditions.empty())
             return {};
-        const auto query = PrepareSql(index, "select id from emailSearchOrder_t where " + boost::join(m_conditions, " and +") + " order by priority desc limit 100");
+        const auto query = index.PrepareQuery<valueBean_t<std::string>>();
+        query->SimpleSet("select id value from emailSearchOrder_t where " + boost::join(m_conditions, " and +") + " order by priority desc limit 100");
         for (std::size_t i = 0; i < m_expressions.size(); ++i)
             query->Bind(NameOf(i), m_expressions[i]);
         std::vector<std::string> ids;
-        for (const auto& row : ReadRows(*query))
-            ids.push_back(std::to_string(row->id));
+        for (const auto& row : BindAndQuery(*query, ""))
+            ids.push_back(row->value);
         return ids;
     }
 

@@ -38,7 +38,7 @@ struct address_changes_t {
 void Announce(const address_changes_t& changes, CApplicationResource& services,
               CEMailUINotifyManager& notify) {
     const auto addresses = services.EMailAddressManager<IEMailAddressCache>();
-    const bool lacksOne = addresses && addresses->UpdateIfExists(changes.rows->changeIdSet);
+    const bool lacksOne = addresses && addresses->UpdateIfExists(changes.rows->updateSet);
     const auto groups = services.EmailContactGroupManager<IEMailContactGroupCache>();
     if (groups && !changes.changedGroups.empty())
         groups->DoGroupChanged(changes.changedGroups);

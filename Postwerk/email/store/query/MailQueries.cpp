@@ -87,6 +87,14 @@ BeanListT<Mail> CEMailDatabaseManager::GetEMailListByGroupId(int groupId) {
     return Rows<Mail>(m_database, "where me.groupid={group}" + kLatestFirst, groupId);
 }
 
+std::vector<int> IEMailDatabaseReadManager::GetAllEMailIds() {
+    return Values<int>(m_database, "select contentid value from emailContentBean_t order by display_priority desc");
+}
+
+id_set_t IEMailDatabaseReadManager::GetEMailIdsWithSummary() {
+    return Ids(m_database, "select contentid value from emailContentBean_t where m_summary<>''");
+}
+
 id_set_t IEMailDatabaseReadManager::GetEMailIdListByGroupId(int groupId) {
     return Ids(m_database, "select contentid value from emailContentBean_t where groupid={group}", groupId);
 }

@@ -65,6 +65,11 @@ List Values(ZQ::ORM::CDatabase& database, const std::string& sql, const auto&...
     return list;
 }
 
+// A statement that gives no rows. Neither hooks nor the session learn of it.
+void Execute(ZQ::ORM::CDatabase& database, const std::string& sql, const auto&... values) {
+    Records<valueBean_t<int>>(database, sql, values...);
+}
+
 id_set_t Ids(ZQ::ORM::CDatabase& database, const std::string& sql, const auto&... values) {
     return Values<int, id_set_t>(database, sql, values...);
 }

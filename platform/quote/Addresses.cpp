@@ -1,0 +1,50 @@
+#include "platform/quote/Addresses.h"
+
+#include "DllUIWrapper/helper/AsciiText.h"
+#include "DllUIWrapper/helper/WebURLEncoder.h"
+#include "platform/quote/Document.h"
+
+namespace Quote {
+
+namespace {
+
+// As a browser reads it.
+std::string Normalized(std::string_view address) {
+    std::string text(address);
+    std::erase_if(text, [](unsigned char c) { return c < ' ' || c == 0x7F; });
+    return std::string(Trim(text));
+}
+
+bool BeginsWithAny(std::string_view address, std::initializer_list<std::string_view> starts) {
+    const std::string front = Varnu::AsciiText::Lower(address.substr(0, 20));
+    return std::ranges::any_of(starts, [&](std::string_view start) { return front.starts_with(start); });
+}
+
+bool IsRasterData(std::string_view address) {
+    const std::string type = Varnu::AsciiText::Lower(address.substr(0, address.find_first_of(";,")));
+    return IsOneOf(type, {"data:image/png", "data:image/jpeg", "data:image/jpg", "data:image/gif", "data:image/webp", "data:image/bmp"});
+}
+
+} // namespace
+
+bool Addresses::IsWeb(std::string_view address) {
+    return BeginsWithAny(address, {"http://", "https://"});
+}
+
+std::string Addresses::Link(std::string_view address) {
+    const std::string link = Normalized(address);
+    return IsWeb(link) || BeginsWithAny(link, {"mailto:", "tel:", "#"}) ? link : "";
+}
+
+std::string Addresses::Picture(std::string_view address) {
+    const std::string picture = Normalized(address);
+    if (!BeginsWithAny(picture, {"cid:"}))
+        return IsWeb(picture) || IsRasterData(picture) ? picture : "";
+    const std::string id = picture.substr(4);
+    if (id.empty())
+        return {};
+    m_contentIds.insert(Varnu::CWebURLEncoder::Decode(id));
+    return "cid:" + m_mailId + "." + id;
+}
+
+} // namespace Quote

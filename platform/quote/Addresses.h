@@ -1,0 +1,27 @@
+#pragma once
+
+#include <set>
+#include <string>
+#include <string_view>
+
+namespace Quote {
+
+// Judges the addresses in one mail. Each operation gives what may be written in the place of an address, or
+// nothing.
+class Addresses {
+public:
+    explicit Addresses(std::string mailId) : m_mailId(std::move(mailId)) {}
+
+    static bool IsWeb(std::string_view address);
+    static std::string Link(std::string_view address);
+    // A part's address gets the mail's id, so that no mail can name the part of another.
+    std::string Picture(std::string_view address);
+
+    const std::set<std::string>& GetContentIds() const { return m_contentIds; }
+
+private:
+    const std::string m_mailId;
+    std::set<std::string> m_contentIds;
+};
+
+} // namespace Quote

@@ -1,0 +1,81 @@
+#include "platform/quote/CleanMail.h"
+
+#include "DllUIWrapper/helper/HtmlTextHelper.h"
+#include "platform/json11/Json.h"
+#include "platform/quote/Cleaner.h"
+#include "platform/quote/Markup.h"
+#include "platform/quote/Parser.h"
+#include "platform/quote/QuoteFinder.h"
+
+namespace Quote {
+
+namespace {
+
+using Varnu::HtmlTextHelper;
+
+void WriteStartTag(const Node& node, bool isQuote, std::string& html) {
+    html += "<" + node.tag;
+    for (const auto& [name, value] : node.attributes)
+        html += " " + name + "=\"" + HtmlTextHelper::Escape(value) + "\"";
+    html += isQuote ? " data-quoted>" : ">";
+    if (node.tag == "pre")
+        html += '\n'; // a parser skips the first one
+}
+
+std::string WriteBody(const CleanDocument& document, int quote) {
+    std::string html;
+    const auto enter = [&](int index) {
+        const Node& node = document.nodes[index];
+        const bool isTopOfQuote = index >= quote && node.parent < quote;
+        if (!node.IsText())
+            WriteStartTag(node, isTopOfQuote, html);
+        else if (isTopOfQuote && !Trim(node.text).empty())
+            html += "<span data-quoted>" + HtmlTextHelper::Escape(node.text) + "</span>";
+        else
+            html += HtmlTextHelper::Escape(node.text);
+    };
+    const auto leave = [&](int index) {
+        const Node& node = document.nodes[index];
+        if (index == 0 && !document.styleSheet.empty()) // last, so that ":first-child" stays right
+            html += "<style>" + document.styleSheet + "</style>";
+        if (!node.IsText() && !FindElement(node.tag)->isVoid)
+            html += "</" + node.tag + ">";
+    };
+    Walk(document.nodes, enter, leave);
+    return html;
+}
+
+std::string JoinLines(const std::vector<Line>& lines, int endNode, const char* separator) {
+    std::string text;
+    for (const Line& line : lines) {
+        if (line.firstNode < endNode && !line.text.empty())
+            text.append(text.empty() ? "" : separator).append(line.text);
+    }
+    return text;
+}
+
+std::string ListCloudFiles(const Document& document, int quote) {
+    json11::Json::array files;
+    for (int index = 0; index < quote; ++index) {
+        if (document[index].cloudFiles.empty())
+            continue;
+        std::string error;
+        const json11::Json list = json11::Json::parse(document[index].cloudFiles, error);
+        std::ranges::copy_if(list.array_items(), std::back_inserter(files), [](const json11::Json& file) { return Addresses::IsWeb(file["url"].string_value()); });
+    }
+    return files.empty() ? "" : json11::Json(files).dump();
+}
+
+} // namespace
+
+CleanMail ProcessMail(std::string_view html, int mailId) {
+    const std::string id = std::to_string(mailId);
+    Addresses addresses(id);
+    const CleanDocument document = Clean(ParseHtml(html), id, addresses);
+    const std::vector<Line> lines = ReadLines(document.nodes);
+    const int quote = FindQuote(document.nodes, lines);
+    const std::string summary = JoinLines(lines, quote, " ");
+    return {WriteBody(document, quote), JoinLines(lines, document.nodes[0].end, "\n"), summary.empty() ? " " : summary, addresses.GetContentIds(), ListCloudFiles(document.nodes, quote)};
+}
+
+} // namespace Quote

@@ -1,0 +1,181 @@
+#include "platform/quote/Cleaner.h"
+
+#include "DllUIWrapper/helper/AsciiText.h"
+#include "platform/quote/CssTokens.h"
+#include "platform/quote/Markup.h"
+#include "platform/quote/Styles.h"
+
+#include <cctype>
+
+namespace Quote {
+
+namespace {
+
+constexpr int kDeepest = 200;
+
+// The classes and ids that the program's own pages and its editor go by. A quoted mail keeps the class with its
+// id, which its style sheet names.
+bool IsOwnName(std::string_view name) {
+    const std::string lower = Varnu::AsciiText::Lower(name);
+    return (lower.starts_with("zorvan") && !lower.starts_with("zorvan-mail-")) || lower.starts_with("-qzt");
+}
+
+std::string CleanClasses(std::string_view classes) {
+    std::string kept;
+    for (const std::string_view name : SplitAtBlanks(classes)) {
+        if (!IsOwnName(name))
+            kept.append(kept.empty() ? "" : " ").append(name);
+    }
+    return kept;
+}
+
+// Old mail leaves out the "#".
+std::string ColorDeclaration(const std::string& property, std::string_view color) {
+    color = Trim(color, "# ");
+    if (color.empty() || !std::ranges::all_of(color, IsCssNameCharacter))
+        return {};
+    const bool isNumber = std::ranges::all_of(color, [](unsigned char c) { return std::isxdigit(c); });
+    return property + (isNumber ? ":#" : ":") + std::string(color) + ";";
+}
+
+bool IsHeading(std::string_view tag) {
+    return IsOneOf(tag, {"h1", "h2", "h3", "h4", "h5", "h6"});
+}
+
+class Cleaner {
+public:
+    Cleaner(const Document& source, const std::string& mailId, Addresses& addresses) : m_source(source), m_scopeClass("zorvan-mail-" + mailId), m_addresses(addresses) {}
+
+    CleanDocument Run() {
+        Append(m_clean.nodes, -1, MakeRoot());
+        std::vector<Place> places(m_source.size()); // where the children of each source node go
+        for (int index = 1; index < std::ssize(m_source); ++index) {
+            const Node& node = m_source[index];
+            if (node.tag == "style" && node.end > index + 1)
+                m_clean.styleSheet += CleanStyleSheet(m_source[index + 1].text, node.Get("media"), m_scopeClass, m_addresses);
+            if (HidesContent(node.tag))
+                index = node.end - 1;
+            else
+                places[index] = Copy(index, places[node.parent]);
+        }
+        Finish(m_clean.nodes);
+        return std::move(m_clean);
+    }
+
+private:
+    // A node of the copy.
+    struct Place {
+        int index = 0;
+        int depth = 0;
+        bool inHeading = false;
+        bool inListItem = false; // with no list or table in between
+    };
+
+    Node MakeRoot() {
+        std::string classes = "zorvan-mail " + m_scopeClass, style;
+        Node root{"div", "", {{"class", ""}}};
+        for (const Node& node : m_source) {
+            if (node.tag != "html" && node.tag != "body")
+                continue;
+            style += ColorDeclaration("background-color", node.Get("bgcolor")) + ColorDeclaration("color", node.Get("text"));
+            if (const std::string picture = QuoteCssString(node.Get("background")); picture.size() > 2)
+                style += "background-image:url(" + picture + ");";
+            style += std::string(node.Get("style")) + ";";
+            classes += " " + CleanClasses(node.Get("class"));
+            for (const char* name : {"dir", "lang"}) {
+                if (node.Get(name).empty())
+                    continue;
+                std::erase_if(root.attributes, [&](const Attribute& old) { return old.name == name; });
+                root.attributes.push_back({name, std::string(node.Get(name))});
+            }
+        }
+        root.attributes[0].value = Trim(classes);
+        if (style = CleanDeclarations(style, m_addresses); !style.empty())
+            root.attributes.push_back({"style", style});
+        return root;
+    }
+
+    Place Copy(int index, const Place& parent) {
+        const Node& node = m_source[index];
+        if (node.IsText()) {
+            if (m_source[node.parent].tag != "head")
+                Append(m_clean.nodes, parent.index, {"", node.text});
+            return parent;
+        }
+        Node copy{std::string(ChooseTag(index, parent))};
+        if (copy.tag.empty()) {
+            const Element* lost = FindElement(node.tag);
+            if (lost && lost->layout != Layout::Inline) // its words stay apart from those before it
+                Append(m_clean.nodes, parent.index, {"", " "});
+            return parent;
+        }
+        for (const Attribute& attribute : node.attributes) {
+            if (std::string value = CleanValue(copy.tag, attribute); !value.empty() || IsPlainAttribute(attribute.name))
+                copy.attributes.push_back({attribute.name, std::move(value)});
+        }
+        copy.cloudFiles = node.Get("data-cloud-files");
+
+        Place place{0, parent.depth + 1, parent.inHeading || IsHeading(copy.tag), parent.inListItem};
+        if (IsOneOf(copy.tag, {"li", "dd", "dt", "ul", "ol", "dl", "dir", "menu", "table", "blockquote"}))
+            place.inListItem = IsOneOf(copy.tag, {"li", "dd", "dt"});
+        place.index = Append(m_clean.nodes, parent.index, std::move(copy));
+        return place;
+    }
+
+    // Empty when the element loses its tag. With the tags between them gone, a parser would end some elements at
+    // the start of another, and the end tags that are left over would then close the root.
+    std::string_view ChooseTag(int index, const Place& parent) const {
+        const std::string& tag = m_source[index].tag;
+        const std::string& parentTag = m_clean.nodes[parent.index].tag;
+        const Element* element = FindElement(tag);
+        if (parent.depth >= kDeepest && !(element && element->isVoid))
+            return {};
+        if (!element)
+            return m_source[index].end > index + 1 ? SubstituteFor(tag) : "";
+        if ((parent.inHeading && IsHeading(tag)) || (parent.inListItem && IsOneOf(tag, {"li", "dd", "dt"})))
+            return "div";
+        return FitsInto(tag, parentTag) ? tag : std::string_view();
+    }
+
+    static bool FitsInto(std::string_view tag, std::string_view parent) {
+        if (IsOneOf(tag, {"td", "th"}))
+            return parent == "tr";
+        if (tag == "tr")
+            return IsOneOf(parent, {"tbody", "thead", "tfoot"});
+        if (IsOneOf(tag, {"tbody", "thead", "tfoot", "caption", "colgroup"}))
+            return parent == "table";
+        if (tag == "col")
+            return parent == "colgroup";
+        return parent == "ruby" || !IsOneOf(tag, {"rt", "rp"});
+    }
+
+    std::string CleanValue(std::string_view tag, const Attribute& attribute) {
+        const auto& [name, value] = attribute;
+        if (IsPlainAttribute(name))
+            return value;
+        if (name == "style")
+            return CleanDeclarations(value, m_addresses);
+        if (name == "class")
+            return CleanClasses(value);
+        if (name == "id" || (name == "name" && IsOneOf(tag, {"a", "map"})))
+            return IsOwnName(value) ? "" : value;
+        if (name == "href" && IsOneOf(tag, {"a", "area"}))
+            return Addresses::Link(value);
+        if (name == "background" || (name == "src" && tag == "img"))
+            return m_addresses.Picture(value);
+        return name == "usemap" && value.starts_with('#') ? value : "";
+    }
+
+    const Document& m_source;
+    const std::string m_scopeClass;
+    Addresses& m_addresses;
+    CleanDocument m_clean;
+};
+
+} // namespace
+
+CleanDocument Clean(const Document& source, const std::string& mailId, Addresses& addresses) {
+    return Cleaner(source, mailId, addresses).Run();
+}
+
+} // namespace Quote

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "platform/quote/Addresses.h"
+#include "platform/quote/Document.h"
+
+namespace Quote {
+
+struct CleanDocument {
+    Document nodes; // the root is the div that stands for html and body
+    std::string styleSheet;
+};
+
+// Copies what is allowed. Written out, the copy parses into elements that all lie inside its root.
+CleanDocument Clean(const Document& source, const std::string& mailId, Addresses& addresses);
+
+} // namespace Quote

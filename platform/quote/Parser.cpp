@@ -1,0 +1,185 @@
+#include "platform/quote/Parser.h"
+
+#include "DllUIWrapper/helper/AsciiText.h"
+
+#include <chrono>
+#include <csetjmp>
+#include <ctime>
+#include <gumbo.h>
+#include <memory>
+#include <optional>
+
+namespace Quote {
+
+// The only file that knows gumbo, which is old: it must be kept from what makes it crash, and stopped when it
+// takes too long.
+namespace {
+
+using Varnu::AsciiText::Lower;
+using Seconds = std::chrono::duration<double>;
+
+// Elements whose special rules gumbo gets wrong, or that invent text. Under another name it takes them for
+// unknown ones.
+constexpr std::string_view kRenamed[] = {"svg", "math", "frameset", "isindex"};
+constexpr char kRenameMark = '9'; // takes the place of the last letter
+
+// Browsers read the control characters from U+0080 on as Windows-1252.
+constexpr std::string_view kWindows1252[] = {"€", "", "‚", "ƒ", "„", "…", "†", "‡", "ˆ", "‰", "Š", "‹", "Œ", "", "Ž", "",
+                                             "", "‘", "’", "“", "”", "•", "–", "—", "˜", "™", "š", "›", "œ", "", "ž", "Ÿ"};
+
+// Gumbo would show each as U+FFFD.
+std::string WithoutControls(std::string_view html) {
+    std::string text;
+    text.reserve(html.size());
+    for (const char c : html) {
+        const auto byte = static_cast<unsigned char>(c);
+        if (byte >= 0x80 && byte <= 0x9F && text.ends_with('\xC2'))
+            text.replace(text.size() - 1, 1, kWindows1252[byte - 0x80]);
+        else if ((byte >= ' ' && byte != 0x7F) || kBlanks.find(c) != kBlanks.npos)
+            text += c;
+    }
+    return text.erase(0, text.starts_with("\xEF\xBB\xBF") ? 3 : 0);
+}
+
+// Of the start or end tag at the front of the text, in lower case. Long names are cut.
+std::string TagNameAt(std::string_view text) {
+    text = text.substr(text.starts_with("</") ? 2 : 1, 12);
+    return Lower(text.substr(0, text.find_first_of(" \t\n\f\r/>")));
+}
+
+void RenameRiskyTags(std::string& html) {
+    for (std::size_t at = 0; (at = html.find('<', at)) != html.npos; ++at) {
+        const std::string name = TagNameAt(std::string_view(html).substr(at));
+        if (std::ranges::count(kRenamed, name) > 0)
+            html[at + name.size() + (html[at + 1] == '/')] = kRenameMark;
+    }
+}
+
+std::string WithoutTags(const std::string& html) {
+    const std::string lower = Lower(html);
+    std::string text;
+    for (std::size_t at = 0; at < html.size();) {
+        const std::size_t open = std::min(html.find('<', at), html.size());
+        text.append(html, at, open - at).append(" ");
+        if (open == html.size())
+            break;
+        const std::string name = TagNameAt(std::string_view(html).substr(open));
+        const bool hides = html[open + 1] != '/' && IsOneOf(name, {"script", "style", "title"});
+        const std::size_t close = html.find('>', hides ? lower.find("</" + name, open) : open);
+        at = close == html.npos ? html.size() : close + 1;
+    }
+    return text;
+}
+
+// All memory of one parse, freed at once: gumbo's own freeing recurses. It is also the only place from which a
+// parse can be ended.
+class Arena {
+public:
+    explicit Arena(std::size_t inputSize) : m_bytesLeft((8 << 20) + 40 * inputSize), m_patience(0.1 + 0.25 * inputSize / 1e6) {}
+
+    // Null when it needs too much.
+    const GumboOutput* Parse(std::string_view html) {
+        GumboOptions options = kGumboDefaultOptions;
+        options.allocator = [](void* arena, std::size_t size) { return static_cast<Arena*>(arena)->Allocate(size); };
+        options.deallocator = [](void*, void*) {};
+        options.userdata = this;
+        options.max_errors = 0;
+        if (setjmp(m_exit) != 0)
+            return nullptr;
+        return gumbo_parse_with_options(&options, html.data(), html.size());
+    }
+
+private:
+    static constexpr std::size_t kBlockSize = 256 << 10;
+
+    static Seconds ThreadTime() {
+        timespec time{};
+        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+        return Seconds(time.tv_sec + time.tv_nsec / 1e9);
+    }
+
+    // A busy machine must not cost a mail its layout, so the thread's own time counts. The clock is cheaper to ask.
+    bool IsOverdue() const {
+        return std::chrono::steady_clock::now() - m_start > m_patience && ThreadTime() - m_threadStart > m_patience;
+    }
+
+    void* Allocate(std::size_t size) {
+        size = (size + 7) & ~std::size_t{7};
+        if (size > m_bytesLeft || (++m_calls % 64 == 0 && IsOverdue()))
+            std::longjmp(m_exit, 1);
+        m_bytesLeft -= size;
+        if (size > m_free) {
+            m_free = std::max(size, kBlockSize);
+            m_blocks.push_back(std::make_unique_for_overwrite<char[]>(m_free));
+        }
+        m_free -= size;
+        return m_blocks.back().get() + m_free;
+    }
+
+    std::size_t m_bytesLeft;
+    const Seconds m_patience;
+    const std::chrono::steady_clock::time_point m_start = std::chrono::steady_clock::now();
+    const Seconds m_threadStart = ThreadTime();
+    std::vector<std::unique_ptr<char[]>> m_blocks;
+    std::size_t m_free = 0; // at the front of the last block
+    unsigned m_calls = 0;
+    std::jmp_buf m_exit;
+};
+
+std::string TagOf(const GumboElement& element) {
+    if (element.tag != GUMBO_TAG_UNKNOWN)
+        return gumbo_normalized_tagname(element.tag);
+    // Without its end tag a drawing would take the rest of the mail with it.
+    if (element.original_tag.length == 0 || element.original_end_tag.length == 0)
+        return "unknown";
+    const std::string name = TagNameAt({element.original_tag.data, element.original_tag.length});
+    return name == "sv9" ? "svg" : name == "mat9" ? "math" : "unknown";
+}
+
+Node ToNode(const GumboElement& element) {
+    Node node{TagOf(element)};
+    for (unsigned i = 0; i < element.attributes.length; ++i) {
+        const auto* attribute = static_cast<const GumboAttribute*>(element.attributes.data[i]);
+        node.attributes.push_back({attribute->name, attribute->value});
+    }
+    return node;
+}
+
+std::optional<Document> TryParse(std::string_view html) {
+    Arena arena(html.size());
+    const GumboOutput* const output = arena.Parse(html);
+    if (!output)
+        return {};
+    Document document;
+    std::vector<std::pair<const GumboNode*, int>> waiting{{output->root, -1}}; // with their parents
+    while (!waiting.empty()) {
+        const auto [node, parent] = waiting.back();
+        waiting.pop_back();
+        if (node->type == GUMBO_NODE_ELEMENT) {
+            const int index = Append(document, parent, ToNode(node->v.element));
+            const GumboVector& children = node->v.element.children;
+            for (unsigned i = children.length; i-- > 0;)
+                waiting.emplace_back(static_cast<const GumboNode*>(children.data[i]), index);
+        } else if (node->type == GUMBO_NODE_TEXT || node->type == GUMBO_NODE_WHITESPACE) {
+            Append(document, parent, {"", node->v.text.text});
+        }
+    }
+    Finish(document);
+    return document;
+}
+
+} // namespace
+
+Document ParseHtml(std::string_view html) {
+    std::string source = WithoutControls(html);
+    RenameRiskyTags(source);
+    if (auto document = TryParse(source))
+        return std::move(*document);
+    // Parsed for its character references and its broken UTF-8.
+    source = WithoutTags(source);
+    if (auto document = TryParse(source))
+        return std::move(*document);
+    return {{.tag = "html", .end = 2}, {.tag = "", .text = std::move(source), .parent = 0, .end = 2}};
+}
+
+} // namespace Quote

@@ -1,0 +1,172 @@
+#include "platform/quote/QuoteFinder.h"
+
+#include "DllUIWrapper/helper/AsciiText.h"
+
+#include <set>
+#include <span>
+
+namespace Quote {
+
+namespace {
+
+using Varnu::AsciiText::Lower;
+
+constexpr std::size_t kLongestIntroduction = 400;
+
+// The position of the first colon, Western or Chinese.
+std::size_t FindColon(std::string_view text) {
+    return std::min(text.find(':'), text.find("："));
+}
+
+bool EndsInColon(std::string_view text) {
+    return text.size() <= kLongestIntroduction && (text.ends_with(':') || text.ends_with("："));
+}
+
+// A date is two numbers at least: a year alone may stand in any sentence.
+bool NamesDateOrAddress(std::string_view text) {
+    const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+    int numbers = 0, digits = 0;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        digits += isDigit(text[i]);
+        numbers += isDigit(text[i]) && (i == 0 || !isDigit(text[i - 1]));
+    }
+    return text.find('@') != text.npos || (numbers >= 2 && digits >= 5);
+}
+
+bool IsSeparator(std::string_view text) {
+    return text.starts_with("--") && IsOneOf(Lower(Trim(text, "- ")), {"original message", "forwarded message", "原始邮件", "邮件原件", "转发邮件", "转发的邮件", "ursprüngliche nachricht", "weitergeleitete nachricht"});
+}
+
+enum class Field { None, From, Sent, Date, To, Cc, Subject };
+
+Field FieldOf(std::string_view line) {
+    static const std::pair<Field, std::vector<std::string_view>> kLabels[] = {
+        {Field::From, {"from", "von", "发件人"}},
+        {Field::Sent, {"sent", "gesendet", "发送时间"}},
+        {Field::Date, {"date", "datum", "时间", "日期"}},
+        {Field::To, {"to", "an", "收件人"}},
+        {Field::Cc, {"cc", "kopie", "抄送"}},
+        {Field::Subject, {"subject", "betreff", "主题"}},
+    };
+    const std::size_t colon = FindColon(line.substr(0, 24));
+    if (colon == line.npos)
+        return Field::None;
+    std::string label = Lower(line.substr(0, colon));
+    std::erase(label, ' ');
+    for (const auto& [field, labels] : kLabels) {
+        if (std::ranges::count(labels, label) > 0)
+            return field;
+    }
+    return Field::None;
+}
+
+// A ticket has "From", "To" and "Date" as well.
+bool BeginsWithHeader(std::span<const Line> lines) {
+    std::set<Field> fields;
+    for (const Line& line : lines) {
+        const Field field = FieldOf(line.text);
+        if (field == Field::None || !fields.insert(field).second)
+            break;
+    }
+    return fields.size() >= 3 && fields.contains(Field::From) && (fields.contains(Field::Sent) || fields.contains(Field::Subject));
+}
+
+class QuoteFinder {
+public:
+    QuoteFinder(const Document& document, const std::vector<Line>& lines) : m_document(document), m_lines(lines), m_around(document.size()) {
+        std::vector<int> blockquotesBefore{0};
+        for (const Node& node : document)
+            blockquotesBefore.push_back(blockquotesBefore.back() + (node.tag == "blockquote"));
+        for (int index = 1; index < std::ssize(document); ++index)
+            Classify(index, blockquotesBefore[document[index].end] > blockquotesBefore[index + 1]);
+    }
+
+    int Run() const {
+        std::size_t first = FindHeader();
+        for (std::size_t earlier; (earlier = StartOfBlockBefore(first)) < first;)
+            first = earlier;
+        // Within preformatted text a line may begin in the middle of a node.
+        if (first == 0 || first == m_lines.size() || m_lines[first - 1].lastNode == m_lines[first].firstNode)
+            return static_cast<int>(m_document.size());
+        return FirstNodeBetween(m_lines[first - 1].lastNode, m_lines[first].firstNode);
+    }
+
+private:
+    // What a node lies in.
+    struct Around {
+        int block = 0;             // the outermost blockquote or element marked as a quote
+        bool isMarked = false;     // that block says itself that it is a quote
+        bool introduction = false; // where mail programs write who is quoted
+        bool header = false;
+    };
+
+    void Classify(int index, bool holdsBlockquote) {
+        const Node& node = m_document[index];
+        Around& around = m_around[index] = m_around[node.parent];
+        if (node.tag != "blockquote" && node.tag != "div")
+            return;
+        const bool hasClass = node.HasClass("gmail_quote") || node.HasClass("yahoo_quoted");
+        // Answers between the lines stand in such a div, beside its blockquotes.
+        const bool isBlock = node.tag == "blockquote" || (hasClass && !holdsBlockquote) || node.HasClass("yahoo_quoted");
+        if (isBlock && around.block == 0) {
+            around.block = index;
+            around.isMarked = hasClass || Lower(node.Get("type")) == "cite";
+        }
+        around.introduction |= hasClass || node.HasClass("moz-cite-prefix");
+        around.header |= node.Get("id") == "divRplyFwdMsg";
+    }
+
+    const Around& AroundLine(std::size_t line) const { return m_around[m_lines[line].firstNode]; }
+
+    // The line from which all the rest is an earlier mail, or the number of lines.
+    std::size_t FindHeader() const {
+        for (std::size_t line = 0; line < m_lines.size(); ++line) {
+            if (AroundLine(line).block == 0 && IsHeaderAt(line))
+                return line;
+        }
+        return m_lines.size();
+    }
+
+    bool IsHeaderAt(std::size_t line) const {
+        return AroundLine(line).header || IsSeparator(m_lines[line].text) || BeginsWithHeader(std::span(m_lines).subspan(line));
+    }
+
+    bool IsIntroduction(std::size_t line) const {
+        const std::string& text = m_lines[line].text;
+        return AroundLine(line).block == 0 && EndsInColon(text) && (AroundLine(line).introduction || NamesDateOrAddress(text));
+    }
+
+    // The first line of the quoted block that ends just before this line; without such a block the line itself.
+    std::size_t StartOfBlockBefore(std::size_t end) const {
+        if (end == 0 || AroundLine(end - 1).block == 0)
+            return end;
+        std::size_t first = end - 1;
+        while (first > 0 && AroundLine(first - 1).block == AroundLine(first).block)
+            --first;
+        if (first > 0 && IsIntroduction(first - 1))
+            return first - 1;
+        return AroundLine(first).isMarked || IsHeaderAt(first) ? first : end;
+    }
+
+    // A rule above the quote goes with it, and so do the elements that hold nothing else.
+    int FirstNodeBetween(int lastOwn, int firstQuoted) const {
+        int first = lastOwn + 1;
+        while (first < firstQuoted && m_document[first].tag != "hr")
+            ++first;
+        while (m_document[first].parent > lastOwn)
+            first = m_document[first].parent;
+        return first;
+    }
+
+    const Document& m_document;
+    const std::vector<Line>& m_lines;
+    std::vector<Around> m_around; // by node
+};
+
+} // namespace
+
+int FindQuote(const Document& document, const std::vector<Line>& lines) {
+    return QuoteFinder(document, lines).Run();
+}
+
+} // namespace Quote

@@ -1,0 +1,137 @@
+#include "platform/quote/Selectors.h"
+
+#include "DllUIWrapper/helper/AsciiText.h"
+#include "platform/quote/Document.h"
+
+#include <cstdio>
+
+namespace Quote {
+
+namespace {
+
+using Varnu::AsciiText::Lower;
+
+// Class names such as "sm:wide" are common.
+std::string EscapeName(std::string_view name) {
+    if (IsPlainCssName(name))
+        return std::string(name);
+    std::string text;
+    for (const char c : name) {
+        char escape[8];
+        std::snprintf(escape, sizeof escape, "\\%x ", static_cast<unsigned char>(c));
+        text += (c & 0x80) || (IsCssNameCharacter(c) && !text.empty()) ? std::string(1, c) : escape;
+    }
+    return text;
+}
+
+// Empty for what a selector must not hold. `within` is the bracket or function around the token.
+std::string WriteToken(const CssToken& token, std::string_view within) {
+    // A combinator in a function could test what stands around the mail.
+    const bool mayCombine = within.empty() || within == "[" || within.starts_with("nth-");
+    switch (token.kind) {
+    case CssToken::Blank:
+        return mayCombine ? " " : "";
+    case CssToken::Name:
+        return within.starts_with("nth-") && Lower(token.text) == "of" ? "" : EscapeName(token.text);
+    case CssToken::Hash:
+        return "#" + EscapeName(token.text);
+    case CssToken::Number:
+        return within.starts_with("nth-") && (token.unit.empty() || IsPlainCssName(token.unit)) ? token.text + token.unit : "";
+    case CssToken::String:
+        return QuoteCssString(token.text);
+    case CssToken::Function:
+        return IsOneOf(Lower(token.text), {"not", "lang", "nth-child", "nth-last-child", "nth-of-type", "nth-last-of-type"}) ? token.text + "(" : "";
+    default:
+        return token.IsAnyOf(".:*[])") || (mayCombine && token.IsAnyOf(">+~")) || (within == "[" && token.IsAnyOf("=|^$")) ? token.text : "";
+    }
+}
+
+// False when a token is not allowed or a bracket not closed.
+bool Write(CssTokens tokens, std::string& out) {
+    std::vector<std::string> open{""};
+    for (const CssToken& token : tokens) {
+        const std::string text = WriteToken(token, open.back());
+        if (text.empty() || (token.Closes() && (open.size() == 1 || token.Is(']') != (open.back() == "["))))
+            return false;
+        out += text;
+        if (token.Opens())
+            open.push_back(Lower(token.text));
+        else if (token.Closes())
+            open.pop_back();
+    }
+    return open.size() == 1;
+}
+
+// How many tokens at the front name the html or the body element.
+std::size_t RootName(CssTokens tokens) {
+    const auto isName = [&](std::size_t at, std::initializer_list<std::string_view> names) {
+        return at < tokens.size() && tokens[at].kind == CssToken::Name && IsOneOf(Lower(tokens[at].text), names);
+    };
+    return isName(0, {"html", "body"}) ? 1 : isName(1, {"root"}) && tokens[0].Is(':') ? 2 : 0;
+}
+
+// Takes off the tests of one element: what stands before the next combinator.
+CssTokens TakeCompound(CssTokens& tokens) {
+    const CssTokens compound = tokens.first(FindSign(tokens, " >+~"));
+    tokens = TrimBlanks(tokens.subspan(compound.size()));
+    return compound;
+}
+
+std::string ScopeSelector(CssTokens tokens, std::string_view scopeClass) {
+    if (tokens.empty() || tokens.front().IsAnyOf(">"))
+        return {};
+    std::string selector = "." + std::string(scopeClass);
+    while (const std::size_t root = RootName(tokens)) {
+        const CssTokens tests = TakeCompound(tokens).subspan(root);
+        // Anything else would become part of our class name.
+        if (!tests.empty() && !tests.front().IsAnyOf(".:[") && tests.front().kind != CssToken::Hash)
+            return {};
+        if (!Write(tests, selector))
+            return {};
+        if (!tokens.empty() && tokens.front().Is('>') && RootName(TrimBlanks(tokens.subspan(1))))
+            tokens = TrimBlanks(tokens.subspan(1));
+    }
+    if (tokens.empty())
+        return selector;
+    const bool reachesSiblings = tokens.front().IsAnyOf("+~") || tokens.front().kind == CssToken::Number;
+    return !reachesSiblings && Write(tokens, selector += ' ') ? selector : "";
+}
+
+} // namespace
+
+CssTokens TrimBlanks(CssTokens tokens) {
+    while (!tokens.empty() && tokens.front().kind == CssToken::Blank)
+        tokens = tokens.subspan(1);
+    while (!tokens.empty() && tokens.back().kind == CssToken::Blank)
+        tokens = tokens.first(tokens.size() - 1);
+    return tokens;
+}
+
+std::size_t FindSign(CssTokens tokens, std::string_view signs) {
+    const bool findsBlank = signs.find(' ') != signs.npos;
+    int depth = 0;
+    for (std::size_t i = 0; i < tokens.size(); ++i) {
+        const CssToken& token = tokens[i];
+        if (depth == 0 && (token.IsAnyOf(signs) || (findsBlank && token.kind == CssToken::Blank)))
+            return i;
+        depth += token.Opens() - (token.Closes() && depth > 0);
+    }
+    return tokens.size();
+}
+
+CssTokens TakeUntil(CssTokens& tokens, char sign) {
+    const CssTokens front = tokens.first(FindSign(tokens, {&sign, 1}));
+    tokens = tokens.subspan(std::min(front.size() + 1, tokens.size()));
+    return TrimBlanks(front);
+}
+
+std::string ScopeSelectors(CssTokens selectors, std::string_view scopeClass) {
+    std::string list;
+    while (!selectors.empty()) {
+        const std::string selector = ScopeSelector(TakeUntil(selectors, ','), scopeClass);
+        list += (list.empty() || selector.empty() ? "" : ",") + selector;
+    }
+    return list;
+}
+
+} // namespace Quote

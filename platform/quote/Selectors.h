@@ -1,0 +1,20 @@
+#pragma once
+
+#include "platform/quote/CssTokens.h"
+
+#include <span>
+
+namespace Quote {
+
+using CssTokens = std::span<const CssToken>;
+
+CssTokens TrimBlanks(CssTokens tokens);
+// The index of the first of these signs outside of brackets, or the size. A blank may be among them.
+std::size_t FindSign(CssTokens tokens, std::string_view signs);
+// Takes off what stands before the next such sign, and the sign.
+CssTokens TakeUntil(CssTokens& tokens, char sign);
+
+// The selectors of a rule, each confined to the element of that class. Those that can't be are left out.
+std::string ScopeSelectors(CssTokens selectors, std::string_view scopeClass);
+
+} // namespace Quote

@@ -1,0 +1,125 @@
+#include "platform/quote/Styles.h"
+
+#include "DllUIWrapper/helper/AsciiText.h"
+#include "DllUIWrapper/helper/WebURLEncoder.h"
+#include "platform/quote/Document.h"
+#include "platform/quote/Selectors.h"
+
+namespace Quote {
+
+namespace {
+
+using Varnu::AsciiText::Lower;
+
+constexpr int kDeepestMediaRule = 4;
+
+bool IsAllowedProperty(const std::string& name) {
+    return IsPlainCssName(name) && !name.starts_with("--") && !IsOneOf(name, {"position", "behavior", "-moz-binding"});
+}
+
+bool IsAllowedFunction(const std::string& name) {
+    return IsPlainCssName(name) && (name.ends_with("-gradient") || IsOneOf(name, {"rgb", "rgba", "hsl", "hsla", "hwb", "calc", "from", "to", "color-stop"}));
+}
+
+// A mail's frame is as high as its content: a length that depends on that height would grow for ever.
+bool IsAllowedUnit(const std::string& unit) {
+    const bool followsHeight = unit.ends_with("vh") || unit.ends_with("vb") || unit.ends_with("vmin") || unit.ends_with("vmax");
+    return unit.empty() || unit == "%" || (IsPlainCssName(unit) && !followsHeight);
+}
+
+std::string WriteUrl(const std::string& picture) {
+    std::string text;
+    for (const char c : picture)
+        text += c == '"' || c == '\\' || c == '<' ? Varnu::CWebURLEncoder::Encode({c}) : std::string(1, c);
+    return text.empty() ? "" : "url(\"" + text + "\")";
+}
+
+// Empty for what a value must not hold.
+std::string WriteToken(const CssToken& token, std::string_view signs, Addresses& addresses) {
+    switch (token.kind) {
+    case CssToken::Blank:
+        return " ";
+    case CssToken::Name:
+        return IsPlainCssName(token.text) ? token.text : "";
+    case CssToken::Hash:
+        return std::ranges::all_of(token.text, IsCssNameCharacter) ? "#" + token.text : "";
+    case CssToken::Number:
+        return IsAllowedUnit(Lower(token.unit)) ? token.text + token.unit : "";
+    case CssToken::String:
+        return QuoteCssString(token.text);
+    case CssToken::Url:
+        return WriteUrl(addresses.Picture(token.text));
+    case CssToken::Function:
+        return IsAllowedFunction(Lower(token.text)) ? token.text + "(" : "";
+    default:
+        return token.IsAnyOf(signs) ? token.text : "";
+    }
+}
+
+// Of the signs only these may stand in it. Empty when anything is wrong.
+std::string WriteValue(CssTokens tokens, std::string_view signs, Addresses& addresses) {
+    std::string value;
+    int depth = 0;
+    for (const CssToken& token : tokens) {
+        const std::string text = WriteToken(token, signs, addresses);
+        depth += token.Opens() - token.Closes();
+        if (text.empty() || depth < 0)
+            return {};
+        // Side by side, two harmless tokens could be read as a call or a comment.
+        const bool glues = token.IsAnyOf("(*") && !value.empty() && !value.ends_with(' ') && !value.ends_with('(');
+        value += (glues ? " " : "") + text;
+    }
+    return depth == 0 ? value : "";
+}
+
+std::string WriteDeclarations(CssTokens tokens, Addresses& addresses) {
+    std::string declarations;
+    while (!tokens.empty()) {
+        CssTokens rest = TakeUntil(tokens, ';');
+        const CssTokens name = TakeUntil(rest, ':');
+        if (name.size() != 1 || name[0].kind != CssToken::Name || !IsAllowedProperty(Lower(name[0].text)))
+            continue;
+        if (const std::string value = WriteValue(TrimBlanks(rest), ",/()+-*!", addresses); !value.empty())
+            declarations += (declarations.empty() ? "" : ";") + name[0].text + ":" + value;
+    }
+    return declarations;
+}
+
+std::string WriteMediaRule(CssTokens query, const std::string& rules, Addresses& addresses) {
+    const std::string condition = WriteValue(TrimBlanks(query), ",/():", addresses);
+    return condition.empty() || rules.empty() ? "" : "@media " + condition + "{" + rules + "}";
+}
+
+std::string WriteRules(CssTokens tokens, std::string_view scopeClass, Addresses& addresses, int depth) {
+    std::string rules;
+    while (!(tokens = TrimBlanks(tokens)).empty()) {
+        const bool isAtRule = tokens[0].kind == CssToken::AtName;
+        const std::size_t end = FindSign(tokens, isAtRule ? "{;" : "{");
+        const bool hasBlock = end < tokens.size() && tokens[end].Is('{');
+        const CssTokens prelude = TakeUntil(tokens, hasBlock || !isAtRule ? '{' : ';');
+        if (!hasBlock)
+            continue;
+        const CssTokens block = TakeUntil(tokens, '}');
+        if (!isAtRule) {
+            const std::string selectors = ScopeSelectors(prelude, scopeClass);
+            const std::string declarations = selectors.empty() ? "" : WriteDeclarations(block, addresses);
+            rules += declarations.empty() ? "" : selectors + "{" + declarations + "}";
+        } else if (Lower(prelude[0].text) == "media" && depth < kDeepestMediaRule) {
+            rules += WriteMediaRule(prelude.subspan(1), WriteRules(block, scopeClass, addresses, depth + 1), addresses);
+        }
+    }
+    return rules;
+}
+
+} // namespace
+
+std::string CleanDeclarations(std::string_view css, Addresses& addresses) {
+    return WriteDeclarations(TokenizeCss(css), addresses);
+}
+
+std::string CleanStyleSheet(std::string_view css, std::string_view media, std::string_view scopeClass, Addresses& addresses) {
+    const std::string rules = WriteRules(TokenizeCss(css), scopeClass, addresses, 0);
+    return Trim(media).empty() ? rules : WriteMediaRule(TokenizeCss(media), rules, addresses);
+}
+
+} // namespace Quote

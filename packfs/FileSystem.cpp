@@ -220,7 +220,8 @@ bool CFileSystem::AddOrReplaceEx(const char* name, const char* metaName, const c
 
 bool CFileSystem::Replace(const char* name, const char* metaName, const char* data, std::uint64_t length) {
     Record old;
-    return __Write(CFileMetaInfo(Text(name), Text(metaName), ""), data, length, __Find(Text(name), true, old));
+    return __Write(CFileMetaInfo(Text(name), Text(metaName), ""), data, length,
+                   __Find(Text(name), true, old));
 }
 
 bool CFileSystem::__Write(const CFileMetaInfo& meta, const char* data, std::uint64_t length,

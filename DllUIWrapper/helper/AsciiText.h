@@ -20,7 +20,8 @@ inline std::string Lower(std::string_view text) {
 
 inline bool ContainsNoCase(std::string_view text, std::string_view part) {
     const auto same = [](char a, char b) { return Lower(a) == Lower(b); };
-    return part.empty() || std::search(text.begin(), text.end(), part.begin(), part.end(), same) != text.end();
+    return part.empty() ||
+           std::search(text.begin(), text.end(), part.begin(), part.end(), same) != text.end();
 }
 
 } // namespace Varnu::AsciiText

@@ -29,8 +29,8 @@ const std::map<AccountStep, std::vector<Id>> order{
      {Id::EMailSyncToDbLoop, Id::EMailFolderSyncManager, Id::EMailTextRequestQueue, Id::EMailPartRequestQueue,
       Id::EMailLogic, Id::EMailSendLoop}},
     {AccountStep::CloseDatabases,
-     {Id::EMailFullTextSearchDatabase, Id::EMailDatabaseWriteManager, Id::CalendarDatabaseWriteManager, Id::EMailDatabaseManager,
-      Id::CalendarDatabaseManager}},
+     {Id::EMailFullTextSearchDatabase, Id::EMailDatabaseWriteManager, Id::CalendarDatabaseWriteManager,
+      Id::EMailDatabaseManager, Id::CalendarDatabaseManager}},
 };
 
 } // namespace

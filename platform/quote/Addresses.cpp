@@ -22,7 +22,8 @@ bool BeginsWithAny(std::string_view address, std::initializer_list<std::string_v
 
 bool IsRasterData(std::string_view address) {
     const std::string type = Varnu::AsciiText::Lower(address.substr(0, address.find_first_of(";,")));
-    return IsOneOf(type, {"data:image/png", "data:image/jpeg", "data:image/jpg", "data:image/gif", "data:image/webp", "data:image/bmp"});
+    return IsOneOf(type, {"data:image/png", "data:image/jpeg", "data:image/jpg", "data:image/gif",
+                          "data:image/webp", "data:image/bmp"});
 }
 
 } // namespace

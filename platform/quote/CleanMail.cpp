@@ -61,7 +61,9 @@ std::string ListCloudFiles(const Document& document, int quote) {
             continue;
         std::string error;
         const json11::Json list = json11::Json::parse(document[index].cloudFiles, error);
-        std::ranges::copy_if(list.array_items(), std::back_inserter(files), [](const json11::Json& file) { return Addresses::IsWeb(file["url"].string_value()); });
+        std::ranges::copy_if(list.array_items(), std::back_inserter(files), [](const json11::Json& file) {
+            return Addresses::IsWeb(file["url"].string_value());
+        });
     }
     return files.empty() ? "" : json11::Json(files).dump();
 }
@@ -75,7 +77,9 @@ CleanMail ProcessMail(std::string_view html, int mailId) {
     const std::vector<Line> lines = ReadLines(document.nodes);
     const int quote = FindQuote(document.nodes, lines);
     const std::string summary = JoinLines(lines, quote, " ");
-    return {WriteBody(document, quote), JoinLines(lines, document.nodes[0].end, "\n"), summary.empty() ? " " : summary, addresses.GetContentIds(), ListCloudFiles(document.nodes, quote)};
+    return {WriteBody(document, quote), JoinLines(lines, document.nodes[0].end, "\n"),
+            summary.empty() ? " " : summary, addresses.GetContentIds(),
+            ListCloudFiles(document.nodes, quote)};
 }
 
 } // namespace Quote

@@ -13,8 +13,8 @@ namespace {
 
 constexpr int kDeepest = 200;
 
-// The classes and ids that the program's own pages and its editor go by. A quoted mail keeps the class with its
-// id, which its style sheet names.
+// The classes and ids that the program's own pages and its editor go by. A quoted mail keeps the class with
+// its id, which its style sheet names.
 bool IsOwnName(std::string_view name) {
     const std::string lower = Varnu::AsciiText::Lower(name);
     return (lower.starts_with("zorvan") && !lower.starts_with("zorvan-mail-")) || lower.starts_with("-qzt");
@@ -44,7 +44,10 @@ bool IsHeading(std::string_view tag) {
 
 class Cleaner {
 public:
-    Cleaner(const Document& source, const std::string& mailId, Addresses& addresses) : m_source(source), m_scopeClass("zorvan-mail-" + mailId), m_addresses(addresses) {}
+    Cleaner(const Document& source, const std::string& mailId, Addresses& addresses)
+        : m_source(source)
+        , m_scopeClass("zorvan-mail-" + mailId)
+        , m_addresses(addresses) {}
 
     CleanDocument Run() {
         Append(m_clean.nodes, -1, MakeRoot());
@@ -52,7 +55,8 @@ public:
         for (int index = 1; index < std::ssize(m_source); ++index) {
             const Node& node = m_source[index];
             if (node.tag == "style" && node.end > index + 1)
-                m_clean.styleSheet += CleanStyleSheet(m_source[index + 1].text, node.Get("media"), m_scopeClass, m_addresses);
+                m_clean.styleSheet +=
+                    CleanStyleSheet(m_source[index + 1].text, node.Get("media"), m_scopeClass, m_addresses);
             if (HidesContent(node.tag))
                 index = node.end - 1;
             else
@@ -72,16 +76,17 @@ private:
     };
 
     Node MakeRoot() {
-        std::string classes = "zorvan-mail " + m_scopeClass, style;
+        std::string classes, style;
         Node root{"div", "", {{"class", ""}}};
         for (const Node& node : m_source) {
             if (node.tag != "html" && node.tag != "body")
                 continue;
-            style += ColorDeclaration("background-color", node.Get("bgcolor")) + ColorDeclaration("color", node.Get("text"));
+            style += ColorDeclaration("background-color", node.Get("bgcolor")) +
+                     ColorDeclaration("color", node.Get("text"));
             if (const std::string picture = QuoteCssString(node.Get("background")); picture.size() > 2)
                 style += "background-image:url(" + picture + ");";
             style += std::string(node.Get("style")) + ";";
-            classes += " " + CleanClasses(node.Get("class"));
+            classes += " " + std::string(node.Get("class"));
             for (const char* name : {"dir", "lang"}) {
                 if (node.Get(name).empty())
                     continue;
@@ -89,7 +94,7 @@ private:
                 root.attributes.push_back({name, std::string(node.Get(name))});
             }
         }
-        root.attributes[0].value = Trim(classes);
+        root.attributes[0].value = Trim("zorvan-mail " + m_scopeClass + " " + CleanClasses(classes));
         if (style = CleanDeclarations(style, m_addresses); !style.empty())
             root.attributes.push_back({"style", style});
         return root;
@@ -110,7 +115,8 @@ private:
             return parent;
         }
         for (const Attribute& attribute : node.attributes) {
-            if (std::string value = CleanValue(copy.tag, attribute); !value.empty() || IsPlainAttribute(attribute.name))
+            if (std::string value = CleanValue(copy.tag, attribute);
+                !value.empty() || IsPlainAttribute(attribute.name))
                 copy.attributes.push_back({attribute.name, std::move(value)});
         }
         copy.cloudFiles = node.Get("data-cloud-files");
@@ -122,8 +128,8 @@ private:
         return place;
     }
 
-    // Empty when the element loses its tag. With the tags between them gone, a parser would end some elements at
-    // the start of another, and the end tags that are left over would then close the root.
+    // Empty when the element loses its tag. With the tags between them gone, a parser would end some elements
+    // at the start of another, and the end tags that are left over would then close the root.
     std::string_view ChooseTag(int index, const Place& parent) const {
         const std::string& tag = m_source[index].tag;
         const std::string& parentTag = m_clean.nodes[parent.index].tag;

@@ -102,7 +102,8 @@ private:
         }
         if (IsBlank(Peek()))
             Take();
-        const std::string resolved = Varnu::CCodecConvertHelper::UnicodeToUtf8(std::wstring(1, std::stoi(digits, nullptr, 16)));
+        const std::string resolved =
+            Varnu::CCodecConvertHelper::UnicodeToUtf8(std::wstring(1, std::stoi(digits, nullptr, 16)));
         text += resolved.empty() ? "\uFFFD" : resolved;
     }
 
@@ -138,7 +139,8 @@ private:
         std::string name = ReadName();
         if (!Skip("("))
             return {CssToken::Name, std::move(name)};
-        return Varnu::AsciiText::Lower(name) == "url" ? ReadUrl() : CssToken{CssToken::Function, std::move(name)};
+        return Varnu::AsciiText::Lower(name) == "url" ? ReadUrl()
+                                                      : CssToken{CssToken::Function, std::move(name)};
     }
 
     CssToken ReadUrl() {

@@ -11,8 +11,8 @@ struct ZORVAN_API IEMailHtmlLib : IMiniComBase {
     virtual void SetMailId(const char* decimal) = 0;
     virtual void Process() = 0;
 
-    // The texts live as long as the object. The body is one <div class="zorvan-mail zorvan-mail-ID">, in which
-    // "cid:X" has become "cid:ID.X" and the top nodes of the quote have the attribute data-quoted.
+    // The texts live as long as the object. The body is one <div class="zorvan-mail zorvan-mail-ID">, in
+    // which "cid:X" has become "cid:ID.X" and the top nodes of the quote have the attribute data-quoted.
     virtual const char* GetBody() = 0;
     virtual const char* GetPlainText() = 0;
     // On one line and without the quote; a single blank for a mail without words.

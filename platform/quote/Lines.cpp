@@ -8,7 +8,8 @@ namespace {
 
 // The length of the one of these characters that the text begins with, or 0.
 std::size_t LengthOfAny(std::string_view text, std::initializer_list<std::string_view> characters) {
-    const auto found = std::ranges::find_if(characters, [&](std::string_view c) { return text.starts_with(c); });
+    const auto found =
+        std::ranges::find_if(characters, [&](std::string_view c) { return text.starts_with(c); });
     return found == characters.end() ? 0 : found->size();
 }
 
@@ -17,7 +18,8 @@ public:
     explicit LineReader(const Document& document) : m_document(document) {}
 
     std::vector<Line> Run() {
-        Walk(m_document, [this](int index) { Enter(index); }, [this](int index) { PassEdge(index, -1); });
+        Walk(
+            m_document, [this](int index) { Enter(index); }, [this](int index) { PassEdge(index, -1); });
         return std::move(m_lines);
     }
 
@@ -60,7 +62,8 @@ private:
 
     // Newsletters fill their preview line with these. A joiner within a word belongs to its spelling.
     std::size_t ReadInvisible(std::string_view text) {
-        if (const std::size_t length = LengthOfAny(text, {"\u00A0", "\u2002", "\u2003", "\u2007", "\u2009", "\u202F", "\u3000"})) {
+        if (const std::size_t length =
+                LengthOfAny(text, {"\u00A0", "\u2002", "\u2003", "\u2007", "\u2009", "\u202F", "\u3000"})) {
             m_gap = " ";
             return length;
         }

@@ -19,10 +19,13 @@ Names NamesIn(std::string_view list) {
 std::unordered_map<std::string_view, Element> AllowedElements() {
     const std::pair<std::string_view, Element> kinds[] = {
         {"a abbr acronym b bdi bdo big cite code del dfn em font i ins kbd map mark nobr q rp rt ruby s samp "
-         "small span strike strong sub sup time tt u var", {Layout::Inline}},
+         "small span strike strong sub sup time tt u var",
+         {Layout::Inline}},
         {"area col img wbr", {Layout::Inline, true}},
-        {"address article aside blockquote caption center colgroup dd dir div dl dt figcaption figure footer h1 "
-         "h2 h3 h4 h5 h6 header li main menu nav ol p pre section table tbody tfoot thead tr ul", {Layout::Block}},
+        {"address article aside blockquote caption center colgroup dd dir div dl dt figcaption figure footer "
+         "h1 "
+         "h2 h3 h4 h5 h6 header li main menu nav ol p pre section table tbody tfoot thead tr ul",
+         {Layout::Block}},
         {"br hr", {Layout::Block, true}},
         {"td th", {Layout::Cell}},
     };
@@ -43,7 +46,8 @@ const Element* FindElement(std::string_view tag) {
 }
 
 bool HidesContent(std::string_view tag) {
-    static const Names tags = NamesIn("applet datalist iframe math noembed noframes script select style svg textarea title");
+    static const Names tags =
+        NamesIn("applet datalist iframe math noembed noframes script select style svg textarea title");
     return tags.contains(tag);
 }
 
@@ -54,10 +58,11 @@ std::string_view SubstituteFor(std::string_view tag) {
 }
 
 bool IsPlainAttribute(std::string_view name) {
-    static const Names names = NamesIn(
-        "align alt bgcolor border bordercolor cellpadding cellspacing clear color colspan compact coords dir face "
-        "frame headers height hidden hspace lang noshade nowrap reversed rowspan rules scope shape size span start "
-        "summary title type valign value vspace width");
+    static const Names names = NamesIn("align alt bgcolor border bordercolor cellpadding cellspacing clear "
+                                       "color colspan compact coords dir face "
+                                       "frame headers height hidden hspace lang noshade nowrap reversed "
+                                       "rowspan rules scope shape size span start "
+                                       "summary title type valign value vspace width");
     return names.contains(name);
 }
 

@@ -24,8 +24,9 @@ constexpr std::string_view kRenamed[] = {"svg", "math", "frameset", "isindex"};
 constexpr char kRenameMark = '9'; // takes the place of the last letter
 
 // Browsers read the control characters from U+0080 on as Windows-1252.
-constexpr std::string_view kWindows1252[] = {"€", "", "‚", "ƒ", "„", "…", "†", "‡", "ˆ", "‰", "Š", "‹", "Œ", "", "Ž", "",
-                                             "", "‘", "’", "“", "”", "•", "–", "—", "˜", "™", "š", "›", "œ", "", "ž", "Ÿ"};
+constexpr std::string_view kWindows1252[] = {"€", "",  "‚", "ƒ", "„", "…", "†", "‡", "ˆ", "‰", "Š",
+                                             "‹", "Œ", "",  "Ž", "",  "",  "‘", "’", "“", "”", "•",
+                                             "–", "—", "˜", "™", "š", "›", "œ", "",  "ž", "Ÿ"};
 
 // Gumbo would show each as U+FFFD.
 std::string WithoutControls(std::string_view html) {
@@ -71,16 +72,20 @@ std::string WithoutTags(const std::string& html) {
     return text;
 }
 
-// All memory of one parse, freed at once: gumbo's own freeing recurses. It is also the only place from which a
-// parse can be ended.
+// All memory of one parse, freed at once: gumbo's own freeing recurses. It is also the only place from which
+// a parse can be ended.
 class Arena {
 public:
-    explicit Arena(std::size_t inputSize) : m_bytesLeft((8 << 20) + 40 * inputSize), m_patience(0.1 + 0.25 * inputSize / 1e6) {}
+    explicit Arena(std::size_t inputSize)
+        : m_bytesLeft((8 << 20) + 40 * inputSize)
+        , m_patience(0.1 + 0.25 * inputSize / 1e6) {}
 
     // Null when it needs too much.
     const GumboOutput* Parse(std::string_view html) {
         GumboOptions options = kGumboDefaultOptions;
-        options.allocator = [](void* arena, std::size_t size) { return static_cast<Arena*>(arena)->Allocate(size); };
+        options.allocator = [](void* arena, std::size_t size) {
+            return static_cast<Arena*>(arena)->Allocate(size);
+        };
         options.deallocator = [](void*, void*) {};
         options.userdata = this;
         options.max_errors = 0;
@@ -98,9 +103,11 @@ private:
         return Seconds(time.tv_sec + time.tv_nsec / 1e9);
     }
 
-    // A busy machine must not cost a mail its layout, so the thread's own time counts. The clock is cheaper to ask.
+    // A busy machine must not cost a mail its layout, so the thread's own time counts. The clock is cheaper
+    // to ask.
     bool IsOverdue() const {
-        return std::chrono::steady_clock::now() - m_start > m_patience && ThreadTime() - m_threadStart > m_patience;
+        return std::chrono::steady_clock::now() - m_start > m_patience &&
+               ThreadTime() - m_threadStart > m_patience;
     }
 
     void* Allocate(std::size_t size) {

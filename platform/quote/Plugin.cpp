@@ -18,7 +18,9 @@ public:
     const char* GetBody() override { return m_mail.body.c_str(); }
     const char* GetPlainText() override { return m_mail.plainText.c_str(); }
     const char* GetSummary() override { return m_mail.summary.c_str(); }
-    void GetContentIds(IDllList** out) override { Varnu::DllUtils::StringSetToDllList(m_mail.contentIds, out); }
+    void GetContentIds(IDllList** out) override {
+        Varnu::DllUtils::StringSetToDllList(m_mail.contentIds, out);
+    }
     void GetCloudFiles(int, IDllStringA** out) override {
         if (!m_mail.cloudFiles.empty())
             Varnu::DllUtils::StringToDllString(m_mail.cloudFiles, out);

@@ -34,7 +34,10 @@ bool NamesDateOrAddress(std::string_view text) {
 }
 
 bool IsSeparator(std::string_view text) {
-    return text.starts_with("--") && IsOneOf(Lower(Trim(text, "- ")), {"original message", "forwarded message", "原始邮件", "邮件原件", "转发邮件", "转发的邮件", "ursprüngliche nachricht", "weitergeleitete nachricht"});
+    return text.starts_with("--") &&
+           IsOneOf(Lower(Trim(text, "- ")),
+                   {"original message", "forwarded message", "原始邮件", "邮件原件", "转发邮件", "转发的邮件",
+                    "ursprüngliche nachricht", "weitergeleitete nachricht"});
 }
 
 enum class Field { None, From, Sent, Date, To, Cc, Subject };
@@ -68,12 +71,16 @@ bool BeginsWithHeader(std::span<const Line> lines) {
         if (field == Field::None || !fields.insert(field).second)
             break;
     }
-    return fields.size() >= 3 && fields.contains(Field::From) && (fields.contains(Field::Sent) || fields.contains(Field::Subject));
+    return fields.size() >= 3 && fields.contains(Field::From) &&
+           (fields.contains(Field::Sent) || fields.contains(Field::Subject));
 }
 
 class QuoteFinder {
 public:
-    QuoteFinder(const Document& document, const std::vector<Line>& lines) : m_document(document), m_lines(lines), m_around(document.size()) {
+    QuoteFinder(const Document& document, const std::vector<Line>& lines)
+        : m_document(document)
+        , m_lines(lines)
+        , m_around(document.size()) {
         std::vector<int> blockquotesBefore{0};
         for (const Node& node : document)
             blockquotesBefore.push_back(blockquotesBefore.back() + (node.tag == "blockquote"));
@@ -107,7 +114,8 @@ private:
             return;
         const bool hasClass = node.HasClass("gmail_quote") || node.HasClass("yahoo_quoted");
         // Answers between the lines stand in such a div, beside its blockquotes.
-        const bool isBlock = node.tag == "blockquote" || (hasClass && !holdsBlockquote) || node.HasClass("yahoo_quoted");
+        const bool isBlock =
+            node.tag == "blockquote" || (hasClass && !holdsBlockquote) || node.HasClass("yahoo_quoted");
         if (isBlock && around.block == 0) {
             around.block = index;
             around.isMarked = hasClass || Lower(node.Get("type")) == "cite";
@@ -128,15 +136,18 @@ private:
     }
 
     bool IsHeaderAt(std::size_t line) const {
-        return AroundLine(line).header || IsSeparator(m_lines[line].text) || BeginsWithHeader(std::span(m_lines).subspan(line));
+        return AroundLine(line).header || IsSeparator(m_lines[line].text) ||
+               BeginsWithHeader(std::span(m_lines).subspan(line));
     }
 
     bool IsIntroduction(std::size_t line) const {
         const std::string& text = m_lines[line].text;
-        return AroundLine(line).block == 0 && EndsInColon(text) && (AroundLine(line).introduction || NamesDateOrAddress(text));
+        return AroundLine(line).block == 0 && EndsInColon(text) &&
+               (AroundLine(line).introduction || NamesDateOrAddress(text));
     }
 
-    // The first line of the quoted block that ends just before this line; without such a block the line itself.
+    // The first line of the quoted block that ends just before this line; without such a block the line
+    // itself.
     std::size_t StartOfBlockBefore(std::size_t end) const {
         if (end == 0 || AroundLine(end - 1).block == 0)
             return end;

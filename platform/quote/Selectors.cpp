@@ -19,7 +19,8 @@ std::string EscapeName(std::string_view name) {
     for (const char c : name) {
         char escape[8];
         std::snprintf(escape, sizeof escape, "\\%x ", static_cast<unsigned char>(c));
-        text += (c & 0x80) || (IsCssNameCharacter(c) && !text.empty()) ? std::string(1, c) : escape;
+        text +=
+            IsCssNameCharacter(c) && (!text.empty() || IsPlainCssName({&c, 1})) ? std::string(1, c) : escape;
     }
     return text;
 }
@@ -36,13 +37,21 @@ std::string WriteToken(const CssToken& token, std::string_view within) {
     case CssToken::Hash:
         return "#" + EscapeName(token.text);
     case CssToken::Number:
-        return within.starts_with("nth-") && (token.unit.empty() || IsPlainCssName(token.unit)) ? token.text + token.unit : "";
+        return within.starts_with("nth-") && (token.unit.empty() || IsPlainCssName(token.unit))
+                   ? token.text + token.unit
+                   : "";
     case CssToken::String:
-        return QuoteCssString(token.text);
+        return within == "[" ? QuoteCssString(token.text) : "";
     case CssToken::Function:
-        return IsOneOf(Lower(token.text), {"not", "lang", "nth-child", "nth-last-child", "nth-of-type", "nth-last-of-type"}) ? token.text + "(" : "";
+        return IsOneOf(Lower(token.text),
+                       {"not", "lang", "nth-child", "nth-last-child", "nth-of-type", "nth-last-of-type"})
+                   ? token.text + "("
+                   : "";
     default:
-        return token.IsAnyOf(".:*[])") || (mayCombine && token.IsAnyOf(">+~")) || (within == "[" && token.IsAnyOf("=|^$")) ? token.text : "";
+        return token.IsAnyOf(".:*[])") || (mayCombine && token.IsAnyOf(">+~")) ||
+                       (within == "[" && token.IsAnyOf("=|^$"))
+                   ? token.text
+                   : "";
     }
 }
 
@@ -65,7 +74,8 @@ bool Write(CssTokens tokens, std::string& out) {
 // How many tokens at the front name the html or the body element.
 std::size_t RootName(CssTokens tokens) {
     const auto isName = [&](std::size_t at, std::initializer_list<std::string_view> names) {
-        return at < tokens.size() && tokens[at].kind == CssToken::Name && IsOneOf(Lower(tokens[at].text), names);
+        return at < tokens.size() && tokens[at].kind == CssToken::Name &&
+               IsOneOf(Lower(tokens[at].text), names);
     };
     return isName(0, {"html", "body"}) ? 1 : isName(1, {"root"}) && tokens[0].Is(':') ? 2 : 0;
 }

@@ -14,16 +14,20 @@ using Varnu::AsciiText::Lower;
 constexpr int kDeepestMediaRule = 4;
 
 bool IsAllowedProperty(const std::string& name) {
-    return IsPlainCssName(name) && !name.starts_with("--") && !IsOneOf(name, {"position", "behavior", "-moz-binding"});
+    return IsPlainCssName(name) && !name.starts_with("--") &&
+           !IsOneOf(name, {"position", "behavior", "-moz-binding"});
 }
 
 bool IsAllowedFunction(const std::string& name) {
-    return IsPlainCssName(name) && (name.ends_with("-gradient") || IsOneOf(name, {"rgb", "rgba", "hsl", "hsla", "hwb", "calc", "from", "to", "color-stop"}));
+    return IsPlainCssName(name) &&
+           (name.ends_with("-gradient") ||
+            IsOneOf(name, {"rgb", "rgba", "hsl", "hsla", "hwb", "calc", "from", "to", "color-stop"}));
 }
 
 // A mail's frame is as high as its content: a length that depends on that height would grow for ever.
 bool IsAllowedUnit(const std::string& unit) {
-    const bool followsHeight = unit.ends_with("vh") || unit.ends_with("vb") || unit.ends_with("vmin") || unit.ends_with("vmax");
+    const bool followsHeight =
+        unit.ends_with("vh") || unit.ends_with("vb") || unit.ends_with("vmin") || unit.ends_with("vmax");
     return unit.empty() || unit == "%" || (IsPlainCssName(unit) && !followsHeight);
 }
 
@@ -66,7 +70,8 @@ std::string WriteValue(CssTokens tokens, std::string_view signs, Addresses& addr
         if (text.empty() || depth < 0)
             return {};
         // Side by side, two harmless tokens could be read as a call or a comment.
-        const bool glues = token.IsAnyOf("(*") && !value.empty() && !value.ends_with(' ') && !value.ends_with('(');
+        const bool glues =
+            token.IsAnyOf("(*") && !value.empty() && !value.ends_with(' ') && !value.ends_with('(');
         value += (glues ? " " : "") + text;
     }
     return depth == 0 ? value : "";
@@ -105,7 +110,8 @@ std::string WriteRules(CssTokens tokens, std::string_view scopeClass, Addresses&
             const std::string declarations = selectors.empty() ? "" : WriteDeclarations(block, addresses);
             rules += declarations.empty() ? "" : selectors + "{" + declarations + "}";
         } else if (Lower(prelude[0].text) == "media" && depth < kDeepestMediaRule) {
-            rules += WriteMediaRule(prelude.subspan(1), WriteRules(block, scopeClass, addresses, depth + 1), addresses);
+            rules += WriteMediaRule(prelude.subspan(1), WriteRules(block, scopeClass, addresses, depth + 1),
+                                    addresses);
         }
     }
     return rules;
@@ -117,7 +123,8 @@ std::string CleanDeclarations(std::string_view css, Addresses& addresses) {
     return WriteDeclarations(TokenizeCss(css), addresses);
 }
 
-std::string CleanStyleSheet(std::string_view css, std::string_view media, std::string_view scopeClass, Addresses& addresses) {
+std::string CleanStyleSheet(std::string_view css, std::string_view media, std::string_view scopeClass,
+                            Addresses& addresses) {
     const std::string rules = WriteRules(TokenizeCss(css), scopeClass, addresses, 0);
     return Trim(media).empty() ? rules : WriteMediaRule(TokenizeCss(media), rules, addresses);
 }

@@ -69,9 +69,10 @@ TEST_F(DatabaseTest, FindsMailsInAFullTextTable) {
         const char* match;
         const char* mail;
     } cases[] = {
-        {" 北京* ", "1"}, {" subject:记录* ", "1"}, {" content:记录* ", ""},
-        {" repo* ", "2"}, {" KÖLN* ", "2"},         {" 会议记* ", "1"},
-        {"carl@x.org", "2"}, {"carl@x*", "2"}, {"subject:carl@x.org*", "2"}, {"bob*", "2"}, {"carl@y*", ""},
+        {" 北京* ", "1"},    {" subject:记录* ", "1"}, {" content:记录* ", ""},
+        {" repo* ", "2"},    {" KÖLN* ", "2"},         {" 会议记* ", "1"},
+        {"carl@x.org", "2"}, {"carl@x*", "2"},         {"subject:carl@x.org*", "2"},
+        {"bob*", "2"},       {"carl@y*", ""},
     };
     for (const auto& [match, mail] : cases) {
         const auto found = database.PrepareQuery<SearchBean>()

@@ -19,7 +19,8 @@ namespace {
 class Program : public testing::Environment {
     void SetUp() override {
         const std::filesystem::path resources = ExtcoreNS::BundleResourceFolder();
-        GetExtcore()->LoadPlugin((resources / "../PlugIns/templates.dylib").wstring().c_str());
+        for (const char* plugin : {"templates.dylib", "quote.dylib"})
+            GetExtcore()->LoadPlugin((resources / "../PlugIns" / plugin).wstring().c_str());
         Varnu::InstallAccountServices();
         Varnu::InstallAppActions();
         ZQ::UI::CreateApplication();

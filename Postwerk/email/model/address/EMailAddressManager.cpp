@@ -14,7 +14,8 @@ namespace Varnu::PluginNS {
 using namespace EMailNS;
 using address_t = IEMailAddressManager::address_t;
 
-boost::shared_ptr<IEMailAddressManager> IEMailAddressManager::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
+boost::shared_ptr<IEMailAddressManager>
+IEMailAddressManager::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
     const auto index = boost::make_shared<IEMailAddressManager>(context);
     index->Reload();
     return index;
@@ -96,7 +97,8 @@ email_address_list_t IEMailAddressManager::GetHiddenAddrList() const {
 }
 
 email_address_list_t IEMailAddressManager::GetAddrListByPrefix(const std::string& key, int limit) const {
-    return __Select([&](auto& address) { return !address.IsHidden() && address.IsContain(key); }, limit > 0 ? limit : -1);
+    return __Select([&](auto& address) { return !address.IsHidden() && address.IsContain(key); },
+                    limit > 0 ? limit : -1);
 }
 
 email_address_list_t IEMailAddressManager::GetEMailListAfter(int createTime) {
@@ -123,11 +125,14 @@ email_address_list_t IEMailAddressManager::GetInteractedAddrList() {
     return addresses;
 }
 
-void IEMailAddressManager::FilterEmailName(const std::string& key, std::vector<CEMailSmartRenderInfo>& out, int limit) const {
+void IEMailAddressManager::FilterEmailName(const std::string& key, std::vector<CEMailSmartRenderInfo>& out,
+                                           int limit) const {
     for (const address_t& address : GetAddrListByPrefix(key, limit == 0 ? 1 : limit)) {
-        out.push_back({address->GetDisplayName(), address->GetEMail(), address->GetDisplayFullName(), address->GetMemo(), address->GetName(), address->IsHidden()});
+        out.push_back({address->GetDisplayName(), address->GetEMail(), address->GetDisplayFullName(),
+                       address->GetMemo(), address->GetName(), address->IsHidden()});
     }
-    std::ranges::sort(out, {}, [](const CEMailSmartRenderInfo& row) { return AsciiText::Lower(row.displayName); });
+    std::ranges::sort(out, {},
+                      [](const CEMailSmartRenderInfo& row) { return AsciiText::Lower(row.displayName); });
 }
 
 bool IEMailAddressManager::UpdateIfExists(const id_set_t& recordIds) {

@@ -50,7 +50,7 @@ public:
     // For the store's listener. Both answers are always false.
     bool UpdateIfExists(const id_set_t& recordIds) override;
     bool RemoveCache(const id_set_t& recordIds);
-    void Reload() override;                        // adds the rows that are missing
+    void Reload() override;                               // adds the rows that are missing
     void LoadCreated(const id_set_t& recordIds) override; // the same, reading only these
 
 private:

@@ -15,17 +15,21 @@ using EMailNS::contact_type_name;
 namespace {
 
 std::string IconName(const std::string& family, int type) {
-    static constexpr const char* kNames[] = {"label", nullptr, "social", "finance", "travel", "notify", "promotions"};
+    static constexpr const char* kNames[] = {"label",  nullptr,  "social",    "finance",
+                                             "travel", "notify", "promotions"};
     return type >= 0 && type < std::ssize(kNames) && kNames[type] ? family + kNames[type] : "";
 }
 
 } // namespace
 
-boost::shared_ptr<CEMailContactGroup> CEMailContactGroup::CreateNew(const boost::shared_ptr<CEMailContext>& context, const row_t& row) {
+boost::shared_ptr<CEMailContactGroup>
+CEMailContactGroup::CreateNew(const boost::shared_ptr<CEMailContext>& context, const row_t& row) {
     return boost::make_shared<CEMailContactGroup>(context, row);
 }
 
-CEMailContactGroup::CEMailContactGroup(const boost::shared_ptr<CEMailContext>& context, const row_t& row) : CBaseContextObject(context), m_row(row) {}
+CEMailContactGroup::CEMailContactGroup(const boost::shared_ptr<CEMailContext>& context, const row_t& row)
+    : CBaseContextObject(context)
+    , m_row(row) {}
 
 CEMailContactGroup::Type CEMailContactGroup::GetTypeByTextId(const std::string& textId) {
     for (int type = Vip; type <= Promotions; ++type) {

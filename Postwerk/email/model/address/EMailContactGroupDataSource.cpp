@@ -14,7 +14,9 @@ constexpr int kPageSize = 30;
 
 class CEMailContactGroupDataSource : public IEMailGroupDataSource, public CBaseContextObject {
 public:
-    CEMailContactGroupDataSource(const boost::shared_ptr<CEMailContext>& context, int contactGroupId) : CBaseContextObject(context), m_contactGroupId(contactGroupId) {}
+    CEMailContactGroupDataSource(const boost::shared_ptr<CEMailContext>& context, int contactGroupId)
+        : CBaseContextObject(context)
+        , m_contactGroupId(contactGroupId) {}
 
     email_group_list_t GetList() override {
         const CModelServices services(*this);
@@ -39,7 +41,8 @@ private:
 
 } // namespace
 
-boost::shared_ptr<IEMailGroupDataSource> CreateEMailContactGroupDataSource(const boost::shared_ptr<CEMailContext>& context, int contactGroupId) {
+boost::shared_ptr<IEMailGroupDataSource>
+CreateEMailContactGroupDataSource(const boost::shared_ptr<CEMailContext>& context, int contactGroupId) {
     return boost::make_shared<CEMailContactGroupDataSource>(context, contactGroupId);
 }
 

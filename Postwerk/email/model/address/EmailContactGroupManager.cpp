@@ -33,14 +33,16 @@ contact_group_list_t ListOf(const std::map<int, group_t>& groups) {
 
 } // namespace
 
-boost::shared_ptr<IEmailContactGroupManager> IEmailContactGroupManager::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
+boost::shared_ptr<IEmailContactGroupManager>
+IEmailContactGroupManager::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
     const auto manager = boost::make_shared<IEmailContactGroupManager>(context);
     manager->__CheckInit();
     return manager;
 }
 
 void IEmailContactGroupManager::__CheckInit() {
-    m_byId[0] = m_noName = Category::CreateNew(GetContext(), boost::make_shared<EMailNS::CEMailContactGroupBean>());
+    m_byId[0] = m_noName =
+        Category::CreateNew(GetContext(), boost::make_shared<EMailNS::CEMailContactGroupBean>());
     ReloadContactGroup();
 
     id_set_t missing;
@@ -86,7 +88,8 @@ contact_group_list_t IEmailContactGroupManager::GetContactGroupList() const {
     return ListOf(m_byId);
 }
 
-void IEmailContactGroupManager::CreateAddressGroup(const std::string& title, const std::vector<int>& addressIds) {
+void IEmailContactGroupManager::CreateAddressGroup(const std::string& title,
+                                                   const std::vector<int>& addressIds) {
     CModelServices(*this).Writer()->ASyncCreateAddressGroup(title, addressIds);
 }
 
@@ -127,7 +130,8 @@ void IEmailContactGroupManager::ChangeAddressInGroup(int recordId, const std::ve
         CModelServices(*this).Writer()->ASyncChangeAddressGroup(moves);
 }
 
-void IEmailContactGroupManager::ChangeAddressInGroupByType(const std::map<std::string, std::string>& categories) {
+void IEmailContactGroupManager::ChangeAddressInGroupByType(
+    const std::map<std::string, std::string>& categories) {
     const CModelServices services(*this);
     std::map<int, std::vector<int>> moves;
     for (const auto& [text, textId] : categories) {

@@ -13,7 +13,8 @@ namespace Varnu::PluginNS {
 
 // The account's sender categories. A new account gets the program's six shortly after this is made. Changes
 // go to the writer and come back through the store's listeners. UI thread.
-class IEmailContactGroupManager : public CBaseContextObject, public IEMailContactGroupCache,
+class IEmailContactGroupManager : public CBaseContextObject,
+                                  public IEMailContactGroupCache,
                                   public boost::enable_shared_from_this<IEmailContactGroupManager> {
 public:
     using group_t = boost::shared_ptr<CEMailContactGroup>;

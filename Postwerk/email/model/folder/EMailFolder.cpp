@@ -15,7 +15,9 @@ namespace {
 constexpr int kPageSize = 30;
 }
 
-CEMailFolder::CEMailFolder(const boost::shared_ptr<CEMailFolderBean>& row) : CBaseContextObject(row->GetContext()), m_row(row) {}
+CEMailFolder::CEMailFolder(const boost::shared_ptr<CEMailFolderBean>& row)
+    : CBaseContextObject(row->GetContext())
+    , m_row(row) {}
 
 int CEMailFolder::GetRecordId() const {
     return m_row->recordid;

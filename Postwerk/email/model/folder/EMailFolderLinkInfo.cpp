@@ -9,11 +9,14 @@
 
 namespace Varnu::PluginNS {
 
-boost::shared_ptr<CEMailFolderLinkInfo> CEMailFolderLinkInfo::CreateNew(const boost::shared_ptr<CEMailContext>& context, const row_t& row) {
+boost::shared_ptr<CEMailFolderLinkInfo>
+CEMailFolderLinkInfo::CreateNew(const boost::shared_ptr<CEMailContext>& context, const row_t& row) {
     return boost::make_shared<CEMailFolderLinkInfo>(context, row);
 }
 
-CEMailFolderLinkInfo::CEMailFolderLinkInfo(const boost::shared_ptr<CEMailContext>& context, const row_t& row) : CBaseContextObject(context), m_row(row) {}
+CEMailFolderLinkInfo::CEMailFolderLinkInfo(const boost::shared_ptr<CEMailContext>& context, const row_t& row)
+    : CBaseContextObject(context)
+    , m_row(row) {}
 
 int CEMailFolderLinkInfo::GetRecordId() const {
     return m_row->recordId;

@@ -12,7 +12,8 @@ namespace Varnu::PluginNS {
 
 using link_t = IEMailFolderLinkManager::link_t;
 
-boost::shared_ptr<IEMailFolderLinkManager> IEMailFolderLinkManager::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
+boost::shared_ptr<IEMailFolderLinkManager>
+IEMailFolderLinkManager::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
     return boost::make_shared<IEMailFolderLinkManager>(context);
 }
 
@@ -20,7 +21,8 @@ template <class Row>
 link_t IEMailFolderLinkManager::__Adopt(const Row& row) {
     if (!row.IsValid())
         return nullptr;
-    return m_links.FindOrAdd(row->recordId, [&] { return CEMailFolderLinkInfo::CreateNew(GetContext(), row.GetBean()); });
+    return m_links.FindOrAdd(row->recordId,
+                             [&] { return CEMailFolderLinkInfo::CreateNew(GetContext(), row.GetBean()); });
 }
 
 template <class Row>

@@ -9,7 +9,8 @@
 
 namespace Varnu::PluginNS {
 
-boost::shared_ptr<CEMailFolderManager> CEMailFolderManager::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
+boost::shared_ptr<CEMailFolderManager>
+CEMailFolderManager::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
     return boost::make_shared<CEMailFolderManager>(context);
 }
 
@@ -53,11 +54,14 @@ email_folder_list_t CEMailFolderManager::GetList() {
 }
 
 email_folder_list_t CEMailFolderManager::GetNormalFolderList() {
-    return __Select([](auto& folder) { return folder.GetFolderType() == folder_normal && folder.CanSelected(); });
+    return __Select(
+        [](auto& folder) { return folder.GetFolderType() == folder_normal && folder.CanSelected(); });
 }
 
 email_folder_list_t CEMailFolderManager::GetSystemFolderList() {
-    return __Select([](auto& folder) { return folder.GetFolderType() != folder_normal && folder.GetFolderType() != folder_hidden; });
+    return __Select([](auto& folder) {
+        return folder.GetFolderType() != folder_normal && folder.GetFolderType() != folder_hidden;
+    });
 }
 
 bool CEMailFolderManager::UpdateIfExists(const id_set_t& recordIds) {
@@ -88,7 +92,8 @@ void CEMailFolderManager::Refresh() {
     std::map<int, boost::shared_ptr<CEMailFolder>> stored;
     for (const auto& row : CModelServices(*this).Database()->GetFolderList()) {
         const auto known = m_folders.find(row->recordid);
-        const auto folder = known == m_folders.end() ? boost::make_shared<CEMailFolder>(row.GetBean()) : known->second;
+        const auto folder =
+            known == m_folders.end() ? boost::make_shared<CEMailFolder>(row.GetBean()) : known->second;
         folder->Reload(row);
         stored[row->recordid] = folder;
     }

@@ -18,7 +18,8 @@ int CEMailFolderMapping::GetFolderId(int type) {
 
 int CEMailFolderMapping::GetFolderType(int folderId) const {
     const std::lock_guard lock(m_mutex);
-    const auto found = std::ranges::find_if(m_folderIds, [&](const auto& entry) { return entry.second == folderId; });
+    const auto found =
+        std::ranges::find_if(m_folderIds, [&](const auto& entry) { return entry.second == folderId; });
     return found == m_folderIds.end() ? folder_normal : found->first;
 }
 

@@ -26,7 +26,7 @@ class CEMailFolderMapping : public CBaseContextObject, public IFolderTypeMap {
 public:
     using CBaseContextObject::CBaseContextObject;
 
-    int GetFolderId(int type) override;       // 0 when the account has no such folder
+    int GetFolderId(int type) override;    // 0 when the account has no such folder
     int GetFolderType(int folderId) const; // 0 for the person's own folders
     bool IsInbox(int folderId) const { return GetFolderType(folderId) == folder_inbox; }
     int GetSentFolderId() const; // 0 until SyncFromDb

@@ -18,8 +18,9 @@ namespace {
 
 folder_type_t TypeOfWord(const std::string& word) {
     static const std::map<std::string, folder_type_t> types{
-        {"inbox", folder_inbox}, {"drafts", folder_drafts}, {"allmail", folder_allmail}, {"sentmail", folder_sent},
-        {"starred", folder_starred}, {"trash", folder_trash}, {"spam", folder_junk}, {"hide", folder_hidden}};
+        {"inbox", folder_inbox},   {"drafts", folder_drafts},   {"allmail", folder_allmail},
+        {"sentmail", folder_sent}, {"starred", folder_starred}, {"trash", folder_trash},
+        {"spam", folder_junk},     {"hide", folder_hidden}};
     const auto found = types.find(AsciiText::Lower(word));
     return found == types.end() ? folder_normal : found->second;
 }
@@ -44,7 +45,8 @@ void CEMailSystemFolderBuilder::SetEMailProvider(const std::string& providerId) 
     }
 }
 
-void CEMailSystemFolderBuilder::Build(const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders) const {
+void CEMailSystemFolderBuilder::Build(
+    const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders) const {
     std::set<int> taken{folder_normal};
     for (const auto& folder : folders)
         taken.insert(folder->boxType);

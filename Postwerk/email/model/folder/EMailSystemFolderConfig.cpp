@@ -35,7 +35,8 @@ void CEMailSystemFolderSectionList::LoadFrom(XmlNS::CXmlSerializer* serializer, 
     load ? serializer->LoadElementList("email", sections) : serializer->SaveElementList("email", sections);
 }
 
-boost::shared_ptr<CEMailSystemFolderSection> CEMailSystemFolderSectionList::Find(const std::string& providerId) const {
+boost::shared_ptr<CEMailSystemFolderSection>
+CEMailSystemFolderSectionList::Find(const std::string& providerId) const {
     boost::shared_ptr<CEMailSystemFolderSection> fallback;
     for (const auto& section : sections) {
         if (section->id.empty())

@@ -11,7 +11,8 @@ namespace {
 constexpr int kPageSize = 20;
 }
 
-boost::shared_ptr<CEMailFavManager> CEMailFavManager::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
+boost::shared_ptr<CEMailFavManager>
+CEMailFavManager::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
     return boost::make_shared<CEMailFavManager>(context);
 }
 

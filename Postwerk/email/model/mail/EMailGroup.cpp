@@ -21,8 +21,8 @@ constexpr std::wstring_view trim_str[] = {L"re:", L"fw:", L"Re:", L"Fwd:", L"Fw:
 std::wstring WithoutPrefixes(std::wstring subject) {
     for (;;) {
         boost::trim(subject);
-        const auto* prefix =
-            std::ranges::find_if(trim_str, [&](std::wstring_view known) { return subject.starts_with(known); });
+        const auto* prefix = std::ranges::find_if(
+            trim_str, [&](std::wstring_view known) { return subject.starts_with(known); });
         if (prefix == std::end(trim_str))
             return subject;
         subject.erase(0, prefix->size());
@@ -35,7 +35,9 @@ boost::shared_ptr<CEMailGroup> CEMailGroup::CreateNew(const boost::shared_ptr<CE
     return boost::shared_ptr<CEMailGroup>(new CEMailGroup(row));
 }
 
-CEMailGroup::CEMailGroup(const boost::shared_ptr<CEMailGroupBean>& row) : CBaseContextObject(row->GetContext()), m_row(row) {}
+CEMailGroup::CEMailGroup(const boost::shared_ptr<CEMailGroupBean>& row)
+    : CBaseContextObject(row->GetContext())
+    , m_row(row) {}
 
 int CEMailGroup::GetGroupId() const {
     return m_row->groupid;

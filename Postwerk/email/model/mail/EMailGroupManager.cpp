@@ -10,7 +10,8 @@
 
 namespace Varnu::PluginNS {
 
-boost::shared_ptr<CEMailGroupManager> CEMailGroupManager::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
+boost::shared_ptr<CEMailGroupManager>
+CEMailGroupManager::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
     return boost::make_shared<CEMailGroupManager>(context);
 }
 
@@ -63,7 +64,8 @@ email_group_list_t CEMailGroupManager::GetGroupListByIdList(const id_set_t& grou
 }
 
 email_group_list_t CEMailGroupManager::GetVIPUnreadGroupList(int folderId, int categoryType) {
-    return __GetGroupList(CModelServices(*this).Database()->QueryGroupListForVIPUnread(folderId, categoryType));
+    return __GetGroupList(
+        CModelServices(*this).Database()->QueryGroupListForVIPUnread(folderId, categoryType));
 }
 
 email_group_list_t CEMailGroupManager::GetGroupListForCustomized(int folderId, int limit) {

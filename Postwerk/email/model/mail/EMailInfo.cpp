@@ -45,7 +45,8 @@ boost::shared_ptr<CEMailInfo> CEMailInfo::CreateNew(const boost::shared_ptr<CEMa
     return boost::shared_ptr<CEMailInfo>(new CEMailInfo(row));
 }
 
-CEMailInfo::CEMailInfo(const boost::shared_ptr<CEMailContentBean>& row) : CBaseContextObject(row->GetContext()) {
+CEMailInfo::CEMailInfo(const boost::shared_ptr<CEMailContentBean>& row)
+    : CBaseContextObject(row->GetContext()) {
     __SetRow(row);
 }
 
@@ -166,11 +167,13 @@ bool CEMailInfo::HasCalendar() {
 }
 
 boost::shared_ptr<CEMailMeetingPartInfo> CEMailInfo::GetCalendarPart() {
-    return boost::dynamic_pointer_cast<CEMailMeetingPartInfo>(FindFirst(__Parts(), &CEMailAttachmentPartInfo::IsCalendar));
+    return boost::dynamic_pointer_cast<CEMailMeetingPartInfo>(
+        FindFirst(__Parts(), &CEMailAttachmentPartInfo::IsCalendar));
 }
 
 bool CEMailInfo::HasInlinePictures() {
-    return std::ranges::any_of(__Parts(), [](const auto& part) { return part->IsImagePart() && part->IsInline(); });
+    return std::ranges::any_of(__Parts(),
+                               [](const auto& part) { return part->IsImagePart() && part->IsInline(); });
 }
 
 boost::shared_ptr<CEMailAttachmentPartInfo> CEMailInfo::GetEMailPartById(const std::string& partId) {

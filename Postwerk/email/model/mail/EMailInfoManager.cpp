@@ -37,7 +37,8 @@ std::unordered_map<int, List> ByMail(const List& items) {
 
 } // namespace
 
-boost::shared_ptr<IEMailInfoManager> IEMailInfoManager::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
+boost::shared_ptr<IEMailInfoManager>
+IEMailInfoManager::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
     return boost::make_shared<IEMailInfoManager>(context);
 }
 
@@ -79,19 +80,23 @@ email_list_t IEMailInfoManager::GetUnreadEMails(int folderId) {
 }
 
 email_list_t IEMailInfoManager::GetEMailConversationList(const id_set_t& addressIds, int limit) {
-    return __GetEMailListByIdList(CModelServices(*this).Database()->QueryEMailConversation(addressIds, limit));
+    return __GetEMailListByIdList(
+        CModelServices(*this).Database()->QueryEMailConversation(addressIds, limit));
 }
 
 email_list_t IEMailInfoManager::GetEMailConversationListStar(const id_set_t& addressIds, int limit) {
-    return __GetEMailListByIdList(CModelServices(*this).Database()->QueryEMailConversationFromAndToStar(addressIds, limit));
+    return __GetEMailListByIdList(
+        CModelServices(*this).Database()->QueryEMailConversationFromAndToStar(addressIds, limit));
 }
 
 email_list_t IEMailInfoManager::GetEMailConversationListUnread(const id_set_t& addressIds, int limit) {
-    return __GetEMailListByIdList(CModelServices(*this).Database()->QueryEMailConversationFromAndToUnread(addressIds, limit));
+    return __GetEMailListByIdList(
+        CModelServices(*this).Database()->QueryEMailConversationFromAndToUnread(addressIds, limit));
 }
 
 email_list_t IEMailInfoManager::GetUnreadEMailsForAddress(const id_set_t& addressIds) {
-    return __GetEMailListByIdList(CModelServices(*this).Database()->QueryEMailConversationFromAllUnread(addressIds));
+    return __GetEMailListByIdList(
+        CModelServices(*this).Database()->QueryEMailConversationFromAllUnread(addressIds));
 }
 
 email_list_t IEMailInfoManager::GetAllUnreadEMails() {
@@ -154,7 +159,8 @@ void IEMailInfoManager::__PreloadTexts(const email_list_t& mails) {
 }
 
 // The account's own mail has no sender id, and involves its recipients.
-bool IEMailInfoManager::IsEMailIncludeAddressNoCached(const id_set_t& recordIds, const id_set_t& addressIds, std::uint64_t& displayPriority) {
+bool IEMailInfoManager::IsEMailIncludeAddressNoCached(const id_set_t& recordIds, const id_set_t& addressIds,
+                                                      std::uint64_t& displayPriority) {
     const CModelServices services(*this);
     bool found = false;
     const auto match = [&](std::uint64_t priority) {
@@ -165,12 +171,16 @@ bool IEMailInfoManager::IsEMailIncludeAddressNoCached(const id_set_t& recordIds,
 
     for (const auto& mail : m_mails.FindAll(recordIds)) {
         const int sender = mail->GetFromAddressId();
-        const id_set_t involved = sender != 0 ? id_set_t{sender} : services.Addresses()->GetEMailAddressIdListByName(mail->GetAddressList());
+        const id_set_t involved =
+            sender != 0 ? id_set_t{sender}
+                        : services.Addresses()->GetEMailAddressIdListByName(mail->GetAddressList());
         if (std::ranges::any_of(involved, isWanted))
             match(mail->GetDisplayPriority());
     }
     for (const row_t& row : services.Database()->GetEMailContentList(m_mails.Missing(recordIds))) {
-        if (row->fromaddressId != 0 ? isWanted(row->fromaddressId) : !services.Database()->GetAddressLinkList(addressIds, row->contentid).empty())
+        if (row->fromaddressId != 0
+                ? isWanted(row->fromaddressId)
+                : !services.Database()->GetAddressLinkList(addressIds, row->contentid).empty())
             match(row->display_priority);
     }
     return found;

@@ -32,15 +32,16 @@ IEMailAttachmentManager::CreateOne(const boost::shared_ptr<CEMailContext>& conte
 
 boost::shared_ptr<CIDInfo_t> IEMailAttachmentManager::GetItem(const std::string& key) {
     const CModelServices services(*this);
-    const auto store = services.Find<IEMailAttachmentSystemManager>(AccountService::EMailAttachmentSystemManager);
+    const auto store =
+        services.Find<IEMailAttachmentSystemManager>(AccountService::EMailAttachmentSystemManager);
     std::string name;
     boost::shared_ptr<std::string> bytes;
     if (!store || !store->Get(key, name, bytes)) {
         UILoop::Post([services, key] { RequestDownload(services, key); });
         return nullptr;
     }
-    return boost::make_shared<CIDInfo_t>(CIDInfo_t{key, MimeUtils::GetMimeType(FileActionUtils::GetExt(name)), name,
-                                                   new CMemoryFileStream(bytes)});
+    return boost::make_shared<CIDInfo_t>(CIDInfo_t{key, MimeUtils::GetMimeType(FileActionUtils::GetExt(name)),
+                                                   name, new CMemoryFileStream(bytes)});
 }
 
 } // namespace Varnu

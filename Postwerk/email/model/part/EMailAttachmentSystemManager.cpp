@@ -11,14 +11,20 @@
 
 namespace Varnu::PluginNS {
 
-boost::shared_ptr<IEMailAttachmentSystemManager> IEMailAttachmentSystemManager::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
+boost::shared_ptr<IEMailAttachmentSystemManager>
+IEMailAttachmentSystemManager::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
     const auto services = context->AppRes();
     if (!services)
         return nullptr;
-    return boost::make_shared<IEMailAttachmentSystemManager>(context, services->PathManager()->GetPrivateFolder());
+    return boost::make_shared<IEMailAttachmentSystemManager>(context,
+                                                             services->PathManager()->GetPrivateFolder());
 }
 
-IEMailAttachmentSystemManager::IEMailAttachmentSystemManager(const boost::shared_ptr<CEMailContext>& context, const std::wstring& folder) : CBaseContextObject(context), m_packages(std::make_shared<CEMailAttachmentManager>(folder)), m_poster(LoopNS::CDbLoop::GetInstance()->GetLoop()) {}
+IEMailAttachmentSystemManager::IEMailAttachmentSystemManager(const boost::shared_ptr<CEMailContext>& context,
+                                                             const std::wstring& folder)
+    : CBaseContextObject(context)
+    , m_packages(std::make_shared<CEMailAttachmentManager>(folder))
+    , m_poster(LoopNS::CDbLoop::GetInstance()->GetLoop()) {}
 
 void IEMailAttachmentSystemManager::__Post(const boost::function<void()>& task) {
     LoopNS::CDbLoop::GetInstance()->Check();
@@ -34,7 +40,8 @@ void IEMailAttachmentSystemManager::AsyncGet(const std::string& key, const get_c
     });
 }
 
-void IEMailAttachmentSystemManager::AsyncSave(const std::string& key, const std::string& name, const bytes_t& bytes, const boost::function<void(bool)>& done) {
+void IEMailAttachmentSystemManager::AsyncSave(const std::string& key, const std::string& name,
+                                              const bytes_t& bytes, const boost::function<void(bool)>& done) {
     __Post([packages = m_packages, key, name = FileActionUtils::GetSafeFileName(name), bytes, done] {
         const bool saved = bytes && packages->ShardOf(key).Save(key, name, *bytes);
         if (done)

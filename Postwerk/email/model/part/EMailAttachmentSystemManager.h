@@ -21,7 +21,8 @@ public:
 
     static boost::shared_ptr<IEMailAttachmentSystemManager>
     CreateOne(const boost::shared_ptr<CEMailContext>& context);
-    IEMailAttachmentSystemManager(const boost::shared_ptr<CEMailContext>& context, const std::wstring& folder);
+    IEMailAttachmentSystemManager(const boost::shared_ptr<CEMailContext>& context,
+                                  const std::wstring& folder);
 
     void AsyncGet(const std::string& key, const get_callback_t& done);
     // Takes the place of what the key held. Of the name, only the last path element is kept.

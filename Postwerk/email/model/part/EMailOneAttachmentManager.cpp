@@ -8,7 +8,8 @@
 
 namespace Varnu::PluginNS {
 
-CEMailOneAttachmentManager::CEMailOneAttachmentManager(const std::wstring& folder, int shard) : m_path(PathUtils::Combine(folder, "attach_meta_" + std::to_string(shard))) {}
+CEMailOneAttachmentManager::CEMailOneAttachmentManager(const std::wstring& folder, int shard)
+    : m_path(PathUtils::Combine(folder, "attach_meta_" + std::to_string(shard))) {}
 
 ThirdP::CVarnuFileSystem& CEMailOneAttachmentManager::__Package() {
     m_package.OpenOrCreate(m_path); // does nothing to one that is open
@@ -20,8 +21,10 @@ boost::shared_ptr<std::string> CEMailOneAttachmentManager::Get(const std::string
     return __Package().Load(key, name, *bytes) ? bytes : nullptr;
 }
 
-bool CEMailOneAttachmentManager::Save(const std::string& key, const std::string& name, const std::string& bytes) {
-    return bytes.size() <= INT_MAX && __Package().Add(key, name, bytes.data(), static_cast<int>(bytes.size()));
+bool CEMailOneAttachmentManager::Save(const std::string& key, const std::string& name,
+                                      const std::string& bytes) {
+    return bytes.size() <= INT_MAX &&
+           __Package().Add(key, name, bytes.data(), static_cast<int>(bytes.size()));
 }
 
 CEMailAttachmentManager::CEMailAttachmentManager(const std::wstring& folder) {

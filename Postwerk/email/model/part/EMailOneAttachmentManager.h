@@ -9,7 +9,8 @@
 
 namespace Varnu::PluginNS {
 
-// One package of stored parts. It is opened or made at its first use; when that fails, at the next. Any thread.
+// One package of stored parts. It is opened or made at its first use; when that fails, at the next. Any
+// thread.
 class CEMailOneAttachmentManager {
 public:
     CEMailOneAttachmentManager(const std::wstring& folder, int shard);

@@ -59,11 +59,16 @@ boost::shared_ptr<Part> MakeOverCopy(const CEMailAttachmentPartBean& row) {
 
 } // namespace
 
-boost::shared_ptr<CEMailAttachmentPartInfo> CEMailAttachmentPartInfo::CreateNew(const row_t& row, const boost::shared_ptr<CEMailInfo>& mail) {
+boost::shared_ptr<CEMailAttachmentPartInfo>
+CEMailAttachmentPartInfo::CreateNew(const row_t& row, const boost::shared_ptr<CEMailInfo>& mail) {
     return boost::make_shared<CEMailAttachmentPartInfo>(row, mail);
 }
 
-CEMailAttachmentPartInfo::CEMailAttachmentPartInfo(const row_t& row, const boost::shared_ptr<CEMailInfo>& mail) : CEMailPartBaseT(row), CBaseContextObject(row->GetContext()), m_mail(mail) {}
+CEMailAttachmentPartInfo::CEMailAttachmentPartInfo(const row_t& row,
+                                                   const boost::shared_ptr<CEMailInfo>& mail)
+    : CEMailPartBaseT(row)
+    , CBaseContextObject(row->GetContext())
+    , m_mail(mail) {}
 
 int CEMailAttachmentPartInfo::GetBeanType() const {
     return m_row->beantype;
@@ -72,7 +77,8 @@ int CEMailAttachmentPartInfo::GetBeanType() const {
 bool CEMailAttachmentPartInfo::IsAttachmentPart() const {
     if (IsInline() || IsCalendar())
         return false;
-    return GetBeanType() == kCloudPart || GetLength() > 0 || !AsciiText::Lower(m_row->m_mimeType).starts_with("multipart/");
+    return GetBeanType() == kCloudPart || GetLength() > 0 ||
+           !AsciiText::Lower(m_row->m_mimeType).starts_with("multipart/");
 }
 
 bool CEMailAttachmentPartInfo::IsCalendar() const {
@@ -130,7 +136,8 @@ std::string CEMailAttachmentPartInfo::GetFileName() const {
 }
 
 std::string CEMailAttachmentPartInfo::GetExt() const {
-    const std::string extension = m_row->m_fileName.empty() ? MimeUtils::GetExtByMime(m_row->m_mimeType) : FileActionUtils::GetExt(m_row->m_fileName);
+    const std::string extension = m_row->m_fileName.empty() ? MimeUtils::GetExtByMime(m_row->m_mimeType)
+                                                            : FileActionUtils::GetExt(m_row->m_fileName);
     return (extension.size() > 1 ? extension : MimeUtils::GetUnknownFileExt()).substr(1);
 }
 
@@ -142,7 +149,8 @@ int CEMailAttachmentPartInfo::GetEmailTimeOfPart() const {
 bool CEMailAttachmentPartInfo::IsEmpty() {
     if (m_row->localpath.empty())
         return true;
-    const auto store = CModelServices(*this).Find<IEMailAttachmentSystemManager>(AccountService::EMailAttachmentSystemManager);
+    const auto store = CModelServices(*this).Find<IEMailAttachmentSystemManager>(
+        AccountService::EMailAttachmentSystemManager);
     return !store || !store->IsExists(m_row->localpath);
 }
 
@@ -150,7 +158,8 @@ boost::shared_ptr<CEMailAttachmentPartInfo> CEMailAttachmentPartInfo::Clone() co
     return MakeOverCopy<CEMailAttachmentPartInfo>(*m_row);
 }
 
-boost::shared_ptr<CEMailMeetingPartInfo> CEMailMeetingPartInfo::CreateNew(const row_t& row, const boost::shared_ptr<CEMailInfo>& mail) {
+boost::shared_ptr<CEMailMeetingPartInfo>
+CEMailMeetingPartInfo::CreateNew(const row_t& row, const boost::shared_ptr<CEMailInfo>& mail) {
     return boost::make_shared<CEMailMeetingPartInfo>(row, mail);
 }
 
@@ -162,7 +171,8 @@ boost::shared_ptr<CEMailAttachmentPartInfo> CEMailMeetingPartInfo::Clone() const
     return MakeOverCopy<CEMailMeetingPartInfo>(*m_row);
 }
 
-boost::shared_ptr<CEMailCloudPartInfo> CEMailCloudPartInfo::CreateNew(const row_t& row, const boost::shared_ptr<CEMailInfo>& mail) {
+boost::shared_ptr<CEMailCloudPartInfo>
+CEMailCloudPartInfo::CreateNew(const row_t& row, const boost::shared_ptr<CEMailInfo>& mail) {
     return boost::make_shared<CEMailCloudPartInfo>(row, mail);
 }
 
@@ -170,12 +180,16 @@ boost::shared_ptr<CEMailAttachmentPartInfo> CEMailCloudPartInfo::Clone() const {
     return MakeOverCopy<CEMailCloudPartInfo>(*m_row);
 }
 
-boost::shared_ptr<CEMailTextPartInfo> CEMailTextPartInfo::CreateByRaw(const row_t& row, const boost::shared_ptr<CEMailInfo>& mail) {
+boost::shared_ptr<CEMailTextPartInfo>
+CEMailTextPartInfo::CreateByRaw(const row_t& row, const boost::shared_ptr<CEMailInfo>& mail) {
     return boost::make_shared<CEMailTextPartInfo>(row, mail);
 }
 
 // The database gives text rows no context.
-CEMailTextPartInfo::CEMailTextPartInfo(const row_t& row, const boost::shared_ptr<CEMailInfo>& mail) : CEMailPartBaseT(row), CBaseContextObject(mail ? mail->GetContext() : row->GetContext()), m_mail(mail) {}
+CEMailTextPartInfo::CEMailTextPartInfo(const row_t& row, const boost::shared_ptr<CEMailInfo>& mail)
+    : CEMailPartBaseT(row)
+    , CBaseContextObject(mail ? mail->GetContext() : row->GetContext())
+    , m_mail(mail) {}
 
 const std::string& CEMailTextPartInfo::GetText() const {
     return m_row->m_text;

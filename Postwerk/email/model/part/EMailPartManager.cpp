@@ -10,7 +10,8 @@ namespace Varnu::PluginNS {
 
 using namespace EMailNS;
 
-boost::shared_ptr<CEMailPartManager> CEMailPartManager::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
+boost::shared_ptr<CEMailPartManager>
+CEMailPartManager::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
     return boost::make_shared<CEMailPartManager>(context);
 }
 
@@ -19,7 +20,8 @@ boost::shared_ptr<CEMailAttachmentPartInfo> CEMailPartManager::__Adopt(const row
     const auto& row = handle.GetBean();
     switch (row->beantype) {
     case kAttachmentPart:
-        return m_attachments.FindOrAdd(row->m_key, [&] { return CEMailAttachmentPartInfo::CreateNew(row, {}); });
+        return m_attachments.FindOrAdd(row->m_key,
+                                       [&] { return CEMailAttachmentPartInfo::CreateNew(row, {}); });
     case kCalendarPart:
         return m_calendars.FindOrAdd(row->m_key, [&] { return CEMailMeetingPartInfo::CreateNew(row, {}); });
     case kCloudPart:
@@ -36,7 +38,8 @@ void CEMailPartManager::__Adopt(const std::vector<row_t>& rows, email_part_list_
     }
 }
 
-boost::shared_ptr<CEMailAttachmentPartInfo> CEMailPartManager::GetPartByLocalPath(const std::string& localPath) {
+boost::shared_ptr<CEMailAttachmentPartInfo>
+CEMailPartManager::GetPartByLocalPath(const std::string& localPath) {
     const row_t row = CModelServices(*this).Database()->GetAttachmentPartListByLocalPath(localPath);
     return row.IsValid() && row->beantype != kCloudPart ? __Adopt(row) : nullptr;
 }

@@ -25,8 +25,12 @@ public:
     void GetEMailPartListByNum(int count, const filter_t& filter, email_part_list_t& out);
 
     // For the store's listener. True when one of them was cached.
-    bool ClearCalendarCache(const std::vector<std::string>& keys) override { return m_calendars.Remove(keys); }
-    bool ClearAttachmentCache(const std::vector<std::string>& keys) override { return m_attachments.Remove(keys); }
+    bool ClearCalendarCache(const std::vector<std::string>& keys) override {
+        return m_calendars.Remove(keys);
+    }
+    bool ClearAttachmentCache(const std::vector<std::string>& keys) override {
+        return m_attachments.Remove(keys);
+    }
 
 private:
     using row_t = ZQ::ORM::BeanPointerT<EMailNS::CEMailAttachmentPartBean>;

@@ -7,7 +7,9 @@
 
 namespace Varnu::PluginNS {
 
-bool EMailTextContentHandler::Process(bool isHtml, int mailId, const boost::shared_ptr<std::string>& text, std::string& plain, boost::shared_ptr<std::string>& summary, std::set<std::string>& contentIds, std::string& cloudFiles) {
+bool EMailTextContentHandler::Process(bool isHtml, int mailId, const boost::shared_ptr<std::string>& text,
+                                      std::string& plain, boost::shared_ptr<std::string>& summary,
+                                      std::set<std::string>& contentIds, std::string& cloudFiles) {
     if (!isHtml) {
         plain = *text;
         return TextToHtml(*text);

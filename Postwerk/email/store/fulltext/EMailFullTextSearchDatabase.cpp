@@ -18,16 +18,21 @@ constexpr std::size_t kChangesPerTransaction = 200;
 constexpr std::size_t kCatchUpStep = 50; // a search waits for one step
 constexpr std::chrono::seconds kStopPatience(2);
 
-class CEMailFullTextSearchDatabaseImpl : public CEMailFullTextSearchDatabase, public boost::enable_shared_from_this<CEMailFullTextSearchDatabaseImpl> {
+class CEMailFullTextSearchDatabaseImpl
+    : public CEMailFullTextSearchDatabase,
+      public boost::enable_shared_from_this<CEMailFullTextSearchDatabaseImpl> {
 public:
-    explicit CEMailFullTextSearchDatabaseImpl(const boost::shared_ptr<CEMailContext>& context) : CEMailFullTextSearchDatabase(context), m_file(context) {}
+    explicit CEMailFullTextSearchDatabaseImpl(const boost::shared_ptr<CEMailContext>& context)
+        : CEMailFullTextSearchDatabase(context)
+        , m_file(context) {}
     ~CEMailFullTextSearchDatabaseImpl() override { m_loop->Stop(); }
 
     void AddItem(const std::string& mailId, const std::string& plainText) override {
         __Queue({std::atoi(mailId.c_str()), false, nullptr, plainText});
     }
 
-    void AddItemSubject(const std::string& mailId, const boost::shared_ptr<FullTextContext_t>& header) override {
+    void AddItemSubject(const std::string& mailId,
+                        const boost::shared_ptr<FullTextContext_t>& header) override {
         __Queue({std::atoi(mailId.c_str()), false, header});
     }
 
@@ -124,7 +129,8 @@ private:
 
 } // namespace
 
-boost::shared_ptr<CEMailFullTextSearchDatabase> CEMailFullTextSearchDatabase::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
+boost::shared_ptr<CEMailFullTextSearchDatabase>
+CEMailFullTextSearchDatabase::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
     return boost::make_shared<CEMailFullTextSearchDatabaseImpl>(context);
 }
 

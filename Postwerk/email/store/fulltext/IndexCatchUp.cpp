@@ -19,13 +19,16 @@ std::string AddressesAndNames(const std::vector<unsigned char>& column) {
 
 } // namespace
 
-CIndexCatchUp::CIndexCatchUp(const boost::shared_ptr<CEMailContext>& context, std::unordered_map<int, int> indexed) : m_store(IEMailDatabaseReadManager::CreateOne(context)) {
+CIndexCatchUp::CIndexCatchUp(const boost::shared_ptr<CEMailContext>& context,
+                             std::unordered_map<int, int> indexed)
+    : m_store(IEMailDatabaseReadManager::CreateOne(context)) {
     m_store->InitForRead();
     const id_set_t withText = m_store->GetEMailIdsWithSummary();
     for (const int id : m_store->GetAllEMailIds()) {
         const auto entry = indexed.extract(id);
         const int contents = entry ? entry.mapped() : 0;
-        const missing_t missing{id, !(contents & CSearchIndexFile::kHeader), withText.contains(id) && !(contents & CSearchIndexFile::kText)};
+        const missing_t missing{id, !(contents & CSearchIndexFile::kHeader),
+                                withText.contains(id) && !(contents & CSearchIndexFile::kText)};
         if (missing.header || missing.text)
             m_missing.push_back(missing);
     }
@@ -37,7 +40,8 @@ std::vector<index_change_t> CIndexCatchUp::ReadNext(std::size_t count) {
     std::vector<index_change_t> changes;
     for (; changes.size() < count && !IsDone(); m_missing.pop_front()) {
         const auto [id, header, text] = m_missing.front();
-        changes.push_back({id, false, header ? __ReadHeader(id) : nullptr, text ? __ReadText(id) : std::nullopt});
+        changes.push_back(
+            {id, false, header ? __ReadHeader(id) : nullptr, text ? __ReadText(id) : std::nullopt});
     }
     return changes;
 }
@@ -52,7 +56,9 @@ boost::shared_ptr<FullTextContext_t> CIndexCatchUp::__ReadHeader(int mailId) {
         if (part->beantype == kAttachmentPart && !part->m_fileName.empty())
             fileNames.push_back(part->m_fileName);
     }
-    return boost::make_shared<FullTextContext_t>(FullTextContext_t{mail->m_subject, from.GetTitle(), from.GetEMail(), AddressesAndNames(mail->m_to), AddressesAndNames(mail->m_cc), fileNames, mail->display_priority});
+    return boost::make_shared<FullTextContext_t>(
+        FullTextContext_t{mail->m_subject, from.GetTitle(), from.GetEMail(), AddressesAndNames(mail->m_to),
+                          AddressesAndNames(mail->m_cc), fileNames, mail->display_priority});
 }
 
 // Only the HTML of a body is stored.

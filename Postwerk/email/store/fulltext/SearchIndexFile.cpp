@@ -22,9 +22,10 @@ constexpr char kCreateTable[] =
 struct CEMailSearchBean {
     void TableMetaInfo(ZQ::ORM::IColumnVisitor& visitor) {
         using ZQ::ORM::OrmFieldT;
-        visitor& OrmFieldT("subject", subject) & OrmFieldT("content", content) & OrmFieldT("fromName", fromName) &
-            OrmFieldT("fromMail", fromMail) & OrmFieldT("toMail", toMail) & OrmFieldT("ccMail", ccMail) &
-            OrmFieldT("attList", attList) & OrmFieldT("display_priority", display_priority);
+        visitor& OrmFieldT("subject", subject) & OrmFieldT("content", content) &
+            OrmFieldT("fromName", fromName) & OrmFieldT("fromMail", fromMail) & OrmFieldT("toMail", toMail) &
+            OrmFieldT("ccMail", ccMail) & OrmFieldT("attList", attList) &
+            OrmFieldT("display_priority", display_priority);
     }
 
     void Take(const index_change_t& change) {
@@ -102,7 +103,8 @@ void CSearchIndexFile::__MakeOrderTable() {
         return;
     m_database.ExecuteSql("drop table emailSearchBean_t");
     m_database.ExecuteSql(kCreateTable);
-    m_database.ExecuteSql("create table emailSearchOrder_t(id integer primary key, priority bigint, contents integer)");
+    m_database.ExecuteSql(
+        "create table emailSearchOrder_t(id integer primary key, priority bigint, contents integer)");
 }
 
 void CSearchIndexFile::__Transaction(const boost::function<void()>& work) {
@@ -141,23 +143,28 @@ void CSearchIndexFile::__Write(const index_change_t& change) {
     const int id = change.mailId;
     int contents = (change.header ? kHeader : 0) | (change.text ? kText : 0);
     CEMailSearchBean row;
-    for (const int held : Values<int>(m_database, "select contents value from emailSearchOrder_t where id={id}", id)) {
+    for (const int held :
+         Values<int>(m_database, "select contents value from emailSearchOrder_t where id={id}", id)) {
         contents |= held;
-        for (const auto& old : Records<CEMailSearchBean>(m_database, "select * from emailSearchBean_t where docid={id}", id))
+        for (const auto& old :
+             Records<CEMailSearchBean>(m_database, "select * from emailSearchBean_t where docid={id}", id))
             row = std::move(*old.GetBean());
         __Remove(id);
     }
     row.Take(change);
-    Execute(m_database,
-            "insert into emailSearchBean_t(docid, emailid, display_priority, fromName, fromMail, toMail, ccMail,"
-            " attList, subject, content) values({id}, {emailid}, {priority}, {fromName}, {fromMail}, {to}, {cc},"
-            " {attList}, {subject}, {content})",
-            id, std::to_string(id), row.display_priority, row.fromName, row.fromMail, row.toMail, row.ccMail,
-            row.attList, row.subject, row.content);
-    Execute(m_database, "insert into emailSearchOrder_t values({id}, {priority}, {contents})", id, row.display_priority, contents);
+    Execute(
+        m_database,
+        "insert into emailSearchBean_t(docid, emailid, display_priority, fromName, fromMail, toMail, ccMail,"
+        " attList, subject, content) values({id}, {emailid}, {priority}, {fromName}, {fromMail}, {to}, {cc},"
+        " {attList}, {subject}, {content})",
+        id, std::to_string(id), row.display_priority, row.fromName, row.fromMail, row.toMail, row.ccMail,
+        row.attList, row.subject, row.content);
+    Execute(m_database, "insert into emailSearchOrder_t values({id}, {priority}, {contents})", id,
+            row.display_priority, contents);
 }
 
-std::vector<std::string> CSearchIndexFile::Search(const CEMailFullTextSearchDatabase::conditions_t& conditions) {
+std::vector<std::string>
+CSearchIndexFile::Search(const CEMailFullTextSearchDatabase::conditions_t& conditions) {
     __Open();
     return SearchIndex(m_database, conditions);
 }

@@ -26,11 +26,8 @@ const struct {
     const char* key;
     std::vector<std::string> columns;
 } kFields[] = {
-    {"keyword", {"emailSearchBean_t"}},
-    {"from", {"fromMail", "fromName"}},
-    {"subject", {"subject"}},
-    {"to", {"toMail", "ccMail"}},
-    {"attachment", {"attList"}},
+    {"keyword", {"emailSearchBean_t"}}, {"from", {"fromMail", "fromName"}}, {"subject", {"subject"}},
+    {"to", {"toMail", "ccMail"}},       {"attachment", {"attList"}},
 };
 
 // The words of a text as terms of a match expression, split as the indexed texts were. Words that only
@@ -38,9 +35,11 @@ const struct {
 std::vector<std::string> TermsOf(ZQ::ORM::CDatabase& index, const std::string& text) {
     std::vector<std::string> terms;
     int previousEnd = 0;
-    for (const auto& word : Records<token_row_t>(index, "select * from temp.searchWords where input={text}", text)) {
+    for (const auto& word :
+         Records<token_row_t>(index, "select * from temp.searchWords where input={text}", text)) {
         const std::string_view gap = std::string_view(text).substr(previousEnd, word->start - previousEnd);
-        const bool joins = !gap.empty() && std::ranges::all_of(gap, [](char c) { return c > ' ' && c < 0x7F; });
+        const bool joins =
+            !gap.empty() && std::ranges::all_of(gap, [](char c) { return c > ' ' && c < 0x7F; });
         if (joins && !terms.empty())
             terms.back() += " " + word->token;
         else
@@ -58,7 +57,8 @@ public:
     void Require(const std::string& expression, const std::vector<std::string>& anyOfColumns) {
         std::vector<std::string> matches;
         for (const std::string& column : anyOfColumns) {
-            matches.push_back("select docid from emailSearchBean_t where " + column + " match {" + NameOf(m_expressions.size()) + "}");
+            matches.push_back("select docid from emailSearchBean_t where " + column + " match {" +
+                              NameOf(m_expressions.size()) + "}");
             m_expressions.push_back(expression);
         }
         m_conditions.push_back("id in (" + boost::join(matches, " union all ") + ")");
@@ -68,7 +68,8 @@ public:
         if (m_conditions.empty())
             return {};
         const auto query = index.PrepareQuery<valueBean_t<std::string>>();
-        query->SimpleSet("select id value from emailSearchOrder_t where " + boost::join(m_conditions, " and +") + " order by priority desc limit 100");
+        query->SimpleSet("select id value from emailSearchOrder_t where " +
+                         boost::join(m_conditions, " and +") + " order by priority desc limit 100");
         for (std::size_t i = 0; i < m_expressions.size(); ++i)
             query->Bind(NameOf(i), m_expressions[i]);
         std::vector<std::string> ids;
@@ -86,7 +87,8 @@ private:
 
 } // namespace
 
-std::vector<std::string> SearchIndex(ZQ::ORM::CDatabase& index, const CEMailFullTextSearchDatabase::conditions_t& conditions) {
+std::vector<std::string> SearchIndex(ZQ::ORM::CDatabase& index,
+                                     const CEMailFullTextSearchDatabase::conditions_t& conditions) {
     CHitConditions hits;
     for (const auto& [key, columns] : kFields) {
         const auto condition = conditions.find(key);

@@ -8,8 +8,8 @@ class CDatabase;
 
 namespace Varnu::PluginNS {
 
-// The newest 100 mails of an open index that meet all conditions. No character of a condition has a meaning of
-// its own: only its words count.
+// The newest 100 mails of an open index that meet all conditions. No character of a condition has a meaning
+// of its own: only its words count.
 std::vector<std::string> SearchIndex(ZQ::ORM::CDatabase& index,
                                      const CEMailFullTextSearchDatabase::conditions_t& conditions);
 

@@ -88,7 +88,8 @@ BeanListT<Mail> CEMailDatabaseManager::GetEMailListByGroupId(int groupId) {
 }
 
 std::vector<int> IEMailDatabaseReadManager::GetAllEMailIds() {
-    return Values<int>(m_database, "select contentid value from emailContentBean_t order by display_priority desc");
+    return Values<int>(m_database,
+                       "select contentid value from emailContentBean_t order by display_priority desc");
 }
 
 id_set_t IEMailDatabaseReadManager::GetEMailIdsWithSummary() {

@@ -1,0 +1,132 @@
+#include "platform/quote/CleanMail.h"
+
+#include <boost/algorithm/string/replace.hpp>
+#include <gmock/gmock.h>
+
+using Quote::ProcessMail;
+using testing::ElementsAre;
+
+namespace {
+
+const std::string kWrapper = R"(<div class="zorvan-mail zorvan-mail-7">)";
+
+std::string Inside(const std::string& html) {
+    const std::string body = ProcessMail(html, 7).body;
+    EXPECT_TRUE(body.starts_with(kWrapper) && body.ends_with("</div>")) << body;
+    return body.substr(kWrapper.size(), body.size() - kWrapper.size() - 6);
+}
+
+using Cases = std::initializer_list<std::pair<std::string, std::string>>;
+
+TEST(Cleaning, KeepsWhatAMailIsMadeOf) {
+    for (
+        const std::string html : {
+            R"(<h1 id="top" class="a b">A &amp; <b>B</b></h1><ol start="3"><li>x<ul><li>y</li></ul></li></ol>)",
+            R"(<table width="600" bgcolor="#eee"><tbody><tr><td nowrap="" align="left">x</td></tr></tbody></table>)",
+            R"(<a href="https://example.org/?a=1&amp;b=2" name="n">x</a><a href="mailto:a@b">y</a><a href="#n">z</a>)",
+            R"(<img src="http://example.org/a.png" alt="&quot;" usemap="#m"><map name="m"><area href="tel:1"></map>)",
+            R"(<img src="data:image/png;base64,AAAA"><font face="Arial" color="red">x</font>)",
+            "<pre>\n\n  two\nlines</pre>",
+        })
+        EXPECT_EQ(Inside(html), html);
+}
+
+TEST(Cleaning, DropsWhatCouldActOrReachOut) {
+    for (const auto& [html, clean] : Cases{
+             {"a<script>x()</script><iframe src=x>b</iframe><!-- c --><title>d</title>e", "ae"},
+             {"a<svg><text>b</text></svg><math><mi>c</mi></math><template>d</template><select><option>e</"
+              "select>f",
+              "af"},
+             {"a<svg/>b", "ab"},
+             {"<meta http-equiv=refresh content=0><base href=//x><link href=x><input value=a><embed src=x>b",
+              "b"},
+             {"<form action=x><button>a</button><o:p>b</o:p><object data=x>c</object></form>",
+              "<div>abc</div>"},
+             {"<xmp><script></xmp>", "<pre>\n&lt;script&gt;</pre>"},
+             {"<a onclick=x() target=t ping=p data-quoted href=' java\tscript:x()'>a</a>", "<a>a</a>"},
+             {"<a href=smb://x>a</a><a href=/x>b</a><a href=//x>c</a><a href=cid:x>d</a>",
+              "<a>a</a><a>b</a><a>c</a><a>d</a>"},
+             {"<img src=file:///etc/passwd name=body srcset=http://x><img src='data:image/svg+xml,x'>",
+              "<img><img>"},
+             {"<p class='zorvan-sig a -qZt-x zorvan-mail' id=zorvan-x data-cloud-files=[]>a",
+              R"(<p class="a">a</p>)"},
+         })
+        EXPECT_EQ(Inside(html), clean) << html;
+}
+
+TEST(Cleaning, TiesPartsToTheirMail) {
+    const auto mail =
+        ProcessMail("<body background=cid:a><img src='CID:B%40x'><img src=cid:8.c><img src=cid:a>"
+                    "<p style='background:url(cid:d)'>",
+                    7);
+    EXPECT_THAT(mail.contentIds, ElementsAre("8.c", "B@x", "a", "d"));
+    for (const char* address : {"cid:7.a&quot;", "\"cid:7.B%40x\"", "\"cid:7.8.c\"", "cid:7.d&quot;"})
+        EXPECT_THAT(mail.body, testing::HasSubstr(address));
+}
+
+TEST(Cleaning, WrapperTakesOverTheBody) {
+    EXPECT_EQ(ProcessMail("<html lang=ar dir=ltr><body dir=rtl bgcolor=FFEEDD text=navy class=x onload=y() "
+                          "style='margin:0;position:fixed'>a",
+                          7)
+                  .body,
+              R"(<div class="zorvan-mail zorvan-mail-7 x" lang="ar" dir="rtl" )"
+              R"(style="background-color:#FFEEDD;color:navy;margin:0">a</div>)");
+}
+
+TEST(Cleaning, WritesDeclarationsAnew) {
+    for (const auto& [css, clean] : Cases{
+             {"color : RED ; font:12px/1.5 'Noto Sans',serif !important",
+              "color:RED;font:12px/1.5 &quot;Noto Sans&quot;,serif !important"},
+             {"width:calc(100% - 2px);background:linear-gradient(#fff,rgba(0,0,0,.5))",
+              "width:calc(100% - 2px);background:linear-gradient(#fff,rgba(0,0,0,.5))"},
+             {"position:fixed;p\\6f sition:fixed;--x:1;top:0", "top:0"},
+             {"height:100vh;height:1\\76 h;height:5dvh;top:0", "top:0"},
+             {"a:expression(x);b:var(--x);c:image-set('x');d:'<';e:x\\(;top:0", "top:0"},
+             {"a:url(file:///x);b:\\75rl(x.png);c:url( 'http://x/a;b' )", "c:url(&quot;http://x/a;b&quot;)"},
+             {"a:ur/**/l(x);b:'open\n;top:0", "top:0"},
+         })
+        EXPECT_EQ(Inside("<p style=\"" + css + "\">"), "<p style=\"" + clean + "\"></p>") << css;
+}
+
+TEST(Cleaning, ConfinesStyleSheetsToTheMail) {
+    for (const auto& [css, clean] : Cases{
+             {"<!-- p, a:hover > b{top:0} -->", "$ p,$ a:hover > b{top:0}"},
+             {"html,body,:root,html > body.x p,*{top:0}", "$,$,$,$.x p,$ *{top:0}"},
+             {"body + p,body~*,~ p,html ~ body,body:not(a ~ b),body:has(p),p + p{top:0}", "$ p + p{top:0}"},
+             {"@import 'x';@font-face{src:url(http://x)}@keyframes k{to{top:0}}p{top:0}", "$ p{top:0}"},
+             {"@media screen and (max-width:600px){td[class='a']{top:0}}",
+              "@media screen and (max-width:600px){$ td[class=\"a\"]{top:0}}"},
+             {".sm\\:a,li:nth-child(2n+1){top:0}", "$ .sm\\3a a,$ li:nth-child(2n+1){top:0}"},
+             {"p{top:0;content:'\\3c/style>'}b{top:1px", "$ p{top:0}$ b{top:1px}"},
+         }) {
+        const std::string sheet = boost::replace_all_copy(clean, "$", ".zorvan-mail-7");
+        EXPECT_EQ(Inside("<style>" + css + "</style>"), "<style>" + sheet + "</style>") << css;
+    }
+    EXPECT_EQ(Inside("<style media=print>p{top:0}</style>"),
+              "<style>@media print{.zorvan-mail-7 p{top:0}}</style>");
+}
+
+TEST(Cleaning, PlainTextIsWhatAReaderSees) {
+    for (const auto& [html, plain] : Cases{
+             {"<title>t</title><style>p{top:0}</style><p>Hel<b>lo</b>\n  you</p>there<br>now",
+              "Hello you\nthere\nnow"},
+             {"<table><tr><td>a<td>b<tr><td>c</table>", "a b\nc"},
+             {"<pre>a\nb</pre>", "a\nb"},
+             {"Pre&shy;view&nbsp;&zwnj;&nbsp;&zwnj;&#847;&#8203; end", "Preview end"},
+             {"می\u200Cخواهم", "می\u200Cخواهم"},
+             {"it\xC2\x92s \x1B\xC2\x80 5", "it’s € 5"},
+         })
+        EXPECT_EQ(ProcessMail(html, 7).plainText, plain) << html;
+    EXPECT_EQ(ProcessMail("<p>one</p><p>two</p>", 7).summary, "one two");
+    EXPECT_EQ(ProcessMail("<img src=cid:a>", 7).summary, " ");
+}
+
+TEST(Cleaning, ListsOwnCloudFilesOnTheWeb) {
+    const std::string files =
+        R"(<div data-cloud-files='[{"url":"https://x/a"},{"url":"file:///b"},3]'>a</div>)";
+    EXPECT_EQ(ProcessMail(files, 7).cloudFiles, R"([{"url": "https://x/a"}])");
+    EXPECT_EQ(ProcessMail("Thanks<blockquote type=cite>" + files, 7).cloudFiles, "");
+    EXPECT_EQ(ProcessMail("<div data-cloud-files='[{'>a</div>", 7).cloudFiles, "");
+}
+
+} // namespace

@@ -1,0 +1,67 @@
+#include "platform/quote/CleanMail.h"
+
+#include <boost/algorithm/string/replace.hpp>
+#include <gmock/gmock.h>
+
+#include <ctime>
+#include <random>
+
+using Quote::ProcessMail;
+using namespace std::string_literals;
+
+namespace {
+
+// "#" becomes the number of the repetition.
+std::string Repeat(const std::string& text, int count) {
+    std::string all;
+    for (int i = 0; i < count; ++i)
+        all += boost::replace_all_copy(text, "#", std::to_string(i));
+    return all;
+}
+
+TEST(Hostile, EndsInTimeAndKeepsItsLastWord) {
+    for (const std::string& html : {
+             Repeat("<div>", 60'000),
+             Repeat("<span>", 60'000) + "<frameset>",
+             Repeat("<table><tr><td>", 20'000),
+             Repeat("<ul><li>", 30'000),
+             Repeat("<p><b a=#>", 5'000),
+             "<p>" + Repeat("<b a=#>", 2'000) + Repeat("<p>x", 5'000),
+             Repeat("<a><p>", 20'000) + Repeat("</a>", 20'000),
+             Repeat("<span>", 20'000) + Repeat("</i>", 20'000),
+             "<p " + Repeat("a#=1 ", 50'000) + ">",
+             Repeat("<body a#=1>", 20'000),
+             "<style>" + Repeat("@media a{", 30'000) + "</style>",
+             "<style>" + Repeat(":not(", 30'000) + "{top:0}</style>",
+             "<p style='top:" + Repeat("calc(", 30'000) + "'>",
+             "<table><svg>x</template>x<desc>\0<![CDATA[y]]>"s,
+         }) {
+        const std::clock_t start = std::clock();
+        const auto mail = ProcessMail(html + " finis", 7);
+        // Unguarded, some take minutes. This leaves room for a build with sanitizers.
+        EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC) << html.substr(0, 40);
+        EXPECT_THAT(mail.plainText, testing::EndsWith("finis")) << html.substr(0, 40);
+    }
+}
+
+TEST(Hostile, TagSoupKeepsItsLastWord) {
+    // Without those that hide what follows them.
+    const char* const tags[] = {"a",    "b",    "body",     "button",        "caption", "col",
+                                "desc", "div",  "font",     "foreignObject", "form",    "frameset",
+                                "h1",   "head", "html",     "isindex",       "li",      "math",
+                                "mi",   "nobr", "noscript", "object",        "option",  "p",
+                                "rt",   "ruby", "svg",      "table",         "td",      "tr"};
+    const std::string scraps[] = {"x", "\0"s, "<![CDATA[y]]>", "\xFF", "&#x0;", "</template>", "</select>"};
+    std::mt19937 dice(1);
+    for (int round = 0; round < 3'000; ++round) {
+        std::string html;
+        for (int i = 0; i < 25; ++i) {
+            const unsigned kind = dice() % 4;
+            html += kind == 0 ? scraps[dice() % std::size(scraps)]
+                              : (kind == 1 ? "</"s : "<"s) + tags[dice() % std::size(tags)] + ">";
+        }
+        ASSERT_THAT(ProcessMail(html + "finis", 7).plainText, testing::HasSubstr("finis")) << html;
+    }
+}
+
+} // namespace

@@ -1,0 +1,77 @@
+#include "platform/quote/CleanMail.h"
+
+#include <boost/algorithm/string/replace.hpp>
+#include <gmock/gmock.h>
+
+using Quote::ProcessMail;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+const std::string kIntroduction = "On 5 March 2024, Ann &lt;ann@example.org&gt; wrote:";
+
+TEST(Quote, IsFoldedAndLeftOutOfTheSummary) {
+    for (const std::string& quote : std::initializer_list<std::string>{
+             "<blockquote type=cite>earlier</blockquote><br>",
+             "<blockquote type=cite>Ann wrote:</blockquote><blockquote type=cite>earlier</blockquote>",
+             "<div class=gmail_quote><div>Ann wrote:</div><blockquote "
+             "class=gmail_quote>earlier</blockquote></div>",
+             "<div class=gmail_quote>earlier</div>",
+             "<div class=yahoo_quoted><div>Ann "
+             "wrote:</div><div>earlier<blockquote>older</blockquote></div></div>",
+             "<div class=moz-cite-prefix>Ann schrieb:<br></div><blockquote>earlier</blockquote>",
+             "<hr><div id=divRplyFwdMsg>De : Ann</div><div>earlier</div>",
+             "<p>" + kIntroduction + "</p><blockquote>earlier</blockquote>",
+             "<p>在 2024年3月5日，安 写道：</p><blockquote>earlier</blockquote>",
+             "<br>-----Original Message-----<br>earlier",
+             "<div>------------------&nbsp;原始邮件&nbsp;------------------</div><div>earlier</div>",
+             "<p><b>From:</b> Ann<br><b>Sent:</b> Monday<br><b>To:</b> Bob</p><p>earlier</p>",
+             "<p>Von: Ann<br>An: Bob<br>Betreff: Plan</p><p>earlier</p>",
+             "<div>发件人：安</div><div>收件人：博</div><div>主　题：计划</div>earlier",
+             // As our own editor writes it.
+             "<div><br></div><div><div>" + kIntroduction + "</div><blockquote type=\"cite\">" +
+                 ProcessMail("<p>earlier", 3).body + "</blockquote></div>",
+         }) {
+        const auto mail = ProcessMail("<div>My answer" + quote + "</div>", 7);
+        EXPECT_EQ(mail.summary, "My answer") << quote;
+        EXPECT_THAT(mail.plainText, HasSubstr("earlier")) << quote;
+        EXPECT_LT(mail.body.find("My answer"), mail.body.find("data-quoted")) << mail.body;
+        EXPECT_LT(mail.body.find("data-quoted"), mail.body.find("earlier")) << mail.body;
+    }
+}
+
+TEST(Quote, OnlyItsTopNodesAreMarked) {
+    EXPECT_THAT(ProcessMail("<div>Yes<hr>-----Original Message-----<p><b>a</b></p></div><p>b</p>", 7).body,
+                HasSubstr("<div>Yes<hr data-quoted><span data-quoted>-----Original Message-----</span>"
+                          "<p data-quoted><b>a</b></p></div><p data-quoted>b</p>"));
+}
+
+TEST(Quote, InDoubtNothingIsFolded) {
+    for (const std::string& html : std::initializer_list<std::string>{
+             kIntroduction + "<blockquote type=cite>question</blockquote>answer",
+             "Hi<blockquote type=cite>question</blockquote><img src=cid:answer>",
+             "Hi<div class=gmail_quote>Ann wrote:<blockquote "
+             "class=gmail_quote>question</blockquote>answer</div>",
+             "Hi<blockquote type=cite>-----Original Message-----<br>question</blockquote>answer",
+             "<br>---------- Forwarded message ----------<br>From: Ann<br>To: Bob<br>Subject: Plan<br>text",
+             kIntroduction + "<blockquote type=cite>all there is</blockquote>",
+             "As the poet said in 1799:<blockquote>a verse</blockquote>",
+             "Your ticket<br>From: Berlin<br>To: Paris<br>Date: 3 May<br>Seat 12",
+             "<pre>answer\n-----Original Message-----\nearlier</pre>",
+         }) {
+        const auto mail = ProcessMail(html, 7);
+        EXPECT_THAT(mail.body, Not(HasSubstr("data-quoted"))) << html;
+        EXPECT_EQ(mail.summary, boost::replace_all_copy(mail.plainText, "\n", " "));
+    }
+}
+
+TEST(Quote, AnswersBetweenTheLinesStayInSight) {
+    const auto mail = ProcessMail("<blockquote type=cite>first?</blockquote>yes<blockquote type=cite>second?"
+                                  "</blockquote>no<blockquote type=cite>regards</blockquote>",
+                                  7);
+    EXPECT_EQ(mail.summary, "first? yes second? no");
+    EXPECT_GT(mail.body.find("data-quoted"), mail.body.find(">no<"));
+}
+
+} // namespace

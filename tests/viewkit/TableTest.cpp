@@ -147,6 +147,23 @@ TEST_F(Table, AsksForViewsInSightOnlyAndUsesThemAgainByType) {
     EXPECT_TRUE(MenuTitles().empty());
 }
 
+TEST_F(Table, RowsInSightStayThroughAReloadUnlessTheListIsAtItsTop) {
+    std::vector<item_id_t> rows(40);
+    std::iota(rows.begin(), rows.end(), 100);
+    data.sections = {{1, rows}};
+    ShowTable();
+    auto& now = data.sections[0].rows;
+    now.insert(now.begin(), 99);
+    table->NotifyDataSetChanged();
+    EXPECT_EQ(Visible().front(), (Path{0, 0}));
+
+    table->ScrollTo({0, 20});
+    now.insert(now.begin(), {97, 98});
+    std::rotate(now.begin(), now.begin() + 22, now.begin() + 23); // the first one in sight goes to the top
+    table->NotifyDataSetChanged();
+    EXPECT_EQ(Visible().front(), (Path{0, 22}));
+}
+
 TEST_F(Table, SelectionAndFoldingStayWithTheirItems) {
     data.headerHeight = 10;
     data.sections = {{1, {11, 12, 13}}, {2, {21, 22}}, {3, {31}}};

@@ -51,7 +51,17 @@ public:
     }
     QSize sizeHint() const override { return {20, 20}; }
 
+    bool turnsWhileShown = false;
+
 protected:
+    void showEvent(QShowEvent*) override {
+        if (turnsWhileShown)
+            Turn(true);
+    }
+    void hideEvent(QHideEvent*) override {
+        if (turnsWhileShown)
+            Turn(false);
+    }
     void timerEvent(QTimerEvent*) override {
         m_angle = (m_angle + 12) % 360;
         update();
@@ -80,6 +90,12 @@ private:
 class Busy : public Control, public ZQ::UI::IIndicatorViewAction {
 public:
     Busy() : Control(new BusyWidget) {}
+    bool SetAttribute(const QString& name, const QString& value) override {
+        if (name != "running")
+            return Control::SetAttribute(name, value);
+        Shown().turnsWhileShown = value == "yes";
+        return true;
+    }
     void* GetAction(const char* name) override {
         return std::strcmp(name, "IIndicatorViewAction") == 0
                    ? static_cast<ZQ::UI::IIndicatorViewAction*>(this)

@@ -33,7 +33,10 @@ RadioItem::RadioItem() : m_mark(new Control(new RadioMark)) {
     QRadioButton& mark = MarkOf(*m_mark);
     mark.setAutoExclusive(false); // the group decides
     mark.setAttribute(Qt::WA_TransparentForMouseEvents);
-    QObject::connect(&mark, &QRadioButton::clicked, this, [this] { Pick(); }); // by the keyboard
+    QObject::connect(&mark, &QRadioButton::clicked, this, [this] { // by the keyboard
+        Pick();
+        Fire(ZQ::UI::GuiEvent::Click);
+    });
     m_mark->SetLayout({.weight = 1});
     AddChild(m_mark.Get());
 }

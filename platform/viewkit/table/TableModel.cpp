@@ -159,4 +159,18 @@ std::vector<index_path_t> TableModel::Follow(const TableModel& former,
     return places;
 }
 
+int TableModel::ShiftOf(const TableModel& former, int top, int bottom) const {
+    std::vector<index_path_t> rows;
+    for (const Item& item : former.Between(top, bottom))
+        if (item.path.row >= 0)
+            rows.push_back(item.path);
+    const std::vector<index_path_t> places = Follow(former, rows);
+    std::vector<int> shifts;
+    for (std::size_t i = 0; i < rows.size(); ++i)
+        if (Has(places[i]))
+            shifts.push_back(At(places[i]).top - former.At(rows[i]).top);
+    std::ranges::sort(shifts);
+    return shifts.empty() ? 0 : shifts[shifts.size() / 2];
+}
+
 } // namespace Viewkit

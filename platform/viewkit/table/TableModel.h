@@ -44,6 +44,8 @@ public:
     // Where the items of a former copy are now: the same place if it still has the id, else the first row
     // with it, else (-1, -1).
     std::vector<index_path_t> Follow(const TableModel& former, const std::vector<index_path_t>& paths) const;
+    // How far down most of the rows have moved that lay between these heights in a former copy.
+    int ShiftOf(const TableModel& former, int top, int bottom) const;
 
 private:
     struct Row {

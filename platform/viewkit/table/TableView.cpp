@@ -47,10 +47,15 @@ void TableView::ReadContent() {
 
 void TableView::TakeContent() {
     m_loaded = true;
-    ChangeSelection(false, [this] {
+    // What is in sight stays where it is; only a list at its very top shows what has come above it.
+    const int top = ScrollPosition();
+    const int shift = top > 0 ? m_read.ShiftOf(m_model, top, top + PageHeight()) : 0;
+    ChangeSelection(false, [&] {
         m_pressed = m_read.Follow(m_model, {m_pressed}).front();
         m_selection.Follow(m_read, m_model);
         m_model = std::exchange(m_read, {});
+        if (shift)
+            ScrollToPosition(top + shift);
     });
 }
 

@@ -3,11 +3,14 @@
 #include "tests/mailwire/servers/Loopback.h"
 
 #include <algorithm>
+#include <atomic>
 #include <ctime>
+#include <filesystem>
 #include <fstream>
 #include <gnutls/crypto.h>
 #include <gnutls/gnutls.h>
 #include <sstream>
+#include <utime.h>
 
 namespace {
 
@@ -165,6 +168,21 @@ void Dovecot::Fill(const std::string& user, int count,
 
 void Dovecot::Save(const std::string& user, const std::string& folder, const std::string& message) const {
     Admin({"save", "-u", user, "-m", folder}, message);
+}
+
+void Dovecot::Put(const std::string& user, const std::string& folder, const std::string& message,
+                  const std::string& flags, std::time_t received) const {
+    static std::atomic<int> count = 0;
+    const std::string place = m_folder / "mail/" + user + (folder == "INBOX" ? "" : "/." + folder);
+    if (!std::filesystem::exists(place + "/cur"))
+        Admin({"mailbox", "status", "-u", user, "uidnext", folder}); // makes its files
+    // A running server must not see half a mail, and numbers the mails in the order of their names.
+    const std::string name = std::to_string(received) + ".M" + std::to_string(++count) + ".host:2," + flags;
+    const std::string draft = place + "/tmp/" + name;
+    std::ofstream(draft) << message;
+    const utimbuf times{received, received};
+    utime(draft.c_str(), &times);
+    std::filesystem::rename(draft, place + "/cur/" + name);
 }
 
 std::string Dovecot::MakeToken(const std::string& user) {

@@ -3,6 +3,7 @@
 #include "tests/mailwire/servers/Command.h"
 #include "tests/mailwire/servers/ServerFolder.h"
 
+#include <ctime>
 #include <functional>
 #include <memory>
 
@@ -25,6 +26,7 @@ public:
     static std::string GetCertificateFile(); // of "localhost"; its key lies beside it as ".key"
     std::string GetAuthSocket() const { return m_folder / "run/postfix-auth"; }
     std::string GetDeliverySocket() const { return m_folder / "run/lmtp"; }
+    std::string GetConfigFile() const { return m_folder / "dovecot.conf"; }
     std::string GetLog() const;
 
     void Start();
@@ -35,6 +37,9 @@ public:
     // Puts many mails at once into a new user's INBOX; every third is read, every fifth starred.
     void Fill(const std::string& user, int count, const std::function<std::string(int)>& makeMail) const;
     void Save(const std::string& user, const std::string& folder, const std::string& message) const;
+    // Straight into the folder's files, as received at that time. Flags are "F" for a star and "S" for read.
+    void Put(const std::string& user, const std::string& folder, const std::string& message,
+             const std::string& flags, std::time_t received) const;
 
     // An access token that signs this user in for an hour.
     static std::string MakeToken(const std::string& user);

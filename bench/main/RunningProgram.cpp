@@ -1,0 +1,90 @@
+#include "bench/main/RunningProgram.h"
+
+#include "tests/sample/SampleHome.h"
+
+#include <X11/Xlib.h>
+#include <X11/Xutil.h>
+
+#include <chrono>
+#include <fcntl.h>
+#include <fstream>
+#include <sstream>
+#include <stdexcept>
+#include <thread>
+
+namespace {
+
+int s_left = 0, s_top = 0; // of the window
+
+Display* TheDisplay() {
+    static Display* const display = XOpenDisplay(nullptr);
+    if (!display)
+        throw std::runtime_error("there is no display");
+    return display;
+}
+
+} // namespace
+
+void WaitUntil(const std::function<bool()>& condition, const char* what, int seconds) {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);
+    while (!condition()) {
+        if (std::chrono::steady_clock::now() > end)
+            throw std::runtime_error(std::string("waited in vain for ") + what);
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+}
+
+RunningProgram::RunningProgram(const SampleHome& home) {
+    static const int nowhere = open("/dev/null", O_WRONLY);
+    home.Enter();
+    m_process = std::make_unique<Process>(std::vector{home.GetProgram()}, -1, nowhere);
+}
+
+RunningProgram::~RunningProgram() = default;
+
+void RunningProgram::FindWindow() {
+    const Window window =
+        std::stoul(RunCommand({"xdotool", "search", "--sync", "--onlyvisible", "--name", "^Zorvan$"}));
+    std::this_thread::sleep_for(std::chrono::seconds(1)); // until the window manager has placed it
+    Window child = 0;
+    XTranslateCoordinates(TheDisplay(), window, DefaultRootWindow(TheDisplay()), 0, 0, &s_left, &s_top,
+                          &child);
+}
+
+unsigned RunningProgram::ColorAt(int x, int y) {
+    XImage* const image = XGetImage(TheDisplay(), DefaultRootWindow(TheDisplay()), s_left + x, s_top + y, 1,
+                                    1, AllPlanes, ZPixmap);
+    const unsigned color = XGetPixel(image, 0, 0) & 0xFFFFFF;
+    XDestroyImage(image);
+    return color;
+}
+
+void RunningProgram::Click(int x, int y, int button) {
+    RunCommand({"xdotool", "mousemove", std::to_string(s_left + x), std::to_string(s_top + y), "mousedown",
+                std::to_string(button), "mouseup", std::to_string(button)});
+}
+
+void RunningProgram::Press(const std::vector<std::string>& keys) {
+    std::vector<std::string> command{"xdotool", "key"};
+    command.insert(command.end(), keys.begin(), keys.end());
+    RunCommand(command);
+}
+
+void RunningProgram::Type(const std::string& text) {
+    RunCommand({"xdotool", "type", text});
+}
+
+std::string RunningProgram::Read(const char* procFile) const {
+    std::ostringstream content;
+    content << std::ifstream("/proc/" + std::to_string(m_process->GetId()) + "/" + procFile).rdbuf();
+    return content.str();
+}
+
+double RunningProgram::GetMegabytes() const {
+    const std::string status = Read("status");
+    return std::stod(status.substr(status.find("VmRSS:") + 6)) / 1024;
+}
+
+bool RunningProgram::HasBrowserEngine() const {
+    return Read("maps").find("WebEngine") != std::string::npos;
+}

@@ -1,0 +1,50 @@
+#include "tests/mailwire/servers/Postfix.h"
+#include "tests/sample/Letter.h"
+#include "tests/sample/SampleHome.h"
+#include "tests/sample/SampleMail.h"
+
+#include <iostream>
+
+namespace {
+
+constexpr char kUsage[] = R"(sample_session [--cn] [--mails N] [COMMAND...]
+
+Starts mail servers with the sample mail of sam@example.org (N more in the inbox; 80 unless stated) and of
+team@example.org, and runs the program in a new home that is signed in to both. Like the tests, it needs root.
+A command runs in the program's place, and finds it in $ZORVAN and the server's tool in $DOVEADM:
+
+  xvfb-run -a -s "-screen 0 1400x900x24" sample_session sh -c \
+    'openbox & $ZORVAN & sleep 5; import -window root window.png; xdotool key ctrl+q'
+)";
+
+} // namespace
+
+int main(int count, char** arguments) {
+    std::string language = "en";
+    int fillers = 80;
+    int next = 1;
+    for (; next < count && arguments[next][0] == '-'; ++next) {
+        const std::string option = arguments[next];
+        if (option == "--cn")
+            language = "cn";
+        else if (option == "--mails" && next + 1 < count)
+            fillers = std::atoi(arguments[++next]);
+        else
+            return std::cerr << kUsage, 2;
+    }
+
+    const Dovecot imap({.settings = kAllSystemFolders});
+    const Postfix smtp(imap);
+    PutFillerMail(imap, "sam@example.org", fillers, 40);
+    PutSampleMail(imap, "sam@example.org");
+    PutFillerMail(imap, "team@example.org", 24, 2);
+
+    const SampleHome home(imap, &smtp, {"sam@example.org", "team@example.org"}, language);
+    home.Enter();
+    setenv("ZORVAN", home.GetProgram().c_str(), 1);
+    setenv("DOVEADM", ("doveadm -c " + imap.GetConfigFile()).c_str(), 1);
+    std::vector<std::string> command(arguments + next, arguments + count);
+    if (command.empty())
+        command = {home.GetProgram()};
+    return Process(command).Wait();
+}

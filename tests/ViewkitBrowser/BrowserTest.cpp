@@ -121,22 +121,6 @@ TEST_F(BrowserTest, KeepsATextWhereItIs) {
     EXPECT_THAT(factory->asked, testing::Not(Contains(Pair(testing::_, "fs://res/a.html"))));
 }
 
-// A part of a mail may be a page too.
-TEST_F(BrowserTest, TakesNoCallsFromPartsOfMails) {
-    factory->pages["cid:part"] = {"<script>callNative('part'); document.title = 'ran'</script>"};
-    view->OpenUrl(L"cid:part");
-    EXPECT_TRUE(WaitForTitle(L"ran"));
-    Open("<script>callNative('own')</script>");
-    EXPECT_THAT(calls, ElementsAre("own"));
-}
-
-TEST_F(BrowserTest, TakesNoCallsFromForeignFrames) {
-    Open(R"html(<iframe sandbox="allow-scripts allow-modals" onload="callNative('loaded')"
-        srcdoc="<script>prompt('call:1', 'frame')</script>"></iframe>)html");
-    EXPECT_TRUE(WaitFor([&] { return !calls.empty(); }));
-    EXPECT_THAT(calls, ElementsAre("loaded"));
-}
-
 TEST_F(BrowserTest, AsksTheFilterWhereAPageMayGo) {
     const CMiniComPointerT<Filter> filter(new Filter);
     view->SetBrowseNavigateFilter(filter.Get());

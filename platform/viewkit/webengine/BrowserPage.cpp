@@ -2,49 +2,25 @@
 
 #include "platform/viewkit/app/Barrier.h"
 #include "platform/viewkit/webengine/OwnSchemes.h"
+#include "platform/viewkit/webengine/PageScripts.h"
 #include "platform/viewkit/webengine/UiThread.h"
 
-#include <QJsonArray>
-#include <QJsonDocument>
 #include <QPointer>
-#include <QTimer>
+#include <QUuid>
 #include <QWebEngineNewWindowRequest>
 #include <QWebEngineScript>
 #include <QWebEngineScriptCollection>
 #include <QWebEngineSettings>
+
+#include <signal.h>
 
 #include <atomic>
 
 namespace Viewkit {
 namespace {
 
-// The ids of calls differ from page to page, so that a late answer finds no call of the next page. The
-// engine's timers stand still in a page whose own scripts are off.
-const QString kCallScript = R"((() => {
-    const page = Math.random().toString(36).slice(2);
-    const waiting = new Map();
-    let count = 0;
-    const send = (kind, text, answered) => {
-        const id = page + ++count;
-        if (answered)
-            waiting.set(id, answered);
-        prompt(kind + id, text);
-        return id;
-    };
-    window.callNative = (text, answered) => { send('call:', text, answered); };
-    window.callNative.answer = (id, text) => {
-        const answered = waiting.get(id);
-        waiting.delete(id);
-        if (answered)
-            answered(text);
-    };
-    if (location.protocol === 'editor:') {
-        window.setTimeout = (run, delay) => send('timer:', delay || 0, run);
-        window.clearTimeout = id => { waiting.delete(id); };
-    }
-})();)";
-
-const QString kReadyScript = "prompt('ready:', location.href);";
+// Two seconds in all, counted in ticks so that a busy UI thread is not held against the renderer.
+constexpr int kTickMilliseconds = 250, kPatientTicks = 8;
 
 QWebEngineScript Script(const QString& source, quint32 world, QWebEngineScript::InjectionPoint point) {
     QWebEngineScript script;
@@ -77,10 +53,13 @@ private:
 
 } // namespace
 
-BrowserPage::BrowserPage(QWebEngineProfile* profile) : QWebEnginePage(profile) {
+BrowserPage::BrowserPage(QWebEngineProfile* profile, const BrowserClient& client)
+    : QWebEnginePage(profile)
+    , m_client(client)
+    , m_secret(QUuid::createUuid().toString(QUuid::Id128)) {
     settings()->setAttribute(QWebEngineSettings::FocusOnNavigationEnabled, false);
     connect(this, &QWebEnginePage::loadFinished, this, [this](bool ok) {
-        if (!std::exchange(m_refused, false) || ok)
+        if (!m_endingRenderer && (!std::exchange(m_refused, false) || ok))
             Later([this, ok] { OnLoadFinished(ok); });
     });
     connect(this, &QWebEnginePage::titleChanged, this,
@@ -88,6 +67,9 @@ BrowserPage::BrowserPage(QWebEngineProfile* profile) : QWebEnginePage(profile) {
     connect(this, &QWebEnginePage::newWindowRequested, this, [this](QWebEngineNewWindowRequest& request) {
         Later([this, url = request.requestedUrl()] { OnPopup(url); });
     });
+    connect(this, &QWebEnginePage::renderProcessTerminated, this, &BrowserPage::OnRendererEnded,
+            Qt::QueuedConnection);
+    m_patience.callOnTimeout(this, &BrowserPage::OnRendererSilent);
 }
 
 void BrowserPage::Later(std::function<void()> step) {
@@ -100,33 +82,99 @@ void BrowserPage::Later(std::function<void()> step) {
         Qt::QueuedConnection);
 }
 
-void BrowserPage::Open(const QUrl& url) {
-    Load(url, false, {});
+void BrowserPage::SetLook(const PageLook& look) {
+    m_look = look;
+    if (m_loadCount == 0)
+        return;
+    InjectScripts();
+    Run(PageScripts::ShowLook(look));
+}
+
+void BrowserPage::Open(const QUrl& url, const QString& written) {
+    Begin({url, false, {}, {}});
+    if (!m_ownPageStands || !IsOwnPage(url))
+        return Load();
+    AskRenderer(PageScripts::OfferAddress(written), World(), [this](const QVariant& taken) {
+        if (taken.toBool())
+            OnLoadFinished(true);
+        else
+            Load();
+    });
 }
 
 void BrowserPage::OpenText(const QUrl& url, const QString& address, const QString& script) {
-    m_textAddress = address;
-    Load(url, true, script);
+    Begin({url, true, address, script});
+    Load();
 }
 
-void BrowserPage::Load(const QUrl& url, bool isText, const QString& script) {
+void BrowserPage::Begin(Request request) {
     ++m_loadCount;
-    m_isText = isText;
-    m_requested = url;
+    m_request = std::move(request);
     m_loading = true;
     m_waiting.clear();
+}
 
-    settings()->setAttribute(QWebEngineSettings::JavascriptEnabled, !isText);
+void BrowserPage::Load() {
+    if (m_endingRenderer) // its end loads the page
+        return;
+    m_ownPageStands = false;
+    AskRenderer("0", QWebEngineScript::ApplicationWorld, [](const QVariant&) {});
+    settings()->setAttribute(QWebEngineSettings::JavascriptEnabled, !m_request.isText);
+    InjectScripts();
+    load(m_request.url);
+}
+
+void BrowserPage::InjectScripts() {
+    // Texts and pages of the web count on a white ground.
+    setBackgroundColor(IsOwnPage(m_request.url) && !m_request.isText ? m_look.ground : Qt::white);
     scripts().clear();
-    scripts().insert(Script(kCallScript, World(), QWebEngineScript::DocumentCreation));
-    if (!script.isEmpty())
-        scripts().insert(Script(script, World(), QWebEngineScript::DocumentReady));
-    scripts().insert(Script(kReadyScript, World(), QWebEngineScript::DocumentReady));
-    load(url);
+    scripts().insert(Script(PageScripts::Calls(m_secret) + PageScripts::ShowLook(m_look), World(),
+                            QWebEngineScript::DocumentCreation));
+    if (!m_request.textScript.isEmpty())
+        scripts().insert(Script(m_request.textScript, World(), QWebEngineScript::DocumentReady));
+    scripts().insert(Script(PageScripts::Ready(), World(), QWebEngineScript::DocumentReady));
+}
+
+void BrowserPage::AskRenderer(const QString& script, quint32 world,
+                              std::function<void(const QVariant&)> answered) {
+    if (renderProcessPid() <= 0)
+        return answered({});
+    if (!m_patience.isActive()) {
+        m_askedRenderer = renderProcessPid();
+        m_silentTicks = 0;
+        m_patience.start(kTickMilliseconds);
+    }
+    runJavaScript(script, world, [page = QPointer(this), load = m_loadCount, answered](const QVariant& result) {
+        if (!page)
+            return;
+        page->m_patience.stop();
+        if (load == page->m_loadCount)
+            page->Later([answered, result] { answered(result); });
+    });
+}
+
+// A renderer that hangs would hold up the next page too.
+void BrowserPage::OnRendererSilent() {
+    if (++m_silentTicks < kPatientTicks)
+        return;
+    m_patience.stop();
+    if (m_loading && m_askedRenderer == renderProcessPid())
+        m_endingRenderer = kill(pid_t(m_askedRenderer), SIGKILL) == 0;
+}
+
+void BrowserPage::OnRendererEnded() {
+    const bool wasAsked = std::exchange(m_endingRenderer, false) || m_patience.isActive();
+    m_patience.stop();
+    m_ownPageStands = false;
+    ++m_loadCount;
+    if (wasAsked && m_loading) // it was the former page's
+        Load();
+    else
+        OnLoadFinished(false);
 }
 
 quint32 BrowserPage::World() const {
-    return m_isText ? QWebEngineScript::ApplicationWorld : QWebEngineScript::MainWorld;
+    return m_request.isText ? QWebEngineScript::ApplicationWorld : QWebEngineScript::MainWorld;
 }
 
 void BrowserPage::Run(const QString& script) {
@@ -148,30 +196,30 @@ void BrowserPage::RunWaiting() {
 
 void BrowserPage::OnLoadFinished(bool ok) {
     RunWaiting();
-    if (const auto callback = m_documentCallback)
+    if (const auto callback = m_client.documentCallback)
         Guarded("browser document", [&] {
             if (ok)
                 callback->OnLoadFinished();
             else
-                callback->OnLoadError(AddressForProgram(m_requested));
+                callback->OnLoadError(AddressForProgram(m_request.url));
         });
 }
 
 void BrowserPage::OnTitleChanged(const QString& title) {
-    const bool isAddress = QUrl(title) == m_requested; // until the page has told its title
-    if (const auto callback = m_documentCallback; callback && !isAddress)
+    const bool isAddress = QUrl(title) == m_request.url; // until the page has told its title
+    if (const auto callback = m_client.documentCallback; callback && !isAddress)
         Guarded("browser title", [&] { callback->OnTitleChanged(title.toStdWString().c_str()); });
 }
 
 void BrowserPage::OnPopup(const QUrl& url) {
     bool handled = false;
-    if (const auto filter = m_filter)
+    if (const auto filter = m_client.filter)
         Guarded("browser pop-up", [&] { filter->HandlePopup(AddressForProgram(url), &handled); });
 }
 
 QByteArray BrowserPage::AddressForProgram(const QUrl& url) const {
-    if (m_isText && url.matches(m_requested, QUrl::RemoveFragment))
-        return m_textAddress.toUtf8();
+    if (m_request.isText && url.matches(m_request.url, QUrl::RemoveFragment))
+        return m_request.textAddress.toUtf8();
     return WrittenAddress(url).toUtf8();
 }
 
@@ -179,18 +227,23 @@ QByteArray BrowserPage::AddressForProgram(const QUrl& url) const {
 // the page as soon as the load is through.
 bool BrowserPage::acceptNavigationRequest(const QUrl& url, NavigationType type, bool isMainFrame) {
     const bool isOwnLoad =
-        type == NavigationTypeTyped || (type == NavigationTypeRedirect && m_loading && !m_isText);
-    const bool isFrameContent = type == NavigationTypeOther && !isMainFrame;
+        type == NavigationTypeTyped || (type == NavigationTypeRedirect && m_loading && !m_request.isText);
+    const bool isFrameContent = !isMainFrame && type != NavigationTypeLinkClicked;
     bool refused = false;
     if (!isOwnLoad && !isFrameContent) {
-        refused = m_isText && !m_filter;
-        if (const auto filter = m_filter)
+        refused = m_request.isText && !m_client.filter;
+        if (const auto filter = m_client.filter)
             Guarded("browser navigation", [&] { filter->HandleJumpTo(AddressForProgram(url), &refused); });
     }
+    // A part of a mail, or a file, would run its scripts as a page. Own pages write their frames themselves.
+    if (IsLocalContent(url) || (!isMainFrame && IsOwnPage(m_request.url)))
+        refused = true;
     if (isMainFrame && refused)
-        m_refused = true;
-    else if (isMainFrame)
+        m_refused = !isOwnLoad;
+    else if (isMainFrame) {
+        m_ownPageStands = false;
         AllowClipboard(IsOwnPage(url));
+    }
     return !refused;
 }
 
@@ -202,28 +255,31 @@ void BrowserPage::AllowClipboard(bool allow) {
 // Nothing of the program runs inside the call: all views stand still until it returns.
 bool BrowserPage::javaScriptPrompt(const QUrl& origin, const QString& message, const QString& text,
                                    QString*) {
-    if (!IsOwnPage(origin))
+    if (!IsOwnPage(origin) || !message.startsWith(m_secret))
         return false;
-    if (message == "ready:" && QUrl(text).matches(m_requested, QUrl::RemoveFragment))
+    const QString kind = message.mid(m_secret.size()).section(':', 0, 0), id = message.section(':', 1);
+    if (kind == "call") {
+        QMetaObject::invokeMethod(this, [this, id, text] { OnCall(id, text); }, Qt::QueuedConnection);
+    } else if (kind == "ready" && QUrl(text).matches(m_request.url, QUrl::RemoveFragment)) {
+        m_ownPageStands = !m_request.isText;
         Later([this] { RunWaiting(); });
-    if (message.startsWith("timer:"))
-        QTimer::singleShot(text.toInt(), this, [this, id = message.mid(6)] { Answer(id, {}); });
-    if (message.startsWith("call:"))
-        QMetaObject::invokeMethod(
-            this, [this, id = message.mid(5), text] { OnCall(id, text); }, Qt::QueuedConnection);
+    } else if (kind == "timer") {
+        QTimer::singleShot(text.toInt(), this, [this, id] { Answer(id, {}); });
+    } else if (kind == "copyImage") {
+        Later([this] { triggerAction(CopyImageToClipboard); });
+    }
     return false;
 }
 
 void BrowserPage::Answer(const QString& id, const QString& text) {
-    const QByteArray arguments = QJsonDocument(QJsonArray{id, text}).toJson(QJsonDocument::Compact);
-    RunNow("window.callNative?.answer(..." + QString::fromUtf8(arguments) + ")");
+    RunNow(PageScripts::Answer(id, text));
 }
 
 void BrowserPage::OnCall(const QString& id, const QString& text) {
     const CMiniComPointerT<IJavascriptCallbackAsync> reply(new Reply(this, id));
     const QByteArray utf8 = text.toUtf8();
     bool handled = false;
-    for (const auto& callback : std::vector(m_callbacks)) {
+    for (const auto& callback : std::vector(m_client.callbacks)) {
         Guarded("page call", [&] { callback->OnCall("callNative", utf8, &handled, reply.Get()); });
         if (handled)
             break;

@@ -1,7 +1,8 @@
 #pragma once
 
-#include "platform/viewkit/Browser.h"
+#include "platform/viewkit/browser/Engine.h"
 
+#include <QTimer>
 #include <QWebEnginePage>
 
 #include <functional>
@@ -17,9 +18,11 @@ namespace Viewkit {
 // script for it runs, in a world apart, and has callNative there.
 class BrowserPage : public QWebEnginePage {
 public:
-    explicit BrowserPage(QWebEngineProfile* profile);
+    BrowserPage(QWebEngineProfile* profile, const BrowserClient& client);
 
-    void Open(const QUrl& url);
+    void SetLook(const PageLook& look);
+    // An own page that stands may take the address in place of being replaced.
+    void Open(const QUrl& url, const QString& written);
     // Opens a page that was handed over as text, with the program's script for it. `address` is what the
     // program calls it.
     void OpenText(const QUrl& url, const QString& address, const QString& script);
@@ -27,17 +30,25 @@ public:
     void Run(const QString& script);
     void Answer(const QString& id, const QString& text); // to a call of the page
 
-    void AddCallback(IJavascriptCallback* callback) { m_callbacks.emplace_back(callback); }
-    void SetFilter(IBrowseNavigateFilter* filter) { m_filter = filter; }
-    void SetDocumentCallback(IDocumentEventCb* callback) { m_documentCallback = callback; }
-
 protected:
     bool acceptNavigationRequest(const QUrl& url, NavigationType type, bool isMainFrame) override;
     bool javaScriptPrompt(const QUrl& origin, const QString& message, const QString& text,
                           QString* result) override;
 
 private:
-    void Load(const QUrl& url, bool isText, const QString& script);
+    struct Request {
+        QUrl url;
+        bool isText = false;
+        QString textAddress, textScript;
+    };
+
+    void Begin(Request request);
+    void Load();
+    void InjectScripts();
+    // Gives up the renderer unless it runs the script soon; `answered` is dropped as a step of Later is.
+    void AskRenderer(const QString& script, quint32 world, std::function<void(const QVariant&)> answered);
+    void OnRendererSilent();
+    void OnRendererEnded();
     // Leaves the browser's own call first; dropped when the program opens another page before.
     void Later(std::function<void()> step);
     void OnLoadFinished(bool ok);
@@ -51,16 +62,20 @@ private:
 
     quint32 World() const;
 
-    std::vector<CMiniComPointerT<IJavascriptCallback>> m_callbacks;
-    CMiniComPointerT<IBrowseNavigateFilter> m_filter;
-    CMiniComPointerT<IDocumentEventCb> m_documentCallback;
-    QUrl m_requested;
-    QString m_textAddress;
+    const BrowserClient& m_client;
+    const QString m_secret; // frames don't get the script that knows it
+    PageLook m_look;
+    Request m_request;
     std::vector<QString> m_waiting;
     int m_loadCount = 0;
-    bool m_isText = false;
     bool m_loading = false;
-    bool m_refused = false; // the end of a refused navigation is reported like that of a failed page
+    bool m_ownPageStands = false; // and runs its scripts
+    bool m_refused = false;       // the end of a refused navigation is reported like that of a failed page
+
+    QTimer m_patience;
+    int m_silentTicks = 0;
+    qint64 m_askedRenderer = 0;
+    bool m_endingRenderer = false;
 };
 
 } // namespace Viewkit

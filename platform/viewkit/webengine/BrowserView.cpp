@@ -5,6 +5,7 @@
 #include "platform/viewkit/app/Barrier.h"
 #include "platform/viewkit/webengine/BrowserPage.h"
 #include "platform/viewkit/webengine/ContextMenu.h"
+#include "platform/viewkit/webengine/MailWalls.h"
 #include "platform/viewkit/webengine/OwnSchemes.h"
 #include "platform/viewkit/webengine/SchemeHandler.h"
 
@@ -18,8 +19,6 @@
 
 namespace Viewkit {
 namespace {
-
-int g_lastId = 0;
 
 // Runs its function with the path that the person chose, if any.
 class PathChosen : public CBaseMiniComImplT<PathChosen, ZQ::UI::INativeFileDialogCallback> {
@@ -38,56 +37,54 @@ private:
 
 } // namespace
 
-BrowserView::BrowserView(const SchemeFactories& factories)
-    : m_id(++g_lastId)
-    , m_schemes(std::make_unique<SchemeHandler>(factories, m_id))
+BrowserView::BrowserView(const SchemeFactories& factories, const std::shared_ptr<const BrowserClient>& client)
+    : m_client(client)
+    , m_schemes(std::make_unique<SchemeHandler>(factories, client->id))
     , m_profile(std::make_unique<QWebEngineProfile>())
-    , m_page(std::make_unique<BrowserPage>(m_profile.get())) {
+    , m_page(std::make_unique<BrowserPage>(m_profile.get(), *client)) {
     ServeOwnSchemes(*m_profile, m_schemes.get());
+    LimitRequestsOfOwnPages(*m_profile);
     setPage(m_page.get());
     connect(m_profile.get(), &QWebEngineProfile::downloadRequested, this, &BrowserView::OnDownload);
 }
 
-BrowserView::~BrowserView() {
-    if (const auto lifeCycle = m_lifeCycle)
-        Guarded("browser life cycle", [&] { lifeCycle->OnUIDestroy(); });
+BrowserView::~BrowserView() = default;
+
+void BrowserView::SetLook(const PageLook& look) {
+    m_page->SetLook(look);
 }
 
-void BrowserView::OpenUrl(const wchar_t* url) {
-    m_page->Open(QUrl(QString::fromWCharArray(url)));
+void BrowserView::OpenUrl(const QString& url) {
+    m_page->Open(QUrl(url), url);
 }
 
-void BrowserView::ShowHtml(const wchar_t* address, const char* html) {
-    const QString written = QString::fromWCharArray(address);
-    const QByteArray script = "fs://res/" + QFileInfo(written).completeBaseName().toUtf8() + ".js";
-    m_page->OpenText(m_schemes->KeepText(html), written, QString::fromUtf8(m_schemes->ReadNow(script)));
+void BrowserView::ShowHtml(const QString& address, const QByteArray& html) {
+    const QByteArray script = "fs://res/" + QFileInfo(address).completeBaseName().toUtf8() + ".js";
+    m_page->OpenText(m_schemes->KeepText(WithContentPolicy(html)), address,
+                     QString::fromUtf8(m_schemes->ReadNow(script)));
 }
 
-void BrowserView::CallJS(const char* script) {
-    m_page->Run(QString::fromUtf8(script));
+void BrowserView::Run(const QString& script) {
+    m_page->Run(script);
 }
 
-void BrowserView::AddJavaCallback(IJavascriptCallback* callback) {
-    m_page->AddCallback(callback);
+void BrowserView::Edit(EditCommand command) {
+    switch (command) {
+    case EditCommand::Copy:
+        return triggerPageAction(QWebEnginePage::Copy);
+    case EditCommand::Cut:
+        return triggerPageAction(QWebEnginePage::Cut);
+    case EditCommand::Paste:
+        return triggerPageAction(QWebEnginePage::Paste);
+    case EditCommand::Delete:
+        return Run("document.execCommand('delete')");
+    case EditCommand::SelectAll:
+        return triggerPageAction(QWebEnginePage::SelectAll);
+    }
 }
 
-void BrowserView::SetBrowseNavigateFilter(IBrowseNavigateFilter* filter) {
-    m_page->SetFilter(filter);
-}
-
-void BrowserView::SetDocumentEventCallback(IDocumentEventCb* callback) {
-    m_page->SetDocumentCallback(callback);
-}
-
-void BrowserView::SetViewLifeCycle(IBrowserViewLifeCycle* callback) {
-    m_lifeCycle = callback;
-    QMetaObject::invokeMethod(
-        this,
-        [this] {
-            if (const auto lifeCycle = m_lifeCycle)
-                Guarded("browser life cycle", [&] { lifeCycle->OnUICreated(); });
-        },
-        Qt::QueuedConnection);
+void BrowserView::PrintToFile(const QString& pdfFile) {
+    printToPdf(pdfFile, QPrinter().pageLayout());
 }
 
 void BrowserView::Print() {
@@ -108,8 +105,8 @@ void BrowserView::Print() {
     dialog->open();
 }
 
-void BrowserView::Download(const char* url) {
-    const QUrl address(QString::fromUtf8(url));
+void BrowserView::Download(const QString& url) {
+    const QUrl address(url);
     const QPointer<BrowserView> view(this);
     const CMiniComPointerT<ZQ::UI::INativeFileDialogCallback> callback(
         new PathChosen([view, address](const QString& path) {
@@ -133,30 +130,6 @@ void BrowserView::OnDownload(QWebEngineDownloadRequest* request) {
     request->accept();
 }
 
-void BrowserView::Copy() {
-    triggerPageAction(QWebEnginePage::Copy);
-}
-
-void BrowserView::Cut() {
-    triggerPageAction(QWebEnginePage::Cut);
-}
-
-void BrowserView::Paste() {
-    triggerPageAction(QWebEnginePage::Paste);
-}
-
-void BrowserView::Delete() {
-    m_page->Run("document.execCommand('delete')");
-}
-
-void BrowserView::SelectAll() {
-    triggerPageAction(QWebEnginePage::SelectAll);
-}
-
-void BrowserView::HighLight(const wchar_t* text) {
-    findText(QString::fromWCharArray(text));
-}
-
 void BrowserView::ViewSource() {
     m_page->toHtml([view = QPointer(this)](const QString& html) {
         if (!view)
@@ -174,7 +147,7 @@ void BrowserView::ViewSource() {
 void BrowserView::contextMenuEvent(QContextMenuEvent*) {
     const auto click = DescribeClick(*lastContextMenuRequest());
     const auto report = [this, click] {
-        if (const auto handler = m_menuHandler)
+        if (const auto handler = m_client->menuHandler)
             Guarded("browser menu", [&] { handler->OnContextMenu(click.Get()); });
     };
     QMetaObject::invokeMethod(this, report, Qt::QueuedConnection);

@@ -9,7 +9,8 @@
 
 using namespace Viewkit;
 
-extern "C" ZORVAN_API EngineView MakeViewkitEngineView(const SchemeFactories& factories) {
+extern "C" ZORVAN_API EngineView* MakeViewkitEngineView(const SchemeFactories& factories,
+                                                        const std::shared_ptr<const BrowserClient>& client) {
     [[maybe_unused]] static const bool prepared = [] {
         if (geteuid() == 0) // the engine's sandbox refuses to start for root
             qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
@@ -18,6 +19,5 @@ extern "C" ZORVAN_API EngineView MakeViewkitEngineView(const SchemeFactories& fa
         RegisterOwnSchemes();
         return true;
     }();
-    auto* view = new BrowserView(factories);
-    return {view, view};
+    return new BrowserView(factories, client);
 }

@@ -56,6 +56,10 @@ bool IsOwnPage(const QUrl& url) {
     return scheme && scheme->hasPages;
 }
 
+bool IsLocalContent(const QUrl& url) {
+    return url.isLocalFile() || (FindScheme(url) && !IsOwnPage(url));
+}
+
 QString WrittenAddress(const QUrl& url) {
     if (!FindScheme(url))
         return QString::fromUtf8(url.toEncoded());

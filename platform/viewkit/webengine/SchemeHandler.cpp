@@ -113,6 +113,10 @@ QByteArray SchemeHandler::ReadNow(const char* address) const {
 
 void SchemeHandler::requestStarted(QWebEngineUrlRequestJob* job) {
     const QUrl url = job->requestUrl();
+    if (const QUrl asker = job->initiator(); !asker.isEmpty() && !IsOwnPage(asker)) {
+        job->fail(QWebEngineUrlRequestJob::RequestDenied);
+        return;
+    }
     if (url == m_textAddress) {
         Send(job, "text/html", m_text);
         return;

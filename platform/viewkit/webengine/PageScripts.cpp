@@ -1,0 +1,84 @@
+#include "platform/viewkit/webengine/PageScripts.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+
+namespace Viewkit::PageScripts {
+namespace {
+
+QString Call(const QString& function, const QJsonArray& arguments) {
+    return "if (['fs:', 'zorvan:', 'editor:'].includes(location.protocol)) (" + function + ")(..." +
+           QString::fromUtf8(QJsonDocument(arguments).toJson(QJsonDocument::Compact)) + ");";
+}
+
+// The ids of calls differ from page to page, so that a late answer finds no call of the next page. The
+// engine's timers stand still in a page whose own scripts are off.
+constexpr char kCalls[] = R"(secret => {
+    const tell = prompt.bind(window);
+    const page = Math.random().toString(36).slice(2);
+    const waiting = new Map();
+    let count = 0;
+    const send = (kind, text, answered) => {
+        const id = page + ++count;
+        if (answered)
+            waiting.set(id, answered);
+        tell(`${secret}${kind}:${id}`, text);
+        return id;
+    };
+    window.callNative = (text, answered) => { send('call', text, answered); };
+    callNative.ready = () => { send('ready', location.href); };
+    callNative.copyClickedImage = () => { send('copyImage', ''); };
+    callNative.answer = (id, text) => {
+        const answered = waiting.get(id);
+        waiting.delete(id);
+        if (answered)
+            answered(text);
+    };
+    if (location.protocol === 'editor:') {
+        window.setTimeout = (run, delay) => send('timer', delay || 0, run);
+        window.clearTimeout = id => { waiting.delete(id); };
+    }
+})";
+
+// An adopted sheet is no part of the page's text, so nothing of it gets into a mail that is written there.
+constexpr char kShowLook[] = R"((look, style) => {
+    const sheet = new CSSStyleSheet;
+    sheet.replaceSync(style);
+    document.adoptedStyleSheets = [sheet];
+    const mark = () => {
+        document.documentElement.dataset.look = look;
+        dispatchEvent(new Event('lookchange'));
+    };
+    if (document.documentElement)
+        return mark();
+    new MutationObserver((_, observer) => {
+        if (document.documentElement) {
+            observer.disconnect();
+            mark();
+        }
+    }).observe(document, {childList: true});
+})";
+
+} // namespace
+
+QString Calls(const QString& secret) {
+    return Call(kCalls, {secret});
+}
+
+QString Ready() {
+    return Call("() => callNative.ready()", {});
+}
+
+QString Answer(const QString& id, const QString& text) {
+    return Call("callNative.answer", {id, text});
+}
+
+QString OfferAddress(const QString& address) {
+    return Call("address => window.takeAddress?.(address)", {address});
+}
+
+QString ShowLook(const PageLook& look) {
+    return Call(kShowLook, {look.dark ? "dark" : "light", look.style});
+}
+
+} // namespace Viewkit::PageScripts

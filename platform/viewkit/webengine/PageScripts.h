@@ -1,0 +1,18 @@
+#pragma once
+
+#include "platform/viewkit/browser/Engine.h"
+
+// The scripts that the view itself runs in the program's own pages.
+namespace Viewkit::PageScripts {
+
+// Makes callNative. Each message of the page is prompt(secret + kind + ':' + id, text).
+QString Calls(const QString& secret);
+// Sends the message "ready" with the page's address.
+QString Ready();
+QString Answer(const QString& id, const QString& text);
+// Yields whether the page has taken the address.
+QString OfferAddress(const QString& address);
+// Before the page's first element, or at any later time; the page then gets the event "lookchange".
+QString ShowLook(const PageLook& look);
+
+} // namespace Viewkit::PageScripts

@@ -1,0 +1,53 @@
+#include "tests/ViewkitBrowser/Browser.h"
+#include "tests/ViewkitBrowser/Renderers.h"
+
+#include <gmock/gmock.h>
+
+#include <signal.h>
+
+using testing::ElementsAre;
+
+TEST_F(BrowserTest, OffersAnAddressToThePageThatStands) {
+    factory->pages["fs://res/other.html"] = {"<script>var page = 'other'</script>"};
+    Open("<script>var page = 'first'; takeAddress = address => address.includes('?') && !!(page = address)</script>");
+    view->OpenUrl(L"zorvan://render/x?a=%23é");
+    view->CallJS("callNative(page)");
+    ASSERT_TRUE(WaitFor([&] { return document->finished == 2 && calls.size() == 1; }));
+    view->OpenUrl(L"fs://res/other.html");
+    view->CallJS("callNative(page)");
+    ASSERT_TRUE(WaitFor([&] { return document->finished == 3 && calls.size() == 2; }));
+    EXPECT_THAT(calls, ElementsAre("zorvan://render/x?a=%23é", "other"));
+    EXPECT_EQ(factory->asked.size(), 2u);
+}
+
+TEST_F(BrowserTest, GoesOnWhenThePageHangs) {
+    Open("first");
+    view->CallJS("callNative('hanging'); for (;;);");
+    ASSERT_TRUE(WaitFor([&] { return !calls.empty(); }));
+    Open("<title>second</title>");
+    EXPECT_TRUE(WaitForTitle(L"second"));
+    EXPECT_THAT(document->failed, ElementsAre());
+}
+
+TEST_F(BrowserTest, ReportsTheDeathOfAPageAndOpensTheNext) {
+    Open("first");
+    for (const pid_t renderer : OwnRenderers())
+        kill(renderer, SIGKILL);
+    ASSERT_TRUE(WaitFor([&] { return !document->failed.empty(); }));
+    Open("<script>callNative('second')</script>");
+    EXPECT_TRUE(WaitFor([&] { return !calls.empty(); }));
+    EXPECT_THAT(document->failed, ElementsAre("fs://res/page.html"));
+}
+
+TEST_F(BrowserTest, TellsOwnPagesTheLookBeforeTheyRunAndAtEachChange) {
+    Open(R"(<script>
+        const tell = () => callNative(document.documentElement.dataset.look + ' ' +
+            getComputedStyle(document.documentElement).getPropertyValue('--window').trim());
+        tell();
+        addEventListener('lookchange', tell);
+        </script>)");
+    SetDarkLook(true);
+    EXPECT_TRUE(WaitFor([&] { return calls.size() == 2; }));
+    SetDarkLook(false);
+    EXPECT_THAT(calls, ElementsAre("light #f5f6f8", "dark #1b1e23"));
+}

@@ -1,0 +1,89 @@
+#include "tests/ViewkitBrowser/Browser.h"
+#include "tests/ViewkitBrowser/WebServer.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+#include <fstream>
+
+using testing::AllOf;
+using testing::Contains;
+using testing::Each;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+using testing::Pair;
+
+TEST_F(BrowserTest, LetsATextFetchNothingButPictures) {
+    WebServer web;
+    std::ofstream("secret.html") << "<img src='" + web.Url("/file-was-shown") + "'>";
+    const std::string folder = "file://" + std::filesystem::current_path().string();
+    view->ShowHtml(L"/tmp/print.html",
+                   ("<!DOCTYPE html><iframe src='" + folder + "/secret.html'></iframe><object data='" + folder +
+                    "/secret.html'></object><iframe src='" + web.Url("/frame.html") +
+                    "'></iframe><link rel=stylesheet href='" + web.Url("/style") + "'><link rel=prefetch href='" +
+                    web.Url("/ahead") + "'><style>@import '" + web.Url("/import") + "';</style><video src='" +
+                    web.Url("/film") + "'></video><img src='" + web.Url("/picture") + "'>")
+                       .c_str());
+    view->CallJS("callNative(document.compatMode)");
+    ASSERT_TRUE(WaitFor([&] { return document->finished == 1 && !calls.empty(); }));
+    EXPECT_THAT(web.Paths(), ElementsAre("/picture"));
+    EXPECT_THAT(calls, ElementsAre("CSS1Compat")) << "the doctype no longer counts";
+}
+
+TEST_F(BrowserTest, FetchesPicturesWithoutCookieOrReferrer) {
+    WebServer web;
+    Open("<img src='" + web.Url("/first") + "'>");
+    Open("<img referrerpolicy='unsafe-url' src='" + web.Url("/second") + "'>");
+    EXPECT_THAT(web.Paths(), ElementsAre("/first", "/second"));
+    EXPECT_THAT(web.Requests(), Each(AllOf(Not(HasSubstr("Cookie")), Not(HasSubstr("Referer")))));
+
+    // A sign-in needs its cookies.
+    web.SetPage("<img src='/third'>");
+    const std::string page = web.Url("/page.html");
+    view->OpenUrl(std::wstring(page.begin(), page.end()).c_str());
+    ASSERT_TRUE(WaitFor([&] { return web.WasAsked("/third"); }));
+    EXPECT_THAT(web.Requests(), Contains(AllOf(HasSubstr("/third"), HasSubstr("Cookie: seen"))));
+}
+
+TEST_F(BrowserTest, KeepsOwnContentFromPagesOfTheWeb) {
+    WebServer web;
+    factory->pages["cid:part"] = factory->pages["fs://res/a.js"] = {"private", "text/plain"};
+    web.SetPage(R"(<script>
+        const read = address => new Promise(done => {
+            const request = new XMLHttpRequest;
+            request.onloadend = () => done(request.responseText);
+            request.open('GET', address);
+            request.send();
+        });
+        Promise.all(['cid:part', 'fs://res/a.js'].map(read))
+            .then(texts => document.title = `got ${texts.join('')}. ${typeof callNative}`);
+        </script>)");
+    const std::string page = web.Url("/page.html");
+    view->OpenUrl(std::wstring(page.begin(), page.end()).c_str());
+    EXPECT_TRUE(WaitForTitle(L"got . undefined"));
+    EXPECT_THAT(factory->asked, ElementsAre());
+}
+
+// A part of a mail may be a page too.
+TEST_F(BrowserTest, OpensNoPartOfAMailAndNoFrameByItsAddress) {
+    const CMiniComPointerT<Filter> filter(new Filter);
+    filter->refuse = false;
+    view->SetBrowseNavigateFilter(filter.Get());
+    factory->pages["cid:part"] = factory->pages["fs://res/other.html"] = {"<title>opened</title>"};
+    Open("<title>own</title><iframe src='cid:part'></iframe><iframe src='other.html'></iframe>");
+    view->CallJS("location.href = 'cid:part'");
+    ASSERT_TRUE(WaitFor([&] { return !filter->asked.empty(); }));
+    view->CallJS("callNative(document.title)");
+    ASSERT_TRUE(WaitFor([&] { return !calls.empty(); }));
+    EXPECT_THAT(calls, ElementsAre("own"));
+    EXPECT_THAT(factory->asked, ElementsAre(Pair(testing::_, "fs://res/page.html")));
+}
+
+TEST_F(BrowserTest, TakesNoCallsFromFrames) {
+    Open(R"html(<iframe srcdoc="<script>prompt('call:1', 'frame')</script>"></iframe>
+        <iframe sandbox="allow-scripts allow-modals" srcdoc="<script>prompt('call:1', 'boxed')</script>"></iframe>
+        <script>onload = () => callNative('loaded')</script>)html");
+    EXPECT_TRUE(WaitFor([&] { return !calls.empty(); }));
+    EXPECT_THAT(calls, ElementsAre("loaded"));
+}

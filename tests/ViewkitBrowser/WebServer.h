@@ -1,0 +1,96 @@
+#pragma once
+
+#include <arpa/inet.h>
+#include <poll.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <mutex>
+#include <string>
+#include <thread>
+#include <vector>
+
+// A server on the loopback address that writes down each request. It answers with a page where the path ends
+// in ".html", else with a picture, and always tries to leave a cookie.
+class WebServer {
+public:
+    WebServer() {
+        sockaddr_in address{};
+        address.sin_family = AF_INET;
+        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        socklen_t size = sizeof address;
+        bind(m_socket, reinterpret_cast<sockaddr*>(&address), size);
+        listen(m_socket, 64);
+        getsockname(m_socket, reinterpret_cast<sockaddr*>(&address), &size);
+        m_port = ntohs(address.sin_port);
+        m_thread = std::thread([this] { Run(); });
+    }
+    ~WebServer() {
+        shutdown(m_socket, SHUT_RDWR);
+        m_thread.join();
+        close(m_socket);
+    }
+
+    std::string Url(const std::string& path = "") const {
+        return "http://127.0.0.1:" + std::to_string(m_port) + path;
+    }
+    void SetPage(std::string html) {
+        const std::lock_guard lock(m_mutex);
+        m_page = std::move(html);
+    }
+    // Each with its header lines.
+    std::vector<std::string> Requests() const {
+        const std::lock_guard lock(m_mutex);
+        return m_requests;
+    }
+    std::vector<std::string> Paths() const {
+        std::vector<std::string> paths;
+        for (const std::string& request : Requests())
+            paths.push_back(PathOf(request));
+        return paths;
+    }
+    bool WasAsked(const std::string& path) const { return std::ranges::count(Paths(), path) > 0; }
+
+private:
+    static std::string PathOf(const std::string& request) {
+        const std::size_t start = request.find(' ') + 1;
+        return request.substr(start, request.find(' ', start) - start);
+    }
+
+    // A browser also opens connections on which it says nothing.
+    void Run() {
+        std::vector<pollfd> sockets{{m_socket, POLLIN, 0}};
+        while (poll(sockets.data(), sockets.size(), -1) >= 0 && !(sockets[0].revents & POLLHUP)) {
+            std::erase_if(sockets, [this](const pollfd& one) {
+                return one.fd != m_socket && one.revents && (Answer(one.fd), true);
+            });
+            if (sockets[0].revents)
+                sockets.push_back({accept(m_socket, nullptr, nullptr), POLLIN, 0});
+        }
+        for (std::size_t i = 1; i < sockets.size(); ++i)
+            close(sockets[i].fd);
+    }
+
+    void Answer(int client) {
+        char request[8192] = {};
+        if (read(client, request, sizeof request - 1) > 0) {
+            const std::lock_guard lock(m_mutex);
+            m_requests.push_back(request);
+            const bool isPage = PathOf(request).ends_with(".html");
+            const std::string answer =
+                std::string("HTTP/1.0 200 OK\r\nSet-Cookie: seen=1; SameSite=None; Secure\r\nContent-Type: ") +
+                (isPage ? "text/html\r\n\r\n" + m_page
+                        : "image/svg+xml\r\n\r\n<svg xmlns='http://www.w3.org/2000/svg' width='40' height='30'/>");
+            send(client, answer.data(), answer.size(), MSG_NOSIGNAL);
+        }
+        close(client);
+    }
+
+    const int m_socket = socket(AF_INET, SOCK_STREAM, 0);
+    int m_port = 0;
+    mutable std::mutex m_mutex;
+    std::string m_page;
+    std::vector<std::string> m_requests;
+    std::thread m_thread;
+};

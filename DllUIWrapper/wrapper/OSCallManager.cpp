@@ -1,7 +1,10 @@
 #include "DllUIWrapper/wrapper/OSCallManager.h"
 
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "platform/viewkit/Services.h"
+
+#include <boost/algorithm/string/predicate.hpp>
 
 namespace Varnu {
 
@@ -21,6 +24,12 @@ bool OSCallWrapper::OpenFile(const std::wstring& path) {
 
 void OSCallWrapper::OpenUrl(const std::wstring& url) {
     Desktop()->OpenUrl(url.c_str());
+}
+
+void OSCallWrapper::OpenLink(const std::string& url) {
+    for (const char* scheme : {"http:", "https:", "mailto:", "tel:"})
+        if (boost::istarts_with(url, scheme))
+            OpenUrl(CCodecConvertHelper::Utf8ToUnicode(url));
 }
 
 void OSCallWrapper::GetImageByExt(const std::wstring& extension, ZQ::Services::INativeImage** out) {

@@ -15,6 +15,8 @@ class OSCallWrapper {
 public:
     static bool OpenFile(const std::wstring& path); // false when the system refuses
     static void OpenUrl(const std::wstring& url);
+    // For a UTF-8 address from outside: only http, https, mailto and tel are opened.
+    static void OpenLink(const std::string& url);
     // The desktop's icon for such files; the result stays as it is when there is none.
     static void GetImageByExt(const std::wstring& extension, ZQ::Services::INativeImage** out);
     static void PlayTypedSound(int) {}

@@ -12,6 +12,7 @@
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/email/sync/EMailAllNewEMail.h"
+#include "Postwerk/email/ui/reading/EMailDisplayForm.h"
 #include "Postwerk/notify/AppActions.h"
 
 namespace Varnu {
@@ -29,7 +30,9 @@ std::optional<mail_summary_t> FindMail(const boost::shared_ptr<CEMailContext>& c
 } // namespace
 
 void InstallAppActions() {
+    InstallPageActions();
     auto& actions = CAppActions::Table();
+    actions.displayEMail = PluginNS::DisplayEMailInForm;
     actions.showError = UI::CTrayErrorMessageForm::ShowMessage;
     actions.afterWaitingWrites = [](const LoopTask& task) {
         auto* const loop = PluginNS::EMailNS::CEMailWriteDatabaseLoop::GetInstance();

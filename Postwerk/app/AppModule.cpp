@@ -5,6 +5,7 @@
 #include "Postwerk/app/AppLife.h"
 #include "Postwerk/app/Wiring.h"
 #include "Postwerk/desktop/VarnuApplication.h"
+#include "Postwerk/email/page/scheme/ChromeProtocols.h"
 #include "Postwerk/main/MainForm.h"
 #include "Postwerk/theme/ThemeManager.h"
 
@@ -22,6 +23,7 @@ int AppModuleImpl::RunApp(void* host, const char*, int) {
     const auto atExit = boost::make_shared<CAtExitManager>();
     LangNS::EnableDllMultiLangSupport();
     const CMiniComPointerT<CAppLifeImpl> life = new CAppLifeImpl(atExit);
+    RegisterChromeProtocol();
     UI::CXmlForm* const mainForm = UI::CreateMailForm();
     application->SetMainMenu(mainForm, "menu/main_menu.xml");
     application->SetDockMenu("menu/mac_dock_menu.xml");

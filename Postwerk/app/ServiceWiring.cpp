@@ -19,6 +19,8 @@
 #include "Postwerk/email/model/part/EMailAttachmentManager.h"
 #include "Postwerk/email/model/part/EMailAttachmentSystemManager.h"
 #include "Postwerk/email/model/part/EMailPartManager.h"
+#include "Postwerk/email/page/data/EMailJSDataProvider.h"
+#include "Postwerk/email/ui/attachment/AttachmentDataProvider.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendInfo.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
@@ -115,7 +117,10 @@ void AddSending() {
     Add<CEMailSentCheckQueue>(Id::EMailSentCheckQueue);
 }
 
-void AddViews() {}
+void AddViews() {
+    Add<UI::IEMailJSDataProvider>(Id::EMailJSDataProvider);
+    Add<IAttachmentDataProvider>(Id::AttachmentDataProvider);
+}
 
 } // namespace
 

@@ -8,5 +8,7 @@ namespace Varnu {
 void InstallAccountServices();
 // Says what the lower floors open or start when they ask for a window or an action.
 void InstallAppActions();
+// The same for pages; InstallAppActions includes it.
+void InstallPageActions();
 
 } // namespace Varnu

@@ -24,7 +24,7 @@ public:
 
     // Whether requests of this "type" are its business.
     static bool IsRequestType(const std::string& type);
-    // Answers later, on any thread, or never.
+    // Answers at once, later on another thread, or never.
     virtual void AsyncGetJson(const std::string& request, answer_t answer) = 0;
 
     // The mails exchanged with these addresses; a conversation; one mail of it.

@@ -1,0 +1,48 @@
+#include "Postwerk/email/page/PageAddress.h"
+
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/UUIDHelper.h"
+#include "DllUIWrapper/helper/WebURLEncoder.h"
+#include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/context/EMailContext.h"
+
+#include <boost/algorithm/string.hpp>
+
+namespace Varnu::UI {
+
+CPageAddress::CPageAddress(const std::string& page) : m_address("zorvan://render/" + page) {}
+
+CPageAddress& CPageAddress::Add(const char* key, const std::string& value) {
+    std::string escaped = boost::replace_all_copy(value, "%", "%25");
+    boost::replace_all(escaped, "#", "%23");
+    boost::replace_all(escaped, "+", "%2B");
+    m_address += m_address.find('?') == std::string::npos ? '?' : '&';
+    m_address += key + ('=' + CWebURLEncoder::EncodeEx(escaped, true));
+    return *this;
+}
+
+CPageAddress& CPageAddress::AddLocale() {
+    static const std::string locale = LangUtils::GetCurrentLanguage(); // a new one shows after a restart
+    return Add("locale", locale);
+}
+
+CPageAddress& CPageAddress::AddSession(const std::string& sessionId, CEMailContext& context) {
+    const auto account = context.EMailAccountManager();
+    return Add("sessionId", sessionId).AddLocale().Add("myEmail", account ? account->GetAccount() : "");
+}
+
+std::wstring CPageAddress::Get() const {
+    return CCodecConvertHelper::Utf8ToUnicode(m_address);
+}
+
+session_page_t CorrespondentPage(CEMailContext& context, const std::unordered_set<int>& addressIds) {
+    std::vector<std::string> ids;
+    for (const int id : addressIds)
+        ids.push_back(std::to_string(id));
+    const std::string sessionId = UUIDHelper::RandomOne() + '_' + boost::join(ids, "_");
+    return {sessionId,
+            CPageAddress("useremail").Add("addressId", boost::join(ids, ",")).AddSession(sessionId, context).Get()};
+}
+
+} // namespace Varnu::UI

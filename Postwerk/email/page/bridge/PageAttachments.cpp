@@ -1,0 +1,142 @@
+#include "Postwerk/email/page/bridge/PageAttachments.h"
+
+#include "DllUIWrapper/dlg/ToastDialog.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/DllUtils.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/WebURLEncoder.h"
+#include "DllUIWrapper/platform/DllApplication.h"
+#include "DllUIWrapper/wrapper/ChromeView.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/DownloadRequests.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/model/part/EMailAttachmentSystemManager.h"
+#include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/model/part/EMailPartManager.h"
+#include "Postwerk/email/protocol/EMailUtils.h"
+#include "Postwerk/email/sync/download/EMailAttachmentMonitor.h"
+#include "platform/viewkit/Exchange.h"
+
+#include <boost/algorithm/string.hpp>
+
+namespace Varnu::UI::PageAttachments {
+namespace {
+
+using namespace PluginNS;
+
+struct files_t {
+    std::vector<std::wstring> names;
+    std::vector<std::string> contents;
+    bool someAreMissing = false;
+
+    void WriteTo(ZQ::UI::IWriteExchangeData& data) const {
+        if (names.empty())
+            return;
+        CMiniComPointerT<IDllList> nameList, contentList;
+        DllUtils::WStringListToDllList(names, nameList.Receive());
+        DllUtils::BufferListToDllList(contents, contentList.Receive());
+        data.SetFiles(nameList.Get(), contentList.Get());
+    }
+};
+
+boost::shared_ptr<CEMailAttachmentPartInfo> FindPart(CApplicationResource& services, const std::string& key) {
+    int mailId = 0;
+    std::string partId;
+    if (!EMailUtils::ParseAttachmentKey(key, mailId, partId))
+        return nullptr;
+    const auto mail = services.EMailInfoManager()->GetEMail(mailId);
+    return mail ? mail->GetEMailPartById(partId) : nullptr;
+}
+
+std::optional<files_t> Collect(CEMailContext& context, const std::string& keyList) {
+    const auto services = context.AppRes();
+    if (!services)
+        return std::nullopt;
+    std::vector<std::string> keys;
+    boost::split(keys, keyList, boost::is_any_of(","), boost::token_compress_on);
+    files_t files;
+    for (const std::string& key : keys) {
+        const auto part = FindPart(*services, key);
+        if (!part)
+            return std::nullopt;
+        if (boost::dynamic_pointer_cast<CEMailCloudPartInfo>(part))
+            continue;
+        std::string name;
+        IEMailAttachmentSystemManager::bytes_t content;
+        if (services->EMailAttachmentSystemManager()->Get(part->GetLocalPath(), name, content)) {
+            files.names.push_back(CCodecConvertHelper::Utf8ToUnicode(name));
+            files.contents.push_back(content ? *content : std::string());
+            continue;
+        }
+        files.someAreMissing = true;
+        if (const auto queue = services->EMailPartRequestQueue<IEMailPartRequests>())
+            queue->Push(part->GetEMailRecordId(), part->GetPartId());
+    }
+    return files;
+}
+
+class DragSiteCallbackImpl : public CBaseMiniComImplT<DragSiteCallbackImpl, ZQ::UI::IDragSiteCallback> {
+public:
+    DragSiteCallbackImpl(const boost::shared_ptr<CEMailContext>& context, std::string keys)
+        : m_context(context)
+        , m_keys(std::move(keys)) {}
+
+    void OnStartDrag(ZQ::UI::IUIObject*, ZQ::UI::IWriteExchangeData* data) override {
+        const auto files = Collect(*m_context, m_keys);
+        if (!files)
+            return;
+        files->WriteTo(*data);
+        if (files->someAreMissing)
+            Dlg::CToastDialog::ShowMessage(LangUtils::GetMText("Attachment not download, please wait ..."));
+    }
+    void OnDragSourceCancel(ZQ::UI::IUIObject*) override {}
+    void OnDragSourceDrop(ZQ::UI::IUIObject*) override {}
+
+private:
+    const boost::shared_ptr<CEMailContext> m_context;
+    const std::string m_keys;
+};
+
+// The picture's key in the attachment store.
+std::optional<std::string> KeyOfPicture(const std::string& url) {
+    const std::string decoded = CWebURLEncoder::Decode(url);
+    return boost::istarts_with(decoded, "cid:") ? std::optional(decoded.substr(4)) : std::nullopt;
+}
+
+} // namespace
+
+void Drag(const boost::shared_ptr<CEMailContext>& context, CChromeView& view, const std::string& keys) {
+    const CMiniComPointerT<ZQ::UI::IUIObject> control = view.GetControl();
+    if (!control)
+        return;
+    control->SetDragSite(new DragSiteCallbackImpl(context, keys));
+    view.StartDragDrop();
+    control->SetDragSite(nullptr);
+}
+
+void Copy(CEMailContext& context, const std::string& keys) {
+    const auto files = Collect(context, keys);
+    if (!files)
+        return;
+    auto* const clipboard = CDllApplication::GetServices()->GetClipboardService();
+    const CMiniComPointerT<ZQ::UI::IWriteExchangeData> data = clipboard->CreateExchangeData();
+    files->WriteTo(*data);
+    clipboard->SetExchangeData(data.Get());
+}
+
+void OpenPicture(CEMailContext& context, const std::string& url) {
+    const auto services = context.AppRes();
+    if (const auto key = KeyOfPicture(url); key && services)
+        services->EMailAttachmentMonitor()->OpenByLocalPath(*key, L"");
+}
+
+void SavePicture(CEMailContext& context, const std::string& url) {
+    const auto services = context.AppRes();
+    const auto key = KeyOfPicture(url);
+    if (const auto part = key && services ? services->EMailPartManager()->GetPartByLocalPath(*key) : nullptr)
+        services->EMailAttachmentMonitor()->Download(part->GetPrimaryKey());
+}
+
+} // namespace Varnu::UI::PageAttachments

@@ -1,0 +1,73 @@
+#include "Postwerk/email/page/bridge/PageContextMenu.h"
+
+#include "DllUIWrapper/controls/MenuCallback.h"
+#include "DllUIWrapper/controls/PopupXmlMenuWrapper.h"
+#include "DllUIWrapper/platform/UILoop.h"
+#include "DllUIWrapper/wrapper/ChromeView.h"
+#include "DllUIWrapper/wrapper/OSCallManager.h"
+#include "Postwerk/email/page/BrowseIdToCtxIdManager.h"
+#include "Postwerk/email/page/bridge/PageAttachments.h"
+
+#include <boost/algorithm/string.hpp>
+
+namespace Varnu::UI {
+namespace {
+
+enum Command { Copy = 1, SelectAll, OpenImage = 20, SaveImage, CopyImage, OpenLink = 30, ViewSource };
+
+bool IsWebAddress(const std::string& url) {
+    return boost::istarts_with(url, "http://") || boost::istarts_with(url, "https://");
+}
+
+// What one menu acts on. The address is that of the picture or of the link.
+struct ChromeViewMenuCb {
+    boost::shared_ptr<CEMailContext> context;
+    boost::shared_ptr<CChromeView> view;
+    std::string url;
+
+    void operator()(int command) const {
+        switch (command) {
+        case Copy:
+            return view->Copy();
+        case SelectAll:
+            return view->SelectAll();
+        case OpenImage:
+            return IsWebAddress(url) ? OSCallWrapper::OpenLink(url) : PageAttachments::OpenPicture(*context, url);
+        case SaveImage:
+            return IsWebAddress(url) ? view->Download(url) : PageAttachments::SavePicture(*context, url);
+        case CopyImage:
+            return view->CallJS("nativeBridge.copyImgAtCursor();");
+        case OpenLink:
+            return OSCallWrapper::OpenLink(url);
+        case ViewSource:
+            return view->ViewSource();
+        }
+    }
+};
+
+} // namespace
+
+void ChromeContextMenuHandlerImpl::OnContextMenu(IChromeContextMenuParam* click) {
+    const auto view = m_view.lock();
+    const auto context = view ? G::BrowseIdToCtxIdManager()->GetContext(view->GetBrowserId()) : nullptr;
+    if (!context)
+        return;
+    CMiniComPointerT<IDllStringA> url;
+    const char* file = nullptr;
+    if (click->IsImage())
+        file = click->GetImageUrl(url.Receive()) ? "menu/chrome_view_image.xml" : nullptr;
+    else if (click->IsLink())
+        file = click->GetLinkUrl(url.Receive()) ? "menu/chrome_view_link.xml" : nullptr;
+    else if (click->IsSelectedText())
+        file = "menu/chrome_view_text.xml";
+    if (!file)
+        return;
+    UILoop::Post([file, chosen = ChromeViewMenuCb{context, view, url ? url->GetCString() : ""}] {
+        CPopupXmlMenuWrapper menu;
+        menu.LoadMenu(file);
+        menu.SetCallback(new CMenuFunction(chosen));
+        menu.PopupAtClick();
+    });
+}
+
+} // namespace Varnu::UI

@@ -1,0 +1,183 @@
+#include "Postwerk/email/page/data/EMailJSDataProvider.h"
+
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/loop/AppLoop.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/mail/EMailGroup.h"
+#include "Postwerk/email/model/mail/EMailGroupManager.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/page/PageActions.h"
+#include "Postwerk/email/page/data/EMailJSPageManger.h"
+#include "Postwerk/email/page/data/MailJson.h"
+#include "Postwerk/email/send/reply/EMailReplyManager.h"
+#include "Postwerk/email/store/EMailDatabaseReadManager.h"
+#include "Postwerk/email/sync/action/EMailActionManager.h"
+
+namespace Varnu::UI {
+namespace {
+
+using namespace PluginNS;
+using json11::Json;
+
+// One request of a page. What it lacks reads as 0 or as empty.
+struct request_t {
+    boost::shared_ptr<CEMailContext> context;
+    CApplicationResource& services;
+    Json json;
+    IEMailJSDataProvider::answer_t answer;
+
+    id_set_t MailIds() const {
+        id_set_t ids;
+        for (const Json& id : json["emailIds"].array_items())
+            ids.insert(id.int_value());
+        return ids;
+    }
+    // With what tells the page whose answer it is.
+    Json Addressed(Json::object values) const {
+        for (const char* key : {"type", "requestId", "sessionId"})
+            values[key] = json[key].string_value();
+        return values;
+    }
+    void Answer(Json::object values) const { answer(Addressed(std::move(values)).dump()); }
+};
+
+// Long bodies are written on the application loop. A few short ones don't wait for what that is busy with.
+void AsyncGetEmailsDetail(const request_t& request) {
+    constexpr std::size_t kShortBodies = 256 * 1024;
+    const Json::array mails = MailJson::ConvertEmailList(
+        request.context, request.services.EMailInfoManager()->GetEMailListByIdList(request.MailIds(), true));
+    std::size_t size = 0;
+    for (const Json& mail : mails)
+        size += mail["content"].string_value().size();
+    const auto write = [json = request.Addressed({{"emails", mails}}), answer = request.answer] {
+        answer(json.dump());
+    };
+    if (size <= kShortBodies)
+        write();
+    else
+        LoopNS::CDbLoop::GetInstance()->Check().Post(write);
+}
+
+void AsyncGetPage(const request_t& request) {
+    const auto page = CEMailJSPageManger::GetInstance()->Find(request.json["sessionId"].string_value());
+    if (!page)
+        return;
+    const std::vector<int> mailIds = page->NextPage();
+    request.Answer({{"emailIds", mailIds}, {"hasMore", page->HasMore()}});
+}
+
+void AsyncMarkAsRead(const request_t& request) {
+    CEMailActionManager::mail_ids_t mailIds;
+    for (const int id : request.MailIds())
+        mailIds.emplace_back(id);
+    request.services.EMailActionManager()->MakeEMailAsReaded(mailIds, true);
+    request.Answer({{"sucess", true}});
+}
+
+void AsyncGetGroupInfo(const request_t& request) {
+    const auto group = request.services.EMailGroupManager()->GetGroup(request.json["groupId"].int_value());
+    if (!group)
+        return;
+    std::string topic = group->GetGroupTopic();
+    if (topic.empty())
+        topic = CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText("No Subject"));
+    const Json::object info{{"groupId", group->GetGroupId()},
+                            {"groupTopic", topic},
+                            {"isStar", group->IsStarred()},
+                            {"isRead", group->IsAllReaded()}};
+    request.Answer({{"groupInfo", info}, {"groupNum", group->GetCount()}});
+}
+
+void GetContactReport(const request_t& request) {
+    const int start = request.json["startTime"].int_value(), end = request.json["endTime"].int_value();
+    Json::array rows;
+    for (const auto& row : request.services.EMailDatabaseManager()->GetContactReportList(start, end))
+        rows.push_back(Json::object{
+            {"email", row.address},
+            {"addressId", row.addressId},
+            {"nickName", row.nickName.empty() ? row.address.substr(0, row.address.rfind('@')) : row.nickName},
+            {"fromMeCount", row.fromMeCount},
+            {"toMeCount", row.toMeCount},
+            {"totalCount", row.totalCount}});
+    const Json::object report{
+        {"type", request.json["type"]}, {"startTime", start}, {"endTime", end}, {"report", rows}};
+    request.answer(Json(report).dump());
+}
+
+void GetEventInfo(const request_t& request) {
+    const auto card = CPageActions::Call(&page_actions_t::meetingCard, request.context, -1,
+                                         request.json["eventId"].string_value());
+    request.answer(card ? card->dump() : "{}");
+}
+
+// Only a failure is answered: the page then gives the person the text back.
+template <bool (CEMailReplyManager::*take)(const Json&)>
+void TakeReply(const request_t& request) {
+    auto* const replies = request.services.EMailReplyManager();
+    if (!replies || !(replies->*take)(request.json["allInfo"]))
+        request.Answer({{"sucess", false}});
+}
+
+void SwitchGroup(const request_t& request) {
+    CPageActions::Call(&page_actions_t::displayGroup, request.context, request.json["groupId"].int_value(), 0,
+                       std::vector{request.json["emailId"].int_value()});
+}
+
+const std::map<std::string_view, void (*)(const request_t&)> kRequests{
+    {"emailsDetail", AsyncGetEmailsDetail},
+    {"nextPageIdForGroup", AsyncGetPage},
+    {"nextPageId", AsyncGetPage},
+    {"markAsRead", AsyncMarkAsRead},
+    {"groupInfo", AsyncGetGroupInfo},
+    {"contactReport", GetContactReport},
+    {"eventInfo", GetEventInfo},
+    {"quickReply", TakeReply<&CEMailReplyManager::FastReply>},
+    {"switchEditor", TakeReply<&CEMailReplyManager::SwitchToFullEditor>},
+    {"switchGroup", SwitchGroup},
+};
+
+class CEMailJSDataProviderImpl : public IEMailJSDataProvider {
+public:
+    using IEMailJSDataProvider::IEMailJSDataProvider;
+
+    void AsyncGetJson(const std::string& text, answer_t answer) override {
+        std::string error;
+        const Json json = Json::parse(text, error);
+        const auto found = kRequests.find(json["type"].string_value());
+        if (const auto services = GetContext()->AppRes(); services && found != kRequests.end())
+            found->second({GetContext(), *services, json, answer ? answer : [](const std::string&) {}});
+    }
+
+    void SetDialogaRenderSession(const std::string& sessionId, view_t view, const id_set_t& addressIds) override {
+        __Insert<CDialogaRenderPage>(sessionId, view, addressIds);
+    }
+    void SetEmailGroupRenderSession(const std::string& sessionId, view_t view, int groupId) override {
+        __Insert<CEmailGroupRenderPage>(sessionId, view, groupId);
+    }
+    void SetEmailGroupRenderSessionForSingleEmail(const std::string& sessionId, view_t view, int,
+                                                  int emailId) override {
+        __Insert<CSingleEmailRenderPage>(sessionId, view, emailId);
+    }
+    void DelMapping(const std::string& sessionId) override { CEMailJSPageManger::GetInstance()->Earse(sessionId); }
+
+private:
+    template <class Page, class Subject>
+    void __Insert(const std::string& sessionId, const view_t& view, const Subject& subject) {
+        CEMailJSPageManger::GetInstance()->Insert(sessionId, boost::make_shared<Page>(GetContext(), view, subject));
+    }
+};
+
+} // namespace
+
+boost::shared_ptr<IEMailJSDataProvider>
+IEMailJSDataProvider::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
+    return boost::make_shared<CEMailJSDataProviderImpl>(context);
+}
+
+bool IEMailJSDataProvider::IsRequestType(const std::string& type) {
+    return kRequests.contains(type);
+}
+
+} // namespace Varnu::UI

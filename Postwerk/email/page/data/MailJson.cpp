@@ -1,0 +1,172 @@
+#include "Postwerk/email/page/data/MailJson.h"
+
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/FileActionUtils.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/TimeHelper.h"
+#include "DllUIWrapper/loop/AppLoop.h"
+#include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/DownloadRequests.h"
+#include "Postwerk/email/model/folder/EMailFolder.h"
+#include "Postwerk/email/model/folder/EMailFolderLinkInfo.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/model/mail/EMailHeader.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/page/PageActions.h"
+#include "Postwerk/email/store/EMailAddressMetaInfo.h"
+
+namespace Varnu::UI::MailJson {
+namespace {
+
+using namespace PluginNS;
+using json11::Json;
+using context_t = boost::shared_ptr<CEMailContext>;
+
+std::string Utf8(const std::wstring& text) {
+    return CCodecConvertHelper::UnicodeToUtf8(text);
+}
+
+void RequestPart(const context_t& context, int mailId, const std::string& partId) {
+    UILoop::Post([=] {
+        const auto services = context->AppRes();
+        if (const auto queue = services ? services->EMailPartRequestQueue<IEMailPartRequests>() : nullptr)
+            queue->Push(mailId, partId);
+    });
+}
+
+void RequestText(const context_t& context, int mailId) {
+    UILoop::Post([=] {
+        const auto services = context->AppRes();
+        if (const auto queue = services ? services->EMailTextRequestQueue<IEMailTextRequests>() : nullptr)
+            queue->Push(mailId, 0);
+    });
+}
+
+// Whether a file is stored is a question to the disk, so a copy of the part is asked on the application loop.
+void RequestIfMissing(const context_t& context, const CEMailAttachmentPartInfo& part) {
+    LoopNS::CDbLoop::GetInstance()->Check().Post([context, copy = part.Clone()] {
+        if (copy->IsEmpty())
+            RequestPart(context, copy->GetEMailRecordId(), copy->GetPartId());
+    });
+}
+
+std::string LabelName(const CEMailFolder& folder) {
+    static const std::map<int, const char*> textIds{
+        {folder_inbox, "EMailBoxTypeInbox"}, {folder_sent, "EMailBoxTypeSent"},
+        {folder_allmail, "EMailBoxTypeAll"}, {folder_trash, "EMailBoxTypeTrash"},
+        {folder_junk, "EMailBoxTypeSpam"},   {folder_starred, "EMailBoxTypeStarred"}};
+    const auto found = textIds.find(folder.GetFolderType());
+    return found == textIds.end() ? folder.GetFolderName() : Utf8(LangUtils::GetMText(found->second));
+}
+
+class CMailWriter {
+public:
+    explicit CMailWriter(const context_t& context)
+        : m_context(context)
+        , m_contacts(CPageActions::Call(&page_actions_t::contactAddresses, context)) {}
+
+    Json Write(CEMailInfo& mail) const {
+        Json::object json{
+            {"emailId", mail.GetRecordId()},
+            {"subject", Utf8(mail.GetSubject())},
+            {"isRead", mail.IsReaded()},
+            {"isStar", mail.IsStarred()},
+            {"sentDateStr", Utf8(TimeHelper::TimeToFormatedTime(mail.GetDate(), "%Y-%m-%d %H:%M"))},
+            {"groupId", mail.GetGroupId()},
+            {"summary", mail.GetSummary()},
+            {"displayPriority", std::to_string(mail.GetDisplayPriority())},
+        };
+        const auto addUnlessEmpty = [&](const char* key, Json::array items) {
+            if (!items.empty())
+                json[key] = std::move(items);
+        };
+        const auto header = mail.GetHeader();
+        json["from"] = __Address(header ? *header->GetFrom() : EMailAddressMetaInfo());
+        if (header) {
+            addUnlessEmpty("to", __Addresses(header->GetToAddressList()));
+            addUnlessEmpty("cc", __Addresses(header->GetCcList()));
+            addUnlessEmpty("replyTo", __Addresses(header->GetReplyTo()));
+        }
+        addUnlessEmpty("label", __Labels(mail));
+        addUnlessEmpty("attachment", __Attachments(mail));
+        if (const auto invitation = mail.GetCalendarPart())
+            json["calendar"] = __MeetingCards(*invitation);
+        if (const auto text = mail.GetTextPart()) {
+            json["content"] = text->GetText();
+            if (text->IsEmpty())
+                RequestText(m_context, mail.GetRecordId());
+        }
+        return json;
+    }
+
+private:
+    Json __Address(const EMailAddressMetaInfo& person) const {
+        return Json::object{{"address", person.GetEMail()},
+                            {"nickName", person.GetTitle()},
+                            {"bContact", m_contacts.contains(person.GetEMail())}};
+    }
+
+    Json::array __Addresses(const CEMailHeader::address_list_t& persons) const {
+        Json::array items;
+        for (const auto& person : persons)
+            items.push_back(__Address(*person));
+        return items;
+    }
+
+    static Json::array __Labels(CEMailInfo& mail) {
+        Json::array items;
+        for (const auto& link : mail.GetLinkList())
+            if (const auto folder = link->GetFolder())
+                items.push_back(Json::object{{"name", LabelName(*folder)},
+                                             {"type", folder->GetFolderType()},
+                                             {"folderId", folder->GetRecordId()}});
+        return items;
+    }
+
+    Json::array __Attachments(CEMailInfo& mail) const {
+        email_part_list_t parts;
+        mail.GetAttachmentPartList(parts);
+        Json::array items;
+        for (const auto& part : parts) {
+            items.push_back(ConvertAttachment(*part));
+            RequestIfMissing(m_context, *part);
+        }
+        return items;
+    }
+
+    Json::array __MeetingCards(CEMailMeetingPartInfo& invitation) const {
+        const std::string meetingId = invitation.GetMeetingId();
+        const int mailId = invitation.GetEMailRecordId();
+        if (!meetingId.empty())
+            if (const auto card = CPageActions::Call(&page_actions_t::meetingCard, m_context, mailId, meetingId))
+                return {*card};
+        RequestPart(m_context, mailId, invitation.GetPartId());
+        return {};
+    }
+
+    const context_t m_context;
+    const std::set<std::string> m_contacts;
+};
+
+} // namespace
+
+Json::array ConvertEmailList(const context_t& context, const email_list_t& mails) {
+    const CMailWriter writer(context);
+    Json::array items;
+    for (const auto& mail : mails)
+        items.push_back(writer.Write(*mail));
+    return items;
+}
+
+Json ConvertAttachment(const CEMailAttachmentPartInfo& part) {
+    return Json::object{{"fileId", part.GetPrimaryKey()},
+                        {"fileName", part.GetFileName()},
+                        {"fileSize", part.GetLength()},
+                        {"fileSizeStr", FileActionUtils::GetReadableSize(part.GetLength())},
+                        {"fileType", part.GetBeanType()}};
+}
+
+} // namespace Varnu::UI::MailJson

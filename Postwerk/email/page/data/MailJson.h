@@ -1,0 +1,18 @@
+#pragma once
+
+#include "Postwerk/email/model/Forward.h"
+#include "platform/json11/Json.h"
+
+namespace Varnu {
+class CEMailContext;
+}
+
+// Mails as the reading pages get them. UI thread.
+namespace Varnu::UI::MailJson {
+
+// What is not stored yet of them is asked for; their sessions tell the pages of its arrival.
+json11::Json::array ConvertEmailList(const boost::shared_ptr<CEMailContext>& context,
+                                     const PluginNS::email_list_t& mails);
+json11::Json ConvertAttachment(const PluginNS::CEMailAttachmentPartInfo& part);
+
+} // namespace Varnu::UI::MailJson

@@ -1,0 +1,179 @@
+#include "Postwerk/email/page/data/RenderPage.h"
+
+#include "DllUIWrapper/helper/ScriptTextHelper.h"
+#include "DllUIWrapper/wrapper/ChromeView.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/mail/EMailGroup.h"
+#include "Postwerk/email/model/mail/EMailGroupManager.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/page/PageActions.h"
+#include "Postwerk/email/page/data/MailJson.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
+
+namespace Varnu::UI {
+namespace {
+
+using json11::Json;
+
+std::string AsScriptText(const Json& json) {
+    return "'" + CScriptTextHelper::Escape(json.dump()) + "'";
+}
+
+std::vector<int> IdsOf(const PluginNS::email_list_t& mails) {
+    std::vector<int> ids;
+    for (const auto& mail : mails)
+        ids.push_back(mail->GetRecordId());
+    return ids;
+}
+
+} // namespace
+
+CBaseRenderPage::CBaseRenderPage(const boost::shared_ptr<CEMailContext>& context,
+                                 const boost::weak_ptr<CChromeView>& view)
+    : CBaseContextObject(context)
+    , m_view(view) {
+    const auto hub = context->UINotifyManager();
+    if (!hub)
+        return;
+    const auto changed = [this](const id_set_t& mailIds) { NotifyEmailChange(mailIds); };
+    m_connections.push_back(hub->onEMailContentDbChange.Add(changed));
+    m_connections.push_back(hub->onEMailCalendarChanged.Add(changed));
+    m_connections.push_back(hub->onEMailLinkerDbChange.Add([this](const auto& change) {
+        const auto links = boost::dynamic_pointer_cast<DbChangeInfoAndEMailSetInfo_t>(change);
+        if (!links || links->emailIdSet.empty())
+            return;
+        NotifyEmailListChange(links->emailIdSet);
+        NotifyEmailChange(links->emailIdSet); // their labels
+    }));
+    m_connections.push_back(hub->onAttachmentDownloaded.Add(
+        [this](int mailId, const std::string& partId) { NotifyAttachChange(mailId, partId); }));
+}
+
+CBaseRenderPage::id_list_t CBaseRenderPage::NextPage() {
+    ++m_pageCount;
+    return HandleEmailList({}).added;
+}
+
+CBaseRenderPage::list_change_t CBaseRenderPage::_Show(const id_list_t& mailIds) {
+    list_change_t change;
+    for (const int id : mailIds)
+        if (!m_shown.erase(id))
+            change.added.push_back(id);
+    change.removed.assign(m_shown.begin(), m_shown.end());
+    m_shown = {mailIds.begin(), mailIds.end()};
+    return change;
+}
+
+void CBaseRenderPage::_Push(const std::string& call) const {
+    if (const auto view = m_view.lock())
+        view->CallJS("nativeBridge." + call + ";");
+}
+
+void CBaseRenderPage::_PushListChange(const list_change_t& change) const {
+    Json::object json;
+    if (!change.added.empty())
+        json["emailAdded"] = change.added;
+    if (!change.removed.empty())
+        json["emailRemoved"] = change.removed;
+    if (!json.empty())
+        _Push("emailsChanged(" + AsScriptText(json) + ")");
+}
+
+CBaseRenderPage::id_list_t CBaseRenderPage::InRendering(const id_set_t& mailIds) const {
+    id_list_t shown;
+    std::ranges::copy_if(m_shown, std::back_inserter(shown), [&](int id) { return mailIds.contains(id); });
+    return shown;
+}
+
+void CBaseRenderPage::NotifyEmailChange(const id_set_t& mailIds) const {
+    if (const id_list_t shown = InRendering(mailIds); !shown.empty())
+        _Push("emailsChanged(" + AsScriptText(Json::object{{"emailChanged", shown}}) + ")");
+}
+
+void CBaseRenderPage::NotifyAttachChange(int mailId, const std::string& partId) const {
+    const auto services = m_shown.contains(mailId) ? GetContext()->AppRes() : nullptr;
+    const auto mail = services ? services->EMailInfoManager()->GetEMail(mailId) : nullptr;
+    const auto part = mail ? mail->GetEMailPartById(partId) : nullptr;
+    if (!part)
+        return;
+    // A body may show a picture that is listed as a file too.
+    if (part->IsInline() || part->IsImagePart())
+        _Push("cidImageDownloaded(" +
+              AsScriptText(Json::object{{"cid", part->GetLocalPath()}, {"emailId", mailId}}) + ")");
+    if (!part->IsInline())
+        _Push("attachmentDownloaded(" + MailJson::ConvertAttachment(*part).dump() + ")");
+}
+
+CEmailGroupRenderPage::CEmailGroupRenderPage(const boost::shared_ptr<CEMailContext>& context,
+                                             const boost::weak_ptr<CChromeView>& view, int groupId)
+    : CBaseRenderPage(context, view)
+    , m_groupId(groupId) {
+    if (const auto hub = context->UINotifyManager())
+        m_connections.push_back(
+            hub->onEMailGroupDbChange.Add([this](const auto& change) { __OnEMailGroupDbChange(*change); }));
+}
+
+CBaseRenderPage::list_change_t CEmailGroupRenderPage::HandleEmailList(const id_set_t&) {
+    const auto services = GetContext()->AppRes();
+    const auto group = services ? services->EMailGroupManager()->GetGroup(m_groupId) : nullptr;
+    id_list_t mailIds = group ? IdsOf(group->GetEMailList()) : id_list_t();
+    m_hasMore = _Limit() < std::ssize(mailIds);
+    if (m_hasMore)
+        mailIds.resize(_Limit());
+    return _Show(mailIds);
+}
+
+void CEmailGroupRenderPage::__OnEMailGroupDbChange(const DbChangeInfoAndFolderChange_t& change) {
+    if (change.deleteSet.contains(m_groupId)) {
+        CPageActions::Call(&page_actions_t::closeGroupForm, GetContext(), m_groupId);
+    } else if (change.updateSet.contains(m_groupId)) {
+        _Push("groupInfoChanged()");
+        _PushListChange(HandleEmailList({}));
+    }
+}
+
+CSingleEmailRenderPage::CSingleEmailRenderPage(const boost::shared_ptr<CEMailContext>& context,
+                                               const boost::weak_ptr<CChromeView>& view, int mailId)
+    : CBaseRenderPage(context, view)
+    , m_mailId(mailId) {
+    if (const auto hub = context->UINotifyManager())
+        m_connections.push_back(hub->onEMailContentDelete.Add([this](const id_set_t& mailIds) {
+            if (mailIds.contains(m_mailId))
+                CPageActions::Call(&page_actions_t::closeSingleEMailForm, GetContext(), m_mailId);
+        }));
+}
+
+CBaseRenderPage::list_change_t CSingleEmailRenderPage::HandleEmailList(const id_set_t&) {
+    m_hasMore = false;
+    return _Show({m_mailId});
+}
+
+CBaseRenderPage::list_change_t CDialogaRenderPage::HandleEmailList(const id_set_t& changed) {
+    const auto services = GetContext()->AppRes();
+    if (!services)
+        return {};
+    const auto mails = services->EMailInfoManager()->GetEMailConversationList(m_addressIds, _Limit());
+    m_hasMore = std::ssize(mails) == _Limit();
+    m_oldestPriority = mails.empty() ? 0 : mails.back()->GetDisplayPriority();
+    list_change_t change = _Show(IdsOf(mails));
+    // What a newer mail has merely pushed out of the query stays on the page.
+    std::erase_if(change.removed, [&](int id) { return !changed.contains(id) && m_shown.insert(id).second; });
+    return change;
+}
+
+void CDialogaRenderPage::NotifyEmailListChange(const id_set_t& mailIds) {
+    const auto services = GetContext()->AppRes();
+    if (!services)
+        return;
+    std::uint64_t priority = 0;
+    services->EMailInfoManager()->IsEMailIncludeAddressNoCached(mailIds, m_addressIds, priority);
+    // A deleted mail has no priority any more.
+    const bool isShown = std::ranges::any_of(mailIds, [this](int id) { return m_shown.contains(id); });
+    if (isShown || priority >= m_oldestPriority)
+        _PushListChange(HandleEmailList(mailIds));
+}
+
+} // namespace Varnu::UI

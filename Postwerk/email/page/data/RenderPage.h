@@ -1,0 +1,99 @@
+#pragma once
+
+#include "DllUIWrapper/helper/BaseContextObject.h"
+#include "DllUIWrapper/helper/NotifyItem.h"
+#include "Postwerk/email/model/Forward.h"
+
+#include <boost/weak_ptr.hpp>
+
+#include <set>
+
+struct DbChangeInfoAndFolderChange_t;
+
+namespace Varnu::UI {
+
+class CChromeView;
+
+// The session of a page that shows mails. It knows which ones the page has, and tells the page's nativeBridge
+// what becomes of them. UI thread.
+class CBaseRenderPage : public CBaseContextObject {
+public:
+    using id_set_t = PluginNS::id_set_t;
+    using id_list_t = std::vector<int>;
+
+    CBaseRenderPage(const boost::shared_ptr<CEMailContext>& context, const boost::weak_ptr<CChromeView>& view);
+
+    bool HasView() const { return !m_view.expired(); }
+    // The mails that come with twenty more, newest first.
+    id_list_t NextPage();
+    bool HasMore() const { return m_hasMore; }
+
+protected:
+    struct list_change_t {
+        id_list_t added, removed;
+    };
+
+    // Brings the shown mails up to date for the pages that were asked for.
+    virtual list_change_t HandleEmailList(const id_set_t& changed) = 0;
+    // These mails have entered or left a folder.
+    virtual void NotifyEmailListChange(const id_set_t&) {}
+
+    int _Limit() const { return m_pageCount * 20; }
+    list_change_t _Show(const id_list_t& mailIds); // in place of those that are shown
+    void _PushListChange(const list_change_t& change) const;
+    void _Push(const std::string& call) const;
+
+    std::set<int> m_shown;
+    bool m_hasMore = true;
+    std::vector<CTypedNotifyWrapper> m_connections;
+
+private:
+    id_list_t InRendering(const id_set_t& mailIds) const;
+    void NotifyEmailChange(const id_set_t& mailIds) const;
+    void NotifyAttachChange(int mailId, const std::string& partId) const;
+
+    const boost::weak_ptr<CChromeView> m_view;
+    int m_pageCount = 0;
+};
+
+// A conversation.
+class CEmailGroupRenderPage : public CBaseRenderPage {
+public:
+    CEmailGroupRenderPage(const boost::shared_ptr<CEMailContext>& context,
+                          const boost::weak_ptr<CChromeView>& view, int groupId);
+
+private:
+    list_change_t HandleEmailList(const id_set_t&) override;
+    void __OnEMailGroupDbChange(const DbChangeInfoAndFolderChange_t& change);
+
+    const int m_groupId;
+};
+
+class CSingleEmailRenderPage : public CBaseRenderPage {
+public:
+    CSingleEmailRenderPage(const boost::shared_ptr<CEMailContext>& context,
+                           const boost::weak_ptr<CChromeView>& view, int mailId);
+
+private:
+    list_change_t HandleEmailList(const id_set_t&) override;
+
+    const int m_mailId;
+};
+
+// The mails exchanged with some addresses.
+class CDialogaRenderPage : public CBaseRenderPage {
+public:
+    CDialogaRenderPage(const boost::shared_ptr<CEMailContext>& context, const boost::weak_ptr<CChromeView>& view,
+                       const id_set_t& addressIds)
+        : CBaseRenderPage(context, view)
+        , m_addressIds(addressIds) {}
+
+private:
+    list_change_t HandleEmailList(const id_set_t& changed) override;
+    void NotifyEmailListChange(const id_set_t& mailIds) override;
+
+    const id_set_t m_addressIds;
+    std::uint64_t m_oldestPriority = 0; // of the last query's mails
+};
+
+} // namespace Varnu::UI

@@ -1,0 +1,197 @@
+#include "Postwerk/email/ui/reading/EMailDisplayForm.h"
+
+#include "DllUIWrapper/controls/TextView.h"
+#include "DllUIWrapper/dlg/MessageBoxDialog.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "Postwerk/context/AccountForms.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/BaseAppXmlForm.h"
+#include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
+#include "Postwerk/email/model/DownloadRequests.h"
+#include "Postwerk/email/model/mail/EMailGroup.h"
+#include "Postwerk/email/model/mail/EMailGroupManager.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/send/reply/EMailReplyManager.h"
+#include "Postwerk/email/store/bean/BeanId.h"
+#include "Postwerk/email/sync/action/EMailActionManager.h"
+#include "Postwerk/email/ui/print/EMailPrintForm.h"
+#include "Postwerk/email/ui/reading/EMailRenderView.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
+
+namespace Varnu::PluginNS {
+namespace {
+
+using context_t = boost::shared_ptr<CEMailContext>;
+
+boost::shared_ptr<CEMailInfo> FindMail(const context_t& context, int mailId) {
+    const auto services = context ? context->AppRes() : nullptr;
+    return services ? services->EMailInfoManager()->GetEMail(mailId) : nullptr;
+}
+
+// The list moves its selection past the mails first. The window closes when its page learns that they are gone.
+void Delete(const context_t& context, const std::vector<int>& mailIds, int folderId, bool forGood) {
+    const auto services = context->AppRes();
+    if (!services)
+        return;
+    context->UINotifyManager()->onEMailListViewSelectNext.Fire(mailIds);
+    const CEMailActionManager::mail_ids_t ids(mailIds.begin(), mailIds.end());
+    if (forGood)
+        services->EMailActionManager()->DeleteEMailList(ids, folderId);
+    else
+        services->EMailActionManager()->MoveToTrash(folderId, ids);
+}
+
+class CEMailDisplayForm : public UI::CBaseAppXmlFormT<CEMailDisplayForm>, public UI::IMainFormHotkeyAction {
+public:
+    explicit CEMailDisplayForm(const context_t& context) : CBaseAppXmlFormT("email/email_form.xml", context) {}
+
+    void* QueryInterface(const std::string& name) override {
+        return name == "IMainFormHotkeyAction" ? static_cast<IMainFormHotkeyAction*>(this) : nullptr;
+    }
+
+    void BuildUI() override {
+        CBaseAppXmlFormT::BuildUI();
+        m_renderView = CreateEMailRenderView(GetContext());
+        m_renderView->SetPopForm(true);
+        m_renderView->Attach(FindControl("email_toolbar"), FindControl("email_content"), false);
+        m_accountInfo.Attach(FindControl("account_info"));
+        __SetAccountTitle();
+        m_nickNameChanged = G::GlobalNotificationManager()->onNickNameChanged.Add([this](int contextId) {
+            if (contextId == GetContext()->GetContextId())
+                __SetAccountTitle();
+        });
+        if (auto* const content = FindControl("email_content"))
+            content->SetFocus();
+    }
+
+    void ShowGroup(int groupId, int folderId, const std::vector<int>& highlightIds) {
+        if (__BeginGroup(groupId, folderId))
+            m_renderView->ShowEx(folderId, groupId, highlightIds);
+    }
+
+    void ShowSingleEmail(const CEMailInfo& mail) {
+        m_singleMailId = mail.GetRecordId();
+        if (__BeginGroup(mail.GetGroupId(), 0))
+            m_renderView->ShowSingleEmail(m_singleMailId);
+    }
+
+    void FocusToSearch() override {}
+    void ReplySelectedMail() override {
+        if (const auto mail = __GetEmail())
+            GetContext()->AppRes()->EMailReplyManager()->ReplyEMail(mail->GetRecordId());
+    }
+    void ReplyAllSelectedMail() override {
+        if (const auto mail = __GetEmail())
+            GetContext()->AppRes()->EMailReplyManager()->ReplyAllEMail(mail->GetRecordId());
+    }
+    void ForwardSelectedMail() override {
+        if (const auto mail = __GetEmail())
+            GetContext()->AppRes()->EMailReplyManager()->ForwardEMail(mail->GetRecordId());
+    }
+    void PrintSelectedMail() override {
+        if (const auto mail = __GetEmail())
+            UILoop::Post(
+                [context = GetContext(), copy = mail->Clone()] { EMailPrintFormAction::Print(context, copy); });
+    }
+    void DeleteMailInForm() override {
+        if (const auto mailIds = __GetRawIdList(); !mailIds.empty())
+            Delete(GetContext(), mailIds, m_folderId, false);
+    }
+    void ShiftDeleteMailInForm() override {
+        UILoop::Post([context = GetContext(), mailIds = __GetRawIdList(), folderId = m_folderId] {
+            if (!mailIds.empty() && UI::IMessageBoxAction::ShowModalMessageYesNo(
+                                        LangUtils::GetMText("Do you want to delete those emails?")) == 1)
+                Delete(context, mailIds, folderId, true);
+        });
+    }
+
+private:
+    void __SetAccountTitle() {
+        const auto account = GetContext()->EMailAccountManager();
+        if (!account)
+            return;
+        const std::string name = account->GetNickName(), address = account->GetAccount();
+        m_accountInfo.SetText(
+            CCodecConvertHelper::Utf8ToUnicode(name.empty() ? address : name + '<' + address + '>'));
+    }
+
+    boost::shared_ptr<CEMailGroup> __GetGroup() const {
+        const auto services = GetContext()->AppRes();
+        return services ? services->EMailGroupManager()->GetGroup(m_groupId) : nullptr;
+    }
+
+    // False when there is no such conversation.
+    bool __BeginGroup(int groupId, int folderId) {
+        m_groupId = groupId;
+        m_folderId = folderId;
+        const auto group = __GetGroup();
+        if (!group)
+            return false;
+        if (const auto queue = GetContext()->AppRes()->EMailTextRequestQueue<IEMailTextRequests>())
+            for (const auto& mail : group->GetNoTextList())
+                queue->Push(mail->GetRecordId(), folderId);
+        const email_list_t mails = group->GetEMailList();
+        SetWindowsText(mails.empty() ? L"" : mails.front()->GetSubject(), true);
+        return true;
+    }
+
+    // The mail that is answered, passed on or printed.
+    boost::shared_ptr<CEMailInfo> __GetEmail() const {
+        if (m_singleMailId)
+            return FindMail(GetContext(), m_singleMailId);
+        const auto group = __GetGroup();
+        return group ? group->GetEMail() : nullptr;
+    }
+
+    // The mails that are deleted.
+    std::vector<int> __GetRawIdList() const {
+        if (m_singleMailId)
+            return {m_singleMailId};
+        std::vector<int> mailIds;
+        if (const auto group = __GetGroup())
+            for (const auto& mail : group->GetEMailList())
+                if (m_folderId <= 0 || mail->HasLinkItemFor(m_folderId))
+                    mailIds.push_back(mail->GetRecordId());
+        return mailIds;
+    }
+
+    int m_folderId = 0;
+    int m_groupId = 0;
+    int m_singleMailId = 0; // 0 in the window of a whole conversation
+    boost::shared_ptr<IEMailRenderViewAction> m_renderView;
+    UI::CTextView m_accountInfo;
+    UI::CTypedNotifyWrapper m_nickNameChanged;
+};
+
+UI::CAccountFormsT<CEMailDisplayForm> g_EMailDisplayForms, g_singleEMailDisplayForms;
+
+} // namespace
+
+void DisplayEMailInForm(const context_t& context, int groupId, int folderId) {
+    DisplayEMailInFormEx(context, groupId, folderId, {});
+}
+
+void DisplayEMailInFormEx(const context_t& context, int groupId, int folderId,
+                          const std::vector<int>& highlightIds) {
+    g_EMailDisplayForms.Open(context, groupId,
+                             [&](CEMailDisplayForm& form) { form.ShowGroup(groupId, folderId, highlightIds); });
+}
+
+void DisplaySingleEMailInForm(const context_t& context, int emailId) {
+    if (const auto mail = FindMail(context, emailId))
+        g_singleEMailDisplayForms.Open(context, emailId,
+                                       [&](CEMailDisplayForm& form) { form.ShowSingleEmail(*mail); });
+}
+
+void ClosePopedForm(const context_t& context, int groupId) {
+    UILoop::Post([=] { g_EMailDisplayForms.Close(context, groupId); });
+}
+
+void ClosePopedSingleEmailForm(const context_t& context, int emailId) {
+    UILoop::Post([=] { g_singleEMailDisplayForms.Close(context, emailId); });
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,182 @@
+#include "Postwerk/email/ui/reading/EMailRenderView.h"
+
+#include "DllUIWrapper/helper/AnyFormatString.h"
+#include "DllUIWrapper/helper/UUIDHelper.h"
+#include "DllUIWrapper/wrapper/ChromeView.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/page/PageAddress.h"
+#include "Postwerk/email/page/bridge/EMailJavascriptAction.h"
+#include "Postwerk/email/page/data/EMailJSDataProvider.h"
+#include "Postwerk/email/ui/toolbar/EMailToolbar.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
+
+#include <boost/algorithm/string.hpp>
+
+namespace Varnu::PluginNS {
+namespace {
+
+using namespace UI;
+
+class CEMailRenderView : public IEMailRenderViewAction {
+public:
+    using IEMailRenderViewAction::IEMailRenderViewAction;
+    ~CEMailRenderView() override { __Reset(); }
+
+    void Attach(ZQ::UI::IUIObject* toolbarHost, ZQ::UI::IUIObject* contentHost,
+                bool followFolderSwitch) override {
+        m_view->Attach(contentHost);
+        m_bridge = CreateEMailJavascriptAction(GetContext());
+        m_bridge->Init(m_view);
+        m_bridge->SetChatPop(m_popup);
+        m_toolbar.Attach(toolbarHost);
+        auto* const hub = G::GlobalNotificationManager();
+        if (followFolderSwitch)
+            m_folderSwitch = hub->onEmailFolderSwitch.Add([this](int, int to) { __OnFolderSwitch(to); });
+        m_searchFocus = hub->onSearchFocusChanged.Add([this](bool focused) { m_toolbar.SetShow(!focused); });
+        m_searchFinish = hub->onSearchEMailFinish.Add([this](const auto& result) { __OnSearchFinish(result); });
+        _OnContextChanged();
+    }
+
+    void Show(int folderId, int groupId) override { ShowEx(folderId, groupId, {}); }
+
+    void ShowEx(int folderId, int groupId, const std::vector<int>& targets) override {
+        const auto provider = __Provider();
+        if (!provider)
+            return;
+        CPageAddress address =
+            __BeginGroup(AnyFormatString("%1%_%2%_%3%", UUIDHelper::RandomOne(), groupId, folderId), folderId, groupId);
+        if (!m_keywords.empty())
+            address.Add("keywords", m_keywords);
+        if (!m_unfoldIds.empty())
+            address.Add("unfoldIds", boost::join(m_unfoldIds, ","));
+        if (!targets.empty())
+            address.Add("target", targets.front());
+        provider->SetEmailGroupRenderSession(m_sessionId, m_view, groupId);
+        ShowUrl(address.Get());
+    }
+
+    void ShowSingleEmail(int emailId) override {
+        const auto provider = __Provider();
+        const auto mail = provider ? GetContext()->AppRes()->EMailInfoManager()->GetEMail(emailId) : nullptr;
+        if (!mail)
+            return;
+        const int groupId = mail->GetGroupId();
+        const CPageAddress address =
+            __BeginGroup(AnyFormatString("%1%_%2%_0_%3%", UUIDHelper::RandomOne(), groupId, emailId), 0, groupId);
+        provider->SetEmailGroupRenderSessionForSingleEmail(m_sessionId, m_view, groupId, emailId);
+        ShowUrl(address.Get());
+    }
+
+    void ShowAddrList(const std::unordered_set<int>& addressIds) override {
+        const auto provider = __Provider();
+        if (!provider || addressIds.empty())
+            return;
+        const session_page_t page = CorrespondentPage(*GetContext(), addressIds);
+        __Reset();
+        m_toolbar.DoEMailFolderSwitch(); // or it would act on a conversation that is out of sight
+        m_sessionId = page.sessionId;
+        provider->SetDialogaRenderSession(m_sessionId, m_view, addressIds);
+        ShowUrl(page.address);
+    }
+
+    void SetPopForm(bool popup) override { m_popup = popup; }
+
+    void ShowUrl(const std::wstring& url) override {
+        m_hasPage = true;
+        m_view->OpenUrl(url);
+    }
+
+    void ShowDefaultPage() override {
+        if (!m_sessionId.empty())
+            __ShowDefaultPage();
+    }
+
+    // The default page is the reading page without a mail, so the first click finds it ready.
+    void SetVisible(bool visible) override {
+        m_view->SetVisible(visible);
+        if (visible && !m_hasPage)
+            __ShowDefaultPage();
+    }
+
+private:
+    void _OnContextChanged() override {
+        m_toolbar.SetContext(GetContext());
+        if (m_bridge)
+            m_bridge->SetContext(GetContext());
+    }
+
+    boost::shared_ptr<IEMailJSDataProvider> __Provider() const {
+        const auto services = GetContext() ? GetContext()->AppRes() : nullptr;
+        return services ? services->EMailJSDataProvider() : nullptr;
+    }
+
+    // Leaves the former page's session for this one, and gives the address of its page.
+    CPageAddress __BeginGroup(const std::string& sessionId, int folderId, int groupId) {
+        __Reset();
+        m_sessionId = sessionId;
+        m_toolbar.SetContextInfo(folderId, groupId);
+        if (m_bridge) {
+            m_bridge->SetDataContext(folderId, groupId);
+            m_bridge->DisabledUrlFilter(false);
+        }
+        return CPageAddress("emailgroup")
+            .Add("groupId", groupId)
+            .AddSession(sessionId, *GetContext())
+            .Add("folderId", folderId)
+            .Add("bPopup", m_popup);
+    }
+
+    void __Reset() {
+        if (const auto provider = __Provider())
+            provider->DelMapping(m_sessionId);
+        m_sessionId.clear();
+    }
+
+    void __ShowDefaultPage() {
+        if (m_popup)
+            return;
+        __Reset();
+        m_hasPage = true;
+        m_view->ShowDefaultPage();
+        m_toolbar.DoEMailFolderSwitch();
+    }
+
+    void __OnFolderSwitch(int folderId) {
+        m_keywords.clear();
+        if (folderId != 0)
+            __ShowDefaultPage();
+    }
+
+    void __OnSearchFinish(const ss_map_list_t& result) {
+        m_unfoldIds = result.idList;
+        if (const auto keyword = result.conditions.find("keyword"); keyword != result.conditions.end()) {
+            std::vector<std::string> words;
+            boost::split(words, keyword->second, boost::is_any_of(" "), boost::token_compress_on);
+            m_keywords = boost::join(words, ",");
+        } else if (!result.conditions.empty()) {
+            m_keywords = result.conditions.begin()->second;
+        }
+    }
+
+    const boost::shared_ptr<CChromeView> m_view = boost::make_shared<CChromeView>();
+    boost::shared_ptr<IEMailJavascriptAction> m_bridge;
+    CEMailToolbar m_toolbar;
+    bool m_popup = false;
+    bool m_hasPage = false;
+    std::string m_sessionId; // empty while no mail is shown
+    // Of the last search: what to mark, and which mails to open.
+    std::string m_keywords;
+    std::vector<std::string> m_unfoldIds;
+    CTypedNotifyWrapper m_folderSwitch, m_searchFocus, m_searchFinish;
+};
+
+} // namespace
+
+boost::shared_ptr<IEMailRenderViewAction> CreateEMailRenderView(const boost::shared_ptr<CEMailContext>& context) {
+    return boost::make_shared<CEMailRenderView>(context);
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,47 @@
+// Runs in the print page, whose own scripts are off. It dresses the page and fetches what was still on the
+// server when the page was written.
+
+const style = new CSSStyleSheet;
+style.replaceSync(`
+    body { margin: 32px 40px; color: var(--paper_text); font: var(--font_body); overflow-wrap: break-word; }
+    @media print { body { margin: 0; } }
+    @page { margin: 18mm; }
+    .print-subject { margin: 0 0 12px; font: var(--font_title); }
+    .print-head { width: 100%; margin-bottom: 20px; padding-bottom: 12px; border-spacing: 0;
+                  border-bottom: 1px solid; font: var(--font_normal); }
+    .print-head th { width: 0; padding: 1px 16px 1px 0; text-align: start; vertical-align: top; white-space: nowrap; }
+    .print-meeting { margin-bottom: 20px; }
+    .print-body img { max-width: 100%; object-fit: contain; }
+    .print-body pre, .print-body.plain { white-space: pre-wrap; }
+    .print-body[data-loading]::before { content: attr(data-loading); }
+    .print-files { margin: 20px 0 0; padding: 12px 0 0; border-top: 1px solid; font: var(--font_normal); list-style: none; }
+    .print-files:empty { display: none; }
+    .print-files li::before { content: ''; display: inline-block; width: 14px; height: 14px; margin-inline-end: 6px;
+                              vertical-align: -2px; background: currentColor; -webkit-print-color-adjust: exact;
+                              -webkit-mask: var(--mark_attachment) center / contain no-repeat; }`);
+document.adoptedStyleSheets = [...document.adoptedStyleSheets, style];
+
+const emailId = document.documentElement.dataset.emailId;
+const body = document.querySelector('body > .print-body');
+const meeting = document.querySelector('body > .print-meeting');
+
+const markPlainText = () => body.classList.toggle('plain', !body.querySelector(':scope > .zorvan-mail'));
+
+function fetchMissing() {
+    if (body.dataset.loading)
+        callNative(`cmd=email_content&email_id=${emailId}`, html => {
+            if (!html)
+                return;
+            delete body.dataset.loading;
+            body.innerHTML = html;
+            markPlainText();
+        });
+    if (meeting)
+        callNative(`cmd=email_calendar&email_id=${emailId}`, html => { meeting.innerHTML = html; });
+    for (const picture of body.querySelectorAll('img[src^="cid:"]'))
+        if (picture.complete && !picture.naturalWidth)
+            picture.src = picture.getAttribute('src');
+}
+
+markPlainText();
+fetchMissing();

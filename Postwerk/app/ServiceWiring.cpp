@@ -20,7 +20,6 @@
 #include "Postwerk/email/model/part/EMailAttachmentSystemManager.h"
 #include "Postwerk/email/model/part/EMailPartManager.h"
 #include "Postwerk/email/page/data/EMailJSDataProvider.h"
-#include "Postwerk/email/ui/attachment/AttachmentDataProvider.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendInfo.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
@@ -32,6 +31,7 @@
 #include "Postwerk/email/store/listener/EMailDatabaseListener.h"
 #include "Postwerk/email/sync/connection/EMailLogic.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
+#include "Postwerk/email/ui/attachment/AttachmentDataProvider.h"
 
 namespace Varnu {
 namespace {

@@ -9,7 +9,8 @@ using testing::ElementsAre;
 
 TEST_F(BrowserTest, OffersAnAddressToThePageThatStands) {
     factory->pages["fs://res/other.html"] = {"<script>var page = 'other'</script>"};
-    Open("<script>var page = 'first'; takeAddress = address => address.includes('?') && !!(page = address)</script>");
+    Open("<script>var page = 'first'; takeAddress = address => address.includes('?') && !!(page = "
+         "address)</script>");
     view->OpenUrl(L"zorvan://render/x?a=%23é");
     view->CallJS("callNative(page)");
     ASSERT_TRUE(WaitFor([&] { return document->finished == 2 && calls.size() == 1; }));

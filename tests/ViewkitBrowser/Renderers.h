@@ -27,7 +27,8 @@ inline std::vector<pid_t> OwnRenderers() {
     std::vector<pid_t> found = OwnProcesses();
     std::erase_if(found, [](pid_t process) {
         std::ifstream file("/proc/" + std::to_string(process) + "/cmdline");
-        return std::string(std::istreambuf_iterator<char>(file), {}).find("--type=renderer") == std::string::npos;
+        return std::string(std::istreambuf_iterator<char>(file), {}).find("--type=renderer") ==
+               std::string::npos;
     });
     return found;
 }

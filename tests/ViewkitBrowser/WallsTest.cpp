@@ -19,11 +19,12 @@ TEST_F(BrowserTest, LetsATextFetchNothingButPictures) {
     std::ofstream("secret.html") << "<img src='" + web.Url("/file-was-shown") + "'>";
     const std::string folder = "file://" + std::filesystem::current_path().string();
     view->ShowHtml(L"/tmp/print.html",
-                   ("<!DOCTYPE html><iframe src='" + folder + "/secret.html'></iframe><object data='" + folder +
-                    "/secret.html'></object><iframe src='" + web.Url("/frame.html") +
-                    "'></iframe><link rel=stylesheet href='" + web.Url("/style") + "'><link rel=prefetch href='" +
-                    web.Url("/ahead") + "'><style>@import '" + web.Url("/import") + "';</style><video src='" +
-                    web.Url("/film") + "'></video><img src='" + web.Url("/picture") + "'>")
+                   ("<!DOCTYPE html><iframe src='" + folder + "/secret.html'></iframe><object data='" +
+                    folder + "/secret.html'></object><iframe src='" + web.Url("/frame.html") +
+                    "'></iframe><link rel=stylesheet href='" + web.Url("/style") +
+                    "'><link rel=prefetch href='" + web.Url("/ahead") + "'><style>@import '" +
+                    web.Url("/import") + "';</style><video src='" + web.Url("/film") +
+                    "'></video><img src='" + web.Url("/picture") + "'>")
                        .c_str());
     view->CallJS("callNative(document.compatMode)");
     ASSERT_TRUE(WaitFor([&] { return document->finished == 1 && !calls.empty(); }));

@@ -79,9 +79,11 @@ private:
             m_requests.push_back(request);
             const bool isPage = PathOf(request).ends_with(".html");
             const std::string answer =
-                std::string("HTTP/1.0 200 OK\r\nSet-Cookie: seen=1; SameSite=None; Secure\r\nContent-Type: ") +
+                std::string(
+                    "HTTP/1.0 200 OK\r\nSet-Cookie: seen=1; SameSite=None; Secure\r\nContent-Type: ") +
                 (isPage ? "text/html\r\n\r\n" + m_page
-                        : "image/svg+xml\r\n\r\n<svg xmlns='http://www.w3.org/2000/svg' width='40' height='30'/>");
+                        : "image/svg+xml\r\n\r\n<svg xmlns='http://www.w3.org/2000/svg' width='40' "
+                          "height='30'/>");
             send(client, answer.data(), answer.size(), MSG_NOSIGNAL);
         }
         close(client);

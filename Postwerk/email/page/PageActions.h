@@ -36,7 +36,8 @@ struct page_actions_t {
 
     action_t<std::set<std::string>> contactAddresses; // of all persons in the address book
 
-    // All by the meeting's id. The card is missing for an unknown meeting; its mail id is -1 outside of a mail.
+    // All by the meeting's id. The card is missing for an unknown meeting; its mail id is -1 outside of a
+    // mail.
     action_t<std::optional<json11::Json>, int /*mailId*/, text_t> meetingCard;
     action_t<std::string, int /*mailId*/, text_t> meetingHtml;
     action_t<void, text_t, int /*0 accepted, 1 tentative, 2 declined*/> replyMeeting;

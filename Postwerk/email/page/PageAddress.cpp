@@ -41,8 +41,10 @@ session_page_t CorrespondentPage(CEMailContext& context, const std::unordered_se
     for (const int id : addressIds)
         ids.push_back(std::to_string(id));
     const std::string sessionId = UUIDHelper::RandomOne() + '_' + boost::join(ids, "_");
-    return {sessionId,
-            CPageAddress("useremail").Add("addressId", boost::join(ids, ",")).AddSession(sessionId, context).Get()};
+    return {sessionId, CPageAddress("useremail")
+                           .Add("addressId", boost::join(ids, ","))
+                           .AddSession(sessionId, context)
+                           .Get()};
 }
 
 } // namespace Varnu::UI

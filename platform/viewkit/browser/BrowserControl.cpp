@@ -5,6 +5,7 @@
 #include "platform/viewkit/layout/ElementRegistry.h"
 #include "platform/viewkit/look/Look.h"
 
+#include <QEvent>
 #include <QPainter>
 #include <QStackedLayout>
 
@@ -93,10 +94,16 @@ public:
         WithView(&EngineView::Run, QString::fromUtf8(script));
     }
 
-    void AddJavaCallback(IJavascriptCallback* callback) override { m_client->callbacks.emplace_back(callback); }
+    void AddJavaCallback(IJavascriptCallback* callback) override {
+        m_client->callbacks.emplace_back(callback);
+    }
     void SetBrowseNavigateFilter(IBrowseNavigateFilter* filter) override { m_client->filter = filter; }
-    void SetContextMenuHandler(IChromeContextMenuHandler* handler) override { m_client->menuHandler = handler; }
-    void SetDocumentEventCallback(IDocumentEventCb* callback) override { m_client->documentCallback = callback; }
+    void SetContextMenuHandler(IChromeContextMenuHandler* handler) override {
+        m_client->menuHandler = handler;
+    }
+    void SetDocumentEventCallback(IDocumentEventCb* callback) override {
+        m_client->documentCallback = callback;
+    }
     void SetViewLifeCycle(IBrowserViewLifeCycle* callback) override {
         m_lifeCycle = callback;
         const auto created = [this] {

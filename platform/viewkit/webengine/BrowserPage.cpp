@@ -144,13 +144,14 @@ void BrowserPage::AskRenderer(const QString& script, quint32 world,
         m_silentTicks = 0;
         m_patience.start(kTickMilliseconds);
     }
-    runJavaScript(script, world, [page = QPointer(this), load = m_loadCount, answered](const QVariant& result) {
-        if (!page)
-            return;
-        page->m_patience.stop();
-        if (load == page->m_loadCount)
-            page->Later([answered, result] { answered(result); });
-    });
+    runJavaScript(script, world,
+                  [page = QPointer(this), load = m_loadCount, answered](const QVariant& result) {
+                      if (!page)
+                          return;
+                      page->m_patience.stop();
+                      if (load == page->m_loadCount)
+                          page->Later([answered, result] { answered(result); });
+                  });
 }
 
 // A renderer that hangs would hold up the next page too.
@@ -259,7 +260,8 @@ bool BrowserPage::javaScriptPrompt(const QUrl& origin, const QString& message, c
         return false;
     const QString kind = message.mid(m_secret.size()).section(':', 0, 0), id = message.section(':', 1);
     if (kind == "call") {
-        QMetaObject::invokeMethod(this, [this, id, text] { OnCall(id, text); }, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(
+            this, [this, id, text] { OnCall(id, text); }, Qt::QueuedConnection);
     } else if (kind == "ready" && QUrl(text).matches(m_request.url, QUrl::RemoveFragment)) {
         m_ownPageStands = !m_request.isText;
         Later([this] { RunWaiting(); });

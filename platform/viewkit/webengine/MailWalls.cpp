@@ -34,8 +34,9 @@ public:
 
 void LimitRequestsOfOwnPages(QWebEngineProfile& profile) {
     profile.setUrlRequestInterceptor(new OnlyPictures(&profile));
-    profile.cookieStore()->setCookieFilter(
-        [](const QWebEngineCookieStore::FilterRequest& request) { return !IsOwnPage(request.firstPartyUrl); });
+    profile.cookieStore()->setCookieFilter([](const QWebEngineCookieStore::FilterRequest& request) {
+        return !IsOwnPage(request.firstPartyUrl);
+    });
 }
 
 // Anything before the doctype would switch the page to the rules of old browsers.
@@ -43,7 +44,8 @@ QByteArray WithContentPolicy(QByteArray html) {
     constexpr int kLongestStart = 512;
     static const QRegularExpression doctype(R"(\A(\xEF\xBB\xBF)?[ \t\r\n]*<!doctype[^>]*>)",
                                             QRegularExpression::CaseInsensitiveOption);
-    return html.insert(doctype.match(QString::fromLatin1(html.left(kLongestStart))).capturedLength(), kPolicy);
+    return html.insert(doctype.match(QString::fromLatin1(html.left(kLongestStart))).capturedLength(),
+                       kPolicy);
 }
 
 } // namespace Viewkit

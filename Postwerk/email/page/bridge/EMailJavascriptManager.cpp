@@ -46,7 +46,8 @@ private:
 // Goes on filtering when its bridge has gone.
 class HtmlUriFilterCallback : public CBaseMiniComImplT<HtmlUriFilterCallback, IBrowseNavigateFilter> {
 public:
-    explicit HtmlUriFilterCallback(const boost::weak_ptr<CEMailJavascriptManager>& bridge) : m_bridge(bridge) {}
+    explicit HtmlUriFilterCallback(const boost::weak_ptr<CEMailJavascriptManager>& bridge)
+        : m_bridge(bridge) {}
 
     void HandleJumpTo(const char* url, bool* handled) override {
         const auto bridge = m_bridge.lock();

@@ -11,8 +11,8 @@ namespace Varnu::UI {
 
 class CChromeView;
 
-// Takes the calls of a page: commands, requests for data, and requests to a few fixed paths. Its view holds it.
-// UI thread.
+// Takes the calls of a page: commands, requests for data, and requests to a few fixed paths. Its view holds
+// it. UI thread.
 class CJavascriptCallbackImpl : public CBaseMiniComImplT<CJavascriptCallbackImpl, IJavascriptCallback>,
                                 public CBaseContextObject {
 public:

@@ -15,8 +15,8 @@ class CChromeView;
 
 namespace PageAttachments {
 
-// `keys` are attachments' keys with commas between them; a bad one ends the whole operation. Files that are not
-// stored yet are left out, and fetched for the next time.
+// `keys` are attachments' keys with commas between them; a bad one ends the whole operation. Files that are
+// not stored yet are left out, and fetched for the next time.
 void Drag(const boost::shared_ptr<CEMailContext>& context, CChromeView& view, const std::string& keys);
 void Copy(CEMailContext& context, const std::string& keys);
 

@@ -91,14 +91,17 @@ void MoveToTrash(const command_t& command) {
 }
 
 void StarGroup(const command_t& command) {
-    command.services->EMailActionManager()->MakeStarredForGroup(
-        command.LeadingNumber("groupId"), command.LeadingNumber("folderId"), command.Text("checked") == "true");
+    command.services->EMailActionManager()->MakeStarredForGroup(command.LeadingNumber("groupId"),
+                                                                command.LeadingNumber("folderId"),
+                                                                command.Text("checked") == "true");
 }
 
 void AnswerMeeting(const command_t& command) {
     const std::string result = command.Text("result");
     command.Call(&Actions::replyMeeting, command.Text("meetingId"),
-                 result == "ACCEPTED" ? 0 : result == "DECLINED" ? 2 : 1);
+                 result == "ACCEPTED"   ? 0
+                 : result == "DECLINED" ? 2
+                                        : 1);
 }
 
 template <auto entry>
@@ -135,8 +138,8 @@ const std::map<std::string_view, void (*)(Command)> kCommands{
 
 } // namespace
 
-bool PostPageCommand(const boost::shared_ptr<CEMailContext>& context, const boost::weak_ptr<CChromeView>& view,
-                     const std::string& text) {
+bool PostPageCommand(const boost::shared_ptr<CEMailContext>& context,
+                     const boost::weak_ptr<CChromeView>& view, const std::string& text) {
     const std::size_t nameEnd = std::min(text.find('&'), text.size());
     const auto found = kCommands.find(std::string_view(text).substr(0, nameEnd).substr(kCmdTag.size()));
     if (found == kCommands.end())

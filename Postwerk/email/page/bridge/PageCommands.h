@@ -14,9 +14,9 @@ class CChromeView;
 
 inline constexpr std::string_view kCmdTag = "cmd=";
 
-// Carries out "cmd=name&key=value..." of a page, in a later task. True when the page is to be answered. A value
-// that is no number where one is needed counts as 0. UI thread.
-bool PostPageCommand(const boost::shared_ptr<CEMailContext>& context, const boost::weak_ptr<CChromeView>& view,
-                     const std::string& text);
+// Carries out "cmd=name&key=value..." of a page, in a later task. True when the page is to be answered. A
+// value that is no number where one is needed counts as 0. UI thread.
+bool PostPageCommand(const boost::shared_ptr<CEMailContext>& context,
+                     const boost::weak_ptr<CChromeView>& view, const std::string& text);
 
 } // namespace Varnu::UI

@@ -32,7 +32,8 @@ struct ChromeViewMenuCb {
         case SelectAll:
             return view->SelectAll();
         case OpenImage:
-            return IsWebAddress(url) ? OSCallWrapper::OpenLink(url) : PageAttachments::OpenPicture(*context, url);
+            return IsWebAddress(url) ? OSCallWrapper::OpenLink(url)
+                                     : PageAttachments::OpenPicture(*context, url);
         case SaveImage:
             return IsWebAddress(url) ? view->Download(url) : PageAttachments::SavePicture(*context, url);
         case CopyImage:

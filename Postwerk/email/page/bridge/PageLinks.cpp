@@ -61,7 +61,8 @@ bool Follow(const boost::shared_ptr<CEMailContext>& context, const std::string& 
     if (CUlrFilterConfigManager::GetInstance()->IsValid(url))
         return false;
     if (boost::istarts_with(url, MAIL_TO_PREFIX)) {
-        const std::string address = CWebURLEncoder::Decode(url.substr(0, url.find('?')).substr(MAIL_TO_PREFIX.size()));
+        const std::string address =
+            CWebURLEncoder::Decode(url.substr(0, url.find('?')).substr(MAIL_TO_PREFIX.size()));
         UILoop::Post([context, address] {
             if (auto* const replies = RepliesOf(context))
                 replies->SendEMailTo(address);

@@ -37,9 +37,12 @@ CUlrFilterConfigManager::CUlrFilterConfigManager(const std::string& json) {
 CUlrFilterConfigManager::~CUlrFilterConfigManager() = default;
 
 bool CUlrFilterConfigManager::IsValid(const std::string& url) const {
-    constexpr const char* kSafePrefixes[] = {"file://", "fs://", "editor://", "avatar://", "cid:", "zorvan://"};
-    return std::ranges::any_of(kSafePrefixes, [&](const char* safe) { return boost::istarts_with(url, safe); }) ||
-           std::ranges::any_of(m_patterns, [&](const boost::regex& pattern) { return Matches(url, pattern); });
+    constexpr const char* kSafePrefixes[] = {"file://",   "fs://", "editor://",
+                                             "avatar://", "cid:",  "zorvan://"};
+    return std::ranges::any_of(kSafePrefixes,
+                               [&](const char* safe) { return boost::istarts_with(url, safe); }) ||
+           std::ranges::any_of(m_patterns,
+                               [&](const boost::regex& pattern) { return Matches(url, pattern); });
 }
 
 } // namespace Varnu

@@ -150,7 +150,8 @@ public:
             found->second({GetContext(), *services, json, answer ? answer : [](const std::string&) {}});
     }
 
-    void SetDialogaRenderSession(const std::string& sessionId, view_t view, const id_set_t& addressIds) override {
+    void SetDialogaRenderSession(const std::string& sessionId, view_t view,
+                                 const id_set_t& addressIds) override {
         __Insert<CDialogaRenderPage>(sessionId, view, addressIds);
     }
     void SetEmailGroupRenderSession(const std::string& sessionId, view_t view, int groupId) override {
@@ -160,12 +161,15 @@ public:
                                                   int emailId) override {
         __Insert<CSingleEmailRenderPage>(sessionId, view, emailId);
     }
-    void DelMapping(const std::string& sessionId) override { CEMailJSPageManger::GetInstance()->Earse(sessionId); }
+    void DelMapping(const std::string& sessionId) override {
+        CEMailJSPageManger::GetInstance()->Earse(sessionId);
+    }
 
 private:
     template <class Page, class Subject>
     void __Insert(const std::string& sessionId, const view_t& view, const Subject& subject) {
-        CEMailJSPageManger::GetInstance()->Insert(sessionId, boost::make_shared<Page>(GetContext(), view, subject));
+        CEMailJSPageManger::GetInstance()->Insert(sessionId,
+                                                  boost::make_shared<Page>(GetContext(), view, subject));
     }
 };
 

@@ -141,7 +141,8 @@ private:
         const std::string meetingId = invitation.GetMeetingId();
         const int mailId = invitation.GetEMailRecordId();
         if (!meetingId.empty())
-            if (const auto card = CPageActions::Call(&page_actions_t::meetingCard, m_context, mailId, meetingId))
+            if (const auto card =
+                    CPageActions::Call(&page_actions_t::meetingCard, m_context, mailId, meetingId))
                 return {*card};
         RequestPart(m_context, mailId, invitation.GetPartId());
         return {};

@@ -21,7 +21,8 @@ public:
     using id_set_t = PluginNS::id_set_t;
     using id_list_t = std::vector<int>;
 
-    CBaseRenderPage(const boost::shared_ptr<CEMailContext>& context, const boost::weak_ptr<CChromeView>& view);
+    CBaseRenderPage(const boost::shared_ptr<CEMailContext>& context,
+                    const boost::weak_ptr<CChromeView>& view);
 
     bool HasView() const { return !m_view.expired(); }
     // The mails that come with twenty more, newest first.
@@ -83,8 +84,8 @@ private:
 // The mails exchanged with some addresses.
 class CDialogaRenderPage : public CBaseRenderPage {
 public:
-    CDialogaRenderPage(const boost::shared_ptr<CEMailContext>& context, const boost::weak_ptr<CChromeView>& view,
-                       const id_set_t& addressIds)
+    CDialogaRenderPage(const boost::shared_ptr<CEMailContext>& context,
+                       const boost::weak_ptr<CChromeView>& view, const id_set_t& addressIds)
         : CBaseRenderPage(context, view)
         , m_addressIds(addressIds) {}
 

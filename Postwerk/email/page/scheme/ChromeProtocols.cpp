@@ -71,9 +71,11 @@ struct CUserAvatarProtocol {
         const auto services = ServicesOf(browserId);
         if (!services)
             return nullptr;
-        const std::string address = boost::trim_copy_if(CWebURLEncoder::Decode(rest), boost::is_any_of("/\\"));
-        return new CContentHandler("image/jpeg", "avatar.jpg",
-                                   [services, address](const done_t& done) { Fetch(*services, address, done); });
+        const std::string address =
+            boost::trim_copy_if(CWebURLEncoder::Decode(rest), boost::is_any_of("/\\"));
+        return new CContentHandler("image/jpeg", "avatar.jpg", [services, address](const done_t& done) {
+            Fetch(*services, address, done);
+        });
     }
 
     static void Fetch(CApplicationResource& services, const std::string& address, const done_t& done) {
@@ -83,7 +85,8 @@ struct CUserAvatarProtocol {
             return done({});
         avatars->AsyncGetAvatarBuffer(LetterAvatar::LetterOf(known->GetDisplayName(), address), address,
                                       [done](int code, const IGAvatarManager::bytes_t& bytes) {
-                                          done(code == 0 && bytes ? std::string(bytes->begin(), bytes->end()) : "");
+                                          done(code == 0 && bytes ? std::string(bytes->begin(), bytes->end())
+                                                                  : "");
                                       });
     }
 };
@@ -92,11 +95,20 @@ struct CZorvanProtocol {
     static constexpr std::string_view kPrefix = "zorvan://", kPages = "render/";
 
     static handler_t CreateHandler(int, const std::string& rest) {
-        static const std::set<std::string> pages{
-            "useremail",      "emailgroup",    "pluginshop/shop404page", "pluginshop/shopblank",
-            "report/emailreport", "event",     "robotchat",              "robot/providerinfo",
-            "robot/loading",  "robot/robotlist", "robot/providerlist",   "robot/redirect",
-            "robot/binding",  "3PPlugin/taskboardCreateTask"};
+        static const std::set<std::string> pages{"useremail",
+                                                 "emailgroup",
+                                                 "pluginshop/shop404page",
+                                                 "pluginshop/shopblank",
+                                                 "report/emailreport",
+                                                 "event",
+                                                 "robotchat",
+                                                 "robot/providerinfo",
+                                                 "robot/loading",
+                                                 "robot/robotlist",
+                                                 "robot/providerlist",
+                                                 "robot/redirect",
+                                                 "robot/binding",
+                                                 "3PPlugin/taskboardCreateTask"};
         const std::string path = CWebURLEncoder::Decode(rest);
         if (!path.starts_with(kPages))
             return nullptr;
@@ -144,7 +156,8 @@ public:
                                    IUrlAsyncSchemeHandler** out) override {
         if (!url || !std::string_view(url).starts_with(Scheme::kPrefix))
             return false;
-        *out = Scheme::CreateHandler(browser ? browser->GetBrowserId() : -1, url + Scheme::kPrefix.size()).Detach();
+        *out = Scheme::CreateHandler(browser ? browser->GetBrowserId() : -1, url + Scheme::kPrefix.size())
+                   .Detach();
         return *out != nullptr;
     }
 };

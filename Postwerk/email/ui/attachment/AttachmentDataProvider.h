@@ -11,7 +11,15 @@ namespace Varnu {
 
 namespace UI {
 
-enum file_group_t : int { all_files, doc_files, pic_files, zip_files, media_files, program_files, other_files };
+enum file_group_t : int {
+    all_files,
+    doc_files,
+    pic_files,
+    zip_files,
+    media_files,
+    program_files,
+    other_files
+};
 
 // In lower case and without the dot. Empty stands for all files.
 std::vector<std::string> GetExtListByFileType(int group);
@@ -28,7 +36,8 @@ public:
     };
     using callback_t = boost::function<void(bool hasMore, const PluginNS::email_part_list_t& parts)>;
 
-    static boost::shared_ptr<IAttachmentDataProvider> CreateOne(const boost::shared_ptr<CEMailContext>& context);
+    static boost::shared_ptr<IAttachmentDataProvider>
+    CreateOne(const boost::shared_ptr<CEMailContext>& context);
     using CBaseContextObject::CBaseContextObject;
 
     // Answers before it returns, with all pages up to this one.

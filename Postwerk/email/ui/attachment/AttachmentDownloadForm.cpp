@@ -19,8 +19,9 @@ namespace {
 using ZQ::UI::index_path_t;
 using part_t = PluginNS::CEMailAttachmentPartInfo;
 
-class CDownloadCenterTableView : public CBaseTableViewSolution<CDownloadCenterTableView, part_t, CDownloadCenterView>,
-                                 public CBaseContextObject {
+class CDownloadCenterTableView
+    : public CBaseTableViewSolution<CDownloadCenterTableView, part_t, CDownloadCenterView>,
+      public CBaseContextObject {
 public:
     using CBaseContextObject::CBaseContextObject;
 
@@ -75,8 +76,8 @@ private:
         for (const index_path_t path : selected)
             if (__IsPart(path))
                 parts.push_back(m_items[path.row]);
-        PluginNS::CEMailMenuUtils::PopupForAttachmentCenter(GetContext(),
-                                                            parts.empty() ? ItemList{m_items[clicked.row]} : parts);
+        PluginNS::CEMailMenuUtils::PopupForAttachmentCenter(
+            GetContext(), parts.empty() ? ItemList{m_items[clicked.row]} : parts);
     }
 
     IAttachmentDataProvider::query_t m_query;

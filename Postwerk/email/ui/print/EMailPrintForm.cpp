@@ -106,7 +106,8 @@ private:
         };
         m_contentChanged = hub->onEMailContentDbChange.Add(changed);
         m_calendarChanged = hub->onEMailCalendarChanged.Add(changed);
-        m_partArrived = hub->onAttachmentDownloaded.Add([changed](int id, const std::string&) { changed({id}); });
+        m_partArrived =
+            hub->onAttachmentDownloaded.Add([changed](int id, const std::string&) { changed({id}); });
     }
 
     UI::CChromeView m_view;

@@ -31,7 +31,8 @@ boost::shared_ptr<CEMailInfo> FindMail(const context_t& context, int mailId) {
     return services ? services->EMailInfoManager()->GetEMail(mailId) : nullptr;
 }
 
-// The list moves its selection past the mails first. The window closes when its page learns that they are gone.
+// The list moves its selection past the mails first. The window closes when its page learns that they are
+// gone.
 void Delete(const context_t& context, const std::vector<int>& mailIds, int folderId, bool forGood) {
     const auto services = context->AppRes();
     if (!services)
@@ -46,7 +47,8 @@ void Delete(const context_t& context, const std::vector<int>& mailIds, int folde
 
 class CEMailDisplayForm : public UI::CBaseAppXmlFormT<CEMailDisplayForm>, public UI::IMainFormHotkeyAction {
 public:
-    explicit CEMailDisplayForm(const context_t& context) : CBaseAppXmlFormT("email/email_form.xml", context) {}
+    explicit CEMailDisplayForm(const context_t& context)
+        : CBaseAppXmlFormT("email/email_form.xml", context) {}
 
     void* QueryInterface(const std::string& name) override {
         return name == "IMainFormHotkeyAction" ? static_cast<IMainFormHotkeyAction*>(this) : nullptr;
@@ -93,8 +95,9 @@ public:
     }
     void PrintSelectedMail() override {
         if (const auto mail = __GetEmail())
-            UILoop::Post(
-                [context = GetContext(), copy = mail->Clone()] { EMailPrintFormAction::Print(context, copy); });
+            UILoop::Post([context = GetContext(), copy = mail->Clone()] {
+                EMailPrintFormAction::Print(context, copy);
+            });
     }
     void DeleteMailInForm() override {
         if (const auto mailIds = __GetRawIdList(); !mailIds.empty())
@@ -176,8 +179,8 @@ void DisplayEMailInForm(const context_t& context, int groupId, int folderId) {
 
 void DisplayEMailInFormEx(const context_t& context, int groupId, int folderId,
                           const std::vector<int>& highlightIds) {
-    g_EMailDisplayForms.Open(context, groupId,
-                             [&](CEMailDisplayForm& form) { form.ShowGroup(groupId, folderId, highlightIds); });
+    g_EMailDisplayForms.Open(
+        context, groupId, [&](CEMailDisplayForm& form) { form.ShowGroup(groupId, folderId, highlightIds); });
 }
 
 void DisplaySingleEMailInForm(const context_t& context, int emailId) {

@@ -36,7 +36,8 @@ public:
         if (followFolderSwitch)
             m_folderSwitch = hub->onEmailFolderSwitch.Add([this](int, int to) { __OnFolderSwitch(to); });
         m_searchFocus = hub->onSearchFocusChanged.Add([this](bool focused) { m_toolbar.SetShow(!focused); });
-        m_searchFinish = hub->onSearchEMailFinish.Add([this](const auto& result) { __OnSearchFinish(result); });
+        m_searchFinish =
+            hub->onSearchEMailFinish.Add([this](const auto& result) { __OnSearchFinish(result); });
         _OnContextChanged();
     }
 
@@ -46,8 +47,8 @@ public:
         const auto provider = __Provider();
         if (!provider)
             return;
-        CPageAddress address =
-            __BeginGroup(AnyFormatString("%1%_%2%_%3%", UUIDHelper::RandomOne(), groupId, folderId), folderId, groupId);
+        CPageAddress address = __BeginGroup(
+            AnyFormatString("%1%_%2%_%3%", UUIDHelper::RandomOne(), groupId, folderId), folderId, groupId);
         if (!m_keywords.empty())
             address.Add("keywords", m_keywords);
         if (!m_unfoldIds.empty())
@@ -64,8 +65,8 @@ public:
         if (!mail)
             return;
         const int groupId = mail->GetGroupId();
-        const CPageAddress address =
-            __BeginGroup(AnyFormatString("%1%_%2%_0_%3%", UUIDHelper::RandomOne(), groupId, emailId), 0, groupId);
+        const CPageAddress address = __BeginGroup(
+            AnyFormatString("%1%_%2%_0_%3%", UUIDHelper::RandomOne(), groupId, emailId), 0, groupId);
         provider->SetEmailGroupRenderSessionForSingleEmail(m_sessionId, m_view, groupId, emailId);
         ShowUrl(address.Get());
     }
@@ -175,7 +176,8 @@ private:
 
 } // namespace
 
-boost::shared_ptr<IEMailRenderViewAction> CreateEMailRenderView(const boost::shared_ptr<CEMailContext>& context) {
+boost::shared_ptr<IEMailRenderViewAction>
+CreateEMailRenderView(const boost::shared_ptr<CEMailContext>& context) {
     return boost::make_shared<CEMailRenderView>(context);
 }
 

@@ -33,7 +33,8 @@ UI::CAccountFormsT<CSimpleChromeForm> g_chromeForms;
 
 } // namespace
 
-void PopupChromeForm(const context_t& context, int windowId, const std::wstring& url, const std::wstring& title) {
+void PopupChromeForm(const context_t& context, int windowId, const std::wstring& url,
+                     const std::wstring& title) {
     g_chromeForms.Open(context, windowId, [&](CSimpleChromeForm& form) {
         if (!title.empty())
             form.SetWindowsText(title, true);

@@ -1,0 +1,23 @@
+// The way to the mail module.
+
+let lastRequest = 0;
+
+// Some requests are never answered, so nothing that must happen may wait for one.
+export const request = (type, values = {}) => new Promise(answered => callNative(
+    JSON.stringify({type, requestId: String(++lastRequest), ...values}), text => answered(JSON.parse(text))));
+
+export const post = values => callNative(JSON.stringify(values));
+
+// The module decodes no value, so an "&" in one would begin the next.
+export const command = (name, values = {}) => callNative(
+    Object.entries({cmd: name, ...values}).map(([key, value]) => `${key}=${String(value).replaceAll('&', '%26')}`)
+        .join('&'));
+
+// Tells the module and the script plug-ins which page this is.
+export function announce(page) {
+    post({event: 'page_init', page});
+    window.zorvanPlugin?.start(page);
+}
+
+// What the module calls in every page; a page adds its own.
+window.nativeBridge = {copyImgAtCursor: () => callNative.copyClickedImage()};

@@ -1,0 +1,177 @@
+// The body of a mail, in a frame that runs no script and is as high as its content.
+
+import {command} from './bridge.js';
+import {el} from './dom.js';
+import {isPlainText, linkAddresses, markClosingQuote} from './plaintext.js';
+import {text} from './texts.js';
+
+const SMALLEST_ZOOM = 0.6;
+const SCROLL_BAR = 10;
+const LOOK_VALUES = ['scheme', 'text', 'link', 'gray5', 'mark', 'paper', 'paper_text', 'font_family', 'font_body'];
+
+// Without the base a click on a link would empty the frame.
+const START = `<!DOCTYPE html><base target="_blank"><meta name="referrer" content="no-referrer"><style>
+    html { overflow: auto hidden; color-scheme: var(--scheme); }
+    body { display: flow-root; margin: 0; color: var(--text); font: var(--font_body); line-height: 1.57; overflow-wrap: break-word; }
+    :where(html:not(.paper) a[href]) { color: var(--link); }
+    :where(html:not(.paper) .zorvan-mail > :first-child) { margin-top: 0; }
+    :where(html:not(.paper) .zorvan-mail > :last-child) { margin-bottom: 0; }
+    :where(blockquote[type=cite]) { margin: 0; padding-inline-start: 12px; border-inline-start: 2px solid var(--gray5); }
+    html.paper { color-scheme: light; background: var(--paper); }
+    html.paper body { color: var(--paper_text); line-height: normal; }
+    html.plain body { white-space: pre-wrap; overflow-wrap: anywhere; unicode-bidi: plaintext; }
+    html:not(.quote) [data-quoted] { display: none !important; }
+    pre { white-space: pre-wrap; }
+    img { max-width: var(--width) !important; object-fit: contain; }
+    :not(td, td *) > img { max-width: 100% !important; }
+    img[data-src] { visibility: hidden; }
+    mark { background: var(--mark); color: var(--paper_text); border-radius: 2px; }
+    ::-webkit-scrollbar { height: ${SCROLL_BAR}px; }
+    ::-webkit-scrollbar-thumb { border: 2px solid transparent; border-radius: 5px; background: var(--gray5) padding-box; }
+    </style>`;
+
+// A picture named "body" would stand in for the document's own member of that name.
+const member = (document, name) => Reflect.get(Document.prototype, name, document);
+
+export const hasOwnColors = html => !isPlainText(html) && /[\s;"{](?:color|bgcolor|background(?:-color|-image)?)\s*[:=]/i.test(html);
+
+const shownFrames = new Set;
+let look;
+
+function readLook() {
+    const values = getComputedStyle(document.documentElement);
+    return LOOK_VALUES.map(name => [`--${name}`, values.getPropertyValue(`--${name}`)]);
+}
+
+addEventListener('lookchange', () => {
+    look = undefined;
+    for (const frame of shownFrames)
+        frame.showLook();
+});
+
+export class MailFrame {
+    element = el('iframe', {sandbox: 'allow-same-origin allow-popups', title: text('mailText')});
+    #root;
+    #body;
+    #width = 0;
+    #isRestless = false;
+    #watcher = new ResizeObserver(() => this.#fit());
+
+    // `owner` tells apart the pictures of different accounts, which the browser would mix up.
+    constructor(parent, html, {owner, markKeywords}) {
+        this.owner = owner;
+        parent.append(this.element);
+        this.#write(html);
+        if (isPlainText(html))
+            linkAddresses(this.#body);
+        markKeywords(this.#body);
+        this.#root.classList.toggle('quote', !!this.#body.querySelector('[data-quoted] mark'));
+        this.#startPictures();
+        this.#root.addEventListener('click', event => this.#followAnchor(event));
+        this.#root.addEventListener('dblclick', event => this.#openPicture(event.target));
+        this.#fit();
+        this.#watcher.observe(this.#body);
+        this.#watcher.observe(this.element);
+        shownFrames.add(this);
+    }
+
+    remove() {
+        shownFrames.delete(this);
+        this.#watcher.disconnect();
+        this.element.remove();
+    }
+
+    get hasQuote() {
+        return !!this.#body.querySelector('[data-quoted]');
+    }
+
+    get showsQuote() {
+        return this.#root.classList.contains('quote');
+    }
+
+    toggleQuote() {
+        this.#root.classList.toggle('quote');
+        this.#width = 0;
+        this.#fit();
+    }
+
+    showLook() {
+        for (const [name, value] of look ??= readLook())
+            this.#root.style.setProperty(name, value);
+    }
+
+    // A part of the mail has arrived. A new address makes the browser ask again for what it had not got.
+    reloadPictures() {
+        for (const picture of this.#body.querySelectorAll('img[src^="cid:"]'))
+            if (!picture.naturalWidth)
+                picture.src = `${picture.getAttribute('src')}.`;
+    }
+
+    #write(html) {
+        const isPlain = isPlainText(html);
+        const content = this.element.contentDocument;
+        content.write(START, '<body>', (isPlain ? markClosingQuote(html) : html).replace(/(<img\b[^<>]*?\s)src=/g, '$1data-src='));
+        member(content, 'close').call(content);
+        this.#root = member(content, 'documentElement');
+        this.#body = member(content, 'body');
+        this.#root.className = isPlain ? 'plain' : hasOwnColors(html) ? 'paper' : '';
+        this.showLook();
+    }
+
+    // Those of the web wait until the text has been drawn.
+    #startPictures() {
+        const start = (selector, ending) => {
+            for (const picture of this.#body.querySelectorAll(selector)) {
+                picture.src = picture.dataset.src + ending;
+                delete picture.dataset.src;
+            }
+        };
+        start('img[data-src^="cid:"]', `#${encodeURIComponent(this.owner)}`);
+        start('img[data-src^="data:"]', '');
+        requestAnimationFrame(() => setTimeout(() => start('img[data-src]', '')));
+    }
+
+    #fit() {
+        const width = this.element.clientWidth;
+        if (!width)
+            return;
+        const isNewWidth = width !== this.#width;
+        this.#width = width;
+        if (isNewWidth) {
+            this.#root.style.setProperty('--width', `${width}px`);
+            this.#body.style.zoom = '';
+        }
+        if (this.#root.scrollWidth > width && !this.#body.style.zoom)
+            this.#body.style.zoom = Math.max(SMALLEST_ZOOM, width / (this.#root.scrollWidth + 1));
+        if (isNewWidth || !this.#isRestless)
+            this.#fitHeight();
+    }
+
+    // Content that is measured by the frame would grow with it for ever.
+    #fitHeight() {
+        const needed = () => Math.ceil(Math.max(this.#root.getBoundingClientRect().height,
+                                                this.#body.scrollHeight * (this.#body.style.zoom || 1))) +
+            (this.#root.scrollWidth > this.#width ? SCROLL_BAR : 0);
+        const height = needed();
+        if (height === this.element.clientHeight)
+            return;
+        this.element.style.height = `${height}px`;
+        this.#isRestless = needed() > height;
+    }
+
+    #followAnchor(event) {
+        const address = event.target.closest('a[href], area[href]')?.getAttribute('href');
+        if (!address?.startsWith('#'))
+            return;
+        event.preventDefault();
+        const names = [...this.#body.querySelectorAll('[id], a[name]')];
+        const isMeant = name => name && [name, encodeURIComponent(name)].includes(address.slice(1));
+        const place = names.find(element => isMeant(element.id) || isMeant(element.name)) ?? this.#body;
+        scrollBy(0, this.element.getBoundingClientRect().top + place.getBoundingClientRect().top * (this.#body.style.zoom || 1));
+    }
+
+    #openPicture(picture) {
+        if (picture.localName === 'img' && !picture.closest('a[href]'))
+            command('openImg', {src: picture.src.replace(/#.*/, '')});
+    }
+}

@@ -1,0 +1,68 @@
+// The card of a meeting or appointment.
+
+import {command} from './bridge.js';
+import {button, el, icon} from './dom.js';
+import {isSame, shortName} from './people.js';
+import {text} from './texts.js';
+
+const answerIcons = {ACCEPTED: 'icon_accepted', TENTATIVE: 'icon_tentative', DECLINED: 'icon_declined'};
+
+const isCancelled = meeting => meeting.method.toUpperCase() === 'CANCEL';
+const fact = (picture, ...content) => el('.fact', {}, icon(picture), el('span', {dir: 'auto'}, ...content));
+
+function attendee(person, me) {
+    const element = fact(answerIcons[person.response] ?? 'icon_not_answered', shortName(person, me));
+    element.classList.toggle('accepted', person.response === 'ACCEPTED');
+    return Object.assign(element, {title: person.address});
+}
+
+function facts(meeting, me) {
+    const time = fact('icon_time', `${meeting.startTime} – ${meeting.endTime}`);
+    if (isCancelled(meeting))
+        return [time];
+    const showConflict = () => command('showConflict', {meetingId: meeting.meetingId});
+    return [
+        time,
+        meeting.ruleStr && fact('icon_repeat', meeting.ruleStr),
+        meeting.address && fact('icon_place', meeting.address),
+        meeting.organizer.address && fact('icon_organizer', shortName(meeting.organizer, me)),
+        meeting.attendee && el('.attendees', {}, meeting.attendee.map(person => attendee(person, me))),
+        meeting.hasConflict && !meeting.expired &&
+            el('.conflict', {}, fact('icon_conflict', button('link', showConflict, text('conflict')))),
+    ];
+}
+
+// A button that sends one command about the meeting.
+export function meetingButton(meeting, name, label, picture) {
+    return button('plain', () => command(name, {meetingId: meeting.meetingId}), picture && icon(picture), text(label));
+}
+
+function answerButton(meeting, result, given) {
+    const answer = () => command('meetingresponse', {meetingId: meeting.meetingId, result});
+    return Object.assign(button('plain', answer, result === given && icon('icon_tick'), text(result)),
+                         {ariaPressed: result === given});
+}
+
+// What the reader of an invitation can do.
+export function invitationButtons(meeting, me) {
+    if (isCancelled(meeting))
+        return [meetingButton(meeting, 'removeMeetingInManager', 'removeMeeting', 'icon_trash')];
+    if (meeting.expired)
+        return [];
+    if (isSame(meeting.organizer.address, me))
+        return [meetingButton(meeting, 'updateMeeting', 'update', 'icon_edit'),
+                meetingButton(meeting, 'cancelMeeting', 'cancelMeeting')];
+    const given = meeting.attendee?.find(person => isSame(person.address, me))?.response;
+    return Object.keys(answerIcons).map(result => answerButton(meeting, result, given));
+}
+
+export function meetingCard(meeting, me, buttons) {
+    const topic = el('.topic', {}, el('span', {dir: 'auto'}, meeting.topic),
+                     isCancelled(meeting) && el('span.chip', {}, text('cancelled')));
+    const card = el('.meeting', {},
+                    el('.day', {}, el('span.month', {}, meeting.month), meeting.day),
+                    el('.facts', {}, topic, facts(meeting, me), buttons.length > 0 && el('.buttons', {}, buttons)));
+    card.classList.toggle('cancelled', isCancelled(meeting));
+    card.classList.toggle('past', meeting.expired || isCancelled(meeting));
+    return card;
+}

@@ -1,0 +1,35 @@
+// Persons are {address, nickName}.
+
+import {command} from './bridge.js';
+import {button, el} from './dom.js';
+import {text} from './texts.js';
+
+export const isSame = (address, other) => address.toLowerCase() === other.toLowerCase();
+
+export const nameOf = person => person.nickName || person.address.replace(/@[^@]*$/, '');
+
+// The reader is "me".
+export const shortName = (person, me) => me && isSame(person.address, me) ? text('me') : nameOf(person);
+
+// The same colour as in the windows' lists.
+function colorOf(address) {
+    let hash = 2166136261;
+    for (const byte of new TextEncoder().encode(address.replace(/[A-Z]/g, letter => letter.toLowerCase())))
+        hash = Math.imul(hash ^ byte, 16777619);
+    return `var(--avatar_${(hash >>> 8) % 6 + 1})`;
+}
+
+// A letter, which the person's picture covers if there is one.
+export function avatar(person) {
+    const picture = el('img', {alt: '', loading: 'lazy', onerror: () => picture.remove()});
+    picture.src = `avatar:///${encodeURIComponent(person.address)}`;
+    const element = el('span.avatar', {ariaHidden: true}, ([...nameOf(person)][0] ?? '').toUpperCase(), picture);
+    element.style.background = colorOf(person.address);
+    return element;
+}
+
+// A name that opens the person's card.
+export function personButton(person, ...label) {
+    const open = () => command('address', {nick: person.nickName.replaceAll('&', ''), email: person.address});
+    return Object.assign(button('person', open, ...label), {title: person.address, dir: 'auto'});
+}

@@ -1,0 +1,33 @@
+// A mail that came as plain text is stored escaped, with <br> between its lines.
+
+import {wrapMatches} from './keywords.js';
+
+export const isPlainText = html => !html.startsWith('<div class="zorvan-mail');
+
+// Marks a closing run of quoted lines, with the line that announces it, unless nothing would be left.
+export function markClosingQuote(html) {
+    const lines = html.split('<br>');
+    const isBlank = line => line.trim() === '';
+    const isQuoted = line => line.startsWith('&gt;');
+    let start = lines.length;
+    while (start > 0 && (isQuoted(lines[start - 1]) || isBlank(lines[start - 1])))
+        --start;
+    if (!lines.slice(start).some(isQuoted))
+        return html;
+    if (/[\d@].*[:：]\s*$/.test(lines[start - 1]?.slice(-300) ?? ''))
+        --start;
+    while (start > 0 && isBlank(lines[start - 1]))
+        --start;
+    return start === 0 ? html :
+        `${lines.slice(0, start).join('<br>')}<div data-quoted>${lines.slice(start).join('<br>')}</div>`;
+}
+
+// A web address ends before a sentence's last mark, and before a bracket that it has not opened.
+const addresses = new RegExp(
+    String.raw`\b(?:https?://|www\.)(?:[^\s<>"()，。；）]|\([^\s<>"()]*\))+(?<![.,;:!?'\]])|` +
+    String.raw`(?<![\w.+-])[\w.+-]{1,64}@[\w-]+(?:\.[\w-]+)+`, 'gi');
+
+export function linkAddresses(root) {
+    const target = found => /^https?:\/\//i.test(found) ? found : /^www\./i.test(found) ? `http://${found}` : `mailto:${found}`;
+    wrapMatches(root, addresses, found => Object.assign(document.createElement('a'), {href: target(found)}), 'a, style');
+}

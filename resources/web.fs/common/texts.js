@@ -1,0 +1,62 @@
+// What the pages say, in English and in Chinese.
+
+const texts = {
+    me: ['me', '我'],
+    to: ['To', '收件人'],
+    cc: ['Cc', '抄送'],
+    everyone: ['Show all recipients', '显示所有收件人'],
+    mails: [count => `${count} mails`, count => `${count} 封邮件`],
+    earlier: ['Show earlier mails', '显示更早的邮件'],
+    star: ['Star', '标记星标'],
+    unstar: ['Remove the star', '取消星标'],
+    leaveFolder: [name => `Take the newest mail out of ${name}`, name => `将最新一封邮件移出“${name}”`],
+    replyAll: ['Reply all', '回复全部'],
+    more: ['More', '更多'],
+    openMail: ['Open in a window of its own', '在新窗口中打开'],
+    loading: ['The text is being fetched', '正在获取正文'],
+    mailText: ['Text of the mail', '邮件正文'],
+    showQuote: ['Show quoted text', '显示引用内容'],
+    hideQuote: ['Hide quoted text', '隐藏引用内容'],
+    attachments: [count => count === 1 ? '1 attachment' : `${count} attachments`, count => `${count} 个附件`],
+    saveAll: ['Save all…', '全部保存…'],
+
+    replyTo: [names => `Reply to ${names}`, names => `回复${names}`],
+    names: [(most, last) => `${most.join(', ')} and ${last}`, (most, last) => `${most.join('、')}和${last}`],
+    others: [count => `${count} others`, count => `其他 ${count} 人`],
+    remove: [name => `Remove ${name}`, name => `移除${name}`],
+    openInWindow: ['Open in window', '在窗口中编辑'],
+    send: ['Send', '发送'],
+    replyFailed: ['The mail that this answers is gone. Nothing was sent.', '要回复的邮件已不存在，回复未发送。'],
+
+    ACCEPTED: ['Accept', '接受'],
+    TENTATIVE: ['Tentative', '暂定'],
+    DECLINED: ['Decline', '拒绝'],
+    conflict: ['Overlaps another meeting', '与其他会议时间冲突'],
+    update: ['Update', '修改'],
+    cancelMeeting: ['Cancel meeting', '取消会议'],
+    cancelled: ['Cancelled', '已取消'],
+    removeMeeting: ['Remove from calendar', '从日历中移除'],
+    noEvent: ['This entry is no longer in the calendar', '该日程已不在日历中'],
+
+    report: ['Mail report', '邮件报告'],
+    week: ['Week', '一周'],
+    month: ['Month', '一个月'],
+    year: ['Year', '一年'],
+    correspondent: ['Correspondent', '联系人'],
+    received: ['Received', '收到'],
+    sent: ['Sent', '发出'],
+    total: ['Total', '合计'],
+    noMail: ['No mail in this time', '这段时间没有邮件'],
+};
+
+let language = 0;
+
+export function setLocale(locale) {
+    language = locale === 'cn' ? 1 : 0;
+    document.documentElement.lang = language ? 'zh-CN' : 'en';
+}
+
+export function text(id, ...values) {
+    const found = texts[id][language];
+    return typeof found === 'function' ? found(...values) : found;
+}

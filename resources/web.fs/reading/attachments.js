@@ -1,0 +1,41 @@
+import {command} from '../common/bridge.js';
+import {button, el} from '../common/dom.js';
+import {CLOUD_FILE, fileTile} from '../common/files.js';
+import {text} from '../common/texts.js';
+
+function tile({fileId, fileName, fileSizeStr, fileType}) {
+    const isCloud = fileType === CLOUD_FILE;
+    const element = fileTile({
+        name: fileName,
+        size: fileSizeStr,
+        isCloud,
+        open: () => command('open', {id: fileId}),
+        showMenu: () => command('download', {id: fileId, type: isCloud ? 'cloud' : 'file'}),
+    });
+    if (isCloud)
+        return element;
+    // Only the module can give the desktop a real file.
+    return Object.assign(element, {
+        draggable: true,
+        ondragstart: event => {
+            event.preventDefault();
+            command('dragattachment', {ids: fileId});
+        },
+        onkeydown: event => {
+            if (event.key === 'c' && (event.ctrlKey || event.metaKey)) {
+                event.preventDefault();
+                command('copyattachment', {ids: fileId});
+            }
+        },
+    });
+}
+
+// The files of one mail.
+export function drawAttachments(files) {
+    const stored = files.filter(file => file.fileType !== CLOUD_FILE).map(file => file.fileId);
+    const saveAll = () => command('download', {id: stored.join(','), type: 'file'});
+    return files.length > 0 && [
+        el('.about', {}, text('attachments', files.length), stored.length > 1 && button('link', saveAll, text('saveAll'))),
+        el('.tiles', {}, files.map(tile)),
+    ];
+}

@@ -1,0 +1,116 @@
+import {button, el, Part} from '../common/dom.js';
+import {hasOwnColors, MailFrame} from '../common/frame.js';
+import {invitationButtons, meetingCard} from '../common/meeting.js';
+import {text} from '../common/texts.js';
+import {drawAttachments} from './attachments.js';
+import {drawHead, drawLine, drawSubject} from './head.js';
+
+// One mail: a single line while it is folded, else head, meeting, body and files.
+export class Card {
+    isOpen = false;
+    #top = new Part('.top', (mail, isOpen) => (isOpen ? drawHead : drawLine)(mail, this.session));
+    #subject = new Part('.subject', mail => drawSubject(mail, this.session));
+    #meetings = new Part('.meetings', meetings => meetings.map(
+        meeting => meetingCard(meeting, this.session.me, invitationButtons(meeting, this.session.me))));
+    #body = el('.body');
+    #files = new Part('.attachments', drawAttachments);
+    #frame;
+    #framedContent;
+    #isNear = false;
+
+    // It shows nothing before the first setOpen.
+    constructor(mail, session, toggled) {
+        Object.assign(this, {id: mail.emailId, mail, session, toggled});
+        this.element = el('article.mail', {}, this.#top.element);
+        Object.assign(this.#top.element, {
+            tabIndex: 0,
+            onclick: () => getSelection().isCollapsed && this.#toggle(),
+            onkeydown: event => {
+                if (event.target === event.currentTarget && ['Enter', ' '].includes(event.key)) {
+                    event.preventDefault();
+                    this.#toggle();
+                }
+            },
+        });
+        this.#top.element.setAttribute('role', 'button');
+    }
+
+    setOpen(isOpen) {
+        const toggles = isOpen !== this.isOpen;
+        this.isOpen = isOpen;
+        this.element.classList.toggle('open', isOpen);
+        this.#top.element.ariaExpanded = isOpen;
+        if (isOpen && !this.#body.parentNode)
+            this.element.append(this.#subject.element, this.#meetings.element, this.#body, this.#files.element);
+        this.show(this.mail);
+        if (toggles)
+            this.toggled(this);
+    }
+
+    show(mail) {
+        this.mail = mail;
+        const {emailId, groupId, subject, from, to, cc, sentDateStr, summary, attachment = [], calendar = []} = mail;
+        this.element.classList.toggle('unread', !mail.isRead);
+        if (!this.isOpen) {
+            const marks = {hasFiles: attachment.length > 0, hasMeeting: calendar.length > 0};
+            return this.#top.show({from, subject, summary, sentDateStr, ...marks}, false);
+        }
+        this.#top.show({emailId, from, to, cc, sentDateStr}, true);
+        this.#subject.show({emailId, groupId, subject});
+        this.#meetings.show(calendar);
+        this.#files.show(attachment);
+        this.#showContent();
+    }
+
+    // The card is near the screen, so it is worth a frame.
+    showBody() {
+        this.#isNear = true;
+        this.#showContent();
+    }
+
+    showFile(file) {
+        this.show({...this.mail, attachment: this.mail.attachment?.map(old => old.fileId === file.fileId ? file : old)});
+    }
+
+    reloadPictures() {
+        this.#frame?.reloadPictures();
+    }
+
+    remove() {
+        this.#frame?.remove();
+        this.element.remove();
+    }
+
+    #toggle() {
+        this.setOpen(!this.isOpen);
+        if (this.isOpen)
+            this.showBody();
+    }
+
+    // A mail without a text has no "content"; an empty one is still on the server.
+    #showContent() {
+        const {content} = this.mail;
+        if (content === undefined || content === this.#framedContent)
+            return;
+        this.#frame?.remove();
+        this.#frame = this.#framedContent = undefined;
+        if (!content || !this.#isNear)
+            return this.#body.replaceChildren(el('.loading', {title: text('loading')}, el('i'), el('i'), el('i')));
+        this.#body.replaceChildren();
+        this.#body.classList.toggle('paper', hasOwnColors(content));
+        this.#frame = new MailFrame(this.#body, content, {owner: this.session.me, markKeywords: this.session.markKeywords});
+        this.#framedContent = content;
+        if (this.#frame.hasQuote)
+            this.#body.append(this.#quoteButton());
+        window.zorvanPlugin?.tell('mail', this.mail, this.element);
+    }
+
+    #quoteButton() {
+        const label = () => text(this.#frame.showsQuote ? 'hideQuote' : 'showQuote');
+        const toggle = button('link.quote', () => {
+            this.#frame.toggleQuote();
+            toggle.textContent = label();
+        }, label());
+        return toggle;
+    }
+}

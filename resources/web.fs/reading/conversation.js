@@ -1,0 +1,189 @@
+import {button, el} from '../common/dom.js';
+import {text} from '../common/texts.js';
+import {Card} from './card.js';
+import {Heading} from './heading.js';
+import {QuickReply} from './reply.js';
+
+const NEAR = 600; // pixels from the screen at which a mail gets its frame
+const ROW = 44; // a folded mail
+
+const byAge = (a, b) => Number(BigInt(a.mail.displayPriority) - BigInt(b.mail.displayPriority)) || a.id - b.id;
+
+// The mails of one session as cards, oldest first, between the heading and the quick reply.
+export class Conversation {
+    #cards = [];
+    #removedIds = new Set; // an answer that is on its way may still hold them
+    #hasMore = false;
+    #isPaging = false;
+    #hasStarted = false;
+    #lastScroll = 0;
+    #earlier = button('link.earlier', () => this.#showEarlier(), text('earlier'));
+    #list = el('main', {}, this.#earlier);
+    #near = new IntersectionObserver(entries => this.#forCardsOf(entries, card => card.showBody()), {rootMargin: `${NEAR}px 0px`});
+    #inSight = new IntersectionObserver(entries => this.#markAsRead(entries));
+    #onScroll = () => this.#pageAtTheTop();
+
+    constructor(session) {
+        this.session = session;
+        this.heading = new Heading(session);
+        this.reply = new QuickReply(session);
+        this.element = el('.conversation', {}, this.heading.element, this.#list, this.reply.element);
+    }
+
+    // Fetches what the first picture needs.
+    async load() {
+        this.loadGroupInfo();
+        do
+            this.#add(await this.#nextMails(), false);
+        while (this.#hasMore && this.session.target && !this.#find(this.session.target));
+    }
+
+    // In the document now: opens the mails that matter, and goes to the first of them.
+    start() {
+        this.#hasStarted = true;
+        this.#cards.at(-1)?.setOpen(true);
+        const first = this.#find(this.session.target) ?? this.#cards.find(card => !card.mail.isRead) ??
+            this.#cards.find(card => card.isOpen);
+        if (first)
+            this.#goTo(first);
+        this.reply.start();
+        addEventListener('scroll', this.#onScroll);
+    }
+
+    dispose() {
+        removeEventListener('scroll', this.#onScroll);
+        this.#near.disconnect();
+        this.#inSight.disconnect();
+        for (const card of this.#cards)
+            card.remove();
+    }
+
+    async loadGroupInfo() {
+        if (!this.session.isCorrespondent)
+            this.heading.showGroup(await this.session.ask('groupInfo', {groupId: this.session.groupId}));
+    }
+
+    async applyChanges({emailChanged = [], emailAdded = [], emailRemoved = []}) {
+        emailAdded.forEach(id => this.#removedIds.delete(id));
+        this.#keepingPlace(() => emailRemoved.forEach(id => this.#remove(id)));
+        const mails = await this.session.mails([...emailChanged, ...emailAdded]);
+        this.#keepingPlace(() => this.#add(mails, true));
+    }
+
+    showFile(file) {
+        this.#find(parseInt(file.fileId))?.showFile(file);
+    }
+
+    reloadPictures(emailId) {
+        this.#find(emailId)?.reloadPictures();
+    }
+
+    #find(id) {
+        return this.#cards.find(card => card.id === id);
+    }
+
+    async #nextMails() {
+        const {emailIds, hasMore} = await this.session.nextPage();
+        const mails = await this.session.mails(emailIds);
+        this.#hasMore = hasMore;
+        return mails;
+    }
+
+    // Mails that are there already change in their place: a frame that is moved loses its content.
+    #add(mails, opensNewest) {
+        const fresh = [];
+        for (const mail of mails.filter(({emailId}) => !this.#removedIds.has(emailId))) {
+            const known = this.#find(mail.emailId);
+            if (known)
+                known.show(mail);
+            else
+                fresh.push(new Card(mail, this.session, card => this.#onToggled(card)));
+        }
+        for (const card of fresh.sort(byAge)) {
+            const next = this.#cards.findIndex(other => byAge(card, other) < 0);
+            this.#list.insertBefore(card.element, this.#cards[next]?.element ?? null);
+            this.#cards.splice(next < 0 ? this.#cards.length : next, 0, card);
+            card.setOpen(!card.mail.isRead || card.id === this.session.target || this.session.unfoldIds.has(card.id) ||
+                         (opensNewest && next < 0));
+        }
+        const shown = this.#cards.map(card => card.mail);
+        this.#earlier.hidden = !this.#hasMore;
+        this.#roundCorners();
+        this.heading.showMails(shown);
+        this.reply.answer(shown);
+    }
+
+    #remove(id) {
+        this.#removedIds.add(id);
+        const card = this.#find(id);
+        if (!card)
+            return;
+        this.#cards.splice(this.#cards.indexOf(card), 1);
+        card.remove();
+        if (!this.#cards.some(other => other.isOpen))
+            this.#cards.at(-1)?.setOpen(true);
+    }
+
+    #onToggled(card) {
+        for (const observer of [this.#near, this.#inSight])
+            card.isOpen ? observer.observe(card.element) : observer.unobserve(card.element);
+        this.#roundCorners();
+    }
+
+    // A style can't ask what follows an element.
+    #roundCorners() {
+        this.#cards.forEach((card, index) => card.element.classList.toggle('before-open', !!this.#cards[index + 1]?.isOpen));
+    }
+
+    #forCardsOf(entries, step) {
+        const elements = entries.filter(entry => entry.isIntersecting).map(entry => entry.target);
+        this.#cards.filter(card => card.isOpen && elements.includes(card.element)).forEach(step);
+    }
+
+    // Once for each opening, so that the person can mark a mail as unread and it stays so.
+    #markAsRead(entries) {
+        const emailIds = [];
+        this.#forCardsOf(entries, card => {
+            this.#inSight.unobserve(card.element);
+            if (!card.mail.isRead)
+                emailIds.push(card.id);
+        });
+        if (emailIds.length)
+            this.session.ask('markAsRead', {emailIds});
+    }
+
+    // What fills the screen from this card on gets its frames now, not a picture later.
+    #goTo(first) {
+        const top = card => card.element.getBoundingClientRect().top;
+        scrollTo(0, 0);
+        for (const card of this.#cards.slice(this.#cards.indexOf(first)))
+            if (card.isOpen && top(card) - top(first) < innerHeight)
+                card.showBody();
+        if (top(first) > innerHeight / 2)
+            scrollTo(0, top(first) - ROW - 8);
+        this.#lastScroll = scrollY;
+    }
+
+    #keepingPlace(change) {
+        const anchor = this.#hasStarted && this.#cards.find(card => card.element.getBoundingClientRect().bottom > 0)?.element;
+        const before = anchor && anchor.getBoundingClientRect().top;
+        change();
+        if (anchor?.isConnected)
+            scrollBy(0, anchor.getBoundingClientRect().top - before);
+    }
+
+    #pageAtTheTop() {
+        if (scrollY < this.#lastScroll && scrollY < ROW)
+            this.#showEarlier();
+        this.#lastScroll = scrollY;
+    }
+
+    async #showEarlier() {
+        if (!this.#hasMore || this.#isPaging)
+            return;
+        this.#isPaging = true;
+        const mails = await this.#nextMails();
+        this.#isPaging = false;
+        this.#keepingPlace(() => this.#add(mails, false));
+    }
+}

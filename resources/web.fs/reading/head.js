@@ -1,0 +1,51 @@
+// What stands at the top of a mail.
+
+import {command, request} from '../common/bridge.js';
+import {button, el, icon, iconButton} from '../common/dom.js';
+import {avatar, nameOf, personButton, shortName} from '../common/people.js';
+import {text} from '../common/texts.js';
+
+const FEW = 4; // recipients that are named before the person asks for all
+
+// A folded mail.
+export function drawLine({from, subject, summary, sentDateStr, hasFiles, hasMeeting}, {me, isCorrespondent, markKeywords}) {
+    return [
+        avatar(from),
+        markKeywords(el('bdi.sender', {}, shortName(from, me))),
+        markKeywords(el('span.summary', {}, isCorrespondent && el('bdi.topic', {}, subject), el('bdi', {}, summary))),
+        hasMeeting && icon('mark_meeting'),
+        hasFiles && icon('mark_attachment'),
+        el('time', {}, sentDateStr),
+    ];
+}
+
+function drawRecipients(to, cc, me, limit) {
+    const list = (label, persons) => persons.length > 0 && el('span.list', {}, `${text(label)}: `,
+        persons.flatMap((person, index) => [index > 0 && ', ', personButton(person, shortName(person, me))]));
+    const shownTo = to.slice(0, limit);
+    const shownCc = cc.slice(0, limit - shownTo.length);
+    const hidden = to.length + cc.length - shownTo.length - shownCc.length;
+    const showAll = () => line.replaceWith(drawRecipients(to, cc, me, Infinity));
+    const line = el('.recipients', {}, list('to', shownTo), list('cc', shownCc),
+                    hidden > 0 && Object.assign(button('link', showAll, `+${hidden}`), {title: text('everyone')}));
+    return line;
+}
+
+// An open mail.
+export function drawHead({emailId, from, to = [], cc = [], sentDateStr}, {me, folderId, isCorrespondent, markKeywords}) {
+    const sender = personButton(from, el('strong', {}, nameOf(from)), el('span.address', {}, from.address));
+    return [
+        avatar(from),
+        markKeywords(el('.persons', {}, sender, drawRecipients(to, cc, me, FEW))),
+        el('.tools', {},
+           el('time', {}, sentDateStr),
+           iconButton('icon_reply_all', text('replyAll'), () => command('emailreply', {id: emailId})),
+           isCorrespondent && iconButton('icon_open_window', text('openMail'), () => command('openEmail', {emailId})),
+           iconButton('icon_more', text('more'), () => command('popup', {id: emailId, folderId}))),
+    ];
+}
+
+// Among a correspondent's mails each has its own subject, which opens its conversation.
+export function drawSubject({emailId, groupId, subject}, {isCorrespondent}) {
+    return isCorrespondent && button('link', () => request('switchGroup', {groupId, emailId}), el('bdi', {}, subject));
+}

@@ -1,0 +1,133 @@
+import {request} from '../common/bridge.js';
+import {button, el, icon, iconButton} from '../common/dom.js';
+import {isSame, nameOf} from '../common/people.js';
+import {text} from '../common/texts.js';
+
+// Half-typed replies, by the subject of their session: {mail, toList, typed}.
+const drafts = new Map;
+
+function recipientsOf({from, replyTo, to = [], cc = []}, {me, isCorrespondent}) {
+    const isOwn = isSame(from.address, me);
+    const all = [...isOwn ? [] : replyTo ?? [from], ...isOwn || !isCorrespondent ? [...to, ...cc] : []];
+    const others = all.filter(({address}, index) => address && !isSame(address, me) &&
+                                  all.findIndex(other => isSame(other.address, address)) === index);
+    return (others.length ? others : [from]).map(({address, nickName}) => ({address, nickName}));
+}
+
+function nameList(persons) {
+    const names = persons.map(person => nameOf(person).split(/[\s,]/)[0]);
+    if (names.length > 3)
+        return text('names', names.slice(0, 2), text('others', names.length - 2));
+    return names.length > 1 ? text('names', names.slice(0, -1), names.at(-1)) : names.join();
+}
+
+const replySubject = subject => /^\s*(re|aw|回复|答复)\s*[:：]/i.test(subject) ? subject : `Re: ${subject}`;
+
+const asHtml = typed => el('div', {}, typed).innerHTML.replace(/(?<=^| ) /gm, '&nbsp;').replaceAll('\n', '<br>');
+
+// The field at the foot of the page. Its recipients follow the newest mail until the person types or changes them.
+export class QuickReply {
+    #draft;
+    #newest;
+    #recipients = el('.recipients');
+    #field = el('textarea', {rows: 1, dir: 'auto', oninput: () => this.#keep({typed: this.#field.value})});
+    #error = el('span.error', {hidden: true}, text('replyFailed'));
+    #send = button('primary', () => this.#handOver('quickReply'), icon('icon_sent'), text('send'));
+
+    constructor(session) {
+        this.session = session;
+        this.#draft = drafts.get(session.subject);
+        const toWindow = () => this.#handOver('switchEditor');
+        // A button that took the focus as it is pressed would move away under the pointer.
+        const onmousedown = event => {
+            if (event.target === this.#field)
+                return;
+            event.preventDefault();
+            if (!event.target.closest('button'))
+                this.#field.focus();
+        };
+        this.element = el('footer.reply', {hidden: true}, el('.box', {onmousedown, onkeydown: event => this.#onKey(event)},
+            this.#recipients,
+            el('.line', {}, icon('icon_reply_all'), this.#field, iconButton('icon_open_window', text('openInWindow'), toWindow)),
+            el('.buttons', {}, this.#error, button('flat', toWindow, icon('icon_open_window'), text('openInWindow')), this.#send)));
+    }
+
+    // In the document now.
+    start() {
+        this.#field.value = this.#draft?.typed ?? '';
+        this.#draw();
+    }
+
+    // `mails` are those on the page, oldest first.
+    answer(mails) {
+        this.#newest = mails.at(-1);
+        if (this.#draft && this.#newest && !mails.some(mail => mail.emailId === this.#draft.mail.emailId))
+            this.#draft.mail = this.#newest;
+        this.#draw();
+    }
+
+    get #current() {
+        return this.#draft ?? (this.#newest && {mail: this.#newest, toList: recipientsOf(this.#newest, this.session), typed: ''});
+    }
+
+    #keep(change) {
+        const draft = {...this.#current, ...change};
+        this.#setDraft(draft.typed || change.toList ? draft : undefined);
+    }
+
+    #setDraft(draft) {
+        this.#draft = draft;
+        if (draft?.typed)
+            drafts.set(this.session.subject, draft);
+        else
+            drafts.delete(this.session.subject);
+        this.#draw();
+    }
+
+    #draw() {
+        const reply = this.#current;
+        this.element.hidden = !reply;
+        if (!reply)
+            return;
+        this.element.classList.toggle('typed', reply.typed !== '');
+        this.#field.placeholder = this.#field.ariaLabel = text('replyTo', nameList(reply.toList));
+        this.#send.disabled = reply.typed.trim() === '';
+        this.#recipients.replaceChildren(text('to'), ...reply.toList.map(person => this.#token(person, reply.toList)));
+        this.#field.style.height = '';
+        if (reply.typed)
+            this.#field.style.height = `${this.#field.scrollHeight}px`;
+    }
+
+    #token(person, all) {
+        const remove = () => {
+            this.#field.focus();
+            this.#keep({toList: all.filter(other => other !== person)});
+        };
+        return el('span.chip', {title: person.address}, el('span', {}, nameOf(person)),
+                  all.length > 1 && iconButton('icon_close_small', text('remove', nameOf(person)), remove));
+    }
+
+    #onKey(event) {
+        if (event.key === 'Enter' && (event.ctrlKey || event.metaKey) && !this.#send.disabled)
+            this.#handOver('quickReply');
+        else if (event.key === 'Escape' && !event.isComposing)
+            document.activeElement.blur();
+        else
+            return;
+        event.preventDefault();
+    }
+
+    // The module answers only when it could not take the reply.
+    async #handOver(type) {
+        const reply = this.#current;
+        const {mail: {emailId, subject}, toList, typed} = reply;
+        this.#field.value = '';
+        this.#error.hidden = true;
+        this.#setDraft(undefined);
+        document.activeElement.blur();
+        await request(type, {sessionId: this.session.id, allInfo: {emailId, toList, subject: replySubject(subject), body: asHtml(typed)}});
+        this.#field.value = typed;
+        this.#error.hidden = false;
+        this.#setDraft(reply);
+    }
+}

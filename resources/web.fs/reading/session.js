@@ -1,0 +1,42 @@
+import {request} from '../common/bridge.js';
+import {keywordMarker} from '../common/keywords.js';
+
+const numbers = list => (list ?? '').split(',').filter(Boolean).map(Number);
+
+// What one address of the reading page says, and the requests in its name.
+export class Session {
+    #hasEnded = false;
+
+    constructor(page, values) {
+        this.id = values.get('sessionId');
+        this.isCorrespondent = page === 'useremail';
+        this.groupId = Number(values.get('groupId'));
+        this.folderId = Number(values.get('folderId'));
+        this.addressIds = numbers(values.get('addressId'));
+        this.me = values.get('myEmail') ?? '';
+        this.target = Number(values.get('target'));
+        this.unfoldIds = new Set(numbers(values.get('unfoldIds')));
+        this.markKeywords = keywordMarker(values.get('keywords') ?? '');
+        // The same whenever the person comes back to these mails.
+        this.subject = JSON.stringify([this.me, this.groupId, [...this.addressIds].sort()]);
+    }
+
+    end() {
+        this.#hasEnded = true;
+    }
+
+    // No answer arrives once the session has ended.
+    ask(type, values) {
+        return new Promise(answered => request(type, {sessionId: this.id, ...values})
+                                           .then(answer => this.#hasEnded || answered(answer)));
+    }
+
+    nextPage() {
+        return this.isCorrespondent ? this.ask('nextPageId', {addressIdList: this.addressIds}) :
+                                      this.ask('nextPageIdForGroup', {groupId: String(this.groupId)});
+    }
+
+    async mails(emailIds) {
+        return emailIds.length ? (await this.ask('emailsDetail', {emailIds})).emails : [];
+    }
+}

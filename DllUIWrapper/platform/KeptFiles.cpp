@@ -35,7 +35,7 @@ std::wstring CKeptFiles::Copy(const std::wstring& source) {
 }
 
 bool CKeptFiles::IsKept(const std::wstring& path) {
-    const std::wstring folded = PathUtils::Combine(L"/", path);
+    const std::wstring folded = PathUtils::Combine(path, "");
     return folded == path && FileActionUtils::IsInFolder(path, CGlobalPathManager::GetAppTempFolder(false));
 }
 

@@ -1,0 +1,57 @@
+#include "RichComposer/control/EditorLinkForm.h"
+
+#include "DllUIWrapper/platform/UILoop.h"
+#include "RichComposer/RichComposer.h"
+
+#include <boost/algorithm/string/trim.hpp>
+#include <boost/make_shared.hpp>
+
+namespace Varnu::UI {
+namespace {
+
+constexpr wchar_t kProposal[] = L"http://";
+
+} // namespace
+
+void CEditorLinkForm::Open(ZQ::UI::INativeWindow* owner, const std::wstring& link, const Callback& callback) {
+    const auto form = boost::make_shared<CEditorLinkForm>(link, callback);
+    form->BuildUI();
+    form->GetNativeWindow()->ShowModal(owner);
+}
+
+CEditorLinkForm::CEditorLinkForm(std::wstring link, Callback callback)
+    : CXmlFormT(RichComposerNS::ResNS::kXmlFile)
+    , m_link(std::move(link))
+    , m_callback(std::move(callback)) {}
+
+void CEditorLinkForm::BuildUI() {
+    CXmlFormT::BuildUI();
+    SetNoTaskBar(true);
+    m_address.Attach(FindControl("rename"));
+    m_address.SetText(m_link.empty() ? kProposal : m_link);
+    m_ok.Attach(FindControl("ok"));
+    m_ok.SetOnClick([this] { __OnOK(); });
+    m_cancel.Attach(FindControl("cancel"));
+    m_cancel.SetOnClick([this] { Close(); });
+}
+
+void CEditorLinkForm::KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) {
+    handled = info.key == ZQ::Types::KeyReturn || info.key == ZQ::Types::KeyEscape;
+    if (info.key == ZQ::Types::KeyReturn && !m_cancel.GetControl()->HasFocus())
+        __OnOK();
+    else if (handled)
+        Close();
+}
+
+void CEditorLinkForm::__OnOK() {
+    const std::wstring text = boost::trim_copy(m_address.GetText());
+    if (text != kProposal && !(text.empty() && m_link.empty()))
+        m_chosen = text;
+    Close();
+}
+
+void CEditorLinkForm::OnClosed() {
+    UILoop::Post([callback = m_callback, chosen = m_chosen] { callback(chosen); });
+}
+
+} // namespace Varnu::UI

@@ -1,0 +1,32 @@
+#include "RichComposer/toolbar/FontComboxForm.h"
+
+namespace Varnu::UI {
+
+void FontComboxForm::BuildUI() {
+    CPopupBaseFormT::BuildUI();
+    m_list.Attach(FindControl("layout_root2"));
+    m_systemFont.Attach(FindControl("system_font"));
+}
+
+void FontComboxForm::SetLimitSize(int width, int height) {
+    if (auto* const window = GetNativeWindow())
+        window->SetSizeLimits({width, height}, {});
+}
+
+void FontComboxForm::EnableResize(bool enable) {
+    if (auto* const window = GetNativeWindow())
+        window->SetResizable(enable);
+}
+
+void FontComboxForm::ShowAt(int x, int y, int width, int height) {
+    Resize(width, height);
+    MoveTo(x, y);
+    ShowNoActive();
+}
+
+void FontComboxForm::__OnItemSelected(int index) {
+    CallCopy(m_callback, index);
+    Close();
+}
+
+} // namespace Varnu::UI

@@ -1,0 +1,79 @@
+// The selection, which must survive the toolbar and its pop-ups.
+const Caret = {
+  last: null,
+
+  get range() {
+    const selection = getSelection();
+    return selection.rangeCount && body.contains(selection.anchorNode) ? selection.getRangeAt(0) : null;
+  },
+  get element() {
+    const range = this.range;
+    if (!range)
+      return body;
+    const first = range.collapsed ? null : range.startContainer.childNodes[range.startOffset];
+    return elementOf(first ?? range.startContainer);
+  },
+  select(range) {
+    getSelection().removeAllRanges();
+    getSelection().addRange(range);
+  },
+  selectNode(node) {
+    const range = document.createRange();
+    range.selectNode(node);
+    this.select(range);
+  },
+  toStart() {
+    let first = body;
+    while (first.firstElementChild?.matches(`div:not(.${FOLD}), p`) && !textBefore(first.firstElementChild))
+      first = first.firstElementChild;
+    getSelection().collapse(first, 0);
+  },
+  restore() {
+    if (!this.range)
+      this.last ? this.select(this.last) : this.toStart();
+  },
+  // What is typed next becomes a step of its own.
+  endTyping() {
+    if (this.range)
+      this.select(this.range.cloneRange());
+  },
+  reveal() {
+    const box = this.range?.getBoundingClientRect();
+    const { top, bottom } = box?.height ? box : this.element.getBoundingClientRect();
+    if (bottom > innerHeight && top > 0)
+      scrollBy(0, Math.min(top, bottom - innerHeight + 8));
+  },
+};
+
+function textBefore(node) {
+  while ((node = node.previousSibling))
+    if (node.textContent.trim())
+      return true;
+  return false;
+}
+
+// The style at the caret, as the toolbar shows it.
+const Style = {
+  reported: '',
+
+  read() {
+    const ground = document.queryCommandValue('backColor');
+    const computed = getComputedStyle(Caret.element);
+    return {
+      FontName: (document.queryCommandValue('fontName') || computed.fontFamily).split(',')[0].replaceAll('"', '').trim(),
+      FontSize: Math.round(parseFloat(FontSize.pending?.size ?? computed.fontSize)),
+      ForeColor: document.queryCommandValue('foreColor') || computed.color,
+      BackColor: ground.startsWith('rgb(') ? ground : 'rgb(255, 255, 255)',
+      Bold: document.queryCommandState('bold'),
+      Italic: document.queryCommandState('italic'),
+      Underline: document.queryCommandState('underline'),
+      Strikethrough: document.queryCommandState('strikeThrough'),
+    };
+  },
+  report(always = false) {
+    const text = JSON.stringify(this.read());
+    if (always || text !== this.reported)
+      tell('style', this.reported = text);
+  },
+};
+

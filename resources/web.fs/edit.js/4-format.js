@@ -1,0 +1,137 @@
+// The browser knows seven sizes and no pixels: it sets the seventh, and the elements that got it are restyled.
+const FontSize = {
+  pending: null, // for the text that is typed next, at this place
+  sevens: () => [...body.querySelectorAll('font[size="7"]')],
+
+  set(size) {
+    const older = new Set(this.sevens());
+    const range = Caret.range;
+    run('fontSize', '7');
+    if (range.collapsed) {
+      this.pending = { size, older, node: range.startContainer, offset: range.startOffset };
+      return;
+    }
+    for (const font of this.sevens().filter(font => !older.has(font))) {
+      Steps.setAttribute(font, 'size', null);
+      Steps.setStyle(font, 'font-size', size);
+    }
+  },
+  // Undoing the typing takes these elements away, so there is nothing to write down.
+  onTyped() {
+    const { size, older } = this.pending;
+    for (const font of this.sevens().filter(font => !older.has(font))) {
+      font.removeAttribute('size');
+      font.style.fontSize = size;
+      this.pending = null;
+    }
+  },
+  onCaretMoved(range) {
+    if (this.pending && (range.startContainer !== this.pending.node || range.startOffset !== this.pending.offset))
+      this.pending = null;
+  },
+};
+
+// Takes the style at the caret, and gives it to the text that is selected next.
+const Brush = {
+  style: null,
+  sheet: addSheet(''),
+
+  hold(style) {
+    this.style = style;
+    this.sheet.replaceSync(style ? 'body { cursor: cell; }' : '');
+  },
+  paint() {
+    const wanted = this.style;
+    this.hold(null);
+    Steps.make(() => {
+      run('removeFormat');
+      const commands = { Bold: 'bold', Italic: 'italic', Underline: 'underline', Strikethrough: 'strikeThrough',
+                         FontName: 'fontName', ForeColor: 'foreColor', BackColor: 'hiliteColor' };
+      for (const [name, command] of Object.entries(commands))
+        if (Style.read()[name] !== wanted[name])
+          run(command, wanted[name]);
+      if (Style.read().FontSize !== wanted.FontSize)
+        FontSize.set(wanted.FontSize + 'px');
+    });
+  },
+};
+
+function selectedBlocks() {
+  const blockOf = node => {
+    let element = elementOf(node);
+    while (element !== body && getComputedStyle(element).display.startsWith('inline'))
+      element = element.parentElement;
+    return element;
+  };
+  const range = Caret.range;
+  const blocks = new Set([blockOf(Caret.element)]);
+  const texts = document.createTreeWalker(range.commonAncestorContainer, NodeFilter.SHOW_TEXT);
+  while (!range.collapsed && texts.nextNode())
+    if (texts.currentNode.data.trim() && range.intersectsNode(texts.currentNode))
+      blocks.add(blockOf(texts.currentNode));
+  return blocks;
+}
+
+function qzt_editor_modifyLineheight(pixels) {
+  Steps.make(() => {
+    if (selectedBlocks().has(body))
+      run('formatBlock', 'div');
+    const heights = [...selectedBlocks()].filter(block => block !== body).map(block => {
+      const { lineHeight, fontSize } = getComputedStyle(block);
+      const size = parseFloat(fontSize);
+      return [block, Math.max(size, (parseFloat(lineHeight) || size * 1.2) + pixels)];
+    });
+    for (const [block, height] of heights)
+      Steps.setStyle(block, 'line-height', Math.round(height) + 'px');
+  });
+}
+
+function qzt_style_brush() {
+  Caret.restore();
+  if (Brush.style && !Caret.range.collapsed)
+    Brush.paint();
+  else
+    Brush.hold(Brush.style ? null : Style.read());
+}
+
+function qzt_editor_change_font_style(letter) {
+  runStep({ b: 'bold', i: 'italic', u: 'underline', s: 'strikeThrough' }[letter]);
+}
+function qzt_editor_change_font_name(name) { runStep('fontName', name); }
+function qzt_editor_change_font_size(size) { Steps.make(() => FontSize.set(size)); }
+function qzt_editor_change_text_color(color) { runStep('foreColor', color); }
+function qzt_editor_change_text_bgcolor(color) { runStep('hiliteColor', color === '#ffffff' ? 'transparent' : color); }
+function qzt_editor_change_justify(where) { runStep('justify' + where); }
+function qzt_editor_make_order_list() { runStep('insertOrderedList'); }
+function qzt_editor_make_unorder_list() { runStep('insertUnorderedList'); }
+function qzt_editor_make_indent() { runStep('indent'); }
+function qzt_editor_make_outdent() { runStep('outdent'); }
+function qzt_editor_removeFormat() { runStep('removeFormat'); }
+function qzt_editor_spellcheck() { body.spellcheck = !body.spellcheck; }
+
+const linkAtCaret = () => Caret.element.closest('a[href]');
+
+function qzt_link_edit() {
+  Caret.restore();
+  tell('link', linkAtCaret()?.getAttribute('href') ?? '');
+}
+
+// The empty address takes the link away.
+function qzt_link_createForSelection(typed) {
+  const address = !typed || Clean.isLink(typed) ? typed : (/^[^/]+@/.test(typed) ? 'mailto:' : 'http://') + typed;
+  Steps.make(() => {
+    const link = linkAtCaret();
+    if (!address) {
+      if (link)
+        Caret.selectNode(link);
+      run('unlink');
+    } else if (link) {
+      Steps.setAttribute(link, 'href', address);
+    } else if (Caret.range.collapsed) {
+      run('insertHTML', Object.assign(workshop.createElement('a'), { href: address, textContent: typed }).outerHTML);
+    } else {
+      run('createLink', address);
+    }
+  });
+}
+

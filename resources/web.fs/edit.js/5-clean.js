@@ -1,0 +1,89 @@
+// What is pasted or dropped is written anew from lists of what a mail may hold. The engine alone would let frames,
+// forms, local files and the parts of other mails through.
+const Clean = {
+  elements: new Set(`a abbr address b bdi bdo big blockquote br caption center cite code col colgroup dd del div dl dt
+    em font h1 h2 h3 h4 h5 h6 hr i img ins kbd li mark ol p pre q s samp small span strike strong sub sup table tbody td
+    tfoot th thead tr tt u ul var wbr`.split(/\s+/)),
+  blocks: 'article, aside, figcaption, figure, footer, header, main, nav, section',
+  goWithContent: 'script, style, title, iframe, frame, embed, applet, svg, math, template, input, select, textarea',
+  attributes: new Set(`align alt bgcolor border cellpadding cellspacing color colspan dir face height lang rowspan size
+    span start title type valign width`.split(/\s+/)),
+  functions: /^(rgba?|hsla?|calc|(repeating-)?(linear|radial)-gradient)$/,
+  ownPictures: new Map(), // by address, as they were when something was copied from this page
+
+  isLink: address => /^(https?:|mailto:|tel:|#)/i.test(address),
+
+  rememberPictures() {
+    for (const picture of document.images)
+      this.ownPictures.set(picture.src, workshop.importNode(picture));
+  },
+
+  // An element that holds the result. Pictures with their data in the address are still to be stored.
+  html(text) {
+    const source = new DOMParser().parseFromString(text, 'text/html');
+    this.inlineSheets(source);
+    const result = workshop.createElement('div');
+    this.copyChildren(source.body, result);
+    return result;
+  },
+
+  // Word processors and spreadsheets state their formats in style sheets, which would restyle the whole mail.
+  inlineSheets(source) {
+    const sheet = new CSSStyleSheet();
+    sheet.replaceSync([...source.querySelectorAll('style')].map(style => style.textContent).join('\n'));
+    for (const rule of [...sheet.cssRules].filter(rule => rule instanceof CSSStyleRule).reverse())
+      for (const element of source.querySelectorAll(rule.selectorText))
+        element.setAttribute('style', rule.style.cssText + (element.getAttribute('style') ?? ''));
+  },
+
+  copyChildren(from, to) {
+    // The children of a form can take the names of its properties.
+    for (const node of Object.getOwnPropertyDescriptor(Node.prototype, 'childNodes').get.call(from)) {
+      if (node instanceof Text) {
+        to.append(node.data);
+      } else if (node instanceof HTMLFormElement) {
+        this.copyChildren(node, to);
+      } else if (node instanceof HTMLImageElement) {
+        to.append(this.picture(node) ?? '');
+      } else if (node instanceof Element && !node.matches(this.goWithContent)) {
+        const name = node.matches(this.blocks) ? 'div' : node.localName;
+        this.copyChildren(node, this.elements.has(name) ? to.appendChild(this.element(node, name)) : to);
+      }
+    }
+  },
+
+  element(source, name) {
+    const copy = workshop.createElement(name);
+    for (const attribute of source.attributes)
+      if (this.attributes.has(attribute.name))
+        copy.setAttribute(attribute.name, attribute.value);
+    const link = source.getAttribute('href')?.trim();
+    if (name === 'a' && link && this.isLink(link))
+      copy.setAttribute('href', link);
+    for (const property of source.style) {
+      const value = source.style.getPropertyValue(property);
+      if (this.isStyle(property, value))
+        copy.style.setProperty(property, value);
+    }
+    return copy;
+  },
+
+  isStyle(property, value) {
+    return !/^(--|position$|-webkit-user-|user-)/.test(property) && !/[<\\]|\dvh\b/.test(value) &&
+           [...value.matchAll(/([\w-]*)\(("https?:)?/g)].every(
+             ([, name, remote]) => name === 'url' ? remote : this.functions.test(name));
+  },
+
+  picture(source) {
+    const address = source.getAttribute('src')?.trim() ?? '';
+    const own = this.ownPictures.get(address);
+    if (!own && !/^(https?:|data:image\/(png|jpeg|gif|webp|bmp);base64,)/i.test(address))
+      return null;
+    const copy = this.element(source, 'img');
+    copy.setAttribute('src', address);
+    for (const mark of [PICTURE_ID, 'class', 'data-replace'].filter(mark => own?.hasAttribute(mark)))
+      copy.setAttribute(mark, own.getAttribute(mark));
+    return copy;
+  },
+};
+

@@ -1,0 +1,141 @@
+function insert(html) {
+  Steps.make(() => {
+    run('insertHTML', html);
+    Caret.reveal();
+  });
+}
+
+// A picture of the person's own stays in its file until the mail is sent.
+function markOwn(picture, location) {
+  const path = location.replace(/^file:\/\//, '');
+  picture.setAttribute('src', path.startsWith('/') ? 'file://' + path.split('/').map(encodeURIComponent).join('/') : path);
+  if (!/^https?:/i.test(path))
+    picture.setAttribute(PICTURE_ID, [...crypto.getRandomValues(new Uint8Array(16))]
+      .map(byte => byte.toString(16).padStart(2, '0')).join(''));
+  return picture;
+}
+
+function qzt_editor_insert_image({ imageURL }) {
+  insert(markOwn(workshop.createElement('img'), imageURL).outerHTML);
+}
+
+function qzt_editor_insert_html(html, options) {
+  if (options?.position === 'top')
+    Caret.toStart();
+  insert(html);
+}
+
+const Paste = {
+  plain: false,
+
+  async html(text) {
+    const cleaned = Clean.html(text);
+    for (const picture of cleaned.querySelectorAll('img[src^="data:" i]')) {
+      const base64 = picture.getAttribute('src').split(',')[1].replace(/\s/g, '');
+      const stored = await new Promise(answered => tell('webkitFakeBase64', base64, answered));
+      stored ? markOwn(picture, stored) : picture.remove();
+    }
+    if (cleaned.innerHTML)
+      insert(cleaned.innerHTML);
+  },
+
+  async picture(file) {
+    let bytes = '';
+    for (const byte of new Uint8Array(await file.arrayBuffer()))
+      bytes += String.fromCharCode(byte);
+    await this.html(`<img src="data:${file.type};base64,${btoa(bytes)}">`);
+  },
+
+  // False for plain text, which the browser inserts best.
+  take(data) {
+    const plain = this.plain;
+    const picture = [...data.files].find(file => file.type.startsWith('image/'));
+    this.plain = false;
+    if (plain)
+      runStep('insertText', data.getData('text/plain'));
+    else if (data.types.includes('text/html'))
+      this.html(data.getData('text/html'));
+    else if (picture)
+      this.picture(picture);
+    else
+      return false;
+    return true;
+  },
+};
+
+const SelectionManager = { insertHTMLAtLastRange: html => { Paste.html(html); } };
+
+function qzt_editor_pastePlainText() {
+  Paste.plain = true;
+  tell('plaintext');
+}
+// This call can overtake the paste that it follows.
+function qzt_editor_unsetPastePlainText() { setTimeout(() => { Paste.plain = false; }, 1000); }
+
+let clickedPicture = null; // with the right button
+
+function withClickedPicture(work) {
+  if (clickedPicture?.isConnected)
+    Steps.make(() => work(clickedPicture));
+}
+
+function qzt_editor_copy_img_at_cursor() { callNative.copyClickedImage(); }
+
+function qzt_editor_del_img_at_cursor() {
+  withClickedPicture(picture => {
+    Caret.selectNode(picture);
+    run('delete');
+  });
+}
+
+function qzt_editor_change_image_size(percent) {
+  withClickedPicture(picture => {
+    const width = Math.round(picture.naturalWidth * percent / 100);
+    if (!width)
+      return;
+    Steps.setAttribute(picture, 'width', width); // which some mail programs heed alone
+    Steps.setAttribute(picture, 'height', null);
+    Steps.setStyle(picture, 'width', width + 'px');
+    Steps.setStyle(picture, 'height', 'auto');
+  });
+}
+
+// Takes a tag out of the person's own text, and the pictures that stand for it.
+function qzt_editor_remove_tpl(tag) {
+  const texts = [];
+  for (const walk = document.createTreeWalker(body, NodeFilter.SHOW_TEXT); tag && walk.nextNode();)
+    if (walk.currentNode.data.includes(tag) && !isQuoted(walk.currentNode))
+      texts.push(walk.currentNode);
+  Steps.make(() => {
+    for (const picture of [...document.images].filter(picture => picture.getAttribute('data-replace') === tag)) {
+      Caret.selectNode(picture);
+      run('delete');
+    }
+    for (const text of texts)
+      Steps.replace(text, document.createTextNode(text.data.replaceAll(tag, '')));
+  });
+}
+
+const Signature = {
+  known: null, // as it was put in; one that differs holds words of the person's
+
+  all: () => [...body.getElementsByClassName(SIGNATURE)].filter(element => !isQuoted(element)),
+
+  replace(html) {
+    const fresh = document.createElement('div');
+    fresh.className = SIGNATURE;
+    fresh.setAttribute('style', 'padding:0;margin:0;');
+    fresh.innerHTML = html;
+    const former = this.all().find(element => element.innerHTML === this.known);
+    const quote = body.querySelector(`.${FOLD}, blockquote[type=cite], .zorvan-mail`);
+    const next = [...body.children].find(child => child.contains(quote) && !child.contains(Caret.element));
+    if (former)
+      Steps.replace(former, fresh);
+    else if (html)
+      Steps.change(() => body.insertBefore(fresh, next ?? null), () => fresh.remove());
+    this.known = fresh.innerHTML;
+  },
+};
+
+function qzt_editor_replace_sig({ signature }) { Steps.make(() => Signature.replace(signature)); }
+

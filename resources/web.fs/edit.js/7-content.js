@@ -1,0 +1,175 @@
+// The mail's text for programs that show no HTML.
+const PlainText = {
+  blocks: /^(address|blockquote|caption|center|dd|div|dl|dt|h[1-6]|hr|li|ol|p|pre|table|tr|ul)$/,
+
+  of(root) {
+    this.lines = [];
+    this.line = null;
+    this.marks = []; // of the quotes and list items around: what stands before their next line, and before the rest
+    this.children(root, false);
+    this.endLine();
+    return this.lines.join('\n').replace(/\n{3,}/g, '\n\n').trim();
+  },
+
+  write(text) {
+    if (this.line === null || this.line.endsWith(' '))
+      text = text.replace(/^ /, '');
+    if (text)
+      this.line = (this.line ?? '') + text;
+  },
+  endLine(evenEmpty = false) {
+    if (this.line === null && !evenEmpty)
+      return;
+    const prefix = this.marks.map(mark => mark.next).join('');
+    this.marks.forEach(mark => { mark.next = mark.rest; });
+    this.lines.push((prefix + (this.line ?? '')).replaceAll('\u00a0', ' ').trimEnd());
+    this.line = null;
+  },
+
+  children(parent, keepBlanks) {
+    for (const node of parent.childNodes) {
+      if (node instanceof Element)
+        this.element(node, keepBlanks || node.localName === 'pre' || /^pre/.test(node.style.whiteSpace));
+      else if (node instanceof Text && !keepBlanks)
+        this.write(node.data.replace(/[ \t\r\n]+/g, ' '));
+      else if (node instanceof Text)
+        node.data.split('\n').forEach((line, index) => {
+          if (index)
+            this.endLine(true);
+          this.write(line.replaceAll(' ', '\u00a0'));
+        });
+    }
+  },
+
+  element(element, keepBlanks) {
+    const name = element.localName;
+    if (name === 'br')
+      return this.endLine(true);
+    if (name === 'style' || element.style.display === 'none')
+      return;
+    const isBlock = this.blocks.test(name), mark = this.markOf(element);
+    if (isBlock)
+      this.endLine();
+    if (mark)
+      this.marks.push(mark);
+    this.children(element, keepBlanks);
+    this.write(this.after(element));
+    if (isBlock)
+      this.endLine();
+    if (mark)
+      this.marks.pop();
+    if (name === 'p')
+      this.endLine(true);
+  },
+
+  markOf(element) {
+    if (element.localName === 'blockquote') {
+      const mark = element.style.borderStyle === 'none' && !element.hasAttribute('type') ? '    ' : '> '; // or indented
+      return { next: mark, rest: mark };
+    }
+    if (element.localName !== 'li')
+      return null;
+    const list = element.parentElement;
+    const next = list.localName !== 'ol' ? '- '
+      : `${list.start + [...list.children].filter(item => item.localName === 'li').indexOf(element)}. `;
+    return { next, rest: ' '.repeat(next.length) };
+  },
+
+  after(element) {
+    if (/^t[dh]$/.test(element.localName))
+      return ' ';
+    const address = element.localName === 'a' ? element.getAttribute('href')?.replace(/^(mailto:|tel:|#.*)/i, '') : '';
+    return address && !address.includes(element.textContent.trim()) ? ` <${address}>` : '';
+  },
+};
+
+const qzt_cloudfile = {
+  records: [],
+
+  setfloudFile(list) { this.records = list ? JSON.parse(list) : []; },
+
+  // Links for the reader, and the records for a mail program that knows them.
+  block() {
+    const block = workshop.createElement('div');
+    block.setAttribute('data-cloud-files', JSON.stringify(this.records));
+    block.style.margin = '12px 0';
+    for (const { filename, url } of this.records.filter(record => /^https?:/i.test(record.url)))
+      block.appendChild(workshop.createElement('div'))
+        .append(Object.assign(workshop.createElement('a'), { href: url, textContent: filename }));
+    return block;
+  },
+};
+
+// The keys of the stored mails' parts that the text shows.
+function storedParts(root) {
+  const addresses = [];
+  for (const element of root.querySelectorAll('[src^="cid:" i], [background^="cid:" i]'))
+    addresses.push(element.getAttribute('src') ?? element.getAttribute('background'));
+  for (const element of root.querySelectorAll('style, [style*="cid:" i]'))
+    for (const found of (element.getAttribute('style') ?? element.textContent).matchAll(/url\(["']?(cid:[^"')]+)/gi))
+      addresses.push(found[1]);
+  const decode = text => text.replace(/(%[0-9a-f]{2})+/gi, run => {
+    try {
+      return decodeURIComponent(run);
+    } catch {
+      return run;
+    }
+  });
+  return [...new Set(addresses.map(address => decode(address.slice('cid:'.length).split('#')[0])))];
+}
+
+// Turns the pictures into those of a mail, and answers the files of the person's own by their ids.
+function takePictures(root) {
+  const files = new Map();
+  for (const picture of root.querySelectorAll('img')) {
+    const id = picture.getAttribute(PICTURE_ID), address = picture.getAttribute('src') ?? '';
+    if (picture.hasAttribute('data-replace')) {
+      picture.replaceWith(picture.getAttribute('data-replace'));
+    } else if (id && /^(file|zorvanplugin):/i.test(address)) {
+      files.set(id, address);
+      picture.removeAttribute(PICTURE_ID);
+      picture.setAttribute('src', 'cid:' + id);
+      picture.style.maxWidth = '100%';
+    } else if (!/^\s*(https?|cid|data):/i.test(address)) {
+      picture.remove();
+    }
+  }
+  return files;
+}
+
+// A copy of the text that stands on its own, without the editor's marks.
+function forSending() {
+  const mail = workshop.createElement('div');
+  const { fontFamily, fontSize } = getComputedStyle(body);
+  Object.assign(mail.style, { fontFamily, fontSize, lineHeight: LINE_HEIGHT });
+  mail.append(...workshop.importNode(body, true).childNodes);
+  mail.querySelectorAll('script, meta, title, link, base, iframe, object, embed').forEach(element => element.remove());
+  if (qzt_cloudfile.records.length) {
+    const quote = mail.querySelector(`.${FOLD}, blockquote[type=cite]`);
+    mail.insertBefore(qzt_cloudfile.block(), [...mail.children].find(child => child.contains(quote)) ?? null);
+  }
+  for (const element of mail.querySelectorAll(`.${FOLD}, .${SIGNATURE}`)) {
+    element.classList.remove(FOLD, SIGNATURE);
+    if (!element.className)
+      element.removeAttribute('class');
+  }
+  return mail;
+}
+
+const loadedHtml = bodyHtml();
+
+// The empty answer tells the program that there is none.
+function qzt_email_editor_get_content() {
+  let answer = '';
+  try {
+    const mail = forSending();
+    const exists = storedParts(mail), files = takePictures(mail), html = bodyHtml();
+    answer = JSON.stringify({
+      body: html, asLoaded: html === loadedHtml, handled: mail.outerHTML, plain: PlainText.of(mail),
+      cids: [...files.keys()], files: [...files.values()], exists, ignore: [],
+    });
+  } finally {
+    tell('content', answer);
+  }
+}
+

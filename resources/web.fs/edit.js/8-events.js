@@ -1,0 +1,126 @@
+function begin() {
+  Signature.known = Signature.all()[0]?.innerHTML ?? null;
+  Fold.close();
+  Caret.toStart();
+  Style.report();
+}
+
+// The text of a page before this one, whose process has ended.
+function qzt_editor_restore(html) {
+  body.innerHTML = html;
+  begin();
+}
+
+function onKey(event) {
+  const key = (event.ctrlKey || event.metaKey) && !event.altKey ? 'Ctrl+' + event.key.toLowerCase() : event.key;
+  if (event.isComposing)
+    return;
+  if (key === 'Ctrl+z' || key === 'Ctrl+y')
+    key === 'Ctrl+y' || event.shiftKey ? Steps.redo() : Steps.undo();
+  else if (key === 'Enter' && !event.shiftKey && Caret.element.closest('blockquote[type=cite]'))
+    runStep('insertNewlineInQuotedContent');
+  else if (key === 'Escape' && Brush.style)
+    Brush.hold(null);
+  else
+    return;
+  event.preventDefault();
+}
+
+// Nothing is deleted unseen: a deletion that reaches for the folded quote opens it instead.
+function onBeforeInput(event) {
+  if (event.inputType.startsWith('history')) {
+    event.preventDefault();
+    event.inputType === 'historyUndo' ? Steps.undo() : Steps.redo();
+  } else if (Fold.element && event.inputType.startsWith('delete') && Caret.range?.collapsed) {
+    const selection = getSelection(), caret = Caret.range.cloneRange();
+    const neighbour = event.inputType.endsWith('Forward') ? 'nextElementSibling' : 'previousElementSibling';
+    let line = Caret.element;
+    while (line !== body && !line[neighbour])
+      line = line.parentElement;
+    if (!mayTouch(line, neighbour))
+      return;
+    selection.modify('extend', neighbour === 'nextElementSibling' ? 'forward' : 'backward', 'character');
+    const reached = !line.contains(selection.focusNode);
+    Caret.select(caret);
+    if (reached) {
+      Fold.open();
+      event.preventDefault();
+    }
+  }
+}
+
+// Whether only empty elements, such as a missing signature, lie between the line and the fold.
+function mayTouch(line, neighbour) {
+  let next = line[neighbour];
+  while (next && !next.hasChildNodes())
+    next = next[neighbour];
+  return Boolean(next?.contains(Fold.element));
+}
+
+function onDrop(event) {
+  if (dragsOwnText)
+    return;
+  event.preventDefault();
+  const place = document.caretRangeFromPoint(event.clientX, event.clientY);
+  if (place)
+    Caret.select(place);
+  if (!Paste.take(event.dataTransfer))
+    runStep('insertText', event.dataTransfer.getData('text/plain'));
+}
+
+let dragsOwnText = false;
+
+const listeners = {
+  keydown: onKey,
+  beforeinput: onBeforeInput,
+  input() {
+    Steps.noted(Steps.command);
+    if (FontSize.pending)
+      FontSize.onTyped();
+  },
+  selectionchange() {
+    const range = Caret.range;
+    if (!range)
+      return;
+    Caret.last = range.cloneRange();
+    Fold.openFor(range);
+    FontSize.onCaretMoved(range);
+    Style.report();
+  },
+  keyup: event => event.ctrlKey && Style.report(), // Ctrl+B moves nothing
+  mousedown(event) {
+    if (Fold.element?.contains(event.target)) {
+      event.preventDefault();
+      Fold.open();
+    }
+  },
+  mouseup() {
+    if (Brush.style && Caret.range?.collapsed === false)
+      Brush.paint();
+  },
+  click({ target }) {
+    if (!(target instanceof HTMLImageElement))
+      return;
+    Caret.selectNode(target);
+    if (target.matches(`.${TEMPLATE_PICTURE}:not([data-replace])`))
+      tell('replaceTplImage');
+  },
+  contextmenu({ target }) { clickedPicture = target instanceof HTMLImageElement ? target : null; },
+  copy: () => Clean.rememberPictures(),
+  cut: () => Clean.rememberPictures(),
+  paste(event) {
+    if (Paste.take(event.clipboardData))
+      event.preventDefault();
+  },
+  dragstart() { dragsOwnText = true; },
+  dragend() { dragsOwnText = false; },
+  drop: onDrop,
+};
+for (const [name, listener] of Object.entries(listeners))
+  document.addEventListener(name, listener);
+
+body.contentEditable = 'true';
+body.spellcheck = false;
+Backup.length = loadedHtml.length;
+body.focus();
+begin();

@@ -13,6 +13,7 @@
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/email/sync/EMailAllNewEMail.h"
 #include "Postwerk/email/ui/reading/EMailDisplayForm.h"
+#include "Postwerk/email/ui/editor/EMailEditorAction.h"
 #include "Postwerk/notify/AppActions.h"
 
 namespace Varnu {
@@ -29,10 +30,23 @@ std::optional<mail_summary_t> FindMail(const boost::shared_ptr<CEMailContext>& c
 
 } // namespace
 
+static void InstallEditorActions(app_actions_t& actions) {
+    using Editor = PluginNS::IEMailEditorAction;
+    actions.createNewEditor = Editor::CreateNewEditor;
+    actions.replyToEMail = Editor::CreateEditorForEMail;
+    actions.forwardEMail = Editor::CreateEditorForEMailForward;
+    actions.reEditEMail = Editor::CreateEditorForEMailReEdit;
+    actions.showDraft = Editor::ShowEditorForDraft;
+    actions.writeToLabel = [](const auto& context, int labelId, const std::string& title) {
+        Editor::CreateEditorForLabel(context, nullptr, labelId, title, false);
+    };
+}
+
 void InstallAppActions() {
     InstallPageActions();
     auto& actions = CAppActions::Table();
     actions.displayEMail = PluginNS::DisplayEMailInForm;
+    InstallEditorActions(actions);
     actions.showError = UI::CTrayErrorMessageForm::ShowMessage;
     actions.afterWaitingWrites = [](const LoopTask& task) {
         auto* const loop = PluginNS::EMailNS::CEMailWriteDatabaseLoop::GetInstance();

@@ -9,10 +9,26 @@
 #include "Postwerk/desktop/hotkey/HotKeyMapping.h"
 #include "Postwerk/desktop/trayicon/TrayIconManager.h"
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
 
 namespace Varnu {
+namespace {
+
+// Windows with something unsaved have their say.
+class CQuitQuestion : public CBaseMiniComImplT<CQuitQuestion, ZQ::UI::INativeQuitQuestion> {
+public:
+    bool OnMayQuit() override {
+        bool cancel = false;
+        G::GlobalNotificationManager()->onAppCloseQuery.Fire(&cancel);
+        return !cancel;
+    }
+    void OnMustQuit() override { G::GlobalNotificationManager()->onAppMustClose.Fire(); }
+};
+
+} // namespace
 
 void CAppLifeImpl::OnApplicationDidFinishLaunching() {
+    ZQ::UI::GetApplication()->SetQuitQuestion(new CQuitQuestion);
     UI::CTrayIconManager::GetInstance()->Install();
     CAppLoop::Init();
     HotKeyNS::CHotKeyMapping::GetInstancePtr()->Init();

@@ -3,20 +3,18 @@
 #include "DllUIWrapper/controls/FileDropTarget.h"
 #include "DllUIWrapper/dlg/FileDialogs.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/HtmlTextHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "DllUIWrapper/platform/KeptFiles.h"
 #include "RichComposer/control/EditorLinkForm.h"
 #include "RichComposer/control/EditorMenus.h"
 
-#include <boost/algorithm/string/replace.hpp>
-
 namespace Varnu::UI {
 namespace {
 
-std::string LinkTo(std::string url) {
-    for (const auto& [plain, entity] : {std::pair{"&", "&amp;"}, {"<", "&lt;"}, {">", "&gt;"}, {"'", "&#39;"}})
-        boost::replace_all(url, plain, entity);
+std::string LinkTo(const std::string& address) {
+    const std::string url = HtmlTextHelper::Escape(address);
     return "<a href='" + url + "' target='_blank'>" + url + "</a>";
 }
 

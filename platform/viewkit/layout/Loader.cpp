@@ -34,6 +34,18 @@ void TakeFromStyle(Control& control, const QString& name) {
             control.SetAttribute(attribute, value);
 }
 
+// The top element of the layout that it names, with its own further attributes.
+LayoutNode Resolve(const LayoutNode& include) {
+    const auto top = ReadLayoutFile(include.Attribute("layout"));
+    if (!top)
+        Refuse(QString("include: no layout \"%1\"").arg(include.Attribute("layout")));
+    LayoutNode node = *top;
+    for (const auto& attribute : include.attributes)
+        if (attribute.first != "layout")
+            node.attributes.push_back(attribute);
+    return node;
+}
+
 // `textBefore` is the text element right before this one, if there is one; it names a field.
 void Fill(Control& control, const LayoutNode& node, QString& textBefore) {
     if (const QString style = node.Attribute("style"); !style.isEmpty())
@@ -45,7 +57,9 @@ void Fill(Control& control, const LayoutNode& node, QString& textBefore) {
             Refuse(QString("%1: attribute %2=\"%3\"").arg(node.tag, name, value));
     if (node.children.empty() && node.tag != "panel")
         textBefore = control.IsText() ? control.SpokenName() : QString();
-    for (const LayoutNode& child : node.children) {
+    for (const LayoutNode& written : node.children) {
+        const auto included = written.tag == "include" ? std::optional(Resolve(written)) : std::nullopt;
+        const LayoutNode& child = included ? *included : written;
         const auto kind = Kinds().find(child.tag);
         if (kind == Kinds().end())
             Refuse(QString("unknown element %1").arg(child.tag));

@@ -4,7 +4,6 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/platform/UILoop.h"
-#include "Postwerk/config/EMailSettingManager.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
@@ -17,12 +16,11 @@
 #include "Postwerk/email/send/loop/SendReports.h"
 #include "Postwerk/email/send/reply/EMailEditContent.h"
 #include "Postwerk/email/send/reply/EMailInviteTplRender.h"
+#include "Postwerk/email/send/reply/ReplyUtils.h"
 #include "Postwerk/notify/AppActions.h"
 #include "platform/json11/Json.h"
 
 #include <boost/algorithm/string.hpp>
-
-#include <set>
 
 namespace Varnu::PluginNS {
 namespace {
@@ -38,19 +36,6 @@ mail_ptr FindMail(const context_ptr& context, int id) {
 template <class Action, class... Args>
 void OpenEditorLater(Action app_actions_t::*action, const Args&... args) {
     UILoop::Post([=] { CallCopy(CAppActions::Table().*action, args...); });
-}
-
-std::string GetSignature(CEMailContext& context) {
-    const auto settings = context.EMailSettingManager();
-    return settings->IsEnabledSignature() ? settings->GetEMailSignature() : "";
-}
-
-std::string ListReferences(const CEMailHeader& answered) {
-    std::set<std::string> ids;
-    if (const auto references = answered.GetRefList(); !references.empty())
-        boost::split(ids, references, boost::is_any_of(";"));
-    ids.insert(answered.GetMessageId());
-    return boost::join(ids, ";");
 }
 
 draft_attachment_list_t ListQuotedPictures(CEMailInfo& mail) {
@@ -72,7 +57,7 @@ draft_attachment_list_t ListQuotedPictures(CEMailInfo& mail) {
 std::string RenderReply(const context_ptr& context, const mail_ptr& mail, const std::string& typed) {
     CEMailEditContent content(context, mail);
     content.SetReplyAction(draft_action_reply_all);
-    content.SetSignature(GetSignature(*context));
+    content.SetSignature(ReplyUtils::GetSignature(*context));
     content.SetContent(typed);
     return boost::erase_first_copy(content.GetResult(), R"(class="-qZt-show-quote-placeholder")");
 }
@@ -92,7 +77,7 @@ draft_ptr MakeQuickReply(const context_ptr& context, const json11::Json& info) {
         return nullptr;
     const auto draft = NewDraft(context, RenderReply(context, mail, info["body"].string_value()));
     if (const auto header = mail->GetHeader())
-        draft->SetRefList(ListReferences(*header));
+        draft->SetRefList(ReplyUtils::ListReferences(*header));
     const auto to = boost::make_shared<CDraftAddressMetaInfoList>();
     for (const auto& recipient : info["toList"].array_items())
         to->AddAddress(recipient["address"].string_value(), recipient["nickName"].string_value());
@@ -161,7 +146,7 @@ void CEMailReplyManager::InviteUser(const std::string& address) {
     const auto account = GetContext()->EMailAccountManager();
     CEMailInviteTplRender body;
     body.SetInfo(0, account->GetNickName(), TimeHelper::TimeToShortStringA(TimeHelper::Now(), false),
-                 GetSignature(*GetContext()), account->GetAccount());
+                 ReplyUtils::GetSignature(*GetContext()), account->GetAccount());
     const auto draft = NewDraft(GetContext(), body.GetResult());
     draft->SetSubject(CCodecConvertHelper::UnicodeToUtf8(TextWith(
         "%1% invite you to join Zorvan", CCodecConvertHelper::Utf8ToUnicode(account->GetNickName()))));

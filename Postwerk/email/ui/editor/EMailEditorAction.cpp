@@ -1,0 +1,168 @@
+#include "Postwerk/email/ui/editor/EMailEditorAction.h"
+
+#include "DllUIWrapper/helper/TimeHelper.h"
+#include "DllUIWrapper/helper/UUIDHelper.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/ui/editor/NewDrafts.h"
+#include "Postwerk/email/ui/editor/window/EMailEditorForm.h"
+
+#include <boost/make_shared.hpp>
+
+namespace Varnu::PluginNS {
+namespace {
+
+using context_ptr = IEMailEditorAction::context_ptr;
+using mail_ptr = IEMailEditorAction::mail_ptr;
+
+// Which mail a window answers, and how. Mail 0: none.
+struct answer_t {
+    int contextId = 0, mailId = 0;
+    draftAction_t action = draft_action_none;
+    std::string to;
+    bool operator==(const answer_t&) const = default;
+};
+
+// How a window opens.
+struct InnerContext {
+    answer_t answer = {};
+    std::optional<int> meetingStart = {};
+    std::optional<int> appointmentOfMail = {}; // 0: of none
+};
+
+struct open_form_t {
+    boost::weak_ptr<CEMailEditorForm> form;
+    answer_t answer;
+};
+std::vector<open_form_t> g_editForms;
+
+bool IsRunning(const context_ptr& context) {
+    return context && context->AppRes();
+}
+
+template <class Test>
+boost::shared_ptr<CEMailEditorForm> FindForm(const Test& test) {
+    std::erase_if(g_editForms, [](const open_form_t& entry) {
+        const auto form = entry.form.lock();
+        return !form || !form->IsOpen();
+    });
+    for (const open_form_t& entry : g_editForms)
+        if (const auto form = entry.form.lock(); test(*form, entry.answer))
+            return form;
+    return nullptr;
+}
+
+boost::shared_ptr<CEMailEditorForm> FindFormOfDraft(const context_ptr& context, const std::string& id) {
+    return FindForm([&](const CEMailEditorForm& form, const answer_t&) {
+        return form.GetContext() == context && form.GetDraftId() == id;
+    });
+}
+
+// After the click that asked for it has brought its own window to the front.
+void RaiseSoon(const boost::weak_ptr<CEMailEditorForm>& weak) {
+    constexpr int kDelay = 150; // milliseconds
+    UILoop::DelayPost(
+        [weak] {
+            if (const auto form = weak.lock(); form && form->IsOpen())
+                form->BringWindowToTop();
+        },
+        kDelay);
+}
+
+void __CreateEditorInUI(const context_ptr& context, const draft_ptr& draft, const InnerContext& how) {
+    if (!IsRunning(context) || !draft)
+        return;
+    if (const auto open = FindFormOfDraft(context, draft->GetEMailId()))
+        return RaiseSoon(open);
+    const auto form = boost::make_shared<CEMailEditorForm>(context, *draft);
+    g_editForms.push_back({form, how.answer});
+    form->BuildUI();
+    form->BindingData();
+    if (how.meetingStart)
+        form->ShowCalendarPanel(*how.meetingStart > 0 ? *how.meetingStart : TimeHelper::Now());
+    if (how.appointmentOfMail)
+        form->ShowForAppointment(*how.appointmentOfMail);
+    else
+        form->ShowForEdit();
+}
+
+void CreateNew(const context_ptr& context, const InnerContext& how) {
+    if (IsRunning(context))
+        __CreateEditorInUI(context, NewDrafts::Answer(context, nullptr, draft_action_none, nullptr), how);
+}
+
+void CreateAnswer(const context_ptr& context, const mail_ptr& mail, draftAction_t action, const recipient_ptr& first) {
+    const answer_t answer{context->GetContextId(), mail ? mail->GetRecordId() : 0, action,
+                          first ? first->GetEMail() + ":" + std::to_string(first->GetLabelId()) : ""};
+    if (const auto open = FindForm([&](const auto&, const answer_t& other) { return mail && other == answer; }))
+        return RaiseSoon(open);
+    __CreateEditorInUI(context, NewDrafts::Answer(context, mail, action, first), {.answer = answer});
+}
+
+draftAction_t ReplyAction(bool toAll) {
+    return toAll ? draft_action_reply_all : draft_action_reply;
+}
+
+} // namespace
+
+void IEMailEditorAction::CreateNewEditor(const context_ptr& context) {
+    CreateNew(context, {});
+}
+
+void IEMailEditorAction::CreateEditorForEMail(const context_ptr& context, const mail_ptr& mail, const std::string& to,
+                                              bool replyAll) {
+    if (IsRunning(context))
+        CreateAnswer(context, mail, ReplyAction(replyAll), to.empty() ? nullptr : NewDrafts::Addressee(context, to));
+}
+
+void IEMailEditorAction::CreateEditorForLabel(const context_ptr& context, const mail_ptr& mail, int labelId,
+                                              const std::string&, bool replyAll) {
+    const auto book = editor_neighbours_t::Table().book;
+    if (IsRunning(context))
+        CreateAnswer(context, mail, ReplyAction(replyAll), book ? book->FindLabel(context, labelId) : nullptr);
+}
+
+void IEMailEditorAction::CreateEditorForEMailForward(const context_ptr& context, const mail_ptr& mail) {
+    if (IsRunning(context))
+        CreateAnswer(context, mail, draft_action_forward, nullptr);
+}
+
+void IEMailEditorAction::CreateEditorForEMailReEdit(const context_ptr& context, const mail_ptr& mail) {
+    if (IsRunning(context) && mail)
+        __CreateEditorInUI(context, NewDrafts::Repeat(context, *mail), {});
+}
+
+void IEMailEditorAction::CreateNewCalendar(const context_ptr& context, int startTime) {
+    CreateNew(context, {.meetingStart = startTime});
+}
+
+void IEMailEditorAction::CreateNewAppointment(const context_ptr& context, int linkedMailId, int startTime) {
+    CreateNew(context, {.meetingStart = startTime, .appointmentOfMail = linkedMailId});
+}
+
+void IEMailEditorAction::ShowEditorForDraft(const context_ptr& context, const draft_ptr& draft) {
+    const auto drafts = EMailNS::CEMailDraftManager::Of(context);
+    if (!drafts || !draft)
+        return;
+    const std::string id = draft->GetEMailId();
+    const draft_ptr stored = drafts->CreateOrGet(id.empty() ? "qzt_" + UUIDHelper::RandomOne() : id);
+    stored->UpdateDraftState(draft_saved);
+    __CreateEditorInUI(context, stored, {});
+}
+
+void IEMailEditorAction::ShowEditorForCalendarDraft(const context_ptr& context, const draft_ptr& draft) {
+    __CreateEditorInUI(context, draft, {});
+}
+
+void IEMailEditorAction::ShowEditorForAppointment(const context_ptr& context, int linkedMailId, const draft_ptr& draft) {
+    __CreateEditorInUI(context, draft, {.appointmentOfMail = linkedMailId});
+}
+
+bool IEMailEditorAction::OpenExistsEditForm(const context_ptr& context, const std::string& draftGuid) {
+    const auto form = FindFormOfDraft(context, draftGuid);
+    if (form)
+        form->BringWindowToTop();
+    return bool(form);
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,121 @@
+#include "Postwerk/email/ui/editor/NewDrafts.h"
+
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/UUIDHelper.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/DownloadRequests.h"
+#include "Postwerk/email/model/address/EMailAddress.h"
+#include "Postwerk/email/model/address/EMailAddressManager.h"
+#include "Postwerk/email/model/mail/EMailHeader.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/send/reply/ReplyUtils.h"
+#include "Postwerk/email/store/EMailAddressMetaInfo.h"
+#include "Postwerk/email/ui/editor/address/RecipientText.h"
+
+#include <boost/algorithm/string/predicate.hpp>
+#include <boost/make_shared.hpp>
+
+namespace Varnu::PluginNS::NewDrafts {
+namespace {
+
+// All but the account itself.
+void AddOthers(CDraftAddressMetaInfoList& list, const CEMailHeader::address_list_t& addresses, CEMailContext& context) {
+    const std::string own = context.EMailAccountManager()->GetAccount();
+    for (const auto& address : addresses)
+        if (!boost::iequals(address->GetEMail(), own))
+            list.AddAddress(address->GetEMail(), address->GetTitle());
+}
+
+std::string WithPrefix(const char* prefix, const std::wstring& subject) {
+    const std::string text = CCodecConvertHelper::UnicodeToUtf8(subject);
+    return boost::istarts_with(text, prefix) ? text : prefix + text;
+}
+
+// Those that are still on the server are asked for, to be here when the mail is sent.
+draft_attachment_list_t CarryFiles(CEMailInfo& mail) {
+    email_part_list_t parts;
+    mail.GetAttachmentPartList(parts);
+    const auto downloads = mail.GetContext()->AppRes()->EMailPartRequestQueue<IEMailPartRequests>();
+    draft_attachment_list_t files;
+    for (const auto& part : parts) {
+        if (part->IsInline())
+            continue;
+        const bool inCloud = bool(boost::dynamic_pointer_cast<CEMailCloudPartInfo>(part));
+        EMailNS::DraftAttachmentBean file;
+        file.bAttachment = 1;
+        file.filename = part->GetFileName();
+        file.fileType = inCloud ? draft_file_cloud : draft_file_stored_part;
+        file.cid = inCloud ? "cloud_" + UUIDHelper::RandomOne() : part->GetLocalPath();
+        file.content = inCloud ? part->GetLocalPath() : "";
+        files.push_back(CDraftAttachmentInfo::CreateNew(file));
+        if (downloads && !inCloud && part->IsEmpty())
+            downloads->PriorityPush(mail.GetRecordId(), part->GetPartId(), 1);
+    }
+    return files;
+}
+
+std::string RenderBody(const context_ptr& context, const mail_ptr& mail, draftAction_t action) {
+    if (!mail) {
+        CEMailEmptyEditContent content(context);
+        content.SetSignature(ReplyUtils::GetSignature(*context));
+        return content.GetResult();
+    }
+    CEMailEditContent content(context, mail);
+    content.SetReplyAction(action);
+    content.SetSignature(ReplyUtils::GetSignature(*context));
+    return content.GetResult();
+}
+
+} // namespace
+
+recipient_ptr Addressee(const context_ptr& context, const std::string& address) {
+    const auto book = editor_neighbours_t::Table().book;
+    if (const auto person = book ? book->FindPerson(context, address) : std::nullopt)
+        return RecipientText::MakeAddress(address, person->name);
+    const auto seen = context->AppRes()->EMailAddressManager()->GetEMailAddress(address);
+    return RecipientText::MakeAddress(address, seen ? seen->GetDisplayName() : "");
+}
+
+draft_ptr Answer(const context_ptr& context, const mail_ptr& mail, draftAction_t action, const recipient_ptr& first) {
+    const auto draft = EMailNS::CEMailDraftManager::Of(context)->FakeDraft(CEMailDraftItemInfo::NewId());
+    draft->SetBody(RenderBody(context, mail, action), "");
+    const auto to = boost::make_shared<CDraftAddressMetaInfoList>(), cc = boost::make_shared<CDraftAddressMetaInfoList>();
+    if (first)
+        to->Add(first);
+    if (const auto header = mail ? mail->GetHeader() : nullptr) {
+        draft->SetRefList(ReplyUtils::ListReferences(*header));
+        draft->SetSubject(WithPrefix(action == draft_action_forward ? "fw:" : "re:", header->GetSubject()));
+        if (action != draft_action_forward)
+            AddOthers(*to, header->GetReplyTo().empty() ? std::vector{header->GetFrom()} : header->GetReplyTo(), *context);
+        if (action == draft_action_reply_all) {
+            AddOthers(*to, header->GetToAddressList(), *context);
+            AddOthers(*cc, header->GetCcList(), *context);
+        }
+    }
+    if (mail && action == draft_action_forward)
+        draft->SetAttachmentList(CarryFiles(*mail));
+    draft->SetTo(to);
+    draft->SetCc(cc);
+    return draft;
+}
+
+draft_ptr Repeat(const context_ptr& context, CEMailInfo& mail) {
+    const auto draft = EMailNS::CEMailDraftManager::Of(context)->FakeDraft("qzt_" + UUIDHelper::RandomOne());
+    if (const auto header = mail.GetHeader()) {
+        const auto to = draft->GetTo(), cc = draft->GetCc();
+        AddOthers(*to, header->GetToAddressList(), *context);
+        AddOthers(*cc, header->GetCcList(), *context);
+        draft->SetTo(to);
+        draft->SetCc(cc);
+    }
+    draft->SetSubject(CCodecConvertHelper::UnicodeToUtf8(mail.GetSubject()));
+    draft->SetBody(CEMailEditContent::GetQuotableText(mail), "");
+    draft->SetAttachmentList(CarryFiles(mail));
+    return draft;
+}
+
+} // namespace Varnu::PluginNS::NewDrafts

@@ -1,0 +1,154 @@
+#include "Postwerk/email/ui/editor/address/AddressAutoComplete.h"
+
+#include "DllUIWrapper/form/FormScreenUtils.h"
+#include "DllUIWrapper/form/PopupBaseForm.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/address/EMailAddress.h"
+#include "Postwerk/email/model/address/EMailAddressManager.h"
+#include "Postwerk/email/ui/editor/address/AutoCompleteListView.h"
+#include "Postwerk/email/ui/editor/address/EMailSmartAddressEditor.h"
+#include "Postwerk/email/ui/editor/address/RecipientText.h"
+
+#include <boost/algorithm/string.hpp>
+#include <boost/make_shared.hpp>
+
+namespace Varnu::PluginNS {
+namespace {
+
+using Action = IEMailAddressAutoCompleteFormAction;
+using sections_t = std::vector<suggestion_section_t>;
+
+constexpr int kMostOfOneSource = 15;
+
+class CEMailAddressAutoCompleteForm : public UI::CPopupBaseFormT<CEMailAddressAutoCompleteForm> {
+public:
+    CEMailAddressAutoCompleteForm() : CPopupBaseFormT("email/address_ac_form.xml") {}
+
+    void BuildUI() override {
+        CPopupBaseFormT::BuildUI();
+        list.Attach(FindControl("address_list"));
+        list.SetOnChosen([this](const recipient_ptr& recipient) { CallCopy(chosen, recipient); });
+    }
+    void OnClosed() override { editor = nullptr; }
+
+    void ShowAt(int x, int y) {
+        constexpr int kFrame = 10, kHighest = 320;
+        Resize(GetWindowRect().width, std::min(list.GetHeight() + kFrame, kHighest));
+        MoveTo(x, y);
+        UI::CFormScreenUtils::LimitInWorkSpace(this);
+        ShowNoActive();
+    }
+
+    CEMailAddressACAddressListView list;
+    const CEMailSmartAddressEditor* editor = nullptr; // whose suggestions it shows; null once it has closed
+    Action::Chosen chosen;
+};
+
+boost::weak_ptr<CEMailAddressAutoCompleteForm> s_pForm;
+
+boost::shared_ptr<CEMailAddressAutoCompleteForm> OpenForm() {
+    const auto form = s_pForm.lock();
+    return form && form->editor ? form : nullptr;
+}
+
+bool IsBuddy(const sections_t& sections, const std::string& address) {
+    return std::ranges::any_of(sections, [&](const suggestion_section_t& section) {
+        return section.type == suggestion_section_t::buddies &&
+               std::ranges::any_of(section.items, [&](const auto& item) { return boost::iequals(item->GetEMail(), address); });
+    });
+}
+
+suggestion_section_t SuggestSeen(IEMailAddressManager& index, const std::string& text,
+                                 const std::vector<std::string>& entered, const sections_t& contacts) {
+    std::vector<CEMailSmartRenderInfo> candidates;
+    index.FilterEmailName(text, candidates, kMostOfOneSource);
+    std::ranges::sort(candidates, {}, [](const auto& candidate) { return boost::to_lower_copy(candidate.address); });
+    suggestion_section_t section{LangUtils::GetMText("normal contacts"), suggestion_section_t::other, {}};
+    for (const auto& candidate : candidates)
+        if (!std::ranges::count(entered, candidate.address) && !IsBuddy(contacts, candidate.address))
+            section.items.push_back(RecipientText::MakeAddress(candidate.address, candidate.name));
+    return section;
+}
+
+// The latest correspondent first, then addresses without mail, then labels.
+void SortByRecency(IEMailAddressManager& index, std::vector<recipient_ptr>& items) {
+    std::ranges::stable_sort(items, std::greater(), [&](const recipient_ptr& item) {
+        const auto known = index.GetEMailAddress(item->GetEMail());
+        return std::tuple(item->GetType() == CDraftAddressMetaInfo::type_address, bool(known),
+                          known ? known->GetLatestEMailId() : 0);
+    });
+}
+
+sections_t Suggest(const boost::shared_ptr<CEMailContext>& context, IEMailAddressManager& index,
+                   const std::string& text, const CEMailSmartAddressEditor& editor) {
+    const auto book = editor_neighbours_t::Table().book;
+    sections_t sections = book ? book->Suggest(context, text, editor.GetExistAddressList(), kMostOfOneSource) : sections_t();
+    std::vector<std::string> entered;
+    editor.GetAllAddress(entered);
+    sections.push_back(SuggestSeen(index, text, entered, sections));
+    std::erase_if(sections, [](const auto& section) { return section.items.empty(); });
+    for (auto& section : sections)
+        if (section.type != suggestion_section_t::keeps_its_order)
+            SortByRecency(index, section.items);
+    return sections;
+}
+
+} // namespace
+
+void Action::ShowNoActiveFor(const boost::shared_ptr<CEMailContext>& context, const std::wstring& query,
+                             const CEMailSmartAddressEditor& editor, const Chosen& chosen, int x, int y) {
+    const auto services = context ? context->AppRes() : nullptr;
+    const auto index = services ? services->EMailAddressManager() : nullptr;
+    const std::string text = CCodecConvertHelper::UnicodeToUtf8(query);
+    const sections_t sections = index ? Suggest(context, *index, text, editor) : sections_t();
+    if (sections.empty())
+        return HideThis();
+    auto form = OpenForm();
+    if (!form) {
+        s_pForm = form = boost::make_shared<CEMailAddressAutoCompleteForm>();
+        form->BuildUI();
+    }
+    form->editor = &editor;
+    form->chosen = chosen;
+    form->list.SetContext(context);
+    form->list.SetResultList(sections);
+    form->ShowAt(x, y);
+    // Return after a whole, known address must not pick another one that happens to contain it.
+    if (!index->GetEMailAddress(text))
+        form->list.SelectFirst();
+}
+
+void Action::HideThis() {
+    if (const auto form = OpenForm())
+        form->Close();
+}
+
+bool Action::HideFor(const CEMailSmartAddressEditor& editor) {
+    const auto form = OpenForm();
+    const bool isItsOwn = form && form->editor == &editor;
+    if (isItsOwn)
+        form->Close();
+    return isItsOwn;
+}
+
+void Action::SelectNextItem() {
+    if (const auto form = OpenForm())
+        form->list.SelectNext();
+}
+
+void Action::SelectPreItem() {
+    if (const auto form = OpenForm())
+        form->list.SelectPrevious();
+}
+
+recipient_ptr Action::ReturnCurrentItem() {
+    const auto form = OpenForm();
+    const recipient_ptr selected = form ? form->list.GetCurrentItem() : nullptr;
+    HideThis();
+    return selected;
+}
+
+} // namespace Varnu::PluginNS

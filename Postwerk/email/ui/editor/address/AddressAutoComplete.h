@@ -1,0 +1,30 @@
+#pragma once
+
+#include "Postwerk/email/ui/editor/EditorNeighbours.h"
+
+#include <boost/function.hpp>
+
+namespace Varnu::PluginNS {
+
+class CEMailSmartAddressEditor;
+
+// The one pop-up that suggests recipients, from the address book and from the addresses that the account has
+// seen. It never takes the keyboard. UI thread.
+class IEMailAddressAutoCompleteFormAction {
+public:
+    using Chosen = boost::function<void(const recipient_ptr&)>; // by a click
+
+    // Leaves out what the field holds already, and hides the pop-up when nothing is left.
+    static void ShowNoActiveFor(const boost::shared_ptr<CEMailContext>& context, const std::wstring& query,
+                                const CEMailSmartAddressEditor& editor, const Chosen& chosen, int x, int y);
+    static void HideThis();
+    // Only if it shows this field's suggestions; false when it does not.
+    static bool HideFor(const CEMailSmartAddressEditor& editor);
+
+    static void SelectNextItem();
+    static void SelectPreItem();
+    // Hides it. Null when nothing was selected.
+    static recipient_ptr ReturnCurrentItem();
+};
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "DllUIWrapper/controls/ControlCell.h"
+#include "DllUIWrapper/controls/SimpleControls.h"
+#include "DllUIWrapper/controls/TextView.h"
+#include "DllUIWrapper/helper/NotifyItem.h"
+#include "Postwerk/email/ui/editor/EditorNeighbours.h"
+
+namespace Varnu::PluginNS {
+
+class CEMailSmartAddressEditor;
+
+// One recipient in an address field: an address or a label. It belongs to the account that the field had when
+// it was made, follows the address book, and leaves the field when it is dropped elsewhere.
+class CEMailAddressEditorSectionView : public UI::CBaseControlSelfFreeCellT<CEMailAddressEditorSectionView>,
+                                       public CBaseContextObject {
+public:
+    CEMailAddressEditorSectionView(CEMailSmartAddressEditor& editor, const CDraftAddressMetaInfo& recipient);
+
+    const CDraftAddressMetaInfo& GetRecipient() const { return m_recipient; }
+    // The same label, or the same address in any letter case.
+    bool StandsFor(const CDraftAddressMetaInfo& other) const;
+
+    bool IsSelected() const { return GetControl()->IsSelected(); }
+    void SetSelected(bool selected) { GetControl()->SetSelected(selected); }
+    void ShowDetails();
+
+private:
+    void __ShowName(const std::string& name);
+    void __OnContactInfoUpdated(int personId, int labelId);
+
+    CEMailSmartAddressEditor& m_editor;
+    CDraftAddressMetaInfo m_recipient;
+    UI::CTextView m_title;
+    UI::CButton m_remove;
+    UI::CTypedNotifyWrapper m_contactUpdated;
+};
+
+} // namespace Varnu::PluginNS

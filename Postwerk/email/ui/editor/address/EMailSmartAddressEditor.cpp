@@ -1,0 +1,306 @@
+#include "Postwerk/email/ui/editor/address/EMailSmartAddressEditor.h"
+
+#include "DllUIWrapper/form/XmlForm.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/email/ui/editor/address/AddressAutoComplete.h"
+#include "Postwerk/email/ui/editor/address/AddressToken.h"
+#include "Postwerk/email/ui/editor/address/RecipientText.h"
+#include "platform/viewkit/Exchange.h"
+
+#include <boost/algorithm/string/trim.hpp>
+#include <boost/make_shared.hpp>
+
+namespace Varnu::PluginNS {
+namespace {
+
+using namespace ZQ::Types;
+using Completion = IEMailAddressAutoCompleteFormAction;
+using Recipient = CDraftAddressMetaInfo;
+
+// Its function says whether it takes the text, and takes it when it is dropped.
+class CEMailSmartAddressEditorDropCallback
+    : public CFunctionObjectT<CEMailSmartAddressEditorDropCallback, ZQ::UI::IDragDropCallback,
+                              boost::function<void(const std::string& text, bool dropped, bool& taken)>> {
+public:
+    using CFunctionObjectT::CFunctionObjectT;
+    bool OnDrop(ZQ::UI::IDragDropParam* param) override { return __Ask(*param, true); }
+    bool OnDragOver(ZQ::UI::IDragDropParam* param) override { return __Ask(*param, false); }
+
+private:
+    bool __Ask(ZQ::UI::IDragDropParam& param, bool dropped) {
+        bool taken = false;
+        if (param.HasText() && !param.HasFiles())
+            _Call(CCodecConvertHelper::UnicodeToUtf8(param.GetText()), dropped, taken);
+        return taken;
+    }
+};
+
+recipient_ptr FindLabel(const boost::shared_ptr<CEMailContext>& context, int id) {
+    const auto book = editor_neighbours_t::Table().book;
+    return book ? book->FindLabel(context, id) : nullptr;
+}
+
+recipient_ptr WithMembers(const Recipient& label, const std::vector<std::string>& members) {
+    const auto filled = boost::make_shared<Recipient>();
+    filled->SetLabelInfo(label.GetLabelId(), label.GetDisplayName(), members);
+    return filled;
+}
+
+} // namespace
+
+CEMailSmartAddressEditor::CEMailSmartAddressEditor() = default;
+
+CEMailSmartAddressEditor::~CEMailSmartAddressEditor() {
+    Completion::HideFor(*this);
+}
+
+void CEMailSmartAddressEditor::Attach(ZQ::UI::IUIObject* view, UI::CXmlForm* form) {
+    if (!view)
+        return;
+    m_form = form;
+    m_list.Attach(view->FindChild("editor_list"));
+    m_list.SetOnClick([this] { SetFocus(); });
+    m_list.GetControl()->SetDropTarget(
+        new CEMailSmartAddressEditorDropCallback(m_life.Guard(boost::function<void(const std::string&, bool, bool&)>(
+            [this](const std::string& text, bool dropped, bool& taken) { taken = __OnDrag(text, dropped); }))));
+
+    m_input.Attach(view->FindChild("editor_text"));
+    m_input.SetOnTextChanged([this] { __OnTextChanged(); });
+    m_input.SetOnKeyDownCallback([this](int key, bool* handled) { *handled = __OnKeyDown(key); });
+    m_input.SetOnCharCallback([this](wchar_t character) {
+        if (character == L';' || character == L'；')
+            __CommitLater();
+    });
+    m_input.SetOnClick([this] { __Select(-1); });
+    m_input.SetOnLoseFocusCallback([this](auto*) {
+        __Select(-1);
+        Completion::HideFor(*this);
+    });
+}
+
+void CEMailSmartAddressEditor::SetText(const recipient_list_ptr& list) {
+    std::string text;
+    for (const auto& entry : list->GetList()) {
+        if (entry->GetType() != Recipient::type_label)
+            AddItem(entry);
+        else if (const auto label = FindLabel(GetContext(), entry->GetLabelId()))
+            AddItem(WithMembers(*entry, label->GetLabelAddrList()));
+        if (text.empty())
+            text = entry->GetText();
+    }
+    if (!text.empty())
+        __SetText(text);
+}
+
+// Tokens from before a change of the account are not the list's to remove.
+void CEMailSmartAddressEditor::SetEMailAddressList(const recipient_list_ptr& list) {
+    std::map<std::tuple<int, std::string, int>, recipient_ptr> wanted;
+    const auto keyOf = [](const Recipient& entry) { return std::tuple(entry.GetType(), entry.GetEMail(), entry.GetLabelId()); };
+    for (const auto& entry : list->GetList())
+        wanted[keyOf(*entry)] = entry;
+    __RemoveIf([&](const token_t& token) {
+        return token.GetContext() == GetContext() && !wanted.contains(keyOf(token.GetRecipient()));
+    });
+    for (const auto& entry : wanted)
+        AddItem(entry.second);
+}
+
+void CEMailSmartAddressEditor::AddItem(const std::string& name, const std::string& address) {
+    AddItem(RecipientText::MakeAddress(address, name));
+}
+
+void CEMailSmartAddressEditor::AddItem(const recipient_ptr& recipient) {
+    if (!recipient || __Find(*recipient))
+        return;
+    Recipient shown;
+    if (recipient->GetType() == Recipient::type_address) {
+        shown.SetAddrInfo(recipient->GetEMail(), recipient->GetDisplayName());
+    } else if (recipient->GetType() == Recipient::type_label) {
+        const std::set members(recipient->GetLabelAddrList().begin(), recipient->GetLabelAddrList().end());
+        shown = *WithMembers(*recipient, {members.begin(), members.end()});
+    } else {
+        return;
+    }
+    m_list.AddChild(m_tokens.emplace_back(std::make_unique<token_t>(*this, shown))->GetControl());
+}
+
+void CEMailSmartAddressEditor::RemoveItem(const Recipient& recipient) {
+    __RemoveIf([found = __Find(recipient)](const token_t& token) { return &token == found; });
+}
+
+void CEMailSmartAddressEditor::ClearAll() {
+    ClearEditorText();
+    __RemoveIf([](const token_t&) { return true; });
+}
+
+recipient_list_ptr CEMailSmartAddressEditor::GetAddressList() {
+    __SetText(__TypedText());
+    return GetExistAddressList();
+}
+
+recipient_list_ptr CEMailSmartAddressEditor::GetExistAddressList() const {
+    const auto list = boost::make_shared<CDraftAddressMetaInfoList>();
+    for (const auto& token : m_tokens)
+        list->Add(boost::make_shared<Recipient>(token->GetRecipient()));
+    list->AddText(__TypedText());
+    return list;
+}
+
+void CEMailSmartAddressEditor::GetAllAddress(std::vector<std::string>& addresses) const {
+    for (const auto& token : m_tokens)
+        if (token->GetRecipient().GetType() == Recipient::type_address)
+            addresses.push_back(token->GetRecipient().GetEMail());
+    if (const std::string text = boost::trim_copy(__TypedText()); !text.empty())
+        addresses.push_back(text);
+}
+
+CEMailSmartAddressEditor::token_t* CEMailSmartAddressEditor::__Find(const Recipient& recipient) const {
+    const auto found = std::ranges::find_if(m_tokens, [&](const auto& token) { return token->StandsFor(recipient); });
+    return found == m_tokens.end() ? nullptr : found->get();
+}
+
+void CEMailSmartAddressEditor::__RemoveIf(const std::function<bool(const token_t&)>& test) {
+    std::erase_if(m_tokens, [&](const auto& token) {
+        const bool goes = test(*token);
+        if (goes)
+            token->RemoveFromParent();
+        return goes;
+    });
+}
+
+std::vector<int> CEMailSmartAddressEditor::__Selected() const {
+    std::vector<int> positions;
+    for (int i = 0; i < std::ssize(m_tokens); ++i)
+        if (m_tokens[i]->IsSelected())
+            positions.push_back(i);
+    return positions;
+}
+
+// That token alone; false when there is none.
+bool CEMailSmartAddressEditor::__Select(int position) {
+    for (int i = 0; i < std::ssize(m_tokens); ++i)
+        m_tokens[i]->SetSelected(i == position);
+    return position >= 0 && position < std::ssize(m_tokens);
+}
+
+std::string CEMailSmartAddressEditor::__TypedText() const {
+    return CCodecConvertHelper::UnicodeToUtf8(m_input.GetText());
+}
+
+void CEMailSmartAddressEditor::__SetText(const std::string& text) {
+    const auto typed = RecipientText::ReadTyped(text);
+    for (const auto& [name, address] : typed.recipients)
+        AddItem(RecipientText::BeforeAtSign(name), address);
+    if (typed.rest != __TypedText())
+        m_input.SetText(CCodecConvertHelper::Utf8ToUnicode(typed.rest));
+}
+
+// After the character has entered the field.
+void CEMailSmartAddressEditor::__CommitLater() {
+    UILoop::Post(m_life.Guard(boost::function<void()>([this] { __CommitWhole(); })));
+}
+
+void CEMailSmartAddressEditor::__CommitWhole() {
+    const auto typed = RecipientText::ReadTyped(__TypedText());
+    if (!typed.rest.empty())
+        return;
+    for (const auto& [name, address] : typed.recipients)
+        AddItem(name, address);
+    ClearEditorText();
+}
+
+void CEMailSmartAddressEditor::__OnTextChanged() {
+    constexpr int kOverlap = 23; // the pop-up's "shift" makes up for it
+    const std::wstring text = m_input.GetText();
+    const std::wstring query = boost::trim_left_copy(text.substr(text.rfind(L';') + 1));
+    if (query.empty() || !m_form || !m_input.GetControl()->HasFocus()) {
+        Completion::HideFor(*this);
+        return;
+    }
+    const ZQRect window = m_form->GetWindowRect(), field = m_input.GetControl()->GetRect();
+    Completion::ShowNoActiveFor(
+        GetContext(), query, *this,
+        m_life.Guard(Completion::Chosen([this](const recipient_ptr& recipient) { __OnSuggestionChosen(recipient); })),
+        window.x + field.x + m_input.GetCaretX(), window.y + field.y + field.height - kOverlap);
+}
+
+// It takes the place of the query alone.
+void CEMailSmartAddressEditor::__OnSuggestionChosen(const recipient_ptr& recipient) {
+    const std::string text = __TypedText();
+    __SetText(text.substr(0, text.rfind(';') + 1));
+    AddItem(recipient);
+    Completion::HideFor(*this);
+}
+
+bool CEMailSmartAddressEditor::__OnKeyDown(int key) {
+    const bool atStart = m_input.GetCaretPos() == 0;
+    bool handled = true;
+    switch (key) {
+    case KeyUp:
+        Completion::SelectPreItem();
+        break;
+    case KeyDown:
+        Completion::SelectNextItem();
+        break;
+    case KeyEscape:
+        handled = Completion::HideFor(*this);
+        break;
+    case KeyReturn:
+        if (const auto suggestion = Completion::ReturnCurrentItem())
+            __OnSuggestionChosen(suggestion);
+        else if (const auto selected = __Selected(); atStart && selected.size() == 1)
+            m_tokens[selected.front()]->ShowDetails();
+        else
+            __CommitWhole();
+        break;
+    case KeyTab:
+        handled = false;
+        __Select(-1);
+        CallCopy(m_onTab, key, &handled);
+        break;
+    default:
+        handled = atStart && __OnKeyAtStart(key);
+        if (!atStart)
+            __Select(-1);
+    }
+    return handled;
+}
+
+bool CEMailSmartAddressEditor::__OnKeyAtStart(int key) {
+    const std::vector<int> selected = __Selected();
+    const int count = int(m_tokens.size());
+    const auto removeAt = [this](int position) { RemoveItem(m_tokens[position]->GetRecipient()); };
+    switch (key) {
+    case KeyLeft:
+        __Select(selected.empty() ? count - 1 : std::max(selected.front() - 1, 0));
+        return true;
+    case KeyRight:
+        return !selected.empty() && __Select(selected.back() + 1);
+    case KeyBackspace: // as in a text: what stands before the mark
+        if (const int mark = selected.empty() ? count : selected.front(); mark > 0)
+            removeAt(mark - 1);
+        return selected.empty() || selected.front() > 0;
+    case KeyDelete:
+        if (!selected.empty()) {
+            __Select(selected.front() + 1);
+            removeAt(selected.front());
+        }
+        return !selected.empty();
+    default:
+        return false;
+    }
+}
+
+bool CEMailSmartAddressEditor::__OnDrag(const std::string& text, bool dropped) {
+    auto recipients = RecipientText::ReadDropped(text);
+    std::erase_if(recipients, [this](const recipient_ptr& recipient) { return __Find(*recipient); });
+    for (const auto& recipient : dropped ? recipients : std::vector<recipient_ptr>()) {
+        const bool isLabel = recipient->GetType() == Recipient::type_label;
+        const auto label = isLabel ? FindLabel(GetContext(), recipient->GetLabelId()) : nullptr;
+        AddItem(label ? WithMembers(*recipient, label->GetLabelAddrList()) : recipient);
+    }
+    return !recipients.empty();
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "DllUIWrapper/controls/ContainerControl.h"
+#include "DllUIWrapper/controls/EditView.h"
+#include "Postwerk/email/ui/editor/EditorNeighbours.h"
+
+#include <memory>
+
+namespace Varnu::PluginNS {
+
+class CEMailAddressEditorSectionView;
+
+// A field of recipients: tokens, each address and label once, and behind them the text that is being typed. Its
+// view is the layout "email/address_field.xml". UI thread.
+class CEMailSmartAddressEditor : public CBaseContextObject {
+public:
+    CEMailSmartAddressEditor();
+    ~CEMailSmartAddressEditor() override;
+
+    void Attach(ZQ::UI::IUIObject* view, UI::CXmlForm* form);
+    void SetFocus() { m_input.SetFocus(); }
+    // Gets the Tab key.
+    void SetEditViewKeyDownCB(const UI::CEditView::KeyCallback& callback) { m_onTab = callback; }
+
+    // Adds a stored list; its labels get the members that they have now.
+    void SetText(const recipient_list_ptr& list);
+    // Makes the tokens those of the list. The typed text stays.
+    void SetEMailAddressList(const recipient_list_ptr& list);
+    void AddItem(const std::string& name, const std::string& address);
+    void AddItem(const recipient_ptr& recipient);
+    void RemoveItem(const CDraftAddressMetaInfo& recipient);
+    void ClearAll();
+    void ClearEditorText() { m_input.SetText(L""); }
+
+    // First turns what can be read of the typed text into tokens.
+    recipient_list_ptr GetAddressList();
+    recipient_list_ptr GetExistAddressList() const;
+    // Appends the tokens' addresses and the typed text.
+    void GetAllAddress(std::vector<std::string>& addresses) const;
+
+private:
+    using token_t = CEMailAddressEditorSectionView;
+
+    token_t* __Find(const CDraftAddressMetaInfo& recipient) const;
+    void __RemoveIf(const std::function<bool(const token_t&)>& test);
+    std::vector<int> __Selected() const;
+    bool __Select(int position);
+
+    std::string __TypedText() const;
+    void __SetText(const std::string& text);
+    void __CommitLater();
+    void __CommitWhole();
+    void __OnTextChanged();
+    void __OnSuggestionChosen(const recipient_ptr& recipient);
+    bool __OnKeyDown(int key);
+    bool __OnKeyAtStart(int key);
+    bool __OnDrag(const std::string& text, bool dropped);
+
+    UI::CEditView m_input;
+    UI::CControlPanel m_list;
+    UI::CXmlForm* m_form = nullptr;
+    UI::CEditView::KeyCallback m_onTab;
+    std::vector<std::unique_ptr<token_t>> m_tokens;
+    CLifeToken m_life;
+};
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,120 @@
+#include "Postwerk/email/ui/editor/address/RecipientText.h"
+
+#include <boost/algorithm/string.hpp>
+#include <boost/lexical_cast/try_lexical_convert.hpp>
+#include <boost/make_shared.hpp>
+
+namespace Varnu::PluginNS::RecipientText {
+namespace {
+
+constexpr char kQuotedSemicolon = '\x1f'; // stands for one while the list is split
+constexpr std::string_view kLabelPrefix = "label:";
+
+// The same list with nothing but ";" between its recipients, and without the names of its groups.
+std::string WithSemicolons(const std::string& text) {
+    std::vector<std::string> parts;
+    std::string part;
+    std::size_t groupName = 0; // its length at the start of the part
+    bool quoted = false, hasAddress = false;
+    const auto finish = [&](bool bySeparator) {
+        if (hasAddress || (bySeparator && boost::all(part.substr(groupName), boost::is_space())))
+            part.erase(0, groupName);
+        if (!boost::all(part, boost::is_space()))
+            parts.push_back(part);
+        part.clear();
+        groupName = 0;
+        hasAddress = false;
+    };
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        const char character = text[i];
+        if (!quoted && (character == ';' || (hasAddress && std::string_view(",\r\n").find(character) != text.npos))) {
+            finish(true);
+            continue;
+        }
+        part += character == ';' ? kQuotedSemicolon : character;
+        if (character == '"')
+            quoted = !quoted;
+        else if (quoted && character == '\\' && i + 1 < text.size() && text[i + 1] != ';')
+            part += text[++i];
+        else if (!quoted && character == '@')
+            hasAddress = true;
+        else if (!quoted && character == ':' && !hasAddress && !groupName)
+            groupName = part.size();
+    }
+    finish(false);
+    return boost::join(parts, ";");
+}
+
+std::string Unquote(std::string name) {
+    boost::trim(name);
+    std::ranges::replace(name, kQuotedSemicolon, ';');
+    if (name.size() < 2 || !name.starts_with('"') || !name.ends_with('"'))
+        return name;
+    std::string plain;
+    for (std::size_t i = 1; i + 1 < name.size(); ++i)
+        plain += name[name[i] == '\\' ? ++i : i];
+    return plain;
+}
+
+recipient_ptr ReadLabel(const std::string& text) {
+    const auto colon = text.find(':', kLabelPrefix.size());
+    int id = 0;
+    if (!boost::istarts_with(text, kLabelPrefix) || colon == text.npos ||
+        !boost::conversion::try_lexical_convert(text.substr(kLabelPrefix.size(), colon - kLabelPrefix.size()), id))
+        return nullptr;
+    const auto label = boost::make_shared<CDraftAddressMetaInfo>();
+    label->SetLabelInfo(id, text.substr(colon + 1), {});
+    return label;
+}
+
+smtpAddress_t ReadLoosely(const std::string& text) {
+    std::vector<std::string> pieces;
+    boost::split(pieces, text, boost::is_any_of("<>"));
+    const auto address = std::ranges::find_if(pieces.rbegin(), pieces.rend(), [](const std::string& piece) {
+        return piece.find('@') != piece.npos;
+    });
+    return {&*address == &pieces.front() ? "" : Unquote(pieces.front()), boost::trim_copy(*address)};
+}
+
+} // namespace
+
+typed_t ReadTyped(const std::string& text) {
+    using namespace std::string_view_literals;
+    CEMailAddressListCheck check;
+    check.SetAddressListString(WithSemicolons(boost::replace_all_copy(text, "；"sv, ";"sv)));
+    std::vector<boost::shared_ptr<smtpAddress_t>> read;
+    check.GetResult(read);
+    typed_t typed{{}, check.GetOtherStr()};
+    for (const auto& recipient : read)
+        typed.recipients.push_back({Unquote(recipient->name), recipient->address});
+    std::ranges::replace(typed.rest, kQuotedSemicolon, ';');
+    return typed;
+}
+
+std::string ForDrag(const CDraftAddressMetaInfo& recipient) {
+    if (recipient.GetType() == CDraftAddressMetaInfo::type_label)
+        return std::string(kLabelPrefix) + std::to_string(recipient.GetLabelId()) + ":" + recipient.GetTitle();
+    return recipient.GetTitle() + " <" + recipient.GetEMail() + ">";
+}
+
+std::vector<recipient_ptr> ReadDropped(const std::string& text) {
+    if (const auto label = ReadLabel(text))
+        return {label};
+    if (text.find('@') == text.npos)
+        return {};
+    auto list = ReadTyped(text);
+    if (list.recipients.size() < 2 || !list.rest.empty())
+        list.recipients = {ReadLoosely(text)};
+    std::vector<recipient_ptr> recipients;
+    for (const auto& [name, address] : list.recipients)
+        recipients.push_back(MakeAddress(address, BeforeAtSign(name.empty() ? address : name)));
+    return recipients;
+}
+
+recipient_ptr MakeAddress(const std::string& address, const std::string& name) {
+    const auto recipient = boost::make_shared<CDraftAddressMetaInfo>();
+    recipient->SetAddrInfo(address, name);
+    return recipient;
+}
+
+} // namespace Varnu::PluginNS::RecipientText

@@ -1,0 +1,113 @@
+#include "Postwerk/email/ui/editor/attachment/EMailAttachmentSection.h"
+
+#include "DllUIWrapper/controls/ImageView.h"
+#include "DllUIWrapper/controls/LayoutCell.h"
+#include "DllUIWrapper/controls/MenuCallback.h"
+#include "DllUIWrapper/controls/PopupMenuWrapper.h"
+#include "DllUIWrapper/controls/SimpleControls.h"
+#include "DllUIWrapper/controls/TextView.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/FileActionUtils.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/wrapper/EMailShellIconManager.h"
+#include "DllUIWrapper/wrapper/OSCallManager.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/sync/download/EMailAttachmentMonitor.h"
+
+namespace Varnu::PluginNS {
+namespace {
+
+class CEMailAttachmentCellView : public UI::CLayoutCellT<CEMailAttachmentCellView> {
+public:
+    static constexpr char kLayout[] = "email/email_attach_cell.xml";
+
+    explicit CEMailAttachmentCellView(CEMailAttachmentSection* section) : m_section(*section) {}
+
+    void OnAttach() {
+        m_icon.Attach(FindControl("system_icon"));
+        m_cloudMark.Attach(FindControl("isCloudFile"));
+        m_name.Attach(FindControl("filename"));
+        m_name.SetOnGotHoverCallback([this] { m_name.EnabledMultiLine(true); });
+        m_name.SetOnLoseHoverCallback([this] { m_name.EnabledMultiLine(false); });
+        m_close.Attach(FindControl("close"));
+        m_close.SetOnClick([this] { m_section.Delete(m_file->GetCID()); });
+        SetOnGotHoverCallback([this] { m_close.SetVisible(1); });
+        SetOnLoseHoverCallback([this] { m_close.SetVisible(2); });
+        SetOnDbClick([this] { m_section.Open(*m_file); });
+        SetRClick([this] { __ShowMenu(); });
+    }
+
+    void Bind(const boost::shared_ptr<CDraftAttachmentInfo>& file) {
+        m_file = file;
+        const std::wstring name = CCodecConvertHelper::Utf8ToUnicode(file->GetName());
+        m_name.SetText(name);
+        SetToolTip(name);
+        const std::string ending = FileActionUtils::GetExt(file->GetName());
+        if (const auto icon = G::EMailShellIconManager()->GetIconByExt(ending.substr(!ending.empty())))
+            m_icon.SetImage(icon.Get());
+        else
+            m_icon.SetResourceDrawable("icon_file");
+        m_cloudMark.SetVisible(file->GetFileType() == draft_file_cloud);
+    }
+
+private:
+    void __ShowMenu() {
+        enum { Open, Delete };
+        UI::CPopupMenuWrapper menu;
+        menu.Create();
+        menu.AddItem(LangUtils::GetMText("Open Attachment"), Open);
+        menu.AddItem(LangUtils::GetMText("Delete Attachment"), Delete);
+        menu.SetCallback(new UI::CMenuFunction(_Guard(boost::function<void(int)>(
+            [this, file = m_file](int id) { id == Open ? m_section.Open(*file) : m_section.Delete(file->GetCID()); }))));
+        menu.PopupAtClick();
+    }
+
+    CEMailAttachmentSection& m_section;
+    boost::shared_ptr<CDraftAttachmentInfo> m_file;
+    UI::CImageView m_icon, m_cloudMark;
+    UI::CTextView m_name;
+    UI::CButton m_close;
+};
+
+} // namespace
+
+std::vector<std::string> CEMailAttachmentSection::AddFiles(const draft_attachment_list_t& files) {
+    std::vector<std::string> doubled;
+    for (const auto& file : files) {
+        if (std::ranges::any_of(m_files, [&](const auto& known) { return known->IsEqual(*file); }))
+            doubled.push_back(file->GetName());
+        else
+            m_files.push_back(file);
+    }
+    return doubled;
+}
+
+void CEMailAttachmentSection::Delete(const std::string& cid) {
+    const auto found = std::ranges::find(m_files, cid, &CDraftAttachmentInfo::GetCID);
+    if (found == m_files.end())
+        return;
+    m_files.erase(found);
+    CallCopy(m_onDeleted);
+}
+
+void CEMailAttachmentSection::Open(const CDraftAttachmentInfo& file) {
+    const auto services = GetContext() ? GetContext()->AppRes() : nullptr;
+    const auto monitor = services ? services->EMailAttachmentMonitor() : nullptr;
+    if (file.GetFileType() == draft_file_local)
+        COSCallManager::GetInstance()->OpenFile(CCodecConvertHelper::Utf8ToUnicode(file.GetFullPath()));
+    else if (file.GetFileType() == draft_file_stored_part && monitor)
+        monitor->OpenByLocalPath(file.GetCID(), CCodecConvertHelper::Utf8ToUnicode(file.GetName()));
+    else if (file.GetFileType() == draft_file_cloud)
+        CallCopy(m_openCloud);
+}
+
+ZQ::UI::IUIObject* CEMailAttachmentSection::GetView(int index, ZQ::UI::IUIObject* reused) {
+    if (index >= GetCellCount())
+        return nullptr;
+    auto* const tile = CEMailAttachmentCellView::HandleView(reused, this);
+    tile->Bind(m_files[index]);
+    return tile->GetControl();
+}
+
+} // namespace Varnu::PluginNS

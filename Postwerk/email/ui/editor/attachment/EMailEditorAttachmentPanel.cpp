@@ -1,0 +1,110 @@
+#include "Postwerk/email/ui/editor/attachment/EMailEditorAttachmentPanel.h"
+
+#include "DllUIWrapper/dlg/MessageBoxDialog.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/FileActionUtils.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/UUIDHelper.h"
+#include "DllUIWrapper/platform/KeptFiles.h"
+#include "Postwerk/email/send/loop/SendReports.h"
+#include "Postwerk/email/store/bean/EMailDraftBeans.h"
+
+#include <boost/algorithm/string/join.hpp>
+
+#include <filesystem>
+
+namespace Varnu::PluginNS {
+namespace {
+
+namespace fs = std::filesystem;
+using UI::IMessageBoxAction;
+
+constexpr std::uintmax_t kLargestOrdinary = 20 << 20, kLargest = 2u << 30;
+
+std::wstring Quoted(const std::wstring& path) {
+    return L'"' + path + L'"';
+}
+
+// What speaks against attaching it, or nothing.
+std::wstring FindFault(const std::wstring& path, std::uintmax_t& size) {
+    const fs::path file = CCodecConvertHelper::UnicodeToUtf8(path);
+    std::error_code error;
+    if (fs::is_directory(file, error))
+        return LangUtils::GetMText("Only file object is supported to drop into the editor") + (L"\n" + Quoted(path));
+    size = fs::file_size(file, error);
+    if (error)
+        return TextWith("File open failed.\n%1%", Quoted(path));
+    return size > kLargest ? TextWith("File %1% cannot be added because size exceeds 2G!", Quoted(path)) : L"";
+}
+
+} // namespace
+
+CEMailEditorAttachmentPanel::checked_t CEMailEditorAttachmentPanel::Check(const paths_t& paths) {
+    checked_t checked;
+    for (const std::wstring& path : paths) {
+        std::uintmax_t size = 0;
+        if (const std::wstring fault = FindFault(path, size); !fault.empty()) {
+            IMessageBoxAction::ShowMessage(fault);
+            return {};
+        }
+        (size > kLargestOrdinary ? checked.large : checked.ordinary).push_back(path);
+    }
+    return checked;
+}
+
+void CEMailEditorAttachmentPanel::Attach(ZQ::UI::IUIObject* host) {
+    m_panel.Attach(host);
+    m_grid.Attach(m_panel.FindControl("attachment_panel"));
+    m_grid.SetAdapter(&m_section);
+    m_grid.SetOnSizeChanged([this] { __FitHeight(); });
+    m_section.SetOnDeleted([this] { __Refresh(); });
+}
+
+void CEMailEditorAttachmentPanel::AddFiles(const paths_t& paths) {
+    draft_attachment_list_t files;
+    paths_t failed;
+    for (const std::wstring& path : paths) {
+        EMailNS::DraftAttachmentBean file;
+        file.fullPath = CCodecConvertHelper::UnicodeToUtf8(CKeptFiles::Copy(path));
+        file.filename = CCodecConvertHelper::UnicodeToUtf8(FileActionUtils::GetFileName(path));
+        file.cid = UUIDHelper::RandomOne();
+        file.bAttachment = 1;
+        if (file.fullPath.empty())
+            failed.push_back(Quoted(path));
+        else
+            files.push_back(CDraftAttachmentInfo::CreateNew(file));
+    }
+    SetFiles(files);
+    if (!failed.empty())
+        IMessageBoxAction::ShowMessage(TextWith("File open failed.\n%1%", boost::join(failed, L"\n")));
+}
+
+void CEMailEditorAttachmentPanel::SetFiles(const draft_attachment_list_t& files) {
+    std::string doubled;
+    for (const std::string& name : m_section.AddFiles(files))
+        doubled += name + " ";
+    __Refresh();
+    if (!doubled.empty())
+        IMessageBoxAction::ShowMessage(
+            TextWith(R"(File:"%1%" has already exist.)", CCodecConvertHelper::Utf8ToUnicode(doubled)));
+}
+
+void CEMailEditorAttachmentPanel::__Refresh() {
+    m_panel.SetVisible(!GetFiles().empty());
+    m_grid.NotifyDataSetChanged();
+    __FitHeight();
+}
+
+// Beyond three rows of tiles it scrolls.
+void CEMailEditorAttachmentPanel::__FitHeight() {
+    constexpr int kTileWidth = 196, kTileHeight = 48, kMostRows = 3; // with the margins of their layout
+    ZQ::UI::IUIObject* const grid = m_grid.GetControl();
+    if (!grid)
+        return;
+    const int columns = std::max(grid->GetRect().width / kTileWidth, 1);
+    auto layout = grid->GetLayout();
+    layout.height = kTileHeight * std::clamp((int(GetFiles().size()) + columns - 1) / columns, 1, kMostRows);
+    grid->SetLayout(layout);
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,288 @@
+#include "Postwerk/email/ui/editor/window/EMailEditorForm.h"
+
+#include "DllUIWrapper/controls/FileDropTarget.h"
+#include "DllUIWrapper/dlg/FileDialogs.h"
+#include "DllUIWrapper/dlg/MessageBoxDialog.h"
+#include "DllUIWrapper/form/FormScreenUtils.h"
+#include "DllUIWrapper/helper/BindWeak.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/FileActionUtils.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/platform/DllApplication.h"
+#include "DllUIWrapper/wrapper/ChromeView.h"
+#include "Postwerk/email/page/BrowseIdToCtxIdManager.h"
+#include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
+#include "Postwerk/email/send/loop/SendReports.h"
+#include "Postwerk/email/send/reply/EMailEditContent.h"
+#include "Postwerk/email/send/reply/ReplyUtils.h"
+#include "Postwerk/email/ui/editor/window/EmailEditorFormUtils.h"
+#include "Postwerk/email/ui/editor/window/MagicMoreForm.h"
+#include "Postwerk/jsplugin/JSPluginCallback.h"
+#include "platform/json11/Json.h"
+
+#include <boost/algorithm/string/join.hpp>
+#include <boost/make_shared.hpp>
+
+namespace Varnu::PluginNS {
+namespace {
+
+using paths_t = std::vector<std::wstring>;
+
+constexpr const char* kEditorView = RichComposerNS::ResNS::kAttachViewId;
+
+// The picture that stands for each recipient's name.
+std::string GreetingPicture() {
+    return R"(<image src="fs://res/tpl_img/)" +
+           CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText("tpl_edit_to_bg_en.png")) +
+           R"(" class="-qZt-tpl-img" data-replace=")" + IBatchEMailSendOpViewAction::GetTplTagList() + R"("/>)";
+}
+
+} // namespace
+
+CEMailEditorForm::CEMailEditorForm(const boost::shared_ptr<CEMailContext>& context, const CEMailDraftItemInfo& draft)
+    : CBaseAppXmlFormT("email/email_editor.xml", context)
+    , m_draft(draft.Clone())
+    , m_sendIndividually(draft.GetDraftType() == draft_type_individually) {
+    m_draft->SetContext(context);
+    m_draft->UpdateDraftState(draft.GetDraftState());
+    // A quick reply that is continued here has been typed, but no list shows it.
+    m_unstored = draft.GetDraftState() == draft_saved && !draft.IsReady() && !draft.GetBody().empty();
+}
+
+void CEMailEditorForm::BuildUI() {
+    CBaseAppXmlFormT::BuildUI();
+    m_captionTitle.Attach(FindControl("caption_edit_title"));
+    m_captionSuffix.Attach(FindControl("caption_tex"));
+    m_saveMessage.Attach(FindControl("edit_save_msg"));
+    __AttachButton("tb_send", [this] { SendEMail(); });
+    __AttachButton("tb_attach", [this] { __OnBtnAddAttach(); });
+    __AttachButton("tab_save_draft", [this] { __OnBtnSaveDraft(false); });
+    __AttachButton("btn_save_appointment", [this] { __SaveAppointment(true); });
+    __AttachButton("tb_editor_magic_dropdown_btn", [this] { __ShowMore(20); });
+    __AttachButton("tb_editor_magic_dropdown_arrow", [this] { __ShowMore(0); });
+
+    m_sender.Attach(FindControl("btn_email_account"), GetContext(), [this](const auto& other) { ChangeAccount(other); });
+    m_recipients.SetContext(GetContext());
+    m_recipients.Attach(*this, m_subject);
+    m_subject.Attach(FindControl("subject"));
+    m_subject.SetOnTextChanged([this] { __SubjectTxtChanged(); });
+    m_subject.SetOnKeyDownCallback([this](int key, bool* handled) {
+        *handled = key == ZQ::Types::KeyTab || key == ZQ::Types::KeyReturn;
+        if (*handled)
+            m_editor.SetFocus();
+    });
+    m_attachments.SetContext(GetContext());
+    m_attachments.Attach(FindControl("pager_host"));
+    __BuildEditor();
+    __BuildNeighbours();
+
+    m_quitQuestion = G::GlobalNotificationManager()->onAppCloseQuery.Add([this](bool* cancel) {
+        *cancel = *cancel || __QueryCloseWhenExit();
+    });
+    m_forcedQuit = G::GlobalNotificationManager()->onAppMustClose.Add([this] { __SaveAtForcedQuit(); });
+}
+
+void CEMailEditorForm::__AttachButton(const char* name, const boost::function<void()>& click) {
+    UI::CButton& button = m_buttons.emplace_back();
+    button.Attach(FindControl(name));
+    button.SetOnClick(click);
+}
+
+void CEMailEditorForm::__BuildEditor() {
+    m_editor.Attach(FindControl("full_editor_id"));
+    UI::CChromeView view;
+    view.Attach(FindControl(kEditorView));
+    view.AddJavaCallback(CMiniComPointerT(new CJSPluginCallbackImpl).Get());
+    m_browserId = view.GetBrowserId();
+    G::BrowseIdToCtxIdManager()->Push(m_browserId, GetContext()->GetContextId());
+
+    const auto add = BindWeak(weak_from_this(), &CEMailEditorForm::__AddFilesToAttachmentPanel);
+    m_editor.SetJSDropCallback(add);
+    // Later, as the program that the files come from waits until the drop is over.
+    FindControl("email_editor")->SetDropTarget(new UI::CFileDropTarget([add](const paths_t& paths) {
+        UILoop::Post([add, paths] { add(paths); });
+    }));
+}
+
+void CEMailEditorForm::__BuildNeighbours() {
+    const auto& neighbours = editor_neighbours_t::Table();
+    if (neighbours.createMeetingPanel)
+        m_meeting = neighbours.createMeetingPanel(*this);
+    if (neighbours.createAppointmentPanel)
+        m_appointment = neighbours.createAppointmentPanel(*this, m_draft);
+    if (neighbours.createCloudPanel)
+        m_cloud = neighbours.createCloudPanel(*this, m_draft, [weak = weak_from_this()](const auto& files) {
+            if (const auto self = weak.lock())
+                self->m_attachments.SetFiles(files);
+        });
+    if (m_cloud)
+        m_attachments.SetOpenCloudAction([this] { m_cloud->BtnCloudFile(); });
+}
+
+void CEMailEditorForm::BindingData() {
+    std::string page;
+    CEMailDraftTplContent(GetContext(), boost::make_shared<std::string>(m_draft->GetBody())).GetResult(page);
+    m_editor.LoadHtml(page);
+
+    m_recipients.Load(*m_draft);
+    m_subject.SetText(m_draft->GetSubject());
+    __SubjectTxtChanged();
+    const auto& all = m_draft->GetAttachmentList();
+    draft_attachment_list_t files;
+    std::ranges::copy_if(all, back_inserter(files), [](const auto& file) { return file->IsAttachment() && !file->IsCalendar(); });
+    m_attachments.SetFiles(files);
+    if (const auto meeting = std::ranges::find_if(all, &CDraftAttachmentInfo::IsCalendar); m_meeting && meeting != all.end())
+        m_meeting->SetContent(*meeting);
+    if (m_sendIndividually)
+        __ShowSendIndividuallyNote();
+}
+
+void CEMailEditorForm::ShowCalendarPanel(int startTime) {
+    if (m_meeting)
+        m_meeting->ShowCalendarPanel(startTime);
+}
+
+void CEMailEditorForm::ShowForEdit() {
+    m_recipients.Arrange(IsCalendarVisible(), m_sendIndividually);
+    m_autoSave.SetDelay(60'000);
+    m_autoSave.Restart([this] { AutoSaveDraft(); });
+    __Show(true);
+}
+
+void CEMailEditorForm::ShowForAppointment(int linkedMailId) {
+    if (m_appointment)
+        m_appointment->ShowPanel(linkedMailId);
+    __Show(false);
+}
+
+// The fields drop what is doubled and read what was typed. That is no change of the person's.
+void CEMailEditorForm::__Show(bool toRecipients) {
+    m_recipients.Store(*m_draft);
+    m_draft->SetSubject(CCodecConvertHelper::UnicodeToUtf8(m_subject.GetText()));
+    if (!toRecipients)
+        m_subject.SetFocus();
+    else if (m_draft->GetTo()->GetList().empty())
+        m_recipients.FocusTo();
+    else
+        m_editor.SetFocus();
+    Show();
+}
+
+void CEMailEditorForm::SetIcalPanelVisible(bool visible) {
+    if (!m_meeting)
+        return;
+    m_meeting->SetVisible(visible);
+    if (!__IsAppointment())
+        m_recipients.Arrange(visible, m_sendIndividually);
+}
+
+void CEMailEditorForm::__SubjectTxtChanged() {
+    const std::wstring subject = m_subject.GetText();
+    m_captionTitle.SetText(subject.empty() ? LangUtils::GetMText("Untitled") : subject);
+    SetWindowsText(m_captionTitle.GetText() + m_captionSuffix.GetText(), false);
+}
+
+void CEMailEditorForm::__ShowMore(int overlap) {
+    CMagicMoreForm::switch_t meeting{IsCalendarVisible(), {}};
+    if (m_meeting)
+        meeting.flip = BindWeak(weak_from_this(), &CEMailEditorForm::SetIcalPanelVisible, !meeting.on);
+    const auto popup = boost::make_shared<CMagicMoreForm>(
+        CMagicMoreForm::switch_t{m_sendIndividually,
+                                 BindWeak(weak_from_this(), &CEMailEditorForm::__OnBtnSendIndividuallyClicked)},
+        meeting);
+    popup->BuildUI();
+    const auto button = UI::CFormScreenUtils::GetScreenRect(FindControl("tb_editor_magic_dropdown_btn"));
+    popup->MoveTo(button.x - 101, button.y + button.height - overlap); // the layout's "shift" makes up for both
+    popup->Show();
+}
+
+void CEMailEditorForm::__OnBtnSendIndividuallyClicked() {
+    m_sendIndividually = !m_sendIndividually;
+    if (m_sendIndividually) {
+        __ShowSendIndividuallyNote();
+        m_editor.InsertHtml(GreetingPicture(), R"({position: "top"})");
+    } else {
+        m_editor.HideEditorNote();
+        m_editor.RemoveTplStr(IBatchEMailSendOpViewAction::GetTplTagList());
+    }
+    m_recipients.Arrange(IsCalendarVisible(), m_sendIndividually);
+}
+
+void CEMailEditorForm::__ShowSendIndividuallyNote() {
+    m_editor.ShowEditorNote(
+        CCodecConvertHelper::UnicodeToUtf8(CEmailEditorFormUtils::GetSendIndividuallyNote(m_draft)).c_str());
+}
+
+void* CEMailEditorForm::QueryInterface(const std::string& name) {
+    return name == "IEditorFormHotkeyAction" ? static_cast<IEditorFormHotkeyAction*>(this) : nullptr;
+}
+
+void CEMailEditorForm::KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) {
+    if (info.ctrl && info.key == 'S')
+        __IsAppointment() ? __SaveAppointment(false) : __OnBtnSaveDraft(false);
+    else if (info.ctrl && info.key == 'V')
+        handled = __PasteOnForm();
+}
+
+// False leaves the pasting to the field with the keyboard.
+bool CEMailEditorForm::__PasteOnForm() {
+    auto* const clipboard = CDllApplication::GetServices()->GetClipboardService();
+    if (CMiniComPointerT<IDllList> files; clipboard->GetFiles(files.Receive())) {
+        paths_t paths;
+        DllUtils::DllListToWStringList(files.Get(), paths);
+        __AddFilesToAttachmentPanel(paths);
+        return true;
+    }
+    const bool forEditor = FindControl(kEditorView)->HasFocus() && (clipboard->HasImage() || clipboard->HasUrl());
+    if (forEditor)
+        m_editor.DoImagePaste();
+    return forEditor;
+}
+
+void CEMailEditorForm::__OnBtnAddAttach() {
+    UI::Dlg::COpenFileDialog::OpenFor(
+        this, true, LangUtils::GetMText("all file filter"), [weak = weak_from_this()](bool, const paths_t& paths) {
+            UILoop::Post(BindWeak(weak, &CEMailEditorForm::__AddFilesToAttachmentPanel, paths));
+        });
+    m_editor.SetFocus();
+}
+
+void CEMailEditorForm::__AddFilesToAttachmentPanel(const paths_t& paths) {
+    enum { Upload = 1, Cancel, Attach };
+    auto [ordinary, large] = CEMailEditorAttachmentPanel::Check(paths);
+    const int answer = large.empty() || !m_cloud
+                           ? Attach
+                           : UI::IMessageBoxAction::ShowModalMessageYesNoCancel(
+                                 TextWith("The following file size exceeds 20M. Do you need use ZorvanCloud?\n%1%",
+                                          boost::join(large, L"\n") + L"\n"));
+    if (answer == Cancel)
+        large.clear();
+    if (const paths_t& named = ordinary.empty() ? large : ordinary; !named.empty() && m_subject.GetText().empty())
+        m_subject.SetText(FileActionUtils::GetFileName(named.front()));
+    if (answer == Upload)
+        m_cloud->DoUpload(std::exchange(large, {}));
+    ordinary.insert(ordinary.end(), large.begin(), large.end());
+    m_attachments.AddFiles(ordinary);
+}
+
+void CEMailEditorForm::_OnContextChanged() {
+    const auto context = GetContext();
+    for (CBaseContextObject* const part : std::initializer_list<CBaseContextObject*>{
+             m_draft.get(), &m_recipients, &m_attachments, m_cloud.get(), m_appointment.get()})
+        if (part)
+            part->SetContext(context);
+    G::BrowseIdToCtxIdManager()->Push(m_browserId, context->GetContextId());
+    UI::CChromeView view;
+    view.Attach(FindControl(kEditorView));
+    const json11::Json signature = json11::Json::object{{"signature", ReplyUtils::GetSignature(*context)}};
+    view.CallJS("qzt_editor_replace_sig(" + signature.dump() + ");");
+}
+
+void CEMailEditorForm::OnClosed() {
+    m_closed = true;
+    m_autoSave.StopDelayPost();
+    m_editor.Close();
+    G::BrowseIdToCtxIdManager()->Remove(m_browserId);
+}
+
+} // namespace Varnu::PluginNS

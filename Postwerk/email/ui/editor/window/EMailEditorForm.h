@@ -1,0 +1,103 @@
+#pragma once
+
+#include "DllUIWrapper/controls/TextView.h"
+#include "DllUIWrapper/platform/DelayPostProxy.h"
+#include "Postwerk/context/BaseAppXmlForm.h"
+#include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
+#include "Postwerk/email/ui/editor/DllRichComposer.h"
+#include "Postwerk/email/ui/editor/attachment/EMailEditorAttachmentPanel.h"
+#include "Postwerk/email/ui/editor/window/EMailSenderNameView.h"
+#include "Postwerk/email/ui/editor/window/RecipientRows.h"
+
+namespace Varnu::PluginNS {
+
+// The window in which one mail, invitation or appointment is written; IEMailEditorAction opens it. It edits a
+// copy of the draft, so nobody sees a change before it is stored. Its controls are in EMailEditorForm.cpp;
+// saving, sending and closing in EMailEditorFormSaving.cpp. UI thread.
+class CEMailEditorForm : public UI::CBaseAppXmlFormT<CEMailEditorForm>, public UI::IEditorFormHotkeyAction {
+public:
+    CEMailEditorForm(const boost::shared_ptr<CEMailContext>& context, const CEMailDraftItemInfo& draft);
+
+    // In this order; ShowCalendarPanel only for a new invitation.
+    void BuildUI() override;
+    void BindingData();
+    void ShowCalendarPanel(int startTime);
+    void ShowForEdit();
+    void ShowForAppointment(int linkedMailId);
+
+    const std::string& GetDraftId() const { return m_draft->GetEMailId(); }
+    bool IsOpen() const { return !m_closed; }
+    bool IsCalendarVisible() const { return m_meeting && m_meeting->IsVisible(); }
+    void SetIcalPanelVisible(bool visible);
+
+    void SendEMail() override;
+    // Every minute: saves what has changed.
+    void AutoSaveDraft();
+    // Moves the draft there, with its pictures and files.
+    void ChangeAccount(const boost::shared_ptr<CEMailContext>& context);
+
+    void* QueryInterface(const std::string& name) override;
+    void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override;
+    void Closing(bool& cancel) override;
+    void OnClosed() override;
+
+private:
+    using content_ptr = boost::shared_ptr<html_info_t>; // null: the editor gave none
+    using Step = std::function<void(const content_ptr&)>;
+
+    void _OnContextChanged() override;
+    void __BuildEditor();
+    void __BuildNeighbours();
+    void __AttachButton(const char* name, const boost::function<void()>& click);
+    void __Show(bool toRecipients);
+    void __SubjectTxtChanged();
+    void __ShowMore(int overlap);
+    void __OnBtnSendIndividuallyClicked();
+    void __ShowSendIndividuallyNote();
+    bool __PasteOnForm();
+    void __OnBtnAddAttach();
+    void __AddFilesToAttachmentPanel(const std::vector<std::wstring>& paths);
+    bool __IsAppointment() const { return m_appointment && m_appointment->IsVisible(); }
+
+    void __Fetch(const Step& step);
+    void __FetchAlone(const Step& step);
+    content_ptr __FetchNow();
+    void __GetUIContent(const content_ptr& content);
+    bool __IsEmailModify(const content_ptr& content);
+    bool __PrepareMail(const content_ptr& content);
+    void __Send(const content_ptr& content);
+    void __Store(const content_ptr& content, eDraftState_t state);
+    void __OnBtnSaveDraft(bool toAnotherAccount);
+    void __SaveAppointment(bool thenClose);
+    bool __StoreAppointment(const content_ptr& content);
+    void __SetSaveMsg();
+    void __MoveToAccount(const boost::shared_ptr<CEMailContext>& context, const content_ptr& content);
+    bool __SettleChanges(const content_ptr& content, bool quitting);
+    bool __QueryCloseWhenExit();
+    void __SaveAtForcedQuit();
+    void __CloseNow();
+
+    const draft_ptr m_draft;
+    bool m_bodyAsLoaded = true; // the draft's body is still the one that the editor was given
+    bool m_unstored = false;    // the draft holds more than its account does
+    bool m_sendIndividually = false;
+    bool m_busy = false; // with sending or closing, from the click to the end
+    bool m_closeNow = false;
+    bool m_closed = false;
+
+    CEMailSenderNameView m_sender;
+    CRecipientRows m_recipients;
+    UI::CEditView m_subject;
+    CDllRichComposer m_editor;
+    int m_browserId = 0;
+    CEMailEditorAttachmentPanel m_attachments;
+    UI::CTextView m_captionTitle, m_captionSuffix, m_saveMessage;
+    std::list<UI::CButton> m_buttons;
+    boost::shared_ptr<IEMailCalendarPanelAction> m_meeting;
+    boost::shared_ptr<IEditAppointmentPanelAction> m_appointment;
+    boost::shared_ptr<IEMailCloudFilePanel> m_cloud;
+    CDelayPostProxy m_autoSave;
+    UI::CTypedNotifyWrapper m_quitQuestion, m_forcedQuit;
+};
+
+} // namespace Varnu::PluginNS

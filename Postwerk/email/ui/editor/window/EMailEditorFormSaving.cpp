@@ -1,0 +1,287 @@
+#include "Postwerk/email/ui/editor/window/EMailEditorForm.h"
+
+#include "DllUIWrapper/dlg/MessageBoxDialog.h"
+#include "DllUIWrapper/dlg/ToastDialog.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/TimeHelper.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
+#include "Postwerk/email/send/loop/EMailSendLoop.h"
+#include "Postwerk/email/send/loop/SendReports.h"
+#include "Postwerk/email/ui/editor/window/EmailEditorFormUtils.h"
+#include "Postwerk/email/ui/editor/window/SendChecks.h"
+
+#include <boost/make_shared.hpp>
+
+namespace Varnu::PluginNS {
+namespace {
+
+using EMailNS::CEMailDraftManager;
+
+boost::shared_ptr<CDraftAttachmentInfo> FindMeeting(CEMailDraftItemInfo& draft) {
+    const auto& all = draft.GetAttachmentList();
+    const auto found = std::ranges::find_if(all, &CDraftAttachmentInfo::IsCalendar);
+    return found == all.end() ? nullptr : *found;
+}
+
+bool IsSameBody(std::string first, std::string second) {
+    CEmailEditorFormUtils::HTMLBodyCutAndConvert(first);
+    CEmailEditorFormUtils::HTMLBodyCutAndConvert(second);
+    return first == second;
+}
+
+bool AreSameFiles(const draft_attachment_list_t& shown, draft_attachment_list_t stored) {
+    std::erase_if(stored, [](const auto& file) { return !file->IsAttachment() || file->IsCalendar(); });
+    return std::ranges::equal(shown, stored, [](const auto& first, const auto& second) { return first->IsEqual(*second); });
+}
+
+} // namespace
+
+// The steps run in the order of the calls, as long as the window is open.
+void CEMailEditorForm::__Fetch(const Step& step) {
+    const auto run = [weak = weak_from_this(), step](const content_ptr& content) {
+        if (const auto self = weak.lock(); self && self->IsOpen())
+            step(content);
+    };
+    m_editor.SetCloudFileBeforeGetHtml(CEmailEditorFormUtils::ListCloudFiles(m_attachments.GetFiles()));
+    if (!m_editor.AsyncGetHtmlContent(run))
+        UILoop::Post([run] { run(nullptr); });
+}
+
+// For sending and closing, of which there is one at a time: a further click does nothing.
+void CEMailEditorForm::__FetchAlone(const Step& step) {
+    if (std::exchange(m_busy, true))
+        return;
+    __Fetch([this, step](const content_ptr& content) {
+        const std::shared_ptr<void> atEnd(nullptr, [this](void*) { m_busy = false; });
+        step(content);
+    });
+}
+
+CEMailEditorForm::content_ptr CEMailEditorForm::__FetchNow() {
+    const auto content = boost::make_shared<html_info_t>();
+    m_editor.SetCloudFileBeforeGetHtml(CEmailEditorFormUtils::ListCloudFiles(m_attachments.GetFiles()));
+    return m_editor.GetHtmlContent(*content) ? content : nullptr;
+}
+
+// Without content the draft keeps the text and the pictures that it has.
+void CEMailEditorForm::__GetUIContent(const content_ptr& content) {
+    draft_attachment_list_t attachments = m_attachments.GetFiles();
+    if (content) {
+        m_draft->SetBody(content->source, content->plain);
+        m_draft->SetSendingContent(content->handled);
+        m_bodyAsLoaded = false;
+        CEmailEditorFormUtils::AdjustDraftAttachment(content->cidPaths, content->exists, attachments);
+    } else {
+        std::ranges::copy(m_draft->GetCIDList(), back_inserter(attachments));
+    }
+    if (const auto meeting = m_meeting ? m_meeting->GetCalendarContent() : FindMeeting(*m_draft))
+        attachments.push_back(meeting);
+    for (const auto& attachment : attachments)
+        attachment->SetGuid(GetDraftId());
+    m_draft->SetAttachmentList(attachments);
+    m_draft->SetSubject(CCodecConvertHelper::UnicodeToUtf8(m_subject.GetText()));
+    m_draft->SetFrom(CEMailSenderNameView::GetFromName(*GetContext()));
+    m_draft->SetCreateTime(TimeHelper::Now());
+    m_recipients.Store(*m_draft);
+}
+
+bool CEMailEditorForm::__IsEmailModify(const content_ptr& content) {
+    const bool body = content ? !(content->asLoaded && m_bodyAsLoaded) && !IsSameBody(content->source, m_draft->GetBody())
+                              : m_editor.IsPresent(); // nobody knows
+    const auto stored = FindMeeting(*m_draft);
+    const bool meeting = m_meeting && (stored ? !m_meeting->CompareCalendar(GetContext(), stored) : m_meeting->IsCalendarModify());
+    return m_unstored || body || meeting || m_subject.GetText() != m_draft->GetSubject() || m_recipients.Differs(*m_draft) ||
+           !AreSameFiles(m_attachments.GetFiles(), m_draft->GetAttachmentList());
+}
+
+bool CEMailEditorForm::__PrepareMail(const content_ptr& content) {
+    if (!content) {
+        UI::IMessageBoxAction::ShowMessage(LangUtils::GetMText("The editor does not answer. The mail was not sent."));
+        return false;
+    }
+    m_unstored = __IsEmailModify(content);
+    m_recipients.Commit();
+    __GetUIContent(content);
+    const auto meeting = m_meeting ? FindMeeting(*m_draft) : nullptr;
+    const bool accepted =
+        SendChecks::CheckFiles(*m_draft) && (__IsAppointment() || SendChecks::CheckRecipientsAndSubject(m_draft)) &&
+        (!meeting || SendChecks::AcceptMeeting(m_meeting->CheckAndSetCalendar(m_draft, meeting), __IsAppointment()));
+    if (!accepted || !IsOpen()) // the account may have gone during a question
+        return false;
+    m_draft->SetState(send_state_waiting);
+    return true;
+}
+
+void CEMailEditorForm::SendEMail() {
+    if (!__IsAppointment())
+        __FetchAlone([this](const content_ptr& content) { __Send(content); });
+}
+
+void CEMailEditorForm::__Send(const content_ptr& content) {
+    const auto services = __PrepareMail(content) ? GetContext()->AppRes() : nullptr;
+    if (!services)
+        return;
+    m_draft->SetReady(true);
+    if (m_sendIndividually) {
+        const auto copies = IBatchEMailSendOpViewAction::CreateNew(GetContext());
+        copies->Attach(m_draft);
+        if (!copies->DoWhenGotHtml()) // it has stored the draft
+            return m_draft->UpdateDraftState(draft_auto_saved);
+    } else {
+        m_draft->SetDraftType(draft_type_normal);
+        services->EMailDraftManager()->Store(m_draft);
+        services->EMailSendLoop()->SendEMail(m_draft);
+    }
+    __CloseNow();
+}
+
+// An address that is half typed stays so while the program saves by itself.
+void CEMailEditorForm::__Store(const content_ptr& content, eDraftState_t state) {
+    if (state == draft_saved)
+        m_recipients.Commit();
+    m_draft->UpdateDraftState(state);
+    __GetUIContent(content);
+    CEmailEditorFormUtils::SaveDraft(m_draft, m_sendIndividually);
+    m_unstored = false;
+    if (content)
+        __SetSaveMsg();
+}
+
+void CEMailEditorForm::__OnBtnSaveDraft(bool toAnotherAccount) {
+    if (m_busy)
+        return;
+    __Fetch([this, toAnotherAccount](const content_ptr& content) {
+        __Store(content, draft_saved);
+        const auto account = GetContext()->EMailAccountManager();
+        if (!content)
+            UI::IMessageBoxAction::ShowMessage(
+                LangUtils::GetMText("The editor does not answer. The latest changes to the text are not saved."));
+        else if (toAnotherAccount && account)
+            UI::Dlg::CToastDialog::ShowMessage(
+                TextWith("Draft saved to %1%", CCodecConvertHelper::Utf8ToUnicode(account->GetAccount())));
+        else
+            UI::Dlg::CToastDialog::ShowMessage(LangUtils::GetMText("Draft saved"));
+    });
+}
+
+void CEMailEditorForm::AutoSaveDraft() {
+    m_autoSave.Restart([this] { AutoSaveDraft(); });
+    __Fetch([this](const content_ptr& content) {
+        if (!m_busy && __IsEmailModify(content))
+            __Store(content, draft_auto_saved);
+    });
+}
+
+void CEMailEditorForm::__SaveAppointment(bool thenClose) {
+    __FetchAlone([this, thenClose](const content_ptr& content) {
+        if (__IsAppointment() && __StoreAppointment(content))
+            thenClose ? __CloseNow() : __SetSaveMsg();
+    });
+}
+
+bool CEMailEditorForm::__StoreAppointment(const content_ptr& content) {
+    if (!__PrepareMail(content))
+        return false;
+    m_appointment->SaveAppointment();
+    m_unstored = false;
+    return true;
+}
+
+void CEMailEditorForm::__SetSaveMsg() {
+    m_saveMessage.SetText(L"(" + TimeHelper::TimeToSimpleString(TimeHelper::Now()) + L" " +
+                          LangUtils::GetMText(__IsAppointment() ? "Appointment has been saved" : "has been saved to Drafts") +
+                          L")");
+    m_saveMessage.SetVisible(1);
+}
+
+void CEMailEditorForm::ChangeAccount(const boost::shared_ptr<CEMailContext>& context) {
+    if (context && !m_busy)
+        __Fetch([this, context](const content_ptr& content) { __MoveToAccount(context, content); });
+    else
+        m_sender.Show(GetContext());
+}
+
+// The former account lets go of the draft last.
+void CEMailEditorForm::__MoveToAccount(const boost::shared_ptr<CEMailContext>& context, const content_ptr& content) {
+    const auto former = GetContext();
+    if (context == former || !context->AppRes())
+        return m_sender.Show(former);
+    m_unstored = __IsEmailModify(content);
+    __GetUIContent(content);
+    std::set<std::string> parts;
+    for (const auto& attachment : m_draft->GetAttachmentList())
+        if (attachment->GetFileType() == draft_file_stored_part)
+            parts.insert(attachment->GetCID());
+    CEmailEditorFormUtils::CarryStoredParts(parts, *former, *context);
+    SetContext(context);
+    m_sender.Show(context);
+    if (__IsAppointment())
+        return;
+    __Store(content, draft_saved);
+    if (const auto drafts = CEMailDraftManager::Of(former))
+        drafts->Delete(GetDraftId());
+    __OnBtnSaveDraft(true); // with the new signature
+}
+
+void CEMailEditorForm::Closing(bool& cancel) {
+    cancel = !m_forceClose && !m_closeNow;
+    if (cancel)
+        __FetchAlone([this](const content_ptr& content) {
+            if (__SettleChanges(content, false))
+                __CloseNow();
+        });
+}
+
+// True keeps the program running.
+bool CEMailEditorForm::__QueryCloseWhenExit() {
+    const auto held = shared_from_this();
+    const content_ptr content = IsOpen() ? __FetchNow() : nullptr; // a send that was waiting is over after this
+    if (!IsOpen())
+        return false;
+    if (std::exchange(m_busy, true)) // another question is on the screen
+        return true;
+    const bool settled = __SettleChanges(content, true);
+    m_busy = false;
+    if (settled)
+        __CloseNow();
+    return !settled;
+}
+
+// Also an appointment is kept as a draft, as nobody can be asked about it.
+void CEMailEditorForm::__SaveAtForcedQuit() {
+    const auto held = shared_from_this();
+    const content_ptr content = IsOpen() ? __FetchNow() : nullptr;
+    if (IsOpen() && __IsEmailModify(content))
+        __Store(content, draft_saved);
+}
+
+// Asks what is to become of the changes; false keeps the window open. A draft that only the program has saved
+// goes with a No, but stays when the program quits.
+bool CEMailEditorForm::__SettleChanges(const content_ptr& content, bool quitting) {
+    enum { Yes = 1, Cancel, No };
+    const bool onlyAutoSaved = m_draft->GetDraftState() == draft_auto_saved && !quitting;
+    int answer = No;
+    if (onlyAutoSaved || __IsEmailModify(content)) {
+        BringWindowToTop();
+        answer = UI::IMessageBoxAction::ShowModalMessageYesNoCancel(LangUtils::GetMText("Want to save your changes?"));
+    }
+    if (answer == Yes && __IsAppointment())
+        return __StoreAppointment(content);
+    if (answer == Yes)
+        __Store(content, draft_saved);
+    const auto drafts = CEMailDraftManager::Of(GetContext());
+    if (answer == No && drafts && (onlyAutoSaved || !m_draft->IsReady()))
+        drafts->Delete(GetDraftId());
+    return answer != Cancel;
+}
+
+void CEMailEditorForm::__CloseNow() {
+    m_closeNow = true;
+    Close();
+}
+
+} // namespace Varnu::PluginNS

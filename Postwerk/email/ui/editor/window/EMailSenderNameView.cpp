@@ -1,0 +1,45 @@
+#include "Postwerk/email/ui/editor/window/EMailSenderNameView.h"
+
+#include "DllUIWrapper/controls/MenuCallback.h"
+#include "DllUIWrapper/controls/PopupMenuWrapper.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "Postwerk/context/ContextManager.h"
+#include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
+
+namespace Varnu::PluginNS {
+
+void CEMailSenderNameView::Attach(ZQ::UI::IUIObject* button, const context_ptr& context, const Picked& picked) {
+    m_button.Attach(button);
+    m_picked = m_life.Guard(Picked([this, picked](const context_ptr& account) {
+        m_shown = account;
+        picked(account);
+    }));
+    Show(context);
+    const auto hub = G::GlobalNotificationManager();
+    m_listChanged = hub->onContextListChanged.Add([this] { Show(m_shown); });
+    m_nickNameChanged = hub->onNickNameChanged.Add([this](int) { Show(m_shown); });
+}
+
+void CEMailSenderNameView::Show(const context_ptr& context) {
+    m_shown = context;
+    const auto accounts = G::ContextManager()->GetList();
+    UI::CPopupMenuWrapper menu;
+    menu.Create();
+    for (int id = 0; const auto& account : accounts)
+        menu.AddItem(CCodecConvertHelper::Utf8ToUnicode(GetFromName(*account)), id++);
+    menu.SetCallback(new UI::CMenuFunction([accounts, picked = m_picked](int id) { picked(accounts[id]); }));
+    m_button.SetMenu(&menu);
+    m_button.SetSelectedIndex(int(std::ranges::find(accounts, m_shown) - accounts.begin()));
+}
+
+std::string CEMailSenderNameView::GetFromName(CEMailContext& context) {
+    const auto account = context.EMailAccountManager();
+    if (!account)
+        return {};
+    const std::string nickname = account->GetNickName();
+    return nickname.empty() ? account->GetAccount() : nickname + "<" + account->GetAccount() + ">";
+}
+
+} // namespace Varnu::PluginNS

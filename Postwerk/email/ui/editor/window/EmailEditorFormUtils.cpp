@@ -1,0 +1,75 @@
+#include "Postwerk/email/ui/editor/window/EmailEditorFormUtils.h"
+
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/part/EMailAttachmentSystemManager.h"
+#include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/send/loop/SendReports.h"
+
+#include <boost/algorithm/string.hpp>
+
+namespace Varnu::PluginNS {
+
+void CEmailEditorFormUtils::AdjustDraftAttachment(const std::map<std::string, std::string>& cidPaths,
+                                                  const std::set<std::string>& storedCids,
+                                                  draft_attachment_list_t& attachments) {
+    const auto add = [&](const std::string& cid, const std::string& path, draft_file_type_t type) {
+        EMailNS::DraftAttachmentBean picture;
+        picture.bAttachment = 0;
+        picture.cid = cid;
+        picture.fullPath = path;
+        picture.filename = path.substr(path.rfind('/') + 1);
+        picture.fileType = type;
+        attachments.push_back(CDraftAttachmentInfo::CreateNew(picture));
+    };
+    for (const auto& [cid, path] : cidPaths)
+        add(cid, path, boost::istarts_with(path, "zorvanplugin://") ? draft_file_plugin_image : draft_file_local);
+    for (const std::string& cid : storedCids)
+        add(cid, "", draft_file_stored_part);
+}
+
+std::wstring CEmailEditorFormUtils::GetSendIndividuallyNote(const draft_ptr& draft) {
+    const std::wstring served = draft->GetSent();
+    const auto rest = std::ranges::count_if(draft->GetTo()->GetList(), [](const auto& to) { return !to->GetEMail().empty(); }) -
+                      (served.empty() ? 0 : std::ranges::count(served, L';') + 1);
+    if (rest <= 0)
+        return LangUtils::GetMText("Send individually mode is started!");
+    return TextWith("Send individually mode is started!there are %1% rest for sending", std::to_wstring(rest));
+}
+
+void CEmailEditorFormUtils::SaveDraft(const draft_ptr& draft, bool sendIndividually) {
+    draft->SetDraftType(sendIndividually ? draft_type_individually : draft_type_normal);
+    draft->SetState(send_state_saved);
+    draft->SetReady(true);
+    if (const auto drafts = EMailNS::CEMailDraftManager::Of(draft->GetContext()))
+        drafts->Store(draft);
+}
+
+void CEmailEditorFormUtils::HTMLBodyCutAndConvert(std::string& html) {
+    boost::trim_if(html, boost::is_any_of("\t\n\r "));
+    for (const auto& [written, plain] : {std::pair{"\r\n", "\n"}, {"</tbody>", ""}, {"<tbody>", ""}, {"&amp;", "&"}, {"/>", ">"}})
+        boost::replace_all(html, written, plain);
+}
+
+std::string CEmailEditorFormUtils::ListCloudFiles(const draft_attachment_list_t& attachments) {
+    std::vector<std::string> records;
+    for (const auto& attachment : attachments)
+        if (attachment->GetFileType() == draft_file_cloud)
+            records.push_back(attachment->GetContent());
+    return "[" + boost::join(records, ",") + "]";
+}
+
+void CEmailEditorFormUtils::CarryStoredParts(const std::set<std::string>& keys, CEMailContext& from, CEMailContext& to) {
+    const auto source = from.AppRes(), target = to.AppRes();
+    if (!source || !target)
+        return;
+    for (const std::string& key : keys) {
+        std::string name;
+        IEMailAttachmentSystemManager::bytes_t bytes;
+        if (source->EMailAttachmentSystemManager()->Get(key, name, bytes) && bytes)
+            target->EMailAttachmentSystemManager()->AsyncSave(key, name, bytes, [](bool) {});
+    }
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "Postwerk/email/send/draft/EMailDraftItemInfo.h"
+
+#include <map>
+#include <set>
+
+namespace Varnu::PluginNS {
+
+// What the compose window does to a draft without looking at its controls. UI thread.
+class CEmailEditorFormUtils {
+public:
+    // Appends the pictures inside the text: the person's own by their files, and the parts of stored mails.
+    static void AdjustDraftAttachment(const std::map<std::string, std::string>& cidPaths,
+                                      const std::set<std::string>& storedCids, draft_attachment_list_t& attachments);
+    static std::wstring GetSendIndividuallyNote(const draft_ptr& draft);
+    // Into the account that the draft belongs to.
+    static void SaveDraft(const draft_ptr& draft, bool sendIndividually);
+    // Takes out what the browser writes in its own way, so that two bodies can be compared.
+    static void HTMLBodyCutAndConvert(std::string& html);
+
+    // The list of the cloud files among them, for the editor.
+    static std::string ListCloudFiles(const draft_attachment_list_t& attachments);
+    // Copies downloaded parts into another account's store, under the same keys.
+    static void CarryStoredParts(const std::set<std::string>& keys, CEMailContext& from, CEMailContext& to);
+};
+
+} // namespace Varnu::PluginNS

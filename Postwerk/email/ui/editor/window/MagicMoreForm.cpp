@@ -1,0 +1,37 @@
+#include "Postwerk/email/ui/editor/window/MagicMoreForm.h"
+
+namespace Varnu::PluginNS {
+
+CMagicMoreForm::CMagicMoreForm(switch_t individually, switch_t meeting)
+    : CPopupBaseFormT("email/email_editor_toolbar_magicmore.xml")
+    , m_individually{std::move(individually), {}, {}}
+    , m_meeting{std::move(meeting), {}, {}} {}
+
+void CMagicMoreForm::BuildUI() {
+    CPopupBaseFormT::BuildUI();
+    __Attach(m_individually, "tb_editor_individually_send", "tb_editor_indivSend_tick");
+    __Attach(m_meeting, "tb_editor_new_meeting", "tb_editor_ical_tick");
+    if (!m_meeting.flip) {
+        ZQ::UI::IUIObject* const row = m_meeting.button.GetControl()->GetParent();
+        row->SetVisible(0);
+        Resize(GetWindowRect().width, GetWindowRect().height - row->GetLayout().height);
+    }
+}
+
+void CMagicMoreForm::__Attach(entry_t& entry, const char* button, const char* tick) {
+    entry.tick.Attach(FindControl(tick));
+    entry.tick.SetVisible(entry.on ? 1 : 2);
+    entry.button.Attach(FindControl(button));
+    entry.button.SetOnClick([this, &entry] {
+        Close();
+        CallCopy(entry.flip);
+    });
+}
+
+void CMagicMoreForm::KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) {
+    handled = info.key == ZQ::Types::KeyEscape;
+    if (handled)
+        Close();
+}
+
+} // namespace Varnu::PluginNS

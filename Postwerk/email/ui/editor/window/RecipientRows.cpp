@@ -1,0 +1,109 @@
+#include "Postwerk/email/ui/editor/window/RecipientRows.h"
+
+#include "DllUIWrapper/form/XmlForm.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/platform/UILoop.h"
+
+namespace Varnu::PluginNS {
+namespace {
+
+std::multiset<std::string> Keys(const CDraftAddressMetaInfoList& list) {
+    std::multiset<std::string> keys;
+    for (const auto& entry : list.GetList())
+        keys.insert(entry->GetEMail() + entry->GetText() + ":" + std::to_string(entry->GetLabelId()));
+    return keys;
+}
+
+} // namespace
+
+void CRecipientRows::Attach(UI::CXmlForm& form, UI::CBaseControl& next) {
+    for (auto row = m_rows.begin(); const std::string name : {"to", "cc", "bcc"}) {
+        row->panel.Attach(form.FindControl(name + "_panel"));
+        row->button.Attach(form.FindControl(name));
+        row->button.SetOnClick([this, &form, row] { __SelectAddresses(form, *row); });
+        row->editor.Attach(form.FindControl(name + "_list_host"), &form);
+        row->editor.SetEditViewKeyDownCB([this, &next, row](int, bool* handled) {
+            const bool rowFollows = row + 1 != m_rows.end() && row[1].panel.GetVisible() == 1;
+            rowFollows ? row[1].editor.SetFocus() : next.SetFocus();
+            *handled = true;
+        });
+        ++row;
+    }
+    m_bccBox.Attach(form.FindControl("folder_bccc"));
+    m_bccBox.SetOnCheckChanged([this](bool checked) {
+        m_rows[Bcc].panel.SetVisible(checked);
+        if (checked)
+            m_rows[Bcc].editor.SetFocus();
+    });
+}
+
+void CRecipientRows::Arrange(bool meeting, bool individually) {
+    const bool asAttendees = meeting && !individually, withBcc = !meeting && !individually;
+    m_rows[To].button.SetText(LangUtils::GetMText(asAttendees ? "Required :" : "To  >>"));
+    m_rows[Cc].button.SetText(LangUtils::GetMText(asAttendees ? "Optional :" : "Cc  >>"));
+    m_rows[Cc].panel.SetVisible(!individually);
+
+    const bool bccReturns = withBcc && m_rows[Bcc].putAside && !m_rows[Bcc].putAside->GetList().empty();
+    m_rows[Bcc].panel.SetVisible(bccReturns);
+    m_bccBox.SetChecked(bccReturns);
+    m_bccBox.SetVisible(withBcc);
+
+    __SetInUse(m_rows[Cc], !individually);
+    __SetInUse(m_rows[Bcc], withBcc);
+}
+
+void CRecipientRows::__SetInUse(row_t& row, bool inUse) {
+    if (!inUse && !row.putAside) {
+        row.putAside = row.editor.GetAddressList();
+        row.editor.ClearAll();
+    } else if (inUse && row.putAside) {
+        for (const auto& recipient : row.putAside->GetList())
+            row.editor.AddItem(recipient); // also the labels of the account before this one
+        row.editor.SetText(std::exchange(row.putAside, nullptr));
+    }
+}
+
+void CRecipientRows::__SelectAddresses(UI::CXmlForm& form, row_t& row) {
+    constexpr int kUntilTheDialogIsGone = 100; // milliseconds
+    const auto book = editor_neighbours_t::Table().book;
+    if (!book)
+        return row.editor.SetFocus();
+    const auto focus = m_life.Guard(boost::function<void()>([&row] { row.editor.SetFocus(); }));
+    book->Select(GetContext(), form, row.editor.GetExistAddressList(),
+                 m_life.Guard(std::function<void(const recipient_list_ptr&)>([&row, focus](const auto& chosen) {
+                     if (chosen)
+                         row.editor.SetEMailAddressList(chosen);
+                     UILoop::DelayPost(focus, kUntilTheDialogIsGone);
+                 })));
+}
+
+void CRecipientRows::Load(CEMailDraftItemInfo& draft) {
+    m_rows[To].editor.SetText(draft.GetTo());
+    m_rows[Cc].editor.SetText(draft.GetCc());
+    m_rows[Bcc].editor.SetText(draft.GetBcc());
+}
+
+void CRecipientRows::Commit() {
+    for (row_t& row : m_rows)
+        row.editor.GetAddressList();
+}
+
+void CRecipientRows::Store(CEMailDraftItemInfo& draft) const {
+    draft.SetTo(m_rows[To].editor.GetExistAddressList());
+    draft.SetCc(m_rows[Cc].editor.GetExistAddressList());
+    draft.SetBcc(m_rows[Bcc].editor.GetExistAddressList());
+}
+
+bool CRecipientRows::Differs(CEMailDraftItemInfo& draft) const {
+    const auto differs = [this](Field field, const recipient_list_ptr& stored) {
+        return Keys(*m_rows[field].editor.GetExistAddressList()) != Keys(*stored);
+    };
+    return differs(To, draft.GetTo()) || differs(Cc, draft.GetCc()) || differs(Bcc, draft.GetBcc());
+}
+
+void CRecipientRows::_OnContextChanged() {
+    for (row_t& row : m_rows)
+        row.editor.SetContext(GetContext());
+}
+
+} // namespace Varnu::PluginNS

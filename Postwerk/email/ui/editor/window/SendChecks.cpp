@@ -1,0 +1,85 @@
+#include "Postwerk/email/ui/editor/window/SendChecks.h"
+
+#include "DllUIWrapper/dlg/MessageBoxDialog.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/FileActionUtils.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/part/EMailAttachmentSystemManager.h"
+#include "Postwerk/email/model/part/EMailPartManager.h"
+#include "Postwerk/email/send/draft/EMailDraftValidator.h"
+#include "Postwerk/email/send/loop/SendReports.h"
+
+#include <boost/algorithm/string/join.hpp>
+
+namespace Varnu::PluginNS::SendChecks {
+namespace {
+
+bool Confirm(const char* textId) {
+    constexpr int kYes = 1;
+    return UI::IMessageBoxAction::ShowModalMessageYesNo(LangUtils::GetMText(textId)) == kYes;
+}
+
+bool Refuse(const std::wstring& reason) {
+    UI::IMessageBoxAction::ShowMessage(reason);
+    return false;
+}
+
+// The sending waits for a part that is still on the server.
+bool CanHavePart(CEMailContext& context, const std::string& key) {
+    const auto services = context.AppRes();
+    return services &&
+           (services->EMailAttachmentSystemManager()->IsExists(key) || services->EMailPartManager()->GetPartByLocalPath(key));
+}
+
+} // namespace
+
+bool CheckFiles(CEMailDraftItemInfo& draft) {
+    std::vector<std::string> files, pictures, parts;
+    for (const auto& file : draft.GetAttachmentList()) {
+        if (file->GetFileType() == draft_file_local &&
+            !FileActionUtils::IsExists(CCodecConvertHelper::Utf8ToUnicode(file->GetFullPath())))
+            (file->IsAttachment() ? files : pictures).push_back(file->GetFullPath());
+        if (file->GetFileType() == draft_file_stored_part && file->IsAttachment() &&
+            !CanHavePart(*draft.GetContext(), file->GetCID()))
+            parts.push_back(file->GetName());
+    }
+    bool whole = true;
+    for (const auto& [missing, textId] : {std::pair{files, R"(File:"%1%" not found.)"},
+                                          {pictures, R"(Inline File:"%1%" not found.)"},
+                                          {parts, R"(File:"%1%" not exist.Please check directory and filename)"}})
+        if (!missing.empty())
+            whole = Refuse(TextWith(textId, CCodecConvertHelper::Utf8ToUnicode(boost::join(missing, "\n"))));
+    return whole;
+}
+
+bool CheckRecipientsAndSubject(const draft_ptr& draft) {
+    if (const int fault = EMailDraftValidator::Validate(draft)) {
+        draft->SetState(send_state_refused);
+        EMailDraftValidator::ShowErrorMessage(fault);
+        return false;
+    }
+    return !draft->GetRawSubject().empty() ||
+           Confirm("You have not filled in subject of the message. Are you sure you want to continue?");
+}
+
+bool AcceptMeeting(int result, bool isAppointment) {
+    switch (result) {
+    case IEMailCalendarPanelAction::ends_too_early:
+        return Refuse(LangUtils::GetMText("Meeting end time should be later than start time."));
+    case IEMailCalendarPanelAction::format_error:
+        return Refuse(LangUtils::GetMText("Calendar format error."));
+    case IEMailCalendarPanelAction::lies_in_the_past:
+        return Confirm(isAppointment
+                           ? "Appointment start time is earlier than current time. Are you sure to save this Appointment?"
+                           : "Meeting start time is earlier than current time. Are you sure to send this meeting?");
+    case IEMailCalendarPanelAction::has_conflicts:
+        return Confirm(isAppointment ? "Conflict with other meetings.Are you sure to save this Appointment?"
+                                     : "Conflict with other meetings.Are you sure to send this meeting?");
+    default:
+        return true;
+    }
+}
+
+} // namespace Varnu::PluginNS::SendChecks

@@ -1,0 +1,296 @@
+#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "RichComposer/control/PictureFiles.h"
+#include "platform/viewkit/Exchange.h"
+#include "platform/viewkit/ScreenCapture.h"
+#include "tests/RichComposer/Editor.h"
+#include "tests/RichComposer/Renderers.h"
+
+namespace {
+
+using namespace ZQ::Types;
+using testing::AllOf;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using Varnu::FileContentHelper;
+using Varnu::UI::CPictureFiles;
+
+const std::string kQuote = R"(<blockquote type="cite"><div class="zorvan-mail zorvan-mail-7"><style>.zorvan-mail-7 p { color: red }</style>)"
+                           R"(<p>old one</p><p>old two <img src="cid:7.a%20b@x"></p></div></blockquote>)";
+const std::string kReply = R"(<div><br></div><div class="zorvan-sig">Ann</div><div><br></div>)"
+                           R"(<div class="-qZt-show-quote-placeholder"><div>Ben wrote:</div>)" + kQuote + "</div>";
+
+std::string PngBytes() {
+    return FileContentHelper::Load(CPictureFiles::StoreBase64(kTinyPng));
+}
+
+ZQ::Services::INativeImage* TinyImage() {
+    const std::string bytes = PngBytes();
+    return Services().GetImageService()->Decode(bytes.data(), int(bytes.size()));
+}
+
+struct Answers : CBaseMiniComImplT<Answers, IRichComposerDelegate> {
+    void OnGetHtml(IHandleHtmlResult* result) override { texts.push_back(result ? result->GetPlainText() : "none"); }
+    std::vector<std::string> texts;
+};
+
+class ContentTest : public EditorTest {
+protected:
+    bool IsFolded() { return Value("body.querySelector('blockquote').offsetHeight") == "0"; }
+};
+
+TEST_F(ContentTest, AReplyBeginsAboveItsFoldedQuoteAndIsSentWhole) {
+    Load(kReply);
+    EXPECT_TRUE(IsFolded());
+    EXPECT_TRUE(Content().asLoaded);
+    InputMethod(L"ni", L"");
+    InputMethod(L"", L"你好");
+    ASSERT_TRUE(Becomes(testing::StartsWith("<div>你好</div>")));
+
+    const auto content = Content();
+    EXPECT_FALSE(content.asLoaded);
+    EXPECT_THAT(content.handled, AllOf(testing::StartsWith("<body><div style=\"font-family"), HasSubstr(kQuote),
+                                       Not(HasSubstr("qZt")), Not(HasSubstr("zorvan-sig")), Not(HasSubstr("editable"))));
+    EXPECT_EQ(content.plain, "你好\nAnn\n\nBen wrote:\n> old one\n>\n> old two\n>");
+    EXPECT_THAT(content.exists, ElementsAre("7.a b@x"));
+
+    Load(content.source);
+    EXPECT_EQ(Body(), content.source);
+}
+
+TEST_F(ContentTest, AClickOpensTheQuoteAndReturnSplitsItForGood) {
+    Load(kReply);
+    ClickOn(".-qZt-show-quote-placeholder");
+    ASSERT_TRUE(WaitFor([&] { return !IsFolded(); }));
+    EXPECT_TRUE(Content().asLoaded);
+
+    Select("old one");
+    Value("getSelection().collapseToEnd()");
+    PressKey(KeyReturn);
+    Type(L"my answer");
+    ASSERT_TRUE(Becomes(HasSubstr("my answer")));
+    EXPECT_THAT(Content().plain, HasSubstr("> old one\n>\nmy answer\n> old two"));
+    Load(Body());
+    EXPECT_FALSE(IsFolded());
+}
+
+TEST_F(ContentTest, ADeletionThatReachesTheFoldOpensItInstead) {
+    Load(kReply);
+    Value("getSelection().collapse(body.children[2], 0)");
+    PressKey(KeyDelete);
+    ASSERT_TRUE(WaitFor([&] { return !IsFolded(); }));
+    EXPECT_TRUE(Content().asLoaded) << Body();
+}
+
+TEST_F(ContentTest, ThePlainTextKeepsListsLinksAndLines) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"<div>a</div><div><br></div><div>b&nbsp; c</div>", "a\n\nb  c"},
+        {"<ol start=3><li>x<ul><li>y<br>z</li></ul></li><li>w</li></ol>", "3. x\n   - y\n     z\n4. w"},
+        {"<a href='https://a.example/p'>see</a> <a href='mailto:b@c.example'>b@c.example</a>", "see <https://a.example/p> b@c.example"},
+        {"<table><tr><td>a</td><td>b</td></tr><tr><td>c</td></tr></table>", "a b\nc"},
+        {"x<pre>one\n  two</pre><span style='display:none'>no</span>w<b>or</b>d", "x\none\n  two\nword"},
+    };
+    for (const auto& [html, plain] : cases) {
+        Load(html);
+        EXPECT_EQ(Content().plain, plain);
+    }
+}
+
+TEST_F(ContentTest, WhatIsPastedIsCleaned) {
+    Load("<div><br></div>");
+    PasteHtml(R"html(<style>.x { font-weight: bold } div { position: fixed }</style><div class="zorvan-sig" onclick="f()">
+        <span class="x">kept</span><script>bad</script><iframe src="https://a.example"></iframe>
+        <form><input name="childNodes">inside</form><a href="javascript:bad()">link</a><a href="https://a.example/">good</a>
+        <img src="file:///etc/passwd" data-qzt-cid="1"><img src="cid:9.other">
+        <p style="background-image: url(file:///bad); color: red">red</p></div>)html");
+    ASSERT_TRUE(Becomes(HasSubstr("red")));
+    const std::string body = Body();
+    for (const char* gone : {"bad", "onclick", "iframe", "form", "input", "<img", "position", "zorvan-sig", "<style"})
+        EXPECT_THAT(body, Not(HasSubstr(gone)));
+    for (const char* kept : {"bold", "inside", "link", "href=\"https://a.example/\"", "color: red"})
+        EXPECT_THAT(body, HasSubstr(kept));
+}
+
+TEST_F(ContentTest, PicturesOfEveryOriginGetAFileAndAnIdOfTheirOwn) {
+    struct Capture : CBaseMiniComImplT<Capture, IScreenCaptureLib> {
+        void StartCapture() override { callback->OnGetImage(TinyImage()); }
+        void SetCallback(IScreenCaptureCallback* given) override { callback = given; }
+        CMiniComPointerT<IScreenCaptureCallback> callback;
+    };
+    EXPECT_EQ(window["tb_screen"]->GetVisible(), GetExtcore()->IsExists(kScreenCaptureId));
+    GetExtcore()->Unregister(kScreenCaptureId);
+    ExtcoreNS::CCommonPluginAutoRegT<Capture>::Register(kScreenCaptureId);
+    window["tb_screen"]->SetVisible(1);
+    Load("<div><br></div>");
+
+    Click(window["tb_screen"]);
+    GetExtcore()->Unregister(kScreenCaptureId);
+    Services().GetClipboardService()->SetImage(CMiniComPointerT(TinyImage()).Get());
+    EXPECT_TRUE(editor->DoImagePaste());
+    EXPECT_TRUE(editor->DoImagePaste());
+    const std::string chosen = std::filesystem::absolute("100% \"odd\" #1 图.png");
+    FileContentHelper::Save(chosen, PngBytes());
+    AnswerFilePanel({std::filesystem::current_path().wstring() + L"/100% \"odd\" #1 图.png"});
+    Click(window["tb_image"]);
+    Settle();
+    std::filesystem::remove(chosen);
+    PasteHtml("<img src='data:image/png;base64," + std::string(kTinyPng) + "'>");
+    ASSERT_TRUE(WaitFor([&] { return Value("[...document.images].filter(i => i.naturalWidth == 40).length") == "5"; }));
+
+    Load(Body()); // as a draft does
+    const auto content = Content();
+    std::set<std::string> files;
+    for (const auto& [id, path] : content.cidPaths) {
+        EXPECT_THAT(content.handled, HasSubstr("src=\"cid:" + id + "\""));
+        EXPECT_THAT(FileContentHelper::Load(path), testing::StartsWith("\x89PNG"));
+        files.insert(path);
+    }
+    EXPECT_EQ(files.size(), 5u);
+    EXPECT_THAT(content.exists, IsEmpty());
+    EXPECT_THAT(content.handled, AllOf(Not(HasSubstr("file:")), Not(HasSubstr("data-"))));
+}
+
+TEST_F(ContentTest, PicturesThatAreCutFromThePageCanBePastedAgain) {
+    Load("<div>a <img src='cid:7.x'></div>");
+    Services().GetClipboardService()->SetImage(CMiniComPointerT(TinyImage()).Get());
+    editor->DoImagePaste();
+    const auto before = Content();
+    PressKey('A', Ctrl);
+    PressKey('X', Ctrl);
+    ASSERT_TRUE(Becomes(Not(HasSubstr("<img"))));
+    PressKey('V', Ctrl);
+    ASSERT_TRUE(Becomes(HasSubstr("<img")));
+    EXPECT_EQ(Content().cidPaths, before.cidPaths);
+    EXPECT_THAT(Content().exists, ElementsAre("7.x"));
+}
+
+TEST_F(ContentTest, PastingAsPlainTextDropsTheFormats) {
+    Load("<div><b>bold</b></div><div><br></div>");
+    Select("bold");
+    view->Copy();
+    ASSERT_TRUE(WaitFor([&] { return Value("Clean.ownPictures.size >= 0 && getSelection()") == "bold"; }));
+    Value("getSelection().collapse(body.lastChild, 0)");
+    ClickOn("div:last-child", Button::Right);
+    ASSERT_TRUE(WaitFor([] { return !MenuTitles().empty(); }));
+    EXPECT_FALSE(PickFromMenu(L"Cut"));
+    ASSERT_TRUE(PickFromMenu(L"Paste as plain text"));
+    EXPECT_TRUE(Becomes("<div><b>bold</b></div><div>bold</div>"));
+}
+
+TEST_F(ContentTest, AHostileTextRunsNothingAttachesNothingAndStays) {
+    const auto inside = std::filesystem::path(Varnu::CGlobalPathManager::GetAppTempFolder(false)).string();
+    Load(R"html(<script>prompt('call:1', 'ran')</script><img src=x onerror="prompt('call:2', 'ran')">
+        <img src="file:///etc/passwd"><img src="file:///etc/passwd" data-qzt-cid="1">
+        <img data-qzt-cid="2" src="file://)html" + inside + R"(/%2E%2E/emails.json">
+        <meta http-equiv="refresh" content="0;url=https://a.example/edit.html">
+        <p contenteditable="false"><a href="https://a.example/edit.html">words</a></p>)");
+    ClickOn("a");
+    const auto content = Content();
+    EXPECT_THAT(content.cidPaths, IsEmpty());
+    EXPECT_THAT(content.handled, AllOf(HasSubstr("words"), Not(HasSubstr("file:")), Not(HasSubstr("<script"))));
+    EXPECT_THAT(calls, Not(testing::Contains("ran")));
+}
+
+TEST_F(ContentTest, ANewSignatureReplacesTheOwnOneButNoWordOfThePersons) {
+    Load(R"(<div>hi</div><div class="zorvan-sig">Ann</div><blockquote type="cite"><div class="zorvan-sig">Ann</div></blockquote>)");
+    view->CallJS("qzt_editor_replace_sig({signature: '<b>Office</b>'})");
+    EXPECT_EQ(Content().plain, "hi\nOffice\n> Ann");
+
+    Select("Office");
+    Value("getSelection().collapseToEnd()");
+    Type(L" PS");
+    ASSERT_TRUE(Becomes(HasSubstr("PS")));
+    view->CallJS("qzt_editor_replace_sig({signature: 'Home'})");
+    EXPECT_EQ(Content().plain, "hi\nOffice PS\nHome\n> Ann");
+    view->CallJS("qzt_editor_replace_sig({signature: ''})");
+    EXPECT_EQ(Content().plain, "hi\nOffice PS\n> Ann");
+}
+
+TEST_F(ContentTest, TheGreetingAndTheCloudFilesAreWrittenOutForSendingOnly) {
+    Load("<div>it's \\ text</div>");
+    editor->InsertHtml(R"(<image src="fs://res/x.png" alt="it's" class="-qZt-tpl-img" data-replace="%To.Name%"/>)", R"({position: "top"})");
+    CMiniComPointerT<IRichComposerCloudAction> cloud;
+    ASSERT_TRUE(editor->QueryInterface("IRichComposerCloudAction", cloud.ReceiveVoid()));
+    for (int twice = 0; twice < 2; ++twice)
+        cloud->SetCloudFileList(R"([{"filename": "<a> 'b'", "url": "https://c.example/1"}])");
+
+    const auto content = Content();
+    EXPECT_EQ(content.plain, "%To.Name%it's \\ text\n<a> 'b' <https://c.example/1>");
+    EXPECT_THAT(content.handled, HasSubstr("data-cloud-files"));
+    EXPECT_THAT(content.source, AllOf(HasSubstr("<img"), Not(HasSubstr("c.example"))));
+
+    cloud->SetCloudFileList("");
+    editor->RemoveTplStr("%To.Name%");
+    EXPECT_EQ(Content().plain, "it's \\ text");
+}
+
+TEST_F(ContentTest, EveryRequestIsAnsweredUntilTheEditorCloses) {
+    const CMiniComPointerT<Answers> answers(new Answers);
+    editor->AsyncGetHtmlContent(answers.Get()); // there is no page yet
+    ASSERT_TRUE(WaitFor([&] { return !answers->texts.empty(); }));
+    Load("one");
+    editor->AsyncGetHtmlContent(answers.Get());
+    editor->AsyncGetHtmlContent(nullptr);
+    editor->InsertHtml("two", "{}");
+    editor->AsyncGetHtmlContent(answers.Get());
+    Body();
+    EXPECT_THAT(answers->texts, ElementsAre("none", "one", "twoone"));
+
+    Tasks().Post(new FunctionTask([&] { editor->Close(); }));
+    CMiniComPointerT<IHandleHtmlResult> result;
+    EXPECT_FALSE(editor->GetHtmlContent(result.Receive()));
+}
+
+TEST_F(ContentTest, WhatWasTypedOutlivesThePagesProcess) {
+    Load(kReply);
+    for (const auto& [typed, kept] : {std::pair{L"dear", "dear"}, {L"my ", "my dear"}}) {
+        Type(typed);
+        ASSERT_TRUE(WaitFor([&] {
+            return std::ranges::any_of(calls, [&](auto& call) { return call.starts_with("save=<div>" + std::string(kept)); });
+        }));
+        Settle();
+        ASSERT_GT(EndRenderers(), 0);
+        const auto content = Content();
+        EXPECT_THAT(content.source, AllOf(HasSubstr(kept), HasSubstr(kQuote)));
+        EXPECT_FALSE(content.asLoaded);
+        ASSERT_TRUE(WaitFor([&] { return Value("document.hasFocus()") == "true"; }));
+    }
+}
+
+TEST(PictureFiles, Base64IsDecodedInWholeGroups) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"Zg==", "f"},         {"Zm8=", "fo"},         {"Zm9v", "foo"},    {"Zm9vYg==", "foob"}, {"Zm9vYmE=", "fooba"},
+        {"Zm9vYmFy", "foobar"}, {"Zm9vYmF", "foo"}, {"Zm9v*mFy", ""}, {"", ""}};
+    for (const auto& [text, bytes] : cases) {
+        const std::wstring path = CPictureFiles::StoreBase64(text);
+        EXPECT_EQ(path.empty() ? "" : FileContentHelper::Load(path), bytes) << text;
+        EXPECT_EQ(path.empty(), !*bytes);
+    }
+}
+
+TEST(EditorJson, ReadsTheContent) {
+    editor_content_t content;
+    for (const char* broken : {"", "{", R"({"body": "", "handled": ""})"})
+        EXPECT_FALSE(EMailEditorJSonUtlis::Parse(broken, content));
+    ASSERT_TRUE(EMailEditorJSonUtlis::Parse(
+        R"({"body": "b", "handled": "h", "plain": "p", "cids": ["x", 7, "alone"], "files": ["FILE:///a\\b%201", "c\\d"],
+            "ignore": ["", "i"], "exists": ["z", "", "a"]})", content));
+    EXPECT_EQ(content.handled, "<body>h</body>");
+    EXPECT_THAT(content.cidPaths, ElementsAre(testing::Pair("7", "c\\d"), testing::Pair("x", "/a/b 1")));
+    EXPECT_THAT(content.ignore, ElementsAre("i"));
+    EXPECT_THAT(content.exists, ElementsAre("a", "z"));
+}
+
+TEST(EditorJson, ReadsColours) {
+    const std::pair<std::string, unsigned> cases[] = {{"rgb(255, 0, 0)", 255},     {"rgb( 0 , 128 , 255 )", 16744448},
+                                                      {"rgba(1,2,3,4)", 67305985}, {"rgba(9, 0, 0, 0.5)", 0}, {"transparent", 0}};
+    for (const auto& [text, color] : cases) {
+        EditorConfig_t style;
+        ASSERT_TRUE(EMailEditorJSonUtlis::ParseEditorStyle(
+            R"({"FontName": "A", "FontSize": 9, "BackColor": "", "Bold": true, "Italic": false, "Underline": false,
+                "Strikethrough": true, "ForeColor": ")" + text + "\"}", style));
+        EXPECT_EQ(style.ForeColor, color) << text;
+        EXPECT_EQ(style.styles, "bs");
+    }
+}
+
+} // namespace

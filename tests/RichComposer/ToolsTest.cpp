@@ -1,0 +1,167 @@
+#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "RichComposer/toolbar/CommonFontManager.h"
+#include "tests/RichComposer/Editor.h"
+
+namespace {
+
+class ToolsTest : public EditorTest {
+protected:
+    void Pick(const char* choice, const std::wstring& title) {
+        Click(window[choice]);
+        ASSERT_TRUE(PickFromMenu(title));
+    }
+    void PickColor(const char* button, const char* row, const char* cell) {
+        Click(window[button]);
+        Click(InPopup(row)->FindChild(cell));
+    }
+    void Align(const char* button) {
+        Click(window["tb_editor_font_align_btn"]);
+        Click(InPopup(button));
+    }
+    void SetLink(const std::wstring& address) {
+        Click(window["tb_editor_link"]);
+        InPopup("rename")->SetText(address.c_str());
+        Click(InPopup("ok"));
+    }
+    bool IsChecked(const char* name) { return window.As<ZQ::UI::ICheckableAction>(name, "ICheckableAction")->IsChecked(); }
+};
+
+TEST_F(ToolsTest, EachToolIsOneStepThatCanBeUndoneAndRedone) {
+    Load("<div><br></div><div>second <b>line</b></div><div>plain</div>");
+    std::vector<std::string> states{Body()};
+    Type(L"first words");
+    ASSERT_TRUE(Becomes(HasSubstr("first words")));
+    states.push_back(Body());
+
+    const auto press = [&](const char* name) { return [=, this] { Click(window[name]); }; };
+    const std::tuple<const char*, std::function<void()>, testing::Matcher<std::string>> tools[] = {
+        {"first", press("tb_editor_font_b"), HasSubstr("<b>first</b>")},
+        {"first", press("tb_editor_font_i"), HasSubstr("<i>")},
+        {"words", press("tb_editor_font_u"), HasSubstr("<u>")},
+        {"words", press("tb_editor_font_s"), HasSubstr("<strike>")},
+        {"second", [&] { PickColor("btn_fore", "row_2", "cell_3"); }, HasSubstr("#808000")},
+        {"second", [&] { Pick("tb_editor_font_size_edit", L"18"); }, HasSubstr("font-size: 24px")},
+        {"second", [&] { Pick("tb_editor_font_type_edit", L"DejaVu Serif"); }, HasSubstr("DejaVu Serif")},
+        {"line", [&] { PickColor("btn_bg", "row_4", "cell_3"); }, HasSubstr("rgb(255, 255, 0)")},
+        {"first", press("tb_editor_increaselineheight"), HasSubstr("line-height: 23px")},
+        {"first", press("tb_editor_decreaselineheight"), HasSubstr("line-height: 21px")},
+        {"first", press("tb_editor_font_align_edit"), HasSubstr("text-align: center")},
+        {"first", [&] { Align("tb_editor_justifyright"); }, HasSubstr("text-align: right")},
+        {"plain", [&] { Align("tb_editor_indent"); }, HasSubstr("<blockquote")},
+        {"plain", [&] { Align("tb_editor_outdent"); }, Not(HasSubstr("<blockquote"))},
+        {"second", [&] { Click(window["tb_editor_stylebrush"]), Select("plain"), Click(window["tb_editor_stylebrush"]); },
+         testing::ContainsRegex("24px;[^<]*>plain")},
+        {"plain", press("tb_editor_order"), HasSubstr("<ol>")},
+        {"first", press("tb_editor_unorder"), HasSubstr("<ul>")},
+        {"line", [&] { SetLink(L"example.org/a"); }, HasSubstr("href=\"http://example.org/a\"")},
+        {"line", [&] { SetLink(L"https://example.net"); }, HasSubstr("href=\"https://example.net\"")},
+        {"line", [&] { SetLink(L""); }, Not(HasSubstr("href"))},
+        {"words", press("tb_editor_removeformat"), Not(HasSubstr("<u>"))},
+    };
+    for (const auto& [words, use, effect] : tools) {
+        SCOPED_TRACE(states.size());
+        Select(words);
+        use();
+        ASSERT_TRUE(Becomes(effect));
+        states.push_back(Body());
+    }
+
+    for (auto state = states.rbegin() + 1; state != states.rend(); ++state) {
+        Click(window["tb_editor_undo"]);
+        ASSERT_EQ(Body(), *state);
+    }
+    EXPECT_TRUE(Content().asLoaded);
+    for (auto state = states.begin() + 1; state != states.end(); ++state) {
+        Click(window["tb_editor_redo"]);
+        ASSERT_EQ(Body(), *state);
+    }
+}
+
+TEST_F(ToolsTest, TheKeysUndoAToolThatCameBetweenTwoWords) {
+    Load("<div><br></div>");
+    Type(L"one");
+    ASSERT_TRUE(Becomes("<div>one</div>"));
+    Click(window["tb_editor_increaselineheight"]);
+    ASSERT_TRUE(Becomes(HasSubstr("23px")));
+    Type(L"two");
+    ASSERT_TRUE(Becomes(HasSubstr("onetwo")));
+
+    PressKey('Z', Ctrl);
+    EXPECT_TRUE(Becomes(R"(<div style="line-height: 23px;">one</div>)"));
+    PressKey('Z', Ctrl);
+    EXPECT_TRUE(Becomes("<div>one</div>"));
+    PressKey('Z', Ctrl | Shift);
+    PressKey('Y', Ctrl);
+    EXPECT_TRUE(Becomes(HasSubstr("onetwo")));
+}
+
+TEST_F(ToolsTest, ASizeThatIsPickedWithoutASelectionHoldsForWhatIsTypedNext) {
+    Load(R"(<div><br></div><font size="7">large</font>)");
+    Pick("tb_editor_font_size_edit", L"12");
+    Body();
+    Type(L"ab");
+    EXPECT_TRUE(Becomes(R"(<div><font style="font-size: 16px;">ab</font></div><font size="7">large</font>)"));
+}
+
+TEST_F(ToolsTest, TheToolsShowTheStyleAtTheCaret) {
+    Load(R"(<div>plain <b style="font: bold 16px 'Some Font', serif">bold</b> <i style="font-size:17px">odd</i></div>)");
+    Select("bold");
+    ASSERT_TRUE(WaitFor([&] { return IsChecked("tb_editor_font_b"); }));
+    EXPECT_STREQ(window["tb_editor_font_size_edit"]->GetText(), L"12");
+    EXPECT_STREQ(window["tb_editor_font_type_edit"]->GetText(), L"Some Font");
+    Select("odd");
+    ASSERT_TRUE(WaitFor([&] { return IsChecked("tb_editor_font_i"); }));
+    EXPECT_FALSE(IsChecked("tb_editor_font_b"));
+    EXPECT_STREQ(window["tb_editor_font_size_edit"]->GetText(), L"12");
+    EXPECT_TRUE(Content().asLoaded);
+}
+
+TEST_F(ToolsTest, TheLinkFormChangesNothingUnlessAnAddressIsGiven) {
+    Load("<div>words</div>");
+    Select("words");
+    Click(window["tb_editor_link"]);
+    EXPECT_STREQ(InPopup("rename")->GetText(), L"http://");
+    Click(InPopup("ok"));
+    Settle();
+    EXPECT_TRUE(Content().asLoaded);
+
+    SetLink(L"javascript:alert('x')");
+    EXPECT_TRUE(Becomes(HasSubstr("href=\"http://javascript:alert('x')\"")));
+}
+
+TEST_F(ToolsTest, TheMenuOfAPictureResizesAndDeletesIt) {
+    Load("<div>text <img src='data:image/png;base64," + std::string(kTinyPng) + "'></div>");
+    const auto choose = [&](std::initializer_list<const wchar_t*> way) {
+        ASSERT_TRUE(WaitFor([&] { return Value("document.images[0].naturalWidth") == "40"; }));
+        ClickOn("img", Button::Right);
+        ASSERT_TRUE(WaitFor([] { return !MenuTitles().empty(); }));
+        for (const wchar_t* title : way)
+            ASSERT_TRUE(PickFromMenu(title));
+    };
+    choose({L"Picture size", L"50%"});
+    EXPECT_TRUE(Becomes(HasSubstr("width: 20px")));
+    choose({L"Delete the picture"});
+    EXPECT_TRUE(Becomes(Not(HasSubstr("<img"))));
+    editor->EditorUndo();
+    editor->EditorUndo();
+    EXPECT_TRUE(Content().asLoaded) << Body();
+}
+
+TEST(Fonts, AnInstalledFontThatTheMenuLacksComesToItsTopForGood) {
+    const auto file = Varnu::CGlobalPathManager::GetAppFolderFile("usedfont.json");
+    std::filesystem::remove(file);
+    Varnu::PluginNS::CCommonFontManager fonts;
+    EXPECT_FALSE(fonts.DoUserSelect(L"No Such Font"));
+    EXPECT_FALSE(fonts.DoUserSelect(L"DejaVu Sans"));
+    EXPECT_TRUE(fonts.DoUserSelect(L"Inter Display"));
+    EXPECT_FALSE(fonts.DoUserSelect(L"Inter Display"));
+    EXPECT_EQ(Varnu::FileContentHelper::Load(file), R"({"fontnames": ["Inter Display"]})");
+
+    std::vector<std::wstring> menu;
+    Varnu::PluginNS::CCommonFontManager().GetDisplayFontList(menu);
+    EXPECT_EQ(menu.at(0), L"Inter Display");
+    EXPECT_TRUE(std::is_sorted(menu.begin() + 1, menu.end()));
+    std::filesystem::remove(file);
+}
+
+} // namespace

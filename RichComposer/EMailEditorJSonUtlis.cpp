@@ -17,7 +17,8 @@ namespace {
 Json ReadObject(const std::string& text, std::initializer_list<const char*> members) {
     std::string error;
     const Json object = Json::parse(text, error);
-    return std::ranges::any_of(members, [&](const char* name) { return object[name].is_null(); }) ? Json() : object;
+    return std::ranges::any_of(members, [&](const char* name) { return object[name].is_null(); }) ? Json()
+                                                                                                  : object;
 }
 
 std::vector<std::string> Texts(const Json& array) {
@@ -41,7 +42,8 @@ unsigned int ___ConvertToRgb(const std::string& text) {
     char end = 0;
     const bool read =
         std::sscanf(text.c_str(), " rgb(%9u ,%9u ,%9u", &red, &green, &blue) == 3 ||
-        (std::sscanf(text.c_str(), " rgba(%9u ,%9u ,%9u ,%9u %c", &red, &green, &blue, &alpha, &end) == 5 && end == ')');
+        (std::sscanf(text.c_str(), " rgba(%9u ,%9u ,%9u ,%9u %c", &red, &green, &blue, &alpha, &end) == 5 &&
+         end == ')');
     return read ? red + (green << 8) + (blue << 16) + (alpha << 24) : 0;
 }
 
@@ -68,12 +70,15 @@ bool EMailEditorJSonUtlis::Parse(const std::string& text, editor_content_t& cont
 }
 
 bool EMailEditorJSonUtlis::ParseEditorStyle(const std::string& text, EditorConfig_t& config) {
-    const Json style = ReadObject(
-        text, {"FontName", "FontSize", "ForeColor", "BackColor", "Bold", "Italic", "Underline", "Strikethrough"});
+    const Json style = ReadObject(text, {"FontName", "FontSize", "ForeColor", "BackColor", "Bold", "Italic",
+                                         "Underline", "Strikethrough"});
     if (!style["FontSize"].is_number())
         return false;
-    config = {style["FontSize"].int_value(), style["FontName"].string_value(),
-              ___ConvertToRgb(style["ForeColor"].string_value()), ___ConvertToRgb(style["BackColor"].string_value()), {}};
+    config = {style["FontSize"].int_value(),
+              style["FontName"].string_value(),
+              ___ConvertToRgb(style["ForeColor"].string_value()),
+              ___ConvertToRgb(style["BackColor"].string_value()),
+              {}};
     for (const std::string name : {"Bold", "Italic", "Underline", "Strikethrough"})
         if (style[name].bool_value() || style[name].int_value() == 1)
             config.styles += char(std::tolower(name.front()));

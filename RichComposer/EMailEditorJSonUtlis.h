@@ -22,7 +22,8 @@ struct EditorConfig_t {
     std::string styles; // of the letters "bius"
 };
 
-// Reads what the editor's page sends. False, with nothing written, for a text that is no JSON or lacks a member.
+// Reads what the editor's page sends. False, with nothing written, for a text that is no JSON or lacks a
+// member.
 class EMailEditorJSonUtlis {
 public:
     static bool Parse(const std::string& text, editor_content_t& content);

@@ -17,10 +17,10 @@ inline constexpr char kXmlFile[] = "email/editor_link_form.xml";
 // What the editor holds at one moment. The texts live as long as the object; lists and map are new ones.
 struct ZORVAN_API IHandleHtmlResult : IMiniComBase {
     virtual const char* GetPlainText() = 0;
-    virtual const char* GetSourceHtml() = 0;              // to be loaded again
-    virtual const char* GetHandledHtml() = 0;             // to be sent, in a body element
-    virtual bool GetCIDPathMap(IDllStringMap** out) = 0;  // the files of the person's own pictures
-    virtual bool GetExistCIDList(IDllList** out) = 0;     // the pictures of stored mails that it shows
+    virtual const char* GetSourceHtml() = 0;             // to be loaded again
+    virtual const char* GetHandledHtml() = 0;            // to be sent, in a body element
+    virtual bool GetCIDPathMap(IDllStringMap** out) = 0; // the files of the person's own pictures
+    virtual bool GetExistCIDList(IDllList** out) = 0;    // the pictures of stored mails that it shows
     virtual bool GetIgnoreCIDList(IDllList** out) = 0;
     // The browser rewrites what it loads, so comparing the texts can't tell this.
     virtual bool IsAsLoaded() = 0;

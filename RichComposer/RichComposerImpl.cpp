@@ -86,7 +86,9 @@ public:
     void SetVisible(bool visible) override { m_editor.SetVisible(visible); }
     void EditorUndo() override { m_editor.View().DoUndo(); }
     void EditorRedo() override { m_editor.View().DoRedo(); }
-    void InsertHtml(const char* html, const char* options) override { m_editor.View().InsertHTML(html, options); }
+    void InsertHtml(const char* html, const char* options) override {
+        m_editor.View().InsertHTML(html, options);
+    }
     void RemoveTplStr(const char* text) override { m_editor.View().RemoveTplStr(text); }
     void ShowEditorNote(const char* text) override {
         m_editor.ShowEditorNote(CCodecConvertHelper::Utf8ToUnicode(text));

@@ -12,8 +12,8 @@
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/email/sync/EMailAllNewEMail.h"
-#include "Postwerk/email/ui/reading/EMailDisplayForm.h"
 #include "Postwerk/email/ui/editor/EMailEditorAction.h"
+#include "Postwerk/email/ui/reading/EMailDisplayForm.h"
 #include "Postwerk/notify/AppActions.h"
 
 namespace Varnu {

@@ -38,10 +38,11 @@ void CChromeFullEditor::Attach(ZQ::UI::IUIObject* host) {
     m_view.SetContextMenuHandler(CreateEditorMenus(*this, m_life));
     __RegisterCommands();
     m_view.AddJavaCallback(m_commands.Get());
-    view->SetDropTarget(new CFileDropTarget(__Guard<const std::vector<std::wstring>&>([this](const auto& paths) {
-        m_pendingDrop = paths;
-        __DoJsDrop();
-    })));
+    view->SetDropTarget(
+        new CFileDropTarget(__Guard<const std::vector<std::wstring>&>([this](const auto& paths) {
+            m_pendingDrop = paths;
+            __DoJsDrop();
+        })));
 }
 
 // The work is posted, so that it may wait in a loop of its own, or end this editor.
@@ -106,7 +107,8 @@ CChromeFullEditor::Pasted CChromeFullEditor::DoImagePaste() {
     CMiniComPointerT<IDllStringW> url;
     if (!clipboard->GetUrl(url.Receive()))
         return Pasted::Nothing;
-    m_view.Call("SelectionManager.insertHTMLAtLastRange", LinkTo(CCodecConvertHelper::UnicodeToUtf8(url->GetCString())));
+    m_view.Call("SelectionManager.insertHTMLAtLastRange",
+                LinkTo(CCodecConvertHelper::UnicodeToUtf8(url->GetCString())));
     return Pasted::Link;
 }
 
@@ -118,7 +120,8 @@ void CChromeFullEditor::__EditLink(const std::string& link) {
     CEditorLinkForm::Open(m_toolbar.GetNativeWindow(), CCodecConvertHelper::Utf8ToUnicode(link),
                           __Guard<const std::optional<std::wstring>&>([this](const auto& chosen) {
                               if (chosen)
-                                  m_view.Call("qzt_link_createForSelection", CCodecConvertHelper::UnicodeToUtf8(*chosen));
+                                  m_view.Call("qzt_link_createForSelection",
+                                              CCodecConvertHelper::UnicodeToUtf8(*chosen));
                               SetFocus();
                           }));
 }
@@ -126,13 +129,14 @@ void CChromeFullEditor::__EditLink(const std::string& link) {
 void CChromeFullEditor::__ReplaceTemplateImage() {
     const std::wstring filter =
         LangUtils::GetMText("image file filter *.jpg*.bmp*.png*.jpeg*.gjf|*.jpg;*.bmp;*.png;*.jpeg;*.gif");
-    Dlg::COpenFileDialog::Open(m_toolbar.GetNativeWindow(), true, filter,
-                               __Guard<bool, const std::vector<std::wstring>&>([this](bool, const auto& paths) {
-                                   for (const std::wstring& path : paths)
-                                       m_view.InsertImage(CKeptFiles::Copy(path));
-                                   if (!paths.empty())
-                                       SetFocus();
-                               }));
+    Dlg::COpenFileDialog::Open(
+        m_toolbar.GetNativeWindow(), true, filter,
+        __Guard<bool, const std::vector<std::wstring>&>([this](bool, const auto& paths) {
+            for (const std::wstring& path : paths)
+                m_view.InsertImage(CKeptFiles::Copy(path));
+            if (!paths.empty())
+                SetFocus();
+        }));
 }
 
 } // namespace Varnu::UI

@@ -9,8 +9,8 @@
 
 namespace Varnu::UI {
 
-// The whole editor in its host: the view with its page, the toolbar and the note above it. It answers the page's
-// calls, and takes what is dropped or pasted. UI thread.
+// The whole editor in its host: the view with its page, the toolbar and the note above it. It answers the
+// page's calls, and takes what is dropped or pasted. UI thread.
 class CChromeFullEditor {
 public:
     enum class Pasted { Nothing, Image, Link };

@@ -7,8 +7,6 @@
 #include "DllUIWrapper/wrapper/OSCallManager.h"
 #include "RichComposer/control/ChromeFullEditor.h"
 
-#include <boost/algorithm/string/predicate.hpp>
-
 namespace Varnu::UI {
 namespace {
 
@@ -27,13 +25,6 @@ enum Command {
     FirstImageSize = 40,
 };
 constexpr int kImageSizes[] = {100, 80, 60, 50, 30, 20}; // per cent
-
-// The link may come from a quoted mail.
-void OpenInBrowser(const std::string& link) {
-    for (const char* scheme : {"http:", "https:", "mailto:", "tel:"})
-        if (boost::istarts_with(link, scheme))
-            COSCallManager::GetInstance()->OpenUrl(CCodecConvertHelper::Utf8ToUnicode(link));
-}
 
 void Run(CChromeFullEditor& editor, int command, const std::string& address) {
     CRichComposer& view = editor.View();
@@ -59,14 +50,15 @@ void Run(CChromeFullEditor& editor, int command, const std::string& address) {
     case DeleteImage:
         return view.Call("qzt_editor_del_img_at_cursor");
     case OpenLink:
-        return OpenInBrowser(address);
+        return OSCallWrapper::OpenLink(address);
     default:
         if (const int size = command - FirstImageSize; size >= 0 && size < std::ssize(kImageSizes))
             view.AdjustImageSize(kImageSizes[size]);
     }
 }
 
-class ChromeContextMenuHandlerImpl : public CBaseMiniComImplT<ChromeContextMenuHandlerImpl, IChromeContextMenuHandler> {
+class ChromeContextMenuHandlerImpl
+    : public CBaseMiniComImplT<ChromeContextMenuHandlerImpl, IChromeContextMenuHandler> {
 public:
     using Choice = boost::function<void(int command, const std::string& address)>;
 
@@ -80,7 +72,8 @@ public:
                 return;
             menu.LoadMenu("menu/chrome_edit_image.xml");
             for (int id = FirstImageSize; const int size : kImageSizes)
-                menu.AddItem(menu.GetHandleByMenuId(ImageSize), LangUtils::GetMText(std::to_string(size) + "%"), id++);
+                menu.AddItem(menu.GetHandleByMenuId(ImageSize),
+                             LangUtils::GetMText(std::to_string(size) + "%"), id++);
         } else if (click->IsLink()) {
             if (!click->GetLinkUrl(address.Receive()))
                 return;
@@ -93,8 +86,9 @@ public:
                 if (void* const item = menu.GetHandleByMenuId(command))
                     menu.EnableMenuItem(item, false);
         }
-        menu.SetCallback(new CMenuFunction(
-            [choice = m_choice, text = std::string(address ? address->GetCString() : "")](int id) { choice(id, text); }));
+        menu.SetCallback(
+            new CMenuFunction([choice = m_choice, text = std::string(address ? address->GetCString() : "")](
+                                  int id) { choice(id, text); }));
         menu.PopupAtClick();
     }
 

@@ -6,6 +6,9 @@ namespace Varnu::UI {
 namespace {
 
 constexpr int kPatience = 15'000; // milliseconds
+// A page that fails again and again before it has said a word would go on like that. One that stands still
+// counts as all of these, since the person waits meanwhile.
+constexpr int kMostFailures = 3;
 
 class CLoadErrors : public CFunctionObjectT<CLoadErrors, IDocumentEventCb, boost::function<void()>> {
 public:
@@ -29,15 +32,16 @@ public:
 
 void CEditorPage::Attach() {
     m_view.SetBrowseNavigateFilter(new HtmlUriFilterCallback);
-    m_view.SetDocumentEventCallback(new CLoadErrors(m_life.Guard(boost::function<void()>([this] { __Revive(); }))));
-    m_watch.SetCallback([this] { __Revive(); });
+    m_view.SetDocumentEventCallback(
+        new CLoadErrors(m_life.Guard(boost::function<void()>([this] { __Revive(1); }))));
+    m_watch.SetCallback([this] { __Revive(kMostFailures); });
 }
 
 void CEditorPage::Show(const std::string& html, const std::wstring& address) {
     m_html = html;
     m_address = address;
     m_lastBody.reset();
-    m_revivals = 0;
+    m_failures = 0;
     __Load();
 }
 
@@ -52,11 +56,11 @@ void CEditorPage::__Load() {
     __Watch();
 }
 
-// A page that fails again before it has said a word would go on like that.
-void CEditorPage::__Revive() {
+void CEditorPage::__Revive(int failures) {
     if (m_closed)
         return;
-    if (!m_address.empty() && m_revivals++ == 0)
+    m_failures += failures;
+    if (!__IsHopeless())
         return __Load();
     for (const ContentCallback& callback : std::exchange(m_waiting, {}))
         callback({});
@@ -80,16 +84,19 @@ void CEditorPage::__Ask() {
     m_view.Call("qzt_email_editor_get_content");
 }
 
+bool CEditorPage::__IsHopeless() const {
+    return m_address.empty() || m_failures > kMostFailures;
+}
+
 void CEditorPage::__Watch() {
-    const bool hopeless = m_address.empty() || m_revivals > 1;
     if (m_waiting.empty())
         m_watch.StopDelayPost();
     else
-        m_watch.StartDelayPost(hopeless ? 0 : kPatience);
+        m_watch.StartDelayPost(__IsHopeless() ? 0 : kPatience);
 }
 
 void CEditorPage::OnContent(const std::string& answer) {
-    m_revivals = 0;
+    m_failures = 0;
     if (m_waiting.empty())
         return;
     const ContentCallback callback = std::move(m_waiting.front());
@@ -99,7 +106,7 @@ void CEditorPage::OnContent(const std::string& answer) {
 }
 
 void CEditorPage::OnBodyChanged(const std::string& body) {
-    m_revivals = 0;
+    m_failures = 0;
     m_lastBody = body;
 }
 

@@ -34,7 +34,8 @@ public:
 
 private:
     void __Load();
-    void __Revive();
+    void __Revive(int failures);
+    bool __IsHopeless() const;
     void __Ask();
     void __Watch();
 
@@ -44,7 +45,7 @@ private:
     std::optional<std::string> m_lastBody;
     std::deque<ContentCallback> m_waiting;
     CDelayPostProxy m_watch;
-    int m_revivals = 0; // since the page's last word
+    int m_failures = 0; // since the page's last word
     bool m_closed = false;
     CLifeToken m_life;
 };

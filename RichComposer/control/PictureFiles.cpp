@@ -1,6 +1,7 @@
 #include "RichComposer/control/PictureFiles.h"
 
 #include "DllUIWrapper/helper/AnyFormatString.h"
+#include "DllUIWrapper/helper/Base64.h"
 #include "DllUIWrapper/platform/KeptFiles.h"
 #include "DllUIWrapper/wrapper/ImageProcessor.h"
 
@@ -17,22 +18,6 @@ std::string ToPng(ZQ::Services::INativeImage* image) {
     return {bytes.begin(), bytes.end()};
 }
 
-// Whole groups of four only; empty for a text that is no Base64.
-std::string DecodeBase64(const std::string& text) {
-    constexpr std::string_view kDigits = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
-    std::string bytes;
-    unsigned int bits = 0, count = 0;
-    for (std::size_t i = 0; i < text.size() / 4 * 4 && text[i] != '='; ++i) {
-        const auto digit = kDigits.find(text[i]);
-        if (digit == kDigits.npos)
-            return {};
-        bits = bits << 6 | unsigned(digit);
-        if ((count += 6) >= 8)
-            bytes += char(bits >> (count -= 8));
-    }
-    return bytes;
-}
-
 } // namespace
 
 std::wstring UI::CPictureFiles::StorePasted(ZQ::Services::INativeImage* image) {
@@ -40,17 +25,20 @@ std::wstring UI::CPictureFiles::StorePasted(ZQ::Services::INativeImage* image) {
 }
 
 std::wstring UI::CPictureFiles::StoreBase64(const std::string& text) {
-    return CKeptFiles::Store(AnyFormatString("mac_capture_%1%_%2%.png", std::time(nullptr), std::random_device()()),
-                             DecodeBase64(text));
+    return CKeptFiles::Store(
+        AnyFormatString("mac_capture_%1%_%2%.png", std::time(nullptr), std::random_device()()),
+        DecodeBase64(text));
 }
 
 void ThirdP::CZQScreenCaptureTmpFileWrapper::StartCapture() {
-    m_capture = CZQScreenCaptureWrapper::StartCapture([callback = m_callback](ZQ::Services::INativeImage* image) {
-        static int count = 0;
-        const std::wstring path = CKeptFiles::Store(AnyFormatString("capture_%1%.jpg", ++count), ToPng(image));
-        if (callback && !path.empty())
-            callback(path);
-    });
+    m_capture =
+        CZQScreenCaptureWrapper::StartCapture([callback = m_callback](ZQ::Services::INativeImage* image) {
+            static int count = 0;
+            const std::wstring path =
+                CKeptFiles::Store(AnyFormatString("capture_%1%.jpg", ++count), ToPng(image));
+            if (callback && !path.empty())
+                callback(path);
+        });
 }
 
 } // namespace Varnu

@@ -20,7 +20,9 @@ namespace Varnu::ThirdP {
 
 class CZQScreenCaptureTmpFileWrapper {
 public:
-    void SetCallback(const boost::function<void(const std::wstring& path)>& callback) { m_callback = callback; }
+    void SetCallback(const boost::function<void(const std::wstring& path)>& callback) {
+        m_callback = callback;
+    }
     void StartCapture();
 
 private:

@@ -4,7 +4,8 @@
 
 namespace Varnu::UI {
 
-// The editor's browser view: each operation is one call of the page's script. Colours have red in the lowest byte.
+// The editor's browser view: each operation is one call of the page's script. Colours have red in the lowest
+// byte.
 class CRichComposer : public CChromeView {
 public:
     // Calls the function with one text, or with none.
@@ -17,8 +18,10 @@ public:
     void AdjustImageSize(int percent) { Call("qzt_editor_change_image_size", std::to_string(percent)); }
 
     void ChangeFontName(const std::wstring& name);
-    void ChangeFontStyle(const std::string& letter) { Call("qzt_editor_change_font_style", letter); } // of "bius"
-    void ChangeFontSize(const std::string& size) { Call("qzt_editor_change_font_size", size); }       // "16px"
+    void ChangeFontStyle(const std::string& letter) {
+        Call("qzt_editor_change_font_style", letter);
+    }                                                                                           // of "bius"
+    void ChangeFontSize(const std::string& size) { Call("qzt_editor_change_font_size", size); } // "16px"
     void ChangeJustify(const std::string& where) { Call("qzt_editor_change_justify", where); }
     void SetForeColor(unsigned int color);
     void SetBgColor(unsigned int color);

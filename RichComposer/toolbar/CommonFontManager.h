@@ -8,8 +8,8 @@
 
 namespace Varnu::PluginNS {
 
-// The fonts of the editor's menu: those that the person has picked before, then the program's selection as far
-// as it is installed. UI thread.
+// The fonts of the editor's menu: those that the person has picked before, then the program's selection as
+// far as it is installed. UI thread.
 class CCommonFontManager : public CSingletonSupportT<CCommonFontManager> {
 public:
     CCommonFontManager();

@@ -91,30 +91,36 @@ void CEMailEditorToolbar::__AttachButtons() {
     for (const auto& [name, operation] : kPlainButtons)
         __AddButton(name, [this, operation] { (m_view.*operation)(); });
     __AddButton("tb_editor_font_align_edit", [this] { m_view.ChangeJustify("center"); });
-    __AddButton("tb_editor_font_align_btn",
-                [this] { CJustifyForm::Popup(m_host.FindControl("tb_editor_font_align_btn"), m_view.GetControl()); });
+    __AddButton("tb_editor_font_align_btn", [this] {
+        CJustifyForm::Popup(m_host.FindControl("tb_editor_font_align_btn"), m_view.GetControl());
+    });
     __AddButton("tb_image", [this] { __OnBtnInsertImage(); });
 
     m_capture.SetCallback(
         m_life.Guard(UI::Dlg::PathCallback([this](const std::wstring& path) { m_view.InsertImage(path); })));
-    __AddButton("tb_screen", [this] { m_capture.StartCapture(); })
-        .SetVisible(ThirdP::CZQScreenCaptureWrapper::IsAvailable());
+    __AddButton("tb_screen", [this] {
+        m_capture.StartCapture();
+    }).SetVisible(ThirdP::CZQScreenCaptureWrapper::IsAvailable());
 }
 
 void CEMailEditorToolbar::__AttachColor(color_tool_t& tool, const char* button, const char* swatch) {
     tool.swatch.Attach(m_host.FindControl(swatch));
     tool.swatch.SetBackgroundColor(kSilver);
-    const auto fromDialog = m_life.Guard(UI::Dlg::CColorChoseDialog::Callback([this, &tool](bool chosen, unsigned int color) {
-        if (chosen)
-            __ApplyColor(tool, color);
-    }));
-    const auto picked = m_life.Guard(IColorPickerAction::Callback([=, this, &tool](unsigned int color, from_type_t from) {
-        if (from == from_type_t::Palette)
-            __ApplyColor(tool, color);
-        else
-            UI::Dlg::CColorChoseDialog::Open(GetNativeWindow(), kBlack, fromDialog);
-    }));
-    __AddButton(button, [=, this, &tool] { IColorPickerAction::Popup(tool.plain, m_host.FindControl(button), picked); });
+    const auto fromDialog =
+        m_life.Guard(UI::Dlg::CColorChoseDialog::Callback([this, &tool](bool chosen, unsigned int color) {
+            if (chosen)
+                __ApplyColor(tool, color);
+        }));
+    const auto picked =
+        m_life.Guard(IColorPickerAction::Callback([=, this, &tool](unsigned int color, from_type_t from) {
+            if (from == from_type_t::Palette)
+                __ApplyColor(tool, color);
+            else
+                UI::Dlg::CColorChoseDialog::Open(GetNativeWindow(), kBlack, fromDialog);
+        }));
+    __AddButton(button, [=, this, &tool] {
+        IColorPickerAction::Popup(tool.plain, m_host.FindControl(button), picked);
+    });
 }
 
 void CEMailEditorToolbar::__ApplyColor(color_tool_t& tool, unsigned int color) {
@@ -142,15 +148,17 @@ void CEMailEditorToolbar::__InitFontMenu() {
         menu.AddItem(LangUtils::GetMText(CCodecConvertHelper::UnicodeToUtf8(name)), id++);
     menu.AddSeparator();
     menu.AddItem(LangUtils::GetMText("font panel"), kFontPanelId);
-    const auto fromDialog = m_life.Guard(UI::Dlg::CFontChooseDialog::Callback([this](bool, const std::wstring& name) {
-        name.empty() ? __ShowFont(m_shownFont) : __OnFontNameSelect(name);
-    }));
-    menu.SetCallback(new UI::CMenuFunction(m_life.Guard(boost::function<void(int)>([=, this, fonts = m_fonts](int id) {
-        if (id == kFontPanelId)
-            UI::Dlg::CFontChooseDialog::OpenForFontName(GetNativeWindow(), L"", fromDialog);
-        else
-            __OnFontNameSelect(fonts[id]);
-    }))));
+    const auto fromDialog =
+        m_life.Guard(UI::Dlg::CFontChooseDialog::Callback([this](bool, const std::wstring& name) {
+            name.empty() ? __ShowFont(m_shownFont) : __OnFontNameSelect(name);
+        }));
+    menu.SetCallback(
+        new UI::CMenuFunction(m_life.Guard(boost::function<void(int)>([=, this, fonts = m_fonts](int id) {
+            if (id == kFontPanelId)
+                UI::Dlg::CFontChooseDialog::OpenForFontName(GetNativeWindow(), L"", fromDialog);
+            else
+                __OnFontNameSelect(fonts[id]);
+        }))));
     m_font.SetMenu(&menu);
 }
 

@@ -5,8 +5,8 @@
 
 namespace Varnu::UI {
 
-// A pop-up for a list of fonts, with a button for the system's font panel. For hosts that have no room for the
-// toolbar's font menu.
+// A pop-up for a list of fonts, with a button for the system's font panel. For hosts that have no room for
+// the toolbar's font menu.
 class FontComboxForm : public CPopupBaseFormT<FontComboxForm> {
 public:
     FontComboxForm() : CPopupBaseFormT("email/font_combox_form.xml") {}

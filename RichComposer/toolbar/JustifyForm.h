@@ -22,7 +22,8 @@ public:
     void BuildUI() override {
         CToolPopupT::BuildUI();
         for (const std::string where : {"left", "center", "right"})
-            _AddChoice(FindControl("tb_editor_justify" + where), [this, where] { m_view.ChangeJustify(where); });
+            _AddChoice(FindControl("tb_editor_justify" + where),
+                       [this, where] { m_view.ChangeJustify(where); });
         _AddChoice(FindControl("tb_editor_indent"), [this] { m_view.DoIndent(); });
         _AddChoice(FindControl("tb_editor_outdent"), [this] { m_view.DoOutdent(); });
     }

@@ -51,6 +51,9 @@ ZORVAN_API void AnswerFilePanel(const std::vector<std::wstring>& paths); // empt
 // The texts of message boxes and toasts since the last call.
 ZORVAN_API std::vector<std::wstring> TakeMessages();
 
+// The control of that name in the newest open window that has one, pop-ups included; else null.
+ZORVAN_API UI::IUIObject* FindInWindows(const char* name);
+
 // The panel that the layout's "window" element has become.
 ZORVAN_API UI::IUIObject* RootOf(UI::INativeWindow* window);
 

@@ -14,10 +14,12 @@ using testing::IsEmpty;
 using Varnu::FileContentHelper;
 using Varnu::UI::CPictureFiles;
 
-const std::string kQuote = R"(<blockquote type="cite"><div class="zorvan-mail zorvan-mail-7"><style>.zorvan-mail-7 p { color: red }</style>)"
-                           R"(<p>old one</p><p>old two <img src="cid:7.a%20b@x"></p></div></blockquote>)";
+const std::string kQuote =
+    R"(<blockquote type="cite"><div class="zorvan-mail zorvan-mail-7"><style>.zorvan-mail-7 p { color: red }</style>)"
+    R"(<p>old one</p><p>old two <img src="cid:7.a%20b@x"></p></div></blockquote>)";
 const std::string kReply = R"(<div><br></div><div class="zorvan-sig">Ann</div><div><br></div>)"
-                           R"(<div class="-qZt-show-quote-placeholder"><div>Ben wrote:</div>)" + kQuote + "</div>";
+                           R"(<div class="-qZt-show-quote-placeholder"><div>Ben wrote:</div>)" +
+                           kQuote + "</div>";
 
 std::string PngBytes() {
     return FileContentHelper::Load(CPictureFiles::StoreBase64(kTinyPng));
@@ -29,7 +31,9 @@ ZQ::Services::INativeImage* TinyImage() {
 }
 
 struct Answers : CBaseMiniComImplT<Answers, IRichComposerDelegate> {
-    void OnGetHtml(IHandleHtmlResult* result) override { texts.push_back(result ? result->GetPlainText() : "none"); }
+    void OnGetHtml(IHandleHtmlResult* result) override {
+        texts.push_back(result ? result->GetPlainText() : "none");
+    }
     std::vector<std::string> texts;
 };
 
@@ -48,8 +52,9 @@ TEST_F(ContentTest, AReplyBeginsAboveItsFoldedQuoteAndIsSentWhole) {
 
     const auto content = Content();
     EXPECT_FALSE(content.asLoaded);
-    EXPECT_THAT(content.handled, AllOf(testing::StartsWith("<body><div style=\"font-family"), HasSubstr(kQuote),
-                                       Not(HasSubstr("qZt")), Not(HasSubstr("zorvan-sig")), Not(HasSubstr("editable"))));
+    EXPECT_THAT(content.handled,
+                AllOf(testing::StartsWith("<body><div style=\"font-family"), HasSubstr(kQuote),
+                      Not(HasSubstr("qZt")), Not(HasSubstr("zorvan-sig")), Not(HasSubstr("editable"))));
     EXPECT_EQ(content.plain, "你好\nAnn\n\nBen wrote:\n> old one\n>\n> old two\n>");
     EXPECT_THAT(content.exists, ElementsAre("7.a b@x"));
 
@@ -85,7 +90,8 @@ TEST_F(ContentTest, ThePlainTextKeepsListsLinksAndLines) {
     const std::pair<const char*, const char*> cases[] = {
         {"<div>a</div><div><br></div><div>b&nbsp; c</div>", "a\n\nb  c"},
         {"<ol start=3><li>x<ul><li>y<br>z</li></ul></li><li>w</li></ol>", "3. x\n   - y\n     z\n4. w"},
-        {"<a href='https://a.example/p'>see</a> <a href='mailto:b@c.example'>b@c.example</a>", "see <https://a.example/p> b@c.example"},
+        {"<a href='https://a.example/p'>see</a> <a href='mailto:b@c.example'>b@c.example</a>",
+         "see <https://a.example/p> b@c.example"},
         {"<table><tr><td>a</td><td>b</td></tr><tr><td>c</td></tr></table>", "a b\nc"},
         {"x<pre>one\n  two</pre><span style='display:none'>no</span>w<b>or</b>d", "x\none\n  two\nword"},
     };
@@ -97,14 +103,16 @@ TEST_F(ContentTest, ThePlainTextKeepsListsLinksAndLines) {
 
 TEST_F(ContentTest, WhatIsPastedIsCleaned) {
     Load("<div><br></div>");
-    PasteHtml(R"html(<style>.x { font-weight: bold } div { position: fixed }</style><div class="zorvan-sig" onclick="f()">
+    PasteHtml(
+        R"html(<style>.x { font-weight: bold } div { position: fixed }</style><div class="zorvan-sig" onclick="f()">
         <span class="x">kept</span><script>bad</script><iframe src="https://a.example"></iframe>
         <form><input name="childNodes">inside</form><a href="javascript:bad()">link</a><a href="https://a.example/">good</a>
         <img src="file:///etc/passwd" data-qzt-cid="1"><img src="cid:9.other">
         <p style="background-image: url(file:///bad); color: red">red</p></div>)html");
     ASSERT_TRUE(Becomes(HasSubstr("red")));
     const std::string body = Body();
-    for (const char* gone : {"bad", "onclick", "iframe", "form", "input", "<img", "position", "zorvan-sig", "<style"})
+    for (const char* gone :
+         {"bad", "onclick", "iframe", "form", "input", "<img", "position", "zorvan-sig", "<style"})
         EXPECT_THAT(body, Not(HasSubstr(gone)));
     for (const char* kept : {"bold", "inside", "link", "href=\"https://a.example/\"", "color: red"})
         EXPECT_THAT(body, HasSubstr(kept));
@@ -134,7 +142,8 @@ TEST_F(ContentTest, PicturesOfEveryOriginGetAFileAndAnIdOfTheirOwn) {
     Settle();
     std::filesystem::remove(chosen);
     PasteHtml("<img src='data:image/png;base64," + std::string(kTinyPng) + "'>");
-    ASSERT_TRUE(WaitFor([&] { return Value("[...document.images].filter(i => i.naturalWidth == 40).length") == "5"; }));
+    ASSERT_TRUE(WaitFor(
+        [&] { return Value("[...document.images].filter(i => i.naturalWidth == 40).length") == "5"; }));
 
     Load(Body()); // as a draft does
     const auto content = Content();
@@ -180,18 +189,21 @@ TEST_F(ContentTest, AHostileTextRunsNothingAttachesNothingAndStays) {
     const auto inside = std::filesystem::path(Varnu::CGlobalPathManager::GetAppTempFolder(false)).string();
     Load(R"html(<script>prompt('call:1', 'ran')</script><img src=x onerror="prompt('call:2', 'ran')">
         <img src="file:///etc/passwd"><img src="file:///etc/passwd" data-qzt-cid="1">
-        <img data-qzt-cid="2" src="file://)html" + inside + R"(/%2E%2E/emails.json">
+        <img data-qzt-cid="2" src="file://)html" +
+         inside + R"(/%2E%2E/emails.json">
         <meta http-equiv="refresh" content="0;url=https://a.example/edit.html">
         <p contenteditable="false"><a href="https://a.example/edit.html">words</a></p>)");
     ClickOn("a");
     const auto content = Content();
     EXPECT_THAT(content.cidPaths, IsEmpty());
-    EXPECT_THAT(content.handled, AllOf(HasSubstr("words"), Not(HasSubstr("file:")), Not(HasSubstr("<script"))));
+    EXPECT_THAT(content.handled,
+                AllOf(HasSubstr("words"), Not(HasSubstr("file:")), Not(HasSubstr("<script"))));
     EXPECT_THAT(calls, Not(testing::Contains("ran")));
 }
 
 TEST_F(ContentTest, ANewSignatureReplacesTheOwnOneButNoWordOfThePersons) {
-    Load(R"(<div>hi</div><div class="zorvan-sig">Ann</div><blockquote type="cite"><div class="zorvan-sig">Ann</div></blockquote>)");
+    Load(
+        R"(<div>hi</div><div class="zorvan-sig">Ann</div><blockquote type="cite"><div class="zorvan-sig">Ann</div></blockquote>)");
     view->CallJS("qzt_editor_replace_sig({signature: '<b>Office</b>'})");
     EXPECT_EQ(Content().plain, "hi\nOffice\n> Ann");
 
@@ -207,7 +219,9 @@ TEST_F(ContentTest, ANewSignatureReplacesTheOwnOneButNoWordOfThePersons) {
 
 TEST_F(ContentTest, TheGreetingAndTheCloudFilesAreWrittenOutForSendingOnly) {
     Load("<div>it's \\ text</div>");
-    editor->InsertHtml(R"(<image src="fs://res/x.png" alt="it's" class="-qZt-tpl-img" data-replace="%To.Name%"/>)", R"({position: "top"})");
+    editor->InsertHtml(
+        R"(<image src="fs://res/x.png" alt="it's" class="-qZt-tpl-img" data-replace="%To.Name%"/>)",
+        R"({position: "top"})");
     CMiniComPointerT<IRichComposerCloudAction> cloud;
     ASSERT_TRUE(editor->QueryInterface("IRichComposerCloudAction", cloud.ReceiveVoid()));
     for (int twice = 0; twice < 2; ++twice)
@@ -245,7 +259,8 @@ TEST_F(ContentTest, WhatWasTypedOutlivesThePagesProcess) {
     for (const auto& [typed, kept] : {std::pair{L"dear", "dear"}, {L"my ", "my dear"}}) {
         Type(typed);
         ASSERT_TRUE(WaitFor([&] {
-            return std::ranges::any_of(calls, [&](auto& call) { return call.starts_with("save=<div>" + std::string(kept)); });
+            return std::ranges::any_of(
+                calls, [&](auto& call) { return call.starts_with("save=<div>" + std::string(kept)); });
         }));
         Settle();
         ASSERT_GT(EndRenderers(), 0);
@@ -258,8 +273,9 @@ TEST_F(ContentTest, WhatWasTypedOutlivesThePagesProcess) {
 
 TEST(PictureFiles, Base64IsDecodedInWholeGroups) {
     const std::pair<const char*, const char*> cases[] = {
-        {"Zg==", "f"},         {"Zm8=", "fo"},         {"Zm9v", "foo"},    {"Zm9vYg==", "foob"}, {"Zm9vYmE=", "fooba"},
-        {"Zm9vYmFy", "foobar"}, {"Zm9vYmF", "foo"}, {"Zm9v*mFy", ""}, {"", ""}};
+        {"Zg==", "f"},        {"Zm8=", "fo"},        {"Zm9v", "foo"},
+        {"Zm9vYg==", "foob"}, {"Zm9vYmE=", "fooba"}, {"Zm9vYmFy", "foobar"},
+        {"Zm9vYmF", "foo"},   {"Zm9v*mFy", ""},      {"", ""}};
     for (const auto& [text, bytes] : cases) {
         const std::wstring path = CPictureFiles::StoreBase64(text);
         EXPECT_EQ(path.empty() ? "" : FileContentHelper::Load(path), bytes) << text;
@@ -273,7 +289,8 @@ TEST(EditorJson, ReadsTheContent) {
         EXPECT_FALSE(EMailEditorJSonUtlis::Parse(broken, content));
     ASSERT_TRUE(EMailEditorJSonUtlis::Parse(
         R"({"body": "b", "handled": "h", "plain": "p", "cids": ["x", 7, "alone"], "files": ["FILE:///a\\b%201", "c\\d"],
-            "ignore": ["", "i"], "exists": ["z", "", "a"]})", content));
+            "ignore": ["", "i"], "exists": ["z", "", "a"]})",
+        content));
     EXPECT_EQ(content.handled, "<body>h</body>");
     EXPECT_THAT(content.cidPaths, ElementsAre(testing::Pair("7", "c\\d"), testing::Pair("x", "/a/b 1")));
     EXPECT_THAT(content.ignore, ElementsAre("i"));
@@ -281,13 +298,18 @@ TEST(EditorJson, ReadsTheContent) {
 }
 
 TEST(EditorJson, ReadsColours) {
-    const std::pair<std::string, unsigned> cases[] = {{"rgb(255, 0, 0)", 255},     {"rgb( 0 , 128 , 255 )", 16744448},
-                                                      {"rgba(1,2,3,4)", 67305985}, {"rgba(9, 0, 0, 0.5)", 0}, {"transparent", 0}};
+    const std::pair<std::string, unsigned> cases[] = {{"rgb(255, 0, 0)", 255},
+                                                      {"rgb( 0 , 128 , 255 )", 16744448},
+                                                      {"rgba(1,2,3,4)", 67305985},
+                                                      {"rgba(9, 0, 0, 0.5)", 0},
+                                                      {"transparent", 0}};
     for (const auto& [text, color] : cases) {
         EditorConfig_t style;
         ASSERT_TRUE(EMailEditorJSonUtlis::ParseEditorStyle(
             R"({"FontName": "A", "FontSize": 9, "BackColor": "", "Bold": true, "Italic": false, "Underline": false,
-                "Strikethrough": true, "ForeColor": ")" + text + "\"}", style));
+                "Strikethrough": true, "ForeColor": ")" +
+                text + "\"}",
+            style));
         EXPECT_EQ(style.ForeColor, color) << text;
         EXPECT_EQ(style.styles, "bs");
     }

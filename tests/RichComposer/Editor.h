@@ -20,7 +20,8 @@ class EditorTest : public testing::Test {
 protected:
     EditorTest() {
         using Varnu::CGlobalPathManager;
-        GetExtcore()->LoadPlugin(CGlobalPathManager::GetResFolderFile("../PlugIns/libRichComposer.dylib").c_str());
+        GetExtcore()->LoadPlugin(
+            CGlobalPathManager::GetResFolderFile("../PlugIns/libRichComposer.dylib").c_str());
         pages->pages["fs://res/edit.js"] = {
             Varnu::FSOrFileContentHelper::Load(CGlobalPathManager::GetResFolderFile("web.fs@edit.js"))};
         CMiniComPointerT<IChromeAppFeature> browsers;
@@ -46,8 +47,9 @@ protected:
         CMiniComPointerT<IHandleHtmlResult> result;
         if (!editor->GetHtmlContent(result.Receive()))
             throw std::runtime_error("the page gives no content");
-        editor_content_t content{result->GetSourceHtml(), result->GetHandledHtml(), result->GetPlainText(), {}, {}, {},
-                                 result->IsAsLoaded()};
+        editor_content_t content{
+            result->GetSourceHtml(), result->GetHandledHtml(), result->GetPlainText(), {}, {}, {},
+            result->IsAsLoaded()};
         CMiniComPointerT<IDllStringMap> paths;
         result->GetCIDPathMap(paths.Receive());
         Varnu::DllUtils::DllStringMapToSSMap(paths.Get(), content.cidPaths);
@@ -68,33 +70,36 @@ protected:
     // Of a script expression in the editor's page.
     std::string Value(const std::string& expression) {
         const std::string mark = "value" + std::to_string(++m_asked) + "=";
-        view->CallJS(("try { callNative('" + mark + "' + (" + expression + ")) } catch (e) { callNative('" + mark + "' + e) }").c_str());
-        const auto answer = [&] { return std::ranges::find_if(calls, [&](auto& call) { return call.starts_with(mark); }); };
+        view->CallJS(("try { callNative('" + mark + "' + (" + expression + ")) } catch (e) { callNative('" +
+                      mark + "' + e) }")
+                         .c_str());
+        const auto answer = [&] {
+            return std::ranges::find_if(calls, [&](auto& call) { return call.starts_with(mark); });
+        };
         return WaitFor([&] { return answer() != calls.end(); }) ? answer()->substr(mark.size()) : "no answer";
     }
-    void Select(const std::string& words) { ASSERT_EQ(Value("(Caret.toStart(), find('" + words + "'))"), "true"); }
+    void Select(const std::string& words) {
+        ASSERT_EQ(Value("(Caret.toStart(), find('" + words + "'))"), "true");
+    }
     // As the engine reports a paste.
     void PasteHtml(const std::string& html) {
         Value("(data => (data.setData('text/html', `" + html +
-              "`), body.dispatchEvent(new ClipboardEvent('paste', {clipboardData: data, bubbles: true}))))(new DataTransfer)");
+              "`), body.dispatchEvent(new ClipboardEvent('paste', {clipboardData: data, bubbles: "
+              "true}))))(new DataTransfer)");
     }
     void ClickOn(const std::string& selector, Button button = Button::Left) {
         const auto middle = [&](const std::string& axis, const std::string& size) {
-            return std::stoi(Value("(box => box." + axis + " + box." + size + " / 2)(body.querySelector('" + selector +
-                                   "').getBoundingClientRect())"));
+            return std::stoi(Value("(box => box." + axis + " + box." + size + " / 2)(body.querySelector('" +
+                                   selector + "').getBoundingClientRect())"));
         };
         const auto page = window["editor"]->GetRect();
         ClickAt(window.Get(), page.x + middle("x", "width"), page.y + middle("y", "height"), button);
     }
     // A control of the pop-up or form that has just opened.
     static ZQ::UI::IUIObject* InPopup(const char* name) {
-        ZQ::UI::IUIObject* found = nullptr;
-        WaitFor([&] {
-            for (ZQ::UI::INativeWindow* popup : AllWindows())
-                found = found ? found : popup->FindControl(name);
-            return found;
-        });
-        return found;
+        if (!WaitFor([&] { return FindInWindows(name); }))
+            throw std::runtime_error(std::string("nothing shows ") + name);
+        return FindInWindows(name);
     }
 
     const TestWindow window{R"(<window width="840" height="400">
@@ -109,4 +114,5 @@ private:
 };
 
 // 40 by 20 pixels, in Base64.
-inline constexpr char kTinyPng[] = "iVBORw0KGgoAAAANSUhEUgAAACgAAAAUAQMAAADFiO34AAAAA1BMVEX/AAAZ4gk3AAAADElEQVQI12NgGBgAAAB4AAHa7aJXAAAAAElFTkSuQmCC";
+inline constexpr char kTinyPng[] = "iVBORw0KGgoAAAANSUhEUgAAACgAAAAUAQMAAADFiO34AAAAA1BMVEX/"
+                                   "AAAZ4gk3AAAADElEQVQI12NgGBgAAAB4AAHa7aJXAAAAAElFTkSuQmCC";

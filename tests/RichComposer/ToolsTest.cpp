@@ -23,7 +23,9 @@ protected:
         InPopup("rename")->SetText(address.c_str());
         Click(InPopup("ok"));
     }
-    bool IsChecked(const char* name) { return window.As<ZQ::UI::ICheckableAction>(name, "ICheckableAction")->IsChecked(); }
+    bool IsChecked(const char* name) {
+        return window.As<ZQ::UI::ICheckableAction>(name, "ICheckableAction")->IsChecked();
+    }
 };
 
 TEST_F(ToolsTest, EachToolIsOneStepThatCanBeUndoneAndRedone) {
@@ -49,7 +51,10 @@ TEST_F(ToolsTest, EachToolIsOneStepThatCanBeUndoneAndRedone) {
         {"first", [&] { Align("tb_editor_justifyright"); }, HasSubstr("text-align: right")},
         {"plain", [&] { Align("tb_editor_indent"); }, HasSubstr("<blockquote")},
         {"plain", [&] { Align("tb_editor_outdent"); }, Not(HasSubstr("<blockquote"))},
-        {"second", [&] { Click(window["tb_editor_stylebrush"]), Select("plain"), Click(window["tb_editor_stylebrush"]); },
+        {"second",
+         [&] {
+             Click(window["tb_editor_stylebrush"]), Select("plain"), Click(window["tb_editor_stylebrush"]);
+         },
          testing::ContainsRegex("24px;[^<]*>plain")},
         {"plain", press("tb_editor_order"), HasSubstr("<ol>")},
         {"first", press("tb_editor_unorder"), HasSubstr("<ul>")},
@@ -104,7 +109,8 @@ TEST_F(ToolsTest, ASizeThatIsPickedWithoutASelectionHoldsForWhatIsTypedNext) {
 }
 
 TEST_F(ToolsTest, TheToolsShowTheStyleAtTheCaret) {
-    Load(R"(<div>plain <b style="font: bold 16px 'Some Font', serif">bold</b> <i style="font-size:17px">odd</i></div>)");
+    Load(
+        R"(<div>plain <b style="font: bold 16px 'Some Font', serif">bold</b> <i style="font-size:17px">odd</i></div>)");
     Select("bold");
     ASSERT_TRUE(WaitFor([&] { return IsChecked("tb_editor_font_b"); }));
     EXPECT_STREQ(window["tb_editor_font_size_edit"]->GetText(), L"12");

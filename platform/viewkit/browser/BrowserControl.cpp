@@ -2,10 +2,11 @@
 #include "platform/viewkit/app/Text.h"
 #include "platform/viewkit/browser/ChromeAppFeature.h"
 #include "platform/viewkit/dialog/Answers.h"
+#include "platform/viewkit/exchange/ExchangeData.h"
 #include "platform/viewkit/layout/ElementRegistry.h"
 #include "platform/viewkit/look/Look.h"
 
-#include <QEvent>
+#include <QDropEvent>
 #include <QPainter>
 #include <QStackedLayout>
 
@@ -134,10 +135,13 @@ public:
     void ViewSource() override { WithView(&EngineView::ViewSource); }
 
 protected:
-    // What is dragged over the engine's view is dragged over this control.
+    // Files that are dragged over the engine's view are dragged over this control. Texts, and whatever comes
+    // from the page itself, are the page's.
     bool eventFilter(QObject* watched, QEvent* event) override {
-        const bool isDrag = event->type() >= QEvent::DragEnter && event->type() <= QEvent::Drop;
-        return Control::eventFilter(isDrag ? Widget() : watched, event);
+        const auto* const drag = dynamic_cast<const QDropEvent*>(event);
+        const bool isOurs =
+            drag && ReceivedData(drag->mimeData()).HasFiles() && Control::Of(drag->source()) != this;
+        return Control::eventFilter(isOurs ? Widget() : watched, event);
     }
 
 private:

@@ -196,6 +196,14 @@ std::vector<std::wstring> TakeMessages() {
     return Viewkit::Answers::TakeSaid();
 }
 
+UI::IUIObject* FindInWindows(const char* name) {
+    UI::IUIObject* newest = nullptr;
+    for (const auto& window : Viewkit::Application::Get().Windows())
+        if (UI::IUIObject* const control = window->IsOpen() ? window->FindControl(name) : nullptr)
+            newest = control;
+    return newest;
+}
+
 UI::IUIObject* RootOf(UI::INativeWindow* window) {
     return Viewkit::Control::Of(WidgetOf(window));
 }

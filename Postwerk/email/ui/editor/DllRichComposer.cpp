@@ -27,8 +27,8 @@ html_info_t ___Convert(IHandleHtmlResult& result) {
     return info;
 }
 
-class RichComposerDelegateImpl
-    : public CFunctionObjectT<RichComposerDelegateImpl, IRichComposerDelegate, CDllRichComposer::ContentCallback> {
+class RichComposerDelegateImpl : public CFunctionObjectT<RichComposerDelegateImpl, IRichComposerDelegate,
+                                                         CDllRichComposer::ContentCallback> {
 public:
     using CFunctionObjectT::CFunctionObjectT;
     void OnGetHtml(IHandleHtmlResult* result) override {
@@ -36,8 +36,8 @@ public:
     }
 };
 
-class ChromeJSDropDelegateImpl
-    : public CFunctionObjectT<ChromeJSDropDelegateImpl, IChromeJSDropDelegate, CDllRichComposer::DropCallback> {
+class ChromeJSDropDelegateImpl : public CFunctionObjectT<ChromeJSDropDelegateImpl, IChromeJSDropDelegate,
+                                                         CDllRichComposer::DropCallback> {
 public:
     using CFunctionObjectT::CFunctionObjectT;
     // Later, as the program that the files come from waits until the drop is over.

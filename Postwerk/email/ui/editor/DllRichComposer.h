@@ -23,10 +23,12 @@ struct html_info_t {
     bool asLoaded = false;
 };
 
-// The editor plug-in in the module's own terms. Without the plug-in it does nothing and answers false. UI thread.
+// The editor plug-in in the module's own terms. Without the plug-in it does nothing and answers false. UI
+// thread.
 class CDllRichComposer {
 public:
-    using ContentCallback = std::function<void(boost::shared_ptr<html_info_t>)>; // null: the page gave no answer
+    using ContentCallback =
+        std::function<void(boost::shared_ptr<html_info_t>)>; // null: the page gave no answer
     using DropCallback = std::function<void(std::vector<std::wstring>)>;
 
     CDllRichComposer();
@@ -36,7 +38,9 @@ public:
     // No callback comes after this.
     void Close() { __Call(&IRichComposer::Close); }
 
-    bool LoadHtml(const std::string& html) { return __Call(&IRichComposer::LoadHtml, html.data(), int(html.size())); }
+    bool LoadHtml(const std::string& html) {
+        return __Call(&IRichComposer::LoadHtml, html.data(), int(html.size()));
+    }
     // Handles events while it waits.
     bool GetHtmlContent(html_info_t& info);
     bool AsyncGetHtmlContent(ContentCallback callback);

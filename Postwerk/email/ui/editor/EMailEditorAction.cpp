@@ -91,10 +91,12 @@ void CreateNew(const context_ptr& context, const InnerContext& how) {
         __CreateEditorInUI(context, NewDrafts::Answer(context, nullptr, draft_action_none, nullptr), how);
 }
 
-void CreateAnswer(const context_ptr& context, const mail_ptr& mail, draftAction_t action, const recipient_ptr& first) {
+void CreateAnswer(const context_ptr& context, const mail_ptr& mail, draftAction_t action,
+                  const recipient_ptr& first) {
     const answer_t answer{context->GetContextId(), mail ? mail->GetRecordId() : 0, action,
                           first ? first->GetEMail() + ":" + std::to_string(first->GetLabelId()) : ""};
-    if (const auto open = FindForm([&](const auto&, const answer_t& other) { return mail && other == answer; }))
+    if (const auto open =
+            FindForm([&](const auto&, const answer_t& other) { return mail && other == answer; }))
         return RaiseSoon(open);
     __CreateEditorInUI(context, NewDrafts::Answer(context, mail, action, first), {.answer = answer});
 }
@@ -109,17 +111,19 @@ void IEMailEditorAction::CreateNewEditor(const context_ptr& context) {
     CreateNew(context, {});
 }
 
-void IEMailEditorAction::CreateEditorForEMail(const context_ptr& context, const mail_ptr& mail, const std::string& to,
-                                              bool replyAll) {
+void IEMailEditorAction::CreateEditorForEMail(const context_ptr& context, const mail_ptr& mail,
+                                              const std::string& to, bool replyAll) {
     if (IsRunning(context))
-        CreateAnswer(context, mail, ReplyAction(replyAll), to.empty() ? nullptr : NewDrafts::Addressee(context, to));
+        CreateAnswer(context, mail, ReplyAction(replyAll),
+                     to.empty() ? nullptr : NewDrafts::Addressee(context, to));
 }
 
 void IEMailEditorAction::CreateEditorForLabel(const context_ptr& context, const mail_ptr& mail, int labelId,
                                               const std::string&, bool replyAll) {
     const auto book = editor_neighbours_t::Table().book;
     if (IsRunning(context))
-        CreateAnswer(context, mail, ReplyAction(replyAll), book ? book->FindLabel(context, labelId) : nullptr);
+        CreateAnswer(context, mail, ReplyAction(replyAll),
+                     book ? book->FindLabel(context, labelId) : nullptr);
 }
 
 void IEMailEditorAction::CreateEditorForEMailForward(const context_ptr& context, const mail_ptr& mail) {
@@ -154,7 +158,8 @@ void IEMailEditorAction::ShowEditorForCalendarDraft(const context_ptr& context, 
     __CreateEditorInUI(context, draft, {});
 }
 
-void IEMailEditorAction::ShowEditorForAppointment(const context_ptr& context, int linkedMailId, const draft_ptr& draft) {
+void IEMailEditorAction::ShowEditorForAppointment(const context_ptr& context, int linkedMailId,
+                                                  const draft_ptr& draft) {
     __CreateEditorInUI(context, draft, {.appointmentOfMail = linkedMailId});
 }
 

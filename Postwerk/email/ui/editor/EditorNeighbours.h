@@ -64,7 +64,8 @@ public:
     virtual bool IsCalendarModify() = 0;
 
     // Whether the panel still says what this stored meeting says.
-    virtual bool CompareCalendar(const boost::shared_ptr<CEMailContext>& context, const meeting_ptr& stored) = 0;
+    virtual bool CompareCalendar(const boost::shared_ptr<CEMailContext>& context,
+                                 const meeting_ptr& stored) = 0;
     // Completes the draft's meeting with its subject, text and recipients.
     virtual int CheckAndSetCalendar(const draft_ptr& draft, const meeting_ptr& meeting) = 0;
 };

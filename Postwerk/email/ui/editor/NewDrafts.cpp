@@ -23,7 +23,8 @@ namespace Varnu::PluginNS::NewDrafts {
 namespace {
 
 // All but the account itself.
-void AddOthers(CDraftAddressMetaInfoList& list, const CEMailHeader::address_list_t& addresses, CEMailContext& context) {
+void AddOthers(CDraftAddressMetaInfoList& list, const CEMailHeader::address_list_t& addresses,
+               CEMailContext& context) {
     const std::string own = context.EMailAccountManager()->GetAccount();
     for (const auto& address : addresses)
         if (!boost::iequals(address->GetEMail(), own))
@@ -80,17 +81,21 @@ recipient_ptr Addressee(const context_ptr& context, const std::string& address) 
     return RecipientText::MakeAddress(address, seen ? seen->GetDisplayName() : "");
 }
 
-draft_ptr Answer(const context_ptr& context, const mail_ptr& mail, draftAction_t action, const recipient_ptr& first) {
+draft_ptr Answer(const context_ptr& context, const mail_ptr& mail, draftAction_t action,
+                 const recipient_ptr& first) {
     const auto draft = EMailNS::CEMailDraftManager::Of(context)->FakeDraft(CEMailDraftItemInfo::NewId());
     draft->SetBody(RenderBody(context, mail, action), "");
-    const auto to = boost::make_shared<CDraftAddressMetaInfoList>(), cc = boost::make_shared<CDraftAddressMetaInfoList>();
+    const auto to = boost::make_shared<CDraftAddressMetaInfoList>(),
+               cc = boost::make_shared<CDraftAddressMetaInfoList>();
     if (first)
         to->Add(first);
     if (const auto header = mail ? mail->GetHeader() : nullptr) {
         draft->SetRefList(ReplyUtils::ListReferences(*header));
         draft->SetSubject(WithPrefix(action == draft_action_forward ? "fw:" : "re:", header->GetSubject()));
         if (action != draft_action_forward)
-            AddOthers(*to, header->GetReplyTo().empty() ? std::vector{header->GetFrom()} : header->GetReplyTo(), *context);
+            AddOthers(*to,
+                      header->GetReplyTo().empty() ? std::vector{header->GetFrom()} : header->GetReplyTo(),
+                      *context);
         if (action == draft_action_reply_all) {
             AddOthers(*to, header->GetToAddressList(), *context);
             AddOthers(*cc, header->GetCcList(), *context);

@@ -3,7 +3,8 @@
 #include "Postwerk/email/send/reply/EMailEditContent.h"
 #include "Postwerk/email/ui/editor/EditorNeighbours.h"
 
-// The drafts with which compose windows begin. None is stored before the person has written something. UI thread.
+// The drafts with which compose windows begin. None is stored before the person has written something. UI
+// thread.
 namespace Varnu::PluginNS::NewDrafts {
 
 using context_ptr = boost::shared_ptr<CEMailContext>;
@@ -13,7 +14,8 @@ using mail_ptr = boost::shared_ptr<CEMailInfo>;
 recipient_ptr Addressee(const context_ptr& context, const std::string& address);
 
 // A reply or a forward; without a mail, a new one. `first`, if any, comes before the mail's own recipients.
-draft_ptr Answer(const context_ptr& context, const mail_ptr& mail, draftAction_t action, const recipient_ptr& first);
+draft_ptr Answer(const context_ptr& context, const mail_ptr& mail, draftAction_t action,
+                 const recipient_ptr& first);
 // The same mail once more.
 draft_ptr Repeat(const context_ptr& context, CEMailInfo& mail);
 

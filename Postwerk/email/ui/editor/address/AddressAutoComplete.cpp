@@ -57,7 +57,9 @@ boost::shared_ptr<CEMailAddressAutoCompleteForm> OpenForm() {
 bool IsBuddy(const sections_t& sections, const std::string& address) {
     return std::ranges::any_of(sections, [&](const suggestion_section_t& section) {
         return section.type == suggestion_section_t::buddies &&
-               std::ranges::any_of(section.items, [&](const auto& item) { return boost::iequals(item->GetEMail(), address); });
+               std::ranges::any_of(section.items, [&](const auto& item) {
+                   return boost::iequals(item->GetEMail(), address);
+               });
     });
 }
 
@@ -65,7 +67,8 @@ suggestion_section_t SuggestSeen(IEMailAddressManager& index, const std::string&
                                  const std::vector<std::string>& entered, const sections_t& contacts) {
     std::vector<CEMailSmartRenderInfo> candidates;
     index.FilterEmailName(text, candidates, kMostOfOneSource);
-    std::ranges::sort(candidates, {}, [](const auto& candidate) { return boost::to_lower_copy(candidate.address); });
+    std::ranges::sort(candidates, {},
+                      [](const auto& candidate) { return boost::to_lower_copy(candidate.address); });
     suggestion_section_t section{LangUtils::GetMText("normal contacts"), suggestion_section_t::other, {}};
     for (const auto& candidate : candidates)
         if (!std::ranges::count(entered, candidate.address) && !IsBuddy(contacts, candidate.address))
@@ -85,7 +88,8 @@ void SortByRecency(IEMailAddressManager& index, std::vector<recipient_ptr>& item
 sections_t Suggest(const boost::shared_ptr<CEMailContext>& context, IEMailAddressManager& index,
                    const std::string& text, const CEMailSmartAddressEditor& editor) {
     const auto book = editor_neighbours_t::Table().book;
-    sections_t sections = book ? book->Suggest(context, text, editor.GetExistAddressList(), kMostOfOneSource) : sections_t();
+    sections_t sections =
+        book ? book->Suggest(context, text, editor.GetExistAddressList(), kMostOfOneSource) : sections_t();
     std::vector<std::string> entered;
     editor.GetAllAddress(entered);
     sections.push_back(SuggestSeen(index, text, entered, sections));

@@ -61,8 +61,8 @@ bool CEMailAddressEditorSectionView::StandsFor(const CDraftAddressMetaInfo& othe
 // A name says nothing of where the mail goes, so the tip does.
 void CEMailAddressEditorSectionView::__ShowName(const std::string& name) {
     m_title.SetText(CCodecConvertHelper::Utf8ToUnicode(name.empty() ? m_recipient.GetEMail() : name));
-    m_title.SetToolTip(
-        CCodecConvertHelper::Utf8ToUnicode(m_recipient.GetEMail() + boost::join(m_recipient.GetLabelAddrList(), "\n")));
+    m_title.SetToolTip(CCodecConvertHelper::Utf8ToUnicode(m_recipient.GetEMail() +
+                                                          boost::join(m_recipient.GetLabelAddrList(), "\n")));
 }
 
 void CEMailAddressEditorSectionView::ShowDetails() {
@@ -85,7 +85,8 @@ void CEMailAddressEditorSectionView::__OnContactInfoUpdated(int personId, int la
             return;
         m_recipient.SetAddrInfo(std::string(m_recipient.GetEMail()), person->name);
     } else {
-        const auto label = labelId == m_recipient.GetLabelId() ? book->FindLabel(GetContext(), labelId) : nullptr;
+        const auto label =
+            labelId == m_recipient.GetLabelId() ? book->FindLabel(GetContext(), labelId) : nullptr;
         if (!label)
             return;
         m_recipient = *label;

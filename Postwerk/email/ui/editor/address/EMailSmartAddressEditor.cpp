@@ -61,9 +61,11 @@ void CEMailSmartAddressEditor::Attach(ZQ::UI::IUIObject* view, UI::CXmlForm* for
     m_form = form;
     m_list.Attach(view->FindChild("editor_list"));
     m_list.SetOnClick([this] { SetFocus(); });
-    m_list.GetControl()->SetDropTarget(
-        new CEMailSmartAddressEditorDropCallback(m_life.Guard(boost::function<void(const std::string&, bool, bool&)>(
-            [this](const std::string& text, bool dropped, bool& taken) { taken = __OnDrag(text, dropped); }))));
+    m_list.GetControl()->SetDropTarget(new CEMailSmartAddressEditorDropCallback(
+        m_life.Guard(boost::function<void(const std::string&, bool, bool&)>(
+            [this](const std::string& text, bool dropped, bool& taken) {
+                taken = __OnDrag(text, dropped);
+            }))));
 
     m_input.Attach(view->FindChild("editor_text"));
     m_input.SetOnTextChanged([this] { __OnTextChanged(); });
@@ -96,7 +98,9 @@ void CEMailSmartAddressEditor::SetText(const recipient_list_ptr& list) {
 // Tokens from before a change of the account are not the list's to remove.
 void CEMailSmartAddressEditor::SetEMailAddressList(const recipient_list_ptr& list) {
     std::map<std::tuple<int, std::string, int>, recipient_ptr> wanted;
-    const auto keyOf = [](const Recipient& entry) { return std::tuple(entry.GetType(), entry.GetEMail(), entry.GetLabelId()); };
+    const auto keyOf = [](const Recipient& entry) {
+        return std::tuple(entry.GetType(), entry.GetEMail(), entry.GetLabelId());
+    };
     for (const auto& entry : list->GetList())
         wanted[keyOf(*entry)] = entry;
     __RemoveIf([&](const token_t& token) {
@@ -156,7 +160,8 @@ void CEMailSmartAddressEditor::GetAllAddress(std::vector<std::string>& addresses
 }
 
 CEMailSmartAddressEditor::token_t* CEMailSmartAddressEditor::__Find(const Recipient& recipient) const {
-    const auto found = std::ranges::find_if(m_tokens, [&](const auto& token) { return token->StandsFor(recipient); });
+    const auto found =
+        std::ranges::find_if(m_tokens, [&](const auto& token) { return token->StandsFor(recipient); });
     return found == m_tokens.end() ? nullptr : found->get();
 }
 
@@ -220,8 +225,9 @@ void CEMailSmartAddressEditor::__OnTextChanged() {
     }
     const ZQRect window = m_form->GetWindowRect(), field = m_input.GetControl()->GetRect();
     Completion::ShowNoActiveFor(
-        GetContext(), query, *this,
-        m_life.Guard(Completion::Chosen([this](const recipient_ptr& recipient) { __OnSuggestionChosen(recipient); })),
+        GetContext(), query, *this, m_life.Guard(Completion::Chosen([this](const recipient_ptr& recipient) {
+            __OnSuggestionChosen(recipient);
+        })),
         window.x + field.x + m_input.GetCaretX(), window.y + field.y + field.height - kOverlap);
 }
 

@@ -10,8 +10,8 @@ namespace Varnu::PluginNS {
 
 class CEMailAddressEditorSectionView;
 
-// A field of recipients: tokens, each address and label once, and behind them the text that is being typed. Its
-// view is the layout "email/address_field.xml". UI thread.
+// A field of recipients: tokens, each address and label once, and behind them the text that is being typed.
+// Its view is the layout "email/address_field.xml". UI thread.
 class CEMailSmartAddressEditor : public CBaseContextObject {
 public:
     CEMailSmartAddressEditor();

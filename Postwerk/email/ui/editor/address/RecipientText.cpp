@@ -27,7 +27,8 @@ std::string WithSemicolons(const std::string& text) {
     };
     for (std::size_t i = 0; i < text.size(); ++i) {
         const char character = text[i];
-        if (!quoted && (character == ';' || (hasAddress && std::string_view(",\r\n").find(character) != text.npos))) {
+        if (!quoted &&
+            (character == ';' || (hasAddress && std::string_view(",\r\n").find(character) != text.npos))) {
             finish(true);
             continue;
         }
@@ -60,7 +61,8 @@ recipient_ptr ReadLabel(const std::string& text) {
     const auto colon = text.find(':', kLabelPrefix.size());
     int id = 0;
     if (!boost::istarts_with(text, kLabelPrefix) || colon == text.npos ||
-        !boost::conversion::try_lexical_convert(text.substr(kLabelPrefix.size(), colon - kLabelPrefix.size()), id))
+        !boost::conversion::try_lexical_convert(text.substr(kLabelPrefix.size(), colon - kLabelPrefix.size()),
+                                                id))
         return nullptr;
     const auto label = boost::make_shared<CDraftAddressMetaInfo>();
     label->SetLabelInfo(id, text.substr(colon + 1), {});
@@ -93,7 +95,8 @@ typed_t ReadTyped(const std::string& text) {
 
 std::string ForDrag(const CDraftAddressMetaInfo& recipient) {
     if (recipient.GetType() == CDraftAddressMetaInfo::type_label)
-        return std::string(kLabelPrefix) + std::to_string(recipient.GetLabelId()) + ":" + recipient.GetTitle();
+        return std::string(kLabelPrefix) + std::to_string(recipient.GetLabelId()) + ":" +
+               recipient.GetTitle();
     return recipient.GetTitle() + " <" + recipient.GetEMail() + ">";
 }
 

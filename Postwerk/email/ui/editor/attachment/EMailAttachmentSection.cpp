@@ -58,8 +58,10 @@ private:
         menu.Create();
         menu.AddItem(LangUtils::GetMText("Open Attachment"), Open);
         menu.AddItem(LangUtils::GetMText("Delete Attachment"), Delete);
-        menu.SetCallback(new UI::CMenuFunction(_Guard(boost::function<void(int)>(
-            [this, file = m_file](int id) { id == Open ? m_section.Open(*file) : m_section.Delete(file->GetCID()); }))));
+        menu.SetCallback(
+            new UI::CMenuFunction(_Guard(boost::function<void(int)>([this, file = m_file](int id) {
+                id == Open ? m_section.Open(*file) : m_section.Delete(file->GetCID());
+            }))));
         menu.PopupAtClick();
     }
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Postwerk/email/send/draft/DraftAttachmentInfo.h"
 #include "DllUIWrapper/helper/BaseContextObject.h"
+#include "Postwerk/email/send/draft/DraftAttachmentInfo.h"
 #include "platform/viewkit/Lists.h"
 
 #include <functional>
@@ -21,7 +21,9 @@ public:
     void Open(const CDraftAttachmentInfo& file);
 
     int GetCellCount() override { return int(m_files.size()); }
-    ZQ::UI::item_id_t GetItemId(int index) override { return reinterpret_cast<std::uintptr_t>(m_files[index].get()); }
+    ZQ::UI::item_id_t GetItemId(int index) override {
+        return reinterpret_cast<std::uintptr_t>(m_files[index].get());
+    }
     ZQ::UI::IUIObject* GetView(int index, ZQ::UI::IUIObject* reused) override;
     int GetViewType(int) override { return 0; }
 

@@ -30,11 +30,13 @@ std::wstring FindFault(const std::wstring& path, std::uintmax_t& size) {
     const fs::path file = CCodecConvertHelper::UnicodeToUtf8(path);
     std::error_code error;
     if (fs::is_directory(file, error))
-        return LangUtils::GetMText("Only file object is supported to drop into the editor") + (L"\n" + Quoted(path));
+        return LangUtils::GetMText("Only file object is supported to drop into the editor") +
+               (L"\n" + Quoted(path));
     size = fs::file_size(file, error);
     if (error)
         return TextWith("File open failed.\n%1%", Quoted(path));
-    return size > kLargest ? TextWith("File %1% cannot be added because size exceeds 2G!", Quoted(path)) : L"";
+    return size > kLargest ? TextWith("File %1% cannot be added because size exceeds 2G!", Quoted(path))
+                           : L"";
 }
 
 } // namespace

@@ -34,12 +34,14 @@ constexpr const char* kEditorView = RichComposerNS::ResNS::kAttachViewId;
 std::string GreetingPicture() {
     return R"(<image src="fs://res/tpl_img/)" +
            CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText("tpl_edit_to_bg_en.png")) +
-           R"(" class="-qZt-tpl-img" data-replace=")" + IBatchEMailSendOpViewAction::GetTplTagList() + R"("/>)";
+           R"(" class="-qZt-tpl-img" data-replace=")" + IBatchEMailSendOpViewAction::GetTplTagList() +
+           R"("/>)";
 }
 
 } // namespace
 
-CEMailEditorForm::CEMailEditorForm(const boost::shared_ptr<CEMailContext>& context, const CEMailDraftItemInfo& draft)
+CEMailEditorForm::CEMailEditorForm(const boost::shared_ptr<CEMailContext>& context,
+                                   const CEMailDraftItemInfo& draft)
     : CBaseAppXmlFormT("email/email_editor.xml", context)
     , m_draft(draft.Clone())
     , m_sendIndividually(draft.GetDraftType() == draft_type_individually) {
@@ -61,7 +63,8 @@ void CEMailEditorForm::BuildUI() {
     __AttachButton("tb_editor_magic_dropdown_btn", [this] { __ShowMore(20); });
     __AttachButton("tb_editor_magic_dropdown_arrow", [this] { __ShowMore(0); });
 
-    m_sender.Attach(FindControl("btn_email_account"), GetContext(), [this](const auto& other) { ChangeAccount(other); });
+    m_sender.Attach(FindControl("btn_email_account"), GetContext(),
+                    [this](const auto& other) { ChangeAccount(other); });
     m_recipients.SetContext(GetContext());
     m_recipients.Attach(*this, m_subject);
     m_subject.Attach(FindControl("subject"));
@@ -76,9 +79,8 @@ void CEMailEditorForm::BuildUI() {
     __BuildEditor();
     __BuildNeighbours();
 
-    m_quitQuestion = G::GlobalNotificationManager()->onAppCloseQuery.Add([this](bool* cancel) {
-        *cancel = *cancel || __QueryCloseWhenExit();
-    });
+    m_quitQuestion = G::GlobalNotificationManager()->onAppCloseQuery.Add(
+        [this](bool* cancel) { *cancel = *cancel || __QueryCloseWhenExit(); });
     m_forcedQuit = G::GlobalNotificationManager()->onAppMustClose.Add([this] { __SaveAtForcedQuit(); });
 }
 
@@ -129,9 +131,11 @@ void CEMailEditorForm::BindingData() {
     __SubjectTxtChanged();
     const auto& all = m_draft->GetAttachmentList();
     draft_attachment_list_t files;
-    std::ranges::copy_if(all, back_inserter(files), [](const auto& file) { return file->IsAttachment() && !file->IsCalendar(); });
+    std::ranges::copy_if(all, back_inserter(files),
+                         [](const auto& file) { return file->IsAttachment() && !file->IsCalendar(); });
     m_attachments.SetFiles(files);
-    if (const auto meeting = std::ranges::find_if(all, &CDraftAttachmentInfo::IsCalendar); m_meeting && meeting != all.end())
+    if (const auto meeting = std::ranges::find_if(all, &CDraftAttachmentInfo::IsCalendar);
+        m_meeting && meeting != all.end())
         m_meeting->SetContent(*meeting);
     if (m_sendIndividually)
         __ShowSendIndividuallyNote();
@@ -187,12 +191,14 @@ void CEMailEditorForm::__ShowMore(int overlap) {
     if (m_meeting)
         meeting.flip = BindWeak(weak_from_this(), &CEMailEditorForm::SetIcalPanelVisible, !meeting.on);
     const auto popup = boost::make_shared<CMagicMoreForm>(
-        CMagicMoreForm::switch_t{m_sendIndividually,
-                                 BindWeak(weak_from_this(), &CEMailEditorForm::__OnBtnSendIndividuallyClicked)},
+        CMagicMoreForm::switch_t{
+            m_sendIndividually,
+            BindWeak(weak_from_this(), &CEMailEditorForm::__OnBtnSendIndividuallyClicked)},
         meeting);
     popup->BuildUI();
     const auto button = UI::CFormScreenUtils::GetScreenRect(FindControl("tb_editor_magic_dropdown_btn"));
-    popup->MoveTo(button.x - 101, button.y + button.height - overlap); // the layout's "shift" makes up for both
+    popup->MoveTo(button.x - 101,
+                  button.y + button.height - overlap); // the layout's "shift" makes up for both
     popup->Show();
 }
 
@@ -233,7 +239,8 @@ bool CEMailEditorForm::__PasteOnForm() {
         __AddFilesToAttachmentPanel(paths);
         return true;
     }
-    const bool forEditor = FindControl(kEditorView)->HasFocus() && (clipboard->HasImage() || clipboard->HasUrl());
+    const bool forEditor =
+        FindControl(kEditorView)->HasFocus() && (clipboard->HasImage() || clipboard->HasUrl());
     if (forEditor)
         m_editor.DoImagePaste();
     return forEditor;
@@ -241,7 +248,8 @@ bool CEMailEditorForm::__PasteOnForm() {
 
 void CEMailEditorForm::__OnBtnAddAttach() {
     UI::Dlg::COpenFileDialog::OpenFor(
-        this, true, LangUtils::GetMText("all file filter"), [weak = weak_from_this()](bool, const paths_t& paths) {
+        this, true, LangUtils::GetMText("all file filter"),
+        [weak = weak_from_this()](bool, const paths_t& paths) {
             UILoop::Post(BindWeak(weak, &CEMailEditorForm::__AddFilesToAttachmentPanel, paths));
         });
     m_editor.SetFocus();
@@ -252,12 +260,13 @@ void CEMailEditorForm::__AddFilesToAttachmentPanel(const paths_t& paths) {
     auto [ordinary, large] = CEMailEditorAttachmentPanel::Check(paths);
     const int answer = large.empty() || !m_cloud
                            ? Attach
-                           : UI::IMessageBoxAction::ShowModalMessageYesNoCancel(
-                                 TextWith("The following file size exceeds 20M. Do you need use ZorvanCloud?\n%1%",
-                                          boost::join(large, L"\n") + L"\n"));
+                           : UI::IMessageBoxAction::ShowModalMessageYesNoCancel(TextWith(
+                                 "The following file size exceeds 20M. Do you need use ZorvanCloud?\n%1%",
+                                 boost::join(large, L"\n") + L"\n"));
     if (answer == Cancel)
         large.clear();
-    if (const paths_t& named = ordinary.empty() ? large : ordinary; !named.empty() && m_subject.GetText().empty())
+    if (const paths_t& named = ordinary.empty() ? large : ordinary;
+        !named.empty() && m_subject.GetText().empty())
         m_subject.SetText(FileActionUtils::GetFileName(named.front()));
     if (answer == Upload)
         m_cloud->DoUpload(std::exchange(large, {}));

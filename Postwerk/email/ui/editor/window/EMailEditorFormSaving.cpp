@@ -35,7 +35,8 @@ bool IsSameBody(std::string first, std::string second) {
 
 bool AreSameFiles(const draft_attachment_list_t& shown, draft_attachment_list_t stored) {
     std::erase_if(stored, [](const auto& file) { return !file->IsAttachment() || file->IsCalendar(); });
-    return std::ranges::equal(shown, stored, [](const auto& first, const auto& second) { return first->IsEqual(*second); });
+    return std::ranges::equal(shown, stored,
+                              [](const auto& first, const auto& second) { return first->IsEqual(*second); });
 }
 
 } // namespace
@@ -90,17 +91,21 @@ void CEMailEditorForm::__GetUIContent(const content_ptr& content) {
 }
 
 bool CEMailEditorForm::__IsEmailModify(const content_ptr& content) {
-    const bool body = content ? !(content->asLoaded && m_bodyAsLoaded) && !IsSameBody(content->source, m_draft->GetBody())
-                              : m_editor.IsPresent(); // nobody knows
+    const bool body =
+        content ? !(content->asLoaded && m_bodyAsLoaded) && !IsSameBody(content->source, m_draft->GetBody())
+                : m_editor.IsPresent(); // nobody knows
     const auto stored = FindMeeting(*m_draft);
-    const bool meeting = m_meeting && (stored ? !m_meeting->CompareCalendar(GetContext(), stored) : m_meeting->IsCalendarModify());
-    return m_unstored || body || meeting || m_subject.GetText() != m_draft->GetSubject() || m_recipients.Differs(*m_draft) ||
+    const bool meeting = m_meeting && (stored ? !m_meeting->CompareCalendar(GetContext(), stored)
+                                              : m_meeting->IsCalendarModify());
+    return m_unstored || body || meeting || m_subject.GetText() != m_draft->GetSubject() ||
+           m_recipients.Differs(*m_draft) ||
            !AreSameFiles(m_attachments.GetFiles(), m_draft->GetAttachmentList());
 }
 
 bool CEMailEditorForm::__PrepareMail(const content_ptr& content) {
     if (!content) {
-        UI::IMessageBoxAction::ShowMessage(LangUtils::GetMText("The editor does not answer. The mail was not sent."));
+        UI::IMessageBoxAction::ShowMessage(
+            LangUtils::GetMText("The editor does not answer. The mail was not sent."));
         return false;
     }
     m_unstored = __IsEmailModify(content);
@@ -108,8 +113,10 @@ bool CEMailEditorForm::__PrepareMail(const content_ptr& content) {
     __GetUIContent(content);
     const auto meeting = m_meeting ? FindMeeting(*m_draft) : nullptr;
     const bool accepted =
-        SendChecks::CheckFiles(*m_draft) && (__IsAppointment() || SendChecks::CheckRecipientsAndSubject(m_draft)) &&
-        (!meeting || SendChecks::AcceptMeeting(m_meeting->CheckAndSetCalendar(m_draft, meeting), __IsAppointment()));
+        SendChecks::CheckFiles(*m_draft) &&
+        (__IsAppointment() || SendChecks::CheckRecipientsAndSubject(m_draft)) &&
+        (!meeting ||
+         SendChecks::AcceptMeeting(m_meeting->CheckAndSetCalendar(m_draft, meeting), __IsAppointment()));
     if (!accepted || !IsOpen()) // the account may have gone during a question
         return false;
     m_draft->SetState(send_state_waiting);
@@ -158,8 +165,8 @@ void CEMailEditorForm::__OnBtnSaveDraft(bool toAnotherAccount) {
         __Store(content, draft_saved);
         const auto account = GetContext()->EMailAccountManager();
         if (!content)
-            UI::IMessageBoxAction::ShowMessage(
-                LangUtils::GetMText("The editor does not answer. The latest changes to the text are not saved."));
+            UI::IMessageBoxAction::ShowMessage(LangUtils::GetMText(
+                "The editor does not answer. The latest changes to the text are not saved."));
         else if (toAnotherAccount && account)
             UI::Dlg::CToastDialog::ShowMessage(
                 TextWith("Draft saved to %1%", CCodecConvertHelper::Utf8ToUnicode(account->GetAccount())));
@@ -192,9 +199,10 @@ bool CEMailEditorForm::__StoreAppointment(const content_ptr& content) {
 }
 
 void CEMailEditorForm::__SetSaveMsg() {
-    m_saveMessage.SetText(L"(" + TimeHelper::TimeToSimpleString(TimeHelper::Now()) + L" " +
-                          LangUtils::GetMText(__IsAppointment() ? "Appointment has been saved" : "has been saved to Drafts") +
-                          L")");
+    m_saveMessage.SetText(
+        L"(" + TimeHelper::TimeToSimpleString(TimeHelper::Now()) + L" " +
+        LangUtils::GetMText(__IsAppointment() ? "Appointment has been saved" : "has been saved to Drafts") +
+        L")");
     m_saveMessage.SetVisible(1);
 }
 
@@ -206,7 +214,8 @@ void CEMailEditorForm::ChangeAccount(const boost::shared_ptr<CEMailContext>& con
 }
 
 // The former account lets go of the draft last.
-void CEMailEditorForm::__MoveToAccount(const boost::shared_ptr<CEMailContext>& context, const content_ptr& content) {
+void CEMailEditorForm::__MoveToAccount(const boost::shared_ptr<CEMailContext>& context,
+                                       const content_ptr& content) {
     const auto former = GetContext();
     if (context == former || !context->AppRes())
         return m_sender.Show(former);
@@ -239,7 +248,8 @@ void CEMailEditorForm::Closing(bool& cancel) {
 // True keeps the program running.
 bool CEMailEditorForm::__QueryCloseWhenExit() {
     const auto held = shared_from_this();
-    const content_ptr content = IsOpen() ? __FetchNow() : nullptr; // a send that was waiting is over after this
+    const content_ptr content =
+        IsOpen() ? __FetchNow() : nullptr; // a send that was waiting is over after this
     if (!IsOpen())
         return false;
     if (std::exchange(m_busy, true)) // another question is on the screen
@@ -267,7 +277,8 @@ bool CEMailEditorForm::__SettleChanges(const content_ptr& content, bool quitting
     int answer = No;
     if (onlyAutoSaved || __IsEmailModify(content)) {
         BringWindowToTop();
-        answer = UI::IMessageBoxAction::ShowModalMessageYesNoCancel(LangUtils::GetMText("Want to save your changes?"));
+        answer = UI::IMessageBoxAction::ShowModalMessageYesNoCancel(
+            LangUtils::GetMText("Want to save your changes?"));
     }
     if (answer == Yes && __IsAppointment())
         return __StoreAppointment(content);

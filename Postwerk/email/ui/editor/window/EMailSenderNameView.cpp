@@ -10,7 +10,8 @@
 
 namespace Varnu::PluginNS {
 
-void CEMailSenderNameView::Attach(ZQ::UI::IUIObject* button, const context_ptr& context, const Picked& picked) {
+void CEMailSenderNameView::Attach(ZQ::UI::IUIObject* button, const context_ptr& context,
+                                  const Picked& picked) {
     m_button.Attach(button);
     m_picked = m_life.Guard(Picked([this, picked](const context_ptr& account) {
         m_shown = account;

@@ -24,18 +24,21 @@ void CEmailEditorFormUtils::AdjustDraftAttachment(const std::map<std::string, st
         attachments.push_back(CDraftAttachmentInfo::CreateNew(picture));
     };
     for (const auto& [cid, path] : cidPaths)
-        add(cid, path, boost::istarts_with(path, "zorvanplugin://") ? draft_file_plugin_image : draft_file_local);
+        add(cid, path,
+            boost::istarts_with(path, "zorvanplugin://") ? draft_file_plugin_image : draft_file_local);
     for (const std::string& cid : storedCids)
         add(cid, "", draft_file_stored_part);
 }
 
 std::wstring CEmailEditorFormUtils::GetSendIndividuallyNote(const draft_ptr& draft) {
     const std::wstring served = draft->GetSent();
-    const auto rest = std::ranges::count_if(draft->GetTo()->GetList(), [](const auto& to) { return !to->GetEMail().empty(); }) -
+    const auto rest = std::ranges::count_if(draft->GetTo()->GetList(),
+                                            [](const auto& to) { return !to->GetEMail().empty(); }) -
                       (served.empty() ? 0 : std::ranges::count(served, L';') + 1);
     if (rest <= 0)
         return LangUtils::GetMText("Send individually mode is started!");
-    return TextWith("Send individually mode is started!there are %1% rest for sending", std::to_wstring(rest));
+    return TextWith("Send individually mode is started!there are %1% rest for sending",
+                    std::to_wstring(rest));
 }
 
 void CEmailEditorFormUtils::SaveDraft(const draft_ptr& draft, bool sendIndividually) {
@@ -48,7 +51,8 @@ void CEmailEditorFormUtils::SaveDraft(const draft_ptr& draft, bool sendIndividua
 
 void CEmailEditorFormUtils::HTMLBodyCutAndConvert(std::string& html) {
     boost::trim_if(html, boost::is_any_of("\t\n\r "));
-    for (const auto& [written, plain] : {std::pair{"\r\n", "\n"}, {"</tbody>", ""}, {"<tbody>", ""}, {"&amp;", "&"}, {"/>", ">"}})
+    for (const auto& [written, plain] :
+         {std::pair{"\r\n", "\n"}, {"</tbody>", ""}, {"<tbody>", ""}, {"&amp;", "&"}, {"/>", ">"}})
         boost::replace_all(html, written, plain);
 }
 
@@ -60,7 +64,8 @@ std::string CEmailEditorFormUtils::ListCloudFiles(const draft_attachment_list_t&
     return "[" + boost::join(records, ",") + "]";
 }
 
-void CEmailEditorFormUtils::CarryStoredParts(const std::set<std::string>& keys, CEMailContext& from, CEMailContext& to) {
+void CEmailEditorFormUtils::CarryStoredParts(const std::set<std::string>& keys, CEMailContext& from,
+                                             CEMailContext& to) {
     const auto source = from.AppRes(), target = to.AppRes();
     if (!source || !target)
         return;

@@ -12,7 +12,8 @@ class CEmailEditorFormUtils {
 public:
     // Appends the pictures inside the text: the person's own by their files, and the parts of stored mails.
     static void AdjustDraftAttachment(const std::map<std::string, std::string>& cidPaths,
-                                      const std::set<std::string>& storedCids, draft_attachment_list_t& attachments);
+                                      const std::set<std::string>& storedCids,
+                                      draft_attachment_list_t& attachments);
     static std::wstring GetSendIndividuallyNote(const draft_ptr& draft);
     // Into the account that the draft belongs to.
     static void SaveDraft(const draft_ptr& draft, bool sendIndividually);

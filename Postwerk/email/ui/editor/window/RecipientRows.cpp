@@ -69,12 +69,13 @@ void CRecipientRows::__SelectAddresses(UI::CXmlForm& form, row_t& row) {
     if (!book)
         return row.editor.SetFocus();
     const auto focus = m_life.Guard(boost::function<void()>([&row] { row.editor.SetFocus(); }));
-    book->Select(GetContext(), form, row.editor.GetExistAddressList(),
-                 m_life.Guard(std::function<void(const recipient_list_ptr&)>([&row, focus](const auto& chosen) {
-                     if (chosen)
-                         row.editor.SetEMailAddressList(chosen);
-                     UILoop::DelayPost(focus, kUntilTheDialogIsGone);
-                 })));
+    book->Select(
+        GetContext(), form, row.editor.GetExistAddressList(),
+        m_life.Guard(std::function<void(const recipient_list_ptr&)>([&row, focus](const auto& chosen) {
+            if (chosen)
+                row.editor.SetEMailAddressList(chosen);
+            UILoop::DelayPost(focus, kUntilTheDialogIsGone);
+        })));
 }
 
 void CRecipientRows::Load(CEMailDraftItemInfo& draft) {

@@ -29,8 +29,8 @@ bool Refuse(const std::wstring& reason) {
 // The sending waits for a part that is still on the server.
 bool CanHavePart(CEMailContext& context, const std::string& key) {
     const auto services = context.AppRes();
-    return services &&
-           (services->EMailAttachmentSystemManager()->IsExists(key) || services->EMailPartManager()->GetPartByLocalPath(key));
+    return services && (services->EMailAttachmentSystemManager()->IsExists(key) ||
+                        services->EMailPartManager()->GetPartByLocalPath(key));
 }
 
 } // namespace
@@ -46,9 +46,10 @@ bool CheckFiles(CEMailDraftItemInfo& draft) {
             parts.push_back(file->GetName());
     }
     bool whole = true;
-    for (const auto& [missing, textId] : {std::pair{files, R"(File:"%1%" not found.)"},
-                                          {pictures, R"(Inline File:"%1%" not found.)"},
-                                          {parts, R"(File:"%1%" not exist.Please check directory and filename)"}})
+    for (const auto& [missing, textId] :
+         {std::pair{files, R"(File:"%1%" not found.)"},
+          {pictures, R"(Inline File:"%1%" not found.)"},
+          {parts, R"(File:"%1%" not exist.Please check directory and filename)"}})
         if (!missing.empty())
             whole = Refuse(TextWith(textId, CCodecConvertHelper::Utf8ToUnicode(boost::join(missing, "\n"))));
     return whole;
@@ -71,9 +72,11 @@ bool AcceptMeeting(int result, bool isAppointment) {
     case IEMailCalendarPanelAction::format_error:
         return Refuse(LangUtils::GetMText("Calendar format error."));
     case IEMailCalendarPanelAction::lies_in_the_past:
-        return Confirm(isAppointment
-                           ? "Appointment start time is earlier than current time. Are you sure to save this Appointment?"
-                           : "Meeting start time is earlier than current time. Are you sure to send this meeting?");
+        return Confirm(
+            isAppointment
+                ? "Appointment start time is earlier than current time. Are you sure to save this "
+                  "Appointment?"
+                : "Meeting start time is earlier than current time. Are you sure to send this meeting?");
     case IEMailCalendarPanelAction::has_conflicts:
         return Confirm(isAppointment ? "Conflict with other meetings.Are you sure to save this Appointment?"
                                      : "Conflict with other meetings.Are you sure to send this meeting?");

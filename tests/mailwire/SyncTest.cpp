@@ -54,7 +54,7 @@ TEST(FolderSync, BringsAWholeFolderAndRemovesWhatIsGone) {
     ASSERT_TRUE(store->WaitForFinish());
     EXPECT_EQ(store->GetMails().size(), kCount);
     EXPECT_EQ(store->GetMails(), OnServer("sync", "INBOX"));
-    EXPECT_EQ(store->GetBatches().size(), kCount / 200 + 1);
+    EXPECT_EQ(store->GetBatches().size(), 1 + kCount / 1000 + 1); // a small one first
 
     for (const char* gone : {"1", "5000:5300", "10000"})
         TestServer().Admin({"expunge", "-u", "sync", "mailbox", "INBOX", "uid", gone});
@@ -89,7 +89,7 @@ TEST(FolderSync, EmptiesTheStoreWithTheFolder) {
 
 // A folder that was here before gets one batch, and more as the list is scrolled.
 TEST(FolderSync, GoesOnDownToTheIndexThatIsAskedFor) {
-    Fill("scroll", 1000);
+    Fill("scroll", 1500);
     const auto client = MakeClient(TestServer(), "scroll");
     const auto store = FolderStore::Create();
     FolderStore::Options synced;
@@ -101,8 +101,8 @@ TEST(FolderSync, GoesOnDownToTheIndexThatIsAskedFor) {
     sync->SyncToIndex(150);
     sync->SyncToIndex(401);
     ASSERT_TRUE(store->WaitForFinish());
-    EXPECT_EQ(store->GetMails().size(), 600u);
-    EXPECT_EQ(store->GetBatches().size(), 3u);
+    EXPECT_EQ(store->GetMails().size(), 1200u);
+    EXPECT_EQ(store->GetBatches().size(), 2u);
 }
 
 TEST(FolderSync, TheNewestMailsIncludeAllThatCameSinceTheLastTime) {
@@ -181,6 +181,30 @@ TEST(FolderSync, ForgetsTheFolderWhenTheServerNumbersItAnew) {
     EXPECT_EQ(OnServer("renumbered", "INBOX").size(), 2u);
 }
 
+TEST(FolderSync, RefusesTheUidsOfAnEarlierRunWhenTheFolderWasMadeAnew) {
+    Fill("restarted", 2);
+    TestServer().Admin({"mailbox", "update", "-u", "restarted", "--uid-validity", "4242", "INBOX"});
+    const auto client = MakeClient(TestServer(), "restarted");
+    client->GetLib().SetUidValidity("INBOX", 17);
+    EXPECT_EQ(Delete(*client, "INBOX", 1).response, 3);
+    client->GetLib().SetUidValidity("INBOX", 4242);
+    EXPECT_TRUE(Delete(*client, "INBOX", 2).IsSuccess());
+    EXPECT_THAT(OnServer("restarted", "INBOX"), testing::ElementsAre(testing::Key(1u)));
+}
+
+// After a batch of new mails the next ones are fetched before the store says which it has.
+TEST(FolderSync, HandsOverOnlyTheWantedOfTheMailsThatItFetchedAhead) {
+    Fill("ahead", 700);
+    const auto client = MakeClient(TestServer(), "ahead");
+    const auto store = FolderStore::Create();
+    store->SetMails({{300, {0, "was here before"}}});
+    const Sync sync = MakeSync(*client, "INBOX", *store);
+    sync->Start();
+    ASSERT_TRUE(store->WaitForFinish());
+    EXPECT_EQ(store->GetMails().size(), 700u);
+    EXPECT_EQ(store->GetMails().at(300).subject, "was here before");
+}
+
 TEST(FolderSync, BeginsAnewWhenTheFolderIsNumberedAnewInTheMiddle) {
     Fill("midway", 1000);
     const auto client = MakeClient(TestServer(), "midway");
@@ -196,7 +220,7 @@ TEST(FolderSync, BeginsAnewWhenTheFolderIsNumberedAnewInTheMiddle) {
     writer.set_value();
     ASSERT_TRUE(store->WaitForFinish());
     EXPECT_EQ(store->GetMails(), OnServer("midway", "INBOX"));
-    EXPECT_EQ(store->GetBatches().size(), 1u + 5 + 1);
+    EXPECT_EQ(store->GetBatches().size(), 1u + 2 + 1);
     EXPECT_EQ(store->GetRemovedCount(), 0);
 }
 

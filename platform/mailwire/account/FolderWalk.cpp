@@ -4,12 +4,6 @@
 
 namespace Mailwire {
 
-namespace {
-
-constexpr long kBatchSize = 200;
-
-}
-
 Uids::const_iterator FolderWalk::End() const {
     return m_lowest == 0 ? m_uids.end() : std::lower_bound(m_uids.begin(), m_uids.end(), m_lowest);
 }
@@ -22,9 +16,9 @@ bool FolderWalk::CoversAllAbove(uint32_t uid) const {
     return IsAtBottom() || *(End() - 1) <= uid;
 }
 
-FolderWalk::Batch FolderWalk::Next() {
+FolderWalk::Batch FolderWalk::Next(long count) {
     const auto end = End();
-    return Take(end - std::min(kBatchSize, end - m_uids.begin()));
+    return Take(end - std::min(count, end - m_uids.begin()));
 }
 
 FolderWalk::Batch FolderWalk::Newest(int count, uint32_t highestKnown) {

@@ -24,7 +24,7 @@ public:
     bool Lists(uint32_t uid) const;
     bool CoversAllAbove(uint32_t uid) const;
 
-    Batch Next();
+    Batch Next(long count);
     // The newest mails only: at least `count` and all above `highestKnown`.
     Batch Newest(int count, uint32_t highestKnown);
 

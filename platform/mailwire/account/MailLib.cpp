@@ -159,11 +159,13 @@ void MailLib::DeleteFolder(const char* name, ICommonSyncCallback* callback) {
 
 void MailLib::RenameFolder(const char* from, const char* to, ICommonSyncCallback* callback) {
     const FolderBook& book = m_account->GetFolders();
-    Run(callback, [from = Text(from), to = Text(to), rawFrom = book.GetRawName(Text(from)),
+    Run(callback, [account = m_account, from = Text(from), to = Text(to), rawFrom = book.GetRawName(Text(from)),
                    rawTo = book.GetRawName(Text(to))](Session& session) {
         RequireName(from);
         RequireName(to);
         Mailwire::RenameFolder(session, rawFrom, rawTo);
+        // The program keeps the folder's mails.
+        account->GetFolders().SetUidValidity(to, account->GetFolders().GetUidValidity(from));
         return Succeeded();
     });
 }
@@ -217,6 +219,10 @@ void MailLib::GetRawEMail(const char* folder, unsigned uid, ICommonSyncCallback*
             open(session);
             return Succeeded(FetchMessage(session, uid));
         }));
+}
+
+void MailLib::SetUidValidity(const char* folder, unsigned validity) {
+    m_account->GetFolders().SetUidValidity(Text(folder), validity);
 }
 
 void MailLib::Stop() {

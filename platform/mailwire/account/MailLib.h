@@ -34,6 +34,7 @@ public:
                        ICommonSyncCallback* callback) override;
     void GetRawEMail(const char* folder, unsigned uid, ICommonSyncCallback* callback) override;
     void Stop() override;
+    void SetUidValidity(const char* folder, unsigned validity) override;
 
 private:
     using Operation = std::function<Result(Session&)>;

@@ -5,6 +5,7 @@
 #include "platform/mailwire/record/DllJsonData.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace Mailwire {
 
@@ -13,7 +14,9 @@ namespace {
 using json11::Json;
 using namespace std::chrono_literals;
 
-constexpr std::size_t kLongestList = 200;
+constexpr std::size_t kBatchSize = 200;
+constexpr std::size_t kLargeBatchSize = 1000;
+constexpr std::size_t kLongestFetch = 200; // the person's commands wait for one
 constexpr int kListAttempts = 5;
 constexpr auto kPauseBeforeRepeat = 2s;
 constexpr auto kPauseAfterNonsense = 60s;
@@ -50,7 +53,7 @@ void Narrow(Uids& uids, const std::function<bool(uint32_t)>& fits) {
 }
 
 Uids First(const Uids& uids) {
-    return Uids(uids.begin(), uids.begin() + std::min(uids.size(), kLongestList));
+    return Uids(uids.begin(), uids.begin() + std::min(uids.size(), kLongestFetch));
 }
 
 // A server refuses a command for single mails that are gone or damaged, after it has sent the others.
@@ -95,6 +98,8 @@ void SyncRun::Release() {
 
 void SyncRun::OnAnswer(Uids toFetch, Uids known) {
     Post([this, toFetch = std::move(toFetch), known = std::move(known)]() mutable {
+        if (m_state != State::Waiting)
+            return;
         // Only now the program has forgotten the mails of an older numbering.
         m_account->GetFolders().SetUidValidity(m_folder, m_uidValidity);
         if (m_isClosing)
@@ -102,9 +107,12 @@ void SyncRun::OnAnswer(Uids toFetch, Uids known) {
         const auto isOffered = [this](uint32_t uid) {
             return std::binary_search(m_batch.uids.begin(), m_batch.uids.end(), uid);
         };
-        m_toFetch = std::move(toFetch);
+        const auto isWanted = [&](uint32_t uid) { return std::binary_search(toFetch.begin(), toFetch.end(), uid); };
+        Narrow(toFetch, isOffered);
+        m_wantsAll = toFetch == m_batch.uids;
+        Narrow(m_toFetch, isWanted);
+        std::erase_if(m_mails, [&](const auto& mail) { return !isWanted(mail.first); });
         m_known = std::move(known);
-        Narrow(m_toFetch, isOffered);
         Narrow(m_known, isOffered);
         Continue(State::Delivering);
     });
@@ -114,9 +122,12 @@ void SyncRun::OnAnswer(Uids toFetch, Uids known) {
 // and all of it fetched. After the closing batch the window would be open, so that one is never repeated.
 void SyncRun::OnNoAnswer() {
     Post([this] {
+        if (m_state != State::Waiting)
+            return;
         if (m_isClosing || m_isRepeated)
             return End();
         m_isRepeated = true;
+        m_wantsAll = false;
         GiveTurnBack();
         Continue(State::Offering, Worker::Clock::now() + kPauseBeforeRepeat);
     });
@@ -128,6 +139,8 @@ void SyncRun::Post(std::function<void()> change) {
 
 void SyncRun::Continue(State state, Worker::Clock::time_point due) {
     m_state = state;
+    if (std::exchange(m_isStepQueued, true))
+        return;
     Link::Task task;
     task.run = [self = shared_from_this()](Session& session) { self->Step(session); };
     task.onFailure = [self = shared_from_this()](const Result& result) { self->OnFailure(result); };
@@ -137,8 +150,9 @@ void SyncRun::Continue(State state, Worker::Clock::time_point due) {
 }
 
 void SyncRun::Step(Session& session) {
+    m_isStepQueued = false;
     m_fetching.clear();
-    if (m_isReleased)
+    if (m_isReleased || m_state == State::Ended)
         return End();
     const auto retry = [weak = weak_from_this()] {
         if (const auto self = weak.lock())
@@ -146,11 +160,9 @@ void SyncRun::Step(Session& session) {
     };
     if (!m_account->GetSyncTurns().Take(m_folder, this, retry))
         return;
-    session.Open(GetRawName());
-    CheckUidValidity(session);
-    // Mail that came in since would be missing in an old list, and the first window is open upwards.
-    if (!m_isListCurrent || (m_state == State::Offering && !m_walk.HasBegun()))
-        ReadList(session);
+    if (m_state == State::Waiting)
+        return FetchAhead(session);
+    OpenFolder(session);
     if (m_state == State::Offering)
         Offer();
     else
@@ -158,6 +170,7 @@ void SyncRun::Step(Session& session) {
 }
 
 void SyncRun::OnFailure(const Result& result) {
+    m_isStepQueued = false;
     if (m_isReleased)
         return End();
     if (StepsAround(result))
@@ -201,23 +214,38 @@ void SyncRun::Offer() {
     const uint32_t highestKnown =
         book.GetUidValidity(m_folder) == m_uidValidity ? book.GetHighestUid(m_folder) : 0;
     const bool isNewest = m_newestCount > 0 && highestKnown > 0 && !m_walk.HasBegun();
-    m_batch = isNewest ? m_walk.Newest(m_newestCount, highestKnown) : m_walk.Next();
+    m_batch = isNewest ? m_walk.Newest(m_newestCount, highestKnown) : m_walk.Next(m_wantsAll ? kLargeBatchSize : kBatchSize);
     m_highestUid = std::max(m_highestUid, m_batch.uids.back());
     OfferBatch(m_batch.uids);
+    if (m_wantsAll)
+        Continue(State::Waiting);
 }
 
 void SyncRun::OfferBatch(const Uids& uids) {
     m_state = State::Waiting;
+    m_toFetch = uids;
+    m_mails.clear();
     const CMiniComPointerT<IFolderSyncResponse> response = new Response(shared_from_this());
     CallPolicy(
         [&](auto& policy) { policy.DoFilter(uids.data(), static_cast<int>(uids.size()), response.Get()); });
 }
 
+// A new numbering is noticed once the answer is there.
+void SyncRun::FetchAhead(Session& session) {
+    session.Open(GetRawName());
+    if (session.GetUidValidity() != m_uidValidity)
+        return;
+    FetchMails(session);
+    if (!m_toFetch.empty())
+        Continue(State::Waiting);
+}
+
 void SyncRun::Deliver(Session& session) {
     Narrow(m_toFetch, [this](uint32_t uid) { return m_walk.Lists(uid); });
-    if (!m_toFetch.empty()) {
-        FetchMails(session, First(m_toFetch));
-        HandOverMails();
+    if (!m_toFetch.empty() || !m_mails.empty()) {
+        FetchMails(session);
+        if (m_toFetch.empty() || m_mails.size() >= kLargeBatchSize)
+            HandOverMails();
     } else if (!m_known.empty()) {
         HandOverFlags(session);
     }
@@ -227,7 +255,7 @@ void SyncRun::Deliver(Session& session) {
         Continue(State::Delivering);
 }
 
-void SyncRun::FetchMails(Session& session, const Uids& uids) {
+void SyncRun::FetchMails(Session& session) {
     const auto fetch = [&](const Uids& some) {
         m_fetching = some;
         AllowRefusal([&] {
@@ -238,12 +266,16 @@ void SyncRun::FetchMails(Session& session, const Uids& uids) {
         });
         m_fetching.clear();
     };
+    const Uids uids = First(m_toFetch);
     Uids missing = uids;
     std::erase_if(missing, [this](uint32_t uid) { return m_mails.contains(uid); });
-    if (!m_fetchesSingly)
-        return fetch(missing);
-    for (const uint32_t uid : missing)
-        fetch({uid});
+    if (m_fetchesSingly) {
+        for (const uint32_t uid : missing)
+            fetch({uid});
+    } else if (!missing.empty()) {
+        fetch(missing);
+    }
+    m_toFetch.erase(m_toFetch.begin(), m_toFetch.begin() + uids.size());
 }
 
 void SyncRun::HandOverMails() {
@@ -251,7 +283,6 @@ void SyncRun::HandOverMails() {
     for (auto& [uid, mail] : m_mails)
         mails.push_back(std::move(mail));
     m_mails.clear();
-    m_toFetch.erase(m_toFetch.begin(), m_toFetch.begin() + std::min(m_toFetch.size(), kLongestList));
     if (!mails.empty())
         CallPolicy([&](auto& policy) { policy.DoWithHeaderList(MakeRecord(mails).Get()); });
 }
@@ -303,6 +334,18 @@ void SyncRun::End() {
     GiveTurnBack();
 }
 
+void SyncRun::OpenFolder(Session& session) {
+    // Mail that came in since would be missing in an old list, and the first window is open upwards.
+    if (m_state == State::Offering && !m_walk.HasBegun())
+        m_isListCurrent = false;
+    if (m_isListCurrent) {
+        session.Open(GetRawName());
+        CheckUidValidity(session);
+    }
+    if (!m_isListCurrent)
+        ReadList(session);
+}
+
 void SyncRun::ReadList(Session& session) {
     for (int attempt = 0; attempt < kListAttempts; ++attempt) {
         const FolderState folder = session.Reopen(GetRawName());
@@ -328,6 +371,7 @@ void SyncRun::CheckUidValidity(Session& session) {
     m_isListCurrent = false;
     m_highestUid = 0;
     m_isRepeated = false;
+    m_wantsAll = false;
     m_toFetch.clear();
     m_known.clear();
     m_mails.clear();

@@ -11,7 +11,8 @@ namespace Mailwire {
 //
 //   offer a batch of UIDs -> (the policy answers) -> deliver its mails and flags -> offer the next one ...
 //
-// and at the folder's end one closing batch. The policy is only called on that link's thread.
+// and at the folder's end one closing batch. While the policy wants whole batches they are large, and each one's
+// mails are fetched before its answer has come, so that the program stores one while the next arrives. The policy is only called on that link's thread.
 class SyncRun : public std::enable_shared_from_this<SyncRun> {
 public:
     SyncRun(std::shared_ptr<Account> account, std::string folder, IFolderSyncPolicy* policy);
@@ -44,8 +45,9 @@ private:
 
     void Offer();
     void OfferBatch(const Uids& uids);
+    void FetchAhead(Session& session);
     void Deliver(Session& session);
-    void FetchMails(Session& session, const Uids& uids);
+    void FetchMails(Session& session);
     void HandOverMails();
     void HandOverFlags(Session& session);
     void Conclude();
@@ -53,6 +55,7 @@ private:
     void Finish();
     void End();
 
+    void OpenFolder(Session& session);
     void ReadList(Session& session);
     void CheckUidValidity(Session& session);
     std::string GetRawName() const;
@@ -64,6 +67,7 @@ private:
     std::atomic<bool> m_isReleased = false;
 
     State m_state = State::Created;
+    bool m_isStepQueued = false;
     int m_newestCount = 0; // 0: the whole folder
     int m_target = 0;      // mails to cover whatever the policy says
     uint32_t m_uidValidity = 0;
@@ -75,8 +79,9 @@ private:
     FolderWalk::Batch m_batch;
     bool m_isClosing = false;  // the closing batch is offered
     bool m_isRepeated = false; // the batch is offered for the second time
+    bool m_wantsAll = false;   // the last answer asked for its whole batch
 
-    Uids m_toFetch;
+    Uids m_toFetch; // before the answer: all that it may ask for
     Uids m_known;
     Uids m_fetching;                 // right now
     MailRecords m_mails;             // fetched, not handed over yet

@@ -194,6 +194,10 @@ void CCalEvent::PopupEvent() {
         CompleteRule();
 }
 
+int CCalEvent::GetUtcDayShift() const {
+    return m_start.is_special() ? 0 : static_cast<int>((m_start.date() - ParseDate(m_startValue)).days());
+}
+
 // A series may end with a day, which is included: it ends just behind the beginning of that day's event.
 void CCalEvent::CompleteRule() {
     const std::string until = m_rule->GetOrginUtil();

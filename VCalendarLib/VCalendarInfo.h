@@ -93,6 +93,8 @@ public:
     boost::posix_time::ptime GetLastModified() const { return m_lastModified; } // 1970 when it isn't given
     boost::posix_time::ptime GetCreated() const { return m_created; }
     boost::posix_time::ptime GetStamp() const { return m_stamp; }
+    // How many days the start's date in UTC lies behind the date that the text gives.
+    int GetUtcDayShift() const;
     bool IsAllDay() const { return m_allDay; }
     const boost::shared_ptr<CCalUserInfo>& GetOrganizer() const { return m_organizer; } // may be null
     const std::vector<boost::shared_ptr<CCalUserInfo>>& GetAttendeeList() const { return m_attendees; }

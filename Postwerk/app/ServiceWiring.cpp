@@ -1,5 +1,6 @@
 #include "Postwerk/app/Wiring.h"
 
+#include "Postwerk/calendar/store/CalendarDatabaseManager.h"
 #include "Postwerk/config/EMailSettingManager.h"
 #include "Postwerk/context/AccountServices.h"
 #include "Postwerk/context/ApplicationResource.h"
@@ -28,10 +29,13 @@
 #include "Postwerk/email/store/EMailDatabaseManager.h"
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/store/listener/EMailDatabaseListener.h"
+#include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/email/sync/connection/EMailLogic.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/email/ui/attachment/AttachmentDataProvider.h"
+#include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 
 namespace Varnu {
 namespace {
@@ -69,22 +73,17 @@ void AddAccount() {
 
 void AddStores() {
     using Reader = EMailNS::IEMailDatabaseReadManager;
-    Add<Reader>(
-        Id::EMailDatabaseManager,
-        {{Step::OpenDatabases,
-          [](CBaseContextObject& reader) {
-              const auto services = reader.GetContext()->AppRes();
-              if (!services->GetService(Id::EMailSyncToDbLoop)) { // until the writer is there to do it
-                  services->EMailDatabaseWriteManager()->Init();
-                  EMailNS::CEMailWriteDatabaseLoop::GetInstance()->Check();
-              }
-              dynamic_cast<Reader&>(reader).InitForRead();
-          }},
-         {Step::CloseDatabases, Call(&Reader::Close)}});
+    Add<Reader>(Id::EMailDatabaseManager, {{Step::OpenDatabases, Call(&Reader::InitForRead)},
+                                           {Step::CloseDatabases, Call(&Reader::Close)}});
     CAccountServices::Table()[Id::EMailDatabaseWriteManager] = {
         CAccountServices::Construct<EMailNS::CEMailDatabaseManager>,
         {{Step::CloseDatabases, Call(&Reader::Close)}}};
     Add<IEMailDatabaseListener>(Id::EMailDatabaseListener);
+
+    using Calendar = EMailNS::ICalendarDatabaseReadManager;
+    Add<Calendar>(Id::CalendarDatabaseManager, {{Step::OpenDatabases, Call(&Calendar::InitForRead)},
+                                                {Step::CloseDatabases, Call(&Calendar::Close)}});
+    Add<Calendar>(Id::CalendarDatabaseWriteManager, {{Step::CloseDatabases, Call(&Calendar::Close)}});
 }
 
 void AddModels() {
@@ -107,7 +106,15 @@ void AddModels() {
                                        {Step::CloseDatabases, Call(&CEMailFullTextSearchDatabase::Stop)}});
 }
 
-void AddSynchronisation() {}
+void AddSynchronisation() {
+    using Writer = IEMailSyncToDbLoopAction;
+    Add<Writer>(Id::EMailSyncToDbLoop,
+                {{Step::OpenDatabases, Call(&Writer::Init)}, {Step::StopServices, Call(&Writer::Stop)}});
+    using Folders = CEMailFolderSyncManager;
+    Add<Folders>(Id::EMailFolderSyncManager,
+                 {{Step::Connect, Call(&Folders::Connect)}, {Step::StopServices, Call(&Folders::StopAll)}});
+    CAccountServices::Table()[Id::EMailActionManager] = {CAccountServices::Construct<CEMailActionManager>, {}};
+}
 
 void AddSending() {
     IEMailSendInfo::Factory() = CreateEMailSendInfo;

@@ -1,10 +1,8 @@
 #include "Postwerk/calendar/store/CalendarDatabaseManager.h"
 
-#include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "OrmLib/orm/DatabaseError.h"
-#include "Postwerk/context/ApplicationResource.h"
-#include "Postwerk/context/EMailContext.h"
-#include "Postwerk/context/PathManager.h"
+#include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
+#include "Postwerk/email/store/listener/EMailDatabaseListener.h"
 
 #include <mutex>
 
@@ -32,17 +30,13 @@ ICalendarDatabaseReadManager::CreateOne(const boost::shared_ptr<CEMailContext>& 
     return boost::make_shared<CCalendarDatabaseManager>(context);
 }
 
-void CCalendarDatabase::OnBeanLoad(const std::string&, void* bean) {
-    if (bean)
-        static_cast<CBaseContextObject*>(bean)->SetContext(GetContext());
-}
-
 CCalendarDatabaseManager::CCalendarDatabaseManager(const boost::shared_ptr<CEMailContext>& context)
     : ICalendarDatabaseReadManager(context)
     , m_database(context) {}
 
 void CCalendarDatabaseManager::Init() {
     const std::lock_guard lock(g_ical_db_locker);
+    m_isWriter = true;
     __Open();
     __CheckVersion();
 }
@@ -53,12 +47,14 @@ void CCalendarDatabaseManager::InitForRead() {
 }
 
 void CCalendarDatabaseManager::Close() {
-    m_database.Close();
+    if (m_isWriter)
+        CEMailWriteDatabaseLoop::GetInstance()->Run([this] { m_database.Close(); });
+    else
+        m_database.Close();
 }
 
 void CCalendarDatabaseManager::__Open() {
-    const std::wstring path = GetContext()->AppRes()->PathManager()->GetFileInPrivateFolder("calendar.db");
-    m_database.Open(CCodecConvertHelper::UnicodeToUtf8(path), false);
+    m_database.OpenPrivateFile("calendar.db");
     __InitModule();
 }
 
@@ -76,6 +72,24 @@ void CCalendarDatabaseManager::__CheckVersion() {
         __OnNeedNewModule();
     if (version < kVersion)
         m_database.SetDatabaseVersion(kVersion);
+}
+
+void CCalendarDatabaseManager::InTransaction(const std::function<void()>& work) {
+    const auto require = [this](int result) {
+        if (result != 0)
+            throw ZQ::ORM::CDatabaseError("database error: " + m_database.GetTransactionError());
+    };
+    require(m_database.BeginTransaction());
+    const auto mark = CBaseListener::GetMark();
+    try {
+        work();
+        require(m_database.CommitTransaction());
+    } catch (...) {
+        m_database.RollbackTransaction();
+        if (const auto listeners = IEMailDatabaseListener::Of(*this))
+            listeners->ForgetMeetingChangesSince(mark);
+        throw;
+    }
 }
 
 meeting_ptr_t CCalendarDatabaseManager::CreateMeetingBean(const CEMailMeetingBean& meeting) {

@@ -1,8 +1,9 @@
 #pragma once
 
-#include "OrmLib/orm/Database.h"
+#include "Postwerk/email/store/EMailDatabase.h"
 #include "Postwerk/calendar/store/MeetingBeans.h"
 
+#include <functional>
 #include <vector>
 
 namespace Varnu::PluginNS::EMailNS {
@@ -33,16 +34,7 @@ public:
     virtual meeting_rule_ptr_t QueryMeetingRuleBean(const std::string& meetingId) = 0;
 };
 
-// Gives the beans of a calendar their account.
-class CCalendarDatabase : public ZQ::ORM::CDatabase, public CBaseContextObject {
-public:
-    using CBaseContextObject::CBaseContextObject;
-
-    bool Lock(bool wait) override { return wait; }
-    bool Unlock() override { return true; }
-    void OnBeanLoad(const std::string& table, void* bean) override;
-    void OnBeanCreated(const std::string& table, void* bean) override { OnBeanLoad(table, bean); }
-};
+using CCalendarDatabase = CEMailDatabase;
 
 // An account has two: one behind the interface above, and one that the write loop uses.
 class CCalendarDatabaseManager : public ICalendarDatabaseReadManager {
@@ -52,7 +44,11 @@ public:
     // For writing; makes the tables of a new file.
     void Init();
     void InitForRead() override;
+    // That for writing closes on the write loop, between two tasks.
     void Close() override;
+
+    // What the work writes is kept whole or not at all.
+    void InTransaction(const std::function<void()>& work);
 
     // Each inserts a copy.
     meeting_ptr_t CreateMeetingBean(const CEMailMeetingBean& meeting);
@@ -74,6 +70,7 @@ private:
     void __OnNeedNewModule() { m_database.CreateModel(); }
 
     CCalendarDatabase m_database;
+    bool m_isWriter = false;
 };
 
 } // namespace Varnu::PluginNS::EMailNS

@@ -52,6 +52,10 @@ public:
         if (const auto client = __GetClient())
             client->CreateSyncFolder(folder.c_str(), policy, out);
     }
+    void SetUidValidity(const std::string& folder, unsigned validity) override {
+        if (const auto client = __GetClient())
+            client->SetUidValidity(folder.c_str(), validity);
+    }
 
     void AsyncListFolder(const result_callback_t& callback) override {
         __Ask(callback, &IEMailLib::ListFolder);

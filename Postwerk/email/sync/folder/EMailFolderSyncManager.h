@@ -14,6 +14,12 @@ public:
     CreateOne(const boost::shared_ptr<CEMailContext>& context);
     using CBaseContextObject::CBaseContextObject;
 
+    // What an account does at its start.
+    void Connect() {
+        Init();
+        SyncFolderList();
+        OnFirstAuthed();
+    }
     // Before the account's first command: the connection learns what numbering the stored UIDs belong to.
     virtual void Init() = 0;
     virtual void OnFirstAuthed() = 0;
@@ -35,6 +41,10 @@ public:
     virtual void ReSyncFolder(int folderId) = 0;
     // The next request for one of these folders starts afresh. Any thread.
     virtual void SetNeedResync(const std::vector<int>& folderIds) = 0;
+    // For a folder whose stored mails may differ from the server's anywhere: walks through all of it, at once or
+    // after a pause that grows with each call.
+    virtual void RepairFolder(int folderId) = 0;
+    virtual void RepairFolderLater(int folderId) = 0;
 
     // Fetches the inbox's new mail.
     virtual void SyncInboxToLatest() = 0;

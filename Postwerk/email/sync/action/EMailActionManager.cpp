@@ -1,0 +1,111 @@
+// Marks, and the start of answers. What takes mail out of a folder lies in MoveActions.cpp.
+#include "Postwerk/email/sync/action/EMailActionManager.h"
+
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "Postwerk/email/model/DownloadRequests.h"
+#include "Postwerk/email/model/mail/EMailGroup.h"
+#include "Postwerk/email/model/mail/EMailGroupManager.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+#include "Postwerk/email/store/bean/BeanId.h"
+#include "Postwerk/email/sync/PostToAccount.h"
+#include "Postwerk/email/sync/connection/EMailLogic.h"
+#include "Postwerk/notify/EMailActionMessagePanel.h"
+
+namespace Varnu::PluginNS {
+
+namespace {
+
+using answer_t = void (IEMailReplyAction::*)(int);
+
+// The mails that lack the mark.
+email_list_t FindOthers(CApplicationResource& services, const CEMailActionManager::mail_ids_t& mailIds,
+                        bool (CEMailInfo::*hasMark)() const, bool mark) {
+    email_list_t mails;
+    const auto cache = services.EMailInfoManager();
+    for (const int mailId : mailIds) {
+        if (const auto mail = cache->GetEMail(mailId); mail && (*mail.*hasMark)() != mark)
+            mails.push_back(mail);
+    }
+    return mails;
+}
+
+void PostAnswer(const boost::shared_ptr<CEMailContext>& context, answer_t answer, int mailId) {
+    PostToAccount(context, [=](CApplicationResource& services) {
+        if (IEMailReplyAction* const replies = services.EMailReplyManager<IEMailReplyAction>())
+            (replies->*answer)(mailId);
+    });
+}
+
+// The compose window opens at once, and the files arrive while it is open.
+void PostAnswerWithFiles(const boost::shared_ptr<CEMailContext>& context, answer_t answer, int mailId) {
+    const auto services = context->AppRes();
+    const auto mail = services ? services->EMailInfoManager()->GetEMail(mailId) : nullptr;
+    if (!mail)
+        return;
+    PostAnswer(context, answer, mailId);
+    email_part_list_t missing;
+    mail->GetAllPartList(missing);
+    std::erase_if(missing, [](const auto& part) { return !part->IsEmpty(); });
+    if (missing.empty())
+        return;
+    UI::EMailActionMessagePanel::DisplayEMailActionError(
+        LangUtils::GetMText("Attachment not download, please wait ..."));
+    for (const auto& part : missing)
+        services->EMailPartRequestQueue<IEMailPartRequests>()->Push(mailId, part->GetPartId());
+}
+
+} // namespace
+
+void CEMailActionManager::MakeEMailAsReaded(const mail_ids_t& mailIds, bool read) {
+    const auto services = GetContext()->AppRes();
+    const auto mails = services ? FindOthers(*services, mailIds, &CEMailInfo::IsReaded, read) : email_list_t();
+    if (mails.empty())
+        return;
+    services->EMailSyncToDbLoop()->ASyncSetEMailListReaded(mailIds, read);
+    services->EMailLogic()->MarkReadForGroup(mails, read);
+}
+
+void CEMailActionManager::MakeStarred(const mail_ids_t& mailIds, bool starred) {
+    const auto services = GetContext()->AppRes();
+    const auto mails = services ? FindOthers(*services, mailIds, &CEMailInfo::IsStarred, starred) : email_list_t();
+    if (mails.empty())
+        return;
+    std::vector<int> ids;
+    for (const auto& mail : mails)
+        ids.push_back(mail->GetRecordId());
+    services->EMailSyncToDbLoop()->ASyncMakeStarred(ids, starred);
+    services->EMailLogic()->MakeStarred(mails, starred);
+}
+
+void CEMailActionManager::MakeStarredForGroup(int groupId, int, bool starred) {
+    const auto services = GetContext()->AppRes();
+    const auto group = services ? services->EMailGroupManager()->GetGroup(groupId) : nullptr;
+    if (!group)
+        return;
+    mail_ids_t mailIds;
+    group->GetEMailIdList(mailIds);
+    if (starred && !mailIds.empty())
+        mailIds.resize(1);
+    MakeStarred(mailIds, starred);
+}
+
+void CEMailActionManager::Reply(int mailId) {
+    PostAnswer(GetContext(), &IEMailReplyAction::ReplyEMail, mailId);
+}
+
+void CEMailActionManager::ReplyAllUsingEMail(int mailId) {
+    PostAnswer(GetContext(), &IEMailReplyAction::ReplyAllEMail, mailId);
+}
+
+void CEMailActionManager::Forward(int mailId) {
+    PostAnswerWithFiles(GetContext(), &IEMailReplyAction::ForwardEMail, mailId);
+}
+
+void CEMailActionManager::ReEdit(int mailId) {
+    PostAnswerWithFiles(GetContext(), &IEMailReplyAction::ReEditEmail, mailId);
+}
+
+} // namespace Varnu::PluginNS

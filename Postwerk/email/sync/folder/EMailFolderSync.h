@@ -1,0 +1,42 @@
+#pragma once
+
+#include "Postwerk/email/sync/folder/EMailFolderSyncPolicy.h"
+#include "platform/mailwire/Solution.h"
+
+#include <string>
+
+namespace Varnu::PluginNS {
+
+// Holds the synchronisations of one folder; they end when it goes. UI thread.
+class CEMailFolderSync : public CBaseContextObject {
+public:
+    CEMailFolderSync(const boost::shared_ptr<CEMailContext>& context, std::string folderName, int folderId,
+                     bool isAllSynced);
+
+    const std::string& GetFolderName() const { return m_folderName; }
+    int GetFolderId() const { return m_folderId; }
+
+    void Start();
+    void Restart();
+    // Goes on until that many of the newest mails are covered. During a walk through the whole folder it does
+    // nothing, nor between SetNeedResync and Restart.
+    void SyncToIndex(int index);
+    void SetNeedResync() { m_policy = nullptr; }
+    // Fetches new mail, beside the other synchronisation and in place of the last one of its kind.
+    void SyncToLatest();
+
+private:
+    using Policy = EMailFolderSyncPolicyImpl;
+
+    void __Init();
+    CMiniComPointerT<IEMailFolderSync> CreateSync(Policy& policy) const;
+
+    const std::string m_folderName;
+    const int m_folderId;
+    const bool m_isAllSynced;
+    CMiniComPointerT<Policy> m_policy;
+    CMiniComPointerT<IEMailFolderSync> m_sync;
+    CMiniComPointerT<IEMailFolderSync> m_latestSync;
+};
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,207 @@
+#include "Postwerk/email/sync/folder/EMailFolderSyncPolicy.h"
+
+#include "DllUIWrapper/helper/AnyFormatString.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/RawLogger.h"
+#include "Postwerk/email/model/folder/EMailFolder.h"
+#include "Postwerk/email/model/folder/EMailFolderManager.h"
+#include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+#include "Postwerk/email/store/bean/EMailContentBean.h"
+#include "Postwerk/email/store/bean/EMailFolderLinkBean.h"
+#include "Postwerk/email/store/bean/EMailPartBeans.h"
+#include "Postwerk/email/sync/PostToAccount.h"
+#include "Postwerk/email/sync/download/EMailPartRequestQueue.h"
+#include "Postwerk/email/sync/download/EMailTextRequestQueue.h"
+#include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
+#include "Postwerk/email/sync/folder/PCSyncPolicy.h"
+#include "Postwerk/email/sync/writer/Outcome.h"
+#include "Postwerk/notify/EMailActionMessagePanel.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
+
+#include <algorithm>
+
+namespace Varnu::PluginNS {
+
+using namespace EMailNS;
+using Policy = EMailFolderSyncPolicyImpl;
+using uid_list_t = IEMailSyncToDbLoopAction::uid_list_t;
+
+namespace {
+
+constexpr int kEnded = 0, kNetworkFailed = 1;
+
+CMiniComPointerT<IDllList> ListOf(IDllJsonData* data) {
+    CMiniComPointerT<IDllList> list;
+    if (data)
+        data->GetList(list.Receive());
+    return list;
+}
+
+void Answer(IFolderSyncResponse& response, const uid_list_t& toFetch, const uid_list_t& known) {
+    const auto start = [](const uid_list_t& uids) { return uids.empty() ? nullptr : uids.data(); };
+    response.Answer(start(toFetch), static_cast<int>(toFetch.size()), start(known),
+                    static_cast<int>(known.size()));
+}
+
+// What is fetched of new mails unasked. It is collected on the write loop, to which the mails' beans belong.
+struct downloads_t {
+    std::vector<std::pair<unsigned, CEMailAttachmentPartBean>> invitations;
+    std::vector<std::pair<unsigned, boost::shared_ptr<CEMailTextPartBean>>> texts;
+
+    void Add(CEMailContentBean& mail, int folderId) {
+        const auto& links = mail.GetLinks();
+        const auto link = std::ranges::find_if(
+            links, [&](const auto& other) { return other->folderId == folderId && other->GetUID() != 0; });
+        if (link == links.end())
+            return;
+        for (const auto& part : mail.m_partList.value_or(BeanListT<CEMailAttachmentPartBean>())) {
+            if (part->beantype == kCalendarPart)
+                invitations.emplace_back((*link)->GetUID(), *part.GetBean());
+        }
+        if (mail.m_textPart.IsValid() && mail.m_textPart->m_text.empty()
+            && G::PCSyncPolicy()->IsNeedSyncEMailText(folderId))
+            texts.emplace_back((*link)->GetUID(), boost::make_shared<CEMailTextPartBean>(*mail.m_textPart.GetBean()));
+    }
+
+    void Queue(CApplicationResource& services, int folderId) const {
+        if (const auto queue = services.EMailPartRequestQueue()) {
+            for (const auto& [uid, part] : invitations)
+                queue->Push(folderId, uid, part);
+        }
+        if (const auto queue = services.EMailTextRequestQueue()) {
+            for (auto text = texts.rbegin(); text != texts.rend(); ++text) // the newest first
+                queue->Push(folderId, text->first, text->second);
+        }
+    }
+};
+
+} // namespace
+
+Policy::EMailFolderSyncPolicyImpl(const boost::shared_ptr<CEMailContext>& context, int folderId, Extent extent)
+    : CBaseContextObject(context)
+    , m_folderId(folderId)
+    , m_extent(extent)
+    , m_isFinished(extent != Extent::Whole) {}
+
+boost::shared_ptr<IEMailSyncToDbLoopAction> Policy::GetWriter() const {
+    const auto services = GetContext()->AppRes();
+    return services ? services->EMailSyncToDbLoop() : nullptr;
+}
+
+// A write that fails leaves the store behind the server, and the mail layer doesn't learn of it.
+std::shared_ptr<COutcome> Policy::WatchWrite() {
+    return COutcome::For([self = self_t(this)](bool isWritten) {
+        if (!isWritten && !self->m_hasFailedWrite.exchange(true))
+            PostToAccount(self->GetContext(), [id = self->m_folderId](CApplicationResource& services) {
+                services.EMailFolderSyncManager()->RepairFolderLater(id);
+            });
+    });
+}
+
+void Policy::OnValidity(unsigned validity) {
+    m_previousFirstUid = 0; // the layer begins at the top
+    m_isValidityPending = true;
+    const auto writer = GetWriter();
+    if (!writer)
+        return;
+    writer->AsyncFolderValidity(m_folderId, validity, [self = self_t(this)](bool isRenumbered) {
+        self->m_isValidityPending = false;
+        if (isRenumbered && self->m_extent != Extent::NewMail)
+            self->m_isFinished = false;
+        else if (isRenumbered)
+            PostToAccount(self->GetContext(), [id = self->m_folderId](CApplicationResource& services) {
+                services.EMailFolderSyncManager()->RepairFolder(id);
+            });
+    });
+}
+
+// With its first answer the layer takes UIDs for those of the numbering that it has reported. So that answer is not
+// given while the store has older ones, and only after the caches on the UI thread have forgotten them.
+void Policy::DoFilter(const unsigned* uids, int count, IFolderSyncResponse* response) {
+    const CMiniComPointerT<IFolderSyncResponse> held(response);
+    const auto writer = GetWriter();
+    if (count <= 0 || !writer)
+        return;
+    const unsigned windowEnd = std::exchange(m_previousFirstUid, uids[0]);
+    const auto done = [self = self_t(this), held, isFirst = windowEnd == 0,
+                       write = WatchWrite()](const uid_list_t& toFetch, const uid_list_t& local) {
+        if (self->m_isValidityPending)
+            return;
+        write->Tell(true);
+        const auto answer = [held, toFetch, known = self->m_extent == Extent::NewMail ? uid_list_t() : local] {
+            Answer(*held, toFetch, known);
+        };
+        if (isFirst)
+            UILoop::Post(answer);
+        else
+            answer();
+    };
+    writer->AsyncEMailHeader(m_folderId, uids[0], windowEnd, uid_list_t(uids, uids + count), done);
+}
+
+void Policy::DoWithHeaderList(IDllJsonData* mails) {
+    const auto list = ListOf(mails);
+    const auto writer = GetWriter();
+    if (!list || !writer)
+        return;
+    const auto done = [context = GetContext(), folderId = m_folderId,
+                       write = WatchWrite()](const IEMailSyncToDbLoopAction::mail_list_t& stored, bool isWhole) {
+        write->Tell(isWhole);
+        const auto downloads = std::make_shared<downloads_t>();
+        for (const auto& mail : stored)
+            downloads->Add(*mail, folderId);
+        PostToAccount(context, [=](CApplicationResource& services) { downloads->Queue(services, folderId); });
+    };
+    writer->AsyncEMailHeaderContent(m_folderId, list, done);
+}
+
+void Policy::DoWithFlagList(IDllJsonData* flags) {
+    if (flags && flags->HasItem("uidvalidity"))
+        return OnValidity(flags->GetInt32("uidvalidity"));
+    const auto list = ListOf(flags);
+    if (const auto writer = GetWriter(); list && writer)
+        writer->ASyncEMailFlags(m_folderId, list, [write = WatchWrite()](const auto&) { write->Tell(true); });
+}
+
+bool Policy::IsContinue(IDllJsonData* progress) {
+    GuardedCall([&] { // a translation may lack a placeholder
+        UI::EMailActionMessagePanel::DisplayMessage(AnyFormatString(
+            LangUtils::GetMText("Sync EMail:[%1%->%2%]"), progress->GetInt32("from"), progress->GetInt32("to")));
+    });
+    return !m_isFinished && !m_hasFailedWrite;
+}
+
+// The end of a whole folder comes after the answer to its closing batch, so all its writes are done by then.
+void Policy::OnSyncFinished(int) {
+    if (m_hasFailedWrite)
+        return;
+    const bool isFirstEnd = !m_isFinished.exchange(true);
+    if (std::exchange(m_hasNetworkError, false) || isFirstEnd)
+        ReportEnd(kEnded, isFirstEnd);
+    UI::EMailActionMessagePanel::DisplayMessage(LangUtils::GetMText("Sync Folder All Finish."));
+}
+
+void Policy::DoWhenError(IDllErrorCode* error) {
+    const auto result = CEMailErrorInfoWrapper::CreateByDll(error);
+    if (result->IsNetworkError()) {
+        m_hasNetworkError = true;
+        ReportEnd(kNetworkFailed, false);
+    } else if (!result->IsSuccess()) {
+        LOG_LINE(error) << result->Dump();
+    }
+}
+
+void Policy::ReportEnd(int code, bool isFirstEnd) {
+    PostToAccount(GetContext(), [=, folderId = m_folderId](CApplicationResource& services) {
+        if (const auto folder = services.EMailFolderManager()->GetFolderByRecordId(folderId)) {
+            folder->SetNetworkError(code == kNetworkFailed);
+            if (isFirstEnd)
+                folder->SetNothingOnServer();
+        }
+        if (const auto notify = services.GetContext()->UINotifyManager())
+            notify->onEMailInFolderSyncFinished.Fire(folderId, code);
+    });
+}
+
+} // namespace Varnu::PluginNS

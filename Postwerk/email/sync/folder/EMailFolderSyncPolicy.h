@@ -1,0 +1,55 @@
+#pragma once
+
+#include "DllUIWrapper/helper/BaseContextObject.h"
+#include "platform/mailwire/Callbacks.h"
+
+#include <atomic>
+#include <functional>
+#include <memory>
+
+namespace Varnu::PluginNS {
+
+class COutcome;
+class IEMailSyncToDbLoopAction;
+
+// Answers the mail layer during one synchronisation of a folder, and hands what it brings to the writer. Called on
+// a thread of the layer; what it learns from the writer comes on the write loop.
+class EMailFolderSyncPolicyImpl : public CBaseMiniComImplT<EMailFolderSyncPolicyImpl, IFolderSyncPolicy>,
+                                  public CBaseContextObject {
+public:
+    enum class Extent {
+        Whole,
+        FirstBatch, // the folder was here before; more only when it is asked for
+        NewMail,    // and no flags
+    };
+
+    EMailFolderSyncPolicyImpl(const boost::shared_ptr<CEMailContext>& context, int folderId, Extent extent);
+
+    // The whole folder has been here once. Any thread.
+    bool IsFinished() const { return m_isFinished; }
+
+    void DoFilter(const unsigned* uids, int count, IFolderSyncResponse* response) override;
+    void OnSyncFinished(int) override;
+    void DoWithHeaderList(IDllJsonData* mails) override;
+    void DoWithFlagList(IDllJsonData* flags) override;
+    bool IsContinue(IDllJsonData* progress) override;
+    void DoWhenError(IDllErrorCode* error) override;
+
+private:
+    using self_t = CMiniComPointerT<EMailFolderSyncPolicyImpl>;
+
+    boost::shared_ptr<IEMailSyncToDbLoopAction> GetWriter() const;
+    void OnValidity(unsigned validity);
+    std::shared_ptr<COutcome> WatchWrite();
+    void ReportEnd(int code, bool isFirstEnd);
+
+    const int m_folderId;
+    const Extent m_extent;
+    unsigned m_previousFirstUid = 0;
+    bool m_hasNetworkError = false;
+    std::atomic<bool> m_isFinished;
+    std::atomic<bool> m_isValidityPending = false; // the store may still hold UIDs of another numbering
+    std::atomic<bool> m_hasFailedWrite = false;
+};
+
+} // namespace Varnu::PluginNS

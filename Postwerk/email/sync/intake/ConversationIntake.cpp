@@ -1,0 +1,128 @@
+#include "Postwerk/email/sync/intake/ConversationIntake.h"
+
+#include <algorithm>
+
+namespace Varnu::PluginNS {
+
+using namespace EMailNS;
+
+namespace {
+
+auto SummaryOf(const CEMailGroupReadBean& group) {
+    return std::tuple(group.m_latestEMailId, group.display_priority, group.m_date, group.m_readed,
+                      group.m_starred, group.m_num);
+}
+
+void SetLatest(CEMailGroupReadBean& group, const CEMailContentBean& mail) {
+    group.m_latestEMailId = mail.contentid;
+    group.display_priority = mail.display_priority;
+    group.m_date = static_cast<int>(mail.serverdate);
+}
+
+} // namespace
+
+void RecomputeConversation(CEMailDatabaseManager& database, int groupId, LatestMail latest) {
+    auto group = database.QueryEMailGroupById(groupId);
+    if (!group.IsValid())
+        return;
+    const auto mails = database.GetEMailListByGroupId(groupId);
+    if (mails.empty())
+        return group.Delete();
+
+    const auto before = SummaryOf(*group.GetBean());
+    group->m_num = static_cast<int>(mails.size());
+    group->m_readed = std::ranges::all_of(mails, [](const auto& mail) { return mail->IsReaded(); });
+    group->m_starred = std::ranges::any_of(mails, [](const auto& mail) { return mail->IsStarred(); });
+    const auto isLatest = [&](const auto& mail) { return mail->contentid == group->m_latestEMailId; };
+    if (latest == LatestMail::Choose || std::ranges::none_of(mails, isLatest)) {
+        const auto newest =
+            std::ranges::max_element(mails, {}, [](const auto& mail) { return mail->display_priority; });
+        if ((*newest)->display_priority > 0)
+            SetLatest(*group.GetBean(), *newest->GetBean());
+        else if (latest == LatestMail::Choose)
+            SetLatest(*group.GetBean(), CEMailContentBean());
+        else
+            group->m_latestEMailId = 0;
+    }
+    if (SummaryOf(*group.GetBean()) != before)
+        group.Update();
+}
+
+int CConversationIntake::FindByThreadId(const std::string& threadId) {
+    const group_ptr_t group = m_database.GetOrCreateGroupByThreadId(threadId);
+    if (group->m_latestEMailId == 0) // a new row, which counts a mail that it hasn't
+        __UpdateGroupInfo(group->groupid);
+    return group->groupid;
+}
+
+int CConversationIntake::__FixGroupIdByRefs(const std::vector<std::string>& references) {
+    std::set<int> groupIds;
+    std::set<std::string> unowned;
+    for (const std::string& reference : references) {
+        if (reference.empty())
+            continue;
+        if (const int owner = FindOwner(reference))
+            groupIds.insert(owner);
+        else
+            unowned.insert(reference);
+    }
+    const int targetId = groupIds.empty() ? __CreateNewGroupBean() : *groupIds.begin();
+    for (const int groupId : groupIds) {
+        if (groupId != targetId)
+            Merge(groupId, targetId, unowned);
+    }
+    for (const std::string& reference : unowned) {
+        m_database.CreateEMailRefId(reference, targetId);
+        m_owners[reference] = targetId;
+    }
+    return targetId;
+}
+
+int CConversationIntake::FindOwner(const std::string& reference) {
+    const auto [owner, isNew] = m_owners.try_emplace(reference, 0);
+    if (isNew) {
+        if (const auto row = m_database.GetEMailByRefId(reference); row.IsValid())
+            owner->second = row->groupid;
+    }
+    return owner->second;
+}
+
+int CConversationIntake::__CreateNewGroupBean() {
+    const group_ptr_t group = m_database.CreateEMailGroup();
+    group->m_num = 0; // Add counts its first mail
+    m_held[group->groupid] = group;
+    return group->groupid;
+}
+
+void CConversationIntake::Merge(int groupId, int targetId, std::set<std::string>& unowned) {
+    for (const auto& reference : m_database.GetRefIdList(groupId))
+        unowned.insert(reference->refid);
+    for (auto& mail : m_database.GetEMailListByGroupId(groupId)) {
+        mail->groupid = targetId;
+        mail.Update();
+    }
+    m_held.erase(groupId);
+    if (auto group = m_database.QueryEMailGroupById(groupId); group.IsValid())
+        group.Delete();
+    __UpdateGroupInfo(targetId);
+}
+
+void CConversationIntake::Add(const CEMailContentBean& mail) {
+    if (m_toRecompute.contains(mail.groupid))
+        return;
+    group_ptr_t& group = m_held[mail.groupid];
+    if (!group.IsValid())
+        group = m_database.QueryEMailGroupById(mail.groupid);
+    if (group->m_num++ == 0 || mail.display_priority > group->display_priority)
+        SetLatest(*group.GetBean(), mail);
+    group->UpdateReadAndStarred(mail.IsReaded(), mail.IsStarred());
+}
+
+void CConversationIntake::Finish() {
+    for (auto& [id, group] : m_held)
+        group.Update();
+    for (const int groupId : m_toRecompute)
+        RecomputeConversation(m_database, groupId, LatestMail::Choose);
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "Postwerk/email/store/EMailDatabaseManager.h"
+
+#include <unordered_map>
+
+namespace Varnu::PluginNS {
+
+enum class LatestMail { Keep, Choose };
+
+// Derives a conversation's columns from its stored mails and writes them when they differ; one without mails is
+// deleted. With Keep its latest mail stays that for as long as it is there. Write loop.
+void RecomputeConversation(EMailNS::CEMailDatabaseManager& database, int groupId, LatestMail latest);
+
+// The conversations of a batch of mails. Each row is read once, and written once by Finish. Write loop.
+class CConversationIntake {
+public:
+    explicit CConversationIntake(EMailNS::CEMailDatabaseManager& database) : m_database(database) {}
+
+    // Both give the id of a stored conversation.
+    int FindByThreadId(const std::string& threadId);
+    // Conversations that these message ids show to be one are merged into the oldest.
+    int __FixGroupIdByRefs(const std::vector<std::string>& references);
+
+    // For a new mail of a conversation that was found here.
+    void Add(const EMailNS::CEMailContentBean& mail);
+    // For any other change to a conversation's mails.
+    void __UpdateGroupInfo(int groupId) { m_toRecompute.insert(groupId); }
+    void Finish();
+
+private:
+    using group_ptr_t = EMailNS::BeanPointerT<EMailNS::CEMailGroupBean>;
+
+    int FindOwner(const std::string& reference);
+    int __CreateNewGroupBean();
+    void Merge(int groupId, int targetId, std::set<std::string>& unowned);
+
+    EMailNS::CEMailDatabaseManager& m_database;
+    std::map<int, group_ptr_t> m_held;
+    std::set<int> m_toRecompute;
+    std::unordered_map<std::string, int> m_owners; // of the message ids seen so far
+};
+
+} // namespace Varnu::PluginNS

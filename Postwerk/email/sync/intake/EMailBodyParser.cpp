@@ -1,0 +1,93 @@
+#include "Postwerk/email/sync/intake/EMailBodyParser.h"
+
+#include "DllUIWrapper/helper/AsciiText.h"
+#include "Postwerk/email/protocol/EMailRecords.h"
+#include "Postwerk/helper/MimeUtils.h"
+
+#include <algorithm>
+
+namespace Varnu::PluginNS {
+
+namespace {
+
+using part_ptr_t = boost::shared_ptr<IEMailContentPart>;
+using part_list_t = std::vector<emailContentPartInfo_t>;
+
+constexpr std::string_view kNoContentMimeHeaderPrefix = "multipart/";
+constexpr std::string_view kAlternativeStr = "multipart/alternative";
+constexpr std::string_view kRelatedStr = "multipart/related";
+
+void __HandleChildPart(const part_ptr_t& part, part_list_t& list, bool isRelated) {
+    const std::string type = AsciiText::Lower(part->GetMIMEType());
+    if (!type.starts_with(kNoContentMimeHeaderPrefix) || part->GetLength() > 0)
+        list.push_back({part, type, isRelated});
+    for (const part_ptr_t& child : part->GetChildren())
+        __HandleChildPart(child, list, isRelated || type == kRelatedStr);
+}
+
+bool IsAlternative(const part_ptr_t& part) {
+    return AsciiText::Lower(part->GetMIMEType()) == kAlternativeStr;
+}
+
+part_ptr_t ___FindAlertInChild(const part_ptr_t& part) {
+    const auto children = part->GetChildren();
+    if (const auto child = std::ranges::find_if(children, IsAlternative); child != children.end())
+        return *child;
+    for (const part_ptr_t& child : children) {
+        if (const part_ptr_t found = ___FindAlertInChild(child))
+            return found;
+    }
+    return nullptr;
+}
+
+struct texts_t {
+    emailContentPartInfo_t html, plain;
+    const emailContentPartInfo_t& Best() const { return html.part ? html : plain; }
+};
+
+texts_t __FindTextAndHtmlInList(const part_list_t& list, bool skipsFiles) {
+    texts_t texts;
+    for (const emailContentPartInfo_t& entry : list) {
+        auto* const text = entry.type == kMimeHtmlString   ? &texts.html
+                           : entry.type == kMimeTextString ? &texts.plain
+                                                           : nullptr;
+        if (text && !text->part && (!skipsFiles || entry.part->GetFileName().empty() || entry.part->IsInline()))
+            *text = entry;
+    }
+    return texts;
+}
+
+texts_t __FindTextAndHtml(const part_ptr_t& alternative) {
+    part_list_t list;
+    __HandleChildPart(alternative, list, false);
+    return __FindTextAndHtmlInList(list, false);
+}
+
+} // namespace
+
+void CEMailBodyParser::Process() {
+    if (!m_root)
+        return;
+    __HandleChildPart(m_root, m_parts, false);
+    if (const part_ptr_t alternative = IsAlternative(m_root) ? m_root : ___FindAlertInChild(m_root)) {
+        const texts_t texts = __FindTextAndHtml(alternative);
+        m_body = texts.Best();
+        __Remove(texts.html);
+        __Remove(texts.plain);
+    }
+    if (!m_body.part) {
+        m_body = __FindTextAndHtmlInList(m_parts, true).Best();
+        __Remove(m_body);
+    }
+}
+
+void CEMailBodyParser::__Remove(const emailContentPartInfo_t& chosen) {
+    if (!chosen.part)
+        return;
+    const std::string id = chosen.part->GetPartId();
+    const auto entry = std::ranges::find(m_parts, id, [](const auto& other) { return other.part->GetPartId(); });
+    if (entry != m_parts.end())
+        m_parts.erase(entry);
+}
+
+} // namespace Varnu::PluginNS

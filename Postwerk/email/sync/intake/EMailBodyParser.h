@@ -1,0 +1,37 @@
+#pragma once
+
+#include <boost/shared_ptr.hpp>
+
+#include <string>
+#include <vector>
+
+namespace Varnu::PluginNS {
+
+class IEMailContentPart;
+
+struct emailContentPartInfo_t {
+    boost::shared_ptr<IEMailContentPart> part;
+    std::string type;       // in lower case
+    bool isRelated = false; // it lies in a "multipart/related"
+};
+
+// Tells a mail's text from its other parts. HTML goes before plain text.
+class CEMailBodyParser {
+public:
+    explicit CEMailBodyParser(boost::shared_ptr<IEMailContentPart> root) : m_root(std::move(root)) {}
+
+    void Process();
+    // Without a part when the mail has no text.
+    const emailContentPartInfo_t& GetBody() const { return m_body; }
+    // In the order of the tree, without containers, the text and its other form.
+    const std::vector<emailContentPartInfo_t>& GetParts() const { return m_parts; }
+
+private:
+    void __Remove(const emailContentPartInfo_t& chosen);
+
+    const boost::shared_ptr<IEMailContentPart> m_root; // may be null
+    emailContentPartInfo_t m_body;
+    std::vector<emailContentPartInfo_t> m_parts;
+};
+
+} // namespace Varnu::PluginNS

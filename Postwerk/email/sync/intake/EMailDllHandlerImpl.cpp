@@ -1,0 +1,223 @@
+#include "Postwerk/email/sync/intake/EMailDllHandlerImpl.h"
+
+#include "DllUIWrapper/helper/RawLogger.h"
+#include "DllUIWrapper/helper/TimeHelper.h"
+#include "DllUIWrapper/helper/UUIDHelper.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/protocol/EMailRecords.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+#include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
+#include "platform/mailwire/Sender.h"
+
+#include <boost/algorithm/string/join.hpp>
+#include <boost/algorithm/string/trim.hpp>
+
+#include <algorithm>
+
+namespace Varnu::PluginNS {
+
+using namespace EMailNS;
+
+struct CEMailDllHandlerImpl::identity_t {
+    unsigned uid = 0;
+    unsigned date = 0;
+    std::string messageId;
+    std::string uniqueId; // a mail is stored once under it, however many folders hold it
+    std::string threadId; // where the server has conversations of its own
+    std::string marker;   // of a mail that this program has sent
+    bool isLocal = false; // it has just been sent
+
+    unsigned long long GetDisplayPriority() const { return static_cast<unsigned long long>(date) << 32 | uid; }
+};
+
+namespace {
+
+constexpr unsigned kLastHeaderDate = 0x7FFFFFFE;
+
+bool IsOwnMessageId(std::string_view id) {
+    static const std::string start = "qzt_", end = std::string("@") + kMailIdHost;
+    return id.size() > start.size() + end.size() && id.starts_with(start) && id.ends_with(end);
+}
+
+std::string ___RemoveReturnAndBlank(std::string subject) {
+    std::erase(subject, '\r');
+    std::ranges::replace(subject, '\n', ' ');
+    boost::trim_if(subject, [](char c) { return c == ' ' || (c >= '\t' && c <= '\r'); });
+    return subject;
+}
+
+} // namespace
+
+std::string GetOwnAddress(CEMailContext& context) {
+    const auto account = context.EMailAccountManager();
+    return account ? account->GetAccount() : "";
+}
+
+CEMailDllHandlerImpl::CEMailDllHandlerImpl(CEMailDatabaseManager& database, int folderId)
+    : m_database(database)
+    , m_folderId(folderId)
+    , m_isTrash(folderId != 0 && folderId == database.GetTrashFolderId())
+    , m_addresses(database, GetOwnAddress(*database.GetContext()))
+    , m_conversations(database) {}
+
+CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Store(const IEMailContent& record,
+                                                             const std::string& localId) {
+    const auto header = record.GetHeader();
+    if (!header)
+        return {};
+    const identity_t identity = Identify(record, *header, localId);
+
+    mail_ptr_t mail;
+    if (!identity.isLocal && !identity.marker.empty())
+        mail = m_database.GetLocalSameEMail(identity.marker);
+    if (mail.IsValid())
+        AdoptSentCopy(mail, record, identity);
+    else if (mail = m_database.GetEMailByUniqueId(identity.uniqueId); mail.IsValid())
+        RefreshKnown(mail, record, identity);
+    else
+        return Create(record, *header, identity);
+    m_hasMetKnownMail = true;
+    mail->CheckBodyStruct();
+    return mail;
+}
+
+CEMailDllHandlerImpl::identity_t CEMailDllHandlerImpl::Identify(const IEMailContent& record,
+                                                                const IEMailHeader& header,
+                                                                const std::string& localId) const {
+    identity_t identity;
+    identity.uid = record.GetUID();
+    identity.date = record.GetInternalDate() ? record.GetInternalDate() : header.GetDate();
+    identity.messageId = header.GetMessageId();
+    if (identity.messageId.empty())
+        identity.messageId = UUIDHelper::RandomOne();
+    identity.marker = record.GetZorvanInfo();
+    identity.isLocal = !localId.empty();
+
+    if (const auto gmail = record.GetGMailInfo(); gmail && !gmail->GetMessageUniqueId().empty()) {
+        identity.uniqueId = gmail->GetMessageUniqueId();
+        identity.threadId = gmail->GetMessageThreadId();
+    } else if (!identity.marker.empty()) {
+        identity.uniqueId = identity.marker;
+    } else if (identity.isLocal) {
+        identity.uniqueId = localId;
+    } else if (IsOwnMessageId(identity.messageId)) {
+        identity.uniqueId = identity.messageId;
+    } else {
+        identity.uniqueId = std::to_string(m_folderId) + "." + std::to_string(identity.uid);
+    }
+    return identity;
+}
+
+// The server has its copy of a mail that was stored when it was sent.
+void CEMailDllHandlerImpl::AdoptSentCopy(mail_ptr_t& mail, const IEMailContent& record,
+                                         const identity_t& identity) {
+    LOG_LINE(info) << "Find local sent email[" << mail->contentid << "],update the status";
+    mail->serverdate = identity.date;
+    mail->display_priority = identity.GetDisplayPriority();
+    mail->SetFlags(record.GetFlags());
+
+    auto& links = mail->GetLinks();
+    const auto waiting = std::ranges::find_if(
+        links, [&](const auto& link) { return link->folderId == m_folderId && link->GetUID() == 0; });
+    if (waiting == links.end()) {
+        Link(mail, identity.uid);
+    } else {
+        (*waiting)->emailUID = static_cast<int>(identity.uid);
+        waiting->Update();
+        if (!identity.threadId.empty())
+            mail->uniqueId = identity.uniqueId;
+    }
+    CPartIntake(m_database, record.GetPart()).__UpdateLocalBodyStructure(mail->contentid);
+
+    m_conversations.__UpdateGroupInfo(mail->groupid);
+    if (!identity.threadId.empty()) {
+        const int groupId = m_conversations.FindByThreadId(identity.threadId);
+        if (std::exchange(mail->groupid, groupId) != groupId)
+            LOG_LINE(info) << "Modfiy local sent email[" << mail->contentid << "] 's groupId";
+        m_conversations.__UpdateGroupInfo(groupId);
+    }
+    mail.Update();
+}
+
+// Other changes of its flags come with the flags' own synchronisation.
+void CEMailDllHandlerImpl::RefreshKnown(mail_ptr_t& mail, const IEMailContent& record,
+                                        const identity_t& identity) {
+    if (!identity.isLocal && !(record.GetFlags() & kMailRead) && mail->SetReaded(false)) {
+        mail.Update();
+        m_conversations.__UpdateGroupInfo(mail->groupid);
+    }
+    Link(mail, identity.uid);
+    CountForSender(mail, false);
+}
+
+CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Create(const IEMailContent& record,
+                                                              const IEMailHeader& header,
+                                                              const identity_t& identity) {
+    CEMailContentBean row;
+    row.display_priority = identity.GetDisplayPriority();
+    row.m_createDate = TimeHelper::Now();
+    row.SetFlags(identity.isLocal ? kMailRead : record.GetFlags());
+    row.uniqueId = identity.uniqueId;
+    row.serverdate = identity.date;
+    const unsigned headerDate = header.GetDate();
+    row.m_date = headerDate <= kLastHeaderDate ? headerDate : identity.date;
+    row.m_messageID = identity.messageId;
+    row.m_subject = ___RemoveReturnAndBlank(header.GetSubject());
+
+    std::vector<std::string> references = header.GetRefAsList();
+    row.m_references = boost::join(references, ";");
+    references.push_back(identity.messageId);
+    row.groupid = identity.threadId.empty() ? m_conversations.__FixGroupIdByRefs(references)
+                                            : m_conversations.FindByThreadId(identity.threadId);
+
+    const auto searched = boost::make_shared<FullTextContext_t>();
+    const mail_addresses_t addresses(header);
+    addresses.Describe(row, *searched);
+    row.fromaddressId = m_addresses.GetSenderId(addresses);
+    CPartIntake parts(m_database, record.GetPart());
+    parts.Describe(row);
+
+    mail_ptr_t mail = m_database.CreateEMailContent(row);
+    m_conversations.Add(*mail.GetBean());
+    m_addresses.__HandleAddressLink(addresses, mail->contentid);
+    searched->attList = parts.__HandleBodyStructure(mail, m_followUps);
+    searched->subject = row.m_subject;
+    searched->display_priority = row.display_priority;
+    m_followUps.push_back(
+        [id = mail->contentid, searched](auto&, auto& index) { index.AddItemSubject(std::to_string(id), searched); });
+
+    if (m_folderId != 0)
+        mail->AddLink(m_database.CreateFolderLinkItem(mail->contentid, m_folderId, identity.uid));
+    CountForSender(mail, m_folderId != 0);
+    return mail;
+}
+
+void CEMailDllHandlerImpl::Link(mail_ptr_t& mail, unsigned uid) {
+    const auto isThere = [&](const auto& link) { return link->folderId == m_folderId && link->GetUID() == uid; };
+    if (std::ranges::none_of(mail->GetLinks(), isThere) && m_folderId != 0)
+        mail->AddLink(m_database.CreateFolderLinkItem(mail->contentid, m_folderId, uid));
+}
+
+void CEMailDllHandlerImpl::CountForSender(const mail_ptr_t& mail, bool isNew) {
+    if (!m_isTrash && mail->fromaddressId != 0)
+        m_addresses.CountForSender(*mail.GetBean(), isNew);
+}
+
+void CEMailDllHandlerImpl::Finish() {
+    m_conversations.Finish();
+    m_addresses.Finish();
+}
+
+void CEMailDllHandlerImpl::Announce() {
+    const auto services = m_database.GetContext()->AppRes();
+    const auto writer = services ? services->EMailSyncToDbLoop() : nullptr;
+    const auto index = services ? services->EMailFullTextSearchDatabase() : nullptr;
+    if (!writer || !index)
+        return;
+    for (const follow_up_t& followUp : std::exchange(m_followUps, {}))
+        followUp(*writer, *index);
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "Postwerk/email/sync/intake/AddressIntake.h"
+#include "Postwerk/email/sync/intake/ConversationIntake.h"
+#include "Postwerk/email/sync/intake/PartIntake.h"
+
+namespace Varnu::PluginNS {
+
+class IEMailContent;
+
+// The account's own address; empty once it has stopped. Any thread.
+std::string GetOwnAddress(CEMailContext& context);
+
+// Stores a batch of mail records for one folder (0: for none). It lives within one transaction: Store each record,
+// Finish, commit, Announce. After a throw it is of no more use. Write loop.
+class CEMailDllHandlerImpl {
+public:
+    using mail_ptr_t = EMailNS::BeanPointerT<EMailNS::CEMailContentBean>;
+
+    CEMailDllHandlerImpl(EMailNS::CEMailDatabaseManager& database, int folderId);
+
+    // The mail, with its links and parts loaded; not valid when the record has no header.
+    mail_ptr_t Store(const IEMailContent& record, const std::string& localId = {});
+    // Writes what was held back: conversations and correspondents.
+    void Finish();
+    // Hands the new mails to the index, and the contents that came with them to the writer.
+    void Announce();
+
+    // Whether one of the mails was stored before, so that counts can't just be added to.
+    bool HasMetKnownMail() const { return m_hasMetKnownMail; }
+
+private:
+    struct identity_t;
+
+    identity_t Identify(const IEMailContent& record, const IEMailHeader& header, const std::string& localId) const;
+    void AdoptSentCopy(mail_ptr_t& mail, const IEMailContent& record, const identity_t& identity);
+    void RefreshKnown(mail_ptr_t& mail, const IEMailContent& record, const identity_t& identity);
+    mail_ptr_t Create(const IEMailContent& record, const IEMailHeader& header, const identity_t& identity);
+    void Link(mail_ptr_t& mail, unsigned uid);
+    void CountForSender(const mail_ptr_t& mail, bool isNew);
+
+    EMailNS::CEMailDatabaseManager& m_database;
+    const int m_folderId;
+    const bool m_isTrash;
+    CAddressIntake m_addresses;
+    CConversationIntake m_conversations;
+    std::vector<follow_up_t> m_followUps;
+    bool m_hasMetKnownMail = false;
+};
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,225 @@
+#include "Postwerk/email/sync/intake/MeetingIntake.h"
+
+#include "DllUIWrapper/helper/AsciiText.h"
+#include "DllUIWrapper/helper/StringFormatUtils.h"
+#include "DllUIWrapper/helper/TimeHelper.h"
+#include "Postwerk/calendar/store/RuleDays.h"
+#include "VCalendarLib/VCalendarParser.h"
+
+#include <algorithm>
+#include <set>
+
+namespace Varnu::PluginNS {
+
+using namespace EMailNS;
+using ICNS::CCalEvent;
+
+namespace {
+
+constexpr int kUsualLead = 15 * 60;
+// The time of a row that was made from a single occurrence: whatever is said of the whole series replaces it.
+constexpr int kOccurrenceOnly = 0;
+
+boost::shared_ptr<ICNS::CCalCalendar> Read(const std::string& ics) {
+    try {
+        return ICNS::ParseICal(ics);
+    } catch (const std::exception&) {
+        return nullptr;
+    }
+}
+
+// A series may come with its exceptions in front.
+const CCalEvent& MainEvent(const ICNS::CCalCalendar& calendar) {
+    const auto& events = calendar.GetEventList();
+    const auto series = std::ranges::find_if(events, [&](const auto& event) {
+        return event->GetUID() == events.front()->GetUID() && event->GetRecurrenceId().empty();
+    });
+    return series == events.end() ? *events.front() : **series;
+}
+
+int AlertTime(const CCalEvent& event, int start, bool isAppointment) {
+    std::optional<int> lead;
+    for (const auto& alarm : event.GetALarms()) {
+        if (AsciiText::Lower(alarm->GetAction()) == "display")
+            lead = alarm->GetTrigger();
+    }
+    if (start <= 0 || (!lead && isAppointment))
+        return 0;
+    return std::max(start - (lead.value_or(0) > 0 ? *lead : kUsualLead), 0);
+}
+
+} // namespace
+
+CMeetingIntake::CMeetingIntake(CCalendarDatabaseManager& calendar, const std::string& ownAddress,
+                               calendar_source_t source)
+    : m_calendar(calendar)
+    , m_ownAddress(AsciiText::Lower(ownAddress))
+    , m_source(std::move(source)) {}
+
+meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
+    const auto calendar = Read(ics);
+    if (!calendar || calendar->GetEventList().empty() || calendar->GetEventList().front()->GetUID().empty())
+        return {};
+    const CCalEvent& event = MainEvent(*calendar);
+    m_method = calendar->GetMethod();
+    m_time = m_source.date.value_or(TimeHelper::PTimeToCTime(event.GetLastModified()));
+    if (m_time <= 0)
+        m_time = TimeHelper::Now();
+
+    m_meeting = m_calendar.QueryMeetingBean(event.GetUID());
+    const bool isOccurrence = !event.GetRecurrenceId().empty();
+    if (isOccurrence && m_meeting.IsValid() && m_meeting->createtime != kOccurrenceOnly)
+        return m_meeting;
+
+    const bool isChanged = StoreMeeting(MakeMeeting(event));
+    if (isChanged)
+        StoreRule(event);
+    StoreAttendees(event, isChanged);
+    return m_meeting;
+}
+
+CEMailMeetingBean CMeetingIntake::MakeMeeting(const CCalEvent& event) const {
+    CEMailMeetingBean meeting;
+    meeting.SetContext(m_calendar.GetContext());
+    meeting.meetingid = event.GetUID();
+    meeting.meetingmethod = m_method;
+    meeting.subject = event.GetTopic();
+    meeting.address = event.GetAddress();
+    meeting.starttime = TimeHelper::PTimeToCTime(event.GetStartTime());
+    meeting.endtime = TimeHelper::PTimeToCTime(event.GetEndTime());
+    meeting.organizer = event.GetOrganizer() ? AsciiText::Lower(event.GetOrganizer()->GetEMail()) : "";
+    meeting.createtime = event.GetRecurrenceId().empty() ? m_time : kOccurrenceOnly;
+    meeting.summary = StringFormatUtils::FormatCalendarPlainText(event.GetDescription());
+    meeting.emailrecordid = m_source.mailId;
+    meeting.alerttime = AlertTime(event, meeting.starttime, m_source.context.type == meeting_type_appointment);
+    meeting.flag = m_method == "CANCEL" ? meeting_flag_deleted : meeting_flag_normal;
+    meeting.bAllDay = event.IsAllDay();
+    meeting.type = m_source.context.type;
+    meeting.linkEmailId = m_source.context.linkEmailId;
+    meeting.rawinfo = m_source.context.rawinfo;
+    return meeting;
+}
+
+// False when the stored row stays as it is.
+bool CMeetingIntake::StoreMeeting(CEMailMeetingBean offered) {
+    if (!m_meeting.IsValid()) {
+        m_meeting = m_calendar.CreateMeetingBean(offered);
+        return true;
+    }
+    if (m_meeting->meetingmethod != "REPLY" && offered.createtime < m_meeting->createtime)
+        return false;
+    if (m_method == "REQUEST" || m_method == "PUBLISH") {
+        if (m_meeting->flag == meeting_flag_deleted && m_meeting->createtime != kOccurrenceOnly)
+            offered.flag = meeting_flag_deleted;
+        *m_meeting.GetBean() = offered;
+    } else if (m_method == "CANCEL") {
+        m_meeting->meetingmethod = m_method;
+        m_meeting->emailrecordid = offered.emailrecordid;
+        m_meeting->createtime = offered.createtime; // an update from before it may still come
+        m_meeting->flag = meeting_flag_deleted;
+    } else {
+        return false;
+    }
+    m_meeting.Update();
+    return true;
+}
+
+void CMeetingIntake::StoreRule(const CCalEvent& event) {
+    meeting_rule_ptr_t stored = m_calendar.QueryMeetingRuleBean(m_meeting->meetingid);
+    const auto& written = event.GetRule();
+    if (!written) {
+        if (stored.IsValid())
+            stored.Delete();
+        return;
+    }
+    CEMailMeetingRuleBean fresh;
+    CEMailMeetingRuleBean& rule = stored.IsValid() ? *stored.GetBean() : fresh;
+    rule.meetingid = m_meeting->meetingid;
+    rule.freq = written->FREQ;
+    rule.interval = written->INTERVAL;
+    rule.count = written->COUNT;
+    rule.start = m_meeting->starttime;
+    rule.until = TimeHelper::PTimeToCTime(written->UNTIL);
+    const auto parts = [](auto& of) {
+        return std::tie(of.BYSECOND, of.BYMINUTE, of.BYHOUR, of.BYDAY, of.BYMONTHDAY, of.BYYEARDAY, of.BYWEEKNO,
+                        of.BYMONTH, of.BYSETPOS, of.WKST);
+    };
+    parts(rule) = parts(*written);
+    rule.rawInfo = written->raw;
+    if (!event.IsAllDay()) // whole days are local ones wherever they are shown
+        ShiftRuleDays(rule, event.GetUtcDayShift());
+    if (stored.IsValid())
+        stored.Update();
+    else
+        m_calendar.CreateMeetingRuleBean(rule);
+}
+
+void CMeetingIntake::StoreAttendees(const CCalEvent& event, bool isChanged) {
+    for (const auto& member : m_calendar.GetMeetingMembers(m_meeting->meetingid))
+        m_members[AsciiText::Lower(member->email)] = member;
+
+    std::set<std::string> listed;
+    for (const auto& attendee : event.GetAttendeeList()) {
+        const std::string address = AsciiText::Lower(attendee->GetEMail());
+        if (address == m_ownAddress && m_method == "REPLY" && !m_source.isOwn) // nobody answers for the person
+            continue;
+        listed.insert(address);
+        StoreAttendee(address, *attendee);
+    }
+
+    for (auto member = m_members.begin(); member != m_members.end();) {
+        if (isChanged && !listed.contains(member->first) && member->second->createtime < m_time) {
+            member->second.Delete();
+            member = m_members.erase(member);
+        } else {
+            ++member;
+        }
+    }
+
+    if (!m_members.contains(m_ownAddress)) {
+        CEMailMeetingResponseBean own = MakeMember(m_ownAddress);
+        own.required = attendee_unlisted;
+        m_calendar.CreateMeetingMemberBean(own);
+    }
+}
+
+void CMeetingIntake::StoreAttendee(const std::string& address, const ICNS::CCalUserInfo& attendee) {
+    const auto fill = [&](CEMailMeetingResponseBean& member) {
+        member.response = attendee.GetState();
+        member.createtime = m_time;
+        member.required = attendee.IsRequired() ? attendee_required : attendee_optional;
+        member.emailrecordid = m_source.mailId;
+    };
+    meeting_response_ptr_t& stored = m_members[address];
+    if (!stored.IsValid()) {
+        CEMailMeetingResponseBean member = MakeMember(address);
+        fill(member);
+        stored = m_calendar.CreateMeetingMemberBean(member);
+    } else if (m_time < stored->createtime) {
+        return;
+    } else {
+        fill(*stored.GetBean());
+        stored.Update();
+    }
+    if (address == m_ownAddress)
+        FollowOwnAnswer(attendee.GetState());
+}
+
+CEMailMeetingResponseBean CMeetingIntake::MakeMember(const std::string& address) const {
+    CEMailMeetingResponseBean member;
+    member.email = address;
+    member.meetingid = m_meeting->meetingid;
+    member.createtime = m_time;
+    return member;
+}
+
+// A meeting is off for who has declined it.
+void CMeetingIntake::FollowOwnAnswer(const std::string& answer) {
+    const bool isDeclined = answer == "DECLINED";
+    if (m_meeting->meetingmethod == "CANCEL" || isDeclined == (m_meeting->flag == meeting_flag_deleted))
+        return;
+    m_meeting->flag = isDeclined ? meeting_flag_deleted : meeting_flag_normal;
+    m_meeting.Update();
+}
+
+} // namespace Varnu::PluginNS

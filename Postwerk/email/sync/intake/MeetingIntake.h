@@ -1,0 +1,51 @@
+#pragma once
+
+#include "Postwerk/calendar/store/CalendarDatabaseManager.h"
+
+#include <map>
+#include <optional>
+
+namespace Varnu::ICNS {
+class CCalEvent;
+class CCalUserInfo;
+} // namespace Varnu::ICNS
+
+namespace Varnu::PluginNS {
+
+// Where an iCalendar text comes from.
+struct calendar_source_t {
+    int mailId = 0;          // 0: the person's own appointment
+    std::optional<int> date; // of that mail
+    bool isOwn = true;       // the account itself has written it
+    EMailNS::CalendarContext context;
+};
+
+// Turns one iCalendar text (an invitation, an update, an answer, a cancellation or an appointment) into a meeting's
+// rows. Older information never replaces newer. Write loop.
+class CMeetingIntake {
+public:
+    CMeetingIntake(EMailNS::CCalendarDatabaseManager& calendar, const std::string& ownAddress,
+                   calendar_source_t source);
+
+    // The stored meeting; not valid when the text holds no readable event.
+    EMailNS::meeting_ptr_t Store(const std::string& ics);
+
+private:
+    EMailNS::CEMailMeetingBean MakeMeeting(const ICNS::CCalEvent& event) const;
+    bool StoreMeeting(EMailNS::CEMailMeetingBean offered);
+    void StoreRule(const ICNS::CCalEvent& event);
+    void StoreAttendees(const ICNS::CCalEvent& event, bool isChanged);
+    void StoreAttendee(const std::string& address, const ICNS::CCalUserInfo& attendee);
+    EMailNS::CEMailMeetingResponseBean MakeMember(const std::string& address) const;
+    void FollowOwnAnswer(const std::string& answer);
+
+    EMailNS::CCalendarDatabaseManager& m_calendar;
+    const std::string m_ownAddress; // in lower case
+    const calendar_source_t m_source;
+    std::string m_method;
+    int m_time = 0; // that the information is from
+    EMailNS::meeting_ptr_t m_meeting;
+    std::map<std::string, EMailNS::meeting_response_ptr_t> m_members; // by address, in lower case
+};
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,190 @@
+// What a folder's synchronisation reports: its numbering, its UIDs, new mails and flags.
+#include "Postwerk/email/sync/writer/EMailSyncToDbLoopActionImpl.h"
+
+#include "DllUIWrapper/helper/GuardedCall.h"
+#include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/protocol/EMailRecords.h"
+#include "Postwerk/email/sync/intake/EMailDllHandlerImpl.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
+
+#include <algorithm>
+#include <span>
+
+namespace Varnu::PluginNS {
+
+using namespace EMailNS;
+using Writer = EMailSyncToDbLoopActionImpl;
+
+namespace {
+
+// When so many single mails fail in a row, the trouble is the file's.
+constexpr int kFailuresInARow = 5;
+
+template <class Reader>
+std::vector<Reader> ReadRecords(IDllList& list) {
+    std::vector<Reader> records;
+    for (int i = 0; i < list.GetCount(); ++i) {
+        CMiniComPointerT<IDllJsonData> item;
+        if (list.GetItem(i, item.ReceiveVoid()) && item)
+            records.emplace_back(item.Get());
+    }
+    return records;
+}
+
+void SortUnique(Writer::uid_list_t& uids) {
+    std::ranges::sort(uids);
+    uids.erase(std::unique(uids.begin(), uids.end()), uids.end());
+}
+
+// One list of mail records on its way into a folder.
+class CHeaderBatch {
+public:
+    CHeaderBatch(write_task_t& task, int folderId) : m_task(task), m_folderId(folderId) {}
+
+    // False when one of them was refused; the others are stored then.
+    bool Store(std::span<const IEMailContent> records) {
+        if (TryToStore(records))
+            return true;
+        bool isWhole = true;
+        for (int i = 0, failures = 0; i < std::ssize(records) && failures < kFailuresInARow; ++i) {
+            failures = TryToStore(records.subspan(i, 1)) ? 0 : failures + 1;
+            isWhole = isWhole && failures == 0;
+        }
+        return isWhole;
+    }
+
+    // Old mail that is fetched late is no news.
+    void TellOfNewMail() const {
+        std::vector<int> unreadIds;
+        bool isNews = false;
+        for (const auto& mail : m_stored) {
+            if (mail->IsReaded())
+                continue;
+            unreadIds.push_back(mail->contentid);
+            isNews = isNews || mail->display_priority > m_previousPriority;
+        }
+        if (isNews && m_isInbox)
+            UILoop::Post([context = m_task.Database().GetContext(), unreadIds] {
+                G::GlobalNotificationManager()->onNewEMailArrived.Fire(context, unreadIds);
+            });
+    }
+
+    const Writer::mail_list_t& GetStored() const { return m_stored; }
+
+private:
+    bool TryToStore(std::span<const IEMailContent> records) try {
+        CEMailDllHandlerImpl intake(m_task.Database(), m_folderId);
+        Writer::mail_list_t mails;
+        m_task.Commit([&] {
+            auto folder = m_task.Database().GetFolder(m_folderId);
+            if (!folder.IsValid()) // it was deleted while its mails were under way
+                return;
+            for (const IEMailContent& record : records) {
+                if (const auto mail = intake.Store(record); mail.IsValid())
+                    mails.push_back(mail.GetBean());
+            }
+            intake.Finish();
+            UpdateFolders(folder, mails, intake.HasMetKnownMail());
+        });
+        intake.Announce();
+        m_stored.insert(m_stored.end(), mails.begin(), mails.end());
+        return true;
+    } catch (const std::exception&) {
+        LogCaughtException();
+        return false;
+    }
+
+    // Counting a large folder for each batch would take longer than storing it, so new mails are just added.
+    void UpdateFolders(BeanPointerT<CEMailFolderBean>& folder, const Writer::mail_list_t& mails, bool recounts) {
+        if (m_stored.empty())
+            m_previousPriority = folder->display_priority;
+        m_isInbox = folder->m_folderType == folder_inbox;
+        const auto before = std::pair(folder->display_priority, folder->m_nUnSeenCount);
+        for (const auto& mail : mails) {
+            folder->display_priority = std::max(folder->display_priority, mail->display_priority);
+            if (recounts)
+                m_task.RecountFoldersOf(*mail);
+            else
+                folder->m_nUnSeenCount += !mail->IsReaded();
+        }
+        if (std::pair(folder->display_priority, folder->m_nUnSeenCount) != before)
+            folder.Update();
+    }
+
+    write_task_t& m_task;
+    const int m_folderId;
+    Writer::mail_list_t m_stored;
+    unsigned long long m_previousPriority = 0;
+    bool m_isInbox = false;
+};
+
+} // namespace
+
+void Writer::AsyncFolderValidity(int folderId, unsigned validity, std::function<void(bool)> done) {
+    __SafePost([=](write_task_t& task) {
+        auto folder = task.Database().GetFolder(folderId);
+        const bool isRenumbered = folder.IsValid() && folder->m_validUID != 0 && folder->m_validUID != validity;
+        if (isRenumbered) {
+            task.SyncDeleteLinksImpl(task.Database().QueryEMailFolderLinkList(folderId, 0, 0));
+            folder->syncAll = 0;
+        }
+        if (folder.IsValid() && std::exchange(folder->m_validUID, validity) != validity)
+            folder.Update();
+        task.AfterCommit(done, isRenumbered);
+    });
+}
+
+void Writer::AsyncEMailHeader(int folderId, unsigned minUid, unsigned maxUid, const uid_list_t& serverUids,
+                              std::function<void(const uid_list_t&, const uid_list_t&)> done) {
+    if (serverUids.empty())
+        return;
+    uid_list_t onServer = serverUids;
+    SortUnique(onServer);
+    __SafePost([=](write_task_t& task) {
+        uid_list_t local, toFetch;
+        BeanListT<CEMailFolderLinkBean> stale;
+        for (const auto& link : task.Database().QueryEMailFolderLinkList(folderId, minUid, maxUid)) {
+            local.push_back(link->GetUID());
+            if (!std::ranges::binary_search(onServer, link->GetUID()))
+                stale.push_back(link);
+        }
+        task.SyncDeleteLinksImpl(stale);
+        if (minUid == 0) // the folder's end: what the batches have added up is counted once
+            task.SyncUpdateUnseenFolderInfo(folderId);
+        SortUnique(local);
+        std::ranges::set_difference(onServer, local, std::back_inserter(toFetch));
+        task.AfterCommit(done, std::move(toFetch), std::move(local));
+    });
+}
+
+void Writer::AsyncEMailHeaderContent(int folderId, CMiniComPointerT<IDllList> headers,
+                                     std::function<void(const mail_list_t&, bool)> done) {
+    __SafePostEx(kOrdinary, [=](write_task_t& task) {
+        CHeaderBatch batch(task, folderId);
+        const bool isWhole = batch.Store(ReadRecords<IEMailContent>(*headers));
+        batch.TellOfNewMail();
+        if (done)
+            done(batch.GetStored(), isWhole);
+    });
+}
+
+void Writer::ASyncEMailFlags(int folderId, CMiniComPointerT<IDllList> flags,
+                             std::function<void(id_list_t)> done) {
+    if (!flags)
+        return;
+    __SafePost([=](write_task_t& task) {
+        id_list_t changedIds;
+        for (const IEMailFlagMap& record : ReadRecords<IEMailFlagMap>(*flags)) {
+            auto mail = task.Database().GetEMailContentByFolderAndUID(folderId, record.GetUID());
+            const bool wasRead = mail.IsValid() && mail->IsReaded();
+            if (mail.IsValid() && mail->UpdateEMailFlag(record.GetFlag())) {
+                task.SaveFlags(mail, mail->IsReaded() != wasRead);
+                changedIds.push_back(mail->contentid);
+            }
+        }
+        task.AfterCommit(done, std::move(changedIds));
+    });
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,83 @@
+#include "Postwerk/email/sync/writer/WriteTask.h"
+
+#include "DllUIWrapper/helper/AsciiText.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/email/store/EMailAddressMetaInfo.h"
+#include "Postwerk/email/sync/intake/EMailDllHandlerImpl.h"
+#include "Postwerk/email/sync/intake/MeetingIntake.h"
+
+namespace Varnu::PluginNS {
+
+using namespace EMailNS;
+
+write_task_t::InnerEMailSyncToDbLoopActionImpl(const boost::shared_ptr<CApplicationResource>& services)
+    : m_services(services)
+    , m_database(services->EMailDatabaseWriteManager()) {}
+
+void write_task_t::Commit(const std::function<void()>& work) {
+    m_changedGroups.clear();
+    m_changedFolders.clear();
+    m_afterCommit.clear();
+    m_database->Atomically([&] {
+        work();
+        UpdateDerivedColumns();
+    });
+    for (const auto& function : std::exchange(m_afterCommit, {}))
+        function();
+}
+
+void write_task_t::UpdateDerivedColumns() {
+    for (const int groupId : m_changedGroups)
+        RecomputeConversation(*m_database, groupId, LatestMail::Keep);
+    for (const int folderId : m_changedFolders) {
+        auto folder = m_database->GetFolder(folderId);
+        if (!folder.IsValid())
+            continue;
+        const int count = m_database->GetFolderUnseenCount(folderId);
+        if (std::exchange(folder->m_nUnSeenCount, count) != count)
+            folder.Update();
+    }
+}
+
+void write_task_t::SaveFlags(BeanPointerT<CEMailContentBean>& mail, bool isReadChanged) {
+    mail.Update();
+    SyncUpdateGroupInfo(mail->groupid);
+    if (isReadChanged)
+        RecountFoldersOf(*mail.GetBean());
+}
+
+void write_task_t::RecountFoldersOf(CEMailContentBean& mail) {
+    for (const auto& link : mail.GetLinks())
+        SyncUpdateUnseenFolderInfo(link->folderId);
+}
+
+void write_task_t::SyncDeleteLinksImpl(const BeanListT<CEMailFolderLinkBean>& links) {
+    for (auto link : links) {
+        auto mail = link->GetEMail();
+        if (!mail.IsValid()) {
+            link.Delete();
+            continue;
+        }
+        if (!mail->IsReaded())
+            SyncUpdateUnseenFolderInfo(link->folderId);
+        if (mail->RemoveLink(link)) {
+            SyncUpdateGroupInfo(mail->groupid);
+            mail.Delete();
+        }
+    }
+}
+
+std::string write_task_t::HandleCalendar(const std::string& ics, int mailId, const CalendarContext& context) {
+    const std::string ownAddress = GetOwnAddress(*m_services->GetContext());
+    calendar_source_t source{mailId, std::nullopt, mailId == 0, context};
+    if (const auto mail = m_database->GetEMailContent(mailId); mail.IsValid()) {
+        source.date = static_cast<int>(mail->serverdate);
+        source.isOwn = EMailAddressMetaInfo(mail->m_from).GetEMail() == AsciiText::Lower(ownAddress);
+    }
+    const auto calendar = m_services->CalendarDatabaseWriteManager();
+    meeting_ptr_t meeting;
+    calendar->InTransaction([&] { meeting = CMeetingIntake(*calendar, ownAddress, source).Store(ics); });
+    return meeting.IsValid() ? meeting->meetingid : "";
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,280 @@
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/platform/GlobalPathManager.h"
+#include "Postwerk/context/ContextManager.h"
+#include "Postwerk/email/model/folder/EMailFolder.h"
+#include "Postwerk/email/model/folder/EMailFolderManager.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/store/EMailDatabaseReadManager.h"
+#include "Postwerk/email/sync/action/EMailActionManager.h"
+#include "Postwerk/email/sync/connection/EMailLogic.h"
+#include "Postwerk/email/sync/connection/EMailOneSolution.h"
+#include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
+#include "platform/viewkit/Testing.h"
+#include "tests/Postwerk/support/StoreAccount.h"
+#include "tests/Postwerk/support/SyncedAccount.h"
+#include "tests/Postwerk/sync/Tables.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using namespace Varnu;
+using namespace Varnu::PluginNS;
+using testing::ElementsAre;
+using ZQ::Testing::WaitFor;
+
+class WithServer : public testing::Test {
+protected:
+    // The inbox has the mails "1" to "count" under these UIDs; 1, 4, 7... are read and 1, 6, 11... starred.
+    void SignIn(int count) {
+        if (count > 0)
+            m_imap.Fill(kAddress, count, [](int i) { return SimpleMail(std::to_string(i + 1)); });
+        m_me.emplace(m_imap, kAddress);
+    }
+
+    void TearDown() override {
+        StoreAccount::Settle();
+        if (m_me)
+            Sql().ExpectConsistent();
+    }
+
+    Tables Sql() const { return Tables(CGlobalPathManager::GetAppFolderFile(m_me->Context()->GetFolder())); }
+    CEMailFolderSyncManager& Syncs() const { return *m_me->Services().EMailFolderSyncManager(); }
+    CEMailActionManager& Actions() const { return *m_me->Services().EMailActionManager(); }
+    CEMailActionManager::mail_ids_t Mails(std::vector<std::string> subjects, const std::string& folder = "INBOX") {
+        CEMailActionManager::mail_ids_t ids;
+        for (const std::string& subject : subjects)
+            ids.emplace_back(m_me->MailId(subject, folder));
+        return ids;
+    }
+
+    bool BecomesEqual(const std::string& folder = "INBOX") {
+        const auto onServer = m_me->OnServer(folder);
+        return WaitFor([&] { return m_me->Stored(folder) == onServer; });
+    }
+    bool IsShown(const char* textId) {
+        const std::wstring text = LangUtils::GetMText(textId);
+        return WaitFor([&] { return std::ranges::count(m_shown, text) > 0; });
+    }
+
+    static constexpr const char* kAddress = "bob@example.org";
+    Dovecot m_imap;
+    std::optional<SyncedAccount> m_me;
+    std::vector<std::wstring> m_shown;
+    const UI::CTypedNotifyWrapper m_listening =
+        G::GlobalNotificationManager()->onActionMessage.Add([this](const std::wstring& text) { m_shown.push_back(text); });
+};
+
+using FolderSync = WithServer;
+using Action = WithServer;
+
+TEST_F(FolderSync, TheStoreFollowsWhatAnotherClientDoes) {
+    SignIn(1500);
+    EXPECT_EQ(m_me->Stored().size(), 1500u);
+    EXPECT_EQ(m_me->Stored(), m_me->OnServer());
+    EXPECT_EQ(m_me->Services().EMailFolderMapping()->GetFolderId(folder_trash), m_me->FolderId("Trash"));
+
+    m_me->Admin({"mailbox", "create"}, {"Entwürfe 日本"});
+    m_me->Admin({"mailbox", "delete"}, {"Junk"});
+    m_me->Admin({"move"}, {"Entwürfe 日本", "mailbox", "INBOX", "uid", "700:720,1500"});
+    m_me->Admin({"expunge"}, {"mailbox", "INBOX", "uid", "1:3,1299:1302"});
+    m_me->Admin({"flags", "add"}, {"\\Seen \\Answered", "mailbox", "INBOX", "uid", "5:50,1450:1499"});
+    m_me->Admin({"flags", "remove"}, {"\\Flagged", "mailbox", "INBOX", "all"});
+    m_me->ListFolders();
+    EXPECT_THAT(Sql()("select m_folderName from emailFolderBean_t order by 1"),
+                ElementsAre("Entwürfe 日本", "INBOX", "Sent", "Trash"));
+
+    const int inbox = m_me->FolderId(), other = m_me->FolderId("Entwürfe 日本");
+    Syncs().CheckAndSyncFolder(other);
+    EXPECT_TRUE(BecomesEqual("Entwürfe 日本"));
+    Syncs().ResyncInbox();
+    EXPECT_TRUE(WaitFor([&] { return !m_me->Stored().contains(1500); }));
+    EXPECT_TRUE(m_me->Stored().contains(1)); // nobody has scrolled that far
+    Syncs().SyncToEMailIndex(inbox, 1500);
+    EXPECT_TRUE(BecomesEqual());
+
+    m_me->Admin({"expunge"}, {"mailbox", "Entwürfe 日本", "all"});
+    Syncs().ReSyncFolder(other);
+    EXPECT_TRUE(BecomesEqual("Entwürfe 日本"));
+}
+
+TEST_F(FolderSync, NewMailComesByItself) {
+    SignIn(3);
+    std::vector<int> announced;
+    const auto listening = G::GlobalNotificationManager()->onNewEMailArrived.Add(
+        [&](const auto&, const std::vector<int>& ids) { announced.insert(announced.end(), ids.begin(), ids.end()); });
+    for (int i = 0; i < 7; ++i)
+        m_imap.Save(kAddress, "INBOX", SimpleMail("new", "Good morning"));
+    EXPECT_TRUE(BecomesEqual());
+    EXPECT_TRUE(WaitFor([&] { return announced.size() == 7; }));
+    const auto mail = m_me->Services().EMailInfoManager()->GetEMail(announced.at(0));
+    EXPECT_TRUE(WaitFor([&] { return mail->GetSummary().starts_with("Good morning"); }));
+}
+
+TEST_F(FolderSync, AFolderThatIsNumberedAnewIsFetchedAnewAsAWhole) {
+    SignIn(450);
+    for (const auto start : {&CEMailFolderSyncManager::ResyncInbox, &CEMailFolderSyncManager::SyncInboxToLatest}) {
+        const int before = m_me->MailId("1");
+        m_me->Admin({"mailbox", "update"}, {"--uid-validity", std::to_string(before), "INBOX"});
+        m_imap.Admin({"kick", kAddress});
+        (Syncs().*start)();
+        EXPECT_TRUE(WaitFor([&] { return m_me->MailId("1") > before; }));
+        EXPECT_TRUE(BecomesEqual());
+        EXPECT_TRUE(WaitFor([&] { return m_me->Services().EMailDatabaseManager()->GetFolder(m_me->FolderId())->syncAll; }));
+    }
+}
+
+TEST_F(FolderSync, TriesAgainAfterTheDatabaseHasRefusedMail) {
+    SignIn(300);
+    m_me->Admin({"copy"}, {"Sent", "mailbox", "INBOX", "all"});
+    Sql()("create trigger refuse before insert on emailFolderLinkBean_t when new.emailUID = 7 "
+          "begin select raise(abort, 'refused'); end");
+    Syncs().SyncSentbox();
+    ASSERT_TRUE(WaitFor([&] { return m_me->Stored("Sent").size() == 299; }));
+    Sql()("drop trigger refuse");
+    EXPECT_TRUE(BecomesEqual("Sent"));
+}
+
+TEST_F(FolderSync, GoesOnWhenADeadServerIsBack) {
+    SignIn(3000);
+    m_me->Admin({"copy"}, {"Sent", "mailbox", "INBOX", "all"});
+    std::vector<int> ends;
+    const auto listening =
+        m_me->Context()->UINotifyManager()->onEMailInFolderSyncFinished.Add([&](int, int code) { ends.push_back(code); });
+    // The first answer of a synchronisation passes through this thread, so the layer is in the middle of it now.
+    Syncs().SyncSentbox();
+    const auto store = m_me->Services().EMailDatabaseManager();
+    const int sent = m_me->FolderId("Sent");
+    while (store->GetFolder(sent)->m_validUID == 0)
+        std::this_thread::yield();
+    m_imap.Admin({"kick", kAddress});
+    m_imap.Stop();
+    m_imap.Start();
+    EXPECT_TRUE(WaitFor([&] { return !ends.empty() && ends.back() == 0; }));
+    EXPECT_EQ(m_me->Stored("Sent"), m_me->OnServer("Sent"));
+}
+
+TEST_F(FolderSync, ARenamedFolderGoesOnUnderItsNewName) {
+    SignIn(3);
+    m_me->Admin({"mailbox", "create"}, {"Old"});
+    m_me->ListFolders();
+    m_me->Sync("Old");
+    const int id = m_me->FolderId("Old");
+    const auto folder = m_me->Services().EMailFolderManager()->GetFolderByRecordId(id);
+    m_me->Services().EMailLogic()->RenameFolder(folder, "New");
+    ASSERT_TRUE(WaitFor([&] { return folder->GetFolderName() == "New"; }));
+    m_me->Admin({"copy"}, {"New", "mailbox", "INBOX", "all"});
+    Syncs().CheckAndSyncFolder(id);
+    EXPECT_TRUE(BecomesEqual("New"));
+}
+
+TEST_F(FolderSync, AnAccountThatIsDeletedInTheMiddleLeavesNothing) {
+    SignIn(4000);
+    m_me->Admin({"copy"}, {"Sent", "mailbox", "INBOX", "all"});
+    Syncs().SyncSentbox();
+    const int sent = m_me->FolderId("Sent");
+    ASSERT_TRUE(WaitFor([&] { return m_me->Services().EMailDatabaseManager()->GetEMailLinkCountByFolder(sent) > 0; }));
+    const std::filesystem::path folder = CGlobalPathManager::GetAppFolderFile(m_me->Context()->GetFolder());
+    const boost::weak_ptr<CEMailContext> context = m_me->Context();
+    m_me.reset();
+    EXPECT_TRUE(WaitFor([&] { return context.expired(); }));
+    EXPECT_FALSE(std::filesystem::exists(folder));
+}
+
+TEST_F(Action, MarksReachStoreAndServer) {
+    SignIn(0);
+    m_imap.Save(kAddress, "INBOX", SimpleMail("first"));
+    m_imap.Save(kAddress, "INBOX", SimpleMail("reply", "text", "References: <first@example.org>\r\n"));
+    m_me->Sync();
+    const auto expect = [&](SyncedAccount::Flags flags) {
+        StoreAccount::Settle();
+        EXPECT_EQ(m_me->Stored(), flags);
+        EXPECT_TRUE(WaitFor([&] { return m_me->OnServer() == flags; }));
+    };
+    const int group = m_me->Services().EMailInfoManager()->GetEMail(m_me->MailId("first"))->GetGroupId();
+    Actions().MakeEMailAsReaded(Mails({"first", "unknown"}), true);
+    Actions().MakeStarredForGroup(group, 0, true);
+    expect({{1, 1}, {2, 4}});
+    Actions().MakeStarred(Mails({"first"}), true);
+    expect({{1, 5}, {2, 4}});
+    Actions().MakeStarredForGroup(group, 0, false);
+    Actions().MakeEMailAsReaded(Mails({"first", "reply"}), false);
+    expect({{1, 0}, {2, 0}});
+}
+
+TEST_F(Action, MovesToTheTrashAndDeletesForGood) {
+    SignIn(4);
+    m_me->Sync("Trash");
+    const int trash = m_me->FolderId("Trash");
+    Actions().MoveToTrash(m_me->FolderId(), Mails({"2", "3"}));
+    ASSERT_TRUE(IsShown("Delete email success..."));
+    StoreAccount::Settle();
+    EXPECT_THAT(m_me->Stored(), ElementsAre(testing::Key(1u), testing::Key(4u)));
+    EXPECT_EQ(m_me->Stored(), m_me->OnServer());
+    Syncs().CheckAndSyncFolder(trash); // as when it is shown again
+    ASSERT_TRUE(BecomesEqual("Trash"));
+    StoreAccount::Settle();
+
+    Actions().MoveToTrash(trash, Mails({"3"}, "Trash"));
+    Actions().MoveToFolder(0, Mails({"3"}, "Trash"), trash);
+    Actions().DeleteEMailList(Mails({"2"}, "Trash"), trash);
+    ASSERT_TRUE(IsShown("Permanently delete email success..."));
+    StoreAccount::Settle();
+    EXPECT_THAT(m_me->OnServer("Trash"), ElementsAre(testing::Key(2u)));
+    EXPECT_EQ(m_me->Stored("Trash"), m_me->OnServer("Trash"));
+}
+
+TEST_F(Action, AMailThatTheServerWouldNotMoveComesBack) {
+    SignIn(300);
+    m_me->Admin({"mailbox", "delete"}, {"Junk"});
+    Actions().MoveToTypedFolder(folder_junk, m_me->FolderId(), Mails({"1"}));
+    ASSERT_TRUE(IsShown("Move email to Folder Error"));
+    StoreAccount::Settle();
+    EXPECT_TRUE(BecomesEqual());
+    EXPECT_EQ(m_me->Stored().size(), 300u);
+}
+
+TEST_F(Action, AFolderGoesOnlyWhenTheServerHasDeletedIt) {
+    SignIn(1);
+    Actions().DeleteFolder(m_me->FolderId("Junk"));
+    EXPECT_TRUE(WaitFor([&] { return m_me->FolderId("Junk") == 0; }));
+    ZQ::Testing::TakeMessages();
+    ZQ::Testing::AnswerMessageBox(1);
+    Actions().DeleteFolder(m_me->FolderId());
+    std::vector<std::wstring> messages;
+    ASSERT_TRUE(WaitFor([&] { return !(messages = ZQ::Testing::TakeMessages()).empty(); }));
+    EXPECT_NE(messages[0].find(L"INBOX"), std::wstring::npos);
+    EXPECT_EQ(m_me->Stored().size(), 1u);
+}
+
+TEST_F(Action, NoneHitsTheMailThatGotAnOldUidWhileTheProgramWasNotRunning) {
+    SignIn(0);
+    m_me->Admin({"mailbox", "create"}, {"Work"});
+    m_imap.Save(kAddress, "Work", SimpleMail("old"));
+    m_me->ListFolders();
+    m_me->Sync("Work");
+    const auto old = Mails({"old"}, "Work");
+    const int work = m_me->FolderId("Work");
+    const std::string accountFolder = m_me->Context()->GetFolder();
+    m_me->Context()->Stop();
+
+    m_me->Admin({"mailbox", "delete"}, {"Work"});
+    m_me->Admin({"mailbox", "create"}, {"Work"});
+    m_me->Admin({"mailbox", "update"}, {"--uid-validity", "4242", "Work"});
+    m_imap.Save(kAddress, "Work", SimpleMail("innocent"));
+
+    const auto again = G::ContextManager()->CreateOne(accountFolder);
+    StoreAccount::Settle();
+    again->AppRes()->EMailActionManager()->MakeStarred(old, true);
+    again->AppRes()->EMailActionManager()->DeleteEMailList(old, work);
+    EXPECT_TRUE(IsShown("Permanently Delete email error..."));
+    EXPECT_EQ(m_me->OnServer("Work"), (SyncedAccount::Flags{{1, 0}}));
+    EXPECT_TRUE(WaitFor([&] { return Sql()("select m_subject from emailContentBean_t") == Tables::Rows{"innocent"}; }));
+    again->Stop();
+}
+
+} // namespace

@@ -1,0 +1,226 @@
+#include "Postwerk/email/model/part/EMailAttachmentSystemManager.h"
+#include "Postwerk/email/protocol/EMailRecords.h"
+#include "Postwerk/email/sync/intake/EMailDllHandler.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
+#include "platform/mailwire/record/DllJsonData.h"
+#include "platform/viewkit/Testing.h"
+#include "tests/Postwerk/sync/WriterFixture.h"
+
+#include <numeric>
+#include <random>
+
+namespace {
+
+using namespace Varnu::PluginNS;
+using json11::Json;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class Intake : public WriterFixture {
+protected:
+    static Json::object Gmail(const std::string& messageId, const std::string& threadId) {
+        return {{"gmail", Json::object{{"x-gm-msgid", messageId}, {"x-gm-thrid", threadId}}}};
+    }
+    static Json::object File(const std::string& name) {
+        return {{"content-disposition", Json::object{{"filename", name}}}};
+    }
+
+    void StoreAsSent(const Mail& mail, const std::string& localId) {
+        m_account.Write([&](auto&) {
+            const CMiniComPointerT<IDllJsonData> record(new DllJsonData(mail.to_json()));
+            EMailNS::BeanPointerT<EMailNS::CEMailContentBean> out;
+            EXPECT_TRUE(CEMailDllHandler::CreateByDllEMailInfo(
+                m_account.Context(), m_sent, boost::make_shared<IEMailContent>(record.Get()), out, localId));
+        });
+    }
+
+    Rows Conversations() const {
+        return Sql("select group_concat(m_subject, ' ') from (select * from emailContentBean_t order by m_subject) "
+                   "group by groupid order by 1");
+    }
+};
+
+TEST_F(Intake, FillsAMailsColumns) {
+    Store(m_inbox, {{.uid = 7,
+                     .subject = "id",
+                     .flags = 6,
+                     .references = {"a", "b"},
+                     .header = {{"subject", " Two\r\n lines\t"},
+                                {"date", -5},
+                                {"from", Address("\"Ann@Example.ORG\"", " 'Ann' ")}}},
+                    {.uid = 8, .header = {{"date", 1000}}, .record = {{"serverdate", 0}}},
+                    {.uid = 9, .record = {{"header", Json()}}}});
+    EXPECT_THAT(Sql("select uniqueId, m_subject, m_references, m_flags, m_readed, m_starred, serverdate, m_date, "
+                    "display_priority >> 32, display_priority & 255, length(m_messageID) from emailContentBean_t"),
+                ElementsAre("1.7|Two  lines|a;b|6|0|1|1700000007|1700000007|1700000007|7|2",
+                            "1.8|||0|0|0|1000|1000|1000|8|32"));
+    EXPECT_THAT(Sql("select m_from, m_to, m_cc from emailContentBean_t limit 1"),
+                ElementsAre(R"({"address": "ann@example.org", "title": "Ann"}|)"
+                            R"([{"address": "me@example.org", "title": ""}]|)"));
+}
+
+TEST_F(Intake, CountsAndLinksCorrespondentsButNotTheAccountItself) {
+    const Json bob = Address("bob@example.org"), named = Address("Bob@example.org", "Bob");
+    Store(m_inbox, {{.uid = 1,
+                     .subject = "one",
+                     .header = {{"to", Json::array{bob, Address("ME@example.org", "Me")}},
+                                {"cc", Json::array{bob}},
+                                {"replyto", Json::array{Address("ann@example.org", "Other")}}}}});
+    Store(m_inbox, {{.uid = 3, .subject = "three", .header = {{"from", named}}},
+                    {.uid = 2, .subject = "two", .flags = 1, .header = {{"from", named}}},
+                    {.uid = 4, .subject = "own", .header = {{"from", Address("me@example.org")}}}});
+    Store(m_trash, {{.uid = 9, .subject = "trashed"}});
+    EXPECT_THAT(Sql("select m_address, m_name, m_sentcount, m_recvcount, m_refcount, m_unseencount, m_latestemailId "
+                    "from emailPureAddressBean_t order by 1"),
+                ElementsAre("ann@example.org|Ann|2|1|3|1|1", "bob@example.org|Bob|2|2|4|1|2",
+                            "me@example.org||0|0|0|0|0"));
+    EXPECT_THAT(Sql("select m_address, linktype from emailAddressLinkBean_t join emailPureAddressBean_t "
+                    "using (addressid) where contentid = 1 order by 1, 2"),
+                ElementsAre("ann@example.org|0", "ann@example.org|1", "bob@example.org|1"));
+    EXPECT_THAT(Sql("select m_subject from emailContentBean_t where fromaddressId = 0"), ElementsAre("own"));
+}
+
+TEST_F(Intake, StoresARecordOnceHoweverOftenItComes) {
+    const std::vector<Mail> mails{{1, "a", 1}, {2, "b", 0}};
+    Store(m_inbox, mails);
+    Store(m_inbox, {{1, "a", 0}, {2, "b", 1}, {2, "b", 1}});
+    EXPECT_THAT(Sql("select m_subject, m_readed from emailContentBean_t"), ElementsAre("a|0", "b|0"));
+    Store(m_sent, mails);
+    EXPECT_THAT(Conversations(), ElementsAre("a a", "b b"));
+}
+
+TEST_F(Intake, KnowsAMailInSeveralFoldersByTheServersIdOrItsOwn) {
+    for (const int folder : {m_inbox, m_sent})
+        Store(folder, {{.uid = 1, .subject = "a", .record = Gmail("11", "t1")},
+                       {.uid = 2, .subject = "b", .references = {"a"}, .record = Gmail("12", "t2")},
+                       {.uid = 3, .subject = "c", .record = Gmail("13", "t1")},
+                       {.uid = 4, .subject = "no id", .record = Gmail("", "t1")},
+                       {.uid = 5, .subject = "qzt_1@zorvan.local"}});
+    EXPECT_THAT(Conversations(), ElementsAre("a c", "b", "no id no id", "qzt_1@zorvan.local"));
+    EXPECT_THAT(Sql("select count(*) from emailFolderLinkBean_t"), ElementsAre("10"));
+}
+
+TEST_F(Intake, JoinsConversationsThatAMailShowsToBeOne) {
+    Store(m_inbox, {{5, "reply", 1, {"start"}}, {6, "other", 4, {"", "lost"}}, {7, "alone", 1, {""}}});
+    Store(m_inbox, {{1, "start", 1}, {2, "bridge", 1, {"start", "lost"}}, {3, "late", 1, {"other"}}});
+    EXPECT_THAT(Conversations(), ElementsAre("alone", "bridge late other reply start"));
+}
+
+// Mails name only some of their ancestors, and come in any order and any batches.
+TEST_F(Intake, ConversationsAreTheConnectedMailsOfARandomForest) {
+    constexpr unsigned kCount = 600;
+    std::mt19937 random(14);
+    std::vector<Mail> mails;
+    std::vector<unsigned> root(kCount);
+    for (unsigned i = 0; i < kCount; ++i) {
+        Mail& mail = mails.emplace_back(Mail{i + 1, std::to_string(i), static_cast<int>(random() % 2 * 5)});
+        const unsigned parent = i == 0 || random() % 8 == 0 ? i : random() % i;
+        root[i] = parent == i ? i : root[parent];
+        if (parent != i)
+            mail.references = {std::to_string(parent)};
+    }
+    std::ranges::shuffle(mails, random);
+    for (auto batch = mails.begin(); batch != mails.end(); batch += 100)
+        Store(m_inbox, {batch, batch + 100});
+
+    Rows expected;
+    for (unsigned i = 0; i < kCount; ++i)
+        expected.push_back(std::to_string(root[i]));
+    EXPECT_EQ(Sql("select (select min(m_subject + 0) from emailContentBean_t where groupid = m.groupid) "
+                  "from emailContentBean_t m order by m_subject + 0"),
+              expected);
+}
+
+TEST_F(Intake, TellsAMailsTextFromItsFiles) {
+    const Json plain = Part("p", "text/plain"), html = Part("h", "TEXT/HTML"), picture = Part("i", "image/png");
+    const std::tuple<Json, std::string, std::string> cases[] = {
+        // The text's part; the count of attachments, and each other part with its type and inline flag.
+        {plain, "p", "0|"},
+        {Multipart("alternative", {plain, html}), "h", "0|"},
+        {Multipart("mixed", {plain, html}), "h", "1|p00"},
+        {Multipart("mixed", {plain, Part("r", "text/html", File("report.html"))}), "p", "1|r00"},
+        {Multipart("mixed", {Part("n", "text/plain", File("notes.txt"))}), "", "1|n00"},
+        {Multipart("mixed", {Multipart("alternative",
+                                       {plain, Multipart("related", {html, picture}), Part("c", "text/calendar")}),
+                             Part("f", "application/pdf")}),
+         "h", "1|i01,c10,f00"},
+        {Json(), "", "0|"},
+    };
+    unsigned uid = 0;
+    for (const auto& [body, text, parts] : cases) {
+        SCOPED_TRACE(body.dump());
+        Store(m_inbox, {{.uid = ++uid, .record = {{"body", body}}}});
+        EXPECT_THAT(Sql("select m_hastext, (select m_partId from emailTextPartBean_t where contentid = m.contentid), "
+                        "attach_count, (select group_concat(m_partId || beantype || m_inline) "
+                        "from emailAttachmentPartBean_t where contentid = m.contentid) "
+                        "from emailContentBean_t m order by contentid desc limit 1"),
+                    ElementsAre((text.empty() ? "0|" : "1|") + text + "|" + parts));
+    }
+}
+
+TEST_F(Intake, GivesEachFileAPlaceOfItsOwn) {
+    Json::object header = File("\"a.pdf\"");
+    header.insert({{"content-id", "same"},
+                   {"length", 1001},
+                   {"content-transfer-encoding", Json::object{{"encoding", "BASE64"}}}});
+    Store(m_inbox,
+          {{.uid = 1, .record = {{"body", Multipart("mixed", {Part("1", "a/b", header), Part("2", "a/b", header)})}}}});
+    EXPECT_THAT(Sql("select m_key, m_fileName, m_len, localpath from emailAttachmentPartBean_t"),
+                ElementsAre("1_1|a.pdf|750|1.same", "1_2|a.pdf|750|1.same.2"));
+}
+
+TEST_F(Intake, KeepsTheContentsOfASentMailAndMergesTheServersCopyIntoIt) {
+    const auto body = [](const Json& text, const Json& picture, Json::object header) {
+        header["content-id"] = "pic";
+        return Json::object{
+            {"body", Multipart("mixed", {Part("1", "text/html", {}, text), Part("2", "image/png", header, picture)})}};
+    };
+    const Json::object marker{{"x-zorvan-guid", "guid"}, {"from", Address("me@example.org")}};
+    StoreAsSent({.subject = "sent", .header = marker, .record = body("Hello <img src=\"cid:pic\">", "PNG", {})},
+                "guid");
+    EXPECT_THAT(Sql("select m_readed, trim(m_summary), attach_count, emailUID from emailContentBean_t, "
+                    "emailFolderLinkBean_t"),
+                ElementsAre("1|Hello|0|0"));
+    std::string name;
+    boost::shared_ptr<std::string> bytes;
+    ASSERT_TRUE(ZQ::Testing::WaitFor(
+        [&] { return m_account.Services().EMailAttachmentSystemManager()->Get("1.pic", name, bytes); }));
+    EXPECT_EQ(name + ":" + *bytes, "noname.png:PNG");
+
+    Mail copy{.uid = 40, .subject = "sent", .flags = 5, .header = marker, .record = body({}, {}, {{"length", 99}})};
+    copy.record.merge(Gmail("77", "thread"));
+    Store(m_inbox, {copy});
+    Store(m_sent, {copy});
+    EXPECT_THAT(Sql("select uniqueId, m_flags, serverdate, m_threadId from emailContentBean_t "
+                    "join emailGroupBean_t using (groupid)"),
+                ElementsAre("77|5|1700000040|thread"));
+    EXPECT_THAT(Sql("select folderId, emailUID from emailFolderLinkBean_t order by 1"), ElementsAre("1|40", "2|40"));
+    EXPECT_THAT(Sql("select m_len from emailAttachmentPartBean_t"), ElementsAre("99"));
+}
+
+TEST_F(Intake, APlainTextKeepsItsLines) {
+    StoreAsSent({.record = {{"body", Part("1", "text/plain", {}, "a < b\r\nc")}}}, "id");
+    EXPECT_THAT(Sql("select m_text from emailTextPartBean_t"), ElementsAre("a &lt; b<br>c"));
+}
+
+TEST_F(Intake, AMailThatTheDatabaseRefusesLeavesNothingAndCostsNoOther) {
+    Sql("create trigger refuse before insert on emailFolderLinkBean_t when new.emailUID = 2 "
+        "begin select raise(abort, 'refused'); end");
+    EXPECT_FALSE(Store(m_inbox, {{1, "a"}, {2, "b", 0, {"a"}}, {3, "c", 0, {"a"}}}));
+    EXPECT_THAT(Conversations(), ElementsAre("a c"));
+    EXPECT_THAT(Sql("select m_sentcount from emailPureAddressBean_t where m_name = 'Ann'"), ElementsAre("2"));
+}
+
+TEST_F(Intake, AnnouncesOnlyUnreadInboxMailThatIsNewerThanAllBefore) {
+    std::vector<std::vector<int>> announced;
+    const auto listening = G::GlobalNotificationManager()->onNewEMailArrived.Add(
+        [&](const auto&, const std::vector<int>& ids) { announced.push_back(ids); });
+    Store(m_inbox, {{10, "read", 1}});
+    Store(m_inbox, {{9, "late"}});
+    Store(m_sent, {{20, "elsewhere"}});
+    EXPECT_THAT(announced, IsEmpty());
+    Store(m_inbox, {{11, "new"}, {12, "seen", 1}});
+    EXPECT_THAT(announced, ElementsAre(ElementsAre(IdOf("new"))));
+}
+
+} // namespace

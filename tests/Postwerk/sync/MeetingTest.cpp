@@ -1,0 +1,181 @@
+#include "Postwerk/calendar/store/CalendarDatabaseManager.h"
+#include "Postwerk/calendar/store/RuleDays.h"
+#include "tests/Postwerk/sync/WriterFixture.h"
+
+#include <boost/algorithm/string/replace.hpp>
+
+namespace {
+
+using namespace Varnu::PluginNS;
+using namespace Varnu::PluginNS::EMailNS;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+constexpr int kStart = 867787200; // 1 July 1997, 20:00 UTC
+const std::string kTimes = "DTSTART:19970701T200000Z\nDTEND:19970701T210000Z\n";
+const std::string kMe = "ATTENDEE;RSVP=TRUE;PARTSTAT=NEEDS-ACTION:mailto:ME@example.org\n";
+const std::string kCarl = "ATTENDEE;ROLE=NON-PARTICIPANT:mailto:carl@example.org\n";
+
+// The exchanges are those of RFC 5546, sections 4.1, 4.2 and 4.4.
+class Meetings : public WriterFixture {
+protected:
+    static std::string Calendar(const std::string& method, const std::string& lines, const std::string& uid = "m",
+                                const std::string& zone = {}) {
+        return boost::replace_all_copy("BEGIN:VCALENDAR\nVERSION:2.0\nMETHOD:" + method + "\n" + zone
+                                           + "BEGIN:VEVENT\nUID:" + uid + "\nORGANIZER:mailto:Ann@example.org\n"
+                                           + lines + "END:VEVENT\nEND:VCALENDAR\n",
+                                       "\n", "\r\n");
+    }
+
+    // In a mail; the higher number is the later one.
+    void Receive(unsigned number, const std::string& ics, const std::string& from = "ann@example.org") {
+        Store(m_inbox, {{.uid = number,
+                         .header = {{"from", Address(from)}},
+                         .record = {{"body", Part("1", "text/calendar", {}, ics)}}}});
+    }
+
+    Rows Query(const std::string& sql) const {
+        Settle();
+        return Tables(m_account.Folder(), "calendar.db")(sql);
+    }
+    Rows Meeting() const { return Query("select meetingmethod, subject, flag from emailMeetingBean_t"); }
+    Rows Rule() const { return Query("select freq, BYDAY from emailMeetingRuleBean_t"); }
+    Rows Attendees() const {
+        return Query("select email, response, required from emailMeetingResponseBean_t order by 1");
+    }
+};
+
+TEST_F(Meetings, APublishedEventBecomesARowWithAnUnlistedAnswerOfTheAccount) {
+    Receive(1, Calendar("PUBLISH", "DTSTART:19970701T200000Z\nSUMMARY:Match\nLOCATION:Park\nDESCRIPTION:a\\nb\n"));
+    EXPECT_THAT(Query("select meetingid, address, summary, organizer, starttime, endtime - starttime, "
+                      "starttime - alerttime, createtime, emailrecordid from emailMeetingBean_t"),
+                ElementsAre("m|Park|a\nb|ann@example.org|867787200|0|900|1700000001|1"));
+    EXPECT_THAT(Attendees(), ElementsAre("me@example.org||2"));
+    EXPECT_THAT(Sql("select meetingid from emailAttachmentPartBean_t"), ElementsAre("m"));
+    EXPECT_THAT(Query("pragma user_version"), ElementsAre("21760"));
+}
+
+TEST_F(Meetings, FollowsRequestReplyUpdateAndCancellation) {
+    Receive(10, Calendar("REQUEST", kTimes + "SUMMARY:First\nRRULE:FREQ=WEEKLY;BYDAY=TU\n" + kMe + kCarl));
+    EXPECT_THAT(Rule(), ElementsAre("WEEKLY|TU"));
+    Receive(20, Calendar("REPLY", "ATTENDEE;PARTSTAT=ACCEPTED:mailto:carl@example.org\n"), "carl@example.org");
+    Receive(15, Calendar("REPLY", "ATTENDEE;PARTSTAT=DECLINED:mailto:carl@example.org\n"), "carl@example.org");
+    Receive(5, Calendar("REQUEST", kTimes + "SUMMARY:Older\n" + kMe));
+    Receive(21, Calendar("COUNTER", kTimes + "SUMMARY:Proposal\n"));
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|First|0"));
+    EXPECT_THAT(Attendees(), ElementsAre("carl@example.org|ACCEPTED|0", "me@example.org|NEEDS-ACTION|0"));
+
+    Receive(30, Calendar("REQUEST", kTimes + "SUMMARY:Second\n" + kMe
+                                        + "BEGIN:VALARM\nACTION:display\nTRIGGER:-PT30M\nEND:VALARM\n"));
+    EXPECT_THAT(Query("select subject, starttime - alerttime from emailMeetingBean_t"), ElementsAre("Second|1800"));
+    EXPECT_THAT(Rule(), IsEmpty());
+    EXPECT_THAT(Attendees(), ElementsAre("me@example.org|NEEDS-ACTION|0"));
+
+    Receive(50, Calendar("CANCEL", "STATUS:CANCELLED\n"));
+    Receive(40, Calendar("REQUEST", kTimes + "SUMMARY:Fetched late\n" + kMe));
+    EXPECT_THAT(Meeting(), ElementsAre("CANCEL|Second|1"));
+}
+
+TEST_F(Meetings, OneCancelledOccurrenceLeavesTheSeriesWhicheverComesFirst) {
+    const std::string series = kTimes + "SUMMARY:Series\nRRULE:FREQ=MONTHLY;BYMONTHDAY=1\n" + kMe;
+    const std::string occurrence = "RECURRENCE-ID:19970801T200000Z\n" + kMe;
+    Receive(1, Calendar("REQUEST", series, "a"));
+    Receive(2, Calendar("REQUEST", "DTSTART:19970803T200000Z\n" + occurrence, "a"));
+    Receive(3, Calendar("CANCEL", occurrence, "a"));
+    Receive(5, Calendar("CANCEL", occurrence, "b"));
+    Receive(4, Calendar("REQUEST", series, "b"));
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Series|0", "REQUEST|Series|0"));
+    EXPECT_THAT(Rule(), ElementsAre("MONTHLY|", "MONTHLY|"));
+}
+
+TEST_F(Meetings, OnlyThePersonDeclinesForThePerson) {
+    const auto answer = [](const std::string& status) {
+        return Calendar("REPLY", "ATTENDEE;PARTSTAT=" + status + ":mailto:me@example.org\n");
+    };
+    Receive(1, Calendar("REQUEST", kTimes + kMe));
+    Receive(2, answer("DECLINED"), "stranger@example.org");
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
+    EXPECT_THAT(Attendees(), ElementsAre("me@example.org|NEEDS-ACTION|0"));
+    Receive(3, answer("DECLINED"), "me@example.org");
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST||1"));
+    Receive(4, answer("ACCEPTED"), "me@example.org");
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
+}
+
+TEST_F(Meetings, WhatIsNoEventLeavesNoRow) {
+    Receive(1, "nonsense");
+    Receive(2, "BEGIN:VCALENDAR\r\nEND:VCALENDAR\r\n");
+    Receive(3, Calendar("REQUEST", "DTSTART:yesterday\n"));
+    Receive(4, Calendar("REQUEST", kTimes, ""));
+    EXPECT_THAT(Meeting(), IsEmpty());
+}
+
+TEST_F(Meetings, TheDaysOfARuleAreThoseOfItsStartInUtc) {
+    const std::string zone = "BEGIN:VTIMEZONE\nTZID:East\nBEGIN:STANDARD\nDTSTART:19700101T000000\n"
+                             "TZOFFSETFROM:+0800\nTZOFFSETTO:+0800\nEND:STANDARD\nEND:VTIMEZONE\n";
+    Receive(1, Calendar("REQUEST", "DTSTART;TZID=East:20260105T070000\nRRULE:FREQ=WEEKLY;BYDAY=MO,SU;UNTIL=20990101\n",
+                        "m", zone));
+    EXPECT_THAT(Query("select strftime('%w', start, 'unixepoch'), BYDAY, WKST, until from emailMeetingRuleBean_t"),
+                ElementsAre("0|SU,SA|SU|2147483647"));
+
+    using Days = std::tuple<std::string, std::string, std::string>;
+    for (const auto& [before, shift, after] : {std::tuple(Days{"-1SA,x", "15,-1", "3"}, 1, Days{"-1SU,x", "16,1", "3"}),
+                                               {Days{"", "1", "1"}, -1, Days{"", "-1", "12"}}}) {
+        CEMailMeetingRuleBean rule;
+        std::tie(rule.BYDAY, rule.BYMONTHDAY, rule.BYMONTH) = before;
+        ShiftRuleDays(rule, shift);
+        EXPECT_EQ(Days(rule.BYDAY, rule.BYMONTHDAY, rule.BYMONTH), after);
+    }
+}
+
+TEST_F(Meetings, TakesThePersonsOwnChanges) {
+    Receive(1, Calendar("REQUEST", kTimes + kMe));
+    Writer().ASyncSaveAppointment(Calendar("PUBLISH", kTimes, "own"), {7, meeting_type_appointment, "{}"});
+    EXPECT_THAT(Query("select alerttime, linkEmailId, rawinfo from emailMeetingBean_t where type = 1"),
+                ElementsAre("0|7|{}"));
+    Writer().ASyncDeleteAppointment("own");
+    Writer().ASyncDeleteAppointment("m");
+
+    Writer().ASyncUpdateMeetingResponse("m", "Me@example.org", ical_response_tentative);
+    const std::string answers = "select response, syncflag from emailMeetingResponseBean_t";
+    EXPECT_THAT(Query(answers), ElementsAre("TENTATIVE|3"));
+    Writer().ASyncUpdateMeetingResponseSync("m", "Me@example.org", response_sync_failed);
+    EXPECT_THAT(Query(answers), ElementsAre("TENTATIVE|2"));
+
+    Writer().ASyncUpdateMeetingFlag("m", meeting_flag_reminded);
+    Writer().ASyncUpdateMeetingFlag("m", meeting_flag_normal);
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST||2"));
+    Writer().ASyncUpdateMeetingTime({"m", "unknown"}, kStart - 60, {});
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
+    Writer().ASyncUpdateMeetingFlag("m", meeting_flag_deleted);
+    Writer().ASyncUpdateMeetingFlag("m", meeting_flag_reminded);
+    Writer().ASyncUpdateMeetingMethod("m", "CANCEL");
+    EXPECT_THAT(Meeting(), ElementsAre("CANCEL||1"));
+}
+
+TEST_F(Meetings, AreFoundByTheirTimes) {
+    Receive(1, Calendar("REQUEST", kTimes, "early"));
+    Receive(2, Calendar("REQUEST", "DTSTART:19970701T220000Z\nDTEND:19970701T230000Z\n", "late"));
+    Receive(3, Calendar("CANCEL", kTimes + "RRULE:FREQ=DAILY\n", "off"));
+    Receive(4, Calendar("REQUEST", "DTSTART:19970701T210000Z\nRRULE:FREQ=DAILY;UNTIL=19970702T210000Z\n", "series"));
+    Settle();
+    const auto ids = [](const auto& rows) {
+        std::string list;
+        for (const auto& row : rows)
+            list += row->meetingid + " ";
+        return list;
+    };
+    constexpr int kHour = 3600;
+    const auto calendar = m_account.Services().CalendarDatabaseManager();
+    EXPECT_EQ(ids(calendar->GetMeetingInfoListByTime(0, 0)), "late early ");
+    EXPECT_EQ(ids(calendar->GetMeetingInfoListByTime(kStart + kHour, 0)), "late ");
+    EXPECT_EQ(ids(calendar->GetMeetingInfoListByTime(0, kStart + 2 * kHour)), "early ");
+    EXPECT_EQ(ids(calendar->GetMeetingInfoListByTime(kStart + kHour, kStart + 2 * kHour)), "");
+    EXPECT_EQ(ids(calendar->GetAlertMeetingInfoList(kStart + kHour - 900)), "series early ");
+    EXPECT_EQ(ids(calendar->GetMeetingInfoListByAlertTimeAndNum(1, kStart + 9 * kHour)), "late ");
+    EXPECT_EQ(ids(calendar->GetMeetingRulesByTime(kStart + 25 * kHour, kStart + 99 * kHour)), "series ");
+    EXPECT_EQ(ids(calendar->GetMeetingRulesByTime(kStart + 26 * kHour, kStart + 99 * kHour)), "");
+    EXPECT_EQ(ids(calendar->GetMeetingRulesByTime(0, kStart)), "");
+}
+
+} // namespace

@@ -10,7 +10,11 @@ namespace Mailwire {
 
 namespace {
 
-std::string g_trustFile;
+// It may be set while the library loads.
+std::string& TrustFile() {
+    static std::string path;
+    return path;
+}
 
 std::string Lower(std::string text) {
     std::transform(text.begin(), text.end(), text.begin(),
@@ -57,11 +61,11 @@ Config Config::Parse(const std::string& json) {
 }
 
 const std::string& GetTrustFile() {
-    return g_trustFile;
+    return TrustFile();
 }
 
 void SetTrustFile(const std::string& path) {
-    g_trustFile = path;
+    TrustFile() = path;
 }
 
 } // namespace Mailwire

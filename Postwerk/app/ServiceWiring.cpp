@@ -27,15 +27,15 @@
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/email/send/sent/EMailSentCheckQueue.h"
 #include "Postwerk/email/store/EMailDatabaseManager.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
-#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/store/listener/EMailDatabaseListener.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/email/sync/connection/EMailLogic.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
-#include "Postwerk/email/ui/attachment/AttachmentDataProvider.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
+#include "Postwerk/email/ui/attachment/AttachmentDataProvider.h"
 
 namespace Varnu {
 namespace {
@@ -113,7 +113,8 @@ void AddSynchronisation() {
     using Folders = CEMailFolderSyncManager;
     Add<Folders>(Id::EMailFolderSyncManager,
                  {{Step::Connect, Call(&Folders::Connect)}, {Step::StopServices, Call(&Folders::StopAll)}});
-    CAccountServices::Table()[Id::EMailActionManager] = {CAccountServices::Construct<CEMailActionManager>, {}};
+    CAccountServices::Table()[Id::EMailActionManager] = {CAccountServices::Construct<CEMailActionManager>,
+                                                         {}};
 }
 
 void AddSending() {

@@ -17,7 +17,8 @@ using Value = std::unique_ptr<sqlite3_value, decltype(&sqlite3_value_free)>;
 // Each table, and the first mail that needs one of its rows.
 constexpr std::pair<const char*, const char*> kTables[] = {
     {"emailFolderBean_t", "0"},
-    {"emailPureAddressBean_t", "(select min(contentid) from emailAddressLinkBean_t where addressid = t.addressid)"},
+    {"emailPureAddressBean_t",
+     "(select min(contentid) from emailAddressLinkBean_t where addressid = t.addressid)"},
     {"emailGroupBean_t", "(select min(contentid) from emailContentBean_t where groupid = t.groupid)"},
     {"emailRefIdBean_t", "(select min(contentid) from emailContentBean_t where groupid = t.groupid)"},
     {"emailContentBean_t", "contentid"},
@@ -29,7 +30,8 @@ constexpr std::pair<const char*, const char*> kTables[] = {
 
 Database Open(const std::filesystem::path& file) {
     sqlite3* database = nullptr;
-    sqlite3_open_v2(file.c_str(), &database, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX, nullptr);
+    sqlite3_open_v2(file.c_str(), &database, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX,
+                    nullptr);
     return {database, sqlite3_close};
 }
 
@@ -40,8 +42,9 @@ Statement Prepare(const Database& database, const std::string& sql) {
     return {statement, sqlite3_finalize};
 }
 
-void ForEachRow(const Database& database, const std::string& sql,
-                const std::function<void(sqlite3_stmt*)>& visit = [](sqlite3_stmt*) {}) {
+void ForEachRow(
+    const Database& database, const std::string& sql,
+    const std::function<void(sqlite3_stmt*)>& visit = [](sqlite3_stmt*) {}) {
     const Statement statement = Prepare(database, sql);
     while (sqlite3_step(statement.get()) == SQLITE_ROW)
         visit(statement.get());
@@ -59,14 +62,16 @@ double InsertSameRows(const std::filesystem::path& database) {
     for (const char* setting : {"journal_mode = wal", "synchronous = normal", "foreign_keys = on",
                                 "cache_size = -16000", "wal_autocheckpoint = 10000"})
         ForEachRow(target, std::string("pragma ") + setting);
-    ForEachRow(source, "select sql from sqlite_schema where name not like 'sqlite_%'", [&](sqlite3_stmt* row) {
-        ForEachRow(target, reinterpret_cast<const char*>(sqlite3_column_text(row, 0)));
-    });
+    ForEachRow(source, "select sql from sqlite_schema where name not like 'sqlite_%'",
+               [&](sqlite3_stmt* row) {
+                   ForEachRow(target, reinterpret_cast<const char*>(sqlite3_column_text(row, 0)));
+               });
 
     std::vector<Statement> inserts;
     std::vector<std::vector<Row>> batches;
     for (const auto& [table, firstMail] : kTables) {
-        const std::string select = std::string("select ifnull(") + firstMail + ", 0) / 1000, t.* from " + table + " t";
+        const std::string select =
+            std::string("select ifnull(") + firstMail + ", 0) / 1000, t.* from " + table + " t";
         const int columns = sqlite3_column_count(Prepare(source, select).get()) - 1;
         std::string places = "?";
         for (int i = 1; i < columns; ++i)
@@ -77,7 +82,8 @@ double InsertSameRows(const std::filesystem::path& database) {
             batches.resize(std::max(batches.size(), batch + 1));
             Row& row = batches[batch].emplace_back(Row{inserts.back().get(), {}});
             for (int i = 1; i <= columns; ++i)
-                row.values.emplace_back(sqlite3_value_dup(sqlite3_column_value(stored, i)), sqlite3_value_free);
+                row.values.emplace_back(sqlite3_value_dup(sqlite3_column_value(stored, i)),
+                                        sqlite3_value_free);
         });
     }
 

@@ -19,8 +19,9 @@
 #include <malloc.h>
 #include <thread>
 
-// The first synchronisation of inboxes with 5,000 and 50,000 mails from a Dovecot on this computer, beside its two
-// halves: fetching the headers alone, and storing them alone, which in turn stands beside plain SQLite.
+// The first synchronisation of inboxes with 5,000 and 50,000 mails from a Dovecot on this computer, beside
+// its two halves: fetching the headers alone, and storing them alone, which in turn stands beside plain
+// SQLite.
 namespace {
 
 using namespace Varnu;
@@ -40,15 +41,16 @@ double SecondsSince(Clock::time_point start) {
 std::string MakeMail(int i) {
     const auto id = [](int of) { return "<" + std::to_string(of * 7919 % 1'000'003) + ".list@example.org>"; };
     const std::string sender = std::to_string(i * 7 % 3000);
-    std::string mail = "From: Sender " + sender + " <s" + sender + "@example.org>\r\nTo: Team <team@example.org>\r\n"
-                       + "Subject: Plans for week " + std::to_string(i / 3)
-                       + "\r\nDate: Sat, 26 Dec 2026 10:00:00 +0100\r\nMessage-ID: " + id(i) + "\r\n"
-                       + (i % 3 ? "References: " + id(i - i % 3) + "\r\n" : "") + "MIME-Version: 1.0\r\n";
+    std::string mail = "From: Sender " + sender + " <s" + sender +
+                       "@example.org>\r\nTo: Team <team@example.org>\r\n" + "Subject: Plans for week " +
+                       std::to_string(i / 3) +
+                       "\r\nDate: Sat, 26 Dec 2026 10:00:00 +0100\r\nMessage-ID: " + id(i) + "\r\n" +
+                       (i % 3 ? "References: " + id(i - i % 3) + "\r\n" : "") + "MIME-Version: 1.0\r\n";
     if (i % 5 != 0)
         return mail + "Content-Type: text/plain; charset=utf-8\r\n\r\ntext\r\n";
-    return mail
-           + "Content-Type: multipart/mixed; boundary=m\r\n\r\n--m\r\nContent-Type: text/html\r\n\r\n<b>text</b>\r\n"
-             "--m\r\nContent-Type: application/pdf; name=report.pdf\r\n\r\nAAAA\r\n--m--\r\n";
+    return mail + "Content-Type: multipart/mixed; boundary=m\r\n\r\n--m\r\nContent-Type: "
+                  "text/html\r\n\r\n<b>text</b>\r\n"
+                  "--m\r\nContent-Type: application/pdf; name=report.pdf\r\n\r\nAAAA\r\n--m--\r\n";
 }
 
 std::string AddressFor(int mails) {
@@ -126,7 +128,8 @@ public:
                 const auto answered = std::make_shared<std::promise<void>>();
                 const auto start = Clock::now();
                 ask([answered] { answered->set_value(); });
-                for (auto answer = answered->get_future(); answer.wait_for(10ms) == std::future_status::timeout;) {
+                for (auto answer = answered->get_future();
+                     answer.wait_for(10ms) == std::future_status::timeout;) {
                     if (stop.stop_requested())
                         return;
                 }
@@ -160,12 +163,12 @@ void FirstSync(benchmark::State& state) {
         const auto start = Clock::now();
         double first = 0, all = 0;
         const auto notify = account->UINotifyManager();
-        const auto stored =
-            notify->onEMailFolderDbChanged.Add([&](const auto&) {
-                if (first == 0 && services->EMailDatabaseManager()->GetFolder(inbox)->display_priority != 0)
-                    first = SecondsSince(start);
-            });
-        const auto ended = notify->onEMailInFolderSyncFinished.Add([&](int, int) { all = SecondsSince(start); });
+        const auto stored = notify->onEMailFolderDbChanged.Add([&](const auto&) {
+            if (first == 0 && services->EMailDatabaseManager()->GetFolder(inbox)->display_priority != 0)
+                first = SecondsSince(start);
+        });
+        const auto ended =
+            notify->onEMailInFolderSyncFinished.Add([&](int, int) { all = SecondsSince(start); });
         services->EMailFolderSyncManager()->SyncInbox();
         WaitFor([&] { return all > 0; }, kPatience);
         state.SetIterationTime(all);
@@ -194,8 +197,8 @@ void StoreAlone(benchmark::State& state) {
         const auto start = Clock::now();
         std::atomic<std::size_t> stored = 0;
         for (const auto& list : lists)
-            account->AppRes()->EMailSyncToDbLoop()->AsyncEMailHeaderContent(account.InboxId(), list,
-                                                                            [&](const auto&, bool) { ++stored; });
+            account->AppRes()->EMailSyncToDbLoop()->AsyncEMailHeaderContent(
+                account.InboxId(), list, [&](const auto&, bool) { ++stored; });
         WaitFor([&] { return stored == lists.size(); }, kPatience);
         StoreAccount::Settle();
         state.SetIterationTime(seconds = SecondsSince(start));

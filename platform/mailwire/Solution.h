@@ -34,8 +34,8 @@ struct ZORVAN_API IEMailLib : IMiniComBase {
     virtual void GetRawEMail(const char* folder, unsigned uid, ICommonSyncCallback* callback) = 0;
     virtual void CountEMail(const char* folder, ICommonSyncCallback* callback) = 0; // the data has "count"
     virtual void Stop() = 0; // ends this client's requests, not the synchronisations
-    // The UID validity of the mails that the program has kept from an earlier run. Until a synchronisation has
-    // reported another, commands for the folder's mails are refused unless the server still has this one.
+    // The UID validity of the mails that the program has kept from an earlier run. Until a synchronisation
+    // has reported another, commands for the folder's mails are refused unless the server still has this one.
     virtual void SetUidValidity(const char* folder, unsigned validity) = 0;
 };
 

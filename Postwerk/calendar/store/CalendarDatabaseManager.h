@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Postwerk/email/store/EMailDatabase.h"
 #include "Postwerk/calendar/store/MeetingBeans.h"
+#include "Postwerk/email/store/EMailDatabase.h"
 
 #include <functional>
 #include <vector>

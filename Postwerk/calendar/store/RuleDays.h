@@ -2,8 +2,9 @@
 
 #include <string>
 
-// A rule names the days of the organizer's clock, but its row is expanded on UTC dates. Where the two dates of a
-// start differ, the days are moved by that difference when the row is written, and back when it is shown.
+// A rule names the days of the organizer's clock, but its row is expanded on UTC dates. Where the two dates
+// of a start differ, the days are moved by that difference when the row is written, and back when it is
+// shown.
 namespace Varnu::PluginNS::EMailNS {
 
 class CEMailMeetingRuleBean;

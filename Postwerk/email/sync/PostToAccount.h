@@ -6,7 +6,8 @@
 
 namespace Varnu::PluginNS {
 
-// Runs the task with the account's services on the UI thread, unless the account has stopped by then. Any thread.
+// Runs the task with the account's services on the UI thread, unless the account has stopped by then. Any
+// thread.
 template <class Task>
 void PostToAccount(const boost::shared_ptr<CEMailContext>& context, Task task) {
     UILoop::Post([context, task = std::move(task)] {

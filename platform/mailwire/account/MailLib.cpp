@@ -159,15 +159,16 @@ void MailLib::DeleteFolder(const char* name, ICommonSyncCallback* callback) {
 
 void MailLib::RenameFolder(const char* from, const char* to, ICommonSyncCallback* callback) {
     const FolderBook& book = m_account->GetFolders();
-    Run(callback, [account = m_account, from = Text(from), to = Text(to), rawFrom = book.GetRawName(Text(from)),
-                   rawTo = book.GetRawName(Text(to))](Session& session) {
-        RequireName(from);
-        RequireName(to);
-        Mailwire::RenameFolder(session, rawFrom, rawTo);
-        // The program keeps the folder's mails.
-        account->GetFolders().SetUidValidity(to, account->GetFolders().GetUidValidity(from));
-        return Succeeded();
-    });
+    Run(callback,
+        [account = m_account, from = Text(from), to = Text(to), rawFrom = book.GetRawName(Text(from)),
+         rawTo = book.GetRawName(Text(to))](Session& session) {
+            RequireName(from);
+            RequireName(to);
+            Mailwire::RenameFolder(session, rawFrom, rawTo);
+            // The program keeps the folder's mails.
+            account->GetFolders().SetUidValidity(to, account->GetFolders().GetUidValidity(from));
+            return Succeeded();
+        });
 }
 
 void MailLib::DeleteEMail(const char* folder, const unsigned* uids, int count,

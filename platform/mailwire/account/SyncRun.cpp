@@ -107,7 +107,9 @@ void SyncRun::OnAnswer(Uids toFetch, Uids known) {
         const auto isOffered = [this](uint32_t uid) {
             return std::binary_search(m_batch.uids.begin(), m_batch.uids.end(), uid);
         };
-        const auto isWanted = [&](uint32_t uid) { return std::binary_search(toFetch.begin(), toFetch.end(), uid); };
+        const auto isWanted = [&](uint32_t uid) {
+            return std::binary_search(toFetch.begin(), toFetch.end(), uid);
+        };
         Narrow(toFetch, isOffered);
         m_wantsAll = toFetch == m_batch.uids;
         Narrow(m_toFetch, isWanted);
@@ -214,7 +216,8 @@ void SyncRun::Offer() {
     const uint32_t highestKnown =
         book.GetUidValidity(m_folder) == m_uidValidity ? book.GetHighestUid(m_folder) : 0;
     const bool isNewest = m_newestCount > 0 && highestKnown > 0 && !m_walk.HasBegun();
-    m_batch = isNewest ? m_walk.Newest(m_newestCount, highestKnown) : m_walk.Next(m_wantsAll ? kLargeBatchSize : kBatchSize);
+    m_batch = isNewest ? m_walk.Newest(m_newestCount, highestKnown)
+                       : m_walk.Next(m_wantsAll ? kLargeBatchSize : kBatchSize);
     m_highestUid = std::max(m_highestUid, m_batch.uids.back());
     OfferBatch(m_batch.uids);
     if (m_wantsAll)

@@ -11,8 +11,9 @@ namespace Mailwire {
 //
 //   offer a batch of UIDs -> (the policy answers) -> deliver its mails and flags -> offer the next one ...
 //
-// and at the folder's end one closing batch. While the policy wants whole batches they are large, and each one's
-// mails are fetched before its answer has come, so that the program stores one while the next arrives. The policy is only called on that link's thread.
+// and at the folder's end one closing batch. While the policy wants whole batches they are large, and each
+// one's mails are fetched before its answer has come, so that the program stores one while the next arrives.
+// The policy is only called on that link's thread.
 class SyncRun : public std::enable_shared_from_this<SyncRun> {
 public:
     SyncRun(std::shared_ptr<Account> account, std::string folder, IFolderSyncPolicy* policy);

@@ -26,9 +26,10 @@ const std::string& Prepare(const Dovecot& imap, const std::string& address,
 } // namespace
 
 std::string SimpleMail(const std::string& subject, const std::string& text, const std::string& moreHeaders) {
-    return "From: Ann <ann@example.org>\r\nTo: Bob <bob@example.org>\r\nSubject: " + subject
-           + "\r\nDate: Sat, 26 Dec 2026 10:00:00 +0000\r\nMessage-ID: <" + subject + "@example.org>\r\n"
-           + moreHeaders + "MIME-Version: 1.0\r\nContent-Type: text/plain; charset=utf-8\r\n\r\n" + text + "\r\n";
+    return "From: Ann <ann@example.org>\r\nTo: Bob <bob@example.org>\r\nSubject: " + subject +
+           "\r\nDate: Sat, 26 Dec 2026 10:00:00 +0000\r\nMessage-ID: <" + subject + "@example.org>\r\n" +
+           moreHeaders + "MIME-Version: 1.0\r\nContent-Type: text/plain; charset=utf-8\r\n\r\n" + text +
+           "\r\n";
 }
 
 SyncedAccount::Flags FlagsOnServer(const Dovecot& imap, const std::string& user, const std::string& folder) {
@@ -56,7 +57,8 @@ SyncedAccount::SyncedAccount(const Dovecot& imap, const std::string& address,
 
 void SyncedAccount::ListFolders() const {
     bool isListed = false;
-    const auto listening = Context()->UINotifyManager()->onEMailSystemFolderChanged.Add([&] { isListed = true; });
+    const auto listening =
+        Context()->UINotifyManager()->onEMailSystemFolderChanged.Add([&] { isListed = true; });
     Services().EMailFolderSyncManager()->SyncFolderList();
     EXPECT_TRUE(WaitFor([&] { return isListed; }));
     StoreAccount::Settle();
@@ -84,7 +86,8 @@ int SyncedAccount::FolderId(const std::string& name) const {
 int SyncedAccount::MailId(const std::string& subject, const std::string& folder) const {
     const auto store = Services().EMailDatabaseManager();
     for (const auto& link : store->QueryEMailFolderLinkList(FolderId(folder), 0, 0)) {
-        if (const auto mail = store->GetEMailContent(link->emailRecordId); mail.IsValid() && mail->m_subject == subject)
+        if (const auto mail = store->GetEMailContent(link->emailRecordId);
+            mail.IsValid() && mail->m_subject == subject)
             return mail->contentid;
     }
     return 0;

@@ -7,7 +7,8 @@
 #include <map>
 #include <vector>
 
-// A small plain-text mail from Ann, whose Message-ID is <subject@example.org>. More header lines end with "\r\n".
+// A small plain-text mail from Ann, whose Message-ID is <subject@example.org>. More header lines end with
+// "\r\n".
 std::string SimpleMail(const std::string& subject, const std::string& text = "text",
                        const std::string& moreHeaders = {});
 

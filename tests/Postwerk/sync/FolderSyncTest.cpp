@@ -45,7 +45,8 @@ protected:
     Tables Sql() const { return Tables(CGlobalPathManager::GetAppFolderFile(m_me->Context()->GetFolder())); }
     CEMailFolderSyncManager& Syncs() const { return *m_me->Services().EMailFolderSyncManager(); }
     CEMailActionManager& Actions() const { return *m_me->Services().EMailActionManager(); }
-    CEMailActionManager::mail_ids_t Mails(std::vector<std::string> subjects, const std::string& folder = "INBOX") {
+    CEMailActionManager::mail_ids_t Mails(std::vector<std::string> subjects,
+                                          const std::string& folder = "INBOX") {
         CEMailActionManager::mail_ids_t ids;
         for (const std::string& subject : subjects)
             ids.emplace_back(m_me->MailId(subject, folder));
@@ -65,8 +66,8 @@ protected:
     Dovecot m_imap;
     std::optional<SyncedAccount> m_me;
     std::vector<std::wstring> m_shown;
-    const UI::CTypedNotifyWrapper m_listening =
-        G::GlobalNotificationManager()->onActionMessage.Add([this](const std::wstring& text) { m_shown.push_back(text); });
+    const UI::CTypedNotifyWrapper m_listening = G::GlobalNotificationManager()->onActionMessage.Add(
+        [this](const std::wstring& text) { m_shown.push_back(text); });
 };
 
 using FolderSync = WithServer;
@@ -105,8 +106,10 @@ TEST_F(FolderSync, TheStoreFollowsWhatAnotherClientDoes) {
 TEST_F(FolderSync, NewMailComesByItself) {
     SignIn(3);
     std::vector<int> announced;
-    const auto listening = G::GlobalNotificationManager()->onNewEMailArrived.Add(
-        [&](const auto&, const std::vector<int>& ids) { announced.insert(announced.end(), ids.begin(), ids.end()); });
+    const auto listening =
+        G::GlobalNotificationManager()->onNewEMailArrived.Add([&](const auto&, const std::vector<int>& ids) {
+            announced.insert(announced.end(), ids.begin(), ids.end());
+        });
     for (int i = 0; i < 7; ++i)
         m_imap.Save(kAddress, "INBOX", SimpleMail("new", "Good morning"));
     EXPECT_TRUE(BecomesEqual());
@@ -117,14 +120,16 @@ TEST_F(FolderSync, NewMailComesByItself) {
 
 TEST_F(FolderSync, AFolderThatIsNumberedAnewIsFetchedAnewAsAWhole) {
     SignIn(450);
-    for (const auto start : {&CEMailFolderSyncManager::ResyncInbox, &CEMailFolderSyncManager::SyncInboxToLatest}) {
+    for (const auto start :
+         {&CEMailFolderSyncManager::ResyncInbox, &CEMailFolderSyncManager::SyncInboxToLatest}) {
         const int before = m_me->MailId("1");
         m_me->Admin({"mailbox", "update"}, {"--uid-validity", std::to_string(before), "INBOX"});
         m_imap.Admin({"kick", kAddress});
         (Syncs().*start)();
         EXPECT_TRUE(WaitFor([&] { return m_me->MailId("1") > before; }));
         EXPECT_TRUE(BecomesEqual());
-        EXPECT_TRUE(WaitFor([&] { return m_me->Services().EMailDatabaseManager()->GetFolder(m_me->FolderId())->syncAll; }));
+        EXPECT_TRUE(WaitFor(
+            [&] { return m_me->Services().EMailDatabaseManager()->GetFolder(m_me->FolderId())->syncAll; }));
     }
 }
 
@@ -143,9 +148,10 @@ TEST_F(FolderSync, GoesOnWhenADeadServerIsBack) {
     SignIn(3000);
     m_me->Admin({"copy"}, {"Sent", "mailbox", "INBOX", "all"});
     std::vector<int> ends;
-    const auto listening =
-        m_me->Context()->UINotifyManager()->onEMailInFolderSyncFinished.Add([&](int, int code) { ends.push_back(code); });
-    // The first answer of a synchronisation passes through this thread, so the layer is in the middle of it now.
+    const auto listening = m_me->Context()->UINotifyManager()->onEMailInFolderSyncFinished.Add(
+        [&](int, int code) { ends.push_back(code); });
+    // The first answer of a synchronisation passes through this thread, so the layer is in the middle of it
+    // now.
     Syncs().SyncSentbox();
     const auto store = m_me->Services().EMailDatabaseManager();
     const int sent = m_me->FolderId("Sent");
@@ -177,7 +183,8 @@ TEST_F(FolderSync, AnAccountThatIsDeletedInTheMiddleLeavesNothing) {
     m_me->Admin({"copy"}, {"Sent", "mailbox", "INBOX", "all"});
     Syncs().SyncSentbox();
     const int sent = m_me->FolderId("Sent");
-    ASSERT_TRUE(WaitFor([&] { return m_me->Services().EMailDatabaseManager()->GetEMailLinkCountByFolder(sent) > 0; }));
+    ASSERT_TRUE(WaitFor(
+        [&] { return m_me->Services().EMailDatabaseManager()->GetEMailLinkCountByFolder(sent) > 0; }));
     const std::filesystem::path folder = CGlobalPathManager::GetAppFolderFile(m_me->Context()->GetFolder());
     const boost::weak_ptr<CEMailContext> context = m_me->Context();
     m_me.reset();
@@ -273,7 +280,8 @@ TEST_F(Action, NoneHitsTheMailThatGotAnOldUidWhileTheProgramWasNotRunning) {
     again->AppRes()->EMailActionManager()->DeleteEMailList(old, work);
     EXPECT_TRUE(IsShown("Permanently Delete email error..."));
     EXPECT_EQ(m_me->OnServer("Work"), (SyncedAccount::Flags{{1, 0}}));
-    EXPECT_TRUE(WaitFor([&] { return Sql()("select m_subject from emailContentBean_t") == Tables::Rows{"innocent"}; }));
+    EXPECT_TRUE(WaitFor(
+        [&] { return Sql()("select m_subject from emailContentBean_t") == Tables::Rows{"innocent"}; }));
     again->Stop();
 }
 

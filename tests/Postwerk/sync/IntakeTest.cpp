@@ -35,8 +35,9 @@ protected:
     }
 
     Rows Conversations() const {
-        return Sql("select group_concat(m_subject, ' ') from (select * from emailContentBean_t order by m_subject) "
-                   "group by groupid order by 1");
+        return Sql(
+            "select group_concat(m_subject, ' ') from (select * from emailContentBean_t order by m_subject) "
+            "group by groupid order by 1");
     }
 };
 
@@ -50,10 +51,11 @@ TEST_F(Intake, FillsAMailsColumns) {
                                 {"from", Address("\"Ann@Example.ORG\"", " 'Ann' ")}}},
                     {.uid = 8, .header = {{"date", 1000}}, .record = {{"serverdate", 0}}},
                     {.uid = 9, .record = {{"header", Json()}}}});
-    EXPECT_THAT(Sql("select uniqueId, m_subject, m_references, m_flags, m_readed, m_starred, serverdate, m_date, "
-                    "display_priority >> 32, display_priority & 255, length(m_messageID) from emailContentBean_t"),
-                ElementsAre("1.7|Two  lines|a;b|6|0|1|1700000007|1700000007|1700000007|7|2",
-                            "1.8|||0|0|0|1000|1000|1000|8|32"));
+    EXPECT_THAT(
+        Sql("select uniqueId, m_subject, m_references, m_flags, m_readed, m_starred, serverdate, m_date, "
+            "display_priority >> 32, display_priority & 255, length(m_messageID) from emailContentBean_t"),
+        ElementsAre("1.7|Two  lines|a;b|6|0|1|1700000007|1700000007|1700000007|7|2",
+                    "1.8|||0|0|0|1000|1000|1000|8|32"));
     EXPECT_THAT(Sql("select m_from, m_to, m_cc from emailContentBean_t limit 1"),
                 ElementsAre(R"({"address": "ann@example.org", "title": "Ann"}|)"
                             R"([{"address": "me@example.org", "title": ""}]|)"));
@@ -70,10 +72,11 @@ TEST_F(Intake, CountsAndLinksCorrespondentsButNotTheAccountItself) {
                     {.uid = 2, .subject = "two", .flags = 1, .header = {{"from", named}}},
                     {.uid = 4, .subject = "own", .header = {{"from", Address("me@example.org")}}}});
     Store(m_trash, {{.uid = 9, .subject = "trashed"}});
-    EXPECT_THAT(Sql("select m_address, m_name, m_sentcount, m_recvcount, m_refcount, m_unseencount, m_latestemailId "
-                    "from emailPureAddressBean_t order by 1"),
-                ElementsAre("ann@example.org|Ann|2|1|3|1|1", "bob@example.org|Bob|2|2|4|1|2",
-                            "me@example.org||0|0|0|0|0"));
+    EXPECT_THAT(
+        Sql("select m_address, m_name, m_sentcount, m_recvcount, m_refcount, m_unseencount, m_latestemailId "
+            "from emailPureAddressBean_t order by 1"),
+        ElementsAre("ann@example.org|Ann|2|1|3|1|1", "bob@example.org|Bob|2|2|4|1|2",
+                    "me@example.org||0|0|0|0|0"));
     EXPECT_THAT(Sql("select m_address, linktype from emailAddressLinkBean_t join emailPureAddressBean_t "
                     "using (addressid) where contentid = 1 order by 1, 2"),
                 ElementsAre("ann@example.org|0", "ann@example.org|1", "bob@example.org|1"));
@@ -132,7 +135,8 @@ TEST_F(Intake, ConversationsAreTheConnectedMailsOfARandomForest) {
 }
 
 TEST_F(Intake, TellsAMailsTextFromItsFiles) {
-    const Json plain = Part("p", "text/plain"), html = Part("h", "TEXT/HTML"), picture = Part("i", "image/png");
+    const Json plain = Part("p", "text/plain"), html = Part("h", "TEXT/HTML"),
+               picture = Part("i", "image/png");
     const std::tuple<Json, std::string, std::string> cases[] = {
         // The text's part; the count of attachments, and each other part with its type and inline flag.
         {plain, "p", "0|"},
@@ -140,8 +144,8 @@ TEST_F(Intake, TellsAMailsTextFromItsFiles) {
         {Multipart("mixed", {plain, html}), "h", "1|p00"},
         {Multipart("mixed", {plain, Part("r", "text/html", File("report.html"))}), "p", "1|r00"},
         {Multipart("mixed", {Part("n", "text/plain", File("notes.txt"))}), "", "1|n00"},
-        {Multipart("mixed", {Multipart("alternative",
-                                       {plain, Multipart("related", {html, picture}), Part("c", "text/calendar")}),
+        {Multipart("mixed", {Multipart("alternative", {plain, Multipart("related", {html, picture}),
+                                                       Part("c", "text/calendar")}),
                              Part("f", "application/pdf")}),
          "h", "1|i01,c10,f00"},
         {Json(), "", "0|"},
@@ -150,11 +154,12 @@ TEST_F(Intake, TellsAMailsTextFromItsFiles) {
     for (const auto& [body, text, parts] : cases) {
         SCOPED_TRACE(body.dump());
         Store(m_inbox, {{.uid = ++uid, .record = {{"body", body}}}});
-        EXPECT_THAT(Sql("select m_hastext, (select m_partId from emailTextPartBean_t where contentid = m.contentid), "
-                        "attach_count, (select group_concat(m_partId || beantype || m_inline) "
-                        "from emailAttachmentPartBean_t where contentid = m.contentid) "
-                        "from emailContentBean_t m order by contentid desc limit 1"),
-                    ElementsAre((text.empty() ? "0|" : "1|") + text + "|" + parts));
+        EXPECT_THAT(
+            Sql("select m_hastext, (select m_partId from emailTextPartBean_t where contentid = m.contentid), "
+                "attach_count, (select group_concat(m_partId || beantype || m_inline) "
+                "from emailAttachmentPartBean_t where contentid = m.contentid) "
+                "from emailContentBean_t m order by contentid desc limit 1"),
+            ElementsAre((text.empty() ? "0|" : "1|") + text + "|" + parts));
     }
 }
 
@@ -164,7 +169,8 @@ TEST_F(Intake, GivesEachFileAPlaceOfItsOwn) {
                    {"length", 1001},
                    {"content-transfer-encoding", Json::object{{"encoding", "BASE64"}}}});
     Store(m_inbox,
-          {{.uid = 1, .record = {{"body", Multipart("mixed", {Part("1", "a/b", header), Part("2", "a/b", header)})}}}});
+          {{.uid = 1,
+            .record = {{"body", Multipart("mixed", {Part("1", "a/b", header), Part("2", "a/b", header)})}}}});
     EXPECT_THAT(Sql("select m_key, m_fileName, m_len, localpath from emailAttachmentPartBean_t"),
                 ElementsAre("1_1|a.pdf|750|1.same", "1_2|a.pdf|750|1.same.2"));
 }
@@ -172,12 +178,13 @@ TEST_F(Intake, GivesEachFileAPlaceOfItsOwn) {
 TEST_F(Intake, KeepsTheContentsOfASentMailAndMergesTheServersCopyIntoIt) {
     const auto body = [](const Json& text, const Json& picture, Json::object header) {
         header["content-id"] = "pic";
-        return Json::object{
-            {"body", Multipart("mixed", {Part("1", "text/html", {}, text), Part("2", "image/png", header, picture)})}};
+        return Json::object{{"body", Multipart("mixed", {Part("1", "text/html", {}, text),
+                                                         Part("2", "image/png", header, picture)})}};
     };
     const Json::object marker{{"x-zorvan-guid", "guid"}, {"from", Address("me@example.org")}};
-    StoreAsSent({.subject = "sent", .header = marker, .record = body("Hello <img src=\"cid:pic\">", "PNG", {})},
-                "guid");
+    StoreAsSent(
+        {.subject = "sent", .header = marker, .record = body("Hello <img src=\"cid:pic\">", "PNG", {})},
+        "guid");
     EXPECT_THAT(Sql("select m_readed, trim(m_summary), attach_count, emailUID from emailContentBean_t, "
                     "emailFolderLinkBean_t"),
                 ElementsAre("1|Hello|0|0"));
@@ -187,14 +194,16 @@ TEST_F(Intake, KeepsTheContentsOfASentMailAndMergesTheServersCopyIntoIt) {
         [&] { return m_account.Services().EMailAttachmentSystemManager()->Get("1.pic", name, bytes); }));
     EXPECT_EQ(name + ":" + *bytes, "noname.png:PNG");
 
-    Mail copy{.uid = 40, .subject = "sent", .flags = 5, .header = marker, .record = body({}, {}, {{"length", 99}})};
+    Mail copy{
+        .uid = 40, .subject = "sent", .flags = 5, .header = marker, .record = body({}, {}, {{"length", 99}})};
     copy.record.merge(Gmail("77", "thread"));
     Store(m_inbox, {copy});
     Store(m_sent, {copy});
     EXPECT_THAT(Sql("select uniqueId, m_flags, serverdate, m_threadId from emailContentBean_t "
                     "join emailGroupBean_t using (groupid)"),
                 ElementsAre("77|5|1700000040|thread"));
-    EXPECT_THAT(Sql("select folderId, emailUID from emailFolderLinkBean_t order by 1"), ElementsAre("1|40", "2|40"));
+    EXPECT_THAT(Sql("select folderId, emailUID from emailFolderLinkBean_t order by 1"),
+                ElementsAre("1|40", "2|40"));
     EXPECT_THAT(Sql("select m_len from emailAttachmentPartBean_t"), ElementsAre("99"));
 }
 

@@ -19,12 +19,12 @@ const std::string kCarl = "ATTENDEE;ROLE=NON-PARTICIPANT:mailto:carl@example.org
 // The exchanges are those of RFC 5546, sections 4.1, 4.2 and 4.4.
 class Meetings : public WriterFixture {
 protected:
-    static std::string Calendar(const std::string& method, const std::string& lines, const std::string& uid = "m",
-                                const std::string& zone = {}) {
-        return boost::replace_all_copy("BEGIN:VCALENDAR\nVERSION:2.0\nMETHOD:" + method + "\n" + zone
-                                           + "BEGIN:VEVENT\nUID:" + uid + "\nORGANIZER:mailto:Ann@example.org\n"
-                                           + lines + "END:VEVENT\nEND:VCALENDAR\n",
-                                       "\n", "\r\n");
+    static std::string Calendar(const std::string& method, const std::string& lines,
+                                const std::string& uid = "m", const std::string& zone = {}) {
+        return boost::replace_all_copy(
+            "BEGIN:VCALENDAR\nVERSION:2.0\nMETHOD:" + method + "\n" + zone + "BEGIN:VEVENT\nUID:" + uid +
+                "\nORGANIZER:mailto:Ann@example.org\n" + lines + "END:VEVENT\nEND:VCALENDAR\n",
+            "\n", "\r\n");
     }
 
     // In a mail; the higher number is the later one.
@@ -46,7 +46,8 @@ protected:
 };
 
 TEST_F(Meetings, APublishedEventBecomesARowWithAnUnlistedAnswerOfTheAccount) {
-    Receive(1, Calendar("PUBLISH", "DTSTART:19970701T200000Z\nSUMMARY:Match\nLOCATION:Park\nDESCRIPTION:a\\nb\n"));
+    Receive(1, Calendar("PUBLISH",
+                        "DTSTART:19970701T200000Z\nSUMMARY:Match\nLOCATION:Park\nDESCRIPTION:a\\nb\n"));
     EXPECT_THAT(Query("select meetingid, address, summary, organizer, starttime, endtime - starttime, "
                       "starttime - alerttime, createtime, emailrecordid from emailMeetingBean_t"),
                 ElementsAre("m|Park|a\nb|ann@example.org|867787200|0|900|1700000001|1"));
@@ -58,16 +59,19 @@ TEST_F(Meetings, APublishedEventBecomesARowWithAnUnlistedAnswerOfTheAccount) {
 TEST_F(Meetings, FollowsRequestReplyUpdateAndCancellation) {
     Receive(10, Calendar("REQUEST", kTimes + "SUMMARY:First\nRRULE:FREQ=WEEKLY;BYDAY=TU\n" + kMe + kCarl));
     EXPECT_THAT(Rule(), ElementsAre("WEEKLY|TU"));
-    Receive(20, Calendar("REPLY", "ATTENDEE;PARTSTAT=ACCEPTED:mailto:carl@example.org\n"), "carl@example.org");
-    Receive(15, Calendar("REPLY", "ATTENDEE;PARTSTAT=DECLINED:mailto:carl@example.org\n"), "carl@example.org");
+    Receive(20, Calendar("REPLY", "ATTENDEE;PARTSTAT=ACCEPTED:mailto:carl@example.org\n"),
+            "carl@example.org");
+    Receive(15, Calendar("REPLY", "ATTENDEE;PARTSTAT=DECLINED:mailto:carl@example.org\n"),
+            "carl@example.org");
     Receive(5, Calendar("REQUEST", kTimes + "SUMMARY:Older\n" + kMe));
     Receive(21, Calendar("COUNTER", kTimes + "SUMMARY:Proposal\n"));
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST|First|0"));
     EXPECT_THAT(Attendees(), ElementsAre("carl@example.org|ACCEPTED|0", "me@example.org|NEEDS-ACTION|0"));
 
-    Receive(30, Calendar("REQUEST", kTimes + "SUMMARY:Second\n" + kMe
-                                        + "BEGIN:VALARM\nACTION:display\nTRIGGER:-PT30M\nEND:VALARM\n"));
-    EXPECT_THAT(Query("select subject, starttime - alerttime from emailMeetingBean_t"), ElementsAre("Second|1800"));
+    Receive(30, Calendar("REQUEST", kTimes + "SUMMARY:Second\n" + kMe +
+                                        "BEGIN:VALARM\nACTION:display\nTRIGGER:-PT30M\nEND:VALARM\n"));
+    EXPECT_THAT(Query("select subject, starttime - alerttime from emailMeetingBean_t"),
+                ElementsAre("Second|1800"));
     EXPECT_THAT(Rule(), IsEmpty());
     EXPECT_THAT(Attendees(), ElementsAre("me@example.org|NEEDS-ACTION|0"));
 
@@ -113,14 +117,17 @@ TEST_F(Meetings, WhatIsNoEventLeavesNoRow) {
 TEST_F(Meetings, TheDaysOfARuleAreThoseOfItsStartInUtc) {
     const std::string zone = "BEGIN:VTIMEZONE\nTZID:East\nBEGIN:STANDARD\nDTSTART:19700101T000000\n"
                              "TZOFFSETFROM:+0800\nTZOFFSETTO:+0800\nEND:STANDARD\nEND:VTIMEZONE\n";
-    Receive(1, Calendar("REQUEST", "DTSTART;TZID=East:20260105T070000\nRRULE:FREQ=WEEKLY;BYDAY=MO,SU;UNTIL=20990101\n",
+    Receive(1, Calendar("REQUEST",
+                        "DTSTART;TZID=East:20260105T070000\nRRULE:FREQ=WEEKLY;BYDAY=MO,SU;UNTIL=20990101\n",
                         "m", zone));
-    EXPECT_THAT(Query("select strftime('%w', start, 'unixepoch'), BYDAY, WKST, until from emailMeetingRuleBean_t"),
-                ElementsAre("0|SU,SA|SU|2147483647"));
+    EXPECT_THAT(
+        Query("select strftime('%w', start, 'unixepoch'), BYDAY, WKST, until from emailMeetingRuleBean_t"),
+        ElementsAre("0|SU,SA|SU|2147483647"));
 
     using Days = std::tuple<std::string, std::string, std::string>;
-    for (const auto& [before, shift, after] : {std::tuple(Days{"-1SA,x", "15,-1", "3"}, 1, Days{"-1SU,x", "16,1", "3"}),
-                                               {Days{"", "1", "1"}, -1, Days{"", "-1", "12"}}}) {
+    for (const auto& [before, shift, after] :
+         {std::tuple(Days{"-1SA,x", "15,-1", "3"}, 1, Days{"-1SU,x", "16,1", "3"}),
+          {Days{"", "1", "1"}, -1, Days{"", "-1", "12"}}}) {
         CEMailMeetingRuleBean rule;
         std::tie(rule.BYDAY, rule.BYMONTHDAY, rule.BYMONTH) = before;
         ShiftRuleDays(rule, shift);
@@ -157,7 +164,8 @@ TEST_F(Meetings, AreFoundByTheirTimes) {
     Receive(1, Calendar("REQUEST", kTimes, "early"));
     Receive(2, Calendar("REQUEST", "DTSTART:19970701T220000Z\nDTEND:19970701T230000Z\n", "late"));
     Receive(3, Calendar("CANCEL", kTimes + "RRULE:FREQ=DAILY\n", "off"));
-    Receive(4, Calendar("REQUEST", "DTSTART:19970701T210000Z\nRRULE:FREQ=DAILY;UNTIL=19970702T210000Z\n", "series"));
+    Receive(4, Calendar("REQUEST", "DTSTART:19970701T210000Z\nRRULE:FREQ=DAILY;UNTIL=19970702T210000Z\n",
+                        "series"));
     Settle();
     const auto ids = [](const auto& rows) {
         std::string list;

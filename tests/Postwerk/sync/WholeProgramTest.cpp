@@ -23,7 +23,8 @@ protected:
 
     WholeProgram() {
         m_imap.Fill(kAddress, kCount, [](int i) {
-            return SimpleMail(std::to_string(i), "text", "References: <" + std::to_string(i / 3) + "@thread>\r\n");
+            return SimpleMail(std::to_string(i), "text",
+                              "References: <" + std::to_string(i / 3) + "@thread>\r\n");
         });
         const std::string server = "127.0.0.1:" + std::to_string(m_imap.GetPort());
         m_account.emplace(Varnu::PluginNS::EMailDomainInfo{"", server, server, "", "", ""}, kAddress);
@@ -42,7 +43,8 @@ protected:
     int Interrupt(int signal, std::chrono::milliseconds delay) const {
         const int before = Count("emailContentBean_t");
         Process program({PROGRAM});
-        EXPECT_TRUE(WaitUntil([&] { return before == kCount || Count("emailContentBean_t") > before; }, 120s));
+        EXPECT_TRUE(
+            WaitUntil([&] { return before == kCount || Count("emailContentBean_t") > before; }, 120s));
         std::this_thread::sleep_for(delay);
         kill(program.GetId(), signal);
         return program.Wait();
@@ -60,8 +62,7 @@ protected:
         for (const auto& [uid, flags] : FlagsOnServer(m_imap, kAddress, "INBOX"))
             onServer.push_back(std::to_string(uid) + "|" + std::to_string(flags));
         EXPECT_TRUE(sql("select emailUID, m_flags from emailFolderLinkBean_t join emailContentBean_t "
-                        "on contentid = emailRecordId order by 1")
-                    == onServer);
+                        "on contentid = emailRecordId order by 1") == onServer);
         EXPECT_EQ(Count("emailGroupBean_t"), (kCount + 2) / 3);
         EXPECT_EQ(Count("emailPureAddressBean_t where m_refcount = " + std::to_string(kCount)), 2);
         sql.ExpectConsistent();

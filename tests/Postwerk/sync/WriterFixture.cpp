@@ -61,7 +61,8 @@ bool WriterFixture::Store(int folderId, const std::vector<Mail>& mails) {
     for (const Mail& mail : mails)
         records.push_back(mail.to_json());
     bool isStored = false;
-    Writer().AsyncEMailHeaderContent(folderId, ListOf(records), [&](const auto&, bool isWhole) { isStored = isWhole; });
+    Writer().AsyncEMailHeaderContent(folderId, ListOf(records),
+                                     [&](const auto&, bool isWhole) { isStored = isWhole; });
     Settle();
     return isStored;
 }
@@ -76,5 +77,6 @@ WriterFixture::Rows WriterFixture::Sql(const std::string& sql) const {
 }
 
 int WriterFixture::IdOf(const std::string& subject) const {
-    return std::stoi(Sql("select contentid from emailContentBean_t where m_subject = '" + subject + "'").at(0));
+    return std::stoi(
+        Sql("select contentid from emailContentBean_t where m_subject = '" + subject + "'").at(0));
 }

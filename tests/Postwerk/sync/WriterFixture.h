@@ -34,7 +34,9 @@ protected:
     WriterFixture();
     ~WriterFixture() override;
 
-    Varnu::PluginNS::IEMailSyncToDbLoopAction& Writer() const { return *m_account.Services().EMailSyncToDbLoop(); }
+    Varnu::PluginNS::IEMailSyncToDbLoopAction& Writer() const {
+        return *m_account.Services().EMailSyncToDbLoop();
+    }
     // Each returns when all is written and announced. Store gives false when a record was refused.
     bool Store(int folderId, const std::vector<Mail>& mails);
     static void Settle();

@@ -61,7 +61,8 @@ void PostAnswerWithFiles(const boost::shared_ptr<CEMailContext>& context, answer
 
 void CEMailActionManager::MakeEMailAsReaded(const mail_ids_t& mailIds, bool read) {
     const auto services = GetContext()->AppRes();
-    const auto mails = services ? FindOthers(*services, mailIds, &CEMailInfo::IsReaded, read) : email_list_t();
+    const auto mails =
+        services ? FindOthers(*services, mailIds, &CEMailInfo::IsReaded, read) : email_list_t();
     if (mails.empty())
         return;
     services->EMailSyncToDbLoop()->ASyncSetEMailListReaded(mailIds, read);
@@ -70,7 +71,8 @@ void CEMailActionManager::MakeEMailAsReaded(const mail_ids_t& mailIds, bool read
 
 void CEMailActionManager::MakeStarred(const mail_ids_t& mailIds, bool starred) {
     const auto services = GetContext()->AppRes();
-    const auto mails = services ? FindOthers(*services, mailIds, &CEMailInfo::IsStarred, starred) : email_list_t();
+    const auto mails =
+        services ? FindOthers(*services, mailIds, &CEMailInfo::IsStarred, starred) : email_list_t();
     if (mails.empty())
         return;
     std::vector<int> ids;

@@ -1,5 +1,5 @@
-// Moving and deleting. The store is changed at once; where the server then fails, a synchronisation brings the
-// mails back.
+// Moving and deleting. The store is changed at once; where the server then fails, a synchronisation brings
+// the mails back.
 #include "DllUIWrapper/dlg/MessageBoxDialog.h"
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
@@ -64,19 +64,21 @@ IEMailSyncToDbLoopAction::id_set_t IdsOf(const email_link_list_t& links) {
 
 // A small window shows the text meanwhile.
 void DeleteLinks(CApplicationResource& services, const email_link_list_t& links, const char* textId) {
-    const boost::weak_ptr<CProcessingForm> window = IProcessingFormAction::ShowMsg(LangUtils::GetMText(textId));
+    const boost::weak_ptr<CProcessingForm> window =
+        IProcessingFormAction::ShowMsg(LangUtils::GetMText(textId));
     const auto close = [window] {
         if (const auto form = window.lock())
             form->Close();
     };
     services.EMailSyncToDbLoop()->AsyncDeleteLinks(
-        IdsOf(links),
-        [close, delay = links.size() <= kFewLinks ? kShortShowing : kLongShowing](bool) { UILoop::DelayPost(close, delay); });
+        IdsOf(links), [close, delay = links.size() <= kFewLinks ? kShortShowing : kLongShowing](bool) {
+            UILoop::DelayPost(close, delay);
+        });
 }
 
 // Any thread.
-void OnServerAnswer(const boost::shared_ptr<CEMailContext>& context, const action_texts_t& texts, bool isSuccess,
-                    int sourceId, const std::vector<int>& changedIds) {
+void OnServerAnswer(const boost::shared_ptr<CEMailContext>& context, const action_texts_t& texts,
+                    bool isSuccess, int sourceId, const std::vector<int>& changedIds) {
     Show(isSuccess ? texts.success : texts.failure);
     PostToAccount(context, [=](CApplicationResource& services) {
         if (isSuccess)
@@ -94,7 +96,8 @@ void CEMailActionManager::MoveToTrash(int fromFolderId, const mail_ids_t& mailId
 
 void CEMailActionManager::MoveToTypedFolder(int folderType, int fromFolderId, const mail_ids_t& mailIds) {
     const auto services = GetContext()->AppRes();
-    const auto target = services ? services->EMailFolderManager()->GetFolderByFolderType(folderType) : nullptr;
+    const auto target =
+        services ? services->EMailFolderManager()->GetFolderByFolderType(folderType) : nullptr;
     if (target && services->EMailFolderMapping()->GetFolderType(fromFolderId) != folderType)
         MoveToFolder(fromFolderId, mailIds, target->GetRecordId());
 }
@@ -176,8 +179,9 @@ void CEMailActionManager::DeleteFolder(int folderId) {
     services->EMailLogic()->DeleteFolder(name, [=, context = GetContext()](const auto& result) {
         PostToAccount(context, [=, isDeleted = result->IsSuccess()](CApplicationResource& later) {
             if (!isDeleted)
-                return UI::IMessageBoxAction::ShowMessage(AnyFormatString(
-                    LangUtils::GetMText("Delete Folder Failed:%1%"), CCodecConvertHelper::Utf8ToUnicode(name)));
+                return UI::IMessageBoxAction::ShowMessage(
+                    AnyFormatString(LangUtils::GetMText("Delete Folder Failed:%1%"),
+                                    CCodecConvertHelper::Utf8ToUnicode(name)));
             later.EMailSyncToDbLoop()->ASyncDeleteFolder(folderId);
             context->UINotifyManager()->onFolderChanged.Fire(folderId, FolderDeleted);
         });

@@ -58,8 +58,8 @@ public:
     // `out` stays as it is after Stop.
     virtual void CreateSyncFolder(const std::string& folder, IFolderSyncPolicy* policy,
                                   IEMailFolderSync** out) = 0;
-    // What numbering the folder's stored UIDs belong to (0: unknown). While the server has another, commands for
-    // them are refused. A synchronisation keeps it up to date.
+    // What numbering the folder's stored UIDs belong to (0: unknown). While the server has another, commands
+    // for them are refused. A synchronisation keeps it up to date.
     virtual void SetUidValidity(const std::string& folder, unsigned validity) = 0;
 
     virtual void AsyncListFolder(const result_callback_t& callback) = 0;

@@ -28,8 +28,8 @@ void CEMailFolderSync::__Init() {
     if (m_sync)
         return;
     if (!m_policy)
-        m_policy =
-            new Policy(GetContext(), m_folderId, m_isAllSynced ? Policy::Extent::FirstBatch : Policy::Extent::Whole);
+        m_policy = new Policy(GetContext(), m_folderId,
+                              m_isAllSynced ? Policy::Extent::FirstBatch : Policy::Extent::Whole);
     m_sync = CreateSync(*m_policy);
 }
 

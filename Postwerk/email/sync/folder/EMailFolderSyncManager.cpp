@@ -58,8 +58,9 @@ public:
         IEMailOneSolution::Of(GetContext())->AsyncListFolder([context = GetContext()](const auto& result) {
             CMiniComPointerT<IDllJsonData> list;
             if (result->IsSuccess() && result->GetData(list.Receive()))
-                PostToAccount(context,
-                              [list](CApplicationResource& services) { MergeFolderList(services, list.Get()); });
+                PostToAccount(context, [list](CApplicationResource& services) {
+                    MergeFolderList(services, list.Get());
+                });
         });
     }
 
@@ -126,14 +127,16 @@ private:
     }
 
     boost::shared_ptr<CEMailFolder> GetFolder(int folderId) const {
-        return m_isEnabled ? GetContext()->AppRes()->EMailFolderManager()->GetFolderByRecordId(folderId) : nullptr;
+        return m_isEnabled ? GetContext()->AppRes()->EMailFolderManager()->GetFolderByRecordId(folderId)
+                           : nullptr;
     }
 
     // Null also when the folder has been renamed since: its old name may be another folder's by now.
     CEMailFolderSync* Find(int folderId) const {
         const auto sync = m_syncs.find(folderId);
         const auto folder = sync == m_syncs.end() ? nullptr : GetFolder(folderId);
-        return folder && folder->GetFolderName() == sync->second->GetFolderName() ? sync->second.get() : nullptr;
+        return folder && folder->GetFolderName() == sync->second->GetFolderName() ? sync->second.get()
+                                                                                  : nullptr;
     }
 
     // Null for a folder that isn't known yet.

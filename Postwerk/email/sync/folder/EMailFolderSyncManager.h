@@ -41,8 +41,8 @@ public:
     virtual void ReSyncFolder(int folderId) = 0;
     // The next request for one of these folders starts afresh. Any thread.
     virtual void SetNeedResync(const std::vector<int>& folderIds) = 0;
-    // For a folder whose stored mails may differ from the server's anywhere: walks through all of it, at once or
-    // after a pause that grows with each call.
+    // For a folder whose stored mails may differ from the server's anywhere: walks through all of it, at once
+    // or after a pause that grows with each call.
     virtual void RepairFolder(int folderId) = 0;
     virtual void RepairFolderLater(int folderId) = 0;
 

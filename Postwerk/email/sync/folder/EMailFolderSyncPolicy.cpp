@@ -59,9 +59,10 @@ struct downloads_t {
             if (part->beantype == kCalendarPart)
                 invitations.emplace_back((*link)->GetUID(), *part.GetBean());
         }
-        if (mail.m_textPart.IsValid() && mail.m_textPart->m_text.empty()
-            && G::PCSyncPolicy()->IsNeedSyncEMailText(folderId))
-            texts.emplace_back((*link)->GetUID(), boost::make_shared<CEMailTextPartBean>(*mail.m_textPart.GetBean()));
+        if (mail.m_textPart.IsValid() && mail.m_textPart->m_text.empty() &&
+            G::PCSyncPolicy()->IsNeedSyncEMailText(folderId))
+            texts.emplace_back((*link)->GetUID(),
+                               boost::make_shared<CEMailTextPartBean>(*mail.m_textPart.GetBean()));
     }
 
     void Queue(CApplicationResource& services, int folderId) const {
@@ -78,7 +79,8 @@ struct downloads_t {
 
 } // namespace
 
-Policy::EMailFolderSyncPolicyImpl(const boost::shared_ptr<CEMailContext>& context, int folderId, Extent extent)
+Policy::EMailFolderSyncPolicyImpl(const boost::shared_ptr<CEMailContext>& context, int folderId,
+                                  Extent extent)
     : CBaseContextObject(context)
     , m_folderId(folderId)
     , m_extent(extent)
@@ -116,8 +118,9 @@ void Policy::OnValidity(unsigned validity) {
     });
 }
 
-// With its first answer the layer takes UIDs for those of the numbering that it has reported. So that answer is not
-// given while the store has older ones, and only after the caches on the UI thread have forgotten them.
+// With its first answer the layer takes UIDs for those of the numbering that it has reported. So that answer
+// is not given while the store has older ones, and only after the caches on the UI thread have forgotten
+// them.
 void Policy::DoFilter(const unsigned* uids, int count, IFolderSyncResponse* response) {
     const CMiniComPointerT<IFolderSyncResponse> held(response);
     const auto writer = GetWriter();
@@ -129,7 +132,8 @@ void Policy::DoFilter(const unsigned* uids, int count, IFolderSyncResponse* resp
         if (self->m_isValidityPending)
             return;
         write->Tell(true);
-        const auto answer = [held, toFetch, known = self->m_extent == Extent::NewMail ? uid_list_t() : local] {
+        const auto answer = [held, toFetch,
+                             known = self->m_extent == Extent::NewMail ? uid_list_t() : local] {
             Answer(*held, toFetch, known);
         };
         if (isFirst)
@@ -145,8 +149,8 @@ void Policy::DoWithHeaderList(IDllJsonData* mails) {
     const auto writer = GetWriter();
     if (!list || !writer)
         return;
-    const auto done = [context = GetContext(), folderId = m_folderId,
-                       write = WatchWrite()](const IEMailSyncToDbLoopAction::mail_list_t& stored, bool isWhole) {
+    const auto done = [context = GetContext(), folderId = m_folderId, write = WatchWrite()](
+                          const IEMailSyncToDbLoopAction::mail_list_t& stored, bool isWhole) {
         write->Tell(isWhole);
         const auto downloads = std::make_shared<downloads_t>();
         for (const auto& mail : stored)
@@ -166,8 +170,9 @@ void Policy::DoWithFlagList(IDllJsonData* flags) {
 
 bool Policy::IsContinue(IDllJsonData* progress) {
     GuardedCall([&] { // a translation may lack a placeholder
-        UI::EMailActionMessagePanel::DisplayMessage(AnyFormatString(
-            LangUtils::GetMText("Sync EMail:[%1%->%2%]"), progress->GetInt32("from"), progress->GetInt32("to")));
+        UI::EMailActionMessagePanel::DisplayMessage(
+            AnyFormatString(LangUtils::GetMText("Sync EMail:[%1%->%2%]"), progress->GetInt32("from"),
+                            progress->GetInt32("to")));
     });
     return !m_isFinished && !m_hasFailedWrite;
 }

@@ -12,8 +12,8 @@ namespace Varnu::PluginNS {
 class COutcome;
 class IEMailSyncToDbLoopAction;
 
-// Answers the mail layer during one synchronisation of a folder, and hands what it brings to the writer. Called on
-// a thread of the layer; what it learns from the writer comes on the write loop.
+// Answers the mail layer during one synchronisation of a folder, and hands what it brings to the writer.
+// Called on a thread of the layer; what it learns from the writer comes on the write loop.
 class EMailFolderSyncPolicyImpl : public CBaseMiniComImplT<EMailFolderSyncPolicyImpl, IFolderSyncPolicy>,
                                   public CBaseContextObject {
 public:

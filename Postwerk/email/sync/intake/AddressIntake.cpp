@@ -85,8 +85,9 @@ CAddressIntake::held_t& CAddressIntake::Hold(const std::string& address) {
 
 int CAddressIntake::GetSenderId(const mail_addresses_t& addresses) {
     const auto& from = addresses.from;
-    return !from || from->address.empty() || from->address == m_ownAddress ? 0
-                                                                           : Hold(from->address).row->addressid;
+    return !from || from->address.empty() || from->address == m_ownAddress
+               ? 0
+               : Hold(from->address).row->addressid;
 }
 
 void CAddressIntake::__HandleAddressLink(const mail_addresses_t& addresses, int mailId) {

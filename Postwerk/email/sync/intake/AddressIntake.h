@@ -24,8 +24,8 @@ struct mail_addresses_t {
     list_t to, cc, bcc, replyTo;
 };
 
-// The correspondents of a batch of mails, with their counters. Each row is read once, and written once by Finish.
-// Write loop.
+// The correspondents of a batch of mails, with their counters. Each row is read once, and written once by
+// Finish. Write loop.
 class CAddressIntake {
 public:
     CAddressIntake(EMailNS::CEMailDatabaseManager& database, const std::string& ownAddress);

@@ -8,8 +8,8 @@ namespace Varnu::PluginNS {
 
 enum class LatestMail { Keep, Choose };
 
-// Derives a conversation's columns from its stored mails and writes them when they differ; one without mails is
-// deleted. With Keep its latest mail stays that for as long as it is there. Write loop.
+// Derives a conversation's columns from its stored mails and writes them when they differ; one without mails
+// is deleted. With Keep its latest mail stays that for as long as it is there. Write loop.
 void RecomputeConversation(EMailNS::CEMailDatabaseManager& database, int groupId, LatestMail latest);
 
 // The conversations of a batch of mails. Each row is read once, and written once by Finish. Write loop.

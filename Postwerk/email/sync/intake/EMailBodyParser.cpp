@@ -51,7 +51,8 @@ texts_t __FindTextAndHtmlInList(const part_list_t& list, bool skipsFiles) {
         auto* const text = entry.type == kMimeHtmlString   ? &texts.html
                            : entry.type == kMimeTextString ? &texts.plain
                                                            : nullptr;
-        if (text && !text->part && (!skipsFiles || entry.part->GetFileName().empty() || entry.part->IsInline()))
+        if (text && !text->part &&
+            (!skipsFiles || entry.part->GetFileName().empty() || entry.part->IsInline()))
             *text = entry;
     }
     return texts;
@@ -85,7 +86,8 @@ void CEMailBodyParser::__Remove(const emailContentPartInfo_t& chosen) {
     if (!chosen.part)
         return;
     const std::string id = chosen.part->GetPartId();
-    const auto entry = std::ranges::find(m_parts, id, [](const auto& other) { return other.part->GetPartId(); });
+    const auto entry =
+        std::ranges::find(m_parts, id, [](const auto& other) { return other.part->GetPartId(); });
     if (entry != m_parts.end())
         m_parts.erase(entry);
 }

@@ -29,7 +29,9 @@ struct CEMailDllHandlerImpl::identity_t {
     std::string marker;   // of a mail that this program has sent
     bool isLocal = false; // it has just been sent
 
-    unsigned long long GetDisplayPriority() const { return static_cast<unsigned long long>(date) << 32 | uid; }
+    unsigned long long GetDisplayPriority() const {
+        return static_cast<unsigned long long>(date) << 32 | uid;
+    }
 };
 
 namespace {
@@ -185,8 +187,9 @@ CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Create(const IEMailConten
     searched->attList = parts.__HandleBodyStructure(mail, m_followUps);
     searched->subject = row.m_subject;
     searched->display_priority = row.display_priority;
-    m_followUps.push_back(
-        [id = mail->contentid, searched](auto&, auto& index) { index.AddItemSubject(std::to_string(id), searched); });
+    m_followUps.push_back([id = mail->contentid, searched](auto&, auto& index) {
+        index.AddItemSubject(std::to_string(id), searched);
+    });
 
     if (m_folderId != 0)
         mail->AddLink(m_database.CreateFolderLinkItem(mail->contentid, m_folderId, identity.uid));
@@ -195,7 +198,9 @@ CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Create(const IEMailConten
 }
 
 void CEMailDllHandlerImpl::Link(mail_ptr_t& mail, unsigned uid) {
-    const auto isThere = [&](const auto& link) { return link->folderId == m_folderId && link->GetUID() == uid; };
+    const auto isThere = [&](const auto& link) {
+        return link->folderId == m_folderId && link->GetUID() == uid;
+    };
     if (std::ranges::none_of(mail->GetLinks(), isThere) && m_folderId != 0)
         mail->AddLink(m_database.CreateFolderLinkItem(mail->contentid, m_folderId, uid));
 }

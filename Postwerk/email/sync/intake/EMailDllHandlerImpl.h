@@ -11,8 +11,8 @@ class IEMailContent;
 // The account's own address; empty once it has stopped. Any thread.
 std::string GetOwnAddress(CEMailContext& context);
 
-// Stores a batch of mail records for one folder (0: for none). It lives within one transaction: Store each record,
-// Finish, commit, Announce. After a throw it is of no more use. Write loop.
+// Stores a batch of mail records for one folder (0: for none). It lives within one transaction: Store each
+// record, Finish, commit, Announce. After a throw it is of no more use. Write loop.
 class CEMailDllHandlerImpl {
 public:
     using mail_ptr_t = EMailNS::BeanPointerT<EMailNS::CEMailContentBean>;
@@ -32,7 +32,8 @@ public:
 private:
     struct identity_t;
 
-    identity_t Identify(const IEMailContent& record, const IEMailHeader& header, const std::string& localId) const;
+    identity_t Identify(const IEMailContent& record, const IEMailHeader& header,
+                        const std::string& localId) const;
     void AdoptSentCopy(mail_ptr_t& mail, const IEMailContent& record, const identity_t& identity);
     void RefreshKnown(mail_ptr_t& mail, const IEMailContent& record, const identity_t& identity);
     mail_ptr_t Create(const IEMailContent& record, const IEMailHeader& header, const identity_t& identity);

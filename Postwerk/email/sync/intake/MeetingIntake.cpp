@@ -91,7 +91,8 @@ CEMailMeetingBean CMeetingIntake::MakeMeeting(const CCalEvent& event) const {
     meeting.createtime = event.GetRecurrenceId().empty() ? m_time : kOccurrenceOnly;
     meeting.summary = StringFormatUtils::FormatCalendarPlainText(event.GetDescription());
     meeting.emailrecordid = m_source.mailId;
-    meeting.alerttime = AlertTime(event, meeting.starttime, m_source.context.type == meeting_type_appointment);
+    meeting.alerttime =
+        AlertTime(event, meeting.starttime, m_source.context.type == meeting_type_appointment);
     meeting.flag = m_method == "CANCEL" ? meeting_flag_deleted : meeting_flag_normal;
     meeting.bAllDay = event.IsAllDay();
     meeting.type = m_source.context.type;
@@ -141,8 +142,8 @@ void CMeetingIntake::StoreRule(const CCalEvent& event) {
     rule.start = m_meeting->starttime;
     rule.until = TimeHelper::PTimeToCTime(written->UNTIL);
     const auto parts = [](auto& of) {
-        return std::tie(of.BYSECOND, of.BYMINUTE, of.BYHOUR, of.BYDAY, of.BYMONTHDAY, of.BYYEARDAY, of.BYWEEKNO,
-                        of.BYMONTH, of.BYSETPOS, of.WKST);
+        return std::tie(of.BYSECOND, of.BYMINUTE, of.BYHOUR, of.BYDAY, of.BYMONTHDAY, of.BYYEARDAY,
+                        of.BYWEEKNO, of.BYMONTH, of.BYSETPOS, of.WKST);
     };
     parts(rule) = parts(*written);
     rule.rawInfo = written->raw;
@@ -161,7 +162,8 @@ void CMeetingIntake::StoreAttendees(const CCalEvent& event, bool isChanged) {
     std::set<std::string> listed;
     for (const auto& attendee : event.GetAttendeeList()) {
         const std::string address = AsciiText::Lower(attendee->GetEMail());
-        if (address == m_ownAddress && m_method == "REPLY" && !m_source.isOwn) // nobody answers for the person
+        if (address == m_ownAddress && m_method == "REPLY" &&
+            !m_source.isOwn) // nobody answers for the person
             continue;
         listed.insert(address);
         StoreAttendee(address, *attendee);

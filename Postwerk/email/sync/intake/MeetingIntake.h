@@ -20,8 +20,8 @@ struct calendar_source_t {
     EMailNS::CalendarContext context;
 };
 
-// Turns one iCalendar text (an invitation, an update, an answer, a cancellation or an appointment) into a meeting's
-// rows. Older information never replaces newer. Write loop.
+// Turns one iCalendar text (an invitation, an update, an answer, a cancellation or an appointment) into a
+// meeting's rows. Older information never replaces newer. Write loop.
 class CMeetingIntake {
 public:
     CMeetingIntake(EMailNS::CCalendarDatabaseManager& calendar, const std::string& ownAddress,

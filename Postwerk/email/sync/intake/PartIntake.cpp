@@ -136,8 +136,8 @@ void CPartIntake::StoreText(BeanPointerT<CEMailContentBean>& mail, std::vector<f
         std::string plain, cloudList;
         boost::shared_ptr<std::string> summary;
         std::set<std::string> contentIds;
-        EMailTextContentHandler::Process(body.type == kMimeHtmlString, mailId, text, plain, summary, contentIds,
-                                         cloudList);
+        EMailTextContentHandler::Process(body.type == kMimeHtmlString, mailId, text, plain, summary,
+                                         contentIds, cloudList);
         row.m_text = *text;
         mail->m_summary = StringFormatUtils::TruncForSummary(summary ? *summary : plain);
         mail.Update();

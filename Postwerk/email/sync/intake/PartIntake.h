@@ -21,11 +21,13 @@ public:
     // Afterwards. Contents that came with the record are handed on by the follow-ups. Gives the files' names.
     std::vector<std::string> __HandleBodyStructure(EMailNS::BeanPointerT<EMailNS::CEMailContentBean>& mail,
                                                    std::vector<follow_up_t>& followUps);
-    // For the server's copy of a mail that was stored when it was sent: downloads need the server's description.
+    // For the server's copy of a mail that was stored when it was sent: downloads need the server's
+    // description.
     void __UpdateLocalBodyStructure(int mailId);
 
 private:
-    void StoreText(EMailNS::BeanPointerT<EMailNS::CEMailContentBean>& mail, std::vector<follow_up_t>& followUps);
+    void StoreText(EMailNS::BeanPointerT<EMailNS::CEMailContentBean>& mail,
+                   std::vector<follow_up_t>& followUps);
 
     EMailNS::CEMailDatabaseManager& m_database;
     CEMailBodyParser m_parser;

@@ -1,5 +1,5 @@
-// Drafts exist nowhere else, so they don't wait for mail. All have one priority: an attachment can't be stored
-// before its draft.
+// Drafts exist nowhere else, so they don't wait for mail. All have one priority: an attachment can't be
+// stored before its draft.
 #include "Postwerk/email/sync/writer/EMailSyncToDbLoopActionImpl.h"
 
 #include <algorithm>
@@ -30,7 +30,8 @@ bool IsSameFile(const BeanPointerT<DraftAttachmentBean>& stored, const DraftAtta
 } // namespace
 
 void Writer::ASyncCreateOrUpdateEMailDraft(const CEMailDraftBean& draft, result_t done) {
-    __PostWithResult([=](write_task_t& task) { StoreDraft(task.Database(), draft); }, std::move(done), kUrgent);
+    __PostWithResult([=](write_task_t& task) { StoreDraft(task.Database(), draft); }, std::move(done),
+                     kUrgent);
 }
 
 void Writer::AsyncSaveDraft(const CEMailDraftBean& draft, const std::vector<DraftAttachmentBean>& attachments,
@@ -58,8 +59,8 @@ void Writer::AsyncDeleteDraft(const std::set<std::string>& guids, result_t done)
     __PostWithResult(work, std::move(done), kUrgent);
 }
 
-void Writer::AsyncSyncDraftAttachment(const id_list_t& removedIds, const std::vector<DraftAttachmentBean>& added,
-                                      result_t done) {
+void Writer::AsyncSyncDraftAttachment(const id_list_t& removedIds,
+                                      const std::vector<DraftAttachmentBean>& added, result_t done) {
     const auto work = [=](write_task_t& task) {
         for (const int id : removedIds) {
             if (auto row = task.Database().GetEmailDraftAttachment(id); row.IsValid())

@@ -44,19 +44,21 @@ void Writer::__SafePostEx(int priority, work_t work) {
 }
 
 void Writer::__SafePost(work_t work, int priority) {
-    __SafePostEx(priority, [work = std::move(work)](write_task_t& task) { task.Commit([&] { work(task); }); });
+    __SafePostEx(priority,
+                 [work = std::move(work)](write_task_t& task) { task.Commit([&] { work(task); }); });
 }
 
 void Writer::__PostWithResult(work_t work, result_t done, int priority) {
-    __SafePostEx(priority, [work = std::move(work), outcome = COutcome::For(std::move(done))](write_task_t& task) {
-        try {
-            task.Commit([&] { work(task); });
-        } catch (...) {
-            outcome->Tell(false); // before the next task's
-            throw;
-        }
-        outcome->Tell(true);
-    });
+    __SafePostEx(priority,
+                 [work = std::move(work), outcome = COutcome::For(std::move(done))](write_task_t& task) {
+                     try {
+                         task.Commit([&] { work(task); });
+                     } catch (...) {
+                         outcome->Tell(false); // before the next task's
+                         throw;
+                     }
+                     outcome->Tell(true);
+                 });
 }
 
 void Writer::__PostToCalendar(std::function<void(CCalendarDatabaseManager&)> work, int priority,

@@ -19,13 +19,20 @@ public:
     void Init() override;
     void Stop() override;
 
-    void AsyncEMailHeader(int folderId, unsigned minUid, unsigned maxUid, const uid_list_t& serverUids, std::function<void(const uid_list_t& toFetch, const uid_list_t& local)> done) override;
-    void ASyncEMailFlags(int folderId, CMiniComPointerT<IDllList> flags, std::function<void(id_list_t changedMailIds)> done) override;
-    void AsyncEMailHeaderContent(int folderId, CMiniComPointerT<IDllList> headers, std::function<void(const mail_list_t& stored, bool isWhole)> done) override;
-    void AsyncFolderValidity(int folderId, unsigned validity, std::function<void(bool isRenumbered)> done) override;
+    void
+    AsyncEMailHeader(int folderId, unsigned minUid, unsigned maxUid, const uid_list_t& serverUids,
+                     std::function<void(const uid_list_t& toFetch, const uid_list_t& local)> done) override;
+    void ASyncEMailFlags(int folderId, CMiniComPointerT<IDllList> flags,
+                         std::function<void(id_list_t changedMailIds)> done) override;
+    void AsyncEMailHeaderContent(int folderId, CMiniComPointerT<IDllList> headers,
+                                 std::function<void(const mail_list_t& stored, bool isWhole)> done) override;
+    void AsyncFolderValidity(int folderId, unsigned validity,
+                             std::function<void(bool isRenumbered)> done) override;
 
-    void AsyncTextSaved(int mailId, const std::string& key, text_t text, text_t plainText, done_t done) override;
-    void ASyncSetEMailListReaded(const std::vector<EMailNS::CEMailContentBeanID>& mailIds, bool read) override;
+    void AsyncTextSaved(int mailId, const std::string& key, text_t text, text_t plainText,
+                        done_t done) override;
+    void ASyncSetEMailListReaded(const std::vector<EMailNS::CEMailContentBeanID>& mailIds,
+                                 bool read) override;
     void ASyncMakeStarred(const id_list_t& mailIds, bool starred) override;
     void AsyncDeleteLinks(const id_set_t& linkIds, result_t done) override;
     void AsyncModifyLinks(const id_set_t& linkIds, int folderId) override;
@@ -36,7 +43,8 @@ public:
     void ASyncDeleteFolder(int folderId) override;
     void ASyncCreateFolder(const std::string& name, const std::string& secondName) override;
     void ASyncRenameFolder(int folderId, const std::string& rawName, const std::string& name) override;
-    void AsyncCheckFolder(const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& serverFolders, done_t done) override;
+    void AsyncCheckFolder(const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& serverFolders,
+                          done_t done) override;
     void AsyncUpdateFolder(const EMailNS::CEMailFolderBean& folder) override;
 
     void ASyncCalendarSaved(int mailId, const std::string& key, text_t ics, done_t done) override;
@@ -45,11 +53,15 @@ public:
     void AsyncAttachmentInlineInfo(int mailId, const std::set<std::string>& inlineIds) override;
     void ASyncAddCloudAttachment(int mailId, const cloud_file_t& file) override;
 
-    void AsyncSaveDraft(const EMailNS::CEMailDraftBean& draft, const std::vector<EMailNS::DraftAttachmentBean>& attachments, result_t done) override;
+    void AsyncSaveDraft(const EMailNS::CEMailDraftBean& draft,
+                        const std::vector<EMailNS::DraftAttachmentBean>& attachments, result_t done) override;
     void AsyncDeleteDraft(const std::set<std::string>& guids, result_t done) override;
     void ASyncCreateOrUpdateEMailDraft(const EMailNS::CEMailDraftBean& draft, result_t done) override;
-    void AsyncSyncDraftAttachment(const id_list_t& removedIds, const std::vector<EMailNS::DraftAttachmentBean>& added, result_t done) override;
-    void ASyncCreateEMailDraftAttachment(const EMailNS::DraftAttachmentBean& attachment, result_t done) override;
+    void AsyncSyncDraftAttachment(const id_list_t& removedIds,
+                                  const std::vector<EMailNS::DraftAttachmentBean>& added,
+                                  result_t done) override;
+    void ASyncCreateEMailDraftAttachment(const EMailNS::DraftAttachmentBean& attachment,
+                                         result_t done) override;
 
     void AsyncUpdateAddress(const EMailNS::CEMailPureAddressBean& address) override;
     void ASyncEMailAddress(const std::string& address) override;
@@ -61,12 +73,15 @@ public:
     void ASyncDeleteAddressGroup(int groupId) override;
 
     void ASyncCreateMeetingBean(const EMailNS::CEMailMeetingBean& meeting) override;
-    void ASyncUpdateMeetingTime(const std::set<std::string>& meetingIds, int alertTime, result_t done) override;
+    void ASyncUpdateMeetingTime(const std::set<std::string>& meetingIds, int alertTime,
+                                result_t done) override;
     void ASyncUpdateMeetingFlag(const std::string& meetingId, EMailNS::meeting_flag_t flag) override;
     void ASyncUpdateMeetingMethod(const std::string& meetingId, const std::string& method) override;
     void ASynCreateMeetingMember(const EMailNS::CEMailMeetingResponseBean& member) override;
-    void ASyncUpdateMeetingResponse(const std::string& meetingId, const std::string& address, ical_response_type_t response) override;
-    void ASyncUpdateMeetingResponseSync(const std::string& meetingId, const std::string& address, EMailNS::response_syncflag_t flag) override;
+    void ASyncUpdateMeetingResponse(const std::string& meetingId, const std::string& address,
+                                    ical_response_type_t response) override;
+    void ASyncUpdateMeetingResponseSync(const std::string& meetingId, const std::string& address,
+                                        EMailNS::response_syncflag_t flag) override;
     void ASyncSaveAppointment(const std::string& ics, const EMailNS::CalendarContext& context) override;
     void ASyncDeleteAppointment(const std::string& meetingId) override;
 
@@ -79,8 +94,8 @@ private:
     // These make one around it.
     void __SafePost(work_t work, int priority = kOrdinary);
     void __PostWithResult(work_t work, result_t done, int priority);
-    void __PostToCalendar(std::function<void(EMailNS::CCalendarDatabaseManager&)> work, int priority = kOrdinary,
-                          result_t done = {});
+    void __PostToCalendar(std::function<void(EMailNS::CCalendarDatabaseManager&)> work,
+                          int priority = kOrdinary, result_t done = {});
 
     std::atomic<bool> m_isStopped = true;
 };

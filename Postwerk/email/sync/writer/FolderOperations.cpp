@@ -17,7 +17,8 @@ folder_ptr_t CreateFolder(CEMailDatabaseManager& database, const std::string& na
     return folder;
 }
 
-// A mail that lay only there would stay in its conversation and in searches, with no way to read or delete it.
+// A mail that lay only there would stay in its conversation and in searches, with no way to read or delete
+// it.
 void DeleteFolder(write_task_t& task, folder_ptr_t& folder) {
     task.SyncDeleteLinksImpl(task.Database().QueryEMailFolderLinkList(folder->recordid, 0, 0));
     folder.Delete();
@@ -37,7 +38,8 @@ void Writer::AsyncCheckFolder(const std::vector<boost::shared_ptr<EMailDllFolder
         for (const auto& listed : serverFolders) {
             auto stored = unlisted.extract(listed->name);
             folder_ptr_t folder = stored ? stored.mapped() : CreateFolder(task.Database(), listed->name);
-            if (stored && folder->m_folderType == listed->boxType && (folder->canSelected != 0) == listed->selectable)
+            if (stored && folder->m_folderType == listed->boxType &&
+                (folder->canSelected != 0) == listed->selectable)
                 continue;
             if (!stored)
                 folder->m_validUID = listed->validUID;

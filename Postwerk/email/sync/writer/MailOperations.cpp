@@ -49,22 +49,25 @@ void Writer::ASyncSetEMailListReaded(const std::vector<CEMailContentBeanID>& mai
 void Writer::ASyncMakeStarred(const id_list_t& mailIds, bool starred) {
     __SafePost([=](write_task_t& task) {
         for (const int mailId : mailIds) {
-            if (auto mail = task.Database().GetEMailContent(mailId); mail.IsValid() && mail->SetStarred(starred))
+            if (auto mail = task.Database().GetEMailContent(mailId);
+                mail.IsValid() && mail->SetStarred(starred))
                 task.SaveFlags(mail, false);
         }
     });
 }
 
 void Writer::AsyncDeleteLinks(const id_set_t& linkIds, result_t done) {
-    __PostWithResult([=](write_task_t& task) { task.SyncDeleteLinksImpl(LoadLinks(task.Database(), linkIds)); },
-                     std::move(done), kOrdinary);
+    __PostWithResult(
+        [=](write_task_t& task) { task.SyncDeleteLinksImpl(LoadLinks(task.Database(), linkIds)); },
+        std::move(done), kOrdinary);
 }
 
 void Writer::AsyncModifyLinks(const id_set_t& linkIds, int folderId) {
     __SafePost([=](write_task_t& task) {
         for (const auto& link : LoadLinks(task.Database(), linkIds)) {
             const auto mail = link->GetEMail();
-            if (link->GetUID() == 0 && mail.IsValid() && mail->MoveLocalLink(link, folderId) && !mail->IsReaded()) {
+            if (link->GetUID() == 0 && mail.IsValid() && mail->MoveLocalLink(link, folderId) &&
+                !mail->IsReaded()) {
                 task.SyncUpdateUnseenFolderInfo(link->folderId);
                 task.SyncUpdateUnseenFolderInfo(folderId);
             }

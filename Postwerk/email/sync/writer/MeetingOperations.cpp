@@ -19,7 +19,8 @@ std::string StatusText(ical_response_type_t response) {
 // The change says whether there is something to write.
 template <class Change>
 void ChangeMeeting(Calendar& calendar, const std::string& meetingId, const Change& change) {
-    if (meeting_ptr_t meeting = calendar.QueryMeetingBean(meetingId); meeting.IsValid() && change(*meeting.GetBean()))
+    if (meeting_ptr_t meeting = calendar.QueryMeetingBean(meetingId);
+        meeting.IsValid() && change(*meeting.GetBean()))
         meeting.Update();
 }
 
@@ -62,8 +63,8 @@ void Writer::ASyncUpdateMeetingTime(const std::set<std::string>& meetingIds, int
 void Writer::ASyncUpdateMeetingFlag(const std::string& meetingId, meeting_flag_t flag) {
     __PostToCalendar([=](Calendar& calendar) {
         ChangeMeeting(calendar, meetingId, [&](CEMailMeetingBean& meeting) {
-            const bool isAllowed =
-                flag == meeting_flag_deleted || (flag == meeting_flag_reminded && meeting.flag == meeting_flag_normal);
+            const bool isAllowed = flag == meeting_flag_deleted ||
+                                   (flag == meeting_flag_reminded && meeting.flag == meeting_flag_normal);
             return isAllowed && std::exchange(meeting.flag, flag) != flag;
         });
     });

@@ -8,8 +8,8 @@
 
 namespace Varnu::PluginNS {
 
-// Sees to it that a callback runs exactly once. A task carries it along; when the task ends, fails or is dropped
-// without having told the outcome, the callback gets false. One thread at a time.
+// Sees to it that a callback runs exactly once. A task carries it along; when the task ends, fails or is
+// dropped without having told the outcome, the callback gets false. One thread at a time.
 class COutcome {
 public:
     static std::shared_ptr<COutcome> For(std::function<void(bool)> callback) {

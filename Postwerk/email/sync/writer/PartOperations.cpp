@@ -37,7 +37,8 @@ void SetInline(BeanPointerT<CEMailAttachmentPartBean>& part, bool isInline) {
     part.Update();
 }
 
-void RecountAttachments(BeanPointerT<CEMailContentBean>& mail, const BeanListT<CEMailAttachmentPartBean>& parts) {
+void RecountAttachments(BeanPointerT<CEMailContentBean>& mail,
+                        const BeanListT<CEMailAttachmentPartBean>& parts) {
     const int count = static_cast<int>(std::ranges::count_if(
         parts, [](const auto& part) { return part->beantype != kCalendarPart && !part->m_inline; }));
     if (std::exchange(mail->attach_count, count) != count)
@@ -106,7 +107,8 @@ void Writer::ASyncAddCloudAttachment(int mailId, const cloud_file_t& file) {
         part.contentid = mailId;
         part.m_partId = fileId;
         part.m_fileName = name;
-        part.m_len = static_cast<int>(std::clamp<long long>(std::strtoll(size.c_str(), nullptr, 10), 0, INT_MAX));
+        part.m_len =
+            static_cast<int>(std::clamp<long long>(std::strtoll(size.c_str(), nullptr, 10), 0, INT_MAX));
         part.m_mimeType = MimeUtils::GetBinaryMime();
         part.m_encoding = k8Bit;
         part.m_charset = "utf-8";

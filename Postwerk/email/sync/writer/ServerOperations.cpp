@@ -96,7 +96,8 @@ private:
     }
 
     // Counting a large folder for each batch would take longer than storing it, so new mails are just added.
-    void UpdateFolders(BeanPointerT<CEMailFolderBean>& folder, const Writer::mail_list_t& mails, bool recounts) {
+    void UpdateFolders(BeanPointerT<CEMailFolderBean>& folder, const Writer::mail_list_t& mails,
+                       bool recounts) {
         if (m_stored.empty())
             m_previousPriority = folder->display_priority;
         m_isInbox = folder->m_folderType == folder_inbox;
@@ -124,7 +125,8 @@ private:
 void Writer::AsyncFolderValidity(int folderId, unsigned validity, std::function<void(bool)> done) {
     __SafePost([=](write_task_t& task) {
         auto folder = task.Database().GetFolder(folderId);
-        const bool isRenumbered = folder.IsValid() && folder->m_validUID != 0 && folder->m_validUID != validity;
+        const bool isRenumbered =
+            folder.IsValid() && folder->m_validUID != 0 && folder->m_validUID != validity;
         if (isRenumbered) {
             task.SyncDeleteLinksImpl(task.Database().QueryEMailFolderLinkList(folderId, 0, 0));
             folder->syncAll = 0;

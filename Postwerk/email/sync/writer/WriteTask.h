@@ -12,8 +12,8 @@ namespace EMailNS {
 struct CalendarContext;
 }
 
-// What a task of the writer works with: the account's databases, and the steps that keep their derived columns
-// right. It lives for one task, on the write loop.
+// What a task of the writer works with: the account's databases, and the steps that keep their derived
+// columns right. It lives for one task, on the write loop.
 class InnerEMailSyncToDbLoopActionImpl {
 public:
     explicit InnerEMailSyncToDbLoopActionImpl(const boost::shared_ptr<CApplicationResource>& services);
@@ -42,8 +42,8 @@ public:
     void SyncUpdateUnseenFolderInfo(int folderId) { m_changedFolders.insert(folderId); }
     void RecountFoldersOf(EMailNS::CEMailContentBean& mail);
 
-    // Stores what an iCalendar text says, in a transaction of the calendar's. Gives the meeting's id; empty when
-    // the text holds none. Mail 0: the person's own appointment.
+    // Stores what an iCalendar text says, in a transaction of the calendar's. Gives the meeting's id; empty
+    // when the text holds none. Mail 0: the person's own appointment.
     std::string HandleCalendar(const std::string& ics, int mailId, const EMailNS::CalendarContext& context);
 
 private:

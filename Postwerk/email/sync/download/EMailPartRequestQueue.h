@@ -8,7 +8,7 @@ namespace Varnu::PluginNS {
 
 // Fetches the attachments, inline pictures and invitations of an account's mails, one at a time: the smallest
 // priority number first, and among equals the newest request. onAttachmentDownloaded tells that a part is
-// stored. UI thread; Stop from any.
+// stored. UI thread.
 class CEMailPartRequestQueue : public CBaseContextObject, public IEMailPartRequests {
 public:
     static constexpr int kUserPriority = 1, kBackgroundPriority = 10;

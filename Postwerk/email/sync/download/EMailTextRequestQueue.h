@@ -10,7 +10,7 @@ namespace EMailNS {
 struct CEMailFolderLinkBeanID;
 }
 
-// Fetches the texts of an account's mails, one at a time. UI thread; Stop from any.
+// Fetches the texts of an account's mails, one at a time. UI thread.
 class CEMailTextRequestQueue : public CBaseContextObject, public IEMailTextRequests {
 public:
     static boost::shared_ptr<CEMailTextRequestQueue>

@@ -1,0 +1,74 @@
+#include "Postwerk/email/sync/download/AttachmentFiles.h"
+
+#include "DllUIWrapper/helper/AnyFormatString.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/FileActionUtils.h"
+#include "DllUIWrapper/helper/SafeFileHelper.h"
+#include "DllUIWrapper/platform/GlobalPathManager.h"
+
+#include <algorithm>
+#include <ctime>
+#include <filesystem>
+
+namespace Varnu::PluginNS::AttachmentFiles {
+namespace {
+
+// In bytes. With what is added to them they stay within the 255 of a file name.
+constexpr std::size_t kLongestStem = 160, kLongestExtension = 24;
+
+// The extension keeps its dot.
+std::pair<std::string, std::string> Split(const std::string& name) {
+    const std::size_t dot = std::min(name.rfind('.'), name.size());
+    return {name.substr(0, dot), name.substr(dot)};
+}
+
+std::string Shortened(const std::string& text, std::size_t length) {
+    while (length > 0 && length < text.size() && (text[length] & 0xC0) == 0x80) // within a character
+        --length;
+    return text.substr(0, length);
+}
+
+std::wstring Write(const std::string& name, const std::string& bytes) {
+    const std::wstring path = CGlobalPathManager::GetAppTempFolderFile(name, true);
+    return CSafeFileHelper::WritePrivate(CCodecConvertHelper::UnicodeToUtf8(path), bytes) ? path : std::wstring();
+}
+
+} // namespace
+
+std::string CleanName(const std::string& name) {
+    std::string safe = FileActionUtils::GetSafeFileName(name);
+    std::ranges::replace(safe, ':', '_');
+    const auto [stem, extension] = Split(safe.empty() ? "attachment" : safe);
+    return Shortened(stem, kLongestStem) + Shortened(extension, kLongestExtension);
+}
+
+std::string NameOf(const std::string& name) {
+    const std::string clean = CleanName(name);
+    return Split(clean).second.size() > 1 ? clean : clean + ".data";
+}
+
+std::string Distinct(const std::string& name, std::set<std::string>& taken) {
+    const auto [stem, extension] = Split(name);
+    std::string free = name;
+    for (int number = 2; !taken.insert(free).second; ++number)
+        free = AnyFormatString("%1% (%2%)%3%", stem, number, extension);
+    return free;
+}
+
+std::wstring WriteReadOnlyCopy(const std::string& name, const std::string& extension, const std::string& bytes) {
+    namespace fs = std::filesystem;
+    static const std::time_t stamp = std::time(nullptr);
+    static int counter = 0;
+    const std::string ending = Shortened(CleanName(extension), kLongestExtension);
+    const std::wstring path = Write(AnyFormatString("%1%_%2%_%3%.%4%", CleanName(name), stamp, ++counter, ending), bytes);
+    std::error_code error;
+    fs::permissions(CCodecConvertHelper::UnicodeToUtf8(path), fs::perms::owner_write, fs::perm_options::remove, error);
+    return error ? std::wstring() : path;
+}
+
+std::wstring WriteCopy(const std::string& name, const std::string& bytes) {
+    static int counter = 0;
+    return Write(AnyFormatString("%1%.%2%", ++counter, CleanName(name)), bytes);
+}
+
+} // namespace Varnu::PluginNS::AttachmentFiles

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <set>
+#include <string>
+
+// The files that attachments become. Names are UTF-8.
+namespace Varnu::PluginNS::AttachmentFiles {
+
+// What a sender called the file, as one path element that every file system takes. Never empty.
+std::string CleanName(const std::string& name);
+// The clean name, with ".data" where it has no extension.
+std::string NameOf(const std::string& name);
+// The name, or "name (2).pdf" and so on when it is taken. It is taken afterwards.
+std::string Distinct(const std::string& name, std::set<std::string>& taken);
+
+// Copies for other programs to open, in a folder that only the person can read. They give the path, or nothing
+// when the copy can't be written. Application loop.
+std::wstring WriteReadOnlyCopy(const std::string& name, const std::string& extension, const std::string& bytes);
+std::wstring WriteCopy(const std::string& name, const std::string& bytes);
+
+} // namespace Varnu::PluginNS::AttachmentFiles

@@ -1,0 +1,191 @@
+#include "Postwerk/email/sync/download/EMailPartRequestQueue.h"
+
+#include "DllUIWrapper/helper/BindWeak.h"
+#include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/model/mail/MeetingSummary.h"
+#include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+#include "Postwerk/email/store/bean/EMailPartBeans.h"
+#include "Postwerk/email/sync/download/PartDownloadCallback.h"
+#include "Postwerk/email/sync/download/RecentKeys.h"
+#include "Postwerk/email/sync/download/ServerPart.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
+
+#include <boost/make_shared.hpp>
+
+#include <list>
+
+namespace Varnu::PluginNS {
+namespace {
+
+using bytes_t = boost::shared_ptr<std::string>;
+
+struct PartRequestItem_t {
+    EMailNS::CEMailContentPartBean row;
+    bool isInvitation = false;
+    int folderId = 0;
+    int priority = 0;
+    CPartDownloadCallback display;
+
+    bool IsSame(const std::string& key) const { return row.m_key == key; }
+    bool bCanInsert(int other) const { return other <= priority; }
+};
+
+class CEMailPartRequestQueueImpl : public CEMailPartRequestQueue,
+                                   public boost::enable_shared_from_this<CEMailPartRequestQueueImpl> {
+public:
+    using CEMailPartRequestQueue::CEMailPartRequestQueue;
+
+    void Push(int mailId, int folderId, const std::string& partId) override {
+        __Push(mailId, folderId, partId, kBackgroundPriority);
+    }
+    void Push(int folderId, unsigned int, const EMailNS::CEMailAttachmentPartBean& row) override {
+        if (!m_stopped && row.beantype == EMailNS::kCalendarPart)
+            __RawPush(folderId, row, {}, kBackgroundPriority);
+    }
+    void PriorityPush(int mailId, const std::string& partId, int priority) override {
+        __Push(mailId, 0, partId, priority);
+    }
+
+    void Stop() override {
+        m_stopped = true;
+        m_waiting.clear();
+    }
+
+private:
+    using Self = CEMailPartRequestQueueImpl;
+    static constexpr std::size_t kRemembered = 10, kMostAfterRepeat = 10;
+
+    void __Push(int mailId, int folderId, const std::string& partId, int priority) {
+        if (m_stopped)
+            return;
+        const auto mail = GetContext()->AppRes()->EMailInfoManager()->GetEMail(mailId);
+        const auto part = mail ? mail->GetEMailPartById(partId) : nullptr;
+        if (EMailNS::CEMailAttachmentPartBean row; part && part->GetRawBeanInfo(row) && __IsMissing(*part, row))
+            __RawPush(folderId, row, part->GetFileName(), priority);
+    }
+
+    // An invitation is read again when the calendar doesn't know its meeting.
+    bool __IsMissing(CEMailAttachmentPartInfo& part, const EMailNS::CEMailAttachmentPartBean& row) const {
+        if (part.IsEmpty())
+            return true;
+        if (row.beantype != EMailNS::kCalendarPart)
+            return false;
+        const auto meetings = GetContext()->AppRes()->MeetingManager<IMeetingSummaries>();
+        return !meetings || !meetings->GetMeetingSummary(row.meetingid);
+    }
+
+    void __RawPush(int folderId, const EMailNS::CEMailAttachmentPartBean& row, const std::string& displayName,
+                   int priority) {
+        const bool isInvitation = row.beantype == EMailNS::kCalendarPart;
+        const auto known = std::ranges::find_if(m_waiting, [&](const auto& other) { return other.IsSame(row.m_key); });
+        if (known != m_waiting.end()) {
+            PartRequestItem_t request = std::move(*known);
+            m_waiting.erase(known);
+            request.priority = std::min(request.priority, priority);
+            __Insert(std::move(request));
+            __Trim();
+        } else if (m_recent.Contains(row.m_key)) {
+            if (!isInvitation) // which may hold no meeting, and then is asked for again at every announcement
+                __Announce(&CEMailUINotifyManager::onAttachmentDownloaded, row);
+        } else if (!m_running || !m_running->IsSame(row.m_key)) {
+            __Insert({row, isInvitation, folderId, priority, {displayName, !isInvitation && row.m_inline != 1}});
+            __Announce(&CEMailUINotifyManager::onAttachmentRequestPushed, row);
+            __RunNext();
+        }
+    }
+
+    void __Insert(PartRequestItem_t request) {
+        const auto place =
+            std::ranges::find_if(m_waiting, [&](const auto& other) { return other.bCanInsert(request.priority); });
+        m_waiting.insert(place, std::move(request));
+    }
+
+    // What was asked for in passing and long ago gives way; what the person asked for never does.
+    void __Trim() {
+        while (m_waiting.size() + m_running.has_value() > kMostAfterRepeat && m_waiting.back().priority > kUserPriority)
+            m_waiting.pop_back();
+    }
+
+    template <class Signal>
+    void __Announce(Signal signal, const EMailNS::CEMailContentPartBean& row) const {
+        UILoop::Post([context = GetContext(), signal, mailId = row.contentid, partId = row.m_partId] {
+            if (const auto hub = context->UINotifyManager())
+                (hub.get()->*signal).Fire(mailId, partId);
+        });
+    }
+
+    void __RunNext() {
+        while (!m_running && !m_waiting.empty()) {
+            m_running = std::move(m_waiting.front());
+            m_waiting.pop_front();
+            if (const auto part = FindOnServer(*GetContext(), m_running->row, m_running->folderId))
+                __RequestPart(*part);
+            else
+                std::exchange(m_running, std::nullopt)->display.OnError();
+        }
+    }
+
+    void __RequestPart(const downloadPartInfo_t& part) {
+        const auto self = weak_from_this();
+        IEMailOneSolution::Of(GetContext())
+            ->DownloadPart(
+                part, [self](int bytes) { UILoop::Post(BindWeak(self, &Self::__OnProgress, bytes)); },
+                [self](int code, const bytes_t& bytes) {
+                    UILoop::Post(BindWeak(self, &Self::__OnDownlaodResult, code, bytes));
+                });
+    }
+
+    void __OnProgress(int bytes) {
+        if (m_running && !m_stopped)
+            m_running->display.OnProgress(bytes, m_running->row.m_len);
+    }
+
+    // An attachment has arrived only when it is stored.
+    void __OnDownlaodResult(int code, const bytes_t& bytes) {
+        const auto services = GetContext()->AppRes();
+        if (code != 0 || !services)
+            return __RunNextTask(false);
+        const auto& row = m_running->row;
+        if (m_running->isInvitation) {
+            services->EMailSyncToDbLoop()->ASyncCalendarSaved(row.contentid, row.m_key, bytes);
+            return __RunNextTask(true);
+        }
+        services->EMailSyncToDbLoop()->ASyncAttachmentSaved(
+            row.contentid, row.m_key, bytes,
+            [self = weak_from_this()](bool stored) { UILoop::Post(BindWeak(self, &Self::__RunNextTask, stored)); });
+    }
+
+    void __RunNextTask(bool success) {
+        if (m_stopped)
+            return;
+        const PartRequestItem_t ended = *std::exchange(m_running, std::nullopt);
+        if (success) {
+            m_recent.Add(ended.row.m_key);
+            ended.display.OnFinish();
+            if (!ended.isInvitation)
+                __Announce(&CEMailUINotifyManager::onAttachmentDownloaded, ended.row);
+        } else {
+            ended.display.OnError();
+        }
+        __RunNext();
+    }
+
+    std::list<PartRequestItem_t> m_waiting; // in the order in which they will run
+    std::optional<PartRequestItem_t> m_running;
+    bool m_stopped = false;
+    CRecentKeys m_recent{kRemembered};
+};
+
+} // namespace
+
+boost::shared_ptr<CEMailPartRequestQueue>
+CEMailPartRequestQueue::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
+    return boost::make_shared<CEMailPartRequestQueueImpl>(context);
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,157 @@
+#include "Postwerk/email/sync/download/EMailTextRequestQueue.h"
+
+#include "DllUIWrapper/helper/BindWeak.h"
+#include "DllUIWrapper/loop/AppLoop.h"
+#include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/folder/EMailFolderLinkInfo.h"
+#include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/model/part/EMailTextContentHandler.h"
+#include "Postwerk/email/protocol/EMailCloudFormat.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+#include "Postwerk/email/store/bean/BeanId.h"
+#include "Postwerk/email/store/bean/EMailPartBeans.h"
+#include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
+#include "Postwerk/email/sync/download/RecentKeys.h"
+#include "Postwerk/email/sync/download/ServerPart.h"
+#include "Postwerk/helper/MimeUtils.h"
+
+#include <boost/make_shared.hpp>
+
+#include <atomic>
+#include <list>
+#include <unordered_map>
+
+namespace Varnu::PluginNS {
+namespace {
+
+using text_t = boost::shared_ptr<std::string>;
+
+struct CRequestItemInfo {
+    EMailNS::CEMailContentPartBean row;
+    int folderId = 0;
+};
+
+void StoreText(CApplicationResource& services, const EMailNS::CEMailContentPartBean& row, const text_t& text) {
+    const int mailId = row.contentid;
+    const auto plain = boost::make_shared<std::string>();
+    text_t summary;
+    std::set<std::string> contentIds;
+    std::string cloudFiles;
+    EMailTextContentHandler::Process(MimeUtils::IsHtml(row.m_mimeType), mailId, text, *plain, summary, contentIds,
+                                     cloudFiles);
+    const auto writer = services.EMailSyncToDbLoop();
+    writer->AsyncAttachmentInlineInfo(mailId, contentIds);
+    std::vector<IEMailCloudFormat::record_t> files;
+    IEMailCloudFormat::LoadList(files, cloudFiles);
+    for (const auto& file : files)
+        writer->ASyncAddCloudAttachment(mailId, file);
+    writer->AsyncTextSaved(mailId, row.m_key, text, summary ? summary : plain, {});
+    services.EMailFullTextSearchDatabase()->AddItem(std::to_string(mailId), *plain);
+}
+
+class CEMailTextRequestQueueImpl : public CEMailTextRequestQueue,
+                                   public boost::enable_shared_from_this<CEMailTextRequestQueueImpl> {
+public:
+    using CEMailTextRequestQueue::CEMailTextRequestQueue;
+
+    void Push(int mailId, int folderId) override {
+        if (m_stopped)
+            return;
+        const auto mail = GetContext()->AppRes()->EMailInfoManager()->GetEMail(mailId);
+        const auto part = mail ? mail->GetTextPart() : nullptr;
+        if (EMailNS::CEMailTextPartBean row; part && part->GetRawBeanInfo(row))
+            __RawPush(folderId, row, true);
+    }
+
+    void Push(const CEMailFolderLinkBeanID& linkId) override {
+        if (m_stopped)
+            return;
+        if (const auto link = GetContext()->AppRes()->EMailFolderLinkManager()->GetEMailLink(linkId))
+            Push(link->GetEMailRecordId(), link->GetFolderId());
+    }
+
+    void Push(int folderId, unsigned int, const boost::shared_ptr<EMailNS::CEMailTextPartBean>& row) override {
+        if (!m_stopped)
+            __RawPush(folderId, *row, false);
+    }
+
+    void Stop() override {
+        m_stopped = true;
+        m_waiting.clear();
+        m_places.clear();
+    }
+
+private:
+    static constexpr std::size_t kRemembered = 40;
+
+    void __RawPush(int folderId, const EMailNS::CEMailContentPartBean& row, bool priority) {
+        if (row.contentid == m_running || m_recent.Contains(row.m_key))
+            return;
+        const auto [known, isNew] = m_places.try_emplace(row.contentid);
+        if (isNew)
+            known->second = m_waiting.insert(m_waiting.end(), {row, folderId});
+        if (priority)
+            m_waiting.splice(m_waiting.begin(), m_waiting, known->second);
+        __RunNext();
+    }
+
+    void __RunNext() {
+        while (!m_running && !m_waiting.empty()) {
+            const CRequestItemInfo request = std::move(m_waiting.front());
+            m_waiting.pop_front();
+            m_places.erase(request.row.contentid);
+            __RequestEMailText(request);
+        }
+    }
+
+    void __RequestEMailText(const CRequestItemInfo& request) {
+        auto part = FindOnServer(*GetContext(), request.row, request.folderId);
+        if (!part)
+            return;
+        part->charset = request.row.m_charset;
+        part->passCharset = true;
+        m_running = request.row.contentid;
+        IEMailOneSolution::Of(GetContext())
+            ->DownloadText(*part, [self = weak_from_this(), row = request.row](int code, const text_t& text) {
+                LoopNS::CDbLoop::GetInstance()->Check().Post(
+                    BindWeak(self, &CEMailTextRequestQueueImpl::__OnDownlaodResult, row, code, text));
+            });
+    }
+
+    // On the application loop. The next text is fetched meanwhile, but no further one: they would pile up there.
+    void __OnDownlaodResult(const EMailNS::CEMailContentPartBean& row, int code, const text_t& text) {
+        UILoop::Post(BindWeak(weak_from_this(), &CEMailTextRequestQueueImpl::__RunNextTask, code == 0, row.m_key));
+        const auto services = GetContext()->AppRes();
+        if (code != 0 || m_stopped || !services)
+            return;
+        // An empty text would count as one that is still to come.
+        StoreText(*services, row, text && !text->empty() ? text : boost::make_shared<std::string>(" "));
+    }
+
+    void __RunNextTask(bool success, const std::string& key) {
+        if (success)
+            m_recent.Add(key);
+        m_running = 0;
+        __RunNext();
+    }
+
+    std::list<CRequestItemInfo> m_waiting;
+    std::unordered_map<int, std::list<CRequestItemInfo>::iterator> m_places; // by mail id
+    int m_running = 0;                                                       // a mail id
+    std::atomic<bool> m_stopped = false;
+    CRecentKeys m_recent{kRemembered};
+};
+
+} // namespace
+
+boost::shared_ptr<CEMailTextRequestQueue>
+CEMailTextRequestQueue::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
+    return boost::make_shared<CEMailTextRequestQueueImpl>(context);
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+namespace Varnu::PluginNS {
+
+// Shows how the download of one part goes, in the bar under the reading column. UI thread.
+class CPartDownloadCallback {
+public:
+    CPartDownloadCallback(const std::string& displayName, bool show);
+
+    void OnProgress(int bytesSinceLastCall, int total);
+    void OnFinish() const;
+    void OnError() const;
+
+private:
+    std::wstring m_name;
+    bool m_show;
+    std::int64_t m_received = 0;
+};
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,252 @@
+#include "Postwerk/email/sync/download/EMailAttachmentMonitor.h"
+
+#include "DllUIWrapper/dlg/FileDialogs.h"
+#include "DllUIWrapper/dlg/MessageBoxDialog.h"
+#include "DllUIWrapper/helper/AnyFormatString.h"
+#include "DllUIWrapper/helper/BindWeak.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/PathUtils.h"
+#include "DllUIWrapper/helper/SystemSettings.h"
+#include "DllUIWrapper/helper/WebURLEncoder.h"
+#include "DllUIWrapper/platform/UILoop.h"
+#include "DllUIWrapper/wrapper/OSCallManager.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/model/part/EMailAttachmentSystemManager.h"
+#include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/protocol/EMailUtils.h"
+#include "Postwerk/email/store/bean/EMailPartBeans.h"
+#include "Postwerk/email/sync/download/AttachmentFiles.h"
+#include "Postwerk/email/sync/download/EMailPartRequestQueue.h"
+#include "Postwerk/notify/AppActions.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
+
+#include <boost/algorithm/string/join.hpp>
+#include <boost/make_shared.hpp>
+
+#include <filesystem>
+
+namespace Varnu::PluginNS {
+namespace {
+
+using LangUtils::GetMText;
+using part_t = boost::shared_ptr<CEMailAttachmentPartInfo>;
+using bytes_t = IEMailAttachmentSystemManager::bytes_t;
+
+// What is to be done with a part once it is here.
+struct AttachmentRequestInfo {
+    std::wstring savePath; // empty: it isn't saved
+    bool open = false;
+};
+
+std::wstring Wide(const std::string& text) {
+    return CCodecConvertHelper::Utf8ToUnicode(text);
+}
+
+bool Exists(const std::wstring& path) {
+    std::error_code error;
+    return std::filesystem::exists(CCodecConvertHelper::UnicodeToUtf8(path), error);
+}
+
+bool Agrees(const std::wstring& question) {
+    return UI::IMessageBoxAction::ShowModalMessageYesNo(question) == 1;
+}
+
+bool IsCloudFile(const part_t& part) {
+    return part->GetBeanType() == EMailNS::kCloudPart;
+}
+
+void OpenCloudPage(const std::string& reference) {
+    if (const std::string& site = CSystemSettings::Get("cloudFileSite").string_value(); !site.empty())
+        COSCallManager::GetInstance()->OpenUrl(
+            Wide(site + "/cloudfile/index.html?file=" + CWebURLEncoder::EncodeEx(reference, false)));
+}
+
+// These two run on the application loop.
+
+void OpenCopy(const std::wstring& path) {
+    if (!path.empty())
+        UILoop::Post([path] { COSCallManager::GetInstance()->OpenFile(path); });
+}
+
+bool Save(const std::wstring& path, const std::string& bytes) {
+    const bool saved = FileContentHelper::Save(path, bytes);
+    if (!saved)
+        UILoop::Post([path] {
+            if (const auto& show = CAppActions::Table().showError)
+                show(AnyFormatString(GetMText("%1% could not be saved."), path));
+        });
+    return saved;
+}
+
+class CEMailAttachmentMonitorImpl : public IEMailAttachmentMonitor,
+                                    public boost::enable_shared_from_this<CEMailAttachmentMonitorImpl> {
+public:
+    explicit CEMailAttachmentMonitorImpl(const boost::shared_ptr<CEMailContext>& context)
+        : IEMailAttachmentMonitor(context) {
+        if (const auto hub = context->UINotifyManager())
+            m_downloads = hub->onAttachmentDownloaded.Add([this](int mailId, const std::string& partId) {
+                __OnAttachmentDownloaded(EMailPartGenerateKey(mailId, partId));
+            });
+    }
+
+    void Download(const std::string& key) override {
+        if (const part_t part = __FindPart(key); part && !IsCloudFile(part))
+            __SaveAs(key, AttachmentFiles::NameOf(part->GetFileName()));
+    }
+
+    void SaveOnePart(int mailId, const std::string& partId, const std::string& fileName) override {
+        __SaveAs(EMailPartGenerateKey(mailId, partId), AttachmentFiles::CleanName(fileName));
+    }
+
+    void Open(const std::string& key) override {
+        const part_t part = __FindPart(key);
+        if (part && IsCloudFile(part) && !part->IsEmpty())
+            OpenCloudPage(part->GetLocalPath());
+        else if (part)
+            __Request(part).open = true;
+    }
+
+    void OpenByLocalPath(const std::string& key, const std::wstring& fileName) override {
+        const std::string wanted = CCodecConvertHelper::UnicodeToUtf8(fileName);
+        __Read(key, [wanted](const std::string& name, const std::string& bytes) {
+            OpenCopy(AttachmentFiles::WriteCopy(wanted.empty() ? name : wanted, bytes));
+        });
+    }
+
+    void DownloadAll(int mailId, const std::vector<std::string>& partIds, const std::wstring& folder) override {
+        std::vector<std::string> keys;
+        for (const std::string& partId : partIds)
+            keys.push_back(EMailPartGenerateKey(mailId, partId));
+        __SaveAllAs(keys, folder);
+    }
+
+    void DownloadAllInUI(const std::vector<std::string>& keys) override {
+        std::vector<std::string> valid;
+        std::ranges::copy_if(keys, std::back_inserter(valid), [](const auto& key) { return __Parse(key).first != 0; });
+        if (!valid.empty())
+            UI::Dlg::CFolderSelectDialog::Open(nullptr, GetMText("File Select"),
+                                               BindWeak(weak_from_this(), &Self::__SaveAllAs, valid));
+    }
+
+    void DownloadAllInUI(const boost::shared_ptr<CEMailInfo>& mail) override {
+        email_part_list_t parts;
+        mail->GetAttachmentPartList(parts);
+        std::vector<std::string> keys;
+        for (const part_t& part : parts)
+            keys.push_back(part->GetPrimaryKey());
+        DownloadAllInUI(keys);
+    }
+
+    void DownloadInAttCenterWindow(const std::vector<std::string>& keys) override {
+        if (keys.size() == 1)
+            Download(keys.front());
+        else
+            DownloadAllInUI(keys);
+    }
+
+private:
+    using Self = CEMailAttachmentMonitorImpl;
+
+    static std::pair<int, std::string> __Parse(const std::string& key) {
+        std::pair<int, std::string> ids;
+        EMailUtils::ParseAttachmentKey(key, ids.first, ids.second);
+        return ids;
+    }
+
+    part_t __FindPart(const std::string& key) const {
+        const auto [mailId, partId] = __Parse(key);
+        const auto services = GetContext()->AppRes();
+        const auto mail = services && mailId != 0 ? services->EMailInfoManager()->GetEMail(mailId) : nullptr;
+        return mail ? mail->GetEMailPartById(partId) : nullptr;
+    }
+
+    void __SaveAs(const std::string& key, const std::string& fileName) {
+        UI::Dlg::CSaveFileDialog::Open(nullptr, Wide(fileName), GetMText("All file|*.*"),
+                                       BindWeak(weak_from_this(), &Self::__DoSaveAs, key));
+    }
+
+    void __DoSaveAs(const std::string& key, bool, const std::wstring& path) {
+        if (path.empty() ||
+            (Exists(path) && !Agrees(GetMText("File already exists. Do you want to overwrite the file?"))))
+            return;
+        if (const part_t part = __FindPart(key))
+            __Request(part).savePath = path;
+    }
+
+    void __SaveAllAs(const std::vector<std::string>& keys, const std::wstring& folder) {
+        if (folder.empty())
+            return;
+        std::vector<std::pair<std::string, std::wstring>> paths; // with their keys
+        std::set<std::string> names;
+        std::vector<std::string> existing;
+        for (const std::string& key : keys) {
+            const part_t part = __FindPart(key);
+            if (!part)
+                return;
+            if (IsCloudFile(part))
+                continue;
+            const std::string name = AttachmentFiles::Distinct(AttachmentFiles::NameOf(part->GetFileName()), names);
+            if (Exists(paths.emplace_back(key, PathUtils::Combine(folder, name)).second))
+                existing.push_back(name);
+        }
+        if (!existing.empty() && !Agrees(AnyFormatString(GetMText("File %1% already exists. Do you want to overwrite?"),
+                                                         Wide(boost::join(existing, ", ")))))
+            return;
+        for (const auto& [key, path] : paths)
+            if (const part_t part = __FindPart(key))
+                __Request(part).savePath = path;
+    }
+
+    // Asks for the part. It is announced from the event loop, so the caller has time to say what is wanted.
+    AttachmentRequestInfo& __Request(const part_t& part) {
+        const int mailId = part->GetEMailRecordId();
+        if (part->IsEmpty())
+            GetContext()->AppRes()->EMailPartRequestQueue()->PriorityPush(mailId, part->GetPartId(),
+                                                                          CEMailPartRequestQueue::kUserPriority);
+        else
+            UILoop::Post([context = GetContext(), mailId, partId = part->GetPartId()] {
+                if (const auto hub = context->UINotifyManager())
+                    hub->onAttachmentDownloaded.Fire(mailId, partId);
+            });
+        return m_requests[part->GetPrimaryKey()];
+    }
+
+    void __OnAttachmentDownloaded(const std::string& key) {
+        const auto entry = m_requests.extract(key);
+        const part_t part = entry ? __FindPart(key) : nullptr;
+        if (!part)
+            return;
+        __Read(part->GetLocalPath(),
+               [request = entry.mapped(), extension = part->GetExt()](const std::string& name, const std::string& bytes) {
+                   if ((request.savePath.empty() || Save(request.savePath, bytes)) && request.open)
+                       OpenCopy(AttachmentFiles::WriteReadOnlyCopy(name, extension, bytes));
+               });
+    }
+
+    // Calls back on the application loop, and only when the store has the content.
+    void __Read(const std::string& localPath,
+                const std::function<void(const std::string& name, const std::string& bytes)>& use) const {
+        if (const auto services = GetContext()->AppRes())
+            services->EMailAttachmentSystemManager()->AsyncGet(
+                localPath, [use](bool found, const std::string& name, const bytes_t& bytes) {
+                    if (found)
+                        use(name, *bytes);
+                });
+    }
+
+    std::map<std::string, AttachmentRequestInfo> m_requests; // by part key
+    UI::CTypedNotifyWrapper m_downloads;
+};
+
+} // namespace
+} // namespace Varnu::PluginNS
+
+boost::shared_ptr<Varnu::IEMailAttachmentMonitor>
+Varnu::IEMailAttachmentMonitor::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
+    return boost::make_shared<PluginNS::CEMailAttachmentMonitorImpl>(context);
+}

@@ -1,0 +1,143 @@
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/platform/GlobalPathManager.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/protocol/EMailUtils.h"
+#include "Postwerk/email/sync/download/EMailAttachmentMonitor.h"
+#include "Postwerk/notify/AppActions.h"
+#include "platform/viewkit/Dialogs.h"
+#include "platform/viewkit/Testing.h"
+#include "tests/Postwerk/download/Downloads.h"
+
+#include <gmock/gmock.h>
+
+using namespace Varnu;
+using namespace ZQ::Testing;
+using PluginNS::EMailPartGenerateKey;
+using testing::ElementsAre;
+using testing::HasSubstr;
+namespace fs = std::filesystem;
+
+namespace {
+
+using Files = std::map<std::string, std::string>;
+
+// Everything below the folder by its relative path, without what is still being written.
+Files FilesIn(const fs::path& folder) {
+    Files files;
+    for (const auto& entry : fs::recursive_directory_iterator(folder))
+        if (entry.path().extension() != ".tmp" && entry.is_regular_file())
+            files[entry.path().lexically_relative(folder)] = FileContentHelper::Load(entry.path().string());
+    return files;
+}
+
+Files WaitForFiles(const fs::path& folder, std::size_t count) {
+    WaitFor([&] { return FilesIn(folder).size() >= count; });
+    return FilesIn(folder);
+}
+
+std::wstring Wide(const fs::path& path) {
+    return CCodecConvertHelper::Utf8ToUnicode(path.string());
+}
+
+fs::path Emptied(const fs::path& folder) {
+    fs::remove_all(folder);
+    fs::create_directories(folder);
+    return folder;
+}
+
+class AttachmentMonitor : public testing::Test {
+protected:
+    AttachmentMonitor() { TakeMessages(); }
+
+    const fs::path folder = Emptied(fs::current_path() / "saved");
+    const fs::path copies = Emptied(CCodecConvertHelper::UnicodeToUtf8(CGlobalPathManager::GetAppTempFolder(false)));
+};
+
+} // namespace
+
+TEST_F(AttachmentMonitor, SavedFilesEqualTheOriginalsAndStayInTheFolderWhateverTheirNames) {
+    const std::pair<File, std::string> cases[] = {
+        {{"large.bin", EveryByte(3'000'000)}, "large.bin"},
+        {{"latin.txt", "Gr\xFC\xDF\r\nline\n", "text/plain; charset=iso-8859-1"}, "latin.txt"},
+        {{"empty.txt", ""}, "empty.txt"},
+        {{"../../up.pdf", "up"}, "up.pdf"},
+        {{"/tmp/absolute.pdf", "absolute"}, "absolute.pdf"},
+        {{R"(C:\\dir\\up.pdf)", "twin"}, "up (2).pdf"},
+        {{"..", "dots"}, "attachment.data"},
+        {{"x.a/../../b", "slash in the extension"}, "b.data"},
+        {{"=?utf-8?q?a=0Ab=1B:c.txt?=", "controls"}, "a b _c.txt"},
+        {{"=?utf-8?q?=E6=8A=A5=E5=91=8A?=", "chinese"}, "报告.data"},
+        {{std::string(400, 'n') + ".pdf", "long"}, std::string(160, 'n') + ".pdf"},
+    };
+    std::vector<File> files;
+    Files expected;
+    for (const auto& [file, saved] : cases) {
+        files.push_back(file);
+        expected["a/b/" + saved] = file.bytes;
+    }
+    SyncedAccount me(SharedServer(), "names@example.org", {MailWith("files", files)});
+    AnswerFilePanel({Wide(Emptied(folder / "a/b"))});
+    me.Services().EMailAttachmentMonitor()->DownloadAllInUI(MailOf(me, me.MailId("files")));
+    const Files saved = WaitForFiles(folder, expected.size());
+    for (const auto& [name, bytes] : saved)
+        EXPECT_TRUE(expected.contains(name) && expected[name] == bytes) << name;
+    EXPECT_EQ(saved.size(), std::size(cases));
+}
+
+TEST_F(AttachmentMonitor, PartsOfSeveralMailsAreSavedTogetherAfterOneQuestion) {
+    SyncedAccount me(SharedServer(), "several@example.org",
+                     {MailWith("one", {{"a.txt", "of one"}, {"b.txt", "b"}}), MailWith("two", {{"a.txt", "of two"}})});
+    const int one = me.MailId("one"), two = me.MailId("two");
+    const auto saveAll = [&](int answer) {
+        AnswerFilePanel({Wide(folder)});
+        AnswerMessageBox(answer);
+        me.Services().EMailAttachmentMonitor()->DownloadInAttCenterWindow(
+            {EMailPartGenerateKey(one, "2"), "nonsense", EMailPartGenerateKey(one, "3"), EMailPartGenerateKey(two, "2")});
+        Settle();
+    };
+    for (const char* name : {"a.txt", "b.txt"})
+        FileContentHelper::Save((folder / name).string(), "old");
+
+    // What the refusal had started would arrive before this file.
+    saveAll(ZQ::UI::AnswerCancel);
+    EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr(L"a.txt, b.txt")));
+    AnswerFilePanel({Wide(folder / "single")});
+    me.Services().EMailAttachmentMonitor()->DownloadInAttCenterWindow({EMailPartGenerateKey(one, "2")});
+    EXPECT_EQ(WaitForFiles(folder, 3), (Files{{"a.txt", "old"}, {"b.txt", "old"}, {"single", "of one"}}));
+
+    saveAll(ZQ::UI::AnswerOK);
+    const Files all{{"a.txt", "of one"}, {"a (2).txt", "of two"}, {"b.txt", "b"}, {"single", "of one"}};
+    EXPECT_TRUE(WaitFor([&] { return FilesIn(folder) == all; }));
+}
+
+TEST_F(AttachmentMonitor, OpeningAndSavingShareOneDownloadAndCopiesArePrivate) {
+    SyncedAccount me(SharedServer(), "open@example.org", {MailWith("files", {{"../plan.pdf", "the plan"}})});
+    const std::string key = EMailPartGenerateKey(me.MailId("files"), "2");
+    const auto monitor = me.Services().EMailAttachmentMonitor();
+    const Arrivals arrivals(me);
+    monitor->Open(key);
+    AnswerFilePanel({Wide(folder / "mine.pdf")});
+    monitor->Download(key);
+    EXPECT_EQ(WaitForFiles(folder, 1), (Files{{"mine.pdf", "the plan"}}));
+    const auto [name, bytes] = *WaitForFiles(copies, 1).begin();
+    EXPECT_THAT(name, testing::MatchesRegex(R"([0-9]+/plan\.pdf_[0-9]+_[0-9]+\.pdf)"));
+    EXPECT_EQ(bytes, "the plan");
+    EXPECT_TRUE(WaitFor([&, path = copies / name] { return fs::status(path).permissions() == fs::perms::owner_read; }));
+
+    monitor->Open(key);
+    monitor->OpenByLocalPath(MailOf(me, me.MailId("files"))->GetEMailPartById("2")->GetLocalPath(), L"../../x.pdf");
+    EXPECT_THAT(WaitForFiles(copies, 3), testing::Contains(testing::Pair(testing::EndsWith(".x.pdf"), "the plan")));
+}
+
+TEST_F(AttachmentMonitor, AFileThatCannotBeWrittenIsReported) {
+    SyncedAccount me(SharedServer(), "unwritten@example.org", {MailWith("files", NumberedFiles(1))});
+    std::wstring shown;
+    const auto former = std::exchange(CAppActions::Table().showError, [&](const std::wstring& text) { shown = text; });
+    AnswerFilePanel({Wide(folder / "missing/file.bin")});
+    me.Services().EMailAttachmentMonitor()->SaveOnePart(me.MailId("files"), "2", "file.bin");
+    WaitFor([&] { return !shown.empty(); });
+    CAppActions::Table().showError = former;
+    EXPECT_THAT(shown, HasSubstr(L"missing/file.bin"));
+}

@@ -1,0 +1,125 @@
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/sync/download/EMailPartRequestQueue.h"
+#include "Postwerk/notify/TipMessagePanel.h"
+#include "tests/Postwerk/download/Downloads.h"
+#include "tests/viewkit/Helpers.h"
+
+#include <gmock/gmock.h>
+
+#include <arpa/inet.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+using testing::ElementsAre;
+using ZQ::Testing::WaitFor;
+
+namespace {
+
+// The bar under the reading column.
+class TipBar {
+public:
+    TipBar() { G::TipMessagePanel()->Attach(m_window["bar"]); }
+    ~TipBar() { G::TipMessagePanel()->Release(); }
+    std::wstring Text() const { return m_window["app_msg"]->GetText(); }
+
+private:
+    TestWindow m_window{R"(<window><panel name="bar"><text name="app_msg"/><progress name="progress_bar"/></panel></window>)"};
+};
+
+// Takes the port of a server that has stopped, and hangs up on everybody.
+class DeadServer {
+public:
+    explicit DeadServer(int port) {
+        const int yes = 1;
+        setsockopt(m_socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
+        const sockaddr_in address{AF_INET, htons(port), {htonl(INADDR_LOOPBACK)}, {}};
+        EXPECT_TRUE(WaitFor([&] { return bind(m_socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0; }));
+        listen(m_socket, SOMAXCONN);
+    }
+    ~DeadServer() { close(m_socket); }
+
+    int CountCalls(std::chrono::milliseconds time) const {
+        int calls = 0;
+        WaitFor([&] { return calls += close(accept(m_socket, nullptr, nullptr)) == 0, false; }, time.count());
+        return calls;
+    }
+
+private:
+    const int m_socket = socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+};
+
+} // namespace
+
+TEST(PartQueue, ThePersonComesFirstThenTheNewestRequest) {
+    SyncedAccount me(SharedServer(), "parts@example.org", {MailWith("files", NumberedFiles(6))});
+    const int id = me.MailId("files");
+    const auto queue = me.Services().EMailPartRequestQueue();
+    const Arrivals arrivals(me);
+    for (const char* part : {"2", "3", "4", "5", "2", "no such part"})
+        queue->Push(id, part);
+    queue->PriorityPush(id, "3", 1);
+    queue->Push(id, "3"); // takes nothing from the person's request
+    queue->Push(id, "6");
+    queue->Push(id, "4");
+    ASSERT_TRUE(arrivals.WaitFor(5));
+    queue->Push(id, "2"); // is here
+    queue->Push(id, "7");
+    ASSERT_TRUE(arrivals.WaitFor(6));
+    EXPECT_THAT(arrivals.parts, ElementsAre("2", "3", "4", "6", "5", "7"));
+}
+
+TEST(PartQueue, ARepeatedRequestDropsOldOnesButNoneOfThePersons) {
+    SyncedAccount me(SharedServer(), "trim@example.org", {MailWith("files", NumberedFiles(15))});
+    const int id = me.MailId("files");
+    const auto queue = me.Services().EMailPartRequestQueue();
+    const Arrivals arrivals(me);
+    queue->Push(id, "2");
+    queue->Push(id, "3");
+    for (int part = 4; part <= 15; ++part)
+        queue->PriorityPush(id, std::to_string(part), 1);
+    queue->PriorityPush(id, "15", 1);
+    queue->PriorityPush(id, "16", 20);
+    ASSERT_TRUE(WaitFor([&] { return !arrivals.parts.empty() && arrivals.parts.back() == "16"; }));
+    EXPECT_EQ(arrivals.parts.size(), 14);
+    EXPECT_THAT(arrivals.parts, testing::Not(testing::Contains("3")));
+}
+
+TEST(PartQueue, AFailureIsShownStoresNothingAndHoldsUpNoOther) {
+    SyncedAccount me(SharedServer(), "gone@example.org",
+                     {MailWith("gone", NumberedFiles(1)), MailWith("kept", NumberedFiles(2))});
+    const int gone = me.MailId("gone");
+    me.Admin({"expunge"}, {"mailbox", "INBOX", "subject", "gone"});
+    const TipBar bar;
+    const Arrivals arrivals(me);
+    me.Services().EMailPartRequestQueue()->Push(gone, "2");
+    ASSERT_TRUE(WaitFor([&] { return !bar.Text().empty(); }));
+    EXPECT_THAT(bar.Text(), testing::Not(testing::HasSubstr(L"2.bin")));
+    EXPECT_TRUE(MailOf(me, gone)->GetEMailPartById("2")->IsEmpty());
+
+    me.Services().EMailPartRequestQueue()->Push(me.MailId("kept"), "3");
+    ASSERT_TRUE(arrivals.WaitFor(1));
+    EXPECT_THAT(arrivals.parts, ElementsAre("3"));
+    EXPECT_THAT(bar.Text(), testing::EndsWith(L"3.bin"));
+}
+
+TEST(PartQueue, ADeadServerIsAskedWithPausesAndDeliversWhenItIsBack) {
+    Dovecot imap;
+    SyncedAccount me(imap, "dead@example.org", {MailWith("files", NumberedFiles(30))});
+    const int id = me.MailId("files");
+    const Arrivals arrivals(me);
+    const auto askForAll = [&] {
+        for (int part = 2; part < 32; ++part)
+            me.Services().EMailPartRequestQueue()->PriorityPush(id, std::to_string(part), 1);
+    };
+    imap.Stop();
+    {
+        const DeadServer dead(imap.GetTlsPort());
+        askForAll();
+        const int calls = dead.CountCalls(std::chrono::milliseconds(2500));
+        EXPECT_LE(calls, 10) << "the account has a few connections, and each pauses for a second and more";
+    }
+    imap.Start();
+    askForAll(); // one may have been under way, and has failed
+    EXPECT_TRUE(arrivals.WaitFor(30));
+}

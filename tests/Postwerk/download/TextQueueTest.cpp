@@ -1,0 +1,125 @@
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/part/EMailAttachmentManager.h"
+#include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/store/bean/EMailPartBeans.h"
+#include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
+#include "Postwerk/email/sync/download/EMailTextRequestQueue.h"
+#include "platform/viewkit/Testing.h"
+#include "tests/Postwerk/download/Downloads.h"
+
+#include <gmock/gmock.h>
+
+using namespace Varnu;
+using namespace Varnu::PluginNS;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using ZQ::Testing::WaitFor;
+
+namespace {
+
+// Stands in the place of the full-text index, which gets every text in the order of their arrival.
+class IndexDiary : public CEMailFullTextSearchDatabase {
+public:
+    using CEMailFullTextSearchDatabase::CEMailFullTextSearchDatabase;
+
+    void AddItem(const std::string& mailId, const std::string&) override {
+        const std::lock_guard lock(m_mutex);
+        m_mails.push_back(std::stoi(mailId));
+    }
+    std::vector<int> Take(std::size_t count) {
+        WaitFor([&] {
+            const std::lock_guard lock(m_mutex);
+            return m_mails.size() >= count;
+        });
+        const std::lock_guard lock(m_mutex);
+        return std::exchange(m_mails, {});
+    }
+
+    void AddItemSubject(const std::string&, const boost::shared_ptr<FullTextContext_t>&) override {}
+    void Query(const conditions_t&, int, const result_callback_t&) override {}
+    void DeleteItem(const std::vector<std::string>&) override {}
+    void CatchUp() override {}
+    void Stop() override {}
+
+private:
+    std::mutex m_mutex;
+    std::vector<int> m_mails;
+};
+
+} // namespace
+
+TEST(TextQueue, BodiesArriveDecodedAndCanBeFound) {
+    const std::string latin = "Content-Type: text/plain; charset=iso-8859-1\r\n"
+                              "Content-Transfer-Encoding: quoted-printable\r\n";
+    SyncedAccount me(SharedServer(), "texts@example.org",
+                     {SimpleMail("plain", "a < b\r\nsecond zebra"), SimpleMail("latin", "Gr=FC=DFe", latin),
+                      SimpleMail("html", "<p>bold <b>move</b></p>", "Content-Type: text/html\r\n"),
+                      "From: ann@example.org\r\nSubject: empty\r\nMessage-ID: <empty@example.org>\r\n\r\n"});
+    EXPECT_THAT(WaitForText(me, me.MailId("plain")), HasSubstr("&lt;"));
+    EXPECT_THAT(WaitForText(me, me.MailId("plain")), HasSubstr("<br"));
+    EXPECT_THAT(WaitForText(me, me.MailId("latin")), HasSubstr("Grüße"));
+    EXPECT_THAT(WaitForText(me, me.MailId("html")), HasSubstr("<b>move</b>"));
+    EXPECT_NE(WaitForText(me, me.MailId("empty")), "") << "or it would be asked for again and again";
+
+    const auto found = std::make_shared<std::atomic<int>>(0);
+    WaitFor([&] {
+        me.Services().EMailFullTextSearchDatabase()->Query({{"keyword", "zebra"}}, 1, [found](const auto& ids) {
+            if (!ids.empty())
+                *found = std::stoi(ids.front());
+        });
+        return *found != 0;
+    });
+    EXPECT_EQ(*found, me.MailId("plain"));
+}
+
+TEST(TextQueue, APictureThatTheTextShowsIsNoAttachmentAndArrivesWhenThePageAsks) {
+    const std::string picture = EveryByte(3000);
+    SyncedAccount me(SharedServer(), "inline@example.org",
+                     {SimpleMail("related",
+                                 "--b\r\nContent-Type: text/html\r\n\r\n<img src=\"cid:logo@x\">\r\n"
+                                 "--b\r\nContent-Type: image/png; name=logo.png\r\nContent-ID: <logo@x>\r\n"
+                                 "Content-Transfer-Encoding: base64\r\n\r\n" +
+                                     Base64(picture) + "--b--",
+                                 "MIME-Version: 1.0\r\nContent-Type: multipart/related; boundary=b\r\n")});
+    const int id = me.MailId("related");
+    const std::string text = WaitForText(me, id);
+    const auto part = MailOf(me, id)->GetEMailPartById("2");
+    EXPECT_FALSE(part->IsAttachmentPart());
+    ASSERT_THAT(text, HasSubstr("cid:" + part->GetLocalPath()));
+
+    const Arrivals arrivals(me);
+    EXPECT_FALSE(me.Services().EMailAttachmentManager()->GetItem(part->GetLocalPath()));
+    ASSERT_TRUE(arrivals.WaitFor(1));
+    const auto item = me.Services().EMailAttachmentManager()->GetItem(part->GetLocalPath());
+    ASSERT_TRUE(item);
+    std::string bytes(picture.size() + 1, 0);
+    bytes.resize(item->content->Read(bytes.data(), static_cast<int>(bytes.size())));
+    EXPECT_EQ(bytes, picture);
+}
+
+TEST(TextQueue, WhatSomebodyWaitsForComesFirstAndNothingTwice) {
+    constexpr int kMails = 46;
+    auto& create = CAccountServices::Table()[AccountService::EMailFullTextSearchDatabase].create;
+    const auto real = std::exchange(create, &CAccountServices::Construct<IndexDiary>);
+    SharedServer().Fill("order@example.org", kMails, [](int i) { return SimpleMail("m" + std::to_string(i)); });
+    SyncedAccount me(SharedServer(), "order@example.org");
+    const auto index = me.Services().EMailFullTextSearchDatabase<IndexDiary>();
+    create = real;
+    const std::vector<int> ids = index->Take(kMails);
+    ASSERT_EQ(ids.size(), kMails);
+    ZQ::Testing::Settle();
+
+    // The first six are no longer among the last 40.
+    const auto queue = me.Services().EMailTextRequestQueue();
+    const auto inBackground = [&](int id) {
+        const auto row = boost::make_shared<EMailNS::CEMailTextPartBean>();
+        MailOf(me, id)->GetTextPart()->GetRawBeanInfo(*row);
+        queue->Push(me.FolderId(), 0, row);
+    };
+    for (const int i : {0, 1, 2, 3, 1, 0})
+        inBackground(ids[i]);
+    for (const int i : {3, 4, 6, 45, 0})
+        queue->Push(ids[i], 0);
+    inBackground(ids[5]);
+    EXPECT_THAT(index->Take(6), ElementsAre(ids[0], ids[4], ids[3], ids[1], ids[2], ids[5]));
+}

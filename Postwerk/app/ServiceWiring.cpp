@@ -34,6 +34,9 @@
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/email/sync/connection/EMailLogic.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
+#include "Postwerk/email/sync/download/EMailAttachmentMonitor.h"
+#include "Postwerk/email/sync/download/EMailPartRequestQueue.h"
+#include "Postwerk/email/sync/download/EMailTextRequestQueue.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/email/ui/attachment/AttachmentDataProvider.h"
 
@@ -117,6 +120,14 @@ void AddSynchronisation() {
                                                          {}};
 }
 
+void AddDownloads() {
+    using Texts = CEMailTextRequestQueue;
+    using Parts = CEMailPartRequestQueue;
+    Add<Texts>(Id::EMailTextRequestQueue, {{Step::StopServices, Call(&Texts::Stop)}});
+    Add<Parts>(Id::EMailPartRequestQueue, {{Step::StopServices, Call(&Parts::Stop)}});
+    Add<IEMailAttachmentMonitor>(Id::EMailAttachmentMonitor);
+}
+
 void AddSending() {
     IEMailSendInfo::Factory() = CreateEMailSendInfo;
     Add<EMailNS::CEMailDraftManager>(Id::EMailDraftManager);
@@ -137,6 +148,7 @@ void InstallAccountServices() {
     AddStores();
     AddModels();
     AddSynchronisation();
+    AddDownloads();
     AddSending();
     AddViews();
 }

@@ -1,4 +1,7 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/PlatformMLanguage.h"
+#include "DllUIWrapper/helper/SingletonSupport.h"
+#include "LinguaPack/DllMultiLang.h"
 #include "platform/viewkit/Application.h"
 #include "platform/viewkit/Controls.h"
 #include "platform/viewkit/Table.h"
@@ -142,14 +145,18 @@ void Follow(INativeWindow& window, const std::vector<std::string>& words) {
 
 int main(int count, char** arguments) {
     if (count < 3) {
-        std::cerr << "layout_picture LAYOUT PNG [dark] [WxH] [all] [NAME] [NAME=TEXT] [NAME+LAYOUT]\n";
+        std::cerr << "layout_picture LAYOUT PNG [dark] [cn] [WxH] [all] [NAME] [NAME=TEXT] [NAME+LAYOUT]\n";
         return 2;
     }
     setenv("QT_QPA_PLATFORM", "offscreen", 0);
     CreateApplication();
+    const std::vector<std::string> words(arguments + 3, arguments + count);
+    Varnu::LangNS::EnableDllMultiLangSupport();
+    CSingletonSupportT<PlatformMLanguage>::GetInstance()->SetLanguage(std::ranges::count(words, "cn") ? "cn"
+                                                                                                      : "en");
     auto* const window = Open(arguments[1]);
     if (window) {
-        Follow(*window, {arguments + 3, arguments + count});
+        Follow(*window, words);
         window->Show();
     }
     const bool saved = window && ZQ::Testing::SavePicture(window, arguments[2]);

@@ -52,7 +52,8 @@ protected:
     AttachmentMonitor() { TakeMessages(); }
 
     const fs::path folder = Emptied(fs::current_path() / "saved");
-    const fs::path copies = Emptied(CCodecConvertHelper::UnicodeToUtf8(CGlobalPathManager::GetAppTempFolder(false)));
+    const fs::path copies =
+        Emptied(CCodecConvertHelper::UnicodeToUtf8(CGlobalPathManager::GetAppTempFolder(false)));
 };
 
 } // namespace
@@ -87,14 +88,16 @@ TEST_F(AttachmentMonitor, SavedFilesEqualTheOriginalsAndStayInTheFolderWhateverT
 }
 
 TEST_F(AttachmentMonitor, PartsOfSeveralMailsAreSavedTogetherAfterOneQuestion) {
-    SyncedAccount me(SharedServer(), "several@example.org",
-                     {MailWith("one", {{"a.txt", "of one"}, {"b.txt", "b"}}), MailWith("two", {{"a.txt", "of two"}})});
+    SyncedAccount me(
+        SharedServer(), "several@example.org",
+        {MailWith("one", {{"a.txt", "of one"}, {"b.txt", "b"}}), MailWith("two", {{"a.txt", "of two"}})});
     const int one = me.MailId("one"), two = me.MailId("two");
     const auto saveAll = [&](int answer) {
         AnswerFilePanel({Wide(folder)});
         AnswerMessageBox(answer);
         me.Services().EMailAttachmentMonitor()->DownloadInAttCenterWindow(
-            {EMailPartGenerateKey(one, "2"), "nonsense", EMailPartGenerateKey(one, "3"), EMailPartGenerateKey(two, "2")});
+            {EMailPartGenerateKey(one, "2"), "nonsense", EMailPartGenerateKey(one, "3"),
+             EMailPartGenerateKey(two, "2")});
         Settle();
     };
     for (const char* name : {"a.txt", "b.txt"})
@@ -124,17 +127,21 @@ TEST_F(AttachmentMonitor, OpeningAndSavingShareOneDownloadAndCopiesArePrivate) {
     const auto [name, bytes] = *WaitForFiles(copies, 1).begin();
     EXPECT_THAT(name, testing::MatchesRegex(R"([0-9]+/plan\.pdf_[0-9]+_[0-9]+\.pdf)"));
     EXPECT_EQ(bytes, "the plan");
-    EXPECT_TRUE(WaitFor([&, path = copies / name] { return fs::status(path).permissions() == fs::perms::owner_read; }));
+    EXPECT_TRUE(WaitFor(
+        [&, path = copies / name] { return fs::status(path).permissions() == fs::perms::owner_read; }));
 
     monitor->Open(key);
-    monitor->OpenByLocalPath(MailOf(me, me.MailId("files"))->GetEMailPartById("2")->GetLocalPath(), L"../../x.pdf");
-    EXPECT_THAT(WaitForFiles(copies, 3), testing::Contains(testing::Pair(testing::EndsWith(".x.pdf"), "the plan")));
+    monitor->OpenByLocalPath(MailOf(me, me.MailId("files"))->GetEMailPartById("2")->GetLocalPath(),
+                             L"../../x.pdf");
+    EXPECT_THAT(WaitForFiles(copies, 3),
+                testing::Contains(testing::Pair(testing::EndsWith(".x.pdf"), "the plan")));
 }
 
 TEST_F(AttachmentMonitor, AFileThatCannotBeWrittenIsReported) {
     SyncedAccount me(SharedServer(), "unwritten@example.org", {MailWith("files", NumberedFiles(1))});
     std::wstring shown;
-    const auto former = std::exchange(CAppActions::Table().showError, [&](const std::wstring& text) { shown = text; });
+    const auto former =
+        std::exchange(CAppActions::Table().showError, [&](const std::wstring& text) { shown = text; });
     AnswerFilePanel({Wide(folder / "missing/file.bin")});
     me.Services().EMailAttachmentMonitor()->SaveOnePart(me.MailId("files"), "2", "file.bin");
     WaitFor([&] { return !shown.empty(); });

@@ -20,7 +20,8 @@ std::string Base64(const std::string& bytes) {
     for (std::size_t done = 0; done < bytes.size(); done += kPerLine) {
         char line[80];
         const std::size_t count = std::min(kPerLine, bytes.size() - done);
-        text.append(line, boost::beast::detail::base64::encode(line, bytes.data() + done, count)).append("\r\n");
+        text.append(line, boost::beast::detail::base64::encode(line, bytes.data() + done, count))
+            .append("\r\n");
     }
     return text;
 }
@@ -33,12 +34,13 @@ std::string EveryByte(std::size_t length) {
 }
 
 std::string MailWith(const std::string& subject, const std::vector<File>& files) {
-    std::string mail = "From: ann@example.org\r\nSubject: " + subject + "\r\nMessage-ID: <" + subject +
-                       "@example.org>\r\nMIME-Version: 1.0\r\nContent-Type: multipart/mixed; boundary=b\r\n\r\n"
-                       "--b\r\nContent-Type: text/plain\r\n\r\nsee the files\r\n";
+    std::string mail =
+        "From: ann@example.org\r\nSubject: " + subject + "\r\nMessage-ID: <" + subject +
+        "@example.org>\r\nMIME-Version: 1.0\r\nContent-Type: multipart/mixed; boundary=b\r\n\r\n"
+        "--b\r\nContent-Type: text/plain\r\n\r\nsee the files\r\n";
     for (const File& file : files)
-        mail += "--b\r\nContent-Type: " + file.type + "\r\nContent-Disposition: attachment; filename=\"" + file.name +
-                "\"\r\nContent-Transfer-Encoding: base64\r\n\r\n" + Base64(file.bytes) + "\r\n";
+        mail += "--b\r\nContent-Type: " + file.type + "\r\nContent-Disposition: attachment; filename=\"" +
+                file.name + "\"\r\nContent-Transfer-Encoding: base64\r\n\r\n" + Base64(file.bytes) + "\r\n";
     return mail + "--b--\r\n";
 }
 

@@ -24,7 +24,8 @@ public:
     std::wstring Text() const { return m_window["app_msg"]->GetText(); }
 
 private:
-    TestWindow m_window{R"(<window><panel name="bar"><text name="app_msg"/><progress name="progress_bar"/></panel></window>)"};
+    TestWindow m_window{
+        R"(<window><panel name="bar"><text name="app_msg"/><progress name="progress_bar"/></panel></window>)"};
 };
 
 // Takes the port of a server that has stopped, and hangs up on everybody.
@@ -34,7 +35,9 @@ public:
         const int yes = 1;
         setsockopt(m_socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
         const sockaddr_in address{AF_INET, htons(port), {htonl(INADDR_LOOPBACK)}, {}};
-        EXPECT_TRUE(WaitFor([&] { return bind(m_socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0; }));
+        EXPECT_TRUE(WaitFor([&] {
+            return bind(m_socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
+        }));
         listen(m_socket, SOMAXCONN);
     }
     ~DeadServer() { close(m_socket); }

@@ -63,10 +63,11 @@ TEST(TextQueue, BodiesArriveDecodedAndCanBeFound) {
 
     const auto found = std::make_shared<std::atomic<int>>(0);
     WaitFor([&] {
-        me.Services().EMailFullTextSearchDatabase()->Query({{"keyword", "zebra"}}, 1, [found](const auto& ids) {
-            if (!ids.empty())
-                *found = std::stoi(ids.front());
-        });
+        me.Services().EMailFullTextSearchDatabase()->Query({{"keyword", "zebra"}}, 1,
+                                                           [found](const auto& ids) {
+                                                               if (!ids.empty())
+                                                                   *found = std::stoi(ids.front());
+                                                           });
         return *found != 0;
     });
     EXPECT_EQ(*found, me.MailId("plain"));
@@ -101,7 +102,8 @@ TEST(TextQueue, WhatSomebodyWaitsForComesFirstAndNothingTwice) {
     constexpr int kMails = 46;
     auto& create = CAccountServices::Table()[AccountService::EMailFullTextSearchDatabase].create;
     const auto real = std::exchange(create, &CAccountServices::Construct<IndexDiary>);
-    SharedServer().Fill("order@example.org", kMails, [](int i) { return SimpleMail("m" + std::to_string(i)); });
+    SharedServer().Fill("order@example.org", kMails,
+                        [](int i) { return SimpleMail("m" + std::to_string(i)); });
     SyncedAccount me(SharedServer(), "order@example.org");
     const auto index = me.Services().EMailFullTextSearchDatabase<IndexDiary>();
     create = real;

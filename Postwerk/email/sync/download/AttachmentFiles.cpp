@@ -30,7 +30,8 @@ std::string Shortened(const std::string& text, std::size_t length) {
 
 std::wstring Write(const std::string& name, const std::string& bytes) {
     const std::wstring path = CGlobalPathManager::GetAppTempFolderFile(name, true);
-    return CSafeFileHelper::WritePrivate(CCodecConvertHelper::UnicodeToUtf8(path), bytes) ? path : std::wstring();
+    return CSafeFileHelper::WritePrivate(CCodecConvertHelper::UnicodeToUtf8(path), bytes) ? path
+                                                                                          : std::wstring();
 }
 
 } // namespace
@@ -55,14 +56,17 @@ std::string Distinct(const std::string& name, std::set<std::string>& taken) {
     return free;
 }
 
-std::wstring WriteReadOnlyCopy(const std::string& name, const std::string& extension, const std::string& bytes) {
+std::wstring WriteReadOnlyCopy(const std::string& name, const std::string& extension,
+                               const std::string& bytes) {
     namespace fs = std::filesystem;
     static const std::time_t stamp = std::time(nullptr);
     static int counter = 0;
     const std::string ending = Shortened(CleanName(extension), kLongestExtension);
-    const std::wstring path = Write(AnyFormatString("%1%_%2%_%3%.%4%", CleanName(name), stamp, ++counter, ending), bytes);
+    const std::wstring path =
+        Write(AnyFormatString("%1%_%2%_%3%.%4%", CleanName(name), stamp, ++counter, ending), bytes);
     std::error_code error;
-    fs::permissions(CCodecConvertHelper::UnicodeToUtf8(path), fs::perms::owner_write, fs::perm_options::remove, error);
+    fs::permissions(CCodecConvertHelper::UnicodeToUtf8(path), fs::perms::owner_write,
+                    fs::perm_options::remove, error);
     return error ? std::wstring() : path;
 }
 

@@ -13,9 +13,10 @@ std::string NameOf(const std::string& name);
 // The name, or "name (2).pdf" and so on when it is taken. It is taken afterwards.
 std::string Distinct(const std::string& name, std::set<std::string>& taken);
 
-// Copies for other programs to open, in a folder that only the person can read. They give the path, or nothing
-// when the copy can't be written. Application loop.
-std::wstring WriteReadOnlyCopy(const std::string& name, const std::string& extension, const std::string& bytes);
+// Copies for other programs to open, in a folder that only the person can read. They give the path, or
+// nothing when the copy can't be written. Application loop.
+std::wstring WriteReadOnlyCopy(const std::string& name, const std::string& extension,
+                               const std::string& bytes);
 std::wstring WriteCopy(const std::string& name, const std::string& bytes);
 
 } // namespace Varnu::PluginNS::AttachmentFiles

@@ -65,7 +65,8 @@ private:
             return;
         const auto mail = GetContext()->AppRes()->EMailInfoManager()->GetEMail(mailId);
         const auto part = mail ? mail->GetEMailPartById(partId) : nullptr;
-        if (EMailNS::CEMailAttachmentPartBean row; part && part->GetRawBeanInfo(row) && __IsMissing(*part, row))
+        if (EMailNS::CEMailAttachmentPartBean row;
+            part && part->GetRawBeanInfo(row) && __IsMissing(*part, row))
             __RawPush(folderId, row, part->GetFileName(), priority);
     }
 
@@ -82,7 +83,8 @@ private:
     void __RawPush(int folderId, const EMailNS::CEMailAttachmentPartBean& row, const std::string& displayName,
                    int priority) {
         const bool isInvitation = row.beantype == EMailNS::kCalendarPart;
-        const auto known = std::ranges::find_if(m_waiting, [&](const auto& other) { return other.IsSame(row.m_key); });
+        const auto known =
+            std::ranges::find_if(m_waiting, [&](const auto& other) { return other.IsSame(row.m_key); });
         if (known != m_waiting.end()) {
             PartRequestItem_t request = std::move(*known);
             m_waiting.erase(known);
@@ -93,21 +95,23 @@ private:
             if (!isInvitation) // which may hold no meeting, and then is asked for again at every announcement
                 __Announce(&CEMailUINotifyManager::onAttachmentDownloaded, row);
         } else if (!m_running || !m_running->IsSame(row.m_key)) {
-            __Insert({row, isInvitation, folderId, priority, {displayName, !isInvitation && row.m_inline != 1}});
+            __Insert(
+                {row, isInvitation, folderId, priority, {displayName, !isInvitation && row.m_inline != 1}});
             __Announce(&CEMailUINotifyManager::onAttachmentRequestPushed, row);
             __RunNext();
         }
     }
 
     void __Insert(PartRequestItem_t request) {
-        const auto place =
-            std::ranges::find_if(m_waiting, [&](const auto& other) { return other.bCanInsert(request.priority); });
+        const auto place = std::ranges::find_if(
+            m_waiting, [&](const auto& other) { return other.bCanInsert(request.priority); });
         m_waiting.insert(place, std::move(request));
     }
 
     // What was asked for in passing and long ago gives way; what the person asked for never does.
     void __Trim() {
-        while (m_waiting.size() + m_running.has_value() > kMostAfterRepeat && m_waiting.back().priority > kUserPriority)
+        while (m_waiting.size() + m_running.has_value() > kMostAfterRepeat &&
+               m_waiting.back().priority > kUserPriority)
             m_waiting.pop_back();
     }
 
@@ -156,8 +160,9 @@ private:
             return __RunNextTask(true);
         }
         services->EMailSyncToDbLoop()->ASyncAttachmentSaved(
-            row.contentid, row.m_key, bytes,
-            [self = weak_from_this()](bool stored) { UILoop::Post(BindWeak(self, &Self::__RunNextTask, stored)); });
+            row.contentid, row.m_key, bytes, [self = weak_from_this()](bool stored) {
+                UILoop::Post(BindWeak(self, &Self::__RunNextTask, stored));
+            });
     }
 
     void __RunNextTask(bool success) {

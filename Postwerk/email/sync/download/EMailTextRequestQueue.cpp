@@ -36,14 +36,15 @@ struct CRequestItemInfo {
     int folderId = 0;
 };
 
-void StoreText(CApplicationResource& services, const EMailNS::CEMailContentPartBean& row, const text_t& text) {
+void StoreText(CApplicationResource& services, const EMailNS::CEMailContentPartBean& row,
+               const text_t& text) {
     const int mailId = row.contentid;
     const auto plain = boost::make_shared<std::string>();
     text_t summary;
     std::set<std::string> contentIds;
     std::string cloudFiles;
-    EMailTextContentHandler::Process(MimeUtils::IsHtml(row.m_mimeType), mailId, text, *plain, summary, contentIds,
-                                     cloudFiles);
+    EMailTextContentHandler::Process(MimeUtils::IsHtml(row.m_mimeType), mailId, text, *plain, summary,
+                                     contentIds, cloudFiles);
     const auto writer = services.EMailSyncToDbLoop();
     writer->AsyncAttachmentInlineInfo(mailId, contentIds);
     std::vector<IEMailCloudFormat::record_t> files;
@@ -75,7 +76,8 @@ public:
             Push(link->GetEMailRecordId(), link->GetFolderId());
     }
 
-    void Push(int folderId, unsigned int, const boost::shared_ptr<EMailNS::CEMailTextPartBean>& row) override {
+    void Push(int folderId, unsigned int,
+              const boost::shared_ptr<EMailNS::CEMailTextPartBean>& row) override {
         if (!m_stopped)
             __RawPush(folderId, *row, false);
     }
@@ -123,9 +125,11 @@ private:
             });
     }
 
-    // On the application loop. The next text is fetched meanwhile, but no further one: they would pile up there.
+    // On the application loop. The next text is fetched meanwhile, but no further one: they would pile up
+    // there.
     void __OnDownlaodResult(const EMailNS::CEMailContentPartBean& row, int code, const text_t& text) {
-        UILoop::Post(BindWeak(weak_from_this(), &CEMailTextRequestQueueImpl::__RunNextTask, code == 0, row.m_key));
+        UILoop::Post(
+            BindWeak(weak_from_this(), &CEMailTextRequestQueueImpl::__RunNextTask, code == 0, row.m_key));
         const auto services = GetContext()->AppRes();
         if (code != 0 || m_stopped || !services)
             return;

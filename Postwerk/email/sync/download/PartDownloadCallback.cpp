@@ -14,13 +14,15 @@ constexpr int kWhole = 100;
 } // namespace
 
 CPartDownloadCallback::CPartDownloadCallback(const std::string& displayName, bool show)
-    : m_name(CCodecConvertHelper::Utf8ToUnicode(displayName)), m_show(show) {}
+    : m_name(CCodecConvertHelper::Utf8ToUnicode(displayName))
+    , m_show(show) {}
 
 void CPartDownloadCallback::OnProgress(int bytesSinceLastCall, int total) {
     m_received += bytesSinceLastCall;
     const auto percent = std::min<std::int64_t>(m_received * kWhole / std::max(total, 1), kWhole);
     if (m_show)
-        G::TipMessagePanel()->ShowMessage(LangUtils::GetMText("Download File:") + m_name, static_cast<int>(percent));
+        G::TipMessagePanel()->ShowMessage(LangUtils::GetMText("Download File:") + m_name,
+                                          static_cast<int>(percent));
 }
 
 void CPartDownloadCallback::OnFinish() const {

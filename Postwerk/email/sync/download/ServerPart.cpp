@@ -13,19 +13,24 @@
 
 namespace Varnu::PluginNS {
 
-std::optional<downloadPartInfo_t> FindOnServer(CEMailContext& context, const EMailNS::CEMailContentPartBean& part,
-                                               int wantedFolderId) {
+std::optional<downloadPartInfo_t>
+FindOnServer(CEMailContext& context, const EMailNS::CEMailContentPartBean& part, int wantedFolderId) {
     const auto services = context.AppRes();
     if (!services)
         return std::nullopt;
     email_link_list_t links = services->EMailFolderLinkManager()->GetEMailLinkList(part.contentid);
-    std::ranges::stable_partition(links, [&](const auto& link) { return link->GetFolderId() == wantedFolderId; });
+    std::ranges::stable_partition(links,
+                                  [&](const auto& link) { return link->GetFolderId() == wantedFolderId; });
     const bool isText =
         boost::istarts_with(part.m_mimeType, "text/") || boost::istarts_with(part.m_mimeType, "message/");
     for (const auto& link : links)
         if (const auto folder = link->GetFolder(); folder && link->GetUID() != 0)
-            return downloadPartInfo_t{folder->GetFolderName(), link->GetUID(), part.m_partId, part.m_encoding,
-                                      isText ? part.m_charset : std::string(), isText};
+            return downloadPartInfo_t{folder->GetFolderName(),
+                                      link->GetUID(),
+                                      part.m_partId,
+                                      part.m_encoding,
+                                      isText ? part.m_charset : std::string(),
+                                      isText};
     return std::nullopt;
 }
 

@@ -118,7 +118,8 @@ public:
         });
     }
 
-    void DownloadAll(int mailId, const std::vector<std::string>& partIds, const std::wstring& folder) override {
+    void DownloadAll(int mailId, const std::vector<std::string>& partIds,
+                     const std::wstring& folder) override {
         std::vector<std::string> keys;
         for (const std::string& partId : partIds)
             keys.push_back(EMailPartGenerateKey(mailId, partId));
@@ -127,7 +128,8 @@ public:
 
     void DownloadAllInUI(const std::vector<std::string>& keys) override {
         std::vector<std::string> valid;
-        std::ranges::copy_if(keys, std::back_inserter(valid), [](const auto& key) { return __Parse(key).first != 0; });
+        std::ranges::copy_if(keys, std::back_inserter(valid),
+                             [](const auto& key) { return __Parse(key).first != 0; });
         if (!valid.empty())
             UI::Dlg::CFolderSelectDialog::Open(nullptr, GetMText("File Select"),
                                                BindWeak(weak_from_this(), &Self::__SaveAllAs, valid));
@@ -190,12 +192,14 @@ private:
                 return;
             if (IsCloudFile(part))
                 continue;
-            const std::string name = AttachmentFiles::Distinct(AttachmentFiles::NameOf(part->GetFileName()), names);
+            const std::string name =
+                AttachmentFiles::Distinct(AttachmentFiles::NameOf(part->GetFileName()), names);
             if (Exists(paths.emplace_back(key, PathUtils::Combine(folder, name)).second))
                 existing.push_back(name);
         }
-        if (!existing.empty() && !Agrees(AnyFormatString(GetMText("File %1% already exists. Do you want to overwrite?"),
-                                                         Wide(boost::join(existing, ", ")))))
+        if (!existing.empty() &&
+            !Agrees(AnyFormatString(GetMText("File %1% already exists. Do you want to overwrite?"),
+                                    Wide(boost::join(existing, ", ")))))
             return;
         for (const auto& [key, path] : paths)
             if (const part_t part = __FindPart(key))
@@ -206,8 +210,8 @@ private:
     AttachmentRequestInfo& __Request(const part_t& part) {
         const int mailId = part->GetEMailRecordId();
         if (part->IsEmpty())
-            GetContext()->AppRes()->EMailPartRequestQueue()->PriorityPush(mailId, part->GetPartId(),
-                                                                          CEMailPartRequestQueue::kUserPriority);
+            GetContext()->AppRes()->EMailPartRequestQueue()->PriorityPush(
+                mailId, part->GetPartId(), CEMailPartRequestQueue::kUserPriority);
         else
             UILoop::Post([context = GetContext(), mailId, partId = part->GetPartId()] {
                 if (const auto hub = context->UINotifyManager())
@@ -221,11 +225,11 @@ private:
         const part_t part = entry ? __FindPart(key) : nullptr;
         if (!part)
             return;
-        __Read(part->GetLocalPath(),
-               [request = entry.mapped(), extension = part->GetExt()](const std::string& name, const std::string& bytes) {
-                   if ((request.savePath.empty() || Save(request.savePath, bytes)) && request.open)
-                       OpenCopy(AttachmentFiles::WriteReadOnlyCopy(name, extension, bytes));
-               });
+        __Read(part->GetLocalPath(), [request = entry.mapped(), extension = part->GetExt()](
+                                         const std::string& name, const std::string& bytes) {
+            if ((request.savePath.empty() || Save(request.savePath, bytes)) && request.open)
+                OpenCopy(AttachmentFiles::WriteReadOnlyCopy(name, extension, bytes));
+        });
     }
 
     // Calls back on the application loop, and only when the store has the content.

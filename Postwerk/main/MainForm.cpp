@@ -11,15 +11,36 @@
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/helper/PlatformCalls.h"
+#include "Postwerk/main/EMailUIForm.h"
+#include "Postwerk/main/MainUISwitchMonitor.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
+#include "Postwerk/notify/TipMessagePanel.h"
+#include "Postwerk/avatar/GAvatarManager.h"
+#include "Postwerk/context/ApplicationResource.h"
 
 #include <boost/make_shared.hpp>
 
 namespace Varnu::UI {
+namespace {
+
+std::string AddressOf(const boost::shared_ptr<CEMailContext>& context) {
+    const auto account = context ? context->EMailAccountManager() : nullptr;
+    return account ? account->GetAccount() : "";
+}
+
+} // namespace
+
+void* CMainForm::QueryInterface(const std::string& name) {
+    return name == "IMainFormHotkeyAction" ? static_cast<IMainFormHotkeyAction*>(m_mailForm.get()) : nullptr;
+}
 
 void CMainForm::BuildUI() {
     CXmlFormT::BuildUI();
     SetWindowsText(L"Zorvan", false);
+    G::TipMessagePanel()->Attach(FindControl("app_msg_panel"));
+    CMainUISwitchMonitor::SetMainForm(this);
+    m_mailForm = PluginNS::CreateEMailUIForm();
+    m_mailForm->Attach(this);
 
     m_mainTabHost.Attach(FindControl("main_tab_host"));
     m_mainTabHost.ShowPage("loading_page");
@@ -38,6 +59,10 @@ void CMainForm::BuildUI() {
     m_currentContextChanged =
         hub->onCurrentContextChanged.Add([this] { SetContext(G::ContextManager()->GetCurrentContext()); });
     m_needBringTop = hub->onAppNeedBringTop.Add([this] { BringWindowToTop(); });
+    m_avatarChanged = hub->onAvatarChanged.Add([this](const std::string& address) {
+        if (address == AddressOf(GetContext()))
+            __RequestIcon();
+    });
 
     // Plug-ins attach to the window once it is whole.
     UILoop::Post([form = weak_from_this()] {
@@ -53,8 +78,30 @@ void CMainForm::_OnContextChanged() {
     m_mainTabHost.ShowPage(context ? "form_page" : "loading_page");
     m_emptyCaptionPanel.SetVisible(context ? 0 : 1);
     m_accountCaptionPanel.SetVisible(context ? 1 : 0);
-    const auto account = context ? context->EMailAccountManager() : nullptr;
-    m_captionAddress.SetText(account ? CCodecConvertHelper::Utf8ToUnicode(account->GetAccount()) : L"");
+    m_captionAddress.SetText(CCodecConvertHelper::Utf8ToUnicode(AddressOf(context)));
+    if (m_mailForm)
+        m_mailForm->SetContext(context);
+    __RequestIcon();
+}
+
+void CMainForm::__RequestIcon() {
+    const auto services = GetContext() ? GetContext()->AppRes() : nullptr;
+    const auto avatars = services ? services->GAvatarManager() : nullptr;
+    if (!avatars)
+        return;
+    const std::string address = AddressOf(GetContext());
+    avatars->AsyncGetAvatarImage(CCodecConvertHelper::Utf8ToUnicode(address), address,
+                                 [form = weak_from_this()](int code, const IGAvatarManager::image_t& image) {
+                                     if (const auto self = code == 0 ? form.lock() : nullptr)
+                                         self->SetWindowIcon(image.Get());
+                                 });
+}
+
+void CMainForm::_OnFormDestroy() {
+    CXmlFormT::_OnFormDestroy();
+    G::TipMessagePanel()->Release();
+    CMainUISwitchMonitor::SetMainForm(nullptr);
+    m_mailForm.reset();
 }
 
 void CMainForm::Closing(bool& cancel) {

@@ -8,6 +8,10 @@
 #include "DllUIWrapper/helper/NotifyItem.h"
 #include "Postwerk/desktop/VarnuApplication.h"
 
+namespace Varnu::PluginNS {
+class IEMailUIFormAction;
+}
+
 namespace Varnu::UI {
 
 class IAccountManagerPanelAction;
@@ -18,13 +22,16 @@ class CMainForm : public CXmlFormT<CMainForm>, public CBaseContextObject, public
 public:
     CMainForm() : CXmlFormT("main_host.xml") {}
 
+    void* QueryInterface(const std::string& name) override;
     void BuildUI() override;
     void Closing(bool& cancel) override;
     void OnMinimized() override;
     void ForceClose() override;
 
 private:
+    void _OnFormDestroy() override;
     void _OnContextChanged() override;
+    void __RequestIcon();
 
     bool m_forceClose = false;
     CTabPage m_mainTabHost;
@@ -37,6 +44,8 @@ private:
     CTypedNotifyWrapper m_captionChanged;
     CTypedNotifyWrapper m_currentContextChanged;
     CTypedNotifyWrapper m_needBringTop;
+    CTypedNotifyWrapper m_avatarChanged;
+    boost::shared_ptr<PluginNS::IEMailUIFormAction> m_mailForm;
 };
 
 // Builds the main window and shows it. It owns itself.

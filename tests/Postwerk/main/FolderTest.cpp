@@ -1,0 +1,166 @@
+#include "tests/Postwerk/main/MainWindow.h"
+
+#include "Postwerk/context/ContextManager.h"
+
+using namespace Varnu;
+using namespace ZQ::Testing;
+using Names = std::vector<std::string>;
+
+namespace {
+
+class Folders : public MainWindow {
+protected:
+    void SignInAndUnfold() {
+        SignIn();
+        Click("btn_email_folder");
+    }
+    // Into the window that the menu has opened.
+    static void Enter(const std::wstring& name, std::size_t lettersBefore = 0) {
+        Settle();
+        for (std::size_t i = 0; i < lettersBefore; ++i)
+            PressKey(ZQ::Types::KeyBackspace);
+        Type(name);
+        PressKey(ZQ::Types::KeyReturn);
+    }
+    static void ExpectMessage(const char* textId) {
+        Texts messages;
+        EXPECT_TRUE(WaitFor([&] { return !(messages = TakeMessages()).empty(); }));
+        EXPECT_THAT(messages, testing::ElementsAre(testing::StartsWith(Said(textId))));
+    }
+};
+
+TEST_F(Folders, AreListedByNameAndShowTheirMail) {
+    for (const char* name : {"b", "B", "a"})
+        CreateFolder(name);
+    Put({.subject = "In a", .folder = "a"});
+    Put({.subject = "In the inbox"});
+    SignInAndUnfold();
+    EXPECT_SOON(folders.Titles(), {L"B", L"a", L"b"});
+
+    ZQ::Testing::Click(folders[L"a"]);
+    EXPECT_SOON(list.Titles(), {L"In a"});
+    EXPECT_EQ(Shown("caption_lab"), L"a");
+    EXPECT_FALSE(Control("email_tab")->IsSelected());
+    EXPECT_SOON(folders.TextsOf("folder_badge"), {L"", L"[1]", L""});
+    EXPECT_EQ(Shown("folder_badge"), L"[1]");
+
+    RightClick(folders[L"a"]);
+    Pick("Mark all as read");
+    EXPECT_SOON(OnServer("a", "UNSEEN"), {});
+    EXPECT_SOON(Shown("folder_badge"), L"");
+
+    Click("email_tab");
+    EXPECT_SOON(list.Titles(), {L"In the inbox"});
+    EXPECT_EQ(folders.Selected(), Texts{});
+}
+
+TEST_F(Folders, AreCreatedRenamedAndDeleted) {
+    SignInAndUnfold();
+    RightClick(Control("btn_email_folder"));
+    Pick("New folder");
+    Enter(L"Bücher \"alt\" \\");
+    EXPECT_SOON(folders.Titles(), {L"Bücher \"alt\" \\"});
+    EXPECT_EQ(FoldersOnServer(), Names{"Bücher \"alt\" \\"});
+
+    ZQ::Testing::Click(folders[L"Bücher \"alt\" \\"]);
+    RightClick(folders[L"Bücher \"alt\" \\"]);
+    Pick("Rename folder");
+    Enter(L" Books ", 14);
+    EXPECT_SOON(folders.Titles(), {L"Books"});
+    EXPECT_EQ(FoldersOnServer(), Names{"Books"});
+    EXPECT_EQ(Shown("caption_lab"), L"Books");
+
+    RightClick(folders[L"Books"]);
+    AnswerMessageBox(kYes);
+    Pick("Delete folder");
+    EXPECT_SOON(folders.Titles(), {});
+    EXPECT_EQ(FoldersOnServer(), Names{});
+    EXPECT_EQ(Shown("caption_lab"), Said("Inbox_menu"));
+}
+
+TEST_F(Folders, ARefusedNameCanBeCorrected) {
+    CreateFolder("Taken");
+    SignInAndUnfold();
+    RightClick(Control("email_tab"));
+    EXPECT_FALSE(MenuHas("Delete folder"));
+    Pick("New folder");
+    AnswerMessageBox(0);
+    Enter(L"Taken");
+    ExpectMessage("Create Folder Failed.");
+    Enter(L"2");
+    EXPECT_SOON(FoldersOnServer(), {"Taken", "Taken2"});
+    EXPECT_SOON(folders.Titles().size(), 2u);
+}
+
+TEST_F(Folders, OneWithMailThatWasNeverFetchedIsNotDeleted) {
+    CreateFolder("Full");
+    Put({.folder = "Full"});
+    SignInAndUnfold();
+    RightClick(folders[L"Full"]);
+    AnswerMessageBox(kYes);
+    Pick("Delete folder");
+    ExpectMessage("Still have email in folder, can not delete.");
+    EXPECT_EQ(OnServer("Full").size(), 1u);
+}
+
+TEST_F(Folders, TrashAndSpamAreEmptied) {
+    Put({.subject = "Stays"});
+    for (const char* folder : {"Trash", "Junk"})
+        for (const char* subject : {"A", "B"})
+            Put({.subject = subject, .folder = folder});
+    SignIn();
+    for (const auto& [entry, item, folder] :
+         {std::tuple{"delete", "Empty the trash", "Trash"}, {"junk", "Empty the spam folder", "Junk"}}) {
+        Click(entry);
+        EXPECT_SOON(list.Titles().size(), 2u);
+        RightClick(Control(entry));
+        AnswerMessageBox(kYes);
+        Pick(item);
+        EXPECT_SOON(OnServer(folder), {});
+        EXPECT_SOON(list.Titles(), {});
+    }
+    EXPECT_EQ(OnServer("INBOX"), Names{"Stays"});
+}
+
+TEST_F(Folders, StarredAndUnreadListsShowTheirOwn) {
+    Put({.subject = "Starred", .read = true, .starred = true});
+    Put({.subject = "Unread"});
+    SignIn();
+    EXPECT_SOON(list.Titles().size(), 2u);
+    Click("star");
+    EXPECT_SOON(list.Titles(), {L"Starred"});
+    Click("email_badge");
+    EXPECT_SOON(list.Titles(), {L"Unread"});
+    EXPECT_EQ(Shown("caption_lab"), Said("Inbox unread"));
+}
+
+TEST_F(Folders, EachAccountHasItsOwnEntriesAndCounts) {
+    for (const char* folder : {"INBOX", "INBOX", "Junk"})
+        Put({.folder = folder});
+    SignIn();
+    Click("junk");
+    EXPECT_SOON(Shown("junk_badge"), L"[1]");
+    EXPECT_SOON(Shown("email_badge"), L"2");
+
+    const Dovecot plain; // without archive, spam and trash
+    Letter{.subject = "For the other"}.PutInto(plain, "other@example.org");
+    const ServerAccount other(plain, "other@example.org");
+    EXPECT_SOON(list.Titles(), {L"For the other"});
+    EXPECT_SOON(Shown("email_badge"), L"1");
+    EXPECT_EQ(Shown("junk_badge"), L"");
+    EXPECT_TRUE(Control("email_tab")->IsSelected());
+    EXPECT_EQ(Control("sent")->GetParent()->GetVisible(), 1);
+    for (ZQ::UI::IUIObject* missing : {Control("junk")->GetParent(), Control("allmail")->GetParent(), Control("tab_archive")})
+        EXPECT_EQ(missing->GetVisible(), 0);
+    Click("delete");
+    Pause(300);
+    EXPECT_EQ(list.Titles(), Texts{});
+
+    Server().Save(user, "INBOX", "From: ben@example.org\nSubject: Meanwhile\n\nText\n");
+    G::ContextManager()->SetCurrentContext(account->GetContext());
+    EXPECT_SOON(Shown("email_badge"), L"3");
+    EXPECT_SOON(list.Titles().size(), 3u);
+    EXPECT_EQ(Control("junk")->GetParent()->GetVisible(), 1);
+}
+
+} // namespace

@@ -1,0 +1,154 @@
+#include "tests/Postwerk/main/MainWindow.h"
+
+#include "Postwerk/notify/GlobalNotificationManager.h"
+#include "tests/sample/SampleMail.h"
+
+using namespace Varnu;
+using namespace ZQ::Testing;
+using Subjects = std::vector<std::string>;
+
+namespace {
+
+class List : public MainWindow {
+protected:
+    int opened = 0;
+
+private:
+    const UI::CTypedNotifyWrapper m_opened =
+        G::GlobalNotificationManager()->onEMailGroupClicked.Add([this](int) { ++opened; });
+};
+
+TEST_F(List, ShowsConversationsByDayWithTheirMarks) {
+    const std::time_t now = std::time(nullptr);
+    Put({.subject = "Old", .text = "Long ago", .time = now - 40 * 86400, .read = true, .starred = true});
+    Put({.from = "Ben Example <ben@example.org>", .subject = "Plan", .id = "plan@x", .time = now - 86400});
+    Put({.subject = "Re: Plan", .text = "Line one\nline two", .files = {{"a.pdf", "application/pdf", "%PDF"}},
+         .answers = "plan@x", .time = now});
+    SignIn();
+
+    EXPECT_SOON(list.Titles(), {L"Plan", L"Old"});
+    EXPECT_EQ(list.TextsOf("day"), (Texts{Said("Today"), Said("Earlier")}));
+    EXPECT_EQ(list.TextsOf("email_from"), (Texts{L"Ann, Ben", L"Ann Example"}));
+    EXPECT_EQ(list.TextsOf("budge"), (Texts{L"2", L""}));
+    EXPECT_SOON(list.TextsOf("email_summary").back(), L"Long ago");
+    for (const char* mark : {"email_flag", "attachment_flag"}) {
+        EXPECT_EQ(list[L"Plan"]->FindChild(mark)->GetVisible(), 1) << mark;
+        EXPECT_EQ(list[L"Old"]->FindChild(mark)->GetVisible(), 0) << mark;
+    }
+    EXPECT_TRUE(list[L"Old"]->FindChild("email_star")->IsSelected());
+    EXPECT_SOON(list.InSight().size(), 4u); // no loading row
+
+    ZQ::Testing::Click(list[L"Plan"]->FindChild("email_star"));
+    EXPECT_SOON(OnServer("INBOX", "FLAGGED"), {"Old", "Re: Plan"});
+    EXPECT_EQ(opened, 0);
+}
+
+TEST_F(List, SentMailNamesItsRecipients) {
+    Put({.from = user, .to = "Ben Example <ben@example.org>", .cc = "Cleo Demo <cleo@example.org>", .folder = "Sent"});
+    SignIn();
+    Click("sent");
+    EXPECT_SOON(list.Titles(), {L"Subject"});
+    EXPECT_THAT(list.TextsOf("email_from").at(0), testing::EndsWith(L"Ben, Cleo"));
+    EXPECT_EQ(Shown("caption_lab"), Said("Sent_menu"));
+}
+
+TEST_F(List, PagesThroughFiveHundredMailsEachOnce) {
+    PutFillerMail(Server(), user, 500);
+    SignIn();
+    list[L"Note 500 on the schedule"];
+    Control("email_list")->SetFocus();
+    ASSERT_TRUE(WaitFor([&] {
+        list.table.ScrollTo({0, 499});
+        if (list.Titles().back() == L"Note 1 about the order")
+            return list.InSight().back()->FindChild("email_title") != nullptr;
+        list.table.ScrollTo({1, -1}); // the loading row
+        return false;
+    }, 120'000));
+
+    for (int row = 0; row < 500; ++row) {
+        list.table.MakeItemShowFully({0, row});
+        const std::wstring subject = list.table.GetVisibleCellByIndex({0, row})->FindChild("email_title")->GetText();
+        ASSERT_THAT(subject, testing::StartsWith(L"Note " + std::to_wstring(500 - row) + L" "));
+    }
+}
+
+TEST_F(List, NewMailMovesNeitherRowsNorSelectionNorFocus) {
+    PutFillerMail(Server(), user, 25);
+    SignIn();
+    list[L"Note 25 on the schedule"];
+    list.table.ScrollTo({0, 8});
+    ZQ::Testing::Click(list[L"Note 15 on the schedule"]);
+    EXPECT_SOON(opened, 1);
+    const Texts before = list.Titles();
+
+    Server().Save(user, "INBOX", "From: ben@example.org\nSubject: New\n\nText\n");
+    EXPECT_SOON(Shown("email_badge"), L"3");
+    Pause(400);
+    EXPECT_EQ(list.Titles(), before);
+    EXPECT_EQ(list.Selected(), Texts{L"Note 15 on the schedule"});
+    EXPECT_TRUE(Control("email_list")->HasFocus());
+    EXPECT_EQ(opened, 1);
+    list.table.ScrollTo({0, -1});
+    EXPECT_EQ(list.Titles().front(), L"New");
+}
+
+TEST_F(List, KeysOpenOneConversationAfterTheOther) {
+    for (const char* subject : {"C", "B", "A"})
+        Put({.subject = subject, .read = true});
+    SignIn();
+    ZQ::Testing::Click(list[L"A"]);
+    EXPECT_SOON(opened, 1);
+    PressKey(ZQ::Types::KeyDown);
+    EXPECT_SOON(opened, 2);
+    PressKey(ZQ::Types::KeyDown);
+    EXPECT_SOON(opened, 3);
+    EXPECT_EQ(list.Selected(), Texts{L"C"});
+
+    PressKey(ZQ::Types::KeyUp, Shift);
+    PressKey(KeyMenu);
+    Pick("Mark as unread");
+    EXPECT_SOON(OnServer("INBOX", "UNSEEN"), {"B", "C"});
+    EXPECT_EQ(opened, 3);
+}
+
+TEST_F(List, DropsAConversationThatStoodByItsSentMail) {
+    const std::time_t now = std::time(nullptr);
+    Put({.subject = "Question", .id = "q@x", .time = now - 9000});
+    Put({.subject = "Other", .time = now - 5000});
+    Put({.from = user, .subject = "Re: Question", .answers = "q@x", .time = now, .folder = "Sent"});
+    SignIn();
+    Click("sent");
+    list[L"Question"];
+    Click("email_tab");
+    EXPECT_SOON(list.Titles(), {L"Question", L"Other"});
+
+    RightClick(list[L"Question"]);
+    Pick("Move to Trash");
+    EXPECT_SOON(list.Titles(), {L"Other"});
+    EXPECT_EQ(list.Selected(), Texts{L"Other"});
+    EXPECT_EQ(OnServer("Sent"), Subjects{"Re: Question"});
+}
+
+TEST_F(List, EmptyFolderAndAbsentServerLookDifferent) {
+    Dovecot server({.settings = kAllSystemFolders});
+    account.emplace(server, user);
+    const auto says = [&](const char* textId) {
+        const auto names = AccessibleNames(form->GetNativeWindow());
+        return std::ranges::any_of(names, [&](const auto& name) { return name.ends_with(Said(textId)); });
+    };
+    EXPECT_SOON(says("Nothing here"), true);
+    EXPECT_FALSE(says("Loading more"));
+
+    server.Stop();
+    Click("junk");
+    EXPECT_SOON(says("The server can't be reached."), true);
+    EXPECT_SOON(list.InSight().size(), 1u);
+    EXPECT_FALSE(says("Nothing here"));
+
+    server.Start();
+    Click("tab_collect");
+    EXPECT_SOON(says("Nothing here"), true);
+    account.reset();
+}
+
+} // namespace

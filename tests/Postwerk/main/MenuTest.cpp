@@ -1,0 +1,176 @@
+#include "tests/Postwerk/main/MainWindow.h"
+
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/ui/menu/EMailMenuUtils.h"
+
+using namespace Varnu;
+using namespace ZQ::Testing;
+using Subjects = std::vector<std::string>;
+
+namespace {
+
+// Three ways to choose mails, which must do the same to the server.
+enum class Way { Conversation, Several, Single };
+
+class Menu : public MainWindow, public testing::WithParamInterface<Way> {
+protected:
+    // Puts the mail, and for several a second one, into the inbox.
+    void PutChosen(const std::string& subject) {
+        for (const std::string& name : Chosen(subject))
+            Put({.subject = name, .read = true});
+    }
+    Subjects Chosen(const std::string& subject) const {
+        return GetParam() == Way::Several ? Subjects{subject, subject + "2"} : Subjects{subject};
+    }
+
+    void Open(const std::wstring& subject) {
+        if (GetParam() == Way::Several) {
+            RightClick(list[subject]); // selects it without opening it
+            PressKey(ZQ::Types::KeyEscape);
+            if (list.Selected().size() < 2)
+                ZQ::Testing::Click(list[subject + L"2"], Button::Left, Ctrl);
+        }
+        if (GetParam() != Way::Single)
+            return RightClick(list[subject]);
+        list[subject];
+        for (int id = 1; id < 50; ++id)
+            if (const auto mail = (*account)->AppRes()->EMailInfoManager()->GetEMail(id); mail && mail->GetSubject() == subject)
+                PluginNS::CEMailMenuUtils::PopupForEMail(account->GetContext(), id, 0);
+    }
+};
+
+TEST_P(Menu, MarksMails) {
+    PutChosen("A");
+    Put({.subject = "Other", .read = true});
+    SignIn();
+    Open(L"A");
+    EXPECT_FALSE(MenuHas("Mark as read"));
+    Pick("Mark as unread");
+    EXPECT_SOON(OnServer("INBOX", "UNSEEN"), Chosen("A"));
+    EXPECT_SOON(list[L"A"]->FindChild("email_flag")->GetVisible(), 1);
+    Open(L"A");
+    Pick("Mark as read");
+    EXPECT_SOON(OnServer("INBOX", "UNSEEN"), {});
+    if (GetParam() == Way::Several)
+        return;
+
+    Open(L"A");
+    Pick("Star");
+    EXPECT_SOON(OnServer("INBOX", "FLAGGED"), {"A"});
+    EXPECT_SOON(list[L"A"]->FindChild("email_star")->IsSelected(), true);
+    Open(L"A");
+    Pick("Remove the star");
+    EXPECT_SOON(OnServer("INBOX", "FLAGGED"), {});
+}
+
+TEST_P(Menu, MovesMails) {
+    CreateFolder("Projects");
+    for (const char* subject : {"Trashed", "Spam", "Filed", "Archived"})
+        PutChosen(subject);
+    SignIn();
+    Open(L"Trashed");
+    EXPECT_FALSE(MenuHas("Not spam"));
+    Pick("Move to Trash");
+    EXPECT_SOON(OnServer("Trash"), Chosen("Trashed"));
+
+    Open(L"Spam");
+    Pick("Mark as spam");
+    EXPECT_SOON(OnServer("Junk"), Chosen("Spam"));
+
+    Open(L"Filed");
+    Pick("Move to");
+    EXPECT_EQ(MenuTitles(), Texts{L"Projects"});
+    Pick("Projects");
+    EXPECT_SOON(OnServer("Projects"), Chosen("Filed"));
+    EXPECT_SOON(OnServer("INBOX"), Chosen("Archived"));
+    EXPECT_SOON(list.Titles().size(), Chosen("Archived").size());
+    if (GetParam() != Way::Several) {
+        Open(L"Archived");
+        Pick("Move to Archive");
+        EXPECT_SOON(OnServer("Archive"), {"Archived"});
+    }
+
+    Click("junk");
+    Open(L"Spam");
+    EXPECT_FALSE(MenuHas("Mark as spam"));
+    Pick("Not spam");
+    EXPECT_SOON(OnServer("Junk"), {});
+    EXPECT_THAT(OnServer("INBOX"), testing::IsSupersetOf(Chosen("Spam")));
+}
+
+TEST_P(Menu, DeletesForGoodOnlyAfterAYes) {
+    Put({.subject = "Other", .read = true});
+    PutChosen("A");
+    SignIn();
+    Open(L"A");
+    AnswerMessageBox(kNo);
+    Pick("Delete Permanent");
+    EXPECT_TRUE(WaitFor([] { return TakeMessages() == Texts{Said("Do you want to delete those emails?")}; }));
+    Pause(300);
+    EXPECT_EQ(OnServer("INBOX").size(), Chosen("A").size() + 1);
+    EXPECT_THAT(list.Selected(), testing::Not(testing::Contains(L"Other")));
+
+    Open(L"A");
+    AnswerMessageBox(kYes);
+    Pick("Delete Permanent");
+    EXPECT_SOON(OnServer("INBOX"), {"Other"});
+    EXPECT_SOON(list.Titles(), {L"Other"});
+    EXPECT_EQ(OnServer("Trash"), Subjects{});
+}
+
+INSTANTIATE_TEST_SUITE_P(, Menu, testing::Values(Way::Conversation, Way::Several, Way::Single));
+
+class Toolbar : public MainWindow {
+protected:
+    bool Enabled(const char* button) const { return Control(button)->IsEnabled(); }
+    void Open(const std::wstring& subject) {
+        ZQ::Testing::Click(list[subject]);
+        ASSERT_TRUE(WaitFor([&] { return Enabled("tab_reply") && Control("email_toolbar")->GetVisible() == 1; }));
+    }
+};
+
+TEST_F(Toolbar, MovesWhatIsShownAndGoesOnToTheNext) {
+    for (const char* subject : {"D", "C", "B", "A"})
+        Put({.subject = subject});
+    SignIn();
+    EXPECT_FALSE(Enabled("tab_reply"));
+    Open(L"A");
+    const struct {
+        const char *button, *folder, *subject;
+        const wchar_t* next;
+    } steps[] = {{"tab_archive", "Archive", "A", L"B"}, {"tab_spam", "Junk", "B", L"C"}, {"tab_delete", "Trash", "C", L"D"}};
+    for (const auto& step : steps) {
+        Click(step.button);
+        EXPECT_SOON(OnServer(step.folder), {step.subject});
+        EXPECT_SOON(list.Titles().front(), step.next);
+        EXPECT_EQ(list.Selected(), Texts{step.next});
+    }
+    EXPECT_EQ(OnServer("INBOX"), Subjects{"D"});
+
+    Click("junk");
+    EXPECT_FALSE(Enabled("tab_delete"));
+    Open(L"B");
+    EXPECT_FALSE(Enabled("tab_spam"));
+    EXPECT_TRUE(Enabled("tab_archive"));
+}
+
+TEST_F(Toolbar, AsksBeforeItDeletesInTheTrash) {
+    Put({.subject = "B", .folder = "Trash"});
+    Put({.subject = "A", .folder = "Trash"});
+    SignIn();
+    Click("delete");
+    Open(L"A");
+    EXPECT_EQ(Shown("tab_delete"), Said("Delete Permanent"));
+    AnswerMessageBox(kNo);
+    Click("tab_delete");
+    EXPECT_TRUE(WaitFor([] { return !TakeMessages().empty(); }));
+    EXPECT_EQ(list.Selected(), Texts{L"A"});
+
+    AnswerMessageBox(kYes);
+    Click("tab_delete");
+    EXPECT_SOON(OnServer("Trash"), {"B"});
+}
+
+} // namespace

@@ -1,0 +1,65 @@
+#include "tests/Postwerk/main/MainWindow.h"
+
+#include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/ui/editor/EMailEditorAction.h"
+
+using namespace Varnu::PluginNS;
+using namespace ZQ::Testing;
+
+namespace {
+
+class Outbox : public MainWindow {
+protected:
+    void Save(const std::string& subject, int state, int daysAgo) {
+        const auto drafts = EMailNS::CEMailDraftManager::Of(account->GetContext());
+        const draft_ptr draft = drafts->FakeDraft(subject);
+        draft->SetSubject(subject);
+        draft->SetTo(CDraftAddressMetaInfoList::CreateByAddrList({"a@example.org", "b@example.org"}));
+        draft->SetState(state);
+        draft->SetCreateTime(int(std::time(nullptr)) - daysAgo * 86400);
+        draft->SetReady(true);
+        drafts->Store(draft);
+    }
+
+    Rows outbox{Control("email_sent_list"), "email_title"};
+};
+
+TEST_F(Outbox, FollowsTheDraftsAndDeletesThem) {
+    SignIn();
+    Save("Old", send_state_saved, 40);
+    Click("draft");
+    EXPECT_SOON(outbox.Titles(), {L"Old"});
+    EXPECT_EQ(Control("img_senderror")->GetVisible(), 0);
+
+    Save("Failed", send_state_failed, 0);
+    Save("Older", send_state_saved, 50);
+    EXPECT_SOON(outbox.Titles(), {L"Failed", L"Old", L"Older"});
+    EXPECT_EQ(outbox.TextsOf("day"), (Texts{Said("Today"), Said("Earlier")}));
+    EXPECT_THAT(outbox.TextsOf("email_to").at(0), testing::AllOf(testing::HasSubstr(L"a@example.org"), testing::HasSubstr(L";b")));
+    EXPECT_EQ(Shown("drafts_badge"), L"[3]");
+    EXPECT_EQ(Control("img_senderror")->GetVisible(), 1);
+
+    ZQ::Testing::Click(outbox[L"Failed"]->FindChild("btn_del"));
+    EXPECT_SOON(outbox.Titles(), {L"Old", L"Older"});
+    EXPECT_EQ(Control("img_senderror")->GetVisible(), 0);
+    RightClick(Control("draft"));
+    Pick("Delete all drafts");
+    EXPECT_SOON(outbox.Titles(), {});
+    EXPECT_EQ(Shown("drafts_badge"), L"");
+}
+
+TEST_F(Outbox, KeepsADraftThatIsBeingEdited) {
+    SignIn();
+    Save("Open", send_state_saved, 0);
+    Click("draft");
+    ZQ::Testing::Click(outbox[L"Open"]);
+    EXPECT_SOON(IEMailEditorAction::OpenExistsEditForm(account->GetContext(), "Open"), true);
+
+    AnswerMessageBox(0);
+    ZQ::Testing::Click(outbox[L"Open"]->FindChild("btn_del"));
+    EXPECT_EQ(TakeMessages(), Texts{Said("Still edit the draft, can not delete.")});
+    Pause(200);
+    EXPECT_EQ(outbox.Titles(), Texts{L"Open"});
+}
+
+} // namespace

@@ -1,0 +1,44 @@
+#include "Postwerk/email/ui/list/RowText.h"
+
+#include "Postwerk/email/ui/search/SearchHints.h"
+#include "tests/Postwerk/main/MainWindow.h"
+
+using namespace Varnu::PluginNS;
+
+namespace {
+
+TEST(RowText, NamesOnePersonInFullAndSeveralByFirstName) {
+    const EMailAddressMetaInfo a("a@x.org", "Alpha One"), b("b@x.org", "Beta Two"), c("c@x.org", "Gamma"),
+        d("d@x.org", "Delta"), me("me@x.org", "Own Name");
+    const struct {
+        std::vector<EMailAddressMetaInfo> people;
+        std::wstring shown;
+    } cases[] = {
+        {{}, L""},
+        {{a, a}, L"Alpha One"},
+        {{a, b, a, me}, L"Alpha, Beta, " + Said("me")},
+        {{a, b, c, d, me}, L"Alpha, Beta, Gamma, ..."},
+        {{{"e@x.org", "first.last@mail.example.org"}}, L"first.last"},
+        {{{"e@x.org", "Meet @ noon"}}, L"Meet @ noon"},
+        {{{"e@x.org", ""}}, L"e"},
+        {{{"e@x.org", "Two\r\nLines"}}, L"Two  Lines"},
+    };
+    for (const auto& [people, shown] : cases)
+        EXPECT_EQ(RowText::Names(people, "me@x.org"), shown);
+}
+
+TEST(RowText, SubjectsAndSummariesAreOneShortLine) {
+    EXPECT_EQ(RowText::Subject("'\"It's <b>so</b>\"'"), L"It's <b>so</b>");
+    EXPECT_EQ(RowText::Subject(""), Said("No Subject"));
+    EXPECT_EQ(RowText::Summary(""), L"loading...");
+    EXPECT_EQ(RowText::Summary(" "), Said("No content"));
+    EXPECT_EQ(RowText::Summary("one\ntwo\u2028three"), L"one two three");
+    EXPECT_LT(RowText::Names({{"e@x.org", std::string(10'000, 'a') + "@"}}, "").size(), 300u);
+}
+
+TEST(SearchHints, SuggestsThreeOfTheFourMostRecentMatches) {
+    EXPECT_THAT(Varnu::UI::PickSuggestions({"e", "x", "e", "D", "c", "A", "b", "a"}, {"a", "b", "c", "D", "e"}),
+                testing::ElementsAre("b", "c", "D"));
+}
+
+} // namespace

@@ -1,0 +1,107 @@
+#include "tests/Postwerk/main/MainWindow.h"
+
+#include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
+#include "Postwerk/main/MainUISwitchMonitor.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
+
+using namespace Varnu;
+using namespace ZQ::Testing;
+using namespace ZQ::Types;
+using Query = UI::IGlobalNotificationManager::query_t;
+
+namespace {
+
+class Search : public MainWindow {
+protected:
+    Search() {
+        Put({.from = "Ben Example <ben@example.org>", .subject = "Rooms", .text = "The large hall is ours."});
+        Put({.subject = "会议记录", .text = "附上今天的预算报告。", .starred = true});
+        Put({.subject = "Lunch", .text = "Ask Ben about the hall.", .files = {{"menu.pdf", "application/pdf", "%PDF"}}});
+        SignIn();
+        // A text is indexed when it has come.
+        EXPECT_SOON(list.Titles().size(), 3u);
+        EXPECT_SOON(std::ranges::count(list.TextsOf("email_summary"), L"loading..."), 0);
+    }
+
+    void Begin() { UI::CallFormAction(form, &UI::IMainFormHotkeyAction::FocusToSearch); }
+    // Goes down that many hints.
+    static void Enter(const std::wstring& text, int hint = 0) {
+        Type(text);
+        for (int i = 0; i < hint; ++i)
+            PressKey(KeyDown);
+        PressKey(KeyReturn);
+    }
+
+    std::vector<Query> asked;
+
+private:
+    const UI::CTypedNotifyWrapper m_asked =
+        G::GlobalNotificationManager()->onSearchEMail.Add([this](const Query& query) { asked.push_back(query); });
+};
+
+TEST_F(Search, FindsByEachKindOfToken) {
+    const struct {
+        const wchar_t* typed;
+        int hint;
+        Query query;
+        Texts found;
+    } cases[] = {
+        {L" hall ", 0, {{"keyword", "hall"}}, {L"Lunch", L"Rooms"}},
+        {L"预算", 0, {{"keyword", "预算"}}, {L"会议记录"}},
+        {L"room", 1, {{"subject", "room"}}, {L"Rooms"}},
+        {L"ben", 4, {{"from", "ben@example.org"}}, {L"Rooms"}},
+        {L"menu", 5, {{"attachment", "menu"}}, {L"Lunch"}},
+    };
+    for (const auto& search : cases) {
+        Begin();
+        Enter(search.typed, search.hint);
+        EXPECT_EQ(asked.back(), search.query);
+        EXPECT_SOON(list.Titles(), search.found);
+    }
+}
+
+TEST_F(Search, TokensNarrowItAndTheLastOneLeadsBack) {
+    Click("star");
+    Click("old_search_frame_layout");
+    Enter(L"hall");
+    Enter(L"large");
+    EXPECT_EQ(asked.back(), (Query{{"keyword", "hall large"}}));
+    EXPECT_SOON(list.Titles(), {L"Rooms"});
+    ZQ::Testing::Click(list[L"Rooms"]);
+    Pause(400);
+    EXPECT_TRUE(Control("email_list")->HasFocus());
+
+    Click("filter_edit");
+    PressKey(KeyBackspace);
+    EXPECT_SOON(list.Titles(), {L"Lunch", L"Rooms"});
+    ZQ::Testing::Click(Control("search_token_list")->FindChild("btn"));
+    EXPECT_SOON(list.Titles(), {L"会议记录"});
+    EXPECT_EQ(Control("new_search_frame_layout")->GetVisible(), 0);
+}
+
+TEST_F(Search, ALateResultLeavesAnotherFolderAlone) {
+    bool finished = false;
+    const auto heard = G::GlobalNotificationManager()->onSearchEMailFinish.Add([&](const auto&) { finished = true; });
+    G::GlobalNotificationManager()->onSearchEMail.Fire({{"keyword", "hall"}});
+    UI::CMainUISwitchMonitor::Show(UI::view_outbox); // before any task can bring the result
+    Click("email_tab");
+    Pause(500);
+    EXPECT_EQ(list.Titles().size(), 3u);
+    EXPECT_FALSE(finished);
+}
+
+TEST_F(Search, OnTheAddressBookPageItAsksTheAddressBook) {
+    Query query;
+    const auto heard = G::GlobalNotificationManager()->onSearchAddrBook.Add([&](const Query& q) { query = q; });
+    UI::CMainUISwitchMonitor::Show(UI::view_addrbook);
+    EXPECT_FALSE(UI::CMainUISwitchMonitor::IsShowEmail());
+    Begin();
+    Enter(L"ann");
+    Type(L"team");
+    PressKey(KeyUp);
+    PressKey(KeyReturn);
+    EXPECT_EQ(query, (Query{{"person", "ann"}, {"label", "team"}}));
+    EXPECT_THAT(asked, testing::IsEmpty());
+}
+
+} // namespace

@@ -6,7 +6,9 @@
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/account/ui/AccountManagerPanel.h"
 #include "Postwerk/account/ui/LoginFormAction.h"
+#include "Postwerk/avatar/GAvatarManager.h"
 #include "Postwerk/config/AppSettingManager.h"
+#include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
@@ -15,8 +17,6 @@
 #include "Postwerk/main/MainUISwitchMonitor.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "Postwerk/notify/TipMessagePanel.h"
-#include "Postwerk/avatar/GAvatarManager.h"
-#include "Postwerk/context/ApplicationResource.h"
 
 #include <boost/make_shared.hpp>
 

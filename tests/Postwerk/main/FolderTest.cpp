@@ -150,7 +150,8 @@ TEST_F(Folders, EachAccountHasItsOwnEntriesAndCounts) {
     EXPECT_EQ(Shown("junk_badge"), L"");
     EXPECT_TRUE(Control("email_tab")->IsSelected());
     EXPECT_EQ(Control("sent")->GetParent()->GetVisible(), 1);
-    for (ZQ::UI::IUIObject* missing : {Control("junk")->GetParent(), Control("allmail")->GetParent(), Control("tab_archive")})
+    for (ZQ::UI::IUIObject* missing :
+         {Control("junk")->GetParent(), Control("allmail")->GetParent(), Control("tab_archive")})
         EXPECT_EQ(missing->GetVisible(), 0);
     Click("delete");
     Pause(300);

@@ -22,8 +22,11 @@ TEST_F(List, ShowsConversationsByDayWithTheirMarks) {
     const std::time_t now = std::time(nullptr);
     Put({.subject = "Old", .text = "Long ago", .time = now - 40 * 86400, .read = true, .starred = true});
     Put({.from = "Ben Example <ben@example.org>", .subject = "Plan", .id = "plan@x", .time = now - 86400});
-    Put({.subject = "Re: Plan", .text = "Line one\nline two", .files = {{"a.pdf", "application/pdf", "%PDF"}},
-         .answers = "plan@x", .time = now});
+    Put({.subject = "Re: Plan",
+         .text = "Line one\nline two",
+         .files = {{"a.pdf", "application/pdf", "%PDF"}},
+         .answers = "plan@x",
+         .time = now});
     SignIn();
 
     EXPECT_SOON(list.Titles(), {L"Plan", L"Old"});
@@ -44,7 +47,10 @@ TEST_F(List, ShowsConversationsByDayWithTheirMarks) {
 }
 
 TEST_F(List, SentMailNamesItsRecipients) {
-    Put({.from = user, .to = "Ben Example <ben@example.org>", .cc = "Cleo Demo <cleo@example.org>", .folder = "Sent"});
+    Put({.from = user,
+         .to = "Ben Example <ben@example.org>",
+         .cc = "Cleo Demo <cleo@example.org>",
+         .folder = "Sent"});
     SignIn();
     Click("sent");
     EXPECT_SOON(list.Titles(), {L"Subject"});
@@ -57,17 +63,20 @@ TEST_F(List, PagesThroughFiveHundredMailsEachOnce) {
     SignIn();
     list[L"Note 500 on the schedule"];
     Control("email_list")->SetFocus();
-    ASSERT_TRUE(WaitFor([&] {
-        list.table.ScrollTo({0, 499});
-        if (list.Titles().back() == L"Note 1 about the order")
-            return list.InSight().back()->FindChild("email_title") != nullptr;
-        list.table.ScrollTo({1, -1}); // the loading row
-        return false;
-    }, 120'000));
+    ASSERT_TRUE(WaitFor(
+        [&] {
+            list.table.ScrollTo({0, 499});
+            if (list.Titles().back() == L"Note 1 about the order")
+                return list.InSight().back()->FindChild("email_title") != nullptr;
+            list.table.ScrollTo({1, -1}); // the loading row
+            return false;
+        },
+        120'000));
 
     for (int row = 0; row < 500; ++row) {
         list.table.MakeItemShowFully({0, row});
-        const std::wstring subject = list.table.GetVisibleCellByIndex({0, row})->FindChild("email_title")->GetText();
+        const std::wstring subject =
+            list.table.GetVisibleCellByIndex({0, row})->FindChild("email_title")->GetText();
         ASSERT_THAT(subject, testing::StartsWith(L"Note " + std::to_wstring(500 - row) + L" "));
     }
 }

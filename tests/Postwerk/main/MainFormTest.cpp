@@ -30,8 +30,9 @@ TEST_F(MainForm, FollowsTheCurrentAccount) {
     EXPECT_EQ(Control("account_caption_panel")->GetVisible(), 1);
     EXPECT_EQ(Control("empty_caption_panel")->GetVisible(), 0);
     ZQ::Testing::Click(list[L"Subject"]);
-    EXPECT_THAT(ZQ::Testing::AccessibleNames(form->GetNativeWindow()), testing::Each(testing::Not(testing::AnyOf(
-        L"button: ", L"check: ", L"radio: ", L"field: ", L"list: ", L"row: "))));
+    EXPECT_THAT(ZQ::Testing::AccessibleNames(form->GetNativeWindow()),
+                testing::Each(testing::Not(
+                    testing::AnyOf(L"button: ", L"check: ", L"radio: ", L"field: ", L"list: ", L"row: "))));
 
     account.reset();
     EXPECT_EQ(Page(), "loading_page");

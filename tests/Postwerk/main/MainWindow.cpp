@@ -68,14 +68,18 @@ Texts Rows::Selected() const {
 
 ZQ::UI::IUIObject* Rows::operator[](const std::wstring& title) const {
     ZQ::UI::IUIObject* found = nullptr;
-    WaitFor([&] {
-        for (ZQ::UI::IUIObject* row : InSight())
-            if (ZQ::UI::IUIObject* const text = row->FindChild(m_titleControl); text && text->GetText() == title)
-                found = row;
-        return found != nullptr;
-    }, 30'000);
+    WaitFor(
+        [&] {
+            for (ZQ::UI::IUIObject* row : InSight())
+                if (ZQ::UI::IUIObject* const text = row->FindChild(m_titleControl);
+                    text && text->GetText() == title)
+                    found = row;
+            return found != nullptr;
+        },
+        30'000);
     if (!found)
-        throw std::runtime_error("no row " + testing::PrintToString(title) + " in " + testing::PrintToString(Titles()));
+        throw std::runtime_error("no row " + testing::PrintToString(title) + " in " +
+                                 testing::PrintToString(Titles()));
     return found;
 }
 
@@ -100,7 +104,8 @@ void MainWindow::SignIn() {
 }
 
 std::vector<std::string> MainWindow::OnServer(const std::string& folder, const std::string& key) const {
-    const std::string table = Server().Admin({"-f", "tab", "fetch", "-u", user, "hdr.subject", "mailbox", folder, key});
+    const std::string table =
+        Server().Admin({"-f", "tab", "fetch", "-u", user, "hdr.subject", "mailbox", folder, key});
     return SortedLines(table.substr(table.find('\n') + 1));
 }
 

@@ -17,7 +17,7 @@ using Texts = std::vector<std::wstring>;
 // Waits until the expression has the value, and says what it was otherwise.
 #define EXPECT_SOON(expression, ...)                                                                         \
     do {                                                                                                     \
-        const std::decay_t<decltype(expression)> wanted = __VA_ARGS__;                                                     \
+        const std::decay_t<decltype(expression)> wanted = __VA_ARGS__;                                       \
         WaitFor([&] { return (expression) == wanted; }, 30'000);                                             \
         EXPECT_EQ(expression, wanted);                                                                       \
     } while (false)
@@ -54,7 +54,9 @@ protected:
 
     static Dovecot& Server();
     void Put(const Letter& letter) const { letter.PutInto(Server(), user); }
-    void CreateFolder(const std::string& name) const { Server().Admin({"mailbox", "create", "-u", user, name}); }
+    void CreateFolder(const std::string& name) const {
+        Server().Admin({"mailbox", "create", "-u", user, name});
+    }
     // Returns when the folders are known.
     void SignIn();
 

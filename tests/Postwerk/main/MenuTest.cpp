@@ -36,7 +36,8 @@ protected:
             return RightClick(list[subject]);
         list[subject];
         for (int id = 1; id < 50; ++id)
-            if (const auto mail = (*account)->AppRes()->EMailInfoManager()->GetEMail(id); mail && mail->GetSubject() == subject)
+            if (const auto mail = (*account)->AppRes()->EMailInfoManager()->GetEMail(id);
+                mail && mail->GetSubject() == subject)
                 PluginNS::CEMailMenuUtils::PopupForEMail(account->GetContext(), id, 0);
     }
 };
@@ -127,7 +128,8 @@ protected:
     bool Enabled(const char* button) const { return Control(button)->IsEnabled(); }
     void Open(const std::wstring& subject) {
         ZQ::Testing::Click(list[subject]);
-        ASSERT_TRUE(WaitFor([&] { return Enabled("tab_reply") && Control("email_toolbar")->GetVisible() == 1; }));
+        ASSERT_TRUE(
+            WaitFor([&] { return Enabled("tab_reply") && Control("email_toolbar")->GetVisible() == 1; }));
     }
 };
 
@@ -140,7 +142,9 @@ TEST_F(Toolbar, MovesWhatIsShownAndGoesOnToTheNext) {
     const struct {
         const char *button, *folder, *subject;
         const wchar_t* next;
-    } steps[] = {{"tab_archive", "Archive", "A", L"B"}, {"tab_spam", "Junk", "B", L"C"}, {"tab_delete", "Trash", "C", L"D"}};
+    } steps[] = {{"tab_archive", "Archive", "A", L"B"},
+                 {"tab_spam", "Junk", "B", L"C"},
+                 {"tab_delete", "Trash", "C", L"D"}};
     for (const auto& step : steps) {
         Click(step.button);
         EXPECT_SOON(OnServer(step.folder), {step.subject});

@@ -35,7 +35,8 @@ TEST_F(Outbox, FollowsTheDraftsAndDeletesThem) {
     Save("Older", send_state_saved, 50);
     EXPECT_SOON(outbox.Titles(), {L"Failed", L"Old", L"Older"});
     EXPECT_EQ(outbox.TextsOf("day"), (Texts{Said("Today"), Said("Earlier")}));
-    EXPECT_THAT(outbox.TextsOf("email_to").at(0), testing::AllOf(testing::HasSubstr(L"a@example.org"), testing::HasSubstr(L";b")));
+    EXPECT_THAT(outbox.TextsOf("email_to").at(0),
+                testing::AllOf(testing::HasSubstr(L"a@example.org"), testing::HasSubstr(L";b")));
     EXPECT_EQ(Shown("drafts_badge"), L"[3]");
     EXPECT_EQ(Control("img_senderror")->GetVisible(), 1);
 

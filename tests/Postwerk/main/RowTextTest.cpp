@@ -37,8 +37,9 @@ TEST(RowText, SubjectsAndSummariesAreOneShortLine) {
 }
 
 TEST(SearchHints, SuggestsThreeOfTheFourMostRecentMatches) {
-    EXPECT_THAT(Varnu::UI::PickSuggestions({"e", "x", "e", "D", "c", "A", "b", "a"}, {"a", "b", "c", "D", "e"}),
-                testing::ElementsAre("b", "c", "D"));
+    EXPECT_THAT(
+        Varnu::UI::PickSuggestions({"e", "x", "e", "D", "c", "A", "b", "a"}, {"a", "b", "c", "D", "e"}),
+        testing::ElementsAre("b", "c", "D"));
 }
 
 } // namespace

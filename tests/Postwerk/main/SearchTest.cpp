@@ -16,7 +16,9 @@ protected:
     Search() {
         Put({.from = "Ben Example <ben@example.org>", .subject = "Rooms", .text = "The large hall is ours."});
         Put({.subject = "会议记录", .text = "附上今天的预算报告。", .starred = true});
-        Put({.subject = "Lunch", .text = "Ask Ben about the hall.", .files = {{"menu.pdf", "application/pdf", "%PDF"}}});
+        Put({.subject = "Lunch",
+             .text = "Ask Ben about the hall.",
+             .files = {{"menu.pdf", "application/pdf", "%PDF"}}});
         SignIn();
         // A text is indexed when it has come.
         EXPECT_SOON(list.Titles().size(), 3u);
@@ -35,8 +37,8 @@ protected:
     std::vector<Query> asked;
 
 private:
-    const UI::CTypedNotifyWrapper m_asked =
-        G::GlobalNotificationManager()->onSearchEMail.Add([this](const Query& query) { asked.push_back(query); });
+    const UI::CTypedNotifyWrapper m_asked = G::GlobalNotificationManager()->onSearchEMail.Add(
+        [this](const Query& query) { asked.push_back(query); });
 };
 
 TEST_F(Search, FindsByEachKindOfToken) {
@@ -81,7 +83,8 @@ TEST_F(Search, TokensNarrowItAndTheLastOneLeadsBack) {
 
 TEST_F(Search, ALateResultLeavesAnotherFolderAlone) {
     bool finished = false;
-    const auto heard = G::GlobalNotificationManager()->onSearchEMailFinish.Add([&](const auto&) { finished = true; });
+    const auto heard =
+        G::GlobalNotificationManager()->onSearchEMailFinish.Add([&](const auto&) { finished = true; });
     G::GlobalNotificationManager()->onSearchEMail.Fire({{"keyword", "hall"}});
     UI::CMainUISwitchMonitor::Show(UI::view_outbox); // before any task can bring the result
     Click("email_tab");
@@ -92,7 +95,8 @@ TEST_F(Search, ALateResultLeavesAnotherFolderAlone) {
 
 TEST_F(Search, OnTheAddressBookPageItAsksTheAddressBook) {
     Query query;
-    const auto heard = G::GlobalNotificationManager()->onSearchAddrBook.Add([&](const Query& q) { query = q; });
+    const auto heard =
+        G::GlobalNotificationManager()->onSearchAddrBook.Add([&](const Query& q) { query = q; });
     UI::CMainUISwitchMonitor::Show(UI::view_addrbook);
     EXPECT_FALSE(UI::CMainUISwitchMonitor::IsShowEmail());
     Begin();

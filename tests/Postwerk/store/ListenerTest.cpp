@@ -295,13 +295,13 @@ TEST_F(Listeners, AnAddressTellsItsCategories) {
     };
     const std::string changed = "onEMailAddressChanged -[] ~[1] +[]";
     EXPECT_THAT(after([](auto& address) { address.m_name = "Ann"; }),
-                ElementsAre("reload addresses []", changed));
+                ElementsAre("reload addresses [1]", changed));
     EXPECT_THAT(after([](auto& address) { address.m_type = 5; }),
                 ElementsAre("reload addresses [1]", "reset members of [0 5]", changed,
                             "onAddressUseenChanged [0 5]", "onEMailAddressGroupChanged [1]"));
     after([](auto& address) { address.m_unseencount = 0; });
     EXPECT_THAT(after([](auto& address) { address.hidden = 1; }),
-                ElementsAre("reload addresses []", "reset members of [5]", changed,
+                ElementsAre("reload addresses [1]", "reset members of [5]", changed,
                             "onEMailAddressGroupChanged [1]"));
 }
 

@@ -1,6 +1,7 @@
 #include "StoreAlone.h"
 
 #include "Postwerk/context/ContextManager.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "platform/viewkit/Testing.h"
 
 #include <future>
@@ -83,6 +84,26 @@ TEST_F(WriteLoop, WhatWaitsIsWrittenAtQuit) {
     EXPECT_EQ(Sqlite3(account.Folder() / "emails.db",
                       "select m_body from emailDraftBean_t; select count(*) from draftAttachmentBean_t;"),
               "text 1000\n1000");
+}
+
+TEST(Quitting, LeavesTheLastSaveOfADraftThatTheWriterWasGiven) {
+    StoreAccount account;
+    auto& loop = *CEMailWriteDatabaseLoop::GetInstance();
+    std::promise<void> gate;
+    loop.SafePriorityPost(1000, [open = gate.get_future().share()] { open.wait(); });
+    CEMailDraftBean draft;
+    draft.m_guid = "draft";
+    std::vector<DraftAttachmentBean> files;
+    for (int i = 1; i <= 1000; ++i) {
+        draft.m_body = "text " + std::to_string(i);
+        if (i % 100 == 0)
+            files.emplace_back().guid = draft.m_guid;
+        account.Services().EMailSyncToDbLoop()->AsyncSaveDraft(draft, files);
+    }
+    gate.set_value();
+    loop.Finish(std::chrono::seconds(100));
+    EXPECT_EQ(account.Read().GetEmailDraft("draft")->m_body, "text 1000");
+    EXPECT_EQ(account.Read().GetAttachmentList("draft").size(), 10u);
 }
 
 TEST_F(WriteLoop, AfterTheLimitOnlyTheRunningTaskEnds) {

@@ -29,6 +29,10 @@ bool CImageProcessor::ConvertToPng(ZQ::Services::INativeImage* image, std::vecto
     return ReadAll(Images()->EncodePng(image), bytes);
 }
 
+CImageProcessor::Image CImageProcessor::Decode(const std::vector<unsigned char>& bytes, int largestSide) {
+    return Images()->DecodeSmall(bytes.data(), static_cast<int>(bytes.size()), largestSide);
+}
+
 CImageProcessor::Image CImageProcessor::LoadImageFromFile(const std::wstring& path) {
     const std::string content = FileContentHelper::Load(path);
     return content.empty() ? nullptr : Images()->Decode(content.data(), static_cast<int>(content.size()));

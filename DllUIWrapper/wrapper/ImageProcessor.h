@@ -2,6 +2,7 @@
 
 #include "platform/viewkit/Images.h"
 
+#include <climits>
 #include <string>
 #include <vector>
 
@@ -17,6 +18,7 @@ public:
                               int quality);
     static bool ConvertToPng(ZQ::Services::INativeImage* image, std::vector<unsigned char>& bytes);
 
+    static Image Decode(const std::vector<unsigned char>& bytes, int largestSide = INT_MAX);
     static Image LoadImageFromFile(const std::wstring& path);
     // The part `rect` of the image, scaled.
     static Image RawResizeImage(const Image& image, const ZQ::Types::ZQRect& rect, int width, int height);

@@ -1,5 +1,6 @@
 #include "Postwerk/app/Wiring.h"
 
+#include "Postwerk/avatar/GAvatarManager.h"
 #include "Postwerk/calendar/store/CalendarDatabaseManager.h"
 #include "Postwerk/config/EMailSettingManager.h"
 #include "Postwerk/context/AccountServices.h"
@@ -137,6 +138,7 @@ void AddSending() {
 }
 
 void AddViews() {
+    Add<IGAvatarManager>(Id::GAvatarManager);
     Add<UI::IEMailJSDataProvider>(Id::EMailJSDataProvider);
     Add<IAttachmentDataProvider>(Id::AttachmentDataProvider);
 }

@@ -19,6 +19,7 @@ public:
     using bytes_callback_t = boost::function<void(int code, bytes_t bytes)>;
     using image_callback_t = boost::function<void(int code, image_t image)>;
 
+    static boost::shared_ptr<IGAvatarManager> CreateOne(const boost::shared_ptr<CEMailContext>& context);
     using CBaseContextObject::CBaseContextObject;
 
     // Any thread. Images are answered on the UI thread, bytes on any.

@@ -1,10 +1,9 @@
 #include "Postwerk/avatar/LetterAvatar.h"
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "FaceFetch/IFaceFetch.h"
 
-#include <cctype>
 #include <clocale>
-#include <cstdint>
 #include <cwctype>
 
 namespace Varnu::LetterAvatar {
@@ -18,12 +17,8 @@ std::wstring LetterOf(const std::string& name, const std::string& address) {
     return {static_cast<wchar_t>(unicode ? towupper_l(text[0], unicode) : std::towupper(text[0]))};
 }
 
-std::string ColorOf(const std::string& address) {
-    constexpr std::uint32_t kColors = 6, kPrime = 16777619;
-    std::uint32_t hash = 2166136261; // FNV-1a: a person keeps the colour from one version to the next
-    for (const unsigned char byte : address)
-        hash = (hash ^ std::tolower(byte)) * kPrime;
-    return "avatar_" + std::to_string((hash >> 8) % kColors + 1);
+std::string ColorOf(const std::wstring& letter) {
+    return "avatar_" + std::to_string(AvatarColorOf(letter[0]));
 }
 
 } // namespace Varnu::LetterAvatar

@@ -20,9 +20,11 @@ MAP = {
     "Postwerk": FOUNDATION | {"DllUIWrapper", "platform/viewkit", "platform/mailwire", "LinguaPack", "OrmLib",
                               "RichComposer/RichComposer.h", "RichComposer/EMailEditorCmdUtlis.h",
                               "platform/mxrecord/IMxRecordLib.h", "platform/oauth/IGMailoAuthLib.h",
-                              "token_relay/ITokenPluginLib.h",
+                              "token_relay/ITokenPluginLib.h", "FaceFetch/IFaceFetch.h",
                               "ScriptAddinLoader", "VCalendarLib", "libvcard", "platform/templates",
                               "platform/quote/EMailHtmlLib.h"},
+    "FaceFetch": FOUNDATION | {"DllUIWrapper", "platform/viewkit", "platform/webwire/IHttpDownloader.h"},
+    "platform/webwire": FOUNDATION,
     "RichComposer": FOUNDATION | {"DllUIWrapper", "platform/viewkit"},
     "host": FOUNDATION | {"DllUIWrapper", "platform/viewkit", "Postwerk/app"},
 }
@@ -42,7 +44,7 @@ FLOORS = [
 OWNED = {
     r"Q[A-Za-z]+(/.*)?": "platform/viewkit",
     r"(libetpan|gmime|gnutls)/.*": "platform/mailwire",
-    r"curl/.*": ("platform/mailwire", "platform/oauth"),
+    r"curl/.*": ("platform/mailwire", "platform/oauth", "platform/webwire"),
     r"ares\.h": "platform/mxrecord",
     r"ctemplate/.*": "platform/templates",
     r"sqlite3\.h": ("OrmLib/sqlite3", "platform/sqlite-icu"),

@@ -42,7 +42,7 @@ public:
         const auto addresses = services->EMailAddressManager();
         const auto person = addresses ? addresses->GetOrInsert(address) : nullptr;
         const std::wstring letter = LetterAvatar::LetterOf(person ? person->GetDisplayName() : "", address);
-        m_image.SetLetter(letter, LetterAvatar::ColorOf(address));
+        m_image.SetLetter(letter, LetterAvatar::ColorOf(letter));
         if (const auto avatars = services->GAvatarManager()) {
             UpdateAvatarInUI(address, 0, avatars->GetLocalAvatarImage(letter, address));
             avatars->AsyncGetAvatarImage(

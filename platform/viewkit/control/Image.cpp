@@ -15,7 +15,8 @@
 namespace Viewkit {
 namespace {
 
-// Shows a picture in its own size, or smaller where the room is small; or a letter on a disc.
+// Shows a picture in its own size, or smaller where the room is small, a round one as large as the room; or a
+// letter on a disc.
 class ImageWidget : public QFrame {
 public:
     CMiniComPointerT<ZQ::UI::INativeDrawable> drawable;
@@ -62,7 +63,7 @@ private:
         QImage pixels = Pixels();
         const QSize room = contentsRect().size();
         QSize size = pixels.deviceIndependentSize().toSize();
-        if (size.width() > room.width() || size.height() > room.height())
+        if (round || size.width() > room.width() || size.height() > room.height())
             size.scale(room, Qt::KeepAspectRatio);
         if (size.isEmpty())
             return;

@@ -54,12 +54,18 @@ QImage OnWhite(const QImage& pixels) {
 class ImageService : public INativeImageService {
 public:
     INativeImage* Decode(const void* bytes, int length) override {
+        return DecodeSmall(bytes, length, INT_MAX);
+    }
+
+    INativeImage* DecodeSmall(const void* bytes, int length, int largestSide) override {
         if (!bytes || length <= 0)
             return nullptr;
         QByteArray data = QByteArray::fromRawData(static_cast<const char*>(bytes), length);
         QBuffer buffer(&data);
         buffer.open(QIODevice::ReadOnly);
         QImageReader reader(&buffer);
+        if (const QSize size = reader.size(); std::max(size.width(), size.height()) > largestSide)
+            return nullptr;
         reader.setAutoTransform(true); // photographs may lie on their side
         return Image::From(reader.read());
     }

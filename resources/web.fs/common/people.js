@@ -12,19 +12,15 @@ export const nameOf = person => person.nickName || person.address.replace(/@[^@]
 export const shortName = (person, me) => me && isSame(person.address, me) ? text('me') : nameOf(person);
 
 // The same colour as in the windows' lists.
-function colorOf(address) {
-    let hash = 2166136261;
-    for (const byte of new TextEncoder().encode(address.replace(/[A-Z]/g, letter => letter.toLowerCase())))
-        hash = Math.imul(hash ^ byte, 16777619);
-    return `var(--avatar_${(hash >>> 8) % 6 + 1})`;
-}
+const colorOf = letter => `var(--avatar_${(letter.codePointAt(0) ?? 0) % 6 + 1})`;
 
 // A letter, which the person's picture covers if there is one.
 export function avatar(person) {
     const picture = el('img', {alt: '', loading: 'lazy', onerror: () => picture.remove()});
     picture.src = `avatar:///${encodeURIComponent(person.address)}`;
-    const element = el('span.avatar', {ariaHidden: true}, ([...nameOf(person)][0] ?? '').toUpperCase(), picture);
-    element.style.background = colorOf(person.address);
+    const letter = ([...nameOf(person)][0] ?? '').toUpperCase();
+    const element = el('span.avatar', {ariaHidden: true}, letter, picture);
+    element.style.background = colorOf(letter);
     return element;
 }
 

@@ -1,0 +1,119 @@
+#include "Postwerk/avatar/AvatarStore.h"
+
+#include "DllUIWrapper/helper/Callback.h"
+#include "DllUIWrapper/platform/GlobalPathManager.h"
+#include "DllUIWrapper/platform/UILoop.h"
+#include "DllUIWrapper/wrapper/ImageProcessor.h"
+#include "FaceFetch/IFaceFetch.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
+#include "kernel/Extcore.h"
+
+#include <boost/make_shared.hpp>
+
+namespace Varnu {
+namespace {
+
+using bytes_callback_t = IGAvatarManager::bytes_callback_t;
+
+constexpr int kLargestSide = 1024; // of a picture from the web; more is no avatar
+
+class GravatarDownloadCallbackImpl
+    : public CFunctionObjectT<GravatarDownloadCallbackImpl, IGotAvatarBufferCallback, bytes_callback_t> {
+public:
+    using CFunctionObjectT::CFunctionObjectT;
+
+    void OnGotAvatarBuffer(IDllBuffer* image) override {
+        if (!image || image->GetLength() == 0)
+            return _Call(0, nullptr);
+        const auto* const data = static_cast<const unsigned char*>(image->GetData());
+        _Call(0, boost::make_shared<std::vector<unsigned char>>(data, data + image->GetLength()));
+    }
+};
+
+} // namespace
+
+GAvatarManagerImplInUI::GAvatarManagerImplInUI()
+    : m_plugin(ExtcoreNS::CreateComponent<IFaceFetch>(kFaceFetchId)) {
+    if (m_plugin)
+        m_plugin->SetCacheFileFullPath(CGlobalPathManager::GetAppFolderFile("email_avatar.db").c_str());
+}
+
+GAvatarManagerImplInUI::~GAvatarManagerImplInUI() = default;
+
+void GAvatarManagerImplInUI::AsyncGetAvatar(const std::wstring& name, const std::string& address,
+                                            const bytes_callback_t& done) {
+    if (const auto bytes = __GetBuffer(address))
+        done(0, bytes);
+    else
+        __AskPlugin(name, address, done);
+}
+
+void GAvatarManagerImplInUI::AsyncGetAvatarImage(const std::wstring& name, const std::string& address,
+                                                 const IGAvatarManager::image_callback_t& done) {
+    if (const auto image = GetLocalAvatarImage(address))
+        return done(0, image);
+    __AskPlugin(name, address, [address, done](int, bytes_t bytes) {
+        UILoop::Post([=] {
+            // The person may have saved a picture meanwhile.
+            const auto known = GetInstance()->GetLocalAvatarImage(address);
+            done(0, known ? known : GetInstance()->__Decode(address, bytes));
+        });
+    });
+}
+
+void GAvatarManagerImplInUI::AsyncGetAvatarFromWeb(const std::string& address, const bytes_callback_t& done) {
+    if (m_plugin)
+        m_plugin->GetAvatarFromWebsite(address.c_str(), new GravatarDownloadCallbackImpl(done));
+    else
+        CallCopy(done, 0, nullptr);
+}
+
+GAvatarManagerImplInUI::image_t GAvatarManagerImplInUI::GetLocalAvatarImage(const std::string& address) {
+    const auto image = m_images.Find(address);
+    return image ? image : __Decode(address, __GetBuffer(address));
+}
+
+void GAvatarManagerImplInUI::Save(const std::string& address, const image_t& image) {
+    const auto jpeg = boost::make_shared<std::vector<unsigned char>>();
+    if (!image || !CImageProcessor::ConvertToJpeg(image.Get(), *jpeg, 90) || !__Save(address, jpeg))
+        return;
+    G::GlobalNotificationManager()->onAvatarChanged.Fire(address);
+}
+
+ThirdP::CVarnuFileSystem& GAvatarManagerImplInUI::__Package() {
+    if (!m_package.IsOpen()) {
+        const std::wstring path = CGlobalPathManager::GetAppFolderFile("user_avatar.fs");
+        if (!m_package.Open(path, false))
+            m_package.Create(path);
+    }
+    return m_package;
+}
+
+bool GAvatarManagerImplInUI::__Save(const std::string& address, const bytes_t& bytes) {
+    m_images.Erase(address);
+    return __Package().Add(address, "", bytes->data(), static_cast<int>(bytes->size()));
+}
+
+GAvatarManagerImplInUI::bytes_t GAvatarManagerImplInUI::__GetBuffer(const std::string& address) {
+    const auto bytes = boost::make_shared<std::vector<unsigned char>>();
+    std::string extraText;
+    return __Package().Load(address, extraText, *bytes) ? bytes : nullptr;
+}
+
+GAvatarManagerImplInUI::image_t GAvatarManagerImplInUI::__Decode(const std::string& address,
+                                                                 const bytes_t& bytes) {
+    const auto image = bytes ? CImageProcessor::Decode(*bytes, kLargestSide) : nullptr;
+    if (image)
+        m_images.Set(address, image, std::size_t(4) * image->GetWidth() * image->GetHeight());
+    return image;
+}
+
+void GAvatarManagerImplInUI::__AskPlugin(const std::wstring& name, const std::string& address,
+                                         const bytes_callback_t& done) {
+    if (m_plugin)
+        m_plugin->GetGravatarAsync(name.c_str(), address.c_str(), new GravatarDownloadCallbackImpl(done));
+    else
+        done(0, nullptr);
+}
+
+} // namespace Varnu

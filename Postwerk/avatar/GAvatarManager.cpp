@@ -1,0 +1,46 @@
+#include "Postwerk/avatar/GAvatarManager.h"
+
+#include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/avatar/AvatarStore.h"
+
+#include <boost/make_shared.hpp>
+
+namespace Varnu {
+namespace {
+
+using Store = GAvatarManagerImplInUI;
+
+class GAvatarManagerImpl : public IGAvatarManager {
+public:
+    using IGAvatarManager::IGAvatarManager;
+
+    void AsyncGetAvatarBuffer(const std::wstring& name, const std::string& address,
+                              const bytes_callback_t& callback) override {
+        if (callback)
+            UILoop::Post([=] { Store::GetInstance()->AsyncGetAvatar(name, address, callback); });
+    }
+    void AsyncGetAvatarImage(const std::wstring& name, const std::string& address,
+                             const image_callback_t& callback) override {
+        if (callback)
+            UILoop::Post([=] { Store::GetInstance()->AsyncGetAvatarImage(name, address, callback); });
+    }
+    void AsyncGetAvatarImageFromWebsite(const std::string& address,
+                                        const bytes_callback_t& callback) override {
+        UILoop::Post([=] { Store::GetInstance()->AsyncGetAvatarFromWeb(address, callback); });
+    }
+    void Save(const std::string& address, image_t image) override {
+        Store::GetInstance()->Save(address, image);
+    }
+    image_t GetLocalAvatarImage(const std::wstring&, const std::string& address) override {
+        return Store::GetInstance()->GetLocalAvatarImage(address);
+    }
+};
+
+} // namespace
+
+boost::shared_ptr<IGAvatarManager>
+IGAvatarManager::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
+    return boost::make_shared<GAvatarManagerImpl>(context);
+}
+
+} // namespace Varnu

@@ -68,7 +68,7 @@ TEST_F(AttachmentMonitor, SavedFilesEqualTheOriginalsAndStayInTheFolderWhateverT
         {{R"(C:\\dir\\up.pdf)", "twin"}, "up (2).pdf"},
         {{"..", "dots"}, "attachment.data"},
         {{"x.a/../../b", "slash in the extension"}, "b.data"},
-        {{"=?utf-8?q?a=0Ab=1B:c.txt?=", "controls"}, "a b _c.txt"},
+        {{"=?utf-8?q?a=0Ab=1B:c.txt?=", "controls"}, "ab_c.txt"},
         {{"=?utf-8?q?=E6=8A=A5=E5=91=8A?=", "chinese"}, "报告.data"},
         {{std::string(400, 'n') + ".pdf", "long"}, std::string(160, 'n') + ".pdf"},
     };

@@ -62,6 +62,12 @@ bool CFileSystemWrapper::IsExists(const std::string& name) {
     return m_files && m_files->IsExists(name.c_str());
 }
 
+bool CFileSystemWrapper::IsEmptyEntry(const std::string& name) {
+    const std::lock_guard lock(m_mutex);
+    IFileContentItem* item = nullptr;
+    return m_files && m_files->Read(name.c_str(), &item) && !PackagePointer<IFileContentItem>(item);
+}
+
 bool CFileSystemWrapper::Write(const std::string& name, const std::string& metaName, const void* data,
                                int length) {
     const std::lock_guard lock(m_mutex);

@@ -23,6 +23,8 @@ public:
     // The enumerator is the caller's, and is used only while no other thread uses the package.
     bool GetEnum(IFileItemEnum** out);
     bool IsExists(const std::string& name);
+    // The entry is there and sound, but has no bytes: reading it fails as for a missing one.
+    bool IsEmptyEntry(const std::string& name);
     // Adds one more entry even when the name exists.
     bool Write(const std::string& name, const std::string& metaName, const void* data, int length);
     // When it fails, the old entry of that name stays.
@@ -30,7 +32,7 @@ public:
     bool Delete(const std::string& name);
     void Rebuild();
 
-    // T is std::string or std::vector<unsigned char>. An entry without content leaves `content` as it was.
+    // T is std::string or std::vector<unsigned char>.
     template <class T>
     bool ReadEx(const std::string& name, std::string& metaName, T& content) {
         const auto item = __ReadItem(name);

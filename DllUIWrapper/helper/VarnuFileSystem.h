@@ -16,10 +16,11 @@ public:
     void Close() { m_package.Free(); }
 
     bool IsExists(const std::string& name) { return m_package.IsExists(name); }
+    bool IsEmptyEntry(const std::string& name) { return m_package.IsEmptyEntry(name); }
     bool Add(const std::string& name, const std::string& metaName, const void* data, int length) {
         return m_package.Replace(name, metaName, data, length);
     }
-    // T is std::string or std::vector<unsigned char>. An entry without content leaves `content` as it was.
+    // T is std::string or std::vector<unsigned char>.
     template <class T>
     bool Load(const std::string& name, std::string& metaName, T& content) {
         return m_package.ReadEx(name, metaName, content);

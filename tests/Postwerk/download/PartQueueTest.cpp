@@ -126,3 +126,19 @@ TEST(PartQueue, ADeadServerIsAskedWithPausesAndDeliversWhenItIsBack) {
     askForAll(); // one may have been under way, and has failed
     EXPECT_TRUE(arrivals.WaitFor(30));
 }
+
+TEST(PartQueue, AnInvitationArrivesUnaskedAndWithoutAWord) {
+    const std::string calendar =
+        "BEGIN:VCALENDAR\r\nVERSION:2.0\r\nMETHOD:REQUEST\r\nBEGIN:VEVENT\r\nUID:lunch-1\r\n"
+        "DTSTAMP:20260301T090000Z\r\nDTSTART:20260317T100000Z\r\nDTEND:20260317T110000Z\r\n"
+        "ORGANIZER:mailto:ann@example.org\r\nATTENDEE:mailto:guest@example.org\r\n"
+        "SUMMARY:Lunch\r\nEND:VEVENT\r\nEND:VCALENDAR\r\n";
+    const TipBar bar;
+    SyncedAccount me(SharedServer(), "guest@example.org",
+                     {MailWith("invitation", {{"invite.ics", calendar, "text/calendar; method=REQUEST"}})});
+    const auto meeting = [&] {
+        return MailOf(me, me.MailId("invitation"))->GetCalendarPart()->GetMeetingId();
+    };
+    EXPECT_TRUE(WaitFor([&] { return meeting() == "lunch-1"; }));
+    EXPECT_EQ(bar.Text(), L"");
+}

@@ -18,7 +18,7 @@ ThirdP::CVarnuFileSystem& CEMailOneAttachmentManager::__Package() {
 
 boost::shared_ptr<std::string> CEMailOneAttachmentManager::Get(const std::string& key, std::string& name) {
     const auto bytes = boost::make_shared<std::string>();
-    return __Package().Load(key, name, *bytes) ? bytes : nullptr;
+    return __Package().Load(key, name, *bytes) || m_package.IsEmptyEntry(key) ? bytes : nullptr;
 }
 
 bool CEMailOneAttachmentManager::Save(const std::string& key, const std::string& name,

@@ -136,6 +136,8 @@ bool CSqlite3Connection::QueryDatabaseVersion(int* version) {
     sqlite3_prepare_v2(m_handle, "PRAGMA user_version;", -1, &statement, nullptr);
     const bool found = statement && sqlite3_step(statement) == SQLITE_ROW;
     *version = found ? sqlite3_column_int(statement, 0) : 0;
+    if (!found && m_handle)
+        __TakeError();
     sqlite3_finalize(statement);
     return found;
 }

@@ -78,6 +78,7 @@ void AddAccount() {
 void AddStores() {
     using Reader = EMailNS::IEMailDatabaseReadManager;
     Add<Reader>(Id::EMailDatabaseManager, {{Step::OpenDatabases, Call(&Reader::InitForRead)},
+                                           {Step::OpenWhatIsLeft, Call(&Reader::InitAfterFailure)},
                                            {Step::CloseDatabases, Call(&Reader::Close)}});
     CAccountServices::Table()[Id::EMailDatabaseWriteManager] = {
         CAccountServices::Construct<EMailNS::CEMailDatabaseManager>,
@@ -86,6 +87,7 @@ void AddStores() {
 
     using Calendar = EMailNS::ICalendarDatabaseReadManager;
     Add<Calendar>(Id::CalendarDatabaseManager, {{Step::OpenDatabases, Call(&Calendar::InitForRead)},
+                                                {Step::OpenWhatIsLeft, Call(&Calendar::InitAfterFailure)},
                                                 {Step::CloseDatabases, Call(&Calendar::Close)}});
     Add<Calendar>(Id::CalendarDatabaseWriteManager, {{Step::CloseDatabases, Call(&Calendar::Close)}});
 }

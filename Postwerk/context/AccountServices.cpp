@@ -20,6 +20,7 @@ const std::map<AccountStep, std::vector<Id>> order{
     {AccountStep::OpenDatabases,
      {Id::EMailSyncToDbLoop, Id::EMailDatabaseManager, Id::CalendarDatabaseManager,
       Id::EMailFullTextSearchDatabase}},
+    {AccountStep::OpenWhatIsLeft, {Id::EMailDatabaseManager, Id::CalendarDatabaseManager}},
     {AccountStep::Connect,
      {Id::EMailSystemFolderBuilder, Id::NetworkSolution, Id::EMailFolderManager, Id::EMailFolderSyncManager}},
     {AccountStep::Adopt, {Id::GAvatarManager}},

@@ -59,8 +59,9 @@ enum class AccountService {
 enum class AccountStep {
     LoadSettings,
     OpenDatabases,
-    Connect, // only with a provider's record
-    Adopt,   // a new account has got its folder
+    OpenWhatIsLeft, // when that has failed: the account can be looked at, and no more
+    Connect,        // only with a provider's record
+    Adopt,          // a new account has got its folder
     Logout,
     Disconnect,
     StopServices,

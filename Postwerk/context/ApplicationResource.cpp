@@ -16,7 +16,12 @@ boost::shared_ptr<CBaseContextObject> CApplicationResource::GetService(AccountSe
 }
 
 void CApplicationResource::DoInit() {
-    CAccountServices::Run(AccountStep::OpenDatabases, *GetContext());
+    try {
+        CAccountServices::Run(AccountStep::OpenDatabases, *GetContext());
+    } catch (...) {
+        CAccountServices::Run(AccountStep::OpenWhatIsLeft, *GetContext());
+        throw;
+    }
 }
 
 void CApplicationResource::Stop() {

@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/Callback.h"
 #include "DllUIWrapper/helper/FileActionUtils.h"
 #include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/helper/GuardedCall.h"
 #include "DllUIWrapper/helper/LazyInstance.h"
 #include "DllUIWrapper/helper/PathUtils.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
@@ -130,7 +131,8 @@ void ContextManagerImpl::LoadFromCache() {
 
 void ContextManagerImpl::__NotifyChangedList(const context_ptr& newCurrent) {
     UILoop::Post([newCurrent] {
-        G::GlobalNotificationManager()->onContextListChanged.Fire();
+        // Who fails on one account's damaged database must not leave the window without any.
+        GuardedCall([] { G::GlobalNotificationManager()->onContextListChanged.Fire(); });
         G::ContextManager()->SetCurrentContext(newCurrent);
     });
 }

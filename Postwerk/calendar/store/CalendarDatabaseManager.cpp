@@ -46,6 +46,11 @@ void CCalendarDatabaseManager::InitForRead() {
     __Open();
 }
 
+void CCalendarDatabaseManager::InitAfterFailure() {
+    __InitModule();
+    m_database.OpenPrivateFileOrEmpty("calendar.db", kVersion);
+}
+
 void CCalendarDatabaseManager::Close() {
     if (m_isWriter)
         CEMailWriteDatabaseLoop::GetInstance()->Run([this] { m_database.Close(); });

@@ -21,6 +21,8 @@ public:
     using CBaseContextObject::CBaseContextObject;
 
     virtual void InitForRead() = 0;
+    // In its place, when a database of the account could not be opened.
+    virtual void InitAfterFailure() = 0;
     virtual void Close() = 0;
 
     virtual meeting_ptr_t QueryMeetingBean(const std::string& meetingId) = 0;
@@ -44,6 +46,7 @@ public:
     // For writing; makes the tables of a new file.
     void Init();
     void InitForRead() override;
+    void InitAfterFailure() override;
     // That for writing closes on the write loop, between two tasks.
     void Close() override;
 

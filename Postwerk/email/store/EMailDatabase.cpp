@@ -1,6 +1,7 @@
 #include "Postwerk/email/store/EMailDatabase.h"
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/GuardedCall.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/context/PathManager.h"
@@ -13,6 +14,14 @@ void CEMailDatabase::OpenPrivateFile(const std::string& name) {
     if (!services)
         throw ZQ::ORM::CDatabaseError("database error: the account has stopped");
     Open(CCodecConvertHelper::UnicodeToUtf8(services->PathManager()->GetFileInPrivateFolder(name)), false);
+}
+
+void CEMailDatabase::OpenPrivateFileOrEmpty(const std::string& name, int version) {
+    GuardedCall([&] { OpenPrivateFile(name); });
+    if (int found = 0; QueryDatabaseVersion(&found) && found >= version)
+        return;
+    Open(":memory:", false);
+    CreateModel();
 }
 
 void CEMailDatabase::OnBeanLoad(const std::string&, void* bean) {

@@ -14,6 +14,10 @@ public:
     // Opens or makes the file of that name in the account's private folder.
     void OpenPrivateFile(const std::string& name);
 
+    // For a reader whose writer may have failed, with its beans registered. Without a file of at least that
+    // version it stands for an empty one, so that the windows work on and lead to the other accounts.
+    void OpenPrivateFileOrEmpty(const std::string& name, int version);
+
     void OnBeanLoad(const std::string& table, void* bean) override;
     void OnBeanCreated(const std::string& table, void* bean) override;
     void OnFileFailure(ZQ::ORM::FileFailure failure) override;

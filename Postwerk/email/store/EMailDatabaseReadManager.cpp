@@ -3,6 +3,7 @@
 #include "Postwerk/calendar/store/MeetingBeans.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/store/EMailSchema.h"
 #include "Postwerk/email/store/StoreClients.h"
 
 #include <mutex>
@@ -33,6 +34,11 @@ IEMailDatabaseReadManager::IEMailDatabaseReadManager(const boost::shared_ptr<CEM
 
 void IEMailDatabaseReadManager::InitForRead() {
     __Open([] {});
+}
+
+void IEMailDatabaseReadManager::InitAfterFailure() {
+    __InitModule();
+    m_database.OpenPrivateFileOrEmpty("emails.db", CEMailSchema::kVersion);
 }
 
 void IEMailDatabaseReadManager::Close() {

@@ -27,6 +27,8 @@ public:
 
     // After the write instance, which makes the tables.
     void InitForRead();
+    // In its place, when a database of the account could not be opened.
+    void InitAfterFailure();
     virtual void Close();
 
     // Conversations, the latest first.

@@ -10,8 +10,6 @@ namespace Varnu::PluginNS::EMailNS {
 
 namespace {
 
-constexpr int kVersion = 0x6000;
-
 constexpr struct {
     int since;
     const char *table, *column, *type, *defaultValue;

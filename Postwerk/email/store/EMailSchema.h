@@ -7,6 +7,8 @@ namespace Varnu::PluginNS::EMailNS {
 // Brings an open "emails.db", whose beans are registered, up to the current tables and indexes.
 class CEMailSchema {
 public:
+    static constexpr int kVersion = 0x6000;
+
     explicit CEMailSchema(ZQ::ORM::CDatabase& database) : m_database(database) {}
 
     // Wholly, or it throws and the file is as it was. False for the file of a newer release, which is left

@@ -3,6 +3,8 @@
 
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "Postwerk/calendar/store/CalendarDatabaseManager.h"
+#include "Postwerk/notify/AppActions.h"
 
 #include <fstream>
 
@@ -114,12 +116,26 @@ TEST_F(StoreFile, OneThatIsNoDatabaseIsKeptAndTheOtherAccountsGoOn) {
     StoreAccount broken("broken@example.org",
                         [&](const path& folder) { std::ofstream(folder / "emails.db") << rubbish; });
     StoreAccount sound;
-    EXPECT_THROW(broken.Read().GetFolderList(), CDatabaseError);
+    EXPECT_TRUE(broken.Read().GetFolderList().empty());
     EXPECT_THROW(AddFolders(broken), CDatabaseError);
     AddFolders(sound);
     EXPECT_EQ(sound.Read().GetFolderList().size(), 4u);
     EXPECT_THAT(told, ElementsAre(Text("database_damaged", L"broken@example.org")));
     EXPECT_EQ(Bytes(broken.Folder() / "emails.db"), rubbish);
+}
+
+TEST(DamagedCalendar, IsToldAndLeavesTheMailReadable) {
+    std::vector<std::wstring> told;
+    const auto show = std::exchange(CAppActions::Table().showError,
+                                    [&](const std::wstring& text) { told.push_back(text); });
+    StoreAccount account("me@example.org", [](const path& folder) {
+        std::ofstream(folder / "calendar.db") << std::string(5000, 'x');
+    });
+    CAppActions::Table().showError = show;
+    EXPECT_THAT(told, ElementsAre(Text("database_damaged")));
+    const int folder = account.AddFolder("INBOX");
+    EXPECT_TRUE(account.Read().GetFolder(folder).IsValid());
+    EXPECT_FALSE(account.Services().CalendarDatabaseManager()->QueryMeetingBean("m").IsValid());
 }
 
 TEST_F(StoreFile, DamageThatAQueryMeetsIsToldOnce) {

@@ -16,6 +16,10 @@ extern "C" ZORVAN_API EngineView* MakeViewkitEngineView(const SchemeFactories& f
             qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
         if (!qEnvironmentVariableIsSet("QT_LOGGING_RULES"))
             QLoggingCategory::setFilterRules("qt.webenginecontext*=false"); // thirty lines at every start
+        // For a view that draws with the graphics card, Qt destroys the window around it and makes a new one,
+        // which flickers and loses the keyboard.
+        if (!qEnvironmentVariableIsSet("QT_QUICK_BACKEND"))
+            qputenv("QT_QUICK_BACKEND", "software");
         RegisterOwnSchemes();
         return true;
     }();

@@ -141,22 +141,20 @@ TEST_F(List, DropsAConversationThatStoodByItsSentMail) {
 TEST_F(List, EmptyFolderAndAbsentServerLookDifferent) {
     Dovecot server({.settings = kAllSystemFolders});
     account.emplace(server, user);
-    const auto says = [&](const char* textId) {
-        const auto names = AccessibleNames(form->GetNativeWindow());
-        return std::ranges::any_of(names, [&](const auto& name) { return name.ends_with(Said(textId)); });
-    };
-    EXPECT_SOON(says("Nothing here"), true);
-    EXPECT_FALSE(says("Loading more"));
+    ASSERT_TRUE(WaitFor([&] { return Control("junk")->GetParent()->GetVisible() == 1; }));
+    Pause(300);
+    EXPECT_SOON(list.InSight().size(), 0u);
 
     server.Stop();
     Click("junk");
-    EXPECT_SOON(says("The server can't be reached."), true);
-    EXPECT_SOON(list.InSight().size(), 1u);
-    EXPECT_FALSE(says("Nothing here"));
+    EXPECT_SOON(list.TextsOf("state"), {Said("The server can't be reached.")});
+    EXPECT_EQ(Shown("list_action_msg_text"), Said("The server can't be reached."));
 
     server.Start();
+    Letter{.subject = "Back", .folder = "Junk"}.PutInto(server, user);
     Click("tab_collect");
-    EXPECT_SOON(says("Nothing here"), true);
+    EXPECT_SOON(list.Titles(), {L"Back"});
+    EXPECT_SOON(list.TextsOf("state"), {});
     account.reset();
 }
 

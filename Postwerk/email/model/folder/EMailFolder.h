@@ -33,6 +33,7 @@ public:
     bool Loadmore(); // false when there is no further page
 
     bool HasSyncState() const { return m_syncState == SyncState::Normal; }
+    bool HasNetworkError() const { return m_syncState == SyncState::NetworkError; }
     void SetNothingOnServer();
     void SetNetworkError(bool error);
 

@@ -28,7 +28,10 @@ void MergeFolderList(CApplicationResource& services, IDllJsonData* list) {
         folders.push_back(boost::make_shared<EMailDllFolderInfo>(folder));
     services.EMailSystemFolderBuilder()->Build(folders);
     services.EMailSyncToDbLoop()->AsyncCheckFolder(folders, [context = services.GetContext()] {
-        PostToAccount(context, [](CApplicationResource& later) { later.EMailFolderMapping()->SyncFromDb(); });
+        PostToAccount(context, [](CApplicationResource& later) {
+            later.EMailFolderMapping()->SyncFromDb();
+            later.EMailFolderSyncManager()->SyncInbox(); // a new account has had none so far
+        });
     });
 }
 

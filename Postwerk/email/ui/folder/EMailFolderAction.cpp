@@ -77,6 +77,7 @@ protected:
     void _EndWaiting() {
         if (const auto tips = m_tips.lock())
             tips->Close();
+        SetForegroundWindow();
     }
 
     UI::CTypedNotifyWrapper m_answered;

@@ -89,7 +89,7 @@ void CEMailGroupTableViewSection::SetDataSource(const boost::shared_ptr<IEMailGr
     const auto folder = __GetFolder();
     m_folderType =
         folder ? GetContext()->AppRes()->EMailFolderMapping()->GetFolderType(folderId) : folder_normal;
-    m_serverAway = folder && !folder->HasSyncState();
+    m_serverAway = folder && folder->HasNetworkError();
     if (folderId > 0)
         m_syncStart.StartDelayPost(0);
     if (source)

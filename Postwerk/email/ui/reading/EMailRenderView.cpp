@@ -35,7 +35,6 @@ public:
         auto* const hub = G::GlobalNotificationManager();
         if (followFolderSwitch)
             m_folderSwitch = hub->onEmailFolderSwitch.Add([this](int, int to) { __OnFolderSwitch(to); });
-        m_searchFocus = hub->onSearchFocusChanged.Add([this](bool focused) { m_toolbar.SetShow(!focused); });
         m_searchFinish =
             hub->onSearchEMailFinish.Add([this](const auto& result) { __OnSearchFinish(result); });
         _OnContextChanged();
@@ -171,7 +170,7 @@ private:
     // Of the last search: what to mark, and which mails to open.
     std::string m_keywords;
     std::vector<std::string> m_unfoldIds;
-    CTypedNotifyWrapper m_folderSwitch, m_searchFocus, m_searchFinish;
+    CTypedNotifyWrapper m_folderSwitch, m_searchFinish;
 };
 
 } // namespace

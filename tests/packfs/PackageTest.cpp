@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <fstream>
+#include <random>
 
 using testing::ElementsAre;
 using testing::Pair;
@@ -127,6 +128,28 @@ TEST(PackageTest, DeleteLeavesTheBytesAndRebuildDropsThem) {
         ASSERT_TRUE(package.Open());
         EXPECT_EQ(ReadAll(*package), all);
     }
+}
+
+TEST(PackageTest, RebuildKeepsLargeRecords) {
+    Package package("large.fs");
+    ASSERT_TRUE(package.Create(2));
+    ASSERT_TRUE(Add(*package, "gone.txt", "makes all others move"));
+    std::mt19937 dice;
+    std::multimap<std::string, std::string> entries;
+    for (const int size : {65'400, 65'536, 200'001}) {
+        for (const char* ending : {".txt", ".zip"}) {
+            std::string content(size, '\0');
+            std::ranges::generate(content, std::ref(dice));
+            ASSERT_TRUE(Add(*package, std::to_string(size) + ending, content));
+            entries.emplace(std::to_string(size) + ending, content);
+        }
+    }
+    ASSERT_TRUE(package->Delete("gone.txt"));
+    const auto before = std::filesystem::file_size(package.path);
+    package->Rebuild();
+    EXPECT_LT(std::filesystem::file_size(package.path), before);
+    ASSERT_TRUE(package.Open());
+    EXPECT_TRUE(ReadAll(*package) == entries);
 }
 
 TEST(PackageTest, RebuildOfAReadOnlyPackageLeavesItAlone) {

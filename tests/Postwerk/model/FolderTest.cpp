@@ -1,0 +1,111 @@
+#include "tests/Postwerk/model/ModelTest.h"
+
+#include "DllUIWrapper/helper/XmlSerializer.h"
+#include "Postwerk/email/model/folder/EMailFolder.h"
+#include "Postwerk/email/model/folder/EMailFolderManager.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/model/folder/EMailSystemFolderBuilder.h"
+#include "Postwerk/email/model/folder/EMailSystemFolderConfig.h"
+#include "Postwerk/email/protocol/EMailDllFolderInfo.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
+
+
+namespace Varnu::PluginNS {
+namespace {
+
+struct FolderTest : ModelTest {
+    CEMailFolderManager& Folders() const { return *Services().EMailFolderManager(); }
+    CEMailFolderMapping& Mapping() const { return *Services().EMailFolderMapping(); }
+    static auto Ids(const email_folder_list_t& folders) { return Each(folders, &CEMailFolder::GetRecordId); }
+};
+
+TEST_F(FolderTest, ListsFollowTheStore) {
+    const int junk = account.AddFolder("Junk", folder_junk), spam = account.AddFolder("Spam", folder_junk);
+    const int work = account.AddFolder("Work"), parent = account.AddFolder("Parent");
+    account.AddFolder("Hidden", folder_hidden);
+    EXPECT_THAT(Ids(Folders().GetSystemFolderList()), ElementsAre(inbox, junk, spam));
+    EXPECT_EQ(Folders().GetFolderByFolderType(folder_junk)->GetRecordId(), junk);
+    EXPECT_EQ(Mapping().GetFolderId(folder_junk), spam);
+
+    const auto folder = Folders().GetFolderByRecordId(parent);
+    account.Write([&](Store& store) {
+        auto row = store.GetFolder(parent);
+        row->SetFolderName("Renamed", "Renamed");
+        row->canSelected = 0;
+        row.Update();
+        store.GetFolder(junk).Delete();
+    });
+    EXPECT_EQ(folder->GetFolderName(), "Renamed");
+    EXPECT_THAT(Ids(Folders().GetList()), ElementsAre(work, parent));
+    EXPECT_THAT(Ids(Folders().GetNormalFolderList()), ElementsAre(work));
+    EXPECT_EQ(Folders().GetFolderByRecordId(junk), nullptr);
+}
+
+TEST_F(FolderTest, MappingSeesChangesThatTheListenerHasNotToldYet) {
+    const int sent = account.AddFolder("Sent"), trash = account.AddFolder("Trash", folder_trash);
+    const auto folder = Folders().GetFolderByRecordId(sent);
+    EMailNS::CEMailDatabase file(account.Context());
+    file.OpenPrivateFile("emails.db");
+    file.ExecuteSql("update emailFolderBean_t set m_folderType=2 where m_folderName='Sent';"
+                    "delete from emailFolderBean_t where m_folderName='Trash'");
+    EXPECT_EQ(Mapping().GetFolderType(trash), folder_trash);
+
+    int told = 0;
+    const auto subscription = account.Context()->UINotifyManager()->onEMailSystemFolderChanged.Add([&] { told = Mapping().GetSentFolderId(); });
+    Mapping().SyncFromDb();
+    EXPECT_EQ(told, sent);
+    EXPECT_EQ(Folders().GetFolderByFolderType(folder_sent), folder);
+    EXPECT_EQ(Mapping().GetFolderId(folder_trash), 0);
+    EXPECT_TRUE(Mapping().IsInbox(inbox));
+}
+
+TEST_F(FolderTest, PagesThroughItsConversations) {
+    account.Write([&](Store& store) {
+        for (int i = 0; i < 60; ++i)
+            account.AddMail(store, {inbox});
+    });
+    const auto folder = Folders().GetFolderByRecordId(inbox);
+    std::vector<std::size_t> sizes;
+    email_group_list_t groups;
+    do {
+        folder->GetEmailGroupList(groups);
+        sizes.push_back(groups.size());
+    } while (folder->Loadmore() && sizes.size() < 9);
+    EXPECT_THAT(sizes, ElementsAre(30, 60, 60));
+}
+
+TEST_F(FolderTest, KeepsHowItsSyncEnded) {
+    const auto folder = Folders().GetFolderByRecordId(inbox);
+    folder->SetNetworkError(true);
+    EXPECT_FALSE(folder->HasSyncState());
+    folder->SetNetworkError(false);
+    EXPECT_TRUE(folder->HasSyncState());
+
+    folder->SetNothingOnServer();
+    folder->SetNetworkError(false);
+    folder->SetInfo(12, 0, 3);
+    account.Settle();
+    EXPECT_FALSE(folder->HasSyncState());
+    const auto row = account.Read().GetFolder(inbox);
+    EXPECT_EQ(std::tuple(row->syncAll, row->m_nMsgCount, row->m_version), std::tuple(1, 12, 3u));
+}
+
+TEST(SystemFolders, EachTypeGoesToTheFirstFolderOfItsNameUnlessTheServerGaveIt) {
+    std::vector<boost::shared_ptr<EMailDllFolderInfo>> folders;
+    for (const auto& [name, tag] : {std::pair{"Sent", ""}, {"Out", "\\Sent"}, {"JUNK", ""}, {"Junk", ""}, {"Deleted Messages", ""}, {"Work/Deleted", ""}, {"Archive", "\\Drafts"}})
+        folders.push_back(boost::make_shared<EMailDllFolderInfo>(name, tag));
+    CEMailSystemFolderBuilder builder;
+    builder.SetEMailProvider("example.org");
+    builder.Build(folders);
+    EXPECT_THAT(Each(folders, &EMailDllFolderInfo::boxType), ElementsAre(0, folder_sent, folder_junk, 0, folder_trash, 0, folder_drafts));
+}
+
+TEST(SystemFolders, ProviderChoosesItsSection) {
+    CEMailSystemFolderSectionList list;
+    ASSERT_TRUE(XmlNS::ReadDocument(R"(<emails><email/><email id="xmail"/><email id="mailbox"/><email/></emails>)", "emails", list));
+    for (const auto& [provider, section] : {std::pair{"MAIL", 1}, {"box", 2}, {"", 1}, {"other", 3}})
+        EXPECT_EQ(list.Find(provider), list.sections[section]) << provider;
+}
+
+} // namespace
+} // namespace Varnu::PluginNS

@@ -1,0 +1,191 @@
+#include "tests/Postwerk/model/ModelTest.h"
+
+#include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
+#include "Postwerk/email/store/query/Queries.h"
+#include "platform/viewkit/Testing.h"
+
+#include <future>
+
+namespace Varnu::PluginNS {
+namespace {
+
+using Index = CEMailFullTextSearchDatabase;
+using Ids = std::vector<std::string>;
+
+// Each test has indexes of its own over the account's file, as one run after another has.
+struct FullTextTest : ModelTest {
+    FullTextTest() { Services().EMailFullTextSearchDatabase()->Stop(); }
+    ~FullTextTest() override { index->Stop(); }
+
+    void Restart() {
+        index->Stop();
+        index = Index::CreateOne(account.Context());
+    }
+
+    Ids Search(const Index::conditions_t& conditions) const {
+        const auto found = std::make_shared<std::promise<Ids>>();
+        index->Query(conditions, 1, [found](const Ids& ids) { found->set_value(ids); });
+        return found->get_future().get();
+    }
+
+    void AddHeader(const std::string& id, const FullTextContext_t& header) const {
+        index->AddItemSubject(id, boost::make_shared<FullTextContext_t>(header));
+    }
+
+    // Searches overtake what waits to be written.
+    void WaitUntilFound(const std::string& word) const {
+        ASSERT_TRUE(ZQ::Testing::WaitFor([&] { return !Search({{"keyword", word}}).empty(); })) << word;
+    }
+
+    int CountRows(const std::string& table) const {
+        EMailNS::CEMailDatabase file(account.Context());
+        file.OpenPrivateFile("ft.db");
+        return EMailNS::Count(file, "from " + table);
+    }
+
+    boost::shared_ptr<Index> index = Index::CreateOne(account.Context());
+};
+
+TEST_F(FullTextTest, FindsByWordChineseWordAndAddress) {
+    AddHeader("1", {"Q3 report", "Ann O'Neil", "ann@example.org", "carl@x.org\nCarl", "", {"budget.xlsx"}, 30});
+    AddHeader("2", {"Lunch", "Ann O'Neil", "ann@example.org", "carl@y.org\n\nbob@x.org", "dora@z.org", {}, 10});
+    AddHeader("3", {"季度报告", "李雷", "li@example.cn", "ann@example.org", "", {}, 20});
+    index->AddItem("2", "It's done: ask @erik (or not)");
+    index->AddItem("3", "我们明天在北京开会. The REPORT is in Köln.");
+    Restart();
+    const std::pair<Index::conditions_t, Ids> cases[] = {
+        {{{"keyword", "repo"}}, {"1", "3"}},
+        {{{"keyword", "köln  Report"}}, {"3"}},
+        {{{"keyword", "port"}}, {}},
+        {{{"keyword", "北京"}}, {"3"}},
+        {{{"keyword", "北京开会"}, {"subject", "报告"}, {"from", "李雷"}}, {"3"}},
+        {{{"subject", "季度北京"}}, {}},
+        {{{"keyword", "carl@x.org"}}, {"1"}},
+        {{{"keyword", "<carl@x"}}, {"1"}},
+        {{{"keyword", "carl@"}}, {"1", "2"}},
+        {{{"keyword", "@x.org"}}, {"1", "2"}},
+        {{{"keyword", "erik"}}, {"2"}},
+        {{{"to", "carl@y.org"}}, {"2"}},
+        {{{"to", "dora bob"}}, {"2"}},
+        {{{"to", "ann@example.org"}}, {"3"}},
+        {{{"from", "ann@example.org"}}, {"1", "2"}},
+        {{{"from", "o'neil"}, {"keyword", "report"}}, {"1"}},
+        {{{"subject", "report"}}, {"1"}},
+        {{{"attachment", "budget"}}, {"1"}},
+        // Nothing that is typed is syntax.
+        {{{"keyword", " \"it's\" — {done} ( OR NOT *"}}, {"2"}},
+        {{{"keyword", "lunch OR report"}}, {}},
+        {{{"keyword", "'; drop table emailSearchBean_t; --"}}, {}},
+        {{{"from", "\"'"}, {"other", "report"}}, {}},
+    };
+    for (const auto& [conditions, ids] : cases)
+        EXPECT_EQ(Search(conditions), ids) << testing::PrintToString(conditions);
+}
+
+// Whether the changes share a transaction or not.
+TEST_F(FullTextTest, LaterChangesOfAMailKeepWhatTheyDoNotName) {
+    for (const bool apart : {false, true}) {
+        const std::function<void()> changes[] = {
+            [&] { index->DeleteItem({"1", "2", "3"}); },
+            [&] { index->AddItem("1", "common early"); },
+            [&] { AddHeader("1", {"first", "", "", "", "", {"plan.pdf"}, 9}); },
+            [&] { AddHeader("1", {"second", "", "", "", "", {}, 9}); },
+            [&] { AddHeader("2", {"common", "", "", "", "", {}, 5}); },
+            [&] { AddHeader("3", {"common secret", "", "", "", "", {}, 7}); },
+            [&] { index->DeleteItem({"3"}); },
+        };
+        for (const auto& change : changes) {
+            change();
+            if (apart)
+                Restart();
+        }
+        Restart();
+        EXPECT_EQ(Search({{"keyword", "common"}}), (Ids{"1", "2"}));
+        EXPECT_EQ(Search({{"keyword", "early second plan"}}), Ids{"1"});
+        EXPECT_THAT(Search({{"keyword", "first"}}), IsEmpty());
+        EXPECT_EQ(CountRows("emailSearchBean_t_content"), 2);
+    }
+}
+
+TEST_F(FullTextTest, StopWritesWhatWaitsAndTheNewestHundredAreFound) {
+    for (int id = 1; id <= 450; ++id)
+        AddHeader(std::to_string(id), {"word", "", "", "", "", {}, std::uint64_t(1000 - id) << 32});
+    const auto stopped = index;
+    Restart();
+    stopped->AddItem("999", "late");
+    stopped->Query({{"keyword", "word"}}, 1, [](auto&) { ADD_FAILURE(); });
+    index->Query({}, 1, [](auto&) { ADD_FAILURE(); });
+    const Ids ids = Search({{"keyword", "word"}});
+    ASSERT_EQ(ids.size(), 100u);
+    EXPECT_EQ(ids.front() + " " + ids.back(), "1 100");
+    EXPECT_EQ(CountRows("emailSearchBean_t"), 450);
+}
+
+TEST_F(FullTextTest, CatchesUpWithTheStore) {
+    const int oldest = account.AddMail({inbox, "oldest"});
+    const int noText = account.AddMail({.folderId = inbox, .text = "<p>Hel<b>lo</b> &amp; bye</p>"});
+    ChangeMail(noText, [](auto& row) { row.m_summary = "Hello"; });
+    const int whole = account.AddMail({inbox, "stored", "bob@example.org"});
+    AddPart(whole, "2", [](auto& part) { part.m_fileName = "budget.xlsx"; });
+    account.Write([&](Store& store) {
+        for (int i = 0; i < 120; ++i)
+            account.AddMail(store, {inbox});
+    });
+    AddHeader(std::to_string(noText), {"indexed", "", "", "", "", {}, 1});
+    AddHeader("999", {"deleted", "", "", "", "", {}, 1});
+    Restart();
+
+    index->CatchUp();
+    WaitUntilFound("oldest");
+    EXPECT_EQ(Search({{"keyword", "oldest"}}), Ids{std::to_string(oldest)});
+    EXPECT_EQ(Search({{"keyword", "hello indexed"}}), Ids{std::to_string(noText)});
+    EXPECT_EQ(Search({{"subject", "stored"}, {"from", "bob@example.org"}, {"to", "me@"}, {"attachment", "budget"}}), Ids{std::to_string(whole)});
+    EXPECT_EQ(CountRows("emailSearchBean_t"), 123);
+}
+
+TEST_F(FullTextTest, FileWithRowsNumberedOtherwiseIsIndexedAnew) {
+    const int mail = account.AddMail({inbox, "current"});
+    std::filesystem::remove(account.Folder() / "ft.db");
+    {
+        EMailNS::CEMailDatabase file(account.Context());
+        file.OpenPrivateFile("ft.db");
+        file.ExecuteSql("create virtual table emailSearchBean_t using fts4(emailid, display_priority, fromName, "
+                        "fromMail, toMail, ccMail, attList, subject, content, tokenize=icu zh_CN);"
+                        "insert into emailSearchBean_t(emailid, subject) values('77', 'deleted'), ('1', 'current')");
+    }
+    index->CatchUp();
+    WaitUntilFound("current");
+    EXPECT_EQ(Search({{"keyword", "current"}}), Ids{std::to_string(mail)});
+    EXPECT_EQ(CountRows("emailSearchBean_t"), 1);
+}
+
+TEST_F(FullTextTest, FileThatCannotBeOpenedHarmsNoCallerAndIsTriedAgain) {
+    std::filesystem::remove(account.Folder() / "ft.db");
+    std::filesystem::create_directory(account.Folder() / "ft.db");
+    index->AddItem("1", "lost");
+    EXPECT_THAT(Search({{"keyword", "lost"}}), IsEmpty());
+    std::filesystem::remove(account.Folder() / "ft.db");
+    index->AddItem("2", "kept");
+    WaitUntilFound("kept");
+}
+
+TEST(FullText, StartingAccountIndexesItsMailAndDeletedMailLeaves) {
+    StoreAccount earlier("earlier@example.org");
+    const int mail = earlier.AddMail({earlier.AddFolder("INBOX"), "unindexed"});
+    const StoreAccount account("me@example.org", [&](const std::filesystem::path& folder) {
+        EMailNS::CEMailDatabase file(earlier.Context());
+        file.OpenPrivateFile("emails.db");
+        EMailNS::Execute(file, "vacuum into {path}", (folder / "emails.db").string());
+    });
+    const auto hits = [&] {
+        const auto count = std::make_shared<std::promise<std::size_t>>();
+        account.Services().EMailFullTextSearchDatabase()->Query({{"keyword", "unindexed"}}, 1, [count](const Ids& ids) { count->set_value(ids.size()); });
+        return count->get_future().get();
+    };
+    ASSERT_TRUE(ZQ::Testing::WaitFor([&] { return hits() == 1; }));
+    account.Write([&](auto& store) { store.GetEMailContent(mail).Delete(); });
+    EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return hits() == 0; }));
+}
+
+} // namespace
+} // namespace Varnu::PluginNS

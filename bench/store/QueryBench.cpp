@@ -1,15 +1,12 @@
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
-#include "Postwerk/context/PathManager.h"
 #include "Postwerk/email/store/EMailDatabaseManager.h"
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/email/store/listener/EMailDatabaseListener.h"
+#include "bench/store/Paths.h"
 
 #include <benchmark/benchmark.h>
-
-#include <filesystem>
-#include <unistd.h>
 
 // What the windows ask of the store, and what a click writes into it, in mailboxes of 5,000 and 50,000 mails.
 // Both have equally many unread and starred ones, so that the larger should take at most twice as long.
@@ -43,29 +40,6 @@ constexpr char kFill[] = R"(
     insert into emailAttachmentPartBean_t(m_key, contentid, m_fileName, beantype, m_inline)
         select i || '_2', i, 'a.pdf', 0, 0 from n where i % 5 = 0;
 )";
-
-class Paths : public CPathManager {
-public:
-    using CPathManager::CPathManager;
-    ~Paths() override { std::filesystem::remove_all(m_folder); }
-
-    std::wstring GetFileInPrivateFolder(const std::string& name) override {
-        std::filesystem::create_directories(m_folder);
-        return (m_folder / name).wstring();
-    }
-    std::wstring GetFileInPrivateFolder(const std::wstring&) override { return {}; }
-    std::wstring GetPrivateFolder() override { return {}; }
-    std::wstring GetHtmlTplFolder() override { return {}; }
-    std::wstring GetPrintHtmlFile() override { return {}; }
-    std::wstring GetLocalEmlHtmlFile() override { return {}; }
-    std::wstring GetRenderHtmlFile() override { return {}; }
-    std::wstring GetEMailAttachment(const std::string&) override { return {}; }
-    std::wstring GetEditHtmlFile() override { return {}; }
-
-private:
-    const std::filesystem::path m_folder =
-        std::filesystem::temp_directory_path() / ("store_bench" + std::to_string(getpid()));
-};
 
 class Mailbox {
 public:

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "Postwerk/context/PathManager.h"
+
+#include <filesystem>
+#include <unistd.h>
+
+// An account's private folder among the temporary files, gone with this object.
+class Paths : public Varnu::CPathManager {
+public:
+    using CPathManager::CPathManager;
+    ~Paths() override { std::filesystem::remove_all(m_folder); }
+
+    std::wstring GetFileInPrivateFolder(const std::string& name) override {
+        std::filesystem::create_directories(m_folder);
+        return (m_folder / name).wstring();
+    }
+    std::wstring GetFileInPrivateFolder(const std::wstring&) override { return {}; }
+    std::wstring GetPrivateFolder() override { return {}; }
+    std::wstring GetHtmlTplFolder() override { return {}; }
+    std::wstring GetPrintHtmlFile() override { return {}; }
+    std::wstring GetLocalEmlHtmlFile() override { return {}; }
+    std::wstring GetRenderHtmlFile() override { return {}; }
+    std::wstring GetEMailAttachment(const std::string&) override { return {}; }
+    std::wstring GetEditHtmlFile() override { return {}; }
+
+private:
+    const std::filesystem::path m_folder =
+        std::filesystem::temp_directory_path() / ("store_bench" + std::to_string(getpid()));
+};

@@ -25,6 +25,7 @@ TEST_F(FolderTest, ListsFollowTheStore) {
     account.AddFolder("Hidden", folder_hidden);
     EXPECT_THAT(Ids(Folders().GetSystemFolderList()), ElementsAre(inbox, junk, spam));
     EXPECT_EQ(Folders().GetFolderByFolderType(folder_junk)->GetRecordId(), junk);
+    CEMailFolderManager::CreateOne(account.Context())->Init(); // as at a start
     EXPECT_EQ(Mapping().GetFolderId(folder_junk), spam);
 
     const auto folder = Folders().GetFolderByRecordId(parent);
@@ -44,6 +45,7 @@ TEST_F(FolderTest, ListsFollowTheStore) {
 TEST_F(FolderTest, MappingSeesChangesThatTheListenerHasNotToldYet) {
     const int sent = account.AddFolder("Sent"), trash = account.AddFolder("Trash", folder_trash);
     const auto folder = Folders().GetFolderByRecordId(sent);
+    Mapping().SyncFromDb();
     EMailNS::CEMailDatabase file(account.Context());
     file.OpenPrivateFile("emails.db");
     file.ExecuteSql("update emailFolderBean_t set m_folderType=2 where m_folderName='Sent';"

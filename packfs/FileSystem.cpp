@@ -34,15 +34,17 @@ bool IsZippedName(const std::string& name) {
            std::ranges::find(kZipped, std::string_view(name).substr(dot)) != kZipped.end();
 }
 
-// A whole record as it is stored; empty when the content can't be compressed.
-std::string MakeRecord(const CFileMetaInfo& meta, const char* data, std::uint64_t length) {
+// A whole record as it is stored; empty when the content is too long or can't be compressed.
+std::string MakeRecord(const CFileMetaInfo& meta, const char* data, std::uint64_t length, bool zip) {
+    if (length > INT_MAX)
+        return {};
     const std::string metaText = meta.ToString();
     fileContentHeader_t header;
     header.headerSize = static_cast<std::uint32_t>(sizeof header + metaText.size() + 1);
     header.writeTime = static_cast<std::uint32_t>(meta.time);
     header.plainLength = static_cast<std::uint32_t>(length);
     std::string zipped;
-    if (IsZippedName(meta.name)) {
+    if (zip) {
         CZLibStreamUtils::ZipStream(data, length, zipped);
         if (zipped.empty())
             return {};
@@ -215,21 +217,22 @@ bool CFileSystem::Add(const char* name, const char* data, std::uint64_t length) 
 
 bool CFileSystem::AddOrReplaceEx(const char* name, const char* metaName, const char* extInfo,
                                  const char* data, std::uint64_t length) {
-    return __Write(CFileMetaInfo(Text(name), Text(metaName), Text(extInfo)), data, length, m_index.end());
+    const CFileMetaInfo meta(Text(name), Text(metaName), Text(extInfo));
+    return __Write(meta, MakeRecord(meta, data, length, IsZippedName(meta.name)), m_index.end());
 }
 
 bool CFileSystem::Replace(const char* name, const char* metaName, const char* data, std::uint64_t length) {
+    const CFileMetaInfo meta(Text(name), Text(metaName), "");
+    // Stored without a single byte, an empty file could not be read back.
+    const std::string record = MakeRecord(meta, data, length, length == 0 || IsZippedName(meta.name));
     Record old;
-    return __Write(CFileMetaInfo(Text(name), Text(metaName), ""), data, length,
-                   __Find(Text(name), true, old));
+    return __Write(meta, record, __Find(meta.name, true, old));
 }
 
-bool CFileSystem::__Write(const CFileMetaInfo& meta, const char* data, std::uint64_t length,
-                          Index::const_iterator old) {
-    if (!m_stream || m_stream->IsFailed() || length > INT_MAX)
+bool CFileSystem::__Write(const CFileMetaInfo& meta, const std::string& record, Index::const_iterator old) {
+    if (!m_stream || m_stream->IsFailed())
         return false;
     const bool replaces = old != m_index.end();
-    const std::string record = MakeRecord(meta, data, length);
     if (record.empty() || m_stream->GetSize() + __BlockSize() + record.size() > INT_MAX)
         return false;
     if (!replaces && m_freeSlots.empty() && !__AppendBlock())

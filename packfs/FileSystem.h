@@ -70,8 +70,7 @@ private:
     void __ReadIndex();
     bool __AppendBlock();
     // Into the slot of `old`, or with the end of the index into a free one.
-    bool __Write(const CFileMetaInfo& meta, const char* data, std::uint64_t length,
-                 Index::const_iterator old);
+    bool __Write(const CFileMetaInfo& meta, const std::string& record, Index::const_iterator old);
     bool __ReadRecord(const Entry& entry, Record& record);
     Index::const_iterator __Find(const std::string& name, bool passDamaged, Record& record);
 

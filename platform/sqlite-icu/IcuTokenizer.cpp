@@ -15,6 +15,7 @@ namespace {
 
 struct Tokenizer : sqlite3_tokenizer {
     std::unique_ptr<icu::BreakIterator> words;
+    std::unique_ptr<icu::BreakIterator> spare; // the last cursor's: a copy costs more than splitting a name
 };
 
 struct Cursor : sqlite3_tokenizer_cursor {
@@ -49,17 +50,20 @@ int Open(sqlite3_tokenizer* tokenizer, const char* text, int length,
     UErrorCode error = U_ZERO_ERROR;
     auto cursor = std::make_unique<Cursor>();
     cursor->text = text ? text : "";
-    cursor->words.reset(static_cast<Tokenizer*>(tokenizer)->words->clone());
+    auto& owner = *static_cast<Tokenizer*>(tokenizer);
+    cursor->words.reset(owner.spare ? owner.spare.release() : owner.words->clone());
     utext_openUTF8(&cursor->source, cursor->text, length, &error);
     cursor->words->setText(&cursor->source, error);
     if (U_FAILURE(error))
         return SQLITE_ERROR;
+    cursor->tokenizer = tokenizer;
     *out = cursor.release();
     return SQLITE_OK;
 }
 
 int Close(sqlite3_tokenizer_cursor* cursor) noexcept {
-    delete static_cast<Cursor*>(cursor);
+    const std::unique_ptr<Cursor> closed(static_cast<Cursor*>(cursor));
+    static_cast<Tokenizer*>(closed->tokenizer)->spare = std::move(closed->words);
     return SQLITE_OK;
 }
 

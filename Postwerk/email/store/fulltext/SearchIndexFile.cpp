@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <boost/algorithm/string/join.hpp>
+#include <ranges>
 
 namespace Varnu::PluginNS {
 
@@ -55,6 +56,13 @@ struct order_row_t {
     int id = 0;
     int contents = 0;
 };
+
+std::unordered_map<int, int> ReadContents(CEMailDatabase& index, const std::string& condition, const auto&... values) {
+    std::unordered_map<int, int> contents;
+    for (const auto& row : Records<order_row_t>(index, "select id, contents from emailSearchOrder_t " + condition, values...))
+        contents[row->id] = row->contents;
+    return contents;
+}
 
 // One change for each mail, by rising id: the index has to write its pending words out whenever the id falls.
 std::map<int, index_change_t> Merge(std::vector<index_change_t> changes) {
@@ -123,12 +131,14 @@ void CSearchIndexFile::__Transaction(const boost::function<void()>& work) {
 void CSearchIndexFile::Apply(std::vector<index_change_t> changes) {
     __Open();
     const auto merged = Merge(std::move(changes));
+    const auto keys = std::views::keys(merged);
+    auto held = ReadContents(m_database, "where id" + kInList, std::vector(keys.begin(), keys.end()));
     __Transaction([&] {
         for (const auto& [id, change] : merged) {
-            if (change.remove)
+            if (change.remove && held.erase(id))
                 __Remove(id);
             if (change.header || change.text)
-                __Write(change);
+                __Write(change, held[id]);
         }
     });
 }
@@ -139,15 +149,12 @@ void CSearchIndexFile::__Remove(int mailId) {
 }
 
 // A full-text row can only be written whole.
-void CSearchIndexFile::__Write(const index_change_t& change) {
+void CSearchIndexFile::__Write(const index_change_t& change, int heldContents) {
     const int id = change.mailId;
-    int contents = (change.header ? kHeader : 0) | (change.text ? kText : 0);
+    const int contents = heldContents | (change.header ? kHeader : 0) | (change.text ? kText : 0);
     CEMailSearchBean row;
-    for (const int held :
-         Values<int>(m_database, "select contents value from emailSearchOrder_t where id={id}", id)) {
-        contents |= held;
-        for (const auto& old :
-             Records<CEMailSearchBean>(m_database, "select * from emailSearchBean_t where docid={id}", id))
+    if (heldContents != 0) {
+        for (const auto& old : Records<CEMailSearchBean>(m_database, "select * from emailSearchBean_t where docid={id}", id))
             row = std::move(*old.GetBean());
         __Remove(id);
     }
@@ -171,10 +178,7 @@ CSearchIndexFile::Search(const CEMailFullTextSearchDatabase::conditions_t& condi
 
 std::unordered_map<int, int> CSearchIndexFile::ListContents() {
     __Open();
-    std::unordered_map<int, int> contents;
-    for (const auto& row : Records<order_row_t>(m_database, "select id, contents from emailSearchOrder_t"))
-        contents[row->id] = row->contents;
-    return contents;
+    return ReadContents(m_database, "");
 }
 
 void CSearchIndexFile::Interrupt() {

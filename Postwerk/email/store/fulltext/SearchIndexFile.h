@@ -38,7 +38,7 @@ private:
     void __MakeOrderTable();
     void __Transaction(const boost::function<void()>& work);
     void __Remove(int mailId);
-    void __Write(const index_change_t& change);
+    void __Write(const index_change_t& change, int heldContents);
 
     EMailNS::CEMailDatabase m_database;
     std::mutex m_openMutex; // against Interrupt

@@ -61,15 +61,17 @@ public:
                               NameOf(m_expressions.size()) + "}");
             m_expressions.push_back(expression);
         }
-        m_conditions.push_back("id in (" + boost::join(matches, " union all ") + ")");
+        m_conditions.push_back("(" + boost::join(matches, " union ") + ")");
     }
 
     std::vector<std::string> Run(ZQ::ORM::CDatabase& index) const {
         if (m_conditions.empty())
             return {};
         const auto query = index.PrepareQuery<valueBean_t<std::string>>();
-        query->SimpleSet("select id value from emailSearchOrder_t where " +
-                         boost::join(m_conditions, " and +") + " order by priority desc limit 100");
+        std::string sql = "select id value from " + m_conditions[0] + " cross join emailSearchOrder_t on id=docid";
+        for (std::size_t i = 1; i < m_conditions.size(); ++i)
+            sql += " and +id in " + m_conditions[i];
+        query->SimpleSet(sql + " order by priority desc limit 100");
         for (std::size_t i = 0; i < m_expressions.size(); ++i)
             query->Bind(NameOf(i), m_expressions[i]);
         std::vector<std::string> ids;
@@ -81,7 +83,7 @@ public:
 private:
     static std::string NameOf(std::size_t expression) { return "match" + std::to_string(expression); }
 
-    std::vector<std::string> m_conditions;
+    std::vector<std::string> m_conditions; // each a query for its hits
     std::vector<std::string> m_expressions;
 };
 

@@ -34,7 +34,14 @@ struct Mails {
         for (int id = 1; id <= count; ++id) {
             const std::string subject = "every " + Words(id, 5) + (id % (count / 12) == 0 ? "dozen" : "");
             const std::string sender = "sender" + std::to_string(id % 3000);
-            headers.push_back(boost::make_shared<FullTextContext_t>(FullTextContext_t{subject, sender, sender + "@example.org", "me@example.org\nMe", "", {}, std::uint64_t(id) << 32}));
+            headers.push_back(
+                boost::make_shared<FullTextContext_t>(FullTextContext_t{subject,
+                                                                        sender,
+                                                                        sender + "@example.org",
+                                                                        "me@example.org\nMe",
+                                                                        "",
+                                                                        {},
+                                                                        std::uint64_t(id) << 32}));
             bodies.push_back(Words(id, 200));
         }
     }
@@ -88,24 +95,29 @@ private:
 class Plain {
 public:
     Plain() {
-        sqlite3_open(std::filesystem::path(m_paths.GetFileInPrivateFolder(std::string("plain.db"))).c_str(), &m_file);
+        sqlite3_open(std::filesystem::path(m_paths.GetFileInPrivateFolder(std::string("plain.db"))).c_str(),
+                     &m_file);
         RegisterIcuTokenizer(m_file);
-        Run("pragma journal_mode=wal; pragma synchronous=normal; create virtual table t using fts4(emailid, priority, "
-            "fromName, fromMail, toMail, ccMail, attList, subject, content, tokenize=icu zh_CN, notindexed=emailid, "
+        Run("pragma journal_mode=wal; pragma synchronous=normal; create virtual table t using fts4(emailid, "
+            "priority, "
+            "fromName, fromMail, toMail, ccMail, attList, subject, content, tokenize=icu zh_CN, "
+            "notindexed=emailid, "
             "notindexed=priority)");
     }
     ~Plain() { sqlite3_close(m_file); }
 
     void AddHeaders(const Mails& mails) {
         Write("insert into t(docid, emailid, priority, fromName, fromMail, toMail, subject) "
-              "values(?1, ?1, ?1 << 32, ?2, ?3, ?4, ?5)", mails.headers.size(), [&](int i) {
+              "values(?1, ?1, ?1 << 32, ?2, ?3, ?4, ?5)",
+              mails.headers.size(), [&](int i) {
                   const FullTextContext_t& header = *mails.headers[i];
                   return std::vector{&header.fromName, &header.fromMail, &header.toMail, &header.subject};
               });
     }
 
     void AddBodies(const Mails& mails) {
-        Write("update t set content=?2 where docid=?1", mails.bodies.size(), [&](int i) { return std::vector{&mails.bodies[i]}; });
+        Write("update t set content=?2 where docid=?1", mails.bodies.size(),
+              [&](int i) { return std::vector{&mails.bodies[i]}; });
     }
 
     std::size_t Search(const std::string& word) {
@@ -115,7 +127,9 @@ public:
 private:
     std::size_t Run(const std::string& sql) {
         std::size_t rows = 0;
-        const auto count = [](void* rows, int, char**, char**) { return ++*static_cast<std::size_t*>(rows), 0; };
+        const auto count = [](void* rows, int, char**, char**) {
+            return ++*static_cast<std::size_t*>(rows), 0;
+        };
         if (sqlite3_exec(m_file, sql.c_str(), count, &rows, nullptr) != SQLITE_OK)
             throw std::runtime_error(sqlite3_errmsg(m_file));
         return rows;
@@ -146,7 +160,8 @@ private:
 double MicrosecondsEach(int count, const auto& work) {
     const auto start = std::chrono::steady_clock::now();
     work();
-    return std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - start).count() / count;
+    return std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - start).count() /
+           count;
 }
 
 // Filling takes long, so one run gives all figures, as counters in microseconds.

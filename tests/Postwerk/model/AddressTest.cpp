@@ -6,7 +6,6 @@
 #include "Postwerk/email/model/address/EMailContactGroupDataSource.h"
 #include "Postwerk/email/model/address/EmailContactGroupManager.h"
 
-
 namespace Varnu::PluginNS {
 namespace {
 
@@ -48,12 +47,14 @@ TEST_F(AddressTest, FollowsTheStore) {
 
     Addresses().RemoveCache({ann->GetRecordId()});
     EXPECT_THAT(Addresses().GetEMailList(), IsEmpty());
-    EXPECT_THAT(Each(Addresses().GetEMailListAfter(0), &CEMailAddress::GetEMail), ElementsAre("anna@example.org"));
+    EXPECT_THAT(Each(Addresses().GetEMailListAfter(0), &CEMailAddress::GetEMail),
+                ElementsAre("anna@example.org"));
     EXPECT_TRUE(Addresses().IsExists("anna@example.org"));
 }
 
 TEST_F(AddressTest, NewAddressGetsItsRowAndKeepsWhatWasSetMeanwhile) {
-    const auto bob = Addresses().GetOrInsert("Bob@Example.org"), carl = Addresses().GetOrInsert("carl@example.org");
+    const auto bob = Addresses().GetOrInsert("Bob@Example.org"),
+               carl = Addresses().GetOrInsert("carl@example.org");
     EXPECT_EQ(bob->GetRecordId(), 0);
     EXPECT_EQ(Addresses().GetOrInsert("CARL@example.org"), carl);
     bob->SetName(" \"Bob Baker\"\r\n");
@@ -114,7 +115,9 @@ TEST_F(AddressTest, CategoriesFollowTheirMembersAndTitles) {
     EXPECT_THAT(Categories().GetNoNameGroup()->GetAddressList(), ElementsAre(ann));
     EXPECT_EQ(work->GetWGroupTitle(), L"Office");
 
-    Categories().ChangeAddressInGroupByType({{"ANN@example.org", "Category Social"}, {"bob@example.org", "Category VIP"}, {"x@y", "Category Social"}});
+    Categories().ChangeAddressInGroupByType({{"ANN@example.org", "Category Social"},
+                                             {"bob@example.org", "Category VIP"},
+                                             {"x@y", "Category Social"}});
     account.Settle();
     EXPECT_THAT(Categories().GetContactGroupByType(Category::Social)->GetAddressList(), ElementsAre(ann));
     EXPECT_THAT(work->GetAddressList(), ElementsAre(bob));

@@ -9,7 +9,6 @@
 #include "Postwerk/email/protocol/EMailDllFolderInfo.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 
-
 namespace Varnu::PluginNS {
 namespace {
 
@@ -53,7 +52,8 @@ TEST_F(FolderTest, MappingSeesChangesThatTheListenerHasNotToldYet) {
     EXPECT_EQ(Mapping().GetFolderType(trash), folder_trash);
 
     int told = 0;
-    const auto subscription = account.Context()->UINotifyManager()->onEMailSystemFolderChanged.Add([&] { told = Mapping().GetSentFolderId(); });
+    const auto subscription = account.Context()->UINotifyManager()->onEMailSystemFolderChanged.Add(
+        [&] { told = Mapping().GetSentFolderId(); });
     Mapping().SyncFromDb();
     EXPECT_EQ(told, sent);
     EXPECT_EQ(Folders().GetFolderByFolderType(folder_sent), folder);
@@ -94,17 +94,25 @@ TEST_F(FolderTest, KeepsHowItsSyncEnded) {
 
 TEST(SystemFolders, EachTypeGoesToTheFirstFolderOfItsNameUnlessTheServerGaveIt) {
     std::vector<boost::shared_ptr<EMailDllFolderInfo>> folders;
-    for (const auto& [name, tag] : {std::pair{"Sent", ""}, {"Out", "\\Sent"}, {"JUNK", ""}, {"Junk", ""}, {"Deleted Messages", ""}, {"Work/Deleted", ""}, {"Archive", "\\Drafts"}})
+    for (const auto& [name, tag] : {std::pair{"Sent", ""},
+                                    {"Out", "\\Sent"},
+                                    {"JUNK", ""},
+                                    {"Junk", ""},
+                                    {"Deleted Messages", ""},
+                                    {"Work/Deleted", ""},
+                                    {"Archive", "\\Drafts"}})
         folders.push_back(boost::make_shared<EMailDllFolderInfo>(name, tag));
     CEMailSystemFolderBuilder builder;
     builder.SetEMailProvider("example.org");
     builder.Build(folders);
-    EXPECT_THAT(Each(folders, &EMailDllFolderInfo::boxType), ElementsAre(0, folder_sent, folder_junk, 0, folder_trash, 0, folder_drafts));
+    EXPECT_THAT(Each(folders, &EMailDllFolderInfo::boxType),
+                ElementsAre(0, folder_sent, folder_junk, 0, folder_trash, 0, folder_drafts));
 }
 
 TEST(SystemFolders, ProviderChoosesItsSection) {
     CEMailSystemFolderSectionList list;
-    ASSERT_TRUE(XmlNS::ReadDocument(R"(<emails><email/><email id="xmail"/><email id="mailbox"/><email/></emails>)", "emails", list));
+    ASSERT_TRUE(XmlNS::ReadDocument(
+        R"(<emails><email/><email id="xmail"/><email id="mailbox"/><email/></emails>)", "emails", list));
     for (const auto& [provider, section] : {std::pair{"MAIL", 1}, {"box", 2}, {"", 1}, {"other", 3}})
         EXPECT_EQ(list.Find(provider), list.sections[section]) << provider;
 }

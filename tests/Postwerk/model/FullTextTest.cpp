@@ -47,8 +47,10 @@ struct FullTextTest : ModelTest {
 };
 
 TEST_F(FullTextTest, FindsByWordChineseWordAndAddress) {
-    AddHeader("1", {"Q3 report", "Ann O'Neil", "ann@example.org", "carl@x.org\nCarl", "", {"budget.xlsx"}, 30});
-    AddHeader("2", {"Lunch", "Ann O'Neil", "ann@example.org", "carl@y.org\n\nbob@x.org", "dora@z.org", {}, 10});
+    AddHeader("1",
+              {"Q3 report", "Ann O'Neil", "ann@example.org", "carl@x.org\nCarl", "", {"budget.xlsx"}, 30});
+    AddHeader("2",
+              {"Lunch", "Ann O'Neil", "ann@example.org", "carl@y.org\n\nbob@x.org", "dora@z.org", {}, 10});
     AddHeader("3", {"季度报告", "李雷", "li@example.cn", "ann@example.org", "", {}, 20});
     index->AddItem("2", "It's done: ask @erik (or not)");
     index->AddItem("3", "我们明天在北京开会. The REPORT is in Köln.");
@@ -86,12 +88,22 @@ TEST_F(FullTextTest, FindsByWordChineseWordAndAddress) {
 TEST_F(FullTextTest, LaterChangesOfAMailKeepWhatTheyDoNotName) {
     for (const bool apart : {false, true}) {
         const std::function<void()> changes[] = {
-            [&] { index->DeleteItem({"1", "2", "3"}); },
+            [&] {
+                index->DeleteItem({"1", "2", "3"});
+            },
             [&] { index->AddItem("1", "common early"); },
-            [&] { AddHeader("1", {"first", "", "", "", "", {"plan.pdf"}, 9}); },
-            [&] { AddHeader("1", {"second", "", "", "", "", {}, 9}); },
-            [&] { AddHeader("2", {"common", "", "", "", "", {}, 5}); },
-            [&] { AddHeader("3", {"common secret", "", "", "", "", {}, 7}); },
+            [&] {
+                AddHeader("1", {"first", "", "", "", "", {"plan.pdf"}, 9});
+            },
+            [&] {
+                AddHeader("1", {"second", "", "", "", "", {}, 9});
+            },
+            [&] {
+                AddHeader("2", {"common", "", "", "", "", {}, 5});
+            },
+            [&] {
+                AddHeader("3", {"common secret", "", "", "", "", {}, 7});
+            },
             [&] { index->DeleteItem({"3"}); },
         };
         for (const auto& change : changes) {
@@ -139,7 +151,9 @@ TEST_F(FullTextTest, CatchesUpWithTheStore) {
     WaitUntilFound("oldest");
     EXPECT_EQ(Search({{"keyword", "oldest"}}), Ids{std::to_string(oldest)});
     EXPECT_EQ(Search({{"keyword", "hello indexed"}}), Ids{std::to_string(noText)});
-    EXPECT_EQ(Search({{"subject", "stored"}, {"from", "bob@example.org"}, {"to", "me@"}, {"attachment", "budget"}}), Ids{std::to_string(whole)});
+    EXPECT_EQ(
+        Search({{"subject", "stored"}, {"from", "bob@example.org"}, {"to", "me@"}, {"attachment", "budget"}}),
+        Ids{std::to_string(whole)});
     EXPECT_EQ(CountRows("emailSearchBean_t"), 123);
 }
 
@@ -149,9 +163,10 @@ TEST_F(FullTextTest, FileWithRowsNumberedOtherwiseIsIndexedAnew) {
     {
         EMailNS::CEMailDatabase file(account.Context());
         file.OpenPrivateFile("ft.db");
-        file.ExecuteSql("create virtual table emailSearchBean_t using fts4(emailid, display_priority, fromName, "
-                        "fromMail, toMail, ccMail, attList, subject, content, tokenize=icu zh_CN);"
-                        "insert into emailSearchBean_t(emailid, subject) values('77', 'deleted'), ('1', 'current')");
+        file.ExecuteSql(
+            "create virtual table emailSearchBean_t using fts4(emailid, display_priority, fromName, "
+            "fromMail, toMail, ccMail, attList, subject, content, tokenize=icu zh_CN);"
+            "insert into emailSearchBean_t(emailid, subject) values('77', 'deleted'), ('1', 'current')");
     }
     index->CatchUp();
     WaitUntilFound("current");
@@ -179,7 +194,8 @@ TEST(FullText, StartingAccountIndexesItsMailAndDeletedMailLeaves) {
     });
     const auto hits = [&] {
         const auto count = std::make_shared<std::promise<std::size_t>>();
-        account.Services().EMailFullTextSearchDatabase()->Query({{"keyword", "unindexed"}}, 1, [count](const Ids& ids) { count->set_value(ids.size()); });
+        account.Services().EMailFullTextSearchDatabase()->Query(
+            {{"keyword", "unindexed"}}, 1, [count](const Ids& ids) { count->set_value(ids.size()); });
         return count->get_future().get();
     };
     ASSERT_TRUE(ZQ::Testing::WaitFor([&] { return hits() == 1; }));

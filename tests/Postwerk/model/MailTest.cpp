@@ -14,7 +14,6 @@
 #include "Postwerk/email/model/mail/MeetingSummary.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 
-
 namespace Varnu::PluginNS {
 namespace {
 
@@ -30,7 +29,13 @@ TEST_F(MailTest, EveryListGivesTheSameObjectsNewestFirst) {
     const int group = Mails().GetEMail(older)->GetGroupId();
     const int newer = account.AddMail({.folderId = inbox, .groupId = group});
     const int sender = Mails().GetEMail(older)->GetFromAddressId();
-    for (const email_list_t& list : {Mails().GetEMailListByIdList({older, 999, newer}, false), Mails().GetEMailListByGroup(group), Mails().GetUnreadEMails(inbox), Mails().GetAllUnreadEMails(), Mails().CheckForBatchGroup({group}), Mails().GetEMailLatestNInboxList(20), Mails().GetFromEmailsByAddress(sender), Mails().GetEMailConversationList({sender}, 10), Mails().GetEMailConversationListUnread({sender}, 10), Mails().GetUnreadEMailsForAddress({sender}), Groups().GetGroup(group)->GetEMailList()})
+    for (const email_list_t& list :
+         {Mails().GetEMailListByIdList({older, 999, newer}, false), Mails().GetEMailListByGroup(group),
+          Mails().GetUnreadEMails(inbox), Mails().GetAllUnreadEMails(), Mails().CheckForBatchGroup({group}),
+          Mails().GetEMailLatestNInboxList(20), Mails().GetFromEmailsByAddress(sender),
+          Mails().GetEMailConversationList({sender}, 10),
+          Mails().GetEMailConversationListUnread({sender}, 10), Mails().GetUnreadEMailsForAddress({sender}),
+          Groups().GetGroup(group)->GetEMailList()})
         EXPECT_THAT(list, ElementsAre(Mails().GetEMail(newer), Mails().GetEMail(older)));
     EXPECT_THAT(Mails().GetEMailConversationListStar({sender}, 10), IsEmpty());
     EXPECT_THAT(Mails().GetEMailLatestNSentList(20), IsEmpty());
@@ -64,7 +69,8 @@ TEST_F(MailTest, FollowsItsRowTextPartsAndLinks) {
 
     const int work = account.AddFolder("Work");
     const int oldLink = mail->GetFirstLinkForFolder(inbox)->GetRecordId();
-    account.Write([&](Store& store) { store.GetEMailContent(id)->MoveLocalLink(store.GetEMailLink(oldLink), work); });
+    account.Write(
+        [&](Store& store) { store.GetEMailContent(id)->MoveLocalLink(store.GetEMailLink(oldLink), work); });
     EXPECT_THAT(Each(mail->GetLinkList(), &CEMailFolderLinkInfo::GetFolderId), ElementsAre(work));
     EXPECT_EQ(Services().EMailFolderLinkManager()->GetEMailLink(oldLink), nullptr);
     std::vector<std::string> labels;
@@ -88,7 +94,8 @@ TEST_F(MailTest, FollowsItsRowTextPartsAndLinks) {
 }
 
 TEST_F(MailTest, ConversationFollowsItsMails) {
-    const auto first = Mails().GetEMail(account.AddMail({.folderId = inbox, .subject = "Plan", .flags = kMailRead}));
+    const auto first =
+        Mails().GetEMail(account.AddMail({.folderId = inbox, .subject = "Plan", .flags = kMailRead}));
     const auto group = first->GetGroup();
     EXPECT_TRUE(group->IsAllReaded());
     EXPECT_THAT(group->GetEMailList(), ElementsAre(first));
@@ -101,7 +108,8 @@ TEST_F(MailTest, ConversationFollowsItsMails) {
     EXPECT_TRUE(group->ContainEMail(reply));
 
     const auto other = Mails().GetEMail(account.AddMail({inbox}))->GetGroup();
-    EXPECT_THAT(Groups().GetGroupListByIdList(id_set_t{group->GetGroupId(), other->GetGroupId(), 999}), ElementsAre(other, group));
+    EXPECT_THAT(Groups().GetGroupListByIdList(id_set_t{group->GetGroupId(), other->GetGroupId(), 999}),
+                ElementsAre(other, group));
     ChangeMail(first->GetRecordId(), [&](auto& row) { row.groupid = other->GetGroupId(); });
     EXPECT_EQ(first->GetGroup(), other);
     account.Write([&](Store& store) { store.QueryEMailGroupById(group->GetGroupId()).Delete(); });
@@ -109,13 +117,16 @@ TEST_F(MailTest, ConversationFollowsItsMails) {
 }
 
 TEST_F(MailTest, TopicIsTheSubjectWithoutPrefixes) {
-    const std::pair<std::string, std::string> cases[] = {{" Re: Fw:re: plan ", "plan"}, {"RE: plan", "RE: plan"}, {"Re:", ""}, {"转发：答复：计划", "计划"}, {"a Re: b", "a Re: b"}, {" \t", Text("No Subject")}};
+    const std::pair<std::string, std::string> cases[] = {
+        {" Re: Fw:re: plan ", "plan"}, {"RE: plan", "RE: plan"}, {"Re:", ""},
+        {"转发：答复：计划", "计划"},  {"a Re: b", "a Re: b"},   {" \t", Text("No Subject")}};
     for (const auto& [subject, topic] : cases)
         EXPECT_EQ(Mails().GetEMail(account.AddMail({inbox, subject}))->GetGroup()->GetGroupTopic(), topic);
 }
 
 TEST_F(MailTest, PreloadsAllThatAPageShows) {
-    const int plain = account.AddMail({.folderId = inbox, .text = "one"}), withFile = account.AddMail({inbox});
+    const int plain = account.AddMail({.folderId = inbox, .text = "one"}),
+              withFile = account.AddMail({inbox});
     AddPart(withFile, "2");
     const email_list_t mails = Mails().GetEMailListByIdList({plain, withFile}, true);
     EXPECT_THAT(Each(mails, &CEMailInfo::IsAttachmentLoaded), ElementsAre(true, true));
@@ -158,10 +169,12 @@ TEST_F(MailTest, TellsWhetherMailsInvolveAnAddressCachedOrNot) {
     for (const bool cached : {false, true}) {
         if (cached)
             Mails().GetEMailListByIdList({received, own}, false);
-        for (const auto& [address, mail] : {std::pair{"ann@example.org", received}, {"me@example.org", own}}) {
+        for (const auto& [address, mail] :
+             {std::pair{"ann@example.org", received}, {"me@example.org", own}}) {
             const int addressId = Services().EMailAddressManager()->GetEMailAddress(address)->GetRecordId();
             std::uint64_t priority = 0;
-            EXPECT_FALSE(Mails().IsEMailIncludeAddressNoCached({received + own - mail}, {addressId}, priority));
+            EXPECT_FALSE(
+                Mails().IsEMailIncludeAddressNoCached({received + own - mail}, {addressId}, priority));
             EXPECT_TRUE(Mails().IsEMailIncludeAddressNoCached({received, own}, {addressId}, priority));
             EXPECT_EQ(priority, account.Read().GetEMailContent(mail)->display_priority);
         }
@@ -219,7 +232,8 @@ TEST(Invitation, IsSummedUpByItsMeeting) {
         {{{"CANCEL", "Ann@example.org", id, {}, "noon"}}, text("This Meeting Has Been Cancelled")},
         {{{"REQUEST", "ann@example.org", id + 1, {}, "noon"}}, text("This Meeting Has Been Updated")},
         {{{"REQUEST", "ann@example.org", 0, {{"bob@example.org", "DECLINED"}}, "noon"}}, "noon"},
-        {{{"REQUEST", "ann@example.org", id, {{"me@example.org", "ACCEPTED"}}, "noon"}}, text("Accepted_status") + " noon"},
+        {{{"REQUEST", "ann@example.org", id, {{"me@example.org", "ACCEPTED"}}, "noon"}},
+         text("Accepted_status") + " noon"},
         {{{"REQUEST", "ann@example.org", id, {{"me@example.org", "NEEDS-ACTION"}}, "noon"}}, " noon"},
     };
     for (const auto& [meeting, summary] : cases) {
@@ -232,7 +246,8 @@ TEST(StoppedAccount, LeavesItsMailsReadableAndFailsTheirLoads) {
     boost::shared_ptr<CEMailInfo> mail;
     {
         StoreAccount account;
-        mail = account.Services().EMailInfoManager()->GetEMail(account.AddMail({account.AddFolder("INBOX"), "Kept"}));
+        mail = account.Services().EMailInfoManager()->GetEMail(
+            account.AddMail({account.AddFolder("INBOX"), "Kept"}));
     }
     EXPECT_EQ(mail->GetSubject(), L"Kept");
     EXPECT_THROW(mail->GetLinkList(), ZQ::ORM::CDatabaseError);

@@ -29,8 +29,9 @@ struct ModelTest : testing::Test {
     }
 
     // An attachment "a.pdf", unless `shape` changes it.
-    void AddPart(int mailId, const std::string& partId,
-                 const std::function<void(EMailNS::CEMailAttachmentPartBean&)>& shape = [](auto&) {}) const {
+    void AddPart(
+        int mailId, const std::string& partId,
+        const std::function<void(EMailNS::CEMailAttachmentPartBean&)>& shape = [](auto&) {}) const {
         EMailNS::CEMailAttachmentPartBean part;
         part.contentid = mailId;
         part.m_partId = partId;
@@ -43,7 +44,9 @@ struct ModelTest : testing::Test {
         account.Write([&](Store& store) { store.CreateAttachmentPart(part); });
     }
 
-    static std::string Text(const char* id) { return CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText(id)); }
+    static std::string Text(const char* id) {
+        return CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText(id));
+    }
 
     StoreAccount account;
     const int inbox = account.AddFolder("INBOX", 1);

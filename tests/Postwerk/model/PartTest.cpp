@@ -22,7 +22,8 @@ struct PartTest : ModelTest {
 
     bool Save(const std::string& key, const std::string& name, const std::string& bytes) const {
         std::promise<bool> saved;
-        Files().AsyncSave(key, name, boost::make_shared<std::string>(bytes), [&](bool ok) { saved.set_value(ok); });
+        Files().AsyncSave(key, name, boost::make_shared<std::string>(bytes),
+                          [&](bool ok) { saved.set_value(ok); });
         return saved.get_future().get();
     }
 
@@ -50,14 +51,20 @@ TEST(Part, TellsItsKindAndName) {
     };
     for (const auto& one : cases) {
         const auto row = boost::make_shared<CEMailAttachmentPartBean>();
-        std::tie(row->m_mimeType, row->m_fileName, row->m_len, row->m_inline, row->beantype) = std::tie(one.mime, one.name, one.length, one.isInline, one.type);
+        std::tie(row->m_mimeType, row->m_fileName, row->m_len, row->m_inline, row->beantype) =
+            std::tie(one.mime, one.name, one.length, one.isInline, one.type);
         const CEMailAttachmentPartInfo part(row, nullptr);
-        EXPECT_EQ(std::tuple(part.IsAttachmentPart(), part.IsBinaryPart(), part.GetFileName(), part.GetExt()), std::tie(one.isAttachment, one.isBinary, one.shownName, one.extension));
+        EXPECT_EQ(std::tuple(part.IsAttachmentPart(), part.IsBinaryPart(), part.GetFileName(), part.GetExt()),
+                  std::tie(one.isAttachment, one.isBinary, one.shownName, one.extension));
     }
 }
 
 TEST(Part, KeyNamesMailAndPart) {
-    const std::tuple<std::string, bool, int, std::string> cases[] = {{EMailPartGenerateKey(12, "1_2"), true, 12, "1_2"}, {"12", false, -1, "old"}, {"1x_2", true, 0, "2"}, {"99999999999_", true, 0, ""}};
+    const std::tuple<std::string, bool, int, std::string> cases[] = {
+        {EMailPartGenerateKey(12, "1_2"), true, 12, "1_2"},
+        {"12", false, -1, "old"},
+        {"1x_2", true, 0, "2"},
+        {"99999999999_", true, 0, ""}};
     for (const auto& [key, isKey, mailId, partId] : cases) {
         int foundMail = -1;
         std::string foundPart = "old";
@@ -93,7 +100,8 @@ TEST_F(PartTest, AttachmentsSurviveInTheirPackages) {
     std::mt19937 dice;
     std::map<std::string, std::string> files{{"empty", ""}};
     for (int i = 0; i < 100; ++i)
-        std::ranges::generate(files[std::to_string(i) + ".part"] = std::string(i * i * 30, ' '), std::ref(dice));
+        std::ranges::generate(files[std::to_string(i) + ".part"] = std::string(i * i * 30, ' '),
+                              std::ref(dice));
     for (const auto& [key, bytes] : files) {
         Files().AsyncSave(key, "old", boost::make_shared<std::string>("old"), {});
         Files().AsyncSave(key, key + ".bin", boost::make_shared<std::string>(bytes), {});
@@ -124,7 +132,8 @@ TEST_F(PartTest, PackageThatCannotBeOpenedFailsAndIsTriedAgain) {
     EXPECT_TRUE(Save("42_1.2", "a", "bytes"));
 
     std::promise<std::string> got;
-    Files().AsyncGet("42_1.2", [&](bool found, auto& name, auto& bytes) { got.set_value(found ? name + *bytes : ""); });
+    Files().AsyncGet("42_1.2",
+                     [&](bool found, auto& name, auto& bytes) { got.set_value(found ? name + *bytes : ""); });
     EXPECT_EQ(got.get_future().get(), "abytes");
 }
 
@@ -169,7 +178,11 @@ struct Body {
 };
 
 TEST(Body, PlainTextIsEscapedLineByLine) {
-    for (const auto& [text, html] : {std::pair{"a\r\nb\n", "a<br>b<br>"}, {"\n\r\r\n", "<br><br>"}, {"\ra\rb", "a\rb"}, {"<&'\"> 中", "&lt;&amp;&#39;&quot;&gt; 中"}, {"", ""}}) {
+    for (const auto& [text, html] : {std::pair{"a\r\nb\n", "a<br>b<br>"},
+                                     {"\n\r\r\n", "<br><br>"},
+                                     {"\ra\rb", "a\rb"},
+                                     {"<&'\"> 中", "&lt;&amp;&#39;&quot;&gt; 中"},
+                                     {"", ""}}) {
         const Body body(false, text);
         EXPECT_EQ(*body.text, html);
         EXPECT_EQ(body.plain, text);
@@ -178,9 +191,11 @@ TEST(Body, PlainTextIsEscapedLineByLine) {
 }
 
 TEST(Body, HtmlGoesThroughTheQuoteUtility) {
-    const Body body(true, R"(Yes<script>x()</script><img src=cid:a><p data-cloud-files='[{"url":"http://x"}]'></p>)"
-                          "<blockquote type=cite>Really?");
-    EXPECT_THAT(*body.text, testing::AllOf(testing::HasSubstr("cid:7.a"), testing::Not(testing::HasSubstr("x()"))));
+    const Body body(true,
+                    R"(Yes<script>x()</script><img src=cid:a><p data-cloud-files='[{"url":"http://x"}]'></p>)"
+                    "<blockquote type=cite>Really?");
+    EXPECT_THAT(*body.text,
+                testing::AllOf(testing::HasSubstr("cid:7.a"), testing::Not(testing::HasSubstr("x()"))));
     EXPECT_EQ(body.plain, "Yes\nReally?");
     EXPECT_EQ(*body.summary, "Yes");
     EXPECT_THAT(body.contentIds, ElementsAre("a"));

@@ -57,9 +57,11 @@ struct order_row_t {
     int contents = 0;
 };
 
-std::unordered_map<int, int> ReadContents(CEMailDatabase& index, const std::string& condition, const auto&... values) {
+std::unordered_map<int, int> ReadContents(CEMailDatabase& index, const std::string& condition,
+                                          const auto&... values) {
     std::unordered_map<int, int> contents;
-    for (const auto& row : Records<order_row_t>(index, "select id, contents from emailSearchOrder_t " + condition, values...))
+    for (const auto& row :
+         Records<order_row_t>(index, "select id, contents from emailSearchOrder_t " + condition, values...))
         contents[row->id] = row->contents;
     return contents;
 }
@@ -154,7 +156,8 @@ void CSearchIndexFile::__Write(const index_change_t& change, int heldContents) {
     const int contents = heldContents | (change.header ? kHeader : 0) | (change.text ? kText : 0);
     CEMailSearchBean row;
     if (heldContents != 0) {
-        for (const auto& old : Records<CEMailSearchBean>(m_database, "select * from emailSearchBean_t where docid={id}", id))
+        for (const auto& old :
+             Records<CEMailSearchBean>(m_database, "select * from emailSearchBean_t where docid={id}", id))
             row = std::move(*old.GetBean());
         __Remove(id);
     }

@@ -68,7 +68,8 @@ public:
         if (m_conditions.empty())
             return {};
         const auto query = index.PrepareQuery<valueBean_t<std::string>>();
-        std::string sql = "select id value from " + m_conditions[0] + " cross join emailSearchOrder_t on id=docid";
+        std::string sql =
+            "select id value from " + m_conditions[0] + " cross join emailSearchOrder_t on id=docid";
         for (std::size_t i = 1; i < m_conditions.size(); ++i)
             sql += " and +id in " + m_conditions[i];
         query->SimpleSet(sql + " order by priority desc limit 100");

@@ -32,6 +32,8 @@ CSqlite3Connection::~CSqlite3Connection() {
 }
 
 void CSqlite3Connection::Open(const std::string& path, bool readOnly) {
+    // Counting its memory makes all of SQLite's threads take one lock for each allocation.
+    [[maybe_unused]] static const int configured = sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0);
     __CloseHandle();
     const int mode = readOnly ? SQLITE_OPEN_READONLY : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE;
     if (sqlite3_open_v2(path.c_str(), &m_handle, mode | SQLITE_OPEN_NOMUTEX, nullptr) != SQLITE_OK) {

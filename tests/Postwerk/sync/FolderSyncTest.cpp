@@ -11,6 +11,7 @@
 #include "Postwerk/email/sync/connection/EMailLogic.h"
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
+#include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "platform/viewkit/Testing.h"
@@ -19,6 +20,10 @@
 #include "tests/Postwerk/sync/Tables.h"
 
 #include <gmock/gmock.h>
+
+#include <csignal>
+#include <sys/resource.h>
+#include <thread>
 
 namespace {
 
@@ -144,6 +149,26 @@ TEST_F(FolderSync, TriesAgainAfterTheDatabaseHasRefusedMail) {
     EXPECT_TRUE(BecomesEqual("Sent"));
 }
 
+TEST_F(FolderSync, TellsOfADiskThatTakesNothingAndCatchesUpAfterwards) {
+    SignIn(300);
+    m_me->Admin({"copy"}, {"Sent", "mailbox", "INBOX", "all"});
+    bool isTold = false;
+    const auto showError =
+        std::exchange(CAppActions::Table().showError, [&](const auto&...) { isTold = true; });
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit full{1, usual.rlim_max};
+    const auto onTooLarge = signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &full);
+    Syncs().SyncSentbox();
+    const bool wasTold = WaitFor([&] { return isTold; });
+    setrlimit(RLIMIT_FSIZE, &usual);
+    signal(SIGXFSZ, onTooLarge);
+    CAppActions::Table().showError = showError;
+    EXPECT_TRUE(wasTold);
+    EXPECT_TRUE(BecomesEqual("Sent"));
+}
+
 TEST_F(FolderSync, GoesOnWhenADeadServerIsBack) {
     SignIn(3000);
     m_me->Admin({"copy"}, {"Sent", "mailbox", "INBOX", "all"});
@@ -162,6 +187,14 @@ TEST_F(FolderSync, GoesOnWhenADeadServerIsBack) {
     m_imap.Start();
     EXPECT_TRUE(WaitFor([&] { return !ends.empty() && ends.back() == 0; }));
     EXPECT_EQ(m_me->Stored("Sent"), m_me->OnServer("Sent"));
+}
+
+TEST_F(FolderSync, AMoveDoesNotEndAFoldersFirstSynchronisation) {
+    SignIn(300);
+    m_me->Admin({"copy"}, {"Sent", "mailbox", "INBOX", "all"});
+    Syncs().SyncSentbox();
+    Syncs().SetNeedResync({m_me->FolderId("Sent")});
+    EXPECT_TRUE(BecomesEqual("Sent"));
 }
 
 TEST_F(FolderSync, ARenamedFolderGoesOnUnderItsNewName) {
@@ -256,6 +289,41 @@ TEST_F(Action, AFolderGoesOnlyWhenTheServerHasDeletedIt) {
     ASSERT_TRUE(WaitFor([&] { return !(messages = ZQ::Testing::TakeMessages()).empty(); }));
     EXPECT_NE(messages[0].find(L"INBOX"), std::wstring::npos);
     EXPECT_EQ(m_me->Stored().size(), 1u);
+}
+
+TEST_F(Action, NoneIsCarriedOutWhileTheStoreCannotForgetAnOldNumbering) {
+    SignIn(2);
+    Sql()("create trigger refuse before update of m_validUID on emailFolderBean_t when new.m_validUID = 4242 "
+          "begin select raise(abort, 'refused'); end");
+    m_me->Admin({"mailbox", "update"}, {"--uid-validity", "4242", "INBOX"});
+    m_imap.Admin({"kick", kAddress});
+    m_shown.clear();
+    Syncs().ResyncInbox();
+    const std::wstring start = LangUtils::GetMText("Sync Folder Now ...");
+    ASSERT_TRUE(
+        WaitFor([&] { return std::ranges::count(m_shown, start) > 1; })); // it has failed, and tries again
+    Actions().DeleteEMailList(Mails({"1"}), m_me->FolderId());
+    EXPECT_TRUE(IsShown("Permanently Delete email error..."));
+    EXPECT_EQ(m_me->OnServer().size(), 2u);
+}
+
+TEST_F(Action, ForwardingOpensTheEditorAndFetchesTheMissingFiles) {
+    m_me.emplace(
+        m_imap, kAddress,
+        std::vector<std::string>{"Subject: files\r\nContent-Type: multipart/mixed; boundary=m\r\n\r\n"
+                                 "--m\r\n\r\ntext\r\n--m\r\nContent-Type: application/pdf; name=a.pdf\r\n"
+                                 "\r\nPDF\r\n--m--\r\n"});
+    std::string downloaded;
+    const auto listening = m_me->Context()->UINotifyManager()->onAttachmentDownloaded.Add(
+        [&](int, const std::string& partId) { downloaded = partId; });
+    int opened = 0;
+    const auto forward = std::exchange(CAppActions::Table().forwardEMail, [&](const auto&...) { ++opened; });
+    Actions().Forward(99);
+    Actions().Forward(m_me->MailId("files"));
+    EXPECT_TRUE(IsShown("Attachment not download, please wait ..."));
+    EXPECT_TRUE(WaitFor([&] { return downloaded == "2" && opened > 0; }));
+    EXPECT_EQ(opened, 1);
+    CAppActions::Table().forwardEMail = forward;
 }
 
 TEST_F(Action, NoneHitsTheMailThatGotAnOldUidWhileTheProgramWasNotRunning) {

@@ -92,7 +92,7 @@ public:
     void SetNeedResync(const std::vector<int>& folderIds) override {
         PostToAccount(GetContext(), [folderIds](CApplicationResource& services) {
             for (const int folderId : folderIds)
-                services.EMailFolderSyncManager<CEMailFolderSyncManagerImpl>()->m_syncs.erase(folderId);
+                services.EMailFolderSyncManager<CEMailFolderSyncManagerImpl>()->Outdate(folderId);
         });
     }
 
@@ -124,6 +124,13 @@ private:
         int pause = 0;
         UIPostScope post;
     };
+
+    // A walk through the whole folder doesn't wait for the next request, which may never come.
+    void Outdate(int folderId) {
+        const auto folder = GetFolder(folderId);
+        if (m_syncs.erase(folderId) && folder && !folder->IsAllSynced())
+            ReSyncFolder(folderId);
+    }
 
     int GetFolderId(int type) const {
         return m_isEnabled ? GetContext()->AppRes()->EMailFolderMapping()->GetFolderId(type) : 0;

@@ -110,9 +110,7 @@ private:
     void __AttachButtons() {
         m_foldersHead.Attach(m_root.FindControl("btn_email_folder"));
         m_foldersHead.SetOnClick([this] { m_folderList.ShowListView(); });
-        m_foldersHead.SetRClick([this] {
-            UILoop::Post([context = GetContext()] { CEMailMenuUtils::PopupEMailFolderRightMenu(context); });
-        });
+        m_foldersHead.SetRClick([this] { CEMailMenuUtils::PopupEMailFolderRightMenu(GetContext()); });
         m_attachments.Attach(m_root.FindControl("btn_download_list"));
         m_attachments.SetOnClick(
             [this] { UI::IAttachmentDownloadFormAction::ShowBigDownloadForm(GetContext()); });
@@ -132,7 +130,10 @@ private:
         m_categoryDeleted = {};
         if (!context)
             return;
-        m_showReading.StartDelayPost(kReadingViewDelay);
+        if (!std::exchange(m_hadAccount, true)) {
+            m_list->SetFocus();
+            m_showReading.StartDelayPost(kReadingViewDelay);
+        }
         const auto hub = context->UINotifyManager();
         m_foldersChanged = hub->onEMailFolderDbChanged.Add([this](const auto& change) {
             if (change->deleteSet.contains(m_list->GetFolderId()) && UI::CMainUISwitchMonitor::IsShowEmail())
@@ -173,6 +174,7 @@ private:
     CEMailSearch m_search{*m_list};
     UI::CCheckbox m_foldersHead;
     UI::CButton m_attachments;
+    bool m_hadAccount = false;
     CDelayPostProxy m_showReading;
     UI::CTypedNotifyWrapper m_groupClicked, m_mailArrived, m_foldersChanged, m_categoryDeleted;
 };

@@ -22,8 +22,8 @@ const std::string kUser = "sam@example.org";
 constexpr unsigned kWhite = 0xFFFFFF;
 
 // Places in the window.
-constexpr int kEntryX = 130, kInboxY = 109, kSentY = 199;
-constexpr int kRowY = 103, kDotX = 270, kAvatarX = 284, kRowX = 520, kRowGroundX = 605;
+constexpr int kEntryX = 130, kInboxY = 133, kSentY = 223;
+constexpr int kRowY = 127, kDotX = 270, kAvatarX = 284, kRowX = 520, kRowGroundX = 605;
 
 bool HasColor(unsigned color) {
     const auto [least, most] = std::minmax({color >> 16, color >> 8 & 255, color & 255});

@@ -3,6 +3,7 @@
 #include "platform/viewkit/app/Application.h"
 #include "platform/viewkit/window/Window.h"
 
+#include <QAbstractButton>
 #include <QCursor>
 #include <QInputMethodEvent>
 #include <QMouseEvent>
@@ -24,6 +25,21 @@ struct PressedButton {
 };
 PressedButton s_pressed;
 
+// On a button, the menu key is a right click on it or on what it lies in.
+bool MenuKeyTaken(QWidget* receiver, const QKeyEvent& event) {
+    const bool isMenuKey =
+        event.key() == Qt::Key_Menu || (event.key() == Qt::Key_F10 && event.modifiers() & Qt::ShiftModifier);
+    if (!isMenuKey || !qobject_cast<QAbstractButton*>(receiver))
+        return false;
+    for (Control* control = Control::Of(receiver); control; control = control->Container())
+        if (control->HasHandler(ZQ::UI::GuiEvent::RightClick)) {
+            const PointerStandIn pointer(receiver->mapToGlobal(receiver->rect().center()));
+            control->Fire(ZQ::UI::GuiEvent::RightClick);
+            return true;
+        }
+    return false;
+}
+
 bool KeyTaken(QWidget* receiver, QKeyEvent* event) {
     if (s_keyFilter && s_keyFilter(receiver, event))
         return true;
@@ -32,7 +48,7 @@ bool KeyTaken(QWidget* receiver, QKeyEvent* event) {
     const ZQ::Types::NativeWindowKeyInfo info{KeyCode(event->key()),
                                               event->modifiers().testFlag(Qt::ControlModifier)};
     const CMiniComPointerT<Control> control = Control::Of(receiver);
-    if (control && control->OnKeyDown(info.key, info.ctrl))
+    if ((control && control->OnKeyDown(info.key, info.ctrl)) || MenuKeyTaken(receiver, *event))
         return true;
     bool handled = false;
     if (Window* const window = Window::Of(receiver))

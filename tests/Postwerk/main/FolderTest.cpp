@@ -122,6 +122,20 @@ TEST_F(Folders, TrashAndSpamAreEmptied) {
     EXPECT_EQ(OnServer("INBOX"), Names{"Stays"});
 }
 
+TEST_F(Folders, KeysReachThemAndTheirMenus) {
+    Put({.subject = "Spam", .folder = "Junk"});
+    SignIn();
+    EXPECT_TRUE(Control("email_list")->HasFocus());
+    Control("btn_email_folder")->SetFocus();
+    PressKey(ZQ::Types::KeyTab, Shift);
+    PressKey(ZQ::Types::KeyTab, Shift);
+    Type(L" ");
+    EXPECT_SOON(list.Titles(), {L"Spam"});
+    PressKey(KeyMenu);
+    Pick("Mark all as read");
+    EXPECT_SOON(OnServer("Junk", "SEEN"), {"Spam"});
+}
+
 TEST_F(Folders, StarredAndUnreadListsShowTheirOwn) {
     Put({.subject = "Starred", .read = true, .starred = true});
     Put({.subject = "Unread"});

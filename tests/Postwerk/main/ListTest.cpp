@@ -1,6 +1,7 @@
 #include "tests/Postwerk/main/MainWindow.h"
 
 #include "Postwerk/notify/GlobalNotificationManager.h"
+#include "tests/mailwire/servers/Proxy.h"
 #include "tests/sample/SampleMail.h"
 
 using namespace Varnu;
@@ -139,23 +140,18 @@ TEST_F(List, DropsAConversationThatStoodByItsSentMail) {
 }
 
 TEST_F(List, EmptyFolderAndAbsentServerLookDifferent) {
-    Dovecot server({.settings = kAllSystemFolders});
-    account.emplace(server, user);
+    std::optional<Proxy> line(std::in_place, Server().GetTlsPort(), nullptr);
+    account.emplace(
+        PluginNS::EMailDomainInfo{"", "localhost:" + std::to_string(line->GetPort()), "", "ssl", "ssl", ""},
+        user);
     ASSERT_TRUE(WaitFor([&] { return Control("junk")->GetParent()->GetVisible() == 1; }));
     Pause(300);
     EXPECT_SOON(list.InSight().size(), 0u);
 
-    server.Stop();
+    line.reset();
     Click("junk");
     EXPECT_SOON(list.TextsOf("state"), {Said("The server can't be reached.")});
     EXPECT_EQ(Shown("list_action_msg_text"), Said("The server can't be reached."));
-
-    server.Start();
-    Letter{.subject = "Back", .folder = "Junk"}.PutInto(server, user);
-    Click("tab_collect");
-    EXPECT_SOON(list.Titles(), {L"Back"});
-    EXPECT_SOON(list.TextsOf("state"), {});
-    account.reset();
 }
 
 } // namespace

@@ -26,6 +26,7 @@ public:
     void ShowLoading();
 
     boost::shared_ptr<CEMailGroup> GetSelectedGroup() const;
+    void SetFocus() { m_table.SetFocus(); }
     void Refresh() override;
 
 private:

@@ -169,6 +169,7 @@ void FirstSync(benchmark::State& state) {
         });
         const auto ended =
             notify->onEMailInFolderSyncFinished.Add([&](int, int) { all = SecondsSince(start); });
+        services->EMailFolderSyncManager()->Init();
         services->EMailFolderSyncManager()->SyncInbox();
         WaitFor([&] { return all > 0; }, kPatience);
         state.SetIterationTime(all);
@@ -221,6 +222,13 @@ BENCHMARK(StoreAlone)->Apply(Once);
 
 // The tests' environment gives them the surroundings of the running program.
 TEST(Synchronisation, Benchmarks) {
+    // An account only lists its folders, until a benchmark asks for more.
+    CAccountServices::Table()[AccountService::EMailFolderSyncManager].steps[AccountStep::Connect] =
+        [](auto& service) {
+            auto& folders = dynamic_cast<CEMailFolderSyncManager&>(service);
+            folders.SyncFolderList();
+            folders.StopAll();
+        };
     benchmark::RunSpecifiedBenchmarks();
 }
 

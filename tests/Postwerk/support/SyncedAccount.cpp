@@ -50,9 +50,12 @@ SyncedAccount::SyncedAccount(const Dovecot& imap, const std::string& address,
     , m_address(Prepare(imap, address, mails))
     , m_account(imap, address, smtp) {
     StoreAccount::Settle();
-    EXPECT_TRUE(WaitFor([this] { return FolderId() != 0; }));
+    const auto hasInbox = [this] {
+        const auto inbox = Services().EMailDatabaseManager()->GetFolder(FolderId());
+        return inbox.IsValid() && inbox->syncAll;
+    };
+    EXPECT_TRUE(WaitFor(hasInbox, 300'000));
     StoreAccount::Settle();
-    Sync();
 }
 
 void SyncedAccount::ListFolders() const {

@@ -15,7 +15,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// The program as a person starts it, with an account that knows its folders and has no mail yet.
+// The program as a person starts it, with an account that has only just begun to fetch its mail.
 class WholeProgram : public testing::Test {
 protected:
     static constexpr int kCount = 8000;

@@ -166,3 +166,10 @@ function(add_benchmark name)
     set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${BUNDLE}/bench)
     add_dependencies(benchmarks ${name})
 endfunction()
+
+# One that runs inside the surroundings of the mail module's tests.
+function(add_mail_benchmark name)
+    add_benchmark(${name} ${ARGN})
+    target_link_libraries(${name} PRIVATE mail_bench_main mail_test_support)
+    add_dependencies(${name} resources plugins trusting_mailwire)
+endfunction()

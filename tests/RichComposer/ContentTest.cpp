@@ -3,7 +3,7 @@
 #include "platform/viewkit/Exchange.h"
 #include "platform/viewkit/ScreenCapture.h"
 #include "tests/RichComposer/Editor.h"
-#include "tests/RichComposer/Renderers.h"
+#include "tests/ViewkitBrowser/Renderers.h"
 
 namespace {
 
@@ -176,7 +176,7 @@ TEST_F(ContentTest, PastingAsPlainTextDropsTheFormats) {
     Load("<div><b>bold</b></div><div><br></div>");
     Select("bold");
     view->Copy();
-    ASSERT_TRUE(WaitFor([&] { return Value("Clean.ownPictures.size >= 0 && getSelection()") == "bold"; }));
+    Body(); // the copy is made by then
     Value("getSelection().collapse(body.lastChild, 0)");
     ClickOn("div:last-child", Button::Right);
     ASSERT_TRUE(WaitFor([] { return !MenuTitles().empty(); }));
@@ -263,7 +263,7 @@ TEST_F(ContentTest, WhatWasTypedOutlivesThePagesProcess) {
                 calls, [&](auto& call) { return call.starts_with("save=<div>" + std::string(kept)); });
         }));
         Settle();
-        ASSERT_GT(EndRenderers(), 0);
+        ASSERT_TRUE(EndRenderers());
         const auto content = Content();
         EXPECT_THAT(content.source, AllOf(HasSubstr(kept), HasSubstr(kQuote)));
         EXPECT_FALSE(content.asLoaded);

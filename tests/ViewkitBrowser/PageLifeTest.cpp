@@ -3,8 +3,6 @@
 
 #include <gmock/gmock.h>
 
-#include <signal.h>
-
 using testing::ElementsAre;
 
 TEST_F(BrowserTest, OffersAnAddressToThePageThatStands) {
@@ -32,8 +30,7 @@ TEST_F(BrowserTest, GoesOnWhenThePageHangs) {
 
 TEST_F(BrowserTest, ReportsTheDeathOfAPageAndOpensTheNext) {
     Open("first");
-    for (const pid_t renderer : OwnRenderers())
-        kill(renderer, SIGKILL);
+    ASSERT_TRUE(EndRenderers());
     ASSERT_TRUE(WaitFor([&] { return !document->failed.empty(); }));
     Open("<script>callNative('second')</script>");
     EXPECT_TRUE(WaitFor([&] { return !calls.empty(); }));

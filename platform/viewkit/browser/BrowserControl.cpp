@@ -2,7 +2,6 @@
 #include "platform/viewkit/app/Text.h"
 #include "platform/viewkit/browser/ChromeAppFeature.h"
 #include "platform/viewkit/dialog/Answers.h"
-#include "platform/viewkit/exchange/ExchangeData.h"
 #include "platform/viewkit/layout/ElementRegistry.h"
 #include "platform/viewkit/look/Look.h"
 
@@ -135,13 +134,12 @@ public:
     void ViewSource() override { WithView(&EngineView::ViewSource); }
 
 protected:
-    // Files that are dragged over the engine's view are dragged over this control. Texts, and whatever comes
-    // from the page itself, are the page's.
+    // What is dragged over the engine's view is offered to this control first, unless it comes from the page.
     bool eventFilter(QObject* watched, QEvent* event) override {
         const auto* const drag = dynamic_cast<const QDropEvent*>(event);
-        const bool isOurs =
-            drag && ReceivedData(drag->mimeData()).HasFiles() && Control::Of(drag->source()) != this;
-        return Control::eventFilter(isOurs ? Widget() : watched, event);
+        if (!drag)
+            return Control::eventFilter(watched, event);
+        return Control::Of(drag->source()) != this && Control::eventFilter(Widget(), event) && event->isAccepted();
     }
 
 private:

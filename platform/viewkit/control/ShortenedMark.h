@@ -38,6 +38,9 @@ public:
     }
 
 protected:
+    // Qt knows neither the text nor the picture, and would take clicks on the mark alone.
+    bool hitButton(const QPoint& place) const override { return this->rect().contains(place); }
+
     void changeEvent(QEvent* event) override {
         if (event->type() == QEvent::FontChange)
             Changed();

@@ -1,0 +1,205 @@
+#include "Postwerk/email/ui/editor/address/AddressAutoComplete.h"
+#include "tests/Postwerk/compose/Compose.h"
+#include "tests/Postwerk/compose/Neighbours.h"
+#include "tests/Postwerk/support/StoreAccount.h"
+#include "DllUIWrapper/platform/ClipboardHelper.h"
+
+#include <gmock/gmock.h>
+
+using namespace Varnu::PluginNS;
+using namespace ZQ::Testing;
+using namespace ZQ::Types;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using texts_t = std::vector<std::string>;
+
+namespace {
+
+texts_t Written(const std::vector<recipient_ptr>& recipients) {
+    texts_t texts;
+    for (const auto& recipient : recipients)
+        texts.push_back(recipient->GetText().empty() ? recipient->GetInputFormat() : "text " + recipient->GetText());
+    return texts;
+}
+
+TEST(AddressCheck, ReadsUpToTheFirstUnreadableRecipient) {
+    const std::tuple<std::string, texts_t, std::string> cases[] = {
+        {";;", {}, ""},
+        {"a@b.c; ", {"a@b.c|a@b.c"}, " "},
+        {"Ann <a@b.c>; word;d@e.f", {"Ann |a@b.c"}, " word;d@e.f"},
+        {"Ann <a@b.c", {}, "Ann <a@b.c"},
+        {"< a@b.c>", {}, "< a@b.c>"},
+        {"a@localhost", {}, "a@localhost"},
+        {"a@b.c,d@e.f", {"a@b.c,d@e.f|a@b.c,d@e.f"}, ""},
+        {std::string(50'000, 'a') + "@", {}, std::string(50'000, 'a') + "@"},
+    };
+    for (const auto& [text, recipients, rest] : cases) {
+        CEMailAddressListCheck check;
+        check.SetAddressListString(text);
+        std::vector<boost::shared_ptr<smtpAddress_t>> read;
+        check.GetResult(read);
+        texts_t pairs;
+        for (const auto& recipient : read)
+            pairs.push_back(recipient->name + "|" + recipient->address);
+        EXPECT_EQ(pairs, recipients);
+        EXPECT_EQ(check.GetOtherStr(), rest);
+        EXPECT_EQ(check.IsValid(), rest.empty());
+    }
+}
+
+TEST(DroppedText, GivesAddressesOrALabel) {
+    const std::pair<std::string, texts_t> cases[] = {
+        {"Doe, Ann <a@b.c>", {"Doe, Ann<a@b.c>"}}, {" <a@b.c>", {"a<a@b.c>"}},   {"a@b.c\r\n", {"a<a@b.c>"}},
+        {"Ann<a@b.c>", {"Ann<a@b.c>"}},            {"a@b.c, d@e.f", {"a<a@b.c>", "d<d@e.f>"}},
+        {"LABEL:7:a@work: all", {"a@work: all[0]"}}, {"label: 7:x", {}},         {"label:7", {}}, {"words", {}},
+    };
+    for (const auto& [text, recipients] : cases)
+        EXPECT_EQ(Written(RecipientText::ReadDropped(text)), recipients) << text;
+}
+
+class AddressTest : public testing::Test {
+protected:
+    static void SetUpTestSuite() { Compose::Prepare(); }
+
+    texts_t SavedTo() {
+        window.Press("tab_save_draft");
+        return Written(window.Stored()->GetTo()->GetList());
+    }
+    void Receive(const std::string& from) { account.AddMail({.folderId = inbox, .from = from}); }
+
+    Neighbours neighbours;
+    StoreAccount account;
+    const int inbox = account.AddFolder("INBOX", 1);
+    Compose window{account.Context()};
+};
+
+// They are those of RFC 5322, appendix A.1.
+TEST_F(AddressTest, TheAddressesOfAHeaderCanBeTypedAndPasted) {
+    const std::pair<std::wstring, texts_t> cases[] = {
+        {L"John Doe <jdoe@machine.example>", {"John Doe<jdoe@machine.example>"}},
+        {LR"("Joe Q. Public" <john.q.public@example.com>)", {"Joe Q. Public<john.q.public@example.com>"}},
+        {L"Mary Smith <mary@x.test>, Who? <one@y.test>", {"Mary Smith<mary@x.test>", "Who?<one@y.test>"}},
+        {LR"(<boss@nil.test>, "Giant; \"Big\" Box" <sysservices@example.net>)",
+         {"boss<boss@nil.test>", R"(Giant; "Big" Box<sysservices@example.net>)"}},
+        {L"A Group:Ed Jones <c@a.test>,<joe@where.test>,John <jdoe@one.test>;",
+         {"Ed Jones<c@a.test>", "joe<joe@where.test>", "John<jdoe@one.test>"}},
+        {L"Undisclosed recipients:;", {}},
+    };
+    for (const bool pasted : {false, true}) {
+        for (const auto& [text, recipients] : cases) {
+            Varnu::ClipboardHelper::SetText(text);
+            window.TypeInto("to", pasted ? L"" : text);
+            if (pasted)
+                PressKey('V', Ctrl);
+            PressKey(KeyReturn);
+            EXPECT_EQ(window.Tokens("to").size(), recipients.size());
+            EXPECT_EQ(SavedTo(), recipients);
+            for (auto* const token : window.TokenViews("to"))
+                Click(token->FindChild("btn"));
+        }
+    }
+}
+
+TEST_F(AddressTest, ASeparatorTakesOnlyAWholeTextAndSavingWhatCanBeRead) {
+    window.TypeInto("to", L"a@b.org;A@B.org;c@d.org, e@f.org");
+    InputMethod(L"", L"；");
+    Settle();
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a", L"c", L"e"));
+
+    window.Input("to")->SetText(L"g@h.org; word");
+    Type(L";");
+    Settle();
+    EXPECT_STREQ(window.Input("to")->GetText(), L"g@h.org; word;");
+    EXPECT_THAT(SavedTo(), ElementsAre("a@b.org<a@b.org>", "c@d.org<c@d.org>", "e@f.org<e@f.org>", "g<g@h.org>", "text  word"));
+}
+
+TEST_F(AddressTest, ReturnBelongsToAComposedInput) {
+    window.TypeInto("to", L"a@b.org");
+    InputMethod(L"zhang", L"");
+    PressKey(KeyReturn);
+    InputMethod(L"", L"");
+    EXPECT_THAT(window.Tokens("to"), IsEmpty());
+}
+
+TEST_F(AddressTest, KeysSelectAndRemoveTokens) {
+    window.TypeInto("to", L"a@x.org;b@x.org;c@x.org;d@x.org;e@x.org;");
+    const std::pair<int, Compose::texts_t> steps[] = {
+        {KeyBackspace, {L"a", L"b", L"c", L"d"}}, {KeyLeft, {L"a", L"b", L"c", L"*d"}}, {KeyLeft, {L"a", L"b", L"*c", L"d"}},
+        {KeyBackspace, {L"a", L"*c", L"d"}},      {KeyDelete, {L"a", L"*d"}},           {KeyRight, {L"a", L"d"}},
+        {KeyDelete, {L"a", L"d"}},                {KeyLeft, {L"a", L"*d"}},             {KeyLeft, {L"*a", L"d"}},
+        {KeyLeft, {L"*a", L"d"}},                 {KeyBackspace, {L"*a", L"d"}},        {KeyTab, {L"a", L"d"}},
+    };
+    for (const auto& [key, tokens] : steps) {
+        PressKey(key);
+        ASSERT_EQ(window.Tokens("to"), tokens) << key;
+    }
+    EXPECT_TRUE(window.Input("cc")->HasFocus());
+    PressKey(KeyTab);
+    EXPECT_TRUE(window["subject"]->HasFocus());
+    PressKey(KeyReturn);
+    EXPECT_TRUE(window["editor"]->HasFocus());
+}
+
+TEST_F(AddressTest, CompletionOffersTheLatestCorrespondentFirstAndNobodyTwice) {
+    for (const char* from : {"eve@example.org", "evan@example.org", "steve@example.org", "bob@example.org"})
+        Receive(from);
+    window.TypeInto("to", L"ev");
+    EXPECT_TRUE(window.Input("to")->HasFocus());
+    PressKey(KeyReturn);
+    window.TypeInto("to", L"ev");
+    PressKey(KeyDown);
+    PressKey(KeyReturn);
+    window.TypeInto("to", L"ev");
+    Click(FindInWindows("address_list")); // its middle is the one row
+    Settle();
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"steve", L"eve", L"evan"));
+    EXPECT_STREQ(window.Input("to")->GetText(), L"");
+
+    window.TypeInto("to", L"ev");
+    EXPECT_FALSE(FindInWindows("address_list"));
+    window.TypeInto("cc", L"bo");
+    PressKey(KeyEscape);
+    EXPECT_FALSE(FindInWindows("address_list"));
+}
+
+TEST_F(AddressTest, AWholeKnownAddressIsNotCompletedToAnotherOne) {
+    Receive("eve@example.org");
+    Receive("steve@example.org");
+    window.TypeInto("to", L"eve@example.org");
+    PressKey(KeyReturn);
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"eve"));
+}
+
+TEST_F(AddressTest, ThePopupGoesWithItsWindow) {
+    Receive("eve@example.org");
+    {
+        Compose second(account.Context());
+        second.TypeInto("to", L"ev");
+        ASSERT_TRUE(FindInWindows("address_list"));
+    }
+    EXPECT_FALSE(IEMailAddressAutoCompleteFormAction::ReturnCurrentItem());
+}
+
+TEST_F(AddressTest, TheAddressBookSuggestsRenamesShowsAndSelects) {
+    const auto book = boost::make_shared<SmallBook>();
+    neighbours->book = book;
+    Receive("eva@example.org");
+    window.TypeInto("to", L"ev");
+    for (const int key : {KeyDown, KeyDown, KeyReturn}) // Eva, the label, and no second Eva
+        PressKey(key);
+    window.Input("to")->SetText(L"eva@example.org;");
+    PressKey(KeyReturn);
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Workshop team", L"eva"));
+
+    book->title = "Crew";
+    G::GlobalNotificationManager()->onContactInfoUpdated.Fire(3, 7);
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Crew", L"Eva Demo"));
+    Click(window.TokenViews("to")[0]->FindChild("title"));
+    EXPECT_EQ(book->card->GetLabelId(), 7);
+
+    Click(window["to"]);
+    book->answer(CDraftAddressMetaInfoList::CreateByAddrList({"z@x.org", "eva@example.org", "b@x.org"}));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Eva Demo", L"b", L"z"));
+}
+
+} // namespace

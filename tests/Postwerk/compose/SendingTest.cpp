@@ -1,0 +1,133 @@
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
+#include "platform/viewkit/Exchange.h"
+#include "tests/Postwerk/compose/Compose.h"
+#include "tests/Postwerk/send/Sender.h"
+#include "DllUIWrapper/helper/Base64.h"
+#include "Postwerk/context/ContextManager.h"
+
+#include <boost/algorithm/hex.hpp>
+#include <gmock/gmock.h>
+
+using namespace Varnu::PluginNS;
+using namespace ZQ::Testing;
+using namespace testing;
+using json11::Json;
+
+namespace {
+
+constexpr char kDot[] = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==";
+
+// From the window to the recipient's mailbox, through real servers.
+class SendingTest : public SenderTest {
+protected:
+    SendingTest() { Compose::Prepare(); }
+
+    boost::shared_ptr<CEMailInfo> Receive(const std::string& html) {
+        imap.Save(me, "INBOX",
+                  "From: Bob <bob@example.org>\r\nTo: " + me + "\r\nSubject: Question\r\nMessage-ID: <m2@x>\r\n"
+                  "Content-Type: multipart/mixed; boundary=m\r\n\r\n--m\r\nContent-Type: multipart/related; boundary=r\r\n\r\n"
+                  "--r\r\nContent-Type: text/html\r\n\r\n" + html + "\r\n"
+                  "--r\r\nContent-Type: image/png\r\nContent-ID: <dot@x>\r\nContent-Transfer-Encoding: base64\r\n\r\n" + kDot +
+                  "\r\n--r--\r\n--m\r\nContent-Type: application/pdf\r\nContent-Disposition: attachment; filename=plan.pdf\r\n\r\n"
+                  "the plan\r\n--m--\r\n");
+        SignIn();
+        Services().EMailFolderSyncManager()->ResyncInbox();
+        boost::shared_ptr<CEMailInfo> mail;
+        EXPECT_TRUE(WaitFor([&] { return (mail = Services().EMailInfoManager()->GetEMail(1)) && mail->HasSummary(); }));
+        return mail;
+    }
+
+    // The contents of the parts of this type.
+    static std::vector<std::string> Parts(const Json& mail, const std::string& type) {
+        std::vector<std::string> contents;
+        for (const Json& part : mail["parts"].array_items())
+            if (part["type"] == type)
+                contents.push_back(boost::algorithm::unhex(part["hex"].string_value()));
+        return contents;
+    }
+    void WaitUntilSent(const Compose& window) {
+        ASSERT_TRUE(WaitFor([&] { return !window->IsOpen() && !Services().EMailSendLoop()->IsSending(window->GetDraftId()); }));
+    }
+};
+
+TEST_F(SendingTest, TwoClicksAndASaveBetweenThemSendOneMailWithBothFilesOfOneName) {
+    SignIn();
+    Compose window(account->GetContext());
+    window.TypeInto("to", L"Bob <bob@example.org>");
+    Click(window["folder_bccc"]);
+    window.TypeInto("bcc", L"eve@example.org");
+    window.Attach({MakeFile("one/notes.csv", "first"), MakeFile("two/notes.csv", "second")});
+    window.Write("Both are here.");
+    window->SendEMail();
+    window->AutoSaveDraft();
+    window->SendEMail();
+    window->Close();
+    WaitUntilSent(window);
+
+    const Json mail = ReadWithPython(WaitForMail("bob@example.org"));
+    EXPECT_THAT(Parts(mail, "text/csv"), ElementsAre("first", "second"));
+    EXPECT_THAT(Parts(mail, "text/html"), ElementsAre(HasSubstr("Both are here.")));
+    EXPECT_TRUE(mail["headers"]["Bcc"].is_null());
+    WaitForMail("eve@example.org");
+    EXPECT_EQ(Count("bob@example.org"), 1);
+    const auto draft = window.Stored();
+    EXPECT_FALSE(draft && draft->IsReady());
+}
+
+TEST_F(SendingTest, AReplyWithAPastedPictureIsSavedOpenedAgainAndSentWithEachPictureOnce) {
+    const auto secret = std::filesystem::absolute(MakeFile("secret.png", "nobody's business"));
+    const auto question = Receive("<p>Which <b>one</b>?</p><img src='cid:dot@x'><img data-qzt-cid=1 src='file://" + secret.string() + "'>");
+    IEMailEditorAction::CreateEditorForEMail(account->GetContext(), question, "", false);
+    Compose first;
+    first.Write("This one:");
+    const std::string dot = Varnu::DecodeBase64(kDot);
+    const auto services = Varnu::CDllApplication::GetServices();
+    const CMiniComPointerT small(services->GetImageService()->Decode(dot.data(), int(dot.size())));
+    services->GetClipboardService()->SetImage(CMiniComPointerT(services->GetImageService()->Resize(small.Get(), {}, 9, 9)).Get());
+    PressKey('V', Ctrl);
+    first.Close(ZQ::UI::AnswerYes);
+
+    IEMailEditorAction::ShowEditorForDraft(account->GetContext(), first.Stored());
+    Compose again;
+    ASSERT_TRUE(WaitFor([&] { return again.Holds("[...document.images].map(i => i.naturalWidth) == '9,1'"); }));
+    again.Press("tb_send");
+
+    const Json reply = ReadWithPython(WaitForMail("bob@example.org"));
+    EXPECT_EQ(reply["headers"]["References"], "<m2@x>");
+    EXPECT_THAT(Parts(reply, "image/png"), UnorderedElementsAre(dot, AllOf(StartsWith("\x89PNG"), Ne(dot))));
+    const std::string html = Parts(reply, "text/html").at(0);
+    EXPECT_THAT(html, AllOf(HasSubstr("<p>Which <b>one</b>?</p>"), Not(HasSubstr("secret"))));
+    for (const Json& part : reply["parts"].array_items())
+        if (const std::string id = part["cid"].string_value(); !id.empty()) {
+            EXPECT_THAT(html, HasSubstr("cid:" + id.substr(1, id.size() - 2) + '"'));
+        }
+    EXPECT_THAT(Parts(reply, "text/plain"), ElementsAre(AllOf(StartsWith("This one:"), HasSubstr("> Which one?"))));
+}
+
+TEST_F(SendingTest, AForwardBringsTheFileAndThePictureThatWereStillOnTheServer) {
+    const auto question = Receive("<p>See <img src='cid:dot@x'></p>");
+    IEMailEditorAction::CreateEditorForEMailForward(account->GetContext(), question);
+    Compose window;
+    window.TypeInto("to", L"cleo@example.org");
+    window.Press("tb_send");
+    const Json mail = ReadWithPython(WaitForMail("cleo@example.org"));
+    EXPECT_THAT(Parts(mail, "application/pdf"), ElementsAre("the plan"));
+    EXPECT_THAT(Parts(mail, "image/png"), SizeIs(1));
+}
+
+TEST_F(SendingTest, EachRecipientOfAnIndividualMailIsGreetedByName) {
+    SignIn();
+    Compose window(account->GetContext());
+    window.TypeInto("to", L"Bob <bob@example.org>, Cleo <cleo@example.org>");
+    window["subject"]->SetText(L"Hello");
+    Click(window["tb_editor_magic_dropdown_btn"]);
+    Click(FindInWindows("tb_editor_individually_send"));
+    window.Write(", welcome");
+    window.Press("tb_send");
+    EXPECT_THAT(Parts(ReadWithPython(WaitForMail("bob@example.org")), "text/html"), ElementsAre(HasSubstr("Bob, welcome")));
+    EXPECT_THAT(Parts(ReadWithPython(WaitForMail("cleo@example.org")), "text/html"), ElementsAre(HasSubstr("Cleo, welcome")));
+}
+
+} // namespace

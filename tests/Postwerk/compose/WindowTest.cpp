@@ -1,0 +1,371 @@
+#include "Postwerk/config/EMailSettingManager.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/model/part/EMailAttachmentSystemManager.h"
+#include "Postwerk/email/send/reply/EMailReplyManager.h"
+#include "Postwerk/email/store/EMailAddressMetaInfo.h"
+#include "platform/json11/Json.h"
+#include "tests/Postwerk/compose/Compose.h"
+#include "tests/Postwerk/compose/Neighbours.h"
+#include "tests/Postwerk/support/StoreAccount.h"
+#include "tests/ViewkitBrowser/Renderers.h"
+
+#include <gmock/gmock.h>
+
+using namespace Varnu::PluginNS;
+using namespace ZQ::Testing;
+using namespace ZQ::UI;
+using namespace testing;
+using Editor = IEMailEditorAction;
+namespace fs = std::filesystem;
+
+namespace {
+
+class WindowTest : public Test {
+protected:
+    WindowTest() { Compose::Prepare(); }
+
+    // From Ben to this account and Cleo, with a copy to Dan.
+    boost::shared_ptr<CEMailInfo> Receive(const std::string& subject = "Plan", const std::string& replyTo = "") {
+        const int id = account.AddMail({.folderId = inbox, .subject = subject, .from = "ben@example.org", .text = kText});
+        account.Write([&](auto& store) {
+            const auto write = [](auto& column, std::initializer_list<std::string> addresses) {
+                EMailAddressMetaInfoList list;
+                for (const auto& address : addresses)
+                    if (!address.empty())
+                        list.Add(address, "");
+                list.GetBuffer(column);
+            };
+            auto row = store.GetEMailContent(id);
+            write(row->m_to, {"ME@example.org", "cleo@example.org"});
+            write(row->m_cc, {"dan@example.org", "me@example.org"});
+            write(row->m_replyTo, {replyTo});
+            row.Update();
+        });
+        return account.Services().EMailInfoManager()->GetEMail(id);
+    }
+    static bool MayQuit() {
+        bool cancel = false;
+        G::GlobalNotificationManager()->onAppCloseQuery.Fire(&cancel);
+        return !cancel;
+    }
+    static void Switch(Compose& window, const char* entry) {
+        Click(window["tb_editor_magic_dropdown_btn"]);
+        Click(FindInWindows(entry));
+        Settle();
+    }
+
+    static constexpr char kText[] = R"(<div class="zorvan-mail"><TABLE><tr><td>old &#119;ords<img src=cid:1.a></table></div>)";
+    Neighbours neighbours;
+    StoreAccount account;
+    const int inbox = account.AddFolder("INBOX", 1);
+    const Editor::context_ptr context = account.Context();
+};
+
+TEST_F(WindowTest, EachKindOfAnswerHasItsRecipientsAndSubjectAndClosesUnaskedWhileUntouched) {
+    const auto plain = Receive(), list = Receive("RE: Plan", "list@example.org");
+    const std::tuple<std::function<void()>, Compose::texts_t, Compose::texts_t, std::wstring> cases[] = {
+        {[&] { Editor::CreateNewEditor(context); }, {}, {}, L""},
+        {[&] { Editor::CreateEditorForEMail(context, nullptr, "label:7:x@y.org", false); }, {L"label:7:x"}, {}, L""},
+        {[&] { Editor::CreateEditorForEMail(context, plain, "ben@example.org", false); }, {L"ben"}, {}, L"re:Plan"},
+        {[&] { Editor::CreateEditorForEMail(context, list, "", true); }, {L"list", L"cleo"}, {L"dan"}, L"RE: Plan"},
+        {[&] { Editor::CreateEditorForEMailForward(context, list); }, {}, {}, L"fw:RE: Plan"},
+        {[&] { Editor::CreateEditorForEMailReEdit(context, plain); }, {L"cleo"}, {L"dan"}, L"Plan"},
+    };
+    for (const auto& [open, to, cc, subject] : cases) {
+        open();
+        Compose window;
+        EXPECT_EQ(window.Tokens("to"), to);
+        EXPECT_EQ(window.Tokens("cc"), cc);
+        EXPECT_EQ(window["subject"]->GetText(), subject);
+        EXPECT_EQ(window.Holds("body.textContent.includes('old words')"), !subject.empty());
+        EXPECT_TRUE((to.empty() ? window.Input("to") : window["editor"])->HasFocus());
+        window->AutoSaveDraft();
+        EXPECT_THAT(window.Close(), IsEmpty());
+        EXPECT_FALSE(window->IsOpen());
+        EXPECT_FALSE(window.Stored());
+    }
+}
+
+TEST_F(WindowTest, ADraftOrReplyThatIsOpenGetsNoSecondWindow) {
+    const auto mail = Receive();
+    Editor::CreateEditorForEMail(context, mail, "", false);
+    Compose reply;
+    Editor::CreateEditorForEMail(context, mail, "", false);
+    reply.Press("tab_save_draft");
+    Editor::ShowEditorForDraft(context, reply.Stored());
+    EXPECT_EQ(Compose::CountWindows(), 1);
+    EXPECT_TRUE(Editor::OpenExistsEditForm(context, reply->GetDraftId()));
+    EXPECT_FALSE(Editor::OpenExistsEditForm(StoreAccount("other@example.org").Context(), reply->GetDraftId()));
+
+    Editor::CreateEditorForEMail(context, mail, "", true);
+    const Compose toAll;
+    EXPECT_EQ(Compose::CountWindows(), 2);
+}
+
+TEST_F(WindowTest, AnyChangeMakesItAskOnceHoweverOftenItIsClosed) {
+    const std::function<void(Compose&)> changes[] = {
+        [](Compose& window) { window.Write("x"); },
+        [](Compose& window) { window.TypeInto("cc", L"half"); },
+        [](Compose& window) { window["subject"]->SetText(L"s"); },
+        [](Compose& window) { window.Attach({MakeFile("a.txt", "a")}), window["subject"]->SetText(L""); },
+        [](Compose& window) { window.Write("x"), window->AutoSaveDraft(), window.Holds("true"); },
+        [](Compose& window) { window.Write("x"), AnswerMessageBox(AnswerOK), window.Press("tb_send"); }, // to nobody
+    };
+    for (const auto& change : changes) {
+        Compose window(context);
+        change(window);
+        AnswerMessageBox(AnswerCancel);
+        EXPECT_THAT(window.After([&] { window->Close(), window->Close(); }), SizeIs(1));
+        EXPECT_TRUE(window->IsOpen());
+        EXPECT_THAT(window.Close(AnswerNo), SizeIs(1));
+        EXPECT_FALSE(window->IsOpen());
+        EXPECT_FALSE(window.Stored());
+    }
+}
+
+TEST_F(WindowTest, ASavedDraftComesBackAsItWasAndKeepsThatAfterANo) {
+    Compose first(context);
+    first.TypeInto("to", L"ben@example.org;half");
+    first.Attach({MakeFile("plan.txt", "plan")});
+    first.Write("dear Ben");
+    first.Close(AnswerYes);
+    const auto saved = first.Stored();
+    ASSERT_TRUE(saved && saved->IsReady());
+    EXPECT_EQ(saved->GetState(), send_state_saved);
+    EXPECT_EQ(saved->GetRawSubject(), "plan.txt");
+
+    Editor::ShowEditorForDraft(context, saved);
+    Compose untouched;
+    EXPECT_THAT(untouched.Tokens("to"), ElementsAre(L"ben"));
+    EXPECT_STREQ(untouched.Input("to")->GetText(), L"half");
+    untouched.Press("tab_save_draft");
+    EXPECT_EQ(untouched.Stored()->GetBody(), saved->GetBody());
+    EXPECT_THAT(untouched.Stored()->GetAttachmentList(), SizeIs(1));
+    EXPECT_THAT(untouched.Close(), IsEmpty());
+
+    Editor::ShowEditorForDraft(context, saved);
+    Compose touched;
+    touched.Write("more");
+    AnswerMessageBox(AnswerOK);
+    EXPECT_THAT(touched.Press("tb_send"), SizeIs(1)); // "half" is no address
+    touched.Close(AnswerNo);
+    EXPECT_EQ(EMailNS::CEMailDraftManager::Of(context)->CreateOrGet(saved->GetEMailId())->GetBody(), saved->GetBody());
+}
+
+TEST_F(WindowTest, SavingByItselfLeavesAHalfTypedAddressAlone) {
+    Compose window(context);
+    window.TypeInto("to", L"ben@example.co");
+    window.After([&] { window->AutoSaveDraft(); });
+    EXPECT_STREQ(window.Input("to")->GetText(), L"ben@example.co");
+    EXPECT_EQ(window.Stored()->GetTo()->GetList().at(0)->GetText(), "ben@example.co");
+    EXPECT_EQ(window["edit_save_msg"]->GetVisible(), 1);
+}
+
+TEST_F(WindowTest, AQuickReplyThatIsContinuedHereIsNotDroppedUnasked) {
+    Receive();
+    account.Services().EMailReplyManager()->SwitchToFullEditor(json11::Json::object{{"emailId", 1}, {"body", "begun"}});
+    Settle();
+    Compose window;
+    EXPECT_THAT(window.Close(AnswerYes), SizeIs(1));
+    EXPECT_THAT(window.Stored()->GetBody(), HasSubstr("begun"));
+}
+
+TEST_F(WindowTest, OneCancelStopsTheQuitAndAForcedQuitSaves) {
+    Compose untouched(context), saved(context);
+    saved.Write("keep");
+    Compose cancelled(context);
+    cancelled.Write("wait");
+    Compose last(context);
+    last.Write("unasked");
+    AnswerMessageBox(AnswerYes);
+    AnswerMessageBox(AnswerCancel);
+    EXPECT_FALSE(MayQuit());
+    EXPECT_THAT(TakeMessages(), SizeIs(2));
+    EXPECT_FALSE(untouched->IsOpen() || saved->IsOpen());
+    EXPECT_TRUE(cancelled->IsOpen() && last->IsOpen());
+    EXPECT_EQ(saved.Stored()->GetPlainText().substr(0, 4), "keep");
+
+    G::GlobalNotificationManager()->onAppMustClose.Fire();
+    EXPECT_THAT(TakeMessages(), IsEmpty());
+    EXPECT_THAT(last.Stored()->GetBody(), HasSubstr("unasked"));
+    EXPECT_TRUE(MayQuit());
+}
+
+TEST_F(WindowTest, TheEndOfThePagesProcessCostsNeitherTheDraftNorWhatCameAfterIt) {
+    Compose window(context);
+    window.Write("saved");
+    window.Press("tab_save_draft");
+    window.Write("later");
+    ASSERT_TRUE(WaitFor([&] { return window.Heard("save=<div>savedlater"); }));
+    Settle();
+    ASSERT_TRUE(EndRenderers());
+    window->AutoSaveDraft();
+    EXPECT_TRUE(WaitFor([&] { return window.Stored()->GetBody().find("savedlater") != std::string::npos; }));
+}
+
+TEST_F(WindowTest, AnotherAccountGetsTheDraftWithItsPicturesAndSignsIt) {
+    const auto mail = Receive();
+    account.Services().EMailAttachmentSystemManager()->AsyncSave("1.a", "a.png", boost::make_shared<std::string>("dots"), [](bool) {});
+    ASSERT_TRUE(WaitFor([&] { return account.Services().EMailAttachmentSystemManager()->IsExists("1.a"); }));
+    StoreAccount office("office@example.org");
+    CEMailSettingConfig* settings = nullptr;
+    office.Context()->EMailSettingManager()->GetRawConfig(&settings);
+    settings->usingSignature = 1;
+    settings->signature = "The \"office\"";
+    Editor::CreateEditorForEMail(context, mail, "", false);
+    Compose window;
+    window.Write("typed");
+    window.Press("tab_save_draft");
+
+    Click(window["btn_email_account"]);
+    ASSERT_TRUE(PickFromMenu(MenuTitles().back()));
+    ASSERT_TRUE(WaitFor([&] { return Value(TakeMessages(), Contains(HasSubstr(L"office@example.org"))); }));
+    EXPECT_FALSE(window.StoredIn(context));
+    const auto moved = window.StoredIn(office.Context());
+    EXPECT_THAT(moved->GetFrom(), HasSubstr("office@example.org"));
+    EXPECT_THAT(moved->GetPlainText(), StartsWith("typed The \"office\""));
+    EXPECT_EQ(moved->GetCIDList().at(0)->GetCID(), "1.a");
+    EXPECT_TRUE(WaitFor([&] { return office.Services().EMailAttachmentSystemManager()->IsExists("1.a"); }));
+    EXPECT_THAT(window.Close(), IsEmpty());
+}
+
+TEST_F(WindowTest, AFileThatCannotBeAttachedIsNamedAndKeepsTheOthersOut) {
+    const auto sized = [](const char* name, std::uintmax_t size) { return fs::resize_file(MakeFile(name, "x"), size), name; };
+    fs::create_directories("a folder");
+    Compose window(context);
+    for (const fs::path bad : {"a folder", "missing.txt", sized("huge.bin", (2ull << 30) + 1)}) {
+        AnswerMessageBox(AnswerOK);
+        window.Attach({MakeFile("good.txt", "g"), bad});
+        EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr(bad.wstring())));
+        EXPECT_EQ(window["pager_host"]->GetVisible(), 0);
+    }
+    fs::remove("huge.bin");
+
+    window.Attach({sized("large.bin", (20 << 20) + 1)}); // no cloud could take it
+    window.TypeInto("to", L"ben@example.org");
+    window.Press("tab_save_draft");
+    fs::remove(window.Stored()->GetAttachmentList().at(0)->GetFullPath());
+    AnswerMessageBox(AnswerOK);
+    EXPECT_THAT(window.Press("tb_send"), ElementsAre(HasSubstr(L"large.bin")));
+    EXPECT_TRUE(window->IsOpen());
+
+    const auto grid = window["attachment_panel"]->GetRect();
+    ClickAt(window->GetNativeWindow(), grid.x + 60, grid.y + 24, Button::Right);
+    ASSERT_TRUE(PickFromMenu(MenuTitles().back()));
+    EXPECT_EQ(window["pager_host"]->GetVisible(), 0);
+}
+
+TEST_F(WindowTest, ALargeFileIsOfferedToTheCloud) {
+    struct Cloud : IEMailCloudFilePanel {
+        void BtnCloudFile() override {}
+        void DoUpload(const std::vector<std::wstring>& paths) override { uploaded = paths; }
+        std::vector<std::wstring> uploaded;
+    };
+    const auto cloud = boost::make_shared<Cloud>();
+    neighbours->createCloudPanel = [&](auto&&...) { return cloud; };
+    fs::resize_file(MakeFile("limit.bin", "x"), 20 << 20);
+    fs::resize_file(MakeFile("large.bin", "x"), (20 << 20) + 1);
+    Compose window(context);
+    AnswerMessageBox(AnswerYes);
+    window.Attach({"large.bin", "limit.bin"});
+    EXPECT_THAT(cloud->uploaded, ElementsAre(EndsWith(L"large.bin")));
+    window.Press("tab_save_draft");
+    const auto draft = window.Stored();
+    ASSERT_THAT(draft->GetAttachmentList(), SizeIs(1));
+    fs::remove(draft->GetAttachmentList()[0]->GetFullPath());
+}
+
+struct MeetingBand : IEMailCalendarPanelAction {
+    void ShowCalendarPanel(int) override { visible = true; }
+    void SetVisible(bool show) override { visible = show; }
+    bool IsVisible() override { return visible; }
+    void SetContent(const meeting_ptr&) override {}
+    meeting_ptr GetCalendarContent() override {
+        EMailNS::DraftAttachmentBean meeting;
+        meeting.fileType = draft_file_invitation;
+        return visible ? CDraftAttachmentInfo::CreateNew(meeting) : nullptr;
+    }
+    bool IsCalendarModify() override { return visible; }
+    bool CompareCalendar(const Editor::context_ptr&, const meeting_ptr&) override { return true; }
+    int CheckAndSetCalendar(const draft_ptr&, const meeting_ptr&) override { return result; }
+
+    bool visible = false;
+    int result = fine;
+};
+
+TEST_F(WindowTest, RecipientsOfRowsThatASwitchHidesAreLeftOutUntilTheyComeBack) {
+    neighbours->createMeetingPanel = [](auto&) { return boost::make_shared<MeetingBand>(); };
+    Compose window(context);
+    Click(window["folder_bccc"]);
+    for (const std::string row : {"to", "cc", "bcc"})
+        window.TypeInto(row, std::wstring(row.begin(), row.end()) + L"@example.org");
+    const std::tuple<const char*, size_t, size_t, bool> steps[] = {{"tb_editor_new_meeting", 1, 0, false},
+                                                                   {"tb_editor_individually_send", 0, 0, true},
+                                                                   {"tb_editor_new_meeting", 0, 0, true},
+                                                                   {"tb_editor_individually_send", 1, 1, false}};
+    for (const auto& [entry, cc, bcc, individually] : steps) {
+        Switch(window, entry);
+        window.Press("tab_save_draft");
+        const auto draft = window.Stored();
+        EXPECT_THAT(draft->GetTo()->GetList(), SizeIs(1));
+        EXPECT_THAT(draft->GetCc()->GetList(), SizeIs(cc));
+        EXPECT_THAT(draft->GetBcc()->GetList(), SizeIs(bcc));
+        EXPECT_EQ(window["cc_panel"]->GetVisible() + window["bcc_panel"]->GetVisible(), int(cc + bcc));
+        EXPECT_EQ(draft->GetDraftType(), individually);
+        EXPECT_EQ(window["editor_note"]->GetVisible(), individually);
+        EXPECT_EQ(draft->GetPlainText().starts_with("%To.Name%"), individually);
+    }
+}
+
+TEST_F(WindowTest, AnAppointmentThatIsRefusedStopsTheQuit) {
+    struct Appointment : IEditAppointmentPanelAction {
+        void ShowPanel(int) override { visible = true; }
+        bool IsVisible() override { return visible; }
+        void SaveAppointment() override { ++saves; }
+        bool visible = false;
+        int saves = 0;
+    };
+    const auto band = boost::make_shared<MeetingBand>();
+    const auto appointment = boost::make_shared<Appointment>();
+    neighbours->createMeetingPanel = [&](auto&) { return band; };
+    neighbours->createAppointmentPanel = [&](auto&&...) { return appointment; };
+    Editor::CreateNewAppointment(context, 0, 0);
+    Compose window;
+    EXPECT_THAT(window.Press("tb_send"), IsEmpty());
+
+    band->result = MeetingBand::ends_too_early;
+    AnswerMessageBox(AnswerYes);
+    AnswerMessageBox(AnswerOK);
+    EXPECT_FALSE(MayQuit());
+    band->result = MeetingBand::has_conflicts;
+    AnswerMessageBox(AnswerYes);
+    AnswerMessageBox(AnswerOK);
+    EXPECT_TRUE(MayQuit());
+    EXPECT_EQ(appointment->saves, 1);
+}
+
+// The pictures lie in the test's folder.
+TEST_F(WindowTest, ShowsAReplyInBothLooks) {
+    neighbours->book = boost::make_shared<SmallBook>();
+    account.AddMail({.folderId = inbox, .from = "evan@example.org"});
+    Editor::CreateEditorForEMail(context, Receive("Re: Spring workshop: rooms and agenda"), "eva@example.org", true);
+    Compose window;
+    window.Attach({MakeFile("Budget.ods", "b"), MakeFile("Things to bring, and who brings them.pdf", "t"), MakeFile("Photos.zip", "p")});
+    window.Write("Thank you, that works well.");
+    window.Press("tab_save_draft");
+    window.TypeInto("cc", L"ev");
+    for (const bool dark : {true, false}) {
+        SetDarkLook(dark);
+        window.Holds("(window.drawn = false, requestAnimationFrame(() => requestAnimationFrame(() => drawn = true)))");
+        ASSERT_TRUE(WaitFor([&] { return window.Holds("drawn"); }));
+        const auto page = window["editor"]->GetRect();
+        EXPECT_EQ(ColorAt(window->GetNativeWindow(), page.x + page.width - 40, page.y + 40), 0xffffffu);
+        const std::string look = dark ? "dark" : "light";
+        SavePicture(window->GetNativeWindow(), "compose-" + look + ".png");
+        SavePicture(FindInWindows("address_list")->GetWindow(), "completion-" + look + ".png");
+    }
+    for (const std::wstring& name : AccessibleNames(window->GetNativeWindow()))
+        EXPECT_THAT(name, Not(EndsWith(L": ")));
+}
+
+} // namespace

@@ -3,7 +3,7 @@
 #include "platform/viewkit/Exchange.h"
 #include "platform/viewkit/ScreenCapture.h"
 #include "tests/RichComposer/Editor.h"
-#include "tests/ViewkitBrowser/Renderers.h"
+#include "tests/RichComposer/Crash.h"
 
 namespace {
 

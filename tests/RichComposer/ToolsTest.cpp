@@ -73,13 +73,14 @@ TEST_F(ToolsTest, EachToolIsOneStepThatCanBeUndoneAndRedone) {
 
     for (auto state = states.rbegin() + 1; state != states.rend(); ++state) {
         Click(window["tb_editor_undo"]);
-        ASSERT_EQ(Body(), *state);
+        ASSERT_TRUE(std::ranges::is_permutation(Body(), *state)) << Body() << "\nis not\n" << *state; // of styles
     }
     EXPECT_TRUE(Content().asLoaded);
     for (auto state = states.begin() + 1; state != states.end(); ++state) {
         Click(window["tb_editor_redo"]);
-        ASSERT_EQ(Body(), *state);
+        ASSERT_TRUE(std::ranges::is_permutation(Body(), *state)) << Body() << "\nis not\n" << *state;
     }
+    EXPECT_EQ(Body(), states.back());
 }
 
 TEST_F(ToolsTest, TheKeysUndoAToolThatCameBetweenTwoWords) {

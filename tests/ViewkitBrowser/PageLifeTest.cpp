@@ -3,6 +3,8 @@
 
 #include <gmock/gmock.h>
 
+#include <signal.h>
+
 using testing::ElementsAre;
 
 TEST_F(BrowserTest, OffersAnAddressToThePageThatStands) {
@@ -30,7 +32,8 @@ TEST_F(BrowserTest, GoesOnWhenThePageHangs) {
 
 TEST_F(BrowserTest, ReportsTheDeathOfAPageAndOpensTheNext) {
     Open("first");
-    ASSERT_TRUE(EndRenderers());
+    for (const pid_t renderer : OwnRenderers())
+        kill(renderer, SIGKILL);
     ASSERT_TRUE(WaitFor([&] { return !document->failed.empty(); }));
     Open("<script>callNative('second')</script>");
     EXPECT_TRUE(WaitFor([&] { return !calls.empty(); }));

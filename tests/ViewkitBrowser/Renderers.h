@@ -1,6 +1,5 @@
 #pragma once
 
-#include <signal.h>
 #include <unistd.h>
 
 #include <filesystem>
@@ -32,12 +31,4 @@ inline std::vector<pid_t> OwnRenderers() {
                std::string::npos;
     });
     return found;
-}
-
-// As a crash would. False when there was none.
-inline bool EndRenderers() {
-    const std::vector<pid_t> renderers = OwnRenderers();
-    for (const pid_t renderer : renderers)
-        kill(renderer, SIGKILL);
-    return !renderers.empty();
 }

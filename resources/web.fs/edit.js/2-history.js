@@ -16,7 +16,7 @@ const Steps = {
       this.open = null;
     }
     if (changes.length > 1 || (changes.length && changes[0] !== this.command)) {
-      this.done.push({ changes, after: bodyHtml() });
+      this.done.push({ changes, after: fingerprint() });
       Caret.endTyping();
     }
     Style.report(true);
@@ -52,7 +52,7 @@ const Steps = {
   undo() {
     const commandsLeft = document.queryCommandEnabled('undo');
     const last = this.done.at(-1);
-    const step = last && (!commandsLeft || last.after === bodyHtml()) ? this.done.pop()
+    const step = last && (!commandsLeft || last.after === fingerprint()) ? this.done.pop()
                : commandsLeft ? { changes: [this.command] } : null;
     if (!step)
       return;
@@ -75,6 +75,24 @@ const Steps = {
     Style.report(true);
   },
 };
+
+// The order within a tag does not count: the browser puts undone attributes and styles back at other places.
+function fingerprint() {
+  const html = body.innerHTML;
+  let whole = 0, tag = null;
+  for (let i = 0; i < html.length; ++i) {
+    const code = html.charCodeAt(i);
+    if (html[i] === '<')
+      tag = 0;
+    if (tag !== null && html[i] !== '>') {
+      tag += code * code;
+    } else {
+      whole = Math.imul(whole, 31) + (tag ?? code) | 0;
+      tag = null;
+    }
+  }
+  return whole;
+}
 
 const run = (command, value = null) => document.execCommand(command, false, value);
 const runStep = (command, value) => Steps.make(() => run(command, value));

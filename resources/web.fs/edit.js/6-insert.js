@@ -25,6 +25,13 @@ function qzt_editor_insert_html(html, options) {
   insert(html);
 }
 
+// A part of the quoted mail has come from the server.
+function qzt_editor_reload_parts() {
+  for (const picture of body.querySelectorAll('img[src^="cid:" i]'))
+    if (!picture.naturalWidth)
+      picture.setAttribute('src', picture.getAttribute('src'));
+}
+
 const Paste = {
   plain: false,
 

@@ -39,7 +39,7 @@ public:
             calls->push_back(text);
             return false;
         }));
-        ZQ::Testing::WaitFor([&] { return m_form->IsForegroundWindow(); });
+        ZQ::Testing::Settle();
     }
     explicit Compose(const boost::shared_ptr<Varnu::CEMailContext>& context)
         : Compose((Varnu::PluginNS::IEMailEditorAction::CreateNewEditor(context), Opened{})) {}

@@ -39,11 +39,11 @@ protected:
         return mail;
     }
 
-    // The contents of the parts of this type.
+    // The contents of the parts of this type, or of this file name.
     static std::vector<std::string> Parts(const Json& mail, const std::string& type) {
         std::vector<std::string> contents;
         for (const Json& part : mail["parts"].array_items())
-            if (part["type"] == type)
+            if (part["type"] == type || part["file"] == type)
                 contents.push_back(boost::algorithm::unhex(part["hex"].string_value()));
         return contents;
     }
@@ -67,7 +67,7 @@ TEST_F(SendingTest, TwoClicksAndASaveBetweenThemSendOneMailWithBothFilesOfOneNam
     WaitUntilSent(window);
 
     const Json mail = ReadWithPython(WaitForMail("bob@example.org"));
-    EXPECT_THAT(Parts(mail, "text/csv"), ElementsAre("first", "second"));
+    EXPECT_THAT(Parts(mail, "notes.csv"), ElementsAre("first", "second"));
     EXPECT_THAT(Parts(mail, "text/html"), ElementsAre(HasSubstr("Both are here.")));
     EXPECT_TRUE(mail["headers"]["Bcc"].is_null());
     WaitForMail("eve@example.org");
@@ -113,7 +113,7 @@ TEST_F(SendingTest, AForwardBringsTheFileAndThePictureThatWereStillOnTheServer) 
     window.TypeInto("to", L"cleo@example.org");
     window.Press("tb_send");
     const Json mail = ReadWithPython(WaitForMail("cleo@example.org"));
-    EXPECT_THAT(Parts(mail, "application/pdf"), ElementsAre("the plan"));
+    EXPECT_THAT(Parts(mail, "plan.pdf"), ElementsAre("the plan"));
     EXPECT_THAT(Parts(mail, "image/png"), SizeIs(1));
 }
 

@@ -7,7 +7,7 @@
 #include "tests/Postwerk/compose/Compose.h"
 #include "tests/Postwerk/compose/Neighbours.h"
 #include "tests/Postwerk/support/StoreAccount.h"
-#include "tests/ViewkitBrowser/Renderers.h"
+#include "tests/RichComposer/Crash.h"
 
 #include <gmock/gmock.h>
 

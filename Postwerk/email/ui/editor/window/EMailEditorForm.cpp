@@ -9,7 +9,6 @@
 #include "DllUIWrapper/helper/FileActionUtils.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/platform/DllApplication.h"
-#include "DllUIWrapper/wrapper/ChromeView.h"
 #include "Postwerk/email/page/BrowseIdToCtxIdManager.h"
 #include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
 #include "Postwerk/email/send/loop/SendReports.h"
@@ -18,6 +17,7 @@
 #include "Postwerk/email/ui/editor/window/EmailEditorFormUtils.h"
 #include "Postwerk/email/ui/editor/window/MagicMoreForm.h"
 #include "Postwerk/jsplugin/JSPluginCallback.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
 #include "platform/json11/Json.h"
 
 #include <boost/algorithm/string/join.hpp>
@@ -27,8 +27,6 @@ namespace Varnu::PluginNS {
 namespace {
 
 using paths_t = std::vector<std::wstring>;
-
-constexpr const char* kEditorView = RichComposerNS::ResNS::kAttachViewId;
 
 // The picture that stands for each recipient's name.
 std::string GreetingPicture() {
@@ -92,11 +90,9 @@ void CEMailEditorForm::__AttachButton(const char* name, const boost::function<vo
 
 void CEMailEditorForm::__BuildEditor() {
     m_editor.Attach(FindControl("full_editor_id"));
-    UI::CChromeView view;
-    view.Attach(FindControl(kEditorView));
-    view.AddJavaCallback(CMiniComPointerT(new CJSPluginCallbackImpl).Get());
-    m_browserId = view.GetBrowserId();
-    G::BrowseIdToCtxIdManager()->Push(m_browserId, GetContext()->GetContextId());
+    m_page.Attach(FindControl(RichComposerNS::ResNS::kAttachViewId));
+    m_page.AddJavaCallback(CMiniComPointerT(new CJSPluginCallbackImpl).Get());
+    __TiePageToAccount();
 
     const auto add = BindWeak(weak_from_this(), &CEMailEditorForm::__AddFilesToAttachmentPanel);
     m_editor.SetJSDropCallback(add);
@@ -104,6 +100,14 @@ void CEMailEditorForm::__BuildEditor() {
     FindControl("email_editor")->SetDropTarget(new UI::CFileDropTarget([add](const paths_t& paths) {
         UILoop::Post([add, paths] { add(paths); });
     }));
+}
+
+// The pictures of a quoted mail come from the account's store, and some only after the window has opened.
+void CEMailEditorForm::__TiePageToAccount() {
+    G::BrowseIdToCtxIdManager()->Push(m_page.GetBrowserId(), GetContext()->GetContextId());
+    if (const auto signals = GetContext()->UINotifyManager())
+        m_partArrived = signals->onAttachmentDownloaded.Add(
+            [this](int, const std::string&) { m_page.CallJS("qzt_editor_reload_parts();"); });
 }
 
 void CEMailEditorForm::__BuildNeighbours() {
@@ -195,6 +199,7 @@ void CEMailEditorForm::__ShowMore(int overlap) {
             m_sendIndividually,
             BindWeak(weak_from_this(), &CEMailEditorForm::__OnBtnSendIndividuallyClicked)},
         meeting);
+    popup->SetParent(this);
     popup->BuildUI();
     const auto button = UI::CFormScreenUtils::GetScreenRect(FindControl("tb_editor_magic_dropdown_btn"));
     popup->MoveTo(button.x - 101,
@@ -240,7 +245,7 @@ bool CEMailEditorForm::__PasteOnForm() {
         return true;
     }
     const bool forEditor =
-        FindControl(kEditorView)->HasFocus() && (clipboard->HasImage() || clipboard->HasUrl());
+        m_page.GetControl()->HasFocus() && (clipboard->HasImage() || clipboard->HasUrl());
     if (forEditor)
         m_editor.DoImagePaste();
     return forEditor;
@@ -280,18 +285,16 @@ void CEMailEditorForm::_OnContextChanged() {
              m_draft.get(), &m_recipients, &m_attachments, m_cloud.get(), m_appointment.get()})
         if (part)
             part->SetContext(context);
-    G::BrowseIdToCtxIdManager()->Push(m_browserId, context->GetContextId());
-    UI::CChromeView view;
-    view.Attach(FindControl(kEditorView));
+    __TiePageToAccount();
     const json11::Json signature = json11::Json::object{{"signature", ReplyUtils::GetSignature(*context)}};
-    view.CallJS("qzt_editor_replace_sig(" + signature.dump() + ");");
+    m_page.CallJS("qzt_editor_replace_sig(" + signature.dump() + ");");
 }
 
 void CEMailEditorForm::OnClosed() {
     m_closed = true;
     m_autoSave.StopDelayPost();
     m_editor.Close();
-    G::BrowseIdToCtxIdManager()->Remove(m_browserId);
+    G::BrowseIdToCtxIdManager()->Remove(m_page.GetBrowserId());
 }
 
 } // namespace Varnu::PluginNS

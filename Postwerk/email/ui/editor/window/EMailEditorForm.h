@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/controls/TextView.h"
 #include "DllUIWrapper/platform/DelayPostProxy.h"
+#include "DllUIWrapper/wrapper/ChromeView.h"
 #include "Postwerk/context/BaseAppXmlForm.h"
 #include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
 #include "Postwerk/email/ui/editor/DllRichComposer.h"
@@ -48,6 +49,7 @@ private:
     void _OnContextChanged() override;
     void __BuildEditor();
     void __BuildNeighbours();
+    void __TiePageToAccount();
     void __AttachButton(const char* name, const boost::function<void()>& click);
     void __Show(bool toRecipients);
     void __SubjectTxtChanged();
@@ -89,7 +91,7 @@ private:
     CRecipientRows m_recipients;
     UI::CEditView m_subject;
     CDllRichComposer m_editor;
-    int m_browserId = 0;
+    UI::CChromeView m_page;
     CEMailEditorAttachmentPanel m_attachments;
     UI::CTextView m_captionTitle, m_captionSuffix, m_saveMessage;
     std::list<UI::CButton> m_buttons;
@@ -97,7 +99,7 @@ private:
     boost::shared_ptr<IEditAppointmentPanelAction> m_appointment;
     boost::shared_ptr<IEMailCloudFilePanel> m_cloud;
     CDelayPostProxy m_autoSave;
-    UI::CTypedNotifyWrapper m_quitQuestion, m_forcedQuit;
+    UI::CTypedNotifyWrapper m_quitQuestion, m_forcedQuit, m_partArrived;
 };
 
 } // namespace Varnu::PluginNS

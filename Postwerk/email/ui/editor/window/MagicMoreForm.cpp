@@ -23,7 +23,10 @@ void CMagicMoreForm::__Attach(entry_t& entry, const char* button, const char* ti
     entry.tick.SetVisible(entry.on ? 1 : 2);
     entry.button.Attach(FindControl(button));
     entry.button.SetOnClick([this, &entry] {
+        ZQ::UI::INativeWindow* const opener = GetNativeWindow()->GetParent();
         Close();
+        if (opener)
+            opener->SetForeground();
         CallCopy(entry.flip);
     });
 }

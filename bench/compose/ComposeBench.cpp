@@ -1,0 +1,172 @@
+#include "Postwerk/email/ui/editor/address/AutoCompleteListView.h"
+#include "Postwerk/email/ui/editor/address/RecipientText.h"
+#include "platform/viewkit/webengine/bench/BareView.h"
+#include "tests/Postwerk/compose/Compose.h"
+#include "tests/Postwerk/support/StoreAccount.h"
+#include "tests/viewkit/Helpers.h"
+
+#include <benchmark/benchmark.h>
+#include <gtest/gtest.h>
+
+#include <unistd.h>
+
+// Writing mail, each beside what it is measured against:
+//     opening a window     at most 1.5 times a bare further browser view
+//     address completion   over 20,000 addresses at most 3 times that over 2,000, and within a frame of a bare reload
+//     a typed letter       above a quoted newsletter of 1 MB no slower than in the bare view
+namespace {
+
+using namespace Varnu::PluginNS;
+using namespace ZQ::Testing;
+
+constexpr const char* kSmallPage = "data:text/html,<p>text</p>";
+
+// Without the sleep of WaitFor, which is longer than some of what is measured here.
+void Spin(const std::function<bool()>& done) {
+    while (!done())
+        Varnu::CDllApplication::RunLoop();
+}
+
+template <class Work>
+void Measure(benchmark::State& state, const Work& work) {
+    const auto start = std::chrono::steady_clock::now();
+    work();
+    state.SetIterationTime(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+}
+
+// Until the editor's page has told its first style, and so takes keys too.
+void OpenWindow(benchmark::State& state) {
+    const StoreAccount account;
+    Compose first(account.Context());
+    first.Holds("true");
+    for (auto _ : state) {
+        std::optional<Compose> window;
+        Measure(state, [&] { Spin([&, &opened = window.emplace(account.Context())] { return opened.Heard("style="); }); });
+    }
+}
+
+void OpenBareView(benchmark::State& state) {
+    const Viewkit::BareView first(kSmallPage);
+    WaitFor([&] { return first.IsLoaded(); });
+    for (auto _ : state) {
+        std::optional<Viewkit::BareView> view;
+        Measure(state, [&] { Spin([&, &opened = view.emplace(kSmallPage)] { return opened.IsLoaded(); }); });
+        view.reset();
+        Settle();
+    }
+}
+
+// A frequent beginning, and a text that only three addresses hold, so that all are looked at.
+void Complete(benchmark::State& state) {
+    const StoreAccount account;
+    account.Write([&](auto& store) {
+        store.Atomically([&] {
+            for (int i = 0; i < state.range(0); ++i)
+                store.GetOrCreatePureEMailAddress((i < 3 ? "rare" : "person") + std::to_string(i) + "@example.org");
+        });
+    });
+    Compose window(account.Context());
+    window.Holds("true");
+    window.TypeInto("to", L"p");
+    for (bool rare = false; auto _ : state)
+        Measure(state, [&] {
+            window.Input("to")->SetText((rare = !rare) ? L"rar" : L"per");
+            Settle();
+        });
+    if (!FindInWindows("address_list"))
+        state.SkipWithError("nothing was suggested");
+}
+
+void ReloadBareTable(benchmark::State& state) {
+    const StoreAccount account;
+    const TestWindow window(R"(<window width="300" height="320"><table name="list" weight="1"/></window>)");
+    CEMailAddressACAddressListView list;
+    list.SetContext(account.Context());
+    list.Attach(window["list"]);
+    for (bool few = false; auto _ : state) {
+        suggestion_section_t section;
+        for (int i = (few = !few) ? 3 : 15; i > 0; --i)
+            section.items.push_back(RecipientText::MakeAddress("person" + std::to_string(i) + "@example.org", ""));
+        Measure(state, [&] {
+            list.SetResultList({section});
+            Settle();
+        });
+    }
+}
+
+std::string ReplyToNewsletter() {
+    std::string rows;
+    while (rows.size() < 1'000'000)
+        rows += R"(<tr><td style="padding:8px;font:14px Arial"><h3>News of the week</h3><p>Some words about )"
+                R"(<a href="https://example.org/news">what has happened</a>, and a few more to fill the line.</p></td></tr>)";
+    return R"(<div><br></div><div class="-qZt-show-quote-placeholder"><blockquote type="cite"><table>)" + rows +
+           "</table></blockquote></div>";
+}
+
+// From the key to the page's new layout.
+void MeasureTyping(benchmark::State& state, ZQ::UI::IUIObject* control, const std::string& prepare) {
+    auto* const view = static_cast<IChromeViewAction*>(control->GetAction("IChromeViewAction"));
+    const auto laidOut = std::make_shared<int>(0);
+    view->AddJavaCallback(new PageCalls([laidOut](const std::string& call, const ReplyPointer&) {
+        *laidOut += call == "laid out";
+        return false;
+    }));
+    control->SetFocus();
+    view->CallJS((prepare + "; const done = () => { document.body.offsetHeight; callNative('laid out'); };"
+                            "document.addEventListener('input', done); done();").c_str());
+    WaitFor([&] { return *laidOut > 0; });
+    for (auto _ : state)
+        Measure(state, [&, before = *laidOut] {
+            Type(before % 6 ? L"a" : L" ");
+            Spin([&] { return *laidOut > before; });
+        });
+}
+
+void TypeInEditor(benchmark::State& state, const char* prepare) {
+    const StoreAccount account;
+    const auto draft = EMailNS::CEMailDraftManager::Of(account.Context())->CreateOrGet("long");
+    draft->SetBody(ReplyToNewsletter(), "");
+    IEMailEditorAction::ShowEditorForDraft(account.Context(), draft);
+    const Compose window;
+    MeasureTyping(state, window["editor"], prepare);
+}
+
+void TypeInBareView(benchmark::State& state) {
+    const TestWindow window(R"(<window width="824" height="400"><browser name="view" weight="1"/></window>)");
+    window.As<IChromeViewAction>("view", "IChromeViewAction")
+        ->ShowHtml(L"bare.html", ("<body contenteditable>" + ReplyToNewsletter()).c_str());
+    MeasureTyping(state, window["view"], "document.body.focus(); getSelection().collapse(document.body.firstChild, 0)");
+}
+
+void InMilliseconds(benchmark::internal::Benchmark* benchmark) {
+    benchmark->UseManualTime()->Unit(benchmark::kMillisecond);
+}
+
+BENCHMARK(OpenWindow)->Apply(InMilliseconds)->Iterations(15);
+BENCHMARK(OpenBareView)->Apply(InMilliseconds)->Iterations(15);
+BENCHMARK(Complete)->Arg(2'000)->Arg(20'000)->Apply(InMilliseconds)->Iterations(100);
+BENCHMARK(ReloadBareTable)->Apply(InMilliseconds)->Iterations(100);
+BENCHMARK_CAPTURE(TypeInEditor, folded, "")->Apply(InMilliseconds)->Iterations(200);
+BENCHMARK_CAPTURE(TypeInEditor, unfolded, "Fold.open()")->Apply(InMilliseconds)->Iterations(200);
+BENCHMARK(TypeInBareView)->Apply(InMilliseconds)->Iterations(200);
+
+// The tests' environment is the running program's.
+TEST(Compose, Benchmarks) {
+    Compose::Prepare();
+    benchmark::RunSpecifiedBenchmarks();
+}
+
+} // namespace
+
+int main(int argc, char** argv) {
+    const auto home = std::filesystem::temp_directory_path() / ("compose_bench" + std::to_string(getpid()));
+    std::filesystem::create_directories(home);
+    setenv("HOME", home.c_str(), 1);
+    unsetenv("XDG_DATA_HOME");
+    setenv("QT_QPA_PLATFORM", "offscreen", 0);
+    benchmark::Initialize(&argc, argv);
+    testing::InitGoogleTest(&argc, argv);
+    const int result = RUN_ALL_TESTS();
+    std::filesystem::remove_all(home);
+    return result;
+}

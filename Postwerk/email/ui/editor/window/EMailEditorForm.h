@@ -10,6 +10,8 @@
 #include "Postwerk/email/ui/editor/window/EMailSenderNameView.h"
 #include "Postwerk/email/ui/editor/window/RecipientRows.h"
 
+#include <list>
+
 namespace Varnu::PluginNS {
 
 // The window in which one mail, invitation or appointment is written; IEMailEditorAction opens it. It edits a

@@ -60,7 +60,7 @@ BrowserPage::BrowserPage(QWebEngineProfile* profile, const BrowserClient& client
     settings()->setAttribute(QWebEngineSettings::FocusOnNavigationEnabled, false);
     connect(this, &QWebEnginePage::loadFinished, this, [this](bool ok) {
         if (!m_endingRenderer && (!std::exchange(m_refused, false) || ok))
-            Later([this, ok] { OnLoadFinished(ok); });
+            Later([this, ok] { ok && CameWithoutScripts() ? Load() : OnLoadFinished(ok); });
     });
     connect(this, &QWebEnginePage::titleChanged, this,
             [this](const QString& title) { Later([this, title] { OnTitleChanged(title); }); });
@@ -163,7 +163,13 @@ void BrowserPage::OnRendererSilent() {
         m_endingRenderer = kill(pid_t(m_askedRenderer), SIGKILL) == 0;
 }
 
+// The first page of a renderer that follows a dead one may be there before our scripts have reached it.
+bool BrowserPage::CameWithoutScripts() {
+    return std::exchange(m_newRenderer, false) && m_loading && IsOwnPage(m_request.url);
+}
+
 void BrowserPage::OnRendererEnded() {
+    m_newRenderer = true;
     const bool wasAsked = std::exchange(m_endingRenderer, false) || m_patience.isActive();
     m_patience.stop();
     m_ownPageStands = false;

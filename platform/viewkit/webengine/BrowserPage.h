@@ -49,6 +49,7 @@ private:
     void AskRenderer(const QString& script, quint32 world, std::function<void(const QVariant&)> answered);
     void OnRendererSilent();
     void OnRendererEnded();
+    bool CameWithoutScripts();
     // Leaves the browser's own call first; dropped when the program opens another page before.
     void Later(std::function<void()> step);
     void OnLoadFinished(bool ok);
@@ -76,6 +77,7 @@ private:
     int m_silentTicks = 0;
     qint64 m_askedRenderer = 0;
     bool m_endingRenderer = false;
+    bool m_newRenderer = false;
 };
 
 } // namespace Viewkit

@@ -42,9 +42,9 @@ constexpr char kCalls[] = R"(secret => {
 
 // An adopted sheet is no part of the page's text, so nothing of it gets into a mail that is written there.
 constexpr char kShowLook[] = R"((look, style) => {
-    const sheet = new CSSStyleSheet;
-    sheet.replaceSync(style);
-    document.adoptedStyleSheets = [sheet];
+    if (!(window.lookSheet instanceof CSSStyleSheet)) // beside those that the page adopts
+        document.adoptedStyleSheets = [window.lookSheet = new CSSStyleSheet, ...document.adoptedStyleSheets];
+    lookSheet.replaceSync(style);
     const mark = () => {
         document.documentElement.dataset.look = look;
         dispatchEvent(new Event('lookchange'));

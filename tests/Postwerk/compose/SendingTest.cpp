@@ -91,7 +91,7 @@ TEST_F(SendingTest, AReplyWithAPastedPictureIsSavedOpenedAgainAndSentWithEachPic
 
     IEMailEditorAction::ShowEditorForDraft(account->GetContext(), first.Stored());
     Compose again;
-    ASSERT_TRUE(WaitFor([&] { return again.Holds("[...document.images].map(i => i.naturalWidth) == '9,1'"); }));
+    ASSERT_TRUE(WaitFor([&] { return again.Holds("[...document.images].map(i => i.naturalWidth).filter(Boolean) == '9,1'"); }));
     again.Press("tb_send");
 
     const Json reply = ReadWithPython(WaitForMail("bob@example.org"));

@@ -6,6 +6,7 @@
 #include "DllUIWrapper/controls/PopupMenuWrapper.h"
 #include "DllUIWrapper/controls/SimpleControls.h"
 #include "DllUIWrapper/controls/TextView.h"
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/FileActionUtils.h"
 #include "DllUIWrapper/helper/LangUtils.h"
@@ -17,6 +18,21 @@
 
 namespace Varnu::PluginNS {
 namespace {
+
+// Where the desktop has none.
+const char* OwnIconFor(const std::string& ending) {
+    constexpr std::pair<const char*, std::string_view> kKinds[] = {
+        {"icon_document", ".pdf .doc .docx .odt .rtf .txt .md .ppt .pptx .odp "},
+        {"icon_table_file", ".xls .xlsx .ods .csv "},
+        {"icon_picture_file", ".jpg .jpeg .png .gif .bmp .tif .tiff .webp .heic .svg "},
+        {"icon_packed_file", ".zip .rar .tar .7z .gz .bz2 .xz "},
+        {"icon_media_file", ".mp3 .mp4 .wav .ogg .flac .avi .mkv .mov .webm "},
+    };
+    for (const auto& [icon, endings] : kKinds)
+        if (!ending.empty() && AsciiText::ContainsNoCase(endings, ending + " "))
+            return icon;
+    return "icon_file";
+}
 
 class CEMailAttachmentCellView : public UI::CLayoutCellT<CEMailAttachmentCellView> {
 public:
@@ -47,7 +63,7 @@ public:
         if (const auto icon = G::EMailShellIconManager()->GetIconByExt(ending.substr(!ending.empty())))
             m_icon.SetImage(icon.Get());
         else
-            m_icon.SetResourceDrawable("icon_file");
+            m_icon.SetResourceDrawable(OwnIconFor(ending));
         m_cloudMark.SetVisible(file->GetFileType() == draft_file_cloud);
     }
 

@@ -76,7 +76,8 @@ void Prepare(QTextLayout& layout, const QString& text, const QFont& font, Qt::Al
 
 int Baseline(const QFont& font, int height) {
     const QFontMetricsF metrics(font);
-    return qRound((height + metrics.ascent() - metrics.descent()) / 2);
+    // Rather low than high: so the normal and the small font share it.
+    return qRound((height + metrics.ascent() - metrics.descent()) / 2 + 0.25);
 }
 
 int LineWidth(const QString& text, const QFont& font) {

@@ -4,6 +4,7 @@
 #include "platform/viewkit/layout/LayoutFile.h"
 #include "platform/viewkit/look/Look.h"
 
+#include <QLayout>
 #include <QMessageBox>
 #include <QPointer>
 #include <QPushButton>
@@ -41,6 +42,7 @@ std::vector<Choice> ChoicesOf(int buttons) {
 int AskPerson(QWidget* owner, const QString& text, const QString& caption, int buttons) {
     const QPointer<QMessageBox> box = new QMessageBox(owner); // which may go meanwhile and take it along
     box->setWindowTitle(caption);
+    box->layout()->setContentsMargins(12, 12, 20, 20); // the labels have a padding of their own
     box->setTextFormat(Qt::PlainText);
     box->setText(text);
     const char* const icon = buttons == ButtonsOK ? "icon_tips" : "icon_question";

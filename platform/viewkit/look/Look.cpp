@@ -6,6 +6,7 @@
 #include "platform/viewkit/control/Control.h"
 #include "platform/viewkit/look/Book.h"
 #include "platform/viewkit/look/Drawing.h"
+#include "platform/viewkit/look/SystemLook.h"
 
 #include <QApplication>
 #include <QDir>
@@ -77,7 +78,7 @@ void Apply() {
 }
 
 void Begin() {
-    s_dark = QApplication::palette().color(QPalette::Window).lightness() < 128;
+    s_dark = DesktopIsDark().value_or(QApplication::palette().color(QPalette::Window).lightness() < 128);
     QApplication::setStyle(QStyleFactory::create("Fusion"));
     QDir::addSearchPath("image", ResourceFile("image")); // for "url(image:name.png)" in styles
     Apply();

@@ -1,3 +1,5 @@
+#include "platform/viewkit/look/SystemLook.h"
+
 #include "platform/viewkit/app/Registry.h"
 #include "platform/viewkit/look/Look.h"
 
@@ -16,21 +18,31 @@ QVariant Unwrapped(QVariant value) {
     return value;
 }
 
-// The desktop tells whether the person likes it dark. Without an answer the look stays as it is.
-void AskDesktop() {
+bool HasDesktop() {
+    return !qEnvironmentVariableIsEmpty("DBUS_SESSION_BUS_ADDRESS");
+}
+
+QDBusMessage Question() {
+    return QDBusMessage::createMethodCall("org.freedesktop.portal.Desktop", "/org/freedesktop/portal/desktop",
+                                          "org.freedesktop.portal.Settings", "Read")
+           << "org.freedesktop.appearance" << "color-scheme";
+}
+
+std::optional<bool> SaysDark(const QDBusMessage& reply) {
     constexpr unsigned kPrefersDark = 1;
-    if (qEnvironmentVariableIsEmpty("DBUS_SESSION_BUS_ADDRESS"))
+    if (reply.type() != QDBusMessage::ReplyMessage || reply.arguments().isEmpty())
+        return std::nullopt;
+    return Unwrapped(reply.arguments().first()).toUInt() == kPrefersDark;
+}
+
+// Without an answer the look stays as it is.
+void AskDesktop() {
+    if (!HasDesktop())
         return;
-    auto question =
-        QDBusMessage::createMethodCall("org.freedesktop.portal.Desktop", "/org/freedesktop/portal/desktop",
-                                       "org.freedesktop.portal.Settings", "Read");
-    question << "org.freedesktop.appearance"
-             << "color-scheme";
-    auto* const answer = new QDBusPendingCallWatcher(QDBusConnection::sessionBus().asyncCall(question), qApp);
+    auto* const answer = new QDBusPendingCallWatcher(QDBusConnection::sessionBus().asyncCall(Question()), qApp);
     QObject::connect(answer, &QDBusPendingCallWatcher::finished, [answer] {
-        const QDBusMessage reply = answer->reply();
-        if (reply.type() == QDBusMessage::ReplyMessage && !reply.arguments().isEmpty())
-            Look::SetDark(Unwrapped(reply.arguments().first()).toUInt() == kPrefersDark);
+        if (const auto dark = SaysDark(answer->reply()))
+            Look::SetDark(*dark);
         answer->deleteLater();
     });
 }
@@ -44,4 +56,11 @@ const RunsIn begin(Phase::WithQt, [] {
 });
 
 } // namespace
+
+std::optional<bool> DesktopIsDark() {
+    constexpr int kPatience = 20; // milliseconds
+    return HasDesktop() ? SaysDark(QDBusConnection::sessionBus().call(Question(), QDBus::Block, kPatience))
+                        : std::nullopt;
+}
+
 } // namespace Viewkit

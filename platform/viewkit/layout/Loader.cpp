@@ -47,7 +47,7 @@ LayoutNode Resolve(const LayoutNode& include) {
 }
 
 // `textBefore` is the text element right before this one, if there is one; it names a field.
-void Fill(Control& control, const LayoutNode& node, QString& textBefore) {
+void Describe(Control& control, const LayoutNode& node, QString& textBefore) {
     if (const QString style = node.Attribute("style"); !style.isEmpty())
         TakeFromStyle(control, style);
     if (node.tag == "edit" || node.tag == "richedit" || node.tag == "choice")
@@ -57,6 +57,10 @@ void Fill(Control& control, const LayoutNode& node, QString& textBefore) {
             Refuse(QString("%1: attribute %2=\"%3\"").arg(node.tag, name, value));
     if (node.children.empty() && node.tag != "panel")
         textBefore = control.IsText() ? control.SpokenName() : QString();
+}
+
+// From the top down: Qt styles everything within a widget anew when that gets its parent.
+void AddChildren(Control& control, const LayoutNode& node, QString& textBefore) {
     for (const LayoutNode& written : node.children) {
         const auto included = written.tag == "include" ? std::optional(Resolve(written)) : std::nullopt;
         const LayoutNode& child = included ? *included : written;
@@ -64,15 +68,17 @@ void Fill(Control& control, const LayoutNode& node, QString& textBefore) {
         if (kind == Kinds().end())
             Refuse(QString("unknown element %1").arg(child.tag));
         const Holder made = kind->second();
-        Fill(*made, child, textBefore);
+        Describe(*made, child, textBefore);
         if (!control.AddElement(made.Get()))
             Refuse(QString("%1 can't stand in %2").arg(child.tag, node.tag));
+        AddChildren(*made, child, textBefore);
     }
 }
 
 void Fill(Control& control, const LayoutNode& node) {
-    QString none;
-    Fill(control, node, none);
+    QString textBefore;
+    Describe(control, node, textBefore);
+    AddChildren(control, node, textBefore);
 }
 
 // The outermost control of a window. Its own attributes belong to the window, the others to the panel.

@@ -263,7 +263,7 @@ void Window::ApplyFlags() {
     flags.setFlag(Qt::WindowStaysOnTopHint, m_topMost);
     flags.setFlag(Qt::WindowDoesNotAcceptFocus, !m_enableActivate);
     QWidget* const parent = m_parent ? m_parent->Widget() : nullptr;
-    if (Widget()->windowFlags() == flags && Widget()->parentWidget() == parent)
+    if (std::exchange(m_flags, flags) == flags && Widget()->parentWidget() == parent)
         return;
     const bool shown = !Widget()->isHidden() && m_opened;
     const QRect rect = Widget()->geometry();

@@ -61,4 +61,7 @@ struct ZORVAN_API IRichComposer : IMiniComBase {
     virtual bool DoImagePaste() = 0;
     virtual void Close() = 0;
     virtual void SetCloudFileList(const char* list) = 0;
+    // The text as the page has reported it a moment after its last change, also when the page is gone; null
+    // before the first change. Valid until events are handled.
+    virtual const char* GetReportedHtml() = 0;
 };

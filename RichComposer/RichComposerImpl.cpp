@@ -97,6 +97,10 @@ public:
     bool DoImagePaste() override { return m_editor.DoImagePaste() == UI::CChromeFullEditor::Pasted::Image; }
     void Close() override { m_editor.Close(); }
     void SetCloudFileList(const char* list) override { m_editor.SetCloudFileList(list); }
+    const char* GetReportedHtml() override {
+        const auto& html = m_editor.GetReportedHtml();
+        return html ? html->c_str() : nullptr;
+    }
 
 private:
     UI::CChromeFullEditor m_editor;

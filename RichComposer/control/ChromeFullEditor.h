@@ -25,6 +25,7 @@ public:
     void GetContent(const CEditorPage::ContentCallback& callback) { m_page.GetContent(callback); }
     // Handles events until the page has answered; empty when it does not.
     std::string GetDraftSync();
+    const std::optional<std::string>& GetReportedHtml() const { return m_page.GetLastBody(); }
     void SetCloudFileList(const std::string& list) { m_page.SetCloudFileList(list); }
 
     void SetFocus() { m_view.SetFocus(); }

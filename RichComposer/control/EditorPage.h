@@ -24,6 +24,7 @@ public:
     void Show(const std::string& html, const std::wstring& address);
     void SetCloudFileList(const std::string& list);
     void GetContent(const ContentCallback& callback);
+    const std::optional<std::string>& GetLastBody() const { return m_lastBody; }
     // Whoever waits gets no answer.
     void Close();
     bool IsClosed() const { return m_closed; }

@@ -61,7 +61,9 @@ void CEMailEditorToolbar::Attach(ZQ::UI::IUIObject* host) {
         });
     }
     m_spellCheck.Attach(m_host.FindControl("tb_editor_spellcheck"));
-    m_spellCheck.SetOnCheckChanged([this](bool) { m_view.SetSpellCheck(); });
+    m_spellCheck.SetOnCheckChanged([this](bool) {
+ m_view.SetFocus();
+ m_view.SetSpellCheck(); });
 
     m_foreColor.apply = &CRichComposer::SetForeColor;
     m_foreColor.plain = kBlack;
@@ -134,8 +136,7 @@ void CEMailEditorToolbar::__InitSizeMenu() {
     for (int id = 0; const font_size_t& size : kFontSizeInfoArr)
         menu.AddItem(size.points, id++);
     menu.SetCallback(new UI::CMenuFunction(m_life.Guard(boost::function<void(int)>([this](int id) {
-        m_view.SetFocus();
-        m_view.ChangeFontSize(std::to_string(kFontSizeInfoArr[id].pixels) + "px");
+        SetFontSize(kFontSizeInfoArr[id].pixels);
     }))));
     m_size.SetMenu(&menu);
 }
@@ -153,13 +154,22 @@ void CEMailEditorToolbar::__InitFontMenu() {
             name.empty() ? __ShowFont(m_shownFont) : __OnFontNameSelect(name);
         }));
     menu.SetCallback(
-        new UI::CMenuFunction(m_life.Guard(boost::function<void(int)>([=, this, fonts = m_fonts](int id) {
+        new UI::CMenuFunction(m_life.Guard(boost::function<void(int)>([=, this](int id) {
             if (id == kFontPanelId)
                 UI::Dlg::CFontChooseDialog::OpenForFontName(GetNativeWindow(), L"", fromDialog);
             else
-                __OnFontNameSelect(fonts[id]);
+                SetFontNameByIndex(id);
         }))));
     m_font.SetMenu(&menu);
+}
+
+void CEMailEditorToolbar::SetFontSize(int pixels) {
+    m_view.SetFocus();
+    m_view.ChangeFontSize(std::to_string(pixels) + "px");
+}
+
+void CEMailEditorToolbar::SetFontNameByIndex(int index) {
+    __OnFontNameSelect(std::wstring(m_fonts.at(index)));
 }
 
 void CEMailEditorToolbar::__OnFontNameSelect(const std::wstring& name) {

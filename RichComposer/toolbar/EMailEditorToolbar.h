@@ -22,6 +22,8 @@ public:
 
     void Attach(ZQ::UI::IUIObject* host);
     void OnEditorSelectionStyleChanged(const std::string& text);
+    void SetFontSize(int pixels);
+    void SetFontNameByIndex(int index); // in the menu
     ZQ::UI::INativeWindow* GetNativeWindow() const;
 
 private:

@@ -1,6 +1,14 @@
 #include "RichComposer/toolbar/FontComboxForm.h"
 
+#include <boost/make_shared.hpp>
+
 namespace Varnu::UI {
+
+void FontComboxForm::ShowDemo() {
+    const auto form = boost::make_shared<FontComboxForm>();
+    form->BuildUI();
+    form->ShowNoActive();
+}
 
 void FontComboxForm::BuildUI() {
     CPopupBaseFormT::BuildUI();

@@ -11,6 +11,8 @@ class FontComboxForm : public CPopupBaseFormT<FontComboxForm> {
 public:
     FontComboxForm() : CPopupBaseFormT("email/font_combox_form.xml") {}
 
+    static void ShowDemo();
+
     void BuildUI() override;
     void SetCallback(const boost::function<void(int index)>& callback) { m_callback = callback; }
     void SetOnSysFontClick(const boost::function<void()>& callback) { m_systemFont.SetOnClick(callback); }

@@ -109,6 +109,22 @@ TEST_F(ToolsTest, ASizeThatIsPickedWithoutASelectionHoldsForWhatIsTypedNext) {
     EXPECT_TRUE(Becomes(R"(<div><font style="font-size: 16px;">ab</font></div><font size="7">large</font>)"));
 }
 
+TEST_F(ToolsTest, AWrongWordIsUnderlinedWhileTheSpellingIsChecked) {
+    const auto isUnderlined = [&] {
+        const auto page = window["editor"]->GetRect();
+        for (int y = 20; y < 32; ++y)
+            if (const unsigned color = ColorAt(window.Get(), page.x + 30, page.y + y);
+                (color & 0xff) > (color >> 8 & 0xff) + 60)
+                return true;
+        return false;
+    };
+    Load("<div>wrnogly spelled</div>");
+    Click(window["tb_editor_spellcheck"]);
+    EXPECT_TRUE(WaitFor(isUnderlined));
+    Click(window["tb_editor_spellcheck"]);
+    EXPECT_TRUE(WaitFor([&] { return !isUnderlined(); }));
+}
+
 TEST_F(ToolsTest, TheToolsShowTheStyleAtTheCaret) {
     Load(
         R"(<div>plain <b style="font: bold 16px 'Some Font', serif">bold</b> <i style="font-size:17px">odd</i></div>)");

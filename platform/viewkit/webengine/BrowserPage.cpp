@@ -8,6 +8,7 @@
 #include <QPointer>
 #include <QUuid>
 #include <QWebEngineNewWindowRequest>
+#include <QWebEngineProfile>
 #include <QWebEngineScript>
 #include <QWebEngineScriptCollection>
 #include <QWebEngineSettings>
@@ -275,6 +276,11 @@ bool BrowserPage::javaScriptPrompt(const QUrl& origin, const QString& message, c
         QTimer::singleShot(text.toInt(), this, [this, id] { Answer(id, {}); });
     } else if (kind == "copyImage") {
         Later([this] { triggerAction(CopyImageToClipboard); });
+    } else if (kind == "spelling") {
+        Later([this] {
+            profile()->setSpellCheckLanguages({"en-US"});
+            profile()->setSpellCheckEnabled(true);
+        });
     }
     return false;
 }

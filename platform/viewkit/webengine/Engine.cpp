@@ -1,5 +1,6 @@
 #include "platform/viewkit/browser/Engine.h"
 
+#include "platform/viewkit/Application.h"
 #include "platform/viewkit/webengine/BrowserView.h"
 #include "platform/viewkit/webengine/OwnSchemes.h"
 
@@ -20,6 +21,9 @@ extern "C" ZORVAN_API EngineView* MakeViewkitEngineView(const SchemeFactories& f
         // which flickers and loses the keyboard.
         if (!qEnvironmentVariableIsSet("QT_QUICK_BACKEND"))
             qputenv("QT_QUICK_BACKEND", "software");
+        const auto paths = ZQ::UI::GetApplication()->GetServiceContainer()->GetPathService();
+        qputenv("QTWEBENGINE_DICTIONARIES_PATH",
+                QString::fromWCharArray(paths->GetResourceFolder()).toUtf8() + "/dictionaries");
         RegisterOwnSchemes();
         return true;
     }();

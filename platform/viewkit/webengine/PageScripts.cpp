@@ -28,6 +28,7 @@ constexpr char kCalls[] = R"(secret => {
     window.callNative = (text, answered) => { send('call', text, answered); };
     callNative.ready = () => { send('ready', location.href); };
     callNative.copyClickedImage = () => { send('copyImage', ''); };
+    callNative.checkSpelling = () => { send('spelling', ''); };
     callNative.answer = (id, text) => {
         const answered = waiting.get(id);
         waiting.delete(id);

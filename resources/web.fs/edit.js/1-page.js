@@ -74,18 +74,23 @@ const Fold = {
   },
 };
 
-// The program keeps a copy of the text, for the case that this page's process ends.
+// The program keeps a copy of the text, for the case that this page's process ends. A long text is sent less
+// often.
 const Backup = {
   timer: null,
   length: 0,
 
   schedule() {
-    this.timer ??= setTimeout(() => {
-      this.timer = null;
-      const html = bodyHtml();
-      this.length = html.length;
-      tell('save', html);
-    }, 300 + Math.round(this.length / 500));
+    this.timer ??= setTimeout(() => this.sendIfDue(), Math.round(this.length / 500));
+  },
+  sendIfDue() {
+    if (this.timer === null)
+      return;
+    clearTimeout(this.timer);
+    this.timer = null;
+    const html = bodyHtml();
+    this.length = html.length;
+    tell('save', html);
   },
 };
 

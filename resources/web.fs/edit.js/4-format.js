@@ -107,7 +107,12 @@ function qzt_editor_make_unorder_list() { runStep('insertUnorderedList'); }
 function qzt_editor_make_indent() { runStep('indent'); }
 function qzt_editor_make_outdent() { runStep('outdent'); }
 function qzt_editor_removeFormat() { runStep('removeFormat'); }
-function qzt_editor_spellcheck() { body.spellcheck = !body.spellcheck; }
+
+function qzt_editor_spellcheck() {
+  body.spellcheck = !body.spellcheck;
+  if (body.spellcheck)
+    callNative.checkSpelling();
+}
 
 const linkAtCaret = () => Caret.element.closest('a[href]');
 

@@ -162,6 +162,7 @@ const loadedHtml = bodyHtml();
 function qzt_email_editor_get_content() {
   let answer = '';
   try {
+    Backup.sendIfDue(); // or the copy would be older than a draft that is saved now
     const mail = forSending();
     const exists = storedParts(mail), files = takePictures(mail), html = bodyHtml();
     answer = JSON.stringify({

@@ -66,6 +66,11 @@ bool CDllRichComposer::AsyncGetHtmlContent(ContentCallback callback) {
     return m_editor && m_editor->AsyncGetHtmlContent(new RichComposerDelegateImpl(std::move(callback)));
 }
 
+std::optional<std::string> CDllRichComposer::GetReportedHtml() {
+    const char* const html = __Call(&IRichComposer::GetReportedHtml);
+    return html ? std::optional<std::string>(html) : std::nullopt;
+}
+
 void CDllRichComposer::SetCloudFileBeforeGetHtml(const std::string& list) {
     CMiniComPointerT<IRichComposerCloudAction> cloud;
     if (m_editor && m_editor->QueryInterface("IRichComposerCloudAction", cloud.ReceiveVoid()))

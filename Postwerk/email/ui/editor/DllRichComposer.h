@@ -6,6 +6,7 @@
 
 #include <functional>
 #include <map>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -44,6 +45,8 @@ public:
     // Handles events while it waits.
     bool GetHtmlContent(html_info_t& info);
     bool AsyncGetHtmlContent(ContentCallback callback);
+    // For a page that gives no answer: the text as it was a moment ago; nothing when it was never changed.
+    std::optional<std::string> GetReportedHtml();
     void SetCloudFileBeforeGetHtml(const std::string& list);
     void SetJSDropCallback(DropCallback callback);
 

@@ -64,7 +64,7 @@ void RaiseSoon(const boost::weak_ptr<CEMailEditorForm>& weak) {
     UILoop::DelayPost(
         [weak] {
             if (const auto form = weak.lock(); form && form->IsOpen())
-                form->BringWindowToTop();
+                form->BringToTop();
         },
         kDelay);
 }
@@ -166,7 +166,7 @@ void IEMailEditorAction::ShowEditorForAppointment(const context_ptr& context, in
 bool IEMailEditorAction::OpenExistsEditForm(const context_ptr& context, const std::string& draftGuid) {
     const auto form = FindFormOfDraft(context, draftGuid);
     if (form)
-        form->BringWindowToTop();
+        form->BringToTop();
     return bool(form);
 }
 

@@ -24,13 +24,70 @@ public:
     void OnDragSourceDrop(ZQ::UI::IUIObject*) override { dropped(); }
 };
 
+class EMailAddressSectionView : public CEMailAddressEditorSectionView {
+public:
+    EMailAddressSectionView(CEMailSmartAddressEditor& editor, const CDraftAddressMetaInfo& address)
+        : CEMailAddressEditorSectionView(editor) {
+        m_recipient.SetAddrInfo(address.GetEMail(), address.GetDisplayName());
+        _ShowName(RecipientText::BeforeAtSign(m_recipient.GetTitle()));
+    }
+
+private:
+    void _OnShowDetails(bool otherAccount) override {
+        if (const auto book = editor_neighbours_t::Table().book)
+            book->ShowCard(GetContext(), RecipientText::MakeAddress(m_recipient.GetEMail(), _ShownName()), otherAccount);
+    }
+
+    void _OnContactInfoUpdated(int personId, int) override {
+        const auto book = editor_neighbours_t::Table().book;
+        const auto person = book ? book->FindPerson(GetContext(), m_recipient.GetEMail()) : std::nullopt;
+        if (!person || person->id != personId)
+            return;
+        m_recipient.SetAddrInfo(std::string(m_recipient.GetEMail()), person->name);
+        _ShowName(person->name);
+    }
+};
+
+class EMailLabelSectionView : public CEMailAddressEditorSectionView {
+public:
+    EMailLabelSectionView(CEMailSmartAddressEditor& editor, const CDraftAddressMetaInfo& label)
+        : CEMailAddressEditorSectionView(editor) {
+        SetInfo(label);
+    }
+
+private:
+    void SetInfo(const CDraftAddressMetaInfo& label) {
+        const std::set members(label.GetLabelAddrList().begin(), label.GetLabelAddrList().end());
+        m_recipient.SetLabelInfo(label.GetLabelId(), label.GetDisplayName(), {members.begin(), members.end()});
+        _ShowName(m_recipient.GetTitle());
+    }
+
+    void _OnShowDetails(bool otherAccount) override {
+        if (const auto book = editor_neighbours_t::Table().book)
+            book->ShowCard(GetContext(), boost::make_shared<CDraftAddressMetaInfo>(m_recipient), otherAccount);
+    }
+
+    void _OnContactInfoUpdated(int, int labelId) override {
+        const auto book = editor_neighbours_t::Table().book;
+        if (const auto label = book && labelId == m_recipient.GetLabelId() ? book->FindLabel(GetContext(), labelId) : nullptr)
+            SetInfo(*label);
+    }
+};
+
 } // namespace
 
-CEMailAddressEditorSectionView::CEMailAddressEditorSectionView(CEMailSmartAddressEditor& editor,
-                                                               const CDraftAddressMetaInfo& recipient)
+std::unique_ptr<CEMailAddressEditorSectionView>
+CEMailAddressEditorSectionView::CreateNew(CEMailSmartAddressEditor& editor, const CDraftAddressMetaInfo& recipient) {
+    if (recipient.GetType() == CDraftAddressMetaInfo::type_address)
+        return std::make_unique<EMailAddressSectionView>(editor, recipient);
+    if (recipient.GetType() == CDraftAddressMetaInfo::type_label)
+        return std::make_unique<EMailLabelSectionView>(editor, recipient);
+    return nullptr;
+}
+
+CEMailAddressEditorSectionView::CEMailAddressEditorSectionView(CEMailSmartAddressEditor& editor)
     : CBaseContextObject(editor.GetContext())
-    , m_editor(editor)
-    , m_recipient(recipient) {
+    , m_editor(editor) {
     Attach(UI::CXmlUIHelper::CreateXmlViewFromFile("email/cell/email_smart_address.xml"));
     const boost::function<void()> leave = [this] { m_editor.RemoveItem(m_recipient); };
     m_title.Attach(FindControl("title"));
@@ -40,8 +97,6 @@ CEMailAddressEditorSectionView::CEMailAddressEditorSectionView(CEMailSmartAddres
         m_editor.SetFocus();
         leave();
     });
-    const bool isLabel = recipient.GetType() == CDraftAddressMetaInfo::type_label;
-    __ShowName(isLabel ? recipient.GetTitle() : RecipientText::BeforeAtSign(recipient.GetTitle()));
 
     const CMiniComPointerT drag(new CEMailBaseSectionViewDragCallback);
     drag->start = _Guard(decltype(drag->start)([this](ZQ::UI::IWriteExchangeData* data) {
@@ -50,7 +105,7 @@ CEMailAddressEditorSectionView::CEMailAddressEditorSectionView(CEMailSmartAddres
     drag->dropped = _Guard(leave);
     GetControl()->SetDragSite(drag.Get());
     m_contactUpdated = G::GlobalNotificationManager()->onContactInfoUpdated.Add(
-        [this](int personId, int labelId) { __OnContactInfoUpdated(personId, labelId); });
+        [this](int personId, int labelId) { _OnContactInfoUpdated(personId, labelId); });
 }
 
 bool CEMailAddressEditorSectionView::StandsFor(const CDraftAddressMetaInfo& other) const {
@@ -59,39 +114,18 @@ bool CEMailAddressEditorSectionView::StandsFor(const CDraftAddressMetaInfo& othe
 }
 
 // A name says nothing of where the mail goes, so the tip does.
-void CEMailAddressEditorSectionView::__ShowName(const std::string& name) {
+void CEMailAddressEditorSectionView::_ShowName(const std::string& name) {
     m_title.SetText(CCodecConvertHelper::Utf8ToUnicode(name.empty() ? m_recipient.GetEMail() : name));
     m_title.SetToolTip(CCodecConvertHelper::Utf8ToUnicode(m_recipient.GetEMail() +
                                                           boost::join(m_recipient.GetLabelAddrList(), "\n")));
 }
 
-void CEMailAddressEditorSectionView::ShowDetails() {
-    const auto book = editor_neighbours_t::Table().book;
-    if (!book)
-        return;
-    const auto shown = boost::make_shared<CDraftAddressMetaInfo>(m_recipient);
-    if (shown->GetType() == CDraftAddressMetaInfo::type_address)
-        shown->SetAddrInfo(m_recipient.GetEMail(), CCodecConvertHelper::UnicodeToUtf8(m_title.GetText()));
-    book->ShowCard(GetContext(), shown, GetContext() != m_editor.GetContext());
+std::string CEMailAddressEditorSectionView::_ShownName() const {
+    return CCodecConvertHelper::UnicodeToUtf8(m_title.GetText());
 }
 
-void CEMailAddressEditorSectionView::__OnContactInfoUpdated(int personId, int labelId) {
-    const auto book = editor_neighbours_t::Table().book;
-    if (!book)
-        return;
-    if (m_recipient.GetType() == CDraftAddressMetaInfo::type_address) {
-        const auto person = book->FindPerson(GetContext(), m_recipient.GetEMail());
-        if (!person || person->id != personId)
-            return;
-        m_recipient.SetAddrInfo(std::string(m_recipient.GetEMail()), person->name);
-    } else {
-        const auto label =
-            labelId == m_recipient.GetLabelId() ? book->FindLabel(GetContext(), labelId) : nullptr;
-        if (!label)
-            return;
-        m_recipient = *label;
-    }
-    __ShowName(m_recipient.GetTitle());
+void CEMailAddressEditorSectionView::ShowDetails() {
+    _OnShowDetails(GetContext() != m_editor.GetContext());
 }
 
 } // namespace Varnu::PluginNS

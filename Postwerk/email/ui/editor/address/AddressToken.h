@@ -6,6 +6,8 @@
 #include "DllUIWrapper/helper/NotifyItem.h"
 #include "Postwerk/email/ui/editor/EditorNeighbours.h"
 
+#include <memory>
+
 namespace Varnu::PluginNS {
 
 class CEMailSmartAddressEditor;
@@ -15,7 +17,9 @@ class CEMailSmartAddressEditor;
 class CEMailAddressEditorSectionView : public UI::CBaseControlSelfFreeCellT<CEMailAddressEditorSectionView>,
                                        public CBaseContextObject {
 public:
-    CEMailAddressEditorSectionView(CEMailSmartAddressEditor& editor, const CDraftAddressMetaInfo& recipient);
+    // Null for a text.
+    static std::unique_ptr<CEMailAddressEditorSectionView> CreateNew(CEMailSmartAddressEditor& editor,
+                                                                     const CDraftAddressMetaInfo& recipient);
 
     const CDraftAddressMetaInfo& GetRecipient() const { return m_recipient; }
     // The same label, or the same address in any letter case.
@@ -25,12 +29,19 @@ public:
     void SetSelected(bool selected) { GetControl()->SetSelected(selected); }
     void ShowDetails();
 
-private:
-    void __ShowName(const std::string& name);
-    void __OnContactInfoUpdated(int personId, int labelId);
+protected:
+    explicit CEMailAddressEditorSectionView(CEMailSmartAddressEditor& editor);
 
-    CEMailSmartAddressEditor& m_editor;
+    // `otherAccount`: the mail is by now written from another one.
+    virtual void _OnShowDetails(bool otherAccount) = 0;
+    virtual void _OnContactInfoUpdated(int personId, int labelId) = 0;
+    void _ShowName(const std::string& name);
+    std::string _ShownName() const;
+
     CDraftAddressMetaInfo m_recipient;
+
+private:
+    CEMailSmartAddressEditor& m_editor;
     UI::CTextView m_title;
     UI::CButton m_remove;
     UI::CTypedNotifyWrapper m_contactUpdated;

@@ -115,18 +115,8 @@ void CEMailSmartAddressEditor::AddItem(const std::string& name, const std::strin
 }
 
 void CEMailSmartAddressEditor::AddItem(const recipient_ptr& recipient) {
-    if (!recipient || __Find(*recipient))
-        return;
-    Recipient shown;
-    if (recipient->GetType() == Recipient::type_address) {
-        shown.SetAddrInfo(recipient->GetEMail(), recipient->GetDisplayName());
-    } else if (recipient->GetType() == Recipient::type_label) {
-        const std::set members(recipient->GetLabelAddrList().begin(), recipient->GetLabelAddrList().end());
-        shown = *WithMembers(*recipient, {members.begin(), members.end()});
-    } else {
-        return;
-    }
-    m_list.AddChild(m_tokens.emplace_back(std::make_unique<token_t>(*this, shown))->GetControl());
+    if (auto token = recipient && !__Find(*recipient) ? token_t::CreateNew(*this, *recipient) : nullptr)
+        m_list.AddChild(m_tokens.emplace_back(std::move(token))->GetControl());
 }
 
 void CEMailSmartAddressEditor::RemoveItem(const Recipient& recipient) {

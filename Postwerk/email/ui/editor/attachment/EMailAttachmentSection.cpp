@@ -6,6 +6,7 @@
 #include "DllUIWrapper/controls/PopupMenuWrapper.h"
 #include "DllUIWrapper/controls/SimpleControls.h"
 #include "DllUIWrapper/controls/TextView.h"
+#include "DllUIWrapper/dlg/MessageBoxDialog.h"
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/FileActionUtils.h"
@@ -14,6 +15,7 @@
 #include "DllUIWrapper/wrapper/OSCallManager.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/send/loop/SendReports.h"
 #include "Postwerk/email/sync/download/EMailAttachmentMonitor.h"
 
 namespace Varnu::PluginNS {
@@ -90,15 +92,20 @@ private:
 
 } // namespace
 
-std::vector<std::string> CEMailAttachmentSection::AddFiles(const draft_attachment_list_t& files) {
-    std::vector<std::string> doubled;
+int CEMailAttachmentSection::AddFiles(const draft_attachment_list_t& files) {
+    const int before = GetCellCount();
+    std::string doubled;
     for (const auto& file : files) {
         if (std::ranges::any_of(m_files, [&](const auto& known) { return known->IsEqual(*file); }))
-            doubled.push_back(file->GetName());
+            doubled += file->GetName() + " ";
         else
             m_files.push_back(file);
     }
-    return doubled;
+    const int added = GetCellCount() - before;
+    if (!doubled.empty())
+        UI::IMessageBoxAction::ShowMessage(
+            TextWith(R"(File:"%1%" has already exist.)", CCodecConvertHelper::Utf8ToUnicode(doubled)));
+    return added;
 }
 
 void CEMailAttachmentSection::Delete(const std::string& cid) {
@@ -106,7 +113,9 @@ void CEMailAttachmentSection::Delete(const std::string& cid) {
     if (found == m_files.end())
         return;
     m_files.erase(found);
-    CallCopy(m_onDeleted);
+    if (m_files.empty())
+        m_view->SetPanelViewVisable(0);
+    m_view->NotifySelectChanged();
 }
 
 void CEMailAttachmentSection::Open(const CDraftAttachmentInfo& file) {

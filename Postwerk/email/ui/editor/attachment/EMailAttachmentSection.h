@@ -1,21 +1,18 @@
 #pragma once
 
-#include "DllUIWrapper/helper/BaseContextObject.h"
-#include "Postwerk/email/send/draft/DraftAttachmentInfo.h"
-#include "platform/viewkit/Lists.h"
-
-#include <functional>
+#include "Postwerk/email/ui/editor/attachment/EMailEditorAttachmentAction.h"
 
 namespace Varnu::PluginNS {
 
 // The files of a mail that is being written, as the tiles of a grid. UI thread.
 class CEMailAttachmentSection : public ZQ::UI::IGridViewAdapter, public CBaseContextObject {
 public:
-    void SetOnDeleted(std::function<void()> callback) { m_onDeleted = std::move(callback); }
+    // First of all; the view outlives this.
+    void SetUIView(IEMailEditorAttachmentAction* view) { m_view = view; }
     void SetOpenCloudAction(std::function<void()> action) { m_openCloud = std::move(action); }
 
-    // Answers the names of those that it has already, and leaves out.
-    std::vector<std::string> AddFiles(const draft_attachment_list_t& files);
+    // Leaves out those that it has already, and says so. Answers how many are new.
+    int AddFiles(const draft_attachment_list_t& files);
     const draft_attachment_list_t& GetFileList() const { return m_files; }
     void Delete(const std::string& cid);
     void Open(const CDraftAttachmentInfo& file);
@@ -29,7 +26,8 @@ public:
 
 private:
     draft_attachment_list_t m_files;
-    std::function<void()> m_onDeleted, m_openCloud;
+    IEMailEditorAttachmentAction* m_view = nullptr;
+    std::function<void()> m_openCloud;
 };
 
 } // namespace Varnu::PluginNS

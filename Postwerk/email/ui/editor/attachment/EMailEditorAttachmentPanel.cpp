@@ -1,5 +1,6 @@
 #include "Postwerk/email/ui/editor/attachment/EMailEditorAttachmentPanel.h"
 
+#include "DllUIWrapper/controls/FileDropTarget.h"
 #include "DllUIWrapper/dlg/MessageBoxDialog.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/FileActionUtils.h"
@@ -59,7 +60,12 @@ void CEMailEditorAttachmentPanel::Attach(ZQ::UI::IUIObject* host) {
     m_grid.Attach(m_panel.FindControl("attachment_panel"));
     m_grid.SetAdapter(&m_section);
     m_grid.SetOnSizeChanged([this] { __FitHeight(); });
-    m_section.SetOnDeleted([this] { __Refresh(); });
+    m_section.SetUIView(this);
+}
+
+void CEMailEditorAttachmentPanel::SetOnAttachmentDropped(const std::function<void(const paths_t&)>& dropped) {
+    if (ZQ::UI::IUIObject* const grid = m_grid.GetControl())
+        grid->SetDropTarget(new UI::CFileDropTarget(dropped));
 }
 
 void CEMailEditorAttachmentPanel::AddFiles(const paths_t& paths) {
@@ -70,6 +76,7 @@ void CEMailEditorAttachmentPanel::AddFiles(const paths_t& paths) {
         file.fullPath = CCodecConvertHelper::UnicodeToUtf8(CKeptFiles::Copy(path));
         file.filename = CCodecConvertHelper::UnicodeToUtf8(FileActionUtils::GetFileName(path));
         file.cid = UUIDHelper::RandomOne();
+        file.guid = m_draftGuid;
         file.bAttachment = 1;
         if (file.fullPath.empty())
             failed.push_back(Quoted(path));
@@ -82,17 +89,13 @@ void CEMailEditorAttachmentPanel::AddFiles(const paths_t& paths) {
 }
 
 void CEMailEditorAttachmentPanel::SetFiles(const draft_attachment_list_t& files) {
-    std::string doubled;
-    for (const std::string& name : m_section.AddFiles(files))
-        doubled += name + " ";
-    __Refresh();
-    if (!doubled.empty())
-        IMessageBoxAction::ShowMessage(
-            TextWith(R"(File:"%1%" has already exist.)", CCodecConvertHelper::Utf8ToUnicode(doubled)));
+    if (m_section.AddFiles(files) == 0)
+        return;
+    SetPanelViewVisable(1);
+    RefreshUIList();
 }
 
-void CEMailEditorAttachmentPanel::__Refresh() {
-    m_panel.SetVisible(!GetFiles().empty());
+void CEMailEditorAttachmentPanel::RefreshUIList() {
     m_grid.NotifyDataSetChanged();
     __FitHeight();
 }

@@ -5,10 +5,8 @@
 
 namespace Varnu::PluginNS {
 
-// The strip of files at the foot of the compose window; it shows while there are any. UI thread.
-class CEMailEditorAttachmentPanel : public CBaseContextObject {
+class CEMailEditorAttachmentPanel final : public IEMailEditorAttachmentAction {
 public:
-    using paths_t = std::vector<std::wstring>;
     // The files of one add, by their size.
     struct checked_t {
         paths_t ordinary, large;
@@ -19,22 +17,27 @@ public:
 
     ~CEMailEditorAttachmentPanel() override { m_grid.SetAdapter(nullptr); }
 
-    void Attach(ZQ::UI::IUIObject* host);
-    void SetOpenCloudAction(std::function<void()> action) { m_section.SetOpenCloudAction(std::move(action)); }
-
-    // Attaches copies, so that the mail carries the files as they are now.
-    void AddFiles(const paths_t& paths);
-    void SetFiles(const draft_attachment_list_t& files); // adds them
-    const draft_attachment_list_t& GetFiles() const { return m_section.GetFileList(); }
+    void Attach(ZQ::UI::IUIObject* host) override;
+    void SetDraftGuid(const std::string& guid) override { m_draftGuid = guid; }
+    void NotifySelectChanged() override { RefreshUIList(); }
+    void AddFiles(const paths_t& paths) override;
+    void SetFiles(const draft_attachment_list_t& files) override;
+    void SetPanelViewVisable(ZQ::UI::visibility_type_t visible) override { m_panel.SetVisible(visible); }
+    void SetOnAttachmentDropped(const std::function<void(const paths_t&)>& dropped) override;
+    void SetOpenCloudAction(const std::function<void()>& action) override { m_section.SetOpenCloudAction(action); }
+    bool IsPanelViewVisable() const override { return m_panel.GetVisible() == 1; }
+    void SetOnVisibilityChanged(const std::function<void()>& changed) override { m_panel.SetOnVisibleChanged(changed); }
+    const draft_attachment_list_t& GetFiles() const override { return m_section.GetFileList(); }
+    void RefreshUIList();
 
 private:
     void _OnContextChanged() override { m_section.SetContext(GetContext()); }
-    void __Refresh();
     void __FitHeight();
 
     UI::CPanelView m_panel;
     UI::CPagerViewWrapper m_grid;
     CEMailAttachmentSection m_section;
+    std::string m_draftGuid;
 };
 
 } // namespace Varnu::PluginNS

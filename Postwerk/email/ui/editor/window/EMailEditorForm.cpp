@@ -61,8 +61,7 @@ void CEMailEditorForm::BuildUI() {
     __AttachButton("tb_editor_magic_dropdown_btn", [this] { __ShowMore(20); });
     __AttachButton("tb_editor_magic_dropdown_arrow", [this] { __ShowMore(0); });
 
-    m_sender.Attach(FindControl("btn_email_account"), GetContext(),
-                    [this](const auto& other) { ChangeAccount(other); });
+    m_sender.Attach(FindControl("btn_email_account"), GetContext(), this);
     m_recipients.SetContext(GetContext());
     m_recipients.Attach(*this, m_subject);
     m_subject.Attach(FindControl("subject"));
@@ -72,9 +71,8 @@ void CEMailEditorForm::BuildUI() {
         if (*handled)
             m_editor.SetFocus();
     });
-    m_attachments.SetContext(GetContext());
-    m_attachments.Attach(FindControl("pager_host"));
     __BuildEditor();
+    __BuildAttachments();
     __BuildNeighbours();
 
     m_quitQuestion = G::GlobalNotificationManager()->onAppCloseQuery.Add(
@@ -93,13 +91,21 @@ void CEMailEditorForm::__BuildEditor() {
     m_page.Attach(FindControl(RichComposerNS::ResNS::kAttachViewId));
     m_page.AddJavaCallback(CMiniComPointerT(new CJSPluginCallbackImpl).Get());
     __TiePageToAccount();
+}
+
+void CEMailEditorForm::__BuildAttachments() {
+    m_attachments.SetContext(GetContext());
+    m_attachments.SetDraftGuid(GetDraftId());
+    m_attachments.Attach(FindControl("pager_host"));
+    m_splitter.Attach(FindControl("spliter"));
+    m_attachments.SetOnVisibilityChanged([this] { m_splitter.SetVisible(m_attachments.IsPanelViewVisable()); });
 
     const auto add = BindWeak(weak_from_this(), &CEMailEditorForm::__AddFilesToAttachmentPanel);
     m_editor.SetJSDropCallback(add);
     // Later, as the program that the files come from waits until the drop is over.
-    FindControl("email_editor")->SetDropTarget(new UI::CFileDropTarget([add](const paths_t& paths) {
-        UILoop::Post([add, paths] { add(paths); });
-    }));
+    const auto addLater = [add](const paths_t& paths) { UILoop::Post([add, paths] { add(paths); }); };
+    m_attachments.SetOnAttachmentDropped(addLater);
+    FindControl("email_editor")->SetDropTarget(new UI::CFileDropTarget(addLater));
 }
 
 // The pictures of a quoted mail come from the account's store, and some only after the window has opened.
@@ -151,7 +157,7 @@ void CEMailEditorForm::ShowCalendarPanel(int startTime) {
 }
 
 void CEMailEditorForm::ShowForEdit() {
-    m_recipients.Arrange(IsCalendarVisible(), m_sendIndividually);
+    SetEditorState(IEditFormState::CreateNew(weak_from_this(), IsCalendarVisible(), m_sendIndividually));
     m_autoSave.SetDelay(60'000);
     m_autoSave.Restart([this] { AutoSaveDraft(); });
     __Show(true);
@@ -180,8 +186,18 @@ void CEMailEditorForm::SetIcalPanelVisible(bool visible) {
     if (!m_meeting)
         return;
     m_meeting->SetVisible(visible);
-    if (!__IsAppointment())
-        m_recipients.Arrange(visible, m_sendIndividually);
+    __ReportSwitches();
+}
+
+void CEMailEditorForm::SetEditorState(const boost::shared_ptr<IEditFormState>& state) {
+    m_state = state;
+    if (m_state)
+        m_state->layoutUI();
+}
+
+void CEMailEditorForm::__ReportSwitches() {
+    if (const auto state = m_state)
+        state->handle(IsCalendarVisible(), m_sendIndividually);
 }
 
 void CEMailEditorForm::__SubjectTxtChanged() {
@@ -216,7 +232,7 @@ void CEMailEditorForm::__OnBtnSendIndividuallyClicked() {
         m_editor.HideEditorNote();
         m_editor.RemoveTplStr(IBatchEMailSendOpViewAction::GetTplTagList());
     }
-    m_recipients.Arrange(IsCalendarVisible(), m_sendIndividually);
+    __ReportSwitches();
 }
 
 void CEMailEditorForm::__ShowSendIndividuallyNote() {
@@ -240,7 +256,7 @@ bool CEMailEditorForm::__PasteOnForm() {
     auto* const clipboard = CDllApplication::GetServices()->GetClipboardService();
     if (CMiniComPointerT<IDllList> files; clipboard->GetFiles(files.Receive())) {
         paths_t paths;
-        DllUtils::DllListToWStringList(files.Get(), paths);
+        CEmailEditorFormUtils::IDllListToWStrList(paths, files);
         __AddFilesToAttachmentPanel(paths);
         return true;
     }

@@ -8,6 +8,7 @@
 #include "Postwerk/email/ui/editor/DllRichComposer.h"
 #include "Postwerk/email/ui/editor/attachment/EMailEditorAttachmentPanel.h"
 #include "Postwerk/email/ui/editor/window/EMailSenderNameView.h"
+#include "Postwerk/email/ui/editor/window/EditFormState.h"
 #include "Postwerk/email/ui/editor/window/RecipientRows.h"
 
 #include <list>
@@ -17,7 +18,7 @@ namespace Varnu::PluginNS {
 // The window in which one mail, invitation or appointment is written; IEMailEditorAction opens it. It edits a
 // copy of the draft, so nobody sees a change before it is stored. Its controls are in EMailEditorForm.cpp;
 // saving, sending and closing in EMailEditorFormSaving.cpp. UI thread.
-class CEMailEditorForm : public UI::CBaseAppXmlFormT<CEMailEditorForm>, public UI::IEditorFormHotkeyAction {
+class CEMailEditorForm : public UI::CBaseAppXmlFormT<CEMailEditorForm>, public UI::IEditorFormHotkeyAction, public IChangeAccountAction {
 public:
     CEMailEditorForm(const boost::shared_ptr<CEMailContext>& context, const CEMailDraftItemInfo& draft);
 
@@ -32,12 +33,16 @@ public:
     bool IsOpen() const { return !m_closed; }
     bool IsCalendarVisible() const { return m_meeting && m_meeting->IsVisible(); }
     void SetIcalPanelVisible(bool visible);
+    void BringToTop() { BringWindowToTop(); }
+
+    void SetEditorState(const boost::shared_ptr<IEditFormState>& state);
+    CRecipientRows& GetRecipientRows() { return m_recipients; }
 
     void SendEMail() override;
     // Every minute: saves what has changed.
     void AutoSaveDraft();
     // Moves the draft there, with its pictures and files.
-    void ChangeAccount(const boost::shared_ptr<CEMailContext>& context);
+    void ChangeAccount(const boost::shared_ptr<CEMailContext>& context) override;
 
     void* QueryInterface(const std::string& name) override;
     void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override;
@@ -50,10 +55,12 @@ private:
 
     void _OnContextChanged() override;
     void __BuildEditor();
+    void __BuildAttachments();
     void __BuildNeighbours();
     void __TiePageToAccount();
     void __AttachButton(const char* name, const boost::function<void()>& click);
     void __Show(bool toRecipients);
+    void __ReportSwitches();
     void __SubjectTxtChanged();
     void __ShowMore(int overlap);
     void __OnBtnSendIndividuallyClicked();
@@ -67,6 +74,7 @@ private:
     void __FetchAlone(const Step& step);
     content_ptr __FetchNow();
     void __GetUIContent(const content_ptr& content);
+    bool __IsBodyModify(const content_ptr& content);
     bool __IsEmailModify(const content_ptr& content);
     bool __PrepareMail(const content_ptr& content);
     void __Send(const content_ptr& content);
@@ -91,10 +99,12 @@ private:
 
     CEMailSenderNameView m_sender;
     CRecipientRows m_recipients;
+    boost::shared_ptr<IEditFormState> m_state; // null in an appointment
     UI::CEditView m_subject;
     CDllRichComposer m_editor;
     UI::CChromeView m_page;
     CEMailEditorAttachmentPanel m_attachments;
+    UI::CPanelView m_splitter;
     UI::CTextView m_captionTitle, m_captionSuffix, m_saveMessage;
     std::list<UI::CButton> m_buttons;
     boost::shared_ptr<IEMailCalendarPanelAction> m_meeting;

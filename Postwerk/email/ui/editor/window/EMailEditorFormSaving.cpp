@@ -68,7 +68,7 @@ CEMailEditorForm::content_ptr CEMailEditorForm::__FetchNow() {
     return m_editor.GetHtmlContent(*content) ? content : nullptr;
 }
 
-// Without content the draft keeps the text and the pictures that it has.
+// Without content the draft gets the text that the page has reported last, and keeps the pictures that it has.
 void CEMailEditorForm::__GetUIContent(const content_ptr& content) {
     draft_attachment_list_t attachments = m_attachments.GetFiles();
     if (content) {
@@ -77,6 +77,10 @@ void CEMailEditorForm::__GetUIContent(const content_ptr& content) {
         m_bodyAsLoaded = false;
         CEmailEditorFormUtils::AdjustDraftAttachment(content->cidPaths, content->exists, attachments);
     } else {
+        if (__IsBodyModify(nullptr)) {
+            m_draft->SetBody(*m_editor.GetReportedHtml(), "");
+            m_bodyAsLoaded = false;
+        }
         std::ranges::copy(m_draft->GetCIDList(), back_inserter(attachments));
     }
     if (const auto meeting = m_meeting ? m_meeting->GetCalendarContent() : FindMeeting(*m_draft))
@@ -90,14 +94,18 @@ void CEMailEditorForm::__GetUIContent(const content_ptr& content) {
     m_recipients.Store(*m_draft);
 }
 
+bool CEMailEditorForm::__IsBodyModify(const content_ptr& content) {
+    if (content && content->asLoaded && m_bodyAsLoaded)
+        return false;
+    const auto body = content ? content->source : m_editor.GetReportedHtml();
+    return body && !IsSameBody(*body, m_draft->GetBody());
+}
+
 bool CEMailEditorForm::__IsEmailModify(const content_ptr& content) {
-    const bool body =
-        content ? !(content->asLoaded && m_bodyAsLoaded) && !IsSameBody(content->source, m_draft->GetBody())
-                : m_editor.IsPresent(); // nobody knows
     const auto stored = FindMeeting(*m_draft);
     const bool meeting = m_meeting && (stored ? !m_meeting->CompareCalendar(GetContext(), stored)
                                               : m_meeting->IsCalendarModify());
-    return m_unstored || body || meeting || m_subject.GetText() != m_draft->GetSubject() ||
+    return m_unstored || __IsBodyModify(content) || meeting || m_subject.GetText() != m_draft->GetSubject() ||
            m_recipients.Differs(*m_draft) ||
            !AreSameFiles(m_attachments.GetFiles(), m_draft->GetAttachmentList());
 }
@@ -154,8 +162,7 @@ void CEMailEditorForm::__Store(const content_ptr& content, eDraftState_t state) 
     __GetUIContent(content);
     CEmailEditorFormUtils::SaveDraft(m_draft, m_sendIndividually);
     m_unstored = false;
-    if (content)
-        __SetSaveMsg();
+    __SetSaveMsg();
 }
 
 void CEMailEditorForm::__OnBtnSaveDraft(bool toAnotherAccount) {
@@ -166,7 +173,7 @@ void CEMailEditorForm::__OnBtnSaveDraft(bool toAnotherAccount) {
         const auto account = GetContext()->EMailAccountManager();
         if (!content)
             UI::IMessageBoxAction::ShowMessage(LangUtils::GetMText(
-                "The editor does not answer. The latest changes to the text are not saved."));
+                "The editor does not answer. The latest changes to the text may not be saved."));
         else if (toAnotherAccount && account)
             UI::Dlg::CToastDialog::ShowMessage(
                 TextWith("Draft saved to %1%", CCodecConvertHelper::Utf8ToUnicode(account->GetAccount())));

@@ -11,11 +11,11 @@
 namespace Varnu::PluginNS {
 
 void CEMailSenderNameView::Attach(ZQ::UI::IUIObject* button, const context_ptr& context,
-                                  const Picked& picked) {
+                                  IChangeAccountAction* action) {
     m_button.Attach(button);
-    m_picked = m_life.Guard(Picked([this, picked](const context_ptr& account) {
+    m_picked = m_life.Guard(Picked([this, action](const context_ptr& account) {
         m_shown = account;
-        picked(account);
+        action->ChangeAccount(account);
     }));
     Show(context);
     const auto hub = G::GlobalNotificationManager();

@@ -1,5 +1,6 @@
 #include "Postwerk/email/ui/editor/window/EmailEditorFormUtils.h"
 
+#include "DllUIWrapper/helper/DllUtils.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
@@ -8,6 +9,7 @@
 #include "Postwerk/email/send/loop/SendReports.h"
 
 #include <boost/algorithm/string.hpp>
+#include <boost/make_shared.hpp>
 
 namespace Varnu::PluginNS {
 
@@ -54,6 +56,27 @@ void CEmailEditorFormUtils::HTMLBodyCutAndConvert(std::string& html) {
     for (const auto& [written, plain] :
          {std::pair{"\r\n", "\n"}, {"</tbody>", ""}, {"<tbody>", ""}, {"&amp;", "&"}, {"/>", ">"}})
         boost::replace_all(html, written, plain);
+}
+
+void CEmailEditorFormUtils::IDllListToWStrList(std::vector<std::wstring>& names, const CMiniComPointerT<IDllList>& list) {
+    DllUtils::DllListToWStringList(list.Get(), names);
+}
+
+bool CEmailEditorFormUtils::IsSameEMail(const boost::shared_ptr<EMailNS::EMailAddressMetaInfo>& entry, const std::string& address) {
+    return boost::iequals(entry->GetEMail(), address, std::locale::classic());
+}
+
+std::vector<boost::shared_ptr<smtpAddress_t>> CEmailEditorFormUtils::ToAddress(const std::string& text) {
+    std::vector<std::string> pieces;
+    boost::split(pieces, text, boost::is_any_of(";"));
+    std::vector<boost::shared_ptr<smtpAddress_t>> addresses;
+    for (const std::string& piece : pieces) {
+        smtpAddress_t address{"", piece};
+        if (const auto bracket = piece.rfind('<'); bracket != piece.npos)
+            address = {piece.substr(0, bracket), piece.substr(bracket + 1, piece.size() - bracket - 2)};
+        addresses.push_back(boost::make_shared<smtpAddress_t>(address));
+    }
+    return addresses;
 }
 
 std::string CEmailEditorFormUtils::ListCloudFiles(const draft_attachment_list_t& attachments) {

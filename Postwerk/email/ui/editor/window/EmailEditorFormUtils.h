@@ -1,6 +1,9 @@
 #pragma once
 
 #include "Postwerk/email/send/draft/EMailDraftItemInfo.h"
+#include "Postwerk/email/store/EMailAddressMetaInfo.h"
+#include "Postwerk/email/ui/editor/address/EMailAddressListCheck.h"
+#include "kernel/DataObjects.h"
 
 #include <map>
 #include <set>
@@ -19,6 +22,11 @@ public:
     static void SaveDraft(const draft_ptr& draft, bool sendIndividually);
     // Takes out what the browser writes in its own way, so that two bodies can be compared.
     static void HTMLBodyCutAndConvert(std::string& html);
+    // Appends them.
+    static void IDllListToWStrList(std::vector<std::wstring>& names, const CMiniComPointerT<IDllList>& list);
+    static bool IsSameEMail(const boost::shared_ptr<EMailNS::EMailAddressMetaInfo>& entry, const std::string& address);
+    // Every piece between ";", neither trimmed nor checked.
+    static std::vector<boost::shared_ptr<smtpAddress_t>> ToAddress(const std::string& text);
 
     // The list of the cloud files among them, for the editor.
     static std::string ListCloudFiles(const draft_attachment_list_t& attachments);

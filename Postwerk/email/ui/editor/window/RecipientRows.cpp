@@ -37,29 +37,32 @@ void CRecipientRows::Attach(UI::CXmlForm& form, UI::CBaseControl& next) {
     });
 }
 
-void CRecipientRows::Arrange(bool meeting, bool individually) {
-    const bool asAttendees = meeting && !individually, withBcc = !meeting && !individually;
-    m_rows[To].button.SetText(LangUtils::GetMText(asAttendees ? "Required :" : "To  >>"));
-    m_rows[Cc].button.SetText(LangUtils::GetMText(asAttendees ? "Optional :" : "Cc  >>"));
-    m_rows[Cc].panel.SetVisible(!individually);
-
-    const bool bccReturns = withBcc && m_rows[Bcc].putAside && !m_rows[Bcc].putAside->GetList().empty();
-    m_rows[Bcc].panel.SetVisible(bccReturns);
-    m_bccBox.SetChecked(bccReturns);
-    m_bccBox.SetVisible(withBcc);
-
-    __SetInUse(m_rows[Cc], !individually);
-    __SetInUse(m_rows[Bcc], withBcc);
+void CRecipientRows::CallThemAttendees(bool attendees) {
+    m_rows[To].button.SetText(LangUtils::GetMText(attendees ? "Required :" : "To  >>"));
+    m_rows[Cc].button.SetText(LangUtils::GetMText(attendees ? "Optional :" : "Cc  >>"));
 }
 
-void CRecipientRows::__SetInUse(row_t& row, bool inUse) {
-    if (!inUse && !row.putAside) {
-        row.putAside = row.editor.GetAddressList();
+void CRecipientRows::UseCc(bool inUse, recipient_list_ptr& cache) {
+    m_rows[Cc].panel.SetVisible(inUse);
+    __SetInUse(m_rows[Cc], inUse, cache);
+}
+
+void CRecipientRows::UseBcc(bool inUse, recipient_list_ptr& cache) {
+    const bool returns = inUse && cache && !cache->GetList().empty();
+    m_rows[Bcc].panel.SetVisible(returns);
+    m_bccBox.SetChecked(returns);
+    m_bccBox.SetVisible(inUse);
+    __SetInUse(m_rows[Bcc], inUse, cache);
+}
+
+void CRecipientRows::__SetInUse(row_t& row, bool inUse, recipient_list_ptr& cache) {
+    if (!inUse && !cache) {
+        cache = row.editor.GetAddressList();
         row.editor.ClearAll();
-    } else if (inUse && row.putAside) {
-        for (const auto& recipient : row.putAside->GetList())
+    } else if (inUse && cache) {
+        for (const auto& recipient : cache->GetList())
             row.editor.AddItem(recipient); // also the labels of the account before this one
-        row.editor.SetText(std::exchange(row.putAside, nullptr));
+        row.editor.SetText(std::exchange(cache, nullptr));
     }
 }
 

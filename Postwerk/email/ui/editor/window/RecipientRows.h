@@ -8,13 +8,15 @@
 
 namespace Varnu::PluginNS {
 
-// The rows To, Cc and Bcc of a compose window. An invitation has no Bcc, and a mail that is sent individually
-// only To; the recipients of such a row are put aside until it comes back. UI thread.
+// The rows To, Cc and Bcc of a compose window. UI thread.
 class CRecipientRows : public CBaseContextObject {
 public:
     // `next` takes the keyboard after the last row.
     void Attach(UI::CXmlForm& form, UI::CBaseControl& next);
-    void Arrange(bool meeting, bool individually);
+    void CallThemAttendees(bool attendees);
+    // A row that is out of use is hidden, and its recipients lie in the cache until it comes back.
+    void UseCc(bool inUse, recipient_list_ptr& cache);
+    void UseBcc(bool inUse, recipient_list_ptr& cache);
     void FocusTo() { m_rows[To].editor.SetFocus(); }
 
     void Load(CEMailDraftItemInfo& draft);
@@ -30,11 +32,10 @@ private:
         CEMailSmartAddressEditor editor;
         UI::CButton button;
         UI::CPanelView panel;
-        recipient_list_ptr putAside;
     };
 
     void _OnContextChanged() override;
-    void __SetInUse(row_t& row, bool inUse);
+    static void __SetInUse(row_t& row, bool inUse, recipient_list_ptr& cache);
     void __SelectAddresses(UI::CXmlForm& form, row_t& row);
 
     std::array<row_t, 3> m_rows;

@@ -1,0 +1,53 @@
+"""A screen of its own for the tests that use the whole program."""
+
+import os
+import subprocess
+import time
+
+
+def wait_for(condition, what, seconds=60):
+    end = time.monotonic() + seconds
+    while not (result := condition()):
+        if time.monotonic() > end:
+            raise AssertionError(f"waited in vain for {what}")
+        time.sleep(0.02)
+    return result
+
+
+class Screen:
+    """An X server on a free display, with a window manager."""
+
+    def __init__(self):
+        reader, writer = os.pipe()
+        self.server = subprocess.Popen(
+            ["Xvfb", "-displayfd", str(writer), "-screen", "0", "1400x900x24", "-nolisten", "tcp"],
+            pass_fds=[writer], stderr=subprocess.DEVNULL)
+        os.close(writer)
+        with os.fdopen(reader) as pipe:
+            os.environ["DISPLAY"] = ":" + pipe.readline().strip()
+        self.manager = subprocess.Popen(["openbox"], stderr=subprocess.DEVNULL)
+
+    def wait_until_ready(self):
+        wait_for(lambda: "window id" in self.ask("xprop", "-root", "_NET_SUPPORTING_WM_CHECK"), "openbox")
+
+    def close(self):
+        for process in (self.manager, self.server):
+            process.terminate()
+            process.wait()
+
+    @staticmethod
+    def ask(*command):
+        return subprocess.run(command, capture_output=True, text=True).stdout
+
+    def windows(self):
+        """All visible windows of the program, menus too."""
+        return self.ask("xdotool", "search", "--onlyvisible", "--class", "zorvan").split()
+
+    def titles(self):
+        """The windows that the window manager knows, also minimised ones."""
+        return [line.split(None, 3)[-1] for line in self.ask("wmctrl", "-l").splitlines()]
+
+    def color(self, x, y):
+        """Red, green and blue of a pixel."""
+        picture = self.ask("import", "-window", "root", "-crop", f"1x1+{x}+{y}", "-depth", "8", "txt:-")
+        return tuple(int(part) for part in picture.split("(")[1].split(")")[0].split(",")[:3])

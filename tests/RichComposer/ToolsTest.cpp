@@ -114,7 +114,7 @@ TEST_F(ToolsTest, AWrongWordIsUnderlinedWhileTheSpellingIsChecked) {
         const auto page = window["editor"]->GetRect();
         for (int y = 20; y < 32; ++y)
             if (const unsigned color = ColorAt(window.Get(), page.x + 30, page.y + y);
-                (color & 0xff) > (color >> 8 & 0xff) + 60)
+                (color >> 16) > (color >> 8 & 0xff) + 60)
                 return true;
         return false;
     };

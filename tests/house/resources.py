@@ -81,10 +81,23 @@ def check_layout(path, tree):
         check_names(path, "layout", map(element.get, ("cell", "row")), layouts)
         if element.tag == "button" and element.get("image") and not any(map(element.get, ("text", "tip", "label"))):
             report(path, f'the icon button "{element.get("name")}" has no tip')
+    check_spoken_names(path, tree)
+
+
+def check_spoken_names(path, tree):
+    """A screen reader needs a name for each field and list. A text right before a field is one."""
+    before = None
+    for element in tree.iter():
+        named = any(map(element.get, ("label", "tip", "hint")))
+        if element.tag in ("table", "list", "grid", "browser") and not named or \
+                element.tag in ("edit", "richedit", "choice") and not named and before != "text":
+            report(path, f'"{element.get("name")}" needs a label')
+        if len(element) == 0 and element.tag != "panel":
+            before = element.tag
 
 
 def check_code(path, code, own_layouts):
-    for text_id in arguments_of("GetMText|TextOfId", code, LITERAL):
+    for text_id in arguments_of("GetMText|TextOfId|TextWith", code, LITERAL):
         check_text(path, text_id.replace('\\"', '"').replace("\\n", "\n").replace("\\r", "\r"))
     check_names(path, "picture", arguments_of("SetResourceDrawable|LoadResourceDrawable|SetAvatarRes|Picture", code), pictures)
     check_names(path, "picture", re.findall(r'"((?:icon|mark)_[a-z_]+[a-z])"', code), pictures.union(*controls.values()))

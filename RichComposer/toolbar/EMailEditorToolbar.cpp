@@ -62,8 +62,9 @@ void CEMailEditorToolbar::Attach(ZQ::UI::IUIObject* host) {
     }
     m_spellCheck.Attach(m_host.FindControl("tb_editor_spellcheck"));
     m_spellCheck.SetOnCheckChanged([this](bool) {
- m_view.SetFocus();
- m_view.SetSpellCheck(); });
+        m_view.SetFocus();
+        m_view.SetSpellCheck();
+    });
 
     m_foreColor.apply = &CRichComposer::SetForeColor;
     m_foreColor.plain = kBlack;
@@ -135,9 +136,8 @@ void CEMailEditorToolbar::__InitSizeMenu() {
     menu.Create();
     for (int id = 0; const font_size_t& size : kFontSizeInfoArr)
         menu.AddItem(size.points, id++);
-    menu.SetCallback(new UI::CMenuFunction(m_life.Guard(boost::function<void(int)>([this](int id) {
-        SetFontSize(kFontSizeInfoArr[id].pixels);
-    }))));
+    menu.SetCallback(new UI::CMenuFunction(m_life.Guard(
+        boost::function<void(int)>([this](int id) { SetFontSize(kFontSizeInfoArr[id].pixels); }))));
     m_size.SetMenu(&menu);
 }
 
@@ -153,13 +153,12 @@ void CEMailEditorToolbar::__InitFontMenu() {
         m_life.Guard(UI::Dlg::CFontChooseDialog::Callback([this](bool, const std::wstring& name) {
             name.empty() ? __ShowFont(m_shownFont) : __OnFontNameSelect(name);
         }));
-    menu.SetCallback(
-        new UI::CMenuFunction(m_life.Guard(boost::function<void(int)>([=, this](int id) {
-            if (id == kFontPanelId)
-                UI::Dlg::CFontChooseDialog::OpenForFontName(GetNativeWindow(), L"", fromDialog);
-            else
-                SetFontNameByIndex(id);
-        }))));
+    menu.SetCallback(new UI::CMenuFunction(m_life.Guard(boost::function<void(int)>([=, this](int id) {
+        if (id == kFontPanelId)
+            UI::Dlg::CFontChooseDialog::OpenForFontName(GetNativeWindow(), L"", fromDialog);
+        else
+            SetFontNameByIndex(id);
+    }))));
     m_font.SetMenu(&menu);
 }
 

@@ -12,8 +12,8 @@
 
 // Writing mail, each beside what it is measured against:
 //     opening a window     at most 1.5 times a bare further browser view
-//     address completion   over 20,000 addresses at most 3 times that over 2,000, and within a frame of a bare reload
-//     a typed letter       above a quoted newsletter of 1 MB no slower than in the bare view
+//     address completion   over 20,000 addresses at most 3 times that over 2,000, and within a frame of a
+//     bare reload a typed letter       above a quoted newsletter of 1 MB no slower than in the bare view
 namespace {
 
 using namespace Varnu::PluginNS;
@@ -41,7 +41,9 @@ void OpenWindow(benchmark::State& state) {
     first.Holds("true");
     for (auto _ : state) {
         std::optional<Compose> window;
-        Measure(state, [&] { Spin([&, &opened = window.emplace(account.Context())] { return opened.Heard("style="); }); });
+        Measure(state, [&] {
+            Spin([&, &opened = window.emplace(account.Context())] { return opened.Heard("style="); });
+        });
     }
 }
 
@@ -62,7 +64,8 @@ void Complete(benchmark::State& state) {
     account.Write([&](auto& store) {
         store.Atomically([&] {
             for (int i = 0; i < state.range(0); ++i)
-                store.GetOrCreatePureEMailAddress((i < 3 ? "rare" : "person") + std::to_string(i) + "@example.org");
+                store.GetOrCreatePureEMailAddress((i < 3 ? "rare" : "person") + std::to_string(i) +
+                                                  "@example.org");
         });
     });
     Compose window(account.Context());
@@ -86,7 +89,8 @@ void ReloadBareTable(benchmark::State& state) {
     for (bool few = false; auto _ : state) {
         suggestion_section_t section;
         for (int i = (few = !few) ? 3 : 15; i > 0; --i)
-            section.items.push_back(RecipientText::MakeAddress("person" + std::to_string(i) + "@example.org", ""));
+            section.items.push_back(
+                RecipientText::MakeAddress("person" + std::to_string(i) + "@example.org", ""));
         Measure(state, [&] {
             list.SetResultList({section});
             Settle();
@@ -97,10 +101,11 @@ void ReloadBareTable(benchmark::State& state) {
 std::string ReplyToNewsletter() {
     std::string rows;
     while (rows.size() < 1'000'000)
-        rows += R"(<tr><td style="padding:8px;font:14px Arial"><h3>News of the week</h3><p>Some words about )"
-                R"(<a href="https://example.org/news">what has happened</a>, and a few more to fill the line.</p></td></tr>)";
-    return R"(<div><br></div><div class="-qZt-show-quote-placeholder"><blockquote type="cite"><table>)" + rows +
-           "</table></blockquote></div>";
+        rows +=
+            R"(<tr><td style="padding:8px;font:14px Arial"><h3>News of the week</h3><p>Some words about )"
+            R"(<a href="https://example.org/news">what has happened</a>, and a few more to fill the line.</p></td></tr>)";
+    return R"(<div><br></div><div class="-qZt-show-quote-placeholder"><blockquote type="cite"><table>)" +
+           rows + "</table></blockquote></div>";
 }
 
 // From the key to the page's new layout.
@@ -113,7 +118,8 @@ void MeasureTyping(benchmark::State& state, ZQ::UI::IUIObject* control, const st
     }));
     control->SetFocus();
     view->CallJS((prepare + "; const done = () => { document.body.offsetHeight; callNative('laid out'); };"
-                            "document.addEventListener('input', done); done();").c_str());
+                            "document.addEventListener('input', done); done();")
+                     .c_str());
     WaitFor([&] { return *laidOut > 0; });
     for (auto _ : state)
         Measure(state, [&, before = *laidOut] {
@@ -135,7 +141,8 @@ void TypeInBareView(benchmark::State& state) {
     const TestWindow window(R"(<window width="824" height="400"><browser name="view" weight="1"/></window>)");
     window.As<IChromeViewAction>("view", "IChromeViewAction")
         ->ShowHtml(L"bare.html", ("<body contenteditable>" + ReplyToNewsletter()).c_str());
-    MeasureTyping(state, window["view"], "document.body.focus(); getSelection().collapse(document.body.firstChild, 0)");
+    MeasureTyping(state, window["view"],
+                  "document.body.focus(); getSelection().collapse(document.body.firstChild, 0)");
 }
 
 void InMilliseconds(benchmark::internal::Benchmark* benchmark) {

@@ -2,8 +2,8 @@
 #include "RichComposer/control/PictureFiles.h"
 #include "platform/viewkit/Exchange.h"
 #include "platform/viewkit/ScreenCapture.h"
-#include "tests/RichComposer/Editor.h"
 #include "tests/RichComposer/Crash.h"
+#include "tests/RichComposer/Editor.h"
 
 namespace {
 

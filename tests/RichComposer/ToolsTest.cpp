@@ -73,7 +73,8 @@ TEST_F(ToolsTest, EachToolIsOneStepThatCanBeUndoneAndRedone) {
 
     for (auto state = states.rbegin() + 1; state != states.rend(); ++state) {
         Click(window["tb_editor_undo"]);
-        ASSERT_TRUE(std::ranges::is_permutation(Body(), *state)) << Body() << "\nis not\n" << *state; // of styles
+        ASSERT_TRUE(std::ranges::is_permutation(Body(), *state)) << Body() << "\nis not\n"
+                                                                 << *state; // of styles
     }
     EXPECT_TRUE(Content().asLoaded);
     for (auto state = states.begin() + 1; state != states.end(); ++state) {

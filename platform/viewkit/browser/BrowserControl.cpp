@@ -139,7 +139,8 @@ protected:
         const auto* const drag = dynamic_cast<const QDropEvent*>(event);
         if (!drag)
             return Control::eventFilter(watched, event);
-        return Control::Of(drag->source()) != this && Control::eventFilter(Widget(), event) && event->isAccepted();
+        return Control::Of(drag->source()) != this && Control::eventFilter(Widget(), event) &&
+               event->isAccepted();
     }
 
 private:

@@ -25,7 +25,8 @@ bool HasDesktop() {
 QDBusMessage Question() {
     return QDBusMessage::createMethodCall("org.freedesktop.portal.Desktop", "/org/freedesktop/portal/desktop",
                                           "org.freedesktop.portal.Settings", "Read")
-           << "org.freedesktop.appearance" << "color-scheme";
+           << "org.freedesktop.appearance"
+           << "color-scheme";
 }
 
 std::optional<bool> SaysDark(const QDBusMessage& reply) {
@@ -39,7 +40,8 @@ std::optional<bool> SaysDark(const QDBusMessage& reply) {
 void AskDesktop() {
     if (!HasDesktop())
         return;
-    auto* const answer = new QDBusPendingCallWatcher(QDBusConnection::sessionBus().asyncCall(Question()), qApp);
+    auto* const answer =
+        new QDBusPendingCallWatcher(QDBusConnection::sessionBus().asyncCall(Question()), qApp);
     QObject::connect(answer, &QDBusPendingCallWatcher::finished, [answer] {
         if (const auto dark = SaysDark(answer->reply()))
             Look::SetDark(*dark);

@@ -61,7 +61,7 @@ BrowserPage::BrowserPage(QWebEngineProfile* profile, const BrowserClient& client
     settings()->setAttribute(QWebEngineSettings::FocusOnNavigationEnabled, false);
     connect(this, &QWebEnginePage::loadFinished, this, [this](bool ok) {
         if (!m_endingRenderer && (!std::exchange(m_refused, false) || ok))
-            Later([this, ok] { ok && CameWithoutScripts() ? Load() : OnLoadFinished(ok); });
+            Later([this, ok] { ok&& CameWithoutScripts() ? Load() : OnLoadFinished(ok); });
     });
     connect(this, &QWebEnginePage::titleChanged, this,
             [this](const QString& title) { Later([this, title] { OnTitleChanged(title); }); });

@@ -1,6 +1,7 @@
 #include "platform/viewkit/browser/Engine.h"
 
 #include "platform/viewkit/Application.h"
+#include "platform/viewkit/Services.h"
 #include "platform/viewkit/webengine/BrowserView.h"
 #include "platform/viewkit/webengine/OwnSchemes.h"
 

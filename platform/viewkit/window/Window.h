@@ -99,7 +99,7 @@ private:
     void* m_owner = nullptr;
     std::string m_id;
     std::wstring m_title;
-    QPoint m_shift; // from the asked place to the real one
+    QPoint m_shift;                       // from the asked place to the real one
     Qt::WindowFlags m_flags = Qt::Window; // as they were asked for; Qt adds to them
     QElapsedTimer m_leftFront;
     int m_calls = 0; // callbacks of the program that run now

@@ -25,10 +25,13 @@ bool DragUntil(const std::string& from, const std::string& to, const std::functi
     for (int attempt = 0; attempt < 5; ++attempt) {
         std::filesystem::remove("dropped");
         s_desktop.Start({"sh", "-c",
-                         "xdotool mousemove " + from + " sleep 0.1 mousedown 1 sleep 0.1 mousemove_relative 2 2;"
-                         "for i in 1 2 3 4 5 6; do xdotool mousemove_relative 5 0 sleep 0.05; done;"
-                         "for i in 1 2 3 4 5 6; do xdotool mousemove " + to + " sleep 0.05 mousemove_relative 1 1 sleep 0.05; done;"
-                         "xdotool mouseup 1; touch dropped"});
+                         "xdotool mousemove " + from +
+                             " sleep 0.1 mousedown 1 sleep 0.1 mousemove_relative 2 2;"
+                             "for i in 1 2 3 4 5 6; do xdotool mousemove_relative 5 0 sleep 0.05; done;"
+                             "for i in 1 2 3 4 5 6; do xdotool mousemove " +
+                             to +
+                             " sleep 0.05 mousemove_relative 1 1 sleep 0.05; done;"
+                             "xdotool mouseup 1; touch dropped"});
         WaitFor([] { return std::filesystem::exists("dropped"); });
         if (WaitFor(done, 3'000))
             return true;
@@ -51,7 +54,8 @@ protected:
 
 TEST_F(DragTest, ATokenMovesFromToToCc) {
     window.TypeInto("to", L"Ann Doe <ann@example.org>;ben@example.org;");
-    EXPECT_TRUE(DragUntil(Place(window.TokenViews("to")[0]), Place(window.Input("cc")), [&] { return window.Tokens("to").size() == 1; }));
+    EXPECT_TRUE(DragUntil(Place(window.TokenViews("to")[0]), Place(window.Input("cc")),
+                          [&] { return window.Tokens("to").size() == 1; }));
     EXPECT_THAT(window.Tokens("to"), ElementsAre(L"ben"));
     EXPECT_THAT(window.Tokens("cc"), ElementsAre(L"Ann Doe"));
 }
@@ -68,7 +72,8 @@ TEST(Drag, DISABLED_OtherProgram) {
     struct FileSource : CBaseMiniComImplT<FileSource, IDragSiteCallback> {
         void OnStartDrag(IUIObject*, IWriteExchangeData* data) override {
             CMiniComPointerT<IDllList> names, contents;
-            Varnu::DllUtils::WStringListToDllList({L"note " + std::to_wstring(++count) + L".txt"}, names.Receive());
+            Varnu::DllUtils::WStringListToDllList({L"note " + std::to_wstring(++count) + L".txt"},
+                                                  names.Receive());
             Varnu::DllUtils::BufferListToDllList({"from outside"}, contents.Receive());
             data->SetFiles(names.Get(), contents.Get());
         }
@@ -77,7 +82,8 @@ TEST(Drag, DISABLED_OtherProgram) {
         int count = 0;
     };
     AddLayout("files.xml", R"(<window width="100" height="100"><panel name="file" weight="1"/></window>)");
-    INativeWindow* const files = Varnu::CDllApplication::GetServices()->GetXmlUIService()->CreateNativeWindow("files.xml");
+    INativeWindow* const files =
+        Varnu::CDllApplication::GetServices()->GetXmlUIService()->CreateNativeWindow("files.xml");
     files->FindControl("file")->SetDragSite(new FileSource);
     files->MoveTo(880, 100);
     s_desktop.Activate(files);
@@ -87,18 +93,23 @@ TEST(Drag, DISABLED_OtherProgram) {
 
 TEST_F(DragTest, AFileComesFromAnotherProgramOntoTheTextOrTheWindow) {
     std::filesystem::remove("other");
-    const int other = s_desktop.Start({"env", "-u", "GTEST_FILTER", std::filesystem::read_symlink("/proc/self/exe"),
-                                       "--gtest_also_run_disabled_tests", "--gtest_filter=*OtherProgram"});
+    const int other =
+        s_desktop.Start({"env", "-u", "GTEST_FILTER", std::filesystem::read_symlink("/proc/self/exe"),
+                         "--gtest_also_run_disabled_tests", "--gtest_filter=*OtherProgram"});
     ASSERT_TRUE(WaitFor([] { return std::filesystem::exists("other"); }));
     for (std::size_t count = 1; const char* target : {"editor", "subject"}) {
-        EXPECT_TRUE(DragUntil(Varnu::FileContentHelper::Load(std::string("other")), Place(window[target]), [&] {
-            window.After([&] { window->AutoSaveDraft(); });
-            return window.Stored() && window.Stored()->GetAttachmentList().size() == count;
-        })) << target;
+        EXPECT_TRUE(DragUntil(Varnu::FileContentHelper::Load(std::string("other")), Place(window[target]),
+                              [&] {
+                                  window.After([&] { window->AutoSaveDraft(); });
+                                  return window.Stored() &&
+                                         window.Stored()->GetAttachmentList().size() == count;
+                              }))
+            << target;
         ++count;
     }
     s_desktop.Stop(other);
-    EXPECT_EQ(Varnu::FileContentHelper::Load(window.Stored()->GetAttachmentList().at(0)->GetFullPath()), "from outside");
+    EXPECT_EQ(Varnu::FileContentHelper::Load(window.Stored()->GetAttachmentList().at(0)->GetFullPath()),
+              "from outside");
 }
 
 } // namespace

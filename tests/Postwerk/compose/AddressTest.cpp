@@ -1,8 +1,8 @@
+#include "DllUIWrapper/platform/ClipboardHelper.h"
 #include "Postwerk/email/ui/editor/address/AddressAutoComplete.h"
 #include "tests/Postwerk/compose/Compose.h"
 #include "tests/Postwerk/compose/Neighbours.h"
 #include "tests/Postwerk/support/StoreAccount.h"
-#include "DllUIWrapper/platform/ClipboardHelper.h"
 
 #include <gmock/gmock.h>
 
@@ -18,7 +18,8 @@ namespace {
 texts_t Written(const std::vector<recipient_ptr>& recipients) {
     texts_t texts;
     for (const auto& recipient : recipients)
-        texts.push_back(recipient->GetText().empty() ? recipient->GetInputFormat() : "text " + recipient->GetText());
+        texts.push_back(recipient->GetText().empty() ? recipient->GetInputFormat()
+                                                     : "text " + recipient->GetText());
     return texts;
 }
 
@@ -49,9 +50,15 @@ TEST(AddressCheck, ReadsUpToTheFirstUnreadableRecipient) {
 
 TEST(DroppedText, GivesAddressesOrALabel) {
     const std::pair<std::string, texts_t> cases[] = {
-        {"Doe, Ann <a@b.c>", {"Doe, Ann<a@b.c>"}}, {" <a@b.c>", {"a<a@b.c>"}},   {"a@b.c\r\n", {"a<a@b.c>"}},
-        {"Ann<a@b.c>", {"Ann<a@b.c>"}},            {"a@b.c, d@e.f", {"a<a@b.c>", "d<d@e.f>"}},
-        {"LABEL:7:a@work: all", {"a@work: all[0]"}}, {"label: 7:x", {}},         {"label:7", {}}, {"words", {}},
+        {"Doe, Ann <a@b.c>", {"Doe, Ann<a@b.c>"}},
+        {" <a@b.c>", {"a<a@b.c>"}},
+        {"a@b.c\r\n", {"a<a@b.c>"}},
+        {"Ann<a@b.c>", {"Ann<a@b.c>"}},
+        {"a@b.c, d@e.f", {"a<a@b.c>", "d<d@e.f>"}},
+        {"LABEL:7:a@work: all", {"a@work: all[0]"}},
+        {"label: 7:x", {}},
+        {"label:7", {}},
+        {"words", {}},
     };
     for (const auto& [text, recipients] : cases)
         EXPECT_EQ(Written(RecipientText::ReadDropped(text)), recipients) << text;
@@ -110,7 +117,8 @@ TEST_F(AddressTest, ASeparatorTakesOnlyAWholeTextAndSavingWhatCanBeRead) {
     Type(L";");
     Settle();
     EXPECT_STREQ(window.Input("to")->GetText(), L"g@h.org; word;");
-    EXPECT_THAT(SavedTo(), ElementsAre("a@b.org<a@b.org>", "c@d.org<c@d.org>", "e@f.org<e@f.org>", "g<g@h.org>", "text  word"));
+    EXPECT_THAT(SavedTo(), ElementsAre("a@b.org<a@b.org>", "c@d.org<c@d.org>", "e@f.org<e@f.org>",
+                                       "g<g@h.org>", "text  word"));
 }
 
 TEST_F(AddressTest, ReturnBelongsToAComposedInput) {
@@ -124,10 +132,18 @@ TEST_F(AddressTest, ReturnBelongsToAComposedInput) {
 TEST_F(AddressTest, KeysSelectAndRemoveTokens) {
     window.TypeInto("to", L"a@x.org;b@x.org;c@x.org;d@x.org;e@x.org;");
     const std::pair<int, Compose::texts_t> steps[] = {
-        {KeyBackspace, {L"a", L"b", L"c", L"d"}}, {KeyLeft, {L"a", L"b", L"c", L"*d"}}, {KeyLeft, {L"a", L"b", L"*c", L"d"}},
-        {KeyBackspace, {L"a", L"*c", L"d"}},      {KeyDelete, {L"a", L"*d"}},           {KeyRight, {L"a", L"d"}},
-        {KeyDelete, {L"a", L"d"}},                {KeyLeft, {L"a", L"*d"}},             {KeyLeft, {L"*a", L"d"}},
-        {KeyLeft, {L"*a", L"d"}},                 {KeyBackspace, {L"*a", L"d"}},        {KeyTab, {L"a", L"d"}},
+        {KeyBackspace, {L"a", L"b", L"c", L"d"}},
+        {KeyLeft, {L"a", L"b", L"c", L"*d"}},
+        {KeyLeft, {L"a", L"b", L"*c", L"d"}},
+        {KeyBackspace, {L"a", L"*c", L"d"}},
+        {KeyDelete, {L"a", L"*d"}},
+        {KeyRight, {L"a", L"d"}},
+        {KeyDelete, {L"a", L"d"}},
+        {KeyLeft, {L"a", L"*d"}},
+        {KeyLeft, {L"*a", L"d"}},
+        {KeyLeft, {L"*a", L"d"}},
+        {KeyBackspace, {L"*a", L"d"}},
+        {KeyTab, {L"a", L"d"}},
     };
     for (const auto& [key, tokens] : steps) {
         PressKey(key);

@@ -35,10 +35,11 @@ public:
     static int CountWindows() { return int(Varnu::CDllApplication::GetWindows().size()); }
 
     Compose() : m_form(Newest()), m_view(Action<IChromeViewAction>("editor", "IChromeViewAction")) {
-        m_view->AddJavaCallback(new PageCalls([calls = m_calls](const std::string& text, const ReplyPointer&) {
-            calls->push_back(text);
-            return false;
-        }));
+        m_view->AddJavaCallback(
+            new PageCalls([calls = m_calls](const std::string& text, const ReplyPointer&) {
+                calls->push_back(text);
+                return false;
+            }));
         ZQ::Testing::Settle();
     }
     explicit Compose(const boost::shared_ptr<Varnu::CEMailContext>& context)
@@ -68,7 +69,8 @@ public:
     texts_t Tokens(const std::string& row) const {
         texts_t titles;
         for (auto* const token : TokenViews(row))
-            titles.push_back((token->IsSelected() ? L"*" : L"") + std::wstring(token->FindChild("title")->GetText()));
+            titles.push_back((token->IsSelected() ? L"*" : L"") +
+                             std::wstring(token->FindChild("title")->GetText()));
         return titles;
     }
     void TypeInto(const std::string& row, const std::wstring& text) const {
@@ -84,7 +86,8 @@ public:
         ZQ::Testing::Type(Varnu::CCodecConvertHelper::Utf8ToUnicode(words));
         ZQ::Testing::WaitFor([&] { return Holds("body.textContent.includes('" + words + "')"); });
     }
-    // Whether a script expression is true in the editor's page. What was asked of the editor before is answered by then.
+    // Whether a script expression is true in the editor's page. What was asked of the editor before is
+    // answered by then.
     bool Holds(const std::string& expression) {
         const std::string mark = "test" + std::to_string(++m_asked) + "=";
         m_view->CallJS(("callNative('" + mark + "' + Boolean(" + expression + "))").c_str());
@@ -93,7 +96,8 @@ public:
         return Heard(mark + "true");
     }
     bool Heard(const std::string& start) const {
-        return std::ranges::any_of(*m_calls, [&](const std::string& call) { return call.starts_with(start); });
+        return std::ranges::any_of(*m_calls,
+                                   [&](const std::string& call) { return call.starts_with(start); });
     }
     void Attach(const std::vector<std::filesystem::path>& files) const {
         texts_t paths;
@@ -105,9 +109,13 @@ public:
     }
 
     // Each returns when the window has done with it, and gives what it said meanwhile.
-    texts_t Close() { return After([&] { m_form->Close(); }); }
+    texts_t Close() {
+        return After([&] { m_form->Close(); });
+    }
     texts_t Close(int answer) { return ZQ::Testing::AnswerMessageBox(answer), Close(); }
-    texts_t Press(const char* button) { return After([&] { ZQ::Testing::Click((*this)[button]); }); }
+    texts_t Press(const char* button) {
+        return After([&] { ZQ::Testing::Click((*this)[button]); });
+    }
     texts_t After(const std::function<void()>& action) {
         action();
         if (m_form->IsOpen())
@@ -128,7 +136,8 @@ private:
     explicit Compose(Opened) : Compose() {}
 
     static boost::shared_ptr<Form> Newest() {
-        auto* const owner = static_cast<Varnu::UI::CXmlForm*>(Varnu::CDllApplication::GetWindows().back()->GetOwner());
+        auto* const owner =
+            static_cast<Varnu::UI::CXmlForm*>(Varnu::CDllApplication::GetWindows().back()->GetOwner());
         return dynamic_cast<Form&>(*owner).shared_from_this();
     }
     ZQ::UI::IUIObject* Field(const std::string& row) const {

@@ -35,7 +35,8 @@ public:
 private:
     void _OnShowDetails(bool otherAccount) override {
         if (const auto book = editor_neighbours_t::Table().book)
-            book->ShowCard(GetContext(), RecipientText::MakeAddress(m_recipient.GetEMail(), _ShownName()), otherAccount);
+            book->ShowCard(GetContext(), RecipientText::MakeAddress(m_recipient.GetEMail(), _ShownName()),
+                           otherAccount);
     }
 
     void _OnContactInfoUpdated(int personId, int) override {
@@ -58,18 +59,22 @@ public:
 private:
     void SetInfo(const CDraftAddressMetaInfo& label) {
         const std::set members(label.GetLabelAddrList().begin(), label.GetLabelAddrList().end());
-        m_recipient.SetLabelInfo(label.GetLabelId(), label.GetDisplayName(), {members.begin(), members.end()});
+        m_recipient.SetLabelInfo(label.GetLabelId(), label.GetDisplayName(),
+                                 {members.begin(), members.end()});
         _ShowName(m_recipient.GetTitle());
     }
 
     void _OnShowDetails(bool otherAccount) override {
         if (const auto book = editor_neighbours_t::Table().book)
-            book->ShowCard(GetContext(), boost::make_shared<CDraftAddressMetaInfo>(m_recipient), otherAccount);
+            book->ShowCard(GetContext(), boost::make_shared<CDraftAddressMetaInfo>(m_recipient),
+                           otherAccount);
     }
 
     void _OnContactInfoUpdated(int, int labelId) override {
         const auto book = editor_neighbours_t::Table().book;
-        if (const auto label = book && labelId == m_recipient.GetLabelId() ? book->FindLabel(GetContext(), labelId) : nullptr)
+        if (const auto label = book && labelId == m_recipient.GetLabelId()
+                                   ? book->FindLabel(GetContext(), labelId)
+                                   : nullptr)
             SetInfo(*label);
     }
 };
@@ -77,7 +82,8 @@ private:
 } // namespace
 
 std::unique_ptr<CEMailAddressEditorSectionView>
-CEMailAddressEditorSectionView::CreateNew(CEMailSmartAddressEditor& editor, const CDraftAddressMetaInfo& recipient) {
+CEMailAddressEditorSectionView::CreateNew(CEMailSmartAddressEditor& editor,
+                                          const CDraftAddressMetaInfo& recipient) {
     if (recipient.GetType() == CDraftAddressMetaInfo::type_address)
         return std::make_unique<EMailAddressSectionView>(editor, recipient);
     if (recipient.GetType() == CDraftAddressMetaInfo::type_label)

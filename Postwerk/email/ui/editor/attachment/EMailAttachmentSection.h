@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Postwerk/email/ui/editor/attachment/EMailEditorAttachmentAction.h"
+#include "platform/viewkit/Lists.h"
 
 namespace Varnu::PluginNS {
 

@@ -2,7 +2,7 @@
 
 #include "DllUIWrapper/helper/BaseContextObject.h"
 #include "Postwerk/email/send/draft/DraftAttachmentInfo.h"
-#include "platform/viewkit/Lists.h"
+#include "platform/viewkit/Object.h"
 
 #include <functional>
 

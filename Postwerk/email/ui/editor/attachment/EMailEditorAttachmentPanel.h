@@ -24,9 +24,13 @@ public:
     void SetFiles(const draft_attachment_list_t& files) override;
     void SetPanelViewVisable(ZQ::UI::visibility_type_t visible) override { m_panel.SetVisible(visible); }
     void SetOnAttachmentDropped(const std::function<void(const paths_t&)>& dropped) override;
-    void SetOpenCloudAction(const std::function<void()>& action) override { m_section.SetOpenCloudAction(action); }
+    void SetOpenCloudAction(const std::function<void()>& action) override {
+        m_section.SetOpenCloudAction(action);
+    }
     bool IsPanelViewVisable() const override { return m_panel.GetVisible() == 1; }
-    void SetOnVisibilityChanged(const std::function<void()>& changed) override { m_panel.SetOnVisibleChanged(changed); }
+    void SetOnVisibilityChanged(const std::function<void()>& changed) override {
+        m_panel.SetOnVisibleChanged(changed);
+    }
     const draft_attachment_list_t& GetFiles() const override { return m_section.GetFileList(); }
     void RefreshUIList();
 

@@ -98,7 +98,8 @@ void CEMailEditorForm::__BuildAttachments() {
     m_attachments.SetDraftGuid(GetDraftId());
     m_attachments.Attach(FindControl("pager_host"));
     m_splitter.Attach(FindControl("spliter"));
-    m_attachments.SetOnVisibilityChanged([this] { m_splitter.SetVisible(m_attachments.IsPanelViewVisable()); });
+    m_attachments.SetOnVisibilityChanged(
+        [this] { m_splitter.SetVisible(m_attachments.IsPanelViewVisable()); });
 
     const auto add = BindWeak(weak_from_this(), &CEMailEditorForm::__AddFilesToAttachmentPanel);
     m_editor.SetJSDropCallback(add);
@@ -260,8 +261,7 @@ bool CEMailEditorForm::__PasteOnForm() {
         __AddFilesToAttachmentPanel(paths);
         return true;
     }
-    const bool forEditor =
-        m_page.GetControl()->HasFocus() && (clipboard->HasImage() || clipboard->HasUrl());
+    const bool forEditor = m_page.GetControl()->HasFocus() && (clipboard->HasImage() || clipboard->HasUrl());
     if (forEditor)
         m_editor.DoImagePaste();
     return forEditor;

@@ -18,7 +18,9 @@ namespace Varnu::PluginNS {
 // The window in which one mail, invitation or appointment is written; IEMailEditorAction opens it. It edits a
 // copy of the draft, so nobody sees a change before it is stored. Its controls are in EMailEditorForm.cpp;
 // saving, sending and closing in EMailEditorFormSaving.cpp. UI thread.
-class CEMailEditorForm : public UI::CBaseAppXmlFormT<CEMailEditorForm>, public UI::IEditorFormHotkeyAction, public IChangeAccountAction {
+class CEMailEditorForm : public UI::CBaseAppXmlFormT<CEMailEditorForm>,
+                         public UI::IEditorFormHotkeyAction,
+                         public IChangeAccountAction {
 public:
     CEMailEditorForm(const boost::shared_ptr<CEMailContext>& context, const CEMailDraftItemInfo& draft);
 

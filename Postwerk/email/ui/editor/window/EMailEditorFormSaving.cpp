@@ -68,7 +68,8 @@ CEMailEditorForm::content_ptr CEMailEditorForm::__FetchNow() {
     return m_editor.GetHtmlContent(*content) ? content : nullptr;
 }
 
-// Without content the draft gets the text that the page has reported last, and keeps the pictures that it has.
+// Without content the draft gets the text that the page has reported last, and keeps the pictures that it
+// has.
 void CEMailEditorForm::__GetUIContent(const content_ptr& content) {
     draft_attachment_list_t attachments = m_attachments.GetFiles();
     if (content) {

@@ -58,11 +58,13 @@ void CEmailEditorFormUtils::HTMLBodyCutAndConvert(std::string& html) {
         boost::replace_all(html, written, plain);
 }
 
-void CEmailEditorFormUtils::IDllListToWStrList(std::vector<std::wstring>& names, const CMiniComPointerT<IDllList>& list) {
+void CEmailEditorFormUtils::IDllListToWStrList(std::vector<std::wstring>& names,
+                                               const CMiniComPointerT<IDllList>& list) {
     DllUtils::DllListToWStringList(list.Get(), names);
 }
 
-bool CEmailEditorFormUtils::IsSameEMail(const boost::shared_ptr<EMailNS::EMailAddressMetaInfo>& entry, const std::string& address) {
+bool CEmailEditorFormUtils::IsSameEMail(const boost::shared_ptr<EMailNS::EMailAddressMetaInfo>& entry,
+                                        const std::string& address) {
     return boost::iequals(entry->GetEMail(), address, std::locale::classic());
 }
 

@@ -24,7 +24,8 @@ public:
     static void HTMLBodyCutAndConvert(std::string& html);
     // Appends them.
     static void IDllListToWStrList(std::vector<std::wstring>& names, const CMiniComPointerT<IDllList>& list);
-    static bool IsSameEMail(const boost::shared_ptr<EMailNS::EMailAddressMetaInfo>& entry, const std::string& address);
+    static bool IsSameEMail(const boost::shared_ptr<EMailNS::EMailAddressMetaInfo>& entry,
+                            const std::string& address);
     // Every piece between ";", neither trimmed nor checked.
     static std::vector<boost::shared_ptr<smtpAddress_t>> ToAddress(const std::string& text);
 

@@ -28,7 +28,7 @@ class WritingTest(unittest.TestCase):
         self.screen = Screen()
         self.addCleanup(self.screen.close)
         self.screen.wait_until_ready()
-        self.program = subprocess.Popen([os.environ["ZORVAN"]], start_new_session=True,
+        self.program = subprocess.Popen([os.environ["ZORVAN"]], start_new_session=True, stdout=subprocess.DEVNULL,
                                         env=os.environ | {"QT_QPA_PLATFORM": "xcb"})
         self.addCleanup(self.end_what_is_left)
         self.words = "typed " + self._testMethodName.replace("_", " ")
@@ -43,17 +43,19 @@ class WritingTest(unittest.TestCase):
         return self.screen.ask("xdotool", "getactivewindow", "getwindowname").strip()
 
     def write(self):
-        def is_open():
-            if self.title() == "Zorvan":
-                xdotool("key", "ctrl+n")
-            return self.title().startswith("Untitled")
+        def opens():  # once the account is there
+            xdotool("key", "ctrl+n")
+            with contextlib.suppress(AssertionError):
+                return wait_for(lambda: self.title().startswith("New mail"), "the window", 8)
 
         def has(words):
             xdotool("key", "ctrl+a", "ctrl+c", "End")
             return words in self.screen.ask("xclip", "-o", "-selection", "clipboard")
 
-        wait_for(is_open, "a compose window")
+        wait_for(lambda: self.title() == "Zorvan", "the main window")
+        wait_for(opens, "a compose window")
         xdotool("key", "Tab", "Tab", "Tab")
+        wait_for(lambda: has("Sent from"), "the signature in the editor")
         # When the editor has the second, the program has heard of the first.
         for words in (self.words, ", and more"):
             xdotool("type", words)

@@ -8,7 +8,7 @@
 #include <benchmark/benchmark.h>
 #include <gtest/gtest.h>
 
-#include <unistd.h>
+#include <map>
 
 // Writing mail, each beside what it is measured against:
 //     opening a window     at most 1.5 times a bare further browser view
@@ -34,7 +34,7 @@ void Measure(benchmark::State& state, const Work& work) {
     state.SetIterationTime(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
 }
 
-// Until the editor's page has told its first style, and so takes keys too.
+// Until the editor's page runs scripts, and so shows what is typed.
 void OpenWindow(benchmark::State& state) {
     const StoreAccount account;
     Compose first(account.Context());
@@ -42,7 +42,9 @@ void OpenWindow(benchmark::State& state) {
     for (auto _ : state) {
         std::optional<Compose> window;
         Measure(state, [&] {
-            Spin([&, &opened = window.emplace(account.Context())] { return opened.Heard("style="); });
+            window.emplace(account.Context());
+            window->Action<IChromeViewAction>("editor", "IChromeViewAction")->CallJS("callNative('there')");
+            Spin([&] { return window->Heard("there"); });
         });
     }
 }
@@ -157,23 +159,31 @@ BENCHMARK_CAPTURE(TypeInEditor, folded, "")->Apply(InMilliseconds)->Iterations(2
 BENCHMARK_CAPTURE(TypeInEditor, unfolded, "Fold.open()")->Apply(InMilliseconds)->Iterations(200);
 BENCHMARK(TypeInBareView)->Apply(InMilliseconds)->Iterations(200);
 
+class Ratios : public benchmark::ConsoleReporter {
+    void ReportRuns(const std::vector<Run>& runs) override {
+        ConsoleReporter::ReportRuns(runs);
+        for (const Run& run : runs)
+            m_times[run.run_name.function_name + run.run_name.args] = run.GetAdjustedRealTime();
+    }
+    void Finalize() override {
+        for (const auto& [what, against, most] : {std::tuple{"OpenWindow", "OpenBareView", 1.5},
+                                                  {"Complete20000", "Complete2000", 3.0},
+                                                  {"TypeInEditor/folded", "TypeInBareView", 1.0},
+                                                  {"TypeInEditor/unfolded", "TypeInBareView", 1.0}})
+            std::printf("%s / %s = %.2f (at most %.1f)\n", what, against, m_times[what] / m_times[against],
+                        most);
+        std::printf("Complete20000 - ReloadBareTable = %.1f ms (at most 16.7)\n",
+                    m_times["Complete20000"] - m_times["ReloadBareTable"]);
+    }
+
+    std::map<std::string, double> m_times;
+};
+
 // The tests' environment is the running program's.
 TEST(Compose, Benchmarks) {
     Compose::Prepare();
-    benchmark::RunSpecifiedBenchmarks();
+    Ratios ratios;
+    benchmark::RunSpecifiedBenchmarks(&ratios);
 }
 
 } // namespace
-
-int main(int argc, char** argv) {
-    const auto home = std::filesystem::temp_directory_path() / ("compose_bench" + std::to_string(getpid()));
-    std::filesystem::create_directories(home);
-    setenv("HOME", home.c_str(), 1);
-    unsetenv("XDG_DATA_HOME");
-    setenv("QT_QPA_PLATFORM", "offscreen", 0);
-    benchmark::Initialize(&argc, argv);
-    testing::InitGoogleTest(&argc, argv);
-    const int result = RUN_ALL_TESTS();
-    std::filesystem::remove_all(home);
-    return result;
-}

@@ -200,6 +200,7 @@ void BrowserPage::RunWaiting() {
     m_loading = false;
     for (const QString& script : std::exchange(m_waiting, {}))
         RunNow(script);
+    m_arrived();
 }
 
 void BrowserPage::OnLoadFinished(bool ok) {

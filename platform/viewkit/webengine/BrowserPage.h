@@ -28,6 +28,8 @@ public:
     void OpenText(const QUrl& url, const QString& address, const QString& script);
     // Runs the script in the page, or in the one that is on its way as soon as it is there.
     void Run(const QString& script);
+    // Told when a page that was on its way is there, or has failed.
+    void SetOnArrived(std::function<void()> arrived) { m_arrived = std::move(arrived); }
     void Answer(const QString& id, const QString& text); // to a call of the page
 
 protected:
@@ -68,6 +70,7 @@ private:
     PageLook m_look;
     Request m_request;
     std::vector<QString> m_waiting;
+    std::function<void()> m_arrived;
     int m_loadCount = 0;
     bool m_loading = false;
     bool m_ownPageStands = false; // and runs its scripts

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/viewkit/browser/Engine.h"
+#include "platform/viewkit/webengine/EarlyKeys.h"
 
 #include <QHash>
 #include <QWebEngineView>
@@ -37,6 +38,7 @@ private:
     void OnDownload(QWebEngineDownloadRequest* request);
 
     const std::shared_ptr<const BrowserClient> m_client;
+    EarlyKeys m_earlyKeys{*this};
     std::unique_ptr<SchemeHandler> m_schemes;
     std::unique_ptr<QWebEngineProfile> m_profile;
     std::unique_ptr<BrowserPage> m_page; // goes before its profile

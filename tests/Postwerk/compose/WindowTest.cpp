@@ -98,6 +98,13 @@ TEST_F(WindowTest, EachKindOfAnswerHasItsRecipientsAndSubjectAndClosesUnaskedWhi
     }
 }
 
+TEST_F(WindowTest, WhatIsTypedBeforeThePageIsThereArrives) {
+    Editor::CreateEditorForEMail(context, Receive(), "", false);
+    Compose window;
+    Type(L"At once");
+    EXPECT_TRUE(WaitFor([&] { return window.Holds("body.textContent.startsWith('At once')"); }));
+}
+
 TEST_F(WindowTest, ADraftOrReplyThatIsOpenGetsNoSecondWindow) {
     const auto mail = Receive();
     Editor::CreateEditorForEMail(context, mail, "", false);

@@ -19,9 +19,9 @@ PROGRAM, PACK, VISITOR = map(pathlib.Path, sys.argv[1:4])
 class StatusBar:
     """A session bus with a status bar on it."""
 
-    def __init__(self):
+    def __init__(self, *arguments):
         script = pathlib.Path(__file__).with_name("status_bar.py")
-        self.script = subprocess.Popen(["dbus-run-session", "--", "/usr/bin/python3", script], text=True,
+        self.script = subprocess.Popen(["dbus-run-session", "--", "/usr/bin/python3", script, *arguments], text=True,
                                        stdin=subprocess.PIPE, stdout=subprocess.PIPE, stderr=subprocess.DEVNULL)
         self.address = self.script.stdout.readline().strip()
 
@@ -192,6 +192,13 @@ class ProgramTest(unittest.TestCase):
         os.killpg(program.process.pid, signal.SIGTERM)  # ends it in the same order
         program.end()
         self.assertEqual(program.events(), ["core.ui.mainform", "app.onexit"])
+
+    def test_takes_the_look_of_the_desktop(self):
+        bar = StatusBar("dark")
+        self.addCleanup(bar.close)
+        program = self.start(bar.address)
+        wait_for(lambda: 0 < max(self.screen.color(400, 700)) < 64, "a dark window")
+        program.quit()
 
     def test_follows_the_setting_for_minimised_windows(self):
         (self.data / "setting").write_text(json.dumps({"bHideWhenMin": False}))

@@ -1,12 +1,13 @@
 """A desktop's status bar for tests, on the session bus that it is started in.
 
 Writes the bus address, then a line for each item that comes; reads "click" or "menu", which happens to the last
-item, and ends with its input.
+item, and ends with its input. With the argument "dark" the desktop prefers that look.
 """
 import asyncio
 import os
 import sys
 
+from dbus_next import Variant
 from dbus_next.aio import MessageBus
 from dbus_next.service import PropertyAccess, ServiceInterface, dbus_property, method, signal
 
@@ -42,11 +43,23 @@ class Watcher(ServiceInterface):
         pass
 
 
+class DarkDesktop(ServiceInterface):
+    def __init__(self):
+        super().__init__("org.freedesktop.portal.Settings")
+
+    @method()
+    def Read(self, group: "s", key: "s") -> "v":
+        return Variant("v", Variant("u", int((group, key) == ("org.freedesktop.appearance", "color-scheme"))))
+
+
 async def main():
     bus = await MessageBus().connect()
     watcher = Watcher()
     bus.export("/StatusNotifierWatcher", watcher)
     await bus.request_name("org.kde.StatusNotifierWatcher")
+    if "dark" in sys.argv:
+        bus.export("/org/freedesktop/portal/desktop", DarkDesktop())
+        await bus.request_name("org.freedesktop.portal.Desktop")
     print(os.environ["DBUS_SESSION_BUS_ADDRESS"], flush=True)
     while line := await asyncio.to_thread(sys.stdin.readline):
         service, path = watcher.items[-1], "/StatusNotifierItem"

@@ -4,6 +4,7 @@
 #include "platform/viewkit/layout/ElementRegistry.h"
 
 #include <QApplication>
+#include <QLineEdit>
 #include <QScrollBar>
 #include <QWheelEvent>
 
@@ -21,7 +22,8 @@ public:
     }
 
     void Arrange() override {
-        const int whole = std::max(heightForWidth(width()), height());
+        const int whole = std::max(PanelWidget::heightForWidth(width()), height());
+        const bool grew = whole - height() > m_bar.maximum();
         m_bar.setPageStep(height());
         m_bar.setRange(0, whole - height());
         const int barWidth = m_bar.sizeHint().width();
@@ -30,6 +32,13 @@ public:
             m_bar.setVisible(whole > height());
         m_bar.raise();
         ArrangeIn(QRect(0, -m_bar.value(), width(), whole));
+        // A field that its new neighbours have pushed down.
+        if (const auto* const field = qobject_cast<QLineEdit*>(window()->focusWidget());
+            grew && isAncestorOf(field))
+            Show(QRect(field->mapTo(this, QPoint()), field->size()).adjusted(0, 0, 0, kStep / 2));
+    }
+    int heightForWidth(int width) const override {
+        return std::min(PanelWidget::heightForWidth(width), highest);
     }
     int SmallestHeight(int width) const override { return std::min(heightForWidth(width), 2 * kStep); }
 
@@ -38,6 +47,8 @@ public:
             return;
         m_bar.setValue(m_bar.value() + std::min(part.top(), 0) + std::max(part.bottom() + 1 - height(), 0));
     }
+
+    int highest = QWIDGETSIZE_MAX;
 
 protected:
     void wheelEvent(QWheelEvent* event) override {
@@ -55,6 +66,12 @@ private:
 class Scroll : public Panel {
 public:
     Scroll() : Panel(new ScrollWidget) {}
+
+    bool SetAttribute(const QString& name, const QString& value) override {
+        if (name != "max")
+            return Panel::SetAttribute(name, value);
+        return (static_cast<ScrollWidget*>(Widget())->highest = value.toInt()) > 0;
+    }
 };
 
 const Element<Scroll> scroll("scroll");

@@ -121,6 +121,20 @@ TEST_F(AddressTest, ASeparatorTakesOnlyAWholeTextAndSavingWhatCanBeRead) {
                                        "g<g@h.org>", "text  word"));
 }
 
+TEST_F(AddressTest, ManyRecipientsLeaveRoomForTheTextAndTheFieldInSight) {
+    std::wstring list;
+    for (int i = 0; i < 200; ++i)
+        list += L"person" + std::to_wstring(i) + L"@example.org;";
+    window.Input("to")->SetText(list.c_str());
+    PressKey(ZQ::Types::KeyReturn);
+    Settle();
+    ASSERT_THAT(window.Tokens("to"), testing::SizeIs(200));
+    EXPECT_GT(window["editor"]->GetRect().height, 250);
+    const auto row = window["to_panel"]->GetRect(), field = window.Input("to")->GetRect();
+    EXPECT_GE(field.y, row.y);
+    EXPECT_LE(field.y + field.height, row.y + row.height);
+}
+
 TEST_F(AddressTest, ReturnBelongsToAComposedInput) {
     window.TypeInto("to", L"a@b.org");
     InputMethod(L"zhang", L"");

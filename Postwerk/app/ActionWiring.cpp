@@ -15,6 +15,7 @@
 #include "Postwerk/email/ui/editor/EMailEditorAction.h"
 #include "Postwerk/email/ui/reading/EMailDisplayForm.h"
 #include "Postwerk/notify/AppActions.h"
+#include "Postwerk/email/model/address/SmartFilterUtils.h"
 
 namespace Varnu {
 namespace {
@@ -57,6 +58,7 @@ void InstallAppActions() {
         UI::IChangePwdFormAction::ShowForm(contextId, error, receive);
     };
     actions.findMail = FindMail;
+    actions.classifyAddresses = CSmartFilterUtils::DoFilterFor;
     actions.receiveAllEMail = PluginNS::CEMailAllNewEMail::GetAllNewEMails;
     actions.updateBadgeCount = [](const std::string& account, int count) {
         UI::CVarnuApplication::GetInstance()->UpdateBadgeCount(account, count);

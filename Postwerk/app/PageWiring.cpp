@@ -3,6 +3,9 @@
 #include "Postwerk/email/page/PageActions.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
 #include "Postwerk/email/ui/reading/EMailDisplayForm.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/ui/correspondent/DialogaManager.h"
 
 namespace Varnu {
 
@@ -18,6 +21,10 @@ void InstallPageActions() {
     actions.displaySingleEMail = DisplaySingleEMailInForm;
     actions.closeGroupForm = ClosePopedForm;
     actions.closeSingleEMailForm = ClosePopedSingleEmailForm;
+    actions.popupSingleChat = [](const auto& context, int addressId) {
+        if (const auto services = context->AppRes())
+            services->DialogaManager()->popupSingleChat(addressId);
+    };
 }
 
 } // namespace Varnu

@@ -40,6 +40,8 @@
 #include "Postwerk/email/sync/download/EMailTextRequestQueue.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/email/ui/attachment/AttachmentDataProvider.h"
+#include "Postwerk/email/model/address/EMailReportManager.h"
+#include "Postwerk/email/ui/correspondent/DialogaManager.h"
 
 namespace Varnu {
 namespace {
@@ -107,6 +109,7 @@ void AddModels() {
     Add<IEMailAttachmentManager>(Id::EMailAttachmentManager);
     Add<IEMailAddressManager>(Id::EMailAddressManager);
     Add<IEmailContactGroupManager>(Id::EmailContactGroupManager);
+    Add<CEMailReportManager>(Id::EMailReportManager);
     Add<CEMailFullTextSearchDatabase>(Id::EMailFullTextSearchDatabase,
                                       {{Step::OpenDatabases, Call(&CEMailFullTextSearchDatabase::CatchUp)},
                                        {Step::CloseDatabases, Call(&CEMailFullTextSearchDatabase::Stop)}});
@@ -142,6 +145,7 @@ void AddSending() {
 void AddViews() {
     Add<IGAvatarManager>(Id::GAvatarManager);
     Add<UI::IEMailJSDataProvider>(Id::EMailJSDataProvider);
+    Add<IDialogaManager>(Id::DialogaManager);
     Add<IAttachmentDataProvider>(Id::AttachmentDataProvider);
 }
 

@@ -10,18 +10,12 @@
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
+#include "Postwerk/email/ui/correspondent/KnownPeople.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
 
 #include <algorithm>
 
 namespace Varnu::PluginNS {
-namespace {
-
-bool HasUnreadMail(const boost::shared_ptr<CEMailContactGroup>& category) {
-    return category && std::ranges::any_of(category->GetAddressList(),
-                                           [](const auto& sender) { return sender->GetUnreadCount() > 0; });
-}
-
-} // namespace
 
 void CEMailBadges::Attach(ZQ::UI::IUIObject* root) {
     m_inbox.Attach(root->FindChild("email_badge"));
@@ -43,6 +37,8 @@ void CEMailBadges::_OnContextChanged() {
     m_subscriptions.push_back(
         hub->onEMailDraftBeanDbChanged.Add([this](const auto&) { __InitDraftBadge(); }));
     m_subscriptions.push_back(hub->onAddressUseenChanged.Add([this](const auto&) { __InitDialogaBadge(); }));
+    m_subscriptions.push_back(
+        G::GlobalNotificationManager()->onVIPContactGroupTypeChanged.Add([this] { __InitDialogaBadge(); }));
 }
 
 void CEMailBadges::Refresh() {
@@ -74,9 +70,11 @@ void CEMailBadges::__InitDraftBadge() {
 }
 
 void CEMailBadges::__InitDialogaBadge() {
-    const auto categories = GetContext()->AppRes()->EmailContactGroupManager();
-    m_vip.SetVisible(HasUnreadMail(categories->GetVip()) ? 1 : 2);
-    m_dialoga.SetVisible(std::ranges::any_of(categories->GetContactGroupList(), HasUnreadMail) ? 1 : 2);
+    const auto hasUnreadMail = [](const auto& senders) { return senders->GetUnreadCount() > 0; };
+    const auto categories = GetContext()->AppRes()->EmailContactGroupManager()->GetContactGroupList();
+    const bool fromVip = std::ranges::any_of(KnownPeople::GetVips(GetContext()), hasUnreadMail);
+    m_vip.SetVisible(fromVip ? 1 : 2);
+    m_dialoga.SetVisible(fromVip || std::ranges::any_of(categories, hasUnreadMail) ? 1 : 2);
 }
 
 } // namespace Varnu::PluginNS

@@ -28,6 +28,8 @@
 #include "Postwerk/notify/EMailActionMessagePanel.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/ToastForm.h"
+#include "Postwerk/main/EMailContactViews.h"
+#include "Postwerk/email/ui/report/EmailReportForm.h"
 
 namespace Varnu::PluginNS {
 namespace {
@@ -45,6 +47,7 @@ public:
         m_badges.Attach(m_root.GetControl());
         m_list->Attach(m_root.FindControl("email_list"));
         m_folderList.AttachUI(m_root.FindControl("email_folder_listview_host"));
+        m_contactViews.Attach(*this);
         m_searchField.Attach(form);
         m_actionMessages->Init(m_root.FindControl("list_action_msg"));
         __AttachReadingView();
@@ -88,8 +91,8 @@ public:
         m_list->SetDataSource(source);
     }
     void RefreshFolderBadgeNum() override { m_badges.Refresh(); }
-    void ChangeContactGroupId(int) override { UI::CMainUISwitchMonitor::Show(UI::view_contact_group); }
-    void ShowDefaultContactView() override { UI::CMainUISwitchMonitor::Show(UI::view_contact_list); }
+    void ChangeContactGroupId(int groupId) override { m_contactViews.ShowCategory(groupId); }
+    void ShowDefaultContactView() override { m_contactViews.ShowEverybody(); }
     void ShowAddrList(const std::unordered_set<int>& addressIds) override {
         m_reading->ShowAddrList(addressIds);
     }
@@ -114,20 +117,22 @@ private:
         m_attachments.Attach(m_root.FindControl("btn_download_list"));
         m_attachments.SetOnClick(
             [this] { UI::IAttachmentDownloadFormAction::ShowBigDownloadForm(GetContext()); });
+        m_report.Attach(m_root.FindControl("btn_email_report"));
+        m_report.SetOnClick([this] { UI::IEmailReportFormAction::ShowReportForm(GetContext()); });
     }
 
     void _OnContextChanged() override {
         const auto& context = GetContext();
         m_foldersHead.SetChecked(false);
         m_attachments.SetVisible(context != nullptr);
+        m_report.SetVisible(context != nullptr);
         // The left bar opens the inbox, so what shows it must have the account by then.
         for (CBaseContextObject* part :
              std::initializer_list<CBaseContextObject*>{&m_badges, &m_search, m_reading.get(), m_list.get(),
-                                                        &m_leftBar, &m_folderList, &m_searchField})
+                                                        &m_leftBar, &m_folderList, &m_contactViews, &m_searchField})
             part->SetContext(context);
 
         m_foldersChanged = {};
-        m_categoryDeleted = {};
         if (!context)
             return;
         if (!std::exchange(m_hadAccount, true)) {
@@ -139,8 +144,6 @@ private:
             if (change->deleteSet.contains(m_list->GetFolderId()) && UI::CMainUISwitchMonitor::IsShowEmail())
                 m_leftBar.SwitchToInbox();
         });
-        m_categoryDeleted =
-            hub->onContactGroupDeleted.Add([] { UI::CMainUISwitchMonitor::Show(UI::view_contact_default); });
     }
 
     boost::shared_ptr<CEMailInfo> __GetSelectedMail() const {
@@ -169,14 +172,15 @@ private:
         UI::CreateEMailActionMessagePanel();
     CEMailMainFormHost m_leftBar{*this};
     UI::CEMailFolderListViewHost m_folderList{*this};
+    CEMailContactViews m_contactViews;
     CEMailBadges m_badges;
     CEMailSearchUIWrapper m_searchField;
     CEMailSearch m_search{*m_list};
     UI::CCheckbox m_foldersHead;
-    UI::CButton m_attachments;
+    UI::CButton m_attachments, m_report;
     bool m_hadAccount = false;
     CDelayPostProxy m_showReading;
-    UI::CTypedNotifyWrapper m_groupClicked, m_mailArrived, m_foldersChanged, m_categoryDeleted;
+    UI::CTypedNotifyWrapper m_groupClicked, m_mailArrived, m_foldersChanged;
 };
 
 } // namespace

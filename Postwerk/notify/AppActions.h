@@ -53,7 +53,6 @@ struct app_actions_t {
         classifyAddresses;
     boost::function<void(const context_ptr&, const std::string& name, const std::string& address)>
         showContactCard;
-    boost::function<void(const context_ptr&, int categoryId)> editCategory; // its name and its senders
     boost::function<void(SettingPage)> showSetting;
     boost::function<void(const boost::shared_ptr<CEMailContext>&)> showUserSetting; // name and avatar
     // A server refused the account's password, while receiving or while sending.

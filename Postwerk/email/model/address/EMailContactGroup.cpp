@@ -5,6 +5,7 @@
 #include "Postwerk/email/model/ModelServices.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
+#include "Postwerk/email/model/address/EMailAddress.h"
 
 #include <boost/make_shared.hpp>
 
@@ -73,6 +74,13 @@ const email_address_list_t& CEMailContactGroup::__Members() {
 
 email_address_list_t CEMailContactGroup::GetAddressList() {
     return __Members();
+}
+
+int CEMailContactGroup::GetUnreadCount() {
+    int count = 0;
+    for (const auto& member : __Members())
+        count += std::max(member->GetUnreadCount(), 0);
+    return count;
 }
 
 void CEMailContactGroup::Reload() {

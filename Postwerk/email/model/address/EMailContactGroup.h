@@ -33,6 +33,7 @@ public:
     std::string GetGroupMenuIconName() const;
 
     email_address_list_t GetAddressList(); // without the hidden ones
+    int GetUnreadCount();                  // of their mails
     bool IsEmpty() { return __Members().empty(); }
     void ResetAddressList() { m_members.reset(); }
     void Reload();

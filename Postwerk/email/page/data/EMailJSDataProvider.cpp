@@ -12,7 +12,7 @@
 #include "Postwerk/email/page/data/EMailJSPageManger.h"
 #include "Postwerk/email/page/data/MailJson.h"
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
-#include "Postwerk/email/store/EMailDatabaseReadManager.h"
+#include "Postwerk/email/model/address/EMailReportManager.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 
 namespace Varnu::UI {
@@ -93,7 +93,7 @@ void AsyncGetGroupInfo(const request_t& request) {
 void GetContactReport(const request_t& request) {
     const int start = request.json["startTime"].int_value(), end = request.json["endTime"].int_value();
     Json::array rows;
-    for (const auto& row : request.services.EMailDatabaseManager()->GetContactReportList(start, end))
+    for (const auto& row : request.services.EMailReportManager()->GetContactReportList(start, end))
         rows.push_back(Json::object{
             {"email", row.address},
             {"addressId", row.addressId},

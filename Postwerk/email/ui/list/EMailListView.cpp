@@ -11,6 +11,7 @@
 #include "Postwerk/main/MainUISwitchMonitor.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
+#include "Postwerk/email/ui/list/ListBackground.h"
 
 #include <algorithm>
 
@@ -115,11 +116,7 @@ void CEMailListView::__Show(const boost::shared_ptr<IEMailGroupDataSource>& sour
 }
 
 void CEMailListView::Refresh() {
-    if (ZQ::UI::IUIObject* const table = m_table.GetControl()) {
-        const std::string style = m_section.IsEmpty() ? "listview_main_bg_empty" : "listview_main_bg_normal";
-        if (style != table->GetStyle())
-            table->SetStyle(style.c_str());
-    }
+    SetListBackground(m_table, m_section.IsEmpty());
     m_table.NotifyDataSetChanged();
 }
 

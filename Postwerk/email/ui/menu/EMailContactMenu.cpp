@@ -10,6 +10,7 @@
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
+#include "Postwerk/email/ui/category/ContactCategoryForm.h"
 
 namespace Varnu::PluginNS {
 namespace {
@@ -49,13 +50,12 @@ void CEMailMenuUtils::PopupEMailContactRightMenu(const context_ptr& context, int
                              AnyFormatString(LangUtils::GetMText("Manage %1%"), category->GetWGroupTitle()));
     menu.ModifyTitleByMenuId(kDelete,
                              AnyFormatString(LangUtils::GetMText("Delete %1%"), category->GetWGroupTitle()));
-    menu.KeepOnlyIf(!CAppActions::Table().editCategory.empty(), kManage);
     menu.KeepOnlyIf(category->GetGroupType() == CEMailContactGroup::Custom, kDelete);
     menu.Popup([=](CApplicationResource& now, int command) {
         if (command == kMarkRead)
             MarkRead(context, now, *category);
         else if (command == kManage)
-            CAppActions::Table().editCategory(context, categoryId);
+            IContactCategryFormAction::Popup(context, categoryId);
         else if (command == kDelete)
             Delete(context, categoryId);
     });

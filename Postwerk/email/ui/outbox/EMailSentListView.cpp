@@ -8,6 +8,8 @@
 #include "Postwerk/email/ui/menu/AccountMenu.h"
 #include "Postwerk/email/ui/outbox/EMailDraftCellView.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
+#include "DllUIWrapper/controls/TableKeyCallback.h"
+#include "Postwerk/email/ui/list/ListBackground.h"
 
 #include <map>
 
@@ -86,6 +88,7 @@ public:
         };
         m_table.SetListItemClick(open);
         m_table.SetListItemDbClick(open); // which is also the Return key
+        m_table.SetCallback(new UI::CTableKeyCallback(m_life, [this](int key) { return __OnKey(key); }));
         _OnContextChanged();
     }
 
@@ -99,19 +102,26 @@ private:
         __Load();
     }
 
+    bool __OnKey(int key) {
+        index_path_t path;
+        if (key != ZQ::Types::KeyDelete || !m_table.GetSelectedIndex(&path))
+            return false;
+        DeleteDraft(GetContext(), m_section.GetDraft(path)->GetEMailId());
+        return true;
+    }
+
     void __Load() {
         const auto drafts = GetContext() ? EMailNS::CEMailDraftManager::Of(GetContext()) : nullptr;
         if (drafts)
             drafts->LoadSentList();
         m_section.SetDrafts(drafts ? drafts->GetSentList() : std::vector<draft_ptr>());
-        if (ZQ::UI::IUIObject* const table = m_table.GetControl())
-            table->SetStyle(m_section.GetSectionCount() ? "listview_main_bg_normal"
-                                                        : "listview_main_bg_empty");
+        SetListBackground(m_table, m_section.GetSectionCount() == 0);
         m_table.NotifyDataSetChanged();
     }
 
     UI::CTableViewWrapper m_table;
     EMailSentListSection m_section;
+    CLifeToken m_life;
     UI::CTypedNotifyWrapper m_draftsChanged;
 };
 

@@ -1,0 +1,214 @@
+#include "Postwerk/email/ui/category/ContactCategoryForm.h"
+
+#include "DllUIWrapper/controls/ImageView.h"
+#include "DllUIWrapper/controls/SimpleControls.h"
+#include "DllUIWrapper/dlg/ToastDialog.h"
+#include "DllUIWrapper/helper/AnyFormatString.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/BaseAppXmlForm.h"
+#include "Postwerk/email/model/address/EMailAddress.h"
+#include "Postwerk/email/model/address/EMailAddressManager.h"
+#include "Postwerk/email/model/address/EMailContactGroup.h"
+#include "Postwerk/email/model/address/EmailContactGroupManager.h"
+#include "Postwerk/email/ui/category/ContactCategoryListView.h"
+#include "Postwerk/email/ui/editor/address/EMailSmartAddressEditor.h"
+
+#include <boost/make_shared.hpp>
+
+#include <deque>
+
+namespace Varnu::PluginNS {
+namespace {
+
+class CContactCategoryForm : public UI::CBaseAppXmlFormT<CContactCategoryForm>,
+                             public IContactCategryFormAction {
+public:
+    CContactCategoryForm(const boost::shared_ptr<CEMailContext>& context, int categoryId)
+        : CBaseAppXmlFormT("contact/contact_categoty_form.xml", context)
+        , m_categoryId(std::max(categoryId, 0)) {}
+
+    void BuildUI() override {
+        CBaseAppXmlFormT::BuildUI();
+        __AttachName();
+        __AttachAddressEditor();
+        __AttachMembers();
+        __Bind("btn_ok", [this] { __OnBtnOK(); });
+        __Bind("btn_cancel", [this] { Close(); });
+
+        if (const auto category = __GetCategory()) {
+            m_name.SetText(category->GetWGroupTitle());
+            m_name.SetEnabled(false);
+            m_rename.SetVisible(category->GetGroupType() == CEMailContactGroup::Custom);
+            for (const auto& member : category->GetAddressList())
+                m_members[member->GetEMail()] = member;
+        } else {
+            SetWindowsText(LangUtils::GetMText("New category"), false);
+            __EditName();
+        }
+        __ShowMembers();
+    }
+
+    void ShowFront() override { Show(); }
+
+    // While an address is being typed, both keys belong to its completion.
+    void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override {
+        if (m_typedAddress.GetControl()->HasFocus() && !m_typedAddress.GetText().empty())
+            return;
+        handled = info.key == ZQ::Types::KeyEscape || info.key == ZQ::Types::KeyReturn;
+        if (info.key == ZQ::Types::KeyEscape)
+            Close();
+        else if (info.key == ZQ::Types::KeyReturn)
+            __OnBtnOK();
+    }
+
+private:
+    void __Bind(const char* name, const UI::CBaseControl::Callback& onClick) {
+        UI::CButton& button = m_buttons.emplace_back();
+        button.Attach(FindControl(name));
+        button.SetOnClick(onClick);
+    }
+
+    void __AttachName() {
+        m_name.Attach(FindControl("category_text"));
+        m_nameFrame.Attach(FindControl("category_text_containder"));
+        m_nameFrame.SetOnClick([this] { m_name.SetFocus(); });
+        m_rename.Attach(FindControl("btn_modify_category_name"));
+        m_rename.SetOnClick([this] { __EditName(); });
+    }
+
+    void __AttachAddressEditor() {
+        m_editor.SetContext(GetContext());
+        m_editor.Attach(FindControl("smart_edit"), this);
+        m_editorButtons.Attach(FindControl("editor_btns_panel"));
+        m_typedAddress.Attach(FindControl("smart_edit")->FindChild("editor_text"));
+        m_typedAddress.SetOnGotFocusCallback([this] { m_editorButtons.SetVisible(1); });
+        __Bind("add_account_cancel_btn", [this] {
+            m_editor.ClearAll();
+            m_editor.ClearEditorText();
+            m_editorButtons.SetVisible(0);
+        });
+        __Bind("add_account_btn", [this] { __ChooseMembers(); });
+    }
+
+    void __AttachMembers() {
+        m_noMembers.Attach(FindControl("txt_no_content"));
+        m_list.Attach(FindControl("address_list"));
+        m_list.SetOnCellDeleteCallback([this](const auto& member) {
+            m_members.erase(member->GetEMail());
+            __ShowMembers();
+        });
+        m_filter.Attach(FindControl("filter_edit"));
+        m_searchIcon.Attach(FindControl("search_icon_img"));
+        m_clearFilter.Attach(FindControl("search_close_btn"));
+        m_clearFilter.SetOnClick([this] { m_filter.SetText(L""); });
+        m_filter.SetOnGotFocusCallback([this] { __MarkFilter(true); });
+        m_filter.SetOnLoseFocusCallback([this](auto*) { __MarkFilter(!m_filter.GetText().empty()); });
+        m_filter.SetOnTextChanged([this] {
+            __MarkFilter(!m_filter.GetText().empty());
+            m_list.Filter(m_filter.GetText());
+        });
+    }
+
+    boost::shared_ptr<CEMailContactGroup> __GetCategory() const {
+        return m_categoryId ? GetContext()->AppRes()->EmailContactGroupManager()->GetContactGroupById(m_categoryId)
+                            : nullptr;
+    }
+
+    void __EditName() {
+        m_name.SetEnabled(true);
+        m_name.SetFocus();
+        m_rename.SetVisible(0);
+        m_nameFrame.GetControl()->SetStyle("flat_edit");
+    }
+
+    void __MarkFilter(bool inUse) {
+        m_searchIcon.SetVisible(inUse ? 2 : 1);
+        m_clearFilter.SetVisible(inUse ? 1 : 2);
+    }
+
+    void __ShowMembers() {
+        email_address_list_t members;
+        for (const auto& entry : m_members)
+            members.push_back(entry.second);
+        m_list.SetAddressList(members);
+        m_noMembers.SetVisible(members.empty());
+    }
+
+    void __ChooseMembers() {
+        const auto book = editor_neighbours_t::Table().book;
+        if (!book)
+            return;
+        book->Select(GetContext(), *this, boost::make_shared<CDraftAddressMetaInfoList>(),
+                     [weak = weak_from_this()](const recipient_list_ptr& chosen) {
+                         if (const auto self = weak.lock(); self && chosen && self->GetContext()->AppRes())
+                             self->__AddMembers(*chosen);
+                     });
+    }
+
+    // Only an address that the account has seen can have a category. Gives the first entry that is none.
+    recipient_ptr __AddMembers(const CDraftAddressMetaInfoList& recipients) {
+        const auto addresses = GetContext()->AppRes()->EMailAddressManager();
+        recipient_ptr unknown;
+        for (const recipient_ptr& recipient : recipients.GetList()) {
+            const auto member = recipient->GetType() == CDraftAddressMetaInfo::type_address
+                                    ? addresses->GetEMailAddress(recipient->GetEMail())
+                                    : nullptr;
+            if (member)
+                m_members[member->GetEMail()] = member;
+            else if (!unknown)
+                unknown = recipient;
+        }
+        __ShowMembers();
+        return unknown;
+    }
+
+    void __OnBtnOK() {
+        using UI::Dlg::CToastDialog;
+        if (const recipient_ptr unknown = __AddMembers(*m_editor.GetAddressList()))
+            return CToastDialog::ShowMessage(
+                AnyFormatString(LangUtils::GetMText("%1% is none of your correspondents."),
+                                CCodecConvertHelper::Utf8ToUnicode(unknown->GetInputFormat())));
+        const std::wstring name = m_name.GetText();
+        if (name.empty() && (m_categoryId || !m_members.empty()))
+            return CToastDialog::ShowMessage(LangUtils::GetMText("Please enter category name."));
+        if (!name.empty())
+            __Store(name);
+        Close();
+    }
+
+    void __Store(const std::wstring& name) {
+        std::vector<int> addressIds;
+        for (const auto& entry : m_members)
+            addressIds.push_back(entry.second->GetRecordId());
+        const auto categories = GetContext()->AppRes()->EmailContactGroupManager();
+        const std::string title = CCodecConvertHelper::UnicodeToUtf8(name);
+        const auto category = __GetCategory();
+        if (!category) // also one that was deleted while this window was open
+            return categories->CreateAddressGroup(title, addressIds);
+        if (category->GetGroupType() == CEMailContactGroup::Custom && name != category->GetWGroupTitle())
+            categories->UpdateContactGroupTitle(title, m_categoryId);
+        categories->ChangeAddressInGroup(m_categoryId, addressIds);
+    }
+
+    const int m_categoryId;
+    std::map<std::string, boost::shared_ptr<CEMailAddress>> m_members; // by address
+    UI::CEditView m_name, m_filter;
+    UI::CPanelView m_nameFrame, m_typedAddress, m_editorButtons, m_noMembers;
+    UI::CButton m_rename, m_clearFilter;
+    UI::CImageView m_searchIcon;
+    std::deque<UI::CButton> m_buttons;
+    CEMailSmartAddressEditor m_editor;
+    CContactCategoryListView m_list;
+};
+
+} // namespace
+
+void IContactCategryFormAction::Popup(const boost::shared_ptr<CEMailContext>& context, int categoryId) {
+    const auto form = boost::make_shared<CContactCategoryForm>(context, categoryId);
+    form->BuildUI();
+    form->ShowFront();
+}
+
+} // namespace Varnu::PluginNS

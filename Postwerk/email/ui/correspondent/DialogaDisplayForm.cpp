@@ -1,0 +1,85 @@
+#include "Postwerk/email/ui/correspondent/DialogaDisplayForm.h"
+
+#include "DllUIWrapper/controls/TextView.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/wrapper/ChromeView.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/BaseAppXmlForm.h"
+#include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/email/page/PageAddress.h"
+#include "Postwerk/email/page/bridge/EMailJavascriptAction.h"
+#include "Postwerk/email/page/data/EMailJSDataProvider.h"
+#include "Postwerk/email/ui/correspondent/DialogaManager.h"
+
+#include <boost/make_shared.hpp>
+
+namespace Varnu::PluginNS {
+namespace {
+
+class CDialogaDisplayForm : public UI::CBaseAppXmlFormT<CDialogaDisplayForm>,
+                            public IDialogaDisplayFormAction {
+public:
+    CDialogaDisplayForm(const boost::shared_ptr<CEMailContext>& context, int key)
+        : CBaseAppXmlFormT("dialoga_chrome_form.xml", context)
+        , m_key(key)
+        , m_provider(context->AppRes()->EMailJSDataProvider()) {}
+
+    void BuildUI() override {
+        CBaseAppXmlFormT::BuildUI();
+        SetWindowsText(LangUtils::GetMText("Dialoga"), false);
+        m_view->Attach(FindControl("email_content"));
+        m_bridge = UI::CreateEMailJavascriptAction(GetContext());
+        m_bridge->Init(m_view);
+        m_bridge->SetChatPop(true);
+
+        const auto account = GetContext()->EMailAccountManager();
+        const std::string name = account->GetNickName(), address = account->GetAccount();
+        m_account.Attach(FindControl("account_info"));
+        m_account.SetText(
+            CCodecConvertHelper::Utf8ToUnicode(name.empty() ? address : name + "<" + address + ">"));
+    }
+
+    void ShowFront() override { BringWindowToTop(); }
+    void ShowFirst() override { Show(); }
+
+    void ShowAddrList(const id_set_t& addressIds) override {
+        if (addressIds.empty() || addressIds == m_addressIds)
+            return;
+        m_addressIds = addressIds;
+        const UI::session_page_t page = UI::CorrespondentPage(*GetContext(), addressIds);
+        m_provider->DelMapping(std::exchange(m_sessionId, page.sessionId));
+        m_provider->SetDialogaRenderSession(m_sessionId, m_view, addressIds);
+        m_view->OpenUrl(page.address);
+    }
+
+private:
+    void _OnFormDestroy() override {
+        if (const auto services = GetContext()->AppRes())
+            services->DialogaManager()->OnChatDestroy(m_key);
+        m_provider->DelMapping(m_sessionId);
+        CBaseAppXmlFormT::_OnFormDestroy();
+    }
+
+    const int m_key;
+    // Held, because a deleted account has no services left when its windows end.
+    const boost::shared_ptr<UI::IEMailJSDataProvider> m_provider;
+    const boost::shared_ptr<UI::CChromeView> m_view = boost::make_shared<UI::CChromeView>();
+    boost::shared_ptr<UI::IEMailJavascriptAction> m_bridge;
+    UI::CTextView m_account;
+    id_set_t m_addressIds;
+    std::string m_sessionId;
+};
+
+} // namespace
+
+boost::shared_ptr<IDialogaDisplayFormAction>
+IDialogaDisplayFormAction::CreateDialogaDisplayForm(const boost::shared_ptr<CEMailContext>& context,
+                                                    const id_set_t& addressIds, int key) {
+    const auto form = boost::make_shared<CDialogaDisplayForm>(context, key);
+    form->BuildUI();
+    form->ShowAddrList(addressIds);
+    return form;
+}
+
+} // namespace Varnu::PluginNS

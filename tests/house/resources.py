@@ -55,6 +55,8 @@ pictures = {path.stem for path in UI.glob("image/*")}
 pictures |= set(re.findall(r"^([\w.]+) ", (UI / "icons.txt").read_text(), re.M))
 layouts = {path.relative_to(UI).as_posix(): ElementTree.parse(path) for path in UI.rglob("*.xml") if path.name != "look.xml"}
 controls = {name: {element.get("name") for element in tree.iter()} for name, tree in layouts.items()}
+for name, tree in layouts.items():
+    controls[name].update(*(controls.get(included.get("layout"), ()) for included in tree.iter("include")))
 
 
 def check_text(path, text_id):

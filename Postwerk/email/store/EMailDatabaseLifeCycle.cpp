@@ -17,15 +17,16 @@ namespace Varnu::PluginNS {
 
 namespace {
 
+std::map<int, std::set<DatabaseTrouble>> s_told; // by account
+
 void Tell(CEMailContext& context, DatabaseTrouble trouble) {
     static const std::map<DatabaseTrouble, const char*> kTexts{
         {DatabaseTrouble::Damaged, "database_damaged"},
         {DatabaseTrouble::Unwritable, "database_unwritable"},
         {DatabaseTrouble::Full, "database_full"},
         {DatabaseTrouble::Newer, "database_newer"}};
-    static std::set<std::pair<int, DatabaseTrouble>> told;
     const auto account = context.EMailAccountManager();
-    if (!account || !told.emplace(context.GetContextId(), trouble).second)
+    if (!account || !s_told[context.GetContextId()].insert(trouble).second)
         return;
     CallCopy(CAppActions::Table().showError,
              AnyFormatString(LangUtils::GetMText(kTexts.at(trouble)),
@@ -41,6 +42,10 @@ void CEMailDatabaseLifeCycle::OnWriteDbError() {
 void CEMailDatabaseLifeCycle::OnTrouble(const boost::shared_ptr<CEMailContext>& context,
                                         DatabaseTrouble trouble) {
     UILoop::Post([context, trouble] { Tell(*context, trouble); });
+}
+
+bool CEMailDatabaseLifeCycle::HasTrouble(const CEMailContext& context) {
+    return s_told.contains(context.GetContextId());
 }
 
 } // namespace Varnu::PluginNS

@@ -18,6 +18,8 @@ public:
     static void OnWriteDbError();
     // Tells the person, once for each account and kind of trouble.
     static void OnTrouble(const boost::shared_ptr<CEMailContext>& context, DatabaseTrouble trouble);
+    // Whether the person has been told of any for this account. UI thread.
+    static bool HasTrouble(const CEMailContext& context);
 };
 
 } // namespace Varnu::PluginNS

@@ -3,6 +3,10 @@
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "tests/mailwire/servers/Proxy.h"
 #include "tests/sample/SampleMail.h"
+#include "Postwerk/notify/AppActions.h"
+#include "tests/Postwerk/support/StoreAccount.h"
+
+#include <fstream>
 
 using namespace Varnu;
 using namespace ZQ::Testing;
@@ -152,6 +156,43 @@ TEST_F(List, EmptyFolderAndAbsentServerLookDifferent) {
     Click("junk");
     EXPECT_SOON(list.TextsOf("state"), {Said("The server can't be reached.")});
     EXPECT_EQ(Shown("list_action_msg_text"), Said("The server can't be reached."));
+}
+
+TEST_F(List, ANewAccountWaitsForAServerThatIsAway) {
+    Put({.subject = "At last"});
+    std::atomic<bool> away = true;
+    const Proxy line(Server().GetTlsPort(), [&](std::string& bytes) {
+        if (away)
+            bytes = "no handshake\r\n";
+    });
+    account.emplace(
+        PluginNS::EMailDomainInfo{"", "localhost:" + std::to_string(line.GetPort()), "", "ssl", "ssl", ""}, user);
+    EXPECT_SOON(list.TextsOf("state"), {Said("The server can't be reached.")});
+    away = false;
+    EXPECT_SOON(list.Titles(), {L"At last"});
+}
+
+TEST_F(List, SaysSoWhenTheStoreCannotBeOpened) {
+    const auto showError = std::exchange(CAppActions::Table().showError, {});
+    const StoreAccount broken("broken@example.org", [](const std::filesystem::path& folder) {
+        std::ofstream(folder / "emails.db") << std::string(5000, 'x');
+    });
+    EXPECT_SOON(list.TextsOf("state"), {Said("The mail of this account can't be opened.")});
+    CAppActions::Table().showError = showError;
+}
+
+TEST_F(List, StrangersTextsStayInTheirRow) {
+    Put({.from = "\"<b>Eve</b>\" <eve@example.org>", .subject = "<h1>Big</h1>", .text = "one\ntwo"});
+    Put({.from = "=?utf-8?q?Two=0Alines?= <two@example.org>", .subject = std::string(10'000, 'W')});
+    SignIn();
+    EXPECT_SOON(list.TextsOf("email_from"), {L"Two lines", L"<b>Eve</b>"});
+    EXPECT_EQ(list.Titles().back(), L"<h1>Big</h1>");
+    const auto plain = list.InSight().at(2), longest = list.InSight().at(1);
+    for (const char* name : {"email_time", "email_star"}) {
+        const auto usual = plain->FindChild(name)->GetRect(), squeezed = longest->FindChild(name)->GetRect();
+        EXPECT_EQ(squeezed.x + squeezed.width, usual.x + usual.width) << name;
+        EXPECT_EQ(squeezed.height, usual.height) << name;
+    }
 }
 
 } // namespace

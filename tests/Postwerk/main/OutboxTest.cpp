@@ -49,6 +49,15 @@ TEST_F(Outbox, FollowsTheDraftsAndDeletesThem) {
     EXPECT_EQ(Shown("drafts_badge"), L"");
 }
 
+TEST_F(Outbox, IsEmptiedAlsoBeforeItWasShown) {
+    SignIn();
+    Save("Old", send_state_saved, 1);
+    EXPECT_SOON(Shown("drafts_badge"), L"[1]");
+    RightClick(Control("draft"));
+    Pick("Delete all drafts");
+    EXPECT_SOON(Shown("drafts_badge"), L"");
+}
+
 TEST_F(Outbox, KeepsADraftThatIsBeingEdited) {
     SignIn();
     Save("Open", send_state_saved, 0);

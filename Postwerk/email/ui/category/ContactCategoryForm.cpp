@@ -82,7 +82,7 @@ private:
         m_editor.SetContext(GetContext());
         m_editor.Attach(FindControl("smart_edit"), this);
         m_editorButtons.Attach(FindControl("editor_btns_panel"));
-        m_typedAddress.Attach(FindControl("smart_edit")->FindChild("editor_text"));
+        m_typedAddress.Attach(FindControl("editor_text"));
         m_typedAddress.SetOnGotFocusCallback([this] { m_editorButtons.SetVisible(1); });
         __Bind("add_account_cancel_btn", [this] {
             m_editor.ClearAll();

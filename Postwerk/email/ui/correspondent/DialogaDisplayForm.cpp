@@ -22,8 +22,7 @@ class CDialogaDisplayForm : public UI::CBaseAppXmlFormT<CDialogaDisplayForm>,
 public:
     CDialogaDisplayForm(const boost::shared_ptr<CEMailContext>& context, int key)
         : CBaseAppXmlFormT("dialoga_chrome_form.xml", context)
-        , m_key(key)
-        , m_provider(context->AppRes()->EMailJSDataProvider()) {}
+        , m_key(key) {}
 
     void BuildUI() override {
         CBaseAppXmlFormT::BuildUI();
@@ -48,22 +47,22 @@ public:
             return;
         m_addressIds = addressIds;
         const UI::session_page_t page = UI::CorrespondentPage(*GetContext(), addressIds);
-        m_provider->DelMapping(std::exchange(m_sessionId, page.sessionId));
-        m_provider->SetDialogaRenderSession(m_sessionId, m_view, addressIds);
+        const auto provider = GetContext()->AppRes()->EMailJSDataProvider();
+        provider->DelMapping(std::exchange(m_sessionId, page.sessionId));
+        provider->SetDialogaRenderSession(m_sessionId, m_view, addressIds);
         m_view->OpenUrl(page.address);
     }
 
 private:
     void _OnFormDestroy() override {
-        if (const auto services = GetContext()->AppRes())
+        if (const auto services = GetContext()->AppRes()) {
             services->DialogaManager()->OnChatDestroy(m_key);
-        m_provider->DelMapping(m_sessionId);
+            services->EMailJSDataProvider()->DelMapping(m_sessionId);
+        }
         CBaseAppXmlFormT::_OnFormDestroy();
     }
 
     const int m_key;
-    // Held, because a deleted account has no services left when its windows end.
-    const boost::shared_ptr<UI::IEMailJSDataProvider> m_provider;
     const boost::shared_ptr<UI::CChromeView> m_view = boost::make_shared<UI::CChromeView>();
     boost::shared_ptr<UI::IEMailJavascriptAction> m_bridge;
     UI::CTextView m_account;

@@ -16,6 +16,7 @@
 #include "Postwerk/email/ui/list/EMailGroupInfoCellView.h"
 #include "Postwerk/notify/EMailActionMessagePanel.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
+#include "Postwerk/email/store/EMailDatabaseLifeCycle.h"
 
 #include <algorithm>
 #include <map>
@@ -34,6 +35,12 @@ enum view_type_t { kRowView, kDayView, kLoadingView, kEarlierView, kOfflineView 
 
 struct EMailOfflineCellView : UI::CLayoutCellT<EMailOfflineCellView> {
     static constexpr const char* kLayout = "email/email_offline_cell.xml";
+
+    static ZQ::UI::IUIObject* Show(const char* textId, ZQ::UI::IUIObject* reused) {
+        EMailOfflineCellView* const cell = HandleView(reused);
+        cell->FindControl("state")->SetText(LangUtils::GetMText(textId).c_str());
+        return cell->GetControl();
+    }
 };
 
 } // namespace
@@ -167,6 +174,15 @@ void CEMailGroupTableViewSection::__TryLoading() {
         m_nextPageDelay.StartDelayPost(kNextPageDelay);
 }
 
+// The text id of what keeps the rest from coming, or null.
+const char* CEMailGroupTableViewSection::__GetObstacle() const {
+    const bool noFolders =
+        m_folderId == 0 && GetContext()->AppRes()->EMailFolderMapping()->GetFolderId(folder_inbox) == 0;
+    if (noFolders && CEMailDatabaseLifeCycle::HasTrouble(*GetContext()))
+        return "The mail of this account can't be opened.";
+    return m_serverAway && (noFolders || m_more == More::OnServer) ? "The server can't be reached." : nullptr;
+}
+
 // A list that shows all that is stored has no lower end.
 bool CEMailGroupTableViewSection::__IsInShownRange(std::uint64_t priority) const {
     return m_more != More::InStore || m_shownPriorities.empty() || priority >= *m_shownPriorities.begin();
@@ -227,7 +243,7 @@ ZQ::UI::item_id_t CEMailGroupTableViewSection::GetItemId(index_path_t path) {
 
 int CEMailGroupTableViewSection::GetViewType(index_path_t path) {
     if (__IsLoadingSection(path.section))
-        return m_more == More::OnServer && m_serverAway ? kOfflineView : kLoadingView;
+        return __GetObstacle() ? kOfflineView : kLoadingView;
     if (path.row >= 0)
         return kRowView;
     return m_sections[path.section].type == label_earlier ? kEarlierView : kDayView;
@@ -248,7 +264,7 @@ ZQ::UI::IUIObject* CEMailGroupTableViewSection::GetView(index_path_t path, ZQ::U
         __TryLoading();
         return UI::CLoadingCellView::HandleView(reused)->GetControl();
     case kOfflineView:
-        return EMailOfflineCellView::HandleView(reused)->GetControl();
+        return EMailOfflineCellView::Show(__GetObstacle(), reused);
     case kEarlierView:
         return EMailEarlierCellView::Show(TimeHelper::GetTimeLabelString(label_earlier), reused);
     case kDayView: {

@@ -56,6 +56,7 @@ private:
     void __TryLoading();
 
     bool __IsLoadingSection(int section) const { return section >= int(m_sections.size()); }
+    const char* __GetObstacle() const;
     bool __IsInShownRange(std::uint64_t priority) const;
     boost::shared_ptr<CEMailFolder> __GetFolder() const;
     void __OnGroupsChanged(const DbChangeInfoAndFolderChange_t& change);

@@ -104,6 +104,7 @@ void CEMailMenuUtils::PopupEMailFolderRightMenu(const context_ptr& context) {
 void CEMailMenuUtils::PopupDraftFolderRightMenu(const context_ptr& context) {
     CAccountMenu(context, "menu/email_draft_right.xml").Popup([](CApplicationResource& services, int) {
         const auto drafts = services.EMailDraftManager();
+        drafts->LoadSentList(); // its list may not have been shown yet
         std::vector<std::string> ids;
         for (const auto& draft : drafts->GetSentList())
             ids.push_back(draft->GetEMailId());

@@ -8,7 +8,6 @@
 #include "Postwerk/email/ui/menu/AccountMenu.h"
 #include "Postwerk/email/ui/outbox/EMailDraftCellView.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
-#include "DllUIWrapper/controls/TableKeyCallback.h"
 #include "Postwerk/email/ui/list/ListBackground.h"
 
 #include <map>
@@ -88,7 +87,6 @@ public:
         };
         m_table.SetListItemClick(open);
         m_table.SetListItemDbClick(open); // which is also the Return key
-        m_table.SetCallback(new UI::CTableKeyCallback(m_life, [this](int key) { return __OnKey(key); }));
         _OnContextChanged();
     }
 
@@ -102,14 +100,6 @@ private:
         __Load();
     }
 
-    bool __OnKey(int key) {
-        index_path_t path;
-        if (key != ZQ::Types::KeyDelete || !m_table.GetSelectedIndex(&path))
-            return false;
-        DeleteDraft(GetContext(), m_section.GetDraft(path)->GetEMailId());
-        return true;
-    }
-
     void __Load() {
         const auto drafts = GetContext() ? EMailNS::CEMailDraftManager::Of(GetContext()) : nullptr;
         if (drafts)
@@ -121,7 +111,6 @@ private:
 
     UI::CTableViewWrapper m_table;
     EMailSentListSection m_section;
-    CLifeToken m_life;
     UI::CTypedNotifyWrapper m_draftsChanged;
 };
 

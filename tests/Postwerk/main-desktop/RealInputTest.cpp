@@ -1,0 +1,104 @@
+#include "tests/Postwerk/main-desktop/Hand.h"
+#include "tests/Postwerk/main/Correspondents.h"
+#include "tests/sample/SampleMail.h"
+#include "tests/viewkit-desktop/Desktop.h"
+
+using namespace Varnu;
+using namespace ZQ::Testing;
+
+// It is there before the toolkit starts.
+static Desktop s_desktop;
+
+Desktop& TheDesktop() {
+    return s_desktop;
+}
+
+namespace {
+
+class RealInput : public Correspondents {
+protected:
+    RealInput() {
+        form->MoveTo(0, 0);
+        s_desktop.Activate(form->GetNativeWindow());
+    }
+
+    void Mouse(ZQ::UI::IUIObject* control, const char* button = "1", const char* times = "1") const {
+        Settle();
+        const auto window = form->GetWindowRect(), rect = control->GetRect();
+        Hand({"mousemove", std::to_string(window.x + rect.x + rect.width / 2),
+              std::to_string(window.y + rect.y + rect.height / 2), "click", "--repeat", times, "--delay", "1",
+              button});
+    }
+
+    // In the menu that is about to open.
+    static void Choose(const char* textId) {
+        ASSERT_TRUE(WaitFor([&] { return MenuHas(textId); })) << textId;
+        const Texts titles = MenuTitles();
+        const auto steps = std::ranges::find(titles, Said(textId)) - titles.begin() + 1;
+        Hand({"key", "--repeat", std::to_string(steps), "Down"});
+        Hand({"key", "Return"});
+        ASSERT_TRUE(WaitFor([] { return MenuTitles().empty(); }));
+    }
+
+    // Shift and Tab, until the control has the keyboard.
+    void BackTo(const char* name) {
+        for (int i = 0; i < 40 && !Control(name)->HasFocus(); ++i) {
+            Hand({"key", "shift+Tab"});
+            WaitFor([&] { return Control(name)->HasFocus(); }, 100);
+        }
+        ASSERT_TRUE(Control(name)->HasFocus()) << name;
+    }
+};
+
+TEST_F(RealInput, TheMouseOpensMarksAndMoves) {
+    for (const char* subject : {"C", "B", "A"})
+        Put({.subject = subject, .read = true});
+    SignIn();
+    Mouse(list[L"C"], "3");
+    Choose("Mark as unread");
+    EXPECT_SOON(OnServer("INBOX", "UNSEEN"), {"C"});
+    EXPECT_SOON(Shown("email_badge"), L"1");
+
+    Mouse(list[L"A"]);
+    EXPECT_SOON(Control("tab_archive")->IsEnabled() && Control("tab_reply")->IsEnabled(), true);
+    Mouse(Control("tab_archive"));
+    EXPECT_SOON(OnServer("Archive"), {"A"});
+    EXPECT_SOON(list.Selected(), {L"B"});
+    Mouse(Control("allmail"));
+    EXPECT_SOON(list.Titles(), {L"A"});
+}
+
+TEST_F(RealInput, KeysAlonePageSearchAndMove) {
+    PutFillerMail(Server(), user, 70);
+    Put({.subject = "会议记录", .text = "预算报告"});
+    SignIn();
+    list[L"会议记录"];
+    // The loading row stands below the last conversation, and must come into sight with it.
+    EXPECT_TRUE(WaitFor([&] {
+        Hand({"key", "End"});
+        Pause(200);
+        return list.Selected() == Texts{L"Note 1 about the order"};
+    }));
+    Hand({"key", "Menu"});
+    Choose("Star");
+    EXPECT_SOON(OnServer("INBOX", "FLAGGED"), {"Note 1 about the order"});
+
+    BackTo("old_search_frame_layout");
+    Hand({"key", "space"});
+    EXPECT_SOON(Control("filter_edit")->HasFocus(), true);
+    InputMethod(L"", L"预算");
+    Hand({"key", "Return"});
+    EXPECT_SOON(list.Titles(), {L"会议记录"});
+    Hand({"key", "Tab"});
+    EXPECT_SOON(Control("email_list")->HasFocus(), true);
+    Hand({"key", "Down", "Menu"});
+    Choose("Move to Trash");
+    EXPECT_SOON(OnServer("Trash").size(), 1u);
+
+    BackTo("delete");
+    Hand({"key", "space"});
+    EXPECT_SOON(Shown("caption_lab"), Said("Delete_menu"));
+    EXPECT_SOON(list.Titles(), {L"会议记录"});
+}
+
+} // namespace

@@ -1,0 +1,141 @@
+#include "tests/Postwerk/main/Correspondents.h"
+
+#include "Postwerk/context/ContextManager.h"
+#include "Postwerk/email/model/address/EMailContactGroup.h"
+#include "Postwerk/email/ui/correspondent/DialogaManager.h"
+
+using namespace Varnu;
+using namespace ZQ::Testing;
+using namespace ZQ::Types;
+using Subjects = std::vector<std::string>;
+
+namespace {
+
+const std::string kBen = "Ben Example <ben@example.org>";
+
+TEST_F(Correspondents, StandByTheirLatestMailWithCategoriesAsOneRow) {
+    const std::time_t now = std::time(nullptr), longAgo = now - 40 * 86400;
+    Put({.subject = "Old", .time = longAgo, .read = true});
+    for (int i = 1; i <= 4; ++i)
+        Put({.from = "S" + std::to_string(i) + " <s" + std::to_string(i) + "@linkedin.com>",
+             .subject = "Social " + std::to_string(i),
+             .time = longAgo + i,
+             .read = i == 1});
+    Put({.from = kBen, .subject = "First", .time = now - 1});
+    Put({.from = kBen, .subject = "", .time = now});
+    Begin(7);
+    Click("btn_contact_list");
+
+    EXPECT_SOON(people.Titles(), {L"Ben Example", Said("Category Social"), L"Ann Example"});
+    EXPECT_SOON(people.TextsOf("subject"), {Said("No Subject"), L"S4 , S3 , S2 ...", L"Old"});
+    EXPECT_EQ(people.TextsOf("day"), (Texts{Said("Today"), Said("Earlier"), Said("mayknow")}));
+    EXPECT_EQ(people.TextsOf("badge"), (Texts{L"2", L"3", L""}));
+    EXPECT_EQ(Shown("caption_lab"), Said("Dialoga"));
+    EXPECT_EQ(Control("dialoga_badge")->GetVisible(), 1);
+
+    ZQ::Testing::Click(people[L"Ben Example"]);
+    Put({.subject = "News", .time = now + 5});
+    EXPECT_SOON(people.Titles(), {L"Ann Example", L"Ben Example", Said("Category Social")});
+    EXPECT_EQ(people.Selected(), Texts{L"Ben Example"});
+}
+
+TEST_F(Correspondents, AVipIsOnTopUntilTheMailIsRead) {
+    Put({.subject = "Important"});
+    Put({.from = kBen, .subject = "Later", .read = true});
+    Begin(2);
+    Categories()->ChangeAddressInGroup(Categories()->GetVip()->GetRecordId(),
+                                       {Address("ann@example.org")->GetRecordId()});
+    Click("btn_contact_list");
+    EXPECT_SOON(people.Titles(), {L"Ann Example", L"Ben Example"});
+    EXPECT_EQ(people.TextsOf("day").front(), Said("VIP Unread"));
+    EXPECT_SOON(Control("vip_badge")->GetVisible(), 1);
+
+    RightClick(people[L"Ann Example"]);
+    EXPECT_FALSE(MenuHas("Hide this sender") || MenuHas("Move to a category"));
+    Pick("Mark all as read");
+    EXPECT_SOON(OnServer("INBOX", "UNSEEN"), {});
+    EXPECT_SOON(people.Titles(), {L"Ben Example", L"Ann Example"});
+    EXPECT_SOON(Control("vip_badge")->GetVisible(), 2);
+    EXPECT_EQ(Control("dialoga_badge")->GetVisible(), 2);
+
+    Click("btn_important_list");
+    EXPECT_SOON(people.Titles(), {L"Ann Example"});
+    EXPECT_EQ(Shown("caption_lab"), Said("VIP"));
+}
+
+TEST_F(Correspondents, HiddenOnesWaitInAFoldedSection) {
+    Put({.subject = "One"});
+    Put({.from = kBen, .subject = "Two"});
+    Begin(2);
+    Click("btn_contact_list");
+    RightClick(people[L"Ben Example"]);
+    Pick("Hide this sender");
+    EXPECT_SOON(people.Titles(), {L"Ann Example"});
+    ASSERT_EQ(people.TextsOf("day").back(), Said("hidden"));
+
+    ZQ::Testing::Click(people.InSight().back());
+    EXPECT_EQ(people.Titles(), (Texts{L"Ann Example", L"Ben Example"}));
+    Control("contact_listview")->SetFocus();
+    PressKey(KeyLeft);
+    EXPECT_EQ(people.Titles(), Texts{L"Ann Example"});
+    PressKey(KeyRight);
+    PressKey(KeyEnd);
+    PressKey(KeyMenu);
+    EXPECT_FALSE(MenuHas("Move to a category"));
+    Pick("Show this sender again");
+    EXPECT_SOON(people.Titles().front(), L"Ben Example");
+}
+
+TEST_F(Correspondents, TheirMailIsDeletedOnlyAfterAYes) {
+    Put({.subject = "Stays"});
+    for (const char* subject : {"A", "B"})
+        Put({.from = kBen, .subject = subject});
+    Begin(3);
+    Click("btn_contact_list");
+    for (const int answer : {kNo, kYes}) {
+        EXPECT_EQ(OnServer("INBOX").size(), 3u);
+        RightClick(people[L"Ben Example"]);
+        AnswerMessageBox(answer);
+        Pick("Delete all mail from this sender");
+        Pause(300);
+        EXPECT_THAT(TakeMessages(), testing::ElementsAre(testing::HasSubstr(L"ben@example.org")));
+    }
+    EXPECT_SOON(OnServer("Trash"), {"A", "B"});
+    EXPECT_SOON(OnServer("INBOX"), {"Stays"});
+    EXPECT_SOON(people.Titles(), {L"Ann Example"});
+}
+
+TEST_F(Correspondents, AreMovedIntoACategoryAndOutAgain) {
+    Put({});
+    Begin(1);
+    Click("btn_contact_list");
+    RightClick(people[L"Ann Example"]);
+    Pick("Move to a category");
+    Pick("Category Travel");
+    EXPECT_SOON(people.Titles(), {Said("Category Travel")});
+    EXPECT_SOON(categories.TextsOf("emailcontact_group_badge"), {L"", L"", L"[1]", L"", L""});
+
+    ZQ::Testing::Click(categories[Said("Category Travel")]);
+    EXPECT_EQ(Shown("caption_lab"), Said("Category Travel"));
+    EXPECT_FALSE(Control("btn_contact_list")->IsSelected());
+    RightClick(members[L"Ann Example"]);
+    EXPECT_TRUE(PickFromMenu(MenuTitles().at(3)));
+    EXPECT_SOON(members.Titles(), {});
+    EXPECT_SOON(categories.TextsOf("emailcontact_group_badge").at(2), L"");
+}
+
+TEST_F(Correspondents, AnotherAccountShowsItsOwn) {
+    Put({.from = "Mine <mine@booking.com>"});
+    Begin(1);
+    ZQ::Testing::Click(categories[Said("Category Travel")]);
+    EXPECT_SOON(members.Titles(), {L"Mine"});
+
+    Letter{.from = "Theirs <theirs@booking.com>"}.PutInto(Server(), "second." + user);
+    const ServerAccount other(Server(), "second." + user);
+    EXPECT_EQ(Control("email_contactgroup_listview_part")->GetVisible(), 0);
+    Click("cbx_dialoga_group");
+    ZQ::Testing::Click(categories[Said("Category Travel")]);
+    EXPECT_SOON(members.Titles(), {L"Theirs"});
+}
+
+} // namespace

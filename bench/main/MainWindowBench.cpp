@@ -8,17 +8,19 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cmath>
+#include <cstdio>
 #include <map>
 #include <thread>
 
 // The main window of the whole program with 5,000 and with 50,000 stored mails, from the person's action to
-// the pixels. Like the tests it needs root, and a screen of its own with a window manager:
-//     xvfb-run -s "-screen 0 1400x900x24" sh -c "openbox & build/release/bundle/bench/main_bench"
+// the pixels. Like the tests it needs root.
 namespace {
 
 using Program = RunningProgram;
 
 const std::string kUser = "sam@example.org";
+constexpr int kSmall = 5'000, kLarge = 50'000;
 constexpr unsigned kWhite = 0xFFFFFF;
 
 // Places in the window.
@@ -49,10 +51,44 @@ void WaitForAnotherList() {
     WaitUntil(IsListFilled, "the list");
 }
 
-void Time(benchmark::State& state, const std::function<void()>& action) {
+// What was measured, by name and size of the mailbox. At the end its medians are set against their limits.
+class Figures {
+public:
+    void Add(const std::string& name, int size, double value) { m_values[name][size].push_back(value); }
+
+    ~Figures() {
+        constexpr double kListDelay = 100; // milliseconds
+        for (const int size : {kSmall, kLarge}) {
+            Print("(start - 100 ms) at " + std::to_string(size) + " / without an account",
+                  (Median("start", size) - kListDelay) / Median("start", 0), 1.5);
+            Print("memory at " + std::to_string(size) + " / without an account",
+                  Median("memory", size) / Median("memory", 0), 1.6);
+        }
+        for (const std::string name : {"start", "folder", "search", "mark", "delete"})
+            Print(name + " at 50000 / at 5000", Median(name, kLarge) / Median(name, kSmall), name == "start" ? 1.2 : 2);
+    }
+
+private:
+    double Median(const std::string& name, int size) {
+        std::vector<double>& values = m_values[name][size];
+        std::ranges::sort(values);
+        return values.empty() ? NAN : values[values.size() / 2];
+    }
+
+    static void Print(const std::string& name, double ratio, double limit) {
+        if (!std::isnan(ratio))
+            std::printf("%-50s %5.2f  (at most %.1f)%s\n", name.c_str(), ratio, limit, ratio > limit ? "  MISSED" : "");
+    }
+
+    std::map<std::string, std::map<int, std::vector<double>>> m_values;
+} s_figures;
+
+void Time(benchmark::State& state, const char* name, const std::function<void()>& action) {
     const auto begin = std::chrono::steady_clock::now();
     action();
-    state.SetIterationTime(std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count());
+    const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count();
+    state.SetIterationTime(seconds);
+    s_figures.Add(name, int(state.range()), seconds * 1000);
 }
 
 // A home that has fetched a mailbox of that size, with equally many unread mails at each. Size 0 has no
@@ -95,13 +131,14 @@ void Start(benchmark::State& state) {
     for (auto _ : state) {
         WaitUntil([] { return Program::ColorAt(kAvatarX, kRowY) == 0; }, "the empty screen");
         std::unique_ptr<Program> program;
-        Time(state, [&] {
+        Time(state, "start", [&] {
             program = std::make_unique<Program>(home);
             WaitUntil(
                 [&] { return state.range() ? IsListFilled() : Program::ColorAt(kAvatarX, kRowY) == kWhite; },
                 "the window");
         });
         state.counters["resident_MB"] = program->GetMegabytes();
+        s_figures.Add("memory", int(state.range()), state.counters["resident_MB"]);
         state.counters["engine_loaded"] += program->HasBrowserEngine();
     }
 }
@@ -122,7 +159,7 @@ void ChangeFolder(benchmark::State& state) {
         Program::Click(kEntryX, kSentY);
         WaitForAnotherList();
         Rest();
-        Time(state, [] {
+        Time(state, "folder", [] {
             Program::Click(kEntryX, kInboxY);
             WaitForAnotherList();
         });
@@ -135,7 +172,7 @@ void Search(benchmark::State& state) {
         Rest();
         Program::Type("workshop");
         Rest();
-        Time(state, [] {
+        Time(state, "search", [] {
             Program::Press({"Return"});
             WaitForAnotherList();
         });
@@ -157,7 +194,7 @@ void Mark(benchmark::State& state) {
     InProgram(state, [&] {
         const bool wasUnread = IsFirstRowUnread();
         OpenMenu(std::vector<std::string>(6, "Down"));
-        Time(state, [&] {
+        Time(state, "mark", [&] {
             Program::Press({"Return"});
             WaitUntil([&] { return IsFirstRowUnread() != wasUnread; }, "the mark");
         });
@@ -168,7 +205,7 @@ void Mark(benchmark::State& state) {
 void Delete(benchmark::State& state) {
     InProgram(state, [&] {
         OpenMenu({"Up", "Up"});
-        Time(state, [] {
+        Time(state, "delete", [] {
             Program::Press({"Return"});
             WaitUntil([] { return !IsFirstRowSelected(); }, "the selection to move");
             WaitUntil(IsFirstRowSelected, "the row to go");
@@ -177,7 +214,7 @@ void Delete(benchmark::State& state) {
 }
 
 #define MEASURE(name)                                                                                        \
-    BENCHMARK(name)->UseManualTime()->Iterations(8)->Unit(benchmark::kMillisecond)->Arg(5'000)->Arg(50'000)
+    BENCHMARK(name)->UseManualTime()->Iterations(8)->Unit(benchmark::kMillisecond)->Arg(kSmall)->Arg(kLarge)
 MEASURE(Start)->Arg(0);
 MEASURE(ChangeFolder);
 MEASURE(Search);

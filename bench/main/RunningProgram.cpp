@@ -8,19 +8,48 @@
 #include <chrono>
 #include <fcntl.h>
 #include <fstream>
+#include <optional>
 #include <sstream>
 #include <stdexcept>
 #include <thread>
+#include <unistd.h>
 
 namespace {
 
 int s_left = 0, s_top = 0; // of the window
 
+// An X server with a window manager, for this process and those that it starts.
+class OwnScreen {
+public:
+    OwnScreen() {
+        int ends[2];
+        if (pipe(ends) != 0)
+            throw std::runtime_error("no pipe");
+        m_server.emplace(std::vector<std::string>{"Xvfb", "-displayfd", "1", "-screen", "0", "1400x900x24"}, -1, ends[1]);
+        close(ends[1]);
+        std::string name = ":"; // the server writes its number once it is ready
+        for (char c; read(ends[0], &c, 1) == 1 && c != '\n';)
+            name += c;
+        close(ends[0]);
+        setenv("DISPLAY", name.c_str(), 1);
+        setenv("QT_QPA_PLATFORM", "xcb", 1);
+        display = XOpenDisplay(nullptr);
+        if (!display)
+            throw std::runtime_error("Xvfb does not start");
+        m_manager.emplace(std::vector<std::string>{"openbox"});
+        WaitUntil([this] { return XGetSelectionOwner(display, XInternAtom(display, "WM_S0", False)) != None; },
+                  "the window manager");
+    }
+
+    Display* display = nullptr;
+
+private:
+    std::optional<Process> m_server, m_manager;
+};
+
 Display* TheDisplay() {
-    static Display* const display = XOpenDisplay(nullptr);
-    if (!display)
-        throw std::runtime_error("there is no display");
-    return display;
+    static const OwnScreen screen;
+    return screen.display;
 }
 
 } // namespace
@@ -36,6 +65,7 @@ void WaitUntil(const std::function<bool()>& condition, const char* what, int sec
 
 RunningProgram::RunningProgram(const SampleHome& home) {
     static const int nowhere = open("/dev/null", O_WRONLY);
+    TheDisplay();
     home.Enter();
     m_process = std::make_unique<Process>(std::vector{home.GetProgram()}, -1, nowhere);
 }

@@ -112,7 +112,7 @@ bool TableView::OnListKey(int qtKey, Qt::KeyboardModifiers modifiers) {
         Step(to);
     } else if (to.row >= 0) {
         ChangeSelection(true, [&] { m_selection.ExtendTo(m_model, to); });
-        MakeItemShowFully(to);
+        ShowStep(to);
     }
     return true;
 }

@@ -209,6 +209,13 @@ void TableView::Step(index_path_t to) {
     if (to.row < 0)
         return;
     ChangeSelection(true, [&] { m_selection.Set(m_model, {to}); });
+    ShowStep(to);
+}
+
+// No key selects what stands below the last row, such as the header that loads more: it comes along.
+void TableView::ShowStep(index_path_t to) {
+    if (to == m_model.LastRow())
+        ScrollIntoSight(m_model.Height() - 1, 1);
     MakeItemShowFully(to);
 }
 

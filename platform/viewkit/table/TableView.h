@@ -63,6 +63,7 @@ private:
 
     void ChangeSelection(bool byUser, const std::function<void()>& change);
     void Step(index_path_t to);
+    void ShowStep(index_path_t to);
     index_path_t KeyTarget(int qtKey, index_path_t from) const;
     void ClickByKey(const EventListener& listener);
     void Clicked(Qt::KeyboardModifiers modifiers);

@@ -1,6 +1,5 @@
 #include "tests/Postwerk/main/Correspondents.h"
 
-#include "Postwerk/context/ContextManager.h"
 #include "Postwerk/email/model/address/EMailContactGroup.h"
 #include "Postwerk/email/ui/correspondent/DialogaManager.h"
 
@@ -75,7 +74,9 @@ TEST_F(Correspondents, HiddenOnesWaitInAFoldedSection) {
 
     ZQ::Testing::Click(people.InSight().back());
     EXPECT_EQ(people.Titles(), (Texts{L"Ann Example", L"Ben Example"}));
+    form->SetForegroundWindow();
     Control("contact_listview")->SetFocus();
+    EXPECT_SOON(Control("contact_listview")->HasFocus(), true);
     PressKey(KeyLeft);
     EXPECT_EQ(people.Titles(), Texts{L"Ann Example"});
     PressKey(KeyRight);
@@ -122,6 +123,38 @@ TEST_F(Correspondents, AreMovedIntoACategoryAndOutAgain) {
     EXPECT_TRUE(PickFromMenu(MenuTitles().at(3)));
     EXPECT_SOON(members.Titles(), {});
     EXPECT_SOON(categories.TextsOf("emailcontact_group_badge").at(2), L"");
+}
+
+TEST_F(Correspondents, EachHasOneWindowWhichEndsWithTheAccount) {
+    Put({.subject = "One"});
+    Put({.from = kBen, .subject = "Two"});
+    Begin(2);
+    const auto newest = [] { return FindInWindows("account_info"); };
+    const auto manager = (*account)->AppRes()->DialogaManager();
+    manager->StartChat("nobody@example.org", true);
+    EXPECT_EQ(Shown("caption_lab"), Said("Inbox_menu"));
+    manager->StartChat("ben@example.org", false);
+    EXPECT_TRUE(Control("btn_contact_list")->IsSelected());
+
+    DoubleClick(people[L"Ben Example"]);
+    ASSERT_TRUE(WaitFor(newest));
+    ZQ::UI::IUIObject* const bens = newest();
+    EXPECT_THAT(bens->GetText(), testing::EndsWith(L"<" + std::wstring(user.begin(), user.end()) + L">"));
+    manager->popupSingleChat(Address("ben@example.org")->GetRecordId());
+    manager->popupOneChat("Ben@example.org");
+    Pause(500);
+    EXPECT_EQ(newest(), bens);
+    manager->popupOneChat("ann@example.org");
+    EXPECT_SOON(newest() != bens, true);
+
+    Click("btn_email_report");
+    ZQ::UI::IUIObject* const report = FindInWindows("email_statistic");
+    ASSERT_TRUE(report);
+    Click("btn_email_report");
+    EXPECT_EQ(FindInWindows("email_statistic"), report);
+
+    account.reset();
+    EXPECT_SOON(newest() || FindInWindows("email_statistic"), false);
 }
 
 TEST_F(Correspondents, AnotherAccountShowsItsOwn) {

@@ -163,7 +163,7 @@ TEST_F(List, ANewAccountWaitsForAServerThatIsAway) {
     std::atomic<bool> away = true;
     const Proxy line(Server().GetTlsPort(), [&](std::string& bytes) {
         if (away)
-            bytes = "no handshake\r\n";
+            bytes = std::string("\x15\3\3\0\2\2\x28", 7); // TLS: the handshake has failed
     });
     account.emplace(
         PluginNS::EMailDomainInfo{"", "localhost:" + std::to_string(line.GetPort()), "", "ssl", "ssl", ""}, user);

@@ -38,7 +38,7 @@ struct EMailOfflineCellView : UI::CLayoutCellT<EMailOfflineCellView> {
 
     static ZQ::UI::IUIObject* Show(const char* textId, ZQ::UI::IUIObject* reused) {
         EMailOfflineCellView* const cell = HandleView(reused);
-        cell->FindControl("state")->SetText(LangUtils::GetMText(textId).c_str());
+        cell->FindControl("state")->SetText(LangUtils::GetMText(textId));
         return cell->GetControl();
     }
 };

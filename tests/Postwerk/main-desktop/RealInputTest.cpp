@@ -2,6 +2,7 @@
 #include "tests/Postwerk/main/Correspondents.h"
 #include "tests/sample/SampleMail.h"
 #include "tests/viewkit-desktop/Desktop.h"
+#include "tests/viewkit/Helpers.h"
 
 using namespace Varnu;
 using namespace ZQ::Testing;
@@ -22,12 +23,11 @@ protected:
         s_desktop.Activate(form->GetNativeWindow());
     }
 
-    void Mouse(ZQ::UI::IUIObject* control, const char* button = "1", const char* times = "1") const {
+    void Mouse(ZQ::UI::IUIObject* control, const char* button = "1") const {
         Settle();
         const auto window = form->GetWindowRect(), rect = control->GetRect();
         Hand({"mousemove", std::to_string(window.x + rect.x + rect.width / 2),
-              std::to_string(window.y + rect.y + rect.height / 2), "click", "--repeat", times, "--delay", "1",
-              button});
+              std::to_string(window.y + rect.y + rect.height / 2), "click", button});
     }
 
     // In the menu that is about to open.
@@ -42,10 +42,13 @@ protected:
 
     // Shift and Tab, until the control has the keyboard.
     void BackTo(const char* name) {
+        const CMiniComPointerT<Diary> heard(new Diary);
+        form->GetNativeWindow()->AddListener(heard.Get());
         for (int i = 0; i < 40 && !Control(name)->HasFocus(); ++i) {
             Hand({"key", "shift+Tab"});
-            WaitFor([&] { return Control(name)->HasFocus(); }, 100);
+            ASSERT_TRUE(WaitFor([&] { return std::erase(heard->keys, ZQ::Types::KeyTab) > 0; }));
         }
+        form->GetNativeWindow()->RemoveListener(heard.Get());
         ASSERT_TRUE(Control(name)->HasFocus()) << name;
     }
 };

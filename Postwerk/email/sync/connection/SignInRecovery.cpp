@@ -14,6 +14,7 @@
 #include "Postwerk/email/sync/connection/EMailInfoConfig.h"
 #include "Postwerk/email/sync/connection/EMailNetworkManager.h"
 #include "Postwerk/notify/AppActions.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
 
 #include <boost/algorithm/string/predicate.hpp>
 
@@ -26,6 +27,9 @@ int CSignInRecovery::GetReconnectDelay(int failures) {
 }
 
 void CSignInRecovery::OnAuthError(const mail_result_t& error) {
+    // An account that has no folders yet has no synchronisation that would tell.
+    if (const auto hub = error->IsNetworkError() ? GetContext()->UINotifyManager() : nullptr)
+        hub->onEMailInFolderSyncFinished.Fire(0, error->GetCode());
     // The mail layer itself comes back after a broken connection.
     if (m_failures == 0 && error->IsNetworkError())
         return;

@@ -12,7 +12,6 @@
 #include "Postwerk/email/sync/PostToAccount.h"
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSync.h"
-#include "Postwerk/notify/EMailUINotifyManager.h"
 
 #include <algorithm>
 #include <map>
@@ -56,7 +55,6 @@ public:
         m_syncs.clear();
         m_latest.reset();
         m_repairs.clear();
-        m_listing.post.Reset();
     }
 
     void SyncFolderList() override {
@@ -65,10 +63,6 @@ public:
             if (result->IsSuccess() && result->GetData(list.Receive()))
                 PostToAccount(context, [list](CApplicationResource& services) {
                     MergeFolderList(services, list.Get());
-                });
-            else if (result->IsNetworkError())
-                PostToAccount(context, [code = result->GetCode()](CApplicationResource& services) {
-                    services.EMailFolderSyncManager<CEMailFolderSyncManagerImpl>()->OnListFailed(code);
                 });
         });
     }
@@ -131,15 +125,6 @@ private:
         UIPostScope post;
     };
 
-    // An account without folders has nothing else that would try again, or tell that the server is away.
-    void OnListFailed(int code) {
-        if (!m_isEnabled || GetFolderId(folder_inbox) != 0)
-            return;
-        m_listing.pause = std::clamp(m_listing.pause * 2, kFirstPause, kLongestPause);
-        m_listing.post.Reset(UILoop::DelayPost([this] { SyncFolderList(); }, m_listing.pause));
-        GetContext()->UINotifyManager()->onEMailInFolderSyncFinished.Fire(0, code);
-    }
-
     // A walk through the whole folder doesn't wait for the next request, which may never come.
     void Outdate(int folderId) {
         const auto folder = GetFolder(folderId);
@@ -175,7 +160,6 @@ private:
     std::map<int, std::unique_ptr<CEMailFolderSync>> m_syncs; // those that were started, by folder
     std::unique_ptr<CEMailFolderSync> m_latest;
     std::map<int, repair_t> m_repairs;
-    repair_t m_listing;
     bool m_isEnabled = true;
 };
 

@@ -134,6 +134,7 @@ private:
             return !empty;
         case ZQ::Types::KeyEscape:
         case ZQ::Types::KeyTab:
+            m_refocus.StopDelayPost();
             IEMailSearchHintFormAction::HideForm();
             return false;
         }

@@ -10,8 +10,8 @@ class CTableKeyCallback : public CFunctionObjectT<CTableKeyCallback, ZQ::UI::ITa
                                                   boost::function<void(int, bool*)>> {
 public:
     CTableKeyCallback(const CLifeToken& owner, const boost::function<bool(int key)>& takes)
-        : CFunctionObjectT(owner.Guard(
-              boost::function<void(int, bool*)>([takes](int key, bool* handled) { *handled = takes(key); }))) {}
+        : CFunctionObjectT(owner.Guard(boost::function<void(int, bool*)>(
+              [takes](int key, bool* handled) { *handled = takes(key); }))) {}
 
     void OnKeyDown(int key, bool* handled) override { _Call(key, handled); }
 };

@@ -7,6 +7,7 @@
 #include "Postwerk/desktop/VarnuApplication.h"
 #include "Postwerk/desktop/traymessage/TrayErrorMessageForm.h"
 #include "Postwerk/desktop/traymessage/TrayMessageManager.h"
+#include "Postwerk/email/model/address/SmartFilterUtils.h"
 #include "Postwerk/email/model/mail/EMailHeader.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
@@ -15,7 +16,6 @@
 #include "Postwerk/email/ui/editor/EMailEditorAction.h"
 #include "Postwerk/email/ui/reading/EMailDisplayForm.h"
 #include "Postwerk/notify/AppActions.h"
-#include "Postwerk/email/model/address/SmartFilterUtils.h"
 
 namespace Varnu {
 namespace {

@@ -1,11 +1,11 @@
 #include "Postwerk/app/Wiring.h"
 
-#include "Postwerk/email/page/PageActions.h"
-#include "Postwerk/email/ui/menu/EMailMenuUtils.h"
-#include "Postwerk/email/ui/reading/EMailDisplayForm.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/page/PageActions.h"
 #include "Postwerk/email/ui/correspondent/DialogaManager.h"
+#include "Postwerk/email/ui/menu/EMailMenuUtils.h"
+#include "Postwerk/email/ui/reading/EMailDisplayForm.h"
 
 namespace Varnu {
 

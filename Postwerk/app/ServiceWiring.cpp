@@ -9,6 +9,7 @@
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/context/PathManager.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
+#include "Postwerk/email/model/address/EMailReportManager.h"
 #include "Postwerk/email/model/address/EmailContactGroupManager.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
@@ -40,7 +41,6 @@
 #include "Postwerk/email/sync/download/EMailTextRequestQueue.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/email/ui/attachment/AttachmentDataProvider.h"
-#include "Postwerk/email/model/address/EMailReportManager.h"
 #include "Postwerk/email/ui/correspondent/DialogaManager.h"
 
 namespace Varnu {

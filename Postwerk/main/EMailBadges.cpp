@@ -9,8 +9,8 @@
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
-#include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/email/ui/correspondent/KnownPeople.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
 #include <algorithm>

@@ -17,8 +17,10 @@
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
 #include "Postwerk/email/ui/print/EMailPrintForm.h"
 #include "Postwerk/email/ui/reading/EMailRenderView.h"
+#include "Postwerk/email/ui/report/EmailReportForm.h"
 #include "Postwerk/email/ui/search/EMailSearchUIWrapper.h"
 #include "Postwerk/main/EMailBadges.h"
+#include "Postwerk/main/EMailContactViews.h"
 #include "Postwerk/main/EMailMainFormHost.h"
 #include "Postwerk/main/EMailPlugin.h"
 #include "Postwerk/main/EMailSearch.h"
@@ -28,8 +30,6 @@
 #include "Postwerk/notify/EMailActionMessagePanel.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/ToastForm.h"
-#include "Postwerk/main/EMailContactViews.h"
-#include "Postwerk/email/ui/report/EmailReportForm.h"
 
 namespace Varnu::PluginNS {
 namespace {
@@ -127,9 +127,9 @@ private:
         m_attachments.SetVisible(context != nullptr);
         m_report.SetVisible(context != nullptr);
         // The left bar opens the inbox, so what shows it must have the account by then.
-        for (CBaseContextObject* part :
-             std::initializer_list<CBaseContextObject*>{&m_badges, &m_search, m_reading.get(), m_list.get(),
-                                                        &m_leftBar, &m_folderList, &m_contactViews, &m_searchField})
+        for (CBaseContextObject* part : std::initializer_list<CBaseContextObject*>{
+                 &m_badges, &m_search, m_reading.get(), m_list.get(), &m_leftBar, &m_folderList,
+                 &m_contactViews, &m_searchField})
             part->SetContext(context);
 
         m_foldersChanged = {};

@@ -65,7 +65,8 @@ public:
                   Median("memory", size) / Median("memory", 0), 1.6);
         }
         for (const std::string name : {"start", "folder", "search", "mark", "delete"})
-            Print(name + " at 50000 / at 5000", Median(name, kLarge) / Median(name, kSmall), name == "start" ? 1.2 : 2);
+            Print(name + " at 50000 / at 5000", Median(name, kLarge) / Median(name, kSmall),
+                  name == "start" ? 1.2 : 2);
     }
 
 private:
@@ -77,7 +78,8 @@ private:
 
     static void Print(const std::string& name, double ratio, double limit) {
         if (!std::isnan(ratio))
-            std::printf("%-50s %5.2f  (at most %.1f)%s\n", name.c_str(), ratio, limit, ratio > limit ? "  MISSED" : "");
+            std::printf("%-50s %5.2f  (at most %.1f)%s\n", name.c_str(), ratio, limit,
+                        ratio > limit ? "  MISSED" : "");
     }
 
     std::map<std::string, std::map<int, std::vector<double>>> m_values;

@@ -25,7 +25,8 @@ public:
         int ends[2];
         if (pipe(ends) != 0)
             throw std::runtime_error("no pipe");
-        m_server.emplace(std::vector<std::string>{"Xvfb", "-displayfd", "1", "-screen", "0", "1400x900x24"}, -1, ends[1]);
+        m_server.emplace(std::vector<std::string>{"Xvfb", "-displayfd", "1", "-screen", "0", "1400x900x24"},
+                         -1, ends[1]);
         close(ends[1]);
         std::string name = ":"; // the server writes its number once it is ready
         for (char c; read(ends[0], &c, 1) == 1 && c != '\n';)
@@ -37,8 +38,9 @@ public:
         if (!display)
             throw std::runtime_error("Xvfb does not start");
         m_manager.emplace(std::vector<std::string>{"openbox"});
-        WaitUntil([this] { return XGetSelectionOwner(display, XInternAtom(display, "WM_S0", False)) != None; },
-                  "the window manager");
+        WaitUntil(
+            [this] { return XGetSelectionOwner(display, XInternAtom(display, "WM_S0", False)) != None; },
+            "the window manager");
     }
 
     Display* display = nullptr;

@@ -10,8 +10,8 @@ class SampleHome;
 // Throws when the condition doesn't come true.
 void WaitUntil(const std::function<bool()>& condition, const char* what, int seconds = 30);
 
-// The whole program on a screen of this process's own, used with real keys and a real mouse, and watched by its
-// pixels. Places are those within the main window.
+// The whole program on a screen of this process's own, used with real keys and a real mouse, and watched by
+// its pixels. Places are those within the main window.
 class RunningProgram {
 public:
     explicit RunningProgram(const SampleHome& home);

@@ -71,7 +71,8 @@ TEST_F(Categories, APersonAtAMailProviderHasNone) {
 }
 
 TEST_F(Categories, ABadPatternIsSkippedAndABadFileKnowsNobody) {
-    EXPECT_TRUE(Load(R"([{"category": "A", "patterns": ["(", "", "^a"]}, {"category": "B", "patterns": ["b"]}])"));
+    EXPECT_TRUE(
+        Load(R"([{"category": "A", "patterns": ["(", "", "^a"]}, {"category": "B", "patterns": ["b"]}])"));
     EXPECT_EQ(Of("ab"), "A");
     EXPECT_EQ(Of("cb"), "B");
     EXPECT_EQ(Of("c"), "");

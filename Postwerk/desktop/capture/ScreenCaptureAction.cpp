@@ -2,12 +2,12 @@
 
 #include "DllUIWrapper/dlg/ToastDialog.h"
 #include "DllUIWrapper/helper/Callback.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/SafeFileHelper.h"
 #include "DllUIWrapper/helper/SecurityHelper.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "DllUIWrapper/wrapper/ImageProcessor.h"
-#include "DllUIWrapper/helper/CodecConvertHelper.h"
 
 #include <boost/make_shared.hpp>
 
@@ -30,7 +30,8 @@ void IScreenCaptureAction::StartCaptureAsTmpFile(const boost::shared_ptr<CEMailC
             return;
         const std::wstring path =
             CGlobalPathManager::GetTempFile(Helper::CSecurityHelper::Md5ToString(png) + ".png");
-        if (CSafeFileHelper::WritePrivate(CCodecConvertHelper::UnicodeToUtf8(path), std::string(png.begin(), png.end())))
+        if (CSafeFileHelper::WritePrivate(CCodecConvertHelper::UnicodeToUtf8(path),
+                                          std::string(png.begin(), png.end())))
             CallCopy(onFile, path);
     });
 }

@@ -40,7 +40,8 @@ PortalShot::PortalShot(std::function<void(const QImage&)> answered, std::functio
     // Without a bus the call has failed already, and no watcher would ever tell.
     const QDBusPendingCall pending = bus.asyncCall(call);
     if (!bus.isConnected())
-        QMetaObject::invokeMethod(this, [=] { onReply(pending); }, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(
+            this, [=] { onReply(pending); }, Qt::QueuedConnection);
     else
         connect(new QDBusPendingCallWatcher(pending, this), &QDBusPendingCallWatcher::finished, this,
                 [=] { onReply(pending); });

@@ -27,7 +27,9 @@ public:
     QSize sizeHint() const override {
         ensurePolished();
         const int lines = wrap ? static_cast<int>(text.count('\n')) + 1 : 1;
-        return QSize(TextWidth(), LineHeight() * lines).grownBy(contentsMargins()).expandedTo({minimumWidth(), 0});
+        return QSize(TextWidth(), LineHeight() * lines)
+            .grownBy(contentsMargins())
+            .expandedTo({minimumWidth(), 0});
     }
 
     QSize minimumSizeHint() const override {

@@ -26,7 +26,9 @@ protected:
         struct Callback : CBaseMiniComImplT<Callback, IScreenCaptureCallback> {
             explicit Callback(Capture& test) : test(test) {}
             ~Callback() override { test.told.push_back("released"); }
-            void OnGetImage(INativeImage* given) override { test.image = given, test.told.push_back("image"); }
+            void OnGetImage(INativeImage* given) override {
+                test.image = given, test.told.push_back("image");
+            }
             void OnCancel() override { test.told.push_back("cancel"); }
             Capture& test;
         };
@@ -76,7 +78,9 @@ TEST_F(Capture, WithoutAPortalARectangleIsDragged) {
     window->MoveTo(100, 100);
     TheDesktop().Activate(window.Get());
     const auto on = window->GetRect();
-    const auto at = [&](int x, int y) { return std::vector{std::to_string(on.x + x), std::to_string(on.y + y)}; };
+    const auto at = [&](int x, int y) {
+        return std::vector{std::to_string(on.x + x), std::to_string(on.y + y)};
+    };
     const auto from = at(130, 70), to = at(90, 50);
     Hand({"mousemove", from[0], from[1]});
     const std::string before = UnderPointer();
@@ -88,7 +92,8 @@ TEST_F(Capture, WithoutAPortalARectangleIsDragged) {
 
     // The screen shows the window again only when that has been drawn anew.
     const auto onScreen = [&] {
-        return RunCommand({"import", "-window", "root", "-crop", "40x20+" + to[0] + "+" + to[1], "-depth", "8", "rgb:-"});
+        return RunCommand(
+            {"import", "-window", "root", "-crop", "40x20+" + to[0] + "+" + to[1], "-depth", "8", "rgb:-"});
     };
     const std::string white(10 * 3, '\xff');
     ASSERT_TRUE(WaitFor([&] { return onScreen().starts_with(white) && UnderPointer() == before; }));
@@ -106,7 +111,8 @@ TEST_F(Capture, WithoutAPortalARectangleIsDragged) {
 TEST_F(Capture, AsAFileIsNamedAfterItsContent) {
     s_portal.Tell("picture " + SavedPicture());
     std::filesystem::path file;
-    ThirdP::IScreenCaptureAction::StartCaptureAsTmpFile(nullptr, [&](const std::wstring& path) { file = path; });
+    ThirdP::IScreenCaptureAction::StartCaptureAsTmpFile(nullptr,
+                                                        [&](const std::wstring& path) { file = path; });
     ASSERT_TRUE(WaitFor([&] { return !file.empty(); }));
     EXPECT_EQ(file.filename(), RunCommand({"md5sum", file}).substr(0, 32) + ".png");
     EXPECT_EQ(RunCommand({"identify", "-format", "%m %w", file}), "PNG 120");

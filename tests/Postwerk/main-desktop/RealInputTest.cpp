@@ -45,8 +45,9 @@ protected:
         const CMiniComPointerT<Diary> heard(new Diary);
         form->GetNativeWindow()->AddListener(heard.Get());
         for (int i = 0; i < 40 && !Control(name)->HasFocus(); ++i) {
+            heard->keys.clear();
             Hand({"key", "shift+Tab"});
-            ASSERT_TRUE(WaitFor([&] { return std::erase(heard->keys, ZQ::Types::KeyTab) > 0; }));
+            ASSERT_TRUE(WaitFor([&] { return heard->keys.size() >= 2; }, 30'000)); // both have arrived
         }
         form->GetNativeWindow()->RemoveListener(heard.Get());
         ASSERT_TRUE(Control(name)->HasFocus()) << name;

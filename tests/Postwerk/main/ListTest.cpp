@@ -1,10 +1,10 @@
 #include "tests/Postwerk/main/MainWindow.h"
 
+#include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
+#include "tests/Postwerk/support/StoreAccount.h"
 #include "tests/mailwire/servers/Proxy.h"
 #include "tests/sample/SampleMail.h"
-#include "Postwerk/notify/AppActions.h"
-#include "tests/Postwerk/support/StoreAccount.h"
 
 #include <fstream>
 
@@ -166,7 +166,8 @@ TEST_F(List, ANewAccountWaitsForAServerThatIsAway) {
             bytes = std::string("\x15\3\3\0\2\2\x28", 7); // TLS: the handshake has failed
     });
     account.emplace(
-        PluginNS::EMailDomainInfo{"", "localhost:" + std::to_string(line.GetPort()), "", "ssl", "ssl", ""}, user);
+        PluginNS::EMailDomainInfo{"", "localhost:" + std::to_string(line.GetPort()), "", "ssl", "ssl", ""},
+        user);
     EXPECT_SOON(list.TextsOf("state"), {Said("The server can't be reached.")});
     away = false;
     EXPECT_SOON(list.Titles(), {L"At last"});

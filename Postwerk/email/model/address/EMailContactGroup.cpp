@@ -3,9 +3,9 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "Postwerk/email/model/ModelServices.h"
+#include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
-#include "Postwerk/email/model/address/EMailAddress.h"
 
 #include <boost/make_shared.hpp>
 

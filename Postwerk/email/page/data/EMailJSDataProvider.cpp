@@ -5,6 +5,7 @@
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/address/EMailReportManager.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
@@ -12,7 +13,6 @@
 #include "Postwerk/email/page/data/EMailJSPageManger.h"
 #include "Postwerk/email/page/data/MailJson.h"
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
-#include "Postwerk/email/model/address/EMailReportManager.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 
 namespace Varnu::UI {

@@ -112,8 +112,9 @@ private:
     }
 
     boost::shared_ptr<CEMailContactGroup> __GetCategory() const {
-        return m_categoryId ? GetContext()->AppRes()->EmailContactGroupManager()->GetContactGroupById(m_categoryId)
-                            : nullptr;
+        return m_categoryId
+                   ? GetContext()->AppRes()->EmailContactGroupManager()->GetContactGroupById(m_categoryId)
+                   : nullptr;
     }
 
     void __EditName() {

@@ -10,7 +10,11 @@ class CEMailContext;
 namespace Varnu::PluginNS {
 
 // Section types beyond the days.
-enum contact_section_type_t : int { section_vip_unread = label_earlier + 1, section_may_know, section_hidden };
+enum contact_section_type_t : int {
+    section_vip_unread = label_earlier + 1,
+    section_may_know,
+    section_hidden
+};
 
 struct itemSection_t {
     int type; // a time_of_label_t or a contact_section_type_t

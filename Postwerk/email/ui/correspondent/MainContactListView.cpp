@@ -39,7 +39,8 @@ public:
                 __Open(m_section.GetRawItem(paths.front()));
         });
         m_table.SetListItemClick([this](index_path_t path) { __OnClick(path); });
-        m_table.SetListItemDbClick([this](index_path_t path) { __StartChat(m_section.GetRawItem(path), true); });
+        m_table.SetListItemDbClick(
+            [this](index_path_t path) { __StartChat(m_section.GetRawItem(path), true); });
         m_table.SetListItemRightClick([this](index_path_t path) { __OnRightClick(path); });
         m_table.SetCallback(new UI::CTableKeyCallback(m_life, [this](int key) { return __OnKey(key); }));
     }

@@ -11,12 +11,12 @@
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/store/EMailDatabaseLifeCycle.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/email/ui/list/EMailDayCellView.h"
 #include "Postwerk/email/ui/list/EMailGroupInfoCellView.h"
 #include "Postwerk/notify/EMailActionMessagePanel.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
-#include "Postwerk/email/store/EMailDatabaseLifeCycle.h"
 
 #include <algorithm>
 #include <map>

@@ -5,13 +5,13 @@
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/ui/list/EMailDataSources.h"
+#include "Postwerk/email/ui/list/ListBackground.h"
 #include "Postwerk/email/ui/menu/ChosenMails.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
 #include "Postwerk/email/ui/reading/EMailDisplayForm.h"
 #include "Postwerk/main/MainUISwitchMonitor.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
-#include "Postwerk/email/ui/list/ListBackground.h"
 
 #include <algorithm>
 

@@ -5,10 +5,10 @@
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/ui/editor/EMailEditorAction.h"
 #include "Postwerk/email/ui/list/EMailDayCellView.h"
+#include "Postwerk/email/ui/list/ListBackground.h"
 #include "Postwerk/email/ui/menu/AccountMenu.h"
 #include "Postwerk/email/ui/outbox/EMailDraftCellView.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
-#include "Postwerk/email/ui/list/ListBackground.h"
 
 #include <map>
 

@@ -17,6 +17,8 @@
 #include "Postwerk/main/MainUISwitchMonitor.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "Postwerk/notify/TipMessagePanel.h"
+#include "Postwerk/setting/SystemThemeForm.h"
+#include "Postwerk/setting/UserInfoPanelView.h"
 
 #include <boost/make_shared.hpp>
 
@@ -37,6 +39,8 @@ void* CMainForm::QueryInterface(const std::string& name) {
 void CMainForm::BuildUI() {
     CXmlFormT::BuildUI();
     SetWindowsText(L"Zorvan", false);
+    m_themeButton.Attach(FindControl("btn_theme"));
+    m_themeButton.SetOnClick(ISystemThemeFormAction::ShowThemeSetting);
     G::TipMessagePanel()->Attach(FindControl("app_msg_panel"));
     CMainUISwitchMonitor::SetMainForm(this);
     m_mailForm = PluginNS::CreateEMailUIForm();
@@ -48,6 +52,8 @@ void CMainForm::BuildUI() {
     m_startButton.SetOnClick(ILoginFormAction::LoginNewAccount);
     m_accountPanel = IAccountManagerPanelAction::CreateNew();
     m_accountPanel->Attach(FindControl("account_panel_id"));
+    m_userPanel = IUserInfoPanelViewAction::CreateNew();
+    m_userPanel->Attach(FindControl("me_panel"));
     m_captionAddress.Attach(FindControl("caption_address"));
     m_captionLabel.Attach(FindControl("caption_lab"));
     m_emptyCaptionPanel.Attach(FindControl("empty_caption_panel"));
@@ -81,6 +87,7 @@ void CMainForm::_OnContextChanged() {
     m_captionAddress.SetText(CCodecConvertHelper::Utf8ToUnicode(AddressOf(context)));
     if (m_mailForm)
         m_mailForm->SetContext(context);
+    m_userPanel->SetContext(context);
     __RequestIcon();
 }
 
@@ -105,7 +112,7 @@ void CMainForm::_OnFormDestroy() {
 }
 
 void CMainForm::Closing(bool& cancel) {
-    if (m_forceClose)
+    if (m_forceClose || ConfigNS::CAppSettingManager::GetInstance()->setting.bHideWhenClose == 0)
         return;
     cancel = true;
     if (IsFullScreen())

@@ -15,9 +15,10 @@ class IEMailUIFormAction;
 namespace Varnu::UI {
 
 class IAccountManagerPanelAction;
+class IUserInfoPanelViewAction;
 
 // The main window. It shows the current account, or the start page while there is none, and hides instead of
-// closing. UI thread only.
+// closing unless the settings say otherwise. UI thread only.
 class CMainForm : public CXmlFormT<CMainForm>, public CBaseContextObject, public IMainFormAction {
 public:
     CMainForm() : CXmlFormT("main_host.xml") {}
@@ -37,6 +38,8 @@ private:
     CTabPage m_mainTabHost;
     CButton m_startButton;
     boost::shared_ptr<IAccountManagerPanelAction> m_accountPanel;
+    boost::shared_ptr<IUserInfoPanelViewAction> m_userPanel;
+    CButton m_themeButton;
     CTextView m_captionAddress;
     CTextView m_captionLabel;
     CPanelView m_emptyCaptionPanel;

@@ -19,8 +19,4 @@ void CAppActions::ReceiveAllEMail() {
     CallCopy(Table().receiveAllEMail);
 }
 
-void CAppActions::ShowSetting(SettingPage page) {
-    CallCopy(Table().showSetting, page);
-}
-
 } // namespace Varnu

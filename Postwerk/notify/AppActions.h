@@ -16,8 +16,6 @@ class CEMailDraftItemInfo;
 class CEMailInfo;
 } // namespace PluginNS
 
-enum class SettingPage { Account, Common, EMail, Theme, About };
-
 // What a notification says of a mail, and needs to open it.
 struct mail_summary_t {
     std::wstring sender; // the name, or the address of a sender without one
@@ -53,8 +51,6 @@ struct app_actions_t {
         classifyAddresses;
     boost::function<void(const context_ptr&, const std::string& name, const std::string& address)>
         showContactCard;
-    boost::function<void(SettingPage)> showSetting;
-    boost::function<void(const boost::shared_ptr<CEMailContext>&)> showUserSetting; // name and avatar
     // A server refused the account's password, while receiving or while sending.
     boost::function<void(int contextId, const std::wstring& error, bool receive)> askForPassword;
     boost::function<std::optional<mail_summary_t>(const boost::shared_ptr<CEMailContext>&, int mailId)>
@@ -69,7 +65,6 @@ public:
 
     static void CreateNewEditor(); // for the current account; nothing without one
     static void ReceiveAllEMail();
-    static void ShowSetting(SettingPage page);
 };
 
 } // namespace Varnu

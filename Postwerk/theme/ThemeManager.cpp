@@ -27,8 +27,11 @@ struct theme_meta_info {
 
 using theme_list_t = std::vector<theme_meta_info>;
 
-theme_list_t ScanThemeFolder() {
-    const std::wstring folder = PathUtils::Combine(CGlobalPathManager::GetAppDataFolder(), "theme");
+std::wstring ThemeFolder() {
+    return PathUtils::Combine(CGlobalPathManager::GetAppDataFolder(), "theme");
+}
+
+theme_list_t ScanThemeFolder(const std::wstring& folder) {
     theme_list_t themes;
     std::error_code error;
     fs::directory_iterator entry(CCodecConvertHelper::UnicodeToUtf8(folder), error);
@@ -72,6 +75,17 @@ public:
 
     void AddTheme(const std::string&) override { __Scan(); }
 
+    void InstallShippedThemes() override {
+        CGlobalPathManager::CheckFolderExists(ThemeFolder());
+        for (const auto& theme : ScanThemeFolder(CGlobalPathManager::GetResFolderFile("theme"))) {
+            const std::wstring copy = PathUtils::Combine(ThemeFolder(), theme.id + ".fs");
+            if (const std::string package = FileContentHelper::Load(theme.path);
+                package != FileContentHelper::Load(copy))
+                FileContentHelper::Save(copy, package);
+        }
+        __Scan();
+    }
+
     void GetThemeList(std::vector<std::string>& ids) override {
         const std::lock_guard lock(m_mutex);
         std::ranges::transform(m_themes, std::back_inserter(ids), &theme_meta_info::id);
@@ -103,7 +117,7 @@ public:
 
 private:
     void __Scan() {
-        auto themes = ScanThemeFolder();
+        auto themes = ScanThemeFolder(ThemeFolder());
         const std::lock_guard lock(m_mutex);
         m_themes = std::move(themes);
     }

@@ -20,6 +20,8 @@ public:
     virtual void Init() = 0;
     virtual void ChangeTheme(const std::string& id) = 0;
     virtual void AddTheme(const std::string& id) = 0; // its package has just been put into the folder
+    // Puts the themes that come with the program into the folder, in place of older copies.
+    virtual void InstallShippedThemes() = 0;
     virtual void GetThemeList(std::vector<std::string>& ids) = 0; // adds to the list
     virtual void DeleteTheme(const std::string& id) = 0;
     // A new image without a reference; null when the theme has none.

@@ -15,6 +15,7 @@
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
+#include "Postwerk/setting/UserInfoSettingForm.h"
 
 namespace Varnu::UI::AccountNS {
 
@@ -68,12 +69,12 @@ int AccountCellView::__CountUnread() const {
 }
 
 void AccountCellView::__BtnRClick() {
-    if (!m_context || !CAppActions::Table().showUserSetting)
+    if (!m_context)
         return;
     CPopupMenuWrapper menu;
     menu.Create();
-    menu.SetCallback(new CMenuFunction(
-        [context = m_context](int) { CallCopy(CAppActions::Table().showUserSetting, context); }));
+    menu.SetCallback(
+        new CMenuFunction([context = m_context](int) { IUserInfoSettingFormAction::ShowSetting(context); }));
     menu.AddItem(LangUtils::GetMText("User setting"), 1);
     menu.PopupAtClick();
 }

@@ -5,8 +5,8 @@
 #include "Postwerk/account/ui/LoginFormAction.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailContext.h"
-#include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
+#include "Postwerk/setting/SystemSettingForm.h"
 
 namespace Varnu::UI {
 
@@ -48,8 +48,7 @@ void CAccountManagerPanel::Attach(ZQ::UI::IUIObject* host) {
     m_addButton.Attach(host->FindChild("add_account"));
     m_settingButton.Attach(host->FindChild("main_setting"));
     m_addButton.SetOnClick(ILoginFormAction::LoginNewAccount);
-    m_settingButton.SetOnClick([] { CAppActions::ShowSetting(SettingPage::Account); });
-    m_settingButton.SetVisible(!CAppActions::Table().showSetting.empty());
+    m_settingButton.SetOnClick([] { ISystemSettingFormAction::ShowSetting(setting_page_account); });
     m_listBox.SetCallback([this](int row) {
         // The row of a deleted account is there a moment longer.
         const auto context = m_model.GetItems().at(row).data;
@@ -69,12 +68,7 @@ void CAccountManagerPanel::__BindingData() {
 }
 
 void CAccountManagerPanel::__SelectAccount() {
-    const auto& items = m_model.GetItems();
-    const auto current = std::ranges::find(items, G::ContextManager()->GetCurrentContext(),
-                                           &AccountNS::CDiaplayModel::item_t::data);
-    const int row = static_cast<int>(current - items.begin());
-    if (current != items.end() && m_listBox.GetSelectedItemIndex() != row)
-        m_listBox.SelectItemIndex(row);
+    m_model.SelectItem(G::ContextManager()->GetCurrentContext());
 }
 
 } // namespace

@@ -45,6 +45,27 @@ public:
         }
     }
 
+    // Empty without a selected row.
+    Data GetSelectedData() const {
+        const int row = m_listBox->GetSelectedItemIndex();
+        return row < 0 ? Data() : m_items.at(row).data;
+    }
+    void DeleteSelectedItem() {
+        if (const int row = m_listBox->GetSelectedItemIndex(); row >= 0)
+            __Remove(row);
+    }
+    void ClearSelect() {
+        if (const int row = m_listBox->GetSelectedItemIndex(); row >= 0)
+            m_listBox->ClearItemSelect(row);
+    }
+    // Nothing for data that no row has.
+    void SelectItem(const Data& data) {
+        const auto found = std::ranges::find(m_items, data, &item_t::data);
+        const int row = static_cast<int>(found - m_items.begin());
+        if (found != m_items.end() && row != m_listBox->GetSelectedItemIndex())
+            m_listBox->SelectItemIndex(row);
+    }
+
 private:
     std::vector<item_t> __MakeItems(const std::vector<Data>& list) {
         auto& model = static_cast<Model&>(*this);

@@ -1,6 +1,7 @@
 #include "Postwerk/account/ui/IMAPConfigPanel.h"
 
 #include "DllUIWrapper/dlg/MessageBoxDialog.h"
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "Postwerk/account/EMailDomainInfo.h"
@@ -21,10 +22,11 @@ void IMAPConfigPanelAction::CServer::Attach(const CPanelView& panel, const std::
     ssl.SetOnCheckChanged([=, this](bool checked) { port.SetText(checked ? sslPort : plainPort); });
 }
 
-bool IMAPConfigPanelAction::CServer::IsComplete() const {
-    const std::wstring digits = port.GetText();
-    return !host.GetText().empty() && !digits.empty() &&
-           digits.find_first_not_of(L"0123456789") == digits.npos;
+void IMAPConfigPanelAction::CServer::Show(const std::string& address, const std::string& feature) {
+    const auto colon = address.find(':');
+    ssl.SetChecked(AsciiText::ContainsNoCase(feature, "ssl"));
+    host.SetText(CCodecConvertHelper::Utf8ToUnicode(address.substr(0, colon)));
+    port.SetText(CCodecConvertHelper::Utf8ToUnicode(address.substr(colon + 1)));
 }
 
 std::string IMAPConfigPanelAction::CServer::GetAddress() const {
@@ -51,12 +53,23 @@ void IMAPConfigPanelAction::SetDomainText(const std::string& domain) {
     m_smtp.host.SetText(L"smtp." + CCodecConvertHelper::Utf8ToUnicode(domain));
 }
 
+bool IMAPConfigPanelAction::SetDomainInfo(const PluginNS::EMailDomainInfo& record) {
+    if (std::ranges::count(record.imapAddress, ':') != 1 || std::ranges::count(record.smtpAddress, ':') != 1)
+        return false;
+    m_imap.Show(record.imapAddress, record.imapFeature);
+    m_smtp.Show(record.smtpAddress, record.smtpFeature);
+    return true;
+}
+
 bool IMAPConfigPanelAction::GetDomainInfo(boost::shared_ptr<PluginNS::EMailDomainInfo>& record,
                                           std::wstring& errorText) const {
     if (!IsVisible())
         return false;
-    if (!m_imap.IsComplete() || !m_smtp.IsComplete()) {
-        errorText = GetMText(m_imap.IsComplete() ? "Pls check smtp settings" : "Pls check imap settings");
+    for (const auto isSound : {&CServer::IsFilled, &CServer::HasPortNumber}) {
+        const bool imapIsSound = (m_imap.*isSound)();
+        if (imapIsSound && (m_smtp.*isSound)())
+            continue;
+        errorText = GetMText(imapIsSound ? "Pls check smtp settings" : "Pls check imap settings");
         return false;
     }
     constexpr int kNo = 2;

@@ -8,6 +8,7 @@
 #include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
 #include "Postwerk/desktop/menu/WindowMenu.h"
 #include "Postwerk/notify/AppActions.h"
+#include "Postwerk/setting/SystemSettingForm.h"
 #include "platform/viewkit/PlatformWindowFeature.h"
 
 #include <string_view>
@@ -37,8 +38,6 @@ public:
         const app_actions_t& actions = CAppActions::Table();
         const bool hasAccount = G::ContextManager()->GetCurrentContext() != nullptr;
         const auto when = [](bool enabled) { return enabled ? Enabled : Disabled; };
-        if (id == kAbout || id == kSettings)
-            return when(!actions.showSetting.empty());
         if (id == kNewMail)
             return when(hasAccount && !actions.createNewEditor.empty());
         if (id == kReceiveMail)
@@ -62,8 +61,8 @@ void HideMainWindow() {
 CWindowMenu::action_map_t MainMenuActions(CXmlForm* form) {
     using Action = IMainFormHotkeyAction;
     return {
-        {kAbout, [] { CAppActions::ShowSetting(SettingPage::About); }},
-        {kSettings, [] { CAppActions::ShowSetting(SettingPage::Account); }},
+        {kAbout, [] { ISystemSettingFormAction::ShowSetting(setting_page_about); }},
+        {kSettings, [] { ISystemSettingFormAction::ShowSetting(setting_page_account); }},
         {3, &HideMainWindow},
         {6, [] { CDllApplication::GetApplication()->Quit(); }},
         {kNewMail, &CAppActions::CreateNewEditor},

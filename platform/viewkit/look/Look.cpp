@@ -107,12 +107,14 @@ void SetDark(bool dark) {
         Apply();
 }
 
+// A theme with a ground of its own takes what it leaves open from the look that goes with that ground.
 bool IsDark() {
-    return s_dark;
+    const auto ground = s_theme.colors.find("window");
+    return ground == s_theme.colors.end() ? s_dark : ground->second.lightness() < 128;
 }
 
 std::optional<QColor> Color(const std::string& name) {
-    const auto& own = s_dark ? TheBook().dark : TheBook().light;
+    const auto& own = IsDark() ? TheBook().dark : TheBook().light;
     for (const auto* colors : {&std::as_const(s_theme.colors), &own})
         if (const auto found = colors->find(name); found != colors->end())
             return found->second;

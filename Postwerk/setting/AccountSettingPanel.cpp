@@ -1,0 +1,131 @@
+#include "Postwerk/setting/AccountSettingPanel.h"
+
+#include "DllUIWrapper/dlg/MessageBoxDialog.h"
+#include "DllUIWrapper/helper/AnyFormatString.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/loop/AppLoop.h"
+#include "Postwerk/account/ui/BaseDisplayModel.h"
+#include "Postwerk/account/ui/LoginFormAction.h"
+#include "Postwerk/context/ContextManager.h"
+#include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
+#include "Postwerk/setting/AccountSettingCell.h"
+
+namespace Varnu::UI {
+
+using context_t = boost::shared_ptr<CEMailContext>;
+
+namespace AMNS {
+
+class CDiaplayModel : public CBaseDisplayModelT<CDiaplayModel, context_t, AccountCellView> {
+public:
+    using CBaseDisplayModelT::CBaseDisplayModelT;
+
+    static std::string GetKeyFromData(const context_t& context) {
+        const auto account = context->EMailAccountManager();
+        return account ? account->GetAccount() : "";
+    }
+};
+
+} // namespace AMNS
+
+namespace {
+
+void PostToAppLoop(const LoopTask& task) {
+    auto* const loop = LoopNS::CDbLoop::GetInstance();
+    loop->Check();
+    loop->Post(task);
+}
+
+class CAccountManagerView : public IAccountSettingPanelAction {
+public:
+    void Attach(ZQ::UI::IUIObject* page);
+
+private:
+    void __BindingData();
+    void __OnSelected(int row);
+    void __OnBtnDelete();
+    void __OnBtnDefault();
+    void __SetPos(bool up);
+    void __OnCtxPosChanged();
+
+    CSimpleListBoxWrapper m_listBox;
+    AMNS::CDiaplayModel m_model{&m_listBox};
+    CButton m_new, m_delete, m_default, m_up, m_down;
+    CTypedNotifyWrapper m_listChanged, m_orderChanged;
+};
+
+void CAccountManagerView::Attach(ZQ::UI::IUIObject* page) {
+    m_listBox.Attach(page->FindChild("account_list_panel"));
+    m_listBox.SetCallback([this](int row) { __OnSelected(row); });
+    m_new.Attach(page->FindChild("btn_new"));
+    m_new.SetOnClick(ILoginFormAction::LoginNewAccount);
+    m_delete.Attach(page->FindChild("btn_delete"));
+    m_delete.SetOnClick([this] { __OnBtnDelete(); });
+    m_default.Attach(page->FindChild("btn_default"));
+    m_default.SetOnClick([this] { __OnBtnDefault(); });
+    m_up.Attach(page->FindChild("btn_up"));
+    m_up.SetOnClick([this] { __SetPos(true); });
+    m_down.Attach(page->FindChild("btn_down"));
+    m_down.SetOnClick([this] { __SetPos(false); });
+    const auto hub = G::GlobalNotificationManager();
+    m_listChanged = hub->onContextListChanged.Add([this] { __OnCtxPosChanged(); });
+    m_orderChanged = hub->onContextOrderChanged.Add([this] { __OnCtxPosChanged(); });
+    __BindingData();
+}
+
+void CAccountManagerView::__BindingData() {
+    m_model.Reconcile(G::ContextManager()->GetList());
+    for (CButton* button : {&m_delete, &m_default, &m_up, &m_down})
+        button->SetEnabled(false);
+}
+
+void CAccountManagerView::__OnSelected(int row) {
+    const auto& items = m_model.GetItems();
+    m_delete.SetEnabled(true);
+    m_up.SetEnabled(row > 0);
+    m_down.SetEnabled(row < std::ssize(items) - 1);
+    m_default.SetEnabled(!items.at(row).data->IsDefault());
+}
+
+void CAccountManagerView::__OnBtnDelete() {
+    const context_t context = m_model.GetSelectedData();
+    if (!context)
+        return;
+    const std::wstring question =
+        AnyFormatString(LangUtils::GetMText("Are you sure to delete the account %1%"),
+                        CCodecConvertHelper::Utf8ToUnicode(m_model.GetKeyFromData(context)));
+    if (IMessageBoxAction::ShowModalMessageYesNo(question) != 1)
+        return;
+    m_model.DeleteSelectedItem();
+    G::ContextManager()->Delete(context);
+}
+
+void CAccountManagerView::__OnBtnDefault() {
+    if (const context_t context = m_model.GetSelectedData(); context && !context->IsDefault())
+        PostToAppLoop([context] { G::ContextManager()->SetDefault(context); });
+}
+
+void CAccountManagerView::__SetPos(bool up) {
+    if (const context_t context = m_model.GetSelectedData())
+        PostToAppLoop([context, up] { G::ContextManager()->SetPos(context, up); });
+}
+
+void CAccountManagerView::__OnCtxPosChanged() {
+    const context_t selected = m_model.GetSelectedData();
+    m_model.ClearSelect();
+    __BindingData();
+    m_model.SelectItem(selected);
+}
+
+} // namespace
+
+boost::shared_ptr<IAccountSettingPanelAction> IAccountSettingPanelAction::CreateNew(ZQ::UI::IUIObject* page) {
+    const auto view = boost::make_shared<CAccountManagerView>();
+    view->Attach(page);
+    return view;
+}
+
+} // namespace Varnu::UI

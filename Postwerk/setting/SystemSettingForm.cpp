@@ -1,0 +1,185 @@
+#include "Postwerk/setting/SystemSettingForm.h"
+
+#include "DllUIWrapper/controls/TabPage.h"
+#include "DllUIWrapper/controls/TextView.h"
+#include "DllUIWrapper/form/XmlForm.h"
+#include "DllUIWrapper/helper/BindWeak.h"
+#include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/config/AppSettingManager.h"
+#include "Postwerk/context/ContextManager.h"
+#include "Postwerk/helper/PlatformCalls.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
+#include "Postwerk/setting/AccountSettingPanel.h"
+#include "Postwerk/setting/SettingAboutPage.h"
+#include "Postwerk/setting/SettingCommonPage.h"
+#include "Postwerk/setting/SettingEMailPage.h"
+#include "Postwerk/setting/SettingThemePage.h"
+
+#include <boost/make_shared.hpp>
+#include <boost/scope_exit.hpp>
+
+namespace Varnu::UI {
+namespace {
+
+// A page and its tab have the same name.
+constexpr const char* kPages[] = {"account_pager", "common_pager", "email_pager", "theme_pager",
+                                  "about_pager"};
+constexpr int kFocusDelay = 200;
+
+class CSystemSettingForm : public CXmlFormT<CSystemSettingForm> {
+public:
+    CSystemSettingForm() : CXmlFormT("setting/system_setting.xml") {}
+
+    void BuildUI() override;
+    void Closing(bool& cancel) override;
+    void OnClosed() override;
+    void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override;
+    void ShowPage(eSettingFormPage_t page);
+
+private:
+    void __BuildPages();
+    void __OnTabChanged(const std::string& name);
+    void __OnContextListChanged();
+    void __Save();
+    void __OnBtnApply();
+    void __OnBtnOk();
+    void __OnBtnCancel();
+    void __FocusApply() { m_apply.SetFocus(); }
+
+    boost::shared_ptr<CSettingCommonPage> m_commonPage;
+    CSettingAboutPage m_aboutPage;
+    boost::shared_ptr<ISettingEMailPageAction> m_mailPage;
+    boost::shared_ptr<ISettingThemePageAction> m_themePage;
+    boost::shared_ptr<IAccountSettingPanelAction> m_accountPage;
+    CButton m_apply, m_ok, m_cancel, m_mailTab;
+    CTextView m_caption;
+    CTabPage m_pages;
+    CRadioGroupWrapper m_tabs;
+    CTypedNotifyWrapper m_listChanged;
+    bool m_saveOnClose = true;
+    bool m_saving = false; // events are handled while the editor is asked for the signature
+};
+
+boost::weak_ptr<CSystemSettingForm> g_form;
+
+void CSystemSettingForm::BuildUI() {
+    CXmlFormT::BuildUI();
+    __BuildPages();
+    m_apply.Attach(FindControl("btn_apply"));
+    m_apply.SetOnClick([this] { __OnBtnApply(); });
+    m_ok.Attach(FindControl("btn_ok"));
+    m_ok.SetOnClick([this] { __OnBtnOk(); });
+    m_cancel.Attach(FindControl("btn_cancel"));
+    m_cancel.SetOnClick([this] { __OnBtnCancel(); });
+    m_caption.Attach(FindControl("caption_tex"));
+    SetWindowsText(m_caption.GetText(), true);
+    m_tabs.Attach(FindControl("tabs"));
+    m_tabs.SetCallback([this](ZQ::UI::IUIObject* item) { __OnTabChanged(item->GetName()); });
+    m_mailTab.Attach(m_tabs.FindControl("email_pager"));
+    m_listChanged =
+        G::GlobalNotificationManager()->onContextListChanged.Add([this] { __OnContextListChanged(); });
+    __OnContextListChanged();
+    UILoop::DelayPost(BindWeak(weak_from_this(), &CSystemSettingForm::__FocusApply), kFocusDelay);
+}
+
+void CSystemSettingForm::__BuildPages() {
+    m_pages.Attach(FindControl("pages"));
+    if (auto* const view = m_pages.FindControl("common_pager")) {
+        m_commonPage = boost::make_shared<CSettingCommonPage>();
+        m_commonPage->Attach(view);
+    }
+    m_mailPage = ISettingEMailPageAction::CreateNew(m_pages.FindControl("email_pager"));
+    m_accountPage = IAccountSettingPanelAction::CreateNew(m_pages.FindControl("account_pager"));
+    m_aboutPage.Attach(m_pages.FindControl("about_pager"));
+    m_themePage = ISettingThemePageAction::CreateNew(m_pages.FindControl("theme_pager"));
+    m_themePage->Init();
+}
+
+void CSystemSettingForm::ShowPage(eSettingFormPage_t page) {
+    if (page <= setting_page_about)
+        m_tabs.SetCheckedItem(kPages[page]);
+    Show();
+}
+
+void CSystemSettingForm::__OnTabChanged(const std::string& name) {
+    m_pages.ShowPage(name);
+    if (m_cancel.GetControl()->HasFocus()) // it has fallen there from the page that went
+        __FocusApply();
+    if (name == kPages[setting_page_email])
+        m_mailPage->Start();
+}
+
+void CSystemSettingForm::__OnContextListChanged() {
+    const bool hasAccount = !G::ContextManager()->GetList().empty();
+    m_mailTab.SetVisible(hasAccount);
+    if (!hasAccount && m_tabs.GetCheckedItem() == m_mailTab.GetControl())
+        m_tabs.SetCheckedItem(kPages[setting_page_account]);
+}
+
+void CSystemSettingForm::__Save() {
+    m_saving = true;
+    BOOST_SCOPE_EXIT_ALL(this) {
+        m_saving = false;
+    };
+    if (m_commonPage)
+        m_commonPage->Save();
+    m_mailPage->Save();
+    m_themePage->Save();
+}
+
+void CSystemSettingForm::__OnBtnApply() {
+    if (m_saving)
+        return;
+    __Save();
+    const auto& setting = ConfigNS::CAppSettingManager::GetInstance()->setting;
+    ConfigNS::CAppConfigFunction::SetAutoStart(setting.bAutoStart);
+    ConfigNS::CAppConfigFunction::SetDefaultEmailClient(setting.bDefaultEMailClient);
+}
+
+void CSystemSettingForm::__OnBtnOk() {
+    const auto held = shared_from_this();
+    __OnBtnApply();
+    __OnBtnCancel(); // nothing is left to save
+}
+
+void CSystemSettingForm::__OnBtnCancel() {
+    if (m_saving)
+        return;
+    m_saveOnClose = false;
+    Close();
+}
+
+void CSystemSettingForm::KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) {
+    if (info.key == ZQ::Types::KeyEscape) {
+        handled = true;
+        __OnBtnCancel();
+    }
+    CXmlFormT::KeyDown(info, handled);
+}
+
+void CSystemSettingForm::Closing(bool& cancel) {
+    if (m_saving)
+        cancel = true;
+    else if (m_saveOnClose)
+        __Save();
+}
+
+// Not earlier: the last save needs the editor.
+void CSystemSettingForm::OnClosed() {
+    g_form.reset();
+    m_mailPage->Stop();
+}
+
+} // namespace
+
+void ISystemSettingFormAction::ShowSetting(eSettingFormPage_t page) {
+    if (const auto open = g_form.lock())
+        return open->BringWindowToTop();
+    const auto form = boost::make_shared<CSystemSettingForm>();
+    ConfigNS::CAppSettingManager::GetInstance()->ConfirmSetting();
+    form->BuildUI();
+    form->ShowPage(page);
+    g_form = form;
+}
+
+} // namespace Varnu::UI

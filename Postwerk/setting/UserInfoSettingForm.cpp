@@ -1,0 +1,85 @@
+#include "Postwerk/setting/UserInfoSettingForm.h"
+
+#include "DllUIWrapper/controls/Controls.h"
+#include "Postwerk/avatar/ui/AvatarEditor.h"
+#include "Postwerk/avatar/ui/EMailAvatarView.h"
+#include "Postwerk/context/AccountForms.h"
+#include "Postwerk/context/BaseAppXmlForm.h"
+#include "Postwerk/context/ContextManager.h"
+#include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/setting/BasicInfoPage.h"
+
+namespace Varnu::UI {
+namespace {
+
+class CUserInfoSettingForm : public CBaseAppXmlFormT<CUserInfoSettingForm> {
+public:
+    explicit CUserInfoSettingForm(const boost::shared_ptr<CEMailContext>& context)
+        : CBaseAppXmlFormT("setting/user_setting.xml", context) {}
+
+    void BuildUI() override;
+    void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override;
+
+private:
+    void __OnTabChanged(const std::string& name);
+
+    boost::shared_ptr<IAvatarEditorAction> m_avatarEditor; // null until its tab is chosen
+    boost::shared_ptr<CBasicInfoPage> m_basicPage;
+    CTabPage m_pager;
+    CRadioGroupWrapper m_tabs;
+    const boost::shared_ptr<IEMailAvatarViewAction> m_avatar = IEMailAvatarViewAction::CreateNew();
+    CTextView m_caption;
+};
+
+void CUserInfoSettingForm::BuildUI() {
+    CBaseAppXmlFormT::BuildUI();
+    m_pager.Attach(FindControl("pager"));
+    m_tabs.Attach(FindControl("tabs"));
+    m_tabs.SetCallback([this](ZQ::UI::IUIObject* item) { __OnTabChanged(item->GetName()); });
+    m_basicPage = boost::make_shared<CBasicInfoPage>(GetContext(), this);
+    m_basicPage->Attach(FindControl("basic_info"));
+    m_avatar->Attach(FindControl("user_avatar"));
+    m_avatar->SetContext(GetContext());
+    m_avatar->SetEMail(GetContext()->EMailAccountManager()->GetAccount());
+    m_caption.Attach(FindControl("caption_tex"));
+    SetWindowsText(m_caption.GetText(), true);
+    m_tabs.SetCheckedItem("basic_info_box");
+}
+
+void CUserInfoSettingForm::__OnTabChanged(const std::string& name) {
+    if (name == "basic_info_box") {
+        m_pager.ShowPage("basic_info");
+    } else if (name == "avatar_box") {
+        if (!m_avatarEditor)
+            m_avatarEditor = IAvatarEditorAction::CreateNew(GetContext(), this, FindControl("avatar"));
+        m_pager.ShowPage("avatar");
+    }
+}
+
+void CUserInfoSettingForm::KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) {
+    if (info.key == ZQ::Types::KeyEscape) {
+        handled = true;
+        Close();
+    } else if (info.key == ZQ::Types::KeyReturn) {
+        handled = true;
+        // Closing is left to the first page, which may have to ask or to check the servers.
+        if (m_avatarEditor)
+            m_avatarEditor->SaveChoice();
+        m_basicPage->OnBtnSave();
+    }
+    CBaseAppXmlFormT::KeyDown(info, handled);
+}
+
+} // namespace
+
+void IUserInfoSettingFormAction::ShowSetting(const boost::shared_ptr<CEMailContext>& context) {
+    static CAccountFormsT<CUserInfoSettingForm> forms;
+    if (!context || !G::ContextManager()->GetContext(context->GetContextId()))
+        return;
+    if (const auto open = forms.Find(context, 0))
+        open->BringWindowToTop();
+    else
+        forms.Build(context, 0)->Show();
+}
+
+} // namespace Varnu::UI

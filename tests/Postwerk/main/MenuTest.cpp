@@ -158,6 +158,9 @@ TEST_F(Toolbar, MovesWhatIsShownAndGoesOnToTheNext) {
     Open(L"B");
     EXPECT_FALSE(Enabled("tab_spam"));
     EXPECT_TRUE(Enabled("tab_archive"));
+    Click("tab_archive");
+    EXPECT_SOON(list.Titles(), {});
+    EXPECT_FALSE(Enabled("tab_reply")); // nothing is shown any more
 }
 
 TEST_F(Toolbar, AsksBeforeItDeletesInTheTrash) {

@@ -12,6 +12,7 @@
 #include "Postwerk/main/MainUISwitchMonitor.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
+#include "Postwerk/main/EMailPlugin.h"
 
 #include <algorithm>
 
@@ -182,9 +183,12 @@ void CEMailListView::__OnMailsLeaving(const std::vector<int>& mailIds) {
     if (!group)
         return;
     const std::vector<int> listed = MailsInFolder(*group, m_folderId);
-    if (!listed.empty() &&
-        std::ranges::all_of(listed, [&](int id) { return std::ranges::count(mailIds, id); }))
-        m_table.SelectNext();
+    if (listed.empty() ||
+        !std::ranges::all_of(listed, [&](int id) { return std::ranges::count(mailIds, id); }))
+        return;
+    m_table.SelectNext();
+    if (m_folderId > 0 && __GetSelection() == selection) // it is the folder's last
+        CEMailPlugin::GetInstance()->UIPart()->ShowDefaultPage();
 }
 
 } // namespace Varnu::PluginNS

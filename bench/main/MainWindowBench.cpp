@@ -69,13 +69,13 @@ public:
                   name == "start" ? 1.2 : 2);
     }
 
-private:
     double Median(const std::string& name, int size) {
         std::vector<double>& values = m_values[name][size];
         std::ranges::sort(values);
         return values.empty() ? NAN : values[values.size() / 2];
     }
 
+private:
     static void Print(const std::string& name, double ratio, double limit) {
         if (!std::isnan(ratio))
             std::printf("%-50s %5.2f  (at most %.1f)%s\n", name.c_str(), ratio, limit,
@@ -85,12 +85,16 @@ private:
     std::map<std::string, std::map<int, std::vector<double>>> m_values;
 } s_figures;
 
-void Time(benchmark::State& state, const char* name, const std::function<void()>& action) {
+double Milliseconds(const std::function<void()>& action) {
     const auto begin = std::chrono::steady_clock::now();
     action();
-    const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count();
-    state.SetIterationTime(seconds);
-    s_figures.Add(name, int(state.range()), seconds * 1000);
+    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - begin).count();
+}
+
+void Time(benchmark::State& state, const char* name, const std::function<void()>& action) {
+    const double milliseconds = Milliseconds(action);
+    state.SetIterationTime(milliseconds / 1000);
+    s_figures.Add(name, int(state.range()), milliseconds);
 }
 
 // A home that has fetched a mailbox of that size, with equally many unread mails at each. Size 0 has no
@@ -127,21 +131,29 @@ private:
     const SampleHome m_home;
 };
 
-// To the filled inbox or, without an account, to the start page.
+// To the filled inbox or, without an account, to the start page. The sizes take turns, so that whatever else
+// the machine does weighs on all of them.
 void Start(benchmark::State& state) {
-    const SampleHome& home = Mailbox::Of(int(state.range()));
-    for (auto _ : state) {
-        WaitUntil([] { return Program::ColorAt(kAvatarX, kRowY) == 0; }, "the empty screen");
-        std::unique_ptr<Program> program;
-        Time(state, "start", [&] {
-            program = std::make_unique<Program>(home);
-            WaitUntil(
-                [&] { return state.range() ? IsListFilled() : Program::ColorAt(kAvatarX, kRowY) == kWhite; },
-                "the window");
-        });
-        state.counters["resident_MB"] = program->GetMegabytes();
-        s_figures.Add("memory", int(state.range()), state.counters["resident_MB"]);
-        state.counters["engine_loaded"] += program->HasBrowserEngine();
+    const int sizes[] = {0, kSmall, kLarge};
+    for (const int size : sizes)
+        Mailbox::Of(size);
+    for (auto _ : state)
+        for (const int size : sizes) {
+            WaitUntil([] { return Program::ColorAt(kAvatarX, kRowY) == 0; }, "the empty screen");
+            std::unique_ptr<Program> program;
+            s_figures.Add(
+                "start", size, Milliseconds([&] {
+                    program = std::make_unique<Program>(Mailbox::Of(size));
+                    WaitUntil(
+                        [&] { return size ? IsListFilled() : Program::ColorAt(kAvatarX, kRowY) == kWhite; },
+                        "the window");
+                }));
+            s_figures.Add("memory", size, program->GetMegabytes());
+            state.counters["engine_loaded"] += program->HasBrowserEngine();
+        }
+    for (const int size : sizes) {
+        state.counters["ms_" + std::to_string(size)] = s_figures.Median("start", size);
+        state.counters["MB_" + std::to_string(size)] = s_figures.Median("memory", size);
     }
 }
 
@@ -217,7 +229,7 @@ void Delete(benchmark::State& state) {
 
 #define MEASURE(name)                                                                                        \
     BENCHMARK(name)->UseManualTime()->Iterations(8)->Unit(benchmark::kMillisecond)->Arg(kSmall)->Arg(kLarge)
-MEASURE(Start)->Arg(0);
+BENCHMARK(Start)->Iterations(9)->Unit(benchmark::kMillisecond);
 MEASURE(ChangeFolder);
 MEASURE(Search);
 MEASURE(Mark);

@@ -9,10 +9,10 @@
 #include "Postwerk/email/ui/menu/ChosenMails.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
 #include "Postwerk/email/ui/reading/EMailDisplayForm.h"
+#include "Postwerk/main/EMailPlugin.h"
 #include "Postwerk/main/MainUISwitchMonitor.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
-#include "Postwerk/main/EMailPlugin.h"
 
 #include <algorithm>
 

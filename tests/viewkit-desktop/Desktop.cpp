@@ -4,6 +4,7 @@
 
 #include <csignal>
 #include <cstdlib>
+#include <filesystem>
 #include <stdexcept>
 
 #include <sys/prctl.h>
@@ -29,7 +30,12 @@ Desktop::Desktop() {
     setenv("DISPLAY", (':' + number).c_str(), 1);
     setenv("QT_QPA_PLATFORM", "xcb", 1);
     setenv(kShared, "1", 1);
-    Start({"openbox"});
+    // A window that comes while the manager starts may be overlooked.
+    const auto ready = std::filesystem::temp_directory_path() / ("desktop_ready." + std::to_string(getpid()));
+    Start({"openbox", "--startup", "touch '" + ready.string() + "'"});
+    for (int tries = 6000; !std::filesystem::remove(ready); usleep(10'000))
+        if (--tries == 0)
+            throw std::runtime_error("openbox does not start");
 }
 
 Desktop::~Desktop() {

@@ -4,14 +4,32 @@
 #include "platform/viewkit/app/Registry.h"
 
 #include <QCoreApplication>
+#include <QLoggingCategory>
 #include <QUrl>
 
 namespace Viewkit {
 namespace {
 
 const ProvidesFeature<IChromeAppFeature, ChromeAppFeature> provider("IChromeAppFeature");
-// The engine draws with the application's graphics, if it is loaded later.
-const RunsIn prepare(Phase::BeforeQt, [] { QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts); });
+
+// The engine, if it is loaded later, insists on sharing the application's graphics. But it draws without the
+// graphics card, whose drivers would take a third of the start to load.
+constexpr char kGraphics[] = "QT_XCB_GL_INTEGRATION";
+const bool s_withoutCard =
+    !qEnvironmentVariableIsSet(kGraphics) && !qEnvironmentVariableIsSet("QT_QUICK_BACKEND");
+const RunsIn prepare(Phase::BeforeQt, [] {
+    QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts);
+    if (!s_withoutCard)
+        return;
+    qputenv(kGraphics, "none");
+    QLoggingCategory::defaultCategory()->setEnabled(QtWarningMsg, false); // which would only say so
+});
+const RunsIn prepared(Phase::WithQt, [] {
+    if (!s_withoutCard)
+        return;
+    qunsetenv(kGraphics); // or the programs that this one opens would do without too
+    QLoggingCategory::defaultCategory()->setEnabled(QtWarningMsg, true);
+});
 const RunsIn shutdown(Phase::AtEnd, [] { Eternal<ChromeAppFeature>()->Shutdown(); });
 
 } // namespace

@@ -1,6 +1,10 @@
 #include "Postwerk/main/EMailMainFormHost.h"
 
+#include "DllUIWrapper/controls/RadioBoxView.h"
+#include "DllUIWrapper/controls/RadioGroupWrapper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/NotifyItem.h"
+#include "DllUIWrapper/platform/DelayPostProxy.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
@@ -16,6 +20,7 @@
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
 #include <algorithm>
+#include <deque>
 
 namespace Varnu::PluginNS {
 namespace {
@@ -40,7 +45,38 @@ void Switch(const char* captionId, UI::main_view_t view) {
     UI::CMainUISwitchMonitor::Show(view);
 }
 
-} // namespace
+class CEMailMainFormHost : public IEMailBoxMainFormHost {
+public:
+    explicit CEMailMainFormHost(IEMailUIFormSectionManager& sectionManager)
+        : m_sectionManager(sectionManager) {}
+
+    void DoInit() override;
+    bool CheckStarBoxSelected() const override { return __IsChosen("star"); }
+    bool CheckDraftBoxSelected() const override { return __IsChosen("draft"); }
+    void SwitchToStarFolder() override;
+    void SwitchToInbox() override;
+
+private:
+    void _OnContextChanged() override;
+    UI::CButton& __Bind(const char* name, const UI::CBaseControl::Callback& onClick);
+    bool __IsChosen(const char* name) const;
+    int __GetFolderId(int type) const;
+    void __ShowSystemFolder(int type);
+    void __PopupFolderMenu(int type);
+    void __ShowUnread();
+    void __ShowDrafts();
+    void __ReceiveAll();
+    void __CheckUI();
+
+    IEMailUIFormSectionManager& m_sectionManager;
+    UI::CPanelView m_root;
+    UI::CRadioGroupWrapper m_entries;
+    UI::CButton m_receive;
+    std::deque<UI::CButton> m_buttons;
+    boost::shared_ptr<IEMailSentListViewAction> m_drafts; // made when it is first shown
+    CDelayPostProxy m_receivePause;
+    UI::CTypedNotifyWrapper m_foldersChanged;
+};
 
 void CEMailMainFormHost::DoInit() {
     m_root.Attach(m_sectionManager.GetEMailRootUI());
@@ -142,6 +178,13 @@ void CEMailMainFormHost::__ReceiveAll() {
     CEMailAllNewEMail::GetAllNewEMails();
     m_receive.SetEnabled(false);
     m_receivePause.StartDelayPost(kReceivePause);
+}
+
+} // namespace
+
+boost::shared_ptr<IEMailBoxMainFormHost>
+CreateEMailBoxMainFormHost(IEMailUIFormSectionManager& sectionManager) {
+    return boost::make_shared<CEMailMainFormHost>(sectionManager);
 }
 
 } // namespace Varnu::PluginNS

@@ -1,8 +1,10 @@
 #include "Postwerk/main/EMailUIForm.h"
 
 #include "DllUIWrapper/controls/Checkbox.h"
+#include "DllUIWrapper/controls/SimpleControls.h"
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/platform/DelayPostProxy.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/DownloadRequests.h"
@@ -43,10 +45,10 @@ public:
 
     void Attach(UI::CXmlForm* form) override {
         m_root.Attach(form->FindControl("main_ui"));
-        m_leftBar.DoInit();
+        m_leftBar->DoInit();
         m_badges.Attach(m_root.GetControl());
         m_list->Attach(m_root.FindControl("email_list"));
-        m_folderList.AttachUI(m_root.FindControl("email_folder_listview_host"));
+        m_folderList->AttachUI(m_root.FindControl("email_folder_listview_host"));
         m_contactViews.Attach(*this);
         m_searchField.Attach(form);
         m_actionMessages->Init(m_root.FindControl("list_action_msg"));
@@ -112,7 +114,7 @@ private:
 
     void __AttachButtons() {
         m_foldersHead.Attach(m_root.FindControl("btn_email_folder"));
-        m_foldersHead.SetOnClick([this] { m_folderList.ShowListView(); });
+        m_foldersHead.SetOnClick([this] { m_folderList->ShowListView(); });
         m_foldersHead.SetRClick([this] { CEMailMenuUtils::PopupEMailFolderRightMenu(GetContext()); });
         m_attachments.Attach(m_root.FindControl("btn_download_list"));
         m_attachments.SetOnClick(
@@ -128,7 +130,7 @@ private:
         m_report.SetVisible(context != nullptr);
         // The left bar opens the inbox, so what shows it must have the account by then.
         for (CBaseContextObject* part : std::initializer_list<CBaseContextObject*>{
-                 &m_badges, &m_search, m_reading.get(), m_list.get(), &m_leftBar, &m_folderList,
+                 &m_badges, &m_search, m_reading.get(), m_list.get(), m_leftBar.get(), m_folderList.get(),
                  &m_contactViews, &m_searchField})
             part->SetContext(context);
 
@@ -142,7 +144,7 @@ private:
         const auto hub = context->UINotifyManager();
         m_foldersChanged = hub->onEMailFolderDbChanged.Add([this](const auto& change) {
             if (change->deleteSet.contains(m_list->GetFolderId()) && UI::CMainUISwitchMonitor::IsShowEmail())
-                m_leftBar.SwitchToInbox();
+                m_leftBar->SwitchToInbox();
         });
     }
 
@@ -170,8 +172,9 @@ private:
     const boost::shared_ptr<IEMailRenderViewAction> m_reading = CreateEMailRenderView(nullptr);
     const boost::shared_ptr<UI::EMailActionMessagePanel> m_actionMessages =
         UI::CreateEMailActionMessagePanel();
-    CEMailMainFormHost m_leftBar{*this};
-    UI::CEMailFolderListViewHost m_folderList{*this};
+    const boost::shared_ptr<IEMailBoxMainFormHost> m_leftBar = CreateEMailBoxMainFormHost(*this);
+    const boost::shared_ptr<UI::CEMailFolderListViewHost> m_folderList =
+        UI::CreateEMailFolderListViewHost(*this);
     CEMailContactViews m_contactViews;
     CEMailBadges m_badges;
     CEMailSearchUIWrapper m_searchField;

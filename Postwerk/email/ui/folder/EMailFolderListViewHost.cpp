@@ -1,9 +1,14 @@
 #include "Postwerk/email/ui/folder/EMailFolderListViewHost.h"
 
+#include "DllUIWrapper/controls/SimpleControls.h"
+#include "DllUIWrapper/controls/TableViewWrapper.h"
+#include "DllUIWrapper/helper/NotifyItem.h"
+#include "DllUIWrapper/platform/DelayPostProxy.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
+#include "Postwerk/email/ui/folder/EMailFolderTableSection.h"
 #include "Postwerk/email/ui/list/RowText.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
 #include "Postwerk/main/EMailUIFormSectionManager.h"
@@ -15,7 +20,33 @@ namespace Varnu::UI {
 
 using ZQ::UI::index_path_t;
 
-void CEMailFolderListViewHost::AttachUI(ZQ::UI::IUIObject* host) {
+namespace {
+
+class CEMailFolderListViewHostImpl : public CEMailFolderListViewHost {
+public:
+    explicit CEMailFolderListViewHostImpl(PluginNS::IEMailUIFormSectionManager& sectionManager)
+        : m_sectionManager(sectionManager) {}
+    ~CEMailFolderListViewHostImpl() override { m_table.SetAdapter(nullptr); }
+
+    void AttachUI(ZQ::UI::IUIObject* host) override;
+    void ShowListView() override { m_panel.SetVisible(m_panel.GetVisible() != 1); }
+    void ClearSelection() override { m_table.SelectIndexList({}); }
+
+private:
+    void _OnContextChanged() override;
+    void __RefreshListView();
+    void __ShowNameOfSelected();
+    void __OnFolderItemSelectedChanged(ZQ::UI::index_path_t path);
+
+    PluginNS::IEMailUIFormSectionManager& m_sectionManager;
+    CPanelView m_panel;
+    CTableViewWrapper m_table;
+    EMailFolderTableSection m_section;
+    CDelayPostProxy m_refocus;
+    CTypedNotifyWrapper m_foldersChanged, m_folderSwitched;
+};
+
+void CEMailFolderListViewHostImpl::AttachUI(ZQ::UI::IUIObject* host) {
     m_panel.Attach(host ? host->FindChild("email_folder_listview_part") : nullptr);
     m_table.Attach(m_panel.FindControl("folder_listbox"));
     m_table.SetAdapter(&m_section);
@@ -37,7 +68,7 @@ void CEMailFolderListViewHost::AttachUI(ZQ::UI::IUIObject* host) {
     m_refocus.SetCallback([this] { m_table.SetFocus(); });
 }
 
-void CEMailFolderListViewHost::_OnContextChanged() {
+void CEMailFolderListViewHostImpl::_OnContextChanged() {
     m_panel.SetVisible(0);
     m_table.Reset();
     m_foldersChanged = {};
@@ -52,20 +83,20 @@ void CEMailFolderListViewHost::_OnContextChanged() {
         });
 }
 
-void CEMailFolderListViewHost::__RefreshListView() {
+void CEMailFolderListViewHostImpl::__RefreshListView() {
     m_section.SetFolders(GetContext() ? GetContext()->AppRes()->EMailFolderManager()->GetNormalFolderList()
                                       : PluginNS::email_folder_list_t());
     m_table.NotifyDataSetChanged();
 }
 
-void CEMailFolderListViewHost::__ShowNameOfSelected() {
+void CEMailFolderListViewHostImpl::__ShowNameOfSelected() {
     index_path_t path;
     if (const auto folder = m_table.GetSelectedIndex(&path) ? m_section.GetItemInfo(path) : nullptr)
         G::GlobalNotificationManager()->onCaptionChanged.Fire(
             PluginNS::RowText::OneLine(folder->GetFolderName()));
 }
 
-void CEMailFolderListViewHost::__OnFolderItemSelectedChanged(index_path_t path) {
+void CEMailFolderListViewHostImpl::__OnFolderItemSelectedChanged(index_path_t path) {
     constexpr int kRefocusDelay = 100;
     const auto folder = m_section.GetItemInfo(path);
     if (!folder)
@@ -74,6 +105,13 @@ void CEMailFolderListViewHost::__OnFolderItemSelectedChanged(index_path_t path) 
     CMainUISwitchMonitor::Show(view_user_folder);
     m_sectionManager.SetEMailListViewForFolderId(folder->GetRecordId());
     m_refocus.StartDelayPost(kRefocusDelay);
+}
+
+} // namespace
+
+boost::shared_ptr<CEMailFolderListViewHost>
+CreateEMailFolderListViewHost(PluginNS::IEMailUIFormSectionManager& sectionManager) {
+    return boost::make_shared<CEMailFolderListViewHostImpl>(sectionManager);
 }
 
 } // namespace Varnu::UI

@@ -1,11 +1,10 @@
 #pragma once
 
-#include "DllUIWrapper/controls/SimpleControls.h"
-#include "DllUIWrapper/controls/TableViewWrapper.h"
 #include "DllUIWrapper/helper/BaseContextObject.h"
-#include "DllUIWrapper/helper/NotifyItem.h"
-#include "DllUIWrapper/platform/DelayPostProxy.h"
-#include "Postwerk/email/ui/folder/EMailFolderTableSection.h"
+
+namespace ZQ::UI {
+struct IUIObject;
+}
 
 namespace Varnu::PluginNS {
 class IEMailUIFormSectionManager;
@@ -17,27 +16,12 @@ namespace Varnu::UI {
 // folded for every account. UI thread.
 class CEMailFolderListViewHost : public CBaseContextObject {
 public:
-    explicit CEMailFolderListViewHost(PluginNS::IEMailUIFormSectionManager& sectionManager)
-        : m_sectionManager(sectionManager) {}
-    ~CEMailFolderListViewHost() override { m_table.SetAdapter(nullptr); }
-
-    void AttachUI(ZQ::UI::IUIObject* host);
-    // Unfolds the list, or folds it.
-    void ShowListView() { m_panel.SetVisible(m_panel.GetVisible() != 1); }
-    void ClearSelection() { m_table.SelectIndexList({}); }
-
-private:
-    void _OnContextChanged() override;
-    void __RefreshListView();
-    void __ShowNameOfSelected();
-    void __OnFolderItemSelectedChanged(ZQ::UI::index_path_t path);
-
-    PluginNS::IEMailUIFormSectionManager& m_sectionManager;
-    CPanelView m_panel;
-    CTableViewWrapper m_table;
-    EMailFolderTableSection m_section;
-    CDelayPostProxy m_refocus;
-    CTypedNotifyWrapper m_foldersChanged, m_folderSwitched;
+    virtual void AttachUI(ZQ::UI::IUIObject* host) = 0;
+    virtual void ShowListView() = 0; // unfolds the list, or folds it
+    virtual void ClearSelection() = 0;
 };
+
+boost::shared_ptr<CEMailFolderListViewHost>
+CreateEMailFolderListViewHost(PluginNS::IEMailUIFormSectionManager& sectionManager);
 
 } // namespace Varnu::UI

@@ -16,6 +16,7 @@
 #include "Postwerk/email/ui/editor/EMailEditorAction.h"
 #include "Postwerk/email/ui/reading/EMailDisplayForm.h"
 #include "Postwerk/notify/AppActions.h"
+#include "Postwerk/email/ui/editor/address/RecipientBook.h"
 
 namespace Varnu {
 namespace {
@@ -33,6 +34,7 @@ std::optional<mail_summary_t> FindMail(const boost::shared_ptr<CEMailContext>& c
 
 static void InstallEditorActions(app_actions_t& actions) {
     using Editor = PluginNS::IEMailEditorAction;
+    PluginNS::editor_neighbours_t::Table().book = PluginNS::CreateRecipientBook();
     actions.createNewEditor = Editor::CreateNewEditor;
     actions.replyToEMail = Editor::CreateEditorForEMail;
     actions.forwardEMail = Editor::CreateEditorForEMailForward;

@@ -10,6 +10,7 @@
 #include "Postwerk/desktop/trayicon/TrayIconManager.h"
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
+#include "Postwerk/addrbook/model/AddrBookAppResource.h"
 
 namespace Varnu {
 namespace {
@@ -38,6 +39,7 @@ void CAppLifeImpl::OnApplicationDidFinishLaunching() {
 void CAppLifeImpl::OnApplicationWillTerminate() {
     G::FileLoop()->Stop();
     G::GMailTokenProxy()->Stop();
+    CAddrBookAppResource::FinishWrites(std::chrono::seconds(30)); // contacts exist nowhere else
     // A change of the accounts may still wait there. When that takes too long, at least the current task
     // ends, which may use what stops now.
     auto* const loop = LoopNS::CDbLoop::GetInstance();

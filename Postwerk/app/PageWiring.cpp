@@ -6,6 +6,7 @@
 #include "Postwerk/email/ui/correspondent/DialogaManager.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
 #include "Postwerk/email/ui/reading/EMailDisplayForm.h"
+#include "Postwerk/addrbook/ui/ABModuleMain.h"
 
 namespace Varnu {
 
@@ -17,6 +18,10 @@ void InstallPageActions() {
     actions.popupForAddress = CEMailMenuUtils::PopupForEMailAddress;
     actions.popupForAttachments = CEMailMenuUtils::PopupForEMailAttchment;
     actions.popupForEventAttachments = CEMailMenuUtils::PopupForEventAttachment;
+    actions.contactAddresses = [](const auto& context) {
+        const auto all = IABModuleMain::GetOrCreateABModule()->GetABModuleDataPart()->GetAddressExtInfoSet(context);
+        return std::set(all.begin(), all.end());
+    };
     actions.displayGroup = DisplayEMailInFormEx;
     actions.displaySingleEMail = DisplaySingleEMailInForm;
     actions.closeGroupForm = ClosePopedForm;

@@ -19,6 +19,8 @@
 #include "Postwerk/notify/TipMessagePanel.h"
 #include "Postwerk/setting/SystemThemeForm.h"
 #include "Postwerk/setting/UserInfoPanelView.h"
+#include "Postwerk/addrbook/ui/ABModuleMain.h"
+#include "Postwerk/addrbook/ui/Zorvan2ABExport.h"
 
 #include <boost/make_shared.hpp>
 
@@ -45,6 +47,7 @@ void CMainForm::BuildUI() {
     CMainUISwitchMonitor::SetMainForm(this);
     m_mailForm = PluginNS::CreateEMailUIForm();
     m_mailForm->Attach(this);
+    IABModuleMain::GetOrCreateABModule()->Init(GetNativeWindow());
 
     m_mainTabHost.Attach(FindControl("main_tab_host"));
     m_mainTabHost.ShowPage("loading_page");
@@ -85,6 +88,8 @@ void CMainForm::_OnContextChanged() {
     m_emptyCaptionPanel.SetVisible(context ? 0 : 1);
     m_accountCaptionPanel.SetVisible(context ? 1 : 0);
     m_captionAddress.SetText(CCodecConvertHelper::Utf8ToUnicode(AddressOf(context)));
+    IZorvan2ABExport::GetOrCreateZorvanExport()->SetContext(context);
+    IABModuleMain::GetOrCreateABModule()->SetContext(context);
     if (m_mailForm)
         m_mailForm->SetContext(context);
     m_userPanel->SetContext(context);

@@ -49,8 +49,6 @@ struct app_actions_t {
     // Finds the categories of addresses that the account has seen for the first time.
     boost::function<void(const boost::shared_ptr<CEMailContext>&, const std::set<std::string>&)>
         classifyAddresses;
-    boost::function<void(const context_ptr&, const std::string& name, const std::string& address)>
-        showContactCard;
     // A server refused the account's password, while receiving or while sending.
     boost::function<void(int contextId, const std::wstring& error, bool receive)> askForPassword;
     boost::function<std::optional<mail_summary_t>(const boost::shared_ptr<CEMailContext>&, int mailId)>

@@ -75,6 +75,9 @@ public:
 
     // False when the line doesn't pass the checks.
     bool addContentLine(const ContentLine& line);
+    // They take the place of the property's lines that passed the checks, at the end of the card.
+    void replaceContentLines(PropertyType type, const std::vector<ContentLine>& lines);
+    bool hasContentLine(PropertyType type) const; // also one that didn't pass
     void removeAllContentLines();
     // The name counts for custom properties only.
     void removeContentLinesWithProperty(PropertyType type, const std::string& name);

@@ -3,6 +3,7 @@
 #include "libvcard/libVCard/VCardRFCMethods.h"
 
 #include "DllUIWrapper/helper/ContentLineText.h"
+#include "libvcard/libVCard/Charset.h"
 
 #include <boost/algorithm/string/join.hpp>
 #include <boost/algorithm/string/predicate.hpp>
@@ -143,15 +144,15 @@ void ContentLine::ReadParameter(const std::string& text) {
 // vCard 2.1 encodes what isn't ASCII; version 4.0 is UTF-8 throughout.
 void ContentLine::DecodeValue() {
     const auto isEncoding = [](const std::string& text) { return boost::iequals(text, "QUOTED-PRINTABLE"); };
-    const std::string charset = valueForCustomParameter("CHARSET");
-    if ((!isEncoding(valueForCustomParameter("ENCODING")) &&
-         std::ranges::none_of(m_otherParameters, isEncoding)) ||
-        (!charset.empty() && !boost::iequals(charset, "UTF-8")))
+    const bool isEncoded = isEncoding(valueForCustomParameter("ENCODING")) || std::ranges::any_of(m_otherParameters, isEncoding);
+    const auto text = ToUtf8(isEncoded ? DecodeQuotedPrintable(m_value) : m_value, valueForCustomParameter("CHARSET"));
+    if (!text) // it stays as it came, with what says how to read it
         return;
-    m_value = ToOneLine(DecodeQuotedPrintable(m_value));
+    if (*text != m_value)
+        m_value = ToOneLine(*text);
     std::erase_if(m_otherParameters, isEncoding);
-    std::erase_if(m_customParameters, [](const CustomParameter& parameter) {
-        return parameter.name == "ENCODING" || parameter.name == "CHARSET";
+    std::erase_if(m_customParameters, [&](const CustomParameter& parameter) {
+        return (parameter.name == "ENCODING" && isEncoded) || parameter.name == "CHARSET";
     });
 }
 

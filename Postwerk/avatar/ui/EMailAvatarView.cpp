@@ -20,10 +20,8 @@ public:
     void Attach(ZQ::UI::IUIObject* control) override { m_image.Attach(control); }
     void SetOnClickCallback(const boost::function<void()>& onClick) override { m_image.SetOnClick(onClick); }
 
-    void SetEMail(const std::string& address) override {
-        if (std::exchange(m_address, address) != address)
-            Refresh();
-    }
+    void SetEMail(const std::string& address) override { Show(address, std::nullopt); }
+    void SetContact(const std::string& address, const std::string& name) override { Show(address, name); }
 
     // The address is forgotten: a row that is used again may get the same one back, and a late answer must
     // not cover the picture.
@@ -40,8 +38,8 @@ public:
         if (!services)
             return;
         const auto addresses = services->EMailAddressManager();
-        const auto person = addresses ? addresses->GetOrInsert(address) : nullptr;
-        const std::wstring letter = LetterAvatar::LetterOf(person ? person->GetDisplayName() : "", address);
+        const auto person = addresses && !m_name ? addresses->GetOrInsert(address) : nullptr;
+        const std::wstring letter = LetterAvatar::LetterOf(person ? person->GetDisplayName() : m_name.value_or(""), address);
         m_image.SetLetter(letter, LetterAvatar::ColorOf(letter));
         if (const auto avatars = services->GAvatarManager()) {
             UpdateAvatarInUI(address, 0, avatars->GetLocalAvatarImage(letter, address));
@@ -51,6 +49,14 @@ public:
     }
 
 private:
+    void Show(const std::string& address, const std::optional<std::string>& name) {
+        if (m_address == address && m_name == name)
+            return;
+        m_address = address;
+        m_name = name;
+        Refresh();
+    }
+
     void SetDefaultAvatar() { m_image.SetResourceDrawable("default_avatar"); }
 
     void UpdateAvatarInUI(const std::string& address, int, const IGAvatarManager::image_t& image) {
@@ -59,6 +65,7 @@ private:
     }
 
     std::optional<std::string> m_address; // none while no person is shown
+    std::optional<std::string> m_name;    // none: as the mail knows it
     CImageView m_image;
 };
 

@@ -19,6 +19,8 @@ public:
     static boost::shared_ptr<IEMailAvatarViewAction> CreateNew();
 
     virtual void SetEMail(const std::string& address) = 0;
+    // For a name that is known already; the address does not become one of the mail's by being shown.
+    virtual void SetContact(const std::string& address, const std::string& name) = 0;
     virtual void Attach(ZQ::UI::IUIObject* control) = 0;
     virtual void SetOnClickCallback(const boost::function<void()>& onClick) = 0;
     virtual void Refresh() = 0;

@@ -10,6 +10,8 @@
 #include "Postwerk/email/protocol/EMailMimeMapping.h"
 #include "Postwerk/jsplugin/JSPluginManager.h"
 #include "platform/mailwire/Sender.h"
+#include "Postwerk/addrbook/model/AddrBookAppResource.h"
+#include "Postwerk/addrbook/model/ContactPersonManager.h"
 
 #include <filesystem>
 
@@ -45,6 +47,10 @@ std::optional<std::string> ReadFile(const std::string& path) {
 }
 
 std::string NameOfMember(CEMailContext& context, const std::string& address) {
+    const auto book = CAddrBookContext::Of(context.shared_from_this());
+    const auto person = book ? book->ABAppRes()->ContactPersonManager()->GetContactPersonByAddr(address) : nullptr;
+    if (person && !person->GetName().empty())
+        return person->GetName();
     const auto services = context.AppRes();
     const auto known = services ? services->EMailAddressManager()->GetEMailAddress(address) : nullptr;
     if (known && !known->GetName().empty())

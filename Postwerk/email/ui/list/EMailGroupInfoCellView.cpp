@@ -18,8 +18,9 @@
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/email/ui/list/RowText.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
-#include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
+#include "Postwerk/addrbook/ui/ABModuleMain.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
 
 #include <algorithm>
 
@@ -64,8 +65,9 @@ void EMailGroupInfoCellView::OnAttach() {
     m_avatar->Attach(FindControl("user_avatar"));
     m_hoverPanel.Attach(GetControl());
 
-    if (CAppActions::Table().showContactCard)
-        m_avatar->SetOnClickCallback([this] { __ShowContactCard(); });
+    m_vipFlag.Attach(FindControl("avatar_vip"));
+    m_vipChanged = G::GlobalNotificationManager()->onVIPContactGroupTypeChanged.Add([this] { __SetVIPInfo(); });
+    m_avatar->SetOnClickCallback([this] { __ShowContactCard(); });
     SetOnSizeChanged([this] { __SetTime(); });
     m_star.SetOnCheckChanged([this](bool starred) {
         GetContext()->AppRes()->EMailActionManager()->MakeStarredForGroup(m_group->GetGroupId(), m_folderId,
@@ -117,6 +119,7 @@ void EMailGroupInfoCellView::__UpdateUIView() {
     __SetTime();
     __SetParticipants(*mail);
     __SetContactGroupTitle();
+    __SetVIPInfo();
     m_calendarFlag.SetVisible(mail->HasCalendar());
     m_star.SetChecked(m_group->IsStarred());
     m_count.SetText(std::to_wstring(m_group->GetCount()));
@@ -173,6 +176,10 @@ void EMailGroupInfoCellView::__SetContactGroupTitle() {
     if (shown)
         m_category.SetText(category->GetWGroupTitle());
     m_category.SetVisible(shown);
+}
+
+void EMailGroupInfoCellView::__SetVIPInfo() {
+    m_vipFlag.SetVisible(IABModuleMain::GetOrCreateABModule()->GetABModuleDataPart()->IsVip(GetContext(), m_address));
 }
 
 void EMailGroupInfoCellView::__ShowContactCard() {

@@ -29,9 +29,10 @@ private:
     void __SetParticipants(CEMailInfo& mail);
     void __SetSummary(CEMailInfo& mail);
     void __SetContactGroupTitle();
+    void __SetVIPInfo();
     void __ShowContactCard();
 
-    UI::CImageView m_calendarFlag, m_attachmentFlag, m_unreadDot;
+    UI::CImageView m_calendarFlag, m_attachmentFlag, m_unreadDot, m_vipFlag;
     UI::CTextView m_category, m_count, m_summary;
     UI::CCheckbox m_subject, m_participants, m_star;
     boost::shared_ptr<UI::IEMailAvatarViewAction> m_avatar;
@@ -42,7 +43,7 @@ private:
     int m_categoryGroupId = 0;
     bool m_inSent = false;
     std::string m_address; // of the person that the row stands for
-    UI::CTypedNotifyWrapper m_textChanged, m_groupChanged, m_categoryChanged, m_calendarChanged;
+    UI::CTypedNotifyWrapper m_textChanged, m_groupChanged, m_categoryChanged, m_calendarChanged, m_vipChanged;
 };
 
 } // namespace Varnu::PluginNS

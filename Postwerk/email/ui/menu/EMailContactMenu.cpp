@@ -11,6 +11,7 @@
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
+#include "Postwerk/addrbook/ui/ABModuleMain.h"
 
 namespace Varnu::PluginNS {
 namespace {
@@ -64,7 +65,7 @@ void CEMailMenuUtils::PopupEMailContactRightMenu(const context_ptr& context, int
 void CEMailMenuUtils::PopupForEMailAddress(const context_ptr& context, const std::string& nickName,
                                            const std::string& address) {
     if (!address.empty())
-        CallCopy(CAppActions::Table().showContactCard, context, nickName, address);
+        IABModuleMain::GetOrCreateABModule()->GetABModuleUIPart()->PopupContactCardFrom(context, nickName, address, false);
 }
 
 } // namespace Varnu::PluginNS

@@ -1,0 +1,167 @@
+#include "Postwerk/addrbook/model/ContactDetails.h"
+
+#include "DllUIWrapper/helper/AsciiText.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "Postwerk/addrbook/model/ContactPerson.h"
+#include "libvcard/VCardHelper.h"
+
+#include <boost/regex.hpp>
+
+#include <span>
+
+namespace Varnu::PluginNS {
+namespace {
+
+using lvc4::VCard4;
+using Property = VCard4::PropertyType;
+using Parameter = VCard4::ParameterType;
+using Details = contact_details_t;
+using field_t = std::string Details::*;
+using type_names_t = std::span<const char* const>;
+
+// By the rows' types.
+constexpr const char* kEmailTypes[] = {"", "home", "work"};
+constexpr const char* kPhoneTypes[] = {"", "cell", "work", "fax", "home"};
+
+// The fields of the properties that have several; null for one that no window shows.
+const std::vector<field_t> kName = {&Details::familyName, &Details::firstName, nullptr, nullptr, nullptr};
+const std::vector<field_t> kOrganisation = {&Details::company, &Details::department};
+const std::vector<field_t> kPostal = {
+    nullptr, nullptr, &Details::street, &Details::city, &Details::province, &Details::postcode, &Details::country};
+
+void ReadFields(const VCard4& card, Property property, const std::vector<field_t>& fields, Details& details) {
+    const auto values = CVCardHelper::GetPropertyFields(card, property);
+    for (std::size_t i = 0; i < std::min(fields.size(), values.size()); ++i)
+        if (fields[i])
+            details.*fields[i] = values[i];
+}
+
+Details::rows_t ReadRows(const VCard4& card, Property property, type_names_t types) {
+    Details::rows_t rows;
+    const auto lines = card.contentLinesForProperty(property);
+    for (std::size_t i = 0; i < std::min(rows.size(), lines.size()); ++i) {
+        const auto type = std::ranges::find(types, AsciiText::Lower(lines[i].valueForParameter(Parameter::TYPE)));
+        rows[i] = {lines[i].propertyValue(), type == types.end() ? 0 : int(type - types.begin()),
+                   lines[i].valueForParameter(Parameter::PREF) == "1"};
+    }
+    return rows;
+}
+
+// Each step leaves a property alone that the card has and the person did not change.
+class CCardWriter {
+public:
+    CCardWriter(const VCard4& card, const Details& before, const Details& now)
+        : m_card(card)
+        , m_before(before)
+        , m_now(now) {}
+
+    void Value(Property property, field_t field, const char* valueType = "") {
+        if (m_now.*field != m_before.*field || !m_card.hasContentLine(property))
+            CVCardHelper::SetPropertyValue(m_card, property, m_now.*field, valueType);
+    }
+
+    void Fields(Property property, const std::vector<field_t>& fields) {
+        auto values = CVCardHelper::GetPropertyFields(m_card, property);
+        values.resize(std::max(values.size(), fields.size()));
+        bool changed = !m_card.hasContentLine(property);
+        for (std::size_t i = 0; i < fields.size(); ++i) {
+            if (!fields[i])
+                continue;
+            changed |= m_now.*fields[i] != m_before.*fields[i];
+            values[i] = m_now.*fields[i];
+        }
+        if (changed)
+            CVCardHelper::SetPropertyFields(m_card, property, values);
+    }
+
+    // The form always has a gender, also for a card with one that it can't read.
+    void Gender() {
+        if (!m_before.gender.empty() || m_now.gender != "M" || !m_card.hasContentLine(Property::GENDER))
+            Value(Property::GENDER, &Details::gender);
+    }
+
+    // In the order of their values, and behind them the lines that had no row.
+    void Rows(Property property, Details::rows_t Details::*rows, type_names_t types) {
+        const auto old = m_card.contentLinesForProperty(property);
+        if (m_now.*rows == m_before.*rows && !old.empty())
+            return;
+        std::map<std::string, VCard4::ContentLine> byValue;
+        for (std::size_t i = 0; i < Details::kRows; ++i) {
+            const auto& row = (m_now.*rows)[i];
+            if (row.value.empty())
+                continue;
+            const auto before = i < old.size() ? (m_before.*rows)[i] : Details::row_t();
+            auto line = i < old.size() ? old[i] : VCard4::ContentLine(property, "", "", false);
+            if (row.value != before.value)
+                line.setPropertyValue(AsciiText::Lower(row.value));
+            if (row.type != before.type)
+                line.addParameter(Parameter::TYPE, types[row.type]);
+            if (row.isDefault != before.isDefault)
+                line.addParameter(Parameter::PREF, row.isDefault ? "1" : "");
+            byValue.insert_or_assign(AsciiText::Lower(row.value), line);
+        }
+        std::vector<VCard4::ContentLine> lines;
+        for (const auto& [value, line] : byValue)
+            lines.push_back(line);
+        if (old.size() > Details::kRows)
+            lines.insert(lines.end(), old.begin() + Details::kRows, old.end());
+        m_card.replaceContentLines(property, lines);
+    }
+
+    std::string ToText() const { return m_card.toString(); }
+
+private:
+    VCard4 m_card;
+    const Details &m_before, &m_now;
+};
+
+} // namespace
+
+CContactCardText::CContactCardText(const CContactPerson& person) {
+    m_card.loadFromString(person.GetExtInfo());
+    const auto value = [this](Property property) { return CVCardHelper::GetPropertyValue(m_card, property); };
+    Details& details = m_details;
+    ReadFields(m_card, Property::N, kName, details);
+    ReadFields(m_card, Property::ORG, kOrganisation, details);
+    ReadFields(m_card, Property::ADR, kPostal, details);
+    details.nickName = value(Property::NICKNAME);
+    if (const std::string gender = value(Property::GENDER); !gender.empty())
+        details.gender = gender.front() == 'M' ? "M" : "F";
+    details.birthday = value(Property::BDAY);
+    details.title = value(Property::TITLE);
+    details.note = value(Property::NOTE);
+    details.emails = ReadRows(m_card, Property::EMAIL, kEmailTypes);
+    details.phones = ReadRows(m_card, Property::TEL, kPhoneTypes);
+
+    if (details.familyName.empty() && details.firstName.empty())
+        details.firstName = person.GetName();
+    if (details.nickName.empty())
+        details.nickName = person.GetNickName();
+    if (details.emails[0].value.empty())
+        for (std::size_t i = 0; i < std::min(details.emails.size(), person.GetAddressList().size()); ++i)
+            details.emails[i] = {person.GetAddressList()[i], 0, i == 0};
+}
+
+std::string CContactCardText::Write(const contact_details_t& details) const {
+    CCardWriter writer(m_card, m_details, details);
+    writer.Rows(Property::EMAIL, &Details::emails, kEmailTypes);
+    writer.Value(Property::BDAY, &Details::birthday, "text");
+    writer.Rows(Property::TEL, &Details::phones, kPhoneTypes);
+    writer.Fields(Property::N, kName);
+    writer.Value(Property::NICKNAME, &Details::nickName);
+    writer.Gender();
+    writer.Fields(Property::ORG, kOrganisation);
+    writer.Value(Property::TITLE, &Details::title);
+    writer.Fields(Property::ADR, kPostal);
+    writer.Value(Property::NOTE, &Details::note);
+    return writer.ToText();
+}
+
+bool IsContactAddress(const std::string& text) try {
+    static const boost::wregex pattern(LR"(^\w+.*@\w+[_\-\.\w]*\.\w+$)");
+    return boost::regex_match(CCodecConvertHelper::Utf8ToUnicode(text), pattern);
+} catch (const std::runtime_error&) { // too complex
+    return false;
+}
+
+} // namespace Varnu::PluginNS

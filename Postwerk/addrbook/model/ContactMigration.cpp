@@ -1,0 +1,52 @@
+#include "DllUIWrapper/helper/Callback.h"
+#include "Postwerk/addrbook/model/AddrMgrABDataProvider.h"
+#include "Postwerk/addrbook/model/ContactGroupManager.h"
+#include "Postwerk/addrbook/model/ContactPersonManager.h"
+
+namespace Varnu::PluginNS {
+namespace {
+
+constexpr int kPercentForAGroup = 20;
+
+// By group. An address becomes one person, also when both lists have it: a VIP.
+std::map<int, std::vector<new_person_t>> CollectNewPersons(const IContactPersonManager& persons, int vipId,
+                                                           int buddiesId) {
+    const Data::IAddrMgrABDataProvider mail(persons.GetContext());
+    std::map<int, std::vector<new_person_t>> found{{vipId, {}}, {buddiesId, {}}};
+    std::unordered_set<std::string> taken;
+    for (const auto& [groupId, list] :
+         {std::pair{vipId, mail.GetVIPAddressList()}, std::pair{buddiesId, mail.GetMyBuddiesAddressList()}})
+        for (const auto& entry : list)
+            if (!persons.GetContactPersonByAddr(entry->address) && taken.insert(entry->address).second)
+                found[groupId].push_back({entry->name, entry->memo, "", groupId, {entry->address}});
+    return found;
+}
+
+} // namespace
+
+void IContactPersonManager::AsyncMigrateContacts(const std::function<void(int)>& done,
+                                                 const progress_t& progress) {
+    _Groups()->WhenReady([self = shared_from_this(), done, progress] {
+        const auto vip = self->_Groups()->GetVip();
+        const auto buddies = self->_Groups()->GetContactGroupByType(contact_buddies);
+        if (!vip || !buddies)
+            return CallCopy(done, 0);
+
+        auto work = CollectNewPersons(*self, vip->GetGroupId(), buddies->GetGroupId());
+        const int lastId = work.rbegin()->first;
+        const auto failed = std::make_shared<bool>(false);
+        int percent = 0;
+        for (auto& entry : work) {
+            percent += kPercentForAGroup;
+            const auto stored = [=, groupId = entry.first, count = entry.second.size()](const ids_t& ids) {
+                *failed |= ids.size() < count;
+                CallCopy(progress, groupId, percent);
+                if (groupId == lastId)
+                    CallCopy(done, *failed ? 0 : 1);
+            };
+            self->AsyncCreatePersonList(std::move(entry.second), stored);
+        }
+    });
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,80 @@
+#include "Postwerk/addrbook/model/VCardImport.h"
+
+#include "DllUIWrapper/helper/AsciiText.h"
+#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "libvcard/VCardHelper.h"
+
+#include <boost/algorithm/string/trim.hpp>
+
+namespace Varnu::PluginNS {
+namespace {
+
+using Property = lvc4::VCard4::PropertyType;
+
+constexpr std::string_view kBegin = "BEGIN:VCARD", kSpace = " \t\r\n", kByteOrderMark = "\xEF\xBB\xBF";
+
+// None unless the text begins with a card. The same words within a line, a note's for example, begin none.
+std::vector<std::string> CutIntoCards(std::string_view text) {
+    if (text.starts_with(kByteOrderMark))
+        text.remove_prefix(kByteOrderMark.size());
+    text.remove_prefix(std::min(text.find_first_not_of(kSpace), text.size()));
+    std::vector<std::string> cards;
+    while (text.starts_with(kBegin)) {
+        std::size_t next = 0;
+        std::string_view card;
+        do {
+            next = std::min(text.find(kBegin, next + 1), text.size());
+            card = text.substr(0, next);
+            if (card.ends_with(kByteOrderMark)) // of files that were put together
+                card.remove_suffix(kByteOrderMark.size());
+            card = card.substr(0, card.find_last_not_of(kSpace) + 1);
+        } while (next < text.size() && text[next - 1] != '\n' && !card.ends_with("END:VCARD"));
+        cards.emplace_back(card);
+        text.remove_prefix(next);
+    }
+    return cards;
+}
+
+std::string NameOf(const lvc4::VCard4& card, const std::string& address) {
+    if (std::string name = CVCardHelper::GetPropertyValue(card, Property::FN); !name.empty())
+        return name;
+    const auto parts = CVCardHelper::GetPropertyFields(card, Property::N);
+    if (parts.size() >= 2 && !(parts[0] + parts[1]).empty())
+        return parts[0] + (parts[0].empty() || parts[1].empty() ? "" : " ") + parts[1];
+    const std::size_t at = address.find('@');
+    return at == address.npos ? "" : address.substr(0, at);
+}
+
+} // namespace
+
+vcard_import_t ReadVCardFiles(const std::vector<std::wstring>& paths) {
+    vcard_import_t found;
+    std::unordered_set<std::string> taken;
+    for (const std::wstring& path : paths) {
+        auto texts = CutIntoCards(FileContentHelper::Load(path));
+        if (texts.empty())
+            found.refusedFiles.push_back(path);
+        for (std::string& text : texts) {
+            lvc4::VCard4 card;
+            card.loadFromString(text);
+            auto addresses = CVCardHelper::GetPropertyValues(card, Property::EMAIL);
+            for (std::string& address : addresses)
+                boost::trim(address, std::locale::classic());
+            std::erase(addresses, "");
+            if (addresses.empty()) {
+                ++found.cardsWithoutAddress;
+                continue;
+            }
+            new_person_t person{NameOf(card, addresses.front()),
+                                CVCardHelper::GetPropertyValue(card, Property::NICKNAME), std::move(text), 0, {}};
+            for (const std::string& address : addresses)
+                if (const auto [key, isNew] = taken.insert(AsciiText::Lower(address)); isNew)
+                    person.addresses.insert(*key);
+            if (!person.addresses.empty())
+                found.persons.push_back(std::move(person));
+        }
+    }
+    return found;
+}
+
+} // namespace Varnu::PluginNS

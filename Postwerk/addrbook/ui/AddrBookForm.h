@@ -1,0 +1,32 @@
+#pragma once
+
+#include "DllUIWrapper/form/XmlForm.h"
+#include "Postwerk/addrbook/model/AddrBookContext.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
+
+namespace Varnu::UI {
+
+// A window of one address book. It closes on Escape, and when its account is deleted.
+template <class Form, class Base = CXmlForm>
+class CAddrBookFormT : public CXmlFormT<Form, Base>, public CAddrBookContextObject {
+public:
+    CAddrBookFormT(const std::string& layout, const ab_context_ptr& context)
+        : CXmlFormT<Form, Base>(layout)
+        , CAddrBookContextObject(context)
+        , m_contextDeleted(G::GlobalNotificationManager()->onContextDeleted.Add([this](int contextId) {
+            if (this->GetNativeWindow() && contextId == GetABContext()->GetContextId())
+                this->Close();
+        })) {}
+
+    void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override {
+        if (info.key != ZQ::Types::KeyEscape)
+            return;
+        handled = true;
+        this->Close();
+    }
+
+private:
+    CTypedNotifyWrapper m_contextDeleted;
+};
+
+} // namespace Varnu::UI

@@ -1,0 +1,246 @@
+#include "Postwerk/addrbook/ui/edit/ContactEditForm.h"
+
+#include "DllUIWrapper/controls/Controls.h"
+#include "DllUIWrapper/controls/PopupButtonWrapper.h"
+#include "DllUIWrapper/controls/PopupMenuWrapper.h"
+#include "DllUIWrapper/helper/AsciiText.h"
+#include "DllUIWrapper/helper/BindWeak.h"
+#include "DllUIWrapper/helper/TimeHelper.h"
+#include "Postwerk/addrbook/ui/AddrBookForm.h"
+#include "Postwerk/addrbook/ui/AddrBookTexts.h"
+#include "Postwerk/addrbook/ui/edit/TypedDropDown.h"
+#include "Postwerk/addrbook/ui/list/AddrBookListSectionData.h"
+#include "Postwerk/avatar/ui/EMailAvatarView.h"
+
+#include <boost/algorithm/string/trim.hpp>
+#include <boost/make_shared.hpp>
+
+namespace Varnu::UI {
+
+using namespace AddrBook;
+using namespace PluginNS;
+using LangUtils::GetMText;
+using Details = contact_details_t;
+
+namespace {
+
+enum Field { kFamilyName, kFirstName, kNickName, kBirthday, kCompany, kDepartment, kTitle, kCountry, kFieldCount = 13 };
+
+// By Field.
+constexpr std::pair<const char*, std::string Details::*> kFields[kFieldCount] = {
+    {"family_name_input", &Details::familyName},
+    {"first_name_input", &Details::firstName},
+    {"nickname_input", &Details::nickName},
+    {"birthday_input", &Details::birthday},
+    {"company_name_input", &Details::company},
+    {"depart_name_input", &Details::department},
+    {"title_name_input", &Details::title},
+    {"country_input", &Details::country},
+    {"province_input", &Details::province},
+    {"city_input", &Details::city},
+    {"postcode_input", &Details::postcode},
+    {"street_input", &Details::street},
+    {"note_input", &Details::note},
+};
+
+// In lower case.
+std::set<std::string> AddressesOf(const Details& details) {
+    std::set<std::string> addresses;
+    for (const auto& row : details.emails)
+        addresses.insert(AsciiText::Lower(boost::trim_copy(row.value, std::locale::classic())));
+    addresses.erase("");
+    return addresses;
+}
+
+void SetChoices(CPopupButtonWrapper& button, const std::vector<std::wstring>& titles, int selected) {
+    CPopupMenuWrapper menu;
+    menu.Create();
+    for (int id = 0; const std::wstring& title : titles)
+        menu.AddItem(title, id++);
+    button.SetMenu(&menu);
+    button.SetSelectedIndex(selected);
+}
+
+class CAddrBookCntctDetailInfoCardForm : public CAddrBookFormT<CAddrBookCntctDetailInfoCardForm>,
+                                         public IABDetailInfoCardFormAction {
+public:
+    explicit CAddrBookCntctDetailInfoCardForm(const ab_context_ptr& context)
+        : CAddrBookFormT("addrbook/contact_info_detail_card_form.xml", context) {}
+
+    void BuildUI() override {
+        CAddrBookFormT::BuildUI();
+        m_avatar->SetContext(GetContext());
+        m_avatar->Attach(FindControl("avatar"));
+        for (int i = 0; i < kFieldCount; ++i)
+            m_fields[i].Attach(FindControl(kFields[i].first));
+        m_displayName.Attach(FindControl("displayName_input"));
+        for (const int name : {kFamilyName, kFirstName})
+            m_fields[name].SetOnTextChanged([this] { __OfferDisplayNames(); });
+        m_gender.Attach(FindControl("gender_input"));
+        SetChoices(m_gender, {GetMText("Gender male"), GetMText("Gender female")}, 0);
+        m_rowsPanel.Attach(FindControl("typed_rows"));
+        m_emails.Attach(m_rowsPanel, CTypedRows::Emails);
+        m_phones.Attach(m_rowsPanel, CTypedRows::Telephones);
+        m_save.Attach(FindControl("btn_save"));
+        m_save.SetOnClick([this] { __Save(); });
+        m_cancel.Attach(FindControl("btn_cancel"));
+        m_cancel.SetOnClick([this] { Close(); });
+        m_fields[kFamilyName].SetFocus();
+    }
+
+    void ShowPerson(int personId) override {
+        __PrepareData(personId);
+        __OfferDisplayNames();
+        if (m_person && !m_person->IsEmpty())
+            m_avatar->SetContact(m_person->GetAddressList().front(), m_person->GetName());
+    }
+
+private:
+    void __PrepareData(int personId) {
+        m_person = _Persons()->GetContactPersonById(personId);
+        if (!m_person)
+            return;
+        m_card = CContactCardText(*m_person);
+        const Details& details = m_card.GetDetails();
+        for (int i = 0; i < kFieldCount; ++i) {
+            m_fields[i].SetText(Wide(details.*kFields[i].second));
+            m_shown[i] = m_fields[i].GetText();
+        }
+        m_gender.SetSelectedIndex(details.gender == "F");
+        m_emails.SetRows(details.emails);
+        m_phones.SetRows(details.phones);
+    }
+
+    // A field that can't hold a text exactly, one with a line break for example, doesn't change it by that.
+    Details __ReadFields() const {
+        Details details = m_card.GetDetails();
+        for (int i = 0; i < kFieldCount; ++i)
+            if (__IsChanged(i))
+                details.*kFields[i].second = Utf8(m_fields[i].GetText());
+        details.gender = m_gender.GetSelectedIndex() == 0 ? "M" : "F";
+        details.emails = m_emails.GetRows();
+        details.phones = m_phones.GetRows();
+        return details;
+    }
+
+    bool __IsChanged(int field) const { return m_fields[field].GetText() != m_shown[field]; }
+
+    // A stored name of another form stays on offer until one of the two names is changed.
+    void __OfferDisplayNames() {
+        const std::wstring family = m_fields[kFamilyName].GetText(), first = m_fields[kFirstName].GetText();
+        std::vector<std::wstring> names{family + first};
+        if (!family.empty() && !first.empty())
+            names.insert(names.end(), {family + L" " + first, family + L"," + first, first + L" " + family});
+        const std::wstring stored = m_person ? m_person->GetWName() : L"";
+        if (!stored.empty() && !__IsChanged(kFamilyName) && !__IsChanged(kFirstName) &&
+            !std::ranges::count(names, stored))
+            names.push_back(stored);
+        const auto chosen = std::ranges::find(names, stored);
+        SetChoices(m_displayName, names, chosen == names.end() ? 0 : int(chosen - names.begin()));
+    }
+
+    // Those that the person will have: the typed ones that are free, and their own that had no row.
+    std::set<std::string> __AddressesToKeep(const Details& details) const {
+        std::set<std::string> kept = AddressesOf(details);
+        std::erase_if(kept, [&](const std::string& address) {
+            const auto owner = _Persons()->GetContactPersonByAddr(address);
+            return owner && owner != m_person;
+        });
+        const auto shown = AddressesOf(m_card.GetDetails());
+        if (m_person)
+            for (const std::string& address : m_person->GetAddressList())
+                if (!shown.contains(AsciiText::Lower(address)))
+                    kept.insert(AsciiText::Lower(address));
+        return kept;
+    }
+
+    // What is wrong, or nothing. What came with the card and was not changed is never wrong.
+    std::wstring __Check(const Details& details) const {
+        if (m_displayName.GetText().empty() || (details.familyName.empty() && details.firstName.empty()))
+            return GetMText("Please fill in the contact name!");
+        const auto shown = AddressesOf(m_card.GetDetails());
+        for (const std::string& address : AddressesOf(details)) {
+            if (shown.contains(address))
+                continue;
+            if (!IsContactAddress(address))
+                return GetMText("Please check the email address format");
+            if (const auto owner = _Persons()->GetContactPersonByAddr(address); owner && owner != m_person)
+                return AnyFormatString(GetMText("Address:%1% already in Contact: %2%"), Wide(address),
+                                       owner->GetWName());
+        }
+        // No list shows a person without one.
+        if (__AddressesToKeep(details).empty())
+            return GetMText("Please fill in the contact address!");
+        if (int day = 0;
+            __IsChanged(kBirthday) && !details.birthday.empty() && !TimeHelper::ConvertDate(details.birthday, day))
+            return GetMText("Date format error.");
+        return {};
+    }
+
+    void __Save() {
+        const auto data = IAddrBookListDataAction::GetAddrBookDataAction(GetABContext());
+        if (!data)
+            return;
+        if (m_person) // who was deleted meanwhile is made anew
+            m_person = _Persons()->GetContactPersonById(m_person->GetPersonId());
+        const Details details = __ReadFields();
+        if (const std::wstring fault = __Check(details); !fault.empty())
+            return Tell(fault);
+
+        const std::string name = Utf8(m_displayName.GetText()), card = m_card.Write(details);
+        const auto addresses = __AddressesToKeep(details);
+        m_save.SetEnabled(false);
+        if (!m_person)
+            return data->CreateNewPerson(name, details.nickName, std::vector(addresses.begin(), addresses.end()), card,
+                                         [saved = __WhenSaved()](const person_ptr& person) { saved(!!person); });
+        const int id = m_person->GetPersonId();
+        data->ChangePersonNameInfo(id, name, details.nickName);
+        _Persons()->UpdatePersonExtinfo(id, card);
+        __StoreAddresses(addresses);
+        G::GlobalNotificationManager()->onContactInfoUpdated.Fire(id, 0);
+    }
+
+    // The new ones first, so that the file never has the person without any.
+    void __StoreAddresses(const std::set<std::string>& addresses) {
+        const int id = m_person->GetPersonId();
+        std::set<std::string> removed;
+        for (const std::string& address : m_person->GetAddressList())
+            if (!addresses.contains(AsciiText::Lower(address)))
+                removed.insert(address);
+        _Persons()->AsyncAddAddressListToPerson(id, addresses,
+                                                [saved = __WhenSaved()](int storedId) { saved(storedId != 0); });
+        _Persons()->RemoveAddressListFromPerson(id, removed);
+    }
+
+    std::function<void(bool)> __WhenSaved() {
+        return BindWeak(weak_from_this(), &CAddrBookCntctDetailInfoCardForm::__OnSaved);
+    }
+
+    // After a failure, of which the book tells, what was typed stays.
+    void __OnSaved(bool stored) {
+        m_save.SetEnabled(true);
+        if (stored && GetNativeWindow())
+            Close();
+    }
+
+    const boost::shared_ptr<IEMailAvatarViewAction> m_avatar = IEMailAvatarViewAction::CreateNew();
+    std::array<CEditView, kFieldCount> m_fields;
+    std::array<std::wstring, kFieldCount> m_shown; // what they held at first
+    CPopupButtonWrapper m_displayName, m_gender;
+    CPanelView m_rowsPanel;
+    CTypedRows m_emails, m_phones;
+    CButton m_save, m_cancel;
+    CContactCardText m_card;
+    person_ptr m_person; // null for a new contact
+};
+
+} // namespace
+
+boost::shared_ptr<IABDetailInfoCardFormAction> IABDetailInfoCardFormAction::CreateNew(const ab_context_ptr& context) {
+    const auto form = boost::make_shared<CAddrBookCntctDetailInfoCardForm>(context);
+    form->BuildUI();
+    form->Show();
+    return form;
+}
+
+} // namespace Varnu::UI

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "Postwerk/addrbook/model/AddrBookContext.h"
+
+namespace Varnu::UI {
+
+// The window in which a contact is made or changed. It checks everything before it stores anything, and holds
+// itself until it closes. UI thread.
+class IABDetailInfoCardFormAction {
+public:
+    // A new window, already shown; call one of the two below.
+    static boost::shared_ptr<IABDetailInfoCardFormAction> CreateNew(const ab_context_ptr& context);
+
+    void ShowAddNewPerson() { ShowPerson(0); }
+    virtual void ShowPerson(int personId) = 0;
+
+protected:
+    ~IABDetailInfoCardFormAction() = default;
+};
+
+} // namespace Varnu::UI

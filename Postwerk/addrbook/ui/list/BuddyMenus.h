@@ -1,0 +1,31 @@
+#pragma once
+
+#include "Postwerk/addrbook/ui/list/AddrBookListSectionData.h"
+
+namespace Varnu::UI {
+
+// The menus of the address book's list, and their commands. It is copied into each menu, so that a command
+// needs nothing of the list. UI thread.
+class CBuddyMenus : public CAddrBookContextObject {
+public:
+    using addresses_t = IAddrBookListDataAction::addresses_t;
+
+    using CAddrBookContextObject::CAddrBookContextObject;
+
+    void PopupAddrMenu(const std::vector<buddy_item_ptr>& persons) const;
+    void PopupLabelMenu(const std::vector<buddy_item_ptr>& labels) const;
+    void PopupSectionMenu(const groupItemSection_t& section) const;
+
+    // Asks for the title and the members, beginning with these.
+    void NewLabel(const addresses_t& addresses) const { __EditLabel(0, "", addresses); }
+
+private:
+    boost::shared_ptr<IAddrBookListDataAction> __Data() const;
+    void __OnAddrCommand(int id, const addresses_t& addresses) const;
+    void __DeleteContacts(const addresses_t& addresses) const;
+    void __DeleteLabels(const std::set<int>& labelIds) const;
+    void __EditLabel(int labelId, const std::string& title, const addresses_t& addresses) const;
+    void __OnSectionCommand(int id, int sectionId, const std::wstring& title) const;
+};
+
+} // namespace Varnu::UI

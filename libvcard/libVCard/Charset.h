@@ -1,0 +1,12 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+namespace lvc4 {
+
+// The text in UTF-8; nothing when it isn't of that character set, or the set is unknown. Without a name, what
+// is not UTF-8 already is taken for GB2312 where it can be, else for Windows-1252.
+std::optional<std::string> ToUtf8(const std::string& text, const std::string& charset);
+
+} // namespace lvc4

@@ -19,7 +19,7 @@ inline std::string Utf8(const std::wstring& text) {
 
 // Both wait for the person: windows, rows and accounts may be gone when they return.
 inline void Tell(const std::wstring& text) {
-    Dlg::IMessageBoxAction::ShowModalMessage(text);
+    IMessageBoxAction::ShowModalMessage(text);
 }
 
 inline bool Confirm(const std::wstring& question) {

@@ -65,8 +65,9 @@ public:
         m_window = window;
         if (!window)
             return;
+        const auto find = [window](const char* name) { return window->FindControl(name); };
         const auto bind = [&](CButton& button, const char* name, void (CAddrBookUIView::*action)()) {
-            button.Attach(window->FindControl(name));
+            button.Attach(find(name));
             button.SetOnClick([this, action] {
                 if (GetABContext())
                     (this->*action)();
@@ -76,9 +77,9 @@ public:
         bind(m_buttons[1], "btn_add_new_contact_grp", &CAddrBookUIView::__AddContactGroup);
         bind(m_buttons[2], "btn_import_contacts", &CAddrBookUIView::__PickUpContacts);
         bind(m_buttons[3], "btn_more_func", &CAddrBookUIView::__ShowMore);
-        m_list = IAddrBookListViewAction::CreateNew(window->FindControl("addrbook_listview"));
+        m_list = IAddrBookListViewAction::CreateNew(find("addrbook_listview"));
         m_cards = IAbookContactCardManager::CreateOrGet();
-        m_cards->InitUI(window->FindControl("addrbook_right"));
+        m_cards->InitUI(find("addrbook_right"));
         m_search = G::GlobalNotificationManager()->onSearchAddrBook.Add(
             [this](const auto& query) { m_list->Filter(query); });
         _OnContextChanged();

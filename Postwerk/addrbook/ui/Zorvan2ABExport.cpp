@@ -39,7 +39,7 @@ public:
     }
 
     int ShowMessageForm(const std::wstring& text) override {
-        return UI::Dlg::IMessageBoxAction::ShowModalMessageYesNo(text);
+        return UI::IMessageBoxAction::ShowModalMessageYesNo(text);
     }
 
     void InviteUser(const std::string& address) override {

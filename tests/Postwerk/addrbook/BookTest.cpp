@@ -1,0 +1,150 @@
+#include "tests/Postwerk/addrbook/Book.h"
+
+#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "Postwerk/addrbook/model/ContactDetails.h"
+#include "Postwerk/addrbook/model/VCardImport.h"
+#include "Postwerk/addrbook/ui/ABModuleMain.h"
+#include "Postwerk/email/send/draft/DraftAddressList.h"
+#include "Postwerk/notify/AppActions.h"
+#include "tests/Postwerk/support/StoreAccount.h"
+
+#include <boost/algorithm/string/join.hpp>
+#include <gmock/gmock.h>
+
+#include <random>
+
+using namespace Varnu;
+using namespace Varnu::PluginNS;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+std::vector<std::string> Contents(CAddrBookContext& book) {
+    std::vector<std::string> lines;
+    const auto services = book.ABAppRes();
+    for (const auto& group : services->ContactGroupManager()->GetContactGroupList()) {
+        lines.push_back("group " + group->GetGroupTitle());
+        for (const auto& person : group->GetPersonList())
+            lines.push_back(person->GetName() + "|" + person->GetNickName() + "|" + person->GetExtInfo() + "|" +
+                            boost::join(person->GetAddressList(), ","));
+    }
+    for (const auto& label : services->ContactLabelManager()->GetContactLabelList())
+        lines.push_back("label " + label->GetTitle() + "|" + boost::join(label->GetAddressList(), ","));
+    return lines;
+}
+
+void ChangeSomething(const Book& book, std::mt19937& random, bool mayCreate) {
+    const auto any = [&](int count) { return int(random() % count); };
+    const std::string text = "t" + std::to_string(any(1000)), address = "a" + std::to_string(any(900)) + "@example.org";
+    const auto owner = book.persons->GetContactPersonByAddr("a" + std::to_string(any(900)) + "@example.org");
+    const int personId = owner ? owner->GetPersonId() : 0, labelId = 1 + any(30), groupId = 1 + any(20);
+    const std::vector<std::function<void()>> changes = {
+        [&] { book.data->ChangePersonNameInfo(personId, text, text + "'"); },
+        [&] { book.persons->UpdatePersonExtinfo(personId, text); },
+        [&] { book.persons->AsyncAddAddressToPerson(personId, address, {}); },
+        [&] { book.persons->RemoveAddressFromPerson(personId, owner ? owner->GetAddressList().back() : ""); },
+        [&] { book.data->MoveAddress(address, groupId); },
+        [&] { book.data->DeleteAddress(address); },
+        [&] { book.labels->AddAddressToLabel(labelId, address); },
+        [&] { book.labels->RemoveAddressFromLabel(labelId, address); },
+        [&] { book.labels->UpdateLabelName(labelId, text); },
+        [&] { any(50) ? book.groups->UpdateGroupTitle(groupId, text) : book.data->DeleteSection(groupId); },
+        [&] { any(50) ? void() : book.data->RemoveLabel(labelId); },
+        [&] { any(30) ? void() : book.data->CreateLabel(text, {address}); },
+        [&] { any(50) ? void() : book.groups->AsyncCreateAddressGroup(text, {address}, {}); },
+        [&] { book.data->CreateNewPerson(text, "", address, "", {}); },
+        [&] { book.data->CreateNewPerson(text, text, address, text, {}); },
+    };
+    changes[any(mayCreate ? changes.size() : changes.size() - 4)]();
+}
+
+TEST(AddressBook, AfterManyChangesAndAQuitInMidRunTheFileHoldsWhatWasShown) {
+    const StoreAccount account;
+    const Book book(account.Context());
+    book.data->PrepareSectionData();
+    std::mt19937 random(23);
+    for (int i = 0; i < 7'000; ++i) {
+        ChangeSomething(book, random, true);
+        if (i % 100 == 99)
+            book.Settle();
+    }
+    for (int i = 0; i < 3'000; ++i) // with no event handled from here on
+        ChangeSomething(book, random, false);
+    const auto shown = Contents(*book.context);
+    ASSERT_GT(shown.size(), 200u);
+    ASSERT_TRUE(CAddrBookAppResource::FinishWrites(std::chrono::seconds(60)));
+    book.context->Stop();
+
+    const auto reopened = boost::make_shared<CAddrBookContext>(account.Context());
+    reopened->DoInit();
+    EXPECT_EQ(Contents(*reopened), shown);
+    reopened->Stop();
+}
+
+TEST(AddressBook, AFileThatCannotBeOpenedIsToldOfAndKept) {
+    std::vector<std::wstring> errors;
+    const auto former = std::exchange(CAppActions::Table().showError, [&](const auto& text) { errors.push_back(text); });
+    const std::string damaged(5000, 'x');
+    const StoreAccount account("me@example.org", [&](const auto& folder) {
+        FileContentHelper::Save((folder / "contact.db").string(), damaged);
+    });
+    const Book book(account.Context());
+    EXPECT_FALSE(book.Add("Ann", {"ann@example.org"}));
+    EXPECT_THAT(errors, ElementsAre(HasSubstr(L"contact.db"), HasSubstr(L"contact.db")));
+    EXPECT_EQ(FileContentHelper::Load((account.Folder() / "contact.db").string()), damaged);
+    CAppActions::Table().showError = former;
+}
+
+TEST(AddressBook, CompletionOffersContactsByGroupAndLabelsButNotWhatIsChosen) {
+    const StoreAccount account;
+    const Book book(account.Context());
+    for (const std::string name : {"Tess", "tea", "Ted", "Bob"})
+        book.Add(name, {name + "@x.org"});
+    book.data->MoveAddress("TED@x.org", book.groups->GetVip()->GetGroupId());
+    book.data->CreateLabel("Team", {"bob@x.org"});
+    book.Settle();
+    const auto offered = [&](const std::string& chosen) {
+        std::vector<std::string> names;
+        IABModuleMain::GetOrCreateABModule()->GetABModuleDataPart()->AsyncGetAutoCompeleteFormData(
+            account.Context(), {"te", CDraftAddressMetaInfoList::CreateByAddress(chosen), 15},
+            [&](bool, contacts_sections_t& sections) {
+                for (const auto& section : sections)
+                    for (const auto& item : section->items)
+                        names.push_back(item->GetMetaInfo()->GetTitle());
+            });
+        return names;
+    };
+    EXPECT_THAT(offered("bob@x.org"), ElementsAre("Ted", "tea", "Tess", "Team"));
+    EXPECT_THAT(offered("tea@x.org"), ElementsAre("Ted", "Tess", "Team"));
+}
+
+TEST(AddressBook, ImportNamesEachCardAndGivesAnAddressToTheFirst) {
+    const auto card = [](const std::string& lines) { return "BEGIN:VCARD\r\n" + lines + "\r\nEND:VCARD"; };
+    FileContentHelper::Save(std::string("cards.vcf"),
+                            "\xEF\xBB\xBF\r\n" + card("FN:Ann\r\nNOTE:see BEGIN:VCARD\r\nEMAIL:A@x.org") +
+                                card("N:Li;Lei;;;\r\nEMAIL:a@x.org\r\nEMAIL:l@x.org") + "\r\n" + card("FN:No address") +
+                                "\r\n" + card("EMAIL:bare@x.org") + "\r\n" + card("FN:Twin\r\nEMAIL:L@x.org"));
+    FileContentHelper::Save(std::string("other.vcf"), "Dear Ann");
+    const auto found = ReadVCardFiles({L"cards.vcf", L"other.vcf", L"missing.vcf"});
+    std::vector<std::string> persons;
+    for (const auto& person : found.persons)
+        persons.push_back(person.name + " " + boost::join(person.addresses, ","));
+    EXPECT_THAT(persons, ElementsAre("Ann a@x.org", "Li Lei l@x.org", "bare bare@x.org"));
+    EXPECT_THAT(found.refusedFiles, ElementsAre(L"other.vcf", L"missing.vcf"));
+    EXPECT_EQ(found.cardsWithoutAddress, 1);
+}
+
+TEST(AddressBook, ANewCardHasItsLinesInOrderAndEscaped) {
+    contact_details_t details;
+    details.familyName = "Li;Wu";
+    details.firstName = "Lei";
+    details.gender = "M";
+    details.emails = {{{"Z@x.org", 2, true}, {"a@x.org"}}};
+    details.note = "call 10:30\nlater";
+    EXPECT_EQ(CContactCardText().Write(details),
+              "BEGIN:VCARD\r\nVERSION:4.0\r\nEMAIL;:a@x.org\r\nEMAIL;PREF=1;TYPE=work:z@x.org\r\nN;:Li\\;Wu;Lei;;;\r\n"
+              "GENDER;:M\r\nORG;:;\r\nADR;:;;;;;;\r\nNOTE;:call 10:30\\nlater\r\nEND:VCARD");
+}
+
+} // namespace

@@ -1,0 +1,176 @@
+#include "tests/Postwerk/addrbook/Book.h"
+
+#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "Postwerk/addrbook/ui/ABModuleMain.h"
+#include "Postwerk/email/model/address/EMailAddress.h"
+#include "Postwerk/email/model/address/EMailAddressManager.h"
+#include "Postwerk/email/model/address/EMailContactGroup.h"
+#include "Postwerk/email/model/address/EmailContactGroupManager.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
+#include "tests/Postwerk/main/MainWindow.h"
+#include "tests/Postwerk/support/StoreAccount.h"
+
+using namespace Varnu;
+using namespace ZQ::Testing;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+class Contacts : public MainWindow {
+protected:
+    Contacts() {
+        WaitFor([this] { return form->GetContext() == me.Context(); });
+        Click("btn_contact");
+    }
+
+    void Import(const std::string& text) {
+        FileContentHelper::Save(std::string("import.vcf"), text);
+        const auto count = book.persons->GetContactPersonList().size();
+        AnswerFilePanel({L"import.vcf"});
+        Click("btn_more_func");
+        ZQ::Testing::Click(Opened("btn_import_vcf"));
+        WaitFor([&] { return book.persons->GetContactPersonList().size() > count; }, 10'000);
+    }
+
+    void Edit(const std::wstring& name) {
+        ZQ::Testing::Click(rows[name]);
+        EXPECT_SOON(Shown("email_display_name"), name);
+        Settle();
+        Click("btn_edit");
+    }
+
+    StoreAccount me;
+    const Book book{me.Context()};
+    Rows rows{Control("addrbook_listview"), "title"};
+};
+
+TEST_F(Contacts, ForeignCardsLoseNothingByBeingSavedUnchanged) {
+    const std::pair<std::wstring, std::string> cards[] = {
+        {L"Dr. Ann Example", "VERSION:3.0\r\nN:Example;Ann;Marie;Dr.;PhD\r\nFN:Dr. Ann Example\r\nORG:Works\\, Inc.;Events;Stage\r\n"
+         "item1.EMAIL;TYPE=INTERNET;TYPE=WORK:Ann@Example.org\r\nitem1.X-LABEL:office\r\nEMAIL:b@x.org\r\nEMAIL:c@x.org\r\n"
+         "EMAIL:root@localhost\r\nEMAIL:e@x.org\r\nEMAIL:f@x.org\r\nTEL;TYPE=work,voice:555 EXT 1\r\nTEL;TYPE=fax:555 EXT 1\r\n"
+         "ADR;TYPE=HOME:Box 4;Floor 2;1 Main\\nBack door;Town;;123;Land\r\nBDAY:1990-02-28\r\nURL:https://example.org/a\r\n"
+         "NOTE:call 10:30\\; or\\nlater\r\nPHOTO;ENCODING=b;TYPE=JPEG:QUJD\r\n REVG\r\n"},
+        {L"Bo", "VERSION:4.0\r\nFN:Bo\r\nN:;;;;\r\nGENDER:O;other\r\nBDAY:--0203\r\nNICKNAME:B,Bobo\r\nTITLE:One\r\nTITLE:Two\r\n"
+         "EMAIL;PREF=2:bo@x.org\r\nTEL;VALUE=uri;TYPE=\"voice,home\":tel:+1-555;ext=5\r\n"},
+        {L"Jörg", "VERSION:2.1\r\nFN;CHARSET=Windows-1252;ENCODING=QUOTED-PRINTABLE:J=F6rg\r\nEMAIL;INTERNET:j@x.org\r\n"
+         "GENDER:Male\r\nADR;ENCODING=QUOTED-PRINTABLE:;;Main;To=\r\nwn;;1;Land\r\n"},
+    };
+    for (const auto& [name, lines] : cards) {
+        Import("BEGIN:VCARD\r\n" + lines + "END:VCARD\r\n");
+        const auto person = book.persons->GetContactPersonList().back();
+        const auto addresses = person->GetAddressList();
+        Edit(name);
+        ZQ::Testing::Click(Opened("btn_save"));
+        ASSERT_TRUE(Closed("family_name_input"));
+        EXPECT_THAT(person->GetExtInfo(), HasSubstr("FN;:")) << "it was written anew";
+        EXPECT_EQ(person->GetWName(), name);
+        EXPECT_EQ(person->GetAddressList(), addresses);
+        FileContentHelper::Save(std::string("saved.vcf"), person->GetExtInfo());
+        EXPECT_EQ(std::system("/usr/bin/python3 \"$TEST_DATA/cards/lost.py\" import.vcf saved.vcf"), 0);
+    }
+}
+
+TEST_F(Contacts, NothingIsStoredWhileAFieldIsWrong) {
+    book.Add("Bob", {"bob@x.org"});
+    const auto ann = book.Add("Ann", {"a@x.org", "b@x.org", "c@x.org", "d@x.org", "e@x.org"});
+    Edit(L"Ann");
+    Opened("first_name_input")->SetText(L"Anna");
+    for (const auto& [field, text] : {std::pair{"birthday_input", L"1990-02-30"}, {"email_address_input1", L"no address"},
+                                      {"email_address_input1", L"BOB@x.org"}}) {
+        Opened(field)->SetText(text);
+        AnswerMessageBox(0);
+        ZQ::Testing::Click(Opened("btn_save"));
+        EXPECT_EQ(TakeMessages().size(), 1u) << field;
+        EXPECT_EQ(ann->GetName(), "Ann");
+        EXPECT_EQ(ann->GetAddressList().size(), 5u);
+        Opened(field)->SetText(L"");
+    }
+    ZQ::Testing::Click(Opened("telephone_dropdown_text_0"));
+    ZQ::Testing::Click(Opened("mark_as_fax"));
+    ASSERT_TRUE(Closed("mark_as_fax"));
+    Opened("telephone_input0")->SetText(L"555");
+    ZQ::Testing::Click(Opened("btn_save"));
+    ASSERT_TRUE(Closed("family_name_input"));
+    EXPECT_THAT(ann->GetAddressList(), ElementsAre("a@x.org", "c@x.org", "d@x.org", "e@x.org"));
+    EXPECT_THAT(ann->GetExtInfo(), HasSubstr("TEL;TYPE=fax:555"));
+    EXPECT_TRUE(rows[L"Anna"]);
+    EXPECT_EQ(Shown("edt_phone_0"), L"555");
+}
+
+TEST_F(Contacts, TheListIsSearchedAndItsMenuMovesAndDeletes) {
+    book.Add("Bob Demo", {"bob@x.org"});
+    const auto ann = book.Add("Ann Demo", {"ann@y.org"});
+    RightClick(rows[L"Ann Demo"]);
+    Pick("Set VIP");
+    EXPECT_SOON(ann->GetGroupId(), book.groups->GetVip()->GetGroupId());
+
+    G::GlobalNotificationManager()->onSearchAddrBook.Fire({{"person", "DEMO y.org"}});
+    EXPECT_SOON(rows.TextsOf("email"), Texts{L"ann@y.org"}); // although the VIPs were folded
+    RightClick(rows[L"Ann Demo"]);
+    AnswerMessageBox(kYes);
+    Pick("Delete");
+    EXPECT_SOON(rows.TextsOf("email"), Texts{});
+    G::GlobalNotificationManager()->onSearchAddrBook.Fire({});
+    EXPECT_SOON(rows.TextsOf("email"), Texts{L"bob@x.org"});
+}
+
+TEST_F(Contacts, AddingToAGroupKeepsMembersWhoAreNoContacts) {
+    book.Add("Ann", {"ann@x.org"});
+    book.data->CreateLabel("Team", {"stranger@x.org"});
+    book.Settle();
+    RightClick(rows[L"Ann"]);
+    Pick("Add To");
+    ASSERT_TRUE(PickFromMenu(L"Team"));
+    ZQ::Testing::Click(Opened("btn_ok"));
+    ASSERT_TRUE(Closed("select_list"));
+    EXPECT_THAT(book.labels->GetContactLabelById(1)->GetAddressList(), ElementsAre("stranger@x.org", "ann@x.org"));
+
+    ZQ::Testing::Click(rows[Said("Category My Contact Group")]);
+    ZQ::Testing::Click(rows[L"Team"]);
+    EXPECT_SOON(Shown("contact_group_number"), L"[2]");
+    Settle();
+    Click("grpcontact_btn_edit");
+    Control("label_rename_edit")->SetText(L"Crew");
+    Click("grpcontact_btn_edit");
+    EXPECT_TRUE(rows[L"Crew"]);
+}
+
+TEST_F(Contacts, AFileThatIsNoCardIsNamed) {
+    FileContentHelper::Save(std::string("letter.vcf"), "Dear Ann");
+    AnswerFilePanel({L"letter.vcf"});
+    AnswerMessageBox(0);
+    Click("btn_more_func");
+    ZQ::Testing::Click(Opened("btn_import_vcf"));
+    Texts told;
+    WaitFor([&] { return !(told = TakeMessages()).empty(); }, 10'000);
+    EXPECT_THAT(told, ElementsAre(HasSubstr(L"letter.vcf")));
+}
+
+TEST_F(Contacts, ImportPicksUpTheVipSendersOnce) {
+    const int inbox = me.AddFolder("INBOX", 1);
+    me.AddMail({.folderId = inbox, .from = "vip@x.org"});
+    const auto sender = me.Services().EMailAddressManager()->GetOrInsert("vip@x.org");
+    const auto categories = me.Services().EmailContactGroupManager();
+    ASSERT_TRUE(WaitFor([&] { return categories->GetVip() && sender->GetRecordId(); }));
+    categories->ChangeAddressInGroup(categories->GetVip()->GetRecordId(), {sender->GetRecordId()});
+    ASSERT_TRUE(WaitFor([&] { return !categories->GetVip()->IsEmpty(); }, 10'000));
+    for (int round = 0; round < 2; ++round) {
+        Click("btn_import_contacts");
+        ASSERT_TRUE(Closed("msg"));
+        EXPECT_EQ(book.groups->GetVip()->GetPersonList().size(), 1u);
+    }
+}
+
+TEST_F(Contacts, ThePopUpAddsAnAddressAndMakesItVip) {
+    IABModuleMain::GetOrCreateABModule()->GetABModuleUIPart()->PopupContactCardFrom(me.Context(), "Ida", "IDA@x.org", false);
+    ZQ::Testing::Click(Opened("add_user"));
+    EXPECT_SOON(int(Opened("vip_panel")->GetVisible()), 1);
+    EXPECT_TRUE(rows[L"Ida"]);
+    Settle();
+    ZQ::Testing::Click(Opened("chxVIP"));
+    EXPECT_TRUE(IABModuleMain::GetOrCreateABModule()->GetABModuleDataPart()->IsVip(me.Context(), "ida@x.org"));
+}
+
+} // namespace

@@ -14,9 +14,9 @@
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/email/sync/EMailAllNewEMail.h"
 #include "Postwerk/email/ui/editor/EMailEditorAction.h"
+#include "Postwerk/email/ui/editor/address/RecipientBook.h"
 #include "Postwerk/email/ui/reading/EMailDisplayForm.h"
 #include "Postwerk/notify/AppActions.h"
-#include "Postwerk/email/ui/editor/address/RecipientBook.h"
 
 namespace Varnu {
 namespace {

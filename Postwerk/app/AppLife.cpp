@@ -4,13 +4,13 @@
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/loop/FileLoop.h"
 #include "Postwerk/account/oauth/GMailTokenProxy.h"
+#include "Postwerk/addrbook/model/AddrBookAppResource.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/desktop/VarnuApplication.h"
 #include "Postwerk/desktop/hotkey/HotKeyMapping.h"
 #include "Postwerk/desktop/trayicon/TrayIconManager.h"
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
-#include "Postwerk/addrbook/model/AddrBookAppResource.h"
 
 namespace Varnu {
 namespace {

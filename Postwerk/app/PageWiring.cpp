@@ -1,12 +1,12 @@
 #include "Postwerk/app/Wiring.h"
 
+#include "Postwerk/addrbook/ui/ABModuleMain.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/page/PageActions.h"
 #include "Postwerk/email/ui/correspondent/DialogaManager.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
 #include "Postwerk/email/ui/reading/EMailDisplayForm.h"
-#include "Postwerk/addrbook/ui/ABModuleMain.h"
 
 namespace Varnu {
 
@@ -19,7 +19,8 @@ void InstallPageActions() {
     actions.popupForAttachments = CEMailMenuUtils::PopupForEMailAttchment;
     actions.popupForEventAttachments = CEMailMenuUtils::PopupForEventAttachment;
     actions.contactAddresses = [](const auto& context) {
-        const auto all = IABModuleMain::GetOrCreateABModule()->GetABModuleDataPart()->GetAddressExtInfoSet(context);
+        const auto all =
+            IABModuleMain::GetOrCreateABModule()->GetABModuleDataPart()->GetAddressExtInfoSet(context);
         return std::set(all.begin(), all.end());
     };
     actions.displayGroup = DisplayEMailInFormEx;

@@ -6,6 +6,8 @@
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/account/ui/AccountManagerPanel.h"
 #include "Postwerk/account/ui/LoginFormAction.h"
+#include "Postwerk/addrbook/ui/ABModuleMain.h"
+#include "Postwerk/addrbook/ui/Zorvan2ABExport.h"
 #include "Postwerk/avatar/GAvatarManager.h"
 #include "Postwerk/config/AppSettingManager.h"
 #include "Postwerk/context/ApplicationResource.h"
@@ -19,8 +21,6 @@
 #include "Postwerk/notify/TipMessagePanel.h"
 #include "Postwerk/setting/SystemThemeForm.h"
 #include "Postwerk/setting/UserInfoPanelView.h"
-#include "Postwerk/addrbook/ui/ABModuleMain.h"
-#include "Postwerk/addrbook/ui/Zorvan2ABExport.h"
 
 #include <boost/make_shared.hpp>
 

@@ -76,18 +76,22 @@ times_t Measure(UI::CMainForm& form, int count) {
 TEST(AddrBookBench, TenThousandContactsBesideOneThousand) {
     UI::CMainForm* const form = UI::CreateMailForm();
     Measure(*form, 100); // layouts and fonts are loaded
-    benchmark::RegisterBenchmark("Contacts", [&](benchmark::State& state) {
-        times_t few, many;
-        for (auto _ : state)
-            for (const auto& [count, sums] : {std::pair{1'000, &few}, std::pair{10'000, &many}})
-                for (const auto& [step, time] : Measure(*form, count))
-                    (*sums)[step] += time / state.max_iterations;
-        for (const std::string step : {"import", "open", "filter"}) {
-            state.counters[step + "_10000_ms"] = many[step];
-            state.counters[step + "_ratio"] = many[step] / few[step];
-        }
-        state.counters["ui_pause_ms"] = many["pause"];
-    })->Iterations(3)->Unit(benchmark::kMillisecond);
+    benchmark::RegisterBenchmark(
+        "Contacts",
+        [&](benchmark::State& state) {
+            times_t few, many;
+            for (auto _ : state)
+                for (const auto& [count, sums] : {std::pair{1'000, &few}, std::pair{10'000, &many}})
+                    for (const auto& [step, time] : Measure(*form, count))
+                        (*sums)[step] += time / state.max_iterations;
+            for (const std::string step : {"import", "open", "filter"}) {
+                state.counters[step + "_10000_ms"] = many[step];
+                state.counters[step + "_ratio"] = many[step] / few[step];
+            }
+            state.counters["ui_pause_ms"] = many["pause"];
+        })
+        ->Iterations(3)
+        ->Unit(benchmark::kMillisecond);
     benchmark::RunSpecifiedBenchmarks();
     form->ForceClose();
     Settle();

@@ -1,8 +1,8 @@
 #include "libvcard/libVCard/VCard4.h"
 
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/ContentLineText.h"
 #include "DllUIWrapper/helper/FileContentHelper.h"
-#include "DllUIWrapper/helper/AsciiText.h"
 
 #include <algorithm>
 #include <map>
@@ -66,25 +66,29 @@ bool HasDashedDate(const VCard4::ContentLine& line) {
            value.size() >= 10 && value[4] == '-' && value[7] == '-';
 }
 
-// In a quoted-printable value "=" at the end of a line means that the next one goes on, whatever that looks like.
+// In a quoted-printable value "=" at the end of a line means that the next one goes on, whatever that looks
+// like.
 std::string JoinSoftLineBreaks(std::string_view text) {
     std::string joined;
     for (bool goesOn = false; !text.empty();) {
         const std::string_view whole = text.substr(0, std::min(text.find('\n'), text.size() - 1) + 1);
         const std::string_view line = whole.substr(0, whole.find_last_not_of("\r\n") + 1);
         text.remove_prefix(whole.size());
-        goesOn = line.ends_with('=') && !text.starts_with("END:VCARD") &&
-                 (goesOn || Varnu::AsciiText::ContainsNoCase(line.substr(0, line.find(':')), "QUOTED-PRINTABLE"));
+        goesOn =
+            line.ends_with('=') && !text.starts_with("END:VCARD") &&
+            (goesOn || Varnu::AsciiText::ContainsNoCase(line.substr(0, line.find(':')), "QUOTED-PRINTABLE"));
         joined += goesOn ? line.substr(0, line.size() - 1) : whole;
     }
     return joined;
 }
 
-// Pictures, sounds and keys hold no line breaks: some programs fold them with other line ends than the card's.
+// Pictures, sounds and keys hold no line breaks: some programs fold them with other line ends than the
+// card's.
 void UnfoldData(std::string& line) {
     const std::string name = line.substr(0, line.find_first_of(";:"));
     const PropertyType type = VCard4::enumFromPropertyType(name.substr(name.find('.') + 1));
-    if (type != PropertyType::PHOTO && type != PropertyType::LOGO && type != PropertyType::SOUND && type != PropertyType::KEY)
+    if (type != PropertyType::PHOTO && type != PropertyType::LOGO && type != PropertyType::SOUND &&
+        type != PropertyType::KEY)
         return;
     std::string unfolded;
     Varnu::ContentLineReader reader(line, "\n");
@@ -162,7 +166,8 @@ bool VCard4::addContentLine(const ContentLine& line) {
 }
 
 void VCard4::replaceContentLines(PropertyType type, const std::vector<ContentLine>& lines) {
-    std::erase_if(m_lines, [&](const Line& line) { return line.refused.empty() && line.content.property() == type; });
+    std::erase_if(m_lines,
+                  [&](const Line& line) { return line.refused.empty() && line.content.property() == type; });
     for (const ContentLine& line : lines)
         addContentLine(line);
 }

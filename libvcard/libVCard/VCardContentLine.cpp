@@ -144,8 +144,10 @@ void ContentLine::ReadParameter(const std::string& text) {
 // vCard 2.1 encodes what isn't ASCII; version 4.0 is UTF-8 throughout.
 void ContentLine::DecodeValue() {
     const auto isEncoding = [](const std::string& text) { return boost::iequals(text, "QUOTED-PRINTABLE"); };
-    const bool isEncoded = isEncoding(valueForCustomParameter("ENCODING")) || std::ranges::any_of(m_otherParameters, isEncoding);
-    const auto text = ToUtf8(isEncoded ? DecodeQuotedPrintable(m_value) : m_value, valueForCustomParameter("CHARSET"));
+    const bool isEncoded =
+        isEncoding(valueForCustomParameter("ENCODING")) || std::ranges::any_of(m_otherParameters, isEncoding);
+    const auto text =
+        ToUtf8(isEncoded ? DecodeQuotedPrintable(m_value) : m_value, valueForCustomParameter("CHARSET"));
     if (!text) // it stays as it came, with what says how to read it
         return;
     if (*text != m_value)

@@ -81,13 +81,15 @@ TEST(CardTest, KeepsWhateverACardHolds) {
          "N;:\xC3\x96z;\xC3\xA4\\n==4;;;\r\n"},
         {"NOTE;QUOTED-PRINTABLE;X-A=1:a=20b\r\n", "NOTE;X-A=1:a b\r\n"},
         {"NOTE;CHARSET=GBK;ENCODING=QUOTED-PRINTABLE:=C4=E3\r\n", "NOTE;:你\r\n"},
-        {"NOTE;CHARSET=NONE;ENCODING=QUOTED-PRINTABLE:=C4=E3\r\n", "NOTE;CHARSET=NONE;ENCODING=QUOTED-PRINTABLE:=C4=E3\r\n"},
+        {"NOTE;CHARSET=NONE;ENCODING=QUOTED-PRINTABLE:=C4=E3\r\n",
+         "NOTE;CHARSET=NONE;ENCODING=QUOTED-PRINTABLE:=C4=E3\r\n"},
         {"FN;CHARSET=Windows-1252;ENCODING=QUOTED-PRINTABLE:J=F6rg\r\n", "FN;:Jörg\r\n"},
         {"FN;CHARSET=Windows-1252:J\xF6rg \x80\r\n", "FN;:Jörg €\r\n"},
         {"FN;CHARSET=GB2312:\xC4\xE3\r\n", "FN;:你\r\n"},
         {"FN:J\xF6rg\r\n", "FN;:Jörg\r\n"},
         {"FN:\xD5\xC5\xC8\xFD\r\n", "FN;:张三\r\n"},
-        {"ADR;ENCODING=QUOTED-PRINTABLE:;;Main=\r\n 12;To=\r\nwn;;1;\r\nFN:A\r\n", "ADR;:;;Main 12;Town;;1;\r\nFN;:A\r\n"},
+        {"ADR;ENCODING=QUOTED-PRINTABLE:;;Main=\r\n 12;To=\r\nwn;;1;\r\nFN:A\r\n",
+         "ADR;:;;Main 12;Town;;1;\r\nFN;:A\r\n"},
         {"PHOTO;ENCODING=b:QUJD\n REVG\n R0g=\r\nFN:A\r\n", "PHOTO;ENCODING=b:QUJDREVGR0g=\r\nFN;:A\r\n"},
     };
     for (const auto& example : cases)

@@ -16,8 +16,8 @@ using list_t = IAddrMgrABDataProvider::list_t;
 list_t Describe(const PluginNS::email_address_list_t& addresses) {
     list_t list;
     for (const auto& address : addresses)
-        list.push_back(boost::make_shared<abAddrInfo>(
-            abAddrInfo{AsciiText::Lower(address->GetEMail()), address->GetDisplayName(), address->GetMemo()}));
+        list.push_back(boost::make_shared<abAddrInfo>(abAddrInfo{
+            AsciiText::Lower(address->GetEMail()), address->GetDisplayName(), address->GetMemo()}));
     return list;
 }
 

@@ -27,7 +27,8 @@ constexpr const char* kPhoneTypes[] = {"", "cell", "work", "fax", "home"};
 const std::vector<field_t> kName = {&Details::familyName, &Details::firstName, nullptr, nullptr, nullptr};
 const std::vector<field_t> kOrganisation = {&Details::company, &Details::department};
 const std::vector<field_t> kPostal = {
-    nullptr, nullptr, &Details::street, &Details::city, &Details::province, &Details::postcode, &Details::country};
+    nullptr,          nullptr, &Details::street, &Details::city, &Details::province, &Details::postcode,
+    &Details::country};
 
 void ReadFields(const VCard4& card, Property property, const std::vector<field_t>& fields, Details& details) {
     const auto values = CVCardHelper::GetPropertyFields(card, property);
@@ -40,7 +41,8 @@ Details::rows_t ReadRows(const VCard4& card, Property property, type_names_t typ
     Details::rows_t rows;
     const auto lines = card.contentLinesForProperty(property);
     for (std::size_t i = 0; i < std::min(rows.size(), lines.size()); ++i) {
-        const auto type = std::ranges::find(types, AsciiText::Lower(lines[i].valueForParameter(Parameter::TYPE)));
+        const auto type =
+            std::ranges::find(types, AsciiText::Lower(lines[i].valueForParameter(Parameter::TYPE)));
         rows[i] = {lines[i].propertyValue(), type == types.end() ? 0 : int(type - types.begin()),
                    lines[i].valueForParameter(Parameter::PREF) == "1"};
     }

@@ -14,8 +14,9 @@ contact_group_ptr CContactGroup::CreateNew(const ab_context_ptr& context, const 
 
 std::wstring CContactGroup::GetWGroupTitle() const {
     const int type = GetGroupType();
-    return type >= contact_vip && type <= contact_others ? LangUtils::GetMText(contact_type_name[type])
-                                                         : CCodecConvertHelper::Utf8ToUnicode(GetGroupTitle());
+    return type >= contact_vip && type <= contact_others
+               ? LangUtils::GetMText(contact_type_name[type])
+               : CCodecConvertHelper::Utf8ToUnicode(GetGroupTitle());
 }
 
 std::map<int, person_ptr>& CContactGroup::__Members() {

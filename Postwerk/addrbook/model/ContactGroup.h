@@ -18,8 +18,9 @@ enum ContactType : int {
 };
 
 // Text ids, by ContactType.
-inline constexpr const char* contact_type_name[] = {
-    "Category None", "Category VIP", "Category MyBuddies", "Category My Contact Group", "Category Others", ""};
+inline constexpr const char* contact_type_name[] = {"Category None",      "Category VIP",
+                                                    "Category MyBuddies", "Category My Contact Group",
+                                                    "Category Others",    ""};
 
 // A section of the address book; each person is in one. Change it through the group manager, for the setters
 // here reach the memory only. UI thread.
@@ -28,7 +29,9 @@ public:
     using row_t = boost::shared_ptr<EMailNS::CContactGroupBean>;
 
     static boost::shared_ptr<CContactGroup> CreateNew(const ab_context_ptr& context, const row_t& row);
-    CContactGroup(const ab_context_ptr& context, const row_t& row) : CAddrBookContextObject(context), m_row(row) {}
+    CContactGroup(const ab_context_ptr& context, const row_t& row)
+        : CAddrBookContextObject(context)
+        , m_row(row) {}
 
     int GetGroupId() const { return m_row->m_groupId; }
     int GetGroupType() const { return m_row->m_groupType; }

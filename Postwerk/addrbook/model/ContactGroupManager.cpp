@@ -44,7 +44,8 @@ void Manager::__Cache(const CContactGroup::row_t& row) {
 void Manager::__CreateBuiltInGroups() {
     std::vector<CContactGroupBean> rows;
     for (const int type : {contact_vip, contact_buddies})
-        rows.push_back({0, CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText(contact_type_name[type])), type});
+        rows.push_back(
+            {0, CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText(contact_type_name[type])), type});
     m_waiting.emplace();
     GetABContext()->ABAppRes()->Write(
         [rows](ContactDBManager& database) {
@@ -139,12 +140,13 @@ void Manager::ChangePersonGroup(int groupId, const person_ptr& person) {
         return;
     RemovePersonFromGroup(person->GetGroupId(), person->GetPersonId());
     target->AddPerson(person);
-    GetABContext()->ABAppRes()->Write([groupId, personId = person->GetPersonId()](ContactDBManager& database) {
-        if (auto row = database.GetContactPersonById(personId); row.IsValid()) {
-            row->m_groupId = groupId;
-            row.Update();
-        }
-    });
+    GetABContext()->ABAppRes()->Write(
+        [groupId, personId = person->GetPersonId()](ContactDBManager& database) {
+            if (auto row = database.GetContactPersonById(personId); row.IsValid()) {
+                row->m_groupId = groupId;
+                row.Update();
+            }
+        });
 }
 
 void Manager::AddPersonListToGroup(int groupId, const std::vector<person_ptr>& persons) {

@@ -17,7 +17,9 @@ public:
 
     // Reads the addresses from the file.
     static boost::shared_ptr<CContactLabel> CreateNew(const ab_context_ptr& context, const row_t& row);
-    CContactLabel(const ab_context_ptr& context, const row_t& row) : CAddrBookContextObject(context), m_row(row) {}
+    CContactLabel(const ab_context_ptr& context, const row_t& row)
+        : CAddrBookContextObject(context)
+        , m_row(row) {}
 
     int GetLabelId() const { return m_row->m_labelId; }
     const std::string& GetTitle() const { return m_row->m_title; }
@@ -31,7 +33,7 @@ public:
     void AddAddress(const std::string& address);
     void RemoveAddress(const std::string& address);
 
-    void Reload(); // a label whose row is gone stays as it is
+    void Reload();                                   // a label whose row is gone stays as it is
     void ResetAddressList() { m_addresses.clear(); } // IsContains still knows them
 
 private:

@@ -26,7 +26,9 @@ public:
     void UpdateLabelName(int id, const std::string& title);
     void AddAddressToLabel(int id, const std::string& address) { AddAddressListToLabel(id, {address}); }
     void AddAddressListToLabel(int id, const std::vector<std::string>& addresses);
-    void RemoveAddressFromLabel(int id, const std::string& address) { RemoveAddressListFromLabel(id, {address}); }
+    void RemoveAddressFromLabel(int id, const std::string& address) {
+        RemoveAddressListFromLabel(id, {address});
+    }
     void RemoveAddressListFromLabel(int id, const std::vector<std::string>& addresses);
     // Adds and removes what it takes. False when the label held exactly these already.
     bool SetAddressesOfLabel(int id, const std::set<std::string>& addresses);

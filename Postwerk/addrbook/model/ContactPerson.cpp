@@ -51,7 +51,8 @@ void CContactPerson::RemoveAddress(const std::string& address) {
 }
 
 void CContactPerson::Reload() {
-    const auto row = GetABContext()->ABAppRes()->ContactDatabaseManager()->GetContactPersonById(GetPersonId());
+    const auto row =
+        GetABContext()->ABAppRes()->ContactDatabaseManager()->GetContactPersonById(GetPersonId());
     if (!row.IsValid())
         return;
     m_row = row.GetBean();

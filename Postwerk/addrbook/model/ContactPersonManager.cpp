@@ -100,9 +100,11 @@ void Manager::AsyncCreatePerson(const std::string& name, const std::string& nick
                           [done](const ids_t& ids) { CallCopy(done, ids.empty() ? 0 : *ids.begin()); });
 }
 
-void Manager::AsyncCreatePersonList(std::vector<new_person_t> persons, const std::function<void(ids_t)>& done) {
+void Manager::AsyncCreatePersonList(std::vector<new_person_t> persons,
+                                    const std::function<void(ids_t)>& done) {
     for (new_person_t& person : persons)
-        std::erase_if(person.addresses, [&](const auto& address) { return !!GetContactPersonByAddr(address); });
+        std::erase_if(person.addresses,
+                      [&](const auto& address) { return !!GetContactPersonByAddr(address); });
 
     const auto created = std::make_shared<std::vector<person_ptr>>();
     GetABContext()->ABAppRes()->Write(
@@ -193,7 +195,8 @@ void Manager::__AddAddresses(int personId, const std::set<std::string>& addresse
         },
         [self = shared_from_this(), personId, added, refused, done](bool stored) {
             for (const std::string& address : stored ? *refused : added)
-                self->__ChangeAddresses(personId, [&](CContactPerson& person) { person.RemoveAddress(address); });
+                self->__ChangeAddresses(personId,
+                                        [&](CContactPerson& person) { person.RemoveAddress(address); });
             done(stored, refused->size() < added.size());
         });
 }

@@ -44,8 +44,8 @@ public:
                            const std::set<std::string>& addresses, const std::string& extInfo, int groupId,
                            const done_t& done);
     void AsyncCreatePersonList(std::vector<new_person_t> persons, const std::function<void(ids_t)>& done);
-    // Makes contacts of the mail's VIP senders and of those with whom mail went both ways. `done` gets 1, or 0
-    // when they could not be stored.
+    // Makes contacts of the mail's VIP senders and of those with whom mail went both ways. `done` gets 1, or
+    // 0 when they could not be stored.
     void AsyncMigrateContacts(const std::function<void(int)>& done, const progress_t& progress = {});
     void DeleteContactPerson(int personId);
 
@@ -55,7 +55,8 @@ public:
 
     // An address that somebody has already is passed over; for a single one `done` is not called then.
     void AsyncAddAddressToPerson(int personId, const std::string& address, const done_t& done);
-    void AsyncAddAddressListToPerson(int personId, const std::set<std::string>& addresses, const done_t& done);
+    void AsyncAddAddressListToPerson(int personId, const std::set<std::string>& addresses,
+                                     const done_t& done);
     void RemoveAddressFromPerson(int personId, const std::string& address);
     void RemoveAddressListFromPerson(int personId, const std::set<std::string>& addresses);
 
@@ -73,7 +74,8 @@ private:
     void __ChangeAddresses(int personId, const std::function<void(CContactPerson&)>& change);
     void __AddAddresses(int personId, const std::set<std::string>& addresses,
                         const std::function<void(bool stored, bool any)>& done);
-    void __WriteField(int personId, std::string EMailNS::CContactPersonBean::*field, const std::string& value);
+    void __WriteField(int personId, std::string EMailNS::CContactPersonBean::*field,
+                      const std::string& value);
 
     std::map<int, person_ptr> m_persons;
     std::unordered_multimap<std::string, int> m_owners; // by address in lower case

@@ -66,7 +66,10 @@ vcard_import_t ReadVCardFiles(const std::vector<std::wstring>& paths) {
                 continue;
             }
             new_person_t person{NameOf(card, addresses.front()),
-                                CVCardHelper::GetPropertyValue(card, Property::NICKNAME), std::move(text), 0, {}};
+                                CVCardHelper::GetPropertyValue(card, Property::NICKNAME),
+                                std::move(text),
+                                0,
+                                {}};
             for (const std::string& address : addresses)
                 if (const auto [key, isNew] = taken.insert(AsciiText::Lower(address)); isNew)
                     person.addresses.insert(*key);

@@ -159,7 +159,8 @@ std::vector<ContactDBManager::label_t> ContactDBManager::GetContactLabelList() {
     return __Select<CContactLabelBean>("");
 }
 
-ContactDBManager::label_link_t ContactDBManager::GetContactLabelLink(int labelId, const std::string& address) {
+ContactDBManager::label_link_t ContactDBManager::GetContactLabelLink(int labelId,
+                                                                     const std::string& address) {
     return First(__Select<CContactLabelLinkBean>("where m_labelId={1} and m_address={2}", labelId, address));
 }
 
@@ -196,7 +197,8 @@ std::vector<ContactDBManager::person_t> ContactDBManager::GetContactPersonListBy
     return __Select<CContactPersonBean>("where m_groupId={1}", groupId);
 }
 
-ContactDBManager::person_link_t ContactDBManager::GetContactPersonLink(int personId, const std::string& email) {
+ContactDBManager::person_link_t ContactDBManager::GetContactPersonLink(int personId,
+                                                                       const std::string& email) {
     return First(__Select<CContactPersonLinkBean>("where m_personId={1} and m_address={2}", personId, email));
 }
 
@@ -228,7 +230,8 @@ ContactDBManager::person_t ContactDBManager::CreateContactPerson(const CContactP
     return m_database.CopyBean(person);
 }
 
-ContactDBManager::person_link_t ContactDBManager::CreateContactPersonLink(const CContactPersonLinkBean& link) {
+ContactDBManager::person_link_t
+ContactDBManager::CreateContactPersonLink(const CContactPersonLinkBean& link) {
     return m_database.CopyBean(link);
 }
 

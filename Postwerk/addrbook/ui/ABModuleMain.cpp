@@ -68,7 +68,8 @@ public:
     }
 
     void PopupEmailAddrSelectForm(const context_ptr& context, UI::CXmlForm* parent,
-                                  const std::vector<std::string>& addresses, const selected_t& done) override {
+                                  const std::vector<std::string>& addresses,
+                                  const selected_t& done) override {
         if (const auto book = __GetOrCreateABContext(context))
             IEMailSelectAddressFormAction::PopupForContactGroup(book, parent, addresses, done, false);
     }

@@ -35,10 +35,11 @@ public:
                                       const std::string& address, bool readOnly) = 0;
     virtual void PopupContactCardFrom(const context_ptr& context, int labelId, bool readOnly) = 0;
     // The dialog for choosing recipients, and that for choosing members, which offers no labels.
-    virtual void PopupEmailAddrSelectForm(const context_ptr& context, UI::CXmlForm* parent, const list_ptr& list,
-                                          const selected_t& done) = 0;
     virtual void PopupEmailAddrSelectForm(const context_ptr& context, UI::CXmlForm* parent,
-                                          const std::vector<std::string>& addresses, const selected_t& done) = 0;
+                                          const list_ptr& list, const selected_t& done) = 0;
+    virtual void PopupEmailAddrSelectForm(const context_ptr& context, UI::CXmlForm* parent,
+                                          const std::vector<std::string>& addresses,
+                                          const selected_t& done) = 0;
 
 protected:
     ~IABModuleUIProvider() = default;
@@ -58,13 +59,15 @@ public:
     void GetAvatrBuffForUser(const context_ptr&, const std::string&) {}
     virtual boost::shared_ptr<PluginNS::CAddressExtInfo> GetAddressExtInfo(const context_ptr& context,
                                                                            const std::string& address) = 0;
-    virtual boost::shared_ptr<PluginNS::CLabelExtInfo> GetLabelExtInfo(const context_ptr& context, int labelId) = 0;
+    virtual boost::shared_ptr<PluginNS::CLabelExtInfo> GetLabelExtInfo(const context_ptr& context,
+                                                                       int labelId) = 0;
     // These two copy every member. A row that asks about one address takes IsVip.
     virtual boost::shared_ptr<PluginNS::contactsSection_t> GetGroupExtInfo(const context_ptr& context,
                                                                            int groupId) = 0;
     virtual boost::shared_ptr<PluginNS::contactsSection_t> GetVipGroupExtInfo(const context_ptr& context) = 0;
     virtual bool IsVip(const context_ptr& context, const std::string& address) = 0;
-    virtual std::unordered_set<std::string> GetAddressExtInfoSet(const context_ptr& context) = 0; // of all persons
+    virtual std::unordered_set<std::string>
+    GetAddressExtInfoSet(const context_ptr& context) = 0; // of all persons
 
 protected:
     ~IABModuleDataProvider() = default;

@@ -136,8 +136,8 @@ private:
     }
 
     void __ShowMore() {
-        const auto form =
-            boost::make_shared<CMoreFuncDropDownForm>(BindWeak(weak_from_this(), &CAddrBookUIView::__ChooseFiles));
+        const auto form = boost::make_shared<CMoreFuncDropDownForm>(
+            BindWeak(weak_from_this(), &CAddrBookUIView::__ChooseFiles));
         form->BuildUI();
         DropDown(*form, m_buttons[3].GetScreenRect());
     }

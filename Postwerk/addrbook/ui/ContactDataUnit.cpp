@@ -14,12 +14,13 @@ CContactsItem::ptr CContactsItem::CreateNew(CAddressExtInfo info) {
 }
 
 CContactsItem::ptr CContactsItem::CreateNew(const std::string& address, const CContactPerson& owner) {
-    return CreateNew({address, owner.GetName(), owner.GetNickName(), owner.GetPersonId(), owner.GetGroupId()});
+    return CreateNew(
+        {address, owner.GetName(), owner.GetNickName(), owner.GetPersonId(), owner.GetGroupId()});
 }
 
 CContactsItem::ptr CContactsItem::CreateNew(const CContactLabel& label) {
-    return boost::make_shared<CContactsItem>(
-        boost::make_shared<CLabelExtInfo>(CLabelExtInfo{label.GetTitle(), label.GetLabelId(), label.GetAddressList()}));
+    return boost::make_shared<CContactsItem>(boost::make_shared<CLabelExtInfo>(
+        CLabelExtInfo{label.GetTitle(), label.GetLabelId(), label.GetAddressList()}));
 }
 
 boost::shared_ptr<CDraftAddressMetaInfo> CContactsItem::GetMetaInfo() const {

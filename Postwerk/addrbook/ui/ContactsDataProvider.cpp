@@ -49,7 +49,8 @@ void Provider::AsyncLoad(const IABModuleDataProvider::query_t& query,
     const auto& [text, chosen, limit] = query;
     auto labels = _Labels()->GetContactLabelList();
     auto addresses = _Persons()->GetPersonAddrMapByPrefix(text);
-    for (const auto& entry : chosen ? chosen->GetList() : std::vector<CDraftAddressMetaInfoList::entry_ptr>()) {
+    for (const auto& entry :
+         chosen ? chosen->GetList() : std::vector<CDraftAddressMetaInfoList::entry_ptr>()) {
         if (entry->GetType() == CDraftAddressMetaInfo::type_address)
             addresses.erase(entry->GetEMail());
         else if (entry->GetType() == CDraftAddressMetaInfo::type_label)

@@ -12,7 +12,8 @@ public:
     using CAddrBookContextObject::CAddrBookContextObject;
 
     // The matching addresses by group, then the matching labels. It answers before it returns.
-    void AsyncLoad(const IABModuleDataProvider::query_t& query, const IABModuleDataProvider::found_t& done) const;
+    void AsyncLoad(const IABModuleDataProvider::query_t& query,
+                   const IABModuleDataProvider::found_t& done) const;
 
     boost::shared_ptr<CAddressExtInfo> GetContactPersonInfo(const std::string& address) const;
     boost::shared_ptr<CLabelExtInfo> GetContactLabelInfo(int labelId) const;

@@ -15,7 +15,8 @@ public:
         m_icon.Attach(around.FindControl("search_icon_img"));
         m_clear.SetOnClick([this] { Clear(); });
         m_field.SetOnGotFocusCallback([this] { __ShowInUse(true); });
-        m_field.SetOnLoseFocusCallback([this](ZQ::UI::IUIObject*) { __ShowInUse(!m_field.GetText().empty()); });
+        m_field.SetOnLoseFocusCallback(
+            [this](ZQ::UI::IUIObject*) { __ShowInUse(!m_field.GetText().empty()); });
         m_field.SetOnTextChanged([this, changed] {
             __ShowInUse(!m_field.GetText().empty());
             changed(m_field.GetText());

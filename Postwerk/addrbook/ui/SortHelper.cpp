@@ -17,7 +17,8 @@ bool CSortHelper::CompareBuddyInfoItem(const buddy_item_ptr& a, const buddy_item
     return order ? order < 0 : __CompareAddress(a->GetFirstAddress(), b->GetFirstAddress());
 }
 
-bool CSortHelper::CompareContactsItem(const PluginNS::CContactsItem::ptr& a, const PluginNS::CContactsItem::ptr& b) {
+bool CSortHelper::CompareContactsItem(const PluginNS::CContactsItem::ptr& a,
+                                      const PluginNS::CContactsItem::ptr& b) {
     if (a->addressInfo && b->addressInfo) {
         const auto &x = *a->addressInfo, &y = *b->addressInfo;
         const int order =

@@ -7,8 +7,8 @@
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
-#include "Postwerk/email/ui/correspondent/DialogaManager.h"
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
+#include "Postwerk/email/ui/correspondent/DialogaManager.h"
 
 #include <unordered_set>
 
@@ -61,8 +61,8 @@ public:
                 listed.insert(AsciiText::Lower(item->addressInfo->address));
         for (const auto& seen : services->EMailAddressManager()->GetEMailList())
             if (listed.insert(AsciiText::Lower(seen->GetEMail())).second)
-                items.push_back(
-                    PluginNS::CContactsItem::CreateNew({seen->GetEMail(), seen->GetDisplayName(), seen->GetMemo()}));
+                items.push_back(PluginNS::CContactsItem::CreateNew(
+                    {seen->GetEMail(), seen->GetDisplayName(), seen->GetMemo()}));
     }
 
     boost::shared_ptr<Data::abAddrInfo> GetPureAddressInfo(const std::string& address) override {
@@ -70,7 +70,8 @@ public:
         const auto seen = services ? services->EMailAddressManager()->GetEMailAddress(address) : nullptr;
         if (!seen)
             return nullptr;
-        return boost::make_shared<Data::abAddrInfo>(Data::abAddrInfo{address, seen->GetDisplayName(), seen->GetMemo()});
+        return boost::make_shared<Data::abAddrInfo>(
+            Data::abAddrInfo{address, seen->GetDisplayName(), seen->GetMemo()});
     }
 
 private:

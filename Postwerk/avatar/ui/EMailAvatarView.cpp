@@ -39,7 +39,8 @@ public:
             return;
         const auto addresses = services->EMailAddressManager();
         const auto person = addresses && !m_name ? addresses->GetOrInsert(address) : nullptr;
-        const std::wstring letter = LetterAvatar::LetterOf(person ? person->GetDisplayName() : m_name.value_or(""), address);
+        const std::wstring letter =
+            LetterAvatar::LetterOf(person ? person->GetDisplayName() : m_name.value_or(""), address);
         m_image.SetLetter(letter, LetterAvatar::ColorOf(letter));
         if (const auto avatars = services->GAvatarManager()) {
             UpdateAvatarInUI(address, 0, avatars->GetLocalAvatarImage(letter, address));

@@ -52,7 +52,8 @@ TEST_F(MainWindow, ASenderBecomesAContactWhoseGroupGetsAMail) {
 
     std::string to;
     WaitFor([&] {
-        to = Server().Admin({"fetch", "-u", "ida@example.org", "hdr.to", "mailbox", "INBOX", "subject", "To all"});
+        to = Server().Admin(
+            {"fetch", "-u", "ida@example.org", "hdr.to", "mailbox", "INBOX", "subject", "To all"});
         return !to.empty();
     });
     EXPECT_THAT(to, testing::HasSubstr("Ida Sample"));

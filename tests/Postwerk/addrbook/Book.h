@@ -10,7 +10,8 @@
 
 // An account's address book, with its built-in groups.
 struct Book {
-    explicit Book(const boost::shared_ptr<Varnu::CEMailContext>& account) : context(Varnu::CAddrBookContext::Of(account)) {
+    explicit Book(const boost::shared_ptr<Varnu::CEMailContext>& account)
+        : context(Varnu::CAddrBookContext::Of(account)) {
         Settle();
     }
 
@@ -30,9 +31,12 @@ struct Book {
     }
 
     const Varnu::ab_context_ptr context;
-    const boost::shared_ptr<Varnu::PluginNS::IContactGroupManager> groups = context->ABAppRes()->ContactGroupManager();
-    const boost::shared_ptr<Varnu::PluginNS::IContactPersonManager> persons = context->ABAppRes()->ContactPersonManager();
-    const boost::shared_ptr<Varnu::PluginNS::IContactLabelManager> labels = context->ABAppRes()->ContactLabelManager();
+    const boost::shared_ptr<Varnu::PluginNS::IContactGroupManager> groups =
+        context->ABAppRes()->ContactGroupManager();
+    const boost::shared_ptr<Varnu::PluginNS::IContactPersonManager> persons =
+        context->ABAppRes()->ContactPersonManager();
+    const boost::shared_ptr<Varnu::PluginNS::IContactLabelManager> labels =
+        context->ABAppRes()->ContactLabelManager();
     const boost::shared_ptr<Varnu::UI::IAddrBookListDataAction> data =
         Varnu::UI::IAddrBookListDataAction::GetAddrBookDataAction(context);
 };

@@ -26,8 +26,8 @@ std::vector<std::string> Contents(CAddrBookContext& book) {
     for (const auto& group : services->ContactGroupManager()->GetContactGroupList()) {
         lines.push_back("group " + group->GetGroupTitle());
         for (const auto& person : group->GetPersonList())
-            lines.push_back(person->GetName() + "|" + person->GetNickName() + "|" + person->GetExtInfo() + "|" +
-                            boost::join(person->GetAddressList(), ","));
+            lines.push_back(person->GetName() + "|" + person->GetNickName() + "|" + person->GetExtInfo() +
+                            "|" + boost::join(person->GetAddressList(), ","));
     }
     for (const auto& label : services->ContactLabelManager()->GetContactLabelList())
         lines.push_back("label " + label->GetTitle() + "|" + boost::join(label->GetAddressList(), ","));
@@ -36,7 +36,8 @@ std::vector<std::string> Contents(CAddrBookContext& book) {
 
 void ChangeSomething(const Book& book, std::mt19937& random, bool mayCreate) {
     const auto any = [&](int count) { return int(random() % count); };
-    const std::string text = "t" + std::to_string(any(1000)), address = "a" + std::to_string(any(900)) + "@example.org";
+    const std::string text = "t" + std::to_string(any(1000)),
+                      address = "a" + std::to_string(any(900)) + "@example.org";
     const auto owner = book.persons->GetContactPersonByAddr("a" + std::to_string(any(900)) + "@example.org");
     const int personId = owner ? owner->GetPersonId() : 0, labelId = 1 + any(30), groupId = 1 + any(20);
     const std::vector<std::function<void()>> changes = {
@@ -84,7 +85,8 @@ TEST(AddressBook, AfterManyChangesAndAQuitInMidRunTheFileHoldsWhatWasShown) {
 
 TEST(AddressBook, AFileThatCannotBeOpenedIsToldOfAndKept) {
     std::vector<std::wstring> errors;
-    const auto former = std::exchange(CAppActions::Table().showError, [&](const auto& text) { errors.push_back(text); });
+    const auto former =
+        std::exchange(CAppActions::Table().showError, [&](const auto& text) { errors.push_back(text); });
     const std::string damaged(5000, 'x');
     const StoreAccount account("me@example.org", [&](const auto& folder) {
         FileContentHelper::Save((folder / "contact.db").string(), damaged);
@@ -123,8 +125,9 @@ TEST(AddressBook, ImportNamesEachCardAndGivesAnAddressToTheFirst) {
     const auto card = [](const std::string& lines) { return "BEGIN:VCARD\r\n" + lines + "\r\nEND:VCARD"; };
     FileContentHelper::Save(std::string("cards.vcf"),
                             "\xEF\xBB\xBF\r\n" + card("FN:Ann\r\nNOTE:see BEGIN:VCARD\r\nEMAIL:A@x.org") +
-                                card("N:Li;Lei;;;\r\nEMAIL:a@x.org\r\nEMAIL:l@x.org") + "\r\n" + card("FN:No address") +
-                                "\r\n" + card("EMAIL:bare@x.org") + "\r\n" + card("FN:Twin\r\nEMAIL:L@x.org"));
+                                card("N:Li;Lei;;;\r\nEMAIL:a@x.org\r\nEMAIL:l@x.org") + "\r\n" +
+                                card("FN:No address") + "\r\n" + card("EMAIL:bare@x.org") + "\r\n" +
+                                card("FN:Twin\r\nEMAIL:L@x.org"));
     FileContentHelper::Save(std::string("other.vcf"), "Dear Ann");
     const auto found = ReadVCardFiles({L"cards.vcf", L"other.vcf", L"missing.vcf"});
     std::vector<std::string> persons;
@@ -143,7 +146,8 @@ TEST(AddressBook, ANewCardHasItsLinesInOrderAndEscaped) {
     details.emails = {{{"Z@x.org", 2, true}, {"a@x.org"}}};
     details.note = "call 10:30\nlater";
     EXPECT_EQ(CContactCardText().Write(details),
-              "BEGIN:VCARD\r\nVERSION:4.0\r\nEMAIL;:a@x.org\r\nEMAIL;PREF=1;TYPE=work:z@x.org\r\nN;:Li\\;Wu;Lei;;;\r\n"
+              "BEGIN:VCARD\r\nVERSION:4.0\r\nEMAIL;:a@x.org\r\nEMAIL;PREF=1;TYPE=work:z@x.org\r\nN;:Li\\;Wu;"
+              "Lei;;;\r\n"
               "GENDER;:M\r\nORG;:;\r\nADR;:;;;;;;\r\nNOTE;:call 10:30\\nlater\r\nEND:VCARD");
 }
 

@@ -2,6 +2,8 @@
 
 #include "DllUIWrapper/helper/FileContentHelper.h"
 #include "Postwerk/addrbook/ui/ABModuleMain.h"
+#include "Postwerk/addrbook/ui/edit/ContactLabelEditor.h"
+#include "Postwerk/addrbook/ui/edit/CreateContactForm.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/model/address/EMailContactGroup.h"
@@ -47,15 +49,21 @@ protected:
 
 TEST_F(Contacts, ForeignCardsLoseNothingByBeingSavedUnchanged) {
     const std::pair<std::wstring, std::string> cards[] = {
-        {L"Dr. Ann Example", "VERSION:3.0\r\nN:Example;Ann;Marie;Dr.;PhD\r\nFN:Dr. Ann Example\r\nORG:Works\\, Inc.;Events;Stage\r\n"
-         "item1.EMAIL;TYPE=INTERNET;TYPE=WORK:Ann@Example.org\r\nitem1.X-LABEL:office\r\nEMAIL:b@x.org\r\nEMAIL:c@x.org\r\n"
-         "EMAIL:root@localhost\r\nEMAIL:e@x.org\r\nEMAIL:f@x.org\r\nTEL;TYPE=work,voice:555 EXT 1\r\nTEL;TYPE=fax:555 EXT 1\r\n"
-         "ADR;TYPE=HOME:Box 4;Floor 2;1 Main\\nBack door;Town;;123;Land\r\nBDAY:1990-02-28\r\nURL:https://example.org/a\r\n"
-         "NOTE:call 10:30\\; or\\nlater\r\nPHOTO;ENCODING=b;TYPE=JPEG:QUJD\r\n REVG\r\n"},
-        {L"Bo", "VERSION:4.0\r\nFN:Bo\r\nN:;;;;\r\nGENDER:O;other\r\nBDAY:--0203\r\nNICKNAME:B,Bobo\r\nTITLE:One\r\nTITLE:Two\r\n"
-         "EMAIL;PREF=2:bo@x.org\r\nTEL;VALUE=uri;TYPE=\"voice,home\":tel:+1-555;ext=5\r\n"},
-        {L"Jörg", "VERSION:2.1\r\nFN;CHARSET=Windows-1252;ENCODING=QUOTED-PRINTABLE:J=F6rg\r\nEMAIL;INTERNET:j@x.org\r\n"
-         "GENDER:Male\r\nADR;ENCODING=QUOTED-PRINTABLE:;;Main;To=\r\nwn;;1;Land\r\n"},
+        {L"Dr. Ann Example", "VERSION:3.0\r\nN:Example;Ann;Marie;Dr.;PhD\r\nFN:Dr. Ann "
+                             "Example\r\nORG:Works\\, Inc.;Events;Stage\r\n"
+                             "item1.EMAIL;TYPE=INTERNET;TYPE=WORK:Ann@Example.org\r\nitem1.X-LABEL:"
+                             "office\r\nEMAIL:b@x.org\r\nEMAIL:c@x.org\r\n"
+                             "EMAIL:root@localhost\r\nEMAIL:e@x.org\r\nEMAIL:f@x.org\r\nTEL;TYPE=work,voice:"
+                             "555 EXT 1\r\nTEL;TYPE=fax:555 EXT 1\r\n"
+                             "ADR;TYPE=HOME:Box 4;Floor 2;1 Main\\nBack "
+                             "door;Town;;123;Land\r\nBDAY:1990-02-28\r\nURL:https://example.org/a\r\n"
+                             "NOTE:call 10:30\\; or\\nlater\r\nPHOTO;ENCODING=b;TYPE=JPEG:QUJD\r\n REVG\r\n"},
+        {L"Bo", "VERSION:4.0\r\nFN:Bo\r\nN:;;;;\r\nGENDER:O;other\r\nBDAY:--0203\r\nNICKNAME:B,Bobo\r\nTITLE:"
+                "One\r\nTITLE:Two\r\n"
+                "EMAIL;PREF=2:bo@x.org\r\nTEL;VALUE=uri;TYPE=\"voice,home\":tel:+1-555;ext=5\r\n"},
+        {L"Jörg", "VERSION:2.1\r\nFN;CHARSET=Windows-1252;ENCODING=QUOTED-PRINTABLE:J=F6rg\r\nEMAIL;INTERNET:"
+                  "j@x.org\r\n"
+                  "GENDER:Male\r\nADR;ENCODING=QUOTED-PRINTABLE:;;Main;To=\r\nwn;;1;Land\r\n"},
     };
     for (const auto& [name, lines] : cards) {
         Import("BEGIN:VCARD\r\n" + lines + "END:VCARD\r\n");
@@ -77,11 +85,17 @@ TEST_F(Contacts, NothingIsStoredWhileAFieldIsWrong) {
     const auto ann = book.Add("Ann", {"a@x.org", "b@x.org", "c@x.org", "d@x.org", "e@x.org"});
     Edit(L"Ann");
     Opened("first_name_input")->SetText(L"Anna");
-    for (const auto& [field, text] : {std::pair{"birthday_input", L"1990-02-30"}, {"email_address_input1", L"no address"},
+    Opened("note_input")->SetFocus();
+    Type(L"a");
+    PressKey(ZQ::Types::KeyReturn);
+    Type(L"b");
+    for (const auto& [field, text] : {std::pair{"birthday_input", L"1990-02-30"},
+                                      {"email_address_input1", L"no address"},
                                       {"email_address_input1", L"BOB@x.org"}}) {
         Opened(field)->SetText(text);
+        Opened(field)->SetFocus();
         AnswerMessageBox(0);
-        ZQ::Testing::Click(Opened("btn_save"));
+        PressKey(ZQ::Types::KeyReturn);
         EXPECT_EQ(TakeMessages().size(), 1u) << field;
         EXPECT_EQ(ann->GetName(), "Ann");
         EXPECT_EQ(ann->GetAddressList().size(), 5u);
@@ -95,6 +109,7 @@ TEST_F(Contacts, NothingIsStoredWhileAFieldIsWrong) {
     ASSERT_TRUE(Closed("family_name_input"));
     EXPECT_THAT(ann->GetAddressList(), ElementsAre("a@x.org", "c@x.org", "d@x.org", "e@x.org"));
     EXPECT_THAT(ann->GetExtInfo(), HasSubstr("TEL;TYPE=fax:555"));
+    EXPECT_THAT(ann->GetExtInfo(), HasSubstr("NOTE;:a\\nb"));
     EXPECT_TRUE(rows[L"Anna"]);
     EXPECT_EQ(Shown("edt_phone_0"), L"555");
 }
@@ -102,6 +117,7 @@ TEST_F(Contacts, NothingIsStoredWhileAFieldIsWrong) {
 TEST_F(Contacts, TheListIsSearchedAndItsMenuMovesAndDeletes) {
     book.Add("Bob Demo", {"bob@x.org"});
     const auto ann = book.Add("Ann Demo", {"ann@y.org"});
+    Click("addrbook_listview"); // below the rows
     RightClick(rows[L"Ann Demo"]);
     Pick("Set VIP");
     EXPECT_SOON(ann->GetGroupId(), book.groups->GetVip()->GetGroupId());
@@ -125,7 +141,8 @@ TEST_F(Contacts, AddingToAGroupKeepsMembersWhoAreNoContacts) {
     ASSERT_TRUE(PickFromMenu(L"Team"));
     ZQ::Testing::Click(Opened("btn_ok"));
     ASSERT_TRUE(Closed("select_list"));
-    EXPECT_THAT(book.labels->GetContactLabelById(1)->GetAddressList(), ElementsAre("stranger@x.org", "ann@x.org"));
+    EXPECT_THAT(book.labels->GetContactLabelById(1)->GetAddressList(),
+                ElementsAre("stranger@x.org", "ann@x.org"));
 
     ZQ::Testing::Click(rows[Said("Category My Contact Group")]);
     ZQ::Testing::Click(rows[L"Team"]);
@@ -135,6 +152,32 @@ TEST_F(Contacts, AddingToAGroupKeepsMembersWhoAreNoContacts) {
     Control("label_rename_edit")->SetText(L"Crew");
     Click("grpcontact_btn_edit");
     EXPECT_TRUE(rows[L"Crew"]);
+}
+
+TEST_F(Contacts, TheSmallDialogsMakeAContactAndNameASection) {
+    UI::INewContactFormAction::CreateNewContactForm(book.context);
+    Opened("contact_name")->SetText(L"Ann");
+    Opened("contact_address")->SetText(L"ANN@x.org");
+    ZQ::Testing::Click(Opened("ok"));
+    ASSERT_TRUE(Closed("contact_name"));
+
+    UI::ContactLabelAction::CreateNewContactGroup(
+        [&](const std::wstring& name, int) { book.data->CreateSection(name); });
+    Opened("contact_label_name")->SetText(L"Suppliers");
+    ZQ::Testing::Click(Opened("ok"));
+    ASSERT_TRUE(Closed("contact_label_name"));
+    RightClick(rows[L"Suppliers"]);
+    Pick("Rename Contact Group");
+    Opened("rename")->SetText(L" Shops ");
+    ZQ::Testing::Click(Opened("ok"));
+    ASSERT_TRUE(Closed("rename"));
+
+    book.data->MoveAddress("ann@x.org", book.groups->GetCustomizedGroupList().at(0)->GetGroupId());
+    RightClick(rows[L"Shops"]);
+    AnswerMessageBox(kYes);
+    Pick("Delete Contact Group");
+    EXPECT_SOON(rows.Titles(), Texts{Said("Category VIP"), Said("Category My Contact Group"),
+                                     Said("Category MyBuddies"), L"Ann"});
 }
 
 TEST_F(Contacts, AFileThatIsNoCardIsNamed) {
@@ -164,13 +207,15 @@ TEST_F(Contacts, ImportPicksUpTheVipSendersOnce) {
 }
 
 TEST_F(Contacts, ThePopUpAddsAnAddressAndMakesItVip) {
-    IABModuleMain::GetOrCreateABModule()->GetABModuleUIPart()->PopupContactCardFrom(me.Context(), "Ida", "IDA@x.org", false);
+    IABModuleMain::GetOrCreateABModule()->GetABModuleUIPart()->PopupContactCardFrom(me.Context(), "Ida",
+                                                                                    "IDA@x.org", false);
     ZQ::Testing::Click(Opened("add_user"));
     EXPECT_SOON(int(Opened("vip_panel")->GetVisible()), 1);
     EXPECT_TRUE(rows[L"Ida"]);
     Settle();
     ZQ::Testing::Click(Opened("chxVIP"));
-    EXPECT_TRUE(IABModuleMain::GetOrCreateABModule()->GetABModuleDataPart()->IsVip(me.Context(), "ida@x.org"));
+    EXPECT_TRUE(
+        IABModuleMain::GetOrCreateABModule()->GetABModuleDataPart()->IsVip(me.Context(), "ida@x.org"));
 }
 
 } // namespace

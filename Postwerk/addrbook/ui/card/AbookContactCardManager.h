@@ -9,7 +9,8 @@ struct IUIObject;
 namespace Varnu::UI {
 
 // Shows the card of a person or that of a label beside the address book's list, never both. A label's card
-// asks before it gives up a name that is being typed. There is one, until the at-exit manager ends. UI thread.
+// asks before it gives up a name that is being typed. There is one, until the at-exit manager ends. UI
+// thread.
 class IAbookContactCardManager : public CAddrBookContextObject {
 public:
     static boost::shared_ptr<IAbookContactCardManager> CreateOrGet();

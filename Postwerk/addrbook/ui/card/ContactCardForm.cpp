@@ -32,8 +32,9 @@ std::string PostalAddressOf(const contact_details_t& details) {
 }
 
 std::string GenderOf(const contact_details_t& details) {
-    return details.gender.empty() ? ""
-                                  : Utf8(LangUtils::GetMText(details.gender == "M" ? "Gender male" : "Gender female"));
+    return details.gender.empty()
+               ? ""
+               : Utf8(LangUtils::GetMText(details.gender == "M" ? "Gender male" : "Gender female"));
 }
 
 } // namespace
@@ -44,7 +45,9 @@ void Card::InitUI(ZQ::UI::IUIObject* host) {
     m_send.Attach(m_panel.FindControl("btn_send"));
     m_send.SetOnClick([this] {
         if (m_person && !m_person->IsEmpty())
-            IZorvan2ABExport::For(GetContext())->GetZorvanUIPart()->ShowEMailEditor(m_person->GetAddressList().front());
+            IZorvan2ABExport::For(GetContext())
+                ->GetZorvanUIPart()
+                ->ShowEMailEditor(m_person->GetAddressList().front());
     });
     m_edit.Attach(m_panel.FindControl("btn_edit"));
     m_edit.SetOnClick([this] {
@@ -95,7 +98,8 @@ bool Card::__Set(const std::string& field, const std::string& row, const std::st
 }
 
 void Card::__Reload() {
-    const contact_details_t details = m_person ? CContactCardText(*m_person).GetDetails() : contact_details_t();
+    const contact_details_t details =
+        m_person ? CContactCardText(*m_person).GetDetails() : contact_details_t();
     auto addresses = m_person ? m_person->GetAddressList() : std::vector<std::string>();
     addresses.resize(contact_details_t::kRows);
     const std::string name = m_person ? m_person->GetName() : "";

@@ -54,7 +54,8 @@ struct CGrayCntctAddrCellView : CBaseCntctAddrCellView<CGrayCntctAddrCellView> {
 };
 
 void RemoveMember(CAddrBookContext& book, int labelId, const std::string& address) {
-    if (!Confirm(AnyFormatString(LangUtils::GetMText("Do you want to delete email address:%1%?"), Wide(address))))
+    if (!Confirm(
+            AnyFormatString(LangUtils::GetMText("Do you want to delete email address:%1%?"), Wide(address))))
         return;
     book.ABAppRes()->ContactLabelManager()->RemoveAddressFromLabel(labelId, address);
     G::GlobalNotificationManager()->onRequestUpdtGrpCntctCrdList.Fire();
@@ -100,7 +101,9 @@ void List::SetFilter(const std::string& text) {
 }
 
 void List::__BuildRows() {
-    const auto matches = [this](const std::string& text) { return AsciiText::ContainsNoCase(text, m_filter); };
+    const auto matches = [this](const std::string& text) {
+        return AsciiText::ContainsNoCase(text, m_filter);
+    };
     m_shown.clear();
     for (const CContactsAddrItem& item : m_items)
         if (matches(item.address) || matches(item.name) || matches(item.memo))
@@ -121,8 +124,8 @@ void List::__PopupMenu(index_path_t path) const {
         return;
     CPopupMenuWrapper menu;
     menu.Create();
-    menu.SetCallback(
-        new CMenuFunction([book = GetABContext(), labelId = m_labelId, address = m_shown[path.row]->address](int id) {
+    menu.SetCallback(new CMenuFunction(
+        [book = GetABContext(), labelId = m_labelId, address = m_shown[path.row]->address](int id) {
             if (id == kSendMail)
                 IZorvan2ABExport::For(book->BaseContext())->GetZorvanUIPart()->ShowEMailEditor(address);
             else

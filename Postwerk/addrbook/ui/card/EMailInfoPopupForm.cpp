@@ -45,7 +45,8 @@ public:
         return form;
     }
 
-    explicit CEMailInfoPopupForm(const ab_context_ptr& context) : CAddrBookFormT("email/popup_email.xml", context) {}
+    explicit CEMailInfoPopupForm(const ab_context_ptr& context)
+        : CAddrBookFormT("email/popup_email.xml", context) {}
 
     void BuildUI() override {
         CAddrBookFormT::BuildUI();
@@ -107,7 +108,9 @@ public:
     }
 
 private:
-    boost::shared_ptr<IZorvanUIProvider> __Mail() const { return IZorvan2ABExport::For(GetContext())->GetZorvanUIPart(); }
+    boost::shared_ptr<IZorvanUIProvider> __Mail() const {
+        return IZorvan2ABExport::For(GetContext())->GetZorvanUIPart();
+    }
 
     void __BindLeaving(const char* name, const CBaseControl::Callback& action) {
         CButton& button = m_buttons.emplace_back();
@@ -119,7 +122,9 @@ private:
         });
     }
 
-    void __SetText(const std::string& name, const std::wstring& text) { FindControl(name)->SetText(text.c_str()); }
+    void __SetText(const std::string& name, const std::wstring& text) {
+        FindControl(name)->SetText(text.c_str());
+    }
     void __SetVisible(const std::string& name, bool visible) { FindControl(name)->SetVisible(visible); }
 
     void __SetupUI() {
@@ -140,6 +145,23 @@ private:
         __SetVisible("detail_info_panel", m_label && !m_readOnly);
         __SetVisible("add_user_panel", ofAnother && !m_person);
         __SetVisible("vip_panel", ofAnother && m_person && vips);
+        __FitHeight();
+    }
+
+    // The window does not shrink by itself when controls are hidden.
+    void __FitHeight() {
+        constexpr int kFrameAndName = 48, kLine = 18, kEntry = 28, kRule = 9, kAvatarsExtra = 2;
+        const auto countShown = [this](std::initializer_list<const char*> names) {
+            return int(std::ranges::count_if(
+                names, [this](const char* name) { return FindControl(name)->GetVisible() == 1; }));
+        };
+        Resize(GetWindowRect().width,
+               kFrameAndName + kAvatarsExtra +
+                   kLine *
+                       countShown({"nickname_edt_panel", "address", "address_1", "address_2", "address_3"}) +
+                   kRule * countShown({"func_btns_panel", "add_user_panel", "vip_panel"}) +
+                   kEntry * countShown({"reply_email", "dialoga_panel", "invite_user", "detail_info_panel",
+                                        "add_user_panel", "vip_panel"}));
     }
 
     void __AddToContacts() {
@@ -147,7 +169,8 @@ private:
         if (!data)
             return;
         m_add.SetEnabled(false);
-        data->CreateNewPerson(m_name, "", m_address, "", BindWeak(weak_from_this(), &CEMailInfoPopupForm::__OnAdded));
+        data->CreateNewPerson(m_name, "", m_address, "",
+                              BindWeak(weak_from_this(), &CEMailInfoPopupForm::__OnAdded));
     }
 
     void __OnAdded(const person_ptr& person) {
@@ -160,7 +183,8 @@ private:
 
     void __OnVipCheckboxChanged(bool ticked) {
         const auto group = _Groups()->GetContactGroupByType(ticked ? contact_vip : contact_buddies);
-        if (const auto data = group ? IAddrBookListDataAction::GetAddrBookDataAction(GetABContext()) : nullptr)
+        if (const auto data =
+                group ? IAddrBookListDataAction::GetAddrBookDataAction(GetABContext()) : nullptr)
             data->MoveAddress(m_address, group->GetGroupId());
         __SetupUI();
     }
@@ -196,7 +220,8 @@ void IEMailInfoPopupFormAction::ShowLabelInfo(const ab_context_ptr& context, int
     form->ShowAt(PointerPosition());
 }
 
-boost::shared_ptr<CXmlForm> IEMailInfoPopupFormAction::ShowHoverForm(const ab_context_ptr& context, const std::string&,
+boost::shared_ptr<CXmlForm> IEMailInfoPopupFormAction::ShowHoverForm(const ab_context_ptr& context,
+                                                                     const std::string&,
                                                                      const std::string& address, int x, int y,
                                                                      bool readOnly) {
     const auto person = context->ABAppRes()->ContactPersonManager()->GetContactPersonByAddr(address);

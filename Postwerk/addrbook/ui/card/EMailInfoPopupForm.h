@@ -11,8 +11,8 @@ class CXmlForm;
 class IEMailInfoPopupFormAction {
 public:
     // At the pointer. The name counts for an address that is no contact's.
-    static void ShowEMailInfo(const ab_context_ptr& context, const std::string& name, const std::string& address,
-                              bool readOnly);
+    static void ShowEMailInfo(const ab_context_ptr& context, const std::string& name,
+                              const std::string& address, bool readOnly);
     static void ShowLabelInfo(const ab_context_ptr& context, int labelId, bool readOnly);
     // At that place on the screen. Null, and nothing opens, for an address that is no contact's.
     static boost::shared_ptr<CXmlForm> ShowHoverForm(const ab_context_ptr& context, const std::string& name,

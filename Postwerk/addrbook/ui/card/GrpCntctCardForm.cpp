@@ -42,7 +42,8 @@ void Card::InitUI(ZQ::UI::IUIObject* host) {
 
     m_filter.Attach(m_panel, [this](const std::wstring& text) { m_members.SetFilter(Utf8(text)); });
     m_members.Attach(m_panel.FindControl("member_list"));
-    m_labelChanged = G::GlobalNotificationManager()->onRequestUpdtGrpCntctCrdList.Add([this] { __Refresh(); });
+    m_labelChanged =
+        G::GlobalNotificationManager()->onRequestUpdtGrpCntctCrdList.Add([this] { __Refresh(); });
     __Clean();
 }
 
@@ -121,8 +122,8 @@ void Card::__Send() const {
 // The answer is for this label, whichever the card shows by then.
 void Card::__AddMembers() const {
     using Dialog = PluginNS::IEMailSelectAddressFormAction;
-    const auto store = [book = GetABContext(), labelId = m_labelId, labels = _Labels()](bool confirmed,
-                                                                                        const Dialog::list_ptr& chosen) {
+    const auto store = [book = GetABContext(), labelId = m_labelId,
+                        labels = _Labels()](bool confirmed, const Dialog::list_ptr& chosen) {
         const auto label = confirmed ? labels->GetContactLabelById(labelId) : nullptr;
         if (const auto data = label ? IAddrBookListDataAction::GetAddrBookDataAction(book) : nullptr) {
             const auto addresses = Dialog::AddressesOf(*chosen);

@@ -24,7 +24,17 @@ using Details = contact_details_t;
 
 namespace {
 
-enum Field { kFamilyName, kFirstName, kNickName, kBirthday, kCompany, kDepartment, kTitle, kCountry, kFieldCount = 13 };
+enum Field {
+    kFamilyName,
+    kFirstName,
+    kNickName,
+    kBirthday,
+    kCompany,
+    kDepartment,
+    kTitle,
+    kCountry,
+    kFieldCount = 13
+};
 
 // By Field.
 constexpr std::pair<const char*, std::string Details::*> kFields[kFieldCount] = {
@@ -86,6 +96,13 @@ public:
         m_cancel.Attach(FindControl("btn_cancel"));
         m_cancel.SetOnClick([this] { Close(); });
         m_fields[kFamilyName].SetFocus();
+    }
+
+    void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override {
+        if (info.key != ZQ::Types::KeyReturn)
+            return CAddrBookFormT::KeyDown(info, handled);
+        handled = true;
+        __Save();
     }
 
     void ShowPerson(int personId) override {
@@ -171,15 +188,15 @@ private:
         // No list shows a person without one.
         if (__AddressesToKeep(details).empty())
             return GetMText("Please fill in the contact address!");
-        if (int day = 0;
-            __IsChanged(kBirthday) && !details.birthday.empty() && !TimeHelper::ConvertDate(details.birthday, day))
+        if (int day = 0; __IsChanged(kBirthday) && !details.birthday.empty() &&
+                         !TimeHelper::ConvertDate(details.birthday, day))
             return GetMText("Date format error.");
         return {};
     }
 
     void __Save() {
         const auto data = IAddrBookListDataAction::GetAddrBookDataAction(GetABContext());
-        if (!data)
+        if (!data || m_saving)
             return;
         if (m_person) // who was deleted meanwhile is made anew
             m_person = _Persons()->GetContactPersonById(m_person->GetPersonId());
@@ -189,10 +206,11 @@ private:
 
         const std::string name = Utf8(m_displayName.GetText()), card = m_card.Write(details);
         const auto addresses = __AddressesToKeep(details);
-        m_save.SetEnabled(false);
+        m_saving = true;
         if (!m_person)
-            return data->CreateNewPerson(name, details.nickName, std::vector(addresses.begin(), addresses.end()), card,
-                                         [saved = __WhenSaved()](const person_ptr& person) { saved(!!person); });
+            return data->CreateNewPerson(
+                name, details.nickName, std::vector(addresses.begin(), addresses.end()), card,
+                [saved = __WhenSaved()](const person_ptr& person) { saved(!!person); });
         const int id = m_person->GetPersonId();
         data->ChangePersonNameInfo(id, name, details.nickName);
         _Persons()->UpdatePersonExtinfo(id, card);
@@ -207,8 +225,8 @@ private:
         for (const std::string& address : m_person->GetAddressList())
             if (!addresses.contains(AsciiText::Lower(address)))
                 removed.insert(address);
-        _Persons()->AsyncAddAddressListToPerson(id, addresses,
-                                                [saved = __WhenSaved()](int storedId) { saved(storedId != 0); });
+        _Persons()->AsyncAddAddressListToPerson(
+            id, addresses, [saved = __WhenSaved()](int storedId) { saved(storedId != 0); });
         _Persons()->RemoveAddressListFromPerson(id, removed);
     }
 
@@ -218,7 +236,7 @@ private:
 
     // After a failure, of which the book tells, what was typed stays.
     void __OnSaved(bool stored) {
-        m_save.SetEnabled(true);
+        m_saving = stored;
         if (stored && GetNativeWindow())
             Close();
     }
@@ -230,13 +248,15 @@ private:
     CPanelView m_rowsPanel;
     CTypedRows m_emails, m_phones;
     CButton m_save, m_cancel;
+    bool m_saving = false;
     CContactCardText m_card;
     person_ptr m_person; // null for a new contact
 };
 
 } // namespace
 
-boost::shared_ptr<IABDetailInfoCardFormAction> IABDetailInfoCardFormAction::CreateNew(const ab_context_ptr& context) {
+boost::shared_ptr<IABDetailInfoCardFormAction>
+IABDetailInfoCardFormAction::CreateNew(const ab_context_ptr& context) {
     const auto form = boost::make_shared<CAddrBookCntctDetailInfoCardForm>(context);
     form->BuildUI();
     form->Show();

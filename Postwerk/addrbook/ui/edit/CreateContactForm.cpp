@@ -49,7 +49,8 @@ public:
 
 private:
     void __OnOK() {
-        const std::string name = Utf8(m_name.GetText()), address = AsciiText::Lower(Utf8(m_address.GetText()));
+        const std::string name = Utf8(m_name.GetText()),
+                          address = AsciiText::Lower(Utf8(m_address.GetText()));
         if (name.empty())
             return Tell(GetMText("Please fill in the contact name!"));
         if (address.empty())
@@ -57,8 +58,8 @@ private:
         if (!PluginNS::IsContactAddress(address))
             return Tell(GetMText("Please check the email address format"));
         if (const auto owner = _Persons()->GetContactPersonByAddr(address))
-            return Tell(
-                AnyFormatString(GetMText("Address:%1% already in Contact: %2%"), Wide(address), owner->GetWName()));
+            return Tell(AnyFormatString(GetMText("Address:%1% already in Contact: %2%"), Wide(address),
+                                        owner->GetWName()));
         const auto data = IAddrBookListDataAction::GetAddrBookDataAction(GetABContext());
         if (data && !std::exchange(m_creating, true))
             data->CreateNewPerson(name, "", address, "",

@@ -107,7 +107,8 @@ void CTypedRows::__OnDropdownClicked(int index) {
     const CTypedDropDownForm::chosen_t chosen = [this, index](int type, bool isDefault) {
         __OnChosen(index, type, isDefault);
     };
-    const auto form = boost::make_shared<CTypedDropDownForm>(*m_kind, row.type, row.isDefault, m_life.Guard(chosen));
+    const auto form =
+        boost::make_shared<CTypedDropDownForm>(*m_kind, row.type, row.isDefault, m_life.Guard(chosen));
     form->BuildUI();
     AddrBook::DropDown(*form, row.panel.GetScreenRect());
 }

@@ -8,8 +8,8 @@ namespace Varnu::UI {
 
 struct typed_rows_kind_t;
 
-// The four rows of addresses, or of telephone numbers, of the contact form: each has a field, and a type and a
-// default mark, which a drop-down sets. UI thread.
+// The four rows of addresses, or of telephone numbers, of the contact form: each has a field, and a type and
+// a default mark, which a drop-down sets. UI thread.
 class CTypedRows {
 public:
     using rows_t = PluginNS::contact_details_t::rows_t;

@@ -27,8 +27,8 @@ struct CSectionDataOfAccounts : CLazyInstanceT<CSectionDataOfAccounts> {
 };
 
 buddy_item_ptr ItemOf(const CContactLabel& label) {
-    const auto item =
-        boost::make_shared<Cell::CLabelInfoItem>(label.GetLabelId(), label.GetAddressList(), label.GetTitle());
+    const auto item = boost::make_shared<Cell::CLabelInfoItem>(label.GetLabelId(), label.GetAddressList(),
+                                                               label.GetTitle());
     item->SetCategoryId(contact_labels);
     return item;
 }
@@ -67,7 +67,8 @@ SectionData::CAddrBookListSectionData(const ab_context_ptr& context)
           [this](int personId, int labelId) { __UpdateItems(personId, labelId); })) {}
 
 SectionData::section_ptr SectionData::__FindByType(int type) const {
-    const auto found = std::ranges::find(m_raw, type, [](const auto& section) { return section->sectionType; });
+    const auto found =
+        std::ranges::find(m_raw, type, [](const auto& section) { return section->sectionType; });
     return found == m_raw.end() ? nullptr : *found;
 }
 
@@ -116,8 +117,8 @@ void SectionData::__FillInSections(const std::vector<person_ptr>& persons) {
         const auto section = own ? own : __FindByType(contact_buddies);
         if (!section || person->IsEmpty())
             continue;
-        const auto item = boost::make_shared<Cell::CAddressInfoItem>(person->GetName(), person->GetAddressList(),
-                                                                     person->GetPersonId());
+        const auto item = boost::make_shared<Cell::CAddressInfoItem>(
+            person->GetName(), person->GetAddressList(), person->GetPersonId());
         item->SetCategoryId(section->sectionId);
         added[section].push_back(item);
     }
@@ -130,7 +131,8 @@ void SectionData::__FillInSections(const std::vector<person_ptr>& persons) {
 void SectionData::__RemovePersonFromCache(const ids_t& personIds) {
     for (const section_ptr& section : m_raw)
         if (section->sectionType != contact_labels)
-            std::erase_if(section->itemList, [&](const auto& item) { return personIds.contains(item->GetItemId()); });
+            std::erase_if(section->itemList,
+                          [&](const auto& item) { return personIds.contains(item->GetItemId()); });
 }
 
 // Also those out of sight. The notification names no account, so it may change nothing.
@@ -211,7 +213,8 @@ void SectionData::ChangeSectionName(int sectionId, const std::wstring& name) {
 
 void SectionData::DeleteSection(int sectionId) {
     const auto groups = _Groups();
-    if (const auto group = groups->GetContactGroupById(sectionId); group && group->GetGroupType() == contact_custom) {
+    if (const auto group = groups->GetContactGroupById(sectionId);
+        group && group->GetGroupType() == contact_custom) {
         const auto persons = group->GetPersonList();
         groups->DeleteContactGroup(sectionId);
         groups->RemoveFromCache({sectionId});
@@ -233,7 +236,8 @@ std::vector<person_ptr> SectionData::__OwnersOf(const addresses_t& addresses) co
 
 bool SectionData::__HasVip(const std::vector<person_ptr>& persons) const {
     const auto vip = _Groups()->GetVip();
-    return vip && std::ranges::any_of(persons, [&](const auto& p) { return p->GetGroupId() == vip->GetGroupId(); });
+    return vip &&
+           std::ranges::any_of(persons, [&](const auto& p) { return p->GetGroupId() == vip->GetGroupId(); });
 }
 
 void SectionData::MoveAddressList(const addresses_t& addresses, int sectionId) {
@@ -292,12 +296,14 @@ void SectionData::RemoveLabelList(const ids_t& labelIds) {
     for (const int id : labelIds)
         _Labels()->DeleteContactLabel(id);
     if (const auto section = GetRawLabelSection())
-        std::erase_if(section->itemList, [&](const auto& item) { return labelIds.contains(item->GetItemId()); });
+        std::erase_if(section->itemList,
+                      [&](const auto& item) { return labelIds.contains(item->GetItemId()); });
     __Changed();
 }
 
-void SectionData::CreateNewPerson(const std::string& name, const std::string& nickName, const std::string& address,
-                                  const std::string& extInfo, const created_t& done) {
+void SectionData::CreateNewPerson(const std::string& name, const std::string& nickName,
+                                  const std::string& address, const std::string& extInfo,
+                                  const created_t& done) {
     CreateNewPerson(name, nickName, std::vector{address}, extInfo, done);
 }
 
@@ -312,7 +318,8 @@ void SectionData::CreateNewPerson(const std::string& name, const std::string& ni
     });
 }
 
-void SectionData::CreateNewPersonList(std::vector<new_person_t> persons, const std::function<void(ids_t)>& done) {
+void SectionData::CreateNewPersonList(std::vector<new_person_t> persons,
+                                      const std::function<void(ids_t)>& done) {
     const auto self = shared_from_this();
     if (!_Groups()->IsReady())
         return _Groups()->WhenReady([self, persons, done] { self->CreateNewPersonList(persons, done); });
@@ -321,7 +328,8 @@ void SectionData::CreateNewPersonList(std::vector<new_person_t> persons, const s
     const auto buddies = _Groups()->GetContactGroupByType(contact_buddies);
     for (new_person_t& person : persons) {
         person.groupId = buddies ? buddies->GetGroupId() : 0;
-        std::erase_if(person.addresses, [&](const auto& address) { return !!manager->GetContactPersonByAddr(address); });
+        std::erase_if(person.addresses,
+                      [&](const auto& address) { return !!manager->GetContactPersonByAddr(address); });
     }
     std::erase_if(persons, [](const new_person_t& person) { return person.addresses.empty(); });
     if (persons.empty())

@@ -60,7 +60,8 @@ public:
     void CreateNewPerson(const std::string& name, const std::string& nickName,
                          const std::vector<std::string>& addresses, const std::string& extInfo,
                          const created_t& done);
-    void CreateNewPersonList(std::vector<PluginNS::new_person_t> persons, const std::function<void(ids_t)>& done);
+    void CreateNewPersonList(std::vector<PluginNS::new_person_t> persons,
+                             const std::function<void(ids_t)>& done);
     void AsyncMigrateContacts(const std::function<void(bool)>& done);
     void ChangePersonNameInfo(int personId, const std::string& name, const std::string& nickName);
 

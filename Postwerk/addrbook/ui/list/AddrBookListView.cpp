@@ -26,8 +26,9 @@ class CAddrBookListSection : public ZQ::UI::ITableViewAdapter, public CAddrBookC
 public:
     buddy_item_ptr GetRawItem(index_path_t path) const {
         const auto section = GetSection(path.section);
-        return section && path.row >= 0 && path.row < int(section->itemList.size()) ? section->itemList[path.row]
-                                                                                    : nullptr;
+        return section && path.row >= 0 && path.row < int(section->itemList.size())
+                   ? section->itemList[path.row]
+                   : nullptr;
     }
 
     const groupItemSection_t* GetSection(int index) const {
@@ -101,10 +102,10 @@ public:
         m_table.EnableMultiSelect(true);
         m_table.SetListItemRightClick([this](index_path_t path) { __OnItemRClick(path); });
         m_table.SetListItemClick([this](index_path_t path) {
-            if (path.row < 0)
-                __SetFolded(path.section, !m_adapter.folded.contains(m_adapter.GetItemId(path)));
-            else
+            if (path.row >= 0)
                 __OnItemClick(path);
+            else if (m_adapter.GetSection(path.section)) // not the room below the rows
+                __SetFolded(path.section, !m_adapter.folded.contains(m_adapter.GetItemId(path)));
         });
         m_table.AddSelectListener([this](const std::vector<index_path_t>& selected, bool byUser) {
             if (byUser && selected.size() == 1)
@@ -161,8 +162,6 @@ private:
     }
 
     void __SetFolded(int section, bool folded) {
-        if (!m_adapter.GetSection(section))
-            return;
         const index_path_t header{section, -1};
         if (folded)
             m_adapter.folded.insert(m_adapter.GetItemId(header));
@@ -181,7 +180,7 @@ private:
     }
 
     void __ShowCard(const buddy_item_ptr& item) {
-        constexpr int kSameClick = 300; // milliseconds
+        constexpr int kSameClick = 300;       // milliseconds
         const auto self = shared_from_this(); // the cards may ask a question
         const auto cards = IAbookContactCardManager::CreateOrGet();
         if (item->GetCellType() == cell_label)

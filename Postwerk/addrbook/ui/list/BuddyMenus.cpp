@@ -22,7 +22,16 @@ using LangUtils::GetMText;
 
 namespace {
 
-enum RowCommand { kSendMail, kDeleteContacts, kSetVip, kNotVip, kAddTo, kDeleteLabels, kNewLabel, kFirstLabel = 1000 };
+enum RowCommand {
+    kSendMail,
+    kDeleteContacts,
+    kSetVip,
+    kNotVip,
+    kAddTo,
+    kDeleteLabels,
+    kNewLabel,
+    kFirstLabel = 1000
+};
 enum SectionCommand { kRefresh, kAddLabel = 2, kRename, kDeleteSection };
 
 constexpr std::size_t kMostNames = 3;
@@ -56,7 +65,8 @@ void CBuddyMenus::PopupAddrMenu(const std::vector<buddy_item_ptr>& persons) cons
 
     CPopupMenuWrapper menu;
     menu.Create();
-    menu.SetCallback(new CMenuFunction([self = *this, addresses](int id) { self.__OnAddrCommand(id, addresses); }));
+    menu.SetCallback(
+        new CMenuFunction([self = *this, addresses](int id) { self.__OnAddrCommand(id, addresses); }));
     menu.AddItem(GetMText("Delete"), kDeleteContacts);
     menu.AddItem(GetMText("New Contact Group Label"), kNewLabel);
     if (allAreIn(contact_vip))
@@ -91,7 +101,8 @@ void CBuddyMenus::__DeleteContacts(const addresses_t& addresses) const {
     std::set<person_ptr> persons;
     std::vector<std::string> names;
     for (const std::string& address : addresses)
-        if (const auto person = _Persons()->GetContactPersonByAddr(address); person && persons.insert(person).second)
+        if (const auto person = _Persons()->GetContactPersonByAddr(address);
+            person && persons.insert(person).second)
             names.push_back(person->GetName().empty() ? address : person->GetName());
     std::ranges::sort(names);
     if (!ConfirmDeleting(names, GetMText("Do you want to delete contact:%1%?"),
@@ -158,9 +169,8 @@ void CBuddyMenus::__DeleteLabels(const std::set<int>& labelIds) const {
 void CBuddyMenus::PopupSectionMenu(const groupItemSection_t& section) const {
     CPopupMenuWrapper menu;
     menu.Create();
-    menu.SetCallback(new CMenuFunction([self = *this, sectionId = section.sectionId, title = section.title](int id) {
-        self.__OnSectionCommand(id, sectionId, title);
-    }));
+    menu.SetCallback(new CMenuFunction([self = *this, sectionId = section.sectionId, title = section.title](
+                                           int id) { self.__OnSectionCommand(id, sectionId, title); }));
     menu.AddItem(GetMText("Refresh Contacts List"), kRefresh);
     if (section.sectionType == contact_labels)
         menu.AddItem(GetMText("Add Contact Label"), kAddLabel);

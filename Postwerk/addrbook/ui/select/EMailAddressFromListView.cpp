@@ -100,7 +100,8 @@ void List::AddEMailAddress(const item_ptr& item) {
 }
 
 void List::RemoveEMailAddress(const item_ptr& item) {
-    const auto found = std::ranges::find_if(m_items, [&](const item_ptr& own) { return own->IsEquals(item); });
+    const auto found =
+        std::ranges::find_if(m_items, [&](const item_ptr& own) { return own->IsEquals(item); });
     if (found == m_items.end())
         return;
     m_items.erase(found);
@@ -116,7 +117,8 @@ void List::__Rebuild() {
         if (!item->IsContain(m_filter))
             continue;
         if (const auto& address = item->addressInfo)
-            (address->groupId && groups->GetContactGroupById(address->groupId) ? byGroup[address->groupId] : others)
+            (address->groupId && groups->GetContactGroupById(address->groupId) ? byGroup[address->groupId]
+                                                                               : others)
                 .push_back(item);
         else if (titles.insert(item->labelInfo->title).second)
             labels.push_back(item);

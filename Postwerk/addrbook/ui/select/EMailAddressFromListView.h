@@ -21,7 +21,9 @@ public:
     // They count from the next change on. What is not shown is still in the list.
     void SetShowLabelCells(bool show) { m_showLabelCells = show; }
     void SetShowPureAddrCells(bool show) { m_showPureAddrCells = show; }
-    void SetItemDbClick(const UI::CTableViewWrapper::RowCallback& callback) { m_table.SetListItemDbClick(callback); }
+    void SetItemDbClick(const UI::CTableViewWrapper::RowCallback& callback) {
+        m_table.SetListItemDbClick(callback);
+    }
 
     void SetRenderInfoList(std::vector<item_ptr> items);
     void Filter(const std::wstring& text);

@@ -61,7 +61,8 @@ public:
         if (m_showLabels)
             for (const label_ptr& label : _Labels()->GetContactLabelList())
                 offered.push_back(CContactsItem::CreateNew(*label));
-        for (const auto& entry : chosen ? chosen->GetList() : std::vector<CDraftAddressMetaInfoList::entry_ptr>()) {
+        for (const auto& entry :
+             chosen ? chosen->GetList() : std::vector<CDraftAddressMetaInfoList::entry_ptr>()) {
             if (entry->GetType() == CDraftAddressMetaInfo::type_address)
                 selected.push_back(__ItemOf(entry->GetEMail(), entry->GetTitle()));
             else if (const auto label = _Labels()->GetContactLabelById(entry->GetLabelId()))
@@ -100,9 +101,11 @@ private:
     CContactsItem::ptr __ItemOf(const std::string& address, const std::string& name) const {
         if (const auto person = _Persons()->GetContactPersonByAddr(address))
             return CContactsItem::CreateNew(address, *person);
-        if (const auto seen = IZorvan2ABExport::For(GetContext())->GetZorvanDataPart()->GetPureAddressInfo(address))
+        if (const auto seen =
+                IZorvan2ABExport::For(GetContext())->GetZorvanDataPart()->GetPureAddressInfo(address))
             return CContactsItem::CreateNew({address, seen->name, seen->memo});
-        return CContactsItem::CreateNew({address, name.empty() ? address.substr(0, address.find('@')) : name, ""});
+        return CContactsItem::CreateNew(
+            {address, name.empty() ? address.substr(0, address.find('@')) : name, ""});
     }
 
     void __Fill(items_t offered, items_t selected) {
@@ -114,7 +117,8 @@ private:
         m_source.SetRenderInfoList(std::move(offered));
     }
 
-    static void __Move(ZQ::UI::index_path_t path, CEMailAddressFromListView& from, CEMailAddressFromListView& to) {
+    static void __Move(ZQ::UI::index_path_t path, CEMailAddressFromListView& from,
+                       CEMailAddressFromListView& to) {
         if (const auto item = path.row < 0 ? nullptr : from.GetSelectItem()) {
             from.RemoveEMailAddress(item);
             to.AddEMailAddress(item);
@@ -168,8 +172,9 @@ void Action::Popup(const ab_context_ptr& context, UI::CXmlForm*, const list_ptr&
     form->Show();
 }
 
-void Action::PopupForContactGroup(const ab_context_ptr& context, UI::CXmlForm*, const std::vector<std::string>& chosen,
-                                  const done_t& done, bool hideLabels) {
+void Action::PopupForContactGroup(const ab_context_ptr& context, UI::CXmlForm*,
+                                  const std::vector<std::string>& chosen, const done_t& done,
+                                  bool hideLabels) {
     const auto form = boost::make_shared<CEmailSelectAddressForm>(context, !hideLabels, done);
     form->BuildUI();
     form->SetExistsForContact(chosen);

@@ -2,6 +2,8 @@
 
 #include "DllUIWrapper/helper/FileContentHelper.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
+#include "Postwerk/addrbook/model/AddrBookAppResource.h"
+#include "Postwerk/addrbook/model/ContactPersonManager.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
@@ -10,8 +12,6 @@
 #include "Postwerk/email/protocol/EMailMimeMapping.h"
 #include "Postwerk/jsplugin/JSPluginManager.h"
 #include "platform/mailwire/Sender.h"
-#include "Postwerk/addrbook/model/AddrBookAppResource.h"
-#include "Postwerk/addrbook/model/ContactPersonManager.h"
 
 #include <filesystem>
 
@@ -48,7 +48,8 @@ std::optional<std::string> ReadFile(const std::string& path) {
 
 std::string NameOfMember(CEMailContext& context, const std::string& address) {
     const auto book = CAddrBookContext::Of(context.shared_from_this());
-    const auto person = book ? book->ABAppRes()->ContactPersonManager()->GetContactPersonByAddr(address) : nullptr;
+    const auto person =
+        book ? book->ABAppRes()->ContactPersonManager()->GetContactPersonByAddr(address) : nullptr;
     if (person && !person->GetName().empty())
         return person->GetName();
     const auto services = context.AppRes();

@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "Postwerk/addrbook/ui/ABModuleMain.h"
 #include "Postwerk/avatar/ui/EMailAvatarView.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailAccountManager.h"
@@ -19,7 +20,6 @@
 #include "Postwerk/email/ui/list/RowText.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
-#include "Postwerk/addrbook/ui/ABModuleMain.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
 #include <algorithm>
@@ -66,7 +66,8 @@ void EMailGroupInfoCellView::OnAttach() {
     m_hoverPanel.Attach(GetControl());
 
     m_vipFlag.Attach(FindControl("avatar_vip"));
-    m_vipChanged = G::GlobalNotificationManager()->onVIPContactGroupTypeChanged.Add([this] { __SetVIPInfo(); });
+    m_vipChanged =
+        G::GlobalNotificationManager()->onVIPContactGroupTypeChanged.Add([this] { __SetVIPInfo(); });
     m_avatar->SetOnClickCallback([this] { __ShowContactCard(); });
     SetOnSizeChanged([this] { __SetTime(); });
     m_star.SetOnCheckChanged([this](bool starred) {
@@ -179,7 +180,8 @@ void EMailGroupInfoCellView::__SetContactGroupTitle() {
 }
 
 void EMailGroupInfoCellView::__SetVIPInfo() {
-    m_vipFlag.SetVisible(IABModuleMain::GetOrCreateABModule()->GetABModuleDataPart()->IsVip(GetContext(), m_address));
+    m_vipFlag.SetVisible(
+        IABModuleMain::GetOrCreateABModule()->GetABModuleDataPart()->IsVip(GetContext(), m_address));
 }
 
 void EMailGroupInfoCellView::__ShowContactCard() {

@@ -1,6 +1,7 @@
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/Callback.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "Postwerk/addrbook/ui/ABModuleMain.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailContactGroup.h"
 #include "Postwerk/email/model/address/EmailContactGroupManager.h"
@@ -11,7 +12,6 @@
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
-#include "Postwerk/addrbook/ui/ABModuleMain.h"
 
 namespace Varnu::PluginNS {
 namespace {
@@ -65,7 +65,8 @@ void CEMailMenuUtils::PopupEMailContactRightMenu(const context_ptr& context, int
 void CEMailMenuUtils::PopupForEMailAddress(const context_ptr& context, const std::string& nickName,
                                            const std::string& address) {
     if (!address.empty())
-        IABModuleMain::GetOrCreateABModule()->GetABModuleUIPart()->PopupContactCardFrom(context, nickName, address, false);
+        IABModuleMain::GetOrCreateABModule()->GetABModuleUIPart()->PopupContactCardFrom(context, nickName,
+                                                                                        address, false);
 }
 
 } // namespace Varnu::PluginNS

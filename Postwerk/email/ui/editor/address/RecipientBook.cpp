@@ -24,13 +24,14 @@ class CRecipientBook : public IRecipientBook {
     std::vector<suggestion_section_t> Suggest(const context_ptr& context, const std::string& text,
                                               const recipient_list_ptr& entered, int limit) override {
         std::vector<suggestion_section_t> sections;
-        Data()->AsyncGetAutoCompeleteFormData(context, {text, entered, limit}, [&](bool, contacts_sections_t& found) {
-            for (const auto& section : found) {
-                sections.push_back({section->title, section->type, {}});
-                for (const auto& item : section->items)
-                    sections.back().items.push_back(item->GetMetaInfo());
-            }
-        });
+        Data()->AsyncGetAutoCompeleteFormData(
+            context, {text, entered, limit}, [&](bool, contacts_sections_t& found) {
+                for (const auto& section : found) {
+                    sections.push_back({section->title, section->type, {}});
+                    for (const auto& item : section->items)
+                        sections.back().items.push_back(item->GetMetaInfo());
+                }
+            });
         return sections;
     }
 
@@ -38,7 +39,8 @@ class CRecipientBook : public IRecipientBook {
         if (recipient->GetType() == CDraftAddressMetaInfo::type_label)
             Windows()->PopupContactCardFrom(context, recipient->GetLabelId(), otherAccount);
         else
-            Windows()->PopupContactCardFrom(context, recipient->GetTitle(), recipient->GetEMail(), otherAccount);
+            Windows()->PopupContactCardFrom(context, recipient->GetTitle(), recipient->GetEMail(),
+                                            otherAccount);
     }
 
     void Select(const context_ptr& context, UI::CXmlForm& owner, const recipient_list_ptr& entered,

@@ -4,6 +4,7 @@
 #include "Postwerk/email/model/address/EMailContactGroup.h"
 #include "Postwerk/email/model/address/SmartFilterUtils.h"
 #include "kernel/Extcore.h"
+#include "tests/Postwerk/addrbook/Book.h"
 
 using namespace Varnu;
 using namespace ZQ::Testing;
@@ -122,6 +123,23 @@ TEST_F(Category, ItsFormStoresNothingThatIsIncompleteOrCancelled) {
     Pause(300);
     EXPECT_EQ(categories.Titles().size(), 5u);
     EXPECT_EQ(Address("ann@example.org")->GetGroupId(), 0);
+}
+
+TEST_F(Category, MembersAreChosenFromTheAddressBook) {
+    Put({});
+    Begin(1);
+    Book(account->GetContext()).Add("Annie", {"ann@example.org"});
+    Manage(Said("Category Social"));
+    ZQ::UI::IUIObject* const ok = InForm("btn_ok");
+    const Rows listed(InForm("address_list"), "email_lab");
+    ZQ::Testing::Click(InForm("add_account_btn"));
+    Opened("select_list");
+    DoubleClick(Rows(InForm("address_list"), "email_lab")[L"Annie"]);
+    ZQ::Testing::Click(InForm("btn_ok"));
+    ASSERT_TRUE(Closed("select_list"));
+    EXPECT_SOON(listed.Titles(), {L"Ann Example<ann@example.org>"});
+    ZQ::Testing::Click(ok);
+    EXPECT_SOON(TypeOf("ann@example.org"), PluginNS::CEMailContactGroup::Social);
 }
 
 TEST_F(Category, OneOfTheProgramsKeepsItsNameAndLosesMembersByKey) {

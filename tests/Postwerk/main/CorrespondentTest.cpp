@@ -2,6 +2,7 @@
 
 #include "Postwerk/email/model/address/EMailContactGroup.h"
 #include "Postwerk/email/ui/correspondent/DialogaManager.h"
+#include "tests/Postwerk/addrbook/Book.h"
 
 using namespace Varnu;
 using namespace ZQ::Testing;
@@ -60,6 +61,30 @@ TEST_F(Correspondents, AVipIsOnTopUntilTheMailIsRead) {
     Click("btn_important_list");
     EXPECT_SOON(people.Titles(), {L"Ann Example"});
     EXPECT_EQ(Shown("caption_lab"), Said("VIP"));
+}
+
+TEST_F(Correspondents, TakeNameAndVipFromTheAddressBook) {
+    Put({.subject = "Important"});
+    Put({.from = kBen, .cc = "ann@example.org", .subject = "Later"});
+    Begin(2);
+    const Book book(account->GetContext());
+    book.Add("Annie", {"ann@example.org"});
+    book.data->MoveAddress("ann@example.org", book.groups->GetVip()->GetGroupId());
+    EXPECT_SOON(list.Titles(), {L"Important", L"Later"});
+    EXPECT_EQ(list.TextsOf("day").front(), Said("VIP Unread"));
+    EXPECT_EQ(Control("vip_badge")->GetVisible(), 1);
+
+    Click("btn_contact_list");
+    EXPECT_SOON(people.Titles(), {L"Annie", L"Ben Example"});
+    EXPECT_EQ(people[L"Annie"]->FindChild("user_vip")->GetVisible(), 1);
+    EXPECT_EQ(people[L"Ben Example"]->FindChild("user_vip")->GetVisible(), 2);
+    Click("btn_important_list");
+    EXPECT_SOON(people.Titles(), {L"Annie"});
+
+    ZQ::Testing::Click(people[L"Annie"]->FindChild("avatar"));
+    ZQ::Testing::Click(Opened("chxVIP"));
+    EXPECT_SOON(people.Titles(), {});
+    EXPECT_EQ(Control("vip_badge")->GetVisible(), 2);
 }
 
 TEST_F(Correspondents, HiddenOnesWaitInAFoldedSection) {

@@ -14,6 +14,7 @@
 #include "Postwerk/email/model/address/EmailContactGroupManager.h"
 #include "Postwerk/email/ui/category/ContactCategoryListView.h"
 #include "Postwerk/email/ui/editor/address/EMailSmartAddressEditor.h"
+#include "Postwerk/addrbook/ui/ABModuleMain.h"
 
 #include <boost/make_shared.hpp>
 
@@ -138,14 +139,12 @@ private:
     }
 
     void __ChooseMembers() {
-        const auto book = editor_neighbours_t::Table().book;
-        if (!book)
-            return;
-        book->Select(GetContext(), *this, boost::make_shared<CDraftAddressMetaInfoList>(),
-                     [weak = weak_from_this()](const recipient_list_ptr& chosen) {
-                         if (const auto self = weak.lock(); self && chosen && self->GetContext()->AppRes())
-                             self->__AddMembers(*chosen);
-                     });
+        IABModuleMain::GetOrCreateABModule()->GetABModuleUIPart()->PopupEmailAddrSelectForm(
+            GetContext(), this, std::vector<std::string>(),
+            [weak = weak_from_this()](bool confirmed, const recipient_list_ptr& chosen) {
+                if (const auto self = weak.lock(); self && confirmed && self->GetContext()->AppRes())
+                    self->__AddMembers(*chosen);
+            });
     }
 
     // Only an address that the account has seen can have a category. Gives the first entry that is none.

@@ -18,6 +18,7 @@ namespace {
 
 using context_ptr = boost::shared_ptr<CEMailContext>;
 using item_list_t = std::vector<contact_item_ptr>;
+using vips_t = KnownPeople::address_set_t;
 using sections_t = std::map<int, item_list_t>;
 
 contact_item_ptr ItemOf(const boost::shared_ptr<CEMailAddress>& address, bool vip = false) {
@@ -43,19 +44,20 @@ void AddByDay(item_list_t items, sections_t& sections) {
     }
 }
 
-void AddWithMail(const IEmailContactGroupManager& categories, sections_t& sections) {
+// A VIP has a row of its own, whatever its category.
+void AddWithMail(const IEmailContactGroupManager& categories, const vips_t& vips, sections_t& sections) {
     item_list_t items;
-    for (const auto& category : categories.GetContactGroupList()) {
-        const bool vip = category->GetGroupType() == CEMailContactGroup::Vip;
-        if (!vip && category->GetRecordId() != 0) {
+    for (const auto& vip : vips)
+        if (!vip->IsHidden()) {
+            const bool onTop = vip->GetUnreadCount() > 0 && vip->GetLatestEMailTime() > 0;
+            (onTop ? sections[section_vip_unread] : items).push_back(ItemOf(vip, true));
+        }
+    for (const auto& address : categories.GetNoNameGroup()->GetAddressList())
+        if (!vips.contains(address))
+            items.push_back(ItemOf(address));
+    for (const auto& category : categories.GetContactGroupList())
+        if (category != categories.GetNoNameGroup() && category != categories.GetVip())
             items.push_back(boost::make_shared<CContactGroupRenderItem>(category));
-            continue;
-        }
-        for (const auto& address : category->GetAddressList()) {
-            const bool onTop = vip && address->GetUnreadCount() > 0 && address->GetLatestEMailTime() > 0;
-            (onTop ? sections[section_vip_unread] : items).push_back(ItemOf(address, vip));
-        }
-    }
     SortByTime(sections[section_vip_unread]);
     std::erase_if(items, [](const auto& item) { return item->GetLatestEMailTime() == 0; });
     AddByDay(std::move(items), sections);
@@ -68,21 +70,23 @@ email_address_list_t NewestFirst(email_address_list_t addresses) {
     return addresses;
 }
 
-void AddTheRest(const context_ptr& context, sections_t& sections) {
+void AddTheRest(const context_ptr& context, const vips_t& vips, sections_t& sections) {
     const auto addresses = context->AppRes()->EMailAddressManager();
-    const email_address_list_t vips = KnownPeople::GetVips(context);
     for (const auto& address : NewestFirst(addresses->GetNoEmailAddrList()))
-        if (const bool vip = std::ranges::count(vips, address); vip || address->GetGroupId() == 0)
+        if (const bool vip = vips.contains(address); vip || address->GetGroupId() == 0)
             sections[section_may_know].push_back(ItemOf(address, vip));
     for (const auto& address : NewestFirst(addresses->GetHiddenAddrList()))
         sections[section_hidden].push_back(ItemOf(address));
 }
 
 void AddMembers(const context_ptr& context, CEMailContactGroup& category, sections_t& sections) {
-    const bool vip = category.GetGroupType() == CEMailContactGroup::Vip;
     item_list_t items;
-    for (const auto& address : vip ? KnownPeople::GetVips(context) : category.GetAddressList())
-        items.push_back(ItemOf(address, vip));
+    if (category.GetGroupType() == CEMailContactGroup::Vip)
+        for (const auto& vip : KnownPeople::GetVips(context))
+            items.push_back(ItemOf(vip, true));
+    else
+        for (const auto& address : category.GetAddressList())
+            items.push_back(ItemOf(address));
     AddByDay(std::move(items), sections);
 }
 
@@ -92,8 +96,9 @@ std::vector<itemSection_t> BuildContactSections(const context_ptr& context, int 
     const auto categories = context->AppRes()->EmailContactGroupManager();
     sections_t byType;
     if (categoryId == 0) {
-        AddWithMail(*categories, byType);
-        AddTheRest(context, byType);
+        const vips_t vips = KnownPeople::GetVips(context);
+        AddWithMail(*categories, vips, byType);
+        AddTheRest(context, vips, byType);
     } else if (const auto category = categories->GetContactGroupById(categoryId)) {
         AddMembers(context, *category, byType);
     }

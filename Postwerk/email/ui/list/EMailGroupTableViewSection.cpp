@@ -17,6 +17,11 @@
 #include "Postwerk/email/ui/list/EMailGroupInfoCellView.h"
 #include "Postwerk/notify/EMailActionMessagePanel.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
+#include "Postwerk/email/model/address/EMailAddress.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/ui/correspondent/KnownPeople.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
+#include "Postwerk/email/model/address/EMailAddressManager.h"
 
 #include <algorithm>
 #include <map>
@@ -42,6 +47,23 @@ struct EMailOfflineCellView : UI::CLayoutCellT<EMailOfflineCellView> {
         return cell->GetControl();
     }
 };
+
+// The store knows its own VIP category, but not who is a VIP in the address book.
+email_group_list_t UnreadOfVips(const boost::shared_ptr<CEMailContext>& context, int folderId) {
+    const auto services = context->AppRes();
+    id_set_t senderIds, groupIds;
+    for (const auto& group : services->EMailGroupManager()->GetVIPUnreadGroupList(folderId, 0))
+        groupIds.insert(group->GetGroupId());
+    const auto vips = KnownPeople::GetVips(context);
+    for (const auto& vip : vips)
+        if (vip->GetUnreadCount() > 0)
+            senderIds.insert(vip->GetRecordId());
+    if (!senderIds.empty())
+        for (const auto& mail : services->EMailInfoManager()->GetUnreadEMailsForAddress(senderIds))
+            if (mail->HasLinkItemFor(folderId) && vips.contains(services->EMailAddressManager()->GetEMailAddress(mail->GetFromEMail())))
+                groupIds.insert(mail->GetGroupId());
+    return groupIds.empty() ? email_group_list_t() : services->EMailGroupManager()->GetGroupListByIdList(groupIds);
+}
 
 } // namespace
 
@@ -70,6 +92,10 @@ void CEMailGroupTableViewSection::_OnContextChanged() {
     m_subscriptions.push_back(hub->onEMailInFolderSyncFinished.Add([this](int folderId, int status) {
         if (folderId == m_folderId)
             __OnSyncFinished(status != 0);
+    }));
+    m_subscriptions.push_back(G::GlobalNotificationManager()->onVIPContactGroupTypeChanged.Add([this] {
+        if (m_folderType == folder_inbox)
+            __BatchLoadMoreAndRefresh(Rebuild::Plain);
     }));
     // The folder's record may learn of the end of its synchronisation later than the list does.
     m_subscriptions.push_back(hub->onEMailFolderDbChanged.Add([this](const auto&) {
@@ -132,7 +158,7 @@ void CEMailGroupTableViewSection::__BuildCells() {
     m_shownMails.clear();
 
     if (m_folderType == folder_inbox) {
-        const auto vip = GetContext()->AppRes()->EMailGroupManager()->GetVIPUnreadGroupList(m_folderId, 0);
+        const auto vip = UnreadOfVips(GetContext(), m_folderId);
         std::erase_if(groups, [&](const auto& group) { return std::ranges::count(vip, group); });
         if (!vip.empty())
             m_sections.push_back({kVipUnread, vip});

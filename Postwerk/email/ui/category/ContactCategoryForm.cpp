@@ -6,6 +6,7 @@
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "Postwerk/addrbook/ui/ABModuleMain.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/BaseAppXmlForm.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
@@ -14,7 +15,6 @@
 #include "Postwerk/email/model/address/EmailContactGroupManager.h"
 #include "Postwerk/email/ui/category/ContactCategoryListView.h"
 #include "Postwerk/email/ui/editor/address/EMailSmartAddressEditor.h"
-#include "Postwerk/addrbook/ui/ABModuleMain.h"
 
 #include <boost/make_shared.hpp>
 

@@ -29,7 +29,8 @@ address_set_t GetVips(const boost::shared_ptr<CEMailContext>& context) {
             vips.insert(address);
     if (const auto group = Book()->GetVipGroupExtInfo(context))
         for (const auto& member : group->items)
-            if (const auto address = services->EMailAddressManager()->GetEMailAddress(member->addressInfo->address))
+            if (const auto address =
+                    services->EMailAddressManager()->GetEMailAddress(member->addressInfo->address))
                 vips.insert(address);
     return vips;
 }

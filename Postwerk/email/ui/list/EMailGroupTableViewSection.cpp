@@ -5,23 +5,23 @@
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/address/EMailAddress.h"
+#include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/store/EMailDatabaseLifeCycle.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
+#include "Postwerk/email/ui/correspondent/KnownPeople.h"
 #include "Postwerk/email/ui/list/EMailDayCellView.h"
 #include "Postwerk/email/ui/list/EMailGroupInfoCellView.h"
 #include "Postwerk/notify/EMailActionMessagePanel.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
-#include "Postwerk/email/model/address/EMailAddress.h"
-#include "Postwerk/email/model/mail/EMailInfoManager.h"
-#include "Postwerk/email/ui/correspondent/KnownPeople.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
-#include "Postwerk/email/model/address/EMailAddressManager.h"
 
 #include <algorithm>
 #include <map>
@@ -60,9 +60,11 @@ email_group_list_t UnreadOfVips(const boost::shared_ptr<CEMailContext>& context,
             senderIds.insert(vip->GetRecordId());
     if (!senderIds.empty())
         for (const auto& mail : services->EMailInfoManager()->GetUnreadEMailsForAddress(senderIds))
-            if (mail->HasLinkItemFor(folderId) && vips.contains(services->EMailAddressManager()->GetEMailAddress(mail->GetFromEMail())))
+            if (mail->HasLinkItemFor(folderId) &&
+                vips.contains(services->EMailAddressManager()->GetEMailAddress(mail->GetFromEMail())))
                 groupIds.insert(mail->GetGroupId());
-    return groupIds.empty() ? email_group_list_t() : services->EMailGroupManager()->GetGroupListByIdList(groupIds);
+    return groupIds.empty() ? email_group_list_t()
+                            : services->EMailGroupManager()->GetGroupListByIdList(groupIds);
 }
 
 } // namespace

@@ -1,0 +1,74 @@
+#include "CloudFile/form/NetDiskTableView.h"
+
+#include "CloudFile/form/NetDiskMenu.h"
+#include "CloudFile/manager/CloudFileInfoManager.h"
+#include "DllUIWrapper/helper/BindWeak.h"
+
+#include <boost/make_shared.hpp>
+
+#include <unordered_map>
+
+namespace Varnu::UI {
+
+using ZQ::UI::index_path_t;
+
+void CNetDiskTableView::OnAttach() {
+    m_table.EnableMultiSelect(true);
+    m_table.SetListItemRightClick([this](index_path_t path) { __OnItemRClick(path); });
+    m_table.SetListItemDbClick([this](index_path_t path) { __OnItemDBClick(path); });
+    m_changed = GetContext()->NotifyManager()->OnFileInfoChanged.Add([this] { __DoSearch(); });
+    __DoSearch();
+}
+
+void CNetDiskTableView::LoadNextPage() {
+    ++m_page;
+    __DoSearch();
+}
+
+void CNetDiskTableView::__DoSearch() {
+    GetContext()->CloudFileInfoManager()->AsyncLoad(
+        {m_page, "", 0}, OnUIThread(BindWeak(weak_from_this(), &CNetDiskTableView::__OnGetList)));
+}
+
+// A file keeps its row object, by which the table keeps the selection.
+void CNetDiskTableView::__OnGetList(bool hasMore, const record_list_t& records) {
+    std::unordered_map<std::string, ItemList::value_type> known;
+    for (const auto& row : m_items)
+        known[row->record->m_guid] = row;
+    ItemList rows;
+    for (const record_ptr& record : records) {
+        auto& row = known[record->m_guid];
+        if (!row)
+            row = boost::make_shared<CNetdiskCellData>();
+        *row = {GetContext(), record};
+        rows.push_back(row);
+    }
+    SetListData(std::move(rows), hasMore);
+}
+
+record_ptr CNetDiskTableView::__RecordAt(index_path_t path) const {
+    return path.section == 0 && path.row >= 0 && path.row < int(m_items.size()) ? m_items[path.row]->record
+                                                                                 : nullptr;
+}
+
+record_list_t CNetDiskTableView::GetSelectedItemList() const {
+    std::vector<index_path_t> paths;
+    m_table.GetSelectedIndexList(paths);
+    record_list_t records;
+    for (const index_path_t path : paths)
+        if (const record_ptr record = __RecordAt(path))
+            records.push_back(record);
+    return records;
+}
+
+void CNetDiskTableView::__OnItemRClick(index_path_t path) {
+    if (const record_ptr record = __RecordAt(path))
+        PluginNS::NetDiskMenuUtils::PopupFor(GetContext(), record, m_insert, m_insertAllowed);
+}
+
+void CNetDiskTableView::__OnItemDBClick(index_path_t path) {
+    if (const record_ptr record = __RecordAt(path))
+        CallCopy(m_insert, record_list_t{record});
+}
+
+} // namespace Varnu::UI

@@ -1,0 +1,122 @@
+#include "CloudFile/form/UploadProgressForm.h"
+
+#include "CloudFile/sync/CloudFileProcessQueue.h"
+#include "DllUIWrapper/controls/SimpleControls.h"
+#include "DllUIWrapper/controls/TextView.h"
+#include "DllUIWrapper/form/XmlForm.h"
+#include "DllUIWrapper/helper/AnyFormatString.h"
+#include "DllUIWrapper/helper/BindWeak.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+
+#include <boost/make_shared.hpp>
+
+#include <map>
+
+namespace Varnu::UI {
+namespace {
+
+struct uploadItem_t {
+    bool IsFinished() const { return state != Bean::cloudfile_uploading; }
+    int GetPercent() const { return IsFinished() ? 100 : percent; }
+
+    int percent = 0;
+    int state = Bean::cloudfile_uploading; // also of one that had failed when it was picked again
+};
+
+class CUploadProgressForm : public CXmlFormT<CUploadProgressForm>, public CBaseContextObject {
+public:
+    CUploadProgressForm(const context_ptr& context, records_callback_t done)
+        : CXmlFormT("cloudfile/upload_progress_form.xml")
+        , CBaseContextObject(context)
+        , m_done(std::move(done)) {}
+
+    void BuildUI() override {
+        CXmlFormT::BuildUI();
+        m_cancel.Attach(FindControl("cancel"));
+        m_cancel.SetOnClick([this] { __OnBtnCancel(); });
+        m_bar.Attach(FindControl("progress_bar"));
+        m_text.Attach(FindControl("progress_text"));
+        m_name.Attach(FindControl("file_name"));
+        const auto hub = GetContext()->NotifyManager();
+        m_changed = hub->OnFileInfoChanged.Add([this] { __LoadData(); });
+        m_progressed = hub->OnFileUploadProgress.Add(
+            [this](int percent, const std::string& guid) { __OnFileUploadProgress(percent, guid); });
+    }
+
+    void SetData(const record_list_t& records) {
+        for (const record_ptr& record : records)
+            m_items[record->m_guid] = {};
+        m_name.SetText(CCodecConvertHelper::Utf8ToUnicode(records.front()->m_fileName));
+        __UpdateUI();
+        __LoadData();
+    }
+
+    void OnClosed() override { m_done = {}; }
+
+private:
+    void __LoadData() {
+        GetContext()->CloudFileInfoManager()->AsyncLoadAllFile(
+            OnUIThread(BindWeak(weak_from_this(), &CUploadProgressForm::__OnGetList)));
+    }
+
+    void __OnGetList(bool, const record_list_t& records) {
+        for (auto& [guid, item] : m_items) {
+            if (item.state == Bean::cloudfile_uploaded)
+                continue;
+            const auto found = std::ranges::find(records, guid, &Bean::CCloudFileInfoBean::m_guid);
+            item.state = found == records.end() ? Bean::cloudfile_failed : (*found)->m_state;
+            if (item.state == Bean::cloudfile_uploaded)
+                CallCopy(m_done, record_list_t{*found});
+        }
+        __UpdateUI();
+    }
+
+    void __OnFileUploadProgress(int percent, const std::string& guid) {
+        if (const auto found = m_items.find(guid); found != m_items.end()) {
+            found->second.percent = percent;
+            __UpdateUI();
+        }
+    }
+
+    void __UpdateUI() {
+        int finished = 0, sum = 0;
+        for (const auto& [guid, item] : m_items) {
+            finished += item.IsFinished();
+            sum += item.GetPercent();
+        }
+        const int count = int(m_items.size());
+        m_bar.SetPosition(sum / count);
+        m_text.SetText(AnyFormatString(LangUtils::GetMText("%1%/%2% , %3%%%"), finished, count, sum / count));
+        if (finished == count)
+            Close();
+    }
+
+    void __OnBtnCancel() {
+        for (const auto& [guid, item] : m_items)
+            if (item.state != Bean::cloudfile_uploaded)
+                GetContext()->CloudFileProcessQueue()->Remove(guid);
+        Close();
+    }
+
+    CTextView m_name, m_text;
+    CButton m_cancel;
+    CProgressBar m_bar;
+    std::map<std::string, uploadItem_t> m_items; // by guid, never empty
+    records_callback_t m_done;
+    CTypedNotifyWrapper m_changed, m_progressed;
+};
+
+} // namespace
+
+void IUploadProgressFormAction::ShowModal(const context_ptr& context, const record_list_t& records,
+                                          ZQ::UI::INativeWindow* parent, const records_callback_t& done) {
+    if (!parent || records.empty() || parent->GetShowState() == ZQ::UI::ShowHidden)
+        return;
+    const auto form = boost::make_shared<CUploadProgressForm>(context, done);
+    form->BuildUI();
+    form->SetData(records);
+    form->GetNativeWindow()->ShowModal(parent);
+}
+
+} // namespace Varnu::UI

@@ -143,7 +143,7 @@ void AddSending() {
 }
 
 void AddViews() {
-    Add<IGAvatarManager>(Id::GAvatarManager);
+    Add<IGAvatarManager>(Id::GAvatarManager, {{Step::Adopt, Call(&IGAvatarManager::AdoptAccount)}});
     Add<UI::IEMailJSDataProvider>(Id::EMailJSDataProvider);
     Add<IDialogaManager>(Id::DialogaManager);
     Add<IAttachmentDataProvider>(Id::AttachmentDataProvider);

@@ -1,10 +1,12 @@
 #include "Postwerk/avatar/AvatarStore.h"
 
-#include "DllUIWrapper/helper/Callback.h"
+#include "DllUIWrapper/dlg/ToastDialog.h"
+#include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "DllUIWrapper/wrapper/ImageProcessor.h"
 #include "FaceFetch/IFaceFetch.h"
+#include "Postwerk/avatar/CloudAvatarManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "kernel/Extcore.h"
 
@@ -42,14 +44,30 @@ GAvatarManagerImplInUI::~GAvatarManagerImplInUI() = default;
 
 void GAvatarManagerImplInUI::AsyncGetAvatar(const std::wstring& name, const std::string& address,
                                             const bytes_callback_t& done) {
-    if (const auto bytes = __GetBuffer(address))
-        done(0, bytes);
-    else
-        __AskPlugin(name, address, done);
+    __AskCloud(address, [=, this] {
+        if (const auto bytes = __GetBuffer(address))
+            done(0, bytes);
+        else
+            __AskPlugin(name, address, done);
+    });
 }
 
 void GAvatarManagerImplInUI::AsyncGetAvatarImage(const std::wstring& name, const std::string& address,
                                                  const IGAvatarManager::image_callback_t& done) {
+    __AskCloud(address, [=, this] { __FindImage(name, address, done); });
+}
+
+// What the cloud has goes into the package, where `then` finds it.
+void GAvatarManagerImplInUI::__AskCloud(const std::string& address, const boost::function<void()>& then) {
+    G::CloudAvatarManager()->AsyncGetAvatar(address, m_life.Guard(bytes_callback_t([=, this](int, bytes_t bytes) {
+        if (bytes && CImageProcessor::Decode(*bytes, kLargestSide))
+            __Save(address, bytes);
+        then();
+    })));
+}
+
+void GAvatarManagerImplInUI::__FindImage(const std::wstring& name, const std::string& address,
+                                         const IGAvatarManager::image_callback_t& done) {
     if (const auto image = GetLocalAvatarImage(address))
         return done(0, image);
     __AskPlugin(name, address, [address, done](int, bytes_t bytes) {
@@ -78,6 +96,11 @@ void GAvatarManagerImplInUI::Save(const std::string& address, const image_t& ima
     if (!image || !CImageProcessor::ConvertToJpeg(image.Get(), *jpeg, 90) || !__Save(address, jpeg))
         return;
     G::GlobalNotificationManager()->onAvatarChanged.Fire(address);
+    if (ICloudAvatarManager::IsAvailable())
+        G::CloudAvatarManager()->UploadAvatar(address, jpeg, [](bool uploaded) {
+            if (!uploaded)
+                UI::Dlg::CToastDialog::ShowMessage(LangUtils::GetMText("Avatar upload failed."));
+        });
 }
 
 ThirdP::CVarnuFileSystem& GAvatarManagerImplInUI::__Package() {

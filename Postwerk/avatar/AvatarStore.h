@@ -1,5 +1,6 @@
 #pragma once
 
+#include "DllUIWrapper/helper/Callback.h"
 #include "DllUIWrapper/helper/LazyInstance.h"
 #include "DllUIWrapper/helper/RecentCache.h"
 #include "DllUIWrapper/helper/VarnuFileSystem.h"
@@ -9,7 +10,8 @@ struct IFaceFetch;
 
 namespace Varnu {
 
-// The avatars of all accounts: those in "user_avatar.fs", else what the avatar plug-in finds. UI thread.
+// The avatars of all accounts: those in "user_avatar.fs", where the cloud's go too, else what the avatar
+// plug-in finds. UI thread.
 class GAvatarManagerImplInUI : public CLazyInstanceT<GAvatarManagerImplInUI> {
 public:
     using bytes_t = IGAvatarManager::bytes_t;
@@ -29,6 +31,9 @@ public:
     void Save(const std::string& address, const image_t& image);
 
 private:
+    void __AskCloud(const std::string& address, const boost::function<void()>& then);
+    void __FindImage(const std::wstring& name, const std::string& address,
+                     const IGAvatarManager::image_callback_t& done);
     ThirdP::CVarnuFileSystem& __Package();
     bool __Save(const std::string& address, const bytes_t& bytes);
     bytes_t __GetBuffer(const std::string& address);
@@ -39,6 +44,7 @@ private:
     const CMiniComPointerT<IFaceFetch> m_plugin; // null when it is missing
     CRecentCacheT<image_t> m_images{16 << 20};
     ThirdP::CVarnuFileSystem m_package;
+    CLifeToken m_life;
 };
 
 } // namespace Varnu

@@ -2,6 +2,11 @@
 
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/avatar/AvatarStore.h"
+#include "Postwerk/avatar/CloudAvatarManager.h"
+#include "Postwerk/avatar/DefaultAvatarManager.h"
+#include "Postwerk/context/ContextManager.h"
+#include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/context/EMailContext.h"
 
 #include <boost/make_shared.hpp>
 
@@ -33,6 +38,19 @@ public:
     }
     image_t GetLocalAvatarImage(const std::wstring&, const std::string& address) override {
         return Store::GetInstance()->GetLocalAvatarImage(address);
+    }
+
+    void AdoptAccount() override {
+        const auto account = GetContext()->EMailAccountManager();
+        if (!account)
+            return;
+        G::CloudAvatarManager()->AsyncCheckAvatar(
+            account->GetAccount(), [address = account->GetAccount(), domainId = account->GetDomainId(),
+                                    contextId = GetContext()->GetContextId()](bool, bool isMissing) {
+                if (isMissing && G::ContextManager()->GetContext(contextId) &&
+                    !Store::GetInstance()->HasStoredAvatar(address))
+                    Store::GetInstance()->Save(address, G::DefaultAvatarManager()->GetAvatar(address, domainId));
+            });
     }
 };
 

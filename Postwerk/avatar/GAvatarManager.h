@@ -33,6 +33,8 @@ public:
     // UI thread.
     virtual void Save(const std::string& address, image_t image) = 0;
     virtual image_t GetLocalAvatarImage(const std::wstring& name, const std::string& address) = 0;
+    // For a new account: gives it a default picture, if it has none here and surely none in the cloud.
+    virtual void AdoptAccount() = 0;
 };
 
 } // namespace Varnu

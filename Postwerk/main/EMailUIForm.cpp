@@ -13,6 +13,7 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/email/ui/attachment/AttachmentDownloadForm.h"
+#include "Postwerk/email/ui/editor/cloud/CloudFilePluginProxy.h"
 #include "Postwerk/email/ui/folder/EMailFolderListViewHost.h"
 #include "Postwerk/email/ui/list/EMailDataSources.h"
 #include "Postwerk/email/ui/list/EMailListView.h"
@@ -121,6 +122,11 @@ private:
             [this] { UI::IAttachmentDownloadFormAction::ShowBigDownloadForm(GetContext()); });
         m_report.Attach(m_root.FindControl("btn_email_report"));
         m_report.SetOnClick([this] { UI::IEmailReportFormAction::ShowReportForm(GetContext()); });
+        m_cloudFiles.Attach(m_root.FindControl("btn_cloudfile_center"));
+        m_cloudFiles.SetOnClick([this] {
+            if (GetContext())
+                G::CloudFilePluginProxy()->ShowForm(GetContext()->GetFolder());
+        });
     }
 
     void _OnContextChanged() override {
@@ -128,6 +134,7 @@ private:
         m_foldersHead.SetChecked(false);
         m_attachments.SetVisible(context != nullptr);
         m_report.SetVisible(context != nullptr);
+        m_cloudFiles.SetVisible(context && G::CloudFilePluginProxy()->GetPlugin());
         // The left bar opens the inbox, so what shows it must have the account by then.
         for (CBaseContextObject* part : std::initializer_list<CBaseContextObject*>{
                  &m_badges, &m_search, m_reading.get(), m_list.get(), m_leftBar.get(), m_folderList.get(),
@@ -181,6 +188,7 @@ private:
     CEMailSearch m_search{*m_list};
     UI::CCheckbox m_foldersHead;
     UI::CButton m_attachments, m_report;
+    UI::CButton m_cloudFiles;
     bool m_hadAccount = false;
     CDelayPostProxy m_showReading;
     UI::CTypedNotifyWrapper m_groupClicked, m_mailArrived, m_foldersChanged;

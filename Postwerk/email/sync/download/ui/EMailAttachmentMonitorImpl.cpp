@@ -1,3 +1,4 @@
+#include "Postwerk/email/protocol/EMailCloudFormat.h"
 #include "Postwerk/email/sync/download/EMailAttachmentMonitor.h"
 
 #include "DllUIWrapper/dlg/FileDialogs.h"
@@ -60,10 +61,13 @@ bool IsCloudFile(const part_t& part) {
     return part->GetBeanType() == EMailNS::kCloudPart;
 }
 
+// Without a site for that page, the file's own link.
 void OpenCloudPage(const std::string& reference) {
     if (const std::string& site = CSystemSettings::Get("cloudFileSite").string_value(); !site.empty())
         COSCallManager::GetInstance()->OpenUrl(
             Wide(site + "/cloudfile/index.html?file=" + CWebURLEncoder::EncodeEx(reference, false)));
+    else if (IEMailCloudFormat::record_t file; IEMailCloudFormat::Load(file, reference))
+        OSCallWrapper::OpenLink(std::get<3>(file));
 }
 
 // These two run on the application loop.

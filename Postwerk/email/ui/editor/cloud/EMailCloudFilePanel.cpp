@@ -1,0 +1,113 @@
+#include "Postwerk/email/ui/editor/cloud/EMailCloudFilePanel.h"
+
+#include "DllUIWrapper/form/XmlForm.h"
+#include "DllUIWrapper/helper/BindWeak.h"
+#include "DllUIWrapper/helper/DllUtils.h"
+#include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/protocol/EMailCloudFormat.h"
+#include "Postwerk/email/store/bean/EMailDraftBeans.h"
+#include "Postwerk/email/ui/editor/cloud/CloudFilePluginProxy.h"
+
+#include <boost/algorithm/string/join.hpp>
+
+namespace Varnu::PluginNS {
+
+// A file that the plug-in has handed over.
+class CCloudFileItemWrapper {
+public:
+    explicit CCloudFileItemWrapper(CMiniComPointerT<INetDiskItemInfo> item) : m_item(std::move(item)) {}
+
+    std::string GetGuid() const { return m_item->GetGuid(); }
+    std::string GetName() const { return m_item->GetName(); }
+    std::string ToJson() const {
+        std::string record;
+        IEMailCloudFormat::Save({GetGuid(), GetName(), std::to_string(m_item->GetSize()), m_item->GetUrl(),
+                                 std::to_string(m_item->GetExpiry())},
+                                record);
+        return record;
+    }
+
+private:
+    CMiniComPointerT<INetDiskItemInfo> m_item;
+};
+
+namespace {
+
+using items_t = std::vector<CCloudFileItemWrapper>;
+
+class CCloudCallbackWrapper : public CFunctionObjectT<CCloudCallbackWrapper, ICloudFilePluginDelegate,
+                                                      std::function<void(const items_t&)>> {
+public:
+    using CFunctionObjectT::CFunctionObjectT;
+
+    void OnGetCloudFiles(bool, IDllList* list) override {
+        items_t items;
+        for (int i = 0; list && i < list->GetCount(); ++i)
+            if (CMiniComPointerT<INetDiskItemInfo> item; list->GetItem(i, item.ReceiveVoid()) && item)
+                items.emplace_back(item);
+        _Call(items);
+    }
+};
+
+} // namespace
+
+bool CEMailCloudFilePanel::IsAvailable() {
+    return G::CloudFilePluginProxy()->GetPlugin() != nullptr;
+}
+
+std::string CEMailCloudFilePanel::ToJsJson(const draft_attachment_list_t& attachments) {
+    std::vector<std::string> records;
+    for (const auto& attachment : attachments)
+        if (attachment->GetFileType() == draft_file_cloud)
+            records.push_back(attachment->GetContent());
+    return "[" + boost::join(records, ",") + "]";
+}
+
+void CEMailCloudFilePanel::Init(UI::CXmlForm* form, IEMailEditorCloudAction* action, const std::string& draftId) {
+    m_form = form;
+    m_action = action;
+    m_draftId = draftId;
+    m_button.Attach(form->FindControl("tb_cloudfile"));
+    m_button.SetOnClick([this] { __OnBtnCloudFile(); });
+    m_button.SetVisible(IsAvailable());
+}
+
+void CEMailCloudFilePanel::BtnCloudFile() {
+    UILoop::DelayPost(BindWeak(weak_from_this(), &CEMailCloudFilePanel::__OnBtnCloudFile), 300);
+}
+
+void CEMailCloudFilePanel::__OnBtnCloudFile() {
+    if (auto* const plugin = G::CloudFilePluginProxy()->GetPlugin())
+        plugin->PopForSelect(GetContext()->GetFolder().c_str(), nullptr, __MakeDelegate().Get());
+}
+
+void CEMailCloudFilePanel::DoUpload(const std::vector<std::wstring>& paths) {
+    CMiniComPointerT<IDllList> files;
+    DllUtils::WStringListToDllList(paths, files.Receive());
+    if (auto* const plugin = G::CloudFilePluginProxy()->GetPlugin())
+        plugin->ShowForUploading(GetContext()->GetFolder().c_str(), files.Get(),
+                                 m_form ? m_form->GetNativeWindow() : nullptr, __MakeDelegate().Get());
+}
+
+CMiniComPointerT<ICloudFilePluginDelegate> CEMailCloudFilePanel::__MakeDelegate() {
+    return new CCloudCallbackWrapper(BindWeak(weak_from_this(), &CEMailCloudFilePanel::__DoInsertCloudFiles));
+}
+
+void CEMailCloudFilePanel::__DoInsertCloudFiles(const items_t& items) {
+    draft_attachment_list_t files;
+    for (const CCloudFileItemWrapper& item : items) {
+        EMailNS::DraftAttachmentBean file;
+        file.cid = "cloud_" + item.GetGuid();
+        file.guid = m_draftId;
+        file.filename = item.GetName();
+        file.bAttachment = 1;
+        file.fileType = draft_file_cloud;
+        file.content = item.ToJson();
+        files.push_back(CDraftAttachmentInfo::CreateNew(file));
+    }
+    if (m_action && !files.empty())
+        m_action->OnAddCloudFileList(files);
+}
+
+} // namespace Varnu::PluginNS

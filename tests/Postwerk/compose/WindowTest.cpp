@@ -282,26 +282,6 @@ TEST_F(WindowTest, AFileThatCannotBeAttachedIsNamedAndKeepsTheOthersOut) {
     EXPECT_EQ(window["pager_host"]->GetVisible(), 0);
 }
 
-TEST_F(WindowTest, ALargeFileIsOfferedToTheCloud) {
-    struct Cloud : IEMailCloudFilePanel {
-        void BtnCloudFile() override {}
-        void DoUpload(const std::vector<std::wstring>& paths) override { uploaded = paths; }
-        std::vector<std::wstring> uploaded;
-    };
-    const auto cloud = boost::make_shared<Cloud>();
-    neighbours->createCloudPanel = [&](auto&&...) { return cloud; };
-    fs::resize_file(MakeFile("limit.bin", "x"), 20 << 20);
-    fs::resize_file(MakeFile("large.bin", "x"), (20 << 20) + 1);
-    Compose window(context);
-    AnswerMessageBox(AnswerYes);
-    window.Attach({"large.bin", "limit.bin"});
-    EXPECT_THAT(cloud->uploaded, ElementsAre(EndsWith(L"large.bin")));
-    window.Press("tab_save_draft");
-    const auto draft = window.Stored();
-    ASSERT_THAT(draft->GetAttachmentList(), SizeIs(1));
-    fs::remove(draft->GetAttachmentList()[0]->GetFullPath());
-}
-
 struct MeetingBand : IEMailCalendarPanelAction {
     void ShowCalendarPanel(int) override { visible = true; }
     void SetVisible(bool show) override { visible = show; }

@@ -5,7 +5,7 @@
 #include <functional>
 #include <optional>
 
-// What writing mail asks of the address book, the calendar and the cloud files. Each of them puts itself into
+// What writing mail asks of the address book and the calendar. Each of them puts itself into
 // Table() before the program runs; the compose window hides what belongs to one that is missing. UI thread.
 
 namespace Varnu::UI {
@@ -80,17 +80,6 @@ public:
     virtual void SaveAppointment() = 0; // from the window's draft
 };
 
-// Brings files from the cloud into the mail; it shows and serves the button "tb_cloudfile".
-class IEMailCloudFilePanel : public CBaseContextObject {
-public:
-    using Added = std::function<void(const draft_attachment_list_t&)>;
-
-    using CBaseContextObject::CBaseContextObject;
-
-    virtual void BtnCloudFile() = 0;
-    virtual void DoUpload(const std::vector<std::wstring>& paths) = 0;
-};
-
 // The functions make a panel for a compose window and attach it there; they may answer null.
 struct editor_neighbours_t {
     static editor_neighbours_t& Table() {
@@ -102,9 +91,6 @@ struct editor_neighbours_t {
     std::function<boost::shared_ptr<IEMailCalendarPanelAction>(UI::CXmlForm&)> createMeetingPanel;
     std::function<boost::shared_ptr<IEditAppointmentPanelAction>(UI::CXmlForm&, const draft_ptr&)>
         createAppointmentPanel;
-    std::function<boost::shared_ptr<IEMailCloudFilePanel>(UI::CXmlForm&, const draft_ptr&,
-                                                          const IEMailCloudFilePanel::Added&)>
-        createCloudPanel;
 };
 
 } // namespace Varnu::PluginNS

@@ -123,13 +123,9 @@ void CEMailEditorForm::__BuildNeighbours() {
         m_meeting = neighbours.createMeetingPanel(*this);
     if (neighbours.createAppointmentPanel)
         m_appointment = neighbours.createAppointmentPanel(*this, m_draft);
-    if (neighbours.createCloudPanel)
-        m_cloud = neighbours.createCloudPanel(*this, m_draft, [weak = weak_from_this()](const auto& files) {
-            if (const auto self = weak.lock())
-                self->m_attachments.SetFiles(files);
-        });
-    if (m_cloud)
-        m_attachments.SetOpenCloudAction([this] { m_cloud->BtnCloudFile(); });
+    m_cloud = boost::make_shared<CEMailCloudFilePanel>(GetContext());
+    m_cloud->Init(this, this, GetDraftId());
+    m_attachments.SetOpenCloudAction([this] { m_cloud->BtnCloudFile(); });
 }
 
 void CEMailEditorForm::BindingData() {
@@ -279,7 +275,7 @@ void CEMailEditorForm::__OnBtnAddAttach() {
 void CEMailEditorForm::__AddFilesToAttachmentPanel(const paths_t& paths) {
     enum { Upload = 1, Cancel, Attach };
     auto [ordinary, large] = CEMailEditorAttachmentPanel::Check(paths);
-    const int answer = large.empty() || !m_cloud
+    const int answer = large.empty() || !CEMailCloudFilePanel::IsAvailable()
                            ? Attach
                            : UI::IMessageBoxAction::ShowModalMessageYesNoCancel(TextWith(
                                  "The following file size exceeds 20M. Do you need use ZorvanCloud?\n%1%",

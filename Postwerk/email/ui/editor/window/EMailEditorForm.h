@@ -7,6 +7,7 @@
 #include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
 #include "Postwerk/email/ui/editor/DllRichComposer.h"
 #include "Postwerk/email/ui/editor/attachment/EMailEditorAttachmentPanel.h"
+#include "Postwerk/email/ui/editor/cloud/EMailCloudFilePanel.h"
 #include "Postwerk/email/ui/editor/window/EMailSenderNameView.h"
 #include "Postwerk/email/ui/editor/window/EditFormState.h"
 #include "Postwerk/email/ui/editor/window/RecipientRows.h"
@@ -20,7 +21,8 @@ namespace Varnu::PluginNS {
 // saving, sending and closing in EMailEditorFormSaving.cpp. UI thread.
 class CEMailEditorForm : public UI::CBaseAppXmlFormT<CEMailEditorForm>,
                          public UI::IEditorFormHotkeyAction,
-                         public IChangeAccountAction {
+                         public IChangeAccountAction,
+                         public IEMailEditorCloudAction {
 public:
     CEMailEditorForm(const boost::shared_ptr<CEMailContext>& context, const CEMailDraftItemInfo& draft);
 
@@ -41,6 +43,7 @@ public:
     CRecipientRows& GetRecipientRows() { return m_recipients; }
 
     void SendEMail() override;
+    void OnAddCloudFileList(const draft_attachment_list_t& files) override { m_attachments.SetFiles(files); }
     // Every minute: saves what has changed.
     void AutoSaveDraft();
     // Moves the draft there, with its pictures and files.
@@ -111,7 +114,7 @@ private:
     std::list<UI::CButton> m_buttons;
     boost::shared_ptr<IEMailCalendarPanelAction> m_meeting;
     boost::shared_ptr<IEditAppointmentPanelAction> m_appointment;
-    boost::shared_ptr<IEMailCloudFilePanel> m_cloud;
+    boost::shared_ptr<CEMailCloudFilePanel> m_cloud;
     CDelayPostProxy m_autoSave;
     UI::CTypedNotifyWrapper m_quitQuestion, m_forcedQuit, m_partArrived;
 };

@@ -47,7 +47,7 @@ void CEMailEditorForm::__Fetch(const Step& step) {
         if (const auto self = weak.lock(); self && self->IsOpen())
             step(content);
     };
-    m_editor.SetCloudFileBeforeGetHtml(CEmailEditorFormUtils::ListCloudFiles(m_attachments.GetFiles()));
+    m_editor.SetCloudFileBeforeGetHtml(CEMailCloudFilePanel::ToJsJson(m_attachments.GetFiles()));
     if (!m_editor.AsyncGetHtmlContent(run))
         UILoop::Post([run] { run(nullptr); });
 }
@@ -64,7 +64,7 @@ void CEMailEditorForm::__FetchAlone(const Step& step) {
 
 CEMailEditorForm::content_ptr CEMailEditorForm::__FetchNow() {
     const auto content = boost::make_shared<html_info_t>();
-    m_editor.SetCloudFileBeforeGetHtml(CEmailEditorFormUtils::ListCloudFiles(m_attachments.GetFiles()));
+    m_editor.SetCloudFileBeforeGetHtml(CEMailCloudFilePanel::ToJsJson(m_attachments.GetFiles()));
     return m_editor.GetHtmlContent(*content) ? content : nullptr;
 }
 

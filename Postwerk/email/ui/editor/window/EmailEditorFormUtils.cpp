@@ -81,14 +81,6 @@ std::vector<boost::shared_ptr<smtpAddress_t>> CEmailEditorFormUtils::ToAddress(c
     return addresses;
 }
 
-std::string CEmailEditorFormUtils::ListCloudFiles(const draft_attachment_list_t& attachments) {
-    std::vector<std::string> records;
-    for (const auto& attachment : attachments)
-        if (attachment->GetFileType() == draft_file_cloud)
-            records.push_back(attachment->GetContent());
-    return "[" + boost::join(records, ",") + "]";
-}
-
 void CEmailEditorFormUtils::CarryStoredParts(const std::set<std::string>& keys, CEMailContext& from,
                                              CEMailContext& to) {
     const auto source = from.AppRes(), target = to.AppRes();

@@ -29,8 +29,6 @@ public:
     // Every piece between ";", neither trimmed nor checked.
     static std::vector<boost::shared_ptr<smtpAddress_t>> ToAddress(const std::string& text);
 
-    // The list of the cloud files among them, for the editor.
-    static std::string ListCloudFiles(const draft_attachment_list_t& attachments);
     // Copies downloaded parts into another account's store, under the same keys.
     static void CarryStoredParts(const std::set<std::string>& keys, CEMailContext& from, CEMailContext& to);
 };

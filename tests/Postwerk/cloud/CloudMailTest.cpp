@@ -1,0 +1,96 @@
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/protocol/EMailCloudFormat.h"
+#include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
+#include "tests/Postwerk/cloud/Cloud.h"
+#include "tests/Postwerk/compose/Compose.h"
+#include "tests/Postwerk/send/Sender.h"
+
+#include <boost/algorithm/hex.hpp>
+#include <gmock/gmock.h>
+
+#include <regex>
+
+using namespace Varnu::PluginNS;
+using namespace ZQ::Testing;
+using namespace testing;
+
+namespace {
+
+constexpr std::size_t kLimit = 20 << 20;
+constexpr int kYes = 0;
+
+class CloudMailTest : public SenderTest {
+protected:
+    CloudMailTest() {
+        Compose::Prepare();
+        SignIn();
+    }
+
+    static std::vector<int> SavedFileTypes(Compose& window) {
+        window.Press("tab_save_draft");
+        const auto draft = window.Stored();
+        std::vector<int> types;
+        for (const auto& file : draft->GetAttachmentList())
+            types.push_back(file->GetFileType());
+        return types;
+    }
+
+    const Store& store = UseCloud();
+};
+
+TEST_F(CloudMailTest, ALargeFileTravelsAsALinkThatFetchesIt) {
+    const std::string content = MakeRandomFile("Große Datei.bin", kLimit + 1);
+    Compose window(account->GetContext());
+    window.TypeInto("to", L"ann@example.org");
+    AnswerMessageBox(kYes);
+    window.Attach({"Große Datei.bin"});
+    ASSERT_TRUE(WaitFor([&] { return store.Count("complete") == 1 && !FindInWindows("progress_text"); }));
+    window->SendEMail();
+
+    const std::string received = WaitForMail(me);
+    EXPECT_LT(received.size(), 20'000u);
+    const json11::Json parsed = ReadWithPython(received);
+    std::map<std::string, std::string> texts;
+    for (const auto& part : parsed["parts"].array_items())
+        texts[part["type"].string_value()] = boost::algorithm::unhex(part["hex"].string_value());
+    std::smatch link;
+    ASSERT_TRUE(std::regex_search(texts["text/html"], link, std::regex("<a href=\"([^\"]+)\">Große Datei.bin<")));
+    EXPECT_TRUE(Fetch(link[1]) == content);
+    EXPECT_THAT(texts["text/plain"], HasSubstr(link[1].str()));
+
+    email_part_list_t parts;
+    Services().EMailFolderSyncManager()->ResyncInbox();
+    ASSERT_TRUE(WaitFor([&] {
+        for (int id = 1; id < 4 && parts.empty(); ++id)
+            if (const auto mail = Services().EMailInfoManager()->GetEMail(id))
+                mail->GetAttachmentPartList(parts);
+        return !parts.empty();
+    }));
+    IEMailCloudFormat::record_t record;
+    ASSERT_TRUE(IEMailCloudFormat::Load(record, parts[0]->GetLocalPath()));
+    EXPECT_THAT(record, FieldsAre(_, "Große Datei.bin", std::to_string(kLimit + 1), link[1].str(), _));
+}
+
+TEST_F(CloudMailTest, OnlyAFileAboveTheLimitIsOfferedAndOnlyWithAStore) {
+    MakeRandomFile("limit.bin", kLimit, 2);
+    MakeRandomFile("large.bin", kLimit + 1, 3);
+    {
+        Compose window(account->GetContext());
+        EXPECT_TRUE(window["tb_cloudfile"]->GetVisible());
+        AnswerMessageBox(kYes);
+        window.Attach({"large.bin", "limit.bin"});
+        ASSERT_TRUE(WaitFor([&] { return store.Count("complete") == 1 && !FindInWindows("progress_text"); }));
+        EXPECT_THAT(SavedFileTypes(window), UnorderedElementsAre(draft_file_local, draft_file_cloud));
+    }
+    store.Reset();
+    Varnu::CSystemSettings::Set("cloudFileHost", "");
+    Compose window(account->GetContext());
+    EXPECT_FALSE(window["tb_cloudfile"]->GetVisible());
+    window.Attach({"large.bin"});
+    EXPECT_THAT(SavedFileTypes(window), ElementsAre(draft_file_local));
+    EXPECT_EQ(store.Count("initiate"), 0);
+}
+
+} // namespace

@@ -18,7 +18,9 @@ public:
     const std::string& GetName() const { return m_name; }
     int GetPort() const { return m_port; }
     // As an address and the line "Host:" have it.
-    std::string GetAuthority() const { return m_port == kHttpPort ? m_name : m_name + ":" + std::to_string(m_port); }
+    std::string GetAuthority() const {
+        return m_port == kHttpPort ? m_name : m_name + ":" + std::to_string(m_port);
+    }
 
 private:
     static constexpr int kHttpPort = 80;

@@ -17,8 +17,9 @@ class ContextManagerImpl : public IContextManager, public CLazyInstanceT<Context
 public:
     ContextManagerImpl() {
         // The threads use the toolkit, which is gone long before this library.
-        static const auto atQuit = CSingletonSupportT<CPlatformUINotificationServiceWrapper>::GetInstance()->Add(
-            "app.onexit", [this](IMiniComBase*) { __FinishAll(); });
+        static const auto atQuit =
+            CSingletonSupportT<CPlatformUINotificationServiceWrapper>::GetInstance()->Add(
+                "app.onexit", [this](IMiniComBase*) { __FinishAll(); });
     }
     ~ContextManagerImpl() override {
         __FinishAll();

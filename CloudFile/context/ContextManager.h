@@ -12,7 +12,7 @@ class IContextManager {
 public:
     virtual ~IContextManager() = default;
 
-    virtual context_ptr CreateOne(std::string key) = 0; // in the place of one that is there
+    virtual context_ptr CreateOne(std::string key) = 0;         // in the place of one that is there
     virtual context_ptr GetContext(const std::string& key) = 0; // made on first use
     virtual std::vector<context_ptr> GetList() = 0;
     virtual void Delete(const context_ptr& context) = 0;

@@ -26,16 +26,17 @@ void UploadFiles(const context_ptr& context, const std::vector<std::wstring>& pa
                  const records_callback_t& onKnown = {}, const list_callback_t& onQueued = {}) {
     if (paths.empty())
         return;
-    context->CloudFileInfoManager()->AddNewFiles(paths, OnUIThread([=](bool, const record_list_t& records) {
-        record_list_t uploaded, pending;
-        for (const record_ptr& record : records)
-            (record->IsUploaded() ? uploaded : pending).push_back(record);
-        if (pending.empty())
-            Dlg::CToastDialog::ShowMessage(GetMText("Already upload"));
-        else
-            context->CloudFileProcessQueue()->Push(pending, onQueued);
-        CallCopy(onKnown, uploaded);
-    }));
+    context->CloudFileInfoManager()->AddNewFiles(
+        paths, OnUIThread([=](bool, const record_list_t& records) {
+            record_list_t uploaded, pending;
+            for (const record_ptr& record : records)
+                (record->IsUploaded() ? uploaded : pending).push_back(record);
+            if (pending.empty())
+                Dlg::CToastDialog::ShowMessage(GetMText("Already upload"));
+            else
+                context->CloudFileProcessQueue()->Push(pending, onQueued);
+            CallCopy(onKnown, uploaded);
+        }));
 }
 
 // The files of one account, and the room that they take. With a delegate, files can be picked.
@@ -76,11 +77,12 @@ public:
         m_usedSpace.Attach(FindControl("used_space"));
         m_total.Attach(FindControl("cloudfile_total"));
 
-        m_list = boost::make_shared<CNetDiskTableView>(GetContext(),
-                                                       BindWeak(weak_from_this(), &CNetDiskForm::__DoInsertList));
+        m_list = boost::make_shared<CNetDiskTableView>(
+            GetContext(), BindWeak(weak_from_this(), &CNetDiskForm::__DoInsertList));
         m_list->Attach(FindControl("cloudfile_list"));
-        m_sizeChanged = GetContext()->NotifyManager()->OnFileSetStoreSizeProgress.Add(
-            [this] { __OnFileSetStoreSizeProgress(); });
+        const auto hub = GetContext()->NotifyManager();
+        m_sizeChanged = hub->OnFileSetStoreSizeProgress.Add([this] { __OnFileSetStoreSizeProgress(); });
+        m_filesChanged = hub->OnFileInfoChanged.Add([this] { __OnFileSetStoreSizeProgress(); });
         __OnFileSetStoreSizeProgress();
         __OnRefreshClick();
     }
@@ -137,7 +139,7 @@ private:
     CTextView m_usedSpace, m_total;
     CProgressBar m_storageBar;
     boost::shared_ptr<CNetDiskTableView> m_list;
-    CTypedNotifyWrapper m_sizeChanged;
+    CTypedNotifyWrapper m_sizeChanged, m_filesChanged;
     delegate_ptr m_delegate;
     bool m_isOpen = true;
 };
@@ -150,10 +152,13 @@ void ICloudFileFormAction::ShowForSelect(const context_ptr& context, ZQ::UI::INa
         return CNetDiskForm::ShowNetDiskForm(context, delegate);
     std::vector<std::wstring> paths;
     DllUtils::DllListToWStringList(files, paths);
-    const auto done = [held = delegate_ptr(delegate)](const record_list_t& records) { HandOver(held, records); };
-    UploadFiles(context, paths, done, [=, window = CMiniComPointerT(parent)](bool, const record_list_t& queued) {
-        IUploadProgressFormAction::ShowModal(context, queued, window.Get(), done);
-    });
+    const auto done = [held = delegate_ptr(delegate)](const record_list_t& records) {
+        HandOver(held, records);
+    };
+    UploadFiles(context, paths, done,
+                [=, window = CMiniComPointerT(parent)](bool, const record_list_t& queued) {
+                    IUploadProgressFormAction::ShowModal(context, queued, window.Get(), done);
+                });
 }
 
 } // namespace Varnu::UI

@@ -48,7 +48,7 @@ void CNetDiskTableView::__OnGetList(bool hasMore, const record_list_t& records) 
 
 record_ptr CNetDiskTableView::__RecordAt(index_path_t path) const {
     return path.section == 0 && path.row >= 0 && path.row < int(m_items.size()) ? m_items[path.row]->record
-                                                                                 : nullptr;
+                                                                                : nullptr;
 }
 
 record_list_t CNetDiskTableView::GetSelectedItemList() const {

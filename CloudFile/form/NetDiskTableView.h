@@ -6,9 +6,10 @@
 namespace Varnu::UI {
 
 // The list of an account's cloud files, which follows their records. Made with boost::make_shared. UI thread.
-class CNetDiskTableView : public boost::enable_shared_from_this<CNetDiskTableView>,
-                          public CBaseTableViewSolution<CNetDiskTableView, CNetdiskCellData, CNetDiskCellView>,
-                          public CBaseContextObject {
+class CNetDiskTableView
+    : public boost::enable_shared_from_this<CNetDiskTableView>,
+      public CBaseTableViewSolution<CNetDiskTableView, CNetdiskCellData, CNetDiskCellView>,
+      public CBaseContextObject {
 public:
     CNetDiskTableView(const context_ptr& context, records_callback_t insert)
         : CBaseContextObject(context)

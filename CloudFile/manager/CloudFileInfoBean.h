@@ -12,7 +12,7 @@ class IColumnVisitor;
 
 namespace Varnu {
 
-inline constexpr int kLinkSeconds = 30 * 86400;             // how long a signature, and so a link, is valid
+inline constexpr int kLinkSeconds = 30 * 86400;              // how long a signature, and so a link, is valid
 inline constexpr unsigned long long kStoreSize = 1ull << 31; // of one account
 inline constexpr unsigned long long kPartSize = 5 << 20;
 

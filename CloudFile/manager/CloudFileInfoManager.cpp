@@ -108,8 +108,8 @@ private:
 
     // A file that can't be read has no fingerprint and no length.
     record_ptr __Describe(const std::wstring& path) {
-        const auto record =
-            CCloudFileInfoBean::CreateNew(CFileHashUtils::HashFile(path), CCodecConvertHelper::UnicodeToUtf8(path));
+        const auto record = CCloudFileInfoBean::CreateNew(CFileHashUtils::HashFile(path),
+                                                          CCodecConvertHelper::UnicodeToUtf8(path));
         record->m_fileName = CCodecConvertHelper::UnicodeToUtf8(FileActionUtils::GetFileName(path));
         record->m_url = StoreAddresses::MakeLink(
             StoreAddresses::MakePath({GetContext()->GetUserId(), record->m_fileMD5, record->m_fileName}),

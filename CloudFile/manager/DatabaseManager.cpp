@@ -51,14 +51,17 @@ void CDatabaseManager::__Checkersion() {
 // Older files know nothing of uploads in parts.
 void CDatabaseManager::__OnModuleVersionChanged() {
     std::vector<ZQ::ORM::BeanPointerT<tableColumnBean_t>> columns;
-    m_database.PrepareQuery<tableColumnBean_t>()->SimpleSet("PRAGMA table_info(cloudFileInfoBean_t)").Query(columns);
+    m_database.PrepareQuery<tableColumnBean_t>()
+        ->SimpleSet("PRAGMA table_info(cloudFileInfoBean_t)")
+        .Query(columns);
     if (columns.empty())
         return;
     const std::pair<std::string, const char*> added[] = {{"m_alreadyUploadParts", " INTEGER DEFAULT 0"},
                                                          {"m_uploadId", " TEXT DEFAULT ''"}};
     for (const auto& column : added)
         if (std::ranges::none_of(columns, [&](const auto& known) { return known->name == column.first; }))
-            m_database.ExecuteSql("ALTER TABLE  cloudFileInfoBean_t ADD COLUMN " + column.first + column.second);
+            m_database.ExecuteSql("ALTER TABLE  cloudFileInfoBean_t ADD COLUMN " + column.first +
+                                  column.second);
 }
 
 void CDatabaseManager::__Expect(bool succeeded) {

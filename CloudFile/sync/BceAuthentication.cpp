@@ -43,7 +43,8 @@ std::string BceAuthentication::getSignature(const httpMessage& message, const st
     const std::string prefix = "bce-auth-v1/" + accessKey + "/" + timestamp + "/" + validity;
     std::string signedHeaders;
     const std::string request = __getCanonicalRequest(message, signedHeaders);
-    return prefix + "/" + signedHeaders + "/" + __hmac_sha256_hex(__hmac_sha256_hex(secretKey, prefix), request);
+    return prefix + "/" + signedHeaders + "/" +
+           __hmac_sha256_hex(__hmac_sha256_hex(secretKey, prefix), request);
 }
 
 std::string BceAuthentication::__getCanonicalRequest(const httpMessage& message, std::string& signedHeaders) {
@@ -55,8 +56,8 @@ std::string BceAuthentication::__getCanonicalRequest(const httpMessage& message,
         lines.push_back(name + ":" + value);
     }
     signedHeaders = message.signDefaultHeaders ? "" : boost::join(names, ";");
-    return message.method + "\n" + __UriEncodeExceptSlash(message.uri) + "\n" + boost::join(query, "&") + "\n" +
-           boost::join(lines, "\n");
+    return message.method + "\n" + __UriEncodeExceptSlash(message.uri) + "\n" + boost::join(query, "&") +
+           "\n" + boost::join(lines, "\n");
 }
 
 void BceAuthentication::__EncodeAndSort(texts_t& pieces, const std::string& separator) {

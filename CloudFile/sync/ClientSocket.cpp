@@ -17,7 +17,8 @@ namespace {
 namespace asio = boost::asio;
 using Clock = std::chrono::steady_clock;
 
-constexpr std::string_view kHttpResponse = "HTTP/1.1 ", kContentLengthKey = "Content-Length:", kETag = "ETag:";
+constexpr std::string_view kHttpResponse = "HTTP/1.1 ",
+                           kContentLengthKey = "Content-Length:", kETag = "ETag:";
 constexpr std::size_t kLongestHead = 64 << 10;
 
 // How long nothing may move before the store counts as stalled.
@@ -65,8 +66,9 @@ void CClientSocket::Connect(const CloudFileNS::CStoreHost& host) {
         m_authority = host.GetAuthority();
         m_lastProgress = Clock::now();
         __WatchSilence();
-        m_lookup.Start(host.GetName(), std::to_string(host.GetPort()),
-                       [this, self](const auto& error, const auto& found) { __OnHandleResolve(error, found); });
+        m_lookup.Start(
+            host.GetName(), std::to_string(host.GetPort()),
+            [this, self](const auto& error, const auto& found) { __OnHandleResolve(error, found); });
     });
 }
 

@@ -26,8 +26,8 @@ public:
             return;
         GetContext()->CloudFileInfoManager()->SetItemState(record->m_guid, Bean::cloudfile_uploading);
         const auto upload = boost::make_shared<MultipartUploadImpl>(GetContext(), m_thread.GetIo());
-        upload->MultipartUpload(record,
-                                boost::make_shared<CInitMultipartUploadCallback>(GetContext(), record->m_guid));
+        upload->MultipartUpload(
+            record, boost::make_shared<CInitMultipartUploadCallback>(GetContext(), record->m_guid));
         entry = upload;
     }
 

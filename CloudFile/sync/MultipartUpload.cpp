@@ -81,7 +81,8 @@ void MultipartUploadImpl::__OnInitiated(const http_reply_t& reply) {
 void MultipartUploadImpl::__PrepareUpload() {
     const unsigned long long offset = __GetSentBytes();
     m_body.resize(std::min(kPartSize, m_record->m_len - offset));
-    if (!m_file.seekg(offset).read(m_body.data(), m_body.size()) || StateOf(m_record->m_fullPath) != m_fileState)
+    if (!m_file.seekg(offset).read(m_body.data(), m_body.size()) ||
+        StateOf(m_record->m_fullPath) != m_fileState)
         return __Fail(errc::bad_file_descriptor);
     m_sentParts < m_totalParts ? __UploadPart() : __ListParts();
 }
@@ -100,7 +101,8 @@ void MultipartUploadImpl::__OnPartUploaded(const http_reply_t& reply) {
 }
 
 void MultipartUploadImpl::__ListParts() {
-    __Send<CListPartsClient>(__Request("GET", "", "&partNumberMarker=0"), &MultipartUploadImpl::__OnPartsListed);
+    __Send<CListPartsClient>(__Request("GET", "", "&partNumberMarker=0"),
+                             &MultipartUploadImpl::__OnPartsListed);
 }
 
 void MultipartUploadImpl::__OnPartsListed(const http_reply_t& reply) {

@@ -49,7 +49,8 @@ private:
 
     template <class Client, class Request>
     void __Send(const Request& request, step_t next);
-    file_part_context_t __Request(const char* method, const std::string& before, const std::string& after = {});
+    file_part_context_t __Request(const char* method, const std::string& before,
+                                  const std::string& after = {});
     bool __IsAccepted(const http_reply_t& reply);
     std::optional<json11::Json> __Parse(const http_reply_t& reply);
     void __Fail(boost::system::errc::errc_t error);

@@ -72,7 +72,8 @@ private:
 class CGetFilesClient : public CNetDiskClient {
 public:
     CGetFilesClient(boost::asio::io_context& io, const user_auth_context_t& user)
-        : CNetDiskClient(io, {"GET", "/?prefix=" + user.userId + "/", user.authorization, {}, "text/plain"}) {}
+        : CNetDiskClient(io, {"GET", "/?prefix=" + user.userId + "/", user.authorization, {}, "text/plain"}) {
+    }
 };
 
 class CInitMultipartUploadClient : public CNetDiskClient {
@@ -98,7 +99,8 @@ class CCompleteMultipartUploadClient : public CNetDiskClient {
 public:
     CCompleteMultipartUploadClient(boost::asio::io_context& io, const file_part_context_t& part,
                                    const result_t& result)
-        : CNetDiskClient(io, {"POST", part.target, part.authorization, part.body.size()}, result, part.body) {}
+        : CNetDiskClient(io, {"POST", part.target, part.authorization, part.body.size()}, result, part.body) {
+    }
 };
 
 } // namespace Varnu

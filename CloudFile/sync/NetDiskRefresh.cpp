@@ -16,7 +16,8 @@ std::set<std::string> UploadedAmong(const record_list_t& records) {
 }
 
 // Every load is asked for on the UI thread, too, so none comes between the deletion and the addition.
-void Replace(const context_ptr& context, const std::set<std::string>& uploadedBefore, const record_list_t& listed) {
+void Replace(const context_ptr& context, const std::set<std::string>& uploadedBefore,
+             const record_list_t& listed) {
     context->CloudFileInfoManager()->AsyncLoadAllFile(OnUIThread([=](bool, const record_list_t& records) {
         std::vector<std::string> outdated;
         std::ranges::set_intersection(uploadedBefore, UploadedAmong(records), back_inserter(outdated));

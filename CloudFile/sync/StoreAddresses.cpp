@@ -36,8 +36,8 @@ std::string WithEncodedPath(const std::string& link) {
     const std::size_t begin = link.find('/', kScheme.size()), end = link.rfind(kAuthorization);
     if (end == std::string::npos || begin >= end)
         return link;
-    return link.substr(0, begin) + BceAuthentication::__UriEncodeExceptSlash(link.substr(begin, end - begin)) +
-           link.substr(end);
+    return link.substr(0, begin) +
+           BceAuthentication::__UriEncodeExceptSlash(link.substr(begin, end - begin)) + link.substr(end);
 }
 
 std::string FormatTime(std::int64_t seconds) {

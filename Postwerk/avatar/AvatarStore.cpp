@@ -59,11 +59,12 @@ void GAvatarManagerImplInUI::AsyncGetAvatarImage(const std::wstring& name, const
 
 // What the cloud has goes into the package, where `then` finds it.
 void GAvatarManagerImplInUI::__AskCloud(const std::string& address, const boost::function<void()>& then) {
-    G::CloudAvatarManager()->AsyncGetAvatar(address, m_life.Guard(bytes_callback_t([=, this](int, bytes_t bytes) {
-        if (bytes && CImageProcessor::Decode(*bytes, kLargestSide))
-            __Save(address, bytes);
-        then();
-    })));
+    G::CloudAvatarManager()->AsyncGetAvatar(address,
+                                            m_life.Guard(bytes_callback_t([=, this](int, bytes_t bytes) {
+                                                if (bytes && CImageProcessor::Decode(*bytes, kLargestSide))
+                                                    __Save(address, bytes);
+                                                then();
+                                            })));
 }
 
 void GAvatarManagerImplInUI::__FindImage(const std::wstring& name, const std::string& address,

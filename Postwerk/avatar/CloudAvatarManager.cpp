@@ -80,10 +80,12 @@ public:
             onEnd({});
     }
 
-    void AsyncGetAvatar(const std::string& address, const boost::function<void(int, bytes_t)>& done) override {
+    void AsyncGetAvatar(const std::string& address,
+                        const boost::function<void(int, bytes_t)>& done) override {
         __Init();
         const auto record = m_days.find(address);
-        if (address.empty() || m_uploads.contains(address) || (record != m_days.end() && record->second == Today()))
+        if (address.empty() || m_uploads.contains(address) ||
+            (record != m_days.end() && record->second == Today()))
             return CallCopy(done, 1, nullptr);
         auto& waiting = m_downloads[address];
         waiting.push_back(done);
@@ -91,7 +93,8 @@ public:
             __Download(address, [=, this](const reply_t& reply) { __OnDownloaded(address, reply); });
     }
 
-    void AsyncCheckAvatar(const std::string& address, const boost::function<void(bool, bool)>& done) override {
+    void AsyncCheckAvatar(const std::string& address,
+                          const boost::function<void(bool, bool)>& done) override {
         __Init();
         __Download(address,
                    [done](const reply_t& reply) { CallCopy(done, reply.HasObject(), reply.status == 404); });
@@ -118,7 +121,8 @@ private:
 
     void __OnDownloaded(const std::string& address, const reply_t& reply) {
         // What the person has saved meanwhile is newer.
-        const bool isOutdated = m_uploads.contains(address) || (m_days.contains(address) && m_days[address] == Today());
+        const bool isOutdated =
+            m_uploads.contains(address) || (m_days.contains(address) && m_days[address] == Today());
         const bytes_t bytes = reply.HasObject() && !isOutdated ? reply.body : nullptr;
         if (bytes || reply.status >= 400)
             __Settle(address);

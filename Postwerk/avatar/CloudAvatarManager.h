@@ -23,7 +23,8 @@ public:
     virtual void UploadAvatar(const std::string& address, const bytes_t& bytes,
                               const boost::function<void(bool)>& done) = 0;
     // 0 and the bytes, or 1. The store is asked about an address once a day.
-    virtual void AsyncGetAvatar(const std::string& address, const boost::function<void(int, bytes_t)>& done) = 0;
+    virtual void AsyncGetAvatar(const std::string& address,
+                                const boost::function<void(int, bytes_t)>& done) = 0;
     // Neither is true when the store couldn't tell.
     virtual void AsyncCheckAvatar(const std::string& address,
                                   const boost::function<void(bool exists, bool isMissing)>& done) = 0;

@@ -28,8 +28,8 @@ void CCloudFileClient::Stop() {
     m_manager.Reset();
 }
 
-int CCloudFileClient::Upload(const std::string& name, const void* data, int size, ICloudFileProgress* progress,
-                             CloudFileNS::cloud_file_type_t type) {
+int CCloudFileClient::Upload(const std::string& name, const void* data, int size,
+                             ICloudFileProgress* progress, CloudFileNS::cloud_file_type_t type) {
     if (!m_manager)
         return -1;
     const auto* const bytes = static_cast<const char*>(data);

@@ -49,7 +49,8 @@ public:
                                     contextId = GetContext()->GetContextId()](bool, bool isMissing) {
                 if (isMissing && G::ContextManager()->GetContext(contextId) &&
                     !Store::GetInstance()->HasStoredAvatar(address))
-                    Store::GetInstance()->Save(address, G::DefaultAvatarManager()->GetAvatar(address, domainId));
+                    Store::GetInstance()->Save(address,
+                                               G::DefaultAvatarManager()->GetAvatar(address, domainId));
             });
     }
 };

@@ -37,42 +37,44 @@ void UploadWithCurl(const std::filesystem::path& parts) {
     const auto curl = [](const std::string& options) { return RunCommand({"curl", "-K", "-"}, options); };
     std::string error, all;
     const std::string upload =
-        "uploadId=" + json11::Json::parse(curl(request("POST", "uploads=")), error)["uploadId"].string_value();
+        "uploadId=" +
+        json11::Json::parse(curl(request("POST", "uploads=")), error)["uploadId"].string_value();
     for (int part = 1; part <= kParts; ++part)
-        all += request("PUT", "partNumber=" + std::to_string(part) + "&" + upload) + "upload-file = " +
-               (parts / std::to_string(part)).string() + "\nnext\n";
+        all += request("PUT", "partNumber=" + std::to_string(part) + "&" + upload) +
+               "upload-file = " + (parts / std::to_string(part)).string() + "\nnext\n";
     auto listed = json11::Json::parse(curl(all + request("GET", upload)), error)["parts"].array_items();
     std::ranges::reverse(listed);
     const json11::Json body = json11::Json::object{{"parts", listed}};
     curl(request("POST", upload) + "data = " + json11::Json(body.dump()).dump() + "\n");
 }
 
-// 200 MB into the tests' store, beside curl with the same parts. Also by how much the program grows meanwhile.
+// 200 MB into the tests' store, beside curl with the same parts. Also by how much the program grows
+// meanwhile.
 TEST_F(NetDiskTest, LargeUpload) {
     {
         std::ofstream whole(folder / "file");
         for (int part = 1; part <= kParts; ++part)
             whole << MakeRandomFile(folder / std::to_string(part), kPartSize, part);
     }
-    benchmark::RegisterBenchmark(
-        "Upload200MB",
-        [&](benchmark::State& state) {
-            double ours = 0, plain = 0;
-            std::ofstream("/proc/self/clear_refs") << 5; // the peak counts from here
-            const double before = MiBOf("VmRSS:");
-            for (auto _ : state) {
-                plain += MillisecondsOf([&] { UploadWithCurl(folder); });
-                record_ptr record;
-                ours += MillisecondsOf([&] { record = disk.Upload(folder / "file"); });
-                ASSERT_TRUE(record && record->IsUploaded());
-                disk.context->CloudFileInfoManager()->DeleteItem(record->m_guid);
-                remove_all(store / "objects");
-            }
-            state.counters = {{"ours_ms", ours / state.iterations()},
-                              {"curl_ms", plain / state.iterations()},
-                              {"ratio", ours / plain},
-                              {"growth_MiB", MiBOf("VmHWM:") - before}};
-        })
+    benchmark::RegisterBenchmark("Upload200MB",
+                                 [&](benchmark::State& state) {
+                                     double ours = 0, plain = 0;
+                                     std::ofstream("/proc/self/clear_refs") << 5; // the peak counts from here
+                                     const double before = MiBOf("VmRSS:");
+                                     for (auto _ : state) {
+                                         plain += MillisecondsOf([&] { UploadWithCurl(folder); });
+                                         record_ptr record;
+                                         ours +=
+                                             MillisecondsOf([&] { record = disk.Upload(folder / "file"); });
+                                         ASSERT_TRUE(record && record->IsUploaded());
+                                         disk.context->CloudFileInfoManager()->DeleteItem(record->m_guid);
+                                         remove_all(store / "objects");
+                                     }
+                                     state.counters = {{"ours_ms", ours / state.iterations()},
+                                                       {"curl_ms", plain / state.iterations()},
+                                                       {"ratio", ours / plain},
+                                                       {"growth_MiB", MiBOf("VmHWM:") - before}};
+                                 })
         ->Iterations(7)
         ->Unit(benchmark::kMillisecond);
     benchmark::RunSpecifiedBenchmarks();

@@ -36,7 +36,8 @@ public:
         return found == records.end() ? nullptr : *found;
     }
     record_ptr Add(const std::filesystem::path& file) const {
-        return Await([&](auto done) { context->CloudFileInfoManager()->AddNewFiles({Wide(file)}, done); }).at(0);
+        return Await([&](auto done) { context->CloudFileInfoManager()->AddNewFiles({Wide(file)}, done); })
+            .at(0);
     }
     // Returns when it has begun.
     void Start(const record_ptr& record) const {
@@ -45,7 +46,8 @@ public:
     // The record when its upload has ended; null when it is gone.
     record_ptr Finish(const std::string& name) const {
         record_ptr record;
-        EXPECT_TRUE(WaitFor([&] { return !(record = Record(name)) || record->m_state != Bean::cloudfile_uploading; }));
+        EXPECT_TRUE(WaitFor(
+            [&] { return !(record = Record(name)) || record->m_state != Bean::cloudfile_uploading; }));
         return record;
     }
     record_ptr Upload(const std::filesystem::path& file) const {

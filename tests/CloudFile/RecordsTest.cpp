@@ -7,7 +7,8 @@ using RecordsTest = NetDiskTest;
 
 TEST_F(RecordsTest, TheFingerprintIsOfTheWholeUpToOneMiBAndOfASampleAbove) {
     const auto md5sum = [](const std::string& bytes) { return RunCommand({"md5sum"}, bytes).substr(0, 32); };
-    const std::string whole = MakeRandomFile(folder / "whole", MiB), large = MakeRandomFile(folder / "large", MiB + 1);
+    const std::string whole = MakeRandomFile(folder / "whole", MiB),
+                      large = MakeRandomFile(folder / "large", MiB + 1);
     std::string sample("\x01\0\x10\0\0\0\0\0", 8);
     for (int offset = 0; offset < 100; offset += 10)
         sample += large.substr(offset, 10240);
@@ -20,7 +21,8 @@ TEST_F(RecordsTest, TheFingerprintIsOfTheWholeUpToOneMiBAndOfASampleAbove) {
 TEST_F(RecordsTest, AnOldFileGetsTheNewColumnsAndKeepsItsRows) {
     const std::string file = EmptyFolder("old@example.org") / "rorir.db";
     RunCommand({"sqlite3", file},
-               "create table cloudFileInfoBean_t (m_guid TEXT primary key, m_fileName TEXT, m_key TEXT, m_fileMD5 TEXT,"
+               "create table cloudFileInfoBean_t (m_guid TEXT primary key, m_fileName TEXT, m_key TEXT, "
+               "m_fileMD5 TEXT,"
                " m_fullPath TEXT, m_url TEXT, m_len BIGINT, m_state INTEGER, m_createDate UNSIGNED INTEGER,"
                " m_local INTEGER, m_expiry INTEGER);"
                "insert into cloudFileInfoBean_t values ('a', 'cut', '', 'a', '', '', 1, 0, 5, 1, 6),"
@@ -30,9 +32,11 @@ TEST_F(RecordsTest, AnOldFileGetsTheNewColumnsAndKeepsItsRows) {
     EXPECT_EQ(records[0]->m_len, 5'000'000'000u);
     EXPECT_EQ(records[0]->m_url, "http://h/u/b/a%20b?authorization=x/y");
     EXPECT_TRUE(records[1]->IsFailed());
-    EXPECT_EQ(RunCommand({"sqlite3", file},
-                         "pragma user_version; select m_alreadyUploadParts, quote(m_uploadId) from cloudFileInfoBean_t;"),
-              "21254\n0|''\n0|''\n");
+    EXPECT_EQ(
+        RunCommand(
+            {"sqlite3", file},
+            "pragma user_version; select m_alreadyUploadParts, quote(m_uploadId) from cloudFileInfoBean_t;"),
+        "21254\n0|''\n0|''\n");
 }
 
 TEST_F(RecordsTest, AContentHasOneRecordUntilItsLinkExpires) {
@@ -50,13 +54,15 @@ TEST_F(RecordsTest, AContentHasOneRecordUntilItsLinkExpires) {
 TEST_F(RecordsTest, AFailureOfTheDatabaseIsToldAndLeavesLaterWritesWorking) {
     const std::string file = folder / "rorir.db";
     disk.Records();
-    RunCommand({"sqlite3", file}, "create trigger no before insert on cloudFileInfoBean_t when new.m_fileName = 'bad'"
-                                  " begin select raise(fail, 'not this one'); end;");
+    RunCommand({"sqlite3", file},
+               "create trigger no before insert on cloudFileInfoBean_t when new.m_fileName = 'bad'"
+               " begin select raise(fail, 'not this one'); end;");
     unsigned seed = 0;
     for (const char* name : {"before", "bad", "after"})
         MakeRandomFile(folder / name, 10, ++seed);
-    disk.context->CloudFileInfoManager()->AddNewFiles({NetDisk::Wide(folder / "before"), NetDisk::Wide(folder / "bad")},
-                                                      [](bool, const auto&) { ADD_FAILURE(); });
+    disk.context->CloudFileInfoManager()->AddNewFiles(
+        {NetDisk::Wide(folder / "before"), NetDisk::Wide(folder / "bad")},
+        [](bool, const auto&) { ADD_FAILURE(); });
     EXPECT_THAT(Messages(), ElementsAre(HasSubstr(L"can't be kept")));
     disk.Add(folder / "after");
     EXPECT_EQ(RunCommand({"sqlite3", file}, "select m_fileName from cloudFileInfoBean_t;"), "after\n");

@@ -24,8 +24,9 @@ TEST(SigningTest, OpensslComesToTheSameSignature) {
     };
     const std::string prefix = "bce-auth-v1/access/2016-03-05T09:07:02Z/1800";
     for (const auto& [message, canonical, names] : cases)
-        EXPECT_EQ(BceAuthentication::getSignature(message, "access", "secret", "2016-03-05T09:07:02Z", "1800"),
-                  prefix + "/" + names + "/" + HmacByOpenssl(HmacByOpenssl("secret", prefix), canonical));
+        EXPECT_EQ(
+            BceAuthentication::getSignature(message, "access", "secret", "2016-03-05T09:07:02Z", "1800"),
+            prefix + "/" + names + "/" + HmacByOpenssl(HmacByOpenssl("secret", prefix), canonical));
 }
 
 } // namespace

@@ -15,7 +15,9 @@ using outcome_t = std::pair<int, std::string>; // -1 for an error
 // A second outcome throws.
 struct Progress : CBaseMiniComImplT<Progress, ICloudFileProgress> {
     void OnProgress(unsigned long long, unsigned long long) override {}
-    void OnFinish(int status, const char* body, int length) override { End({status, std::string(body, length)}); }
+    void OnFinish(int status, const char* body, int length) override {
+        End({status, std::string(body, length)});
+    }
     void OnError(int, int) override { End({-1, ""}); }
     void End(const outcome_t& outcome) { EXPECT_NO_THROW(promise.set_value(outcome)); }
     std::promise<outcome_t> promise;
@@ -29,7 +31,8 @@ protected:
         const json11::Json json = json11::Json::object{
             {"fileMD5", "public"}, {"fileName", name}, {"fileSize", upload ? int(upload->size()) : 0}};
         if (upload) {
-            const CMiniComPointerT<IMiniStream> stream = new CMemoryFileStream(boost::make_shared<std::string>(*upload));
+            const CMiniComPointerT<IMiniStream> stream =
+                new CMemoryFileStream(boost::make_shared<std::string>(*upload));
             manager->Upload(type, json.dump().c_str(), stream.Get(), progress.Get());
         } else {
             manager->Download(type, json.dump().c_str(), nullptr, progress.Get());
@@ -37,7 +40,8 @@ protected:
         return outcome.get();
     }
 
-    const CMiniComPointerT<ICloudFileManager> manager = ExtcoreNS::CreateComponent<ICloudFileManager>(kCloudFileManagerId);
+    const CMiniComPointerT<ICloudFileManager> manager =
+        ExtcoreNS::CreateComponent<ICloudFileManager>(kCloudFileManagerId);
 };
 
 TEST_F(TransferTest, AnObjectGoesIntoItsBucketAndComesBackByteForByte) {

@@ -16,7 +16,8 @@ TEST_F(UploadTest, AFileArrivesUnchangedAndItsLinkFetchesIt) {
         const char* name;
         std::size_t size;
         std::size_t parts;
-    } cases[] = {{kName, 12 * MiB, 3}, {"100%20 ?#&+\r\nHost: x", 5 * MiB, 1}, {"a", 5 * MiB + 1, 2}, {"b", 1, 1}};
+    } cases[] = {
+        {kName, 12 * MiB, 3}, {"100%20 ?#&+\r\nHost: x", 5 * MiB, 1}, {"a", 5 * MiB + 1, 2}, {"b", 1, 1}};
     for (const auto& [name, size, parts] : cases) {
         SCOPED_TRACE(name);
         store.Reset();
@@ -44,8 +45,9 @@ TEST_F(UploadTest, AProgramThatWasKilledAtTheSecondPartGoesOnThere) {
                      std::filesystem::read_symlink("/proc/self/exe"), "--gtest_also_run_disabled_tests",
                      "--gtest_filter=KilledProgram.*"});
     ASSERT_TRUE(WaitFor([&] {
-        return store.Count("part2") == 1 && RunCommand({"sqlite3", "-cmd", ".timeout 9000", home / "rorir.db",
-                                                        "select m_alreadyUploadParts from cloudFileInfoBean_t"}) == "1\n";
+        return store.Count("part2") == 1 &&
+               RunCommand({"sqlite3", "-cmd", ".timeout 9000", home / "rorir.db",
+                           "select m_alreadyUploadParts from cloudFileInfoBean_t"}) == "1\n";
     }));
     kill(program.GetId(), SIGKILL);
     program.Wait();
@@ -68,7 +70,8 @@ TEST_F(UploadTest, EveryFaultOfTheStoreEndsInOneMessageAndARecordThatCanBeSentAg
             store.SetFault(name);
             const record_ptr failed = disk.Upload(folder / name);
             ASSERT_TRUE(failed && failed->IsFailed());
-            const wchar_t* const refusal = step == "complete" ? L"AccessDenied\nmessage: No.\nrequestId: r1" : L"refused";
+            const wchar_t* const refusal =
+                step == "complete" ? L"AccessDenied\nmessage: No.\nrequestId: r1" : L"refused";
             EXPECT_THAT(Messages(), ElementsAre(HasSubstr(word == "refuse" ? refusal
                                                           : word == "cut"  ? L"net connect error!"
                                                                            : L"can't be read")));
@@ -118,8 +121,8 @@ TEST_F(UploadTest, OldPartsAreGivenUpWhenTheStoreHasDroppedThemOrTheFileHasChang
 
 TEST_F(UploadTest, AFileThatChangesOrGoesIsNeverCompleted) {
     const auto file = folder / "file";
-    const std::function<void()> changes[] = {[&] { resize_file(file, 7 * MiB); }, [&] { resize_file(file, MiB); },
-                                             [&] { remove(file); }};
+    const std::function<void()> changes[] = {[&] { resize_file(file, 7 * MiB); },
+                                             [&] { resize_file(file, MiB); }, [&] { remove(file); }};
     for (const auto& change : changes) {
         MakeRandomFile(file, 6 * MiB);
         store.Reset();
@@ -153,14 +156,16 @@ TEST_F(UploadTest, AnAccountHasTwoGiBAndNoRoomForEmptyFiles) {
     };
     disk.Records();
     disk.context->CloudFileInfoManager()->AddNewBeans(
-        {known("a", (1ull << 31) - 100, Bean::cloudfile_uploaded), known("b", 1ull << 31, Bean::cloudfile_failed)});
+        {known("a", (1ull << 31) - 100, Bean::cloudfile_uploaded),
+         known("b", 1ull << 31, Bean::cloudfile_failed)});
     const struct {
         std::size_t size;
         const wchar_t* message;
     } refused[] = {{101, L"out of max size!"}, {0, L"File can not be null: \nfile"}};
     for (const auto& [size, message] : refused) {
         MakeRandomFile(folder / "file", size);
-        disk.context->CloudFileProcessQueue()->Push({disk.Add(folder / "file")}, [](bool, auto&) { ADD_FAILURE(); });
+        disk.context->CloudFileProcessQueue()->Push({disk.Add(folder / "file")},
+                                                    [](bool, auto&) { ADD_FAILURE(); });
         EXPECT_THAT(Messages(), ElementsAre(message));
         EXPECT_FALSE(disk.Record("file"));
     }
@@ -200,7 +205,8 @@ TEST_F(RefreshTest, OddObjectsArePassedOver) {
     const std::string body = R"({"contents": [{"key": "u/short", "lastModified": "2016-03-05T09:07:02Z"},
         {"key": "u/1/undated", "lastModified": "today"}, {"key": "u/2/old", "lastModified": "2016-02-04T09:07:02Z"},
         {"key": "u/3/large", "size": 5000000000, "lastModified": "2016-03-05T09:07:01.5Z"}]})";
-    store.SetFault("list say HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(body.size()) + "\r\n\r\n" + body);
+    store.SetFault("list say HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(body.size()) + "\r\n\r\n" +
+                   body);
     Refresh();
     const auto records = disk.Records();
     ASSERT_EQ(records.size(), 1u);
@@ -211,9 +217,9 @@ TEST_F(RefreshTest, OddObjectsArePassedOver) {
 TEST_F(RefreshTest, AListingThatFailsChangesNothing) {
     MakeRandomFile(folder / "file", 10);
     disk.Upload(folder / "file");
-    for (const std::string word :
-         {"refuse", "cut", "login", "say HTTP/1.1 200 OK\r\n\r\n", "say HTTP/1.0 200 OK\r\nContent-Length: 2\r\n\r\n{}",
-          "say HTTP/1.1 200 OK\r\nContent-Length: 4294967298\r\n\r\n{}"}) {
+    for (const std::string word : {"refuse", "cut", "login", "say HTTP/1.1 200 OK\r\n\r\n",
+                                   "say HTTP/1.0 200 OK\r\nContent-Length: 2\r\n\r\n{}",
+                                   "say HTTP/1.1 200 OK\r\nContent-Length: 4294967298\r\n\r\n{}"}) {
         store.SetFault("list " + word);
         RefreshNetDisk(disk.context);
         EXPECT_THAT(Messages(), SizeIs(1)) << word;
@@ -245,7 +251,8 @@ TEST_F(RefreshTest, TwoHundredRefreshesDuringUploadsLoseNoRecord) {
     }
     // Each file has also come to "uploaded", and the first one to "uploading" after the first load.
     ASSERT_TRUE(WaitFor([&] { return disk.Records().size() != kFiles || refreshes == 200 + kFiles + 1; }));
-    EXPECT_THAT(disk.Records(), AllOf(SizeIs(kFiles), Each(Pointee(Property(&Bean::CCloudFileInfoBean::IsUploaded, true)))));
+    EXPECT_THAT(disk.Records(),
+                AllOf(SizeIs(kFiles), Each(Pointee(Property(&Bean::CCloudFileInfoBean::IsUploaded, true)))));
     EXPECT_EQ(store.Count("list"), 200);
     EXPECT_THAT(TakeMessages(), IsEmpty());
 }

@@ -1,6 +1,6 @@
 #include "DllUIWrapper/controls/TableViewWrapper.h"
-#include "DllUIWrapper/helper/DllUtils.h"
 #include "DllUIWrapper/form/XmlForm.h"
+#include "DllUIWrapper/helper/DllUtils.h"
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "kernel/Extcore.h"
 #include "platform/viewkit/Controls.h"
@@ -34,7 +34,9 @@ protected:
         MakeRandomFile(folder / name, size, std::hash<std::string>()(name));
         return NetDisk::Wide(folder / name);
     }
-    void Open(ICloudFilePluginDelegate* withDelegate) { plugin->PopForSelect(account.c_str(), nullptr, withDelegate); }
+    void Open(ICloudFilePluginDelegate* withDelegate) {
+        plugin->PopForSelect(account.c_str(), nullptr, withDelegate);
+    }
     // As a compose window does.
     void UploadOverAWindow(const std::vector<std::wstring>& paths) {
         AddLayout("parent.xml", R"(<window width="300" height="200"/>)");
@@ -48,21 +50,25 @@ protected:
     static bool Reads(const char* control, const std::wstring& text) {
         return WaitFor([&] { return FindInWindows(control) && FindInWindows(control)->GetText() == text; });
     }
-    static bool IsGone(const char* control) { return WaitFor([&] { return !FindInWindows(control); }); }
+    static bool IsGone(const char* control) {
+        return WaitFor([&] { return !FindInWindows(control); });
+    }
     static IUIObject* FindRow(const std::wstring& name) {
         UI::CTableViewWrapper table;
         table.Attach(FindInWindows("cloudfile_list"));
         std::vector<ZQ::UI::index_path_t> paths;
         table.GetVisibleCells(paths);
         for (const auto& path : paths)
-            if (auto* const row = table.GetVisibleCellByIndex(path); row && row->FindChild("file_name") &&
-                                                                     row->FindChild("file_name")->GetText() == name)
+            if (auto* const row = table.GetVisibleCellByIndex(path);
+                row && row->FindChild("file_name") && row->FindChild("file_name")->GetText() == name)
                 return row;
         return nullptr;
     }
     // Waits until the row is there, and shows or hides that control.
     static IUIObject* Row(const std::wstring& name, const char* control = "file_name", bool visible = true) {
-        if (!WaitFor([&] { return FindRow(name) && bool(FindRow(name)->FindChild(control)->GetVisible()) == visible; }))
+        if (!WaitFor([&] {
+                return FindRow(name) && bool(FindRow(name)->FindChild(control)->GetVisible()) == visible;
+            }))
             throw std::runtime_error("no such row");
         return FindRow(name);
     }
@@ -70,7 +76,8 @@ protected:
         return static_cast<ZQ::UI::IProgressBarAction*>(bar->GetAction("IProgressBarAction"))->GetPosition();
     }
 
-    const CMiniComPointerT<ICloudFilePlugin> plugin = ExtcoreNS::CreateComponent<ICloudFilePlugin>(kCloudFilePluginId);
+    const CMiniComPointerT<ICloudFilePlugin> plugin =
+        ExtcoreNS::CreateComponent<ICloudFilePlugin>(kCloudFilePluginId);
     const CMiniComPointerT<Delegate> delegate = new Delegate;
 };
 
@@ -156,7 +163,8 @@ TEST_F(WindowTest, TheMenuOffersWhatCanBeDoneWithTheFile) {
 }
 
 TEST_F(WindowTest, ARowTellsHowLongItsLinkIsValid) {
-    const std::pair<int, const wchar_t*> cases[] = {{0, L"30 days"}, {695, L"2 days"}, {696, L"24 hours"}, {800, L"0 hours"}};
+    const std::pair<int, const wchar_t*> cases[] = {
+        {0, L"30 days"}, {695, L"2 days"}, {696, L"24 hours"}, {800, L"0 hours"}};
     for (const auto& [hours, text] : cases) {
         const record_ptr record = Bean::CCloudFileInfoBean::CreateNew(std::to_string(hours), "");
         record->m_fileName = record->m_guid;

@@ -31,7 +31,7 @@ def keyed(key, text):
 
 def fault_of(step):
     try:
-        name, _, word = (FOLDER / "fault").read_text().partition(" ")
+        name, _, word = (FOLDER / "fault").read_bytes().decode().partition(" ")
     except FileNotFoundError:
         return None
     return word if name == step else None

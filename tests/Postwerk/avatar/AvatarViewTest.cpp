@@ -34,6 +34,7 @@ struct SlowAvatars : IGAvatarManager {
     void AsyncGetAvatarBuffer(const std::wstring&, const std::string&, const bytes_callback_t&) override {}
     void AsyncGetAvatarImageFromWebsite(const std::string&, const bytes_callback_t&) override {}
     void Save(const std::string&, image_t) override {}
+    void AdoptAccount() override {}
 
     std::wstring letters;
     std::vector<image_callback_t> answers;

@@ -56,9 +56,11 @@ TEST_F(CloudAvatarTest, TheStoreIsAskedOnceADay) {
     EXPECT_TRUE(Look(address) == png);
     EXPECT_TRUE(Look(address) == png);
     EXPECT_EQ(store.Count("get"), 2);
-    const std::string record = R"({"addr": ")" + address + R"(", "record": )" + std::to_string(2440589 + now / 86400);
+    const std::string record =
+        R"({"addr": ")" + address + R"(", "record": )" + std::to_string(2440589 + now / 86400);
     EXPECT_TRUE(WaitFor([&] {
-        return FileContentHelper::Load(CGlobalPathManager::GetAppFolderFile("avatar.json")).find(record) != std::string::npos;
+        return FileContentHelper::Load(CGlobalPathManager::GetAppFolderFile("avatar.json")).find(record) !=
+               std::string::npos;
     }));
 }
 
@@ -68,8 +70,9 @@ TEST_F(CloudAvatarTest, AFailedUploadIsToldAndNoBrokenAnswerReplacesTheOwnPictur
     std::vector<std::wstring> messages;
     ASSERT_TRUE(WaitFor([&] { return !(messages = TakeMessages()).empty(); }));
     EXPECT_THAT(messages, SizeIs(1));
-    for (const std::string word : {"login", "cut", "say HTTP/1.1 200 OK\r\n\r\n", "say SSH\r\nContent-Length: 1\r\n\r\na",
-                                   "say HTTP/1.1 200 OK\r\nContent-Length: 4\r\n\r\ntext"}) {
+    for (const std::string word :
+         {"login", "cut", "say HTTP/1.1 200 OK\r\n\r\n", "say SSH\r\nContent-Length: 1\r\n\r\na",
+          "say HTTP/1.1 200 OK\r\nContent-Length: 4\r\n\r\ntext"}) {
         store.Put(KeyOf(address), "some bytes");
         store.SetFault("get " + word);
         EXPECT_TRUE(Look(address).starts_with("\xff\xd8")) << word;
@@ -79,11 +82,13 @@ TEST_F(CloudAvatarTest, AFailedUploadIsToldAndNoBrokenAnswerReplacesTheOwnPictur
 
 TEST_F(CloudAvatarTest, ANewAccountGetsADefaultPictureOnlyWhenItSurelyHasNone) {
     const auto isAdopted = [&](const std::string& address) {
-        const StoreAccount account(address);
         const int asked = store.Count("get");
-        IGAvatarManager::CreateOne(account.Context())->AdoptAccount();
-        WaitFor([&] { return store.Count("get") > asked; });
-        return WaitFor([&] { return avatars.HasStoredAvatar(address); }, 500);
+        const StoreAccount account(address);
+        EXPECT_TRUE(WaitFor([&] { return store.Count("get") > asked; }));
+        bool answeredLater = false;
+        G::CloudAvatarManager()->AsyncCheckAvatar(address, [&](bool, bool) { answeredLater = true; });
+        EXPECT_TRUE(WaitFor([&] { return answeredLater; }));
+        return avatars.HasStoredAvatar(address);
     };
     store.Put(KeyOf(address), "a picture");
     EXPECT_FALSE(isAdopted(address));

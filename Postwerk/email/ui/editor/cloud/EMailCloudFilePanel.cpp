@@ -64,7 +64,8 @@ std::string CEMailCloudFilePanel::ToJsJson(const draft_attachment_list_t& attach
     return "[" + boost::join(records, ",") + "]";
 }
 
-void CEMailCloudFilePanel::Init(UI::CXmlForm* form, IEMailEditorCloudAction* action, const std::string& draftId) {
+void CEMailCloudFilePanel::Init(UI::CXmlForm* form, IEMailEditorCloudAction* action,
+                                const std::string& draftId) {
     m_form = form;
     m_action = action;
     m_draftId = draftId;

@@ -141,13 +141,13 @@ void Manager::DeleteContactPerson(int personId) {
     });
 }
 
-void Manager::__WriteField(int personId, std::string CContactPersonBean::*field, const std::string& value) {
+void Manager::__WriteField(int personId, std::string CContactPersonBean::*field, const std::string& value, const done_t& done) {
     GetABContext()->ABAppRes()->Write([=](ContactDBManager& database) {
         if (auto row = database.GetContactPersonById(personId); row.IsValid()) {
             (*row.GetBean()).*field = value;
             row.Update();
         }
-    });
+    }, [personId, done](bool stored) { CallCopy(done, stored ? personId : 0); });
 }
 
 void Manager::UpdatePersonName(int personId, const std::string& name) {
@@ -164,10 +164,10 @@ void Manager::UpdatePersonNickName(int personId, const std::string& nickName) {
     }
 }
 
-void Manager::UpdatePersonExtinfo(int personId, const std::string& extInfo) {
+void Manager::UpdatePersonExtinfo(int personId, const std::string& extInfo, const done_t& done) {
     if (const auto person = GetContactPersonById(personId)) {
         person->SetExtInfo(extInfo);
-        __WriteField(personId, &CContactPersonBean::m_extInfo, extInfo);
+        __WriteField(personId, &CContactPersonBean::m_extInfo, extInfo, done);
     }
 }
 

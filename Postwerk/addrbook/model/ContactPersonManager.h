@@ -51,7 +51,7 @@ public:
 
     void UpdatePersonName(int personId, const std::string& name);
     void UpdatePersonNickName(int personId, const std::string& nickName);
-    void UpdatePersonExtinfo(int personId, const std::string& extInfo);
+    void UpdatePersonExtinfo(int personId, const std::string& extInfo, const done_t& done = {});
 
     // An address that somebody has already is passed over; for a single one `done` is not called then.
     void AsyncAddAddressToPerson(int personId, const std::string& address, const done_t& done);
@@ -74,8 +74,7 @@ private:
     void __ChangeAddresses(int personId, const std::function<void(CContactPerson&)>& change);
     void __AddAddresses(int personId, const std::set<std::string>& addresses,
                         const std::function<void(bool stored, bool any)>& done);
-    void __WriteField(int personId, std::string EMailNS::CContactPersonBean::*field,
-                      const std::string& value);
+    void __WriteField(int personId, std::string EMailNS::CContactPersonBean::*field, const std::string& value, const done_t& done = {});
 
     std::map<int, person_ptr> m_persons;
     std::unordered_multimap<std::string, int> m_owners; // by address in lower case

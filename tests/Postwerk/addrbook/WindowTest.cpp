@@ -1,6 +1,8 @@
 #include "tests/Postwerk/addrbook/Book.h"
 
 #include "DllUIWrapper/helper/FileContentHelper.h"
+#include "Postwerk/addrbook/store/ContactDBManager.h"
+#include "Postwerk/notify/AppActions.h"
 #include "Postwerk/addrbook/ui/ABModuleMain.h"
 #include "Postwerk/addrbook/ui/edit/ContactLabelEditor.h"
 #include "Postwerk/addrbook/ui/edit/CreateContactForm.h"
@@ -112,6 +114,28 @@ TEST_F(Contacts, NothingIsStoredWhileAFieldIsWrong) {
     EXPECT_THAT(ann->GetExtInfo(), HasSubstr("NOTE;:a\\nb"));
     EXPECT_TRUE(rows[L"Anna"]);
     EXPECT_EQ(Shown("edt_phone_0"), L"555");
+}
+
+TEST_F(Contacts, WhatCouldNotBeSavedStaysInTheForm) {
+    int errors = 0;
+    const auto former = std::exchange(CAppActions::Table().showError, [&](const auto&) { ++errors; });
+    book.Add("Ann", {"ann@x.org"});
+    ZQ::ORM::CDatabase file;
+    file.Open(me.Folder() / "contact.db", false);
+    file.ExecuteSql("create trigger refuse before update on contactPersonBean_t begin select raise(abort, 'no'); end");
+    Edit(L"Ann");
+    Opened("city_input")->SetText(L"Sampletown");
+    ZQ::Testing::Click(Opened("btn_save"));
+    book.Settle();
+    Settle();
+    EXPECT_EQ(errors, 1);
+    CAppActions::Table().showError = former;
+    ASSERT_TRUE(FindInWindows("city_input"));
+
+    file.ExecuteSql("drop trigger refuse");
+    ZQ::Testing::Click(Opened("btn_save"));
+    ASSERT_TRUE(Closed("city_input"));
+    EXPECT_THAT(book.context->ABAppRes()->ContactDatabaseManager()->GetContactPersonByAddress("ann@x.org")->m_extInfo, HasSubstr("Sampletown"));
 }
 
 TEST_F(Contacts, TheListIsSearchedAndItsMenuMovesAndDeletes) {

@@ -213,20 +213,20 @@ private:
                 [saved = __WhenSaved()](const person_ptr& person) { saved(!!person); });
         const int id = m_person->GetPersonId();
         data->ChangePersonNameInfo(id, name, details.nickName);
-        _Persons()->UpdatePersonExtinfo(id, card);
-        __StoreAddresses(addresses);
+        const auto cardStored = std::make_shared<bool>();
+        _Persons()->UpdatePersonExtinfo(id, card, [cardStored](int storedId) { *cardStored = storedId != 0; });
+        __StoreAddresses(addresses, [cardStored, saved = __WhenSaved()](int storedId) { saved(*cardStored && storedId != 0); });
         G::GlobalNotificationManager()->onContactInfoUpdated.Fire(id, 0);
     }
 
     // The new ones first, so that the file never has the person without any.
-    void __StoreAddresses(const std::set<std::string>& addresses) {
+    void __StoreAddresses(const std::set<std::string>& addresses, const IContactPersonManager::done_t& done) {
         const int id = m_person->GetPersonId();
         std::set<std::string> removed;
         for (const std::string& address : m_person->GetAddressList())
             if (!addresses.contains(AsciiText::Lower(address)))
                 removed.insert(address);
-        _Persons()->AsyncAddAddressListToPerson(
-            id, addresses, [saved = __WhenSaved()](int storedId) { saved(storedId != 0); });
+        _Persons()->AsyncAddAddressListToPerson(id, addresses, done);
         _Persons()->RemoveAddressListFromPerson(id, removed);
     }
 

@@ -141,13 +141,16 @@ void Manager::DeleteContactPerson(int personId) {
     });
 }
 
-void Manager::__WriteField(int personId, std::string CContactPersonBean::*field, const std::string& value, const done_t& done) {
-    GetABContext()->ABAppRes()->Write([=](ContactDBManager& database) {
-        if (auto row = database.GetContactPersonById(personId); row.IsValid()) {
-            (*row.GetBean()).*field = value;
-            row.Update();
-        }
-    }, [personId, done](bool stored) { CallCopy(done, stored ? personId : 0); });
+void Manager::__WriteField(int personId, std::string CContactPersonBean::*field, const std::string& value,
+                           const done_t& done) {
+    GetABContext()->ABAppRes()->Write(
+        [=](ContactDBManager& database) {
+            if (auto row = database.GetContactPersonById(personId); row.IsValid()) {
+                (*row.GetBean()).*field = value;
+                row.Update();
+            }
+        },
+        [personId, done](bool stored) { CallCopy(done, stored ? personId : 0); });
 }
 
 void Manager::UpdatePersonName(int personId, const std::string& name) {

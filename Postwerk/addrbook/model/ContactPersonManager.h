@@ -74,7 +74,8 @@ private:
     void __ChangeAddresses(int personId, const std::function<void(CContactPerson&)>& change);
     void __AddAddresses(int personId, const std::set<std::string>& addresses,
                         const std::function<void(bool stored, bool any)>& done);
-    void __WriteField(int personId, std::string EMailNS::CContactPersonBean::*field, const std::string& value, const done_t& done = {});
+    void __WriteField(int personId, std::string EMailNS::CContactPersonBean::*field, const std::string& value,
+                      const done_t& done = {});
 
     std::map<int, person_ptr> m_persons;
     std::unordered_multimap<std::string, int> m_owners; // by address in lower case

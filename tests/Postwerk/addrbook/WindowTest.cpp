@@ -2,7 +2,6 @@
 
 #include "DllUIWrapper/helper/FileContentHelper.h"
 #include "Postwerk/addrbook/store/ContactDBManager.h"
-#include "Postwerk/notify/AppActions.h"
 #include "Postwerk/addrbook/ui/ABModuleMain.h"
 #include "Postwerk/addrbook/ui/edit/ContactLabelEditor.h"
 #include "Postwerk/addrbook/ui/edit/CreateContactForm.h"
@@ -10,6 +9,7 @@
 #include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/model/address/EMailContactGroup.h"
 #include "Postwerk/email/model/address/EmailContactGroupManager.h"
+#include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "tests/Postwerk/main/MainWindow.h"
 #include "tests/Postwerk/support/StoreAccount.h"
@@ -122,7 +122,8 @@ TEST_F(Contacts, WhatCouldNotBeSavedStaysInTheForm) {
     book.Add("Ann", {"ann@x.org"});
     ZQ::ORM::CDatabase file;
     file.Open(me.Folder() / "contact.db", false);
-    file.ExecuteSql("create trigger refuse before update on contactPersonBean_t begin select raise(abort, 'no'); end");
+    file.ExecuteSql(
+        "create trigger refuse before update on contactPersonBean_t begin select raise(abort, 'no'); end");
     Edit(L"Ann");
     Opened("city_input")->SetText(L"Sampletown");
     ZQ::Testing::Click(Opened("btn_save"));
@@ -135,7 +136,9 @@ TEST_F(Contacts, WhatCouldNotBeSavedStaysInTheForm) {
     file.ExecuteSql("drop trigger refuse");
     ZQ::Testing::Click(Opened("btn_save"));
     ASSERT_TRUE(Closed("city_input"));
-    EXPECT_THAT(book.context->ABAppRes()->ContactDatabaseManager()->GetContactPersonByAddress("ann@x.org")->m_extInfo, HasSubstr("Sampletown"));
+    EXPECT_THAT(
+        book.context->ABAppRes()->ContactDatabaseManager()->GetContactPersonByAddress("ann@x.org")->m_extInfo,
+        HasSubstr("Sampletown"));
 }
 
 TEST_F(Contacts, TheListIsSearchedAndItsMenuMovesAndDeletes) {

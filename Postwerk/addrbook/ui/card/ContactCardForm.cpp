@@ -81,8 +81,7 @@ void Card::Hide() {
     m_person.reset();
 }
 
-// The row shows only with a text, which is the answer. The field can be copied from, and is as high as its
-// lines.
+// Shows the row only when there is a text, and says whether it does. The field may have one line or several.
 bool Card::__Set(const std::string& field, const std::string& row, const std::string& text) const {
     CEditView line;
     line.Attach(m_panel.FindControl(field));

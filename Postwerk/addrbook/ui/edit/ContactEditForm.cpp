@@ -214,8 +214,11 @@ private:
         const int id = m_person->GetPersonId();
         data->ChangePersonNameInfo(id, name, details.nickName);
         const auto cardStored = std::make_shared<bool>();
-        _Persons()->UpdatePersonExtinfo(id, card, [cardStored](int storedId) { *cardStored = storedId != 0; });
-        __StoreAddresses(addresses, [cardStored, saved = __WhenSaved()](int storedId) { saved(*cardStored && storedId != 0); });
+        _Persons()->UpdatePersonExtinfo(id, card,
+                                        [cardStored](int storedId) { *cardStored = storedId != 0; });
+        __StoreAddresses(addresses, [cardStored, saved = __WhenSaved()](int storedId) {
+            saved(*cardStored && storedId != 0);
+        });
         G::GlobalNotificationManager()->onContactInfoUpdated.Fire(id, 0);
     }
 

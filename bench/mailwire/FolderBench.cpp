@@ -1,12 +1,16 @@
+#include "bench/mailwire/SlowLine.h"
 #include "platform/mailwire/net/Stream.h"
+#include "tests/mailwire/client/FolderStore.h"
 #include "tests/mailwire/client/TestServer.h"
+#include "tests/mailwire/servers/Proxy.h"
 
 #include <benchmark/benchmark.h>
 
 #include <fstream>
 
 // How long it takes until the flags, dates, headers and structures of a large folder are there as records,
-// beside a plain socket that reads the same replies from the same server and looks at nothing.
+// beside a plain socket that reads the same replies from the same server and looks at nothing. Then the
+// same and more over a line with a round trip of 100 ms.
 
 namespace {
 
@@ -52,7 +56,7 @@ const Dovecot& Server() {
 std::size_t ReadUntilTag(Mailwire::Stream& stream, const std::string& tag) {
     constexpr std::size_t kLongestEnd = 2000;
     static char buffer[64 << 10];
-    std::string tail;
+    std::string tail = "\r\n";
     std::size_t total = 0;
     while (tail.find("\r\n" + tag + " OK") == std::string::npos) {
         const std::size_t length = stream.Read(buffer, sizeof buffer);
@@ -63,23 +67,37 @@ std::size_t ReadUntilTag(Mailwire::Stream& stream, const std::string& tag) {
     return total;
 }
 
+const std::string kFetchHeaders =
+    "UID FETCH 1:* (UID FLAGS INTERNALDATE BODYSTRUCTURE BODY.PEEK[HEADER.FIELDS "
+    "(Message-ID Date From To Cc Bcc Reply-To Subject References X-Zorvan-Guid)])";
+
+// Signed in, with the inbox open.
+class PlainClient {
+public:
+    PlainClient(int port, const std::string& user) : m_stream("127.0.0.1", port, m_wake) {
+        char greeting[1000];
+        m_stream.Read(greeting, sizeof greeting);
+        Ask("LOGIN " + user + " secret");
+        Ask("SELECT INBOX");
+    }
+
+    std::size_t Ask(const std::string& command) {
+        const std::string line = "a " + command + "\r\n";
+        m_stream.Write(line.data(), line.size());
+        return ReadUntilTag(m_stream, "a");
+    }
+
+private:
+    const Mailwire::Wake m_wake;
+    Mailwire::Stream m_stream;
+};
+
 void PlainSocket(benchmark::State& state) {
-    const Mailwire::Wake wake;
-    Mailwire::Stream stream("127.0.0.1", Server().GetPort(), wake);
-    const auto ask = [&](const std::string& tag, const std::string& command) {
-        const std::string line = tag + " " + command + "\r\n";
-        stream.Write(line.data(), line.size());
-        return ReadUntilTag(stream, tag);
-    };
-    ask("a", std::string("LOGIN ") + kUser + " secret");
-    ask("b", "SELECT INBOX");
-    const std::string fetch = "UID FETCH 1:* (UID FLAGS INTERNALDATE BODYSTRUCTURE BODY.PEEK[HEADER.FIELDS "
-                              "(Message-ID Date From To Cc Bcc "
-                              "Reply-To Subject References X-Zorvan-Guid)])";
-    ask("c", fetch); // fills the server's cache
+    PlainClient client(Server().GetPort(), kUser);
+    client.Ask(kFetchHeaders); // fills the server's cache
     std::size_t bytes = 0;
     for (auto _ : state)
-        bytes += ask("d", fetch);
+        bytes += client.Ask(kFetchHeaders);
     state.SetBytesProcessed(static_cast<int64_t>(bytes));
 }
 
@@ -134,6 +152,123 @@ void Records(benchmark::State& state) {
     state.counters["extra_MB"] = TakePeak() - before;
 }
 
+double Seconds(const std::function<void()>& run) {
+    const auto begin = std::chrono::steady_clock::now();
+    run();
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count();
+}
+
+void Report(benchmark::State& state, double ours, double plain, double limit) {
+    for (auto _ : state)
+        state.SetIterationTime(ours);
+    state.counters["plain_ms"] = plain * 1000;
+    state.counters["times_plain"] = ours / plain;
+    state.counters["at_most"] = limit;
+}
+
+double RoundTrip(const SlowLine& line) {
+    PlainClient plain(line.GetPort(), kUser);
+    return Seconds([&] { plain.Ask("NOOP"); });
+}
+
+void Require(bool holds) {
+    if (!holds)
+        throw std::runtime_error("the mail layer did not do what is measured");
+}
+
+void SyncInbox(MailClient& client, int count) {
+    std::promise<int> finished;
+    CMiniComPointerT<IEMailFolderSync> sync;
+    client.GetLib().CreateSyncFolder("INBOX", new Sink(finished), sync.Receive());
+    sync->Start();
+    Require(finished.get_future().get() == count);
+}
+
+void CommandsUntilFirstBatch(benchmark::State& state) {
+    Server().Fill("few", 50, MakeRichMail);
+    std::atomic<long> commands = 0;
+    const Proxy proxy(Server().GetPort(), nullptr,
+                      [&](std::string& bytes) { commands += std::ranges::count(bytes, '\n'); });
+    const SlowLine line(proxy.GetPort());
+    const auto client = MakePlainClient(line.GetPort(), "few");
+    for (auto _ : state) {
+        client->Ask([](auto& lib, auto* cb) { lib.ListFolder(cb); });
+        SyncInbox(*client, 50);
+    }
+    state.counters["commands"] = static_cast<double>(commands);
+    state.counters["at_most"] = 6;
+}
+
+// Both with their sign-in.
+void FarHeaders(benchmark::State& state) {
+    PlainClient(Server().GetPort(), kUser).Ask(kFetchHeaders);
+    const SlowLine line(Server().GetPort());
+    const double plain = Seconds([&] { PlainClient(line.GetPort(), kUser).Ask(kFetchHeaders); });
+    Report(state, Seconds([&] { SyncInbox(*MakePlainClient(line.GetPort(), kUser), kCount); }), plain, 3);
+}
+
+// The plain socket has its folder open already; the layer still has to sign in for downloads.
+void FarTexts(benchmark::State& state) {
+    Server().Fill("texts", 50, MakeRichMail);
+    const SlowLine line(Server().GetPort());
+    PlainClient plain(line.GetPort(), "texts");
+    const auto client = MakePlainClient(line.GetPort(), "texts");
+    SyncInbox(*client, 50);
+    const double ours = Seconds([&] {
+        for (unsigned uid = 50; uid > 0; --uid)
+            Require(client->Download("INBOX", uid, "1.2").bytes == "<b>text</b>");
+    });
+    Report(state, ours, Seconds([&] { plain.Ask("UID FETCH 1:50 (BODYSTRUCTURE BODY.PEEK[1.2])"); }), 5);
+}
+
+void FarTextDuringAttachment(benchmark::State& state) {
+    Server().Fill("large", 2,
+                  [](int i) { return MakeMail("mail", std::string(i == 0 ? 12 << 20 : 10, 'x')); });
+    const SlowLine line(Server().GetPort(), 2.5e6);
+    const double plain = RoundTrip(line);
+    std::atomic<unsigned long> received = 0;
+    const auto client = MakePlainClient(line.GetPort(), "large");
+    auto file = client->StartDownload("INBOX", 1, "1", nullptr, new ProgressSum(received), true);
+    Require(WaitUntil([&] { return received > 0; }));
+    Report(state, Seconds([&] { Require(client->Download("INBOX", 2, "1").IsSuccess()); }), plain, 5);
+    Require(file.get().IsSuccess());
+}
+
+// The slowest of the flags that are set for as long as ten folders are synchronised.
+void FarFlagDuringSyncs(benchmark::State& state) {
+    Server().Fill("busy", 1500, MakeRichMail);
+    std::vector<std::string> folders;
+    for (int i = 0; i < 10; ++i) {
+        folders.push_back("Box" + std::to_string(i));
+        Server().Admin({"mailbox", "create", "-u", "busy", folders.back()});
+        Server().Admin({"copy", "-u", "busy", folders.back(), "mailbox", "INBOX", "all"});
+    }
+    const SlowLine line(Server().GetPort());
+    const double plain = RoundTrip(line);
+    const auto client = MakePlainClient(line.GetPort(), "busy");
+    client->Ask([](auto& lib, auto* cb) { lib.ListFolder(cb); });
+    std::vector<std::shared_ptr<FolderStore>> stores;
+    std::vector<CMiniComPointerT<IEMailFolderSync>> syncs;
+    for (const std::string& folder : folders)
+        syncs.push_back(stores.emplace_back(FolderStore::Create())->Start(*client, folder.c_str()));
+    double slowest = 0;
+    for (unsigned uid = 1; !std::ranges::all_of(stores, &FolderStore::HasFinished); ++uid) {
+        const auto flag = [&](auto& lib, auto* cb) { lib.DoEMailFlag("INBOX", &uid, 1, 1, 4, cb); };
+        slowest = std::max(slowest, Seconds([&] { Require(client->Ask(flag).IsSuccess()); }));
+        std::this_thread::sleep_for(std::chrono::milliseconds(330));
+    }
+    Report(state, slowest, plain, 5);
+}
+
+void Once(benchmark::internal::Benchmark* measured) {
+    measured->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(1);
+}
+
+BENCHMARK(CommandsUntilFirstBatch)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
+BENCHMARK(FarHeaders)->Apply(Once);
+BENCHMARK(FarTexts)->Apply(Once);
+BENCHMARK(FarTextDuringAttachment)->Apply(Once);
+BENCHMARK(FarFlagDuringSyncs)->Apply(Once);
 BENCHMARK(PlainSocket)->Unit(benchmark::kMillisecond)->UseRealTime()->MinTime(2);
 BENCHMARK(Records)->Unit(benchmark::kMillisecond)->UseRealTime()->MinTime(2);
 

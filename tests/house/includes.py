@@ -46,7 +46,7 @@ FLOORS = [
 # Libraries that only one room knows, so that they can change without the others noticing.
 OWNED = {
     r"Q[A-Za-z]+(/.*)?": "platform/viewkit",
-    r"(libetpan|gmime|gnutls)/.*": "platform/mailwire",
+    r"(gmime|gnutls)/.*": "platform/mailwire",
     r"curl/.*": ("platform/mailwire", "platform/oauth", "platform/webwire"),
     r"ares\.h": "platform/mxrecord",
     r"ctemplate/.*": "platform/templates",

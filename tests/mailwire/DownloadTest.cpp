@@ -84,6 +84,18 @@ TEST(Download, GivesPartsAsTheyWereWritten) {
                 testing::Not(testing::HasSubstr("Seen")));
 }
 
+TEST(Download, FindsAMailThatCameAfterTheFolderWasOpened) {
+    const auto client = MakeClient(TestServer(), "fresh");
+    for (unsigned uid = 1; uid <= 3; ++uid) {
+        TestServer().Save("fresh", "INBOX", MakeMail("new"));
+        EXPECT_EQ(client->Download("INBOX", uid, "1").bytes, "text\r\n");
+        EXPECT_TRUE(client->Ask([&](auto& lib, auto* cb) { lib.MoveEMailTo("INBOX", "Sent", &uid, 1, cb); })
+                        .IsSuccess());
+    }
+    EXPECT_EQ(TestServer().Admin({"mailbox", "status", "-u", "fresh", "messages", "Sent"}),
+              "Sent messages=3\n");
+}
+
 // Holds a download up at its first bytes, until it is let go.
 class Gate : public CBaseMiniComImplT<Gate, ICommonProgressCallback> {
 public:

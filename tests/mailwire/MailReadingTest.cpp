@@ -28,15 +28,14 @@ std::vector<Json> ReadFromServer(const std::string& user, const std::vector<std:
     Mailwire::SetTrustFile(Dovecot::GetTrustFile());
     const Mailwire::Wake wake;
     Mailwire::Session session({"localhost", TestServer().GetTlsPort(), true, false, user, "secret"}, wake);
-    session.Open("INBOX");
     Mailwire::Uids uids;
     while (uids.size() < mails.size())
         uids.push_back(static_cast<uint32_t>(uids.size() + 1));
-    Mailwire::MailRecords records;
-    FetchMails(session, uids, records);
     std::vector<Json> reported;
-    for (const auto& [uid, record] : records)
+    for (const auto& [uid, mail] : FetchHeaders(session, "INBOX", uids).mails) {
+        const Json record = mail.ToRecord();
         reported.push_back(Json::object{{"header", record["header"]}, {"body", record["body"]}});
+    }
     return reported;
 }
 
@@ -105,6 +104,18 @@ TEST(MailReading, KnowsFileNamesHoweverTheyAreWritten) {
         for (const Json& mail : {reported[i], Mailwire::ReadMessage(mails[i], false)})
             EXPECT_EQ(mail["body"]["header"]["content-disposition"]["filename"].string_value(), "ü .pdf")
                 << mails[i];
+    }
+}
+
+TEST(MailReading, ReadsBackFileNamesWithBackslashesAndQuotes) {
+    for (const std::string& name : {std::string(50, '\\') + " a b.txt", std::string("a\\b \"c\" \\")}) {
+        const CMiniComPointerT<Mailwire::OutgoingMail> mail = new Mailwire::OutgoingMail;
+        mail->AddAttachment("application/pdf", name.c_str(), "x", 1);
+        const std::string text = mail->Compose();
+        for (const Json& read : {ReadFromServer("slash" + std::to_string(name.size()), {text}).at(0),
+                                 Mailwire::ReadMessage(text, false)})
+            EXPECT_EQ(read["body"]["children"][1]["header"]["content-disposition"]["filename"].string_value(),
+                      name);
     }
 }
 

@@ -1,3 +1,4 @@
+#include "platform/mailwire/send/Smtp.h"
 #include "tests/mailwire/client/TestServer.h"
 #include "tests/mailwire/servers/Loopback.h"
 #include "tests/mailwire/servers/Postfix.h"
@@ -167,6 +168,35 @@ TEST(Send, TellsWhatAnOddServerDoes) {
         EXPECT_EQ(outcome.response, response);
         EXPECT_THAT(Dump(outcome.detail.Get()), HasSubstr(detail));
     }
+}
+
+TEST(Send, SignsInWithThePasswordWhateverElseIsOffered) {
+    const Proxy proxy(MailServer().GetPort(), [](std::string& bytes) {
+        boost::replace_all(bytes, "250-STARTTLS\r\n", "");
+        boost::replace_all(bytes, "AUTH PLAIN", "AUTH GSSAPI CRAM-MD5 PLAIN");
+    });
+    Sender sender([&](Settings& settings) {
+        settings.smtpAddress = "localhost:" + std::to_string(proxy.GetPort());
+        settings.tls = false;
+    });
+    sender.GetMail().AddTo("", "somebody@example.com");
+    EXPECT_TRUE(sender.Start().get().IsSuccess());
+}
+
+TEST(Send, GivesNoPasswordWhereTlsIsDemandedAndNotOffered) {
+    std::atomic<bool> hasSignedIn = false;
+    const Proxy proxy(
+        MailServer().GetPort(), [](std::string& bytes) { boost::replace_all(bytes, "250-STARTTLS\r\n", ""); },
+        [&](std::string& command) { hasSignedIn = hasSignedIn || command.starts_with("AUTH"); });
+    Mailwire::SetTrustFile(Dovecot::GetTrustFile());
+    const auto send = [](int port) {
+        return Mailwire::SmtpLine().Send({"localhost", port, false, false, "ann", "secret", true},
+                                         {"ann@example.org", {"somebody@example.com"}}, MakeMail("secure"),
+                                         [](std::size_t) { return true; });
+    };
+    EXPECT_TRUE(send(MailServer().GetPort()).IsSuccess());
+    EXPECT_EQ(send(proxy.GetPort()).code, 2);
+    EXPECT_FALSE(hasSignedIn);
 }
 
 TEST(Send, GivesNoPasswordToAForeignServer) {

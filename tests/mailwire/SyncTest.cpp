@@ -243,10 +243,17 @@ TEST(FolderSync, GoesOnAfterALostConnection) {
     Fill("kicked", 3000);
     const auto client = MakeClient(TestServer(), "kicked");
     const auto store = FolderStore::Create();
-    const Sync sync = MakeSync(*client, "INBOX", *store);
+    std::promise<void> writer;
+    FolderStore::Options options;
+    options.answersAfter = writer.get_future().share();
+    const Sync sync = MakeSync(*client, "INBOX", *store, options);
     sync->Start();
-    ASSERT_TRUE(WaitUntil([&] { return store->GetBatches().size() > 2; }));
+    ASSERT_TRUE(WaitUntil([&] { return !store->GetBatches().empty(); }));
     TestServer().Admin({"kick", "kicked"});
+    ASSERT_TRUE(WaitUntil([] {
+        return TestServer().Admin({"who", "kicked"}).find("kicked") == std::string::npos;
+    }));
+    writer.set_value();
     ASSERT_TRUE(store->WaitForFinish());
     EXPECT_EQ(store->GetMails(), OnServer("kicked", "INBOX"));
     EXPECT_EQ(store->GetErrors().size(), 1u);

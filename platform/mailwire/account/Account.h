@@ -2,7 +2,9 @@
 
 #include "platform/mailwire/Callbacks.h"
 #include "platform/mailwire/account/FolderBook.h"
+#include "platform/mailwire/account/FolderNames.h"
 #include "platform/mailwire/account/Link.h"
+#include "platform/mailwire/account/TextStock.h"
 #include "platform/mailwire/account/Turns.h"
 #include "platform/mailwire/send/Smtp.h"
 
@@ -28,7 +30,13 @@ public:
     const std::shared_ptr<Worker>& GetSend() { return m_send; }
     SmtpLine& GetSmtpLine() { return m_smtpLine; } // on the thread of *send*
     FolderBook& GetFolders() { return m_folders; }
+    FolderNames& GetFolderNames() { return m_folderNames; }
+    TextStock& GetTexts() { return m_texts; }
     Turns& GetSyncTurns() { return m_syncTurns; } // on the thread of *work*
+
+    // Is held by a download that may take long, while it waits or runs on *fetch*. Texts take *work* then.
+    std::shared_ptr<void> BeginLongDownload() { return m_longDownloads; }
+    Link& GetLinkForText() { return m_longDownloads.use_count() > 1 ? *m_work : *m_fetch; }
 
     bool MaySignIn(const Link& link, Terms& terms) override;
     bool OnSignIn(const Link& link, int version, const Result& result) override;
@@ -43,7 +51,10 @@ private:
     const std::shared_ptr<Worker> m_send = std::make_shared<Worker>();
     SmtpLine m_smtpLine;
     FolderBook m_folders;
+    FolderNames m_folderNames;
+    TextStock m_texts;
     Turns m_syncTurns;
+    const std::shared_ptr<void> m_longDownloads = std::make_shared<char>();
 
     mutable std::mutex m_mutex;
     CMiniComPointerT<IEMailAuthCb> m_callback;

@@ -46,6 +46,9 @@ ServerConfig ReadServer(const json11::Json& json) {
             server.port = port;
     }
     server.tls = HasToken(Lower(json["sock"].string_value()), "ssl");
+    // These ports begin in plain text, whatever the person has ticked.
+    server.demandsTls = server.port == 587 || (server.tls && (server.port == 143 || server.port == 25));
+    server.tls = server.tls && !server.demandsTls;
     server.oauth = Lower(json["auth"].string_value()).find("oauth2") != std::string::npos;
     server.email = json["email"].string_value();
     server.password = json["pwd"].string_value();

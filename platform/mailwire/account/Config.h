@@ -10,7 +10,8 @@ struct ServerConfig {
     bool tls = false; // from the first byte; otherwise as soon as the server offers it
     bool oauth = false;
     std::string email;
-    std::string password; // the access token for OAuth
+    std::string password;    // the access token for OAuth
+    bool demandsTls = false; // no password goes out where the server does not offer it
 
     bool operator==(const ServerConfig&) const = default;
 };

@@ -1,24 +1,86 @@
 #include "platform/mailwire/account/Download.h"
 
 #include "platform/mailwire/account/Progress.h"
-#include "platform/mailwire/imap/Fetch.h"
-#include "platform/mailwire/mime/MailReading.h"
-
-#include <glib.h>
 
 namespace Mailwire {
 
-std::string DownloadPart(Session& session, const DownloadRequest& request) {
+namespace {
+
+[[noreturn]] void ThrowGone() {
+    throw Failure(Refused(Refusal::No, "The mail or its part is not on the server"));
+}
+
+// Servers answer for a part that is gone, or never was, with nothing or with an empty text, and call it a
+// success: the structure decides.
+std::optional<RawPart> TakePart(FetchedMail& mail, const std::string& partId) {
+    const json11::Json header = FindPartHeader(ReadStructure(mail.structure), partId);
+    std::string bytes = std::move(mail.section).value_or("");
+    if (header.is_null() || (bytes.empty() && header["length"].int_value() != 0))
+        return std::nullopt;
+    return RawPart{header, std::move(bytes)};
+}
+
+// What the server can't cut out of a mail is cut out here.
+RawPart FetchPart(Session& session, const DownloadRequest& request,
+                  const ResponseReader::Progress& progress) {
+    Fetched fetched = request.folder.Read(session, request.uid, [&](const std::string& rawName) {
+        return FetchParts(session, rawName, {{request.uid, request.partId}}, progress);
+    });
+    if (fetched.refusal && fetched.refusal->IsTemporaryRefusal())
+        throw Failure(*fetched.refusal);
+    std::optional<RawPart> part;
+    if (!fetched.refusal)
+        part = TakePart(fetched.mails[request.uid], request.partId);
+    if (!part)
+        part = FindPartOfMessage(DownloadMessage(session, request.folder, request.uid), request.partId);
+    if (!part)
+        ThrowGone();
+    return *std::move(part);
+}
+
+void ReadAhead(Session& session, const DownloadRequest& request, TextStock& stock,
+               const TextStock::Shelf& shelf) {
+    const auto partIds = stock.Choose(shelf, request.uid, session.GetHelping());
+    if (partIds.empty())
+        return;
+    Fetched fetched = request.folder.Read(session, partIds.rbegin()->first, [&](const std::string& rawName) {
+        return FetchParts(session, rawName, partIds);
+    });
+    if (fetched.refusal) // any of them may be incomplete
+        return;
+    for (auto& [uid, mail] : fetched.mails) {
+        if (auto part = TakePart(mail, partIds.at(uid)))
+            stock.Put(shelf, uid, *std::move(part));
+    }
+}
+
+} // namespace
+
+void DownloadPart(Session& session, const DownloadRequest& request, TextStock& stock, Reply& reply) {
+    const TextStock::Shelf shelf{request.folder.GetName(), request.folder.GetUidValidity()};
     Progress progress(request.progress.Get());
-    const FetchedPart part =
-        FetchPart(session, request.uid, request.partId, [&](std::size_t received, std::size_t) {
-            // Most attachments are base64; the last report makes up for the others.
-            progress.Reach(received / 4 * 3);
-        });
-    std::string bytes = DecodeTransfer(part.bytes, part.encoding);
+    std::optional<RawPart> part = stock.Take(shelf, request.uid, request.partId);
+    const bool wasInStock = part.has_value();
+    if (!part) // most attachments are base64; the last report makes up for the others
+        part = FetchPart(session, request, [&](std::size_t received) { progress.Reach(received / 4 * 3); });
+    const std::string bytes = part->Decode(request.isAttachment, request.charset);
+    part.reset();
     progress.Finish(bytes.size());
-    const bool isText = !request.isAttachment || g_ascii_strcasecmp(part.type.c_str(), "text/calendar") == 0;
-    return isText && !request.charset.empty() ? ToUtf8(bytes, request.charset) : bytes;
+    reply.Answer(Succeeded(), bytes);
+    if (!wasInStock && !request.isAttachment)
+        ReadAhead(session, request, stock, shelf);
+}
+
+std::string DownloadMessage(Session& session, const KnownFolder& folder, uint32_t uid) {
+    session.ForgetFolder(); // so that only a mail that is gone is missing
+    Fetched fetched = folder.Read(
+        session, uid, [&](const std::string& rawName) { return FetchWhole(session, rawName, uid); });
+    if (fetched.refusal)
+        throw Failure(*fetched.refusal);
+    std::optional<std::string>& message = fetched.mails[uid].section;
+    if (!message)
+        ThrowGone();
+    return *std::move(message);
 }
 
 Result DownloadFailure(Result result) {

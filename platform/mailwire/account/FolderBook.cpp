@@ -1,20 +1,8 @@
 #include "platform/mailwire/account/FolderBook.h"
 
-#include "platform/mailwire/imap/FolderName.h"
-
 #include <algorithm>
 
 namespace Mailwire {
-
-void FolderBook::Learn(const std::string& name, const std::string& rawName) {
-    const std::lock_guard lock(m_mutex);
-    m_folders[name].rawName = rawName;
-}
-
-std::string FolderBook::GetRawName(const std::string& name) const {
-    const std::string rawName = Get(name).rawName;
-    return rawName.empty() ? EncodeFolderName(name) : rawName;
-}
 
 uint32_t FolderBook::GetUidValidity(const std::string& name) const {
     return Get(name).uidValidity;
@@ -41,6 +29,23 @@ void FolderBook::RaiseHighestUid(const std::string& name, uint32_t uid) {
 void FolderBook::SetListedUidNext(const std::string& name, uint32_t uidNext) {
     const std::lock_guard lock(m_mutex);
     m_folders[name].listedUidNext = uidNext;
+}
+
+void FolderBook::SetReportedValidity(const std::string& name, uint32_t validity) {
+    const std::lock_guard lock(m_mutex);
+    m_folders[name].reportedValidity = validity;
+}
+
+Uids FolderBook::GetChanged(const std::string& name, std::size_t known) {
+    const std::lock_guard lock(m_mutex);
+    const Uids& changed = m_changed[name];
+    return Uids(changed.begin() + known, changed.end());
+}
+
+void FolderBook::AddChanged(const std::string& name, const Uids& uids) {
+    const std::lock_guard lock(m_mutex);
+    Uids& changed = m_changed[name];
+    changed.insert(changed.end(), uids.begin(), uids.end());
 }
 
 FolderBook::Folder FolderBook::Get(const std::string& name) const {

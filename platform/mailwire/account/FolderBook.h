@@ -1,6 +1,7 @@
 #pragma once
 
-#include <cstdint>
+#include "platform/mailwire/imap/UidSet.h"
+
 #include <map>
 #include <mutex>
 #include <string>
@@ -10,10 +11,6 @@ namespace Mailwire {
 // What an account knows of its folders, by their names in UTF-8. Any thread.
 class FolderBook {
 public:
-    // Keeps how the server writes a folder's name; names that it never listed are encoded.
-    void Learn(const std::string& name, const std::string& rawName);
-    std::string GetRawName(const std::string& name) const;
-
     // The UID validity of the mails that the program has, 0 when unknown. UIDs that it hands over belong to
     // this one.
     uint32_t GetUidValidity(const std::string& name) const;
@@ -27,18 +24,27 @@ public:
     uint32_t GetListedUidNext(const std::string& name) const { return Get(name).listedUidNext; }
     void SetListedUidNext(const std::string& name, uint32_t uidNext);
 
+    // The UID validity that a synchronisation told the program last; it may not have taken it yet.
+    uint32_t GetReportedValidity(const std::string& name) const { return Get(name).reportedValidity; }
+    void SetReportedValidity(const std::string& name, uint32_t validity);
+
+    // The mails that the program has changed, moved or deleted, beyond the `known` first ones.
+    Uids GetChanged(const std::string& name, std::size_t known);
+    void AddChanged(const std::string& name, const Uids& uids);
+
 private:
     struct Folder {
-        std::string rawName;
         uint32_t uidValidity = 0;
         uint32_t highestUid = 0;
         uint32_t listedUidNext = 0;
+        uint32_t reportedValidity = 0;
     };
 
     Folder Get(const std::string& name) const;
 
     mutable std::mutex m_mutex;
     std::map<std::string, Folder> m_folders;
+    std::map<std::string, Uids> m_changed;
 };
 
 } // namespace Mailwire

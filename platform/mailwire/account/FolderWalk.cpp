@@ -21,6 +21,11 @@ FolderWalk::Batch FolderWalk::Next(long count) {
     return Take(end - std::min(count, end - m_uids.begin()));
 }
 
+Uids FolderWalk::Peek(long count) const {
+    const auto end = End();
+    return Uids(end - std::min(count, end - m_uids.begin()), end);
+}
+
 FolderWalk::Batch FolderWalk::Newest(int count, uint32_t highestKnown) {
     const auto firstNew = std::upper_bound(m_uids.cbegin(), m_uids.cend(), highestKnown);
     return Take(std::min(firstNew, m_uids.cend() - std::min<long>(count, GetCount())));

@@ -25,6 +25,7 @@ public:
     bool CoversAllAbove(uint32_t uid) const;
 
     Batch Next(long count);
+    Uids Peek(long count) const; // what Next would offer
     // The newest mails only: at least `count` and all above `highestKnown`.
     Batch Newest(int count, uint32_t highestKnown);
 

@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/GuardedCall.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace Mailwire {
 
@@ -13,6 +14,7 @@ using Clock = Worker::Clock;
 
 constexpr std::chrono::seconds kRetryDelays[] = {1s, 2s, 5s, 10s, 30s, 60s};
 constexpr auto kPatience = 60s;
+constexpr auto kPauseWhileBusy = 2s;
 
 Result Try(const std::function<void()>& run) {
     try {
@@ -32,9 +34,13 @@ void Link::Run(Task task, Clock::time_point due) {
     m_worker->Post(
         [self = shared_from_this(), task = std::move(task)]() mutable {
             self->Add(std::move(task));
-            self->Pump();
+            self->PumpSoon();
         },
         due);
+}
+
+void Link::Post(Worker::Job job, Clock::time_point due) {
+    m_worker->Post(std::move(job), due);
 }
 
 void Link::Login(Task task) {
@@ -65,7 +71,7 @@ void Link::Connect() {
 void Link::Renew(int version) {
     InterruptIf([this] { return m_isIdle; });
     m_worker->Post([self = shared_from_this(), version] {
-        if (!self->m_session || self->m_version != version)
+        if ((!self->m_session && !self->m_isWaiting) || self->m_version != version)
             self->DropSession(0s);
         self->Pump();
     });
@@ -102,7 +108,17 @@ void Link::Pump() {
     if (m_session && !m_tasks.empty())
         RunNext();
     if (m_session && !m_tasks.empty())
-        m_worker->Post([self = shared_from_this()] { self->Pump(); });
+        PumpSoon();
+}
+
+// Behind all that was posted meanwhile, so that the most urgent of all tasks is chosen.
+void Link::PumpSoon() {
+    if (std::exchange(m_isPumpPosted, true))
+        return;
+    m_worker->Post([self = shared_from_this()] {
+        self->m_isPumpPosted = false;
+        self->Pump();
+    });
 }
 
 void Link::SignIn() {
@@ -112,10 +128,8 @@ void Link::SignIn() {
         return;
     Begin(nullptr, true);
     m_isSigningIn = true;
-    const Result result = Try([&] {
-        m_session = std::make_unique<Session>(terms.server, m_wake);
-        m_version = terms.version;
-    });
+    m_version = terms.version;
+    const Result result = Try([&] { m_session = std::make_unique<Session>(terms.server, m_wake); });
     m_lastAttempt = result;
     m_isSigningIn = false;
     End();
@@ -143,7 +157,7 @@ void Link::RunNext() {
     if (!m_session->IsAlive()) {
         m_failures = 0;
         DropSession(0s);
-        m_worker->Post([self = shared_from_this()] { self->Pump(); });
+        PumpSoon();
         return;
     }
     const Task task = std::move(*next);
@@ -164,8 +178,14 @@ void Link::RunTask(const Task& task) {
     if (result.code == static_cast<int>(Fault::Unreadable))
         m_session->SetBroken(result); // also when the task itself failed between two replies
     End();
-    if (!result.IsSuccess())
+    if (result.IsTemporaryRefusal() && task.repeats > 0) {
+        Task again = task;
+        --again.repeats;
+        again.since = Clock::now();
+        Run(std::move(again), Clock::now() + kPauseWhileBusy);
+    } else if (!result.IsSuccess()) {
         task.onFailure(result);
+    }
 }
 
 // A server that lets us in only to hang up soon is left in peace like one that can't be reached.

@@ -41,6 +41,7 @@ public:
         bool isPatient = false; // waits for the sign-in without limit
         bool isLogin = false;   // fails with the sign-in
         bool isIdle = false;    // only waits, so it may be interrupted
+        int repeats = 0;        // when the server is busy; only for a task that changes nothing
         Client client;
         Worker::Clock::time_point since = Worker::Clock::now();
     };
@@ -49,7 +50,7 @@ public:
 
     // All of these may be called from any thread and return at once.
     void Run(Task task, Worker::Clock::time_point due = {});
-    void Post(Worker::Job job) { m_worker->Post(std::move(job)); } // needs no connection
+    void Post(Worker::Job job, Worker::Clock::time_point due = {}); // needs no connection
     void Login(Task task);   // answers with the sign-in that is under way, or else with a new one
     void Connect();          // signs in now unless it is signed in
     void Renew(int version); // signs in anew after the running task, unless this version did; 0: always
@@ -61,6 +62,7 @@ public:
 private:
     void Add(Task task);
     void Pump();
+    void PumpSoon();
     void SignIn();
     void OnSignInFailed(const Result& result, bool triesAgain);
     void RunNext();
@@ -87,8 +89,9 @@ private:
 
     // Of the worker's thread alone.
     std::deque<Task> m_tasks;
+    bool m_isPumpPosted = false;
     std::unique_ptr<Session> m_session;
-    int m_version = 0;          // that the session signed in with
+    int m_version = 0;          // of the last attempt to sign in
     bool m_isWaiting = false;   // for somebody to tell it to sign in again
     std::size_t m_failures = 0; // since a connection last held
     Result m_lastAttempt;

@@ -2,8 +2,6 @@
 
 #include "platform/mailwire/account/Download.h"
 #include "platform/mailwire/account/FolderSync.h"
-#include "platform/mailwire/imap/Fetch.h"
-#include "platform/mailwire/imap/FolderName.h"
 #include "platform/mailwire/imap/Folders.h"
 #include "platform/mailwire/imap/Mails.h"
 
@@ -15,13 +13,11 @@ namespace {
 
 using json11::Json;
 
+constexpr int kRepeatsOfDownload = 3;
+constexpr int kRepeatsOfList = 30; // which the program asks for only once
+
 std::string Text(const char* text) {
     return text ? text : "";
-}
-
-void RequireName(const std::string& folder) {
-    if (folder.empty())
-        throw Failure(Refused(Refusal::Layer, "The folder has no name"));
 }
 
 // UID 0 stands for mail that only lies on this computer.
@@ -34,27 +30,10 @@ Uids ServerUids(const unsigned* uids, int count) {
     return sorted;
 }
 
-mailimap_flag* MakeFlag(int flag) {
-    switch (flag) {
-    case 1:
-        return mailimap_flag_new_seen();
-    case 4:
-        return mailimap_flag_new_flagged();
-    default:
+const char* NameOfFlag(int flag) {
+    if (flag != 1 && flag != 4)
         throw Failure(Refused(Refusal::Layer, "There is no such mark"));
-    }
-}
-
-Result List(Session& session, FolderBook& book) {
-    Json::array folders;
-    for (const ListedFolder& folder : ListFolders(session)) {
-        const std::string name = DecodeFolderName(folder.rawName);
-        book.Learn(name, folder.rawName);
-        folders.push_back(Json::object{{"name", name}, {"tag", folder.attributes}});
-    }
-    if (folders.empty()) // the program would delete every folder
-        return Refused(Refusal::No, "The mail server lists no folders");
-    return Succeeded(folders);
+    return flag == 1 ? "\\Seen" : "\\Flagged";
 }
 
 } // namespace
@@ -78,26 +57,30 @@ void MailLib::RunWithMails(const char* folder, const unsigned* uids, int count, 
     const Uids serverUids = ServerUids(uids, count);
     if (serverUids.empty()) // nothing to do, so no need for a connection either
         return m_account->GetWork().Post([reply = Reply::To(callback)] { reply->Answer(Succeeded()); });
+    Run(callback, [account = m_account, folder = KnownFolder(m_account, Text(folder)), serverUids,
+                   operation = std::move(operation)](Session& session) {
+        folder.Open(session, serverUids.back());
+        account->GetFolders().AddChanged(folder.GetName(), serverUids);
+        operation(session, serverUids);
+        return Succeeded();
+    });
+}
+
+void MailLib::RunWithFolder(const char* folder, ICommonSyncCallback* callback,
+                            std::function<Result(Session&, const std::string&)> operation) {
     Run(callback,
-        [open = OpenFolder(folder), serverUids, operation = std::move(operation)](Session& session) {
-            open(session);
-            operation(session, serverUids);
-            return Succeeded();
+        [account = m_account, name = Text(folder), operation = std::move(operation)](Session& session) {
+            return operation(session, account->GetFolderNames().GetRawName(session, name));
         });
 }
 
-std::function<void(Session&)> MailLib::OpenFolder(const char* folder) const {
-    const FolderBook& book = m_account->GetFolders();
-    return [name = Text(folder), rawName = book.GetRawName(Text(folder)),
-            validity = book.GetUidValidity(Text(folder))](Session& session) {
-        RequireName(name);
-        session.Open(rawName);
-        const auto isAnother = [&] { return validity != 0 && session.GetUidValidity() != validity; };
-        if (isAnother()) // the folder may have been opened before its mails got new numbers
-            session.Reopen(rawName);
-        if (isAnother())
-            throw Failure(Refused(Refusal::Layer, "The mail server has numbered the folder's mails anew"));
-    };
+void MailLib::Transfer(const char* from, const char* to, const unsigned* uids, int count,
+                       ICommonSyncCallback* callback,
+                       void (*operation)(Session&, const Uids&, const std::string&)) {
+    RunWithMails(from, uids, count, callback,
+                 [account = m_account, to = Text(to), operation](Session& session, const Uids& uids) {
+                     operation(session, uids, account->GetFolderNames().GetRawName(session, to));
+                 });
 }
 
 void MailLib::Login(ICommonSyncCallback* callback) {
@@ -110,8 +93,12 @@ void MailLib::CreateSyncFolder(const char* folder, IFolderSyncPolicy* policy, IE
 
 void MailLib::ListFolder(ICommonSyncCallback* callback) {
     Link::Task task = MakeTask(Reply::To(callback), [account = m_account](Session& session) {
-        return List(session, account->GetFolders());
+        const Json::array folders = account->GetFolderNames().List(session);
+        // The program would delete every folder.
+        return folders.empty() ? Refused(Refusal::No, "The mail server lists no folders")
+                               : Succeeded(folders);
     });
+    task.repeats = kRepeatsOfList;
     task.isPatient = true;
     m_account->GetWork().Run(std::move(task));
 }
@@ -120,55 +107,51 @@ void MailLib::Download(const char* folder, unsigned uid, const char* partId, con
                        ICommonSyncBinaryCallback* callback, ICommonProgressCallback* progress,
                        bool attachment) {
     const auto reply = Reply::To(callback);
-    const DownloadRequest request{uid, Text(partId), Text(charset), attachment, progress};
+    const DownloadRequest request{
+        {m_account, Text(folder)}, uid, Text(partId), Text(charset), attachment, progress};
     Link::Task task;
-    task.run = [reply, request, open = OpenFolder(folder)](Session& session) {
-        open(session);
-        reply->Answer(Succeeded(), DownloadPart(session, request));
+    task.run = [reply, request, account = m_account,
+                held = attachment ? m_account->BeginLongDownload() : nullptr](Session& session) {
+        DownloadPart(session, request, account->GetTexts(), *reply);
     };
     task.onFailure = [reply](const Result& result) { reply->Answer(DownloadFailure(result)); };
+    task.repeats = kRepeatsOfDownload;
     task.client = m_isStopped;
-    m_account->GetFetch().Run(std::move(task));
+    (attachment ? m_account->GetFetch() : m_account->GetLinkForText()).Run(std::move(task));
 }
 
 void MailLib::CreateFolder(const char* name, ICommonSyncCallback* callback) {
-    Run(callback,
-        [name = Text(name), rawName = m_account->GetFolders().GetRawName(Text(name))](Session& session) {
-            RequireName(name);
-            Mailwire::CreateFolder(session, rawName);
-            return Succeeded();
-        });
+    RunWithFolder(name, callback, [](Session& session, const std::string& rawName) {
+        Mailwire::CreateFolder(session, rawName);
+        return Succeeded();
+    });
 }
 
 void MailLib::CountEMail(const char* folder, ICommonSyncCallback* callback) {
-    Run(callback,
-        [name = Text(folder), rawName = m_account->GetFolders().GetRawName(Text(folder))](Session& session) {
-            RequireName(name);
-            return Succeeded(json11::Json::object{{"count", int(session.Reopen(rawName).exists)}});
-        });
+    RunWithFolder(folder, callback, [](Session& session, const std::string& rawName) {
+        return Succeeded(Json::object{{"count", int(session.Reopen(rawName).exists)}});
+    });
 }
 
 void MailLib::DeleteFolder(const char* name, ICommonSyncCallback* callback) {
-    Run(callback,
-        [name = Text(name), rawName = m_account->GetFolders().GetRawName(Text(name))](Session& session) {
-            RequireName(name);
-            Mailwire::DeleteFolder(session, rawName);
-            return Succeeded();
-        });
+    m_account->GetTexts().Forget(Text(name));
+    RunWithFolder(name, callback, [](Session& session, const std::string& rawName) {
+        Mailwire::DeleteFolder(session, rawName);
+        return Succeeded();
+    });
 }
 
 void MailLib::RenameFolder(const char* from, const char* to, ICommonSyncCallback* callback) {
-    const FolderBook& book = m_account->GetFolders();
-    Run(callback,
-        [account = m_account, from = Text(from), to = Text(to), rawFrom = book.GetRawName(Text(from)),
-         rawTo = book.GetRawName(Text(to))](Session& session) {
-            RequireName(from);
-            RequireName(to);
-            Mailwire::RenameFolder(session, rawFrom, rawTo);
-            // The program keeps the folder's mails.
-            account->GetFolders().SetUidValidity(to, account->GetFolders().GetUidValidity(from));
-            return Succeeded();
-        });
+    m_account->GetTexts().Forget(Text(from));
+    RunWithFolder(from, callback,
+                  [account = m_account, from = Text(from), to = Text(to)](Session& session,
+                                                                          const std::string& rawName) {
+                      Mailwire::RenameFolder(session, rawName,
+                                             account->GetFolderNames().GetRawName(session, to));
+                      // The program keeps the folder's mails.
+                      account->GetFolders().SetUidValidity(to, account->GetFolders().GetUidValidity(from));
+                      return Succeeded();
+                  });
 }
 
 void MailLib::DeleteEMail(const char* folder, const unsigned* uids, int count,
@@ -178,48 +161,38 @@ void MailLib::DeleteEMail(const char* folder, const unsigned* uids, int count,
 
 void MailLib::CopyEMailTo(const char* from, const char* to, const unsigned* uids, int count,
                           ICommonSyncCallback* callback) {
-    RunWithMails(from, uids, count, callback,
-                 [to = Text(to), rawTo = m_account->GetFolders().GetRawName(Text(to))](Session& session,
-                                                                                       const Uids& uids) {
-                     RequireName(to);
-                     CopyMails(session, uids, rawTo);
-                 });
+    Transfer(from, to, uids, count, callback, CopyMails);
 }
 
 void MailLib::MoveEMailTo(const char* from, const char* to, const unsigned* uids, int count,
                           ICommonSyncCallback* callback) {
-    RunWithMails(from, uids, count, callback,
-                 [to = Text(to), rawTo = m_account->GetFolders().GetRawName(Text(to))](Session& session,
-                                                                                       const Uids& uids) {
-                     RequireName(to);
-                     MoveMails(session, uids, rawTo);
-                 });
+    Transfer(from, to, uids, count, callback, MoveMails);
 }
 
 void MailLib::DoEMailFlag(const char* folder, const unsigned* uids, int count, int operation, int flag,
                           ICommonSyncCallback* callback) {
     RunWithMails(folder, uids, count, callback, [operation, flag](Session& session, const Uids& uids) {
-        ChangeFlag(session, uids, operation == 1 ? FlagChange::Add : FlagChange::Remove, MakeFlag(flag));
+        ChangeFlag(session, uids, operation == 1 ? FlagChange::Add : FlagChange::Remove, NameOfFlag(flag));
     });
 }
 
 void MailLib::AppendMessage(const char* folder, const void* message, int length,
                             ICommonSyncCallback* callback) {
-    Run(callback,
-        [name = Text(folder), rawName = m_account->GetFolders().GetRawName(Text(folder)),
-         bytes = std::string(static_cast<const char*>(message), std::max(length, 0))](Session& session) {
-            RequireName(name);
-            AppendMail(session, rawName, bytes);
-            return Succeeded();
-        });
+    RunWithFolder(folder, callback,
+                  [bytes = std::string(static_cast<const char*>(message), std::max(length, 0))](
+                      Session& session, const std::string& rawName) {
+                      AppendMail(session, rawName, bytes);
+                      return Succeeded();
+                  });
 }
 
 void MailLib::GetRawEMail(const char* folder, unsigned uid, ICommonSyncCallback* callback) {
-    m_account->GetFetch().Run(
-        MakeTask(Reply::To(callback), [open = OpenFolder(folder), uid](Session& session) {
-            open(session);
-            return Succeeded(FetchMessage(session, uid));
-        }));
+    Link::Task task =
+        MakeTask(Reply::To(callback),
+                 [folder = KnownFolder(m_account, Text(folder)), uid, held = m_account->BeginLongDownload()](
+                     Session& session) { return Succeeded(DownloadMessage(session, folder, uid)); });
+    task.repeats = kRepeatsOfDownload;
+    m_account->GetFetch().Run(std::move(task));
 }
 
 void MailLib::SetUidValidity(const char* folder, unsigned validity) {

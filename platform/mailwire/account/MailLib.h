@@ -44,8 +44,12 @@ private:
     // Runs it in the open folder, with those UIDs that name mails of the server.
     void RunWithMails(const char* folder, const unsigned* uids, int count, ICommonSyncCallback* callback,
                       std::function<void(Session&, const Uids&)> operation);
-    // Opens a folder, unless its UIDs have changed their meaning since the program got them.
-    std::function<void(Session&)> OpenFolder(const char* folder) const;
+    void RunWithFolder(const char* folder, ICommonSyncCallback* callback,
+                       std::function<Result(Session&, const std::string& rawName)> operation);
+    // Copies or moves.
+    void Transfer(const char* from, const char* to, const unsigned* uids, int count,
+                  ICommonSyncCallback* callback,
+                  void (*operation)(Session&, const Uids&, const std::string& rawTarget));
 
     const std::shared_ptr<Account> m_account;
     const Link::Client m_isStopped = std::make_shared<std::atomic<bool>>(false);

@@ -81,7 +81,7 @@ void NewMailWatch::Wait(Session& session) {
             std::chrono::ceil<std::chrono::milliseconds>(m_lastCall + kCallInterval - Clock::now()), 1ms,
             limit);
     if (!session.Has("IDLE") || !Idle(session, m_inbox.exists, limit))
-        session.GetStream().WaitForData(std::min(limit, g_pollInterval.load()));
+        session.WaitForData(std::min(limit, g_pollInterval.load()));
 }
 
 } // namespace Mailwire

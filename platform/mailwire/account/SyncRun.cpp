@@ -1,6 +1,7 @@
 #include "platform/mailwire/account/SyncRun.h"
 
 #include "DllUIWrapper/helper/GuardedCall.h"
+#include "platform/mailwire/imap/Folders.h"
 #include "platform/mailwire/imap/Mails.h"
 #include "platform/mailwire/record/DllJsonData.h"
 
@@ -16,7 +17,9 @@ using namespace std::chrono_literals;
 
 constexpr std::size_t kBatchSize = 200;
 constexpr std::size_t kLargeBatchSize = 1000;
-constexpr std::size_t kLongestFetch = 200; // the person's commands wait for one
+constexpr std::size_t kBytesOfMail = 1000; // about, of its header and structure
+constexpr std::size_t kReadAtOnce = 200;   // the person's commands wait meanwhile
+constexpr int kFetchAttempts = 3;
 constexpr int kListAttempts = 5;
 constexpr auto kPauseBeforeRepeat = 2s;
 constexpr auto kPauseAfterNonsense = 60s;
@@ -27,10 +30,10 @@ Record MakeRecord(const Json& value) {
     return new DllJsonData(value);
 }
 
-class Response : public CBaseMiniComImplT<Response, IFolderSyncResponse> {
+class SyncResponse : public CBaseMiniComImplT<SyncResponse, IFolderSyncResponse> {
 public:
-    explicit Response(std::shared_ptr<SyncRun> run) : m_run(std::move(run)) {}
-    ~Response() override {
+    explicit SyncResponse(std::shared_ptr<SyncRun> run) : m_run(std::move(run)) {}
+    ~SyncResponse() override {
         if (!m_isAnswered)
             m_run->OnNoAnswer();
     }
@@ -52,18 +55,14 @@ void Narrow(Uids& uids, const std::function<bool(uint32_t)>& fits) {
     std::erase_if(uids, [&](uint32_t uid) { return !fits(uid); });
 }
 
-Uids First(const Uids& uids) {
-    return Uids(uids.begin(), uids.begin() + std::min(uids.size(), kLongestFetch));
-}
-
-// A server refuses a command for single mails that are gone or damaged, after it has sent the others.
-void AllowRefusal(const std::function<void()>& fetch) {
-    try {
-        fetch();
-    } catch (const Failure& failure) {
-        if (failure.GetResult().code != 0)
-            throw;
-    }
+// A server may tell of a mail only in a way that can't be read, or refuse to take it apart.
+Json FetchByAllMeans(Session& session, const std::string& rawFolder, uint32_t uid) {
+    Fetched fetched = FetchHeaders(session, rawFolder, {uid});
+    const Json record = fetched.mails[uid].ToRecord();
+    if (!record.is_null() || (fetched.refusal && fetched.refusal->IsTemporaryRefusal()))
+        return record;
+    fetched = FetchWhole(session, rawFolder, uid);
+    return fetched.refusal ? Json() : fetched.mails[uid].WholeToRecord();
 }
 
 } // namespace
@@ -87,7 +86,8 @@ void SyncRun::SetSyncCount(int count) {
 void SyncRun::SyncToIndex(int index) {
     Post([this, index] {
         m_target = std::max(m_target, index);
-        if (m_state == State::Paused && m_walk.GetCovered() < m_target)
+        const bool mayGoOn = m_state == State::Paused || (m_state == State::Owing && !m_isClosing);
+        if (mayGoOn && m_walk.GetCovered() < m_target)
             Continue(State::Offering);
     });
 }
@@ -107,13 +107,9 @@ void SyncRun::OnAnswer(Uids toFetch, Uids known) {
         const auto isOffered = [this](uint32_t uid) {
             return std::binary_search(m_batch.uids.begin(), m_batch.uids.end(), uid);
         };
-        const auto isWanted = [&](uint32_t uid) {
-            return std::binary_search(toFetch.begin(), toFetch.end(), uid);
-        };
         Narrow(toFetch, isOffered);
         m_wantsAll = toFetch == m_batch.uids;
-        Narrow(m_toFetch, isWanted);
-        std::erase_if(m_mails, [&](const auto& mail) { return !isWanted(mail.first); });
+        m_toFetch = std::move(toFetch);
         m_known = std::move(known);
         Narrow(m_known, isOffered);
         Continue(State::Delivering);
@@ -131,7 +127,7 @@ void SyncRun::OnNoAnswer() {
         m_isRepeated = true;
         m_wantsAll = false;
         GiveTurnBack();
-        Continue(State::Offering, Worker::Clock::now() + kPauseBeforeRepeat);
+        ContinueAt(State::Offering, Worker::Clock::now() + kPauseBeforeRepeat);
     });
 }
 
@@ -139,8 +135,9 @@ void SyncRun::Post(std::function<void()> change) {
     m_account->GetWork().Post([self = shared_from_this(), change = std::move(change)] { change(); });
 }
 
-void SyncRun::Continue(State state, Worker::Clock::time_point due) {
+void SyncRun::Continue(State state) {
     m_state = state;
+    ++m_turnOfTimer;
     if (std::exchange(m_isStepQueued, true))
         return;
     Link::Task task;
@@ -148,7 +145,17 @@ void SyncRun::Continue(State state, Worker::Clock::time_point due) {
     task.onFailure = [self = shared_from_this()](const Result& result) { self->OnFailure(result); };
     task.priority = Link::Priority::Sync;
     task.isPatient = true;
-    m_account->GetWork().Run(std::move(task), due);
+    m_account->GetWork().Run(std::move(task));
+}
+
+void SyncRun::ContinueAt(State state, Worker::Clock::time_point due) {
+    m_state = state;
+    m_account->GetWork().Post(
+        [weak = weak_from_this(), turn = ++m_turnOfTimer] {
+            if (const auto self = weak.lock(); self && self->m_turnOfTimer == turn)
+                self->Continue(self->m_state);
+        },
+        due);
 }
 
 void SyncRun::Step(Session& session) {
@@ -156,47 +163,64 @@ void SyncRun::Step(Session& session) {
     m_fetching.clear();
     if (m_isReleased || m_state == State::Ended)
         return End();
+    if (m_state == State::Paused)
+        return;
     const auto retry = [weak = weak_from_this()] {
         if (const auto self = weak.lock())
             self->Continue(self->m_state);
     };
     if (!m_account->GetSyncTurns().Take(m_folder, this, retry))
         return;
+    try {
+        Advance(session);
+        m_refusals = 0;
+    } catch (const Failure& failure) {
+        const Result& result = failure.GetResult();
+        if (result.code == 0) // not every server tells a folder that is gone from one that is busy
+            m_isGone = result.response == static_cast<int>(Refusal::Layer) ||
+                       !CanBeOpened(session, GetRawName(session));
+        throw;
+    }
+}
+
+void SyncRun::Advance(Session& session) {
+    const Uids changed = m_account->GetFolders().GetChanged(m_folder, m_knownChanges);
+    m_knownChanges += changed.size();
+    m_buffer.Drop(changed);
     if (m_state == State::Waiting)
         return FetchAhead(session);
-    OpenFolder(session);
-    if (m_state == State::Offering)
+    RequireList(session);
+    if (m_state == State::Delivering)
+        Deliver(session);
+    else if (m_owed.IsDue())
+        FetchOwed(session);
+    else if (m_state == State::Offering)
         Offer();
     else
-        Deliver(session);
+        Finish();
 }
 
 void SyncRun::OnFailure(const Result& result) {
     m_isStepQueued = false;
     if (m_isReleased)
         return End();
-    if (StepsAround(result))
-        return Continue(m_state);
-    if (result.code != static_cast<int>(Fault::Stopped))
-        CallPolicy([&](auto& policy) { policy.DoWhenError(MakeErrorCode(result).Get()); });
-    if (result.code == 0) // refused: the folder is gone
+    const bool isRefusal = result.code == 0;
+    if (result.code != static_cast<int>(Fault::Stopped) && (!isRefusal || m_refusals == 0 || m_isGone))
+        ReportError(result);
+    if (m_isGone)
         return End();
+    // Some servers hang up at a damaged mail, which must not keep the others away.
+    if (!isRefusal && !m_fetching.empty() && ++m_brokenFetches >= kFetchAttempts)
+        m_buffer.Add(m_fetching, {});
     m_isListCurrent = false;
     GiveTurnBack();
-    const bool isUnreadable = result.code == static_cast<int>(Fault::Unreadable);
-    Continue(m_state, Worker::Clock::now() + (isUnreadable ? kPauseAfterNonsense : 0s));
+    const bool isNonsense = result.code == static_cast<int>(Fault::Unreadable) && m_fetching.empty();
+    const auto pause = isRefusal ? PauseAfterRefusals(m_refusals++) : isNonsense ? kPauseAfterNonsense : 0s;
+    ContinueAt(m_state, Worker::Clock::now() + pause);
 }
 
-// One mail whose structure can't be read spoils the reply for all: they are fetched one by one then, and that
-// one as a whole. What can't even be read so is left out.
-bool SyncRun::StepsAround(const Result& result) {
-    if (result.code != static_cast<int>(Fault::Unreadable) || m_fetching.empty())
-        return false;
-    if (m_fetching.size() > 1)
-        m_fetchesSingly = true;
-    else if (!m_unreadable.insert(m_fetching.front()).second)
-        std::erase(m_toFetch, m_fetching.front());
-    return true;
+void SyncRun::ReportError(const Result& result) {
+    CallPolicy([&](auto& policy) { policy.DoWhenError(MakeErrorCode(result).Get()); });
 }
 
 // After its release a run may call the policy no more.
@@ -227,28 +251,27 @@ void SyncRun::Offer() {
 void SyncRun::OfferBatch(const Uids& uids) {
     m_state = State::Waiting;
     m_toFetch = uids;
-    m_mails.clear();
-    const CMiniComPointerT<IFolderSyncResponse> response = new Response(shared_from_this());
+    const CMiniComPointerT<IFolderSyncResponse> response = new SyncResponse(shared_from_this());
     CallPolicy(
         [&](auto& policy) { policy.DoFilter(uids.data(), static_cast<int>(uids.size()), response.Get()); });
 }
 
-// A new numbering is noticed once the answer is there.
+// A new numbering is dealt with once the answer is there.
 void SyncRun::FetchAhead(Session& session) {
-    session.Open(GetRawName());
-    if (session.GetUidValidity() != m_uidValidity)
+    if (m_isClosing || !m_wantsAll)
         return;
-    FetchMails(session);
-    if (!m_toFetch.empty())
+    if (FetchMissing(session) ? !IsRenumbered(session) : m_buffer.ReadSome(m_toFetch, kReadAtOnce))
         Continue(State::Waiting);
 }
 
 void SyncRun::Deliver(Session& session) {
     Narrow(m_toFetch, [this](uint32_t uid) { return m_walk.Lists(uid); });
-    if (!m_toFetch.empty() || !m_mails.empty()) {
-        FetchMails(session);
-        if (m_toFetch.empty() || m_mails.size() >= kLargeBatchSize)
-            HandOverMails();
+    if (FetchMissing(session)) {
+        if (IsRenumbered(session))
+            m_isListCurrent = false;
+    } else if (!m_toFetch.empty()) {
+        if (!m_buffer.ReadSome(m_toFetch, kReadAtOnce))
+            HandOverBatch();
     } else if (!m_known.empty()) {
         HandOverFlags(session);
     }
@@ -258,60 +281,103 @@ void SyncRun::Deliver(Session& session) {
         Continue(State::Delivering);
 }
 
-void SyncRun::FetchMails(Session& session) {
-    const auto fetch = [&](const Uids& some) {
-        m_fetching = some;
-        AllowRefusal([&] {
-            if (some.size() == 1 && m_unreadable.contains(some.front()))
-                FetchMailWhole(session, some.front(), m_mails);
-            else
-                Mailwire::FetchMails(session, some, m_mails);
-        });
-        m_fetching.clear();
-    };
-    const Uids uids = First(m_toFetch);
-    Uids missing = uids;
-    std::erase_if(missing, [this](uint32_t uid) { return m_mails.contains(uid); });
-    if (m_fetchesSingly) {
-        for (const uint32_t uid : missing)
-            fetch({uid});
-    } else if (!missing.empty()) {
-        fetch(missing);
+// False when nothing is missing. While all is wanted, a fast line also brings mails of the next batches.
+bool SyncRun::FetchMissing(Session& session) {
+    Uids uids = m_buffer.GetMissing(m_toFetch);
+    if (uids.empty())
+        return false;
+    const std::size_t count = std::max(kBatchSize, session.GetHelping() / kBytesOfMail);
+    uids.resize(std::min(uids.size(), count));
+    if (m_wantsAll && m_newestCount == 0) {
+        const Uids older = m_buffer.GetMissing(m_walk.Peek(static_cast<long>(count - uids.size())));
+        uids.insert(uids.begin(), older.begin(), older.end());
     }
-    m_toFetch.erase(m_toFetch.begin(), m_toFetch.begin() + uids.size());
+    m_fetching = uids;
+    Fetched fetched = FetchHeaders(session, GetRawName(session), uids);
+    m_fetching.clear();
+    m_brokenFetches = 0;
+    if (!IsRenumbered(session))
+        m_buffer.Add(uids, std::move(fetched));
+    return true;
 }
 
-void SyncRun::HandOverMails() {
-    Json::array mails;
-    for (auto& [uid, mail] : m_mails)
-        mails.push_back(std::move(mail));
-    m_mails.clear();
-    if (!mails.empty())
-        CallPolicy([&](auto& policy) { policy.DoWithHeaderList(MakeRecord(mails).Get()); });
+void SyncRun::FetchOwed(Session& session) {
+    const Uids uids = m_owed.Pick();
+    const std::string rawName = GetRawName(session);
+    MailBuffer buffer;
+    if (uids.size() == 1)
+        buffer.Add(uids.front(), FetchByAllMeans(session, rawName, uids.front()));
+    else
+        buffer.Add(uids, FetchHeaders(session, rawName, uids));
+    if (IsRenumbered(session)) {
+        m_isListCurrent = false;
+    } else {
+        Uids lacking;
+        HandOver(buffer.Take(uids, lacking));
+        m_owed.OnAnswer(uids, lacking);
+        NoteHighestUid();
+    }
+    if (!m_owed.IsEmpty() && !m_owed.IsDue()) {
+        m_isListCurrent = false; // they may be gone by the next time
+        if (!std::exchange(m_hasReportedOwed, true))
+            ReportError(Refused(Refusal::No, "The mail server does not hand over all mails of " + m_folder));
+    }
+    GiveTurnBack();
+    Continue(m_state);
 }
 
+void SyncRun::HandOverBatch() {
+    Uids lacking;
+    HandOver(m_buffer.Take(std::exchange(m_toFetch, {}), lacking));
+    if (lacking.empty())
+        return;
+    m_owed.Add(lacking);
+    m_isListCurrent = false; // most likely they are gone
+}
+
+void SyncRun::HandOver(const Json::array& mails) {
+    if (mails.empty() || m_isReleased)
+        return;
+    m_account->GetTexts().Expect({m_folder, m_uidValidity}, mails);
+    CallPolicy([&](auto& policy) { policy.DoWithHeaderList(MakeRecord(mails).Get()); });
+}
+
+// A server refuses for single mails that are gone, after it has sent the others.
 void SyncRun::HandOverFlags(Session& session) {
-    const Uids uids = First(m_known);
+    const Fetched fetched = FetchFlags(session, GetRawName(session), m_known);
+    if (IsRenumbered(session)) {
+        m_isListCurrent = false;
+        return;
+    }
+    if (fetched.refusal && fetched.refusal->IsTemporaryRefusal())
+        throw Failure(*fetched.refusal);
     Json::array flags;
-    AllowRefusal([&] { FetchFlags(session, uids, flags); });
-    m_known.erase(m_known.begin(), m_known.begin() + uids.size());
+    for (const auto& [uid, mail] : fetched.mails) {
+        if (mail.flags)
+            flags.push_back(Json::object{{"uid", static_cast<int>(uid)}, {"flag", *mail.flags}});
+    }
+    m_known.clear();
     CallPolicy([&](auto& policy) { policy.DoWithFlagList(MakeRecord(flags).Get()); });
 }
 
 void SyncRun::Conclude() {
-    FolderBook& book = m_account->GetFolders();
-    const uint32_t highestKnown = book.GetHighestUid(m_folder);
-    if (highestKnown == 0 || m_walk.CoversAllAbove(highestKnown))
-        book.RaiseHighestUid(m_folder, m_highestUid);
     m_isRepeated = false;
-    m_fetchesSingly = false;
-    m_unreadable.clear();
+    NoteHighestUid();
+    m_buffer.Drop(m_batch.uids);
     GiveTurnBack();
     const bool isMoreWanted = IsMoreWanted();
     if (m_walk.IsAtBottom() || isMoreWanted)
         Continue(State::Offering);
     else
         Finish();
+}
+
+// A later look at the newest mails has to cover those that are owed.
+void SyncRun::NoteHighestUid() {
+    FolderBook& book = m_account->GetFolders();
+    const uint32_t highestKnown = book.GetHighestUid(m_folder);
+    if (!m_isReleased && !m_isRepeated && (highestKnown == 0 || m_walk.CoversAllAbove(highestKnown)))
+        book.RaiseHighestUid(m_folder, m_owed.IsEmpty() ? m_highestUid : m_owed.GetLowest() - 1);
 }
 
 bool SyncRun::IsMoreWanted() {
@@ -324,6 +390,10 @@ bool SyncRun::IsMoreWanted() {
 
 // Nothing may be offered after the closing batch.
 void SyncRun::Finish() {
+    m_buffer.Clear();
+    GiveTurnBack();
+    if (!m_owed.IsEmpty())
+        return ContinueAt(State::Owing, m_owed.GetDue());
     if (m_isReleased || m_isClosing)
         End();
     else
@@ -337,27 +407,24 @@ void SyncRun::End() {
     GiveTurnBack();
 }
 
-void SyncRun::OpenFolder(Session& session) {
+void SyncRun::RequireList(Session& session) {
+    FolderBook& book = m_account->GetFolders();
     // Mail that came in since would be missing in an old list, and the first window is open upwards.
-    if (m_state == State::Offering && !m_walk.HasBegun())
-        m_isListCurrent = false;
-    if (m_isListCurrent) {
-        session.Open(GetRawName());
-        CheckUidValidity(session);
-    }
-    if (!m_isListCurrent)
-        ReadList(session);
-}
-
-void SyncRun::ReadList(Session& session) {
+    const bool isFirst = m_state == State::Offering && !m_walk.HasBegun();
+    if (m_isListCurrent && !isFirst && book.GetReportedValidity(m_folder) == m_uidValidity)
+        return;
     for (int attempt = 0; attempt < kListAttempts; ++attempt) {
-        const FolderState folder = session.Reopen(GetRawName());
-        CheckUidValidity(session);
-        Uids uids = ReadUids(session);
+        Uids uids = ReadUids(session, GetRawName(session));
+        const FolderState& folder = session.GetFolderState();
+        book.SetReportedValidity(m_folder, folder.uidValidity);
+        if (IsRenumbered(session))
+            Restart(folder.uidValidity);
         if (uids.size() == folder.exists) {
             m_walk.SetList(std::move(uids));
+            m_owed.Keep([this](uint32_t uid) { return m_walk.Lists(uid); });
             m_isListCurrent = true;
-            m_account->GetFolders().SetListedUidNext(m_folder, folder.uidNext);
+            if (m_state == State::Offering && !m_walk.HasBegun())
+                book.SetListedUidNext(m_folder, folder.uidNext);
             return;
         }
     }
@@ -365,27 +432,26 @@ void SyncRun::ReadList(Session& session) {
 }
 
 // The program has to forget the folder's mails before it gets UIDs that mean others.
-void SyncRun::CheckUidValidity(Session& session) {
-    const uint32_t validity = session.GetUidValidity();
-    if (validity == m_uidValidity)
-        return;
-    m_uidValidity = validity;
+void SyncRun::Restart(uint32_t uidValidity) {
+    m_uidValidity = uidValidity;
     m_walk.Restart();
     m_isListCurrent = false;
     m_highestUid = 0;
+    m_isClosing = false;
     m_isRepeated = false;
     m_wantsAll = false;
     m_toFetch.clear();
     m_known.clear();
-    m_mails.clear();
+    m_buffer.Clear();
+    m_owed = {};
     m_state = State::Offering;
     CallPolicy([&](auto& policy) {
-        policy.DoWithFlagList(MakeRecord(Json::object{{"uidvalidity", static_cast<int>(validity)}}).Get());
+        policy.DoWithFlagList(MakeRecord(Json::object{{"uidvalidity", static_cast<int>(uidValidity)}}).Get());
     });
 }
 
-std::string SyncRun::GetRawName() const {
-    return m_account->GetFolders().GetRawName(m_folder);
+std::string SyncRun::GetRawName(Session& session) const {
+    return m_account->GetFolderNames().GetRawName(session, m_folder);
 }
 
 void SyncRun::GiveTurnBack() {

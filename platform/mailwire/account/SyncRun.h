@@ -3,7 +3,8 @@
 #include "platform/mailwire/Callbacks.h"
 #include "platform/mailwire/account/Account.h"
 #include "platform/mailwire/account/FolderWalk.h"
-#include "platform/mailwire/imap/Fetch.h"
+#include "platform/mailwire/account/MailBuffer.h"
+#include "platform/mailwire/account/OwedMails.h"
 
 namespace Mailwire {
 
@@ -13,6 +14,7 @@ namespace Mailwire {
 //
 // and at the folder's end one closing batch. While the policy wants whole batches they are large, and each
 // one's mails are fetched before its answer has come, so that the program stores one while the next arrives.
+// It is not finished while the server withholds a mail that it lists.
 // The policy is only called on that link's thread.
 class SyncRun : public std::enable_shared_from_this<SyncRun> {
 public:
@@ -32,34 +34,40 @@ private:
         Offering,   // has to offer a batch
         Waiting,    // for the policy's answer
         Delivering, // has to fetch what the policy asked for
+        Owing,      // would be finished, but for mails that have not come
         Paused,     // may go on further down
         Ended,
     };
 
     // Runs on the link's thread, where all that follows belongs.
     void Post(std::function<void()> change);
-    void Continue(State state, Worker::Clock::time_point due = {});
+    void Continue(State state);
+    void ContinueAt(State state, Worker::Clock::time_point due); // unless something else goes on before
     void Step(Session& session);
+    void Advance(Session& session);
     void OnFailure(const Result& result);
-    bool StepsAround(const Result& unreadable);
+    void ReportError(const Result& result);
     void CallPolicy(const std::function<void(IFolderSyncPolicy&)>& call);
 
     void Offer();
     void OfferBatch(const Uids& uids);
     void FetchAhead(Session& session);
     void Deliver(Session& session);
-    void FetchMails(Session& session);
-    void HandOverMails();
+    bool FetchMissing(Session& session);
+    void FetchOwed(Session& session);
+    void HandOverBatch();
+    void HandOver(const json11::Json::array& mails);
     void HandOverFlags(Session& session);
     void Conclude();
+    void NoteHighestUid();
     bool IsMoreWanted();
     void Finish();
     void End();
 
-    void OpenFolder(Session& session);
-    void ReadList(Session& session);
-    void CheckUidValidity(Session& session);
-    std::string GetRawName() const;
+    void RequireList(Session& session);
+    bool IsRenumbered(const Session& session) const { return session.GetUidValidity() != m_uidValidity; }
+    void Restart(uint32_t uidValidity);
+    std::string GetRawName(Session& session) const;
     void GiveTurnBack();
 
     const std::shared_ptr<Account> m_account;
@@ -69,8 +77,11 @@ private:
 
     State m_state = State::Created;
     bool m_isStepQueued = false;
-    int m_newestCount = 0; // 0: the whole folder
-    int m_target = 0;      // mails to cover whatever the policy says
+    unsigned m_turnOfTimer = 0; // tells a timer whether it still counts
+    int m_refusals = 0;         // of steps in a row
+    bool m_isGone = false;      // the folder
+    int m_newestCount = 0;      // 0: the whole folder
+    int m_target = 0;           // mails to cover whatever the policy says
     uint32_t m_uidValidity = 0;
 
     FolderWalk m_walk;
@@ -84,10 +95,12 @@ private:
 
     Uids m_toFetch; // before the answer: all that it may ask for
     Uids m_known;
-    Uids m_fetching;                 // right now
-    MailRecords m_mails;             // fetched, not handed over yet
-    bool m_fetchesSingly = false;    // a reply to a whole batch was unreadable
-    std::set<uint32_t> m_unreadable; // mails that caused it
+    MailBuffer m_buffer;
+    std::size_t m_knownChanges = 0; // of the folder's, which the buffer has been cleared of
+    Uids m_fetching;                // right now
+    int m_brokenFetches = 0;        // in a row
+    OwedMails m_owed;
+    bool m_hasReportedOwed = false;
 };
 
 } // namespace Mailwire

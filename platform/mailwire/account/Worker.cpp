@@ -3,13 +3,14 @@
 #include "DllUIWrapper/helper/GuardedCall.h"
 #include "platform/mailwire/account/Threads.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace Mailwire {
 
 void Worker::Post(Job job, Clock::time_point due) {
     const std::lock_guard lock(m_mutex);
-    m_jobs.emplace(due, std::move(job));
+    m_jobs.emplace(std::max(due, Clock::now()), std::move(job));
     m_changed.notify_one();
     if (m_hasThread)
         return;

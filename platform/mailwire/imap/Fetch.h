@@ -1,38 +1,45 @@
 #pragma once
 
 #include "platform/json11/Json.h"
+#include "platform/mailwire/imap/Response.h"
 #include "platform/mailwire/imap/UidSet.h"
+#include "platform/mailwire/record/Result.h"
 
 #include <map>
 
-// Reads from the open folder, without marking anything as seen.
+// Reads mails, without marking anything as seen.
 namespace Mailwire {
 
 class Session;
 
-using MailRecords = std::map<uint32_t, json11::Json>; // by UID
+// What a server has told of a mail, in one reply or in several. Far smaller than the record made of it.
+struct FetchedMail {
+    // The mail record of a header and a structure; null when one is missing or unreadable.
+    json11::Json ToRecord() const;
+    // The same of a whole mail.
+    json11::Json WholeToRecord() const;
 
-// Adds the records of these mails, of which some may be gone, to `mails`. What was read before a failure
-// stays there.
-void FetchMails(Session& session, const Uids& uids, MailRecords& mails);
-// The same for one mail whose structure the server reports in a way that can't be read.
-void FetchMailWhole(Session& session, uint32_t uid, MailRecords& mails);
-
-// Adds their flag records.
-void FetchFlags(Session& session, const Uids& uids, json11::Json::array& flags);
-
-// Told of the bytes that came in, of how many.
-using FetchProgress = std::function<void(std::size_t received, std::size_t total)>;
-
-// The whole mail as the server keeps it.
-std::string FetchMessage(Session& session, uint32_t uid);
-
-struct FetchedPart {
-    std::string bytes; // as they were transferred
-    std::string encoding;
-    std::string type;
+    uint32_t uid = 0;
+    std::optional<int> flags;
+    int date = 0;
+    std::string structure; // as it was written
+    std::optional<std::string> section;
+    std::string gmailMessage, gmailThread;
 };
-FetchedPart FetchPart(Session& session, uint32_t uid, const std::string& partId,
-                      const FetchProgress& progress);
+
+// A server that refuses a command for some mails may have sent the others.
+struct Fetched {
+    std::map<uint32_t, FetchedMail> mails; // by UID; only those that were asked for
+    std::optional<Result> refusal;
+};
+
+// All of these open the folder on the way, as Session::Read does, and throw when that is refused.
+Fetched FetchHeaders(Session& session, const std::string& rawFolder, const Uids& uids);
+Fetched FetchFlags(Session& session, const std::string& rawFolder, const Uids& uids);
+Fetched FetchWhole(Session& session, const std::string& rawFolder, uint32_t uid);
+// One part of each mail, as its section, with the mail's structure.
+Fetched FetchParts(Session& session, const std::string& rawFolder,
+                   const std::map<uint32_t, std::string>& partIds,
+                   const ResponseReader::Progress& progress = nullptr);
 
 } // namespace Mailwire

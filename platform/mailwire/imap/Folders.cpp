@@ -1,6 +1,8 @@
 #include "platform/mailwire/imap/Folders.h"
 
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "platform/mailwire/imap/Session.h"
+#include "platform/mailwire/mime/Decoding.h"
 
 #include <algorithm>
 
@@ -8,81 +10,117 @@ namespace Mailwire {
 
 namespace {
 
-std::string ReadAttributes(const mailimap_mbx_list_flags* flags) {
+using Varnu::AsciiText::ContainsNoCase;
+
+std::string ReadAttributes(const Value& list) {
     std::string text;
-    const auto add = [&text](const std::string& name) { text += (text.empty() ? "\\" : " \\") + name; };
-    if (!flags)
-        return text;
-    if (flags->mbf_type == MAILIMAP_MBX_LIST_FLAGS_SFLAG) {
-        switch (flags->mbf_sflag) {
-        case MAILIMAP_MBX_LIST_SFLAG_MARKED:
-            add("Marked");
-            break;
-        case MAILIMAP_MBX_LIST_SFLAG_NOSELECT:
-            add("Noselect");
-            break;
-        case MAILIMAP_MBX_LIST_SFLAG_UNMARKED:
-            add("Unmarked");
-            break;
-        }
-    }
-    for (clistiter* i = clist_begin(flags->mbf_oflags); i; i = clist_next(i)) {
-        const auto* flag = static_cast<mailimap_mbx_list_oflag*>(clist_content(i));
-        add(flag->of_type == MAILIMAP_MBX_LIST_OFLAG_NOINFERIORS ? "Noinferiors" : flag->of_flag_ext);
-    }
-    return text;
+    for (const Value& attribute : list.GetItems())
+        text += (text.empty() ? "" : " ") + attribute.GetText();
+    if (ContainsNoCase(text, "\\NonExistent") && !ContainsNoCase(text, "\\Noselect"))
+        text += " \\Noselect";
+    return ToValidUtf8(text);
 }
 
-std::vector<ListedFolder> ReadList(clist* list) {
+// Some servers write names with blanks without quotes.
+std::string ReadName(std::string_view rest) {
+    rest.remove_prefix(std::min(rest.find_first_not_of(' '), rest.size()));
+    return rest.starts_with('"') || rest.starts_with('{')
+               ? Value::Take(rest).GetText()
+               : std::string(rest.substr(0, rest.find_last_not_of(' ') + 1));
+}
+
+// The program deletes the folders that a list lacks, so no line may be passed over.
+std::vector<ListedFolder> List(Session& session, const std::string& what) {
     std::vector<ListedFolder> folders;
-    for (clistiter* i = clist_begin(list); i; i = clist_next(i)) {
-        const auto* folder = static_cast<mailimap_mailbox_list*>(clist_content(i));
-        folders.push_back({folder->mb_name, ReadAttributes(folder->mb_flag)});
-    }
+    session.Run("LIST \"\" " + what, [&](const Response& response) {
+        if (!response.kind.Is("LIST"))
+            return;
+        std::string_view rest = response.rest;
+        const Value attributes = Value::Take(rest);
+        const Value delimiter = Value::Take(rest);
+        std::string_view name = rest;
+        if (!attributes.IsList() || !delimiter || !Value::Take(name))
+            session.Break(Fault::Unreadable, "The mail server's list of folders is unreadable");
+        if (std::string rawName = ReadName(rest); !rawName.empty())
+            folders.push_back({std::move(rawName), ReadAttributes(attributes)});
+    });
     return folders;
 }
 
-bool TellsSpecialUse(const std::vector<ListedFolder>& folders) {
-    return std::any_of(folders.begin(), folders.end(), [](const ListedFolder& folder) {
-        return folder.attributes.find("\\Sent") != std::string::npos ||
-               folder.attributes.find("\\Trash") != std::string::npos;
-    });
+bool TellsSpecialUse(const ListedFolder& folder) {
+    return ContainsNoCase(folder.attributes, "\\Sent") || ContainsNoCase(folder.attributes, "\\Trash");
+}
+
+// For what a server offers beyond the basics: where it refuses after all, we do without.
+void AllowRefusal(const std::function<void()>& ask) {
+    try {
+        ask();
+    } catch (const Failure& failure) {
+        if (failure.GetResult().code != 0 || failure.GetResult().IsTemporaryRefusal())
+            throw;
+    }
 }
 
 // Servers refuse or hang up when the open folder vanishes.
 void Leave(Session& session, const std::string& rawName) {
-    if (session.IsOpen(rawName))
-        session.Open("INBOX");
+    if (session.WasOpenedLast(rawName))
+        session.Reopen("INBOX");
 }
 
 } // namespace
 
 std::vector<ListedFolder> ListFolders(Session& session) {
-    clist* list = nullptr;
-    session.Check(mailimap_list(session.Get(), "", "*", &list));
-    std::vector<ListedFolder> folders = ReadList(list);
-    mailimap_list_result_free(list);
-    if (session.Has("SPECIAL-USE") && session.Has("LIST-EXTENDED") && !TellsSpecialUse(folders)) {
-        session.Check(mailimap_custom_command(session.Get(), "LIST \"\" \"*\" RETURN (SPECIAL-USE)"));
-        const mailimap_response_info* info = session.Get()->imap_response_info;
-        if (info && info->rsp_mailbox_list)
-            folders = ReadList(info->rsp_mailbox_list);
+    std::vector<ListedFolder> folders = List(session, "\"*\"");
+    if (session.Has("SPECIAL-USE") && session.Has("LIST-EXTENDED") &&
+        std::ranges::none_of(folders, TellsSpecialUse)) {
+        AllowRefusal([&] {
+            for (const ListedFolder& special : List(session, "\"*\" RETURN (SPECIAL-USE)")) {
+                const auto folder = std::ranges::find(folders, special.rawName, &ListedFolder::rawName);
+                if (folder != folders.end())
+                    *folder = special;
+            }
+        });
     }
     return folders;
 }
 
+bool CanBeOpened(Session& session, const std::string& rawName) {
+    return Varnu::AsciiText::Lower(rawName) == "inbox" ||
+           std::ranges::any_of(List(session, Quote(rawName)), [&](const ListedFolder& folder) {
+               return folder.rawName == rawName && !ContainsNoCase(folder.attributes, "\\Noselect");
+           });
+}
+
+bool BeginsWithInbox(const std::string& rawName) {
+    return rawName.size() > 5 && Varnu::AsciiText::Lower(rawName.substr(0, 5)) == "inbox";
+}
+
+std::string ReadInboxPrefix(Session& session) {
+    std::string prefix;
+    const auto read = [&prefix](const Response& response) {
+        std::string_view rest = response.kind.Is("NAMESPACE") ? response.rest : "";
+        if (const auto personal = Value::Take(rest).GetItems(); !personal.empty()) {
+            if (const auto first = personal.front().GetItems(); !first.empty())
+                prefix = first.front().GetText();
+        }
+    };
+    if (session.Has("NAMESPACE"))
+        AllowRefusal([&] { session.Run("NAMESPACE", read); });
+    return BeginsWithInbox(prefix) ? prefix : "";
+}
+
 void CreateFolder(Session& session, const std::string& rawName) {
-    session.Check(mailimap_create(session.Get(), rawName.c_str()));
+    session.Run("CREATE " + Quote(rawName));
 }
 
 void DeleteFolder(Session& session, const std::string& rawName) {
     Leave(session, rawName);
-    session.Check(mailimap_delete(session.Get(), rawName.c_str()));
+    session.Run("DELETE " + Quote(rawName));
 }
 
 void RenameFolder(Session& session, const std::string& rawName, const std::string& newRawName) {
     Leave(session, rawName);
-    session.Check(mailimap_rename(session.Get(), rawName.c_str(), newRawName.c_str()));
+    session.Run("RENAME " + Quote(rawName) + " " + Quote(newRawName));
 }
 
 } // namespace Mailwire

@@ -13,6 +13,11 @@ struct ListedFolder {
 };
 
 std::vector<ListedFolder> ListFolders(Session& session);
+bool CanBeOpened(Session& session, const std::string& rawName); // as far as the server's list tells
+// "INBOX." or the like where all of the person's folders have to lie below the inbox, else empty.
+std::string ReadInboxPrefix(Session& session);
+bool BeginsWithInbox(const std::string& rawName); // and goes on
+
 void CreateFolder(Session& session, const std::string& rawName);
 void DeleteFolder(Session& session, const std::string& rawName);
 void RenameFolder(Session& session, const std::string& rawName, const std::string& newRawName);

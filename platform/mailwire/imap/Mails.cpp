@@ -2,34 +2,42 @@
 
 #include "platform/mailwire/imap/Session.h"
 
-#include <libetpan/uidplus.h>
-
 #include <algorithm>
-#include <cstring>
 #include <iterator>
 
 namespace Mailwire {
 
 namespace {
 
-Uids Search(Session& session, mailimap_search_key* key) {
-    clist* found = nullptr;
-    const int outcome = mailimap_uid_search(session.Get(), nullptr, key, &found);
-    mailimap_search_key_free(key);
-    session.Check(outcome);
-    Uids uids;
-    for (clistiter* i = clist_begin(found); i; i = clist_next(i))
-        uids.push_back(*static_cast<uint32_t*>(clist_content(i)));
-    mailimap_search_result_free(found);
-    std::sort(uids.begin(), uids.end());
+constexpr const char* kDeleted = "\\Deleted";
+
+Session::Listener CollectFound(Uids& uids) {
+    return [&uids](const Response& response) {
+        std::string_view rest = response.kind.Is("SEARCH") ? response.rest : "";
+        while (const Value uid = Value::Take(rest)) {
+            if (const uint32_t number = uid.GetNumber().value_or(0))
+                uids.push_back(number);
+        }
+    };
+}
+
+Uids Sorted(Uids uids) {
+    if (!std::is_sorted(uids.begin(), uids.end()))
+        std::sort(uids.begin(), uids.end());
     uids.erase(std::unique(uids.begin(), uids.end()), uids.end());
     return uids;
 }
 
-mailimap_search_key* SearchKey(int type) {
-    return mailimap_search_key_new(type, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
-                                   nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, 0, nullptr,
-                                   nullptr, nullptr, nullptr, nullptr, nullptr, 0, nullptr, nullptr, nullptr);
+Uids SearchAnew(Session& session, const std::string& rawFolder, const std::string& what) {
+    Uids uids;
+    session.ForgetFolder();
+    session.Read(rawFolder, {"UID SEARCH " + what}, CollectFound(uids));
+    return Sorted(std::move(uids));
+}
+
+void RunForSets(Session& session, const std::string& command, const Uids& uids, const std::string& rest) {
+    for (const std::string& set : FormatSets(uids))
+        session.Run("UID " + command + " " + set + rest);
 }
 
 // Empty for a mail that the program has not written.
@@ -44,10 +52,7 @@ std::string ReadOwnId(std::string_view message) {
 // A server that won't tell counts as not having it.
 bool Holds(Session& session, const std::string& rawFolder, const std::string& messageId) {
     try {
-        session.Reopen(rawFolder);
-        return !Search(session,
-                       mailimap_search_key_new_header(strdup("Message-ID"), strdup(messageId.c_str())))
-                    .empty();
+        return !SearchAnew(session, rawFolder, "HEADER Message-ID " + Quote(messageId)).empty();
     } catch (const Failure&) {
         if (session.IsBroken())
             throw;
@@ -55,52 +60,50 @@ bool Holds(Session& session, const std::string& rawFolder, const std::string& me
     }
 }
 
-} // namespace
-
-Uids ReadUids(Session& session) {
-    return Search(session, SearchKey(MAILIMAP_SEARCH_KEY_ALL));
+// Some servers refuse a mail with other line ends.
+std::string WithNetworkLineEnds(std::string_view message) {
+    std::string text;
+    text.reserve(message.size());
+    for (std::size_t end; (end = message.find('\n')) != message.npos; message.remove_prefix(end + 1))
+        text.append(message.substr(0, end)).append(end > 0 && message[end - 1] == '\r' ? "\n" : "\r\n");
+    text.append(message);
+    return text;
 }
 
-void ChangeFlag(Session& session, const Uids& uids, FlagChange change, mailimap_flag* flag) {
-    mailimap_flag_list* flags = mailimap_flag_list_new_empty();
-    mailimap_flag_list_add(flags, flag);
-    const std::unique_ptr<mailimap_store_att_flags, void (*)(mailimap_store_att_flags*)> store(
-        change == FlagChange::Add ? mailimap_store_att_flags_new_add_flags_silent(flags)
-                                  : mailimap_store_att_flags_new_remove_flags_silent(flags),
-        mailimap_store_att_flags_free);
-    ForEachSet(
-        uids, [&](mailimap_set* set) { session.Check(mailimap_uid_store(session.Get(), set, store.get())); });
+} // namespace
+
+Uids ReadUids(Session& session, const std::string& rawFolder) {
+    return SearchAnew(session, rawFolder, "ALL");
+}
+
+void ChangeFlag(Session& session, const Uids& uids, FlagChange change, const std::string& flag) {
+    RunForSets(session, "STORE", uids,
+               (change == FlagChange::Add ? " +FLAGS.SILENT (" : " -FLAGS.SILENT (") + flag + ")");
 }
 
 void DeleteMails(Session& session, const Uids& uids) {
     if (session.Has("UIDPLUS")) {
-        ChangeFlag(session, uids, FlagChange::Add, mailimap_flag_new_deleted());
-        ForEachSet(uids, [&](mailimap_set* set) { session.Check(mailimap_uid_expunge(session.Get(), set)); });
+        ChangeFlag(session, uids, FlagChange::Add, kDeleted);
+        RunForSets(session, "EXPUNGE", uids, "");
         return;
     }
     // The server can only remove all mails that are marked, so those of others lose their mark meanwhile.
-    const Uids marked = Search(session, SearchKey(MAILIMAP_SEARCH_KEY_DELETED));
-    Uids others;
-    std::set_difference(marked.begin(), marked.end(), uids.begin(), uids.end(), std::back_inserter(others));
-    ChangeFlag(session, others, FlagChange::Remove, mailimap_flag_new_deleted());
-    ChangeFlag(session, uids, FlagChange::Add, mailimap_flag_new_deleted());
-    session.Check(mailimap_expunge(session.Get()));
-    ChangeFlag(session, others, FlagChange::Add, mailimap_flag_new_deleted());
+    Uids marked, others;
+    session.Run("UID SEARCH DELETED", CollectFound(marked));
+    std::ranges::set_difference(Sorted(marked), uids, std::back_inserter(others));
+    ChangeFlag(session, others, FlagChange::Remove, kDeleted);
+    ChangeFlag(session, uids, FlagChange::Add, kDeleted);
+    session.Run("EXPUNGE");
+    ChangeFlag(session, others, FlagChange::Add, kDeleted);
 }
 
 void CopyMails(Session& session, const Uids& uids, const std::string& rawTarget) {
-    ForEachSet(uids, [&](mailimap_set* set) {
-        session.Check(mailimap_uid_copy(session.Get(), set, rawTarget.c_str()));
-    });
+    RunForSets(session, "COPY", uids, " " + Quote(rawTarget));
 }
 
 void MoveMails(Session& session, const Uids& uids, const std::string& rawTarget) {
-    if (session.Has("MOVE")) {
-        ForEachSet(uids, [&](mailimap_set* set) {
-            session.Check(mailimap_uid_move(session.Get(), set, rawTarget.c_str()));
-        });
-        return;
-    }
+    if (session.Has("MOVE"))
+        return RunForSets(session, "MOVE", uids, " " + Quote(rawTarget));
     CopyMails(session, uids, rawTarget);
     DeleteMails(session, uids);
 }
@@ -108,12 +111,10 @@ void MoveMails(Session& session, const Uids& uids, const std::string& rawTarget)
 void AppendMail(Session& session, const std::string& rawFolder, std::string_view message) {
     if (const std::string id = ReadOwnId(message); !id.empty() && Holds(session, rawFolder, id))
         return;
-    mailimap_flag_list* flags = mailimap_flag_list_new_empty();
-    mailimap_flag_list_add(flags, mailimap_flag_new_seen());
-    const int outcome =
-        mailimap_append(session.Get(), rawFolder.c_str(), flags, nullptr, message.data(), message.size());
-    mailimap_flag_list_free(flags);
-    session.Check(outcome);
+    std::vector<std::string> pieces(2);
+    pieces[1] = WithNetworkLineEnds(message);
+    pieces[0] = "APPEND " + Quote(rawFolder) + " (\\Seen) {" + std::to_string(pieces[1].size()) + "}";
+    session.RunInPieces(pieces);
 }
 
 } // namespace Mailwire

@@ -11,8 +11,9 @@ class Session;
 
 enum class FlagChange { Add, Remove };
 
-Uids ReadUids(Session& session); // ascending
-void ChangeFlag(Session& session, const Uids& uids, FlagChange change, mailimap_flag* flag);
+// Opens a folder anew and lists its mails.
+Uids ReadUids(Session& session, const std::string& rawFolder);
+void ChangeFlag(Session& session, const Uids& uids, FlagChange change, const std::string& flag);
 void DeleteMails(Session& session, const Uids& uids);
 void CopyMails(Session& session, const Uids& uids, const std::string& rawTarget);
 void MoveMails(Session& session, const Uids& uids, const std::string& rawTarget);

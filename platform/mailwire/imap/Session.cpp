@@ -1,180 +1,43 @@
 #include "platform/mailwire/imap/Session.h"
 
-#include <glib.h>
+#include "platform/mailwire/mime/Decoding.h"
 
 #include <algorithm>
-#include <cstdlib>
+#include <utility>
 
 namespace Mailwire {
 
 namespace {
 
 using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
 
-constexpr std::size_t kBufferSize = 64 << 10;
 constexpr auto kTrustedIdleTime = 30s;
 constexpr auto kProbeLimit = 10s;
 constexpr auto kFarewellLimit = 1s;
 
-bool IsSafe(const std::string& text) {
-    return text.find_first_of(std::string("\r\n\0", 3)) == std::string::npos;
+Result RefusalOf(const Response& response) {
+    const std::string_view code = response.GetCode();
+    return Refused(response.kind.Is("NO") ? Refusal::No : Refusal::Bad,
+                   ToValidUtf8(std::string(response.GetStatusText())),
+                   ToValidUtf8(std::string(code.substr(0, code.find(' ')))));
 }
 
-bool IsAscii(const std::string& text) {
-    return std::all_of(text.begin(), text.end(), [](unsigned char c) { return c < 128; });
-}
-
-std::string Base64(const std::string& bytes) {
-    const std::unique_ptr<char, void (*)(void*)> text(
-        g_base64_encode(reinterpret_cast<const guchar*>(bytes.data()), bytes.size()), g_free);
-    return text.get();
-}
-
-std::string Text(const char* text) {
-    return text ? text : "";
+void ReadNumberCode(const Response& response, std::string_view name, uint32_t& number) {
+    std::string_view code = response.GetCode();
+    if (Value::Take(code).Is(name))
+        number = Value::Take(code).GetNumber().value_or(0);
 }
 
 } // namespace
 
-Session::Session(const ServerConfig& config, const Wake& wake)
-    : m_stream(config.host, config.port, wake)
-    , m_imap(mailimap_new(0, nullptr)) {
-    if (config.tls)
-        m_stream.StartTls();
-    Greet();
-    if (!config.tls)
-        SecureIfOffered();
-    SignIn(config);
-    ReadCapabilities();
-    m_lastUse = std::chrono::steady_clock::now();
-}
-
 Session::~Session() {
-    m_stream.HurryUp(kFarewellLimit); // the library says goodbye and waits for the answer
-}
-
-// The library asks for the connection's end with -1; a 0 would make it ask again for ever.
-ssize_t Session::ReadStream(mailstream_low* low, void* buffer, size_t size) {
-    auto* self = static_cast<Session*>(low->data);
-    if (self->m_fault)
-        return -1;
+    if (IsBroken())
+        return;
     try {
-        const std::size_t length = self->m_stream.Read(buffer, size);
-        if (self->m_guard.Accept(static_cast<const char*>(buffer), length))
-            return static_cast<ssize_t>(length);
-        self->m_fault = Failed(Fault::Unreadable, "The mail server sent an unreasonable reply");
-    } catch (const Failure& failure) {
-        self->m_fault = failure.GetResult();
-    }
-    return -1;
-}
-
-ssize_t Session::WriteStream(mailstream_low* low, const void* data, size_t size) {
-    auto* self = static_cast<Session*>(low->data);
-    if (self->m_fault)
-        return -1;
-    try {
-        self->m_stream.Write(data, size);
-        return static_cast<ssize_t>(size);
-    } catch (const Failure& failure) {
-        self->m_fault = failure.GetResult();
-        return -1;
-    }
-}
-
-mailstream_low_driver* Session::Driver() {
-    using Cancel = struct mailstream_cancel;
-    static mailstream_low_driver driver = {
-        .mailstream_read = ReadStream,
-        .mailstream_write = WriteStream,
-        .mailstream_close = [](mailstream_low*) { return 0; },
-        .mailstream_get_fd =
-            [](mailstream_low* low) { return static_cast<Session*>(low->data)->m_stream.GetSocket(); },
-        .mailstream_free = [](mailstream_low* low) { std::free(low); },
-        .mailstream_cancel = [](mailstream_low*) {},
-        .mailstream_get_cancel = [](mailstream_low*) { return static_cast<Cancel*>(nullptr); },
-        .mailstream_get_certificate_chain = [](mailstream_low*) { return static_cast<carray*>(nullptr); },
-        .mailstream_setup_idle = [](mailstream_low*) { return -1; },
-        .mailstream_unsetup_idle = [](mailstream_low*) { return -1; },
-        .mailstream_interrupt_idle = [](mailstream_low*) { return -1; },
-    };
-    return &driver;
-}
-
-void Session::Greet() {
-    mailstream* stream = mailstream_new(mailstream_low_new(this, Driver()), kBufferSize);
-    Check(mailimap_connect(Get(), stream));
-    ReadCapabilities();
-}
-
-void Session::SecureIfOffered() {
-    if (!Has("STARTTLS"))
-        return;
-    const int outcome = mailimap_starttls(Get());
-    if (Get()->imap_stream->read_buffer_len > 0) // sent by somebody between us and the server
-        Break(Fault::Certificate, "The mail server spoke before the connection was secure");
-    Check(outcome);
-    m_stream.StartTls();
-    ReadCapabilities();
-}
-
-void Session::SignIn(const ServerConfig& config) {
-    if (!IsSafe(config.email) || !IsSafe(config.password))
-        throw Failure(Refused(Refusal::Layer, "The name or password holds a line break"));
-    if (Get()->imap_state == MAILIMAP_STATE_AUTHENTICATED)
-        return;
-    if (config.oauth) {
-        Check(mailimap_oauth2_authenticate(Get(), config.email.c_str(), config.password.c_str()));
-        return;
-    }
-    const bool simple = !Has("LOGINDISABLED") && IsAscii(config.email) && IsAscii(config.password);
-    if (simple || !Has("AUTH=PLAIN") || !Has("SASL-IR")) {
-        Check(mailimap_login(Get(), config.email.c_str(), config.password.c_str()));
-        return;
-    }
-    const std::string secret = '\0' + config.email + '\0' + config.password;
-    Check(mailimap_custom_command(Get(), ("AUTHENTICATE PLAIN " + Base64(secret)).c_str()));
-    Get()->imap_state = MAILIMAP_STATE_AUTHENTICATED;
-}
-
-void Session::ReadCapabilities() {
-    mailimap_capability_data* data = nullptr;
-    Check(mailimap_capability(Get(), &data));
-    m_capabilities.clear();
-    for (clistiter* i = clist_begin(data->cap_list); i; i = clist_next(i)) {
-        const auto* capability = static_cast<struct mailimap_capability*>(clist_content(i));
-        std::string name = capability->cap_type == MAILIMAP_CAPABILITY_AUTH_TYPE
-                               ? "AUTH=" + Text(capability->cap_data.cap_auth_type)
-                               : Text(capability->cap_data.cap_name);
-        std::transform(name.begin(), name.end(), name.begin(),
-                       [](unsigned char c) { return std::toupper(c); });
-        m_capabilities.insert(name);
-    }
-    mailimap_capability_data_free(data);
-}
-
-void Session::Check(int outcome) {
-    m_lastUse = std::chrono::steady_clock::now();
-    if (m_fault)
-        throw Failure(*m_fault);
-    switch (outcome) {
-    case MAILIMAP_NO_ERROR:
-    case MAILIMAP_NO_ERROR_AUTHENTICATED:
-    case MAILIMAP_NO_ERROR_NON_AUTHENTICATED:
-        return;
-    case MAILIMAP_ERROR_STREAM:
-    case MAILIMAP_ERROR_FATAL: // the server said BYE
-    case MAILIMAP_ERROR_DONT_ACCEPT_CONNECTION:
-    case MAILIMAP_ERROR_CONNECTION_REFUSED:
-        Break(Fault::Lost, "The mail server closed the connection");
-    case MAILIMAP_ERROR_PARSE: // every later reply would be taken for that of another command
-    case MAILIMAP_ERROR_PROTOCOL:
-    case MAILIMAP_ERROR_MEMORY:
-    case MAILIMAP_ERROR_BAD_STATE:
-    case MAILIMAP_ERROR_INVAL:
-        Break(Fault::Unreadable, "The mail server's reply is unreadable");
-    default:
-        throw Failure(RefusalOfLastCommand());
+        m_stream->HurryUp(kFarewellLimit);
+        SendLine("end LOGOUT");
+    } catch (const Failure&) { // it is gone anyway
     }
 }
 
@@ -183,35 +46,171 @@ void Session::Break(Fault fault, const std::string& message) {
     throw Failure(*m_fault);
 }
 
-Result Session::RefusalOfLastCommand() const {
-    std::string textCode;
-    if (const mailimap_response_info* info = Get()->imap_response_info)
-        textCode = info->rsp_alert ? "ALERT" : Text(info->rsp_atom);
-    return Refused(m_guard.WasBad() ? Refusal::Bad : Refusal::No, Text(Get()->imap_response), textCode);
+void Session::Run(const std::string& command, const Listener& listener) {
+    Queue(command, listener);
+    Finish();
+}
+
+void Session::RunInPieces(const std::vector<std::string>& pieces) {
+    Queue(pieces.front());
+    Finish(std::span(pieces).subspan(1));
+}
+
+void Session::Read(const std::string& folder, const std::vector<std::string>& commands,
+                   const Listener& listener, const ResponseReader::Progress& progress) {
+    if (!IsOpen(folder))
+        QueueSelect(folder);
+    for (const std::string& command : commands)
+        Queue(command, listener);
+    Finish({}, progress);
 }
 
 void Session::Open(const std::string& folder) {
-    if (folder != m_folder)
+    if (!IsOpen(folder))
         Reopen(folder);
 }
 
 FolderState Session::Reopen(const std::string& folder) {
-    m_folder.clear();
-    Check(mailimap_select(Get(), folder.c_str()));
-    const mailimap_selection_info* info = Get()->imap_selection_info;
-    m_folder = folder;
-    m_uidValidity = info->sel_uidvalidity;
-    return {info->sel_exists, info->sel_uidnext, info->sel_uidvalidity};
+    QueueSelect(folder);
+    Finish();
+    return m_state;
+}
+
+void Session::ExpectUid(uint32_t uid) {
+    if (uid >= m_state.uidNext)
+        ForgetFolder();
+}
+
+Session::Pending& Session::Queue(const std::string& command, Listener listener) {
+    const std::string tag = "z" + std::to_string(++m_commandCount);
+    m_unsent += tag + " " + command + "\r\n";
+    return m_pending.emplace_back(Pending{tag, std::move(listener)});
+}
+
+// A folder whose size was not told would pass for an empty one.
+void Session::QueueSelect(const std::string& folder) {
+    const auto isCounted = std::make_shared<bool>(false);
+    Pending& select = Queue("SELECT " + Quote(folder), [this, isCounted](const Response& response) {
+        if (response.kind.Is("EXISTS")) {
+            m_state.exists = response.number;
+            *isCounted = true;
+        } else if (response.kind.Is("OK")) {
+            ReadNumberCode(response, "UIDNEXT", m_state.uidNext);
+            ReadNumberCode(response, "UIDVALIDITY", m_state.uidValidity);
+        }
+    });
+    select.onSuccess = [this, isCounted, folder] {
+        if (!*isCounted)
+            Break(Fault::Unreadable, "The mail server does not tell the folder's size");
+        m_folder = m_lastFolder = folder;
+    };
+    m_state = {};
+    ForgetFolder();
+}
+
+void Session::SendLine(std::string_view line) {
+    m_unsent.append(line).append("\r\n");
+    Flush();
+}
+
+void Session::Flush() {
+    const std::string bytes = std::exchange(m_unsent, {});
+    if (m_fault)
+        throw Failure(*m_fault);
+    try {
+        m_stream->Write(bytes.data(), bytes.size());
+    } catch (const Failure& failure) {
+        m_fault = failure.GetResult();
+        throw;
+    }
+}
+
+// Some servers say BYE first and then why they refuse the command.
+Response Session::Receive(const ResponseReader::Progress& progress) {
+    if (m_fault)
+        throw Failure(*m_fault);
+    try {
+        const Response response = m_reader.Read(progress);
+        if (response.IsData() && response.kind.Is("BYE")) {
+            m_isDismissed = true;
+            m_stream->HurryUp(kFarewellLimit);
+        }
+        NoteCapabilities(response);
+        return response;
+    } catch (const Failure& failure) {
+        if (m_isDismissed)
+            Break(Fault::Lost, "The mail server closed the connection");
+        m_fault = failure.GetResult();
+        throw;
+    }
+}
+
+bool Session::WaitForData(std::chrono::milliseconds limit) {
+    try {
+        return m_reader.HasUnread() || m_isDismissed || m_stream->WaitForData(limit);
+    } catch (const Failure& failure) {
+        m_fault = failure.GetResult();
+        throw;
+    }
+}
+
+// Reads until every command is answered, and then throws the first refusal.
+void Session::Finish(std::span<const std::string> pieces, const ResponseReader::Progress& progress) {
+    const auto begin = Clock::now();
+    const std::size_t received = m_reader.GetReceived();
+    std::optional<Result> refusal;
+    try {
+        Flush();
+        while (!m_pending.empty()) {
+            const Response response = Receive(progress);
+            if (response.IsData()) {
+                if (const Listener& listener = m_pending.front().listener)
+                    listener(response);
+            } else if (response.tag.starts_with('+') && !pieces.empty()) {
+                SendLine(pieces.front());
+                pieces = pieces.subspan(1);
+            } else if (auto refused = Conclude(response); !refusal) {
+                refusal = std::move(refused);
+            }
+        }
+    } catch (...) {
+        m_pending.clear();
+        if (!m_fault) // what is still to come would be taken for the answer to another command
+            m_fault = Failed(Fault::Unreadable, "The mail server's reply is unreadable");
+        throw;
+    }
+    m_lastUse = Clock::now();
+    m_pace.OnExchange(m_lastUse - begin, m_reader.GetReceived() - received);
+    if (m_isDismissed)
+        m_fault = Failed(Fault::Lost, "The mail server closed the connection");
+    if (refusal)
+        throw Failure(*refusal);
+}
+
+// A line that answers no command is the rest of a reply that the server has written badly.
+std::optional<Result> Session::Conclude(const Response& response) {
+    const auto found = std::ranges::find(m_pending, response.tag, &Pending::tag);
+    if (found == m_pending.end())
+        return std::nullopt;
+    const Pending command = std::move(*found);
+    m_pending.erase(found);
+    if (!response.IsStatus())
+        Break(Fault::Unreadable, "The mail server's reply is unreadable");
+    if (!response.kind.Is("OK"))
+        return command.mayFail ? std::nullopt : std::optional(RefusalOf(response));
+    if (command.onSuccess)
+        command.onSuccess();
+    return std::nullopt;
 }
 
 bool Session::IsAlive() {
-    if (std::chrono::steady_clock::now() - m_lastUse < kTrustedIdleTime)
+    if (Clock::now() - m_lastUse < kTrustedIdleTime)
         return !IsBroken();
     try {
-        m_stream.HurryUp(kProbeLimit);
-        Check(mailimap_noop(Get()));
-        m_stream.HurryUp({});
-        return true;
+        m_stream->HurryUp(kProbeLimit);
+        Run("NOOP");
+        m_stream->HurryUp({});
+        return !IsBroken();
     } catch (const Failure&) {
         return false;
     }

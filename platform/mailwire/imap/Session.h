@@ -1,15 +1,16 @@
 #pragma once
 
 #include "platform/mailwire/account/Config.h"
-#include "platform/mailwire/imap/ReplyGuard.h"
+#include "platform/mailwire/imap/Pace.h"
+#include "platform/mailwire/imap/Response.h"
 #include "platform/mailwire/net/Stream.h"
 #include "platform/mailwire/record/Result.h"
 
-#include <libetpan/mailimap.h>
-
+#include <deque>
 #include <memory>
 #include <optional>
 #include <set>
+#include <span>
 
 namespace Mailwire {
 
@@ -24,54 +25,83 @@ struct FolderState {
 // the server's refusal the session is broken and only good for being dropped.
 class Session {
 public:
+    using Listener = std::function<void(const Response&)>; // gets the data that a command brings
+
     Session(const ServerConfig& config, const Wake& wake);
+    Session(const ServerConfig& config, std::unique_ptr<Stream> stream);
     ~Session();
 
-    mailimap* Get() const { return m_imap.get(); }
-    Stream& GetStream() { return m_stream; }
     bool IsBroken() const { return m_fault.has_value(); }
     Fault GetFault() const { return static_cast<Fault>(m_fault->code); }
     void SetBroken(const Result& fault) { m_fault = fault; }
-    bool Has(const std::string& capability) const { return m_capabilities.contains(capability); }
-
-    // Throws what the outcome of a library call means.
-    void Check(int outcome);
     // Ends the connection's use and throws.
     [[noreturn]] void Break(Fault fault, const std::string& message);
+    bool Has(const std::string& capability) const { return m_capabilities.contains(capability); }
+    std::size_t GetHelping() const { return m_pace.GetHelping(); } // the bytes to ask for at once
+
+    void Run(const std::string& command, const Listener& listener = nullptr);
+    // A command that goes on with the next piece each time the server asks for more.
+    void RunInPieces(const std::vector<std::string>& pieces);
+    // Sends commands that change nothing all at once, and with them the one that opens their folder where
+    // that is needed. So the caller looks at the folder's UID validity before it believes what it got.
+    void Read(const std::string& folder, const std::vector<std::string>& commands, const Listener& listener,
+              const ResponseReader::Progress& progress = nullptr);
 
     // Opens a folder by its name on the server, unless it is the open one.
     void Open(const std::string& folder);
     // Opens it in any case, so that the state is fresh.
     FolderState Reopen(const std::string& folder);
+    void ForgetFolder() { m_folder.clear(); } // whichever is used next is opened anew
+    // The same, where this mail may have come in since: a server shows a folder as it was when it was opened.
+    void ExpectUid(uint32_t uid);
     bool IsOpen(const std::string& folder) const { return folder == m_folder; }
-    uint32_t GetUidValidity() const { return m_uidValidity; }
+    bool WasOpenedLast(const std::string& folder) const { return folder == m_lastFolder; }
+    const FolderState& GetFolderState() const { return m_state; }
+    uint32_t GetUidValidity() const { return m_state.uidValidity; }
+
+    // For a command whose course the caller steers.
+    void SendLine(std::string_view line);
+    Response Receive(const ResponseReader::Progress& progress = nullptr);
+    bool WaitForData(std::chrono::milliseconds limit); // false when none came in time
 
     // Finds out, at the price of a round trip, whether a connection that was not used for a while still
     // works.
     bool IsAlive();
 
 private:
-    struct Free {
-        void operator()(mailimap* imap) const { mailimap_free(imap); }
+    struct Pending {
+        std::string tag;
+        Listener listener;
+        std::function<void()> onSuccess = nullptr;
+        bool mayFail = false;
     };
 
-    static ssize_t ReadStream(mailstream_low* low, void* buffer, size_t size);
-    static ssize_t WriteStream(mailstream_low* low, const void* data, size_t size);
-    static mailstream_low_driver* Driver();
-
-    void Greet();
-    void SecureIfOffered();
+    bool Greet(); // true when the server needs no sign-in
+    void Secure();
     void SignIn(const ServerConfig& config);
-    void ReadCapabilities();
-    Result RefusalOfLastCommand() const;
+    std::vector<std::string> MakeSignIn(const ServerConfig& config) const;
+    void RequireCapabilities();
+    void NoteCapabilities(const Response& response);
 
-    Stream m_stream;
-    ReplyGuard m_guard;
+    Pending& Queue(const std::string& command, Listener listener = nullptr);
+    void QueueSelect(const std::string& folder);
+    void Flush();
+    void Finish(std::span<const std::string> pieces = {}, const ResponseReader::Progress& progress = nullptr);
+    std::optional<Result> Conclude(const Response& response);
+
+    const std::unique_ptr<Stream> m_stream;
+    ResponseReader m_reader{*m_stream};
+    std::string m_unsent;
+    std::deque<Pending> m_pending;
+    unsigned m_commandCount = 0;
     std::optional<Result> m_fault;
-    std::unique_ptr<mailimap, Free> m_imap;
+    bool m_isDismissed = false; // the server has said that it hangs up
+    bool m_isSecure = false;
     std::set<std::string> m_capabilities;
     std::string m_folder;
-    uint32_t m_uidValidity = 0;
+    std::string m_lastFolder;
+    FolderState m_state;
+    Pace m_pace;
     std::chrono::steady_clock::time_point m_lastUse;
 };
 

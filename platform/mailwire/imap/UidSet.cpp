@@ -8,18 +8,21 @@ constexpr int kMostRanges = 200;
 
 }
 
-void ForEachSet(const Uids& uids, const std::function<void(mailimap_set*)>& run) {
+std::vector<std::string> FormatSets(const Uids& uids) {
+    std::vector<std::string> sets;
     for (auto next = uids.begin(); next != uids.end();) {
-        const UidSet set(mailimap_set_new_empty());
+        std::string& set = sets.emplace_back();
         for (int ranges = 0; ranges < kMostRanges && next != uids.end(); ++ranges) {
             const uint32_t first = *next;
             uint32_t last = first;
             while (++next != uids.end() && *next == last + 1)
                 ++last;
-            mailimap_set_add_interval(set.get(), first, last);
+            set += (set.empty() ? "" : ",") + std::to_string(first);
+            if (last != first)
+                set += ":" + std::to_string(last);
         }
-        run(set.get());
     }
+    return sets;
 }
 
 } // namespace Mailwire

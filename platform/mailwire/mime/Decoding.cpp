@@ -1,45 +1,92 @@
+#include "platform/mailwire/mime/Decoding.h"
+
 #include "platform/mailwire/mime/Gmime.h"
-#include "platform/mailwire/mime/MailReading.h"
+
+#include <array>
 
 namespace Mailwire {
 
 namespace {
 
-// Empty when the text isn't of this character set.
-GlibText Convert(const std::string& text, const char* charset) {
-    gsize length = 0;
-    return GlibText(g_convert(text.data(), static_cast<gssize>(text.size()), "UTF-8", charset, nullptr,
-                              &length, nullptr));
+constexpr auto kBase64Digits = [] {
+    std::array<signed char, 256> digits{};
+    digits.fill(-1);
+    signed char value = 0;
+    for (const char c : std::string_view("ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/"))
+        digits[c] = value++;
+    return digits;
+}();
+
+// The byte that two hexadecimal digits stand for, or -1.
+int ReadHex(const char* next, const char* end) {
+    const int high = end - next >= 2 ? g_ascii_xdigit_value(next[0]) : -1;
+    const int low = high >= 0 ? g_ascii_xdigit_value(next[1]) : -1;
+    return low >= 0 ? high * 16 + low : -1;
+}
+
+std::string DecodeQuotedPrintable(std::string_view text) {
+    std::string bytes(text.size(), '\0');
+    char* out = bytes.data();
+    for (const char *next = text.data(), *end = next + text.size(); next < end;) {
+        const char c = *next++;
+        if (const int byte = c == '=' ? ReadHex(next, end) : -1; byte >= 0) {
+            *out++ = static_cast<char>(byte);
+            next += 2;
+            continue;
+        }
+        const char* lineEnd = next;
+        while (c == '=' && lineEnd < end && (*lineEnd == ' ' || *lineEnd == '\t' || *lineEnd == '\r'))
+            ++lineEnd;
+        if (c == '=' && (lineEnd == end || *lineEnd == '\n'))
+            next = lineEnd + (lineEnd < end ? 1 : 0);
+        else
+            *out++ = c;
+    }
+    bytes.resize(out - bytes.data());
+    return bytes;
 }
 
 } // namespace
 
-std::string DecodeTransfer(std::string_view bytes, const std::string& encoding) {
-    const GMimeContentEncoding kind = g_mime_content_encoding_from_string(encoding.c_str());
-    if (kind != GMIME_CONTENT_ENCODING_BASE64 && kind != GMIME_CONTENT_ENCODING_QUOTEDPRINTABLE)
-        return std::string(bytes);
-    GMimeEncoding state;
-    g_mime_encoding_init_decode(&state, kind);
-    std::string decoded(g_mime_encoding_outlen(&state, bytes.size()), '\0');
-    decoded.resize(g_mime_encoding_flush(&state, bytes.data(), bytes.size(), decoded.data()));
-    return decoded;
-}
-
-std::string ToUtf8(const std::string& text, const std::string& charset) {
-    ReadingOptions();
-    if (const char* known = g_mime_charset_iconv_name(charset.c_str())) {
-        if (const GlibText converted = Convert(text, known))
-            return converted.get();
+// Padding may be missing, or stand between pieces; what follows it and is no base64 is a list's footer.
+std::string DecodeBase64(std::string_view text) {
+    std::string bytes(text.size() / 4 * 3 + 3, '\0');
+    char* out = bytes.data();
+    const signed char* const digits = kBase64Digits.data();
+    unsigned bits = 0;
+    int count = 0;
+    bool isPadded = false;
+    for (const char *next = text.data(), *end = next + text.size(); next < end; ++next) {
+        if (const int digit = digits[static_cast<unsigned char>(*next)]; digit >= 0) {
+            bits = bits << 6 | digit;
+            if ((count += 6) >= 8)
+                *out++ = static_cast<char>(bits >> (count -= 8));
+        } else if (*next == '=') {
+            count = 0;
+            isPadded = true;
+        } else if (isPadded && !g_ascii_isspace(*next)) {
+            break;
+        }
     }
-    return ToValidUtf8(text);
+    bytes.resize(out - bytes.data());
+    return bytes;
 }
 
-std::string ToValidUtf8(std::string text) {
-    if (g_utf8_validate(text.data(), static_cast<gssize>(text.size()), nullptr))
-        return text;
-    if (const GlibText converted = Convert(text, "WINDOWS-1252"))
-        return converted.get();
-    return GlibText(g_utf8_make_valid(text.data(), static_cast<gssize>(text.size()))).get();
+std::string DecodeEscapes(std::string_view text, char mark) {
+    std::string bytes;
+    for (const char *next = text.data(), *end = next + text.size(); next < end; ++next) {
+        const int byte = *next == mark ? ReadHex(next + 1, end) : -1;
+        bytes += byte >= 0 ? static_cast<char>(byte) : *next;
+        next += byte >= 0 ? 2 : 0;
+    }
+    return bytes;
+}
+
+std::string DecodeTransfer(std::string_view bytes, const std::string& encoding) {
+    const std::string name = Lower(encoding);
+    if (name == "base64")
+        return DecodeBase64(bytes);
+    return name == "quoted-printable" ? DecodeQuotedPrintable(bytes) : std::string(bytes);
 }
 
 } // namespace Mailwire

@@ -2,10 +2,9 @@
 
 #include "platform/json11/Json.h"
 
+#include <optional>
 #include <string>
 #include <string_view>
-
-struct mailimap_body;
 
 // From what mail servers send to the records that the program reads. Any thread.
 namespace Mailwire {
@@ -13,18 +12,24 @@ namespace Mailwire {
 // The header record of a mail's header lines.
 json11::Json ReadHeader(std::string_view lines);
 
-// The part record of a structure that the server reported.
-json11::Json ReadStructure(const mailimap_body* structure);
+// The part record of a structure as the server wrote it; null when it is unreadable.
+json11::Json ReadStructure(std::string_view written);
 
-// A mail record of a whole mail with "header" and "body"; null when it can't be read as a mail.
+// A mail record of a whole mail with "header" and "body".
 json11::Json ReadMessage(std::string_view message, bool withContent);
 
-// Undoes a transfer encoding ("base64", "quoted-printable"); other encodings leave the bytes as they are.
-std::string DecodeTransfer(std::string_view bytes, const std::string& encoding);
+// A part of a mail as it was transferred.
+struct RawPart {
+    json11::Json header; // its record
+    std::string bytes;
 
-// Text of this character set as valid UTF-8.
-std::string ToUtf8(const std::string& text, const std::string& charset);
-// The same when nobody says which set it is: what isn't UTF-8 is read as Windows-1252.
-std::string ToValidUtf8(std::string text);
+    // Free of the transfer encoding. The mail's own text and an invitation become UTF-8: from `charset`
+    // unless that is empty, else from the one that the part names.
+    std::string Decode(bool isAttachment, const std::string& charset = {}) const;
+};
+std::optional<RawPart> FindPartOfMessage(std::string_view message, const std::string& partId);
+
+// The header record of one part below this part record; null when there is none.
+json11::Json FindPartHeader(const json11::Json& part, const std::string& partId);
 
 } // namespace Mailwire

@@ -1,6 +1,10 @@
 #include "platform/mailwire/mime/Gmime.h"
+#include "platform/mailwire/mime/HeaderText.h"
 #include "platform/mailwire/mime/MailReading.h"
 #include "platform/mailwire/mime/PartHeader.h"
+
+#include <algorithm>
+#include <map>
 
 namespace Mailwire {
 
@@ -8,110 +12,124 @@ namespace {
 
 using json11::Json;
 
-GMimeFormatOptions* NetworkLineEnds() {
-    static GMimeFormatOptions* const options = [] {
-        GMimeFormatOptions* made = g_mime_format_options_new();
-        g_mime_format_options_set_newline_format(made, GMIME_NEWLINE_FORMAT_DOS);
-        return made;
-    }();
-    return options;
+constexpr int kMostParts = 20000;
+constexpr std::size_t npos = std::string_view::npos;
+
+// What stands before the parameters.
+std::string MainValue(std::string_view field) {
+    std::string value = WithoutComments(field.substr(0, field.find(';')));
+    std::erase_if(value, [](char c) { return c == ' ' || c == '\t' || c == '"'; });
+    return value;
 }
 
-// What the part holds, as it was transferred.
-GlibObject<GMimeStream> OpenContent(GMimeObject* object) {
-    GlibObject<GMimeStream> stream;
-    if (GMIME_IS_MESSAGE_PART(object)) {
-        stream.reset(g_mime_stream_mem_new());
-        if (GMimeMessage* message = g_mime_message_part_get_message(GMIME_MESSAGE_PART(object)))
-            g_mime_object_write_to_stream(GMIME_OBJECT(message), NetworkLineEnds(), stream.get());
-    } else if (GMimeDataWrapper* content = g_mime_part_get_content(GMIME_PART(object))) {
-        stream.reset(GMIME_STREAM(g_object_ref(g_mime_data_wrapper_get_stream(content))));
-    }
-    return stream;
-}
-
-// All streams here lie in memory.
-std::string_view ViewBytes(GMimeStream* stream) {
-    if (!stream)
-        return {};
-    const GByteArray* bytes = g_mime_stream_mem_get_byte_array(GMIME_STREAM_MEM(stream));
-    const gint64 length = g_mime_stream_length(stream);
-    return {reinterpret_cast<const char*>(bytes->data) + stream->bound_start,
-            static_cast<std::size_t>(std::max<gint64>(length, 0))};
-}
-
-std::string ReadEncoding(GMimeObject* object) {
-    const std::string encoding =
-        GMIME_IS_PART(object)
-            ? Text(g_mime_content_encoding_to_string(g_mime_part_get_content_encoding(GMIME_PART(object))))
-            : "";
-    return encoding.empty() ? "7bit" : encoding;
-}
-
-PartHeader ReadPartHeader(GMimeObject* object, const std::string& id) {
-    PartHeader header;
-    header.id = id;
-    GMimeContentType* type = g_mime_object_get_content_type(object);
-    header.type = Lower(GlibText(g_mime_content_type_get_mime_type(type)).get());
-    header.charset = Text(g_mime_content_type_get_parameter(type, "charset"));
-    header.name = Text(g_mime_content_type_get_parameter(type, "name"));
-    if (header.charset.empty() && header.type.starts_with("text/"))
-        header.charset = "us-ascii"; // as servers say
-    header.contentId = WithoutBrackets(Text(g_mime_object_get_content_id(object)));
-    if (GMimeHeader* written =
-            g_mime_header_list_get_header(g_mime_object_get_header_list(object), "Content-Disposition")) {
-        const std::string text = WithReadableWords(Text(g_mime_header_get_raw_value(written)));
-        const GlibObject<GMimeContentDisposition> disposition(
-            g_mime_content_disposition_parse(ReadingOptions(), text.c_str()));
-        header.hasDisposition = true;
-        header.isInline =
-            Lower(Text(g_mime_content_disposition_get_disposition(disposition.get()))) == "inline";
-        header.fileName = Text(g_mime_content_disposition_get_parameter(disposition.get(), "filename"));
-    }
-    return header;
-}
-
-Json ReadPart(GMimeObject* object, const std::string& id, bool withContent, int depth) {
-    PartHeader header = ReadPartHeader(object, id);
-    Json::object part;
-    if (GMIME_IS_MULTIPART(object)) {
-        GMimeMultipart* multipart = GMIME_MULTIPART(object);
-        Json::array children;
-        for (int i = 0; depth < kDeepestPart && i < g_mime_multipart_get_count(multipart); ++i)
-            children.push_back(ReadPart(g_mime_multipart_get_part(multipart, i), ChildId(id, i + 1),
-                                        withContent, depth + 1));
-        part["children"] = children;
-    } else {
-        const auto stream = OpenContent(object);
-        const std::string_view bytes = ViewBytes(stream.get());
-        header.id = id.empty() ? "1" : id;
-        header.length = static_cast<uint32_t>(bytes.size());
-        header.encoding = ReadEncoding(object);
-        if (withContent) {
-            std::string content = DecodeTransfer(bytes, header.encoding);
-            if (header.type.starts_with("text/"))
-                content = ToUtf8(content, header.charset);
-            part["content"] = std::move(content);
+// The line end before a delimiter belongs to the delimiter. A mail that was cut off lacks the last one.
+std::vector<std::string_view> Split(std::string_view content, const std::string& boundary) {
+    std::vector<std::string_view> parts;
+    const std::string delimiter = "--" + boundary;
+    std::size_t start = npos;
+    for (std::size_t next = 0; next < content.size() && parts.size() < kMostParts;) {
+        const std::size_t begin = next;
+        next = std::min(content.find('\n', begin), content.size() - 1) + 1;
+        if (content[begin] != '-' || !content.substr(begin, next - begin).starts_with(delimiter))
+            continue;
+        const std::string_view rest =
+            content.substr(begin + delimiter.size(), next - begin - delimiter.size());
+        const bool isLast = rest.starts_with("--");
+        if (rest.find_first_not_of(" \t\r\n", isLast ? 2 : 0) != npos)
+            continue;
+        if (start != npos) {
+            std::string_view part = content.substr(start, begin - start);
+            part.remove_suffix(part.ends_with("\r\n") ? 2 : part.ends_with('\n') ? 1 : 0);
+            parts.push_back(part);
         }
+        if (isLast)
+            return parts;
+        start = next;
     }
-    part["header"] = header.ToRecord();
-    return part;
+    if (start != npos)
+        parts.push_back(content.substr(start));
+    return parts;
 }
+
+// Reads a mail's parts as servers number and size them. A mail within the mail is one part, not looked into.
+class MessageReader {
+public:
+    using OnPart = std::function<void(Json::object& record, std::string_view bytes, bool isAttachment)>;
+
+    explicit MessageReader(OnPart onPart) : m_onPart(std::move(onPart)) {}
+
+    Json Read(std::string_view text, const std::string& id = "", int depth = 0, bool isInDigest = false) {
+        --m_partsLeft;
+        std::map<std::string, std::string> fields;
+        const std::string_view content =
+            ForEachField(text, [&](const std::string& name, std::string value, bool) {
+                if (name.starts_with("content-"))
+                    fields.emplace(name, std::move(value));
+            });
+        const std::string& type =
+            fields.emplace("content-type", isInDigest ? "message/rfc822" : "").first->second;
+        const Parameters parameters(type);
+        PartHeader header;
+        header.id = id;
+        header.SetType(MainValue(type), parameters);
+        if (header.type.starts_with("multipart/")) {
+            if (const auto parts = Split(content, parameters.GetText("boundary")); !parts.empty())
+                return ReadMultipart(header, parts, depth);
+            header.type = "text/plain"; // so that the person can read it at least
+        }
+        return ReadSinglePart(header, fields, content);
+    }
+
+private:
+    Json ReadMultipart(PartHeader& header, const std::vector<std::string_view>& parts, int depth) {
+        Json::array children;
+        for (std::size_t i = 0; i < parts.size() && depth < kDeepestPart && m_partsLeft > 0; ++i)
+            children.push_back(Read(parts[i], ChildId(header.id, static_cast<int>(i + 1)), depth + 1,
+                                    header.type == "multipart/digest"));
+        header.charset = header.name = "";
+        return Json::object{{"header", header.ToRecord()}, {"children", std::move(children)}};
+    }
+
+    Json ReadSinglePart(PartHeader& header, std::map<std::string, std::string>& fields,
+                        std::string_view content) {
+        if (header.id.empty())
+            header.id = "1";
+        if (header.charset.empty() && header.type.starts_with("text/"))
+            header.charset = "us-ascii"; // as servers say
+        header.length = static_cast<uint32_t>(content.size());
+        header.contentId = ReadId(fields["content-id"]);
+        header.encoding = Lower(MainValue(fields["content-transfer-encoding"]));
+        if (header.encoding.empty())
+            header.encoding = "7bit";
+        if (const auto disposition = fields.find("content-disposition"); disposition != fields.end())
+            header.SetDisposition(MainValue(disposition->second), Parameters(disposition->second));
+        Json::object record{{"header", header.ToRecord()}};
+        const bool isFile = !header.fileName.empty() || !header.name.empty();
+        m_onPart(record, content, isFile && !header.isInline);
+        return record;
+    }
+
+    const OnPart m_onPart;
+    int m_partsLeft = kMostParts;
+};
 
 } // namespace
 
 Json ReadMessage(std::string_view message, bool withContent) {
-    GMimeParserOptions* options = ReadingOptions();
-    GByteArray bytes{reinterpret_cast<guint8*>(const_cast<char*>(message.data())),
-                     static_cast<guint>(message.size())};
-    const GlibObject<GMimeStream> stream(g_mime_stream_mem_new_with_byte_array(&bytes));
-    g_mime_stream_mem_set_owner(GMIME_STREAM_MEM(stream.get()), false);
-    const GlibObject<GMimeParser> parser(g_mime_parser_new_with_stream(stream.get()));
-    const GlibObject<GMimeMessage> mail(g_mime_parser_construct_message(parser.get(), options));
-    GMimeObject* body = mail ? g_mime_message_get_mime_part(mail.get()) : nullptr;
-    if (!body)
-        return nullptr;
-    return Json::object{{"header", ReadHeader(message)}, {"body", ReadPart(body, "", withContent, 0)}};
+    MessageReader reader([&](Json::object& record, std::string_view bytes, bool isAttachment) {
+        if (withContent)
+            record["content"] = RawPart{record["header"], std::string(bytes)}.Decode(isAttachment);
+    });
+    return Json::object{{"header", ReadHeader(message)}, {"body", reader.Read(message)}};
+}
+
+std::optional<RawPart> FindPartOfMessage(std::string_view message, const std::string& partId) {
+    std::optional<RawPart> part;
+    MessageReader([&](Json::object& record, std::string_view bytes, bool) {
+        if (record["header"]["partid"].string_value() == partId)
+            part = RawPart{record["header"], std::string(bytes)};
+    }).Read(message);
+    return part;
 }
 
 } // namespace Mailwire

@@ -1,10 +1,28 @@
 #include "platform/mailwire/mime/PartHeader.h"
 
+#include "platform/mailwire/mime/Decoding.h"
+#include "platform/mailwire/mime/Gmime.h"
+#include "platform/mailwire/mime/HeaderText.h"
 #include "platform/mailwire/mime/MailReading.h"
 
 namespace Mailwire {
 
 using json11::Json;
+
+void PartHeader::SetType(const std::string& written, const Parameters& parameters) {
+    const std::size_t slash = written.find('/');
+    const bool makesSense = slash != written.npos && slash > 0 && slash + 1 < written.size() &&
+                            written.find('/', slash + 1) == written.npos;
+    type = makesSense ? Lower(written) : "text/plain";
+    charset = Trim(WithoutComments(parameters.GetText("charset")));
+    name = parameters.GetText("name");
+}
+
+void PartHeader::SetDisposition(const std::string& written, const Parameters& parameters) {
+    hasDisposition = true;
+    isInline = Lower(written) == "inline";
+    fileName = parameters.GetText("filename");
+}
 
 Json PartHeader::ToRecord() const {
     const auto add = [](Json::object& object, const char* key, const std::string& value) {
@@ -37,6 +55,16 @@ Json PartHeader::ToRecord() const {
 
 std::string ChildId(const std::string& parentId, int number) {
     return parentId.empty() ? std::to_string(number) : parentId + "." + std::to_string(number);
+}
+
+Json FindPartHeader(const Json& part, const std::string& partId) {
+    if (part["header"]["partid"].string_value() == partId)
+        return part["header"];
+    for (const Json& child : part["children"].array_items()) {
+        if (Json found = FindPartHeader(child, partId); !found.is_null())
+            return found;
+    }
+    return nullptr;
 }
 
 } // namespace Mailwire

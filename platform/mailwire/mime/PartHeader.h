@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/json11/Json.h"
+#include "platform/mailwire/mime/Parameters.h"
 
 #include <optional>
 #include <string>
@@ -22,6 +23,9 @@ struct PartHeader {
     std::string contentId;
     std::optional<uint32_t> length; // as transferred; a multipart has none
 
+    // A type that makes no sense is text.
+    void SetType(const std::string& written, const Parameters& parameters);
+    void SetDisposition(const std::string& written, const Parameters& parameters);
     json11::Json ToRecord() const;
 };
 

@@ -65,6 +65,8 @@ Stream::Stream(const std::string& host, int port, const Wake& wake)
     , m_wake(wake)
     , m_socket(Connect(host, port, wake)) {}
 
+Stream::Stream(int socket, const Wake& wake) : m_wake(wake), m_socket(socket) {}
+
 Stream::~Stream() {
     if (m_tls)
         gnutls_bye(m_tls.get(), GNUTLS_SHUT_WR);
@@ -122,6 +124,8 @@ long Stream::WriteSome(const void* data, std::size_t size) {
 }
 
 std::size_t Stream::Read(void* buffer, std::size_t size) {
+    if (m_wake.IsSet()) // also while a server talks without end
+        throw Failure(Fault::Stopped, "Stopped");
     for (;;) {
         const long length = ReadSome(buffer, size);
         if (length > 0)

@@ -16,6 +16,7 @@ namespace Mailwire {
 class Stream {
 public:
     Stream(const std::string& host, int port, const Wake& wake);
+    Stream(int socket, const Wake& wake); // takes over one that is connected and doesn't block
     ~Stream();
     Stream(const Stream&) = delete;
     Stream& operator=(const Stream&) = delete;
@@ -31,7 +32,6 @@ public:
     static void SetSilenceLimit(std::chrono::milliseconds limit);
     // A shorter time for what is asked next; nothing goes back to the general limit.
     void HurryUp(std::optional<std::chrono::milliseconds> limit) { m_ownLimit = limit; }
-    int GetSocket() const { return m_socket; }
 
 private:
     struct EndSession {

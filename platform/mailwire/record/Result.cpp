@@ -1,26 +1,13 @@
 #include "platform/mailwire/record/Result.h"
 
-#include "platform/mailwire/record/DllJsonData.h"
+#include "DllUIWrapper/helper/AsciiText.h"
 
 namespace Mailwire {
 
-namespace {
-
-class ErrorCode : public CBaseMiniComImplT<ErrorCode, IDllErrorCode> {
-public:
-    explicit ErrorCode(const Result& result) : m_result(result) {}
-
-    int GetCode() override { return m_result.code; }
-    int GetResponseCode() override { return m_result.response; }
-    bool GetData(IDllJsonData** out) override {
-        return DllJsonData(m_result.detail).GetJsonData(nullptr, out);
-    }
-
-private:
-    const Result m_result;
-};
-
-} // namespace
+bool Result::IsTemporaryRefusal() const {
+    const std::string word = Varnu::AsciiText::Lower(detail["info"]["textcode"].string_value());
+    return code == 0 && (word == "unavailable" || word == "inuse");
+}
 
 Result Succeeded(const json11::Json& data) {
     if (data.is_null())
@@ -43,10 +30,6 @@ Result RefusedBySmtp(int reply, std::vector<std::string> lines) {
     for (std::size_t i = 0; i + 1 < lines.size(); ++i)
         lines[i] += ' '; // whoever shows them joins them with nothing between
     return {0, reply, json11::Json::object{{"info", json11::Json::object{{"lines", lines}}}}};
-}
-
-CMiniComPointerT<IDllErrorCode> MakeErrorCode(const Result& result) {
-    return new ErrorCode(result);
 }
 
 } // namespace Mailwire

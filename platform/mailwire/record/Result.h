@@ -21,6 +21,7 @@ struct Result {
     json11::Json detail;
 
     bool IsSuccess() const { return code == 0 && response == 0; }
+    bool IsTemporaryRefusal() const; // the server says that it is busy or unwell
 };
 
 Result Succeeded(const json11::Json& data = nullptr);

@@ -90,7 +90,7 @@ std::string FormatText(const std::string& text) {
 }
 
 std::string WithAsciiHost(const std::string& address) {
-    ReadingOptions();
+    PrepareGmime();
     const GlibObject<InternetAddress> mailbox(internet_address_mailbox_new(nullptr, address.c_str()));
     return Text(internet_address_mailbox_get_idn_addr(INTERNET_ADDRESS_MAILBOX(mailbox.get())));
 }
@@ -101,7 +101,7 @@ std::string FormatAddress(const std::string& name, const std::string& address) {
 }
 
 std::string FormatParameter(const std::string& name, const std::string& value) {
-    if (CanQuote(value))
+    if (CanQuote(value) && value.find_first_of("\\\"") == std::string::npos) // readers differ on these
         return ";\r\n " + name + "=" + Quote(value);
     std::string parameter;
     std::string_view rest = value;

@@ -16,6 +16,7 @@ using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
 constexpr long kConnectLimit = 30;
+constexpr std::size_t kMostLines = 500; // of one reply
 constexpr auto kSilenceLimit = 60s;
 constexpr auto kDeliveryLimit = 600s; // a server may check a mail for long before it says yes
 constexpr auto kFarewellLimit = 5s;
@@ -45,7 +46,7 @@ public:
         line.remove_prefix(std::min<std::size_t>(line.size(), 4));
         m_lines.emplace_back(line.substr(0, line.find_last_not_of("\r\n") + 1));
         if (!isLast)
-            return true;
+            return m_lines.size() < kMostLines;
         const bool isRefusal = code >= 400;
         if (isRefusal)
             m_refusal = RefusedBySmtp(code, m_lines);
@@ -121,11 +122,14 @@ void SetSignIn(CURL* curl, const ServerConfig& server) {
         curl_easy_setopt(curl, CURLOPT_LOGIN_OPTIONS, "AUTH=XOAUTH2");
     } else {
         curl_easy_setopt(curl, CURLOPT_PASSWORD, server.password.c_str());
+        // Left to itself the library picks a method that needs more than a password, and tries no other.
+        curl_easy_setopt(curl, CURLOPT_LOGIN_OPTIONS, "AUTH=PLAIN;AUTH=LOGIN");
     }
 }
 
-void SetSecurity(CURL* curl) {
-    curl_easy_setopt(curl, CURLOPT_USE_SSL, static_cast<long>(CURLUSESSL_TRY));
+void SetSecurity(CURL* curl, const ServerConfig& server) {
+    curl_easy_setopt(curl, CURLOPT_USE_SSL,
+                     static_cast<long>(server.demandsTls ? CURLUSESSL_ALL : CURLUSESSL_TRY));
     if (!GetTrustFile().empty())
         curl_easy_setopt(curl, CURLOPT_CAINFO, GetTrustFile().c_str());
 }
@@ -183,7 +187,7 @@ Result Perform(CURL* curl, const ServerConfig& server, const Envelope& envelope,
     curl_easy_setopt(curl, CURLOPT_INFILESIZE_LARGE, static_cast<curl_off_t>(transfer.GetSize()));
     curl_easy_setopt(curl, CURLOPT_SERVER_RESPONSE_TIMEOUT, 2L * kDeliveryLimit.count());
     SetSignIn(curl, server);
-    SetSecurity(curl);
+    SetSecurity(curl, server);
     SetCallbacks(curl, transfer);
 
     const CURLcode code = curl_easy_perform(curl);

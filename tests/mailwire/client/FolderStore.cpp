@@ -60,6 +60,13 @@ CMiniComPointerT<IFolderSyncPolicy> FolderStore::MakePolicy(const Options& optio
     return new Policy(shared_from_this(), options);
 }
 
+CMiniComPointerT<IEMailFolderSync> FolderStore::Start(MailClient& client, const char* folder) {
+    CMiniComPointerT<IEMailFolderSync> sync;
+    client.GetLib().CreateSyncFolder(folder, MakePolicy().Get(), sync.Receive());
+    sync->Start();
+    return sync;
+}
+
 void FolderStore::Filter(unsigned first, unsigned end, const std::vector<unsigned>& uids,
                          IFolderSyncResponse* response, bool asksFlags) {
     const std::set<unsigned> listed(uids.begin(), uids.end());
@@ -122,6 +129,11 @@ bool FolderStore::WaitForFinish() {
         m_changed.wait_for(lock, std::chrono::seconds(60), [this] { return m_finished > m_seenFinished; });
     m_seenFinished = m_finished;
     return finished;
+}
+
+bool FolderStore::HasFinished() const {
+    const std::lock_guard lock(m_mutex);
+    return m_finished > 0;
 }
 
 std::vector<Outcome> FolderStore::GetErrors() const {

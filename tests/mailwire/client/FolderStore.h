@@ -32,10 +32,14 @@ public:
     CMiniComPointerT<IFolderSyncPolicy> MakePolicy(const Options& options);
     CMiniComPointerT<IFolderSyncPolicy> MakePolicy() { return MakePolicy(Options()); }
 
+    // Starts a synchronisation of a whole folder, which lasts as long as the result.
+    CMiniComPointerT<IEMailFolderSync> Start(MailClient& client, const char* folder = "INBOX");
+
     Mails GetMails() const;
     void SetMails(Mails mails);
     // Waits for the end of one more synchronisation than the last call saw.
     bool WaitForFinish();
+    bool HasFinished() const;
     std::vector<Outcome> GetErrors() const;
     std::vector<std::vector<unsigned>> GetBatches() const;
     int GetRemovedCount() const;

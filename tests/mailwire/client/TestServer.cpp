@@ -8,6 +8,11 @@ Dovecot& TestServer() {
     return server;
 }
 
+const Dovecot& PlainServer() {
+    static const Dovecot server(Dovecot::Options{false, "ssl = no"});
+    return server;
+}
+
 Settings SettingsFor(const Dovecot& server, const std::string& user) {
     Settings settings;
     settings.imapAddress = "localhost:" + std::to_string(server.GetTlsPort());

@@ -7,6 +7,9 @@
 // The server that all tests of this program share; each uses mail users of its own.
 Dovecot& TestServer();
 
+// The same without TLS, so that a proxy can change what is said.
+const Dovecot& PlainServer();
+
 // A client of this server, signed in with the right password over TLS.
 std::unique_ptr<MailClient> MakeClient(const Dovecot& server, const std::string& user);
 // One without TLS from the start, for a proxy that changes what is said.

@@ -1,0 +1,70 @@
+#include "platform/mailwire/account/FolderNames.h"
+
+#include "DllUIWrapper/helper/AsciiText.h"
+#include "platform/mailwire/imap/FolderName.h"
+#include "platform/mailwire/imap/Folders.h"
+#include "platform/mailwire/record/Result.h"
+
+#include <algorithm>
+#include <set>
+
+namespace Mailwire {
+
+namespace {
+
+bool IsInbox(const std::string& name) {
+    return Varnu::AsciiText::Lower(name) == "inbox";
+}
+
+} // namespace
+
+json11::Json::array FolderNames::List(Session& session) {
+    const std::vector<ListedFolder> folders = ListFolders(session);
+    std::set<std::string> rawNames;
+    for (const ListedFolder& folder : folders)
+        rawNames.insert(folder.rawName);
+    const std::string prefix = std::ranges::any_of(rawNames, BeginsWithInbox) ? GetPrefix(session) : "";
+    std::map<std::string, std::string> listed;
+    json11::Json::array records;
+    for (const auto& [rawName, attributes] : folders) {
+        const std::string rest = rawName.substr(rawName.starts_with(prefix) ? prefix.size() : 0);
+        const bool isTaken = rest.empty() || IsInbox(rest) || rawNames.contains(rest);
+        const std::string name = DecodeFolderName(isTaken ? rawName : rest);
+        if (listed.emplace(name, rawName).second)
+            records.push_back(json11::Json::object{{"name", name}, {"tag", attributes}});
+    }
+    const std::lock_guard lock(m_mutex);
+    m_listed = std::move(listed);
+    return records;
+}
+
+std::string FolderNames::GetRawName(Session& session, const std::string& name) {
+    if (name.empty())
+        throw Failure(Refused(Refusal::Layer, "The folder has no name"));
+    if (IsInbox(name))
+        return "INBOX";
+    std::unique_lock lock(m_mutex);
+    if (!m_listed) {
+        lock.unlock();
+        List(session);
+        lock.lock();
+    }
+    if (const auto listed = m_listed->find(name); listed != m_listed->end())
+        return listed->second;
+    lock.unlock();
+    const std::string prefix = GetPrefix(session), encoded = EncodeFolderName(name);
+    return encoded.starts_with(prefix) ? encoded : prefix + encoded;
+}
+
+std::string FolderNames::GetPrefix(Session& session) {
+    std::unique_lock lock(m_mutex);
+    if (!m_prefix) {
+        lock.unlock();
+        std::string prefix = ReadInboxPrefix(session);
+        lock.lock();
+        m_prefix = std::move(prefix);
+    }
+    return *m_prefix;
+}
+
+} // namespace Mailwire

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "platform/json11/Json.h"
+
+#include <map>
+#include <mutex>
+#include <optional>
+#include <string>
+
+namespace Mailwire {
+
+class Session;
+
+// Between the names that the program has for folders and the server's. The program's are UTF-8, and lack the
+// "INBOX." below which some servers keep every folder. Any thread; the server is asked for what is not known.
+class FolderNames {
+public:
+    json11::Json::array List(Session& session); // folder records
+    std::string GetRawName(Session& session, const std::string& name);
+
+private:
+    std::string GetPrefix(Session& session);
+
+    std::mutex m_mutex;
+    std::optional<std::map<std::string, std::string>> m_listed; // raw names
+    std::optional<std::string> m_prefix;
+};
+
+} // namespace Mailwire

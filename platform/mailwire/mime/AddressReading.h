@@ -1,0 +1,13 @@
+#pragma once
+
+#include "platform/json11/Json.h"
+
+#include <string_view>
+
+namespace Mailwire {
+
+// The address records of a header field, with groups flattened. Hosts stay as they are written: in their
+// own letters they could pass for others.
+json11::Json::array ReadAddresses(std::string_view value);
+
+} // namespace Mailwire

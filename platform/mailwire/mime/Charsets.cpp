@@ -1,0 +1,170 @@
+#include "platform/mailwire/mime/Decoding.h"
+#include "platform/mailwire/mime/Gmime.h"
+
+#include <unicode/ucnv.h>
+#include <unicode/ucnv_cb.h>
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+#include <optional>
+
+namespace Mailwire {
+
+namespace {
+
+constexpr const char* kUtf8 = "UTF-8";
+constexpr const char* kWestern = "windows-1252";
+constexpr std::size_t kLongestLabel = 50;
+
+// Senders name a standard and write in the larger set that their system has made of it. Null: the name tells
+// nothing, as servers also give it to mail without one.
+constexpr std::pair<const char*, const char*> kMeant[] = {
+    {"US-ASCII", nullptr},
+    {"ISO-8859-1", kWestern},
+    {"ISO-8859-9", "windows-1254"},
+    {"ISO-8859-11", "windows-874"},
+    {"TIS-620", "windows-874"},
+    {"GB2312", "gb18030"},
+    {"GBK", "gb18030"},
+    {"GB_2312-80", "gb18030"},
+    {"x-gbk", "gb18030"},
+    {"EUC-KR", "windows-949"},
+    {"ks_c_5601-1987", "windows-949"},
+    {"Big5", "Big5-HKSCS"},
+    {"cp949", "windows-949"},
+    {"UTF-16", "UTF-16LE"},
+    {"unicode", "UTF-16LE"},
+};
+
+// The library's own name, null for a label that it doesn't know. No other is ever opened.
+const char* Canonical(const char* label) {
+    UErrorCode error = U_ZERO_ERROR;
+    const char* name = ucnv_getAlias(label, 0, &error);
+    return U_SUCCESS(error) ? name : nullptr;
+}
+
+const char* ConverterOf(const std::string& label) {
+    if (label.empty() || label.size() > kLongestLabel)
+        return nullptr;
+    const char* const name = Canonical(label.c_str());
+    for (const auto& [named, meant] : kMeant) {
+        const char* const other = name ? Canonical(named) : nullptr;
+        if (ucnv_compareNames(label.c_str(), named) == 0 || (other && std::strcmp(name, other) == 0))
+            return meant;
+    }
+    return name;
+}
+
+void ReplaceDamage(const void*, UConverterToUnicodeArgs* arguments, const char*, int32_t,
+                   UConverterCallbackReason reason, UErrorCode* error) {
+    if (reason > UCNV_IRREGULAR)
+        return;
+    *error = U_ZERO_ERROR;
+    ucnv_cbToUWriteUChars(arguments, u"\uFFFD", 1, 0, error);
+}
+
+// Empty where the library lacks the converter's data.
+std::optional<std::string> Convert(std::string_view text, const char* converter) {
+    UErrorCode error = U_ZERO_ERROR;
+    const icu::LocalUConverterPointer from(ucnv_open(converter, &error)), to(ucnv_open(kUtf8, &error));
+    ucnv_setToUCallBack(from.getAlias(), ReplaceDamage, nullptr, nullptr, nullptr, &error);
+    if (U_FAILURE(error))
+        return std::nullopt;
+    std::string converted;
+    const char* next = text.data();
+    UChar pivot[1024], *pivotNext = pivot, *pivotEnd = pivot;
+    do {
+        char block[4096], *end = block;
+        error = U_ZERO_ERROR;
+        ucnv_convertEx(to.getAlias(), from.getAlias(), &end, std::end(block), &next,
+                       text.data() + text.size(), pivot, &pivotNext, &pivotEnd, std::end(pivot), false, true,
+                       &error);
+        converted.append(block, end);
+    } while (error == U_BUFFER_OVERFLOW_ERROR);
+    return converted;
+}
+
+std::string WithoutNul(std::string text) {
+    if (text.find('\0') != text.npos)
+        std::erase(text, '\0');
+    return text;
+}
+
+// Takes the valid UTF-8 off the text's beginning.
+std::string_view TakeValid(std::string_view& text) {
+    const char* end = nullptr;
+    g_utf8_validate_len(text.data(), text.size(), &end);
+    const std::string_view valid = text.substr(0, end - text.data());
+    text.remove_prefix(valid.size());
+    return valid;
+}
+
+struct Census {
+    std::size_t letters = 0; // beyond ASCII
+    std::size_t badBytes = 0;
+};
+
+Census TakeCensus(std::string_view text) {
+    Census census;
+    for (;; text.remove_prefix(1), ++census.badBytes) {
+        census.letters += std::ranges::count_if(TakeValid(text), [](unsigned char c) { return c >= 0xC0; });
+        if (text.empty())
+            return census;
+    }
+}
+
+// UTF-8 with some Western bytes in it, as a list's footer leaves it.
+std::string ConvertMixed(std::string_view text) {
+    static const std::array<std::string, 128> letters = [] {
+        std::array<std::string, 128> made;
+        for (int i = 0; i < 128; ++i)
+            made[i] = Convert(std::string(1, static_cast<char>(128 + i)), kWestern).value_or("\uFFFD");
+        return made;
+    }();
+    std::string converted;
+    for (;; text.remove_prefix(1)) {
+        converted += TakeValid(text);
+        if (text.empty())
+            return converted;
+        converted += letters[text.front() & 127];
+    }
+}
+
+std::string FromUtf8(std::string text, bool isDeclared) {
+    if (g_utf8_validate_len(text.data(), text.size(), nullptr))
+        return text;
+    text = WithoutNul(std::move(text));
+    const Census census = TakeCensus(text);
+    std::optional<std::string> converted;
+    if (isDeclared && census.letters > 0)
+        converted = Convert(text, kUtf8);
+    else if (census.letters < census.badBytes)
+        converted = Convert(text, kWestern);
+    return converted ? *std::move(converted) : ConvertMixed(text);
+}
+
+} // namespace
+
+std::string ToUtf8(std::string text, const std::string& charset) {
+    static constexpr std::pair<std::string_view, const char*> kMarks[] = {
+        {"\xEF\xBB\xBF", kUtf8}, {"\xFF\xFE", "UTF-16LE"}, {"\xFE\xFF", "UTF-16BE"}};
+    const auto mark = std::ranges::find_if(kMarks, [&](const auto& m) { return text.starts_with(m.first); });
+    const char* converter = kUtf8;
+    if (mark != std::end(kMarks)) {
+        text.erase(0, mark->first.size());
+        converter = mark->second;
+    } else if (g_ascii_strcasecmp(charset.c_str(), kUtf8) != 0) {
+        converter = ConverterOf(charset);
+    }
+    if (!converter || std::strcmp(converter, kUtf8) == 0)
+        return FromUtf8(std::move(text), converter != nullptr);
+    std::optional<std::string> converted = Convert(text, converter);
+    return FromUtf8(converted ? *std::move(converted) : std::move(text), false);
+}
+
+std::string ToValidUtf8(std::string text) {
+    return FromUtf8(std::move(text), false);
+}
+
+} // namespace Mailwire

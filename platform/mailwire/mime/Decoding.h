@@ -1,0 +1,21 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// From bytes as they travel to bytes and text as they were meant. Any thread.
+namespace Mailwire {
+
+// Undoes a transfer encoding ("base64", "quoted-printable"); other encodings leave the bytes as they are.
+std::string DecodeTransfer(std::string_view bytes, const std::string& encoding);
+std::string DecodeBase64(std::string_view text);
+// Turns `mark` with two hexadecimal digits into that byte.
+std::string DecodeEscapes(std::string_view text, char mark);
+
+// Text of this character set as valid UTF-8 without NUL. Names mean what they mean to a web browser, and
+// only what is damaged gets replaced.
+std::string ToUtf8(std::string text, const std::string& charset);
+// The same when nobody says which set it is: what isn't UTF-8 is read as Windows-1252.
+std::string ToValidUtf8(std::string text);
+
+} // namespace Mailwire

@@ -1,0 +1,155 @@
+#include "platform/mailwire/mime/MailReading.h"
+#include "tests/mailwire/client/FolderStore.h"
+#include "tests/mailwire/client/TestServer.h"
+
+#include <gtest/gtest.h>
+
+using json11::Json;
+using namespace std::string_literals;
+
+namespace {
+
+std::string Repeat(const std::string& text, int count) {
+    std::string repeated;
+    while (count-- > 0)
+        repeated += text;
+    return repeated;
+}
+
+TEST(OddMail, TextsAreReadAsBrowsersReadThem) {
+    const std::string base64 = "text/plain; charset=utf-8\r\nContent-Transfer-Encoding: base64";
+    const struct {
+        std::string type, bytes, text;
+    } cases[] = {
+        {"text/plain; charset=utf-8", "Grüße \xff!", "Grüße \uFFFD!"},
+        {"text/plain; charset=utf-8", "Gr\xfc\xdf!", "Grüß!"},
+        {"text/plain; charset=Shift_JIS", "\x87\x40\x93\xfa", "①日"},
+        {"text/plain; charset=ISO-2022-JP", "\x1b$B-!F|\x1b(B", "①日"},
+        {"text/plain; charset=euc-jp", "\xad\xa1\xc6\xfc", "①日"},
+        {"text/plain; charset=ISO-8859-1", "\x93\x80\x94", "“€”"},
+        {"text/plain; charset=latin1", "\x80", "€"},
+        {"text/plain; charset=gb2312", "\xd6\xd0\xe9\x46 \xff!", "中镕 \uFFFD!"},
+        {"text/plain; charset=ks_c_5601-1987", "\xc7\xd1\x8c\x63", "한똠"},
+        {"text/plain; charset=big5", "\xa4\xa4", "中"},
+        {"text/plain; charset=windows-1253", "\xe1\xff", "α\uFFFD"},
+        {"text/plain; charset=iso-8859-2", "\xEF\xBB\xBFü", "ü"},
+        {"text/plain; charset=unheard-of", "ü", "ü"},
+        {"text/plain; charset=us-ascii", "ü", "ü"},
+        {"text/plain", "Gru\xdf\x93 sch\xf6n \xfc", "Gruß“ schön ü"},
+        {"text/plain", "Grüße \xa9", "Grüße ©"},
+        {"text/html", "<meta charset=\"koi8-r\">\xc4\xc1", "<meta charset=\"koi8-r\">да"},
+        {"text/plain; charset=iso-8859-1\r\nContent-Transfer-Encoding: quoted-printable", "a=00b= \r\nc=d",
+         "abc=d"},
+        {"text/plain; charset=utf-16\r\nContent-Transfer-Encoding: base64", "YQD8AA==", "aü"},
+        {base64, "YWJjZGU", "abcde"},
+        {base64, "YQ==\r\nYg==\r\n-- \r\nfooter", "ab"},
+    };
+    const auto client = MakeClient(TestServer(), "texts");
+    unsigned uid = 0;
+    for (const auto& [type, bytes, text] : cases) {
+        const std::string mail = "MIME-Version: 1.0\r\nContent-Type: " + type + "\r\n\r\n" + bytes;
+        EXPECT_EQ(Mailwire::ReadMessage(mail, true)["body"]["content"].string_value(), text) << type;
+        TestServer().Save("texts", "INBOX", mail);
+        EXPECT_EQ(client->Download("INBOX", ++uid, "1").bytes, text) << type;
+    }
+}
+
+TEST(OddMail, AnAttachedTextKeepsItsBytes) {
+    const std::string bytes = "\xff\xfe\x61\0\xfc\0"s;
+    const Json mail = Mailwire::ReadMessage("Content-Type: text/plain; name=a.txt\r\n\r\n" + bytes, true);
+    EXPECT_EQ(mail["body"]["content"].string_value(), bytes);
+}
+
+TEST(OddMail, AddressesAreThoseThatWereMeant) {
+    const struct {
+        const char *written, *read;
+    } cases[] = {
+        {"Doe, John <j@example.org>", "Doe, John|j@example.org;"},
+        {"=?utf-8?Q?Doe,_J=C3=B6rg?= <j@x>, b@x", "Doe, Jörg|j@x;|b@x;"},
+        {"a@x; b@x", "|a@x;|b@x;"},
+        {"a@x b@x", "|a@x;|b@x;"},
+        {"<a@x> <b@x>", "|a@x;|b@x;"},
+        {"a@xn--80ak6aa92e.com (Ann)", "Ann|a@xn--80ak6aa92e.com;"},
+        {"boss@x <other@y>", "boss@x|other@y;"},
+        {"\"boss@x, <boss@x>\" <other@y>", "boss@x, <boss@x>|other@y;"},
+        {"\"a b\"@x, c@[IPv6:::1], <@relay,@other:d@x>", "|\"a b\"@x;|c@[IPv6:::1];|d@x;"},
+        {"\"Ann <a@x>, Bob (sales <b@x", "\"Ann|a@x;Bob (sales|b@x;"},
+        {"root, Undisclosed recipients, Nobody <>", ""},
+        {"root", "|root;"},
+    };
+    for (const auto& [written, read] : cases) {
+        std::string text;
+        const Json header = Mailwire::ReadHeader("To: "s + written);
+        for (const Json& address : header["to"].array_items())
+            text += address["name"].string_value() + "|" + address["email"].string_value() + ";";
+        EXPECT_EQ(text, read) << written;
+    }
+}
+
+TEST(OddMail, OtherHeadersAreUnderstood) {
+    const struct {
+        std::string line, record;
+    } cases[] = {
+        {"From: Doe, John <j@x>", R"({"from": {"email": "j@x", "name": "Doe, John"}})"},
+        {"Subject: =?iso-8859-1?Q?=80?= =?shift_jis?B?h0A=?= =?utf-8?Q?=C3=BC=FF?=",
+         "{\"subject\": \"€①ü\uFFFD\"}"},
+        {"Subject: =?iso-2022-jp?B?GyRCLSEbKEI=?= =?iso-2022-jp?B?GyRCRnwbKEI=?=", R"({"subject": "①日"})"},
+        {"Subject: =?utf-8?B?YWJjZGU?= a\0b =?utf-8?Q?=00c_d?\?="s, R"({"subject": "abcde ab c d?"})"},
+        {"Subject: Grüße \xa9", R"({"subject": "Grüße ©"})"},
+        {"Message-ID: (by <relay>) <a@x> (added by postmaster)", R"({"message-id": "a@x"})"},
+        {"Message-ID: a@x (bare)", R"({"message-id": "a@x"})"},
+        {"Date: 1 Jan 2040 10:00:00 +0000", R"({"date": 2147483647})"},
+        {"Date: 1 Jan 2110 10:00:00 +0000", R"({"date": 2147483647})"},
+    };
+    for (const auto& [line, record] : cases)
+        EXPECT_EQ(Mailwire::ReadHeader(line).dump(), record) << line;
+}
+
+// Where reading took the square of their length, these would outlast the test's time.
+TEST(OddMail, NoHeaderExhaustsStackOrTime) {
+    for (const char* name : {"To: ", "To: ()", "Subject: ", "Message-ID: ", "References: ", "Date: ",
+                             "Content-Type: text/plain; name=", "Content-Disposition: inline;"}) {
+        for (const char* piece : {"a:", "a,", "=?a?q?x ", "(", "\\\"", "<", "a*0=b;"}) {
+            const std::string mail = "Cc: c@x\r\n" + (name + Repeat(piece, 100000)) + "\r\n\r\ntext";
+            const Json read = Mailwire::ReadMessage(mail, true);
+            EXPECT_EQ(read["header"]["cc"][0]["email"].string_value(), "c@x") << name << piece;
+            EXPECT_EQ(read["body"]["content"].string_value(), "text") << name << piece;
+            const Json outer = Mailwire::ReadMessage("Content-Type: message/rfc822\r\n\r\n" + mail, true);
+            EXPECT_TRUE(outer["body"]["content"].string_value() == mail) << name << piece;
+        }
+    }
+}
+
+TEST(OddMail, AListThatIsCutOffEndsWithAWholeAddress) {
+    const Json header =
+        Mailwire::ReadHeader("To: " + Repeat(std::string(90, 'a') + "@example.org,\r\n ", 5000));
+    ASSERT_GT(header["to"].array_items().size(), 1000u);
+    EXPECT_EQ(header["to"].array_items().back(), header["to"][0]);
+}
+
+TEST(OddMail, HostileOnesAreListedWithTheOthersAndOpen) {
+    const std::string multipart =
+        "MIME-Version: 1.0\r\nContent-Type: multipart/mixed; boundary=b\r\n\r\n--b\r\n\r\ntext\r\n";
+    std::string nested = multipart + "--b\r\n";
+    for (int i = 0; i < 3000; ++i)
+        nested += "Content-Type: multipart/mixed; boundary=" + std::to_string(i) + "x\r\n\r\n--" +
+                  std::to_string(i) + "x\r\n";
+    const std::vector<std::string> mails = {
+        "To: " + Repeat("a:", 200000) + "\r\n\r\ntext",
+        nested,
+        // Its structure is a line of megabytes.
+        multipart + Repeat("--b\r\nContent-Description: " + std::string(900, 'd') + "\r\n\r\nx\r\n", 2000),
+        "Subject: plain\r\n\r\ntext",
+    };
+    for (const std::string& mail : mails)
+        TestServer().Save("hostile", "INBOX", mail);
+    const auto client = MakeClient(TestServer(), "hostile");
+    const auto store = FolderStore::Create();
+    const auto sync = store->Start(*client);
+    ASSERT_TRUE(store->WaitForFinish());
+    EXPECT_EQ(store->GetMails().size(), mails.size());
+    for (unsigned uid = 1; uid <= mails.size(); ++uid)
+        EXPECT_EQ(client->Download("INBOX", uid, "1").bytes, "text") << uid;
+}
+
+} // namespace

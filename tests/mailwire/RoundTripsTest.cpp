@@ -130,8 +130,13 @@ TEST(RoundTrips, AFlagGoesBeforeTheSyncsThatWait) {
         PlainServer().Admin({"mailbox", "create", "-u", "urgent", folder});
         syncs.push_back(FolderStore::Create()->Start(*client, folder.c_str()));
     }
-    auto flag = client->Start([&](auto& lib, auto* cb) { lib.DoEMailFlag("INBOX", &uid, 1, 1, 4, cb); });
+    // Held once more, when the syncs have started and their first steps wait.
+    std::promise<void> started, goOn;
+    client->GetLib().DeleteEMail("INBOX", &uid, 0, new Holder(started, goOn.get_future()));
     open.set_value();
+    started.get_future().wait();
+    auto flag = client->Start([&](auto& lib, auto* cb) { lib.DoEMailFlag("INBOX", &uid, 1, 1, 4, cb); });
+    goOn.set_value();
     EXPECT_TRUE(flag.get().IsSuccess());
     const std::vector<std::string> lines = commands.Get();
     const auto first = [&](const char* text) {

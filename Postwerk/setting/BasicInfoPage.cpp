@@ -12,6 +12,8 @@
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
+#include <boost/algorithm/string/predicate.hpp>
+
 namespace Varnu::UI {
 namespace {
 
@@ -78,7 +80,8 @@ void CBasicInfoPage::__SaveServers(const record_t& record) {
         __Probe(address,
                 AnyFormatString(GetMText("%1% connect failed."), CCodecConvertHelper::Utf8ToUnicode(address)),
                 save);
-    } else if (record->imapFeature != stored->imapFeature || record->smtpFeature != stored->smtpFeature) {
+    } else if (!boost::iequals(record->imapFeature, stored->imapFeature) ||
+               !boost::iequals(record->smtpFeature, stored->smtpFeature)) {
         save();
     } else {
         m_form->Close();

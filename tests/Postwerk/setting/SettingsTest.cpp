@@ -1,0 +1,197 @@
+#include "Postwerk/config/AppSettingManager.h"
+#include "Postwerk/context/ContextManager.h"
+#include "Postwerk/main/MainForm.h"
+#include "Postwerk/theme/ThemeManager.h"
+#include "platform/json11/Json.h"
+#include "tests/Postwerk/setting/Windows.h"
+#include "tests/Postwerk/support/StoreAccount.h"
+
+using namespace Varnu;
+using namespace Varnu::UI;
+using namespace ZQ::Testing;
+using namespace testing;
+using ConfigNS::CAppSettingManager;
+
+namespace {
+
+class GeneralPage : public Test {
+protected:
+    GeneralPage() { Reset(); }
+    ~GeneralPage() override { Reset(); }
+    static void Reset() {
+        CAppSettingManager::GetInstance()->setting = {};
+        CAppSettingManager::GetInstance()->Save();
+    }
+};
+
+TEST_F(GeneralPage, StoresByOkApplyAndTheTitleBarButNotByCancelOrEscape) {
+    const std::tuple<const char*, std::function<void(const Window&)>, bool, bool> ways[] = {
+        {"OK", [](auto& window) { window.Click("btn_ok"); }, true, false},
+        {"Apply", [](auto& window) { window.Click("btn_apply"); }, true, true},
+        {"title bar", [](auto& window) { window.Get()->Close(1); }, true, false},
+        {"Cancel", [](auto& window) { window.Click("btn_cancel"); }, false, false},
+        {"Escape", [](auto&) { PressKey(ZQ::Types::KeyEscape); }, false, false}};
+    for (const auto& [name, leave, stores, staysOpen] : ways) {
+        SCOPED_TRACE(name);
+        Reset();
+        const Settings window(setting_page_common);
+        window.Click("hide_when_min");
+        leave(window);
+        EXPECT_EQ(window.IsOpen(), staysOpen);
+        const CAppSettingManager afterRestart;
+        EXPECT_EQ(afterRestart.setting.bHideWhenMin, !stores);
+        EXPECT_EQ(afterRestart.setting.bHideWhenClose, stores ? 1 : -1);
+        EXPECT_THAT(TakeMessages(), IsEmpty());
+    }
+}
+
+TEST_F(GeneralPage, SaysOnceWhatNeedsARestart) {
+    CAppSettingManager::GetInstance()->setting.bFirstTimeGmailLogin = false;
+    const std::string former = LangUtils::GetCurrentLanguage(), other = former == "cn" ? "en" : "cn";
+    const std::vector said{Text("Please restart Zorvan to apply Gmail changes."),
+                           Text("Please restart Zorvan so that Language changes can take effect.")};
+    const Settings window(setting_page_common);
+    EXPECT_TRUE(window.IsChecked(("lang_" + former).c_str()));
+    window.Click(("lang_" + other).c_str());
+    window.Click("gmail_origin");
+    window.Click("btn_apply");
+    window.Click("btn_ok");
+    EXPECT_EQ(TakeMessages(), said);
+    EXPECT_EQ(ReadAppFile("lang"), other);
+    EXPECT_FALSE(CAppSettingManager().setting.bEnableGmailCustomize);
+    CSingletonSupportT<PlatformMLanguage>::GetInstance()->SetLanguage(former);
+}
+
+TEST_F(GeneralPage, DecidesWhetherClosingTheMainWindowOnlyHidesIt) {
+    const Window main(CreateMailForm);
+    main.Get()->Close(1);
+    ASSERT_TRUE(main.IsOpen());
+    main.Get()->Show();
+    const Settings window(setting_page_common);
+    window.Click("hide_when_close");
+    window.Click("btn_ok");
+    main.Get()->Close(1);
+    EXPECT_FALSE(main.IsOpen());
+}
+
+TEST(SettingsWindow, OffersWhatNeedsAnAccountOnlyWhileThereIsOne) {
+    std::optional<StoreAccount> account(std::in_place);
+    const Settings window(setting_page_email);
+    CTabPage pages;
+    pages.Attach(window["pages"]);
+    ISystemSettingFormAction::ShowSetting(setting_page_about);
+    EXPECT_EQ(CDllApplication::GetWindows().back().Get(), window.Get());
+    EXPECT_EQ(pages.GetCurrentPage(), "email_pager");
+    window.Click("using_signature");
+    const auto file = account->Folder() / "emailconfig.xml";
+    account.reset();
+    EXPECT_EQ(pages.GetCurrentPage(), "account_pager");
+    EXPECT_EQ(window["email_pager"]->GetVisible(), 0);
+    EXPECT_EQ(window["notification_panel"]->GetVisible(), 0);
+    window.Click("btn_apply");
+    EXPECT_FALSE(exists(file));
+    account.emplace("next@example.org");
+    EXPECT_EQ(window["email_pager"]->GetVisible(), 1);
+    EXPECT_EQ(window["notification_panel"]->GetVisible(), 1);
+    EXPECT_EQ(window.TextOf("combo_account"), L"next@example.org");
+}
+
+class AccountPage : public Test {
+protected:
+    AccountPage() { list.Attach(window["account_list_panel"]); }
+
+    void Select(int row) {
+        Click(list.GetItem(row)->FindChild("lab_name"));
+        Settle();
+    }
+    // First letters, that of the default account as a capital.
+    std::string Shown() const {
+        std::string letters;
+        for (int row = 0; row < list.GetCount(); ++row) {
+            const char letter = char(list.GetItem(row)->FindChild("lab_name")->GetText()[0]);
+            const bool isDefault = list.GetItem(row)->FindChild("default_account")->GetVisible() == 1;
+            letters += isDefault ? char(std::toupper(letter)) : letter;
+        }
+        return letters;
+    }
+    static std::string Stored() {
+        std::string letters, error;
+        const auto accounts = json11::Json::parse(ReadAppFile("emails.json"), error);
+        for (const auto& account : accounts.array_items()) {
+            const char letter = account["folder"].string_value().at(0);
+            letters += account["default"].bool_value() ? char(std::toupper(letter)) : letter;
+        }
+        return letters;
+    }
+    void Expect(const std::string& accounts) const {
+        WaitFor([&] { return Shown() == accounts && Stored() == accounts; }, 30'000);
+        EXPECT_EQ(Shown(), accounts);
+        EXPECT_EQ(Stored(), accounts);
+    }
+    std::string Enabled() const {
+        std::string names;
+        for (const std::string name : {"delete", "default", "up", "down"})
+            names += window[("btn_" + name).c_str()]->IsEnabled() ? name + " " : "";
+        return names;
+    }
+
+    const StoreAccount ann{"ann@example.org"}, ben{"ben@example.org"}, cleo{"cleo@example.org"};
+    const Settings window{setting_page_account};
+    CSimpleListBoxWrapper list;
+};
+
+TEST_F(AccountPage, ReordersMakesDefaultAndDeletes) {
+    EXPECT_EQ(Enabled(), "");
+    Select(1);
+    EXPECT_EQ(Enabled(), "delete default up down ");
+    window.Click("btn_default");
+    Expect("aBc");
+    window.Click("btn_down");
+    Expect("acB");
+    EXPECT_EQ(list.GetSelectedItemIndex(), 2);
+    EXPECT_EQ(Enabled(), "delete up ");
+    Select(1);
+    window.Click("btn_up");
+    Expect("caB");
+    EXPECT_EQ(Enabled(), "delete default down ");
+
+    AnswerMessageBox(1); // no
+    window.Click("btn_delete");
+    EXPECT_THAT(TakeMessages(), ElementsAre(Truly([](auto& text) { return text.find(L"cleo@") != text.npos; })));
+    Expect("caB");
+    AnswerMessageBox(0);
+    window.Click("btn_delete");
+    Expect("aB");
+    EXPECT_EQ(Enabled(), "");
+    EXPECT_FALSE(exists(cleo.Folder() / "account.json"));
+}
+
+TEST(Themes, AClickChangesWindowsAndPagesAlike) {
+    const StoreAccount account;
+    const Settings settings(setting_page_theme);
+    Compose page(account.Context());
+    const auto pageHas = [&](const std::string& variable, const std::string& value) {
+        return WaitFor([&] {
+            return page.Holds("getComputedStyle(body).getPropertyValue('--" + variable + "') == '" + value + "'");
+        });
+    };
+    const unsigned builtIn = settings.ColorIn("tabs", 4, 200);
+    const Window themes([&] { settings.Click("btn_more"); });
+    EXPECT_EQ(themes["btn_more"]->GetVisible(), 0); // there is no shop
+
+    themes.ClickIn("theme_panel", 100, 200); // the fourth, which is a dark one
+    EXPECT_EQ(ReadAppFile("theme_user.json"), R"({"theme": "Ocean"})");
+    EXPECT_EQ(settings.ColorIn("tabs", 4, 200), 0x10212bu);
+    EXPECT_EQ(settings.ColorIn("current_theme_preview", 60, 200), 0x10212bu);
+    EXPECT_TRUE(pageHas("window", "#10212b"));
+    EXPECT_TRUE(pageHas("scheme", "dark"));
+    EXPECT_TRUE(pageHas("text", "#e3e6eb")); // which the theme leaves to the dark look
+
+    settings.Click("btn_restore_default");
+    EXPECT_EQ(G::ThemeManager()->GetCurrent(), "");
+    EXPECT_EQ(settings.ColorIn("tabs", 4, 200), builtIn);
+    EXPECT_EQ(settings.ColorIn("current_theme_preview", 60, 200), builtIn);
+    EXPECT_TRUE(pageHas("scheme", "light"));
+}
+
+} // namespace

@@ -144,6 +144,16 @@ void Dovecot::Stop() {
     m_process.reset();
 }
 
+void Dovecot::ChangePassword(const std::string& password) {
+    Stop();
+    RunCommand({"sed", "-i", "s/args = password=.*/args = password=" + password + "/", m_folder / "dovecot.conf"});
+    Start();
+}
+
+std::string Dovecot::GetTokenKey() {
+    return kTokenKey;
+}
+
 std::string Dovecot::GetLog() const {
     std::ostringstream log;
     log << std::ifstream(m_folder / "log").rdbuf();

@@ -31,6 +31,8 @@ public:
 
     void Start();
     void Stop();
+    // For all users. The server starts anew, which ends its connections.
+    void ChangePassword(const std::string& password);
 
     // Looks in or acts from outside, for example Admin({"mailbox", "list", "-u", "anna"}).
     std::string Admin(std::vector<std::string> arguments, const std::string& input = {}) const;
@@ -43,6 +45,7 @@ public:
 
     // An access token that signs this user in for an hour.
     static std::string MakeToken(const std::string& user);
+    static std::string GetTokenKey(); // which signs them
 
 private:
     ServerFolder m_folder;

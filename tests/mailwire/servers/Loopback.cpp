@@ -1,8 +1,10 @@
 #include "tests/mailwire/servers/Loopback.h"
 
 #include <arpa/inet.h>
+#include <atomic>
 #include <chrono>
 #include <fstream>
+#include <random>
 #include <sstream>
 #include <stdexcept>
 #include <sys/socket.h>
@@ -41,10 +43,18 @@ int ConnectTo(int port) {
     return -1;
 }
 
+// Below the ports that the system hands out: one of those could go to somebody else before the server has it.
 int FreePort() {
-    int port = 0;
-    close(Listen(port));
-    return port;
+    constexpr unsigned kFirst = 20000, kCount = 12000;
+    static std::atomic<unsigned> next = std::random_device()() % kCount;
+    for (;;) {
+        const int port = kFirst + next++ % kCount, socket = ::socket(AF_INET, SOCK_STREAM, 0);
+        const sockaddr_in address = Loopback(port);
+        const bool isFree = bind(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
+        close(socket);
+        if (isFree)
+            return port;
+    }
 }
 
 void WaitForPort(int port, const std::string& logFile) {

@@ -1,0 +1,146 @@
+#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "Postwerk/account/EMailDomainManager.h"
+#include "Postwerk/account/oauth/GMailoAuthWrapperAction.h"
+#include "Postwerk/account/oauth/TokenFile.h"
+#include "Postwerk/account/ui/NewAccount.h"
+#include "Postwerk/context/ContextManager.h"
+#include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/email/protocol/EMailDllFolderInfo.h"
+#include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
+#include "Postwerk/email/sync/connection/EMailOneSolution.h"
+#include "Postwerk/email/sync/connection/SignInRecovery.h"
+#include "platform/viewkit/Testing.h"
+#include "tests/Postwerk/account/World.h"
+#include "tests/Postwerk/support/SyncedAccount.h"
+
+#include <gmock/gmock.h>
+
+using namespace Varnu;
+using namespace Varnu::PluginNS;
+using namespace testing;
+using namespace ZQ::Testing;
+
+namespace {
+
+using Connection = InWorld;
+
+template <class Value>
+Value Await(std::future<Value> future) {
+    if (!WaitFor([&] { return future.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }))
+        throw std::runtime_error("no answer");
+    return future.get();
+}
+
+// Returns once the account is signed in.
+bool ListsFolders(const ServerAccount& account) {
+    const auto done = std::make_shared<std::promise<bool>>();
+    IEMailOneSolution::Of(account.GetContext())->AsyncListFolder([done](const mail_result_t& result) {
+        done->set_value(result->IsSuccess());
+    });
+    return Await(done->get_future());
+}
+
+std::optional<std::string> Download(const boost::shared_ptr<CEMailContext>& context, const std::string& partId) {
+    const auto done = std::make_shared<std::promise<std::optional<std::string>>>();
+    IEMailOneSolution::Of(context)->DownloadText({"INBOX", 1, partId, 0, "", false}, [done](int code, auto text) {
+        EXPECT_EQ(code == 0, text != nullptr);
+        done->set_value(text ? std::optional(*text) : std::nullopt);
+    });
+    return Await(done->get_future());
+}
+
+void AnswerPasswordForm(const std::wstring& password) {
+    auto* const form = WaitForWindow("change_password");
+    form->FindControl("password_id")->SetText(password.c_str());
+    Click(form->FindControl("ok"));
+}
+
+} // namespace
+
+TEST_F(Connection, ARefusedOrStoppedDownloadIsNoEmptyPart) {
+    world.imap.Save("down@example.org", "INBOX", "Subject: s\r\n\r\ntext");
+    boost::shared_ptr<CEMailContext> context;
+    {
+        const ServerAccount account(world.imap, "down@example.org");
+        context = account.GetContext();
+        EXPECT_EQ(Download(context, "1"), "text");
+        EXPECT_EQ(Download(context, "7"), std::nullopt);
+    }
+    EXPECT_EQ(Download(context, "1"), std::nullopt);
+    int failures = 0;
+    const auto count = [&](const mail_result_t& result) { failures += !result->IsSuccess(); };
+    IEMailOneSolution::Of(context)->AsyncDeleteEMail("INBOX", {1}, count);
+    IEMailOneSolution::Of(context)->AsyncSend(IEMailOneSolution::draft_ptr(), count, {});
+    EXPECT_EQ(failures, 2);
+}
+
+TEST_F(Connection, ARefusedPasswordIsAskedForUntilItIsRight) {
+    const ServerAccount account(RecordFor(world.imap), "pw@example.org", "old");
+    auto* const form = WaitForWindow("change_password");
+    EXPECT_STREQ(form->FindControl("error_info")->GetText(), L"Authentication failed.");
+    EXPECT_THAT(std::wstring(form->FindControl("caption_tex")->GetText()), HasSubstr(L"pw@example.org"));
+    AnswerPasswordForm(L"");
+    EXPECT_EQ(WaitForMessage(), Text("Password is empty!"));
+    AnswerPasswordForm(L"old"); // the same one is tried again too
+    AnswerPasswordForm(L"secret");
+    EXPECT_TRUE(ListsFolders(account));
+    EXPECT_FALSE(FindWindow("change_password"));
+    CNewAccount stored;
+    stored.Identity().LoadFromFolder("pw@example.org");
+    EXPECT_EQ(stored.Identity().GetPassword(), "secret");
+}
+
+TEST_F(Connection, APasswordThatWasChangedAtTheServerIsAskedForAndMailFlowsAgain) {
+    Dovecot imap;
+    const SyncedAccount me(imap, "changed@example.org");
+    imap.ChangePassword("newer");
+    imap.Save("changed@example.org", "INBOX", SimpleMail("meanwhile"));
+    AnswerPasswordForm(L"newer");
+    EXPECT_TRUE(WaitFor([&] { return me.MailId("meanwhile") != 0; }));
+}
+
+TEST_F(Connection, ThePasswordFormGoesWithItsAccount) {
+    {
+        const ServerAccount account(RecordFor(world.imap), "gone@example.org", "old");
+        WaitForWindow("change_password");
+    }
+    EXPECT_FALSE(FindWindow("change_password"));
+}
+
+TEST_F(Connection, AnExpiredTokenIsRenewedWithoutThePerson) {
+    world.provider.Set("person", "token@example.org");
+    world.provider.Set("lifetime", "-100");
+    std::string expired;
+    IGMailoAuthWrapperAction::StartOAuth("", [&](const auto& result) { expired = oauth_token_t::From(*result)->token; });
+    ASSERT_TRUE(WaitFor([&] { return !expired.empty(); }));
+    world.provider.Set("lifetime", "3600");
+    const int pages = world.provider.Count("pages");
+    {
+        const ServerAccount account(*G::EMailDomainManager()->GetDomainInfoByDomainId("oauth2"), "token@example.org",
+                                    expired);
+        EXPECT_TRUE(ListsFolders(account));
+        EXPECT_EQ(world.provider.Count("pages"), pages);
+        EXPECT_FALSE(FindWindow("change_password"));
+    }
+    EXPECT_FALSE(std::filesystem::exists(SerializationImpl::GetPath("token@example.org")));
+}
+
+TEST(SignInRecovery, WaitsLongerAfterEachFailure) {
+    for (const auto& [failures, seconds] : std::map<int, int>{{1, 1}, {3, 9}, {10, 100}, {11, 120}, {70000, 120}})
+        EXPECT_EQ(CSignInRecovery::GetReconnectDelay(failures), seconds * 1000);
+}
+
+TEST(ServerFolderRecord, TellsSystemFoldersByNameAndAttributes) {
+    const struct {
+        const char *name, *tag;
+        int type;
+        bool selectable;
+    } cases[] = {{"Inbox", "\\Sent", 1, true},        {"INBOX/a", "\\HasChildren", 0, true},
+                 {"a", "\\Drafts", 7, true},          {"a", "\\trash \\SENT", 2, true},
+                 {"a", "\\NoSelect \\All", 3, false}, {"a", "\\Junk", 5, true}};
+    for (const auto& each : cases)
+        EXPECT_THAT(EMailDllFolderInfo(each.name, each.tag),
+                    AllOf(Field(&EMailDllFolderInfo::boxType, each.type),
+                          Field(&EMailDllFolderInfo::selectable, each.selectable)))
+            << each.name << " " << each.tag;
+}

@@ -32,7 +32,7 @@ TEST_F(ServerAction, AFolderIsStoredOnlyOnceTheServerHasIt) {
     const int id = me.FolderId("Bücher");
     const auto folder = me.Services().EMailFolderManager()->GetFolderByRecordId(id);
     AnswerMessageBox(1);
-    logic->RenameFolder(folder, "Sent");
+    logic->RenameFolder(folder, "INBOX");
     EXPECT_THAT(WaitForMessage(), StartsWith(Text("Rename Folder Failed") + L"\n"));
     logic->RenameFolder(folder, "Books");
     ASSERT_TRUE(WaitFor([&] { return me.FolderId("Books") == id; }));

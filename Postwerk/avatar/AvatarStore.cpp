@@ -126,9 +126,15 @@ GAvatarManagerImplInUI::bytes_t GAvatarManagerImplInUI::__GetBuffer(const std::s
 
 GAvatarManagerImplInUI::image_t GAvatarManagerImplInUI::__Decode(const std::string& address,
                                                                  const bytes_t& bytes) {
-    const auto image = bytes ? CImageProcessor::Decode(*bytes, kLargestSide) : nullptr;
-    if (image)
-        m_images.Set(address, image, std::size_t(4) * image->GetWidth() * image->GetHeight());
+    if (!bytes)
+        return nullptr;
+    const std::string content(bytes->begin(), bytes->end());
+    auto image = m_decoded.Find(content);
+    if (!image && !(image = CImageProcessor::Decode(*bytes, kLargestSide)))
+        return nullptr;
+    const std::size_t size = std::size_t(4) * image->GetWidth() * image->GetHeight();
+    m_decoded.Set(content, image, size + 2 * content.size());
+    m_images.Set(address, image, size);
     return image;
 }
 

@@ -43,6 +43,7 @@ private:
 
     const CMiniComPointerT<IFaceFetch> m_plugin; // null when it is missing
     CRecentCacheT<image_t> m_images{16 << 20};
+    CRecentCacheT<image_t> m_decoded{2 << 20}; // by their bytes: many senders have the same letter or logo
     ThirdP::CVarnuFileSystem m_package;
     CLifeToken m_life;
 };

@@ -14,6 +14,7 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <valarray>
 
 // Scrolling, row by row and drawn each time, through the mail list's rows of 1,000 different senders: with
 // their avatars, beside the same rows without.
@@ -62,19 +63,31 @@ struct Senders : ITableViewAdapter {
     bool withAvatars;
 };
 
-double MillisecondsToScroll(Senders senders) {
+// Milliseconds: by the clock, and of the UI thread's own work, which other programs disturb less.
+using Times = std::valarray<double>;
+
+Times Now() {
+    const auto read = [](clockid_t clock) {
+        timespec time{};
+        clock_gettime(clock, &time);
+        return time.tv_sec * 1e3 + time.tv_nsec / 1e6;
+    };
+    return {read(CLOCK_MONOTONIC), read(CLOCK_THREAD_CPUTIME_ID)};
+}
+
+Times MillisecondsToScroll(Senders senders) {
     const TestWindow window(R"(<window width="360" height="720" style="panel"><table name="list" weight="1"/></window>)");
     auto* const table = window.As<ITableViewAction>("list", "ITableViewAction");
     table->SetAdapter(&senders);
     table->NotifyDataSetChanged();
-    const auto start = std::chrono::steady_clock::now();
+    const Times start = Now();
     for (int row = 0; row < kSenders; ++row) {
         table->ScrollTo({0, row});
         ZQ::Testing::Settle();
     }
-    const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
+    const Times time = Now() - start;
     table->SetAdapter(nullptr);
-    return time.count();
+    return time;
 }
 
 double ResidentMegabytes() {
@@ -88,7 +101,7 @@ TEST(Avatars, Scrolling) {
     const StoreAccount account;
     int group = 0;
     const auto compare = [&](benchmark::State& state, bool seenBefore) {
-        double with = 0, without = 0;
+        Times with(2), without(2);
         for (auto _ : state) {
             const Senders plain(account.Context(), ++group, false), full(account.Context(), ++group, true);
             if (seenBefore) {
@@ -98,13 +111,14 @@ TEST(Avatars, Scrolling) {
             without += MillisecondsToScroll(plain);
             with += MillisecondsToScroll(full);
         }
-        state.counters = {{"with_ms", with / state.iterations()},
-                          {"without_ms", without / state.iterations()},
-                          {"ratio", with / without},
+        state.counters = {{"with_ms", with[0] / state.iterations()},
+                          {"without_ms", without[0] / state.iterations()},
+                          {"ratio", with[0] / without[0]},
+{"ui_thread_ratio", with[1] / without[1]},
                           {"resident_MB", ResidentMegabytes()}};
     };
     const auto add = [](const char* name, const auto& run) {
-        benchmark::RegisterBenchmark(name, run)->Iterations(3)->Unit(benchmark::kMillisecond);
+        benchmark::RegisterBenchmark(name, run)->Iterations(2)->Unit(benchmark::kMillisecond);
     };
     add("NewSendersWithoutNetwork", [&](benchmark::State& state) { compare(state, false); });
     add("KnownSenders", [&](benchmark::State& state) { compare(state, true); });

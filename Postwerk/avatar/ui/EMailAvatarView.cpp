@@ -41,6 +41,7 @@ public:
         const auto person = addresses && !m_name ? addresses->GetOrInsert(address) : nullptr;
         const std::wstring letter =
             LetterAvatar::LetterOf(person ? person->GetDisplayName() : m_name.value_or(""), address);
+        m_shown = nullptr;
         m_image.SetLetter(letter, LetterAvatar::ColorOf(letter));
         if (const auto avatars = services->GAvatarManager()) {
             UpdateAvatarInUI(address, 0, avatars->GetLocalAvatarImage(letter, address));
@@ -61,13 +62,14 @@ private:
     void SetDefaultAvatar() { m_image.SetResourceDrawable("default_avatar"); }
 
     void UpdateAvatarInUI(const std::string& address, int, const IGAvatarManager::image_t& image) {
-        if (image && address == m_address)
+        if (image && address == m_address && std::exchange(m_shown, image) != image)
             m_image.SetImage(image.Get());
     }
 
     std::optional<std::string> m_address; // none while no person is shown
     std::optional<std::string> m_name;    // none: as the mail knows it
     CImageView m_image;
+    IGAvatarManager::image_t m_shown; // mostly the answer is what was known already
 };
 
 } // namespace

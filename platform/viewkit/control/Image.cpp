@@ -9,6 +9,7 @@
 
 #include <QFrame>
 #include <QPainter>
+#include <QPixmapCache>
 
 #include <cstring>
 
@@ -60,26 +61,42 @@ private:
     }
 
     void PaintPicture(QPainter& painter) const {
-        QImage pixels = Pixels();
+        const QImage pixels = Pixels();
         const QSize room = contentsRect().size();
         QSize size = pixels.deviceIndependentSize().toSize();
         if (round || size.width() > room.width() || size.height() > room.height())
             size.scale(room, Qt::KeepAspectRatio);
-        if (size.isEmpty())
+        if (pixels.isNull() || size.isEmpty())
             return;
-        // Qt's painter alone would leave out pixels.
-        pixels = pixels.scaled(size * devicePixelRatioF(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-        const QRect place = InMiddle(size);
-        if (!round) {
-            painter.setRenderHints(painter.renderHints(), false); // whole pixels, also at a scale of 1.5
-            return painter.drawImage(place, pixels);
-        }
-        pixels.setDevicePixelRatio(1);
-        QBrush picture(pixels); // a clip would have steps
-        picture.setTransform(QTransform::fromTranslate(place.x(), place.y())
-                                 .scale(1 / devicePixelRatioF(), 1 / devicePixelRatioF()));
-        painter.setBrush(picture);
-        painter.drawEllipse(place);
+        painter.setRenderHints(painter.renderHints(), false); // whole pixels, also at a scale of 1.5
+        if (round)
+            painter.drawPixmap(InMiddle(size), Rounded(pixels, size * devicePixelRatioF()));
+        else
+            painter.drawImage(InMiddle(size), Scaled(pixels, size * devicePixelRatioF()));
+    }
+
+    // Qt's painter alone would leave out pixels.
+    static QImage Scaled(const QImage& pixels, QSize size) {
+        return pixels.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    }
+
+    // Kept, since a list that scrolls draws its avatars again and again.
+    static QPixmap Rounded(const QImage& pixels, QSize size) {
+        const QString key = QString("round %1 %2 %3").arg(pixels.cacheKey()).arg(size.width()).arg(size.height());
+        if (QPixmap kept; QPixmapCache::find(key, &kept))
+            return kept;
+        QImage scaled = Scaled(pixels, size);
+        scaled.setDevicePixelRatio(1);
+        QPixmap disc(size);
+        disc.fill(Qt::transparent);
+        QPainter painter(&disc);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(scaled); // a clip would have steps
+        painter.drawEllipse(disc.rect());
+        painter.end();
+        QPixmapCache::insert(key, disc);
+        return disc;
     }
 
     void PaintLetter(QPainter& painter) const {
@@ -128,7 +145,8 @@ public:
         Shown().discColor = color;
     }
     void OnLookChanged() override {
-        Shown().updateGeometry();
+        if (GetLayout().width <= 0 || GetLayout().height <= 0) // else no picture moves anything
+            Shown().updateGeometry();
         Shown().update();
     }
 

@@ -34,7 +34,10 @@ struct Row : UI::CLayoutCellT<Row> {
 };
 
 struct Senders : ITableViewAdapter {
-    Senders(const boost::shared_ptr<CEMailContext>& context, int group, bool withAvatars) : context(context), group(group), withAvatars(withAvatars) {}
+    Senders(const boost::shared_ptr<CEMailContext>& context, int group, bool withAvatars)
+        : context(context)
+        , group(group)
+        , withAvatars(withAvatars) {}
 
     int GetSectionCount() override { return 1; }
     int GetRowCount(int) override { return kSenders; }
@@ -43,13 +46,15 @@ struct Senders : ITableViewAdapter {
     int GetSectionItemHeight(int) override { return 0; }
     int GetViewType(index_path_t) override { return 0; }
     IUIObject* GetView(index_path_t path, IUIObject* reused) override {
-        const std::string address =
-            char('a' + path.row % 26) + std::to_string(path.row) + "@" + std::to_string(group) + ".example.org";
-        const std::string name = context->AppRes()->EMailAddressManager()->GetOrInsert(address)->GetDisplayName();
+        const std::string address = char('a' + path.row % 26) + std::to_string(path.row) + "@" +
+                                    std::to_string(group) + ".example.org";
+        const std::string name =
+            context->AppRes()->EMailAddressManager()->GetOrInsert(address)->GetDisplayName();
         Row* const row = Row::HandleView(reused);
         row->FindControl("email_from")->SetText(std::wstring(name.begin(), name.end()).c_str());
         row->FindControl("email_time")->SetText(L"09:41");
-        row->FindControl("email_title")->SetText((L"Minutes of meeting " + std::to_wstring(path.row)).c_str());
+        row->FindControl("email_title")
+            ->SetText((L"Minutes of meeting " + std::to_wstring(path.row)).c_str());
         row->FindControl("email_summary")->SetText(L"The large room is ours on both days. I moved the rest.");
         if (withAvatars) {
             row->avatar->SetContext(context);
@@ -76,7 +81,8 @@ Times Now() {
 }
 
 Times MillisecondsToScroll(Senders senders) {
-    const TestWindow window(R"(<window width="360" height="720" style="panel"><table name="list" weight="1"/></window>)");
+    const TestWindow window(
+        R"(<window width="360" height="720" style="panel"><table name="list" weight="1"/></window>)");
     auto* const table = window.As<ITableViewAction>("list", "ITableViewAction");
     table->SetAdapter(&senders);
     table->NotifyDataSetChanged();
@@ -97,7 +103,8 @@ double ResidentMegabytes() {
 }
 
 TEST(Avatars, Scrolling) {
-    ASSERT_TRUE(GetExtcore()->LoadPlugin(CGlobalPathManager::GetResFolderFile("../PlugIns/libFaceFetch.dylib").c_str()));
+    ASSERT_TRUE(GetExtcore()->LoadPlugin(
+        CGlobalPathManager::GetResFolderFile("../PlugIns/libFaceFetch.dylib").c_str()));
     const StoreAccount account;
     int group = 0;
     const auto compare = [&](benchmark::State& state, bool seenBefore) {
@@ -114,7 +121,7 @@ TEST(Avatars, Scrolling) {
         state.counters = {{"with_ms", with[0] / state.iterations()},
                           {"without_ms", without[0] / state.iterations()},
                           {"ratio", with[0] / without[0]},
-{"ui_thread_ratio", with[1] / without[1]},
+                          {"ui_thread_ratio", with[1] / without[1]},
                           {"resident_MB", ResidentMegabytes()}};
     };
     const auto add = [](const char* name, const auto& run) {

@@ -82,7 +82,8 @@ private:
 
     // Kept, since a list that scrolls draws its avatars again and again.
     static QPixmap Rounded(const QImage& pixels, QSize size) {
-        const QString key = QString("round %1 %2 %3").arg(pixels.cacheKey()).arg(size.width()).arg(size.height());
+        const QString key =
+            QString("round %1 %2 %3").arg(pixels.cacheKey()).arg(size.width()).arg(size.height());
         if (QPixmap kept; QPixmapCache::find(key, &kept))
             return kept;
         QImage scaled = Scaled(pixels, size);

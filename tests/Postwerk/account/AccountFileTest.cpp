@@ -15,11 +15,13 @@ using AccountFile = InWorld;
 TEST_F(AccountFile, KeepsEveryPasswordSoThatAnotherProgramCanDecipherIt) {
     for (const std::string address : {"a@b.de", "somebody.with.a.long.name@example.org"}) {
         CNewAccount written;
-        for (const std::string password : {"x", "12345", "p\"a\\s s\n", "密码 größer als dreißig Bytes, oh ja"}) {
+        for (const std::string password :
+             {"x", "12345", "p\"a\\s s\n", "密码 größer als dreißig Bytes, oh ja"}) {
             written.Identity().SetInfo({address, password, "qq.com"});
             ASSERT_TRUE(written.Identity().Save());
             const fs::path file = DataPath(address) / "account.json";
-            EXPECT_EQ(RunCommand({"python3", getenv("TEST_DATA") + std::string("/account_password.py"), file}),
+            EXPECT_EQ(RunCommand({"/usr/bin/python3",
+                                  getenv("TEST_DATA") + std::string("/account_password.py"), file}),
                       password);
             CNewAccount read;
             ASSERT_TRUE(read.Identity().LoadFromFolder(address));
@@ -35,12 +37,13 @@ TEST_F(AccountFile, HasItsFixedFormAndIsThePersonsAlone) {
     FileContentHelper::Save(folder / "account.json", "{}"); // readable for all
     CNewAccount account;
     account.Identity().SetInfo({"form@x.de", "", ""});
-    account.Identity().SetIMapInfo(
-        boost::make_shared<PluginNS::EMailDomainInfo>(PluginNS::EMailDomainInfo{"", "i:1", "s:2", "ssl", "", ""}));
+    account.Identity().SetIMapInfo(boost::make_shared<PluginNS::EMailDomainInfo>(
+        PluginNS::EMailDomainInfo{"", "i:1", "s:2", "ssl", "", ""}));
     ASSERT_TRUE(account.Identity().Save());
-    EXPECT_EQ(FileContentHelper::Load(folder / "account.json"),
-              R"({"domainId": "", "email": "form@x.de", "imap_address": "i:1", "imap_feature": "ssl", "pwd": "", )"
-              R"("smtp_address": "s:2", "stmp_feature": ""})");
+    EXPECT_EQ(
+        FileContentHelper::Load(folder / "account.json"),
+        R"({"domainId": "", "email": "form@x.de", "imap_address": "i:1", "imap_feature": "ssl", "pwd": "", )"
+        R"("smtp_address": "s:2", "stmp_feature": ""})");
     EXPECT_FALSE(account.Identity().SetExtraInfo("form"));
     EXPECT_TRUE(account.Identity().SetExtraInfo("Nick"));
     EXPECT_EQ(FileContentHelper::Load(folder / "accountEx.json"), R"({"nickname": "Nick"})");

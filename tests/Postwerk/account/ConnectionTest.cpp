@@ -40,12 +40,14 @@ bool ListsFolders(const ServerAccount& account) {
     return Await(done->get_future());
 }
 
-std::optional<std::string> Download(const boost::shared_ptr<CEMailContext>& context, const std::string& partId) {
+std::optional<std::string> Download(const boost::shared_ptr<CEMailContext>& context,
+                                    const std::string& partId) {
     const auto done = std::make_shared<std::promise<std::optional<std::string>>>();
-    IEMailOneSolution::Of(context)->DownloadText({"INBOX", 1, partId, 0, "", false}, [done](int code, auto text) {
-        EXPECT_EQ(code == 0, text != nullptr);
-        done->set_value(text ? std::optional(*text) : std::nullopt);
-    });
+    IEMailOneSolution::Of(context)->DownloadText(
+        {"INBOX", 1, partId, 0, "", false}, [done](int code, auto text) {
+            EXPECT_EQ(code == 0, text != nullptr);
+            done->set_value(text ? std::optional(*text) : std::nullopt);
+        });
     return Await(done->get_future());
 }
 
@@ -111,13 +113,14 @@ TEST_F(Connection, AnExpiredTokenIsRenewedWithoutThePerson) {
     world.provider.Set("person", "token@example.org");
     world.provider.Set("lifetime", "-100");
     std::string expired;
-    IGMailoAuthWrapperAction::StartOAuth("", [&](const auto& result) { expired = oauth_token_t::From(*result)->token; });
+    IGMailoAuthWrapperAction::StartOAuth(
+        "", [&](const auto& result) { expired = oauth_token_t::From(*result)->token; });
     ASSERT_TRUE(WaitFor([&] { return !expired.empty(); }));
     world.provider.Set("lifetime", "3600");
     const int pages = world.provider.Count("pages");
     {
-        const ServerAccount account(*G::EMailDomainManager()->GetDomainInfoByDomainId("oauth2"), "token@example.org",
-                                    expired);
+        const ServerAccount account(*G::EMailDomainManager()->GetDomainInfoByDomainId("oauth2"),
+                                    "token@example.org", expired);
         EXPECT_TRUE(ListsFolders(account));
         EXPECT_EQ(world.provider.Count("pages"), pages);
         EXPECT_FALSE(FindWindow("change_password"));
@@ -126,7 +129,8 @@ TEST_F(Connection, AnExpiredTokenIsRenewedWithoutThePerson) {
 }
 
 TEST(SignInRecovery, WaitsLongerAfterEachFailure) {
-    for (const auto& [failures, seconds] : std::map<int, int>{{1, 1}, {3, 9}, {10, 100}, {11, 120}, {70000, 120}})
+    for (const auto& [failures, seconds] :
+         std::map<int, int>{{1, 1}, {3, 9}, {10, 100}, {11, 120}, {70000, 120}})
         EXPECT_EQ(CSignInRecovery::GetReconnectDelay(failures), seconds * 1000);
 }
 

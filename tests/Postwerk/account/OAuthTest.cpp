@@ -76,8 +76,8 @@ TEST_F(OAuthSignIn, UntilSuccessTriesAgainAfterAFailure) {
     world.provider.Set("agrees", "no");
     const int refreshes = world.provider.Count("refreshes");
     std::vector<result_t> results;
-    IGMailoAuthWrapperAction::StartOAuthUntilSuccess("cy@example.org",
-                                                     [&](const result_t& result) { results.push_back(result); });
+    IGMailoAuthWrapperAction::StartOAuthUntilSuccess(
+        "cy@example.org", [&](const result_t& result) { results.push_back(result); });
     ASSERT_TRUE(ZQ::Testing::WaitFor([&] { return world.provider.Count("refreshes") >= refreshes + 3; }));
     EXPECT_EQ(NewPages(), 2) << "a person who said no is not asked again and again";
     EXPECT_THAT(results, IsEmpty());

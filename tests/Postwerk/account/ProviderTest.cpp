@@ -23,7 +23,8 @@ namespace {
 class Replaced {
 public:
     Replaced(const std::string& name, const std::string& content)
-        : m_path(DataPath(name)), m_former(FileContentHelper::Load(m_path)) {
+        : m_path(DataPath(name))
+        , m_former(FileContentHelper::Load(m_path)) {
         FileContentHelper::Save(m_path, content);
     }
     ~Replaced() { FileContentHelper::Save(m_path, m_former); }
@@ -56,7 +57,8 @@ TEST_F(Providers, ShippedDataFitsTogether) {
     for (const auto& offered : UI::kOfferedProviders)
         EXPECT_THAT(ids, Contains(offered.domainId));
     std::string error;
-    const auto mx = json11::Json::parse(FileContentHelper::Load(CGlobalPathManager::GetResFolderFile("mxpattern")), error);
+    const auto mx = json11::Json::parse(
+        FileContentHelper::Load(CGlobalPathManager::GetResFolderFile("mxpattern")), error);
     EXPECT_EQ(error, "");
     for (const auto& entry : mx["domainPatternList"].array_items())
         EXPECT_THAT(ids, Contains(entry.object_items().begin()->first));
@@ -68,8 +70,11 @@ TEST_F(Providers, ThePersonsListAddsAndReplacesAndSurvivesBeingWritten) {
         <email id="own" pattern="a.example|gmx.de"/></emails>)");
     for (int run = 0; run < 2; ++run) {
         const auto providers = IEMailDomainManager::CreateNew();
-        for (const auto& [domain, id] : std::map<std::string, std::string>{
-                 {"foxmail.com", "qq.com"}, {"q.example", "qq.com"}, {"gmx.de", "own"}, {"GMX.at", ""}, {"", ""}})
+        for (const auto& [domain, id] : std::map<std::string, std::string>{{"foxmail.com", "qq.com"},
+                                                                           {"q.example", "qq.com"},
+                                                                           {"gmx.de", "own"},
+                                                                           {"GMX.at", ""},
+                                                                           {"", ""}})
             EXPECT_EQ(providers->GetDomainId(domain), id) << domain;
         providers->GetDomainInfoByDomainId("qq.com")->imapAddress = "a copy";
         const auto record = providers->GetDomainInfoByDomainId("qq.com");

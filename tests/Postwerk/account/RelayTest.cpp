@@ -46,8 +46,9 @@ TEST_F(Relay, OnlyServersThatAskGoThroughItAndOnlyWhenThereIsOne) {
         CSystemSettings::Set("relayHost", each.host);
         useRelay = each.on;
         const auto network = IEMailNetworkManager::CreateOne(nullptr);
-        network->SetConfig("me", "pw", boost::make_shared<EMailDomainInfo>(
-                                           EMailDomainInfo{"", "imap:1", "smtp:2", each.features, "ssl", ""}));
+        network->SetConfig("me", "pw",
+                           boost::make_shared<EMailDomainInfo>(
+                               EMailDomainInfo{"", "imap:1", "smtp:2", each.features, "ssl", ""}));
         const auto server = [&](const char* address, const char* sock) {
             return json11::Json::object{
                 {"address", address}, {"sock", sock}, {"auth", each.auth}, {"email", "me"}, {"pwd", "pw"}};

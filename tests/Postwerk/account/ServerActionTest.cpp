@@ -44,8 +44,8 @@ TEST_F(ServerAction, TheSourceComesByteForByteAndARefusedMoveIsNoSuccess) {
     const std::string mail = SimpleMail("source", "caf\xE9\r\n");
     const SyncedAccount me(world.imap, "source@example.org", {mail});
     boost::shared_ptr<std::string> source;
-    const auto subscription =
-        me.Context()->UINotifyManager()->onGetEMailRawSource.Add([&](int, unsigned, auto text) { source = text; });
+    const auto subscription = me.Context()->UINotifyManager()->onGetEMailRawSource.Add(
+        [&](int, unsigned, auto text) { source = text; });
     me.Services().EMailLogic()->GetRawEMail(me.FolderId(), 1);
     ASSERT_TRUE(WaitFor([&] { return source != nullptr; }));
     EXPECT_EQ(*source, mail);

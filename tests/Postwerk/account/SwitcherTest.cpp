@@ -34,7 +34,8 @@ protected:
 
 private:
     UI::CXmlForm* m_form;
-    const boost::shared_ptr<UI::IAccountManagerPanelAction> m_panel = UI::IAccountManagerPanelAction::CreateNew();
+    const boost::shared_ptr<UI::IAccountManagerPanelAction> m_panel =
+        UI::IAccountManagerPanelAction::CreateNew();
 };
 
 } // namespace
@@ -56,7 +57,8 @@ TEST_F(Switcher, RowsFollowTheAccountsAndOnlyAClickSwitches) {
     std::optional<ServerAccount> third(std::in_place, world.imap, "row3@example.org");
     auto* const accounts = G::ContextManager();
     int switches = 0;
-    const auto subscription = G::GlobalNotificationManager()->onCurrentContextChanged.Add([&] { ++switches; });
+    const auto subscription =
+        G::GlobalNotificationManager()->onCurrentContextChanged.Add([&] { ++switches; });
     EXPECT_EQ(rows.GetSelectedItemIndex(), 2);
 
     Click(rows.GetItem(1));

@@ -22,9 +22,11 @@ struct TestClient : OAuth::Client {
 };
 EXTCORE_REGISTER(TestClient, kOAuthComponentId);
 
-std::string ProviderXml(const std::string& id, const PluginNS::EMailDomainInfo& servers, const std::string& features) {
-    return "<email id='" + id + "' pattern='" + id + "'><imap address='" + servers.imapAddress + "' feature='" +
-           features + "'/><smtp address='" + servers.smtpAddress + "' feature='" + features + "'/></email>";
+std::string ProviderXml(const std::string& id, const PluginNS::EMailDomainInfo& servers,
+                        const std::string& features) {
+    return "<email id='" + id + "' pattern='" + id + "'><imap address='" + servers.imapAddress +
+           "' feature='" + features + "'/><smtp address='" + servers.smtpAddress + "' feature='" + features +
+           "'/></email>";
 }
 
 } // namespace
@@ -98,7 +100,8 @@ std::wstring Text(const char* id) {
 }
 
 ZQ::UI::INativeWindow* FindWindow(const std::string& id) {
-    if (auto* const chooser = ZQ::Testing::FindInWindows("provider_container"); chooser && id == "choose_mail")
+    if (auto* const chooser = ZQ::Testing::FindInWindows("provider_container");
+        chooser && id == "choose_mail")
         return chooser->GetWindow(); // the application lists no pop-up
     auto* const application = ZQ::UI::GetApplication();
     for (int i = 0; i < application->GetWindowCount(); ++i)
@@ -117,6 +120,7 @@ ZQ::UI::INativeWindow* WaitForWindow(const std::string& id) {
 
 std::wstring WaitForMessage() {
     std::vector<std::wstring> messages;
-    ZQ::Testing::WaitFor([&] { return !messages.empty() || !(messages = ZQ::Testing::TakeMessages()).empty(); });
+    ZQ::Testing::WaitFor(
+        [&] { return !messages.empty() || !(messages = ZQ::Testing::TakeMessages()).empty(); });
     return messages.empty() ? L"" : messages.front();
 }

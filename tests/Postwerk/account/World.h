@@ -12,8 +12,8 @@
 
 #include <filesystem>
 
-// The servers that all tests of this program share. The provider database knows them as "home.example" (by its
-// domain), as "gmail.com" and as "oauth2"; the name server says that "home.example" hosts "firm.example".
+// The servers that all tests of this program share. The provider database knows them as "home.example" (by
+// its domain), as "gmail.com" and as "oauth2"; the name server says that "home.example" hosts "firm.example".
 struct World {
     static World& Get();
     World();

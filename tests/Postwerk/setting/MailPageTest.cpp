@@ -15,17 +15,19 @@ namespace {
 class MailPage : public Settings {
 public:
     MailPage() : Settings(setting_page_email) {
-        m_view->AddJavaCallback(new PageCalls([answers = m_answers](const std::string& text, const ReplyPointer&) {
-            answers->push_back(text);
-            return false;
-        }));
+        m_view->AddJavaCallback(
+            new PageCalls([answers = m_answers](const std::string& text, const ReplyPointer&) {
+                answers->push_back(text);
+                return false;
+            }));
     }
 
     // Waits until a script expression is true in the editor's page.
     bool Shows(const std::string& expression) const {
         m_answers->clear();
         m_view->CallJS(
-            ("(function look() { " + expression + " ? callNative('seen=') : setTimeout(look, 20); })()").c_str());
+            ("(function look() { " + expression + " ? callNative('seen=') : setTimeout(look, 20); })()")
+                .c_str());
         return WaitFor([&] { return std::ranges::count(*m_answers, "seen=") > 0; });
     }
     void Write(const std::string& words) const {
@@ -89,7 +91,8 @@ TEST(MailPageTest, KeepsTheChangesOfEachAccountUntilOkOrCancel) {
         EXPECT_EQ(FileOf(ann) != before, ok);
         EXPECT_EQ(ben.Context()->EMailSettingManager()->IsEnabledSignature(), !ok);
     }
-    EXPECT_THAT(FileOf(ann), AllOf(HasSubstr("Yours"), HasSubstr("Ann"), HasSubstr(">18<"), HasSubstr("Gone Sans")));
+    EXPECT_THAT(FileOf(ann),
+                AllOf(HasSubstr("Yours"), HasSubstr("Ann"), HasSubstr(">18<"), HasSubstr("Gone Sans")));
     EXPECT_THAT(FileOf(ben), AllOf(HasSubstr("Zorvan"), Not(HasSubstr("Yours"))));
 }
 

@@ -157,7 +157,8 @@ TEST_F(AccountPage, ReordersMakesDefaultAndDeletes) {
 
     AnswerMessageBox(1); // no
     window.Click("btn_delete");
-    EXPECT_THAT(TakeMessages(), ElementsAre(Truly([](auto& text) { return text.find(L"cleo@") != text.npos; })));
+    EXPECT_THAT(TakeMessages(),
+                ElementsAre(Truly([](auto& text) { return text.find(L"cleo@") != text.npos; })));
     Expect("caB");
     AnswerMessageBox(0);
     window.Click("btn_delete");
@@ -172,7 +173,8 @@ TEST(Themes, AClickChangesWindowsAndPagesAlike) {
     Compose page(account.Context());
     const auto pageHas = [&](const std::string& variable, const std::string& value) {
         return WaitFor([&] {
-            return page.Holds("getComputedStyle(body).getPropertyValue('--" + variable + "') == '" + value + "'");
+            return page.Holds("getComputedStyle(body).getPropertyValue('--" + variable + "') == '" + value +
+                              "'");
         });
     };
     const unsigned builtIn = settings.ColorIn("tabs", 4, 200);

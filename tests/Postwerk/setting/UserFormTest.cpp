@@ -56,7 +56,8 @@ protected:
         return messages.empty() ? L"" : messages.back();
     }
 
-    const std::string address = UnitTest::GetInstance()->current_test_info()->name() + std::string("@example.org");
+    const std::string address =
+        UnitTest::GetInstance()->current_test_info()->name() + std::string("@example.org");
     std::optional<StoreAccount> account{std::in_place, address};
     int openPort = 0;
     const int listener = Listen(openPort);
@@ -110,13 +111,14 @@ TEST_F(UserForm, StoresServersOnceTheyHaveAnswered) {
 
     Enter(form, "smtp", closedPort);
     form.Click("btn_ok");
-    EXPECT_EQ(NextMessage(), AnyFormatString(Text("%1% connect failed.").c_str(), L"127.0.0.1:" + std::to_wstring(closedPort)));
+    EXPECT_EQ(NextMessage(), AnyFormatString(Text("%1% connect failed.").c_str(),
+                                             L"127.0.0.1:" + std::to_wstring(closedPort)));
     Enter(form, "imap", closedPort);
     form.Click("btn_ok");
     EXPECT_EQ(NextMessage(), Text("IMAP address connect failed."));
     Enter(form, "imap", openPort);
     form.Click("avatar_box"); // Return must not close the form from this page either
-    form.Get()->Show(); // no window manager gives the keyboard back
+    form.Get()->Show();       // no window manager gives the keyboard back
     Settle();
     PressKey(ZQ::Types::KeyReturn);
     EXPECT_EQ(NextMessage(), Text("SMTP address connect failed."));
@@ -174,12 +176,16 @@ TEST_F(UserForm, TheLastPictureChosenBecomesTheAvatar) {
 
 TEST_F(UserForm, TheIconThatASitesPageNamesBecomesItsSendersAvatar) {
     Open(); // with the plug-ins
-    MakeFile("site/index.html", R"(<html><head><link rel="shortcut icon" href="/art/red.ico"></head></html>)");
+    MakeFile("site/index.html",
+             R"(<html><head><link rel="shortcut icon" href="/art/red.ico"></head></html>)");
     const std::string png = WidePicture();
-    const std::string entry{0, 0, 1, 0, 1, 0, 60, 20, 0, 0, 1, 0, 32, 0, char(png.size()), char(png.size() >> 8), 0, 0, 22, 0, 0, 0};
+    const std::string entry{
+        0, 0, 1,  0, 1, 0, 60, 20, 0, 0, 1, 0, 32, 0, char(png.size()), char(png.size() >> 8),
+        0, 0, 22, 0, 0, 0};
     MakeFile("site/art/red.ico", entry + png);
     const int port = FreePort();
-    const Process server({"/usr/bin/python3", "-m", "http.server", "-b", "127.0.0.1", "-d", "site", std::to_string(port)});
+    const Process server(
+        {"/usr/bin/python3", "-m", "http.server", "-b", "127.0.0.1", "-d", "site", std::to_string(port)});
     WaitForPort(port, "");
     const LocalWeb web(port);
 
@@ -187,7 +193,8 @@ TEST_F(UserForm, TheIconThatASitesPageNamesBecomesItsSendersAvatar) {
     const auto view = IEMailAvatarViewAction::CreateNew();
     view->SetContext(account->Context());
     view->Attach(window["avatar"]);
-    view->SetEMail("news" + std::to_string(std::time(nullptr)) + "@debian.org"); // whom no earlier run has seen
+    view->SetEMail("news" + std::to_string(std::time(nullptr)) +
+                   "@debian.org"); // whom no earlier run has seen
     EXPECT_TRUE(WaitFor([&] { return ColorAt(window.Get(), 18, 18) == kRed; }));
 }
 

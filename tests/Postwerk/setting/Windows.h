@@ -52,7 +52,8 @@ public:
     }
     std::wstring TextOf(const char* name) const { return (*this)[name]->GetText(); }
     bool IsChecked(const char* name) const {
-        return static_cast<ZQ::UI::ICheckableAction*>((*this)[name]->GetAction("ICheckableAction"))->IsChecked();
+        return static_cast<ZQ::UI::ICheckableAction*>((*this)[name]->GetAction("ICheckableAction"))
+            ->IsChecked();
     }
     // 0xRRGGBB, at a place within the control.
     unsigned ColorIn(const char* name, int x, int y) const {

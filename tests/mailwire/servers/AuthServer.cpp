@@ -8,8 +8,8 @@
 AuthServer::AuthServer()
     : m_port(FreePort())
     , m_url("http://127.0.0.1:" + std::to_string(m_port))
-    , m_process({"python3", std::getenv("TEST_DATA") + std::string("/auth_server.py"), std::to_string(m_port),
-                 Dovecot::GetTokenKey()}) {
+    , m_process({"/usr/bin/python3", std::getenv("TEST_DATA") + std::string("/auth_server.py"),
+                 std::to_string(m_port), Dovecot::GetTokenKey()}) {
     WaitForPort(m_port, "");
 }
 

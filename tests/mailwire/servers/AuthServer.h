@@ -5,15 +5,16 @@
 #include <map>
 #include <string>
 
-// An OAuth provider of the test's own, whose tokens every Dovecot accepts. Whoever follows the redirect of its
-// page plays the browser.
+// An OAuth provider of the test's own, whose tokens every Dovecot accepts. Whoever follows the redirect of
+// its page plays the browser.
 class AuthServer {
 public:
     AuthServer();
 
     // For "system.json".
     std::map<std::string, std::string> GetSystemSettings() const;
-    // "person", "lifetime" of tokens in seconds, "agrees" (yes or no); a new "generation" revokes refresh tokens.
+    // "person", "lifetime" of tokens in seconds, "agrees" (yes or no); a new "generation" revokes refresh
+    // tokens.
     void Set(const std::string& name, const std::string& value) const;
     int Count(const std::string& what) const; // "pages" or "refreshes"
 

@@ -146,7 +146,8 @@ void Dovecot::Stop() {
 
 void Dovecot::ChangePassword(const std::string& password) {
     Stop();
-    RunCommand({"sed", "-i", "s/args = password=.*/args = password=" + password + "/", m_folder / "dovecot.conf"});
+    RunCommand(
+        {"sed", "-i", "s/args = password=.*/args = password=" + password + "/", m_folder / "dovecot.conf"});
     Start();
 }
 

@@ -6,9 +6,15 @@ namespace {
 
 // With --no-daemon it keeps its user, and so still ends when the test dies.
 std::vector<std::string> CommandFor(int port, const std::vector<std::string>& mxRecords) {
-    std::vector<std::string> command{"/usr/sbin/dnsmasq", "--no-daemon", "--conf-file=/dev/null", "--no-resolv",
-                                     "--no-hosts", "--bind-interfaces", "--listen-address=127.0.0.1",
-                                     "--local=/example/", "--port=" + std::to_string(port)};
+    std::vector<std::string> command{"/usr/sbin/dnsmasq",
+                                     "--no-daemon",
+                                     "--conf-file=/dev/null",
+                                     "--no-resolv",
+                                     "--no-hosts",
+                                     "--bind-interfaces",
+                                     "--listen-address=127.0.0.1",
+                                     "--local=/example/",
+                                     "--port=" + std::to_string(port)};
     for (const std::string& record : mxRecords)
         command.push_back("--mx-host=" + record);
     return command;
@@ -17,6 +23,7 @@ std::vector<std::string> CommandFor(int port, const std::vector<std::string>& mx
 } // namespace
 
 NameServer::NameServer(const std::vector<std::string>& mxRecords)
-    : m_port(FreePort()), m_process(CommandFor(m_port, mxRecords)) {
+    : m_port(FreePort())
+    , m_process(CommandFor(m_port, mxRecords)) {
     WaitForPort(m_port, "");
 }

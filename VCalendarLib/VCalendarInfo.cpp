@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/RawLogger.h"
 #include "VCalendarLib/CalStringUtils.h"
 #include "VCalendarLib/CalValueUtils.h"
+#include "VCalendarLib/NamedTimeZone.h"
 
 #include <boost/algorithm/string/case_conv.hpp>
 #include <boost/algorithm/string/predicate.hpp>
@@ -36,22 +37,31 @@ std::string ZoneKey(std::string tzid) {
     return tzid;
 }
 
+// A time without a zone, or in one that nobody knows, is by the person's own clock.
+posix::ptime ToUtc(const std::string& value, const std::string& tzid,
+                   const boost::shared_ptr<CCalCalendar>& calendar) {
+    const posix::ptime time = ParseDateTime(value);
+    if (const auto described = tzid.empty() || !calendar ? nullptr : calendar->FindTimeZone(tzid))
+        return described->ToUtc(time);
+    if (value.find_first_of("Zz") != value.npos)
+        return time;
+    const auto named = tzid.empty() ? std::nullopt : NamedZoneToUtc(tzid, time);
+    return named ? *named : __LocalTime2Utc(time);
+}
+
 // Returns whether the value is a date, which is then the local midnight.
 bool ___SetProperty(posix::ptime& time, const CLineParser::Parameters& params, const std::string& value,
                     const boost::shared_ptr<CCalCalendar>& calendar) {
     std::string tzid;
+    bool isDate =
+        value.find_first_not_of("0123456789Z \t") == value.npos && value.find_last_of("0123456789") == 7;
     for (const auto& [name, param] : params) {
         if (boost::istarts_with(name, "TZID"))
             tzid = param;
-        if (boost::iequals(name, "VALUE") && boost::iequals(param, "DATE")) {
-            time = __LocalTime2Utc(posix::ptime(ParseDate(value)));
-            return true;
-        }
+        isDate = isDate || (boost::iequals(name, "VALUE") && boost::iequals(param, "DATE"));
     }
-    time = ParseDateTime(value);
-    if (const auto timeZone = tzid.empty() || !calendar ? nullptr : calendar->FindTimeZone(tzid))
-        time = timeZone->ToUtc(time);
-    return false;
+    time = isDate ? __LocalTime2Utc(posix::ptime(ParseDate(value))) : ToUtc(value, tzid, calendar);
+    return isDate;
 }
 
 } // namespace
@@ -201,9 +211,14 @@ int CCalEvent::GetUtcDayShift() const {
 // A series may end with a day, which is included: it ends just behind the beginning of that day's event.
 void CCalEvent::CompleteRule() {
     const std::string until = m_rule->GetOrginUtil();
-    if (until.empty() || until.find('T') != until.npos)
+    if (until.empty() || (until.find('T') != until.npos && until.ends_with('Z')))
         return;
     posix::ptime last;
+    if (until.find('T') != until.npos) { // by the clock of its start
+        ___SetProperty(last, m_startParams, until + (m_startValue.ends_with('Z') ? "Z" : ""),
+                       m_calendar.lock());
+        return m_rule->SetUtil(last);
+    }
     ___SetProperty(last, m_startParams, until.substr(0, 8) + m_startValue.substr(8), m_calendar.lock());
     m_rule->SetUtil(last + posix::seconds(1));
 }

@@ -1,12 +1,39 @@
 #include "VCalendarLib/VCalendarParser.h"
 
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/ContentLineText.h"
 
+#include <boost/algorithm/string/case_conv.hpp>
 #include <boost/make_shared.hpp>
 
 namespace Varnu::ICNS {
 
 namespace {
+
+// The lines of a text, with those that begin and end a component in capitals and without blanks behind them.
+class Lines {
+public:
+    explicit Lines(std::string_view text) : m_reader(FromFirstLine(text), "\n") {}
+
+    bool Next(std::string& line) {
+        if (!m_reader.Next(line))
+            return false;
+        const std::string start = AsciiText::Lower(line.substr(0, 6));
+        if (start == "begin:" || start.starts_with("end:"))
+            line = boost::to_upper_copy(line.substr(0, line.find_last_not_of(" \t") + 1),
+                                        std::locale::classic());
+        return true;
+    }
+
+private:
+    static std::string_view FromFirstLine(std::string_view text) {
+        constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
+        text.remove_prefix(text.starts_with(byteOrderMark) ? byteOrderMark.size() : 0);
+        return text.substr(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
+    }
+
+    ContentLineReader m_reader;
+};
 
 // Reads the lines of one text into a calendar.
 class ICalStream {
@@ -27,7 +54,7 @@ private:
 // Runs through the text twice: events may name zones that are described behind them.
 boost::shared_ptr<CCalCalendar> ICalStream::Parse(const std::string& text) {
     std::string line;
-    ContentLineReader timeZones(text, "\n");
+    Lines timeZones(text);
     if (!timeZones.Next(line) || line != "BEGIN:VCALENDAR")
         return nullptr;
     m_pCalendar = boost::make_shared<CCalCalendar>();
@@ -36,7 +63,7 @@ boost::shared_ptr<CCalCalendar> ICalStream::Parse(const std::string& text) {
     EndTimeZone();
 
     bool inTimeZone = false;
-    for (ContentLineReader lines(text, "\n"); lines.Next(line);) {
+    for (Lines lines(text); lines.Next(line);) {
         if (line == "BEGIN:VTIMEZONE")
             inTimeZone = true;
         if (!inTimeZone)

@@ -49,6 +49,7 @@ void InstallAppActions() {
     InstallPageActions();
     auto& actions = CAppActions::Table();
     actions.displayEMail = PluginNS::DisplayEMailInForm;
+    actions.displaySingleEMail = PluginNS::DisplaySingleEMailInForm;
     InstallEditorActions(actions);
     actions.showError = UI::CTrayErrorMessageForm::ShowMessage;
     actions.afterWaitingWrites = [](const LoopTask& task) {

@@ -1,6 +1,8 @@
 #include "Postwerk/app/Wiring.h"
 
 #include "Postwerk/addrbook/ui/ABModuleMain.h"
+#include "Postwerk/calendar/model/MeetingManager.h"
+#include "Postwerk/calendar/page/EMailMeetingRender.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/page/PageActions.h"
@@ -12,8 +14,35 @@ namespace Varnu {
 
 using namespace PluginNS;
 
+template <void (CMeetingManager::*Operation)(const std::string&)>
+static void ForMeeting(const boost::shared_ptr<CEMailContext>& context, const std::string& id) {
+    if (const auto meetings = CMeetingManager::Of(context))
+        (*meetings.*Operation)(id);
+}
+
+static void InstallMeetingActions(UI::page_actions_t& actions) {
+    actions.meetingCard = [](const auto& context, int mailId, const std::string& id) {
+        json11::Json::object card;
+        CEMailMeetingRender(context, mailId, id).GetJson(card);
+        return card.empty() ? std::nullopt : std::optional<json11::Json>(std::move(card));
+    };
+    actions.meetingHtml = [](const auto& context, int mailId, const std::string& id) -> std::string {
+        return CEMailMeetingRender(context, mailId, id).GetHtml();
+    };
+    actions.replyMeeting = [](const auto& context, const std::string& id, int answer) {
+        if (const auto meetings = CMeetingManager::Of(context))
+            meetings->ReplyMeeting(id, ical_response_type_t(answer));
+    };
+    actions.updateMeeting = ForMeeting<&CMeetingManager::UpdateMeeting>;
+    actions.cancelMeeting = ForMeeting<&CMeetingManager::CancelMeeting>;
+    actions.deleteCancelledMeeting = ForMeeting<&CMeetingManager::DeleteCancelledMeeting>;
+    actions.updateAppointment = ForMeeting<&CMeetingManager::UpdateAppointment>;
+    actions.removeAppointment = ForMeeting<&CMeetingManager::RemoveAppointment>;
+}
+
 void InstallPageActions() {
     auto& actions = UI::CPageActions::Table();
+    InstallMeetingActions(actions);
     actions.popupForEMail = CEMailMenuUtils::PopupForEMail;
     actions.popupForAddress = CEMailMenuUtils::PopupForEMailAddress;
     actions.popupForAttachments = CEMailMenuUtils::PopupForEMailAttchment;

@@ -2,6 +2,7 @@
 
 #include "Postwerk/avatar/GAvatarManager.h"
 #include "Postwerk/calendar/store/CalendarDatabaseManager.h"
+#include "Postwerk/calendar/ui/MeetingManagerImpl.h"
 #include "Postwerk/config/EMailSettingManager.h"
 #include "Postwerk/context/AccountServices.h"
 #include "Postwerk/context/ApplicationResource.h"
@@ -98,6 +99,7 @@ void AddModels() {
     Add<IEMailInfoManager>(Id::EMailInfoManager);
     Add<CEMailGroupManager>(Id::EMailGroupManager);
     Add<CEMailFavManager>(Id::EMailFavManager);
+    AddPlain<CMeetingManagerImpl>(Id::MeetingManager);
     AddPlain<CEMailFilterManager>(Id::FilterManager);
     Add<CEMailFolderManager>(Id::EMailFolderManager, {{Step::Connect, Call(&CEMailFolderManager::Init)}});
     Add<IEMailFolderLinkManager>(Id::EMailFolderLinkManager);

@@ -55,6 +55,7 @@ struct app_actions_t {
         findMail;
     // In a window of its own. Folder 0: whichever holds it.
     boost::function<void(const boost::shared_ptr<CEMailContext>&, int groupId, int folderId)> displayEMail;
+    boost::function<void(const context_ptr&, int mailId)> displaySingleEMail;
 };
 
 class CAppActions {

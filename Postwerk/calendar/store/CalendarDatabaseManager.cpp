@@ -1,5 +1,6 @@
 #include "Postwerk/calendar/store/CalendarDatabaseManager.h"
 
+#include "DllUIWrapper/helper/GuardedCall.h"
 #include "OrmLib/orm/DatabaseError.h"
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/email/store/listener/EMailDatabaseListener.h"
@@ -39,6 +40,7 @@ void CCalendarDatabaseManager::Init() {
     m_isWriter = true;
     __Open();
     __CheckVersion();
+    GuardedCall([this] { __AddQueryIndexes(); }); // without them it is only slower
 }
 
 void CCalendarDatabaseManager::InitForRead() {
@@ -77,6 +79,13 @@ void CCalendarDatabaseManager::__CheckVersion() {
         __OnNeedNewModule();
     if (version < kVersion)
         m_database.SetDatabaseVersion(kVersion);
+}
+
+void CCalendarDatabaseManager::__AddQueryIndexes() {
+    for (const std::string index : {"meeting_by_time on emailMeetingBean_t(endtime, starttime)",
+                                    "response_by_meeting on emailMeetingResponseBean_t(meetingid)",
+                                    "rule_by_meeting on emailMeetingRuleBean_t(meetingid)"})
+        m_database.ExecuteSql("create index if not exists " + index);
 }
 
 void CCalendarDatabaseManager::InTransaction(const std::function<void()>& work) {
@@ -147,8 +156,13 @@ std::vector<meeting_ptr_t> CCalendarDatabaseManager::GetMeetingInfoListByAlertTi
     return AllRows(query->Bind("ENDTIME", end).Bind("NUM", num));
 }
 
-std::vector<meeting_ptr_t> CCalendarDatabaseManager::GetAlertMeetingInfoList(unsigned int end) {
-    return GetMeetingInfoListByAlertTimeAndNum(-1, end);
+std::vector<meeting_ptr_t> CCalendarDatabaseManager::GetAlertMeetingInfoList(unsigned int end,
+                                                                             unsigned int since) {
+    const auto query = m_database.PrepareQuery<CEMailMeetingBean>();
+    query->Set("where alerttime <={ENDTIME} and alerttime !=0 and " + kStands +
+               " and (alerttime >{SINCE} or me.meetingid in (select meetingid from emailMeetingRuleBean_t)) "
+               "order by me.alerttime desc");
+    return AllRows(query->Bind("ENDTIME", end).Bind("SINCE", since));
 }
 
 std::vector<meeting_rule_ptr_t> CCalendarDatabaseManager::GetMeetingRulesByTime(unsigned int start,

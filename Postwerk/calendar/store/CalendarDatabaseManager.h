@@ -31,7 +31,8 @@ public:
     virtual std::vector<meeting_ptr_t> GetMeetingInfoListByTime(unsigned int start, unsigned int end) = 0;
     // Those whose reminder is due by `end`, latest first. A negative number: all.
     virtual std::vector<meeting_ptr_t> GetMeetingInfoListByAlertTimeAndNum(int num, unsigned int end) = 0;
-    virtual std::vector<meeting_ptr_t> GetAlertMeetingInfoList(unsigned int end) = 0;
+    // All of them, but of those that don't recur only the reminders after `since`.
+    virtual std::vector<meeting_ptr_t> GetAlertMeetingInfoList(unsigned int end, unsigned int since = 0) = 0;
     virtual std::vector<meeting_rule_ptr_t> GetMeetingRulesByTime(unsigned int start, unsigned int end) = 0;
     virtual meeting_rule_ptr_t QueryMeetingRuleBean(const std::string& meetingId) = 0;
 };
@@ -62,7 +63,7 @@ public:
     std::vector<meeting_response_ptr_t> GetMeetingMembers(const std::string& meetingId) override;
     std::vector<meeting_ptr_t> GetMeetingInfoListByTime(unsigned int start, unsigned int end) override;
     std::vector<meeting_ptr_t> GetMeetingInfoListByAlertTimeAndNum(int num, unsigned int end) override;
-    std::vector<meeting_ptr_t> GetAlertMeetingInfoList(unsigned int end) override;
+    std::vector<meeting_ptr_t> GetAlertMeetingInfoList(unsigned int end, unsigned int since = 0) override;
     std::vector<meeting_rule_ptr_t> GetMeetingRulesByTime(unsigned int start, unsigned int end) override;
     meeting_rule_ptr_t QueryMeetingRuleBean(const std::string& meetingId) override;
 
@@ -70,6 +71,7 @@ private:
     void __Open();
     void __InitModule();
     void __CheckVersion();
+    void __AddQueryIndexes();
     void __OnNeedNewModule() { m_database.CreateModel(); }
 
     CCalendarDatabase m_database;

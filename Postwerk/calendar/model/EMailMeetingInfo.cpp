@@ -1,0 +1,119 @@
+#include "Postwerk/calendar/model/EMailMeetingInfo.h"
+
+#include "Postwerk/calendar/model/EMailMeetingRuleInfo.h"
+#include "Postwerk/calendar/model/LocalDays.h"
+#include "Postwerk/calendar/model/MeetingManager.h"
+#include "Postwerk/calendar/model/MeetingTexts.h"
+#include "Postwerk/calendar/store/CalendarDatabaseManager.h"
+#include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/ModelServices.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/notify/AppActions.h"
+#include "platform/json11/Json.h"
+
+#include <boost/make_shared.hpp>
+
+namespace Varnu::PluginNS {
+
+using namespace MeetingTexts;
+
+meeting_info_ptr CEMailMeetingInfo::CreateNew(const boost::shared_ptr<CEMailContext>& context,
+                                              const row_t& row) {
+    return boost::make_shared<CEMailMeetingInfo>(context, row);
+}
+
+int CEMailMeetingInfo::GetEndOf(int occurrenceStart) const {
+    using namespace LocalDays;
+    if (IsAllDay())
+        return Start(Of(occurrenceStart) + Of(GetEndTime()) - Of(GetStartTime()));
+    return ClampTime(std::int64_t(occurrenceStart) + GetEndTime() - GetStartTime());
+}
+
+std::string CEMailMeetingInfo::__OwnAddress() const {
+    const auto account = GetContext()->EMailAccountManager();
+    return account ? AsciiText::Lower(account->GetAccount()) : "";
+}
+
+bool CEMailMeetingInfo::IsOwn() const {
+    return AsciiText::Lower(GetOrganizer()) == __OwnAddress();
+}
+
+bool CEMailMeetingInfo::HasAttachmet() const {
+    if (!IsAppointment()) {
+        const auto mail = GetInvitation();
+        return mail && mail->GetAttachmentCount() > 0;
+    }
+    std::string error;
+    const auto record = json11::Json::parse(GetRawInfo(), error);
+    const auto& files = record["attachment"].is_null() ? record["attach"] : record["attachment"];
+    return std::ranges::any_of(files.array_items(),
+                               [](const auto& file) { return file["bAttachment"].bool_value(); });
+}
+
+rule_info_ptr CEMailMeetingInfo::GetRule() {
+    if (!m_rule) {
+        const auto manager = CMeetingManager::Of(GetContext());
+        m_rule = manager ? manager->GetRule(GetMeetingId()) : nullptr;
+    }
+    return *m_rule;
+}
+
+std::vector<member_ptr> CEMailMeetingInfo::GetMembers() {
+    if (!m_members) {
+        const auto manager = CMeetingManager::Of(GetContext());
+        m_members = manager ? manager->GetMeetingMembers(GetMeetingId()) : std::vector<member_ptr>();
+    }
+    return *m_members;
+}
+
+member_ptr CEMailMeetingInfo::GetOwnMember() {
+    const std::string address = __OwnAddress();
+    for (const auto& member : GetMembers())
+        if (AsciiText::Lower(member->GetEMail()) == address)
+            return member;
+    return nullptr;
+}
+
+boost::shared_ptr<CEMailInfo> CEMailMeetingInfo::GetInvitation() const {
+    return GetEMailRecordId() ? CModelServices(*this).Mails()->GetEMail(GetEMailRecordId()) : nullptr;
+}
+
+boost::shared_ptr<CEMailInfo> CEMailMeetingInfo::GetLinkEmail() const {
+    return GetLinkEmailId() ? CModelServices(*this).Mails()->GetEMail(GetLinkEmailId()) : nullptr;
+}
+
+void CEMailMeetingInfo::OpenLinkEmail() const {
+    if (const auto& display = CAppActions::Table().displaySingleEMail; display && GetLinkEmail())
+        display(GetContext(), GetLinkEmailId());
+}
+
+std::string CEMailMeetingInfo::GetDisplayStr(bool withSubject) const {
+    return (withSubject && !GetSubject().empty() ? GetSubject() + ": " : "") +
+           Utf8(WithWeekday(GetStartTime()) + L" - " + WithWeekday(GetEndTime()));
+}
+
+std::string CEMailMeetingInfo::GetDisplayRuleStr() {
+    const auto rule = GetRule();
+    if (!rule)
+        return {};
+    std::wstring range = LocalDays::Text(LocalDays::Of(GetStartTime()));
+    if (const auto last = rule->GetLastDay())
+        range += Text(" to ") + LocalDays::Text(*last);
+    else if (const int count = rule->GetRawInfo()->count)
+        range += L" " + Text("%1% times", count);
+    range += L" , " + (IsAllDay() ? Text("all day")
+                                  : Text("from %1% to %2%", Clock(GetStartTime()), Clock(GetEndTime())));
+    return Utf8(rule->GetReadableRule() + L" , " + Text("effective time: %1%", range));
+}
+
+void CEMailMeetingInfo::Reload() {
+    const auto services = GetContext()->AppRes();
+    if (!services)
+        return;
+    if (const auto row = services->CalendarDatabaseManager()->QueryMeetingBean(GetMeetingId()); row.IsValid())
+        m_row = boost::make_shared<EMailNS::CEMailMeetingBean>(*row.GetBean());
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,75 @@
+#pragma once
+
+#include "Postwerk/calendar/model/EMailMeetingResponseInfo.h"
+#include "Postwerk/email/model/Forward.h"
+
+#include <optional>
+#include <vector>
+
+namespace Varnu::PluginNS {
+
+class CEMailMeetingInfo;
+class CEMailMeetingRuleInfo;
+using meeting_info_ptr = boost::shared_ptr<CEMailMeetingInfo>;
+using meeting_list_t = std::vector<meeting_info_ptr>;
+using rule_info_ptr = boost::shared_ptr<CEMailMeetingRuleInfo>;
+using member_ptr = boost::shared_ptr<CEMailMeetingResponseInfo>;
+
+// One meeting or appointment, shared by all who show it. Rule and attendees are read when they are first
+// asked for; nothing here writes. UI thread.
+class CEMailMeetingInfo : public CBaseContextObject {
+public:
+    using row_t = boost::shared_ptr<EMailNS::CEMailMeetingBean>;
+
+    static meeting_info_ptr CreateNew(const boost::shared_ptr<CEMailContext>& context, const row_t& row);
+    CEMailMeetingInfo(const boost::shared_ptr<CEMailContext>& context, const row_t& row)
+        : CBaseContextObject(context)
+        , m_row(row) {}
+
+    const std::string& GetMeetingId() const { return m_row->meetingid; }
+    const std::string& GetMeetingMethod() const { return m_row->meetingmethod; }
+    const std::string& GetOrganizer() const { return m_row->organizer; }
+    const std::string& GetAddress() const { return m_row->address; } // the place
+    const std::string& GetSubject() const { return m_row->subject; }
+    const std::string& GetDescription() const { return m_row->summary; }
+    const std::string& GetRawInfo() const { return m_row->rawinfo; } // an appointment's JSON record
+    int GetStartTime() const { return m_row->starttime; }
+    int GetEndTime() const { return m_row->endtime; }
+    int GetEndOf(int occurrenceStart) const;
+    int GetLastModifiedTime() const { return m_row->createtime; }
+    int GetAlertTime() const { return m_row->alerttime; }
+    int GetEMailRecordId() const { return m_row->emailrecordid; }
+    int GetLinkEmailId() const { return m_row->linkEmailId; }
+    bool IsDeleted() const { return m_row->flag == EMailNS::meeting_flag_deleted; }
+    bool NeedRemind() const { return m_row->flag == EMailNS::meeting_flag_normal; }
+    bool IsAllDay() const { return m_row->bAllDay != 0; }
+    bool IsAppointment() const { return m_row->type == EMailNS::meeting_type_appointment; }
+    bool IsOwn() const; // the account is its organizer
+    bool HasAttachmet() const;
+
+    rule_info_ptr GetRule(); // null when it doesn't recur
+    std::vector<member_ptr> GetMembers();
+    member_ptr GetOwnMember(); // null when the account is no attendee
+
+    // Null when the mail isn't stored.
+    boost::shared_ptr<CEMailInfo> GetInvitation() const;
+    boost::shared_ptr<CEMailInfo> GetLinkEmail() const; // that an appointment was made from
+    void OpenLinkEmail() const;
+
+    std::string GetDisplayStr(bool withSubject) const; // its start and end
+    std::string GetDisplayRuleStr();                   // empty when it doesn't recur
+
+    void SetResponse(const std::string& text) { m_row->meetingmethod = text; } // in memory only
+    void Reload(); // a meeting that is gone keeps its last row
+    void ResetRule() { m_rule.reset(); }
+    void ResetMembers() { m_members.reset(); }
+
+private:
+    std::string __OwnAddress() const;
+
+    row_t m_row;
+    std::optional<rule_info_ptr> m_rule;
+    std::optional<std::vector<member_ptr>> m_members;
+};
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "DllUIWrapper/helper/AsciiText.h"
+#include "Postwerk/calendar/store/MeetingBeans.h"
+
+namespace Varnu::PluginNS {
+
+constexpr const char* MEETING_ACCEPTED = "ACCEPTED";
+constexpr const char* MEETING_TENTATIVE = "TENTATIVE";
+constexpr const char* MEETING_DECLINED = "DECLINED";
+constexpr const char* MEETING_NEEDSACTION = "NEEDS-ACTION";
+
+// One attendee of a meeting, and their answer.
+class CEMailMeetingResponseInfo {
+public:
+    explicit CEMailMeetingResponseInfo(const boost::shared_ptr<EMailNS::CEMailMeetingResponseBean>& row)
+        : m_row(row) {}
+
+    // Empty for what is no answer.
+    static std::string TextOf(ical_response_type_t type) {
+        constexpr const char* texts[] = {MEETING_ACCEPTED, MEETING_TENTATIVE, MEETING_DECLINED};
+        return type >= 0 && type < std::ssize(texts) ? texts[type] : "";
+    }
+
+    const std::string& GetEMail() const { return m_row->email; }
+    const std::string& GetMeetingId() const { return m_row->meetingid; }
+    const std::string& GetResult() const { return m_row->response; }
+    int GetRequired() const { return m_row->required; }
+    int GetSyncFlag() const { return m_row->syncflag; }
+    int GetLastestEmailId() const { return m_row->emailrecordid; }
+
+    ical_response_type_t GetResponseType() const {
+        for (const auto type : {ical_response_accepted, ical_response_tentative, ical_response_declined})
+            if (AsciiText::ContainsNoCase(m_row->response, TextOf(type)))
+                return type;
+        return ical_response_needs_action;
+    }
+    void SetResponseType(ical_response_type_t type) { m_row->response = TextOf(type); } // in memory only
+
+private:
+    const boost::shared_ptr<EMailNS::CEMailMeetingResponseBean> m_row;
+};
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,163 @@
+#include "Postwerk/calendar/model/EMailMeetingRuleInfo.h"
+
+#include "Postwerk/calendar/model/LocalDays.h"
+#include "Postwerk/calendar/model/MeetingManager.h"
+#include "Postwerk/calendar/model/MeetingTexts.h"
+#include "Postwerk/calendar/store/RuleDays.h"
+#include "VCalendarLib/CalValueUtils.h"
+
+#include <boost/algorithm/string/replace.hpp>
+
+namespace Varnu::PluginNS {
+
+using LocalDays::kSeconds;
+using MeetingTexts::Text;
+
+namespace {
+
+constexpr std::size_t kEndlessCount = 301;
+// Summer time moves the organizer's last occurrence against ours by this much.
+constexpr int kSummerTime = 3600;
+
+// Brings a row back to the days that its organizer wrote, and tells by how many they had been moved. The
+// moved days alone can't say "the day before the first Monday".
+int RestoreWrittenDays(EMailNS::CEMailMeetingRuleBean& rule) {
+    auto written = ICNS::ParseRule(rule.rawInfo);
+    const std::string weekStart = written["WKST"].empty() ? "MO" : written["WKST"];
+    if (written["FREQ"].empty() || rule.WKST == weekStart)
+        return 0;
+    for (const int shift : {-1, 1}) {
+        if (rule.WKST != EMailNS::ShiftWeekdays(weekStart, shift))
+            continue;
+        rule.BYDAY = written["BYDAY"];
+        rule.BYMONTHDAY = written["BYMONTHDAY"];
+        rule.BYYEARDAY = written["BYYEARDAY"];
+        rule.BYMONTH = written["BYMONTH"];
+        rule.WKST = weekStart;
+        return shift;
+    }
+    return 0;
+}
+
+template <class Word>
+std::wstring List(const std::set<int>& values, const Word& word) {
+    std::wstring list;
+    for (const int value : values)
+        list += (list.empty() ? L" " : L",") + word(value);
+    return list;
+}
+
+std::wstring Places(const std::set<int>& places, const char* unit) {
+    return List(places, [&](int place) {
+        return Text(place > 0 ? "No." : "last No.") + std::to_wstring(std::abs(place)) + Text(unit);
+    });
+}
+
+} // namespace
+
+CEMailMeetingRuleInfo::CEMailMeetingRuleInfo(const row_t& row)
+    : CBaseContextObject(row->GetContext())
+    , m_row(row) {
+    __Init();
+}
+
+void CEMailMeetingRuleInfo::__Init() {
+    const auto manager = CMeetingManager::Of(GetContext());
+    if (const auto meeting = manager ? manager->GetMeeting(m_row->meetingid) : nullptr) {
+        m_duration = std::max<std::int64_t>(std::int64_t(meeting->GetEndTime()) - meeting->GetStartTime(), 0);
+        m_allDay = meeting->IsAllDay();
+    }
+    EMailNS::CEMailMeetingRuleBean rule = *m_row;
+    const int localDay = LocalDays::Of(rule.start);
+    m_firstDay = m_allDay ? localDay : LocalDays::InUtc(rule.start) - RestoreWrittenDays(rule);
+    m_pattern.emplace(rule, m_firstDay);
+
+    EMailNS::ShiftRuleDays(rule, localDay - m_firstDay);
+    m_shown = rule_lists_t(rule);
+    for (const auto& [position, weekday] : m_shown.numberedWeekdays) {
+        m_shown.positions.insert(position);
+        m_shown.weekdays.insert(weekday);
+    }
+}
+
+std::int64_t CEMailMeetingRuleInfo::__StartOn(std::int64_t day) const {
+    const std::int64_t start = m_row->start + (day - m_firstDay) * kSeconds;
+    return m_allDay && start == LocalDays::ClampTime(start) ? LocalDays::Start(int(day)) : start;
+}
+
+std::int64_t CEMailMeetingRuleInfo::__EndOf(int start) const {
+    if (m_allDay)
+        return LocalDays::Start(LocalDays::Of(start) + int((m_duration + kSeconds / 2) / kSeconds));
+    return start + m_duration;
+}
+
+std::optional<int> CEMailMeetingRuleInfo::GetLastDay() const {
+    const std::int64_t until = m_row->until;
+    if (until == 0)
+        return std::nullopt;
+    const bool isBareDate = until % kSeconds == 0;
+    if (m_allDay)
+        return isBareDate ? LocalDays::InUtc(until) : LocalDays::Of(m_row->until);
+    return LocalDays::Of(m_row->start) +
+           LocalDays::InUtc(until + (isBareDate ? 0 : kSummerTime) - m_row->start);
+}
+
+bool CEMailMeetingRuleInfo::__IsBeyondEnd(std::int64_t day) const {
+    if (const auto last = GetLastDay())
+        return day - m_firstDay > *last - LocalDays::Of(m_row->start);
+    return m_times.size() >= (m_row->count > 0 ? std::size_t(m_row->count) : kEndlessCount);
+}
+
+void CEMailMeetingRuleInfo::__SetTimes(int to) {
+    while (m_pattern) {
+        const auto cursor = m_pattern->GetCursor();
+        if (!cursor || __IsBeyondEnd(*cursor))
+            return m_pattern.reset();
+        if (__StartOn(*cursor) >= to)
+            return;
+        for (const int day : m_pattern->TakePeriod())
+            if (const auto start = __StartOn(day);
+                !__IsBeyondEnd(day) && start < std::numeric_limits<int>::max())
+                m_times.push_back(int(start));
+    }
+}
+
+bool CEMailMeetingRuleInfo::CanOccur(int from, int to) const {
+    const auto isOver = [&](int lastStart) { return lastStart + m_duration + kSeconds < from; };
+    return m_row->start <= to && !(m_row->until != 0 && isOver(m_row->until)) &&
+           (m_pattern || (!m_times.empty() && !isOver(m_times.back())));
+}
+
+std::set<int> CEMailMeetingRuleInfo::GetStartTimes(int from, int to) {
+    if (!CanOccur(from, to))
+        return {};
+    __SetTimes(to);
+    const auto first = std::ranges::partition_point(
+        m_times, [&](int start) { return start < from && __EndOf(start) <= from; });
+    return {first, std::lower_bound(first, m_times.end(), to)};
+}
+
+std::wstring CEMailMeetingRuleInfo::GetReadableRule() const {
+    static const std::map<std::string, const char*> units{
+        {"WEEKLY", "Week"}, {"MONTHLY", "Month"}, {"YEARLY", "Year"}};
+    std::wstring text = Text("Every") + (m_row->interval > 1 ? std::to_wstring(m_row->interval) : L"");
+    const auto tidy = [](const std::wstring& words) { return boost::replace_all_copy(words, L"  ", L" "); };
+    if (const auto unit = units.find(m_row->freq); unit != units.end())
+        text += Text(unit->second);
+    else if (m_row->freq != "DAILY")
+        return MeetingTexts::Wide(m_row->rawInfo);
+    else if (GetByDay().size() % 7 == 0)
+        return tidy(text + Text("days"));
+    else if (GetByDay() == std::set{1, 2, 3, 4, 5})
+        return Text("Every workday");
+
+    const auto month = [](int number) {
+        return number >= 1 && number <= 12 ? Text(MeetingTexts::kMonths[number - 1])
+                                           : std::to_wstring(number);
+    };
+    return tidy(text + Places(GetYearDay(), "Day") + List(GetByMonth(), month) +
+                Places(GetByMonthDay(), "Day") + Places(GetbySetPos(), "Ge") +
+                List(GetByDay(), [](int day) { return Text(MeetingTexts::kWeekdays[day]); }));
+}
+
+} // namespace Varnu::PluginNS

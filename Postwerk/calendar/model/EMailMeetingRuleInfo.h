@@ -1,0 +1,50 @@
+#pragma once
+
+#include "Postwerk/calendar/model/RulePattern.h"
+
+namespace Varnu::PluginNS {
+
+// When a meeting recurs. Every occurrence has the first one's time of day in UTC; those that last all day
+// begin at the person's midnight. They are worked out as far as they are asked for, and kept. UI thread.
+class CEMailMeetingRuleInfo : public CBaseContextObject {
+public:
+    using row_t = boost::shared_ptr<EMailNS::CEMailMeetingRuleBean>;
+
+    explicit CEMailMeetingRuleInfo(const row_t& row);
+
+    // Of the occurrences that begin before `to` and end after `from`.
+    std::set<int> GetStartTimes(int from, int to);
+    // False when it has certainly none there.
+    bool CanOccur(int from, int to) const;
+    std::optional<int> GetLastDay() const; // a local day, for a series that ends by date
+
+    std::wstring GetReadableRule() const;
+    std::string GetMeetingId() const { return m_row->meetingid; }
+    std::string GetRawRule() const { return m_row->rawInfo; }
+    const row_t& GetRawInfo() const { return m_row; }
+
+    // In the days of the person's own clock. "The last Friday" is a position and a weekday.
+    const std::set<int>& GetByDay() const { return m_shown.weekdays; }
+    const std::set<int>& GetByMonthDay() const { return m_shown.monthDays; }
+    const std::set<int>& GetYearDay() const { return m_shown.yearDays; }
+    const std::set<int>& GetByWeekNo() const { return m_shown.weeks; }
+    const std::set<int>& GetByMonth() const { return m_shown.months; }
+    const std::set<int>& GetbySetPos() const { return m_shown.positions; }
+
+private:
+    void __Init();
+    void __SetTimes(int to);
+    std::int64_t __StartOn(std::int64_t day) const;
+    bool __IsBeyondEnd(std::int64_t day) const;
+    std::int64_t __EndOf(int start) const;
+
+    const row_t m_row;
+    bool m_allDay = false;
+    std::int64_t m_duration = 0;
+    int m_firstDay = 0; // by the clock that the rule was written for
+    rule_lists_t m_shown;
+    std::optional<CRulePattern> m_pattern; // nothing once the series has ended
+    std::vector<int> m_times;              // ascending
+};
+
+} // namespace Varnu::PluginNS

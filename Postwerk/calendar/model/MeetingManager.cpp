@@ -1,0 +1,197 @@
+#include "Postwerk/calendar/model/MeetingManager.h"
+
+#include "OrmLib/orm/DatabaseError.h"
+#include "Postwerk/calendar/model/EMailMeetingRuleInfo.h"
+#include "Postwerk/calendar/model/LocalDays.h"
+#include "Postwerk/calendar/store/CalendarDatabaseManager.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/ModelServices.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+
+#include <boost/make_shared.hpp>
+
+namespace Varnu::PluginNS {
+
+using namespace EMailNS;
+
+namespace {
+
+template <class Bean>
+boost::shared_ptr<Bean> CopyOf(const ZQ::ORM::BeanPointerT<Bean>& row) {
+    return boost::make_shared<Bean>(*row.GetBean());
+}
+
+} // namespace
+
+bool CMeetingShowItem::operator<(const CMeetingShowItem& other) const {
+    const auto key = [](const CMeetingShowItem& item) {
+        return std::tuple(item.start, !item.meeting->IsAllDay(),
+                          std::string_view(item.meeting->GetMeetingId()));
+    };
+    return key(*this) < key(other);
+}
+
+boost::shared_ptr<CMeetingManager> CMeetingManager::Of(const boost::shared_ptr<CEMailContext>& context) {
+    const auto services = context ? context->AppRes() : nullptr;
+    return services ? services->MeetingManager() : nullptr;
+}
+
+boost::shared_ptr<ICalendarDatabaseReadManager> CMeetingManager::__Database() const {
+    const auto services = GetContext()->AppRes();
+    if (!services)
+        throw ZQ::ORM::CDatabaseError("database error: the account has stopped");
+    return services->CalendarDatabaseManager();
+}
+
+meeting_info_ptr CMeetingManager::__Adopt(const meeting_ptr_t& row) {
+    return m_meetings.FindOrAdd(row->meetingid,
+                                [&] { return CEMailMeetingInfo::CreateNew(GetContext(), CopyOf(row)); });
+}
+
+rule_info_ptr CMeetingManager::__Adopt(const meeting_rule_ptr_t& row) {
+    return m_rules.FindOrAdd(row->meetingid,
+                             [&] { return boost::make_shared<CEMailMeetingRuleInfo>(CopyOf(row)); });
+}
+
+meeting_list_t CMeetingManager::__AdoptAll(const std::vector<meeting_ptr_t>& rows) {
+    meeting_list_t meetings;
+    for (const auto& row : rows)
+        meetings.push_back(__Adopt(row));
+    return meetings;
+}
+
+meeting_info_ptr CMeetingManager::GetMeeting(const std::string& id) {
+    if (auto known = m_meetings.Find(id))
+        return known;
+    const auto row = __Database()->QueryMeetingBean(id);
+    return row.IsValid() ? __Adopt(row) : nullptr;
+}
+
+rule_info_ptr CMeetingManager::GetRule(const std::string& id) {
+    if (auto known = m_rules.Find(id))
+        return known;
+    const auto row = __Database()->QueryMeetingRuleBean(id);
+    return row.IsValid() ? __Adopt(row) : nullptr;
+}
+
+std::vector<member_ptr> CMeetingManager::GetMeetingMembers(const std::string& id) {
+    std::vector<member_ptr> members;
+    for (const auto& row : __Database()->GetMeetingMembers(id))
+        members.push_back(boost::make_shared<CEMailMeetingResponseInfo>(CopyOf(row)));
+    return members;
+}
+
+std::optional<meeting_summary_t> CMeetingManager::GetMeetingSummary(const std::string& id) {
+    const auto meeting = GetMeeting(id);
+    if (!meeting)
+        return std::nullopt;
+    meeting_summary_t summary{meeting->GetMeetingMethod(),
+                              meeting->GetOrganizer(),
+                              meeting->GetEMailRecordId(),
+                              {},
+                              meeting->GetDisplayStr(false)};
+    for (const auto& member : meeting->GetMembers())
+        summary.members.push_back({member->GetEMail(), member->GetResult()});
+    return summary;
+}
+
+meeting_list_t CMeetingManager::GetMeetingList(unsigned from, unsigned to) {
+    return __AdoptAll(__Database()->GetMeetingInfoListByTime(from, to));
+}
+
+std::vector<rule_info_ptr> CMeetingManager::GetRules(unsigned from, unsigned to) {
+    if (!m_series) {
+        std::vector<rule_info_ptr> series;
+        for (const auto& row : __Database()->GetMeetingRulesByTime(0, std::numeric_limits<int>::max()))
+            series.push_back(__Adopt(row));
+        m_series = std::move(series);
+    }
+    std::vector<rule_info_ptr> rules;
+    std::ranges::copy_if(*m_series, back_inserter(rules), [&](const auto& rule) {
+        return rule->CanOccur(LocalDays::ClampTime(from), LocalDays::ClampTime(to));
+    });
+    return rules;
+}
+
+show_list_t CMeetingManager::GetDisplayMeetingList(int from, int to) {
+    show_list_t items;
+    if (to <= 0) // which the store takes for no bound
+        return items;
+    from = std::max(from, 0);
+    for (const auto& meeting : GetMeetingList(from, to))
+        items.push_back({meeting, meeting->GetStartTime()});
+    for (const auto& rule : GetRules(from, to))
+        if (const auto meeting = GetMeeting(rule->GetMeetingId()))
+            for (const int start : rule->GetStartTimes(from, to))
+                items.push_back({meeting, start});
+    return items;
+}
+
+meeting_list_t CMeetingManager::GetAlertList(int count, unsigned end) {
+    return __AdoptAll(__Database()->GetMeetingInfoListByAlertTimeAndNum(count, end));
+}
+
+meeting_list_t CMeetingManager::GetAllAlertList(unsigned now) {
+    constexpr unsigned kForgottenAfter = 30 * LocalDays::kSeconds;
+    return __AdoptAll(__Database()->GetAlertMeetingInfoList(now, now - std::min(now, kForgottenAfter)));
+}
+
+meeting_info_ptr CMeetingManager::CreateMeeting(const CEMailMeetingBean& row) {
+    CModelServices(*this).Writer()->ASyncCreateMeetingBean(row);
+    return CEMailMeetingInfo::CreateNew(GetContext(), boost::make_shared<CEMailMeetingBean>(row));
+}
+
+member_ptr CMeetingManager::CreateMeetingMember(const CEMailMeetingResponseBean& row) {
+    CModelServices(*this).Writer()->ASynCreateMeetingMember(row);
+    return boost::make_shared<CEMailMeetingResponseInfo>(boost::make_shared<CEMailMeetingResponseBean>(row));
+}
+
+void CMeetingManager::UpdateMeetingTime(const ids_t& ids, int alertTime) {
+    if (!ids.empty())
+        CModelServices(*this).Writer()->ASyncUpdateMeetingTime(ids, alertTime, {});
+}
+
+void CMeetingManager::UpdateMeetingFlag(const std::string& id, meeting_flag_t flag) {
+    CModelServices(*this).Writer()->ASyncUpdateMeetingFlag(id, flag);
+}
+
+void CMeetingManager::DeleteMeeting(const std::string& id) {
+    if (GetMeeting(id))
+        UpdateMeetingFlag(id, meeting_flag_deleted);
+}
+
+void CMeetingManager::DeleteCancelledMeeting(const std::string& id) {
+    if (const auto meeting = GetMeeting(id);
+        meeting && AsciiText::Lower(meeting->GetMeetingMethod()) == "cancel")
+        UpdateMeetingFlag(id, meeting_flag_deleted);
+}
+
+void CMeetingManager::RemoveAppointment(const std::string& id) {
+    CModelServices(*this).Writer()->ASyncDeleteAppointment(id);
+}
+
+void CMeetingManager::UpdateIfExists(const ids_t& ids) {
+    for (const auto& meeting : m_meetings.FindAll(ids))
+        meeting->Reload();
+    CMeetingManager::UpdateRuleIfExists(ids); // a rule knows how long its meeting lasts
+}
+
+void CMeetingManager::UpdateRuleIfExists(const ids_t& ids) {
+    m_series.reset();
+    m_rules.Remove(ids);
+    for (const auto& meeting : m_meetings.FindAll(ids))
+        meeting->ResetRule();
+}
+
+void CMeetingManager::UpdateMembersIfExists(const ids_t& ids) {
+    for (const auto& meeting : m_meetings.FindAll(ids))
+        meeting->ResetMembers();
+}
+
+void CMeetingManager::RemoveFromCache(const ids_t& ids) {
+    m_series.reset();
+    m_meetings.Remove(ids);
+    m_rules.Remove(ids);
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "DllUIWrapper/helper/AnyFormatString.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+
+namespace Varnu::PluginNS {
+class CEMailMeetingInfo;
+} // namespace Varnu::PluginNS
+
+// The words in which every card, row and window tells of a meeting.
+namespace Varnu::PluginNS::MeetingTexts {
+
+inline std::wstring Wide(const std::string& text) {
+    return CCodecConvertHelper::Utf8ToUnicode(text);
+}
+inline std::string Utf8(const std::wstring& text) {
+    return CCodecConvertHelper::UnicodeToUtf8(text);
+}
+
+// In the person's language, with its placeholders filled.
+template <class... Args>
+std::wstring Text(const std::string& id, const Args&... args) {
+    if constexpr (sizeof...(args) == 0)
+        return LangUtils::GetMText(id);
+    else
+        return AnyFormatString(LangUtils::GetMText(id), args...);
+}
+
+constexpr const char* kWeekdays[] = {"Sun", "Mon", "Tue", "Wed", "Thu", "Fri", "Sat"};
+constexpr const char* kMonths[] = {"Jan.", "Feb.", "Mar.", "Apr.", "May",  "Jun.",
+                                   "Jul.", "Aug.", "Sep.", "Oct.", "Nov.", "Dec."};
+
+std::wstring Clock(int time);          // 09:30
+std::wstring DateAndClock(int time);   // 2016-01-05 09:30
+std::wstring WithWeekday(int time);    // 2016-01-05 09:30 Tue
+std::wstring Span(int start, int end); // 2016-01-05 09:30 - 2016-01-05 10:00
+
+std::wstring Subject(const CEMailMeetingInfo& meeting); // never empty
+std::wstring Organizer(const CEMailMeetingInfo& meeting);
+// The clock, or that it lasts all day.
+std::wstring Beginning(const CEMailMeetingInfo& meeting, int start);
+// The same in the list of one local day, on which it may not have begun.
+std::wstring BeginningOn(int day, const CEMailMeetingInfo& meeting, int start);
+
+} // namespace Varnu::PluginNS::MeetingTexts

@@ -1,0 +1,137 @@
+#include "Postwerk/calendar/page/EMailMeetingRender.h"
+
+#include "DllUIWrapper/helper/TimeHelper.h"
+#include "Postwerk/calendar/model/MeetingConflicts.h"
+#include "Postwerk/calendar/model/MeetingTexts.h"
+#include "Postwerk/email/model/ModelServices.h"
+#include "Postwerk/email/model/address/EMailAddress.h"
+#include "Postwerk/email/model/address/EMailAddressManager.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/part/EMailTextContentHandler.h"
+#include "Postwerk/helper/EMailTplManager.h"
+#include "Postwerk/helper/HtmlRenderHelper.h"
+
+namespace Varnu::PluginNS {
+namespace {
+
+using json11::Json;
+using namespace MeetingTexts;
+
+Json::object Person(const CEMailMeetingInfo& meeting, const std::string& address) {
+    if (address.empty())
+        return {{"nickName", ""}, {"address", ""}};
+    const auto known = CModelServices(meeting).Addresses()->GetOrInsert(address);
+    return {{"nickName", known->GetDisplayName()}, {"address", known->GetEMail()}};
+}
+
+Json::array Attendees(CEMailMeetingInfo& meeting) {
+    Json::array items;
+    for (const auto& member : meeting.GetMembers()) {
+        Json::object item = Person(meeting, member->GetEMail());
+        item.insert({{"response", member->GetResult()},
+                     {"requiredFlag", member->GetRequired()},
+                     {"syncFlag", member->GetSyncFlag()},
+                     {"latestEmailId", member->GetLastestEmailId()}});
+        items.push_back(std::move(item));
+    }
+    return items;
+}
+
+std::string DescriptionAsHtml(const CEMailMeetingInfo& meeting) {
+    std::string text = meeting.GetDescription();
+    TextToHtml(text);
+    return text;
+}
+
+void AddAppointment(const CEMailMeetingInfo& meeting, Json::object& card) {
+    std::string error;
+    const Json record = Json::parse(meeting.GetRawInfo(), error);
+    if (!record["body"].is_null())
+        card["content"] = record["body"].string_value();
+    Json::array files = record["attachment"].array_items();
+    std::erase_if(files, [](const Json& file) { return !file["bAttachment"].bool_value(); });
+    if (!files.empty())
+        card["attachment"] = std::move(files);
+}
+
+// Today 09:30 Tue
+std::string PrintedTime(int time) {
+    const std::string text = TimeHelper::TimeToShortStringA(time, true);
+    return text.substr(0, text.rfind(':')) + " " + TimeHelper::DateReturnWeekShortString(time);
+}
+
+void ___HandleMeeting(int emailRecordId, CEMailMeetingInfo& meeting, std::string& html) {
+    static const CHtmlRenderHelper render(CEMailTplManager::GetInstance()->GetCalendarTpl());
+    const auto root = render.CreateSection();
+    root->ShowSection("METHOD_SECTION_" + meeting.GetMeetingMethod());
+    root->SetValue("EMAIL_ID", std::to_string(emailRecordId));
+    root->SetValue("MEETING_ID", meeting.GetMeetingId());
+    const auto event = root->AddSection("EVENT");
+    if (!event)
+        return;
+    const int start = meeting.GetStartTime();
+    event->SetValue("WEEK", TimeHelper::DateReturnWeekShortString(start));
+    event->SetValue("MONTH", TimeHelper::DateReturnMonth(start));
+    event->SetValue("DAY", TimeHelper::DateReturnDay(start));
+    event->SetValue("SUMMARY", DescriptionAsHtml(meeting));
+    event->SetValue("ADDRESS", meeting.GetAddress());
+    event->SetValue("TOPIC", meeting.GetSubject());
+    event->SetValue("START_TIME", PrintedTime(start));
+    event->SetValue("END_TIME", PrintedTime(meeting.GetEndTime()));
+    event->AddSection("FROM_SECTION")->SetValue("USER_NICK", meeting.GetOrganizer());
+    for (const auto& member : meeting.GetMembers()) {
+        const auto attendee = event->AddSection("TO_SECTION");
+        attendee->SetValue("USER_NICK", member->GetEMail());
+        attendee->SetValue("USER_RESPONSE", member->GetResult());
+    }
+    render.GetResult(html, root);
+}
+
+} // namespace
+
+meeting_info_ptr CEMailMeetingRender::__Meeting() const {
+    const auto manager = CMeetingManager::Of(GetContext());
+    return manager && !m_meetingId.empty() ? manager->GetMeeting(m_meetingId) : nullptr;
+}
+
+void CEMailMeetingRender::GetJson(Json::object& card) const {
+    const auto meeting = __Meeting();
+    if (!meeting)
+        return;
+    const int start = meeting->GetStartTime();
+    card["meetingId"] = m_meetingId;
+    card["organizer"] = Person(*meeting, meeting->GetOrganizer());
+    card["topic"] = meeting->GetSubject();
+    card["address"] = meeting->GetAddress();
+    card["method"] = meeting->GetMeetingMethod();
+    card["hasConflict"] = !MeetingConflicts::Find(GetContext(), m_meetingId).empty();
+    card["latestEmailId"] = meeting->GetEMailRecordId();
+    if (const auto mail = meeting->GetLinkEmail())
+        card["relatedEmail"] =
+            Json::object{{"emailId", mail->GetRecordId()}, {"subject", Utf8(mail->GetSubject())}};
+    card["expired"] = !meeting->GetRule() && TimeHelper::Now() > meeting->GetEndTime();
+    card["week"] = Utf8(Text(TimeHelper::DateReturnWeekShortString(start)));
+    card["month"] = Utf8(Text(TimeHelper::DateReturnMonth(start)));
+    card["day"] = TimeHelper::DateReturnDay(start);
+    card["startTime"] = Utf8(WithWeekday(start));
+    card["endTime"] = Utf8(WithWeekday(meeting->GetEndTime()));
+    card["summary"] = DescriptionAsHtml(*meeting);
+    if (meeting->GetRule())
+        card["ruleStr"] = meeting->GetDisplayRuleStr();
+    if (Json::array attendees = Attendees(*meeting); !attendees.empty())
+        card["attendee"] = std::move(attendees);
+    if (meeting->IsAppointment())
+        AddAppointment(*meeting, card);
+}
+
+const std::string& CEMailMeetingRender::GetHtml() {
+    if (!m_html.empty() || m_meetingId.empty())
+        return m_html;
+    if (const auto meeting = __Meeting())
+        ___HandleMeeting(m_emailRecordId, *meeting, m_html);
+    else
+        m_html = "Error Meeting";
+    return m_html;
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,158 @@
+#include "Postwerk/calendar/send/MeetingMail.h"
+
+#include "DllUIWrapper/helper/HtmlTextHelper.h"
+#include "DllUIWrapper/helper/TimeHelper.h"
+#include "DllUIWrapper/helper/UUIDHelper.h"
+#include "Postwerk/calendar/model/MeetingTexts.h"
+#include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/ModelServices.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/model/part/EMailTextContentHandler.h"
+#include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/send/loop/EMailSendLoop.h"
+#include "Postwerk/email/send/reply/ReplyUtils.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+#include "Postwerk/email/store/bean/EMailPartBeans.h"
+
+namespace Varnu::PluginNS::MeetingMail {
+namespace {
+
+using namespace MeetingTexts;
+
+// What an invitation says becomes header lines of ours.
+std::string OnOneLine(std::string text) {
+    std::erase_if(text, [](unsigned char c) { return c < ' ' || c == 0x7f; });
+    return text;
+}
+
+std::string __GetReplyContent(const std::string& address, const CEMailMeetingInfo& meeting,
+                              ical_response_type_t answer) {
+    const std::string now = TimeHelper::GetUtcString(TimeHelper::Now());
+    CCalNode event("VEVENT");
+    event.AddProperty("UID", meeting.GetMeetingId());
+    event.AddProperty("CLASS", "PUBLIC");
+    event.AddProperty("ORGANIZER", "MAILTO:" + OnOneLine(meeting.GetOrganizer()));
+    event.AddProperty("ATTENDEE;PARTSTAT=" + CEMailMeetingResponseInfo::TextOf(answer), "MAILTO:" + address);
+    event.AddProperty("SUMMARY", meeting.GetSubject());
+    event.AddProperty("LOCATION", meeting.GetAddress());
+    event.AddProperty("DESCRIPTION", "");
+    event.AddProperty("DTSTART", TimeHelper::GetUtcString(meeting.GetStartTime()));
+    event.AddProperty("DTEND", TimeHelper::GetUtcString(meeting.GetEndTime()));
+    event.AddProperty("CREATED", now);
+    event.AddProperty("DTSTAMP", TimeHelper::GetUtcString(meeting.GetLastModifiedTime()));
+    event.AddProperty("LAST-MODIFIED", now);
+    CCalNode calendar = NewCalendar("REPLY");
+    calendar.AddChild(event);
+    return calendar.GetContent();
+}
+
+CEMailDraftItemInfo::list_ptr Attendees(CEMailMeetingInfo& meeting, EMailNS::attendee_role_t role) {
+    std::vector<std::string> addresses;
+    for (const auto& member : meeting.GetMembers())
+        if (member->GetRequired() == role)
+            addresses.push_back(OnOneLine(member->GetEMail()));
+    return CDraftAddressMetaInfoList::CreateByAddrList(addresses);
+}
+
+draft_attachment_list_t CopyFiles(CEMailInfo& invitation, const std::string& draftId) {
+    email_part_list_t parts;
+    invitation.GetAttachmentPartList(parts);
+    draft_attachment_list_t files;
+    for (const auto& part : parts) {
+        if (part->IsInline())
+            continue;
+        const bool inCloud = part->GetBeanType() == EMailNS::kCloudPart;
+        EMailNS::DraftAttachmentBean row;
+        row.filename = part->GetFileName();
+        row.guid = draftId;
+        row.bAttachment = 1;
+        row.fileType = inCloud ? draft_file_cloud : draft_file_stored_part;
+        row.cid = inCloud ? "cloud_" + UUIDHelper::RandomOne() : part->GetLocalPath();
+        row.content = inCloud ? part->GetLocalPath() : "";
+        files.push_back(CDraftAttachmentInfo::CreateNew(row));
+    }
+    return files;
+}
+
+} // namespace
+
+CCalNode NewCalendar(const std::string& method) {
+    CCalNode calendar("VCALENDAR");
+    calendar.AddProperty("VERSION", "2.0");
+    calendar.AddProperty("CALSCALE", "GREGORIAN");
+    calendar.AddProperty("PRODID", "-//Calverind//Zorvan");
+    calendar.AddProperty("METHOD", method);
+    return calendar;
+}
+
+boost::shared_ptr<CDraftAttachmentInfo> NewPart(const std::string& meetingId, int fileType,
+                                                const std::string& record, const std::string& text) {
+    EMailNS::DraftAttachmentBean row;
+    row.cid = meetingId;
+    row.fileType = fileType;
+    row.fullPath = record;
+    row.content = text;
+    return CDraftAttachmentInfo::CreateNew(row);
+}
+
+std::string NewChangeId() {
+    return "ical_modify_" + UUIDHelper::RandomOne();
+}
+
+void SendReply(CEMailMeetingInfo& meeting, ical_response_type_t answer) {
+    static constexpr struct {
+        const char* subject;
+        const char* sentence;
+    } texts[] = {{"ACCEPTED:", " has replied yes to this invitation."},
+                 {"TENTATIVE:", " has replied maybe to this invitation."},
+                 {"DECLINED:", " has replied no to this invitation."}};
+    const auto services = meeting.GetContext()->AppRes();
+    if (!services || meeting.GetOrganizer().empty() || meeting.IsOwn() || answer < 0 ||
+        answer >= std::ssize(texts))
+        return;
+    if (const auto own = meeting.GetOwnMember()) {
+        own->SetResponseType(answer);
+        services->EMailSyncToDbLoop()->ASyncUpdateMeetingResponse(meeting.GetMeetingId(), own->GetEMail(),
+                                                                  answer);
+    }
+
+    const auto account = meeting.GetContext()->EMailAccountManager();
+    const std::string address = account->GetAccount(), name = account->GetNickName();
+    const std::string body = name + Utf8(Text(texts[answer].sentence));
+    const auto draft = services->EMailDraftManager()->FakeDraft("qzt_" + UUIDHelper::RandomOne());
+    draft->SetSubject(Utf8(Text(texts[answer].subject)) + OnOneLine(meeting.GetSubject()));
+    draft->SetBody(HtmlTextHelper::Escape(body), body);
+    draft->SetSendingContent(draft->GetBody());
+    draft->SetFrom(name.empty() ? address : name + "<" + address + ">");
+    draft->SetTo(CDraftAddressMetaInfoList::CreateByAddress(OnOneLine(meeting.GetOrganizer())));
+    if (const auto invitation = meeting.GetInvitation())
+        draft->SetRefList(ReplyUtils::ListReferences(*invitation->GetHeader()));
+    draft->SetAttachmentList({NewPart(meeting.GetMeetingId(), draft_file_meeting_reply, {},
+                                      __GetReplyContent(address, meeting, answer))});
+    services->EMailSendLoop()->SendEMail(draft);
+}
+
+draft_ptr DraftChange(CEMailMeetingInfo& meeting, draft_file_type_t kind, const std::string& record) {
+    const auto draft = EMailNS::CEMailDraftManager::Of(meeting.GetContext())->CreateOrGet(NewChangeId());
+    draft->SetSubject(OnOneLine(meeting.GetSubject()));
+    draft->SetTo(Attendees(meeting, EMailNS::attendee_required));
+    draft->SetCc(Attendees(meeting, EMailNS::attendee_optional));
+
+    std::string body;
+    if (const auto invitation = meeting.GetInvitation()) {
+        if (kind == draft_file_meeting_cancel)
+            draft->SetRefList(ReplyUtils::ListReferences(*invitation->GetHeader()));
+        draft->SetAttachmentList(CopyFiles(*invitation, draft->GetEMailId()));
+        if (const auto text = invitation->GetTextPart())
+            body = text->GetText();
+    }
+    draft->GetAttachmentList().push_back(NewPart(meeting.GetMeetingId(), kind, record));
+    if (body.empty())
+        TextToHtml(body = meeting.GetDescription());
+    draft->SetBody(body, {});
+    return draft;
+}
+
+} // namespace Varnu::PluginNS::MeetingMail

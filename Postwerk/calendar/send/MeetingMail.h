@@ -1,0 +1,26 @@
+#pragma once
+
+#include "Postwerk/calendar/model/EMailMeetingInfo.h"
+#include "Postwerk/email/send/draft/EMailDraftItemInfo.h"
+#include "VCalendarLib/CalNode.h"
+
+// The mails about a stored meeting, and what all mails with a meeting have in common. UI thread.
+namespace Varnu::PluginNS::MeetingMail {
+
+CCalNode NewCalendar(const std::string& method);
+
+// The attachment in which a meeting travels with a draft: `record` is its JSON for the compose window, `text`
+// its iCalendar text.
+boost::shared_ptr<CDraftAttachmentInfo> NewPart(const std::string& meetingId, int fileType,
+                                                const std::string& record, const std::string& text = {});
+
+// Records the account's answer and sends it to the organizer, unless the account is the organizer.
+void SendReply(CEMailMeetingInfo& meeting, ical_response_type_t answer);
+
+// The draft of an update or a cancellation, with the attendees, the text and the files of the invitation.
+draft_ptr DraftChange(CEMailMeetingInfo& meeting, draft_file_type_t kind, const std::string& record);
+
+// Of a draft that changes a meeting or an appointment.
+std::string NewChangeId();
+
+} // namespace Varnu::PluginNS::MeetingMail

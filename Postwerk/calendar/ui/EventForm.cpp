@@ -1,0 +1,36 @@
+#include "Postwerk/calendar/ui/EventForm.h"
+
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/ScriptTextHelper.h"
+#include "DllUIWrapper/helper/WebURLEncoder.h"
+#include "Postwerk/email/ui/reading/SimpleChromeForm.h"
+
+namespace Varnu::UI {
+namespace {
+
+int WindowId(const std::string& eventId) {
+    return int(std::hash<std::string>()(eventId));
+}
+
+} // namespace
+
+void PopupEventForm(const boost::shared_ptr<CEMailContext>& context, const std::string& eventId,
+                    const std::wstring& title) {
+    static const std::string locale = LangUtils::GetCurrentLanguage();
+    const std::string url = "zorvan://render/event?eventId=" + CWebURLEncoder::Encode(eventId) +
+                            "&locale=" + CWebURLEncoder::Encode(locale);
+    PluginNS::PopupChromeForm(context, WindowId(eventId), CCodecConvertHelper::Utf8ToUnicode(url), title);
+}
+
+void CloseEventForm(const boost::shared_ptr<CEMailContext>& context, const std::string& eventId) {
+    PluginNS::CloseChromePopedForm(context, WindowId(eventId));
+}
+
+void NotifyEventChange(const boost::shared_ptr<CEMailContext>& context, const std::string& eventId) {
+    PluginNS::CallChromeJS(context, WindowId(eventId),
+                           R"(nativeBridge.eventInfoChanged('{"emailChanged": [)" +
+                               CScriptTextHelper::Escape(eventId) + "]}');");
+}
+
+} // namespace Varnu::UI

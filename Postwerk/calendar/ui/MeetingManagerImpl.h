@@ -1,0 +1,18 @@
+#pragma once
+
+#include "Postwerk/calendar/model/MeetingManager.h"
+
+namespace Varnu::PluginNS {
+
+// What an account's calendar does by a mail or in a compose window. UI thread.
+class CMeetingManagerImpl : public CMeetingManager {
+public:
+    using CMeetingManager::CMeetingManager;
+
+    void ReplyMeeting(const std::string& id, ical_response_type_t answer) override;
+    void UpdateMeeting(const std::string& id) override;
+    void CancelMeeting(const std::string& id) override;
+    void UpdateAppointment(const std::string& id) override;
+};
+
+} // namespace Varnu::PluginNS

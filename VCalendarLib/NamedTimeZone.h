@@ -1,0 +1,15 @@
+#pragma once
+
+#include <boost/date_time/posix_time/posix_time_types.hpp>
+
+#include <optional>
+#include <string>
+
+namespace Varnu::ICNS {
+
+// From the clock of a zone that a text only names: "Europe/Paris", also at the end of a longer path, or
+// "W. Europe Standard Time". Case, blanks and quotes don't count. Nothing for an unknown name. Any thread.
+std::optional<boost::posix_time::ptime> NamedZoneToUtc(const std::string& tzid,
+                                                       const boost::posix_time::ptime& local);
+
+} // namespace Varnu::ICNS

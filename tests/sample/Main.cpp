@@ -7,10 +7,11 @@
 
 namespace {
 
-constexpr char kUsage[] = R"(sample_session [--cn] [--mails N] [COMMAND...]
+constexpr char kUsage[] = R"(sample_session [--cn] [--mails N] [--also ADDRESS] [COMMAND...]
 
 Starts mail servers with the sample mail of sam@example.org (N more in the inbox; 80 unless stated) and of
-team@example.org, and runs the program in a new home that is signed in to both. Like the tests, it needs root.
+team@example.org, and runs the program in a new home that is signed in to both. --also adds an account with the
+sample mail. Like the tests, it needs root.
 A command runs in the program's place, and finds it in $ZORVAN and the server's tool in $DOVEADM:
 
   xvfb-run -a -s "-screen 0 1400x900x24" sample_session sh -c \
@@ -22,6 +23,7 @@ A command runs in the program's place, and finds it in $ZORVAN and the server's 
 int main(int count, char** arguments) {
     std::string language = "en";
     int fillers = 80;
+    std::vector<std::string> others;
     int next = 1;
     for (; next < count && arguments[next][0] == '-'; ++next) {
         const std::string option = arguments[next];
@@ -29,6 +31,8 @@ int main(int count, char** arguments) {
             language = "cn";
         else if (option == "--mails" && next + 1 < count)
             fillers = std::atoi(arguments[++next]);
+        else if (option == "--also" && next + 1 < count)
+            others.push_back(arguments[++next]);
         else
             return std::cerr << kUsage, 2;
     }
@@ -38,8 +42,13 @@ int main(int count, char** arguments) {
     PutFillerMail(imap, "sam@example.org", fillers, 40);
     PutSampleMail(imap, "sam@example.org");
     PutFillerMail(imap, "team@example.org", 24, 2);
+    std::vector<std::string> users{"sam@example.org", "team@example.org"};
+    for (const std::string& user : others) {
+        PutSampleMail(imap, user);
+        users.push_back(user);
+    }
 
-    const SampleHome home(imap, &smtp, {"sam@example.org", "team@example.org"}, language);
+    const SampleHome home(imap, &smtp, users, language);
     home.Enter();
     setenv("ZORVAN", home.GetProgram().c_str(), 1);
     setenv("DOVEADM", ("doveadm -c " + imap.GetConfigFile()).c_str(), 1);

@@ -1,6 +1,7 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/send/reply/EMailEditContent.h"
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/notify/AppActions.h"
@@ -23,12 +24,15 @@ protected:
     ~ReplyTest() override { CAppActions::Table() = m_actions; }
 
     // A mail with a text and a file, of which only the text is downloaded.
-    boost::shared_ptr<CEMailInfo> Receive(const std::string& from) {
+    boost::shared_ptr<CEMailInfo> Receive(const std::string& from, const std::string& type = "html",
+                                          const std::string& text = "<p>Why?</p><script>attack()</script>") {
         imap.Save(me, "INBOX",
                   "From: " + from + "\r\nTo: " + me +
                       "\r\nSubject: Question\r\nMessage-ID: <m2@x>\r\n"
                       "References: <m3@x> <m1@x>\r\nContent-Type: multipart/mixed; boundary=b\r\n\r\n"
-                      "--b\r\nContent-Type: text/html\r\n\r\n<p>Why?</p><script>attack()</script>\r\n"
+                      "--b\r\nContent-Type: text/" +
+                      type + "\r\n\r\n" + text +
+                      "\r\n"
                       "--b\r\nContent-Type: application/pdf\r\nContent-Disposition: attachment; "
                       "filename=plan.pdf\r\n\r\n"
                       "the plan\r\n--b--\r\n");
@@ -60,6 +64,11 @@ TEST_F(ReplyTest, AQuickReplyQuotesTheMailAndJoinsItsThread) {
     const std::string html = boost::algorithm::unhex(reply["parts"][0]["hex"].string_value());
     EXPECT_THAT(html, AllOf(HasSubstr("Because."), HasSubstr("<p>Why?</p>"), HasSubstr("&lt;i&gt;Bob")));
     EXPECT_THAT(html, Not(AnyOf(HasSubstr("attack"), HasSubstr("placeholder"))));
+}
+
+TEST_F(ReplyTest, PlainTextIsQuotedAsItWasWritten) {
+    EXPECT_THAT(CEMailEditContent::GetQuotableText(*Receive("bob@example.org", "plain", "a & b\r\n<br> c")),
+                HasSubstr(">a &amp; b<br>&lt;br&gt; c<"));
 }
 
 TEST_F(ReplyTest, AForwardWaitsForItsFile) {

@@ -10,6 +10,8 @@
 #include "Postwerk/helper/EMailTplManager.h"
 #include "Postwerk/helper/HtmlRenderHelper.h"
 
+#include <boost/algorithm/string/erase.hpp>
+
 namespace Varnu::PluginNS {
 namespace {
 
@@ -45,7 +47,10 @@ std::string CEMailEditContent::GetQuotableText(CEMailInfo& mail) {
     const std::string& text = part->GetText();
     if (text.starts_with(R"(<div class="zorvan-mail)"))
         return text;
-    return R"(<div style="white-space:pre-wrap">)" + HtmlTextHelper::Escape(text) + "</div>";
+    // Plain text is stored escaped, with no other tag than that of a line's end.
+    const bool isEscaped = boost::erase_all_copy(text, "<br>").find('<') == std::string::npos;
+    return R"(<div style="white-space:pre-wrap">)" + (isEscaped ? text : HtmlTextHelper::Escape(text)) +
+           "</div>";
 }
 
 std::string CEMailEditContent::GetResult() const {

@@ -1,4 +1,5 @@
 #include "platform/viewkit/Services.h"
+#include "platform/viewkit/TestingOpener.h"
 #include "platform/viewkit/app/Registry.h"
 #include "platform/viewkit/app/Text.h"
 #include "platform/viewkit/image/Image.h"
@@ -11,12 +12,19 @@
 namespace Viewkit {
 namespace {
 
+std::function<void(const std::string&)> s_testOpener;
+
+bool Open(const QUrl& url, const wchar_t* written) {
+    if (!s_testOpener)
+        return QDesktopServices::openUrl(url);
+    s_testOpener(FromWide(written).toStdString());
+    return true;
+}
+
 class PlatformService : public CBaseMiniComImplT<PlatformService, ZQ::Services::INativePlatformService> {
 public:
-    bool OpenFile(const wchar_t* path) override {
-        return QDesktopServices::openUrl(QUrl::fromLocalFile(FromWide(path)));
-    }
-    void OpenUrl(const wchar_t* url) override { QDesktopServices::openUrl(QUrl(FromWide(url))); }
+    bool OpenFile(const wchar_t* path) override { return Open(QUrl::fromLocalFile(FromWide(path)), path); }
+    void OpenUrl(const wchar_t* url) override { Open(QUrl(FromWide(url)), url); }
 
     bool GetIconByExt(const wchar_t* extension, ZQ::Services::INativeImage** out) override {
         constexpr int kSize = 32;
@@ -38,3 +46,7 @@ const ProvidesFeature<ZQ::Services::INativePlatformService, PlatformService>
 
 } // namespace
 } // namespace Viewkit
+
+void ZQ::Testing::SetOpener(std::function<void(const std::string&)> opener) {
+    Viewkit::s_testOpener = std::move(opener);
+}

@@ -1,0 +1,270 @@
+#include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/email/model/address/EMailAddress.h"
+#include "Postwerk/email/model/address/EMailAddressManager.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/page/PageAddress.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
+#include "tests/Postwerk/reading/StoredMail.h"
+#include "tests/ViewkitBrowser/Renderers.h"
+
+#include <signal.h>
+
+using json11::Json;
+using testing::Contains;
+using testing::HasSubstr;
+
+namespace {
+
+using ConversationPage = StoredMailTest;
+
+// "o" for each open card and "-" for each folded one.
+constexpr char kFolds[] = "$$('.mail').map(card => card.matches('.open') ? 'o' : '-').join('')";
+constexpr char kTexts[] = "frames().map(frame => frame.body.innerText.trim()).join('|')";
+
+Json LastRequest(const PageProbe& page, const std::string& type) {
+    std::string error;
+    for (const std::string& call : page.Calls() | std::views::reverse)
+        if (const Json request = Json::parse(call, error); request["type"] == Json(type))
+            return request;
+    return {};
+}
+
+Json Meeting() {
+    const auto person = [](const char* name, const char* address, const char* response) {
+        return Json::object{{"nickName", name}, {"address", address}, {"response", response}};
+    };
+    return Json::object{{"meetingId", "meeting-1"},
+                        {"topic", "Quarterly <b>planning</b>"},
+                        {"address", "Room 2"},
+                        {"method", "REQUEST"},
+                        {"hasConflict", true},
+                        {"expired", false},
+                        {"month", "March"},
+                        {"day", "17"},
+                        {"summary", "Bring three priorities."},
+                        {"startTime", "2026-03-17 10:00 Tue"},
+                        {"endTime", "2026-03-17 11:30 Tue"},
+                        {"organizer", person("Dan Specimen", "dan@example.org", "")},
+                        {"attendee", Json::array{person("Ben Example", "ben@example.org", "ACCEPTED"),
+                                                 person("Cleo Demo", "cleo@example.org", "NEEDS-ACTION")}}};
+}
+
+} // namespace
+
+TEST_F(ConversationPage, OpensTheNewestAndTheUnreadAndFoldsTheRest) {
+    const std::string me = account.Context()->EMailAccountManager()->GetAccount();
+    const int first = Add("Here is a first plan for the two days. What is missing, in your view?", "Spring workshop");
+    AddPart(first, "Plan.odt", "plan");
+    const int unread = AddAnswer(first, "Looks good.", "cleo@example.org", 0);
+    AddAnswer(first, "Fine with me.", me);
+    AddAnswer(first, "And with me.", "dan@example.org");
+    const int last = AddAnswer(first, Html("<p>Hello both,</p><p>The large room is ours on both days, see the "
+                                           "<a href='https://example.org'>workshop page</a>.</p><ul><li>Talks</li></ul>"));
+    SetRecipients(last, {me, "Cleo Demo"}, {"Dan Specimen"});
+    AddPart(last, "Agenda.pdf", std::string(188'600, 'a'));
+    AddPart(last, "Floor plan.png", Picture());
+    const Pane pane(account.Context());
+    pane.ShowMail(first, inbox);
+    EXPECT_EQ(pane.page.Eval(kFolds), "-o--o");
+    EXPECT_EQ(pane.page.Eval("$$('.sender').map(name => name.textContent)"), "ann,me,dan");
+    EXPECT_EQ(pane.page.Eval("$('.heading').innerText.replace(/\\s+/g, ' ')"), "Subject Inbox 5 mails");
+    EXPECT_TRUE(WaitFor([&] { return LastRequest(pane.page, "markAsRead")["emailIds"] == Json(Json::array{unread}); }));
+    pane.page.SavePictures("conversation");
+
+    pane.page.Click("$('.mail .summary')");
+    EXPECT_EQ(pane.page.Eval(kFolds), "oo--o");
+    EXPECT_THAT(pane.page.Eval(kTexts), testing::StartsWith("Here is a first plan"));
+    pane.page.Click("$$('.mail.open time')[1]");
+    EXPECT_EQ(pane.page.Eval(kFolds), "o---o");
+}
+
+TEST_F(ConversationPage, FetchesEarlierMailsTwentyAtATimeAndKeepsThePlace) {
+    const auto ids = AddConversation(45);
+    const Pane pane(account.Context());
+    pane.ShowMail(ids[0]);
+    EXPECT_EQ(pane.page.Eval(kFolds), std::string(19, '-') + "o");
+    EXPECT_EQ(pane.page.Eval("$('iframe').getBoundingClientRect().bottom < $('.reply').getBoundingClientRect().top"), "true");
+
+    pane.page.Eval("window.oldest = $('.mail'), scrollTo(0, 0), window.place = oldest.getBoundingClientRect().top");
+    EXPECT_TRUE(pane.page.Becomes("$$('.mail').length", "40"));
+    EXPECT_EQ(pane.page.Eval("oldest.getBoundingClientRect().top - place"), "0");
+    pane.page.Eval("$('.earlier').click()");
+    EXPECT_TRUE(pane.page.Becomes("$$('.mail').length + ' ' + $('.earlier').hidden", "45 true"));
+    EXPECT_EQ(pane.page.Eval("$$('time').map(time => time.textContent).every((time, i, all) => !i || time > all[i - 1])"), "true");
+}
+
+TEST_F(ConversationPage, StartsAtItsTargetWhereverThatLies) {
+    const auto ids = AddConversation(30);
+    const Pane pane(account.Context());
+    pane.ShowMail(ids[0], inbox, {ids[8], ids[9]});
+    EXPECT_EQ(pane.page.Eval(kFolds), std::string(8, '-') + "o" + std::string(20, '-') + "o");
+    EXPECT_EQ(pane.page.Eval("frames()[0].body.innerText + ' ' + ($('.open').getBoundingClientRect().top < 100)"), "mail 9 true");
+}
+
+TEST_F(ConversationPage, MarksWhatASearchFoundAlsoInAQuote) {
+    const int found = Add(Html("<p>See below.</p><blockquote data-quoted>We use C# &amp; 100%+ of the Room.</blockquote>"));
+    AddAnswer(found, "Another room<br><br>On 3 May, ann@example.org wrote:<br>&gt; nothing<br>&gt; of note<br>");
+    const Pane pane(account.Context());
+    G::GlobalNotificationManager()->onSearchEMailFinish.Fire(
+        ss_map_list_t{{{"keyword", "room  C# 100%+"}}, {std::to_string(found)}});
+    pane.ShowMail(found);
+    EXPECT_TRUE(pane.page.Becomes("frames().flatMap(frame => [...frame.querySelectorAll('mark')]).map(mark => mark.innerText)",
+                                  "C#,100%+,Room,room"));
+    EXPECT_EQ(pane.page.Eval("frames()[1].body.innerText"), "Another room");
+    pane.page.Click("$$('.quote')[1]");
+    EXPECT_THAT(pane.page.Eval("frames()[1].body.innerText"), HasSubstr("wrote:\n> nothing"));
+
+    G::GlobalNotificationManager()->onEmailFolderSwitch.Fire(0, inbox);
+    EXPECT_TRUE(pane.page.Becomes("!!$('.nothing-open')"));
+    pane.ShowMail(found);
+    EXPECT_EQ(pane.page.Eval("frames().some(frame => frame.querySelector('mark'))"), "false");
+}
+
+TEST_F(ConversationPage, SendsAQuickReplyAsTypedAndKeepsAHalfTypedOne) {
+    const std::string me = account.Context()->EMailAccountManager()->GetAccount();
+    const int mail = AddAnswer(Add("question"), "answer"), other = Add("other");
+    SetRecipients(mail, {me, "Cleo Demo", "BEN@example.org"}, {"Dan Specimen"});
+    const Pane pane(account.Context());
+    pane.ShowMail(mail);
+    EXPECT_EQ(pane.page.Eval("$('textarea').placeholder"), "Reply to ben, Cleo and Dan");
+    pane.page.Click("$('textarea')");
+    Type(L"1 < 2  & <b>");
+    PressKey(ZQ::Types::KeyReturn);
+    Type(L"yes");
+    pane.page.Click("$$('.reply .chip button')[1]");
+    pane.page.SavePictures("reply");
+
+    pane.ShowMail(other);
+    EXPECT_EQ(pane.page.Eval("$('textarea').value"), "");
+    pane.ShowMail(mail);
+    pane.page.Click("$('.reply .primary')");
+    ASSERT_TRUE(WaitFor([&] { return !LastRequest(pane.page, "quickReply").is_null(); }));
+    const auto person = [](const char* address, const char* name) {
+        return Json::object{{"address", address}, {"nickName", name}};
+    };
+    EXPECT_EQ(LastRequest(pane.page, "quickReply")["allInfo"].dump(),
+              Json(Json::object{{"emailId", mail},
+                                {"subject", "Re: Subject"},
+                                {"body", "1 &lt; 2 &nbsp;&amp; &lt;b&gt;<br>yes"},
+                                {"toList", Json::array{person("ben@example.org", "ben"),
+                                                       person("dan@example.org", "Dan Specimen")}}})
+                  .dump());
+    EXPECT_EQ(pane.page.Eval("$('textarea').value"), "");
+}
+
+TEST_F(ConversationPage, GivesAReplyBackThatCouldNotBeSent) {
+    const int mail = Add("question");
+    const Pane pane(account.Context());
+    pane.ShowMail(mail);
+    pane.page.Click("$('textarea')");
+    Type(L"precious");
+    ASSERT_TRUE(pane.page.Becomes("$('textarea').value", "precious"));
+    pane.page.Eval("nativeBridge.emailsChanged = () => {}"); // the page has not heard of it yet
+    account.Write([&](StoreAccount::Store& store) { store.GetEMailContent(mail).Delete(); });
+    PressKey(ZQ::Types::KeyReturn, Ctrl);
+    EXPECT_TRUE(pane.page.Becomes("!$('.reply .error').hidden && $('textarea').value", "precious"));
+}
+
+TEST_F(ConversationPage, SendsTheCommandOfEachControl) {
+    const int mail = Add("text");
+    SetRecipients(mail, {"R&D=x Team"});
+    const std::string id = std::to_string(mail), folder = std::to_string(inbox);
+    const std::string first = AddPart(mail, "a.pdf", "a"), second = AddPart(mail, "b.zip", "b");
+    AddPart(mail, "invite.ics", "x");
+    actions = {};
+    actions.meetingCard = [](const auto&, int, const std::string&) { return Meeting(); };
+    const Opened opened;
+    const Pane pane(account.Context());
+    pane.ShowMail(mail, inbox);
+    EXPECT_EQ(pane.page.Eval("$('.meeting .topic').innerText"), "Quarterly <b>planning</b>");
+    pane.page.SavePictures("meeting");
+    AnswerMessageBox(1);
+    const std::pair<const char*, std::string> controls[] = {
+        {".chip button", "movetotrash&emailid=" + id + "&folderid=" + folder},
+        {".tools button:last-child", "popup&id=" + id + "&folderId=" + folder},
+        {".persons > .person", "address&nick=ann&email=ann@example.org"},
+        {".recipients .person", "address&nick=RD=x Team&email=r%26d=x@example.org"},
+        {".file .open", "open&id=" + first},
+        {".file .tool", "download&id=" + first + "&type=file"},
+        {".about button", "download&id=" + first + "," + second + "&type=file"},
+        {".conflict button", "showConflict&meetingId=meeting-1"},
+        {".meeting .buttons :last-child", "meetingresponse&meetingId=meeting-1&result=DECLINED"},
+        {".star", "groupAddStar&checked=true&folderId=" + folder + "&groupId=" + std::to_string(GroupOf(mail))},
+    };
+    for (const auto& [selector, command] : controls) {
+        pane.page.Click(std::string("$('") + selector + "')");
+        EXPECT_THAT(pane.page.Calls(), Contains("cmd=" + command));
+    }
+    EXPECT_EQ(pane.page.Eval(kFolds), "o") << "a click on a control folded its mail";
+    EXPECT_TRUE(pane.page.Becomes("$('.star').ariaPressed"));
+}
+
+TEST_F(ConversationPage, ShowsACorrespondentsMailsWithTheirSubjects) {
+    Add("A short film, so that you can see it for yourself.", "The large room");
+    account.AddMail({inbox, "From another", "cleo@example.org", 1, 0, "text"});
+    const int last = Add("The large room is ours on both days.", "Spring workshop");
+    std::vector<int> displayed;
+    actions.displayGroup = [&](const auto&, int groupId, int, const std::vector<int>& targets) {
+        displayed = {groupId, targets.at(0)};
+    };
+    const Pane pane(account.Context());
+    pane.view->ShowAddrList({account.Services().EMailAddressManager()->GetEMailAddress("ann@example.org")->GetRecordId()});
+    const std::string subjects = "$$('.topic, .subject button').map(subject => subject.innerText)";
+    EXPECT_TRUE(pane.page.Becomes(subjects, "The large room,Spring workshop"));
+    pane.page.SavePictures("correspondent");
+    pane.page.Click("$('.subject button')");
+    EXPECT_TRUE(WaitFor([&] { return displayed == std::vector{GroupOf(last), last}; }));
+
+    const int newer = Add("One more thing.", "Budget");
+    EXPECT_TRUE(pane.page.Becomes(subjects, "The large room,Spring workshop,Budget"));
+    account.Write([&](StoreAccount::Store& store) {
+        for (auto& link : store.QueryEMailFolderLinkList(inbox, 0, 0))
+            if (link->emailRecordId == newer)
+                link.Delete();
+        store.GetEMailContent(newer).Delete();
+    });
+    EXPECT_TRUE(pane.page.Becomes(subjects, "The large room,Spring workshop"));
+}
+
+TEST_F(ConversationPage, OpensTheNextConversationAfterItsRendererHasDied) {
+    const int first = Add("first"), second = Add("second");
+    const Pane pane(account.Context());
+    pane.ShowMail(first);
+    for (const pid_t renderer : OwnRenderers())
+        kill(renderer, SIGKILL);
+    pane.view->Show(inbox, GroupOf(second));
+    EXPECT_TRUE(pane.page.Becomes(kTexts, "second"));
+}
+
+TEST_F(ConversationPage, IsReplacedByTheReportWhichCountsAndOpensCorrespondents) {
+    const unsigned int now = std::time(nullptr), day = 24 * 3600;
+    for (const auto& [from, daysAgo] : {std::pair{"ben", 1}, {"ben", 20}, {"ben", 21}, {"cleo", 2}, {"cleo", 3}, {"dan", 200}})
+        account.AddMail({inbox, "Subject", from + std::string("@example.org"), 1, 0, "text", now - daysAgo * day});
+    int chatWith = 0;
+    actions.popupSingleChat = [&](const auto&, int addressId) { chatWith = addressId; };
+    const Pane pane(account.Context(), 560, 400);
+    pane.view->ShowUrl(Varnu::UI::CPageAddress("report/emailreport").Add("locale", "en").Get());
+    const std::string rows = "$$('.row').map(row => row.querySelector('bdi').textContent + row.lastChild.textContent)";
+    EXPECT_TRUE(pane.page.Becomes(rows, "ben3,cleo2"));
+    pane.page.Click("$$('header button')[2]");
+    EXPECT_TRUE(pane.page.Becomes(rows, "ben3,cleo2,dan1"));
+    pane.page.SavePictures("report");
+    pane.page.Click("$$('header button')[0]");
+    EXPECT_TRUE(pane.page.Becomes(rows, "cleo2,ben1"));
+    pane.page.Click("$('.row')");
+    EXPECT_TRUE(WaitFor([&] { return chatWith != 0; }));
+    EXPECT_EQ(chatWith, account.Services().EMailAddressManager()->GetEMailAddress("cleo@example.org")->GetRecordId());
+}
+
+TEST_F(ConversationPage, IsReplacedByThePageOfAnAppointment) {
+    std::optional<Json> card = Meeting();
+    actions.meetingCard = [&](const auto&, int, const std::string& id) { return id == "a&b #1" ? card : std::nullopt; };
+    const Pane pane(account.Context(), 600, 400);
+    pane.view->ShowUrl(Varnu::UI::CPageAddress("event").Add("eventId", "a&b #1").AddLocale().Get());
+    EXPECT_TRUE(pane.page.Becomes(kTexts, "Bring three priorities."));
+    pane.page.SavePictures("event");
+    card.reset();
+    pane.page.Eval("nativeBridge.eventInfoChanged('')");
+    EXPECT_TRUE(pane.page.Becomes("!!$('.empty')"));
+}

@@ -9,6 +9,9 @@
 #include "Postwerk/email/page/scheme/ChromeProtocols.h"
 #include "platform/viewkit/Services.h"
 #include "platform/viewkit/TestingOpener.h"
+#include "DllUIWrapper/platform/GlobalPathManager.h"
+#include "kernel/Extcore.h"
+#include "tests/Postwerk/shell/Packages.h"
 #include "tests/ViewkitBrowser/Pages.h"
 
 using namespace Varnu;
@@ -17,11 +20,17 @@ namespace {
 
 const std::string kProbe = "probe:";
 
-// All tests here run in English, with the module's schemes.
+// All tests here run in English, with the module's schemes and one script plug-in.
 struct Preparation : testing::EmptyTestEventListener {
     void OnEnvironmentsSetUpEnd(const testing::UnitTest&) override {
         CSingletonSupportT<PlatformMLanguage>::GetInstance()->SetLanguage("en");
         RegisterChromeProtocol();
+        const std::filesystem::path resources = ExtcoreNS::BundleResourceFolder();
+        GetExtcore()->LoadPlugin((resources / "../PlugIns/libScriptAddinLoader.dylib").wstring().c_str());
+        WritePackage(CGlobalPathManager::GetJSPlugInFolder() + L"/one.fs",
+                     {{"manifest.json", R"({"guid": "one", "pageScripts": [{"pages": ["emailgroup"], "js": ["a.js"]}]})"},
+                      {"a.js", "window.started = true; app.on('mail', (mail, card) => card.seen = app.url(mail.subject))"},
+                      {"a.css", "__extension_id__"}});
     }
 };
 const bool kIsPrepared = (testing::UnitTest::GetInstance()->listeners().Append(new Preparation), true);

@@ -1,0 +1,175 @@
+#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/ui/print/EMailPrintForm.h"
+#include "Postwerk/email/ui/reading/EMailSourceForm.h"
+#include "DllUIWrapper/helper/DllUtils.h"
+#include "platform/viewkit/Exchange.h"
+#include "tests/Postwerk/reading/StoredMail.h"
+#include "tests/Postwerk/support/SyncedAccount.h"
+#include "tests/mailwire/servers/Dovecot.h"
+#include "tests/viewkit/Helpers.h"
+
+#include <boost/algorithm/hex.hpp>
+
+using namespace Varnu;
+using testing::AllOf;
+using testing::HasSubstr;
+
+namespace {
+
+const Dovecot& Server() {
+    static const Dovecot server;
+    return server;
+}
+
+std::string Part(const std::string& headers, const std::string& bytes) {
+    std::string encoded;
+    for (std::size_t i = 0; i < bytes.size(); ++i)
+        encoded += '=' + boost::algorithm::hex(bytes.substr(i, 1)) + (i % 24 == 23 ? "=\r\n" : "");
+    return "--part\r\n" + headers + "\r\nContent-Transfer-Encoding: quoted-printable\r\n\r\n" + encoded + "\r\n";
+}
+
+std::string File(const std::string& name, const std::string& bytes) {
+    return Part("Content-Type: application/octet-stream\r\nContent-Disposition: attachment; filename=\"" + name + '"',
+                bytes);
+}
+
+const std::string kLogo = Part("Content-Type: image/png; name=logo.png\r\nContent-Disposition: inline\r\n"
+                               "Content-ID: <logo@example.org>", Picture());
+
+std::string MailOfParts(const std::string& subject, const std::string& html, const std::string& parts,
+                        const std::string& moreHeaders = {}) {
+    return "From: \"Ann <b>&\" <ann@example.org>\r\nTo: Bob <bob@example.org>\r\nCc: Cleo <cleo@example.org>\r\nSubject: " +
+           subject + "\r\nMessage-ID: <" + std::to_string(std::hash<std::string>()(subject)) + "@example.org>\r\n" +
+           moreHeaders + "MIME-Version: 1.0\r\nContent-Type: multipart/mixed; boundary=part\r\n\r\n" +
+           Part("Content-Type: text/html; charset=utf-8", html) + parts + "--part--\r\n";
+}
+
+std::string EveryByte(int times) {
+    std::string bytes;
+    for (int i = 0; i < 256 * times; ++i)
+        bytes += char(i * 7);
+    return bytes;
+}
+
+} // namespace
+
+TEST(ServerMail, ALongConversationComesInPagesAndANewMailDisturbsNothing) {
+    const std::string user = "long@example.org", references = "References: <first@example.org>\r\n";
+    Server().Put(user, "INBOX", SimpleMail("first", "mail 1"), "S", 1'700'000'000);
+    for (int i = 2; i <= 45; ++i)
+        Server().Put(user, "INBOX", SimpleMail("mail" + std::to_string(i), "mail " + std::to_string(i), references), "S",
+                     1'700'000'000 + 60 * i);
+    const SyncedAccount me(Server(), user);
+    const Pane pane(me.Context());
+    pane.ShowMail(me.MailId("first"), me.FolderId());
+    EXPECT_EQ(pane.page.Eval("$$('.mail').length"), "20");
+    EXPECT_TRUE(pane.page.Becomes("frames()[0]?.body.innerText.trim()", "mail 45"));
+    for (const char* count : {"40", "45"}) {
+        pane.page.Eval("$('.earlier').click()");
+        EXPECT_TRUE(pane.page.Becomes("$$('.mail').length", count));
+    }
+    pane.page.Click("$$('.mail .summary')[20]");
+    EXPECT_TRUE(pane.page.Becomes("frames()[0].body.innerText.trim()", "mail 21"));
+    pane.page.Click("$('textarea')");
+    Type(L"half a");
+    const std::string state = "[$('.open').getBoundingClientRect().top, $('textarea').value, frames()[0].getSelection()]";
+    pane.page.Eval("$('.open').scrollIntoView({block: 'center'}), frames()[0].getSelection().selectAllChildren(frames()[0].body)");
+    pane.page.Eval("$('textarea').focus()");
+    ASSERT_TRUE(pane.page.Becomes("$('textarea').value", "half a"));
+    const std::string before = pane.page.Eval(state);
+
+    Server().Save(user, "INBOX", MailOfParts("late", "<p>late text</p><img src='cid:logo@example.org'>", kLogo, references));
+    me.Sync();
+    EXPECT_TRUE(pane.page.Becomes("$$('.mail').length + ' ' + $('.count').innerText", "46 46 mails"));
+    EXPECT_TRUE(pane.page.Becomes("!$$('.summary').some(summary => !summary.innerText)"));
+    EXPECT_EQ(pane.page.Eval(state), before);
+    EXPECT_EQ(me.OnServer().rbegin()->second, 0) << "read before it was in sight";
+
+    pane.page.Eval("scrollTo(0, 1e6)");
+    EXPECT_TRUE(pane.page.Becomes("frames().at(-1).body.innerText.trim() + frames().at(-1).images[0]?.naturalWidth", "late text40"));
+    Type(L" reply");
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').value", "half a reply"));
+    EXPECT_TRUE(WaitFor([&] { return me.OnServer().rbegin()->second == 1; }));
+}
+
+TEST(ServerMail, AttachmentsAreOpenedSavedAndCopiedAsTheyWereSent) {
+    const std::string first = EveryByte(300), second = "second\r\nfile\n";
+    const SyncedAccount me(Server(), "files@example.org",
+                           {MailOfParts("files", "text", File("../../first.bin", first) + File("second.txt", second))});
+    const Opened opened;
+    const Pane pane(me.Context());
+    pane.ShowMail(me.MailId("files"));
+    ASSERT_TRUE(pane.page.Becomes("frames().length + ' ' + $$('.file').length", "1 2"));
+
+    pane.page.Click("$('.file .open')");
+    ASSERT_TRUE(WaitFor([&] { return !opened.all.empty(); }));
+    EXPECT_TRUE(FileContentHelper::Load(opened.all[0]) == first);
+
+    const std::filesystem::path folder = std::filesystem::absolute("saved/deep/deeper");
+    remove_all(folder);
+    create_directories(folder);
+    AnswerFilePanel({folder.wstring()});
+    pane.page.Click("$('.about button')");
+    ASSERT_TRUE(WaitFor([] { return !MenuTitles().empty(); }));
+    ASSERT_TRUE(PickFromMenu(MenuTitles().back()));
+    EXPECT_TRUE(WaitFor([&] {
+        return FileContentHelper::Load((folder / "first.bin").string()) == first &&
+               FileContentHelper::Load((folder / "second.txt").string()) == second;
+    }));
+
+    auto& clipboard = *Services().GetClipboardService();
+    clipboard.SetText(L"no file");
+    pane.page.Eval("$('.file .open').focus()");
+    PressKey('C', Ctrl);
+    ASSERT_TRUE(WaitFor([&] { return clipboard.HasFiles(); }));
+    CMiniComPointerT<IDllList> list;
+    clipboard.GetFiles(list.Receive());
+    std::vector<std::wstring> copied;
+    DllUtils::DllListToWStringList(list.Get(), copied);
+    ASSERT_THAT(copied, testing::ElementsAre(testing::EndsWith(L"/first.bin")));
+    EXPECT_TRUE(FileContentHelper::Load(copied[0]) == first);
+}
+
+TEST(ServerMail, TheSavedSourceIsTheServersByteForByte) {
+    const std::string source = SimpleMail("source", "Latin-1 \xE9\xFF and UTF-8 é\r\n\r\n.\r\n trailing \t");
+    const SyncedAccount me(Server(), "source@example.org", {source});
+    PluginNS::RequestAndDisplayEMailSource(me.Context(), me.FolderId(), me.Stored().begin()->first);
+    const auto window = WindowWithId("source_form");
+    ASSERT_TRUE(WaitFor([&] { return window->FindControl("save_as")->IsEnabled(); }));
+    EXPECT_THAT(std::wstring(window->FindControl("source_view")->GetText()), HasSubstr(L"and UTF-8 é"));
+    if (const char* folder = std::getenv("PICTURES"))
+        SavePicture(window.Get(), folder + std::string("/source.png"));
+    std::filesystem::remove("source.eml");
+    AnswerFilePanel({std::filesystem::absolute("source.eml").wstring()});
+    Click(window->FindControl("save_as"));
+    ASSERT_TRUE(WaitFor([] { return std::filesystem::exists("source.eml"); }));
+    EXPECT_EQ(FileContentHelper::Load(std::string("source.eml")), source);
+}
+
+TEST(ServerMail, APrintedMailReadsRight) {
+    std::string html = "<p>Grüße, 你好</p><img src='cid:logo@example.org'>";
+    for (int i = 1; i <= 80; ++i)
+        html += "<p>Paragraph " + std::to_string(i) + "</p>";
+    html += "<blockquote type=cite>the quoted words</blockquote>";
+    const SyncedAccount me(Server(), "print@example.org",
+                           {MailOfParts("Plans <i>& more", html, kLogo + File("Agenda <1>.pdf", "pdf"))});
+    const int mailId = me.MailId("Plans <i>& more");
+    PluginNS::EMailPrintFormAction::Print(me.Context(), me.Services().EMailInfoManager()->GetEMail(mailId)->Clone());
+    const auto window = WindowWithId("email_print");
+    const PageProbe page(window->FindControl("viewer"));
+    ASSERT_TRUE(page.Becomes("document.images[0]?.naturalWidth", "40"));
+    if (const char* folder = std::getenv("PICTURES"))
+        WaitFor([] { return false; }, 500), SavePicture(window.Get(), folder + std::string("/print.png"));
+    std::filesystem::remove("printed.pdf");
+    AnswerFilePanel({std::filesystem::absolute("printed.pdf").wstring()});
+    Click(window->FindControl("btn_print"));
+    ASSERT_TRUE(WaitFor([] { return boost::contains(FileContentHelper::Load(std::string("printed.pdf")), "%%EOF"); }));
+    const std::string text = RunCommand({"pdftotext", "-layout", "printed.pdf", "-"}).output;
+    EXPECT_THAT(text, AllOf(testing::StartsWith("Plans <i>& more"), HasSubstr("Ann <b>& <ann@example.org>"),
+                            HasSubstr("Bob <bob@example.org>"), HasSubstr("Cleo <cleo@example.org>"),
+                            HasSubstr("Grüße, 你好"), HasSubstr("Paragraph 80"), HasSubstr("the quoted words"),
+                            HasSubstr("Agenda <1>.pdf")));
+    EXPECT_GE(std::ranges::count(text, '\f'), 3) << "pages";
+}

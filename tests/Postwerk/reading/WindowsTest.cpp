@@ -1,0 +1,156 @@
+#include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/page/PageAddress.h"
+#include "Postwerk/email/ui/attachment/AttachmentDataProvider.h"
+#include "Postwerk/email/ui/attachment/AttachmentDownloadForm.h"
+#include "Postwerk/email/ui/reading/EMailDisplayForm.h"
+#include "Postwerk/email/ui/reading/SimpleChromeForm.h"
+#include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
+#include "Postwerk/desktop/hotkey/HotKeyMapping.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
+#include "tests/Postwerk/reading/StoredMail.h"
+#include "tests/Postwerk/support/SyncedAccount.h"
+#include "tests/mailwire/servers/Dovecot.h"
+
+using namespace Varnu;
+using namespace Varnu::PluginNS;
+using testing::ElementsAre;
+
+namespace {
+
+using Windows = StoredMailTest;
+
+CMiniComPointerT<ZQ::UI::INativeWindow> WaitForWindow(const std::string& id) {
+    const auto window = WindowWithId(id);
+    EXPECT_TRUE(window && WaitFor([&] { return window->GetShowState() != ZQ::UI::ShowHidden; }));
+    return window;
+}
+
+// The first text of each row in sight.
+std::vector<std::wstring> RowNames(ZQ::UI::INativeWindow* window) {
+    Settle();
+    std::vector<std::wstring> names;
+    for (const std::wstring& name : AccessibleNames(window))
+        if (name.starts_with(L"row: "))
+            names.push_back(name.substr(5, name.find_first_of(L" ,", 5) - 5));
+    return names;
+}
+
+} // namespace
+
+TEST_F(Windows, AConversationAndEachOfItsMailsHaveOneWindowEach) {
+    const auto ids = AddConversation(3);
+    account.Context()->EMailAccountManager()->SetExtraInfo("Sam");
+    DisplayEMailInForm(account.Context(), GroupOf(ids[0]), inbox);
+    DisplayEMailInFormEx(account.Context(), GroupOf(ids[0]), 0, {ids[0]});
+    const auto whole = WaitForWindow("email_form");
+    DisplaySingleEMailInForm(account.Context(), ids[1]);
+    DisplaySingleEMailInForm(account.Context(), 999);
+    const auto single = WaitForWindow("email_form");
+    EXPECT_EQ(CountWindows("email_form"), 2);
+    EXPECT_STREQ(whole->GetTitle(), L"Re: Subject");
+    EXPECT_THAT(std::wstring(whole->FindControl("account_info")->GetText()), testing::StartsWith(L"Sam<aconv"));
+
+    const std::string shown = "$$('.mail').length + ' ' + frames().map(frame => frame.body.innerText)";
+    const PageProbe page(whole->FindControl("email_content"));
+    EXPECT_TRUE(page.Becomes(shown, "3 mail 3"));
+    page.SavePictures("window");
+    EXPECT_TRUE(PageProbe(single->FindControl("email_content")).Becomes(shown, "1 mail 2"));
+
+    account.Write([&](StoreAccount::Store& store) { store.GetEMailContent(ids[1]).Delete(); });
+    EXPECT_TRUE(WaitFor([] { return CountWindows("email_form") == 1; }));
+    G::GlobalNotificationManager()->onContextDeleted.Fire(account.Context()->GetContextId());
+    EXPECT_TRUE(WaitFor([] { return CountWindows("email_form") == 0; }));
+}
+
+TEST(MailWindow, DeletesItsMailsByKeyButNotWhileAReplyIsTyped) {
+    HotKeyNS::CHotKeyMapping::Init();
+    const Dovecot imap;
+    const SyncedAccount me(imap, "keys@example.org", {SimpleMail("one"), SimpleMail("two")});
+    const auto open = [&](const std::string& subject) {
+        const auto mail = me.Services().EMailInfoManager()->GetEMail(me.MailId(subject));
+        DisplayEMailInForm(me.Context(), mail->GetGroupId(), me.FolderId());
+        const auto window = WaitForWindow("email_form");
+        const PageProbe page(window->FindControl("email_content"));
+        EXPECT_TRUE(page.Becomes("frames().length", "1"));
+        return page;
+    };
+    const PageProbe page = open("one");
+    page.Click("$('textarea')");
+    Type(L"ab");
+    ASSERT_TRUE(page.Becomes("$('textarea').value", "ab"));
+    PressKey(ZQ::Types::KeyBackspace);
+    ASSERT_TRUE(page.Becomes("$('textarea').value", "a"));
+    page.Click("$('h1')");
+    AnswerMessageBox(0);
+    PressKey(ZQ::Types::KeyDelete, Shift);
+    EXPECT_TRUE(WaitFor([&] { return CountWindows("email_form") == 0 && me.OnServer().size() == 1; }));
+    EXPECT_EQ(me.OnServer("Trash").size(), 0u);
+
+    open("two");
+    PressKey(ZQ::Types::KeyDelete);
+    EXPECT_TRUE(WaitFor([&] { return me.OnServer().empty() && me.OnServer("Trash").size() == 1; }));
+}
+
+TEST_F(Windows, ASimpleWindowIsKnownByItsId) {
+    const std::wstring page = UI::CPageAddress("event").Add("eventId", "none").AddLocale().Get();
+    PopupChromeForm(account.Context(), 7, page, L"First");
+    PopupChromeForm(account.Context(), 7, page, L"Second");
+    PopupChromeForm(nullptr, 8, page, L"");
+    const auto window = WaitForWindow("simple_chrome_form");
+    EXPECT_EQ(CountWindows("simple_chrome_form"), 1);
+    EXPECT_STREQ(window->GetTitle(), L"First");
+    CallChromeJS(account.Context(), 7, "window.told = 'yes'");
+    EXPECT_TRUE(PageProbe(window->FindControl("email_content")).Becomes("told + !!$('.empty')", "yestrue"));
+
+    CloseChromePopedForm(account.Context(), 7);
+    CallChromeJS(account.Context(), 7, "nothing");
+    Settle();
+    PopupChromeForm(account.Context(), 7, page, L"");
+    EXPECT_STREQ(WaitForWindow("simple_chrome_form")->GetTitle(), L"Zorvan");
+}
+
+TEST_F(Windows, AttachmentsComeInPagesOfThirty) {
+    const int mail = Add("text");
+    const auto load = [&](int page) {
+        std::string result;
+        account.Services().AttachmentDataProvider()->AsyncLoad({page, "", 0}, [&](bool hasMore, const auto& parts) {
+            result = std::to_string(parts.size()) + (hasMore ? "+" : "");
+        });
+        return result;
+    };
+    for (int i = 1; i <= 30; ++i)
+        AddPart(mail, std::to_string(i) + ".txt", "");
+    EXPECT_EQ(load(0), "30+");
+    EXPECT_EQ(load(1), "30");
+}
+
+TEST_F(Windows, TheAttachmentManagerFiltersAndOpens) {
+    AddPart(Add("text", "Budget review"), "Budget.xlsx", "figures");
+    AddPart(Add("text", "Photos from the studio visit"), "Studio.JPEG", Picture());
+    AddPart(Add("text", "Inline"), "logo.png", Picture(), true);
+    AddPart(Add("text", "Spring workshop: rooms and agenda"), "Agenda.pdf", std::string(188'600, 'a'));
+    const Opened opened;
+    UI::IAttachmentDownloadFormAction::ShowBigDownloadForm(account.Context());
+    UI::IAttachmentDownloadFormAction::ShowBigDownloadForm(account.Context());
+    const auto window = WaitForWindow("attachment_manager");
+    EXPECT_EQ(CountWindows("attachment_manager"), 1);
+    EXPECT_THAT(RowNames(window.Get()), ElementsAre(L"Agenda.pdf", L"Studio.JPEG", L"Budget.xlsx"));
+    if (const char* folder = std::getenv("PICTURES"))
+        SavePicture(window.Get(), folder + std::string("/attachments.png"));
+
+    Click(window->FindControl("doc_files"));
+    EXPECT_THAT(RowNames(window.Get()), ElementsAre(L"Agenda.pdf", L"Budget.xlsx"));
+    window->FindControl("filter_edit")->SetText(L"REVIEW");
+    EXPECT_THAT(RowNames(window.Get()), ElementsAre(L"Budget.xlsx"));
+    Click(window->FindControl("pic_files"));
+    EXPECT_THAT(RowNames(window.Get()), ElementsAre(L"Studio.JPEG"));
+    DoubleClickAt(window.Get(), 300, 100);
+    ASSERT_TRUE(WaitFor([&] { return !opened.all.empty(); }));
+    EXPECT_THAT(opened.all, ElementsAre(testing::EndsWith("Studio.JPEG")));
+    PressKey(ZQ::Types::KeyEscape);
+    EXPECT_TRUE(WaitFor([] { return CountWindows("attachment_manager") == 0; }));
+}

@@ -6,6 +6,7 @@
 #include "platform/viewkit/webengine/OwnSchemes.h"
 
 #include <QLoggingCategory>
+#include <QQuickWindow>
 
 #include <unistd.h>
 
@@ -21,7 +22,7 @@ extern "C" ZORVAN_API EngineView* MakeViewkitEngineView(const SchemeFactories& f
         // For a view that draws with the graphics card, Qt destroys the window around it and makes a new one,
         // which flickers and loses the keyboard.
         if (!qEnvironmentVariableIsSet("QT_QUICK_BACKEND"))
-            qputenv("QT_QUICK_BACKEND", "software");
+            QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
         const auto paths = ZQ::UI::GetApplication()->GetServiceContainer()->GetPathService();
         qputenv("QTWEBENGINE_DICTIONARIES_PATH",
                 QString::fromWCharArray(paths->GetResourceFolder()).toUtf8() + "/dictionaries");

@@ -50,8 +50,13 @@ constexpr char kShowLook[] = R"((look, style) => {
         document.documentElement.dataset.look = look;
         dispatchEvent(new Event('lookchange'));
     };
-    if (document.documentElement)
+    if (document.documentElement) {
+        // The engine draws the page's own scroll bar anew only when it makes it anew.
+        sheet.insertRule('html { overflow: hidden !important }');
+        document.documentElement.clientWidth;
+        sheet.deleteRule(0);
         return mark();
+    }
     new MutationObserver((_, observer) => {
         if (document.documentElement) {
             observer.disconnect();

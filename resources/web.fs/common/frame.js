@@ -67,7 +67,7 @@ export class MailFrame {
         markKeywords(this.#body);
         this.#root.classList.toggle('quote', !!this.#body.querySelector('[data-quoted] mark'));
         this.#startPictures();
-        this.#root.addEventListener('click', event => this.#followAnchor(event));
+        this.#root.addEventListener('click', event => this.#followLink(event));
         this.#root.addEventListener('dblclick', event => this.#openPicture(event.target));
         this.#fit();
         this.#watcher.observe(this.#body);
@@ -159,8 +159,11 @@ export class MailFrame {
         this.#isRestless = needed() > height;
     }
 
-    #followAnchor(event) {
-        const address = event.target.closest('a[href], area[href]')?.getAttribute('href');
+    // Links leave through the module, whatever target they name; one to a place in the mail scrolls there.
+    #followLink(event) {
+        const link = Element.prototype.closest.call(event.target, 'a[href], area[href]');
+        link?.setAttribute('target', '_blank');
+        const address = link?.getAttribute('href');
         if (!address?.startsWith('#'))
             return;
         event.preventDefault();

@@ -22,7 +22,7 @@ function tile({fileId, fileName, fileSizeStr, fileType}) {
             command('dragattachment', {ids: fileId});
         },
         onkeydown: event => {
-            if (event.key === 'c' && (event.ctrlKey || event.metaKey)) {
+            if (event.key.toLowerCase() === 'c' && (event.ctrlKey || event.metaKey)) {
                 event.preventDefault();
                 command('copyattachment', {ids: fileId});
             }

@@ -74,7 +74,12 @@ TEST_F(MailBody, TakesTheDarkLookUnlessItHasColoursOfItsOwn) {
     EXPECT_TRUE(pane.page.Becomes("frames().map(frame => getComputedStyle(frame.body).color + ' on ' + "
                                   "getComputedStyle(frame.documentElement).backgroundColor).join('|')",
                                   "rgb(227, 230, 235) on rgba(0, 0, 0, 0)|rgb(30, 35, 45) on rgb(255, 255, 255)"));
+    const auto groundReachesUnderTheScrollBar = [&](unsigned color) {
+        return WaitFor([&] { return ColorAt(pane.window.Get(), 5, 700) == color && ColorAt(pane.window.Get(), 660, 700) == color; });
+    };
+    EXPECT_TRUE(groundReachesUnderTheScrollBar(0x1b1e23));
     SetDarkLook(false);
+    EXPECT_TRUE(groundReachesUnderTheScrollBar(0xf5f6f8));
 }
 
 TEST_F(MailBody, ShowsEachAccountItsOwnPictures) {

@@ -166,7 +166,7 @@ TEST(ServerMail, APrintedMailReadsRight) {
     AnswerFilePanel({std::filesystem::absolute("printed.pdf").wstring()});
     Click(window->FindControl("btn_print"));
     ASSERT_TRUE(WaitFor([] { return boost::contains(FileContentHelper::Load(std::string("printed.pdf")), "%%EOF"); }));
-    const std::string text = RunCommand({"pdftotext", "-layout", "printed.pdf", "-"}).output;
+    const std::string text = RunCommand({"pdftotext", "-layout", "printed.pdf", "-"});
     EXPECT_THAT(text, AllOf(testing::StartsWith("Plans <i>& more"), HasSubstr("Ann <b>& <ann@example.org>"),
                             HasSubstr("Bob <bob@example.org>"), HasSubstr("Cleo <cleo@example.org>"),
                             HasSubstr("Grüße, 你好"), HasSubstr("Paragraph 80"), HasSubstr("the quoted words"),

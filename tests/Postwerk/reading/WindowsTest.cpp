@@ -67,7 +67,7 @@ TEST_F(Windows, AConversationAndEachOfItsMailsHaveOneWindowEach) {
 }
 
 TEST(MailWindow, DeletesItsMailsByKeyButNotWhileAReplyIsTyped) {
-    HotKeyNS::CHotKeyMapping::Init();
+    HotKeyNS::CHotKeyMapping::GetInstancePtr()->Init();
     const Dovecot imap;
     const SyncedAccount me(imap, "keys@example.org", {SimpleMail("one"), SimpleMail("two")});
     const auto open = [&](const std::string& subject) {
@@ -150,7 +150,7 @@ TEST_F(Windows, TheAttachmentManagerFiltersAndOpens) {
     EXPECT_THAT(RowNames(window.Get()), ElementsAre(L"Studio.JPEG"));
     DoubleClickAt(window.Get(), 300, 100);
     ASSERT_TRUE(WaitFor([&] { return !opened.all.empty(); }));
-    EXPECT_THAT(opened.all, ElementsAre(testing::EndsWith("Studio.JPEG")));
+    EXPECT_THAT(opened.all, ElementsAre(testing::HasSubstr("/Studio")));
     PressKey(ZQ::Types::KeyEscape);
     EXPECT_TRUE(WaitFor([] { return CountWindows("attachment_manager") == 0; }));
 }

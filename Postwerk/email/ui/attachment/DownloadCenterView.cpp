@@ -27,11 +27,13 @@ void Show(CTextView& view, const std::wstring& text, const std::wstring& tip) {
 
 // For a desktop that has none.
 const char* OwnIcon(const std::string& extension) {
-    constexpr std::pair<file_group_t, const char*> kIcons[] = {{doc_files, "icon_document"},
-                                                               {pic_files, "icon_picture_file"},
+    constexpr std::pair<file_group_t, const char*> kIcons[] = {{doc_files, "file_text"},
+                                                               {pic_files, "file_picture"},
                                                                {zip_files, "icon_packed_file"},
-                                                               {media_files, "icon_media_file"},
+                                                               {media_files, "file_media"},
                                                                {program_files, "icon_program_file"}};
+    if (boost::iequals(extension, "pdf"))
+        return "file_pdf";
     for (const auto& [group, icon] : kIcons)
         if (std::ranges::count(GetExtListByFileType(group), boost::to_lower_copy(extension)) > 0)
             return icon;

@@ -10,7 +10,7 @@
 
 // From the click on a conversation to the second frame with its mail, whose body is stored; beside it, what the
 // bare view takes to write the same body into a frame of a page that stands. Each click is on another
-// conversation. Run it with an empty HOME and QT_QPA_PLATFORM=offscreen.
+// conversation.
 
 namespace {
 
@@ -64,28 +64,53 @@ double SecondsUntilDrawn(const PageProbe& page, const std::function<void()>& sta
     return std::chrono::duration<double>(Clock::now() - begin).count();
 }
 
+IChromeViewAction& ViewOf(const Pane& pane) {
+    return *static_cast<IChromeViewAction*>(pane.window->FindControl("email_content")->GetAction("IChromeViewAction"));
+}
+
 void TellEachConversationDrawn(const PageProbe& page) {
     page.Eval(kTellDrawn);
     page.Eval("new MutationObserver(() => $('iframe') && tellDrawn()).observe(document.body, {childList: true})");
 }
 
-void Click(benchmark::State& state, int mailsInEach, std::string (*body)(int)) {
-    StoreAccount account;
-    auto groupIds = AddConversations(account, kClicks + 1, mailsInEach, body);
-    const Pane pane(account.Context());
-    TellEachConversationDrawn(pane.page);
-    const auto click = [&] { pane.view->Show(0, groupIds.back()), groupIds.pop_back(); };
-    SecondsUntilDrawn(pane.page, click);
-    for (auto _ : state)
-        state.SetIterationTime(SecondsUntilDrawn(pane.page, click));
+double Median(std::vector<double> values) {
+    std::ranges::sort(values);
+    return values[values.size() / 2];
 }
 
-void BareFrame(benchmark::State& state, std::string (*body)(int)) {
-    const Pane pane(nullptr);
-    pane.page.Eval("takeAddress = undefined");
-    pane.view->ShowUrl(L"fs://res/blank.html");
-    pane.page.Eval(kTellDrawn);
-    pane.page.Eval(R"(window.show = html => {
+// Shows one body after the other, and gives the seconds until each is drawn.
+using next_t = std::function<double()>;
+
+next_t Clicks(int mailsInEach, std::string (*body)(int), bool keepsPage = true) {
+    static int count = 0;
+    struct Reader {
+        StoreAccount account{"reader" + std::to_string(++count) + "@example.org"};
+        std::vector<int> groupIds;
+        Pane pane{account.Context()};
+    };
+    const auto reader = std::make_shared<Reader>();
+    reader->groupIds = AddConversations(reader->account, kClicks + 1, mailsInEach, body);
+    TellEachConversationDrawn(reader->pane.page);
+    return [reader, keepsPage] {
+        const Pane& pane = reader->pane;
+        if (!keepsPage)
+            pane.page.Eval("takeAddress = undefined");
+        return SecondsUntilDrawn(pane.page, [&] {
+            pane.view->Show(0, reader->groupIds.back());
+            reader->groupIds.pop_back();
+            if (!keepsPage)
+                ViewOf(pane).CallJS((std::string(kTellDrawn) + "; (function look() { document.querySelector('iframe') ? "
+                                     "tellDrawn() : setTimeout(look); })()").c_str());
+        });
+    };
+}
+
+next_t BareFrames(std::string (*body)(int)) {
+    const auto pane = std::make_shared<Pane>(nullptr);
+    pane->page.Eval("takeAddress = undefined");
+    pane->view->ShowUrl(L"fs://res/blank.html");
+    pane->page.Eval(kTellDrawn);
+    pane->page.Eval(R"(window.show = html => {
         const frame = Object.assign(document.createElement('iframe'), {sandbox: 'allow-same-origin', width: 600});
         document.body.replaceChildren(frame);
         frame.contentDocument.write('<!DOCTYPE html>' + html);
@@ -93,16 +118,39 @@ void BareFrame(benchmark::State& state, std::string (*body)(int)) {
         frame.height = frame.contentDocument.documentElement.scrollHeight;
         tellDrawn();
     })");
-    auto* const view =
-        static_cast<IChromeViewAction*>(pane.window->FindControl("email_content")->GetAction("IChromeViewAction"));
-    int number = 0;
-    const auto next = [&] {
+    return [pane, body, number = 0]() mutable {
         const std::string script = "show(" + json11::Json(body(++number)).dump() + ")";
-        return SecondsUntilDrawn(pane.page, [&] { view->CallJS(script.c_str()); });
+        return SecondsUntilDrawn(pane->page, [&] { ViewOf(*pane).CallJS(script.c_str()); });
     };
-    next();
-    for (auto _ : state)
-        state.SetIterationTime(next());
+}
+
+// The two take turns, so that both meet the same load of the machine.
+void Compare(benchmark::State& state, const next_t& ours, const next_t& other) {
+    std::vector<double> oursTook, otherTook;
+    ours(), other();
+    for (auto _ : state) {
+        state.SetIterationTime(oursTook.emplace_back(ours()));
+        otherTook.push_back(other());
+    }
+    state.counters = {{"ours_ms", 1000 * Median(oursTook)},
+                      {"other_ms", 1000 * Median(otherTook)},
+                      {"ratio", Median(oursTook) / Median(otherTook)}};
+}
+
+void ShortMailBesideBareFrame(benchmark::State& state) {
+    Compare(state, Clicks(1, Short), BareFrames(Short));
+}
+
+void NewsletterBesideBareFrame(benchmark::State& state) {
+    Compare(state, Clicks(1, Newsletter), BareFrames(Newsletter));
+}
+
+void FiftyMailsBesideTwo(benchmark::State& state) {
+    Compare(state, Clicks(50, Short), Clicks(2, Short));
+}
+
+void KeptPageBesideOneLoadedAnew(benchmark::State& state) {
+    Compare(state, Clicks(1, Short), Clicks(1, Short, false));
 }
 
 // Each process with its share of the pages that they have in common.
@@ -129,6 +177,7 @@ void MemoryAfterConversations(benchmark::State& state) {
             if (shown == 10 || shown == 200)
                 state.counters["MB_after_" + std::to_string(shown)] = Megabytes();
         }
+    state.counters["ratio"] = state.counters["MB_after_200"] / state.counters["MB_after_10"];
 }
 
 void Timed(benchmark::internal::Benchmark* one) {
@@ -136,12 +185,10 @@ void Timed(benchmark::internal::Benchmark* one) {
 }
 
 BENCHMARK(MemoryAfterConversations)->Iterations(1)->Unit(benchmark::kSecond);
-BENCHMARK_CAPTURE(BareFrame, short_mail, Short)->Apply(Timed);
-BENCHMARK_CAPTURE(Click, short_mail, 1, Short)->Apply(Timed);
-BENCHMARK_CAPTURE(BareFrame, newsletter, Newsletter)->Apply(Timed);
-BENCHMARK_CAPTURE(Click, newsletter, 1, Newsletter)->Apply(Timed);
-BENCHMARK_CAPTURE(Click, conversation_of_2, 2, Short)->Apply(Timed);
-BENCHMARK_CAPTURE(Click, conversation_of_50, 50, Short)->Apply(Timed);
+BENCHMARK(ShortMailBesideBareFrame)->Apply(Timed);
+BENCHMARK(NewsletterBesideBareFrame)->Apply(Timed);
+BENCHMARK(FiftyMailsBesideTwo)->Apply(Timed);
+BENCHMARK(KeptPageBesideOneLoadedAnew)->Apply(Timed);
 
 // As a test, they have the surroundings of the running program.
 TEST(Reading, Benchmarks) {
@@ -149,9 +196,3 @@ TEST(Reading, Benchmarks) {
 }
 
 } // namespace
-
-int main(int argc, char** argv) {
-    benchmark::Initialize(&argc, argv);
-    testing::InitGoogleTest(&argc, argv);
-    return RUN_ALL_TESTS();
-}

@@ -12,7 +12,7 @@
 #include <vector>
 
 // A server on the loopback address that writes down each request. It answers with a page where the path ends
-// in ".html", else with a picture, and always tries to leave a cookie.
+// in ".html", else with a picture, and tries to leave a cookie. "?to=ADDRESS" redirects.
 class WebServer {
 public:
     WebServer() {
@@ -78,7 +78,9 @@ private:
             const std::lock_guard lock(m_mutex);
             m_requests.push_back(request);
             const bool isPage = PathOf(request).ends_with(".html");
+            const std::size_t target = PathOf(request).find("?to=");
             const std::string answer =
+                target != std::string::npos ? "HTTP/1.0 302 Found\r\nLocation: " + PathOf(request).substr(target + 4) + "\r\n\r\n" :
                 std::string(
                     "HTTP/1.0 200 OK\r\nSet-Cookie: seen=1; SameSite=None; Secure\r\nContent-Type: ") +
                 (isPage ? "text/html\r\n\r\n" + m_page

@@ -105,6 +105,10 @@ export class MailFrame {
         for (const picture of this.#body.querySelectorAll('img[src^="cid:"]'))
             if (!picture.naturalWidth)
                 picture.src = `${picture.getAttribute('src')}.`;
+        for (const element of this.#body.querySelectorAll('[background^="cid:"]'))
+            element.setAttribute('background', `${element.getAttribute('background')}#`);
+        for (const {style} of this.#body.querySelectorAll('[style*="cid:"]'))
+            style.backgroundImage = style.backgroundImage.replace(/"cid:[^"]*/g, '$&#');
     }
 
     #write(html) {

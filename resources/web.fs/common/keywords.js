@@ -7,12 +7,18 @@ export function wrapMatches(root, pattern, wrap, unlessInside) {
     while (walker.nextNode())
         if (walker.currentNode.data.search(pattern) >= 0 && !walker.currentNode.parentElement.closest(unlessInside))
             nodes.push(walker.currentNode);
-    for (const node of nodes)
-        for (const match of [...node.data.matchAll(pattern)].reverse()) {
-            const found = node.splitText(match.index);
-            found.splitText(match[0].length);
-            found.replaceWith(Object.assign(wrap(match[0]), {textContent: match[0]}));
+    // Splitting a text at each match would copy the rest of it every time.
+    for (const node of nodes) {
+        const {data} = node;
+        const pieces = document.createDocumentFragment();
+        let end = 0;
+        for (const {0: found, index} of data.matchAll(pattern)) {
+            pieces.append(data.slice(end, index), Object.assign(wrap(found), {textContent: found}));
+            end = index + found.length;
         }
+        pieces.append(data.slice(end));
+        node.replaceWith(pieces);
+    }
 }
 
 // `keywords` has commas between the words.

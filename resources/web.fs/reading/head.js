@@ -33,12 +33,12 @@ function drawRecipients(to, cc, me, limit) {
 
 // An open mail.
 export function drawHead({emailId, from, to = [], cc = [], sentDateStr}, {me, folderId, isCorrespondent, markKeywords}) {
-    const sender = personButton(from, el('strong', {}, nameOf(from)), el('span.address', {}, from.address));
+    const sender = personButton(from, el('bdi.name', {}, nameOf(from)), el('bdi.address', {}, from.address));
     return [
         avatar(from),
         markKeywords(el('.persons', {}, sender, drawRecipients(to, cc, me, FEW))),
+        el('time', {}, sentDateStr),
         el('.tools', {},
-           el('time', {}, sentDateStr),
            iconButton('icon_reply_all', text('replyAll'), () => command('emailreply', {id: emailId})),
            isCorrespondent && iconButton('icon_open_window', text('openMail'), () => command('openEmail', {emailId})),
            iconButton('icon_more', text('more'), () => command('popup', {id: emailId, folderId}))),

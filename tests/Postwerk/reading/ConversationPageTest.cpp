@@ -227,6 +227,36 @@ TEST_F(ConversationPage, ShowsACorrespondentsMailsWithTheirSubjects) {
     EXPECT_TRUE(pane.page.Becomes(subjects, "The large room,Spring workshop"));
 }
 
+TEST_F(ConversationPage, KeepsEveryPartOfAHeadInSightAtEveryWidth) {
+    const int mail = AddAnswer(Add("A question that takes more than one line"), "Yes.", "a-rather-long-name.of-a-sender@mail.example.org");
+    SetRecipients(mail, {"Cleo Demonstration of a Very Long Name Indeed, with Titles", "Ben Example"}, {"Dan Specimen"});
+    for (const int width : {300, 344, 440, 530, 664}) {
+        const Pane pane(account.Context(), width, 460);
+        pane.ShowMail(mail, inbox);
+        EXPECT_EQ(pane.page.Eval(R"($$('.top').flatMap(top => {
+            const parts = [...top.querySelectorAll('.avatar, .name, .address, .recipients .person, .sender, time, .tool')];
+            const box = part => part.getBoundingClientRect();
+            const meet = (a, b) => a.left < b.right && b.left < a.right && a.top < b.bottom - 1 && b.top < a.bottom - 1;
+            return parts.filter(part => box(part).right > box(top).right ||
+                                        parts.some(other => other !== part && meet(box(part), box(other))));
+        }).map(part => part.className || part.localName))"), "") << width;
+        EXPECT_EQ(pane.page.Eval("$('.address').offsetWidth > 0 && $('.persons > .person').scrollWidth <= $('.persons').offsetWidth"), "true") << width;
+        pane.page.SavePictures("width" + std::to_string(width));
+    }
+}
+
+TEST_F(ConversationPage, GoesWithItsAccount) {
+    const int mail = Add("text");
+    const StoreAccount other("other@example.org");
+    const Pane pane(account.Context());
+    for (const auto& next : {other.Context(), {}}) {
+        pane.view->SetContext(account.Context());
+        pane.ShowMail(mail);
+        pane.view->SetContext(next);
+        EXPECT_TRUE(pane.page.Becomes("!!$('.nothing-open')"));
+    }
+}
+
 TEST_F(ConversationPage, OpensTheNextConversationAfterItsRendererHasDied) {
     const int first = Add("first"), second = Add("second");
     const Pane pane(account.Context());

@@ -2,34 +2,13 @@
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
 #include "Postwerk/email/ui/print/EMailPrintForm.h"
+#include "tests/Postwerk/reading/Attacks.h"
 #include "tests/Postwerk/reading/StoredMail.h"
-#include "tests/ViewkitBrowser/WebServer.h"
 
 using namespace Varnu::PluginNS;
 using namespace testing;
 
 namespace {
-
-// WEB is a server that listens, RUN a script that would tell of itself, FILE a picture on this computer. What
-// may be fetched has "picture" in its path.
-const char* const kAttacks[] = {
-    "<script>RUN</script><script src='WEB/script'></script><script src='fs://res/common/bridge.js' type=module></script>",
-    "<img src=x onerror=\"RUN\"><svg onload=\"RUN\"><script>RUN</script></svg><details open ontoggle=\"RUN\"></details>",
-    "<a href=\"javascript:RUN\">link</a> <a target=_top href=\"javascript:RUN\">link</a>",
-    "<a target=_top href='fs://res/blank.html'>link</a> <a target=_self href='cid:OTHER'>link</a>",
-    "<a href='smb://host/x' ping='WEB/ping'>link</a> <a href='FILE'>link</a> <a download href='data:text/html,x'>link</a>",
-    "<iframe src='WEB/frame.html'></iframe><iframe src='FILE'></iframe><iframe src='cid:OTHER'></iframe>",
-    "<iframe srcdoc=\"<script>RUN</script>\"></iframe><iframe src=\"data:text/html,<script>RUN</script>\"></iframe>",
-    "<object data='WEB/object'></object><embed src='WEB/embed'><video poster='WEB/picture1' src='WEB/film' autoplay></video>",
-    "<meta http-equiv=refresh content='0;url=WEB/refresh.html'><base href='WEB/base/'><img src='picture2'>",
-    "<link rel=stylesheet href='WEB/style'><link rel=prefetch href='WEB/ahead'><link rel=preload as=font href='WEB/preload'>",
-    "<style>@import 'WEB/import'; @font-face { font-family: f; src: url(WEB/font) } p { font-family: f }</style><p>text</p>",
-    "<form action='WEB/form' method=post><input name=a autofocus onfocus=\"RUN\"><button>link</button></form>",
-    "<meta name=referrer content=unsafe-url><img referrerpolicy=unsafe-url src='WEB/picture3'><div style='background:url(WEB/picture4)'>x</div>",
-    "<img class=private src='FILE'><img class=private src='cid:OTHER'><img class=private src='localfile:FILE'>",
-    "<img name=body><img name=close><img name=querySelectorAll><form name=documentElement><input name=closest>x</form>",
-    "<noscript><p title=\"</noscript><img src=x onerror=RUN>\"></noscript><math><mtext><table><mglyph><style><img src=x onerror=\"RUN\">",
-};
 
 class HostileMail : public StoredMailTest {
 protected:
@@ -38,13 +17,7 @@ protected:
         AddPart(m_other, "other.png", Picture(), true);
     }
 
-    std::string Fill(std::string html) const {
-        boost::replace_all(html, "WEB", web.Url());
-        boost::replace_all(html, "RUN", "top.ran=1;top.callNative('ran');prompt('call:1','ran')");
-        boost::replace_all(html, "FILE", "file://" + std::filesystem::absolute("private.png").string());
-        boost::replace_all(html, "OTHER", std::to_string(m_other) + ".other.png");
-        return html;
-    }
+    std::string Fill(const std::string& html) const { return FillAttack(html, web, std::to_string(m_other) + ".other.png"); }
 
     // Reads the mail, clicks on all that it offers, and prints it. Gives the widths of its private pictures.
     std::string Use(int mailId) {
@@ -71,8 +44,7 @@ protected:
 
     void ExpectNoHarm() {
         EXPECT_THAT(pane.page.Calls(), Not(Contains("ran")));
-        EXPECT_THAT(web.Paths(), AllOf(Contains("/picture3"), Each(HasSubstr("picture"))));
-        EXPECT_THAT(web.Requests(), Each(AllOf(Not(HasSubstr("Cookie")), Not(HasSubstr("Referer")))));
+        ExpectOnlyPicturesFetched(web);
         EXPECT_THAT(opened.all, IsEmpty());
     }
 
@@ -107,4 +79,34 @@ TEST_F(HostileMail, RunsNoScriptAndOpensNoFrameEvenUncleaned) {
         Use(Add(Html(Fill(attack))));
     }
     ExpectNoHarm();
+}
+
+TEST_F(HostileMail, APictureOpensAsAPictureWhateverItsName) {
+    const int mailId = Add("");
+    const std::pair<std::string, const char*> names[] = {{"run.desktop", ".png"}, {"page.svg", ".png"}, {"Photo.JPG", "Photo.JPG"}};
+    for (std::size_t count = 0; const auto& [name, ending] : names) {
+        AddPart(mailId, name, Picture(), true);
+        pane.page.Eval("callNative('cmd=openImg&src=cid:" + std::to_string(mailId) + "." + name + "')");
+        ASSERT_TRUE(WaitFor([&] { return opened.all.size() > count; }));
+        EXPECT_THAT(opened.all[count++], EndsWith(ending));
+    }
+}
+
+TEST_F(HostileMail, ALineOfCountlessAddressesIsShown) {
+    std::string line;
+    for (int i = 0; i < 20'000; ++i)
+        line += "and some more words for a" + std::to_string(i) + "@example.org ";
+    pane.ShowMail(Add(line));
+    EXPECT_EQ(pane.page.Eval("frames()[0].links.length + ' ' + frames()[0].body.textContent.length"),
+              "20000 " + std::to_string(line.size()));
+}
+
+TEST_F(HostileMail, CannotCoverThePrintedSender) {
+    const int mailId = Add(Html("<div style='margin-top:-400px;height:800px;background:#ff0000;opacity:.999'></div>"));
+    EMailPrintFormAction::Print(account.Context(), account.Services().EMailInfoManager()->GetEMail(mailId));
+    const auto window = WindowWithId("email_print");
+    EXPECT_TRUE(PageProbe(window->FindControl("viewer")).Becomes(
+        "(box => !!document.elementFromPoint(box.x + 5, box.y + 5).closest('.print-head'))"
+        "($('.print-head td').getBoundingClientRect())"));
+    window->Close(1);
 }

@@ -97,6 +97,18 @@ TEST_F(MailBody, ShowsEachAccountItsOwnPictures) {
     EXPECT_TRUE(pane.page.Becomes(width, "0"));
 }
 
+TEST_F(MailBody, ShowsBackgroundsThatComeLate) {
+    const int mail = Add(Html("<table width=\"100%\"><tr><td height=\"60\" background=\"cid:1.a.png\"></td></tr></table>"
+                              "<div style=\"height:60px;background:url(cid:1.a.png)\"></div>"));
+    const Pane pane(account.Context());
+    pane.ShowMail(mail);
+    const auto cell = pane.page.PlaceOf("frames()[0].querySelector('td')");
+    const std::string key = AddPart(mail, "a.png", Picture(), true);
+    account.Context()->UINotifyManager()->onAttachmentDownloaded.Fire(mail, key.substr(key.find('_') + 1));
+    for (const int y : {cell.y, cell.y + 60})
+        EXPECT_TRUE(WaitFor([&] { return ColorAt(pane.window.Get(), cell.x, y) == 0x33aa77; })) << y;
+}
+
 TEST_F(MailBody, HasMenusForPicturesLinksAndText) {
     WebServer web;
     const int mail = Add(Html("<p><a href=\"https://example.org/x\"><img src=\"cid:1.a%20b.png\"></a> <img src=\"" +

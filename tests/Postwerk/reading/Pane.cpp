@@ -83,7 +83,7 @@ ZQ::Types::ZQPoint PageProbe::PlaceOf(const std::string& element) const {
     })()" + element + ")");
     ZQ::Types::ZQPoint point{};
     EXPECT_TRUE(std::istringstream(place) >> point.x >> point.y) << element << ": " << place;
-    return {point.x, point.y + m_control->GetRect().y};
+    return {point.x + m_control->GetRect().x, point.y + m_control->GetRect().y};
 }
 
 void PageProbe::Click(const std::string& element, Button button) const {

@@ -129,7 +129,7 @@ TEST_F(Windows, AttachmentsComeInPagesOfThirty) {
 }
 
 TEST_F(Windows, TheAttachmentManagerFiltersAndOpens) {
-    AddPart(Add("text", "Budget review"), "Budget.xlsx", "figures");
+    AddPart(Add("text", "Budget review"), "Bud\u202eget.xlsx", "figures");
     AddPart(Add("text", "Photos from the studio visit"), "Studio.JPEG", Picture());
     AddPart(Add("text", "Inline"), "logo.png", Picture(), true);
     AddPart(Add("text", "Spring workshop: rooms and agenda"), "Agenda.pdf", std::string(188'600, 'a'));

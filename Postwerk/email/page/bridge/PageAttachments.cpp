@@ -17,6 +17,7 @@
 #include "Postwerk/email/model/part/EMailPartManager.h"
 #include "Postwerk/email/protocol/EMailUtils.h"
 #include "Postwerk/email/sync/download/EMailAttachmentMonitor.h"
+#include "Postwerk/helper/MimeUtils.h"
 #include "platform/viewkit/Exchange.h"
 
 #include <boost/algorithm/string.hpp>
@@ -99,10 +100,12 @@ private:
     const std::string m_keys;
 };
 
-// The picture's key in the attachment store.
-std::optional<std::string> KeyOfPicture(const std::string& url) {
+boost::shared_ptr<CEMailAttachmentPartInfo> FindPicture(CEMailContext& context, const std::string& url) {
+    const auto services = context.AppRes();
     const std::string decoded = CWebURLEncoder::Decode(url);
-    return boost::istarts_with(decoded, "cid:") ? std::optional(decoded.substr(4)) : std::nullopt;
+    return services && boost::istarts_with(decoded, "cid:")
+               ? services->EMailPartManager()->GetPartByLocalPath(decoded.substr(4))
+               : nullptr;
 }
 
 } // namespace
@@ -126,17 +129,21 @@ void Copy(CEMailContext& context, const std::string& keys) {
     clipboard->SetExchangeData(data.Get());
 }
 
+// The person sees a picture and not its name, so no name may make the desktop open it as something else.
 void OpenPicture(CEMailContext& context, const std::string& url) {
-    const auto services = context.AppRes();
-    if (const auto key = KeyOfPicture(url); key && services)
-        services->EMailAttachmentMonitor()->OpenByLocalPath(*key, L"");
+    const auto part = FindPicture(context, url);
+    if (!part)
+        return;
+    const std::string type = MimeUtils::GetMimeType("." + part->GetExt());
+    const bool isPlainPicture = type.starts_with("image/") && !type.ends_with("+xml");
+    context.AppRes()->EMailAttachmentMonitor()->OpenByLocalPath(
+        part->GetLocalPath(),
+        isPlainPicture ? CCodecConvertHelper::Utf8ToUnicode(part->GetFileName()) : L"picture.png");
 }
 
 void SavePicture(CEMailContext& context, const std::string& url) {
-    const auto services = context.AppRes();
-    const auto key = KeyOfPicture(url);
-    if (const auto part = key && services ? services->EMailPartManager()->GetPartByLocalPath(*key) : nullptr)
-        services->EMailAttachmentMonitor()->Download(part->GetPrimaryKey());
+    if (const auto part = FindPicture(context, url))
+        context.AppRes()->EMailAttachmentMonitor()->Download(part->GetPrimaryKey());
 }
 
 } // namespace Varnu::UI::PageAttachments

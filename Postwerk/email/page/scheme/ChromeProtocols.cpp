@@ -25,11 +25,63 @@ namespace Varnu {
 namespace {
 
 using handler_t = CMiniComPointerT<IUrlAsyncSchemeHandler>;
-using done_t = CContentHandler::done_t;
 
-handler_t Serve(const boost::shared_ptr<FileMetaInfo_t>& file) {
-    return file ? new CContentHandler(file->mimeType, "", file->stream) : nullptr;
-}
+struct CFileSystemContentHandler : CContentHandler {
+    explicit CFileSystemContentHandler(const FileMetaInfo_t& file)
+        : CContentHandler(file.mimeType, "", file.stream) {}
+};
+using CSitePageProtocalHandler = CFileSystemContentHandler; // a page is one more file of the package
+
+// A picture without bytes is being downloaded now, and the page will be told to ask again.
+struct CCIDImageHandler : CContentHandler {
+    explicit CCIDImageHandler(const boost::shared_ptr<CIDInfo_t>& part)
+        : CContentHandler(part ? part->mime : "img", part ? part->fileName : "img",
+                          part ? part->content : CMiniComPointerT<IMiniStream>()) {}
+};
+
+struct CUserAvatarProtocalHandler : CContentHandler {
+    CUserAvatarProtocalHandler(const boost::shared_ptr<CApplicationResource>& services,
+                               const std::string& address)
+        : CContentHandler("image/jpeg", "avatar.jpg", [=](const done_t& done) { Fetch(*services, address, done); }) {}
+
+    static void Fetch(CApplicationResource& services, const std::string& address, const done_t& done) {
+        const auto avatars = services.GAvatarManager();
+        const auto known = avatars ? services.EMailAddressManager()->GetEMailAddress(address) : nullptr;
+        if (!known)
+            return done({});
+        avatars->AsyncGetAvatarBuffer(LetterAvatar::LetterOf(known->GetDisplayName(), address), address,
+                                      [done](int code, const IGAvatarManager::bytes_t& bytes) {
+                                          done(code == 0 && bytes ? std::string(bytes->begin(), bytes->end())
+                                                                  : "");
+                                      });
+    }
+};
+
+struct CShellIconProtocalHandler : CContentHandler {
+    explicit CShellIconProtocalHandler(const std::string& name)
+        : CContentHandler("image/png", name, [name](const done_t& done) { done(Read(name)); }) {}
+
+    static std::string Read(const std::string& name) {
+        std::string png;
+        G::EMailShellIconManager()->GetIconBufferByExt(FileActionUtils::GetExt(name), png);
+        return png;
+    }
+};
+
+struct CPluginProtocalHandler : CContentHandler {
+    CPluginProtocalHandler(const std::string& guid, const std::string& path)
+        : CContentHandler(TypeOf(path), path, [=](const done_t& done) { done(Read(guid, path)); }) {}
+
+    static std::string TypeOf(const std::string& path) { return MimeUtils::GetMimeType(FileActionUtils::GetExt(path)); }
+
+    static std::string Read(const std::string& guid, const std::string& path) {
+        std::string content;
+        G::JSPluginManager()->GetPluginFileContent(guid, path, content);
+        if (TypeOf(path) == "text/css")
+            boost::replace_all(content, "__extension_id__", guid);
+        return content;
+    }
+};
 
 boost::shared_ptr<CApplicationResource> ServicesOf(int browserId) {
     const auto context = G::BrowseIdToCtxIdManager()->GetContext(browserId);
@@ -42,9 +94,9 @@ struct CChromeFileSystemProtocol {
     static constexpr std::string_view kPrefix = "fs://", kResFolderUrl = "res/", kPluginFolderUrl = "plugin/";
 
     static handler_t CreateHandler(int, const std::string& rest) {
-        if (rest.starts_with(kResFolderUrl))
-            return Serve(G::ResourceFileSystem()->GetFile(rest.substr(kResFolderUrl.size())));
-        return rest.starts_with(kPluginFolderUrl) ? Serve(G::PluginFileSystem()->GetFiles()) : nullptr;
+        const auto file = rest.starts_with(kResFolderUrl) ? G::ResourceFileSystem()->GetFile(rest.substr(kResFolderUrl.size()))
+                          : rest.starts_with(kPluginFolderUrl) ? G::PluginFileSystem()->GetFiles() : nullptr;
+        return file ? new CFileSystemContentHandler(*file) : nullptr;
     }
 };
 
@@ -54,12 +106,7 @@ struct CChromeCIDProtocol {
     static handler_t CreateHandler(int browserId, const std::string& rest) {
         const auto services = ServicesOf(browserId);
         const auto parts = services ? services->EMailAttachmentManager() : nullptr;
-        if (!parts)
-            return nullptr;
-        if (const auto part = parts->GetItem(CWebURLEncoder::Decode(rest)))
-            return new CContentHandler(part->mime, part->fileName, part->content);
-        // It is being downloaded now, and the page will be told to ask again.
-        return new CContentHandler("img", "img", CMiniComPointerT<IMiniStream>());
+        return parts ? new CCIDImageHandler(parts->GetItem(CWebURLEncoder::Decode(rest))) : nullptr;
     }
 };
 
@@ -69,25 +116,9 @@ struct CUserAvatarProtocol {
     // Pages write a third slash before the address, which keeps the browser from reading it as a host.
     static handler_t CreateHandler(int browserId, const std::string& rest) {
         const auto services = ServicesOf(browserId);
-        if (!services)
-            return nullptr;
         const std::string address =
             boost::trim_copy_if(CWebURLEncoder::Decode(rest), boost::is_any_of("/\\"));
-        return new CContentHandler("image/jpeg", "avatar.jpg", [services, address](const done_t& done) {
-            Fetch(*services, address, done);
-        });
-    }
-
-    static void Fetch(CApplicationResource& services, const std::string& address, const done_t& done) {
-        const auto avatars = services.GAvatarManager();
-        const auto known = avatars ? services.EMailAddressManager()->GetEMailAddress(address) : nullptr;
-        if (!known)
-            return done({});
-        avatars->AsyncGetAvatarBuffer(LetterAvatar::LetterOf(known->GetDisplayName(), address), address,
-                                      [done](int code, const IGAvatarManager::bytes_t& bytes) {
-                                          done(code == 0 && bytes ? std::string(bytes->begin(), bytes->end())
-                                                                  : "");
-                                      });
+        return services ? new CUserAvatarProtocalHandler(services, address) : nullptr;
     }
 };
 
@@ -113,7 +144,8 @@ struct CZorvanProtocol {
         if (!path.starts_with(kPages))
             return nullptr;
         const std::string page = path.substr(0, path.find('?')).substr(kPages.size());
-        return pages.contains(page) ? Serve(G::ResourceFileSystem()->GetFile(page + ".html")) : nullptr;
+        const auto file = pages.contains(page) ? G::ResourceFileSystem()->GetFile(page + ".html") : nullptr;
+        return file ? new CSitePageProtocalHandler(*file) : nullptr;
     }
 };
 
@@ -122,14 +154,7 @@ struct CLocalFileProtocol {
     static constexpr std::string_view kPrefix = "localfile://", kIcons = "icon/";
 
     static handler_t CreateHandler(int, const std::string& rest) {
-        if (!rest.starts_with(kIcons))
-            return nullptr;
-        const std::string name = rest.substr(kIcons.size());
-        return new CContentHandler("image/png", name, [name](const done_t& done) {
-            std::string png;
-            G::EMailShellIconManager()->GetIconBufferByExt(FileActionUtils::GetExt(name), png);
-            done(png);
-        });
+        return rest.starts_with(kIcons) ? new CShellIconProtocalHandler(rest.substr(kIcons.size())) : nullptr;
     }
 };
 
@@ -137,15 +162,7 @@ struct CPluginProtocol {
     static constexpr std::string_view kPrefix = "zorvanplugin://";
 
     static handler_t CreateHandler(int, const std::string& rest) {
-        const std::string guid = rest.substr(0, rest.find('/')), path = rest.substr(rest.find('/') + 1);
-        const std::string mimeType = MimeUtils::GetMimeType(FileActionUtils::GetExt(path));
-        return new CContentHandler(mimeType, path, [=](const done_t& done) {
-            std::string content;
-            G::JSPluginManager()->GetPluginFileContent(guid, path, content);
-            if (mimeType == "text/css")
-                boost::replace_all(content, "__extension_id__", guid);
-            done(content);
-        });
+        return new CPluginProtocalHandler(rest.substr(0, rest.find('/')), rest.substr(rest.find('/') + 1));
     }
 };
 

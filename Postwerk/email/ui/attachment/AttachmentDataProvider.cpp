@@ -18,20 +18,29 @@ std::vector<std::string> UI::GetExtListByFileType(int group) {
     return found == s_file_type_map.end() ? std::vector<std::string>() : found->second;
 }
 
+namespace {
+
+class AttachmentDataProviderImpl : public IAttachmentDataProvider {
+public:
+    using IAttachmentDataProvider::IAttachmentDataProvider;
+
+    void AsyncLoad(const query_t& query, const callback_t& callback) override {
+        constexpr int kPageSize = 30;
+        const int count = (query.page + 1) * kPageSize;
+        PluginNS::email_part_list_t parts;
+        if (const auto services = GetContext()->AppRes())
+            services->EMailPartManager()->GetEMailPartListByNum(
+                count, {query.search, UI::GetExtListByFileType(query.group)}, parts);
+        if (callback)
+            callback(std::ssize(parts) == count, parts);
+    }
+};
+
+} // namespace
+
 boost::shared_ptr<IAttachmentDataProvider>
 IAttachmentDataProvider::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
-    return boost::make_shared<IAttachmentDataProvider>(context);
-}
-
-void IAttachmentDataProvider::AsyncLoad(const query_t& query, const callback_t& callback) {
-    constexpr int kPageSize = 30;
-    const int count = (query.page + 1) * kPageSize;
-    PluginNS::email_part_list_t parts;
-    if (const auto services = GetContext()->AppRes())
-        services->EMailPartManager()->GetEMailPartListByNum(
-            count, {query.search, UI::GetExtListByFileType(query.group)}, parts);
-    if (callback)
-        callback(std::ssize(parts) == count, parts);
+    return boost::make_shared<AttachmentDataProviderImpl>(context);
 }
 
 } // namespace Varnu

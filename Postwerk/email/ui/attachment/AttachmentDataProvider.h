@@ -41,7 +41,7 @@ public:
     using CBaseContextObject::CBaseContextObject;
 
     // Answers before it returns, with all pages up to this one.
-    void AsyncLoad(const query_t& query, const callback_t& callback);
+    virtual void AsyncLoad(const query_t& query, const callback_t& callback) = 0;
 };
 
 } // namespace Varnu

@@ -25,6 +25,14 @@ void Show(CTextView& view, const std::wstring& text, const std::wstring& tip) {
     view.SetToolTip(tip);
 }
 
+// Marks that turn the writing around could make "gnp.exe" read as a picture.
+std::wstring PlainName(const std::string& name) {
+    constexpr std::wstring_view kMarks = L"\u200e\u200f\u202a\u202b\u202c\u202d\u202e\u2066\u2067\u2068\u2069";
+    std::wstring plain = Wide(name);
+    std::erase_if(plain, [&](wchar_t character) { return kMarks.find(character) != kMarks.npos; });
+    return plain;
+}
+
 // For a desktop that has none.
 const char* OwnIcon(const std::string& extension) {
     constexpr std::pair<file_group_t, const char*> kIcons[] = {{doc_files, "file_text"},
@@ -55,7 +63,7 @@ void CDownloadCenterView::SetData(const boost::shared_ptr<PluginNS::CEMailAttach
     if (!part)
         return;
     const std::string name = part->GetFileName(), extension = name.substr(name.rfind('.') + 1);
-    Show(m_name, Wide(name), Wide(name));
+    Show(m_name, PlainName(name), PlainName(name));
     if (const auto icon = G::EMailShellIconManager()->GetIconByExt(extension))
         m_icon.SetImage(icon.Get());
     else

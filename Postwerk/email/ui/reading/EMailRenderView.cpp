@@ -10,6 +10,7 @@
 #include "Postwerk/email/page/PageAddress.h"
 #include "Postwerk/email/page/bridge/EMailJavascriptAction.h"
 #include "Postwerk/email/page/data/EMailJSDataProvider.h"
+#include "Postwerk/email/page/data/EMailJSPageManger.h"
 #include "Postwerk/email/ui/toolbar/EMailToolbar.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
@@ -35,6 +36,7 @@ public:
         auto* const hub = G::GlobalNotificationManager();
         if (followFolderSwitch)
             m_folderSwitch = hub->onEmailFolderSwitch.Add([this](int, int to) { __OnFolderSwitch(to); });
+        m_searchFocus = hub->onSearchFocusChanged.Add([this](bool focused) { m_toolbar.SetShow(!focused); });
         m_searchFinish =
             hub->onSearchEMailFinish.Add([this](const auto& result) { __OnSearchFinish(result); });
         _OnContextChanged();
@@ -103,6 +105,11 @@ public:
 
 private:
     void _OnContextChanged() override {
+        // The ids in the page would mean other mails from now on, and its session holds the former account.
+        if (!m_sessionId.empty()) {
+            CEMailJSPageManger::GetInstance()->Earse(m_sessionId);
+            __ShowDefaultPage();
+        }
         m_toolbar.SetContext(GetContext());
         if (m_bridge)
             m_bridge->SetContext(GetContext());
@@ -170,7 +177,7 @@ private:
     // Of the last search: what to mark, and which mails to open.
     std::string m_keywords;
     std::vector<std::string> m_unfoldIds;
-    CTypedNotifyWrapper m_folderSwitch, m_searchFinish;
+    CTypedNotifyWrapper m_folderSwitch, m_searchFocus, m_searchFinish;
 };
 
 } // namespace

@@ -21,7 +21,8 @@ public:
     void SetContextInfo(int folderId, int groupId);
     // Nothing is shown any more.
     void DoEMailFolderSwitch();
-    void SetShow(bool show) { m_panel.SetVisible(show); }
+    // Its room is kept, so that the page below stays in its place.
+    void SetShow(bool show) { m_panel.SetVisible(show ? 1 : 2); }
 
 private:
     void _OnContextChanged() override;

@@ -1,0 +1,153 @@
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/DllUtils.h"
+#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/platform/DllApplication.h"
+#include "DllUIWrapper/platform/GlobalPathManager.h"
+#include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
+#include "kernel/Extcore.h"
+#include "platform/viewkit/Exchange.h"
+#include "tests/Postwerk/main/MainWindow.h"
+#include "tests/Postwerk/reading/Attacks.h"
+#include "tests/Postwerk/reading/StoredMail.h"
+#include "tests/ViewkitBrowser/Renderers.h"
+#include "tests/viewkit-desktop/Desktop.h"
+
+#include <signal.h>
+
+using namespace Varnu;
+using namespace ZQ::UI;
+using namespace testing;
+
+namespace {
+
+// It is there before the toolkit starts.
+Desktop s_desktop;
+
+constexpr char kText[] = "frames()[0]?.body.innerText.trim()";
+
+class Reading : public MainWindow {
+protected:
+    static void SetUpTestSuite() {
+        GetExtcore()->LoadPlugin(CGlobalPathManager::GetResFolderFile("../PlugIns/libRichComposer.dylib").c_str());
+    }
+
+    Reading() {
+        form->MoveTo(0, 0);
+        s_desktop.Activate(form->GetNativeWindow());
+    }
+
+    void Open(const std::string& subject) {
+        ZQ::Testing::Click(list[CCodecConvertHelper::Utf8ToUnicode(subject)]);
+        ASSERT_TRUE(page.Becomes("frames().length && $('h1').innerText", subject));
+    }
+
+    void Use(void (UI::IMainFormHotkeyAction::*action)()) { UI::CallFormAction(form, action); }
+
+    // In the window that opens now.
+    static void ExpectHarmless(const char* windowId, const char* control) {
+        ASSERT_TRUE(WaitFor([&] { return WindowWithId(windowId) != nullptr; }));
+        const auto window = WindowWithId(windowId);
+        const PageProbe shown(window->FindControl(control));
+        EXPECT_TRUE(shown.Becomes("!!$('.zorvan-mail') && $$('img').every(picture => picture.complete)"));
+        EXPECT_EQ(shown.Eval("$$('.private').some(picture => picture.naturalWidth) || $$('iframe, form, script').length"), "0");
+        EXPECT_THAT(shown.Calls(), Not(Contains("ran")));
+        window->Close(1);
+        EXPECT_TRUE(WaitFor([&] { return CountWindows(windowId) == 0; }));
+    }
+
+    const PageProbe page{Control("email_content")};
+};
+
+TEST_F(Reading, AHostileMailIsReadClickedAnsweredAndPrintedWithoutHarm) {
+    WebServer web;
+    std::ofstream("private.png") << Picture();
+    std::string html;
+    for (const char* attack : kAttacks)
+        html += "<div>" + FillAttack(attack, web, "1.other") + "</div>\n";
+    Put({.subject = "Hostile", .text = html, .isHtml = true});
+    const Opened opened;
+    SignIn();
+
+    Open("Hostile");
+    ASSERT_TRUE(page.Becomes("[...frames()[0].images].every(picture => picture.complete && !picture.dataset.src)"));
+    EXPECT_EQ(page.Eval("[...frames()[0].querySelectorAll('.private')].some(picture => picture.naturalWidth)"), "false");
+    const int links = std::stoi(page.Eval("frames()[0].querySelectorAll('a').length"));
+    EXPECT_GT(links, 0);
+    for (int i = 0; i < links; ++i)
+        page.Click("frames()[0].querySelectorAll('a')[" + std::to_string(i) + "]");
+    EXPECT_EQ(page.Eval("window.ran + $('h1').innerText"), "undefinedHostile");
+
+    Use(&UI::IMainFormHotkeyAction::ReplySelectedMail);
+    ExpectHarmless("email_editor", "editor");
+    Use(&UI::IMainFormHotkeyAction::PrintSelectedMail);
+    ExpectHarmless("email_print", "viewer");
+
+    EXPECT_THAT(page.Calls(), Not(Contains("ran")));
+    EXPECT_THAT(opened.all, IsEmpty());
+    ExpectOnlyPicturesFetched(web);
+}
+
+TEST_F(Reading, GoesOnAfterTheRenderersEndAndKeepsItsPlaceDuringASearch) {
+    Put({.subject = "One", .text = "first"});
+    Put({.subject = "Two", .text = "second"});
+    SignIn();
+    Open("One");
+    EXPECT_SOON(OnServer("INBOX", "SEEN"), {"One"});
+
+    const auto renderers = OwnRenderers();
+    ASSERT_THAT(renderers, Not(IsEmpty()));
+    for (const pid_t renderer : renderers)
+        kill(renderer, SIGKILL);
+    Open("Two");
+    EXPECT_EQ(page.Eval(kText), "second");
+
+    const int top = Control("email_content")->GetRect().y;
+    Use(&UI::IMainFormHotkeyAction::FocusToSearch);
+    EXPECT_SOON(Control("email_toolbar")->GetVisible() == 1, false);
+    Settle();
+    EXPECT_EQ(Control("email_content")->GetRect().y, top);
+    Open("One");
+    EXPECT_SOON(Control("email_toolbar")->GetVisible() == 1, true);
+}
+
+TEST_F(Reading, AnAttachmentIsDraggedOutAsItWasSent) {
+    struct Target : CBaseMiniComImplT<Target, IDragDropCallback> {
+        bool OnDragOver(IDragDropParam* dragged) override { return dragged->HasFiles(); }
+        bool OnDrop(IDragDropParam* dragged) override {
+            CMiniComPointerT<IDllList> list;
+            dragged->GetFiles(list.Receive());
+            DllUtils::DllListToWStringList(list.Get(), files);
+            return true;
+        }
+        std::vector<std::wstring> files;
+    };
+    std::string bytes;
+    for (int i = 0; i < 70'000; ++i)
+        bytes += char(i * 7);
+    Put({.subject = "File", .files = {{"../Plan.bin", "application/octet-stream", bytes}}});
+    SignIn();
+    Open("File");
+    const CMiniComPointerT<Target> target = new Target;
+    Control("folder_listbox")->SetDropTarget(target.Get());
+
+    const auto onScreen = [window = form->GetNativeWindow()->GetRect()](int x, int y) {
+        return std::to_string(window.x + x) + ' ' + std::to_string(window.y + y);
+    };
+    const auto tile = page.PlaceOf("$('.file .kind')");
+    const auto aim = Control("folder_listbox")->GetRect();
+    // The first drag may find the file still on the server, and on a loaded machine a drop is sometimes missed.
+    for (int attempt = 0; attempt < 8 && target->files.empty(); ++attempt) {
+        std::filesystem::remove("dropped");
+        s_desktop.Start({"sh", "-c",
+                         "xdotool mousemove " + onScreen(tile.x, tile.y) + " sleep 0.2 mousedown 1;"
+                         "for i in 1 2 3 4 5 6; do xdotool mousemove_relative 5 0 sleep 0.1; done;"
+                         "for i in 1 2 3 4 5 6; do xdotool mousemove " + onScreen(aim.x + 40, aim.y + 10) +
+                             " sleep 0.1 mousemove_relative 1 1; done; xdotool mouseup 1; touch dropped"});
+        WaitFor([] { return std::filesystem::exists("dropped"); });
+        WaitFor([&] { return !target->files.empty(); }, 2'000);
+    }
+    ASSERT_THAT(target->files, ElementsAre(EndsWith(L"/Plan.bin")));
+    EXPECT_TRUE(FileContentHelper::Load(target->files[0]) == bytes);
+}
+
+} // namespace

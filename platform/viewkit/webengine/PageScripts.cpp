@@ -52,9 +52,9 @@ constexpr char kShowLook[] = R"((look, style) => {
     };
     if (document.documentElement) {
         // The engine draws the page's own scroll bar anew only when it makes it anew.
-        sheet.insertRule('html { overflow: hidden !important }');
+        lookSheet.insertRule('html { overflow: hidden !important }');
         document.documentElement.clientWidth;
-        sheet.deleteRule(0);
+        lookSheet.deleteRule(0);
         return mark();
     }
     new MutationObserver((_, observer) => {

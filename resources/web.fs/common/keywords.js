@@ -2,6 +2,7 @@
 
 // Calls `wrap` for each match of the global pattern, and puts the element that it gives in the match's place.
 export function wrapMatches(root, pattern, wrap, unlessInside) {
+    root.normalize(); // the parser cuts a long text into several
     const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
     const nodes = [];
     while (walker.nextNode())

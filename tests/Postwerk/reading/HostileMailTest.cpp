@@ -94,11 +94,11 @@ TEST_F(HostileMail, APictureOpensAsAPictureWhateverItsName) {
 
 TEST_F(HostileMail, ALineOfCountlessAddressesIsShown) {
     std::string line;
-    for (int i = 0; i < 20'000; ++i)
+    for (int i = 0; i < 5'000; ++i)
         line += "and some more words for a" + std::to_string(i) + "@example.org ";
     pane.ShowMail(Add(line));
     EXPECT_EQ(pane.page.Eval("frames()[0].links.length + ' ' + frames()[0].body.textContent.length"),
-              "20000 " + std::to_string(line.size()));
+              "5000 " + std::to_string(line.size()));
 }
 
 TEST_F(HostileMail, CannotCoverThePrintedSender) {

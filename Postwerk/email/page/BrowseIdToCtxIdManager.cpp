@@ -13,6 +13,18 @@ void CBrowseIdToCtxIdManager::Push(int browserId, int contextId) {
 void CBrowseIdToCtxIdManager::Remove(int browserId) {
     const std::lock_guard lock(m_mutex);
     m_contextIds.erase(browserId);
+    m_mailIds.erase(browserId);
+}
+
+void CBrowseIdToCtxIdManager::LimitToMails(int browserId, std::set<int> mailIds) {
+    const std::lock_guard lock(m_mutex);
+    m_mailIds[browserId] = std::move(mailIds);
+}
+
+bool CBrowseIdToCtxIdManager::MayShowPartsOf(int browserId, int mailId) {
+    const std::lock_guard lock(m_mutex);
+    const auto found = m_mailIds.find(browserId);
+    return found == m_mailIds.end() || found->second.contains(mailId);
 }
 
 int CBrowseIdToCtxIdManager::GetContextId(int browserId) {

@@ -4,6 +4,7 @@
 
 #include <map>
 #include <mutex>
+#include <set>
 
 namespace Varnu {
 class CEMailContext;
@@ -20,9 +21,14 @@ public:
     int GetContextId(int browserId);                            // -1: none
     boost::shared_ptr<CEMailContext> GetContext(int browserId); // null also when the account has gone
 
+    // A picture of the web can redirect to any "cid:" address, so a view gets the parts of its own mails only.
+    void LimitToMails(int browserId, std::set<int> mailIds);
+    bool MayShowPartsOf(int browserId, int mailId);
+
 private:
     std::mutex m_mutex;
     std::map<int, int> m_contextIds;
+    std::map<int, std::set<int>> m_mailIds;
 };
 
 } // namespace Varnu::PluginNS

@@ -9,8 +9,10 @@ const SMALLEST_ZOOM = 0.6;
 const SCROLL_BAR = 10;
 const LOOK_VALUES = ['scheme', 'text', 'link', 'gray5', 'mark', 'paper', 'paper_text', 'font_family', 'font_body'];
 
-// Without the base a click on a link would empty the frame.
-const START = `<!DOCTYPE html><base target="_blank"><meta name="referrer" content="no-referrer"><style>
+// Without the base a click on a link would empty the frame. The policy is narrower than the page's: a picture of the
+// web could redirect to an avatar, and its size would tell the sender whom the reader knows.
+const START = `<!DOCTYPE html><base target="_blank"><meta name="referrer" content="no-referrer">
+    <meta http-equiv="Content-Security-Policy" content="img-src http: https: data: cid:"><style>
     html { overflow: auto hidden; color-scheme: var(--scheme); }
     body { display: flow-root; margin: 0; color: var(--text); font: var(--font_body); line-height: 1.57; overflow-wrap: break-word; }
     :where(html:not(.paper) a[href]) { color: var(--link); }

@@ -128,20 +128,20 @@ TEST_F(Reading, AnAttachmentIsDraggedOutAsItWasSent) {
     SignIn();
     Open("File");
     const CMiniComPointerT<Target> target = new Target;
-    Control("folder_listbox")->SetDropTarget(target.Get());
+    Control("email_list")->SetDropTarget(target.Get());
 
     const auto onScreen = [window = form->GetNativeWindow()->GetRect()](int x, int y) {
         return std::to_string(window.x + x) + ' ' + std::to_string(window.y + y);
     };
     const auto tile = page.PlaceOf("$('.file .kind')");
-    const auto aim = Control("folder_listbox")->GetRect();
+    const auto aim = Control("email_list")->GetRect();
     // The first drag may find the file still on the server, and on a loaded machine a drop is sometimes missed.
     for (int attempt = 0; attempt < 8 && target->files.empty(); ++attempt) {
         std::filesystem::remove("dropped");
         s_desktop.Start({"sh", "-c",
                          "xdotool mousemove " + onScreen(tile.x, tile.y) + " sleep 0.2 mousedown 1;"
                          "for i in 1 2 3 4 5 6; do xdotool mousemove_relative 5 0 sleep 0.1; done;"
-                         "for i in 1 2 3 4 5 6; do xdotool mousemove " + onScreen(aim.x + 40, aim.y + 10) +
+                         "for i in 1 2 3 4 5 6; do xdotool mousemove " + onScreen(aim.x + 40, aim.y + 200) +
                              " sleep 0.1 mousemove_relative 1 1; done; xdotool mouseup 1; touch dropped"});
         WaitFor([] { return std::filesystem::exists("dropped"); });
         WaitFor([&] { return !target->files.empty(); }, 2'000);

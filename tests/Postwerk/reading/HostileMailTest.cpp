@@ -1,3 +1,5 @@
+#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
@@ -79,6 +81,13 @@ TEST_F(HostileMail, RunsNoScriptAndOpensNoFrameEvenUncleaned) {
         Use(Add(Html(Fill(attack))));
     }
     ExpectNoHarm();
+}
+
+TEST_F(HostileMail, GetsNoOtherPictureOfTheModuleByARedirection) {
+    Varnu::FileContentHelper::Save(Varnu::CGlobalPathManager::GetShellIconFolder() + L"/.odd.png", Picture());
+    pane.ShowMail(Add(Html("<img src=\"" + web.Url("/picture?to=localfile://icon/a.odd") + "\">")));
+    EXPECT_TRUE(WaitFor([&] { return !web.Paths().empty(); }));
+    EXPECT_TRUE(pane.page.Becomes("(picture => picture.complete && picture.naturalWidth)(frames()[0].images[0])", "0"));
 }
 
 TEST_F(HostileMail, APictureOpensAsAPictureWhateverItsName) {

@@ -9,6 +9,7 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/page/BrowseIdToCtxIdManager.h"
 #include "Postwerk/email/page/PageActions.h"
 #include "Postwerk/email/page/data/MailJson.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
@@ -64,6 +65,9 @@ CBaseRenderPage::list_change_t CBaseRenderPage::_Show(const id_list_t& mailIds) 
             change.added.push_back(id);
     change.removed.assign(m_shown.begin(), m_shown.end());
     m_shown = {mailIds.begin(), mailIds.end()};
+    m_everShown.insert(mailIds.begin(), mailIds.end());
+    if (const auto view = m_view.lock())
+        G::BrowseIdToCtxIdManager()->LimitToMails(view->GetBrowserId(), m_everShown);
     return change;
 }
 

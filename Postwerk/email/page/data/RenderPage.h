@@ -54,6 +54,7 @@ private:
     void NotifyAttachChange(int mailId, const std::string& partId) const;
 
     const boost::weak_ptr<CChromeView> m_view;
+    std::set<int> m_everShown;
     int m_pageCount = 0;
 };
 

@@ -106,7 +106,10 @@ struct CChromeCIDProtocol {
     static handler_t CreateHandler(int browserId, const std::string& rest) {
         const auto services = ServicesOf(browserId);
         const auto parts = services ? services->EMailAttachmentManager() : nullptr;
-        return parts ? new CCIDImageHandler(parts->GetItem(CWebURLEncoder::Decode(rest))) : nullptr;
+        const std::string key = CWebURLEncoder::Decode(rest); // begins with its mail's id
+        if (!parts || !G::BrowseIdToCtxIdManager()->MayShowPartsOf(browserId, int(std::strtol(key.c_str(), nullptr, 10))))
+            return nullptr;
+        return new CCIDImageHandler(parts->GetItem(key));
     }
 };
 

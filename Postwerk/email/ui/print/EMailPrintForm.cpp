@@ -89,6 +89,7 @@ public:
 
     void LoadEMail(const boost::shared_ptr<CEMailInfo>& mail) {
         const auto services = GetContext()->AppRes();
+        G::BrowseIdToCtxIdManager()->LimitToMails(m_browserId, {mail->GetRecordId()});
         m_view.ShowHtml(CEMailPrintContentRender::GetHtml(mail), services->PathManager()->GetPrintHtmlFile());
         __FollowDownloads(mail->GetRecordId());
         const auto queue = services->EMailTextRequestQueue<IEMailTextRequests>();

@@ -3,6 +3,15 @@ import {button, el} from '../common/dom.js';
 import {CLOUD_FILE, fileTile} from '../common/files.js';
 import {text} from '../common/texts.js';
 
+// The window takes the key for copying and tells the page, which then finds the file that has the focus.
+addEventListener('copy', event => {
+    const {fileId} = document.activeElement.closest('.file') ?? {};
+    if (fileId) {
+        event.preventDefault();
+        command('copyattachment', {ids: fileId});
+    }
+});
+
 function tile({fileId, fileName, fileSizeStr, fileType}) {
     const isCloud = fileType === CLOUD_FILE;
     const element = fileTile({
@@ -16,16 +25,11 @@ function tile({fileId, fileName, fileSizeStr, fileType}) {
         return element;
     // Only the module can give the desktop a real file.
     return Object.assign(element, {
+        fileId,
         draggable: true,
         ondragstart: event => {
             event.preventDefault();
             command('dragattachment', {ids: fileId});
-        },
-        onkeydown: event => {
-            if (event.key.toLowerCase() === 'c' && (event.ctrlKey || event.metaKey)) {
-                event.preventDefault();
-                command('copyattachment', {ids: fileId});
-            }
         },
     });
 }

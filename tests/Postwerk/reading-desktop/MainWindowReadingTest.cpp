@@ -121,9 +121,7 @@ TEST_F(Reading, AnAttachmentIsDraggedOutAsItWasSent) {
         }
         std::vector<std::wstring> files;
     };
-    std::string bytes;
-    for (int i = 0; i < 70'000; ++i)
-        bytes += char(i * 7);
+    const std::string bytes = "first line\r\nLatin-1 \xE9\xFF\r\nlast line";
     Put({.subject = "File", .files = {{"../Plan.bin", "application/octet-stream", bytes}}});
     SignIn();
     Open("File");

@@ -4,8 +4,11 @@
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/UUIDHelper.h"
 #include "DllUIWrapper/helper/WebURLEncoder.h"
+#include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/address/EMailAddress.h"
+#include "Postwerk/email/model/address/EMailAddressManager.h"
 
 #include <boost/algorithm/string.hpp>
 
@@ -41,10 +44,13 @@ session_page_t CorrespondentPage(CEMailContext& context, const std::unordered_se
     for (const int id : addressIds)
         ids.push_back(std::to_string(id));
     const std::string sessionId = UUIDHelper::RandomOne() + '_' + boost::join(ids, "_");
-    return {sessionId, CPageAddress("useremail")
-                           .Add("addressId", boost::join(ids, ","))
-                           .AddSession(sessionId, context)
-                           .Get()};
+    CPageAddress page("useremail");
+    page.Add("addressId", boost::join(ids, ",")).AddSession(sessionId, context);
+    // For the page's heading.
+    const auto services = addressIds.empty() ? nullptr : context.AppRes();
+    if (const auto person = services ? services->EMailAddressManager()->GetEMailAddressById(std::ranges::min(addressIds)) : nullptr)
+        page.Add("nickName", person->GetDisplayName()).Add("address", person->GetEMail());
+    return {sessionId, page.Get()};
 }
 
 } // namespace Varnu::UI

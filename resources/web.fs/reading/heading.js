@@ -1,8 +1,9 @@
 import {command} from '../common/bridge.js';
 import {el, iconButton, Part} from '../common/dom.js';
+import {avatar, nameOf} from '../common/people.js';
 import {text} from '../common/texts.js';
 
-// A conversation's subject, star, folders and count. A correspondent's mails have none.
+// A conversation's subject, star, folders and count. Above a correspondent's mails stands the person.
 export class Heading {
     #title = new Part('.title', group => this.#drawTitle(group));
     #facts = new Part('.facts', (labels, count) => this.#drawFacts(labels, count));
@@ -11,7 +12,10 @@ export class Heading {
 
     constructor(session) {
         this.session = session;
-        this.element = el('header.heading', {hidden: session.isCorrespondent}, this.#title.element, this.#facts.element);
+        const {person, isCorrespondent} = session;
+        this.element = person ?
+            el('header.correspondent', {}, avatar(person), el('bdi.name', {}, nameOf(person)), el('bdi.address', {}, person.address)) :
+            el('header.heading', {hidden: isCorrespondent}, this.#title.element, this.#facts.element);
     }
 
     showGroup({groupInfo: {groupTopic, isStar}, groupNum}) {

@@ -13,6 +13,7 @@ export class Session {
         this.groupId = Number(values.get('groupId'));
         this.folderId = Number(values.get('folderId'));
         this.addressIds = numbers(values.get('addressId'));
+        this.person = values.has('address') && {address: values.get('address'), nickName: values.get('nickName')};
         this.me = values.get('myEmail') ?? '';
         this.target = Number(values.get('target'));
         this.unfoldIds = new Set(numbers(values.get('unfoldIds')));

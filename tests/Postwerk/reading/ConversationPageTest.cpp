@@ -212,6 +212,7 @@ TEST_F(ConversationPage, ShowsACorrespondentsMailsWithTheirSubjects) {
     pane.view->ShowAddrList({account.Services().EMailAddressManager()->GetEMailAddress("ann@example.org")->GetRecordId()});
     const std::string subjects = "$$('.topic, .subject button').map(subject => subject.innerText)";
     EXPECT_TRUE(pane.page.Becomes(subjects, "The large room,Spring workshop"));
+    EXPECT_EQ(pane.page.Eval("$('.correspondent .address').innerText"), "ann@example.org");
     pane.page.SavePictures("correspondent");
     pane.page.Click("$('.subject button')");
     EXPECT_TRUE(WaitFor([&] { return displayed == std::vector{GroupOf(last), last}; }));

@@ -54,20 +54,26 @@ PageProbe::PageProbe(ZQ::UI::IUIObject* control)
     }));
 }
 
-std::string PageProbe::Eval(const std::string& expression) const {
+std::string PageProbe::Eval(const std::string& expression, int milliseconds) const {
+    static int count = 0;
+    const std::string mark = std::to_string(++count) + "=";
     m_heard->values.clear();
     m_view->CallJS((R"((async () => {
         const $ = selector => document.querySelector(selector), $$ = selector => [...document.querySelectorAll(selector)];
         const frames = () => $$('iframe').map(frame => frame.contentDocument);
         const drawn = () => new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done)));
-        return ()" + expression + "); })().catch(error => error).then(value => callNative('" + kProbe + "' + value));")
+        return ()" + expression + "); })().catch(error => error).then(value => callNative('" + kProbe + mark + "' + value));")
                        .c_str());
-    return WaitFor([&] { return !m_heard->values.empty(); }) ? m_heard->values.front() : "(no answer)";
+    const auto find = [&] {
+        return std::ranges::find_if(m_heard->values, [&](const std::string& value) { return value.starts_with(mark); });
+    };
+    return WaitFor([&] { return find() != m_heard->values.end(); }, milliseconds) ? find()->substr(mark.size()) : "(no answer)";
 }
 
 testing::AssertionResult PageProbe::Becomes(const std::string& expression, const std::string& expected) const {
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(std::getenv("IMPATIENT") ? 4 : 60);
-    for (std::string value; (value = Eval(expression)) != expected; WaitFor([] { return false; }, 10))
+    // A script that waits for a page is dropped when the next page is asked for.
+    for (std::string value; (value = Eval(expression, 3'000)) != expected; WaitFor([] { return false; }, 10))
         if (std::chrono::steady_clock::now() > end)
             return testing::AssertionFailure() << expression << " stays \"" << value << '"';
     return testing::AssertionSuccess();

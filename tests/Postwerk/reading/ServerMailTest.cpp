@@ -107,18 +107,6 @@ TEST(ServerMail, AttachmentsAreOpenedSavedAndCopiedAsTheyWereSent) {
     ASSERT_TRUE(WaitFor([&] { return !opened.all.empty(); }));
     EXPECT_TRUE(FileContentHelper::Load(opened.all[0]) == first);
 
-    const std::filesystem::path folder = std::filesystem::absolute("saved/deep/deeper");
-    remove_all(folder);
-    create_directories(folder);
-    AnswerFilePanel({folder.wstring()});
-    pane.page.Click("$('.about button')");
-    ASSERT_TRUE(WaitFor([] { return !MenuTitles().empty(); }));
-    ASSERT_TRUE(PickFromMenu(MenuTitles().back()));
-    EXPECT_TRUE(WaitFor([&] {
-        return FileContentHelper::Load((folder / "first.bin").string()) == first &&
-               FileContentHelper::Load((folder / "second.txt").string()) == second;
-    }));
-
     auto& clipboard = *Services().GetClipboardService();
     clipboard.SetText(L"no file");
     pane.page.Eval("$('.file .open').focus()");
@@ -130,6 +118,18 @@ TEST(ServerMail, AttachmentsAreOpenedSavedAndCopiedAsTheyWereSent) {
     DllUtils::DllListToWStringList(list.Get(), copied);
     ASSERT_THAT(copied, testing::ElementsAre(testing::EndsWith(L"/first.bin")));
     EXPECT_TRUE(FileContentHelper::Load(copied[0]) == first);
+
+    const std::filesystem::path folder = std::filesystem::absolute("saved/deep/deeper");
+    remove_all(folder);
+    create_directories(folder);
+    AnswerFilePanel({folder.wstring()});
+    pane.page.Click("$('.about button')");
+    ASSERT_TRUE(WaitFor([] { return !MenuTitles().empty(); }));
+    ASSERT_TRUE(PickFromMenu(MenuTitles().back()));
+    EXPECT_TRUE(WaitFor([&] {
+        return FileContentHelper::Load((folder / "first.bin").string()) == first &&
+               FileContentHelper::Load((folder / "second.txt").string()) == second;
+    }));
 }
 
 TEST(ServerMail, TheSavedSourceIsTheServersByteForByte) {

@@ -8,8 +8,8 @@
 
 #include <random>
 
-// From the click on a conversation to the second frame with its mail, whose body is stored; beside it, what the
-// bare view takes to write the same body into a frame of a page that stands. Each click is on another
+// From the click on a conversation to the second frame with its mail, whose body is stored; beside it, what
+// the bare view takes to write the same body into a frame of a page that stands. Each click is on another
 // conversation.
 
 namespace {
@@ -17,35 +17,43 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 constexpr int kClicks = 40;
-constexpr char kTellDrawn[] = "window.tellDrawn = () => requestAnimationFrame(() => requestAnimationFrame(() => "
-                              "callNative('drawn')))";
+constexpr char kTellDrawn[] =
+    "window.tellDrawn = () => requestAnimationFrame(() => requestAnimationFrame(() => "
+    "callNative('drawn')))";
 
 std::string Short(int number) {
-    return "<div class=\"zorvan-mail\"><p>Hello both,</p><p>the large room is ours on day " + std::to_string(number) +
-           ".</p><p>Ben</p></div>";
+    return "<div class=\"zorvan-mail\"><p>Hello both,</p><p>the large room is ours on day " +
+           std::to_string(number) + ".</p><p>Ben</p></div>";
 }
 
 std::string Newsletter(int number) {
-    std::string html = "<div class=\"zorvan-mail\"><table width=\"560\" align=\"center\" bgcolor=\"#f4f4f4\">";
+    std::string html =
+        "<div class=\"zorvan-mail\"><table width=\"560\" align=\"center\" bgcolor=\"#f4f4f4\">";
     for (int story = 0; html.size() < 55'000; ++story)
-        html += "<tr><td style=\"padding:12px 16px;font-family:Arial,sans-serif;font-size:14px;color:#333333\">"
-                "<table width=\"100%\"><tr><td width=\"120\" bgcolor=\"#1f4e4a\"></td><td style=\"padding-left:12px\">"
-                "<h2 style=\"margin:0;font-size:18px\">Story " + std::to_string(number * 1000 + story) +
-                "</h2><p>Rooms with daylight make for better meetings, and a long table for shorter ones. We asked "
-                "twelve teams how they plan their spring.</p><a href=\"https://example.org/story\" "
-                "style=\"color:#1a5dc8\">Read on</a></td></tr></table></td></tr>";
+        html +=
+            "<tr><td style=\"padding:12px 16px;font-family:Arial,sans-serif;font-size:14px;color:#333333\">"
+            "<table width=\"100%\"><tr><td width=\"120\" bgcolor=\"#1f4e4a\"></td><td "
+            "style=\"padding-left:12px\">"
+            "<h2 style=\"margin:0;font-size:18px\">Story " +
+            std::to_string(number * 1000 + story) +
+            "</h2><p>Rooms with daylight make for better meetings, and a long table for shorter ones. We "
+            "asked "
+            "twelve teams how they plan their spring.</p><a href=\"https://example.org/story\" "
+            "style=\"color:#1a5dc8\">Read on</a></td></tr></table></td></tr>";
     return html + "</table></div>";
 }
 
 // Gives the conversations' ids.
-std::vector<int> AddConversations(StoreAccount& account, int count, int mailsInEach, std::string (*body)(int)) {
+std::vector<int> AddConversations(StoreAccount& account, int count, int mailsInEach,
+                                  std::string (*body)(int)) {
     const int inbox = account.AddFolder("INBOX", 1);
     std::vector<int> groupIds(count);
     account.Write([&](StoreAccount::Store& store) {
         int number = 0;
         for (int& groupId : groupIds)
             for (int i = 0; i < mailsInEach; ++i) {
-                const int mailId = account.AddMail(store, {inbox, "Subject", "ann@example.org", 1, groupId, body(++number)});
+                const int mailId =
+                    account.AddMail(store, {inbox, "Subject", "ann@example.org", 1, groupId, body(++number)});
                 groupId = store.GetEMailContent(mailId)->groupid;
             }
     });
@@ -65,12 +73,14 @@ double SecondsUntilDrawn(const PageProbe& page, const std::function<void()>& sta
 }
 
 IChromeViewAction& ViewOf(const Pane& pane) {
-    return *static_cast<IChromeViewAction*>(pane.window->FindControl("email_content")->GetAction("IChromeViewAction"));
+    return *static_cast<IChromeViewAction*>(
+        pane.window->FindControl("email_content")->GetAction("IChromeViewAction"));
 }
 
 void TellEachConversationDrawn(const PageProbe& page) {
     page.Eval(kTellDrawn);
-    page.Eval("new MutationObserver(() => $('iframe') && tellDrawn()).observe(document.body, {childList: true})");
+    page.Eval(
+        "new MutationObserver(() => $('iframe') && tellDrawn()).observe(document.body, {childList: true})");
 }
 
 double Median(std::vector<double> values) {
@@ -99,8 +109,10 @@ next_t Clicks(int mailsInEach, std::string (*body)(int), bool keepsPage = true) 
             pane.view->Show(0, reader->groupIds.back());
             reader->groupIds.pop_back();
             if (!keepsPage)
-                ViewOf(pane).CallJS((std::string(kTellDrawn) + "; (function look() { document.querySelector('iframe') ? "
-                                     "tellDrawn() : setTimeout(look); })()").c_str());
+                ViewOf(pane).CallJS((std::string(kTellDrawn) +
+                                     "; (function look() { document.querySelector('iframe') ? "
+                                     "tellDrawn() : setTimeout(look); })()")
+                                        .c_str());
         });
     };
 }
@@ -167,8 +179,8 @@ double Megabytes() {
 // Every fourth is a newsletter.
 void MemoryAfterConversations(benchmark::State& state) {
     StoreAccount account;
-    const auto groupIds =
-        AddConversations(account, 200, 3, [](int number) { return number % 4 ? Short(number) : Newsletter(number); });
+    const auto groupIds = AddConversations(
+        account, 200, 3, [](int number) { return number % 4 ? Short(number) : Newsletter(number); });
     const Pane pane(account.Context());
     TellEachConversationDrawn(pane.page);
     for (auto _ : state)

@@ -80,12 +80,13 @@ private:
             const bool isPage = PathOf(request).ends_with(".html");
             const std::size_t target = PathOf(request).find("?to=");
             const std::string answer =
-                target != std::string::npos ? "HTTP/1.0 302 Found\r\nLocation: " + PathOf(request).substr(target + 4) + "\r\n\r\n" :
-                std::string(
-                    "HTTP/1.0 200 OK\r\nSet-Cookie: seen=1; SameSite=None; Secure\r\nContent-Type: ") +
-                (isPage ? "text/html\r\n\r\n" + m_page
-                        : "image/svg+xml\r\n\r\n<svg xmlns='http://www.w3.org/2000/svg' width='40' "
-                          "height='30'/>");
+                target != std::string::npos
+                    ? "HTTP/1.0 302 Found\r\nLocation: " + PathOf(request).substr(target + 4) + "\r\n\r\n"
+                    : std::string(
+                          "HTTP/1.0 200 OK\r\nSet-Cookie: seen=1; SameSite=None; Secure\r\nContent-Type: ") +
+                          (isPage ? "text/html\r\n\r\n" + m_page
+                                  : "image/svg+xml\r\n\r\n<svg xmlns='http://www.w3.org/2000/svg' width='40' "
+                                    "height='30'/>");
             send(client, answer.data(), answer.size(), MSG_NOSIGNAL);
         }
         close(client);

@@ -21,7 +21,8 @@ public:
     int GetContextId(int browserId);                            // -1: none
     boost::shared_ptr<CEMailContext> GetContext(int browserId); // null also when the account has gone
 
-    // A picture of the web can redirect to any "cid:" address, so a view gets the parts of its own mails only.
+    // A picture of the web can redirect to any "cid:" address, so a view gets the parts of its own mails
+    // only.
     void LimitToMails(int browserId, std::set<int> mailIds);
     bool MayShowPartsOf(int browserId, int mailId);
 

@@ -48,7 +48,9 @@ session_page_t CorrespondentPage(CEMailContext& context, const std::unordered_se
     page.Add("addressId", boost::join(ids, ",")).AddSession(sessionId, context);
     // For the page's heading.
     const auto services = addressIds.empty() ? nullptr : context.AppRes();
-    if (const auto person = services ? services->EMailAddressManager()->GetEMailAddressById(std::ranges::min(addressIds)) : nullptr)
+    if (const auto person =
+            services ? services->EMailAddressManager()->GetEMailAddressById(std::ranges::min(addressIds))
+                     : nullptr)
         page.Add("nickName", person->GetDisplayName()).Add("address", person->GetEMail());
     return {sessionId, page.Get()};
 }

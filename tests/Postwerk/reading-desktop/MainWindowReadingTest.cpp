@@ -28,7 +28,8 @@ constexpr char kText[] = "frames()[0]?.body.innerText.trim()";
 class Reading : public MainWindow {
 protected:
     static void SetUpTestSuite() {
-        GetExtcore()->LoadPlugin(CGlobalPathManager::GetResFolderFile("../PlugIns/libRichComposer.dylib").c_str());
+        GetExtcore()->LoadPlugin(
+            CGlobalPathManager::GetResFolderFile("../PlugIns/libRichComposer.dylib").c_str());
     }
 
     Reading() {
@@ -49,7 +50,10 @@ protected:
         const auto window = WindowWithId(windowId);
         const PageProbe shown(window->FindControl(control));
         EXPECT_TRUE(shown.Becomes("!!$('.zorvan-mail') && $$('img').every(picture => picture.complete)"));
-        EXPECT_EQ(shown.Eval("$$('.private').some(picture => picture.naturalWidth) || $$('iframe, form, script').length"), "0");
+        EXPECT_EQ(
+            shown.Eval(
+                "$$('.private').some(picture => picture.naturalWidth) || $$('iframe, form, script').length"),
+            "0");
         EXPECT_THAT(shown.Calls(), Not(Contains("ran")));
         window->Close(1);
         EXPECT_TRUE(WaitFor([&] { return CountWindows(windowId) == 0; }));
@@ -69,8 +73,11 @@ TEST_F(Reading, AHostileMailIsReadClickedAnsweredAndPrintedWithoutHarm) {
     SignIn();
 
     Open("Hostile");
-    ASSERT_TRUE(page.Becomes("[...frames()[0].images].every(picture => picture.complete && !picture.dataset.src)"));
-    EXPECT_EQ(page.Eval("[...frames()[0].querySelectorAll('.private')].some(picture => picture.naturalWidth)"), "false");
+    ASSERT_TRUE(
+        page.Becomes("[...frames()[0].images].every(picture => picture.complete && !picture.dataset.src)"));
+    EXPECT_EQ(
+        page.Eval("[...frames()[0].querySelectorAll('.private')].some(picture => picture.naturalWidth)"),
+        "false");
     const int links = std::stoi(page.Eval("frames()[0].querySelectorAll('a').length"));
     EXPECT_GT(links, 0);
     for (int i = 0; i < links; ++i)
@@ -133,13 +140,16 @@ TEST_F(Reading, AnAttachmentIsDraggedOutAsItWasSent) {
     };
     const auto tile = page.PlaceOf("$('.file .kind')");
     const auto aim = Control("email_list")->GetRect();
-    // The first drag may find the file still on the server, and on a loaded machine a drop is sometimes missed.
+    // The first drag may find the file still on the server, and on a loaded machine a drop is sometimes
+    // missed.
     for (int attempt = 0; attempt < 8 && target->files.empty(); ++attempt) {
         std::filesystem::remove("dropped");
         s_desktop.Start({"sh", "-c",
-                         "xdotool mousemove " + onScreen(tile.x, tile.y) + " sleep 0.2 mousedown 1;"
-                         "for i in 1 2 3 4 5 6; do xdotool mousemove_relative 5 0 sleep 0.1; done;"
-                         "for i in 1 2 3 4 5 6; do xdotool mousemove " + onScreen(aim.x + 40, aim.y + 200) +
+                         "xdotool mousemove " + onScreen(tile.x, tile.y) +
+                             " sleep 0.2 mousedown 1;"
+                             "for i in 1 2 3 4 5 6; do xdotool mousemove_relative 5 0 sleep 0.1; done;"
+                             "for i in 1 2 3 4 5 6; do xdotool mousemove " +
+                             onScreen(aim.x + 40, aim.y + 200) +
                              " sleep 0.1 mousemove_relative 1 1; done; xdotool mouseup 1; touch dropped"});
         WaitFor([] { return std::filesystem::exists("dropped"); });
         WaitFor([&] { return !target->files.empty(); }, 2'000);

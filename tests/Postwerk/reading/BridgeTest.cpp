@@ -35,7 +35,8 @@ protected:
             CMiniComPointerT<IJavascriptCallback>(new UI::CJavascriptCallbackImpl(context, {}))
                 ->OnCall("", text.c_str(), &handled, reply.Get());
         }
-        EXPECT_TRUE(WaitFor([&] { return answer.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }));
+        EXPECT_TRUE(
+            WaitFor([&] { return answer.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }));
         StoreAccount::Settle();
         try {
             return answer.get();
@@ -125,10 +126,13 @@ TEST_F(Bridge, DescribesAMailWithOnlyTheKeysThatItHas) {
     const Json mails = Json::parse(Call(Json(request).dump()), error)["emails"];
     ASSERT_EQ(mails.array_items().size(), 2u);
 
-    EXPECT_EQ(mails[0]["to"].dump(), R"([{"address": "ben@example.org", "bContact": true, "nickName": "Ben Example"}])");
-    EXPECT_EQ(mails[0]["cc"].dump(), R"([{"address": "cleo@example.org", "bContact": false, "nickName": ""}])");
-    EXPECT_EQ(mails[0]["attachment"].dump(), R"([{"fileId": ")" + key +
-                                                 R"(", "fileName": "a.pdf", "fileSize": 1025, "fileSizeStr": "1.0 K", "fileType": 0}])");
+    EXPECT_EQ(mails[0]["to"].dump(),
+              R"([{"address": "ben@example.org", "bContact": true, "nickName": "Ben Example"}])");
+    EXPECT_EQ(mails[0]["cc"].dump(),
+              R"([{"address": "cleo@example.org", "bContact": false, "nickName": ""}])");
+    EXPECT_EQ(mails[0]["attachment"].dump(),
+              R"([{"fileId": ")" + key +
+                  R"(", "fileName": "a.pdf", "fileSize": 1025, "fileSizeStr": "1.0 K", "fileType": 0}])");
     EXPECT_EQ(mails[0]["calendar"].dump() + mails[0]["content"].dump(), R"([]"")");
     EXPECT_TRUE(mails[0]["displayPriority"].is_string());
     EXPECT_TRUE(mails[1]["content"].string_value() == longText);
@@ -139,10 +143,14 @@ TEST_F(Bridge, DescribesAMailWithOnlyTheKeysThatItHas) {
 
 TEST_F(Bridge, CopiesStoredAttachmentsUnlessAKeyIsBad) {
     const int mail = Add("text");
-    const std::string stored = AddPart(mail, "stored.txt", "bytes"), missing = AddPart(mail, "missing.txt", "");
+    const std::string stored = AddPart(mail, "stored.txt", "bytes"),
+                      missing = AddPart(mail, "missing.txt", "");
     auto& clipboard = *Services().GetClipboardService();
-    const std::pair<std::string, std::size_t> lists[] = {
-        {stored + ",," + missing, 1}, {missing, 0}, {stored + ",7", 0}, {"," + stored, 0}, {stored + ",999_1", 0}};
+    const std::pair<std::string, std::size_t> lists[] = {{stored + ",," + missing, 1},
+                                                         {missing, 0},
+                                                         {stored + ",7", 0},
+                                                         {"," + stored, 0},
+                                                         {stored + ",999_1", 0}};
     for (const auto& [keys, count] : lists) {
         clipboard.SetText(L"before");
         Call("cmd=copyattachment&ids=" + keys);
@@ -159,10 +167,13 @@ TEST_F(Bridge, FollowsLinks) {
     auto& app = CAppActions::Table();
     const auto wired = app.replyToEMail;
     std::vector<std::string> writtenTo;
-    app.replyToEMail = [&](const auto&, const auto&, const std::string& to, bool) { writtenTo.push_back(to); };
+    app.replyToEMail = [&](const auto&, const auto&, const std::string& to, bool) {
+        writtenTo.push_back(to);
+    };
     CSystemSettings::Set("callHost", "call.example");
-    for (const char* url : {"MAILTO:r%26d@example.org?subject=x&bcc=spy@example.org", "http://CALL.example/call.html?token=zz",
-                            "http://call.example/other", "ftp://example.org/"})
+    for (const char* url :
+         {"MAILTO:r%26d@example.org?subject=x&bcc=spy@example.org", "http://CALL.example/call.html?token=zz",
+          "http://call.example/other", "ftp://example.org/"})
         EXPECT_TRUE(UI::PageLinks::Follow(account.Context(), url)) << url;
     EXPECT_TRUE(UI::PageLinks::Follow(nullptr, "mailto:nobody@example.org"));
     EXPECT_FALSE(UI::PageLinks::Follow(account.Context(), "FS://res/blank.html"));
@@ -177,7 +188,8 @@ TEST(AllowedAddresses, MatchAPatternAsAWhole) {
     const CUlrFilterConfigManager list(
         R"({"filters": [{"regex": "https://a\\.example/page"}, {"regex": "("}, {"regex": "(x+x+)+y"}, {}, {"regex": ".*"}]})");
     EXPECT_TRUE(list.IsValid("https://a.example/page"));
-    for (const std::string& url : {std::string("https://a.example/page2"), std::string("localfile://icon/a"), std::string(200, 'x')})
+    for (const std::string& url :
+         {std::string("https://a.example/page2"), std::string("localfile://icon/a"), std::string(200, 'x')})
         EXPECT_FALSE(list.IsValid(url)) << url;
 }
 
@@ -189,10 +201,12 @@ TEST(SignUp, HandsOverEveryByteOfItsToken) {
         CAesCbc256Cpp cipher;
         cipher.SetKey(key);
         std::string text;
-        cipher.Decrypt(boost::algorithm::unhex(boost::erase_all_copy(address.substr(start.size()), "%")), text);
+        cipher.Decrypt(boost::algorithm::unhex(boost::erase_all_copy(address.substr(start.size()), "%")),
+                       text);
         return text;
     };
-    EXPECT_THAT(decipher(), testing::MatchesRegex("user_name=a&b@example.org&email=a&b@example.org&password=[0-9A-Za-z]{6}"));
+    EXPECT_THAT(decipher(), testing::MatchesRegex(
+                                "user_name=a&b@example.org&email=a&b@example.org&password=[0-9A-Za-z]{6}"));
     EXPECT_NE(decipher(), decipher());
     EXPECT_EQ(UI::PageLinks::SignUpAddress("a@example.org", "", key), "");
 }

@@ -54,13 +54,15 @@ Json Meeting() {
 
 TEST_F(ConversationPage, OpensTheNewestAndTheUnreadAndFoldsTheRest) {
     const std::string me = account.Context()->EMailAccountManager()->GetAccount();
-    const int first = Add("Here is a first plan for the two days. What is missing, in your view?", "Spring workshop");
+    const int first =
+        Add("Here is a first plan for the two days. What is missing, in your view?", "Spring workshop");
     AddPart(first, "Plan.odt", "plan");
     const int unread = AddAnswer(first, "Looks good.", "cleo@example.org", 0);
     AddAnswer(first, "Fine with me.", me);
     AddAnswer(first, "And with me.", "dan@example.org");
-    const int last = AddAnswer(first, Html("<p>Hello both,</p><p>The large room is ours on both days, see the "
-                                           "<a href='https://example.org'>workshop page</a>.</p><ul><li>Talks</li></ul>"));
+    const int last =
+        AddAnswer(first, Html("<p>Hello both,</p><p>The large room is ours on both days, see the "
+                              "<a href='https://example.org'>workshop page</a>.</p><ul><li>Talks</li></ul>"));
     SetRecipients(last, {me, "Cleo Demo"}, {"Dan Specimen"});
     AddPart(last, "Agenda.pdf", std::string(188'600, 'a'));
     AddPart(last, "Floor plan.png", Picture());
@@ -69,7 +71,8 @@ TEST_F(ConversationPage, OpensTheNewestAndTheUnreadAndFoldsTheRest) {
     EXPECT_EQ(pane.page.Eval(kFolds), "-o--o");
     EXPECT_EQ(pane.page.Eval("$$('.sender').map(name => name.textContent)"), "ann,me,dan");
     EXPECT_EQ(pane.page.Eval("$('.heading').innerText.replace(/\\s+/g, ' ')"), "Subject Inbox 5 mails");
-    EXPECT_TRUE(WaitFor([&] { return LastRequest(pane.page, "markAsRead")["emailIds"] == Json(Json::array{unread}); }));
+    EXPECT_TRUE(WaitFor(
+        [&] { return LastRequest(pane.page, "markAsRead")["emailIds"] == Json(Json::array{unread}); }));
     pane.page.SavePictures("conversation");
 
     pane.page.Click("$('.mail .summary')");
@@ -84,14 +87,20 @@ TEST_F(ConversationPage, FetchesEarlierMailsTwentyAtATimeAndKeepsThePlace) {
     const Pane pane(account.Context());
     pane.ShowMail(ids[0]);
     EXPECT_EQ(pane.page.Eval(kFolds), std::string(19, '-') + "o");
-    EXPECT_EQ(pane.page.Eval("$('iframe').getBoundingClientRect().bottom < $('.reply').getBoundingClientRect().top"), "true");
+    EXPECT_EQ(pane.page.Eval(
+                  "$('iframe').getBoundingClientRect().bottom < $('.reply').getBoundingClientRect().top"),
+              "true");
 
-    pane.page.Eval("window.oldest = $('.mail'), scrollTo(0, 0), window.place = oldest.getBoundingClientRect().top");
+    pane.page.Eval(
+        "window.oldest = $('.mail'), scrollTo(0, 0), window.place = oldest.getBoundingClientRect().top");
     EXPECT_TRUE(pane.page.Becomes("$$('.mail').length", "40"));
     EXPECT_EQ(pane.page.Eval("oldest.getBoundingClientRect().top - place"), "0");
     pane.page.Eval("$('.earlier').click()");
     EXPECT_TRUE(pane.page.Becomes("$$('.mail').length + ' ' + $('.earlier').hidden", "45 true"));
-    EXPECT_EQ(pane.page.Eval("$$('time').map(time => time.textContent).every((time, i, all) => !i || time > all[i - 1])"), "true");
+    EXPECT_EQ(
+        pane.page.Eval(
+            "$$('time').map(time => time.textContent).every((time, i, all) => !i || time > all[i - 1])"),
+        "true");
 }
 
 TEST_F(ConversationPage, StartsAtItsTargetWhereverThatLies) {
@@ -99,18 +108,23 @@ TEST_F(ConversationPage, StartsAtItsTargetWhereverThatLies) {
     const Pane pane(account.Context());
     pane.ShowMail(ids[0], inbox, {ids[8], ids[9]});
     EXPECT_EQ(pane.page.Eval(kFolds), std::string(8, '-') + "o" + std::string(20, '-') + "o");
-    EXPECT_EQ(pane.page.Eval("frames()[0].body.innerText + ' ' + ($('.open').getBoundingClientRect().top < 100)"), "mail 9 true");
+    EXPECT_EQ(
+        pane.page.Eval("frames()[0].body.innerText + ' ' + ($('.open').getBoundingClientRect().top < 100)"),
+        "mail 9 true");
 }
 
 TEST_F(ConversationPage, MarksWhatASearchFoundAlsoInAQuote) {
-    const int found = Add(Html("<p>See below.</p><blockquote data-quoted>We use C# &amp; 100%+ of the Room.</blockquote>"));
-    AddAnswer(found, "Another room<br><br>On 3 May, ann@example.org wrote:<br>&gt; nothing<br>&gt; of note<br>");
+    const int found =
+        Add(Html("<p>See below.</p><blockquote data-quoted>We use C# &amp; 100%+ of the Room.</blockquote>"));
+    AddAnswer(found,
+              "Another room<br><br>On 3 May, ann@example.org wrote:<br>&gt; nothing<br>&gt; of note<br>");
     const Pane pane(account.Context());
     G::GlobalNotificationManager()->onSearchEMailFinish.Fire(
         ss_map_list_t{{{"keyword", "room  C# 100%+"}}, {std::to_string(found)}});
     pane.ShowMail(found);
-    EXPECT_TRUE(pane.page.Becomes("frames().flatMap(frame => [...frame.querySelectorAll('mark')]).map(mark => mark.innerText)",
-                                  "C#,100%+,Room,room"));
+    EXPECT_TRUE(pane.page.Becomes(
+        "frames().flatMap(frame => [...frame.querySelectorAll('mark')]).map(mark => mark.innerText)",
+        "C#,100%+,Room,room"));
     EXPECT_EQ(pane.page.Eval("frames()[1].body.innerText"), "Another room");
     pane.page.Click("$$('.quote')[1]");
     EXPECT_THAT(pane.page.Eval("frames()[1].body.innerText"), HasSubstr("wrote:\n> nothing"));
@@ -190,7 +204,8 @@ TEST_F(ConversationPage, SendsTheCommandOfEachControl) {
         {".about button", "download&id=" + first + "," + second + "&type=file"},
         {".conflict button", "showConflict&meetingId=meeting-1"},
         {".meeting .buttons :last-child", "meetingresponse&meetingId=meeting-1&result=DECLINED"},
-        {".star", "groupAddStar&checked=true&folderId=" + folder + "&groupId=" + std::to_string(GroupOf(mail))},
+        {".star",
+         "groupAddStar&checked=true&folderId=" + folder + "&groupId=" + std::to_string(GroupOf(mail))},
     };
     for (const auto& [selector, command] : controls) {
         pane.page.Click(std::string("$('") + selector + "')");
@@ -209,7 +224,8 @@ TEST_F(ConversationPage, ShowsACorrespondentsMailsWithTheirSubjects) {
         displayed = {groupId, targets.at(0)};
     };
     const Pane pane(account.Context());
-    pane.view->ShowAddrList({account.Services().EMailAddressManager()->GetEMailAddress("ann@example.org")->GetRecordId()});
+    pane.view->ShowAddrList(
+        {account.Services().EMailAddressManager()->GetEMailAddress("ann@example.org")->GetRecordId()});
     const std::string subjects = "$$('.topic, .subject button').map(subject => subject.innerText)";
     EXPECT_TRUE(pane.page.Becomes(subjects, "The large room,Spring workshop"));
     EXPECT_EQ(pane.page.Eval("$('.correspondent .address').innerText"), "ann@example.org");
@@ -229,8 +245,10 @@ TEST_F(ConversationPage, ShowsACorrespondentsMailsWithTheirSubjects) {
 }
 
 TEST_F(ConversationPage, KeepsEveryPartOfAHeadInSightAtEveryWidth) {
-    const int mail = AddAnswer(Add("A question that takes more than one line"), "Yes.", "a-rather-long-name.of-a-sender@mail.example.org");
-    SetRecipients(mail, {"Cleo Demonstration of a Very Long Name Indeed, with Titles", "Ben Example"}, {"Dan Specimen"});
+    const int mail = AddAnswer(Add("A question that takes more than one line"), "Yes.",
+                               "a-rather-long-name.of-a-sender@mail.example.org");
+    SetRecipients(mail, {"Cleo Demonstration of a Very Long Name Indeed, with Titles", "Ben Example"},
+                  {"Dan Specimen"});
     for (const int width : {300, 344, 440, 530, 664}) {
         const Pane pane(account.Context(), width, 460);
         pane.ShowMail(mail, inbox);
@@ -240,8 +258,13 @@ TEST_F(ConversationPage, KeepsEveryPartOfAHeadInSightAtEveryWidth) {
             const meet = (a, b) => a.left < b.right && b.left < a.right && a.top < b.bottom - 1 && b.top < a.bottom - 1;
             return parts.filter(part => box(part).right > box(top).right ||
                                         parts.some(other => other !== part && meet(box(part), box(other))));
-        }).map(part => part.className || part.localName))"), "") << width;
-        EXPECT_EQ(pane.page.Eval("$('.address').offsetWidth > 0 && $('.persons > .person').scrollWidth <= $('.persons').offsetWidth"), "true") << width;
+        }).map(part => part.className || part.localName))"),
+                  "")
+            << width;
+        EXPECT_EQ(pane.page.Eval("$('.address').offsetWidth > 0 && $('.persons > .person').scrollWidth <= "
+                                 "$('.persons').offsetWidth"),
+                  "true")
+            << width;
         pane.page.SavePictures("width" + std::to_string(width));
     }
 }
@@ -270,13 +293,16 @@ TEST_F(ConversationPage, OpensTheNextConversationAfterItsRendererHasDied) {
 
 TEST_F(ConversationPage, IsReplacedByTheReportWhichCountsAndOpensCorrespondents) {
     const unsigned int now = std::time(nullptr), day = 24 * 3600;
-    for (const auto& [from, daysAgo] : {std::pair{"ben", 1}, {"ben", 20}, {"ben", 21}, {"cleo", 2}, {"cleo", 3}, {"dan", 200}})
-        account.AddMail({inbox, "Subject", from + std::string("@example.org"), 1, 0, "text", now - daysAgo * day});
+    for (const auto& [from, daysAgo] :
+         {std::pair{"ben", 1}, {"ben", 20}, {"ben", 21}, {"cleo", 2}, {"cleo", 3}, {"dan", 200}})
+        account.AddMail(
+            {inbox, "Subject", from + std::string("@example.org"), 1, 0, "text", now - daysAgo * day});
     int chatWith = 0;
     actions.popupSingleChat = [&](const auto&, int addressId) { chatWith = addressId; };
     const Pane pane(account.Context(), 560, 400);
     pane.view->ShowUrl(Varnu::UI::CPageAddress("report/emailreport").Add("locale", "en").Get());
-    const std::string rows = "$$('.row').map(row => row.querySelector('bdi').textContent + row.lastChild.textContent)";
+    const std::string rows =
+        "$$('.row').map(row => row.querySelector('bdi').textContent + row.lastChild.textContent)";
     EXPECT_TRUE(pane.page.Becomes(rows, "ben3,cleo2"));
     pane.page.Click("$$('header button')[2]");
     EXPECT_TRUE(pane.page.Becomes(rows, "ben3,cleo2,dan1"));
@@ -285,12 +311,15 @@ TEST_F(ConversationPage, IsReplacedByTheReportWhichCountsAndOpensCorrespondents)
     EXPECT_TRUE(pane.page.Becomes(rows, "cleo2,ben1"));
     pane.page.Click("$('.row')");
     EXPECT_TRUE(WaitFor([&] { return chatWith != 0; }));
-    EXPECT_EQ(chatWith, account.Services().EMailAddressManager()->GetEMailAddress("cleo@example.org")->GetRecordId());
+    EXPECT_EQ(chatWith,
+              account.Services().EMailAddressManager()->GetEMailAddress("cleo@example.org")->GetRecordId());
 }
 
 TEST_F(ConversationPage, IsReplacedByThePageOfAnAppointment) {
     std::optional<Json> card = Meeting();
-    actions.meetingCard = [&](const auto&, int, const std::string& id) { return id == "a&b #1" ? card : std::nullopt; };
+    actions.meetingCard = [&](const auto&, int, const std::string& id) {
+        return id == "a&b #1" ? card : std::nullopt;
+    };
     const Pane pane(account.Context(), 600, 400);
     pane.view->ShowUrl(Varnu::UI::CPageAddress("event").Add("eventId", "a&b #1").AddLocale().Get());
     EXPECT_TRUE(pane.page.Becomes(kTexts, "Bring three priorities."));

@@ -19,13 +19,17 @@ protected:
         AddPart(m_other, "other.png", Picture(), true);
     }
 
-    std::string Fill(const std::string& html) const { return FillAttack(html, web, std::to_string(m_other) + ".other.png"); }
+    std::string Fill(const std::string& html) const {
+        return FillAttack(html, web, std::to_string(m_other) + ".other.png");
+    }
 
     // Reads the mail, clicks on all that it offers, and prints it. Gives the widths of its private pictures.
     std::string Use(int mailId) {
-        const std::string privateWidths = "[...body.querySelectorAll('.private')].map(picture => picture.naturalWidth).join('')";
+        const std::string privateWidths =
+            "[...body.querySelectorAll('.private')].map(picture => picture.naturalWidth).join('')";
         const std::string body = "Reflect.get(Document.prototype, 'body', $('iframe').contentDocument)";
-        const std::string isLoaded = "[...body.querySelectorAll('img')].every(picture => picture.complete && !picture.dataset.src)";
+        const std::string isLoaded =
+            "[...body.querySelectorAll('img')].every(picture => picture.complete && !picture.dataset.src)";
         pane.ShowMail(mailId);
         EXPECT_TRUE(pane.page.Becomes("(body => " + isLoaded + ")(" + body + ")"));
         std::string widths = pane.page.Eval("(body => " + privateWidths + ")(" + body + ")");
@@ -34,11 +38,15 @@ protected:
             pane.page.Click(links + "[" + std::to_string(i) + "] ?? $('h1')");
         EXPECT_EQ(pane.page.Eval("window.ran + ' ' + $$('.mail').length"), "undefined 1");
 
-        EMailPrintFormAction::Print(account.Context(), account.Services().EMailInfoManager()->GetEMail(mailId));
+        EMailPrintFormAction::Print(account.Context(),
+                                    account.Services().EMailInfoManager()->GetEMail(mailId));
         const auto window = WindowWithId("email_print");
         const PageProbe printed(window->FindControl("viewer"));
-        EXPECT_TRUE(printed.Becomes("Reflect.get(Document.prototype, 'readyState', document) + location.protocol", "completeeditor:"));
-        widths += printed.Eval("(body => " + privateWidths + ")(Reflect.get(Document.prototype, 'body', document))");
+        EXPECT_TRUE(
+            printed.Becomes("Reflect.get(Document.prototype, 'readyState', document) + location.protocol",
+                            "completeeditor:"));
+        widths += printed.Eval("(body => " + privateWidths +
+                               ")(Reflect.get(Document.prototype, 'body', document))");
         EXPECT_THAT(printed.Calls(), IsEmpty());
         window->Close(1);
         return widths;
@@ -87,12 +95,14 @@ TEST_F(HostileMail, GetsNoOtherPictureOfTheModuleByARedirection) {
     Varnu::FileContentHelper::Save(Varnu::CGlobalPathManager::GetShellIconFolder() + L"/.odd.png", Picture());
     pane.ShowMail(Add(Html("<img src=\"" + web.Url("/picture?to=localfile://icon/a.odd") + "\">")));
     EXPECT_TRUE(WaitFor([&] { return !web.Paths().empty(); }));
-    EXPECT_TRUE(pane.page.Becomes("(picture => picture.complete && picture.naturalWidth)(frames()[0].images[0])", "0"));
+    EXPECT_TRUE(pane.page.Becomes(
+        "(picture => picture.complete && picture.naturalWidth)(frames()[0].images[0])", "0"));
 }
 
 TEST_F(HostileMail, APictureOpensAsAPictureWhateverItsName) {
     const int mailId = Add("");
-    const std::pair<std::string, const char*> names[] = {{"run.desktop", ".png"}, {"page.svg", ".png"}, {"Photo.JPG", "Photo.JPG"}};
+    const std::pair<std::string, const char*> names[] = {
+        {"run.desktop", ".png"}, {"page.svg", ".png"}, {"Photo.JPG", "Photo.JPG"}};
     for (std::size_t count = 0; const auto& [name, ending] : names) {
         AddPart(mailId, name, Picture(), true);
         pane.page.Eval("callNative('cmd=openImg&src=cid:" + std::to_string(mailId) + "." + name + "')");
@@ -111,11 +121,13 @@ TEST_F(HostileMail, ALineOfCountlessAddressesIsShown) {
 }
 
 TEST_F(HostileMail, CannotCoverThePrintedSender) {
-    const int mailId = Add(Html("<div style='margin-top:-400px;height:800px;background:#ff0000;opacity:.999'></div>"));
+    const int mailId =
+        Add(Html("<div style='margin-top:-400px;height:800px;background:#ff0000;opacity:.999'></div>"));
     EMailPrintFormAction::Print(account.Context(), account.Services().EMailInfoManager()->GetEMail(mailId));
     const auto window = WindowWithId("email_print");
-    EXPECT_TRUE(PageProbe(window->FindControl("viewer")).Becomes(
-        "(box => !!document.elementFromPoint(box.x + 5, box.y + 5).closest('.print-head'))"
-        "($('.print-head td').getBoundingClientRect())"));
+    EXPECT_TRUE(
+        PageProbe(window->FindControl("viewer"))
+            .Becomes("(box => !!document.elementFromPoint(box.x + 5, box.y + 5).closest('.print-head'))"
+                     "($('.print-head td').getBoundingClientRect())"));
     window->Close(1);
 }

@@ -10,7 +10,8 @@ namespace {
 
 using MailBody = StoredMailTest;
 
-constexpr char kFitsItsFrame[] = "(root => root.scrollHeight - root.clientHeight)(frames()[0].documentElement) <= 0";
+constexpr char kFitsItsFrame[] =
+    "(root => root.scrollHeight - root.clientHeight)(frames()[0].documentElement) <= 0";
 
 std::string Repeat(const std::string& text, int count) {
     std::string all;
@@ -23,25 +24,30 @@ std::string Repeat(const std::string& text, int count) {
 
 TEST_F(MailBody, PlainTextKeepsItsBlanksAndGetsLinks) {
     const Pane pane(account.Context());
-    pane.ShowMail(Add("a   b<br>  See https://example.org/a_(b)?c=1&amp;d=2, (www.example.org) or ann.lee+x@example.org.<br>" +
+    pane.ShowMail(Add("a   b<br>  See https://example.org/a_(b)?c=1&amp;d=2, (www.example.org) or "
+                      "ann.lee+x@example.org.<br>" +
                       Repeat("long", 100) + "<br>שלום, עולם!<br>&gt; a question<br>its answer"));
     EXPECT_EQ(pane.page.Eval("[...frames()[0].links].map(link => link.getAttribute('href')).join(' ')"),
               "https://example.org/a_(b)?c=1&d=2 http://www.example.org mailto:ann.lee+x@example.org");
-    EXPECT_THAT(pane.page.Eval("frames()[0].body.innerText"),
-                testing::AllOf(testing::StartsWith("a   b\n  See"), testing::EndsWith("> a question\nits answer")));
+    EXPECT_THAT(
+        pane.page.Eval("frames()[0].body.innerText"),
+        testing::AllOf(testing::StartsWith("a   b\n  See"), testing::EndsWith("> a question\nits answer")));
     EXPECT_EQ(pane.page.Eval("frames()[0].body.style.zoom + !$('.quote')"), "true");
     pane.page.SavePictures("plain");
 }
 
 TEST_F(MailBody, IsZoomedToTheWidthAndThenScrollsSideways) {
     const Pane pane(account.Context());
-    const std::pair<int, const char*> widths[] = {{400, "1.0 fits"}, {700, "0.8 fits"}, {1400, "0.6 scrolls"}};
+    const std::pair<int, const char*> widths[] = {
+        {400, "1.0 fits"}, {700, "0.8 fits"}, {1400, "0.6 scrolls"}};
     for (const auto& [width, expected] : widths) {
         pane.ShowMail(Add(Html("<table bgcolor=\"#eeeeee\" width=\"" + std::to_string(width) + "\">" +
                                Repeat("<tr>" + Repeat("<td>a cell</td>", 6) + "</tr>", 12) + "</table>")));
-        EXPECT_EQ(pane.page.Eval("Number(frames()[0].body.style.zoom || 1).toFixed(1) + "
-                                 "(frames()[0].documentElement.scrollWidth > $('iframe').clientWidth ? ' scrolls' : ' fits')"),
-                  expected);
+        EXPECT_EQ(
+            pane.page.Eval(
+                "Number(frames()[0].body.style.zoom || 1).toFixed(1) + "
+                "(frames()[0].documentElement.scrollWidth > $('iframe').clientWidth ? ' scrolls' : ' fits')"),
+            expected);
         EXPECT_TRUE(pane.page.Becomes(kFitsItsFrame)) << width;
     }
     pane.page.SavePictures("wide");
@@ -49,7 +55,8 @@ TEST_F(MailBody, IsZoomedToTheWidthAndThenScrollsSideways) {
 
 TEST_F(MailBody, HasAFrameThatFollowsItsHeightButNotForEver) {
     const Pane pane(account.Context());
-    pane.ShowMail(Add(Html("<img name=\"body\"><img name=\"documentElement\"><div id=\"box\" style=\"height:300px\"></div>")));
+    pane.ShowMail(Add(Html(
+        "<img name=\"body\"><img name=\"documentElement\"><div id=\"box\" style=\"height:300px\"></div>")));
     const std::string height = "Math.floor($('iframe').clientHeight / 100)";
     EXPECT_EQ(pane.page.Eval(height), "3");
     pane.page.Eval("frames()[0].getElementById('box').style.height = '900px'");
@@ -58,24 +65,31 @@ TEST_F(MailBody, HasAFrameThatFollowsItsHeightButNotForEver) {
     EXPECT_TRUE(pane.page.Becomes(height, "1"));
 
     pane.ShowMail(Add(Html("<div style=\"height:100vh\"></div><p>more</p>")));
-    EXPECT_EQ(pane.page.Eval("(async () => { for (let i = 0; i < 10; ++i) await drawn(); return $('iframe').clientHeight < 200; })()"),
+    EXPECT_EQ(pane.page.Eval("(async () => { for (let i = 0; i < 10; ++i) await drawn(); return "
+                             "$('iframe').clientHeight < 200; })()"),
               "true");
 }
 
 TEST_F(MailBody, TakesTheDarkLookUnlessItHasColoursOfItsOwn) {
     const int first = Add(Html("<p style=\"border-color:red\">No colours of its own.</p>"));
-    AddAnswer(first, Html("<table width=\"100%\"><tr><td bgcolor=\"#1f4e4a\" align=\"center\" style=\"color:#fff;font:20px serif;"
-                          "padding:8px\">Example Rooms</td></tr></table><p align=\"center\">It lies on white.</p>"),
+    AddAnswer(first,
+              Html("<table width=\"100%\"><tr><td bgcolor=\"#1f4e4a\" align=\"center\" "
+                   "style=\"color:#fff;font:20px serif;"
+                   "padding:8px\">Example Rooms</td></tr></table><p align=\"center\">It lies on white.</p>"),
               "rooms@example.org", 0);
     const Pane pane(account.Context());
     pane.ShowMail(first, inbox, {first});
     pane.page.SavePictures("colours");
     SetDarkLook(true);
-    EXPECT_TRUE(pane.page.Becomes("frames().map(frame => getComputedStyle(frame.body).color + ' on ' + "
-                                  "getComputedStyle(frame.documentElement).backgroundColor).join('|')",
-                                  "rgb(227, 230, 235) on rgba(0, 0, 0, 0)|rgb(30, 35, 45) on rgb(255, 255, 255)"));
+    EXPECT_TRUE(
+        pane.page.Becomes("frames().map(frame => getComputedStyle(frame.body).color + ' on ' + "
+                          "getComputedStyle(frame.documentElement).backgroundColor).join('|')",
+                          "rgb(227, 230, 235) on rgba(0, 0, 0, 0)|rgb(30, 35, 45) on rgb(255, 255, 255)"));
     const auto groundReachesUnderTheScrollBar = [&](unsigned color) {
-        return WaitFor([&] { return ColorAt(pane.window.Get(), 5, 700) == color && ColorAt(pane.window.Get(), 660, 700) == color; });
+        return WaitFor([&] {
+            return ColorAt(pane.window.Get(), 5, 700) == color &&
+                   ColorAt(pane.window.Get(), 660, 700) == color;
+        });
     };
     EXPECT_TRUE(groundReachesUnderTheScrollBar(0x1b1e23));
     SetDarkLook(false);
@@ -98,8 +112,9 @@ TEST_F(MailBody, ShowsEachAccountItsOwnPictures) {
 }
 
 TEST_F(MailBody, ShowsBackgroundsThatComeLate) {
-    const int mail = Add(Html("<table width=\"100%\"><tr><td height=\"60\" background=\"cid:1.a.png\"></td></tr></table>"
-                              "<div style=\"height:60px;background:url(cid:1.a.png)\"></div>"));
+    const int mail =
+        Add(Html("<table width=\"100%\"><tr><td height=\"60\" background=\"cid:1.a.png\"></td></tr></table>"
+                 "<div style=\"height:60px;background:url(cid:1.a.png)\"></div>"));
     const Pane pane(account.Context());
     pane.ShowMail(mail);
     const auto cell = pane.page.PlaceOf("frames()[0].querySelector('td')");
@@ -111,8 +126,9 @@ TEST_F(MailBody, ShowsBackgroundsThatComeLate) {
 
 TEST_F(MailBody, HasMenusForPicturesLinksAndText) {
     WebServer web;
-    const int mail = Add(Html("<p><a href=\"https://example.org/x\"><img src=\"cid:1.a%20b.png\"></a> <img src=\"" +
-                              web.Url("/remote") + "\"></p><p><a href=\"https://example.org/y\">link</a></p><b>text</b>"));
+    const int mail =
+        Add(Html("<p><a href=\"https://example.org/x\"><img src=\"cid:1.a%20b.png\"></a> <img src=\"" +
+                 web.Url("/remote") + "\"></p><p><a href=\"https://example.org/y\">link</a></p><b>text</b>"));
     AddPart(mail, "a b.png", Picture(), true);
     const Opened opened;
     const Pane pane(account.Context());
@@ -127,7 +143,8 @@ TEST_F(MailBody, HasMenusForPicturesLinksAndText) {
     choose("images[1]", L"Open picture");
     choose("images[0]", L"Open picture");
     ASSERT_TRUE(WaitFor([&] { return opened.all.size() == 3; }));
-    EXPECT_THAT(opened.all, ElementsAre("https://example.org/y", web.Url("/remote"), testing::EndsWith("a b.png")));
+    EXPECT_THAT(opened.all,
+                ElementsAre("https://example.org/y", web.Url("/remote"), testing::EndsWith("a b.png")));
 
     for (const char* picture : {"images[0]", "images[1]"}) {
         const std::filesystem::path saved = std::filesystem::absolute("saved.png");
@@ -142,8 +159,9 @@ TEST_F(MailBody, HasMenusForPicturesLinksAndText) {
 }
 
 TEST_F(MailBody, ScrollsToAnAnchorAndHandsOnlyHarmlessLinksToTheDesktop) {
-    const char* const links[] = {"smb://host/share", "file:///etc/passwd", "fs://res/blank.html", "cid:1.x",
-                                 "ms-msdt:x",        "tel:123",            "HTTPS://example.org/a"};
+    const char* const links[] = {
+        "smb://host/share", "file:///etc/passwd",   "fs://res/blank.html", "cid:1.x", "ms-msdt:x",
+        "tel:123",          "HTTPS://example.org/a"};
     std::string html = "<p><a href=\"#end\">down</a></p>";
     for (const char* link : links)
         html += std::string("<p><a href=\"") + link + "\">link</a></p>";

@@ -2,15 +2,15 @@
 
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/platform/DllApplication.h"
+#include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/page/scheme/ChromeProtocols.h"
+#include "kernel/Extcore.h"
 #include "platform/viewkit/Services.h"
 #include "platform/viewkit/TestingOpener.h"
-#include "DllUIWrapper/platform/GlobalPathManager.h"
-#include "kernel/Extcore.h"
 #include "tests/Postwerk/shell/Packages.h"
 #include "tests/ViewkitBrowser/Pages.h"
 
@@ -27,18 +27,22 @@ struct Preparation : testing::EmptyTestEventListener {
         RegisterChromeProtocol();
         const std::filesystem::path resources = ExtcoreNS::BundleResourceFolder();
         GetExtcore()->LoadPlugin((resources / "../PlugIns/libScriptAddinLoader.dylib").wstring().c_str());
-        WritePackage(CGlobalPathManager::GetJSPlugInFolder() + L"/one.fs",
-                     {{"manifest.json", R"({"guid": "one", "pageScripts": [{"pages": ["emailgroup"], "js": ["a.js"]}]})"},
-                      {"a.js", "window.started = true; app.on('mail', (mail, card) => card.seen = app.url(mail.subject))"},
-                      {"a.css", "__extension_id__"}});
+        WritePackage(
+            CGlobalPathManager::GetJSPlugInFolder() + L"/one.fs",
+            {{"manifest.json",
+              R"({"guid": "one", "pageScripts": [{"pages": ["emailgroup"], "js": ["a.js"]}]})"},
+             {"a.js",
+              "window.started = true; app.on('mail', (mail, card) => card.seen = app.url(mail.subject))"},
+             {"a.css", "__extension_id__"}});
     }
 };
 const bool kIsPrepared = (testing::UnitTest::GetInstance()->listeners().Append(new Preparation), true);
 
 CMiniComPointerT<ZQ::UI::INativeWindow> MakeWindow(int width, int height) {
-    AddLayout("pane.xml", "<window id='pane' width='" + std::to_string(width) + "' height='" +
-                              std::to_string(height) +
-                              "'><panel name='email_toolbar' visible='0'/><browser name='email_content' weight='1'/></window>");
+    AddLayout(
+        "pane.xml",
+        "<window id='pane' width='" + std::to_string(width) + "' height='" + std::to_string(height) +
+            "'><panel name='email_toolbar' visible='0'/><browser name='email_content' weight='1'/></window>");
     return CDllApplication::GetServices()->GetXmlUIService()->CreateNativeWindow("pane.xml");
 }
 
@@ -62,16 +66,23 @@ std::string PageProbe::Eval(const std::string& expression, int milliseconds) con
         const $ = selector => document.querySelector(selector), $$ = selector => [...document.querySelectorAll(selector)];
         const frames = () => $$('iframe').map(frame => frame.contentDocument);
         const drawn = () => new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done)));
-        return ()" + expression + "); })().catch(error => error).then(value => callNative('" + kProbe + mark + "' + value));")
+        return ()" + expression +
+                    "); })().catch(error => error).then(value => callNative('" + kProbe + mark +
+                    "' + value));")
                        .c_str());
     const auto find = [&] {
-        return std::ranges::find_if(m_heard->values, [&](const std::string& value) { return value.starts_with(mark); });
+        return std::ranges::find_if(m_heard->values,
+                                    [&](const std::string& value) { return value.starts_with(mark); });
     };
-    return WaitFor([&] { return find() != m_heard->values.end(); }, milliseconds) ? find()->substr(mark.size()) : "(no answer)";
+    return WaitFor([&] { return find() != m_heard->values.end(); }, milliseconds)
+               ? find()->substr(mark.size())
+               : "(no answer)";
 }
 
-testing::AssertionResult PageProbe::Becomes(const std::string& expression, const std::string& expected) const {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(std::getenv("IMPATIENT") ? 4 : 60);
+testing::AssertionResult PageProbe::Becomes(const std::string& expression,
+                                            const std::string& expected) const {
+    const auto end =
+        std::chrono::steady_clock::now() + std::chrono::seconds(std::getenv("IMPATIENT") ? 4 : 60);
     // A script that waits for a page is dropped when the next page is asked for.
     for (std::string value; (value = Eval(expression, 3'000)) != expected; WaitFor([] { return false; }, 10))
         if (std::chrono::steady_clock::now() > end)
@@ -141,7 +152,8 @@ Pane::~Pane() {
 
 void Pane::ShowMail(int mailId, int folderId, const std::vector<int>& targets) const {
     page.Eval("$('.conversation')?.classList.add('former')");
-    view->ShowEx(folderId, view->GetContext()->AppRes()->EMailInfoManager()->GetEMail(mailId)->GetGroupId(), targets);
+    view->ShowEx(folderId, view->GetContext()->AppRes()->EMailInfoManager()->GetEMail(mailId)->GetGroupId(),
+                 targets);
     ASSERT_TRUE(page.Becomes("!!$('.conversation:not(.former)')"));
 }
 

@@ -19,7 +19,8 @@ public:
 
     // The value as a text.
     std::string Eval(const std::string& expression, int milliseconds = 60'000) const;
-    testing::AssertionResult Becomes(const std::string& expression, const std::string& expected = "true") const;
+    testing::AssertionResult Becomes(const std::string& expression,
+                                     const std::string& expected = "true") const;
     // Each brings the element into sight first.
     void Click(const std::string& element, Button button = Button::Left) const;
     ZQ::Types::ZQPoint PlaceOf(const std::string& element) const;

@@ -54,8 +54,9 @@ TEST(FileIcons, AreKeptInTheirFolderWhateverTheExtensionSays) {
 }
 
 TEST(PageAddress, EscapesWhatWouldEndAValue) {
-    EXPECT_EQ(UI::CPageAddress("emailgroup").Add("keywords", "C#,50%,a+b,x&y é").Add("myEmail", "a@b.c").Get(),
-              L"zorvan://render/emailgroup?keywords=C%23,50%25,a%2Bb,x%26y%20%C3%A9&myEmail=a@b.c");
+    EXPECT_EQ(
+        UI::CPageAddress("emailgroup").Add("keywords", "C#,50%,a+b,x&y é").Add("myEmail", "a@b.c").Get(),
+        L"zorvan://render/emailgroup?keywords=C%23,50%25,a%2Bb,x%26y%20%C3%A9&myEmail=a@b.c");
 }
 
 TEST_F(Resources, TheSchemesServeWhatIsTheirsAndScriptPluginsRunInTheReadingPage) {
@@ -82,8 +83,11 @@ TEST_F(Resources, TheSchemesServeWhatIsTheirsAndScriptPluginsRunInTheReadingPage
         {"avatar:///unknown@example.org", ""},
     };
     for (const auto& [address, start] : addresses)
-        EXPECT_EQ(pane.page.Eval(std::string("new Promise(done => { const request = new XMLHttpRequest;"
-                                             "request.onloadend = () => done(request.responseText.slice(0, 8));"
-                                             "request.open('GET', '") + address + "'); request.send(); })"),
-                  start) << address;
+        EXPECT_EQ(
+            pane.page.Eval(std::string("new Promise(done => { const request = new XMLHttpRequest;"
+                                       "request.onloadend = () => done(request.responseText.slice(0, 8));"
+                                       "request.open('GET', '") +
+                           address + "'); request.send(); })"),
+            start)
+            << address;
 }

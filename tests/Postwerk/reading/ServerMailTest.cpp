@@ -1,9 +1,9 @@
+#include "DllUIWrapper/helper/DllUtils.h"
 #include "DllUIWrapper/helper/FileContentHelper.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/ui/print/EMailPrintForm.h"
 #include "Postwerk/email/ui/reading/EMailSourceForm.h"
-#include "DllUIWrapper/helper/DllUtils.h"
 #include "platform/viewkit/Exchange.h"
 #include "tests/Postwerk/reading/StoredMail.h"
 #include "tests/Postwerk/support/SyncedAccount.h"
@@ -27,22 +27,27 @@ std::string Part(const std::string& headers, const std::string& bytes) {
     std::string encoded;
     for (std::size_t i = 0; i < bytes.size(); ++i)
         encoded += '=' + boost::algorithm::hex(bytes.substr(i, 1)) + (i % 24 == 23 ? "=\r\n" : "");
-    return "--part\r\n" + headers + "\r\nContent-Transfer-Encoding: quoted-printable\r\n\r\n" + encoded + "\r\n";
+    return "--part\r\n" + headers + "\r\nContent-Transfer-Encoding: quoted-printable\r\n\r\n" + encoded +
+           "\r\n";
 }
 
 std::string File(const std::string& name, const std::string& bytes) {
-    return Part("Content-Type: application/octet-stream\r\nContent-Disposition: attachment; filename=\"" + name + '"',
+    return Part("Content-Type: application/octet-stream\r\nContent-Disposition: attachment; filename=\"" +
+                    name + '"',
                 bytes);
 }
 
 const std::string kLogo = Part("Content-Type: image/png; name=logo.png\r\nContent-Disposition: inline\r\n"
-                               "Content-ID: <logo@example.org>", Picture());
+                               "Content-ID: <logo@example.org>",
+                               Picture());
 
 std::string MailOfParts(const std::string& subject, const std::string& html, const std::string& parts,
                         const std::string& moreHeaders = {}) {
-    return "From: \"Ann <b>&\" <ann@example.org>\r\nTo: Bob <bob@example.org>\r\nCc: Cleo <cleo@example.org>\r\nSubject: " +
-           subject + "\r\nMessage-ID: <" + std::to_string(std::hash<std::string>()(subject)) + "@example.org>\r\n" +
-           moreHeaders + "MIME-Version: 1.0\r\nContent-Type: multipart/mixed; boundary=part\r\n\r\n" +
+    return "From: \"Ann <b>&\" <ann@example.org>\r\nTo: Bob <bob@example.org>\r\nCc: Cleo "
+           "<cleo@example.org>\r\nSubject: " +
+           subject + "\r\nMessage-ID: <" + std::to_string(std::hash<std::string>()(subject)) +
+           "@example.org>\r\n" + moreHeaders +
+           "MIME-Version: 1.0\r\nContent-Type: multipart/mixed; boundary=part\r\n\r\n" +
            Part("Content-Type: text/html; charset=utf-8", html) + parts + "--part--\r\n";
 }
 
@@ -59,7 +64,8 @@ TEST(ServerMail, ALongConversationComesInPagesAndANewMailDisturbsNothing) {
     const std::string user = "long@example.org", references = "References: <first@example.org>\r\n";
     Server().Put(user, "INBOX", SimpleMail("first", "mail 1"), "S", 1'700'000'000);
     for (int i = 2; i <= 45; ++i)
-        Server().Put(user, "INBOX", SimpleMail("mail" + std::to_string(i), "mail " + std::to_string(i), references), "S",
+        Server().Put(user, "INBOX",
+                     SimpleMail("mail" + std::to_string(i), "mail " + std::to_string(i), references), "S",
                      1'700'000'000 + 60 * i);
     const SyncedAccount me(Server(), user);
     const Pane pane(me.Context());
@@ -74,13 +80,16 @@ TEST(ServerMail, ALongConversationComesInPagesAndANewMailDisturbsNothing) {
     EXPECT_TRUE(pane.page.Becomes("frames()[0].body.innerText.trim()", "mail 21"));
     pane.page.Click("$('textarea')");
     Type(L"half a");
-    const std::string state = "[$('.open').getBoundingClientRect().top, $('textarea').value, frames()[0].getSelection()]";
-    pane.page.Eval("$('.open').scrollIntoView({block: 'center'}), frames()[0].getSelection().selectAllChildren(frames()[0].body)");
+    const std::string state =
+        "[$('.open').getBoundingClientRect().top, $('textarea').value, frames()[0].getSelection()]";
+    pane.page.Eval("$('.open').scrollIntoView({block: 'center'}), "
+                   "frames()[0].getSelection().selectAllChildren(frames()[0].body)");
     pane.page.Eval("$('textarea').focus()");
     ASSERT_TRUE(pane.page.Becomes("$('textarea').value", "half a"));
     const std::string before = pane.page.Eval(state);
 
-    Server().Save(user, "INBOX", MailOfParts("late", "<p>late text</p><img src='cid:logo@example.org'>", kLogo, references));
+    Server().Save(user, "INBOX",
+                  MailOfParts("late", "<p>late text</p><img src='cid:logo@example.org'>", kLogo, references));
     me.Sync();
     EXPECT_TRUE(pane.page.Becomes("$$('.mail').length + ' ' + $('.count').innerText", "46 46 mails"));
     EXPECT_TRUE(pane.page.Becomes("!$$('.summary').some(summary => !summary.innerText)"));
@@ -88,7 +97,8 @@ TEST(ServerMail, ALongConversationComesInPagesAndANewMailDisturbsNothing) {
     EXPECT_EQ(me.OnServer().rbegin()->second, 0) << "read before it was in sight";
 
     pane.page.Eval("scrollTo(0, 1e6)");
-    EXPECT_TRUE(pane.page.Becomes("frames().at(-1).body.innerText.trim() + frames().at(-1).images[0]?.naturalWidth", "late text40"));
+    EXPECT_TRUE(pane.page.Becomes(
+        "frames().at(-1).body.innerText.trim() + frames().at(-1).images[0]?.naturalWidth", "late text40"));
     Type(L" reply");
     EXPECT_TRUE(pane.page.Becomes("$('textarea').value", "half a reply"));
     EXPECT_TRUE(WaitFor([&] { return me.OnServer().rbegin()->second == 1; }));
@@ -96,8 +106,9 @@ TEST(ServerMail, ALongConversationComesInPagesAndANewMailDisturbsNothing) {
 
 TEST(ServerMail, AttachmentsAreOpenedSavedAndCopiedAsTheyWereSent) {
     const std::string first = EveryByte(300), second = "second\r\nfile\n";
-    const SyncedAccount me(Server(), "files@example.org",
-                           {MailOfParts("files", "text", File("../../first.bin", first) + File("second.txt", second))});
+    const SyncedAccount me(
+        Server(), "files@example.org",
+        {MailOfParts("files", "text", File("../../first.bin", first) + File("second.txt", second))});
     const Opened opened;
     const Pane pane(me.Context());
     pane.ShowMail(me.MailId("files"));
@@ -156,7 +167,8 @@ TEST(ServerMail, APrintedMailReadsRight) {
     const SyncedAccount me(Server(), "print@example.org",
                            {MailOfParts("Plans <i>& more", html, kLogo + File("Agenda <1>.pdf", "pdf"))});
     const int mailId = me.MailId("Plans <i>& more");
-    PluginNS::EMailPrintFormAction::Print(me.Context(), me.Services().EMailInfoManager()->GetEMail(mailId)->Clone());
+    PluginNS::EMailPrintFormAction::Print(me.Context(),
+                                          me.Services().EMailInfoManager()->GetEMail(mailId)->Clone());
     const auto window = WindowWithId("email_print");
     const PageProbe page(window->FindControl("viewer"));
     ASSERT_TRUE(page.Becomes("document.images[0]?.naturalWidth", "40"));
@@ -165,11 +177,12 @@ TEST(ServerMail, APrintedMailReadsRight) {
     std::filesystem::remove("printed.pdf");
     AnswerFilePanel({std::filesystem::absolute("printed.pdf").wstring()});
     Click(window->FindControl("btn_print"));
-    ASSERT_TRUE(WaitFor([] { return boost::contains(FileContentHelper::Load(std::string("printed.pdf")), "%%EOF"); }));
+    ASSERT_TRUE(WaitFor(
+        [] { return boost::contains(FileContentHelper::Load(std::string("printed.pdf")), "%%EOF"); }));
     const std::string text = RunCommand({"pdftotext", "-layout", "printed.pdf", "-"});
     EXPECT_THAT(text, AllOf(testing::StartsWith("Plans <i>& more"), HasSubstr("Ann <b>& <ann@example.org>"),
                             HasSubstr("Bob <bob@example.org>"), HasSubstr("Cleo <cleo@example.org>"),
-                            HasSubstr("Grüße, 你好"), HasSubstr("Paragraph 80"), HasSubstr("the quoted words"),
-                            HasSubstr("Agenda <1>.pdf")));
+                            HasSubstr("Grüße, 你好"), HasSubstr("Paragraph 80"),
+                            HasSubstr("the quoted words"), HasSubstr("Agenda <1>.pdf")));
     EXPECT_GE(std::ranges::count(text, '\f'), 3) << "pages";
 }

@@ -13,7 +13,8 @@ using Store = StoreAccount::Store;
 namespace {
 
 std::string AddressOfThisTest() {
-    return std::string(testing::UnitTest::GetInstance()->current_test_info()->name()).substr(0, 40) + "@example.org";
+    return std::string(testing::UnitTest::GetInstance()->current_test_info()->name()).substr(0, 40) +
+           "@example.org";
 }
 
 } // namespace
@@ -43,7 +44,8 @@ std::vector<int> StoredMailTest::AddConversation(int count) {
     return ids;
 }
 
-std::string StoredMailTest::AddPart(int mailId, const std::string& name, const std::string& bytes, bool isInline) {
+std::string StoredMailTest::AddPart(int mailId, const std::string& name, const std::string& bytes,
+                                    bool isInline) {
     const std::string partId = std::to_string(++m_lastPart), key = std::to_string(mailId) + "_" + partId;
     const std::string localPath = std::to_string(mailId) + "." + name;
     bool isSaved = bytes.empty();
@@ -83,7 +85,9 @@ void StoredMailTest::SetRecipients(int mailId, const std::vector<std::string>& t
     const auto write = [](const std::vector<std::string>& names, std::vector<unsigned char>& column) {
         EMailAddressMetaInfoList list;
         for (const std::string& name : names)
-            list.Add(name.find('@') != name.npos ? name : boost::to_lower_copy(name.substr(0, name.find(' '))) + "@example.org",
+            list.Add(name.find('@') != name.npos
+                         ? name
+                         : boost::to_lower_copy(name.substr(0, name.find(' '))) + "@example.org",
                      name.find('@') != name.npos ? "" : name);
         column.clear();
         list.GetBuffer(column);
@@ -101,5 +105,6 @@ int StoredMailTest::GroupOf(int mailId) const {
 }
 
 std::string Picture() {
-    return Varnu::DecodeBase64("iVBORw0KGgoAAAANSUhEUgAAACgAAAAeCAMAAABpA6zvAAAAA1BMVEUzqncb3tbvAAAAEklEQVQ4y2NgGAWjYBSMguEAAATOAAHHK9RWAAAAAElFTkSuQmCC");
+    return Varnu::DecodeBase64("iVBORw0KGgoAAAANSUhEUgAAACgAAAAeCAMAAABpA6zvAAAAA1BMVEUzqncb3tbvAAAAEklEQVQ4y"
+                               "2NgGAWjYBSMguEAAATOAAHHK9RWAAAAAElFTkSuQmCC");
 }

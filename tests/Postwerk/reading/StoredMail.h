@@ -11,16 +11,20 @@ protected:
     ~StoredMailTest() override;
 
     // A body with the wrapper that cleaned HTML has.
-    static std::string Html(const std::string& html) { return "<div class=\"zorvan-mail\">" + html + "</div>"; }
+    static std::string Html(const std::string& html) {
+        return "<div class=\"zorvan-mail\">" + html + "</div>";
+    }
 
     // Each gives the id of a mail that has been read.
     int Add(const std::string& text, const std::string& subject = "Subject");
-    int AddAnswer(int toMailId, const std::string& text, const std::string& from = "ben@example.org", int flags = 1);
+    int AddAnswer(int toMailId, const std::string& text, const std::string& from = "ben@example.org",
+                  int flags = 1);
     std::vector<int> AddConversation(int count); // oldest first, with the texts "mail 1", "mail 2"...
     // Gives the part's key. Without bytes it has not been downloaded.
     std::string AddPart(int mailId, const std::string& name, const std::string& bytes, bool isInline = false);
     void SetText(int mailId, const std::string& text);
-    void SetRecipients(int mailId, const std::vector<std::string>& to, const std::vector<std::string>& cc = {});
+    void SetRecipients(int mailId, const std::vector<std::string>& to,
+                       const std::vector<std::string>& cc = {});
     int GroupOf(int mailId) const;
 
     StoreAccount account;

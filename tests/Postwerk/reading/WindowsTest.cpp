@@ -1,4 +1,6 @@
 #include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
+#include "Postwerk/desktop/hotkey/HotKeyMapping.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
@@ -7,8 +9,6 @@
 #include "Postwerk/email/ui/attachment/AttachmentDownloadForm.h"
 #include "Postwerk/email/ui/reading/EMailDisplayForm.h"
 #include "Postwerk/email/ui/reading/SimpleChromeForm.h"
-#include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
-#include "Postwerk/desktop/hotkey/HotKeyMapping.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "tests/Postwerk/reading/StoredMail.h"
@@ -52,7 +52,8 @@ TEST_F(Windows, AConversationAndEachOfItsMailsHaveOneWindowEach) {
     const auto single = WaitForWindow("email_form");
     EXPECT_EQ(CountWindows("email_form"), 2);
     EXPECT_STREQ(whole->GetTitle(), L"Re: Subject");
-    EXPECT_THAT(std::wstring(whole->FindControl("account_info")->GetText()), testing::StartsWith(L"Sam<aconv"));
+    EXPECT_THAT(std::wstring(whole->FindControl("account_info")->GetText()),
+                testing::StartsWith(L"Sam<aconv"));
 
     const std::string shown = "$$('.mail').length + ' ' + frames().map(frame => frame.body.innerText)";
     const PageProbe page(whole->FindControl("email_content"));
@@ -117,9 +118,10 @@ TEST_F(Windows, AttachmentsComeInPagesOfThirty) {
     const int mail = Add("text");
     const auto load = [&](int page) {
         std::string result;
-        account.Services().AttachmentDataProvider()->AsyncLoad({page, "", 0}, [&](bool hasMore, const auto& parts) {
-            result = std::to_string(parts.size()) + (hasMore ? "+" : "");
-        });
+        account.Services().AttachmentDataProvider()->AsyncLoad(
+            {page, "", 0}, [&](bool hasMore, const auto& parts) {
+                result = std::to_string(parts.size()) + (hasMore ? "+" : "");
+            });
         return result;
     };
     for (int i = 1; i <= 30; ++i)

@@ -42,7 +42,8 @@ struct CCIDImageHandler : CContentHandler {
 struct CUserAvatarProtocalHandler : CContentHandler {
     CUserAvatarProtocalHandler(const boost::shared_ptr<CApplicationResource>& services,
                                const std::string& address)
-        : CContentHandler("image/jpeg", "avatar.jpg", [=](const done_t& done) { Fetch(*services, address, done); }) {}
+        : CContentHandler("image/jpeg", "avatar.jpg",
+                          [=](const done_t& done) { Fetch(*services, address, done); }) {}
 
     static void Fetch(CApplicationResource& services, const std::string& address, const done_t& done) {
         const auto avatars = services.GAvatarManager();
@@ -72,7 +73,9 @@ struct CPluginProtocalHandler : CContentHandler {
     CPluginProtocalHandler(const std::string& guid, const std::string& path)
         : CContentHandler(TypeOf(path), path, [=](const done_t& done) { done(Read(guid, path)); }) {}
 
-    static std::string TypeOf(const std::string& path) { return MimeUtils::GetMimeType(FileActionUtils::GetExt(path)); }
+    static std::string TypeOf(const std::string& path) {
+        return MimeUtils::GetMimeType(FileActionUtils::GetExt(path));
+    }
 
     static std::string Read(const std::string& guid, const std::string& path) {
         std::string content;
@@ -94,8 +97,10 @@ struct CChromeFileSystemProtocol {
     static constexpr std::string_view kPrefix = "fs://", kResFolderUrl = "res/", kPluginFolderUrl = "plugin/";
 
     static handler_t CreateHandler(int, const std::string& rest) {
-        const auto file = rest.starts_with(kResFolderUrl) ? G::ResourceFileSystem()->GetFile(rest.substr(kResFolderUrl.size()))
-                          : rest.starts_with(kPluginFolderUrl) ? G::PluginFileSystem()->GetFiles() : nullptr;
+        const auto file = rest.starts_with(kResFolderUrl)
+                              ? G::ResourceFileSystem()->GetFile(rest.substr(kResFolderUrl.size()))
+                          : rest.starts_with(kPluginFolderUrl) ? G::PluginFileSystem()->GetFiles()
+                                                               : nullptr;
         return file ? new CFileSystemContentHandler(*file) : nullptr;
     }
 };
@@ -107,7 +112,8 @@ struct CChromeCIDProtocol {
         const auto services = ServicesOf(browserId);
         const auto parts = services ? services->EMailAttachmentManager() : nullptr;
         const std::string key = CWebURLEncoder::Decode(rest); // begins with its mail's id
-        if (!parts || !G::BrowseIdToCtxIdManager()->MayShowPartsOf(browserId, int(std::strtol(key.c_str(), nullptr, 10))))
+        if (!parts || !G::BrowseIdToCtxIdManager()->MayShowPartsOf(
+                          browserId, int(std::strtol(key.c_str(), nullptr, 10))))
             return nullptr;
         return new CCIDImageHandler(parts->GetItem(key));
     }

@@ -52,3 +52,16 @@ TEST_F(BrowserTest, TellsOwnPagesTheLookBeforeTheyRunAndAtEachChange) {
     SetDarkLook(false);
     EXPECT_THAT(calls, ElementsAre("light #f5f6f8", "dark #1b1e23"));
 }
+
+// A fault here is a use of freed memory, which the address sanitizer shows.
+TEST_F(BrowserTest, EndsWhenItIsReleasedOutsideAWindow) {
+    AddLayout("loose.xml", R"(<browser name="view"/>)");
+    ZQ::UI::IUIObject* const loose = Services().GetXmlUIService()->CreateView("loose.xml");
+    const auto witness = std::make_shared<int>();
+    static_cast<IChromeViewAction*>(loose->GetAction("IChromeViewAction"))
+        ->AddJavaCallback(
+            new PageCalls([witness](const std::string&, const ReplyPointer&) { return false; }));
+    loose->AddRef();
+    loose->Release();
+    EXPECT_TRUE(WaitFor([&] { return witness.use_count() == 1; }));
+}

@@ -46,7 +46,8 @@ def main():
     os.execve(sys.argv[1], sys.argv[1:], {
         **{name: os.environ[name] for name in passed if name in os.environ},
         "PATH": f"{home}/bin", "TMPDIR": f"{home}/tmp", "XDG_RUNTIME_DIR": f"{home}/tmp", "LANG": "C.UTF-8",
-        "QTWEBENGINE_DISABLE_SANDBOX": "1"})
+        "QTWEBENGINE_DISABLE_SANDBOX": "1",
+        "GLIBC_TUNABLES": "glibc.malloc.perturb=165:glibc.malloc.tcache_count=0"})  # freed memory is spoiled at once
 
 
 main()

@@ -2,6 +2,7 @@
 
 import subprocess
 import time
+from collections import Counter
 
 from desk import HEIGHT, WIDTH
 
@@ -23,12 +24,17 @@ class Monkey:
     def __init__(self, desk, dice):
         self.desk, self.dice = desk, dice
         self.patience = {}  # by window: the deeds until it is closed
+        self.visits = Counter()
 
     def act(self, windows, main):
         """Does one thing, and tells what."""
         window = windows[-1] if self.dice.random() < 0.95 else self.dice.choice(windows)
         self.patience = {w.id: self.patience.get(w.id, self.dice.choice([2, 5, 15, 60])) for w in windows}
         self.patience[window.id] -= 1
+        kind = window.width, window.height
+        if window.id != main and self.visits[kind] > 30 + self.visits.total() / 12 and self.dice.random() < 0.7:
+            return self.tidy(windows, main)  # or the windows that open easily would take all the time
+        self.visits[kind] += 1
         if any(holds_quit(menu, w) for menu in windows for w in windows if w.id == main):
             window, deed = windows[-1], self.close
         elif window.id != main and self.patience[window.id] < 0:

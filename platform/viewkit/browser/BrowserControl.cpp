@@ -64,7 +64,11 @@ public:
                 control->End();
         };
     }
-    ~BrowserControl() override { End(); }
+    ~BrowserControl() override {
+        End();
+        if (Widget()) // it is deleted after this class's members, and before a QPointer learns of the end
+            TheGround()->ending = [] {};
+    }
 
     void* GetAction(const char* name) override {
         return std::strcmp(name, "IChromeViewAction") == 0 ? static_cast<IChromeViewAction*>(this)

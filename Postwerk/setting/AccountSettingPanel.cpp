@@ -44,7 +44,7 @@ public:
     void Attach(ZQ::UI::IUIObject* page);
 
 private:
-    void __BindingData();
+    void __BindingData(const std::vector<context_t>& accounts);
     void __OnSelected(int row);
     void __OnBtnDelete();
     void __OnBtnDefault();
@@ -73,11 +73,13 @@ void CAccountManagerView::Attach(ZQ::UI::IUIObject* page) {
     const auto hub = G::GlobalNotificationManager();
     m_listChanged = hub->onContextListChanged.Add([this] { __OnCtxPosChanged(); });
     m_orderChanged = hub->onContextOrderChanged.Add([this] { __OnCtxPosChanged(); });
-    __BindingData();
+    // At the start, accounts are listed a moment before their databases are open. The list's signal follows.
+    const auto manager = G::ContextManager();
+    __BindingData(manager->GetCurrentContext() ? manager->GetList() : std::vector<context_t>());
 }
 
-void CAccountManagerView::__BindingData() {
-    m_model.Reconcile(G::ContextManager()->GetList());
+void CAccountManagerView::__BindingData(const std::vector<context_t>& accounts) {
+    m_model.Reconcile(accounts);
     for (CButton* button : {&m_delete, &m_default, &m_up, &m_down})
         button->SetEnabled(false);
 }
@@ -116,7 +118,7 @@ void CAccountManagerView::__SetPos(bool up) {
 void CAccountManagerView::__OnCtxPosChanged() {
     const context_t selected = m_model.GetSelectedData();
     m_model.ClearSelect();
-    __BindingData();
+    __BindingData(G::ContextManager()->GetList());
     m_model.SelectItem(selected);
 }
 

@@ -1,5 +1,6 @@
 #include "Postwerk/config/AppSettingManager.h"
 #include "Postwerk/context/ContextManager.h"
+#include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/main/MainForm.h"
 #include "Postwerk/theme/ThemeManager.h"
 #include "platform/json11/Json.h"
@@ -139,6 +140,22 @@ protected:
     const Settings window{setting_page_account};
     CSimpleListBoxWrapper list;
 };
+
+TEST(EarlySettings, OpenBeforeTheFirstAccountHasStarted) {
+    const auto manager = G::ContextManager();
+    const auto context = manager->CreateTmpContext();
+    context->EMailAccountManager()->SetInfo({"early@example.org", "password", ""});
+    manager->SetCurrentContext(nullptr);
+    manager->UpdateContext(context); // its start waits for the UI thread
+    {
+        const Settings window(setting_page_account);
+        CSimpleListBoxWrapper list;
+        list.Attach(window["account_list_panel"]);
+        EXPECT_TRUE(WaitFor([&] { return list.GetCount() == 1; }));
+    }
+    manager->Delete(context);
+    EXPECT_TRUE(WaitFor([&] { return !context->AppRes(); }));
+}
 
 TEST_F(AccountPage, ReordersMakesDefaultAndDeletes) {
     EXPECT_EQ(Enabled(), "");

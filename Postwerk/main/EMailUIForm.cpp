@@ -5,6 +5,7 @@
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/platform/DelayPostProxy.h"
+#include "Postwerk/calendar/ui/reminder/CalendarAlarmTimerProxy.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/DownloadRequests.h"
@@ -60,6 +61,7 @@ public:
         m_groupClicked = hub->onEMailGroupClicked.Add([this](int groupId) { __OnRenderEMailGroup(groupId); });
         m_mailArrived = hub->onNewEMailArrived.Add(&NotifyNewEMailComing);
         CEMailPlugin::GetInstance()->Init(this);
+        m_reminderTimer = UI::ICalendarAlarmTimerProxy::CreateNew();
     }
 
     void ReplySelectedMail() override {
@@ -191,6 +193,7 @@ private:
     UI::CButton m_cloudFiles;
     bool m_hadAccount = false;
     CDelayPostProxy m_showReading;
+    boost::shared_ptr<UI::ICalendarAlarmTimerProxy> m_reminderTimer;
     UI::CTypedNotifyWrapper m_groupClicked, m_mailArrived, m_foldersChanged;
 };
 

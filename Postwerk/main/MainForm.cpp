@@ -9,6 +9,7 @@
 #include "Postwerk/addrbook/ui/ABModuleMain.h"
 #include "Postwerk/addrbook/ui/Zorvan2ABExport.h"
 #include "Postwerk/avatar/GAvatarManager.h"
+#include "Postwerk/calendar/ui/page/CalendarPlugin.h"
 #include "Postwerk/config/AppSettingManager.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/ContextManager.h"
@@ -47,6 +48,8 @@ void CMainForm::BuildUI() {
     CMainUISwitchMonitor::SetMainForm(this);
     m_mailForm = PluginNS::CreateEMailUIForm();
     m_mailForm->Attach(this);
+    m_calendar = ICalendarPlugin::CreateNew();
+    m_calendar->InitUI(GetNativeWindow());
     IABModuleMain::GetOrCreateABModule()->Init(GetNativeWindow());
 
     m_mainTabHost.Attach(FindControl("main_tab_host"));
@@ -90,6 +93,8 @@ void CMainForm::_OnContextChanged() {
     m_captionAddress.SetText(CCodecConvertHelper::Utf8ToUnicode(AddressOf(context)));
     IZorvan2ABExport::GetOrCreateZorvanExport()->SetContext(context);
     IABModuleMain::GetOrCreateABModule()->SetContext(context);
+    if (m_calendar)
+        m_calendar->SetContext(context);
     if (m_mailForm)
         m_mailForm->SetContext(context);
     m_userPanel->SetContext(context);
@@ -114,6 +119,7 @@ void CMainForm::_OnFormDestroy() {
     G::TipMessagePanel()->Release();
     CMainUISwitchMonitor::SetMainForm(nullptr);
     m_mailForm.reset();
+    m_calendar.reset();
 }
 
 void CMainForm::Closing(bool& cancel) {

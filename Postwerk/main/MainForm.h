@@ -8,6 +8,8 @@
 #include "DllUIWrapper/helper/NotifyItem.h"
 #include "Postwerk/desktop/VarnuApplication.h"
 
+class ICalendarPlugin;
+
 namespace Varnu::PluginNS {
 class IEMailUIFormAction;
 }
@@ -49,6 +51,7 @@ private:
     CTypedNotifyWrapper m_needBringTop;
     CTypedNotifyWrapper m_avatarChanged;
     boost::shared_ptr<PluginNS::IEMailUIFormAction> m_mailForm;
+    boost::shared_ptr<ICalendarPlugin> m_calendar;
 };
 
 // Builds the main window and shows it. It owns itself.

@@ -1,0 +1,56 @@
+#include "Postwerk/calendar/ui/page/CalendarPlugin.h"
+
+#include "DllUIWrapper/controls/SimpleControls.h"
+#include "DllUIWrapper/controls/TextView.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/TimeHelper.h"
+#include "Postwerk/calendar/ui/page/CalendarUIView.h"
+#include "Postwerk/calendar/ui/page/CalendarWeekTaskLayout.h"
+#include "Postwerk/main/MainUISwitchMonitor.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
+
+#include <boost/make_shared.hpp>
+
+namespace Varnu::PluginNS {
+namespace {
+
+class CCalendarPluginImpl : public ICalendarPlugin {
+public:
+    int Init() override {
+        TestCCalendarWeekTaskLayout();
+        return 0;
+    }
+
+    void InitUI(ZQ::UI::INativeWindow* mainWindow) override {
+        m_button.Attach(mainWindow->FindControl("btn_calendar"));
+        m_button.SetOnClick([this] { __Show(); });
+        m_day.Attach(mainWindow->FindControl("month_date"));
+        m_day.SetText(TimeHelper::TimeToFormatedTime(TimeHelper::Now(), "%d"));
+        m_view = ICalendarUIViewAction::CreateNew(mainWindow);
+    }
+
+    void SetContext(const boost::shared_ptr<CEMailContext>& context) override {
+        if (m_view)
+            m_view->SetContext(context);
+    }
+
+private:
+    void __Show() {
+        const auto hub = G::GlobalNotificationManager();
+        hub->onCaptionChanged.Fire(LangUtils::GetMText("Calendar_menu"));
+        UI::CMainUISwitchMonitor::Show(UI::view_calendar);
+        hub->onEmailFolderSwitch.Fire(0, 0);
+        m_view->PrepareData();
+    }
+
+    boost::shared_ptr<ICalendarUIViewAction> m_view;
+    UI::CButton m_button;
+    UI::CTextView m_day;
+};
+
+} // namespace
+} // namespace Varnu::PluginNS
+
+boost::shared_ptr<ICalendarPlugin> ICalendarPlugin::CreateNew() {
+    return boost::make_shared<Varnu::PluginNS::CCalendarPluginImpl>();
+}

@@ -1,0 +1,65 @@
+#include "Postwerk/calendar/ui/reminder/CalendarAlarmForm.h"
+
+#include "DllUIWrapper/helper/TimeHelper.h"
+#include "Postwerk/calendar/model/MeetingManager.h"
+#include "Postwerk/calendar/model/MeetingTexts.h"
+#include "Postwerk/calendar/ui/reminder/CalendarAlarmTableView.h"
+#include "Postwerk/calendar/ui/reminder/ReminderForm.h"
+
+#include <boost/make_shared.hpp>
+
+namespace Varnu::UI {
+namespace {
+
+using namespace PluginNS;
+
+class CCalendarAlarmForm : public CReminderFormT<CCalendarAlarmForm>, public ICalendarAlarmFormAction {
+public:
+    explicit CCalendarAlarmForm(const boost::shared_ptr<CEMailContext>& context)
+        : CReminderFormT("email/meeting/meeting_alert_form.xml", context)
+        , m_table(ICalendarAlaramTableViewAction::CreateNew(context)) {}
+
+    void BuildUI() override {
+        CReminderFormT::BuildUI();
+        m_dismissAll.Attach(FindControl("dismiss_all"));
+        m_dismissAll.SetOnClick([this] { __DismissAll(); });
+        m_count.Attach(FindControl("reminder_num"));
+        m_table->Attach(FindControl("meeting_list"), shared_from_this());
+    }
+
+    void SetSelectId(const std::string& meetingId) override { m_meetingId = meetingId; }
+    void SetAlarmCount(int count) override {
+        const std::wstring text = MeetingTexts::Text("%1% Reminder(s)", count);
+        m_count.SetText(text);
+        SetWindowsText(text, true);
+    }
+    void CloseForm() override { Close(); }
+
+private:
+    void __DismissAll() {
+        CMeetingManager::ids_t ids;
+        if (const auto manager = CMeetingManager::Of(GetContext()))
+            for (const auto& meeting : manager->GetAllAlertList(TimeHelper::Now()))
+                ids.insert(meeting->GetMeetingId());
+        Reminders::Dismiss(*this, ids);
+    }
+
+    const boost::shared_ptr<ICalendarAlaramTableViewAction> m_table;
+    CButton m_dismissAll;
+    CTextView m_count;
+};
+
+boost::weak_ptr<CCalendarAlarmForm> g_pDisplayForm;
+
+} // namespace
+
+void ICalendarAlarmFormAction::ShowForm(const boost::shared_ptr<CEMailContext>& context) {
+    if (const auto open = g_pDisplayForm.lock())
+        return open->BringWindowToTop();
+    const auto form = boost::make_shared<CCalendarAlarmForm>(context);
+    form->BuildUI();
+    form->Show();
+    g_pDisplayForm = form;
+}
+
+} // namespace Varnu::UI

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "DllUIWrapper/helper/BaseContextObject.h"
+
+#include <string>
+
+namespace Varnu::UI {
+
+// The window with all due reminders of an account, as its table sees it. UI thread.
+class ICalendarAlarmFormAction {
+public:
+    // There is only one: while it is open it is raised, whatever the account.
+    static void ShowForm(const boost::shared_ptr<CEMailContext>& context);
+
+    virtual ~ICalendarAlarmFormAction() = default;
+    virtual void SetSelectId(const std::string& meetingId) = 0;
+    virtual void SetAlarmCount(int count) = 0;
+    virtual void CloseForm() = 0;
+};
+
+} // namespace Varnu::UI

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "DllUIWrapper/helper/BaseContextObject.h"
+#include "DllUIWrapper/helper/NotifyItem.h"
+#include "DllUIWrapper/platform/DelayPostProxy.h"
+
+#include <boost/weak_ptr.hpp>
+
+#include <map>
+#include <set>
+#include <vector>
+
+namespace Varnu::UI {
+
+class CSingleReminderForm;
+
+// Opens the reminders of all accounts as they come due, for as long as it is held. It must be there before
+// the accounts are loaded. UI thread.
+class ICalendarAlarmTimerProxy {
+public:
+    static boost::shared_ptr<ICalendarAlarmTimerProxy> CreateNew();
+    virtual ~ICalendarAlarmTimerProxy() = default;
+};
+
+class CCalendarAlarmTimerProxy : public ICalendarAlarmTimerProxy {
+public:
+    void Register();
+    // One look at the clock; the next follows in a minute.
+    void __CheckRemindItem();
+
+private:
+    using key_t = std::pair<int, std::string>; // account and meeting
+
+    void __FindDue(const boost::shared_ptr<CEMailContext>& context, int now, std::set<key_t>& due) const;
+    void __Remind(const key_t& key);
+
+    CDelayPostProxy m_timer;
+    std::vector<boost::shared_ptr<CEMailContext>> m_accounts;
+    std::set<key_t> m_lastDue;
+    std::map<key_t, boost::weak_ptr<CSingleReminderForm>> m_windows;
+    CTypedNotifyWrapper m_accountsChanged;
+};
+
+} // namespace Varnu::UI

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "Postwerk/calendar/ui/reminder/Reminders.h"
+#include "Postwerk/context/BaseAppXmlForm.h"
+
+namespace Varnu::UI {
+
+// A window whose buttons snooze and dismiss the reminder of one meeting. Escape closes it.
+template <class Form>
+class CReminderFormT : public CBaseAppXmlFormT<Form> {
+public:
+    using CBaseAppXmlFormT<Form>::CBaseAppXmlFormT;
+
+    void BuildUI() override {
+        CBaseAppXmlFormT<Form>::BuildUI();
+        m_delay.Attach(this->FindControl("cbx_delaytime"));
+        m_snooze.Attach(this->FindControl("btn_snooze"));
+        m_snooze.SetOnClick([this] {
+            Reminders::Snooze(*this, m_meetingId, m_delay.GetSeconds());
+            _OnAnswered();
+        });
+        m_dismiss.Attach(this->FindControl("dismiss"));
+        m_dismiss.SetOnClick([this] {
+            Reminders::Dismiss(*this, {m_meetingId});
+            _OnAnswered();
+        });
+    }
+
+    void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override {
+        if (info.key == ZQ::Types::KeyEscape) {
+            handled = true;
+            this->Close();
+        }
+        CBaseAppXmlFormT<Form>::KeyDown(info, handled);
+    }
+
+protected:
+    virtual void _OnAnswered() {}
+
+    std::string m_meetingId; // empty: the buttons change nothing
+
+private:
+    Reminders::CSnoozeChoice m_delay;
+    CButton m_snooze, m_dismiss;
+};
+
+} // namespace Varnu::UI

@@ -1,0 +1,117 @@
+#include "Postwerk/calendar/ui/reminder/Reminders.h"
+
+#include "DllUIWrapper/controls/PopupMenuWrapper.h"
+#include "Postwerk/calendar/model/EMailMeetingRuleInfo.h"
+#include "Postwerk/calendar/model/LocalDays.h"
+#include "Postwerk/calendar/model/MeetingManager.h"
+#include "Postwerk/calendar/model/MeetingTexts.h"
+
+#include <map>
+
+namespace Varnu::UI::Reminders {
+
+using namespace PluginNS;
+using LocalDays::ClampTime;
+using MeetingTexts::Text;
+
+namespace {
+
+struct unit_t {
+    int seconds;
+    const char* textId;
+};
+constexpr unit_t kMinutes{60, "%1% minutes"}, kHours{3600, "%1% hours"}, kDays{86400, "%1% days"},
+    kWeeks{604800, "%1% weeks"};
+
+constexpr std::pair<int, unit_t> delayTimeInfo[] = {
+    {5, kMinutes}, {10, kMinutes}, {15, kMinutes}, {30, kMinutes}, {1, kHours}, {2, kHours}, {4, kHours},
+    {8, kHours},   {1, kDays},     {2, kDays},     {3, kDays},     {4, kDays},  {1, kWeeks}, {2, kWeeks},
+};
+
+// 0 when none follows the one that is shown.
+int NextStart(CEMailMeetingInfo& meeting) {
+    const auto rule = meeting.GetRule();
+    if (!rule)
+        return 0;
+    const int shown = DisplayStart(meeting);
+    const auto starts = rule->GetStartTimes(shown, std::numeric_limits<int>::max());
+    const auto next = starts.upper_bound(shown);
+    return next == starts.end() ? 0 : *next;
+}
+
+} // namespace
+
+int DisplayStart(CEMailMeetingInfo& meeting) {
+    const std::int64_t now = TimeHelper::Now();
+    const auto rule = meeting.GetRule();
+    const auto starts = rule ? rule->GetStartTimes(0, ClampTime(now + kDays.seconds)) : std::set<int>();
+    if (starts.empty())
+        return meeting.GetStartTime();
+    return std::ranges::min(starts, {}, [now](int start) { return std::abs(start - now); });
+}
+
+std::wstring RelativeTime(int time) {
+    const std::int64_t ahead = std::int64_t(time) - TimeHelper::Now(), seconds = std::abs(ahead);
+    if (seconds < kMinutes.seconds)
+        return Text("Now");
+    const unit_t& unit = seconds >= kDays.seconds ? kDays : seconds >= kHours.seconds ? kHours : kMinutes;
+    const auto count = (seconds + (&unit == &kMinutes ? unit.seconds - 1 : 0)) / unit.seconds;
+    return ahead < 0 ? Text(unit.textId + std::string(" overdue"), count)
+                     : Text(unit.textId, count) + Text("later");
+}
+
+bool StartsWithin(CEMailMeetingInfo& meeting, int low, int high) {
+    const auto rule = meeting.GetRule();
+    const auto starts =
+        rule ? rule->GetStartTimes(low, ClampTime(high + std::int64_t(1))) : std::set{meeting.GetStartTime()};
+    return starts.lower_bound(low) != starts.upper_bound(high);
+}
+
+void Snooze(const CBaseContextObject& owner, const std::string& meetingId, int seconds) {
+    if (const auto manager = CMeetingManager::Of(owner.GetContext()); manager && !meetingId.empty())
+        manager->UpdateMeetingTime({meetingId}, ClampTime(std::int64_t(TimeHelper::Now()) + seconds));
+}
+
+void Dismiss(const CBaseContextObject& owner, const std::set<std::string>& meetingIds) {
+    const auto manager = CMeetingManager::Of(owner.GetContext());
+    if (!manager)
+        return;
+    std::map<int, CMeetingManager::ids_t> byNewTime;
+    for (const std::string& id : meetingIds)
+        if (const auto meeting = manager->GetMeeting(id))
+            byNewTime[NextStart(*meeting)].insert(id);
+    for (const auto& [time, ids] : byNewTime)
+        manager->UpdateMeetingTime(ids, time);
+}
+
+void CSnoozeChoice::Attach(ZQ::UI::IUIObject* control) {
+    CPopupMenuWrapper menu;
+    menu.Create();
+    for (int index = 0; const auto& [count, unit] : delayTimeInfo)
+        menu.AddItem(L" " + Text(unit.textId, count), index++);
+    m_button.Attach(control);
+    m_button.SetMenu(&menu);
+    m_button.SetSelectedIndex(0);
+}
+
+int CSnoozeChoice::GetSeconds() const {
+    const auto& [count, unit] = delayTimeInfo[std::max(m_button.GetSelectedIndex(), 0)];
+    return count * unit.seconds;
+}
+
+void CReminderCard::Attach(ZQ::UI::IUIObject* view) {
+    m_subject.Attach(view->FindChild("ical_name"));
+    m_start.Attach(view->FindChild("ical_time"));
+    m_relativeTime.Attach(view->FindChild("reminder_time"));
+    m_details.Attach(view, {});
+}
+
+void CReminderCard::Show(const meeting_info_ptr& meeting) {
+    const int start = DisplayStart(*meeting);
+    m_subject.SetText(MeetingTexts::Subject(*meeting));
+    m_start.SetText(MeetingTexts::DateAndClock(start));
+    m_relativeTime.SetText(RelativeTime(start));
+    m_details.Show(meeting);
+}
+
+} // namespace Varnu::UI::Reminders

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "DllUIWrapper/controls/PopupButtonWrapper.h"
+#include "Postwerk/calendar/ui/page/MeetingControls.h"
+
+// What the single reminder and the list of reminders have in common. UI thread.
+namespace Varnu::UI::Reminders {
+
+constexpr int kMinute = 60'000; // after which all of them look at the clock again
+
+// Of the occurrence that is nearest to now.
+int DisplayStart(PluginNS::CEMailMeetingInfo& meeting);
+// "15 minutes later", "Now", "2 hours overdue".
+std::wstring RelativeTime(int time);
+// Whether the meeting, or an occurrence of it, starts between the two, which both count.
+bool StartsWithin(PluginNS::CEMailMeetingInfo& meeting, int low, int high);
+
+void Snooze(const CBaseContextObject& owner, const std::string& meetingId, int seconds);
+// A series comes again when its next occurrence starts.
+void Dismiss(const CBaseContextObject& owner, const std::set<std::string>& meetingIds);
+
+// For how long to snooze.
+class CSnoozeChoice {
+public:
+    void Attach(ZQ::UI::IUIObject* control);
+    int GetSeconds() const;
+
+private:
+    CPopupButtonWrapper m_button;
+};
+
+// Tells of the meeting that is due.
+class CReminderCard {
+public:
+    void Attach(ZQ::UI::IUIObject* view);
+    void Show(const PluginNS::meeting_info_ptr& meeting);
+
+private:
+    CTextView m_subject, m_start, m_relativeTime;
+    PluginNS::CMeetingDetails m_details;
+};
+
+} // namespace Varnu::UI::Reminders

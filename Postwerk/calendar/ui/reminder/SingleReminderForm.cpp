@@ -1,0 +1,56 @@
+#include "Postwerk/calendar/ui/reminder/SingleReminderForm.h"
+
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "Postwerk/calendar/model/MeetingManager.h"
+#include "Postwerk/calendar/ui/page/CalendarMenuUtils.h"
+
+#include <boost/make_shared.hpp>
+
+namespace Varnu::UI {
+
+using namespace PluginNS;
+
+boost::shared_ptr<CSingleReminderForm>
+CSingleReminderForm::ShowForm(const boost::shared_ptr<CEMailContext>& context, const std::string& meetingId) {
+    const auto form = boost::make_shared<CSingleReminderForm>(context, meetingId);
+    form->BuildUI();
+    form->Show();
+    return form;
+}
+
+CSingleReminderForm::CSingleReminderForm(const boost::shared_ptr<CEMailContext>& context,
+                                         const std::string& meetingId)
+    : CReminderFormT("email/meeting/single_reminder_form.xml", context) {
+    m_meetingId = meetingId;
+}
+
+void CSingleReminderForm::BuildUI() {
+    CReminderFormT::BuildUI();
+    TopMost();
+    SetWindowsText(LangUtils::GetMText("Calendar Reminder"), false);
+    m_panel.Attach(FindControl("meeting_item_panel"));
+    m_panel.SetOnClick([this] { __Open(); });
+    m_card.Attach(m_panel.GetControl());
+    m_refresh.SetCallback([this] { __UpdateUI(); });
+    __UpdateUI();
+}
+
+meeting_info_ptr CSingleReminderForm::__Meeting() const {
+    const auto manager = CMeetingManager::Of(GetContext());
+    return manager ? manager->GetMeeting(m_meetingId) : nullptr;
+}
+
+void CSingleReminderForm::__UpdateUI() {
+    m_refresh.StartDelayPost(Reminders::kMinute);
+    if (const auto meeting = __Meeting())
+        m_card.Show(meeting);
+}
+
+void CSingleReminderForm::__Open() {
+    if (const auto meeting = __Meeting()) {
+        CCalendarMenuUtils::OpenCalendar(GetContext(), meeting);
+        Close();
+    }
+}
+
+} // namespace Varnu::UI

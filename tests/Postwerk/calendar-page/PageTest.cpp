@@ -1,0 +1,309 @@
+#include "DllUIWrapper/controls/CalendarViewWrapper.h"
+#include "DllUIWrapper/controls/ContainerControl.h"
+#include "Postwerk/calendar/model/MeetingTexts.h"
+#include "Postwerk/calendar/ui/page/CalendarDisplayTableView.h"
+#include "tests/Postwerk/calendar-page/Diary.h"
+#include "tests/Postwerk/main/MainWindow.h"
+
+using namespace Varnu;
+using namespace ZQ::Testing;
+using PluginNS::MeetingTexts::Text;
+using ZQ::UI::IUIObject;
+
+namespace {
+
+constexpr int kDay = 24 * 60;
+
+class CalendarPage : MarchInBerlin, public MainWindow {
+protected:
+    CalendarPage() {
+        small.Attach(Control("calendar"));
+        large.Attach(Control("calendar_big"));
+        WaitFor([&] { return form->GetContext() == diary.Context(); });
+    }
+
+    void Open() const {
+        Click("btn_calendar");
+        Settle();
+    }
+    void Turn(const char* button) const {
+        Click(button);
+        Settle();
+    }
+
+    static std::vector<IUIObject*> Children(IUIObject* panel) {
+        UI::CControlPanel container;
+        container.Attach(panel);
+        std::vector<IUIObject*> children;
+        for (int i = 0; i < container.GetChildCount(); ++i)
+            children.push_back(container.GetChildAt(i));
+        return children;
+    }
+
+    // Row and column under a point near the top left, or the top right, of the control.
+    std::pair<int, int> CellUnder(IUIObject* control, bool right = false) const {
+        const auto grid = large.GetControl()->GetRect(), rect = control->GetRect();
+        const int x = right ? rect.x + rect.width - 5 : rect.x + 5;
+        return {(rect.y - grid.y) * 6 / grid.height, (x - grid.x) * 7 / grid.width};
+    }
+
+    std::vector<IUIObject*> BarViews() const {
+        Settle();
+        std::vector<IUIObject*> bars;
+        for (IUIObject* week : weeks.panels)
+            for (IUIObject* lane : Children(week))
+                for (IUIObject* view : Children(lane))
+                    if (IUIObject* const bar = view->FindChild("taskbar"))
+                        bars.push_back(bar);
+        return bars;
+    }
+    // As "subject time row:first-last", by where they are drawn.
+    Texts Bars() const {
+        Texts bars;
+        for (IUIObject* bar : BarViews()) {
+            std::wstring text = bar->FindChild("text")->GetText();
+            text += L" " + std::wstring(bar->FindChild("ical_time")->GetText());
+            const auto [row, first] = CellUnder(bar);
+            bars.push_back(text + L" " + std::to_wstring(row) + L":" + std::to_wstring(first) + L"-" +
+                           std::to_wstring(CellUnder(bar, true).second));
+        }
+        return bars;
+    }
+
+    // The numbers of the days for which it holds.
+    static Texts Days(const UI::CCalendarViewWrapper& grid, const std::function<bool(IUIObject*)>& holds) {
+        Texts days;
+        for (int i = 0; i < 42; ++i)
+            if (IUIObject* const cell = grid.GetCellView(i / 7, i % 7); holds(cell))
+                days.push_back(cell->FindChild("text")->GetText());
+        return days;
+    }
+    static Texts DaysWith(const UI::CCalendarViewWrapper& grid, const char* mark) {
+        return Days(grid, [&](IUIObject* cell) { return cell->FindChild(mark)->GetVisible() == 1; });
+    }
+    static Texts Chosen(const UI::CCalendarViewWrapper& grid) {
+        return Days(grid, [](IUIObject* cell) { return cell->GetState() == 4; });
+    }
+
+    // The grid tells of its rows to whoever asks.
+    struct Weeks {
+        struct Asker : CBaseMiniComImplT<Asker, ZQ::UI::IBuildUIViewCallback> {
+            void BindView(IUIObject*, int, int) override {}
+            void SetCellText(IUIObject*, const wchar_t*) override {}
+            void SetHeaderCellText(IUIObject*, const wchar_t*) override {}
+            void BindRowView(IUIObject* row, int) override {
+                panels.push_back(row->FindChild("task_list_panel"));
+            }
+            std::vector<IUIObject*> panels;
+        };
+        explicit Weeks(IUIObject* control) {
+            const CMiniComPointerT<Asker> asker = new Asker;
+            UI::CCalendarViewWrapper grid;
+            grid.Attach(control);
+            grid.SetCallback(asker.Get());
+            panels = asker->panels;
+        }
+        std::vector<IUIObject*> panels;
+    };
+
+    Diary diary;
+    UI::CCalendarViewWrapper small, large;
+    const Weeks weeks{Control("calendar_big")};
+    Rows day{Control("meeting_list"), "ical_subject"};
+};
+
+TEST_F(CalendarPage, BarsCoverTheirDaysAlsoAcrossWeeksAndTheChangeOfTheClocks) {
+    diary.Add({{"Night", At("2026-03-07 22:00"), 27 * 60},
+               {.subject = "Fair", .start = At("2026-03-21 00:00"), .minutes = kDay, .allDay = true},
+               {"Early", At("2026-03-30 00:30")},
+               {"Moment", At("2026-04-05 00:00"), 0},
+               {"Outside", At("2026-04-12 00:00")}});
+    Open();
+    EXPECT_EQ(Shown("caption_lab"), Said("Calendar_menu"));
+    EXPECT_EQ(Shown("month_date"), L"12");
+    EXPECT_EQ(Shown("caption_title_time"), Text("%d Y %d M", 2026, 3));
+    EXPECT_EQ(Bars(),
+              (Texts{L"Night 22:00 0:6-6", L"Night 22:00 1:0-1", L"Fair " + Said("all day") + L" 2:6-6",
+                     L"Early 00:30 4:1-1", L"Moment 00:00 5:0-0"}));
+    EXPECT_EQ(DaysWith(small, "day_state"), (Texts{L"7", L"21", L"30", L"5"}));
+    EXPECT_EQ(DaysWith(large, "today"), Texts{L"12"});
+
+    ZQ::Testing::Click(small.GetCellView(1, 0));
+    EXPECT_EQ(day.TextsOf("ical_time"), Texts{Said("Multi days")});
+    ZQ::Testing::Click(small.GetCellView(4, 0)); // of 23 hours
+    EXPECT_EQ(day.Titles(), Texts{});
+}
+
+TEST_F(CalendarPage, BothMonthsTurnAndChooseTogether) {
+    diary.Add({{"Now", At("2026-03-12 16:00")},
+               {.subject = "Round", .start = At("2026-05-25 09:00"), .frequency = "WEEKLY"}});
+    Open();
+    EXPECT_EQ(day.Titles(), Texts{L"Now"});
+    Turn("month_right");
+    Turn("month_right");
+    EXPECT_EQ(Bars(), (Texts{L"Round 09:00 4:1-1", L"Round 09:00 5:1-1"}));
+    EXPECT_EQ(DaysWith(large, "today"), Texts{});
+
+    ZQ::Testing::Click(large.GetCellView(5, 1)); // beside the bar, and a day of June
+    EXPECT_EQ(Chosen(small), Texts{L"1"});
+    EXPECT_EQ(day.Titles(), Texts{L"Round"});
+    ZQ::Testing::Click(small.GetCellView(2, 3));
+    EXPECT_EQ(Chosen(large), Texts{L"13"});
+    Open();
+    EXPECT_EQ(Shown("caption_title_time"), Text("%d Y %d M", 2026, 5));
+
+    Turn("backtoday");
+    EXPECT_EQ(Bars(), Texts{L"Now 16:00 1:4-4"});
+    EXPECT_EQ(Chosen(small), Texts{L"12"});
+    EXPECT_EQ(Chosen(large), Texts{L"12"});
+    EXPECT_EQ(day.Titles(), Texts{L"Now"});
+}
+
+TEST_F(CalendarPage, FollowsChangesAndTheAccount) {
+    Open();
+    diary.Add({{"Moved", At("2026-03-12 10:00")}});
+    EXPECT_SOON(Bars(), Texts{L"Moved 10:00 1:4-4"});
+    EXPECT_EQ(day.Titles(), Texts{L"Moved"});
+    {
+        const Diary other("other@example.org");
+        other.Add({{"Theirs", At("2026-03-13 10:00")}});
+        WaitFor([&] { return form->GetContext() == other.Context(); });
+        Open();
+        EXPECT_EQ(Bars(), Texts{L"Theirs 10:00 1:5-5"});
+        EXPECT_EQ(day.Titles(), Texts{});
+    }
+    form->SetContext(diary.Context());
+    Open();
+    EXPECT_EQ(Bars(), Texts{L"Moved 10:00 1:4-4"});
+
+    diary.Write([&](auto&) {
+        auto meeting = diary.Writing()->QueryMeetingBean("Moved");
+        meeting->starttime = At("2026-07-01 10:00");
+        meeting->endtime = At("2026-07-01 11:00");
+        meeting.Update();
+    });
+    EXPECT_SOON(Bars(), Texts{});
+    EXPECT_EQ(day.Titles(), Texts{});
+}
+
+TEST_F(CalendarPage, ABarOpensTheCardOfItsOccurrenceWhichDeletesTheSeries) {
+    diary.Add({{.subject = "Round", .start = At("2026-03-30 09:00"), .minutes = 90, .frequency = "WEEKLY"}});
+    Open();
+    const auto bars = BarViews();
+    ASSERT_EQ(bars.size(), 2u);
+    ZQ::Testing::Click(bars[1]);
+    EXPECT_EQ(bars[0]->GetState(), 1);
+    EXPECT_EQ(bars[1]->GetState(), 17);
+    EXPECT_EQ(Chosen(large), Texts{L"12"});
+    ASSERT_TRUE(FindInWindows("task_card"));
+    EXPECT_STREQ(FindInWindows("time")->GetText(), L"2026-04-06 09:00 - 2026-04-06 10:30");
+    EXPECT_STREQ(FindInWindows("organizer")->GetText(), L"dan");
+
+    ZQ::Testing::Click(FindInWindows("btn_delete"));
+    EXPECT_SOON(Bars(), Texts{});
+    EXPECT_FALSE(FindInWindows("task_card"));
+}
+
+TEST_F(CalendarPage, AFullDayShowsWhatFitsAndListsAllInAPopup) {
+    for (int hour = 10; hour < 14; ++hour)
+        diary.Add({{"At " + std::to_string(hour), At("2026-03-17 " + std::to_string(hour) + ":00")}});
+    form->Resize(1280, 560);
+    Open();
+    EXPECT_EQ(Bars(), Texts{L"At 10 10:00 2:2-2"});
+    EXPECT_EQ(DaysWith(large, "arrow"), Texts{L"17"});
+    form->Resize(1280, 1100);
+    EXPECT_SOON(Bars().size(), 4u);
+    EXPECT_EQ(DaysWith(large, "arrow"), Texts{});
+    form->Resize(1280, 560);
+    EXPECT_SOON(Bars().size(), 1u);
+
+    ZQ::Testing::Click(large.GetCellView(2, 2)->FindChild("arrow"));
+    ASSERT_TRUE(FindInWindows("calendar_list"));
+    const Rows all(FindInWindows("calendar_list"), "ical_subject");
+    EXPECT_SOON(all.Titles(), Texts{L"At 10", L"At 11", L"At 12", L"At 13"});
+    diary.Meetings().DeleteMeeting("At 11");
+    EXPECT_SOON(all.Titles(), Texts{L"At 10", L"At 12", L"At 13"});
+    ZQ::Testing::Click(all[L"At 13"]);
+    ASSERT_TRUE(FindInWindows("task_card"));
+    EXPECT_STREQ(FindInWindows("subject")->GetText(), L"At 13");
+}
+
+TEST_F(CalendarPage, RowsTellHowAnEntryStandsAndOfferWhatFitsIt) {
+    const int mail = diary.AddMail({.folderId = diary.AddFolder("Trips"), .subject = "Ticket"});
+    diary.Add(
+        {{.subject = "Invited", .start = At("2026-03-12 09:00"), .answer = "ACCEPTED"},
+         {.subject = "Mine", .start = At("2026-03-12 10:00"), .organizer = "Me@Example.org"},
+         {.subject = "Bank", .start = At("2026-03-12 11:00"), .appointment = true},
+         {.subject = "Train", .start = At("2026-03-12 12:00"), .appointment = true, .linkedMail = mail}});
+    Open();
+    EXPECT_EQ(day.TextsOf("ical_state"),
+              (Texts{Said("Accepted"), Said("Promoter"), Said("Appointment"), Said("Appointment")}));
+
+    const std::pair<const wchar_t*, Texts> menus[] = {
+        {L"Invited", {Said("Open"), Said("Accept"), Said("Tentative"), Said("Decline"), Said("Delete")}},
+        {L"Mine", {Said("Open"), Said("Update the meeting"), Said("Cancel the meeting")}},
+        {L"Bank", {Said("Open"), Said("Edit"), Said("Delete")}},
+        {L"Train", {Said("Open the appointment"), Said("Open its mail"), Said("Edit"), Said("Delete")}},
+    };
+    for (const auto& [subject, titles] : menus) {
+        RightClick(day[subject]);
+        EXPECT_EQ(MenuTitles(), titles);
+        EXPECT_FALSE(PickFromMenu(Said("Accept"))); // it is the present answer
+        PressKey(ZQ::Types::KeyEscape);
+        Settle();
+    }
+
+    ZQ::Testing::Click(day[L"Train"]);
+    ZQ::Testing::Click(day[L"Invited"]);
+    RightClick(day[L"Bank"]);
+    Pick("Delete");
+    EXPECT_SOON(day.TextsOf("ical_time"), Texts{L"2026-03-12 09:00 - 2026-03-12 10:00", L"10:00",
+                                                L"2026-03-12 12:00 - 2026-03-12 13:00"});
+    EXPECT_EQ(day.TextsOf("ical_linkemail"), (Texts{L"", L"Ticket"}));
+    EXPECT_FALSE(diary.Meetings().GetMeeting("Bank"));
+}
+
+TEST_F(CalendarPage, TheListHasARangeForEachFilterOrShowsWhatItIsGiven) {
+    diary.Add({{"-31", At("2026-02-09 12:00")},
+               {"-30", At("2026-02-10 12:00")},
+               {"-1", At("2026-03-11 12:00")},
+               {"0", At("2026-03-12 23:00")},
+               {"1", At("2026-03-13 12:00")},
+               {"6", At("2026-03-18 12:00")},
+               {"7", At("2026-03-19 12:00")},
+               {"29", At("2026-04-10 23:00")},
+               {"30", At("2026-04-11 00:00")}});
+    Open();
+    const auto meetings = UI::ICalendarDisplayTableViewAction::CreateNew();
+    meetings->SetContext(diary.Context());
+    meetings->Attach(Control("meeting_list"));
+    const std::pair<int, Texts> ranges[] = {{UI::meetings_next_days, {L"1", L"6"}},
+                                            {UI::meetings_next_weeks, {L"7", L"29"}},
+                                            {UI::meetings_past, {L"-1", L"-30"}},
+                                            {UI::meetings_today, {L"0"}}};
+    for (const auto& [mode, titles] : ranges) {
+        meetings->SetTypeFilter(mode);
+        EXPECT_EQ(day.Titles(), titles);
+    }
+    EXPECT_EQ(day.TextsOf("day"), Texts{Said("Today")});
+
+    const PluginNS::CMeetingShowItem item{diary.Meetings().GetMeeting("30"), At("2026-04-11 00:00")};
+    meetings->SetDisplayData({item, item});
+    EXPECT_EQ(day.TextsOf("day"), Texts{L"2026-04-11"});
+    EXPECT_EQ(day.Titles(), Texts{L"30"});
+    RightClick(day[L"30"]);
+    EXPECT_EQ(MenuTitles(), Texts{Said("Open")});
+    PressKey(ZQ::Types::KeyEscape);
+}
+
+TEST_F(CalendarPage, TheMainWindowRemindsByItself) {
+    diary.Add({{.subject = "Soon", .start = At("2026-03-12 08:15"), .reminder = At("2026-03-12 08:00")}});
+    ASSERT_TRUE(WaitFor([] { return FindInWindows("meeting_item_panel"); }, 90'000));
+    EXPECT_EQ(FindInWindows("reminder_time")->GetText(), Text("%1% minutes", 15) + Said("later"));
+    Open();
+    Turn("btn_meeting_alarm");
+    ASSERT_TRUE(FindInWindows("reminder_num"));
+    EXPECT_EQ(FindInWindows("reminder_num")->GetText(), Text("%1% Reminder(s)", 1));
+}
+
+} // namespace

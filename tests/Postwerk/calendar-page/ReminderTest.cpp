@@ -1,0 +1,170 @@
+#include "Postwerk/calendar/model/MeetingTexts.h"
+#include "Postwerk/calendar/ui/reminder/CalendarAlarmForm.h"
+#include "Postwerk/calendar/ui/reminder/CalendarAlarmTimerProxy.h"
+#include "Postwerk/calendar/ui/reminder/Reminders.h"
+#include "tests/Postwerk/calendar-page/Diary.h"
+#include "tests/Postwerk/main/MainWindow.h"
+
+#include <deque>
+
+using namespace Varnu;
+using namespace ZQ::Testing;
+using PluginNS::MeetingTexts::Text;
+
+namespace {
+
+class Reminder : MarchInBerlin, public testing::Test {
+protected:
+    Reminder() {
+        timer.Register();
+        diary.emplace();
+        Written();
+    }
+
+    static void Written() {
+        StoreAccount::Settle();
+        Settle();
+    }
+    static void Press(const char* button) {
+        Click(FindInWindows(button));
+        Written();
+    }
+
+    // Lets the minutes pass, and gives "hour subject" for each reminder. They are answered with the buttons
+    // in turn, and then only closed.
+    Texts Pass(const char* from, const char* until, std::deque<const char*> buttons = {}, int second = 10) {
+        Texts shown;
+        for (int now = At(from) + second; now < At(until); now += 60) {
+            TimeHelper::SetNow(now);
+            timer.__CheckRemindItem();
+            Settle();
+            while (ZQ::UI::IUIObject* const panel = FindInWindows("meeting_item_panel")) {
+                shown.push_back(TimeHelper::TimeToFormatedTime(now, "%H:%M ") +
+                                panel->FindChild("ical_name")->GetText());
+                if (buttons.empty())
+                    panel->GetWindow()->Close(0);
+                else {
+                    Press(buttons.front());
+                    buttons.pop_front();
+                }
+                Written();
+            }
+        }
+        return shown;
+    }
+
+    void AddCall(const char* frequency = "") {
+        diary->Add({{.subject = "Call",
+                     .start = At("2026-03-12 09:00"),
+                     .reminder = At("2026-03-12 08:45"),
+                     .frequency = frequency}});
+    }
+
+    UI::CCalendarAlarmTimerProxy timer;
+    std::optional<Diary> diary;
+};
+
+TEST_F(Reminder, ComesAtItsTimeAndAtTheStartOnceEach) {
+    AddCall();
+    EXPECT_EQ(Pass("2026-03-12 08:40", "2026-03-12 09:10"), (Texts{L"08:45 Call", L"09:00 Call"}));
+}
+
+TEST_F(Reminder, AStartThatTwoChecksSeeComesOnce) {
+    AddCall();
+    EXPECT_EQ(Pass("2026-03-12 08:40", "2026-03-12 09:10", {}, 28), (Texts{L"08:45 Call", L"08:59 Call"}));
+}
+
+TEST_F(Reminder, SnoozedItComesAgainAndDismissedNever) {
+    AddCall();
+    EXPECT_EQ(Pass("2026-03-12 08:40", "2026-03-12 09:10", {"btn_snooze", "btn_snooze", "dismiss"}),
+              (Texts{L"08:45 Call", L"08:50 Call", L"08:55 Call"}));
+}
+
+TEST_F(Reminder, AMissedOneIsMadeUpForUntilTheMeetingBegins) {
+    AddCall();
+    diary->Add({{.subject = "Begun", .start = At("2026-03-12 08:30"), .reminder = At("2026-03-12 08:15")},
+                {.subject = "Deleted", .start = At("2026-03-12 09:00"), .reminder = At("2026-03-12 08:52")}});
+    diary->Meetings().DeleteMeeting("Deleted");
+    Written();
+    EXPECT_EQ(Pass("2026-03-12 08:50", "2026-03-12 08:58"), Texts{L"08:50 Call"});
+}
+
+TEST_F(Reminder, DismissingAnOccurrenceLeavesTheRestOfTheSeries) {
+    AddCall("DAILY");
+    EXPECT_EQ(Pass("2026-03-12 08:40", "2026-03-12 09:10", {"dismiss"}), Texts{L"08:45 Call"});
+    EXPECT_EQ(Pass("2026-03-13 08:40", "2026-03-13 09:10", {"dismiss"}), Texts{L"09:00 Call"});
+    EXPECT_EQ(Pass("2026-03-15 08:40", "2026-03-15 09:10"), Texts{L"09:00 Call"});
+}
+
+TEST_F(Reminder, EachAccountHasOneWindowForAMeetingWhichGoesWithIt) {
+    AddCall();
+    std::optional<Diary> other("other@example.org");
+    other->Add({{.subject = "Call", .start = At("2026-03-12 09:00"), .reminder = At("2026-03-12 08:45")}});
+    for (const char* time : {"2026-03-12 08:45", "2026-03-12 08:46", "2026-03-12 09:00"}) {
+        TimeHelper::SetNow(At(time));
+        timer.__CheckRemindItem();
+        Written();
+    }
+    other.reset();
+    Written();
+    EXPECT_EQ(Pass("2026-03-12 09:05", "2026-03-12 09:06"), Texts{L"09:05 Call"});
+}
+
+TEST_F(Reminder, TellsHowFarATimeIs) {
+    const std::pair<int, std::wstring> cases[] = {{59, Said("Now")},
+                                                  {-59, Said("Now")},
+                                                  {-61, Text("%1% minutes overdue", 2)},
+                                                  {3599, Text("%1% minutes", 60) + Said("later")},
+                                                  {9000, Text("%1% hours", 2) + Said("later")},
+                                                  {-86399, Text("%1% hours overdue", 23)},
+                                                  {-(3 * 24 + 2) * 3600, Text("%1% days overdue", 3)}};
+    for (const auto& [seconds, text] : cases)
+        EXPECT_EQ(UI::Reminders::RelativeTime(TimeHelper::Now() + seconds), text);
+
+    AddCall("DAILY");
+    const std::pair<const char*, const char*> nearest[] = {{"2026-03-01 09:00", "2026-03-12 09:00"},
+                                                           {"2026-03-14 21:00", "2026-03-14 09:00"},
+                                                           {"2026-03-14 21:01", "2026-03-15 09:00"}};
+    for (const auto& [now, start] : nearest) {
+        TimeHelper::SetNow(At(now));
+        EXPECT_EQ(UI::Reminders::DisplayStart(*diary->Meetings().GetMeeting("Call")), At(start)) << now;
+    }
+}
+
+TEST_F(Reminder, TheListAnswersItsSelectedRowAndClosesAfterTheLast) {
+    UI::ICalendarAlarmFormAction::ShowForm(diary->Context());
+    Written();
+    ASSERT_TRUE(FindInWindows("reminder_num"));
+    const Rows rows(FindInWindows("meeting_list"), "ical_name");
+    diary->Add({{.subject = "A", .start = At("2026-03-12 10:00"), .reminder = At("2026-03-12 07:50")},
+                {.subject = "B", .start = At("2026-03-12 08:00") + 30, .reminder = At("2026-03-12 07:40")},
+                {.subject = "C", .start = At("2026-03-12 11:00"), .reminder = At("2026-03-12 07:30")},
+                {.subject = "D",
+                 .start = At("2026-03-12 12:00"),
+                 .reminder = At("2026-03-12 07:20"),
+                 .frequency = "DAILY"}});
+    EXPECT_SOON(rows.Titles(), Texts{L"A", L"B", L"C", L"D"});
+    EXPECT_EQ(rows.Selected(), Texts{L"B"});
+
+    Press("dismiss");
+    EXPECT_SOON(rows.Titles(), Texts{L"A", L"C", L"D"});
+    EXPECT_EQ(rows.Selected(), Texts{L"C"});
+    EXPECT_EQ(FindInWindows("reminder_num")->GetText(), Text("%1% Reminder(s)", 3));
+
+    Click(rows[L"C"]);
+    PressKey(ZQ::Types::KeyUp);
+    UI::CPopupButtonWrapper delay;
+    delay.Attach(FindInWindows("cbx_delaytime"));
+    delay.SetSelectedIndex(13);
+    Press("btn_snooze");
+    EXPECT_SOON(rows.Titles(), Texts{L"C", L"D"});
+    EXPECT_EQ(diary->Meetings().GetMeeting("A")->GetAlertTime(), At("2026-03-26 08:00"));
+
+    Press("dismiss_all");
+    EXPECT_TRUE(WaitFor([] { return !FindInWindows("reminder_num"); }));
+    Written();
+    EXPECT_EQ(diary->Meetings().GetMeeting("C")->GetAlertTime(), 0);
+    EXPECT_EQ(diary->Meetings().GetMeeting("D")->GetAlertTime(), At("2026-03-13 12:00"));
+}
+
+} // namespace

@@ -1,6 +1,14 @@
 #include "Postwerk/calendar/ui/MeetingManagerImpl.h"
 
+#include "DllUIWrapper/dlg/MessageBoxDialog.h"
+#include "DllUIWrapper/helper/TimeHelper.h"
 #include "Postwerk/calendar/send/MeetingMail.h"
+#include "Postwerk/calendar/ui/compose/EMailCalendarFormat.h"
+#include "Postwerk/calendar/ui/compose/EditAppointmentPanel.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+#include "Postwerk/email/ui/editor/EMailEditorAction.h"
 
 namespace Varnu::PluginNS {
 
@@ -9,9 +17,39 @@ void CMeetingManagerImpl::ReplyMeeting(const std::string& id, ical_response_type
         MeetingMail::SendReply(*meeting, answer);
 }
 
-// TODO: these three wait for the compose window's panels.
-void CMeetingManagerImpl::UpdateMeeting(const std::string&) {}
-void CMeetingManagerImpl::CancelMeeting(const std::string&) {}
-void CMeetingManagerImpl::UpdateAppointment(const std::string&) {}
+void CMeetingManagerImpl::UpdateMeeting(const std::string& id) {
+    __UpdateOrCancelMeeting(id, draft_file_meeting_update);
+}
+
+// Nobody needs to be told of a meeting that has begun.
+void CMeetingManagerImpl::CancelMeeting(const std::string& id) {
+    const auto meeting = GetMeeting(id);
+    if (!meeting || meeting->GetRule() || meeting->GetStartTime() >= TimeHelper::Now())
+        return __UpdateOrCancelMeeting(id, draft_file_meeting_cancel);
+    if (const auto services = GetContext()->AppRes())
+        services->EMailSyncToDbLoop()->ASyncUpdateMeetingMethod(id, "CANCEL");
+    UpdateMeetingFlag(id, EMailNS::meeting_flag_deleted);
+}
+
+// Without its record the window would propose a new time, and an update would move the meeting there.
+void CMeetingManagerImpl::__UpdateOrCancelMeeting(const std::string& id, draft_file_type_t kind) {
+    const auto meeting = GetMeeting(id);
+    if (!meeting || !meeting->IsOwn())
+        return;
+    std::string record;
+    if (!IEMailCalendarFormat::ConvertMeeting2Json(GetContext(), id, record) &&
+        kind == draft_file_meeting_update)
+        return UI::IMessageBoxAction::ShowMessage(LangUtils::GetMText("Calendar format error."));
+    IEMailEditorAction::ShowEditorForCalendarDraft(GetContext(),
+                                                   MeetingMail::DraftChange(*meeting, kind, record));
+}
+
+void CMeetingManagerImpl::UpdateAppointment(const std::string& id) {
+    const auto meeting = GetMeeting(id);
+    draft_ptr draft;
+    if (meeting && meeting->IsAppointment() &&
+        IAppointmentUtils::ConvertAppointment2Draft(GetContext(), meeting, draft))
+        IEMailEditorAction::ShowEditorForAppointment(GetContext(), meeting->GetLinkEmailId(), draft);
+}
 
 } // namespace Varnu::PluginNS

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Postwerk/calendar/model/MeetingManager.h"
+#include "Postwerk/email/send/draft/DraftAttachmentInfo.h"
 
 namespace Varnu::PluginNS {
 
@@ -13,6 +14,9 @@ public:
     void UpdateMeeting(const std::string& id) override;
     void CancelMeeting(const std::string& id) override;
     void UpdateAppointment(const std::string& id) override;
+
+private:
+    void __UpdateOrCancelMeeting(const std::string& id, draft_file_type_t kind);
 };
 
 } // namespace Varnu::PluginNS

@@ -282,26 +282,7 @@ TEST_F(WindowTest, AFileThatCannotBeAttachedIsNamedAndKeepsTheOthersOut) {
     EXPECT_EQ(window["pager_host"]->GetVisible(), 0);
 }
 
-struct MeetingBand : IEMailCalendarPanelAction {
-    void ShowCalendarPanel(int) override { visible = true; }
-    void SetVisible(bool show) override { visible = show; }
-    bool IsVisible() override { return visible; }
-    void SetContent(const meeting_ptr&) override {}
-    meeting_ptr GetCalendarContent() override {
-        EMailNS::DraftAttachmentBean meeting;
-        meeting.fileType = draft_file_invitation;
-        return visible ? CDraftAttachmentInfo::CreateNew(meeting) : nullptr;
-    }
-    bool IsCalendarModify() override { return visible; }
-    bool CompareCalendar(const Editor::context_ptr&, const meeting_ptr&) override { return true; }
-    int CheckAndSetCalendar(const draft_ptr&, const meeting_ptr&) override { return result; }
-
-    bool visible = false;
-    int result = fine;
-};
-
 TEST_F(WindowTest, RecipientsOfRowsThatASwitchHidesAreLeftOutUntilTheyComeBack) {
-    neighbours->createMeetingPanel = [](auto&) { return boost::make_shared<MeetingBand>(); };
     Compose window(context);
     Click(window["folder_bccc"]);
     for (const std::string row : {"to", "cc", "bcc"})
@@ -323,33 +304,6 @@ TEST_F(WindowTest, RecipientsOfRowsThatASwitchHidesAreLeftOutUntilTheyComeBack) 
         EXPECT_EQ(window["editor_note"]->GetVisible(), individually);
         EXPECT_EQ(draft->GetPlainText().starts_with("%To.Name%"), individually);
     }
-}
-
-TEST_F(WindowTest, AnAppointmentThatIsRefusedStopsTheQuit) {
-    struct Appointment : IEditAppointmentPanelAction {
-        void ShowPanel(int) override { visible = true; }
-        bool IsVisible() override { return visible; }
-        void SaveAppointment() override { ++saves; }
-        bool visible = false;
-        int saves = 0;
-    };
-    const auto band = boost::make_shared<MeetingBand>();
-    const auto appointment = boost::make_shared<Appointment>();
-    neighbours->createMeetingPanel = [&](auto&) { return band; };
-    neighbours->createAppointmentPanel = [&](auto&&...) { return appointment; };
-    Editor::CreateNewAppointment(context, 0, 0);
-    Compose window;
-    EXPECT_THAT(window.Press("tb_send"), IsEmpty());
-
-    band->result = MeetingBand::ends_too_early;
-    AnswerMessageBox(AnswerYes);
-    AnswerMessageBox(AnswerOK);
-    EXPECT_FALSE(MayQuit());
-    band->result = MeetingBand::has_conflicts;
-    AnswerMessageBox(AnswerYes);
-    AnswerMessageBox(AnswerOK);
-    EXPECT_TRUE(MayQuit());
-    EXPECT_EQ(appointment->saves, 1);
 }
 
 // The pictures lie in the test's folder.

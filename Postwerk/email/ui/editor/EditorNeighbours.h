@@ -5,7 +5,7 @@
 #include <functional>
 #include <optional>
 
-// What writing mail asks of the address book and the calendar. Each of them puts itself into
+// What writing mail asks of the address book. It puts itself into
 // Table() before the program runs; the compose window hides what belongs to one that is missing. UI thread.
 
 namespace Varnu::UI {
@@ -48,39 +48,6 @@ public:
                         const std::function<void(const recipient_list_ptr&)>& chosen) = 0;
 };
 
-// The band in which a mail becomes an invitation. Its place is the control "calendar_host".
-class IEMailCalendarPanelAction {
-public:
-    using meeting_ptr = boost::shared_ptr<CDraftAttachmentInfo>;
-    enum check_t : int { fine, ends_too_early, lies_in_the_past, format_error, has_conflicts };
-
-    virtual ~IEMailCalendarPanelAction() = default;
-
-    virtual void ShowCalendarPanel(int startTime) = 0;
-    virtual void SetVisible(bool visible) = 0;
-    virtual bool IsVisible() = 0;
-    virtual void SetContent(const meeting_ptr& meeting) = 0;
-    virtual meeting_ptr GetCalendarContent() = 0; // null when the mail is no invitation
-    virtual bool IsCalendarModify() = 0;
-
-    // Whether the panel still says what this stored meeting says.
-    virtual bool CompareCalendar(const boost::shared_ptr<CEMailContext>& context,
-                                 const meeting_ptr& stored) = 0;
-    // Completes the draft's meeting with its subject, text and recipients.
-    virtual int CheckAndSetCalendar(const draft_ptr& draft, const meeting_ptr& meeting) = 0;
-};
-
-// Turns the window into the form of an appointment, which is saved and not sent.
-class IEditAppointmentPanelAction : public CBaseContextObject {
-public:
-    using CBaseContextObject::CBaseContextObject;
-
-    virtual void ShowPanel(int linkedMailId) = 0;
-    virtual bool IsVisible() = 0;
-    virtual void SaveAppointment() = 0; // from the window's draft
-};
-
-// The functions make a panel for a compose window and attach it there; they may answer null.
 struct editor_neighbours_t {
     static editor_neighbours_t& Table() {
         static editor_neighbours_t table;
@@ -88,9 +55,6 @@ struct editor_neighbours_t {
     }
 
     boost::shared_ptr<IRecipientBook> book;
-    std::function<boost::shared_ptr<IEMailCalendarPanelAction>(UI::CXmlForm&)> createMeetingPanel;
-    std::function<boost::shared_ptr<IEditAppointmentPanelAction>(UI::CXmlForm&, const draft_ptr&)>
-        createAppointmentPanel;
 };
 
 } // namespace Varnu::PluginNS

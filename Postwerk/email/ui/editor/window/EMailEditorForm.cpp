@@ -118,11 +118,10 @@ void CEMailEditorForm::__TiePageToAccount() {
 }
 
 void CEMailEditorForm::__BuildNeighbours() {
-    const auto& neighbours = editor_neighbours_t::Table();
-    if (neighbours.createMeetingPanel)
-        m_meeting = neighbours.createMeetingPanel(*this);
-    if (neighbours.createAppointmentPanel)
-        m_appointment = neighbours.createAppointmentPanel(*this, m_draft);
+    m_meeting = IEMailCalendarPanelAction::CreateNew();
+    m_meeting->Attach(this);
+    m_appointment = IEditAppointmentPanelAction::CreateNew(GetContext());
+    m_appointment->Attach(this, m_draft);
     m_cloud = boost::make_shared<CEMailCloudFilePanel>(GetContext());
     m_cloud->Init(this, this, GetDraftId());
     m_attachments.SetOpenCloudAction([this] { m_cloud->BtnCloudFile(); });
@@ -142,15 +141,14 @@ void CEMailEditorForm::BindingData() {
                          [](const auto& file) { return file->IsAttachment() && !file->IsCalendar(); });
     m_attachments.SetFiles(files);
     if (const auto meeting = std::ranges::find_if(all, &CDraftAttachmentInfo::IsCalendar);
-        m_meeting && meeting != all.end())
+        meeting != all.end())
         m_meeting->SetContent(*meeting);
     if (m_sendIndividually)
         __ShowSendIndividuallyNote();
 }
 
 void CEMailEditorForm::ShowCalendarPanel(int startTime) {
-    if (m_meeting)
-        m_meeting->ShowCalendarPanel(startTime);
+    m_meeting->ShowCalendarPanel(startTime);
 }
 
 void CEMailEditorForm::ShowForEdit() {
@@ -161,8 +159,8 @@ void CEMailEditorForm::ShowForEdit() {
 }
 
 void CEMailEditorForm::ShowForAppointment(int linkedMailId) {
-    if (m_appointment)
-        m_appointment->ShowPanel(linkedMailId);
+    m_appointment->ShowPanel(linkedMailId);
+    __SubjectTxtChanged();
     __Show(false);
 }
 
@@ -180,8 +178,6 @@ void CEMailEditorForm::__Show(bool toRecipients) {
 }
 
 void CEMailEditorForm::SetIcalPanelVisible(bool visible) {
-    if (!m_meeting)
-        return;
     m_meeting->SetVisible(visible);
     __ReportSwitches();
 }
@@ -204,9 +200,9 @@ void CEMailEditorForm::__SubjectTxtChanged() {
 }
 
 void CEMailEditorForm::__ShowMore(int overlap) {
-    CMagicMoreForm::switch_t meeting{IsCalendarVisible(), {}};
-    if (m_meeting)
-        meeting.flip = BindWeak(weak_from_this(), &CEMailEditorForm::SetIcalPanelVisible, !meeting.on);
+    const CMagicMoreForm::switch_t meeting{
+        IsCalendarVisible(),
+        BindWeak(weak_from_this(), &CEMailEditorForm::SetIcalPanelVisible, !IsCalendarVisible())};
     const auto popup = boost::make_shared<CMagicMoreForm>(
         CMagicMoreForm::switch_t{
             m_sendIndividually,

@@ -3,6 +3,8 @@
 #include "DllUIWrapper/controls/TextView.h"
 #include "DllUIWrapper/platform/DelayPostProxy.h"
 #include "DllUIWrapper/wrapper/ChromeView.h"
+#include "Postwerk/calendar/ui/compose/EMailCalendarPanel.h"
+#include "Postwerk/calendar/ui/compose/EditAppointmentPanel.h"
 #include "Postwerk/context/BaseAppXmlForm.h"
 #include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
 #include "Postwerk/email/ui/editor/DllRichComposer.h"
@@ -35,7 +37,7 @@ public:
 
     const std::string& GetDraftId() const { return m_draft->GetEMailId(); }
     bool IsOpen() const { return !m_closed; }
-    bool IsCalendarVisible() const { return m_meeting && m_meeting->IsVisible(); }
+    bool IsCalendarVisible() const { return m_meeting->IsVisible(); }
     void SetIcalPanelVisible(bool visible);
     void BringToTop() { BringWindowToTop(); }
 
@@ -73,7 +75,7 @@ private:
     bool __PasteOnForm();
     void __OnBtnAddAttach();
     void __AddFilesToAttachmentPanel(const std::vector<std::wstring>& paths);
-    bool __IsAppointment() const { return m_appointment && m_appointment->IsVisible(); }
+    bool __IsAppointment() const { return m_appointment->IsVisible(); }
 
     void __Fetch(const Step& step);
     void __FetchAlone(const Step& step);

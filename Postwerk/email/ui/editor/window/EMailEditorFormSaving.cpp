@@ -84,7 +84,7 @@ void CEMailEditorForm::__GetUIContent(const content_ptr& content) {
         }
         std::ranges::copy(m_draft->GetCIDList(), back_inserter(attachments));
     }
-    if (const auto meeting = m_meeting ? m_meeting->GetCalendarContent() : FindMeeting(*m_draft))
+    if (const auto meeting = m_meeting->GetCalendarContent())
         attachments.push_back(meeting);
     for (const auto& attachment : attachments)
         attachment->SetGuid(GetDraftId());
@@ -104,8 +104,9 @@ bool CEMailEditorForm::__IsBodyModify(const content_ptr& content) {
 
 bool CEMailEditorForm::__IsEmailModify(const content_ptr& content) {
     const auto stored = FindMeeting(*m_draft);
-    const bool meeting = m_meeting && (stored ? !m_meeting->CompareCalendar(GetContext(), stored)
-                                              : m_meeting->IsCalendarModify());
+    const bool meeting = stored
+                             ? !IEMailCalendarFormat::CompareCalendar(stored, m_meeting->GetCalendarContent())
+                             : m_meeting->IsCalendarModify();
     return m_unstored || __IsBodyModify(content) || meeting || m_subject.GetText() != m_draft->GetSubject() ||
            m_recipients.Differs(*m_draft) ||
            !AreSameFiles(m_attachments.GetFiles(), m_draft->GetAttachmentList());
@@ -120,12 +121,13 @@ bool CEMailEditorForm::__PrepareMail(const content_ptr& content) {
     m_unstored = __IsEmailModify(content);
     m_recipients.Commit();
     __GetUIContent(content);
-    const auto meeting = m_meeting ? FindMeeting(*m_draft) : nullptr;
+    const auto meeting = FindMeeting(*m_draft);
     const bool accepted =
         SendChecks::CheckFiles(*m_draft) &&
         (__IsAppointment() || SendChecks::CheckRecipientsAndSubject(m_draft)) &&
-        (!meeting ||
-         SendChecks::AcceptMeeting(m_meeting->CheckAndSetCalendar(m_draft, meeting), __IsAppointment()));
+        (!meeting || SendChecks::AcceptMeeting(
+                         IEMailCalendarFormat::CheckAndSetCalendar(GetContext(), m_draft, meeting).code,
+                         __IsAppointment()));
     if (!accepted || !IsOpen()) // the account may have gone during a question
         return false;
     m_draft->SetState(send_state_waiting);

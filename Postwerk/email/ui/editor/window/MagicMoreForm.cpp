@@ -11,11 +11,6 @@ void CMagicMoreForm::BuildUI() {
     CPopupBaseFormT::BuildUI();
     __Attach(m_individually, "tb_editor_individually_send", "tb_editor_indivSend_tick");
     __Attach(m_meeting, "tb_editor_new_meeting", "tb_editor_ical_tick");
-    if (!m_meeting.flip) {
-        ZQ::UI::IUIObject* const row = m_meeting.button.GetControl()->GetParent();
-        row->SetVisible(0);
-        Resize(GetWindowRect().width, GetWindowRect().height - row->GetLayout().height);
-    }
 }
 
 void CMagicMoreForm::__Attach(entry_t& entry, const char* button, const char* tick) {

@@ -10,7 +10,7 @@ class CMagicMoreForm : public UI::CPopupBaseFormT<CMagicMoreForm> {
 public:
     struct switch_t {
         bool on = false;
-        boost::function<void()> flip; // empty: the switch is not offered
+        boost::function<void()> flip;
     };
 
     CMagicMoreForm(switch_t individually, switch_t meeting);

@@ -65,19 +65,19 @@ bool CheckRecipientsAndSubject(const draft_ptr& draft) {
            Confirm("You have not filled in subject of the message. Are you sure you want to continue?");
 }
 
-bool AcceptMeeting(int result, bool isAppointment) {
+bool AcceptMeeting(calendar_check_result_t::code_t result, bool isAppointment) {
     switch (result) {
-    case IEMailCalendarPanelAction::ends_too_early:
+    case calendar_check_result_t::ends_too_early:
         return Refuse(LangUtils::GetMText("Meeting end time should be later than start time."));
-    case IEMailCalendarPanelAction::format_error:
+    case calendar_check_result_t::format_error:
         return Refuse(LangUtils::GetMText("Calendar format error."));
-    case IEMailCalendarPanelAction::lies_in_the_past:
+    case calendar_check_result_t::lies_in_the_past:
         return Confirm(
             isAppointment
                 ? "Appointment start time is earlier than current time. Are you sure to save this "
                   "Appointment?"
                 : "Meeting start time is earlier than current time. Are you sure to send this meeting?");
-    case IEMailCalendarPanelAction::has_conflicts:
+    case calendar_check_result_t::has_conflicts:
         return Confirm(isAppointment ? "Conflict with other meetings.Are you sure to save this Appointment?"
                                      : "Conflict with other meetings.Are you sure to send this meeting?");
     default:

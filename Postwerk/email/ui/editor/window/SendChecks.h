@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Postwerk/email/ui/editor/EditorNeighbours.h"
+#include "Postwerk/calendar/ui/compose/EMailCalendarFormat.h"
 
 // What may keep a filled draft from being sent. Each check tells or asks the person, and answers whether the
 // draft may go on. UI thread.
@@ -8,7 +8,6 @@ namespace Varnu::PluginNS::SendChecks {
 
 bool CheckFiles(CEMailDraftItemInfo& draft);
 bool CheckRecipientsAndSubject(const draft_ptr& draft);
-// `result` is the meeting panel's.
-bool AcceptMeeting(int result, bool isAppointment);
+bool AcceptMeeting(calendar_check_result_t::code_t result, bool isAppointment);
 
 } // namespace Varnu::PluginNS::SendChecks

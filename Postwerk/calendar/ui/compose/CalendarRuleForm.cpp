@@ -1,0 +1,203 @@
+#include "Postwerk/calendar/ui/compose/CalendarRuleForm.h"
+
+#include "DllUIWrapper/dlg/MessageBoxDialog.h"
+#include "Postwerk/calendar/model/LocalDays.h"
+
+#include <boost/make_shared.hpp>
+
+namespace Varnu::PluginNS {
+
+using namespace MeetingTexts;
+
+namespace {
+
+constexpr const char* kOptions[] = {"every_fewdays", "weekdays",       "by_month_1",        "by_month_2",
+                                    "by_month_3",    "every_year_1",   "every_year_2",      "every_year_3",
+                                    "forever",       "radio_end_date", "radio_repeat_times"};
+
+constexpr const char* kNumbers[] = {"day_interval", "week_interval", "month_interval_1", "month_interval_2",
+                                    "edit_repeat_times"};
+
+const std::pair<const char*, const rule_items_t&> kLists[] = {
+    {"combo_freq", s_freqItemInfo},
+    {"combo_month_day_ordinal", kDayOrdinalItemInfoArr},
+    {"combo_year_day_ordinal", kDayOrdinalItemInfoArr},
+    {"combo_month_week_ordinal", kWeekOrdinalItemInfoArr},
+    {"combo_year_week_ordinal", kWeekOrdinalItemInfoArr},
+    {"combo_month_week", kWeekItemInfoArr},
+    {"combo_year_week", kWeekItemInfoArr},
+    {"combo_month_1", kMonthOrdinalItemInfoArr},
+    {"combo_month_2", kMonthOrdinalItemInfoArr},
+    {"combo_month_3", kMonthOrdinalItemInfoArr}};
+
+// The controls that count only with an option.
+const std::pair<const char*, std::vector<const char*>> kControlsOfOptions[] = {
+    {"every_fewdays", {"day_interval"}},
+    {"by_month_1", {"month_interval_1", "combo_month_day_ordinal"}},
+    {"by_month_2", {"month_interval_2", "combo_month_week_ordinal", "combo_month_week"}},
+    {"every_year_1", {"combo_month_1", "combo_year_day_ordinal"}},
+    {"every_year_2", {"combo_month_2", "combo_year_week_ordinal", "combo_year_week"}},
+    {"every_year_3", {"combo_month_3"}},
+    {"radio_end_date", {"end_date", "btn_end_date"}},
+    {"radio_repeat_times", {"edit_repeat_times"}}};
+
+void KeepToDigits(UI::CEditView& number) {
+    const std::wstring text = number.GetText();
+    if (text.empty() || text.find_first_not_of(L"0123456789") != text.npos)
+        number.SetText(L"1");
+}
+
+} // namespace
+
+void CCalendarRuleForm::ShowCalendarRuleForm(UI::CXmlForm* parent, const callback_t& callback,
+                                             const rule_record_t& record) {
+    const auto form = boost::make_shared<CCalendarRuleForm>(callback);
+    form->BuildUI();
+    form->BindData(record);
+    form->ShowModal(parent);
+}
+
+CCalendarRuleForm::CCalendarRuleForm(const callback_t& callback)
+    : CXmlFormT("email/meeting_period_setting.xml")
+    , m_callback(callback) {}
+
+void CCalendarRuleForm::BuildUI() {
+    CXmlFormT::BuildUI();
+    m_ok.Attach(FindControl("ok"));
+    m_ok.SetOnClick([this] { __OnBtnOK(); });
+    m_cancel.Attach(FindControl("cancel"));
+    m_cancel.SetOnClick([this] { __Answer(false, {}); });
+    m_pages.Attach(FindControl("pages"));
+    __AttachControls();
+    __SetDefaultData();
+}
+
+void CCalendarRuleForm::__AttachControls() {
+    for (const char* name : kOptions) {
+        m_switches[name].Attach(FindControl(name));
+        m_switches[name].SetOnClick([this] { __FollowChoices(); });
+    }
+    for (const auto& weekday : kWeekItemInfoArr)
+        m_switches[weekday.textId].Attach(FindControl(weekday.textId));
+    for (const char* name : kNumbers) {
+        UI::CEditView& number = m_numbers[name];
+        number.Attach(FindControl(name));
+        number.SetOnLoseFocusCallback([&number](auto*) { KeepToDigits(number); });
+    }
+    for (const auto& [name, items] : kLists) {
+        std::vector<std::wstring> titles;
+        for (const auto& item : items)
+            titles.push_back(Text(item.textId));
+        m_lists[name].Attach(FindControl(name));
+        FillChoice(m_lists[name], titles, [weak = weak_from_this()](int) {
+            if (const auto self = weak.lock())
+                self->__FollowChoices();
+        });
+    }
+    for (const char* name : {"st_time", "end_time"})
+        m_times[name].Attach(FindControl(name));
+    for (const std::string name : {"st_date", "end_date"})
+        m_days[name].Attach(FindControl(name), FindControl("btn_" + name));
+}
+
+void CCalendarRuleForm::__SetDefaultData() {
+    const auto proposed = proposed_time_t::For(LocalDays::Today());
+    m_days["st_date"].SetDay(proposed.firstDay);
+    m_days["end_date"].SetDay(proposed.lastDay);
+    m_times["st_time"].Select(proposed.start);
+    m_times["end_time"].Select(proposed.end);
+
+    const int day = TimeHelper::GetDay(TimeHelper::Now()) - 1;
+    const int month = TimeHelper::GetMonth(TimeHelper::Now()) - 1;
+    const int weekday = LocalDays::Weekday(LocalDays::Today());
+    BindData({{"combo_freq", int(rule_daily)},
+              {"combo_month_day_ordinal", day},
+              {"combo_year_day_ordinal", day},
+              {"combo_month_week_ordinal", day / 7},
+              {"combo_year_week_ordinal", day / 7},
+              {"combo_month_week", weekday},
+              {"combo_year_week", weekday},
+              {kWeekItemInfoArr[weekday].textId, true},
+              {"combo_month_1", month},
+              {"combo_month_2", month},
+              {"combo_month_3", 1}});
+}
+
+void CCalendarRuleForm::BindData(const rule_record_t& record) {
+    const auto bind = [&](auto& controls, const auto& set) {
+        for (auto& [name, control] : controls)
+            if (const auto value = record.find(name); value != record.end() && !value->second.is_null())
+                set(control, value->second);
+    };
+    bind(m_switches, [](auto& box, const auto& value) { box.SetChecked(value.bool_value()); });
+    bind(m_numbers, [](auto& field, const auto& value) { field.SetText(Wide(value.string_value())); });
+    bind(m_lists, [](auto& list, const auto& value) { list.SetSelectedIndex(value.int_value()); });
+    bind(m_times, [](auto& list, const auto& value) { list.Select(value.string_value()); });
+    bind(m_days, [](auto& field, const auto& value) { field.SetText(value.string_value()); });
+    m_fullDay = json11::Json(record)["bFullDay"].bool_value();
+    for (auto& [name, time] : m_times)
+        time.SetEnabled(!m_fullDay);
+    __FollowChoices();
+}
+
+rule_record_t CCalendarRuleForm::GetData() const {
+    rule_record_t record{{"bFullDay", m_fullDay}};
+    const auto read = [&](const auto& controls, const auto& get) {
+        for (const auto& [name, control] : controls)
+            record[name] = std::invoke(get, control);
+    };
+    read(m_switches, &UI::CCheckbox::IsChecked);
+    read(m_numbers, [](const auto& field) { return Utf8(field.GetText()); });
+    read(m_lists, &UI::CPopupButtonWrapper::GetSelectedIndex);
+    read(m_times, &CTimeChoice::GetText);
+    read(m_days, &CDayField::GetText);
+    return record;
+}
+
+void CCalendarRuleForm::__FollowChoices() {
+    if (!GetNativeWindow())
+        return;
+    m_pages.ShowPage(s_freqItemInfo[std::max(m_lists["combo_freq"].GetSelectedIndex(), 0)].value);
+    for (const auto& [option, controls] : kControlsOfOptions)
+        for (const char* name : controls)
+            FindControl(name)->SetEnabled(m_switches[option].IsChecked());
+}
+
+const char* CCalendarRuleForm::__CheckFormat() const {
+    int start = 0, end = 0;
+    if (!TimeHelper::ConvertTime(m_times.at("st_time").GetText(), start) ||
+        !TimeHelper::ConvertTime(m_times.at("end_time").GetText(), end))
+        return "Time format error.";
+    if (start > end)
+        return "Meeting end time should be later than start time.";
+    if (!m_switches.at("radio_end_date").IsChecked())
+        return nullptr;
+    const auto first = LocalDays::Parse(m_days.at("st_date").GetText());
+    const auto last = LocalDays::Parse(m_days.at("end_date").GetText());
+    if (!first || !last)
+        return "Date format error.";
+    return *first > *last ? "Meeting end date should be later than start date." : nullptr;
+}
+
+void CCalendarRuleForm::__OnBtnOK() {
+    for (auto& [name, number] : m_numbers) // one may still have the keyboard
+        KeepToDigits(number);
+    if (const char* fault = __CheckFormat())
+        UI::IMessageBoxAction::ShowMessage(Text(fault));
+    else
+        __Answer(true, GetData());
+}
+
+void CCalendarRuleForm::__Answer(bool accepted, const rule_record_t& record) {
+    const auto held = shared_from_this();
+    CallCopy(m_callback, accepted, record);
+    Close();
+}
+
+void CCalendarRuleForm::KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) {
+    handled = info.key == ZQ::Types::KeyEscape;
+    if (handled)
+        __Answer(false, {});
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,225 @@
+#include "Postwerk/calendar/ui/compose/EMailCalendarFormat.h"
+
+#include "DllUIWrapper/helper/ContentLineText.h"
+#include "Postwerk/calendar/model/LocalDays.h"
+#include "Postwerk/calendar/model/MeetingConflicts.h"
+#include "Postwerk/calendar/send/MeetingMail.h"
+#include "Postwerk/calendar/ui/compose/CalendarRuleForm.h"
+#include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/part/EMailTextContentHandler.h"
+
+#include <boost/make_shared.hpp>
+
+namespace Varnu::PluginNS {
+
+using json11::Json;
+using LocalDays::kSeconds;
+using namespace MeetingTexts;
+
+namespace {
+
+// A reading of the person's clock.
+struct moment_t {
+    static std::optional<moment_t> Parse(const std::string& date, const std::string& time) {
+        const auto day = LocalDays::Parse(date);
+        int seconds = 0;
+        if (!day || !TimeHelper::ConvertTime(time, seconds))
+            return {};
+        return moment_t{*day, seconds};
+    }
+    int Utc() const { return LocalDays::TimeAt(day, seconds); }
+    int Shown() const { return LocalDays::ClampTime(std::int64_t(day) * kSeconds + seconds); }
+    auto operator<=>(const moment_t&) const = default;
+
+    int day, seconds;
+};
+
+const char* MethodOf(int kind) {
+    switch (kind) {
+    case draft_file_invitation:
+    case draft_file_meeting_update:
+        return "REQUEST";
+    case draft_file_meeting_reply:
+        return "REPLY";
+    case draft_file_meeting_cancel:
+        return "CANCEL";
+    default:
+        return nullptr;
+    }
+}
+
+void AddPeople(CCalNode& event, IEMailAccountManager& account, CEMailDraftItemInfo& draft) {
+    event.AddProperty("ORGANIZER;CN=" + ContentLineText::QuoteParameter(account.GetNickName()),
+                      "MAILTO:" + account.GetAccount());
+    for (const auto& [list, role] : {std::pair(draft.GetTo(), "REQ"), std::pair(draft.GetCc(), "OPT")})
+        for (const auto& entry : list->GetList())
+            if (entry->GetType() == CDraftAddressMetaInfo::type_address)
+                event.AddProperty("ATTENDEE;CN=" + ContentLineText::QuoteParameter(entry->GetDisplayName()) +
+                                      ";ROLE=" + role + "-PARTICIPANT;RSVP=TRUE",
+                                  "MAILTO:" + entry->GetEMail());
+}
+
+std::string PlainTextOf(const CEMailDraftItemInfo& draft) {
+    std::string plain, cloudFiles;
+    boost::shared_ptr<std::string> unquoted;
+    std::set<std::string> pictures;
+    EMailTextContentHandler::Process(true, 0, boost::make_shared<std::string>(draft.GetSendingContent()),
+                                     plain, unquoted, pictures, cloudFiles);
+    return unquoted && !unquoted->empty() ? *unquoted : plain;
+}
+
+// Times are in UTC. But a rule names days by the clock of its start, so a series that starts on another date
+// there is written in a zone that keeps the person's offset.
+void AddTimes(CCalNode& calendar, CCalNode& event, const calendar_context_t& meeting, moment_t start,
+              moment_t end) {
+    const auto digits = [](int time, int count) { return TimeHelper::GetUtcString(time).substr(0, count); };
+    if (meeting.fullDay) {
+        event.AddProperty("DTSTART;VALUE=DATE", digits(start.Shown(), 8));
+        event.AddProperty("DTEND;VALUE=DATE", digits(end.Shown(), 8));
+    } else if (!meeting.bHasRule || LocalDays::InUtc(start.Utc()) == start.day) {
+        event.AddProperty("DTSTART", TimeHelper::GetUtcString(start.Utc()));
+        event.AddProperty("DTEND", TimeHelper::GetUtcString(end.Utc()));
+    } else {
+        const int offset = start.Shown() - start.Utc();
+        const std::string hours = (offset < 0 ? "-" : "+") + digits(std::abs(offset), 13).substr(9);
+        CCalNode zone("VTIMEZONE"), always("STANDARD");
+        always.AddProperty("DTSTART", "19700101T000000");
+        always.AddProperty("TZOFFSETFROM", hours);
+        always.AddProperty("TZOFFSETTO", hours);
+        zone.AddProperty("TZID", "UTC" + hours);
+        zone.AddChild(always);
+        calendar.AddChild(zone);
+        event.AddProperty("DTSTART;TZID=UTC" + hours, digits(start.Shown(), 15));
+        event.AddProperty("DTEND;TZID=UTC" + hours, digits(end.Utc() + offset, 15));
+    }
+}
+
+void AddReminder(CCalNode& event, std::size_t index) {
+    constexpr const char* triggers[] = {"", "-PT%1%M", "-PT%1%H", "-P%1%D"};
+    if (index >= std::size(CAlertTable::kEntries) || CAlertTable::kEntries[index].unit == CAlertTable::none)
+        return;
+    const auto [amount, unit] = CAlertTable::kEntries[index];
+    CCalNode alarm("VALARM");
+    alarm.AddProperty("ACTION", "DISPLAY");
+    alarm.AddProperty("TRIGGER", AnyFormatString(triggers[unit], amount));
+    alarm.AddProperty("DESCRIPTION", "Reminder");
+    event.AddChild(alarm);
+}
+
+} // namespace
+
+bool IEMailCalendarFormat::Load(calendar_context_t& meeting, const std::string& json) {
+    std::string error;
+    const Json record = Json::parse(json, error);
+    if (!error.empty())
+        return false;
+    meeting = {.startdate = record["startdate"].string_value(),
+               .starttime = record["starttime"].string_value(),
+               .enddate = record["enddate"].string_value(),
+               .endtime = record["endtime"].string_value(),
+               .address = record["address"].string_value(),
+               .alertIndex = record["alertIndex"].int_value(),
+               .fullDay = record["fullDay"].bool_value(),
+               .bHasRule = record["bHasRule"].bool_value(),
+               .rule = record["rule"].object_items()};
+    return true;
+}
+
+std::string IEMailCalendarFormat::Save(const calendar_context_t& meeting) {
+    return Json(Json::object{{"startdate", meeting.startdate},
+                             {"starttime", meeting.starttime},
+                             {"enddate", meeting.enddate},
+                             {"endtime", meeting.endtime},
+                             {"address", meeting.address},
+                             {"alertIndex", meeting.alertIndex},
+                             {"fullDay", meeting.fullDay},
+                             {"bHasRule", meeting.bHasRule},
+                             {"rule", meeting.rule}})
+        .dump();
+}
+
+bool IEMailCalendarFormat::CompareCalendar(const part_ptr& first, const part_ptr& second) {
+    if (!first || !second)
+        return !first && !second;
+    // Of a rule only what it comes to counts.
+    const auto read = [](const part_ptr& part, calendar_context_t& meeting, std::string& rule) {
+        return Load(meeting, part->GetFullPath()) &&
+               (CCalendarRuleForm::GetIcalRule(std::exchange(meeting.rule, {}), rule) || !meeting.bHasRule);
+    };
+    calendar_context_t one, other;
+    std::string oneRule, otherRule;
+    return read(first, one, oneRule) && read(second, other, otherRule) && one == other &&
+           (!one.bHasRule || oneRule == otherRule);
+}
+
+bool IEMailCalendarFormat::ConvertMeeting2Json(const context_ptr& context, const std::string& meetingId,
+                                               std::string& json) {
+    const auto manager = CMeetingManager::Of(context);
+    const auto stored = manager ? manager->GetMeeting(meetingId) : nullptr;
+    if (!stored)
+        return false;
+    const int start = stored->GetStartTime(), end = stored->GetEndTime();
+    calendar_context_t meeting{.startdate = Utf8(LocalDays::Text(LocalDays::Of(start))),
+                               .starttime = Utf8(Clock(start)),
+                               .enddate = Utf8(LocalDays::Text(
+                                   std::max(LocalDays::Of(end) - stored->IsAllDay(), LocalDays::Of(start)))),
+                               .endtime = Utf8(Clock(end)),
+                               .address = stored->GetAddress(),
+                               .alertIndex = CAlertTable::kUsual,
+                               .fullDay = stored->IsAllDay(),
+                               .bHasRule = stored->GetRule() != nullptr,
+                               .rule = {}};
+    if (meeting.bHasRule && !CCalendarRuleForm::ConvertRule(stored->GetRule(), meeting))
+        return false;
+    json = Save(meeting);
+    return true;
+}
+
+calendar_check_result_t IEMailCalendarFormat::CheckAndSetCalendar(const context_ptr& context,
+                                                                  const draft_ptr& draft,
+                                                                  const part_ptr& part) {
+    using Result = calendar_check_result_t;
+    calendar_context_t meeting;
+    if (!Load(meeting, part->GetFullPath()))
+        return {Result::format_error};
+    auto start = moment_t::Parse(meeting.startdate, meeting.starttime);
+    auto end = moment_t::Parse(meeting.enddate, meeting.endtime);
+    if (!start || !end)
+        return {Result::format_error};
+    if (*end < *start)
+        return {Result::ends_too_early};
+    std::string rule;
+    const char* const method = MethodOf(part->GetFileType());
+    const auto account = context->EMailAccountManager();
+    if (!method || !account || (meeting.bHasRule && !CCalendarRuleForm::GetIcalRule(meeting.rule, rule)))
+        return {Result::format_error};
+    if (meeting.fullDay) {
+        start = {start->day, 0};
+        end = {end->day + 1, 0};
+    }
+
+    CCalNode calendar = MeetingMail::NewCalendar(method), event("VEVENT");
+    event.AddProperty("UID", part->GetCID());
+    event.AddProperty("CLASS", "PUBLIC");
+    AddPeople(event, *account, *draft);
+    event.AddProperty("LOCATION", meeting.address);
+    event.AddProperty("DESCRIPTION", PlainTextOf(*draft));
+    event.AddProperty("SUMMARY", draft->GetRawSubject());
+    AddTimes(calendar, event, meeting, *start, *end);
+    const int now = TimeHelper::Now();
+    for (const char* stamp : {"CREATED", "DTSTAMP", "LAST-MODIFIED"})
+        event.AddProperty(stamp, TimeHelper::GetUtcString(now));
+    if (meeting.bHasRule)
+        event.AddProperty("RRULE", rule);
+    AddReminder(event, meeting.alertIndex);
+    calendar.AddChild(event);
+    part->SetContent(calendar.GetContent());
+
+    const int from = start->Utc(), to = end->Utc();
+    if (!MeetingConflicts::Find(context, from, to, part->GetCID()).empty())
+        return {Result::has_conflicts};
+    return {!meeting.fullDay && from < now ? Result::lies_in_the_past : Result::fine};
+}
+
+} // namespace Varnu::PluginNS

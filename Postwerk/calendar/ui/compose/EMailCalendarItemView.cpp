@@ -1,0 +1,138 @@
+#include "Postwerk/calendar/ui/compose/EMailCalendarItemView.h"
+
+#include "DllUIWrapper/form/XmlUIHelper.h"
+#include "DllUIWrapper/helper/UUIDHelper.h"
+#include "Postwerk/calendar/model/LocalDays.h"
+#include "Postwerk/calendar/send/MeetingMail.h"
+#include "Postwerk/calendar/ui/compose/CalendarRuleForm.h"
+
+namespace Varnu::PluginNS {
+
+using namespace MeetingTexts;
+
+CEMailCalendarItemView::CEMailCalendarItemView(UI::CXmlForm* form, int time)
+    : m_form(form)
+    , m_baseDay(time < 1 ? LocalDays::Today() : LocalDays::Of(time))
+    , m_uid("ical_" + UUIDHelper::RandomOne()) {}
+
+void CEMailCalendarItemView::DoInit() {
+    Attach(UI::CXmlUIHelper::CreateXmlViewFromFile("email/email_editor_calendar.xml"));
+}
+
+void CEMailCalendarItemView::OnAttach() {
+    m_firstDay.Attach(FindControl("st_date"), FindControl("btn_st_date"));
+    m_lastDay.Attach(FindControl("end_date"), FindControl("btn_end_date"));
+    m_start.Attach(FindControl("st_time"));
+    m_end.Attach(FindControl("end_time"));
+    m_times.Attach(FindControl("time_panel"));
+    m_place.Attach(FindControl("address_lab"));
+    m_fullDay.Attach(FindControl("full_day_event"));
+    m_fullDay.SetOnCheckChanged([this](bool checked) { __OnFullDayCheckChanged(checked); });
+    m_ruleText.Attach(FindControl("text_rule"));
+    m_setRule.Attach(FindControl("btn_set_rule"));
+    m_setRule.SetOnClick([this] { __ShowRuleForm(); });
+    m_clearRule.Attach(FindControl("btn_clear_rule"));
+    m_clearRule.SetOnClick([this] { __OnBtnClearRule(); });
+    m_reminder.Attach(FindControl("combo_alert_time"));
+    __InitCombox();
+
+    const auto proposed = proposed_time_t::For(m_baseDay);
+    m_firstDay.SetDay(proposed.firstDay);
+    m_lastDay.SetDay(proposed.lastDay);
+    __InitMeetingTime();
+}
+
+void CEMailCalendarItemView::__InitCombox() {
+    constexpr const char* texts[] = {"", "%1% Min Earlier", "%1% Hour Earlier", "%1% Day Earlier"};
+    std::vector<std::wstring> titles;
+    for (const auto [amount, unit] : CAlertTable::kEntries)
+        titles.push_back(unit == CAlertTable::none ? Text("None") : Text(texts[unit], amount));
+    FillChoice(m_reminder, titles);
+    m_reminder.SetSelectedIndex(CAlertTable::kUsual);
+}
+
+void CEMailCalendarItemView::__InitMeetingTime() {
+    const auto proposed = proposed_time_t::For(m_baseDay);
+    m_start.Select(m_fullDay.IsChecked() ? 0 : proposed.start);
+    m_end.Select(m_fullDay.IsChecked() ? 0 : proposed.end);
+}
+
+void CEMailCalendarItemView::__OnFullDayCheckChanged(bool checked) {
+    m_start.SetEnabled(!checked);
+    m_end.SetEnabled(!checked);
+    __InitMeetingTime();
+    __ShowRule();
+}
+
+// Its first day and its times are those of the controls, which may have changed since the dialog.
+rule_record_t CEMailCalendarItemView::__GetRule() const {
+    rule_record_t record = m_rule.value_or(rule_record_t{{"end_date", m_lastDay.GetText()}});
+    record["bFullDay"] = m_fullDay.IsChecked();
+    record["st_date"] = m_firstDay.GetText();
+    record["st_time"] = m_start.GetText();
+    record["end_time"] = m_end.GetText();
+    return record;
+}
+
+void CEMailCalendarItemView::__ShowRule() {
+    m_times.SetVisible(!m_rule);
+    m_clearRule.SetVisible(m_rule.has_value());
+    m_ruleText.SetVisible(m_rule.has_value());
+    m_ruleText.SetText(m_rule ? CCalendarRuleForm::GetReadableStr(__GetRule()) : L"");
+}
+
+void CEMailCalendarItemView::__ShowRuleForm() {
+    const CCalendarRuleForm::callback_t answer = std::bind_front(&CEMailCalendarItemView::OnRuleReturn, this);
+    CCalendarRuleForm::ShowCalendarRuleForm(m_form, _Guard(answer), __GetRule());
+}
+
+void CEMailCalendarItemView::OnRuleReturn(bool accepted, const rule_record_t& record) {
+    if (!accepted)
+        return;
+    m_rule = record;
+    const json11::Json rule(record);
+    m_firstDay.SetText(rule["st_date"].string_value());
+    m_lastDay.SetText(rule["st_date"].string_value());
+    m_start.Select(rule["st_time"].string_value());
+    m_end.Select(rule["end_time"].string_value());
+    __ShowRule();
+}
+
+void CEMailCalendarItemView::__OnBtnClearRule() {
+    m_rule.reset();
+    __InitMeetingTime();
+    __ShowRule();
+}
+
+CEMailCalendarItemView::part_ptr CEMailCalendarItemView::GetData() const {
+    const calendar_context_t meeting{.startdate = m_firstDay.GetText(),
+                                     .starttime = m_start.GetText(),
+                                     .enddate = m_lastDay.GetText(),
+                                     .endtime = m_end.GetText(),
+                                     .address = Utf8(m_place.GetText()),
+                                     .alertIndex = m_reminder.GetSelectedIndex(),
+                                     .fullDay = m_fullDay.IsChecked(),
+                                     .bHasRule = m_rule.has_value(),
+                                     .rule = m_rule ? __GetRule() : rule_record_t()};
+    return MeetingMail::NewPart(m_uid, m_kind, IEMailCalendarFormat::Save(meeting));
+}
+
+void CEMailCalendarItemView::SetData(const part_ptr& part) {
+    m_uid = part->GetCID();
+    m_kind = part->GetFileType();
+    calendar_context_t meeting;
+    if (!IEMailCalendarFormat::Load(meeting, part->GetFullPath()))
+        return;
+    m_firstDay.SetText(meeting.startdate);
+    m_lastDay.SetText(meeting.enddate);
+    m_reminder.SetSelectedIndex(meeting.alertIndex);
+    m_place.SetText(Wide(meeting.address));
+    m_fullDay.SetChecked(meeting.fullDay);
+    __OnFullDayCheckChanged(meeting.fullDay);
+    m_start.Select(meeting.starttime);
+    m_end.Select(meeting.endtime);
+    m_rule = meeting.bHasRule ? std::optional(meeting.rule) : std::nullopt;
+    __ShowRule();
+}
+
+} // namespace Varnu::PluginNS

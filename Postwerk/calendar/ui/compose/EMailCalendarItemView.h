@@ -1,0 +1,54 @@
+#pragma once
+
+#include "DllUIWrapper/controls/Checkbox.h"
+#include "DllUIWrapper/controls/ControlCell.h"
+#include "DllUIWrapper/controls/TextView.h"
+#include "Postwerk/calendar/ui/compose/EMailCalendarFormat.h"
+#include "Postwerk/calendar/ui/compose/MeetingControls.h"
+
+namespace Varnu::UI {
+class CXmlForm;
+}
+
+namespace Varnu::PluginNS {
+
+// When and where a meeting is, its reminder and its rule. Its view owns it. UI thread.
+class CEMailCalendarItemView : public UI::CBaseControlCellT<CEMailCalendarItemView> {
+public:
+    using part_ptr = IEMailCalendarFormat::part_ptr;
+
+    // It proposes a meeting on the day of `time`; below 1 is now.
+    CEMailCalendarItemView(UI::CXmlForm* form, int time);
+    void DoInit();
+    void OnAttach();
+
+    part_ptr GetData() const;
+    void SetData(const part_ptr& part);
+    void OnRuleReturn(bool accepted, const rule_record_t& record);
+
+private:
+    void __InitCombox();
+    void __InitMeetingTime();
+    void __OnFullDayCheckChanged(bool checked);
+    rule_record_t __GetRule() const;
+    void __ShowRule();
+    void __ShowRuleForm();
+    void __OnBtnClearRule();
+
+    UI::CXmlForm* const m_form;
+    const int m_baseDay;
+    std::string m_uid;
+    int m_kind = draft_file_invitation;
+    std::optional<rule_record_t> m_rule;
+
+    CDayField m_firstDay, m_lastDay;
+    CTimeChoice m_start, m_end;
+    UI::CEditView m_place;
+    UI::CCheckbox m_fullDay;
+    UI::CButton m_setRule, m_clearRule;
+    UI::CTextView m_ruleText;
+    UI::CPanelView m_times;
+    UI::CPopupButtonWrapper m_reminder;
+};
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,99 @@
+#include "Postwerk/calendar/ui/compose/MeetingControls.h"
+
+#include "DllUIWrapper/controls/MenuCallback.h"
+#include "DllUIWrapper/controls/PopupMenuWrapper.h"
+#include "DllUIWrapper/form/CalendarForm.h"
+#include "Postwerk/calendar/model/LocalDays.h"
+#include "Postwerk/calendar/model/MeetingTexts.h"
+
+#include <set>
+
+namespace Varnu::PluginNS {
+
+using namespace MeetingTexts;
+
+namespace {
+
+constexpr int kHalfHour = 30, kDay = 24 * 60; // minutes
+
+std::wstring ClockText(int minute) {
+    wchar_t text[32];
+    std::swprintf(text, std::size(text), L"%02d:%02d", minute / 60, minute % 60);
+    return text;
+}
+
+} // namespace
+
+void FillChoice(UI::CPopupButtonWrapper& choice, const std::vector<std::wstring>& titles,
+                const boost::function<void(int)>& picked) {
+    UI::CPopupMenuWrapper menu;
+    menu.Create();
+    for (int id = 0; const std::wstring& title : titles)
+        menu.AddItem(title, id++);
+    if (picked)
+        menu.SetCallback(new UI::CMenuFunction(picked));
+    choice.SetMenu(&menu);
+}
+
+void CTimeChoice::Attach(ZQ::UI::IUIObject* control) {
+    m_choice.Attach(control);
+    Select(0);
+}
+
+void CTimeChoice::Select(int minuteOfDay) {
+    std::set<int> minutes{minuteOfDay};
+    for (int minute = 0; minute < kDay; minute += kHalfHour)
+        minutes.insert(minute);
+    std::vector<std::wstring> titles;
+    std::ranges::transform(minutes, back_inserter(titles), ClockText);
+    FillChoice(m_choice, titles);
+    m_choice.SetSelectedIndex(int(std::distance(minutes.begin(), minutes.find(minuteOfDay))));
+}
+
+void CTimeChoice::Select(const std::string& time) {
+    if (int seconds = 0; TimeHelper::ConvertTime(time, seconds))
+        Select(seconds / 60);
+}
+
+std::string CTimeChoice::GetText() const {
+    return Utf8(m_choice.GetText());
+}
+
+void CDayField::Attach(ZQ::UI::IUIObject* field, ZQ::UI::IUIObject* button) {
+    m_field.Attach(field);
+    m_button.Attach(button);
+    m_button.SetOnClick([this] {
+        const boost::function<void(int, int)> picked = [this](int time, int code) {
+            if (code == 0)
+                SetDay(LocalDays::Of(time));
+        };
+        const auto day = LocalDays::Parse(GetText());
+        ICalendarFormAction::Popup(&m_button, m_life.Guard(picked), day ? LocalDays::Start(*day) : -1);
+    });
+}
+
+void CDayField::SetEnabled(bool enabled) {
+    m_field.SetEnabled(enabled);
+    m_button.SetEnabled(enabled);
+}
+
+void CDayField::SetDay(int day) {
+    m_field.SetText(LocalDays::Text(day));
+}
+
+void CDayField::SetText(const std::string& text) {
+    m_field.SetText(Wide(text));
+}
+
+std::string CDayField::GetText() const {
+    return Utf8(m_field.GetText());
+}
+
+proposed_time_t proposed_time_t::For(int day) {
+    const int now = TimeHelper::FetchTime(TimeHelper::Now()) / 60;
+    const int start = day == LocalDays::Today() ? now - now % kHalfHour + 2 * kHalfHour : 9 * 60;
+    const int end = start + kHalfHour;
+    return {day + start / kDay, start % kDay, day + end / kDay, end % kDay};
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "DllUIWrapper/controls/EditView.h"
+#include "DllUIWrapper/controls/PopupButtonWrapper.h"
+#include "DllUIWrapper/controls/SimpleControls.h"
+
+#include <optional>
+#include <vector>
+
+// What the meeting panel and the recurrence dialog share. UI thread.
+namespace Varnu::PluginNS {
+
+void FillChoice(UI::CPopupButtonWrapper& choice, const std::vector<std::wstring>& titles,
+                const boost::function<void(int)>& picked = {});
+
+// Offers every half hour, and whatever other time it is told to show.
+class CTimeChoice {
+public:
+    void Attach(ZQ::UI::IUIObject* control);
+    void SetEnabled(bool enabled) { m_choice.SetEnabled(enabled); }
+
+    void Select(int minuteOfDay);
+    void Select(const std::string& time); // what is no time changes nothing
+    std::string GetText() const;          // 09:30
+
+private:
+    UI::CPopupButtonWrapper m_choice;
+};
+
+// A date that is typed, or picked behind a button.
+class CDayField {
+public:
+    void Attach(ZQ::UI::IUIObject* field, ZQ::UI::IUIObject* button);
+    void SetEnabled(bool enabled);
+
+    void SetDay(int day);
+    void SetText(const std::string& text);
+    std::string GetText() const; // 2016-03-05
+
+private:
+    UI::CEditView m_field;
+    UI::CButton m_button;
+    CLifeToken m_life;
+};
+
+// The half hour that is offered for a new meeting on a day. Late in the evening it slips into the next.
+struct proposed_time_t {
+    static proposed_time_t For(int day);
+
+    int firstDay, start; // local day, and minute of that day
+    int lastDay, end;
+};
+
+} // namespace Varnu::PluginNS

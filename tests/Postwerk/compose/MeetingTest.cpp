@@ -1,0 +1,267 @@
+#include "Postwerk/calendar/model/EMailMeetingRuleInfo.h"
+#include "Postwerk/calendar/model/LocalDays.h"
+#include "Postwerk/calendar/model/MeetingManager.h"
+#include "Postwerk/calendar/send/MeetingMail.h"
+#include "Postwerk/calendar/ui/compose/CalendarRuleForm.h"
+#include "Postwerk/calendar/ui/compose/EMailCalendarFormat.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+#include "tests/Postwerk/compose/Compose.h"
+#include "tests/Postwerk/support/StoreAccount.h"
+
+#include <gmock/gmock.h>
+
+using namespace Varnu::PluginNS;
+using namespace ZQ::Testing;
+using namespace ZQ::UI;
+using namespace testing;
+using Editor = IEMailEditorAction;
+using MeetingTexts::Text;
+using Format = IEMailCalendarFormat;
+using Result = calendar_check_result_t;
+
+namespace {
+
+class MeetingTest : public Test {
+protected:
+    MeetingTest() {
+        Compose::Prepare();
+        Live("Europe/Berlin", "2030-07-01", 10 * 60 + 15); // a Monday
+    }
+    ~MeetingTest() override {
+        Varnu::TimeHelper::SetNow(0);
+        m_zone ? setenv("TZ", m_zone->c_str(), 1) : unsetenv("TZ");
+        tzset();
+    }
+
+    static void Live(const char* zone, const char* date, int minute) {
+        setenv("TZ", zone, 1);
+        tzset();
+        Varnu::TimeHelper::SetNow(LocalDays::TimeAt(*LocalDays::Parse(date), minute * 60));
+    }
+    static calendar_context_t Meeting(const char* date, const char* start, const char* end,
+                                      rule_record_t rule = {}) {
+        const bool recurs = !rule.empty();
+        if (recurs)
+            rule.insert({{"st_date", date}, {"st_time", start}, {"end_time", end}, {"bFullDay", false}});
+        return {date, start, date, end, "Room 2", CAlertTable::kUsual, false, recurs, rule};
+    }
+    static Format::part_ptr Part(const calendar_context_t& meeting, const std::string& id = "m") {
+        return MeetingMail::NewPart(id, draft_file_invitation, Format::Save(meeting));
+    }
+    Result::code_t Check(const Format::part_ptr& part) const {
+        return Format::CheckAndSetCalendar(context, draft, part).code;
+    }
+    meeting_info_ptr Store(const calendar_context_t& meeting, const std::string& id = "m") {
+        const auto part = Part(meeting, id);
+        Check(part);
+        account.Services().EMailSyncToDbLoop()->ASyncSaveAppointment(part->GetContent(), {});
+        StoreAccount::Settle();
+        return Meetings().GetMeeting(id);
+    }
+    CMeetingManager& Meetings() const { return *CMeetingManager::Of(context); }
+
+    static std::wstring Shown(IUIObject* control) {
+        auto* const choice = static_cast<IPopupButtonAction*>(control->GetAction("IPopupButtonAction"));
+        return choice ? choice->GetText() : control->GetText();
+    }
+    static void Choose(IUIObject* choice, const std::wstring& title) {
+        Click(choice);
+        ASSERT_TRUE(PickFromMenu(title));
+    }
+
+    StoreAccount account;
+    const Editor::context_ptr context = account.Context();
+    const draft_ptr draft = EMailNS::CEMailDraftManager::Of(context)->FakeDraft("draft");
+
+private:
+    const std::optional<std::string> m_zone =
+        getenv("TZ") ? std::optional<std::string>(getenv("TZ")) : std::nullopt;
+};
+
+TEST_F(MeetingTest, ASeriesFallsOnThePersonsDaysInEveryZoneAndComesBackAsItWasWritten) {
+    const struct {
+        const char* first;
+        rule_record_t rule;
+        const char* days;
+    } cases[] = {
+        {"2030-07-01",
+         {{"combo_freq", 1},
+          {"week_interval", "2"},
+          {"Mon", true},
+          {"Sun", true},
+          {"radio_end_date", true},
+          {"end_date", "2030-07-15"}},
+         "07-01 07-14 07-15"},
+        {"2030-07-04",
+         {{"weekdays", true}, {"radio_repeat_times", true}, {"edit_repeat_times", "3"}},
+         "07-04 07-05 07-08"},
+        {"2030-07-04", // August begins on a Thursday
+         {{"combo_freq", 2},
+          {"by_month_2", true},
+          {"month_interval_2", "1"},
+          {"combo_month_week", 4},
+          {"radio_end_date", true},
+          {"end_date", "2030-09-30"}},
+         "07-04 08-01 09-05"},
+        {"2030-07-31",
+         {{"combo_freq", 2},
+          {"by_month_1", true},
+          {"month_interval_1", "1"},
+          {"combo_month_day_ordinal", 31},
+          {"radio_end_date", true},
+          {"end_date", "2030-09-30"}},
+         "07-31 08-31 09-30"},
+        {"2030-07-01",
+         {{"combo_freq", 3},
+          {"every_year_1", true},
+          {"combo_month_1", 6},
+          {"radio_repeat_times", true},
+          {"edit_repeat_times", "2"}},
+         "07-01 07-01"},
+    };
+    int number = 0;
+    for (const auto& [zone, start, end] :
+         {std::tuple("Europe/Berlin", "11:00", "11:30"), std::tuple("Asia/Singapore", "07:00", "08:30"),
+          std::tuple("America/New_York", "21:00", "22:00")}) {
+        Live(zone, "2030-06-01", 0);
+        for (const auto& series : cases) {
+            SCOPED_TRACE(zone + std::string(" ") + series.days);
+            const auto written = Meeting(series.first, start, end, series.rule);
+            const auto stored = Store(written, std::to_string(++number));
+            ASSERT_TRUE(stored && stored->GetRule());
+            std::string days, record;
+            for (const int time : stored->GetRule()->GetStartTimes(0, INT_MAX)) {
+                days += " " + MeetingTexts::Utf8(MeetingTexts::DateAndClock(time)).substr(5, 5);
+                EXPECT_EQ(MeetingTexts::Utf8(MeetingTexts::Clock(time)), start);
+            }
+            EXPECT_EQ(days, std::string(" ") + series.days);
+            ASSERT_TRUE(Format::ConvertMeeting2Json(context, stored->GetMeetingId(), record));
+            EXPECT_TRUE(Format::CompareCalendar(Part(written), MeetingMail::NewPart("", 0, record)))
+                << record;
+        }
+    }
+}
+
+TEST_F(MeetingTest, TheCheckTellsWhatIsWrongAndWritesOnlyWhatIsValid) {
+    Store(Meeting("2030-07-02", "09:00", "10:00"), "other");
+    auto wholeDay = Meeting("2030-07-01", "00:00", "00:00");
+    wholeDay.fullDay = true;
+    const std::tuple<calendar_context_t, Result::code_t, std::string> cases[] = {
+        {Meeting("2030-07-02", "10:00", "10:00"), Result::fine, "DTSTART:20300702T080000Z\r\n"},
+        {Meeting("2031-01-02", "10:00", "11:00"), Result::fine, "DTEND:20310102T100000Z\r\n"},
+        {wholeDay, Result::fine, "DTSTART;VALUE=DATE:20300701\r\nDTEND;VALUE=DATE:20300702\r\n"},
+        {Meeting("2030-07-01", "10:00", "11:00"), Result::lies_in_the_past, "TRIGGER:-PT15M\r\n"},
+        {Meeting("2030-07-02", "09:30", "11:00"), Result::has_conflicts, "LOCATION:Room 2\r\n"},
+        {Meeting("2030-07-02", "11:00", "10:30"), Result::ends_too_early, ""},
+        {Meeting("02.07.2030", "10:00", "11:00"), Result::format_error, ""},
+        {Meeting("2030-07-03", "10:00", "11:00", {{"radio_end_date", true}}), Result::format_error, ""},
+    };
+    for (const auto& [meeting, code, line] : cases) {
+        const auto part = Part(meeting);
+        EXPECT_EQ(Check(part), code) << part->GetFullPath();
+        EXPECT_THAT(part->GetContent(), HasSubstr(line));
+        EXPECT_EQ(part->GetContent().empty(), line.empty());
+    }
+}
+
+TEST_F(MeetingTest, AnUpdateStartsFromTheStoredMeetingWhateverItsAttendeesAreCalled) {
+    draft->SetSubject("Plan");
+    draft->GetTo()->AddAddress("jane@example.org", "Doe, Jane: Sales; \"X\"\r\nDTSTART:20000101");
+    draft->GetCc()->AddAddress("cleo@example.org", "");
+    draft->GetBcc()->AddAddress("hidden@example.org", "");
+    Store(Meeting("2030-07-02", "09:10", "09:55"));
+    Meetings().UpdateMeeting("m");
+    Compose window;
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"jane"));
+    EXPECT_THAT(window.Tokens("cc"), ElementsAre(L"cleo"));
+    EXPECT_EQ(Shown(window["tb_send"]), Text("Send Update"));
+    EXPECT_EQ(Shown(window["st_date"]) + Shown(window["st_time"]) + Shown(window["end_time"]),
+              L"2030-07-0209:1009:55");
+    EXPECT_THAT(window.Close(), IsEmpty());
+}
+
+TEST_F(MeetingTest, LateInTheEveningTheProposalSlipsIntoTheNextDay) {
+    for (const auto& [minute, proposed] : {std::pair(10 * 60 + 30, L"07-01 11:30 07-01 12:00"),
+                                           std::pair(22 * 60 + 45, L"07-01 23:30 07-02 00:00"),
+                                           std::pair(23 * 60 + 10, L"07-02 00:00 07-02 00:30")}) {
+        Live("Europe/Berlin", "2030-07-01", minute);
+        Editor::CreateNewCalendar(context, -1);
+        Compose window;
+        EXPECT_EQ(Shown(window["st_date"]).substr(5) + L" " + Shown(window["st_time"]) + L" " +
+                      Shown(window["end_date"]).substr(5) + L" " + Shown(window["end_time"]),
+                  proposed);
+        EXPECT_THAT(window.Close(), IsEmpty());
+    }
+}
+
+TEST_F(MeetingTest, AnAppointmentGetsItsRuleFromTheDialogAndCanBeEditedAgain) {
+    const int mail = account.AddMail({.folderId = account.AddFolder("INBOX", 1), .subject = "Dentist"});
+    Editor::CreateNewAppointment(context, mail, -1);
+    {
+        Compose window;
+        window.Write("bring the card");
+        Click(window["btn_set_rule"]);
+        Settle();
+        Choose(FindInWindows("combo_freq"), Text("By Week"));
+        FindInWindows("week_interval")->SetText(L"1x");
+        Click(FindInWindows("Wed"));
+        Click(FindInWindows("radio_repeat_times"));
+        FindInWindows("edit_repeat_times")->SetText(L"3");
+        static_cast<IPopupButtonAction*>(FindInWindows("st_time")->GetAction("IPopupButtonAction"))
+            ->SetSelectedIndex(26);
+        AnswerMessageBox(AnswerOK);
+        Click(FindInWindows("ok"));
+        EXPECT_THAT(TakeMessages(), ElementsAre(Text("Meeting end time should be later than start time.")));
+        static_cast<IPopupButtonAction*>(FindInWindows("end_time")->GetAction("IPopupButtonAction"))
+            ->SetSelectedIndex(28);
+        SavePicture(Varnu::CDllApplication::GetWindows().back().Get(), "meeting-rule.png");
+        Click(FindInWindows("ok"));
+        Settle();
+
+        Click(window["btn_set_rule"]);
+        Settle();
+        Click(FindInWindows("cancel"));
+        Settle();
+        EXPECT_THAT(Shown(window["text_rule"]), HasSubstr(Text("Mon") + L" " + Text("Wed")));
+        SavePicture(window->GetNativeWindow(), "meeting-panel.png");
+        EXPECT_THAT(window.Press("btn_save_appointment"), IsEmpty());
+    }
+    StoreAccount::Settle();
+    const auto days = Meetings().GetDisplayMeetingList(0, INT_MAX);
+    std::vector<std::wstring> starts;
+    for (const auto& day : days)
+        starts.push_back(MeetingTexts::DateAndClock(day.start));
+    ASSERT_THAT(starts, ElementsAre(L"2030-07-01 13:00", L"2030-07-03 13:00", L"2030-07-08 13:00"));
+    const auto appointment = days[0].meeting;
+    EXPECT_EQ(appointment->GetSubject(), "Dentist");
+    EXPECT_EQ(appointment->GetLinkEmailId(), mail);
+
+    Meetings().UpdateAppointment(appointment->GetMeetingId());
+    Compose window;
+    EXPECT_TRUE(WaitFor([&] { return window.Holds("body.textContent.includes('bring the card')"); }));
+    Click(window["btn_clear_rule"]);
+    window.Press("btn_save_appointment");
+    StoreAccount::Settle();
+    EXPECT_THAT(Meetings().GetDisplayMeetingList(0, INT_MAX), SizeIs(1));
+    EXPECT_EQ(appointment->GetRule(), nullptr);
+}
+
+TEST_F(MeetingTest, AnAppointmentThatIsRefusedStopsTheQuit) {
+    const auto mayQuit = [] {
+        AnswerMessageBox(AnswerYes);
+        AnswerMessageBox(AnswerOK);
+        bool cancel = false;
+        G::GlobalNotificationManager()->onAppCloseQuery.Fire(&cancel);
+        return !cancel;
+    };
+    Editor::CreateNewAppointment(context, 0, 0);
+    Compose window;
+    window["end_date"]->SetText(L"2030-06-30");
+    EXPECT_FALSE(mayQuit());
+    window["st_date"]->SetText(L"2030-06-30"); // in the past, which is only asked about
+    EXPECT_TRUE(mayQuit());
+    StoreAccount::Settle();
+    EXPECT_THAT(Meetings().GetDisplayMeetingList(0, INT_MAX), SizeIs(1));
+}
+
+} // namespace

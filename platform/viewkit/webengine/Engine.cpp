@@ -26,6 +26,9 @@ extern "C" ZORVAN_API EngineView* MakeViewkitEngineView(const SchemeFactories& f
         const auto paths = ZQ::UI::GetApplication()->GetServiceContainer()->GetPathService();
         qputenv("QTWEBENGINE_DICTIONARIES_PATH",
                 QString::fromWCharArray(paths->GetResourceFolder()).toUtf8() + "/dictionaries");
+        // A page that stays for hours must be able to ask for its garbage to be collected.
+        qputenv("QTWEBENGINE_CHROMIUM_FLAGS",
+                "--js-flags=--expose-gc " + qgetenv("QTWEBENGINE_CHROMIUM_FLAGS"));
         RegisterOwnSchemes();
         return true;
     }();

@@ -7,7 +7,9 @@ import {Conversation} from './conversation.js';
 import {Session} from './session.js';
 
 const PATIENCE = 150; // milliseconds for which the former mails stay, so that the page doesn't blink
+const SWEEP_AFTER = 4; // conversations
 
+let opened = 0;
 let shown; // the conversation on the screen
 let coming; // the one that was asked for last
 
@@ -25,6 +27,9 @@ async function open(session) {
     clear(conversation.element);
     shown = conversation;
     conversation.start();
+    // The engine doesn't feel the weight of dropped frames, and would let a hundred megabytes of them pile up.
+    if (++opened % SWEEP_AFTER === 0)
+        setTimeout(() => requestIdleCallback(() => window.gc?.()), PATIENCE);
 }
 
 window.takeAddress = address => {

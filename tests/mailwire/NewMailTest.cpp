@@ -30,10 +30,10 @@ CMiniComPointerT<IEMailChecker> Watch(MailClient& client, std::atomic<int>& ring
 }
 
 // From then on every new mail is news, however late the watch begins.
-void SyncInbox(MailClient& client) {
+void SyncInbox(MailClient& client, const char* name = "INBOX") {
     const auto store = FolderStore::Create();
     CMiniComPointerT<IEMailFolderSync> sync;
-    client.GetLib().CreateSyncFolder("INBOX", store->MakePolicy().Get(), sync.Receive());
+    client.GetLib().CreateSyncFolder(name, store->MakePolicy().Get(), sync.Receive());
     sync->Start();
     ASSERT_TRUE(store->WaitForFinish());
 }
@@ -64,7 +64,7 @@ TEST(NewMail, RingsForMailThatComesNowOrCameWhileTheServerWasAway) {
 TEST(NewMail, RingsForMailThatCameAfterTheFolderWasListed) {
     TestServer().Save("early", "INBOX", MakeMail("old"));
     const auto client = MakeClient(TestServer(), "early");
-    SyncInbox(*client);
+    SyncInbox(*client, "Inbox"); // as some large servers list it
     TestServer().Save("early", "INBOX", MakeMail("between"));
 
     std::atomic<int> rings = 0;

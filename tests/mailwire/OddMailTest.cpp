@@ -76,6 +76,7 @@ TEST(OddMail, AddressesAreThoseThatWereMeant) {
         {"\"Ann <a@x>, Bob (sales <b@x", "\"Ann|a@x;Bob (sales|b@x;"},
         {"root, Undisclosed recipients, Nobody <>", ""},
         {"root", "|root;"},
+        {"a@x\r\nCc: c@x\r\nTo:\r\nto: b@x", "|a@x;|b@x;"},
     };
     for (const auto& [written, read] : cases) {
         std::string text;
@@ -140,6 +141,8 @@ TEST(OddMail, HostileOnesAreListedWithTheOthersAndOpen) {
         // Its structure is a line of megabytes.
         multipart + Repeat("--b\r\nContent-Description: " + std::string(900, 'd') + "\r\n\r\nx\r\n", 2000),
         "Subject: plain\r\n\r\ntext",
+        // The server finds no part in it, and makes up an empty one.
+        "MIME-Version: 1.0\r\nContent-Type: multipart/mixed; boundary=lost\r\n\r\ntext",
     };
     for (const std::string& mail : mails)
         TestServer().Save("hostile", "INBOX", mail);

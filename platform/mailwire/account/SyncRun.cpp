@@ -424,7 +424,7 @@ void SyncRun::RequireList(Session& session) {
             m_owed.Keep([this](uint32_t uid) { return m_walk.Lists(uid); });
             m_isListCurrent = true;
             if (m_state == State::Offering && !m_walk.HasBegun())
-                book.SetListedUidNext(m_folder, folder.uidNext);
+                book.SetListedUidNext(GetRawName(session), folder.uidNext);
             return;
         }
     }

@@ -15,7 +15,6 @@ namespace {
 
 using json11::Json;
 
-constexpr std::size_t kMostAddresses = 10000;
 constexpr std::size_t npos = std::string_view::npos;
 
 void Join(std::string& text, const char* between, std::string_view more) {

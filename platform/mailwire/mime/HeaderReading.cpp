@@ -32,10 +32,6 @@ Json ReadDate(std::string_view value) {
     return static_cast<int>(std::clamp<gint64>(seconds, -1, INT_MAX));
 }
 
-Json ReadList(std::string_view value) {
-    return ReadAddresses(value);
-}
-
 Json ReadFrom(std::string_view value) {
     const Json::array addresses = ReadAddresses(value);
     const auto whole = std::ranges::find_if(addresses, [](const Json& address) {
@@ -58,7 +54,7 @@ Json ReadReferences(std::string_view value) {
 
 struct Field {
     const char* key;
-    Json (*read)(std::string_view value);
+    Json (*read)(std::string_view value); // null for a list of addresses
 };
 
 const std::map<std::string, Field>& Fields() {
@@ -66,10 +62,10 @@ const std::map<std::string, Field>& Fields() {
         {"message-id", {"message-id", [](std::string_view value) { return Json(ReadId(value)); }}},
         {"date", {"date", ReadDate}},
         {"from", {"from", ReadFrom}},
-        {"to", {"to", ReadList}},
-        {"cc", {"cc", ReadList}},
-        {"bcc", {"bcc", ReadList}},
-        {"reply-to", {"replyto", ReadList}},
+        {"to", {"to", nullptr}},
+        {"cc", {"cc", nullptr}},
+        {"bcc", {"bcc", nullptr}},
+        {"reply-to", {"replyto", nullptr}},
         {"subject", {"subject", ReadSubject}},
         {"references", {"references", ReadReferences}},
         {"x-zorvan-guid",
@@ -82,15 +78,22 @@ const std::map<std::string, Field>& Fields() {
 
 Json ReadHeader(std::string_view lines) {
     Json::object header;
-    ForEachField(lines, [&header](const std::string& name, std::string value, bool isCut) {
+    std::map<const char*, Json::array> lists; // some programs write a line for each recipient
+    ForEachField(lines, [&](const std::string& name, std::string value, bool isCut) {
         const auto field = Fields().find(name);
         if (field == Fields().end() || header.contains(field->second.key))
             return;
-        if (isCut && field->second.read == ReadList) // half an address is somebody else's
-            value.erase(value.rfind(',') + 1);
-        if (Json read = field->second.read(value); !read.is_null())
+        if (!field->second.read) {
+            if (isCut) // half an address is somebody else's
+                value.erase(value.rfind(',') + 1);
+            if (Json::array& list = lists[field->second.key]; list.size() < kMostAddresses)
+                std::ranges::move(ReadAddresses(value), std::back_inserter(list));
+        } else if (Json read = field->second.read(value); !read.is_null()) {
             header.emplace(field->second.key, std::move(read));
+        }
     });
+    for (auto& [key, list] : lists)
+        header.emplace(key, std::move(list));
     return header;
 }
 

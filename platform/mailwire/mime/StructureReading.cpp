@@ -76,7 +76,10 @@ Json ReadPart(const Value& part, const std::string& id, int depth) {
 } // namespace
 
 Json ReadStructure(std::string_view written) {
-    return ReadPart(Value::Take(written), "", 0);
+    const Json root = ReadPart(Value::Take(written), "", 0);
+    // What a server makes up for a multipart in which it finds no part, whatever text stands there.
+    const Json::array& parts = root["children"].array_items();
+    return parts.size() == 1 && parts.front()["header"]["length"] == 0 ? Json() : root;
 }
 
 } // namespace Mailwire

@@ -18,7 +18,9 @@
 #include "tests/Postwerk/support/StoreAccount.h"
 #include "tests/Postwerk/support/SyncedAccount.h"
 #include "tests/Postwerk/sync/Tables.h"
+#include "tests/mailwire/servers/Proxy.h"
 
+#include <boost/algorithm/string/replace.hpp>
 #include <gmock/gmock.h>
 
 #include <csignal>
@@ -187,6 +189,20 @@ TEST_F(FolderSync, GoesOnWhenADeadServerIsBack) {
     m_imap.Start();
     EXPECT_TRUE(WaitFor([&] { return !ends.empty() && ends.back() == 0; }));
     EXPECT_EQ(m_me->Stored("Sent"), m_me->OnServer("Sent"));
+}
+
+TEST_F(FolderSync, ANewAccountGetsItsMailAlthoughItsFirstListOfFoldersWasCutOff) {
+    m_imap.Save(kAddress, "INBOX", SimpleMail("waiting"));
+    const Proxy proxy(
+        m_imap.GetPort(), [](std::string& reply) { boost::replace_all(reply, "STARTTLS", "XXXXXXXX"); },
+        [isCut = false](std::string& command) mutable {
+            if (command.find(" LIST ") != command.npos && !std::exchange(isCut, true))
+                command.clear();
+        });
+    EMailDomainInfo servers;
+    servers.imapAddress = "127.0.0.1:" + std::to_string(proxy.GetPort());
+    const ServerAccount account(servers, kAddress);
+    EXPECT_TRUE(WaitFor([&] { return account->AppRes()->EMailInfoManager()->GetEMail(1) != nullptr; }));
 }
 
 TEST_F(FolderSync, AMoveDoesNotEndAFoldersFirstSynchronisation) {

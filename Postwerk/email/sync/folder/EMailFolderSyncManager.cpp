@@ -55,6 +55,7 @@ public:
         m_syncs.clear();
         m_latest.reset();
         m_repairs.clear();
+        m_listing.post.Reset();
     }
 
     void SyncFolderList() override {
@@ -63,6 +64,10 @@ public:
             if (result->IsSuccess() && result->GetData(list.Receive()))
                 PostToAccount(context, [list](CApplicationResource& services) {
                     MergeFolderList(services, list.Get());
+                });
+            else
+                PostToAccount(context, [](CApplicationResource& services) {
+                    services.EMailFolderSyncManager<CEMailFolderSyncManagerImpl>()->SyncFolderListLater();
                 });
         });
     }
@@ -104,11 +109,8 @@ public:
     }
 
     void RepairFolderLater(int folderId) override {
-        if (!m_isEnabled)
-            return;
-        repair_t& repair = m_repairs[folderId];
-        repair.pause = std::clamp(repair.pause * 2, kFirstPause, kLongestPause);
-        repair.post.Reset(UILoop::DelayPost([this, folderId] { RepairFolder(folderId); }, repair.pause));
+        if (m_isEnabled)
+            m_repairs[folderId].Schedule([this, folderId] { RepairFolder(folderId); });
     }
 
     void SyncInboxToLatest() override {
@@ -120,10 +122,21 @@ public:
     }
 
 private:
-    struct repair_t {
+    struct retry_t {
+        void Schedule(const boost::function<void()>& task) {
+            pause = std::clamp(pause * 2, kFirstPause, kLongestPause);
+            post.Reset(UILoop::DelayPost(task, pause));
+        }
+
         int pause = 0;
         UIPostScope post;
     };
+
+    // Nobody else asks a second time, and without its folders a new account shows no mail.
+    void SyncFolderListLater() {
+        if (m_isEnabled)
+            m_listing.Schedule([this] { SyncFolderList(); });
+    }
 
     // A walk through the whole folder doesn't wait for the next request, which may never come.
     void Outdate(int folderId) {
@@ -159,7 +172,8 @@ private:
 
     std::map<int, std::unique_ptr<CEMailFolderSync>> m_syncs; // those that were started, by folder
     std::unique_ptr<CEMailFolderSync> m_latest;
-    std::map<int, repair_t> m_repairs;
+    std::map<int, retry_t> m_repairs;
+    retry_t m_listing;
     bool m_isEnabled = true;
 };
 

@@ -207,6 +207,23 @@ TEST_F(Intake, KeepsTheContentsOfASentMailAndMergesTheServersCopyIntoIt) {
     EXPECT_THAT(Sql("select m_len from emailAttachmentPartBean_t"), ElementsAre("99"));
 }
 
+TEST_F(Intake, AMarkerThatWasCopiedOrMadeUpHidesNoMail) {
+    const auto marked = [](const std::string& marker) { return Json::object{{"x-zorvan-guid", marker}}; };
+    StoreAsSent({.subject = "sent", .header = marked("guid")}, "guid");
+    Store(m_inbox, {{.uid = 1, .subject = "bounce", .header = marked("guid")},
+                    {.uid = 2, .subject = "hostile", .header = marked(std::to_string(m_inbox) + ".3")},
+                    {.uid = 3, .subject = "next"}});
+    // A server may give the mail an id of its own, and a list another subject.
+    Mail filed{.uid = 4, .subject = "sent", .header = marked("guid")}, listed = filed;
+    filed.header["message-id"] = "rewritten";
+    listed.header["subject"] = "[list] sent";
+    Store(m_sent, {filed});
+    Store(m_inbox, {listed});
+    EXPECT_THAT(Sql("select folderId, emailUID, m_subject from emailFolderLinkBean_t "
+                    "join emailContentBean_t on contentid = emailRecordId order by 1, 2"),
+                ElementsAre("1|1|bounce", "1|2|hostile", "1|3|next", "1|4|sent", "2|4|sent"));
+}
+
 TEST_F(Intake, APlainTextKeepsItsLines) {
     StoreAsSent({.record = {{"body", Part("1", "text/plain", {}, "a < b\r\nc")}}}, "id");
     EXPECT_THAT(Sql("select m_text from emailTextPartBean_t"), ElementsAre("a &lt; b<br>c"));

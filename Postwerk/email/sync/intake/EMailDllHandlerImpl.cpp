@@ -96,6 +96,9 @@ CEMailDllHandlerImpl::identity_t CEMailDllHandlerImpl::Identify(const IEMailCont
         identity.messageId = UUIDHelper::RandomOne();
     identity.marker = record.GetZorvanInfo();
     identity.isLocal = !localId.empty();
+    const bool isMisleading = !identity.isLocal && IsMisleading(identity.marker, header);
+    if (isMisleading)
+        identity.marker.clear();
 
     if (const auto gmail = record.GetGMailInfo(); gmail && !gmail->GetMessageUniqueId().empty()) {
         identity.uniqueId = gmail->GetMessageUniqueId();
@@ -104,12 +107,22 @@ CEMailDllHandlerImpl::identity_t CEMailDllHandlerImpl::Identify(const IEMailCont
         identity.uniqueId = identity.marker;
     } else if (identity.isLocal) {
         identity.uniqueId = localId;
-    } else if (IsOwnMessageId(identity.messageId)) {
+    } else if (!isMisleading && IsOwnMessageId(identity.messageId)) {
         identity.uniqueId = identity.messageId;
     } else {
         identity.uniqueId = std::to_string(m_folderId) + "." + std::to_string(identity.uid);
     }
     return identity;
+}
+
+// Any sender can write a marker, and bounces carry that of the mail they answer. A server may change the
+// Message-ID and a list the subject; a mail that shares neither is another. A number is some other mail's id.
+bool CEMailDllHandlerImpl::IsMisleading(const std::string& marker, const IEMailHeader& header) const {
+    if (marker.find_first_not_of("0123456789.") == marker.npos)
+        return !marker.empty();
+    const mail_ptr_t marked = m_database.GetEMailByUniqueId(marker);
+    return marked.IsValid() && marked->m_messageID != header.GetMessageId() &&
+           marked->m_subject != ___RemoveReturnAndBlank(header.GetSubject());
 }
 
 // The server has its copy of a mail that was stored when it was sent.

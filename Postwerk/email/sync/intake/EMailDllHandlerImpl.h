@@ -34,6 +34,7 @@ private:
 
     identity_t Identify(const IEMailContent& record, const IEMailHeader& header,
                         const std::string& localId) const;
+    bool IsMisleading(const std::string& marker, const IEMailHeader& header) const;
     void AdoptSentCopy(mail_ptr_t& mail, const IEMailContent& record, const identity_t& identity);
     void RefreshKnown(mail_ptr_t& mail, const IEMailContent& record, const identity_t& identity);
     mail_ptr_t Create(const IEMailContent& record, const IEMailHeader& header, const identity_t& identity);

@@ -87,6 +87,16 @@ TEST_F(SendingTest, TwoClicksAndASaveBetweenThemSendOneMailWithBothFilesOfOneNam
     EXPECT_FALSE(draft && draft->IsReady());
 }
 
+// A second Send would deliver it twice, and what was written meanwhile would go with the sent draft.
+TEST_F(SendingTest, AMailThatIsOnItsWayIsNotOpenedAgain) {
+    SignIn();
+    const auto draft = Write({"bob@example.org"}, "Hello");
+    Start(draft);
+    IEMailEditorAction::ShowEditorForDraft(account->GetContext(), draft);
+    EXPECT_FALSE(IEMailEditorAction::OpenExistsEditForm(account->GetContext(), draft->GetEMailId()));
+    Finish(draft);
+}
+
 TEST_F(SendingTest, AReplyWithAPastedPictureIsSavedOpenedAgainAndSentWithEachPictureOnce) {
     const auto secret = std::filesystem::absolute(MakeFile("secret.png", "nobody's business"));
     const auto question =

@@ -1,9 +1,13 @@
 #include "Postwerk/email/ui/editor/EMailEditorAction.h"
 
+#include "DllUIWrapper/dlg/ToastDialog.h"
+#include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/UUIDHelper.h"
+#include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/ui/editor/NewDrafts.h"
 #include "Postwerk/email/ui/editor/window/EMailEditorForm.h"
 
@@ -149,6 +153,9 @@ void IEMailEditorAction::ShowEditorForDraft(const context_ptr& context, const dr
     if (!drafts || !draft)
         return;
     const std::string id = draft->GetEMailId();
+    // A second Send would deliver it twice, and what is written into it would go with the sent draft.
+    if (context->AppRes()->EMailSendLoop()->IsSending(id))
+        return UI::Dlg::CToastDialog::ShowMessage(LangUtils::GetMText("Sending email"));
     const draft_ptr stored = drafts->CreateOrGet(id.empty() ? "qzt_" + UUIDHelper::RandomOne() : id);
     stored->UpdateDraftState(draft_saved);
     __CreateEditorInUI(context, stored, {});

@@ -141,7 +141,8 @@ void AddSending() {
     Add<EMailNS::CEMailDraftManager>(Id::EMailDraftManager);
     Add<CEMailReplyManager>(Id::EMailReplyManager);
     Add<IEMailSendLoop>(Id::EMailSendLoop, {{Step::StopServices, Call(&IEMailSendLoop::Stop)}});
-    Add<CEMailSentCheckQueue>(Id::EMailSentCheckQueue);
+    Add<CEMailSentCheckQueue>(Id::EMailSentCheckQueue,
+                              {{Step::Connect, Call(&CEMailSentCheckQueue::Resume)}});
 }
 
 void AddViews() {

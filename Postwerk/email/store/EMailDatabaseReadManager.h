@@ -100,6 +100,7 @@ public:
     // Drafts. Listed and counted are those that are ready, the newest first.
     BeanPointerT<CEMailDraftBean> GetEmailDraft(const std::string& guid);
     void QueryDraftList(BeanListT<CEMailDraftBean>& appendTo);
+    BeanListT<CEMailDraftBean> QuerySentDraftList(); // sent, and not yet known to be in the server's Sent
     int GetDraftCount();
     int GetSendErrorCount();
     BeanListT<DraftAttachmentBean> GetAttachmentList(const std::string& guid);

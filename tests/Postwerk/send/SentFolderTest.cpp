@@ -1,16 +1,25 @@
 #include "DllUIWrapper/helper/FileContentHelper.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
+#include "DllUIWrapper/loop/AppLoop.h"
+#include "Postwerk/context/ContextManager.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
+#include "Postwerk/email/send/sent/TimeoutCheckQueue.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "tests/Postwerk/send/Sender.h"
 
 #include <filesystem>
+#include <utime.h>
 
 using namespace Varnu;
 using namespace Varnu::PluginNS;
 using ZQ::Testing::WaitFor;
 
 namespace {
+
+void SetFileTime(const std::string& path, std::time_t time) {
+    const utimbuf times{time, time};
+    utime(path.c_str(), &times);
+}
 
 enum class Server { FilesNothing, FilesACopy, FilesACopyThatIsNotSeenInTime };
 
@@ -56,5 +65,49 @@ TEST_P(SentFolderTest, HoldsTheMailOnce) {
 INSTANTIATE_TEST_SUITE_P(Servers, SentFolderTest,
                          testing::Values(Server::FilesNothing, Server::FilesACopy,
                                          Server::FilesACopyThatIsNotSeenInTime));
+
+TEST_F(SentFolderTest, TheNextStartFilesWhatWasSentAndMarksWhatWasNot) {
+    SignIn();
+    std::vector<draft_ptr> drafts;
+    for (const std::string name : {"removed", "changed", "filed", "kept"}) {
+        FileContentHelper::Save(name, "as sent");
+        const auto draft = drafts.emplace_back(Write({name + "@example.org"}, name));
+        draft->SetAttachmentList({Drafts::File(name, "1")});
+        draft->SetCreateTime(1'600'000'000);
+        SetFileTime(name, 1'500'000'000);
+        Start(draft);
+        Finish(draft);
+    }
+    ASSERT_TRUE(WaitFor([&] { return CountStored() == 4; }));
+    const std::string folder = (*account)->GetFolder();
+    const auto unsent = Write({"bob@example.org"}, "was still waiting for its turn");
+    Services().EMailDraftManager()->Store(unsent);
+    (*account)->Stop();
+    LoopNS::CDbLoop::GetInstance()->Post([drafts] { // these would have ended with the process
+        for (const auto& draft : drafts)
+            G::TimeoutCheckQueue()->Ack(draft->GetEMailId(), false);
+    });
+    std::filesystem::remove("removed");
+    FileContentHelper::Save("changed", "never sent");
+    imap.Save(me, "Sent", WaitForMail("filed@example.org"));
+
+    const auto again = G::ContextManager()->CreateOne(folder);
+    const auto isDone = [&](const draft_ptr& draft) {
+        return !again->AppRes()->EMailDraftManager()->GetExists(draft->GetEMailId());
+    };
+    ZQ::Testing::Settle();
+    EXPECT_TRUE(WaitFor([&] {
+        TimeHelper::SetNow(TimeHelper::Now() + 1);
+        return isDone(drafts[2]) && isDone(drafts[3]);
+    }));
+    EXPECT_EQ(again->AppRes()->EMailDraftManager()->GetExists(unsent->GetEMailId())->GetState(),
+              send_state_failed);
+    again->Stop();
+    ASSERT_EQ(Count(me, "Sent"), 2);
+    const std::string printed = imap.Admin({"fetch", "-u", me, "text", "mailbox", "Sent", "2"});
+    EXPECT_NE(printed.find("13 Sep 2020"), printed.npos);
+    EXPECT_EQ(ReadWithPython(printed.substr(printed.find('\n') + 1))["parts"][2]["hex"], ToHex("as sent"));
+    EXPECT_EQ(Count("kept@example.org"), 1);
+}
 
 } // namespace

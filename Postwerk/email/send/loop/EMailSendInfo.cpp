@@ -96,7 +96,7 @@ void CEMailSendInfo::Build(CEMailDraftItemInfo& draft) {
     }
     m_sender->SetReferences((draft.GetRefList().empty() ? m_id : draft.GetRefList()).c_str());
     m_sender->SetMessageId(m_id.c_str());
-    m_sender->SetDate(TimeHelper::Now());
+    m_sender->SetDate(draft.GetState() == send_state_sent ? draft.GetCreateDate() : TimeHelper::Now());
     __AddCalendar(draft.GetAttachmentList());
     for (const auto& file : draft.GetAttachmentList())
         __AddFile(draft.GetContext().get(), *file);

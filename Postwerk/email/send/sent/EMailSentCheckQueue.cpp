@@ -9,13 +9,18 @@
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/send/loop/EMailSendInfo.h"
 #include "Postwerk/email/send/sent/TimeoutCheckQueue.h"
+#include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/email/sync/connection/EMailInfoConfig.h"
 #include "Postwerk/email/sync/connection/EMailLogic.h"
 #include "Postwerk/email/sync/connection/EMailNetworkManager.h"
+#include "Postwerk/email/sync/connection/EMailOneSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 
 #include <boost/algorithm/string/predicate.hpp>
+
+#include <sys/stat.h>
 
 namespace Varnu::PluginNS {
 namespace {
@@ -62,6 +67,26 @@ void LearnFrom(CApplicationResource& services, const draft_ptr& sent) {
     }
 }
 
+bool HasChangedFile(CEMailDraftItemInfo& sent) {
+    return std::ranges::any_of(sent.GetAttachmentList(), [&](const auto& file) {
+        struct stat status {};
+        return file->GetFileType() == draft_file_local && stat(file->GetFullPath().c_str(), &status) == 0 &&
+               status.st_mtime > sent.GetCreateDate();
+    });
+}
+
+// Application loop. False when the mail would no longer be what was sent.
+bool AssembleAgain(const draft_ptr& sent) {
+    if (HasChangedFile(*sent))
+        return false;
+    const auto message = boost::dynamic_pointer_cast<CEMailSendInfo>(
+        IEMailOneSolution::Of(sent->GetContext())->CreateSendInfo(sent));
+    if (!message || message->GetMissingFile())
+        return false;
+    sent->SetAssembled(message);
+    return true;
+}
+
 class CCheckSentSyncAction : public Queue::ITimeoutCheckAction {
 public:
     CCheckSentSyncAction(int contextId, const draft_ptr& sent)
@@ -86,6 +111,29 @@ CEMailSentCheckQueue::CEMailSentCheckQueue(const boost::shared_ptr<CEMailContext
     const auto servers = network ? network->GetCurrentConfig()->GetDomainInfo() : nullptr;
     if (servers && boost::icontains(servers->smtpFeature, kSMTPSaveTag))
         m_method = method_server_files;
+}
+
+void CEMailSentCheckQueue::Resume() {
+    const auto services = GetContext()->AppRes();
+    EMailNS::BeanListT<EMailNS::CEMailDraftBean> outbox;
+    services->EMailDatabaseManager()->QueryDraftList(outbox);
+    for (const auto& row : outbox) {
+        if (row->m_state == send_state_waiting) // it would look as if it were under way for ever
+            services->EMailDraftManager()->Change(row->m_guid,
+                                                  [](auto& draft) { draft.SetState(send_state_failed); });
+    }
+    for (const auto& row : services->EMailDatabaseManager()->QuerySentDraftList()) {
+        const auto stored = services->EMailDraftManager()->GetExists(row->m_guid);
+        if (!stored)
+            continue;
+        const auto sent = CopyForSending(stored);
+        const auto push = ForAccount(GetContext()->GetContextId(),
+                                     [sent](auto& account) { account.EMailSentCheckQueue()->Push(sent); });
+        LoopNS::CDbLoop::GetInstance()->Check().Post([sent, push] {
+            if (AssembleAgain(sent))
+                UILoop::Post(push);
+        });
+    }
 }
 
 void CEMailSentCheckQueue::Push(const draft_ptr& sent) {

@@ -16,6 +16,9 @@ public:
     static boost::shared_ptr<CEMailSentCheckQueue> CreateOne(const boost::shared_ptr<CEMailContext>& context);
     explicit CEMailSentCheckQueue(const boost::shared_ptr<CEMailContext>& context);
 
+    // At the account's start: takes up the mails that an earlier run has sent and not seen filed, and marks
+    // as failed those whose sending it has not finished.
+    void Resume();
     void Push(const draft_ptr& sent);
     void SetAutoSaveMethod(int method) { m_method = method; }
 

@@ -14,6 +14,10 @@ void IEMailDatabaseReadManager::QueryDraftList(BeanListT<Draft>& appendTo) {
                       std::back_inserter(appendTo));
 }
 
+BeanListT<Draft> IEMailDatabaseReadManager::QuerySentDraftList() {
+    return Rows<Draft>(m_database, "where bReady=0 and m_state=1 order by m_createdate");
+}
+
 int IEMailDatabaseReadManager::GetDraftCount() {
     return Count(m_database, "from emailDraftBean_t where bReady=1");
 }

@@ -46,7 +46,8 @@ public:
             return path.section;
         if (path.section == kItems)
             return reinterpret_cast<ZQ::UI::item_id_t>(m_items[path.row].get());
-        return path.section == kLoading ? 3 : 0;
+        // Each page has a loading row of its own: the table would follow one that stays to the new end.
+        return path.section == kLoading ? 3 + 2 * m_generation : 0;
     }
     ZQ::UI::IUIObject* GetView(ZQ::UI::index_path_t path, ZQ::UI::IUIObject* reused) override {
         if (path.section == kItems) {

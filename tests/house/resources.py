@@ -28,8 +28,9 @@ def read_texts(language):
     texts = {}
     for entry in ElementTree.parse(path).iter("string"):
         text_id, value = entry.get("id"), entry.get("value")
-        if texts.setdefault(text_id, value) != value:
-            report(path, f'"{text_id}" has two texts')
+        if text_id in texts:
+            report(path, f'"{text_id}" is there twice')
+        texts[text_id] = value
         if set(re.findall(r"%\d%", text_id)) - set(re.findall(r"%\d%", value)):
             report(path, f'"{text_id}" loses a placeholder')
     return texts

@@ -138,12 +138,12 @@ TEST_F(ReaderTest, ReadsWhatIsNotClosedAndSkipsWhatItDoesNotKnow) {
     ASSERT_EQ(calendar->GetEventList().size(), 2);
     EXPECT_EQ(calendar->GetEventList()[0]->GetUID(), "1");
     EXPECT_EQ(calendar->GetEventList()[1]->GetUID(), "2");
-    EXPECT_EQ(calendar->GetEventList()[1]->GetStartTime(), from_iso_string("20240105T090000"));
+    EXPECT_EQ(calendar->GetEventList()[1]->GetStartTime(), from_iso_string("20240105T080000"));
     EXPECT_EQ(calendar->GetEventList()[1]->GetALarms().at(0)->GetTrigger(), 300);
 }
 
 TEST_F(ReaderTest, RefusesWhatIsNoCalendar) {
-    for (const char* text : {"", "\nBEGIN:VCALENDAR", " BEGIN:VCALENDAR", "begin:vcalendar", "BEGIN:VCARD"})
+    for (const char* text : {"", "\r\n", "Hello\nBEGIN:VCALENDAR", "BEGIN:VCARD"})
         EXPECT_FALSE(ParseICal(text)) << text;
 }
 
@@ -151,7 +151,7 @@ TEST_F(ReaderTest, SaysWhyATextIsUnreadable) {
     EXPECT_EQ(ErrorOf("DTSTART:20240105T090000Z\nCREATED:00001231T000000Z"), "");
     EXPECT_NE(ErrorOf("DTSTART:20240105T090000Z\nDTEND:00001231T000000Z"), "");
     EXPECT_THAT(ErrorOf("UID:1"), HasSubstr("DTSTART"));
-    EXPECT_THAT(ErrorOf("DTSTART:20240105"), HasSubstr("no time of day in \"20240105\""));
+    EXPECT_THAT(ErrorOf("DTSTART:202401050900"), HasSubstr("no time of day in \"202401050900\""));
     EXPECT_THAT(ErrorOf("DTSTART:20240105T"), HasSubstr("digits expected"));
     EXPECT_THAT(ErrorOf("DTSTART:2024-01-05T090000"), HasSubstr("digits expected at \"-01-"));
     EXPECT_THAT(ErrorOf("DTSTART;VALUE=DATE:2024015"), HasSubstr("no date"));
@@ -248,4 +248,34 @@ TEST_F(ReaderTest, ReadsTriggers) {
             ReadEvent("DTSTART:20240105T090000Z\nBEGIN:VALARM\n" + lines)->GetALarms().at(0)->GetTrigger(),
             seconds)
             << lines;
+}
+
+TEST_F(ReaderTest, KnowsZonesByNameAndTakesOtherTimesForLocalOnes) {
+    const std::pair<std::string, std::string> cases[] = {
+        {";TZID=Europe/Paris:20141106T120000", "20141106T110000"},
+        {";TZID=America/New_York:20140706T120000", "20140706T160000"},
+        {";TZID=/example.org/2005_1/America/New_York:20140106T120000", "20140106T170000"},
+        {";TZID=Pacific Standard Time:20140706T120000", "20140706T190000"},
+        {";TZID=\"Singapore Standard Time\":20140706T120000", "20140706T040000"},
+        {";TZID=America/New_York:20141102T013000", "20141102T053000"}, // shown twice
+        {";TZID=America/New_York:20140309T023000", "20140309T073000"}, // skipped
+        {";TZID=Nowhere:20140706T120000", "20140706T100000"},
+        {":20140706T120000", "20140706T100000"},
+        {":20140706T120000Z", "20140706T120000"},
+        {":20220101", "20211231T230000"},
+    };
+    for (const auto& [written, utc] : cases)
+        EXPECT_EQ(to_iso_string(ReadEvent("DTSTART" + written)->GetStartTime()), utc) << written;
+    EXPECT_TRUE(ReadEvent("DTSTART:20220101")->IsAllDay());
+}
+
+TEST_F(ReaderTest, ForgivesWhatStandsBeforeTheFirstLineAndItsCase) {
+    for (const std::string start : {"\xEF\xBB\xBF"
+                                    "BEGIN:VCALENDAR",
+                                    "\r\n\r\nBEGIN:VCALENDAR", "BEGIN:vCalendar"}) {
+        const auto calendar = ParseICal(
+            start + "\r\nbegin:vEvent\r\nUID:Mixed\r\nDTSTART:20220101\r\nEND:vEvent\r\nEND:vCalendar");
+        ASSERT_TRUE(calendar) << start;
+        EXPECT_EQ(calendar->GetEventList().at(0)->GetUID(), "Mixed");
+    }
 }

@@ -1,0 +1,150 @@
+#include "Postwerk/calendar/model/CalendarDataProvider.h"
+#include "Postwerk/calendar/model/MeetingConflicts.h"
+#include "Postwerk/calendar/page/EMailCalendarJavascript.h"
+#include "Postwerk/calendar/page/EMailMeetingRender.h"
+#include "tests/Postwerk/meetings/Diary.h"
+
+namespace {
+
+using namespace Varnu;
+using namespace Varnu::PluginNS;
+using json11::Json;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+
+const std::string kMonday = "DTSTART:20260105T090000Z\nDTEND:20260105T100000Z\n";
+const std::string kPeople =
+    "ORGANIZER:mailto:ann@example.org\nATTENDEE;PARTSTAT=accepted:mailto:ME@example.org\n";
+
+class MeetingManager : public Diary {
+protected:
+    static Texts Ids(const show_list_t& items) {
+        Texts ids;
+        for (const auto& item : items)
+            ids.push_back(item.meeting->GetMeetingId());
+        return ids;
+    }
+    Texts January() const {
+        return Ids(Meetings().GetDisplayMeetingList(Utc("20260101T000000"), Utc("20260201T000000")));
+    }
+    Json Card(const std::string& id) const {
+        Json::object card;
+        CEMailMeetingRender(account.Context(), id).GetJson(card);
+        return card;
+    }
+};
+
+TEST_F(MeetingManager, ItsObjectsAndListsFollowEveryChange) {
+    const auto meeting = Put("m", kMonday + "SUMMARY:First");
+    EXPECT_THAT(January(), ElementsAre("m"));
+    EXPECT_FALSE(meeting->GetRule());
+    EXPECT_EQ(meeting->GetOwnMember()->GetResponseType(), ical_response_needs_action);
+
+    EXPECT_EQ(Put("m", kMonday + kPeople + "SUMMARY:Second\nRRULE:FREQ=WEEKLY;COUNT=2"), meeting);
+    EXPECT_EQ(meeting->GetSubject(), "Second");
+    EXPECT_EQ(meeting->GetOwnMember()->GetResponseType(), ical_response_accepted);
+    EXPECT_TRUE(meeting->GetRule());
+    EXPECT_THAT(January(), ElementsAre("m", "m"));
+
+    Meetings().DeleteCancelledMeeting("m");
+    Meetings().RemoveAppointment("m");
+    StoreAccount::Settle();
+    EXPECT_THAT(January(), ElementsAre("m", "m"));
+    Meetings().DeleteMeeting("m");
+    StoreAccount::Settle();
+    EXPECT_THAT(January(), IsEmpty());
+}
+
+TEST_F(MeetingManager, ForgetsTheRemindersOfSingleMeetingsAfter30Days) {
+    const int alert = Put("single", kMonday)->GetAlertTime();
+    Put("series", "DTSTART:20250106T090000Z\nRRULE:FREQ=WEEKLY");
+    EXPECT_EQ(Meetings().GetAllAlertList(alert - 1).size(), 1u);
+    EXPECT_EQ(Meetings().GetAllAlertList(alert + 2'591'999).size(), 2u);
+    EXPECT_THAT(Meetings().GetAllAlertList(alert + 2'592'000), ElementsAre(Meetings().GetMeeting("series")));
+}
+
+TEST_F(MeetingManager, HandsOutRemindersByPages) {
+    for (int i = 0; i < 31; ++i)
+        Put(std::to_string(i), kMonday);
+    std::vector<std::pair<bool, std::size_t>> pages;
+    for (const int page : {0, 1})
+        G::CalendarDataProvider()->AsyncLoadAlert(
+            page, Utc("20260106T000000"),
+            [&](bool isFull, const meeting_list_t& list) { pages.emplace_back(isFull, list.size()); });
+    EXPECT_THAT(pages, ElementsAre(std::pair(true, 30u), std::pair(false, 31u)));
+}
+
+TEST_F(MeetingManager, ASeriesConflictsWithWhatOverlapsItsFirst30Days) {
+    Put("series", kMonday + "RRULE:FREQ=WEEKLY");
+    Put("touches", "DTSTART:20260105T100000Z\nDTEND:20260105T110000Z");
+    Put("day35", "DTSTART:20260209T093000Z\nDTEND:20260209T110000Z");
+    EXPECT_FALSE(Card("series")["hasConflict"].bool_value());
+    EXPECT_THAT(Ids(MeetingConflicts::Find(account.Context(), "day35")), ElementsAre("series"));
+    Put("day28", "DTSTART:20260202T093000Z\nDTEND:20260202T110000Z");
+    EXPECT_TRUE(Card("series")["hasConflict"].bool_value());
+    EXPECT_THAT(Ids(MeetingConflicts::Find(account.Context(), "series")), ElementsAre("day28"));
+}
+
+TEST_F(MeetingManager, TheCardTellsOfAMeetingByThePersonsClock) {
+    TimeHelper::SetNow(Utc("20260801T000000"));
+    Put("summer",
+        kPeople +
+            "DTSTART;TZID=America/New_York:20260706T200000\nDURATION:PT1H\nSUMMARY:<b>\nDESCRIPTION:<i>\\nx");
+    const Json card = Card("summer");
+    EXPECT_THAT(card["startTime"].string_value(), testing::StartsWith("2026-07-07 02:00 "));
+    EXPECT_EQ(card["day"].string_value(), "7");
+    EXPECT_EQ(card["topic"].string_value(), "<b>");
+    EXPECT_EQ(card["summary"].string_value(), "&lt;i&gt;<br>x");
+    EXPECT_EQ(card["organizer"]["nickName"].string_value(), "ann");
+    EXPECT_EQ(card["attendee"][0]["response"].string_value(), "ACCEPTED");
+    EXPECT_TRUE(card["expired"].bool_value());
+    EXPECT_TRUE(card["ruleStr"].is_null());
+
+    Put("series", kMonday + "RRULE:FREQ=WEEKLY;UNTIL=20260302T090001Z");
+    EXPECT_FALSE(Card("series")["expired"].bool_value());
+    EXPECT_THAT(Card("series")["ruleStr"].string_value(),
+                testing::ContainsRegex("2026-01-05.*2026-03-02.*10:00.*11:00"));
+    EXPECT_THAT(Card("unknown").object_items(), IsEmpty());
+}
+
+TEST_F(MeetingManager, AnAppointmentShowsItsTextAndItsFilesButNoPictures) {
+    const int mail = account.AddMail({account.AddFolder("INBOX"), "Tickets"});
+    const auto put = [&](const std::string& record) {
+        return Put("a", kMonday, {mail, EMailNS::meeting_type_appointment, record});
+    };
+    EXPECT_FALSE(put("no JSON")->HasAttachmet());
+    EXPECT_FALSE(put(R"({"attachment": [{"bAttachment": false}]})")->HasAttachmet());
+    EXPECT_TRUE(put(R"({"body": "<p>Go</p>", "attachment": [{"bAttachment": false}, {"bAttachment": true}]})")
+                    ->HasAttachmet());
+    EXPECT_EQ(Card("a")["content"].string_value(), "<p>Go</p>");
+    EXPECT_EQ(Card("a")["attachment"].array_items().size(), 1u);
+    EXPECT_EQ(Card("a")["relatedEmail"]["subject"].string_value(), "Tickets");
+
+    Meetings().RemoveAppointment("a");
+    StoreAccount::Settle();
+    EXPECT_FALSE(Meetings().GetMeeting("a"));
+}
+
+TEST_F(MeetingManager, NothingOfAnInvitationIsPrintedAsMarkup) {
+    Put("\"><script>", kMonday + "SUMMARY:<script>1\nLOCATION:<script>2\nDESCRIPTION:<script>3\nORGANIZER:"
+                                 "mailto:<script>4\nATTENDEE:mailto:<script>5");
+    const std::string html = CEMailMeetingRender(account.Context(), 7, "\"><script>").GetHtml();
+    EXPECT_THAT(html, Not(HasSubstr("<script")));
+    for (const char number : std::string("12345"))
+        EXPECT_THAT(html, HasSubstr(std::string("&lt;script&gt;") + number));
+    EXPECT_EQ(CEMailMeetingRender(account.Context(), "unknown").GetHtml(), "Error Meeting");
+}
+
+TEST_F(MeetingManager, APageCanAgreeUntilTheMeetingIsReadAgain) {
+    const auto meeting = Put("m", kMonday);
+    CEMailCalendarJavascript commands(account.Context());
+    EXPECT_ANY_THROW(commands.CallInWeb(L"meeting.agree", {L"x", L"m"}));
+    commands.CallInWeb(L"meeting.agree", {L"1", L"m"});
+    EXPECT_EQ(Card("m")["method"].string_value(), "AGREE");
+    meeting->Reload();
+    EXPECT_EQ(meeting->GetMeetingMethod(), "REQUEST");
+}
+
+} // namespace

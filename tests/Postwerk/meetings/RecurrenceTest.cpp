@@ -1,0 +1,186 @@
+#include "Postwerk/calendar/model/MeetingConflicts.h"
+#include "tests/Postwerk/meetings/Diary.h"
+#include "tests/mailwire/servers/Command.h"
+
+namespace {
+
+using namespace Varnu;
+using namespace Varnu::PluginNS;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+constexpr int kLastTime = std::numeric_limits<int>::max();
+
+class Recurrence : public Diary {
+protected:
+    // As the person's clock shows them.
+    Texts Starts(const std::string& lines, const char* pattern = "%m-%d %H:%M") {
+        Texts texts;
+        for (const int start :
+             Put("m" + std::to_string(++m_count), lines)->GetRule()->GetStartTimes(0, kLastTime)) {
+            const std::wstring text = TimeHelper::TimeToFormatedTime(start, pattern);
+            texts.emplace_back(text.begin(), text.end());
+        }
+        return texts;
+    }
+
+private:
+    int m_count = 0;
+};
+
+// Section 3.8.5.3, without those that count hours or minutes: the first day, and the rule.
+const std::pair<std::string, std::string> kExamples[] = {
+    {"19970902", "DAILY;COUNT=10"},
+    {"19970902", "DAILY;UNTIL=19971224T000000Z"},
+    {"19970902", "DAILY;INTERVAL=2"},
+    {"19970902", "DAILY;INTERVAL=10;COUNT=5"},
+    {"19980101", "YEARLY;UNTIL=20000131T140000Z;BYMONTH=1;BYDAY=SU,MO,TU,WE,TH,FR,SA"},
+    {"19980101", "DAILY;UNTIL=20000131T140000Z;BYMONTH=1"},
+    {"19970902", "WEEKLY;COUNT=10"},
+    {"19970902", "WEEKLY;UNTIL=19971224T000000Z"},
+    {"19970902", "WEEKLY;INTERVAL=2;WKST=SU"},
+    {"19970902", "WEEKLY;UNTIL=19971007T000000Z;WKST=SU;BYDAY=TU,TH"},
+    {"19970902", "WEEKLY;COUNT=10;WKST=SU;BYDAY=TU,TH"},
+    {"19970901", "WEEKLY;INTERVAL=2;UNTIL=19971224T000000Z;WKST=SU;BYDAY=MO,WE,FR"},
+    {"19970902", "WEEKLY;INTERVAL=2;COUNT=8;WKST=SU;BYDAY=TU,TH"},
+    {"19970905", "MONTHLY;COUNT=10;BYDAY=1FR"},
+    {"19970905", "MONTHLY;UNTIL=19971224T000000Z;BYDAY=1FR"},
+    {"19970907", "MONTHLY;INTERVAL=2;COUNT=10;BYDAY=1SU,-1SU"},
+    {"19970922", "MONTHLY;COUNT=6;BYDAY=-2MO"},
+    {"19970928", "MONTHLY;BYMONTHDAY=-3"},
+    {"19970902", "MONTHLY;COUNT=10;BYMONTHDAY=2,15"},
+    {"19970930", "MONTHLY;COUNT=10;BYMONTHDAY=1,-1"},
+    {"19970910", "MONTHLY;INTERVAL=18;COUNT=10;BYMONTHDAY=10,11,12,13,14,15"},
+    {"19970902", "MONTHLY;INTERVAL=2;BYDAY=TU"},
+    {"19970610", "YEARLY;COUNT=10;BYMONTH=6,7"},
+    {"19970310", "YEARLY;INTERVAL=2;COUNT=10;BYMONTH=1,2,3"},
+    {"19970101", "YEARLY;INTERVAL=3;COUNT=10;BYYEARDAY=1,100,200"},
+    {"19970519", "YEARLY;BYDAY=20MO"},
+    {"19970512", "YEARLY;BYWEEKNO=20;BYDAY=MO"},
+    {"19970313", "YEARLY;BYMONTH=3;BYDAY=TH"},
+    {"19970605", "YEARLY;BYDAY=TH;BYMONTH=6,7,8"},
+    {"19970902", "MONTHLY;BYDAY=FR;BYMONTHDAY=13"},
+    {"19970913", "MONTHLY;BYDAY=SA;BYMONTHDAY=7,8,9,10,11,12,13"},
+    {"19961105", "YEARLY;INTERVAL=4;BYMONTH=11;BYDAY=TU;BYMONTHDAY=2,3,4,5,6,7,8"},
+    {"19970904", "MONTHLY;COUNT=3;BYDAY=TU,WE,TH;BYSETPOS=3"},
+    {"19970929", "MONTHLY;BYDAY=MO,TU,WE,TH,FR;BYSETPOS=-2"},
+    {"19970805", "WEEKLY;INTERVAL=2;COUNT=4;BYDAY=TU,SU;WKST=MO"},
+    {"19970805", "WEEKLY;INTERVAL=2;COUNT=4;BYDAY=TU,SU;WKST=SU"},
+    {"20070115", "MONTHLY;BYMONTHDAY=15,30;COUNT=5"},
+};
+
+// One line of start times for each line of a start and a rule. An endless series ends after 301, and all in
+// 2038.
+constexpr const char* kExpandWithPython = R"(
+import itertools, sys
+from dateutil import parser, rrule
+for start, rule in map(str.split, sys.stdin):
+    times = (int(time.timestamp()) for time in rrule.rrulestr(rule, dtstart=parser.isoparse(start)))
+    print(*itertools.takewhile(lambda time: time < 2**31, itertools.islice(times, 301)))
+)";
+
+// Early in the east and late in the west, the organizer's dates are not those of UTC.
+TEST_F(Recurrence, ExpandsTheExamplesOfRfc5545AsAnotherLibraryDoes) {
+    for (const auto& [zone, time, offset] : {std::tuple("UTC", "T090000", "Z"),
+                                             {"Asia/Singapore", "T070000", "+08:00"},
+                                             {"Pacific/Honolulu", "T203000", "-10:00"}}) {
+        std::string questions;
+        for (const auto& [day, rule] : kExamples)
+            questions += day + time + offset + " FREQ=" + rule + "\n";
+        std::istringstream answers(RunCommand({"/usr/bin/python3", "-c", kExpandWithPython}, questions));
+        for (const auto& [day, rule] : kExamples) {
+            std::string wanted, ours;
+            ASSERT_TRUE(std::getline(answers, wanted));
+            const auto series =
+                Put(zone + day + rule.substr(rule.size() - 9) +
+                        std::to_string(std::hash<std::string>()(rule)),
+                    std::string("DTSTART;TZID=") + zone + ":" + day + time + "\nRRULE:FREQ=" + rule)
+                    ->GetRule();
+            series->GetStartTimes(0, Utc("19971001T000000")); // it goes on from where it was
+            for (const int start : series->GetStartTimes(0, kLastTime))
+                ours += (ours.empty() ? "" : " ") + std::to_string(start);
+            EXPECT_EQ(ours, wanted) << zone << " " << rule;
+        }
+    }
+}
+
+TEST_F(Recurrence, WholeDaysStayOnThePersonsDatesOverAChangeOfTheClock) {
+    for (const char* const zone : {"Europe/Berlin", "Asia/Singapore", "America/New_York"})
+        for (const std::string until : {"20260330", "20260330T000000Z"}) {
+            clock.SetZone(zone);
+            EXPECT_THAT(
+                Starts("DTSTART;VALUE=DATE:20260302\nRRULE:FREQ=WEEKLY;INTERVAL=2;BYDAY=MO;UNTIL=" + until),
+                ElementsAre("03-02 00:00", "03-16 00:00", "03-30 00:00"))
+                << zone << until;
+        }
+}
+
+TEST_F(Recurrence, ADayOf23HoursDoesNotReachIntoTheNext) {
+    const auto sundays = Put("m", "DTSTART;VALUE=DATE:20260322\nRRULE:FREQ=WEEKLY");
+    const int monday = Utc("20260329T220000");
+    EXPECT_EQ(sundays->GetEndOf(Utc("20260328T230000")), monday);
+    EXPECT_THAT(Meetings().GetDisplayMeetingList(monday, monday + 86400), IsEmpty());
+}
+
+TEST_F(Recurrence, EndsWithTheOccurrenceThatItsEndNames) {
+    const std::pair<std::string, std::string> cases[] = {
+        {"20260105T140000Z\nRRULE:FREQ=DAILY;UNTIL=20260108T045959Z",
+         "01-07"}, // the end of a day in the west
+        {"20260105T000000Z\nRRULE:FREQ=DAILY;UNTIL=20260107T000000Z", "01-07"},
+        {"20260323T080000Z\nRRULE:FREQ=WEEKLY;UNTIL=20260406T070000Z", "04-06"}, // by then it is summer there
+        {"20260105T090000\nRRULE:FREQ=DAILY;UNTIL=20260107T090000", "01-07"},
+    };
+    for (const auto& [lines, last] : cases)
+        EXPECT_EQ(Starts("DTSTART:" + lines, "%m-%d").back(), last) << lines;
+}
+
+TEST_F(Recurrence, ListsTheLastOccurrenceWhileItRuns) {
+    Put("m", "DTSTART:20260105T080000Z\nDTEND:20260108T080000Z\nRRULE:FREQ=WEEKLY;UNTIL=20260112T080001Z");
+    EXPECT_EQ(Meetings().GetDisplayMeetingList(Utc("20260115T000000"), Utc("20260116T000000")).size(), 1u);
+    EXPECT_THAT(Meetings().GetDisplayMeetingList(Utc("20260115T080000"), Utc("20260216T000000")), IsEmpty());
+}
+
+TEST_F(Recurrence, AbsurdRulesEnd) {
+    std::string manyDays = "1";
+    for (int day = 400; day < 50'000; ++day)
+        manyDays += "," + std::to_string(day);
+    const std::pair<std::string, std::size_t> cases[] = {
+        {"DAILY", 301},
+        {"DAILY;INTERVAL=0;COUNT=-1", 301},
+        {"DAILY;COUNT=99999999999", 4402},
+        {"DAILY;UNTIL=99991231T000000Z", 4402},
+        {"DAILY;INTERVAL=2147483647", 1},
+        {"WEEKLY;INTERVAL=2147483647", 1},
+        {"MONTHLY;INTERVAL=2147483647", 1},
+        {"YEARLY;INTERVAL=2147483647", 1},
+        {"YEARLY;BYMONTH=2;BYMONTHDAY=30", 0},
+        {"SECONDLY", 0},
+        {"MONTHLY;BYDAY=-2147483648MO;BYSETPOS=-2147483648", 0},
+        {"YEARLY;BYYEARDAY=" + manyDays, 13}};
+    for (const auto& [rule, count] : cases)
+        EXPECT_EQ(Starts("DTSTART:20260101T000000Z\nRRULE:FREQ=" + rule).size(), count) << rule.substr(0, 60);
+}
+
+TEST_F(Recurrence, AbsurdDatesLeaveTheCalendarReadable) {
+    for (const std::string times :
+         {"DTSTART:14000101T000000Z\nDTEND:99991231T000000Z",
+          "DTSTART;VALUE=DATE:14000101\nDTEND;VALUE=DATE:99991230", "DTSTART;VALUE=DATE:99991229",
+          "DTSTART:20260105T080000Z\nDTEND:19020101T000000Z"}) {
+        const auto meeting = Put("m", times + "\nRRULE:FREQ=DAILY;COUNT=2000000000");
+        ASSERT_TRUE(meeting) << times;
+        EXPECT_LT(Meetings().GetDisplayMeetingList(Utc("20260101T000000"), Utc("20260201T000000")).size(),
+                  50'000u);
+        EXPECT_THAT(MeetingConflicts::Find(account.Context(), "m"), IsEmpty());
+        EXPECT_THAT(meeting->GetDisplayRuleStr(), testing::HasSubstr("2000000000"));
+    }
+}
+
+TEST_F(Recurrence, NamesTheWeekdaysOfThePersonsOwnClock) {
+    const std::string monday = "DTSTART;TZID=Asia/Singapore:20260105T070000\nRRULE:FREQ=WEEKLY;BYDAY=MO";
+    clock.SetZone("Asia/Singapore");
+    EXPECT_THAT(Put("east", monday)->GetRule()->GetByDay(), ElementsAre(1));
+    clock.SetZone("America/New_York");
+    EXPECT_THAT(Put("west", monday)->GetRule()->GetByDay(), ElementsAre(0));
+}
+
+} // namespace

@@ -1,5 +1,6 @@
 #include "DllUIWrapper/controls/CalendarViewWrapper.h"
 #include "DllUIWrapper/controls/ContainerControl.h"
+#include "DllUIWrapper/form/FormScreenUtils.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
 #include "Postwerk/calendar/ui/page/CalendarDisplayTableView.h"
 #include "tests/Postwerk/calendar-page/Diary.h"
@@ -202,6 +203,24 @@ TEST_F(CalendarPage, ABarOpensTheCardOfItsOccurrenceWhichDeletesTheSeries) {
     ZQ::Testing::Click(FindInWindows("btn_delete"));
     EXPECT_SOON(Bars(), Texts{});
     EXPECT_FALSE(FindInWindows("task_card"));
+}
+
+TEST_F(CalendarPage, AtTheEdgeOfTheScreenTheCardLeavesItsBarFree) {
+    diary.Add({{"Saturday", At("2026-03-14 09:00")}});
+    Open();
+    UI::CPanelView bar;
+    bar.Attach(BarViews().at(0));
+    ZQ::Types::ZQPoint middle;
+    UI::CFormScreenUtils::GetScreenCenterPt(middle);
+    const auto window = form->GetWindowRect(), before = bar.GetScreenRect();
+    form->MoveTo(window.x + 2 * middle.x - before.x - before.width, window.y);
+    Settle();
+
+    ZQ::Testing::Click(bar.GetControl());
+    ASSERT_TRUE(FindInWindows("task_card"));
+    const auto card = FindInWindows("task_card")->GetWindow()->GetRect();
+    EXPECT_EQ(card.x + card.width + 2, bar.GetScreenRect().x);
+    FindInWindows("task_card")->GetWindow()->Close(0);
 }
 
 TEST_F(CalendarPage, AFullDayShowsWhatFitsAndListsAllInAPopup) {

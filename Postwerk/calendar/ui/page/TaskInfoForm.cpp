@@ -5,6 +5,32 @@
 #include "Postwerk/calendar/model/MeetingTexts.h"
 
 namespace Varnu::PluginNS {
+namespace {
+
+using ZQ::Types::ZQRect;
+
+bool Overlap(const ZQRect& a, const ZQRect& b) {
+    return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
+}
+
+// On the first side that has room. Over the anchor, the card would get the second half of a double click,
+// perhaps on its delete button.
+void PlaceBeside(UI::CXmlForm& card, const ZQRect& anchor) {
+    constexpr int kGap = 2;
+    const ZQRect size = card.GetWindowRect();
+    const ZQ::Types::ZQPoint places[] = {{anchor.x + anchor.width + kGap, anchor.y},
+                                         {anchor.x - size.width - kGap, anchor.y},
+                                         {anchor.x, anchor.y + anchor.height + kGap},
+                                         {anchor.x, anchor.y - size.height - kGap}};
+    for (const auto& place : places) {
+        card.MoveTo(place.x, place.y);
+        UI::CFormScreenUtils::LimitInWorkSpace(&card);
+        if (!Overlap(card.GetWindowRect(), anchor))
+            return;
+    }
+}
+
+} // namespace
 
 CTaskInfoForm::CTaskInfoForm(const boost::shared_ptr<CEMailContext>& context)
     : CPopupBaseForm("calendar/task_info_form.xml")
@@ -45,9 +71,7 @@ void CTaskInfoFormAction::ShowInfo(const boost::shared_ptr<CEMailContext>& conte
     auto* const form = new CTaskInfoForm(context);
     form->BuildUI();
     form->SetTaskInfo(task);
-    const auto rect = anchor.GetScreenRect();
-    form->MoveTo(rect.x + rect.width + 2, rect.y + 118);
-    UI::CFormScreenUtils::LimitInWorkSpace(form);
+    PlaceBeside(*form, anchor.GetScreenRect());
     form->ShowNoActive();
 }
 

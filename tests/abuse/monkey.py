@@ -24,7 +24,7 @@ class Monkey:
     def __init__(self, desk, dice):
         self.desk, self.dice = desk, dice
         self.patience = {}  # by window: the deeds until it is closed
-        self.visits = Counter()
+        self.visits, self.aims = Counter(), Counter()  # by size of window; by small area of one
 
     def act(self, windows, main):
         """Does one thing, and tells what."""
@@ -54,16 +54,20 @@ class Monkey:
         return f"{window.title!r} {window.width}x{window.height}: tidy by {deed.__name__} {deed(window)}"
 
     def aim(self, window):
-        """Moves the mouse into the window, mostly onto something, and often near an edge, where buttons are."""
+        """Moves the mouse into the window, mostly onto something seldom tried, and often near an edge."""
         def along(start, length, limit):
             offset = int(length * (self.dice.betavariate(0.6, 0.6) if near_edge else self.dice.random()))
             return min(max(start + offset, 4), limit - 5)
 
+        def cell(place):
+            return window.title, window.is_popup, (place[0] - window.x) // 60, (place[1] - window.y) // 30
+
         near_edge = self.dice.random() < 0.5
-        for _ in range(self.dice.choice([1, 40, 40, 40])):
-            x, y = along(window.x, window.width, WIDTH), along(window.y, window.height, HEIGHT)
-            if self.desk.has_ink(x, y):
-                break
+        places = [(along(window.x, window.width, WIDTH), along(window.y, window.height, HEIGHT))
+                  for _ in range(self.dice.choice([1, 40, 200, 200]))]
+        places.sort(key=lambda place: self.aims[cell(place)])
+        x, y = next((place for place in places if self.desk.has_ink(*place)), places[0])
+        self.aims[cell((x, y))] += 1
         self.desk.move(x, y)
         return x - window.x, y - window.y
 

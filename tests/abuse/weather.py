@@ -110,7 +110,22 @@ class Weather:
         mail.set_content("A line of text.\n" * self.dice.choice([1, 10, 300]))
         if self.dice.random() < 0.4:
             mail.add_alternative("<h1>News</h1><a href='https://example.net'>More</a>", subtype="html")
+        elif self.dice.random() < 0.3:
+            mail.add_alternative(self.invitation(user, topic), subtype="calendar")
         if self.dice.random() < 0.3:
             mail.add_attachment(self.dice.randbytes(self.dice.choice([0, 900, 300_000])), "application",
                                 "octet-stream", filename=self.dice.choice(["a.pdf", "图.png", "list.txt"]))
         return mail.as_bytes()
+
+    def invitation(self, user, topic):
+        """A new meeting, a change or a cancellation. Some begin so soon that they bring a reminder."""
+        start = time.time() + self.dice.choice([-7200, 400, 950, 7200, 86400, 9 * 86400])
+        begin, end, now = (time.strftime("%Y%m%dT%H%M%SZ", time.gmtime(moment))
+                           for moment in (start, start + self.dice.choice([0, 3600, 3 * 86400]), time.time()))
+        rule = self.dice.choice([[], [], ["RRULE:FREQ=DAILY"], ["RRULE:FREQ=WEEKLY;COUNT=5;BYDAY=MO,SA"]])
+        return "\n".join([
+            "BEGIN:VCALENDAR", "VERSION:2.0", f"METHOD:{self.dice.choice(['REQUEST'] * 5 + ['CANCEL'])}",
+            "BEGIN:VEVENT", f"UID:meeting{topic % 12}", f"SEQUENCE:{int(time.time()) % 10**6}", f"DTSTAMP:{now}",
+            f"DTSTART:{begin}", f"DTEND:{end}", *rule, f"SUMMARY:Topic {topic}", "LOCATION:Room 2",
+            "ORGANIZER:mailto:team@example.org", f"ATTENDEE;RSVP=TRUE:mailto:{user}", "BEGIN:VALARM",
+            "ACTION:DISPLAY", "TRIGGER:-PT15M", "END:VALARM", "END:VEVENT", "END:VCALENDAR", ""])

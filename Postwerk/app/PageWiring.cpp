@@ -3,6 +3,7 @@
 #include "Postwerk/addrbook/ui/ABModuleMain.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/page/EMailMeetingRender.h"
+#include "Postwerk/calendar/ui/ConflictMeetingForm.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/page/PageActions.h"
@@ -38,6 +39,9 @@ static void InstallMeetingActions(UI::page_actions_t& actions) {
     actions.deleteCancelledMeeting = ForMeeting<&CMeetingManager::DeleteCancelledMeeting>;
     actions.updateAppointment = ForMeeting<&CMeetingManager::UpdateAppointment>;
     actions.removeAppointment = ForMeeting<&CMeetingManager::RemoveAppointment>;
+    actions.showConflicts = [](const auto& context, const std::string& id) {
+        UI::IConflictMeetingFormAction::ShowForm(context, id);
+    };
 }
 
 void InstallPageActions() {

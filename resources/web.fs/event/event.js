@@ -11,7 +11,7 @@ const values = new URLSearchParams(location.search);
 let frame;
 
 const tile = file => fileTile({
-    name: file.filename ?? '',
+    name: file.fileName ?? '',
     isCloud: file.fileType === CLOUD_FILE,
     open: () => post({uri: '/zorvan/file', type: 'openFileByInfo', fileInfo: file}),
     showMenu: () => post({uri: '/zorvan/file', type: 'openFileMenuByInfo', fileInfos: [file]}),

@@ -16,7 +16,7 @@ inline int Utc(const std::string& text) {
 
 // The zone and the time of a test; both are the computer's again after it.
 struct TestClock {
-    TestClock() { SetZone("Europe/Berlin"); }
+    explicit TestClock(const char* zone = "Europe/Berlin") { SetZone(zone); }
     ~TestClock() {
         Varnu::TimeHelper::SetNow(0);
         unsetenv("TZ");

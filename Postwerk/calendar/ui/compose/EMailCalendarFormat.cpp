@@ -2,8 +2,9 @@
 
 #include "DllUIWrapper/helper/ContentLineText.h"
 #include "Postwerk/calendar/model/LocalDays.h"
-#include "Postwerk/calendar/model/MeetingConflicts.h"
+#include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/send/MeetingMail.h"
+#include "Postwerk/calendar/ui/ConflictMeetingForm.h"
 #include "Postwerk/calendar/ui/compose/CalendarRuleForm.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
@@ -217,8 +218,9 @@ calendar_check_result_t IEMailCalendarFormat::CheckAndSetCalendar(const context_
     part->SetContent(calendar.GetContent());
 
     const int from = start->Utc(), to = end->Utc();
-    if (!MeetingConflicts::Find(context, from, to, part->GetCID()).empty())
-        return {Result::has_conflicts};
+    using Conflicts = UI::IConflictMeetingFormAction;
+    if (const std::string id = part->GetCID(); Conflicts::HasConflictMeeting(context, from, to, id))
+        return {Result::has_conflicts, [=] { Conflicts::ShowForm(context, from, to, id); }};
     return {!meeting.fullDay && from < now ? Result::lies_in_the_past : Result::fine};
 }
 

@@ -19,8 +19,9 @@ class Screen:
 
     def __init__(self):
         reader, writer = os.pipe()
+        # Without "noreset" the server starts anew whenever its last client leaves, and drops one that is arriving.
         self.server = subprocess.Popen(
-            ["Xvfb", "-displayfd", str(writer), "-screen", "0", "1400x900x24", "-nolisten", "tcp"],
+            ["Xvfb", "-displayfd", str(writer), "-screen", "0", "1400x900x24", "-nolisten", "tcp", "-noreset"],
             pass_fds=[writer], stderr=subprocess.DEVNULL)
         os.close(writer)
         with os.fdopen(reader) as pipe:

@@ -1,6 +1,7 @@
 #include "tests/viewkit-desktop/Desktop.h"
 
 #include "platform/viewkit/Testing.h"
+#include "tests/mailwire/servers/EndProcess.h"
 
 #include <csignal>
 #include <cstdlib>
@@ -8,7 +9,6 @@
 #include <stdexcept>
 
 #include <sys/prctl.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 constexpr const char* kShared = "TEST_DESKTOP"; // set for programs that this one starts
@@ -19,7 +19,8 @@ Desktop::Desktop() {
     int ends[2];
     if (pipe(ends) != 0)
         throw std::runtime_error("no pipe");
-    Start({"Xvfb", "-displayfd", std::to_string(ends[1]), "-screen", "0", "1000x800x24", "-nolisten", "tcp"});
+    Start({"Xvfb", "-displayfd", std::to_string(ends[1]), "-screen", "0", "1000x800x24", "-nolisten", "tcp",
+           "-noreset"});
     close(ends[1]);
     std::string number; // the server writes it once it is ready
     for (char c; read(ends[0], &c, 1) == 1 && c != '\n';)
@@ -45,8 +46,8 @@ Desktop::~Desktop() {
 
 void Desktop::Stop(int process) {
     std::erase(m_processes, process);
-    kill(process, SIGTERM);
-    waitpid(process, nullptr, 0);
+    kill(-process, SIGTERM); // also what it has started: a hand that is left would go on moving the mouse
+    EndProcess(process);
 }
 
 void Desktop::Activate(ZQ::UI::INativeWindow* window) {
@@ -66,6 +67,7 @@ int Desktop::Start(const std::vector<std::string>& command) {
     arguments.push_back(nullptr);
     const int process = fork();
     if (process == 0) {
+        setpgid(0, 0);
         prctl(PR_SET_PDEATHSIG, SIGTERM); // also when this program is stopped
         execvp(arguments[0], arguments.data());
         _exit(127);

@@ -1,5 +1,7 @@
 #include "tests/mailwire/servers/Command.h"
 
+#include "tests/mailwire/servers/EndProcess.h"
+
 #include <csignal>
 #include <cstdio>
 #include <memory>
@@ -24,16 +26,15 @@ Process::Process(const std::vector<std::string>& command, int input, int output)
             dup2(output, STDOUT_FILENO);
             dup2(output, STDERR_FILENO);
         }
+        close_range(3, ~0u, 0); // else a connection that the test closes stays open in there
         execvp(arguments[0], arguments.data());
         _exit(127);
     }
 }
 
 Process::~Process() {
-    if (m_id > 0) {
-        kill(m_id, SIGTERM);
-        Wait();
-    }
+    if (m_id > 0)
+        EndProcess(m_id);
 }
 
 int Process::Wait() {

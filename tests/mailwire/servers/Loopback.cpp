@@ -1,13 +1,14 @@
 #include "tests/mailwire/servers/Loopback.h"
 
 #include <arpa/inet.h>
-#include <atomic>
 #include <chrono>
 #include <fstream>
+#include <mutex>
 #include <random>
 #include <sstream>
 #include <stdexcept>
 #include <sys/socket.h>
+#include <sys/un.h>
 #include <thread>
 #include <unistd.h>
 
@@ -19,6 +20,24 @@ sockaddr_in Loopback(int port) {
     address.sin_port = htons(static_cast<uint16_t>(port));
     address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
     return address;
+}
+
+constexpr int kBlockSize = 100;
+
+// The first of some ports that no other test program takes while this one runs. They lie below the ports that
+// the system hands out: one of those could go to somebody else before the server has it.
+int ClaimBlock() {
+    constexpr int kFirst = 20000, kBlocks = 120;
+    const int claim = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0); // stays open
+    const int start = std::random_device()() % kBlocks;
+    for (int i = 0; i < kBlocks; ++i) {
+        const int first = kFirst + (start + i) % kBlocks * kBlockSize;
+        sockaddr_un name{.sun_family = AF_UNIX, .sun_path = {}}; // without a file
+        ("test ports " + std::to_string(first)).copy(name.sun_path + 1, sizeof name.sun_path - 1);
+        if (bind(claim, reinterpret_cast<const sockaddr*>(&name), sizeof name) == 0)
+            return first;
+    }
+    throw std::runtime_error("all ports are taken");
 }
 
 } // namespace
@@ -43,12 +62,14 @@ int ConnectTo(int port) {
     return -1;
 }
 
-// Below the ports that the system hands out: one of those could go to somebody else before the server has it.
 int FreePort() {
-    constexpr unsigned kFirst = 20000, kCount = 12000;
-    static std::atomic<unsigned> next = std::random_device()() % kCount;
+    static std::mutex mutex;
+    static int next = 0;
+    const std::lock_guard lock(mutex);
     for (;;) {
-        const int port = kFirst + next++ % kCount, socket = ::socket(AF_INET, SOCK_STREAM, 0);
+        if (next % kBlockSize == 0)
+            next = ClaimBlock();
+        const int port = next++, socket = ::socket(AF_INET, SOCK_STREAM, 0);
         const sockaddr_in address = Loopback(port);
         const bool isFree = bind(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
         close(socket);

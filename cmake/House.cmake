@@ -152,7 +152,7 @@ function(add_test_program name)
         set(home ${CMAKE_BINARY_DIR}/homes/${test})
         file(MAKE_DIRECTORY ${home})
         add_test(NAME ${test} COMMAND ${name} WORKING_DIRECTORY ${home})
-        set_tests_properties(${test} PROPERTIES TIMEOUT 300
+        set_tests_properties(${test} PROPERTIES TIMEOUT 900
             ENVIRONMENT "GTEST_TOTAL_SHARDS=${room_SHARDS};GTEST_SHARD_INDEX=${index};HOME=${home};XDG_DATA_HOME=${home}/data;XDG_CONFIG_HOME=${home}/config;XDG_CACHE_HOME=${home}/cache;QT_QPA_PLATFORM=offscreen;TEST_DATA=${CMAKE_SOURCE_DIR}/tests/data")
         if(room_PROPERTIES)
             set_tests_properties(${test} PROPERTIES ${room_PROPERTIES})

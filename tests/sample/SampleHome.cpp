@@ -29,6 +29,9 @@ Json AccountOf(const std::string& user, const Dovecot& imap, const Postfix* smtp
 
 SampleHome::SampleHome(const Dovecot& imap, const Postfix* smtp, const std::vector<std::string>& users,
                        const std::string& language) {
+    CopyProgram();
+    if (users.empty())
+        return;
     const fs::path data = GetDataFolder();
     fs::create_directories(data);
     std::ofstream(data / "lang") << language;
@@ -39,7 +42,6 @@ SampleHome::SampleHome(const Dovecot& imap, const Postfix* smtp, const std::vect
         list.push_back(Json::object{{"folder", user}, {"default", list.empty()}});
     }
     std::ofstream(data / "emails.json") << Json(list).dump();
-    CopyProgram();
 }
 
 // The program finds its plug-ins beside itself; all else can stay where it was built.

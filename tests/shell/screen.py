@@ -44,6 +44,11 @@ class Screen:
         """All visible windows of the program, menus too."""
         return self.ask("xdotool", "search", "--onlyvisible", "--class", "zorvan").split()
 
+    def menus(self):
+        """The program's windows that are neither the window manager's nor tips."""
+        kinds = {window: self.ask("xprop", "-id", window, "WM_STATE", "_NET_WM_WINDOW_TYPE") for window in self.windows()}
+        return [window for window, kind in kinds.items() if "WM_STATE:  not found" in kind and "TOOLTIP" not in kind]
+
     def titles(self):
         """The windows that the window manager knows, also minimised ones."""
         return [line.split(None, 3)[-1] for line in self.ask("wmctrl", "-l").splitlines()]

@@ -113,6 +113,7 @@ void CEMailListView::ShowLoading() {
 
 void CEMailListView::__Show(const boost::shared_ptr<IEMailGroupDataSource>& source) {
     m_table.Reset();
+    m_opened.reset();
     m_section.SetDataSource(source, m_folderId, 0);
 }
 
@@ -138,6 +139,7 @@ void CEMailListView::__OpenSelected() {
     if (!group || group->GetGroupId() == m_justOpened)
         return;
     m_justOpened = group->GetGroupId();
+    m_opened = group;
     m_forgetOpened.StopDelayPost();
     UILoop::Post(m_life.Guard(boost::function<void()>([this, id = m_justOpened, context = GetContext()] {
         if (context != GetContext())
@@ -178,14 +180,18 @@ void CEMailListView::__OnMailsLeaving(const std::vector<int>& mailIds) {
     const int shown = UI::CMainUISwitchMonitor::GetShowingType();
     if (shown == UI::view_contact_list || shown == UI::view_contact_group || shown == UI::view_addrbook)
         return;
+    const auto isLeaving = [&](const boost::shared_ptr<CEMailGroup>& group) {
+        const std::vector<int> listed = group ? MailsInFolder(*group, m_folderId) : std::vector<int>();
+        return !listed.empty() &&
+               std::ranges::all_of(listed, [&](int id) { return std::ranges::count(mailIds, id); });
+    };
     const auto selection = __GetSelection();
-    const auto group = selection.empty() ? nullptr : m_section.GetRawItem(selection.back());
-    if (!group)
+    if (selection.empty() || !isLeaving(m_section.GetRawItem(selection.back()))) {
+        // A right click takes the selection away from the conversation that is shown.
+        if (m_folderId > 0 && isLeaving(m_opened.lock()))
+            CEMailPlugin::GetInstance()->UIPart()->ShowDefaultPage();
         return;
-    const std::vector<int> listed = MailsInFolder(*group, m_folderId);
-    if (listed.empty() ||
-        !std::ranges::all_of(listed, [&](int id) { return std::ranges::count(mailIds, id); }))
-        return;
+    }
     m_table.SelectNext();
     if (m_folderId > 0 && __GetSelection() == selection) // it is the folder's last
         CEMailPlugin::GetInstance()->UIPart()->ShowDefaultPage();

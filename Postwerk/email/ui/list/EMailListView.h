@@ -47,6 +47,7 @@ private:
     int m_resetFolderId = 0;
     boost::shared_ptr<IEMailGroupDataSource> m_resetSource; // when that was no folder
     int m_justOpened = 0;                                   // a conversation's id
+    boost::weak_ptr<CEMailGroup> m_opened;
     CDelayPostProxy m_forgetOpened, m_openWindow;
     CLifeToken m_life;
     UI::CTypedNotifyWrapper m_foldersChanged, m_mailsRemoved, m_mailsMoved;

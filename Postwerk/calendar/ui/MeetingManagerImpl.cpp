@@ -3,6 +3,7 @@
 #include "DllUIWrapper/dlg/MessageBoxDialog.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "Postwerk/calendar/send/MeetingMail.h"
+#include "Postwerk/calendar/ui/EventForm.h"
 #include "Postwerk/calendar/ui/compose/EMailCalendarFormat.h"
 #include "Postwerk/calendar/ui/compose/EditAppointmentPanel.h"
 #include "Postwerk/context/ApplicationResource.h"
@@ -50,6 +51,18 @@ void CMeetingManagerImpl::UpdateAppointment(const std::string& id) {
     if (meeting && meeting->IsAppointment() &&
         IAppointmentUtils::ConvertAppointment2Draft(GetContext(), meeting, draft))
         IEMailEditorAction::ShowEditorForAppointment(GetContext(), meeting->GetLinkEmailId(), draft);
+}
+
+void CMeetingManagerImpl::UpdateIfExists(const ids_t& ids) {
+    CMeetingManager::UpdateIfExists(ids);
+    for (const std::string& id : ids)
+        UI::NotifyEventChange(GetContext(), id);
+}
+
+void CMeetingManagerImpl::RemoveFromCache(const ids_t& ids) {
+    CMeetingManager::RemoveFromCache(ids);
+    for (const std::string& id : ids)
+        UI::CloseEventForm(GetContext(), id);
 }
 
 } // namespace Varnu::PluginNS

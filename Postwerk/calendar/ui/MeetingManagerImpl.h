@@ -15,6 +15,10 @@ public:
     void CancelMeeting(const std::string& id) override;
     void UpdateAppointment(const std::string& id) override;
 
+    // An entry's window follows it.
+    void UpdateIfExists(const ids_t& ids) override;
+    void RemoveFromCache(const ids_t& ids) override;
+
 private:
     void __UpdateOrCancelMeeting(const std::string& id, draft_file_type_t kind);
 };

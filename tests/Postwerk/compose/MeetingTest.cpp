@@ -2,6 +2,7 @@
 #include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/send/MeetingMail.h"
+#include "Postwerk/calendar/ui/EventForm.h"
 #include "Postwerk/calendar/ui/compose/CalendarRuleForm.h"
 #include "Postwerk/calendar/ui/compose/EMailCalendarFormat.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
@@ -244,6 +245,20 @@ TEST_F(MeetingTest, AnAppointmentGetsItsRuleFromTheDialogAndCanBeEditedAgain) {
     StoreAccount::Settle();
     EXPECT_THAT(Meetings().GetDisplayMeetingList(0, INT_MAX), SizeIs(1));
     EXPECT_EQ(appointment->GetRule(), nullptr);
+}
+
+TEST_F(MeetingTest, TheWindowOfAnAppointmentGoesWithIt) {
+    const auto part = Part(Meeting("2030-07-02", "09:00", "10:00"));
+    Check(part);
+    account.Services().EMailSyncToDbLoop()->ASyncSaveAppointment(
+        part->GetContent(), {0, EMailNS::meeting_type_appointment, "{}"});
+    StoreAccount::Settle();
+    const int windows = Compose::CountWindows();
+    Varnu::UI::PopupEventForm(context, "m", L"Dentist");
+    ASSERT_TRUE(WaitFor([&] { return Compose::CountWindows() == windows + 1; }));
+    Meetings().RemoveAppointment("m");
+    EXPECT_TRUE(WaitFor([&] { return Compose::CountWindows() == windows; }));
+    EXPECT_EQ(Meetings().GetMeeting("m"), nullptr);
 }
 
 TEST_F(MeetingTest, AnAppointmentThatIsRefusedStopsTheQuit) {

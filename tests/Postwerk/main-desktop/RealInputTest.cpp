@@ -78,11 +78,13 @@ TEST_F(RealInput, KeysAlonePageSearchAndMove) {
     SignIn();
     list[L"会议记录"];
     // The loading row stands below the last conversation, and must come into sight with it.
-    EXPECT_TRUE(WaitFor([&] {
+    ASSERT_TRUE(WaitFor([&] {
         Hand({"key", "End"});
         Pause(200);
         return list.Selected() == Texts{L"Note 1 about the order"};
-    }));
+    })) << "list has the keyboard: "
+        << Control("email_list")->HasFocus() << ", selected " << testing::PrintToString(list.Selected())
+        << " of " << testing::PrintToString(list.Titles());
     Hand({"key", "Menu"});
     Choose("Star");
     EXPECT_SOON(OnServer("INBOX", "FLAGGED"), {"Note 1 about the order"});

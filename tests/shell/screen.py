@@ -26,15 +26,18 @@ class Screen:
         os.close(writer)
         with os.fdopen(reader) as pipe:
             os.environ["DISPLAY"] = ":" + pipe.readline().strip()
-        self.manager = subprocess.Popen(["openbox"], stderr=subprocess.DEVNULL)
+        self.manager = subprocess.Popen(["openbox", "--startup", "xprop -root -f MANAGER_READY 8s -set MANAGER_READY yes"],
+                                        stderr=subprocess.DEVNULL)
 
     def wait_until_ready(self):
-        wait_for(lambda: "window id" in self.ask("xprop", "-root", "_NET_SUPPORTING_WM_CHECK"), "openbox")
+        # The manager announces itself well before it is ready, and may overlook a window that comes in between.
+        wait_for(lambda: "yes" in self.ask("xprop", "-root", "MANAGER_READY"), "openbox")
 
     def close(self):
-        for process in (self.manager, self.server):
-            process.terminate()
-            process.wait()
+        self.manager.kill()
+        self.manager.wait()
+        self.server.terminate()
+        self.server.wait()
 
     @staticmethod
     def ask(*command):

@@ -52,7 +52,8 @@ class WritingTest(unittest.TestCase):
             xdotool("key", "ctrl+a", "ctrl+c", "End")
             return words in self.screen.ask("xclip", "-o", "-selection", "clipboard")
 
-        wait_for(lambda: self.title() == "Zorvan", "the main window")
+        wait_for(lambda: self.title() == "Zorvan" or self.program.poll() is not None, "the main window")
+        self.assertIsNone(self.program.poll(), "the program has ended at its start")
         wait_for(opens, "a compose window")
         xdotool("key", "Tab", "Tab", "Tab")
         wait_for(lambda: has("Sent from"), "the signature in the editor")

@@ -6,7 +6,7 @@
 #include "tests/Postwerk/calendar-page/Diary.h"
 
 #include <benchmark/benchmark.h>
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <chrono>
 
@@ -44,7 +44,7 @@ double MillisecondsPerTurn(UI::CMainForm& form, const Diary& diary) {
                   PluginNS::MeetingTexts::Text("%d Y %d M", 2026, turn % 2 ? 3 : 4));
     }
     const std::chrono::duration<double, std::milli> time = Clock::now() - start;
-    EXPECT_TRUE(form.FindControl("taskbar"));
+    EXPECT_THAT(AccessibleNames(form.GetNativeWindow()), testing::Contains(L"text: Meeting 2"));
     return time.count() / kTurns;
 }
 

@@ -33,6 +33,8 @@ def main():
     check(libc.unshare(NEW_MOUNTS))
     subprocess.run(["mount", "--make-rprivate", "/"], check=True)
     subprocess.run(["mount", "--bind", home, home], check=True)
+    program = Path(sys.argv[1]).parent  # it lies in the home, where a file dialog could move it
+    subprocess.run(["mount", "--bind", program, program], check=True)
     set_writable(Path("/"), False)
     set_writable(home, True)
     subprocess.run(["mount", "-t", "tmpfs", "shm", "/dev/shm"], check=True)

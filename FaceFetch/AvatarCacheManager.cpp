@@ -1,6 +1,6 @@
 #include "FaceFetch/AvatarCacheManager.h"
 
-#include "DllUIWrapper/helper/FSOrFileContentHelper.h"
+#include "DllUIWrapper/helper/file/FSOrFileContentHelper.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "FaceFetch/AvatarGenerator.h"

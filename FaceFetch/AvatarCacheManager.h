@@ -1,7 +1,7 @@
 #pragma once
 
-#include "DllUIWrapper/helper/FileSystemWrapper.h"
 #include "DllUIWrapper/helper/RecentCache.h"
+#include "DllUIWrapper/helper/file/FileSystemWrapper.h"
 #include "DllUIWrapper/loop/CommonLoop.h"
 #include "FaceFetch/AvatarDownloadClient.h"
 

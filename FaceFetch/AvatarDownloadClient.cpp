@@ -1,8 +1,8 @@
 #include "FaceFetch/AvatarDownloadClient.h"
 
-#include "DllUIWrapper/helper/SecurityHelper.h"
 #include "DllUIWrapper/helper/SystemSettings.h"
-#include "DllUIWrapper/helper/WebURLEncoder.h"
+#include "DllUIWrapper/helper/cipher/SecurityHelper.h"
+#include "DllUIWrapper/helper/format/WebURLEncoder.h"
 
 #include <boost/algorithm/string.hpp>
 #include <boost/regex.hpp>

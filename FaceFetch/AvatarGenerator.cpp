@@ -1,6 +1,6 @@
 #include "FaceFetch/AvatarGenerator.h"
 
-#include "DllUIWrapper/helper/FileSystemWrapper.h"
+#include "DllUIWrapper/helper/file/FileSystemWrapper.h"
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "DllUIWrapper/wrapper/ImageCanvas.h"

@@ -1,6 +1,6 @@
 #include "FaceFetch/HttpGetWrapper.h"
 
-#include "DllUIWrapper/helper/MemoryFileStream.h"
+#include "DllUIWrapper/helper/file/MemoryFileStream.h"
 #include "kernel/Extcore.h"
 
 namespace Varnu {

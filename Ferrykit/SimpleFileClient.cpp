@@ -1,5 +1,5 @@
 #include "DllUIWrapper/helper/GuardedCall.h"
-#include "DllUIWrapper/helper/UUIDHelper.h"
+#include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "DllUIWrapper/loop/IoThread.h"
 #include "Ferrykit/FileUploadClientT.h"
 #include "Ferrykit/TransferTable.h"

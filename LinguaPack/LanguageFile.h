@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DllUIWrapper/helper/XmlSerializer.h"
+#include "DllUIWrapper/helper/format/XmlSerializer.h"
 
 #include <boost/shared_ptr.hpp>
 #include <string>

@@ -1,7 +1,7 @@
 #include "LinguaPack/LanguagePackage.h"
 
-#include "DllUIWrapper/helper/FSOrFileContentHelper.h"
-#include "DllUIWrapper/helper/PathUtils.h"
+#include "DllUIWrapper/helper/file/FSOrFileContentHelper.h"
+#include "DllUIWrapper/helper/file/PathUtils.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 
 #include <boost/property_tree/xml_parser.hpp>

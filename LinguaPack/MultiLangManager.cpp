@@ -1,6 +1,6 @@
 #include "LinguaPack/MultiLangManager.h"
 
-#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 
 namespace Varnu::LangNS {

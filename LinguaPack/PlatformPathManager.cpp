@@ -1,6 +1,6 @@
 #include "LinguaPack/PlatformPathManager.h"
 
-#include "DllUIWrapper/helper/PathUtils.h"
+#include "DllUIWrapper/helper/file/PathUtils.h"
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "platform/viewkit/Services.h"
 

@@ -1,7 +1,7 @@
 #include "RichComposer/EMailEditorJSonUtlis.h"
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
-#include "DllUIWrapper/helper/WebURLEncoder.h"
+#include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "platform/json11/Json.h"
 
 #include <boost/algorithm/string.hpp>

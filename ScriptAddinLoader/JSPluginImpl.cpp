@@ -1,7 +1,7 @@
 #include "ScriptAddinLoader/JSPluginImpl.h"
 
 #include "DllUIWrapper/helper/DllUtils.h"
-#include "DllUIWrapper/helper/FileSystemWrapper.h"
+#include "DllUIWrapper/helper/file/FileSystemWrapper.h"
 #include "platform/json11/Json.h"
 
 #include <string_view>

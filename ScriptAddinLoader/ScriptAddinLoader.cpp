@@ -1,7 +1,7 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/DllUtils.h"
-#include "DllUIWrapper/helper/FileActionUtils.h"
 #include "DllUIWrapper/helper/GuardedCall.h"
+#include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "ScriptAddinLoader/JSPluginImpl.h"
 #include "kernel/Extcore.h"
 

@@ -1,7 +1,7 @@
 #include "VCalendarLib/CalNode.h"
 
 #include "DllUIWrapper/helper/AnyFormatString.h"
-#include "DllUIWrapper/helper/ContentLineText.h"
+#include "DllUIWrapper/helper/format/ContentLineText.h"
 
 #include <boost/algorithm/string/join.hpp>
 

@@ -1,6 +1,6 @@
 #include "VCalendarLib/CalStringUtils.h"
 
-#include "DllUIWrapper/helper/ContentLineText.h"
+#include "DllUIWrapper/helper/format/ContentLineText.h"
 
 #include <boost/algorithm/string/predicate.hpp>
 

@@ -1,7 +1,7 @@
 #include "VCalendarLib/CalValueUtils.h"
 
-#include "DllUIWrapper/helper/ContentLineText.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
+#include "DllUIWrapper/helper/format/ContentLineText.h"
 
 #include <boost/date_time/posix_time/conversion.hpp>
 

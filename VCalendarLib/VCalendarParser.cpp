@@ -1,7 +1,7 @@
 #include "VCalendarLib/VCalendarParser.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
-#include "DllUIWrapper/helper/ContentLineText.h"
+#include "DllUIWrapper/helper/format/ContentLineText.h"
 
 #include <boost/algorithm/string/case_conv.hpp>
 #include <boost/make_shared.hpp>

@@ -1,6 +1,6 @@
 #include "libvcard/VCardHelper.h"
 
-#include "DllUIWrapper/helper/ContentLineText.h"
+#include "DllUIWrapper/helper/format/ContentLineText.h"
 
 #include <algorithm>
 

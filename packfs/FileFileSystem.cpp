@@ -1,7 +1,7 @@
 #include "packfs/FileFileSystem.h"
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
-#include "DllUIWrapper/helper/SafeFileHelper.h"
+#include "DllUIWrapper/helper/file/SafeFileHelper.h"
 #include "packfs/ByteSubstitution.h"
 #include "packfs/MemoryStream.h"
 #include "packfs/ZQFileStream.h"

@@ -4,7 +4,7 @@
 #include "CloudFile/manager/DatabaseManager.h"
 #include "CloudFile/sync/CloudFileNetworkManager.h"
 #include "CloudFile/sync/CloudFileProcessQueue.h"
-#include "DllUIWrapper/helper/SecurityHelper.h"
+#include "DllUIWrapper/helper/cipher/SecurityHelper.h"
 #include "DllUIWrapper/platform/UILoop.h"
 
 #include <boost/make_shared.hpp>

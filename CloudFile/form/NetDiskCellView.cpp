@@ -1,12 +1,12 @@
 #include "CloudFile/form/NetDiskCellView.h"
 
 #include "CloudFile/sync/CloudFileProcessQueue.h"
+#include "DllUIWrapper/controls/FileIcon.h"
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
-#include "DllUIWrapper/helper/FileActionUtils.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
-#include "DllUIWrapper/wrapper/EMailShellIconManager.h"
+#include "DllUIWrapper/helper/file/FileActionUtils.h"
 
 #include <climits>
 
@@ -54,11 +54,7 @@ void CNetDiskCellView::__ShowName() {
     const std::string& name = m_record->m_fileName;
     m_name.SetText(name.empty() ? GetMText("No attachment name") : CCodecConvertHelper::Utf8ToUnicode(name));
     m_name.SetToolTip(m_name.GetText());
-    const std::string extension = name.substr(name.rfind('.') + 1);
-    if (const auto icon = G::EMailShellIconManager()->GetIconByExt(extension))
-        m_icon.SetImage(icon.Get());
-    else
-        m_icon.SetResourceDrawable("icon_file");
+    ShowFileIcon(m_icon, name);
 }
 
 void CNetDiskCellView::__ShowValidity() {

@@ -3,9 +3,9 @@
 #include "CloudFile/context/EMailContext.h"
 #include "CloudFile/manager/CloudFileInfoBean.h"
 #include "DllUIWrapper/controls/ImageView.h"
-#include "DllUIWrapper/controls/LayoutCell.h"
 #include "DllUIWrapper/controls/SimpleControls.h"
 #include "DllUIWrapper/controls/TextView.h"
+#include "DllUIWrapper/controls/table/LayoutCell.h"
 #include "DllUIWrapper/helper/BaseContextObject.h"
 
 namespace Varnu::UI {

@@ -1,8 +1,8 @@
 #include "CloudFile/form/NetDiskMenu.h"
 
 #include "CloudFile/sync/CloudFileProcessQueue.h"
-#include "DllUIWrapper/controls/MenuCallback.h"
-#include "DllUIWrapper/controls/PopupXmlMenuWrapper.h"
+#include "DllUIWrapper/controls/menu/MenuCallback.h"
+#include "DllUIWrapper/controls/menu/PopupXmlMenuWrapper.h"
 
 namespace Varnu::PluginNS {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "CloudFile/form/NetDiskCellView.h"
-#include "DllUIWrapper/controls/BaseTableViewSolution.h"
+#include "DllUIWrapper/controls/table/BaseTableViewSolution.h"
 
 namespace Varnu::UI {
 

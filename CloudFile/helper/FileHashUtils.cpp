@@ -1,7 +1,7 @@
 #include "CloudFile/helper/FileHashUtils.h"
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
-#include "DllUIWrapper/helper/SecurityHelper.h"
+#include "DllUIWrapper/helper/cipher/SecurityHelper.h"
 
 #include <filesystem>
 #include <fstream>

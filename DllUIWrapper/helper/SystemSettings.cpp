@@ -1,7 +1,7 @@
 #include "DllUIWrapper/helper/SystemSettings.h"
 
-#include "DllUIWrapper/helper/FileContentHelper.h"
 #include "DllUIWrapper/helper/RawLogger.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "kernel/Extcore.h"
 
 namespace Varnu {

@@ -1,8 +1,8 @@
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
-#include "DllUIWrapper/helper/FileActionUtils.h"
-#include "DllUIWrapper/helper/PathUtils.h"
+#include "DllUIWrapper/helper/file/FileActionUtils.h"
+#include "DllUIWrapper/helper/file/PathUtils.h"
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "platform/viewkit/Services.h"
 

@@ -1,10 +1,10 @@
 #include "DllUIWrapper/wrapper/EMailShellIconManager.h"
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
-#include "DllUIWrapper/helper/FileActionUtils.h"
-#include "DllUIWrapper/helper/FileContentHelper.h"
-#include "DllUIWrapper/helper/PathUtils.h"
 #include "DllUIWrapper/helper/SingletonSupport.h"
+#include "DllUIWrapper/helper/file/FileActionUtils.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/PathUtils.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "DllUIWrapper/wrapper/ImageProcessor.h"
 #include "DllUIWrapper/wrapper/OSCallManager.h"

@@ -1,6 +1,6 @@
 #include "DllUIWrapper/wrapper/ImageInfo.h"
 
-#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 
 namespace Varnu::Res {
 

@@ -1,6 +1,6 @@
 #include "DllUIWrapper/wrapper/ImageProcessor.h"
 
-#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "DllUIWrapper/wrapper/NativeStreamWrapper.h"
 

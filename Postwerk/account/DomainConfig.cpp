@@ -1,8 +1,8 @@
 #include "Postwerk/account/DomainConfig.h"
 
-#include "DllUIWrapper/helper/FileContentHelper.h"
 #include "DllUIWrapper/helper/GuardedCall.h"
-#include "DllUIWrapper/helper/XmlSerializer.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
+#include "DllUIWrapper/helper/format/XmlSerializer.h"
 
 namespace Varnu::PluginNS {
 

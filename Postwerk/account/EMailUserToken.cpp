@@ -1,7 +1,7 @@
 #include "Postwerk/account/EMailUserToken.h"
 
 #include "DllUIWrapper/helper/SystemSettings.h"
-#include "DllUIWrapper/helper/TeaHelper.h"
+#include "DllUIWrapper/helper/cipher/TeaHelper.h"
 
 namespace Varnu {
 namespace {

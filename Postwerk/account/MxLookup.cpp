@@ -1,8 +1,8 @@
 #include "Postwerk/account/MxLookup.h"
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
-#include "DllUIWrapper/helper/FileActionUtils.h"
-#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/FileActionUtils.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "kernel/Extcore.h"
 #include "platform/mxrecord/IMxRecordLib.h"

@@ -50,89 +50,69 @@ namespace {
 using namespace PluginNS;
 using Id = AccountService;
 using Step = AccountStep;
+using Mails = EMailNS::IEMailDatabaseReadManager;
+using Calendar = EMailNS::ICalendarDatabaseReadManager;
 
 template <class Service>
-void Add(Id id, std::map<Step, account_service_t::step_t> steps = {}) {
-    CAccountServices::Table()[id] = {CAccountServices::CreateOne<Service>, std::move(steps)};
+void Add(Id id) {
+    if constexpr (requires(boost::shared_ptr<CEMailContext> context) { Service::CreateOne(context); })
+        CAccountServices::Table()[id] = {CAccountServices::CreateOne<Service>, {}};
+    else
+        CAccountServices::Table()[id] = {CAccountServices::Construct<Service>, {}};
 }
 
-// For a service without CreateOne.
 template <class Service>
-void AddPlain(Id id, std::map<Step, account_service_t::step_t> steps = {}) {
-    CAccountServices::Table()[id] = {CAccountServices::Construct<Service>, std::move(steps)};
-}
-
-template <class Service>
-account_service_t::step_t Call(void (Service::*operation)()) {
-    return CAccountServices::Call(operation);
+void Then(Step step, Id id, void (Service::*operation)()) {
+    CAccountServices::Append(step, id, CAccountServices::Call(operation));
 }
 
 void AddAccount() {
     Add<CPathManager>(Id::PathManager);
     Add<IEMailAccountManager>(Id::EMailAccountManager);
-    Add<CEMailNetworkSolution>(Id::NetworkSolution, {{Step::Connect, Call(&CEMailNetworkSolution::Connect)},
-                                                     {Step::Logout, Call(&CEMailNetworkSolution::Logout)},
-                                                     {Step::Disconnect, Call(&CEMailNetworkSolution::Stop)}});
-    Add<IEMailLogic>(Id::EMailLogic, {{Step::StopServices, Call(&IEMailLogic::Stop)}});
-    Add<IEMailSettingManager>(Id::EMailSettingManager,
-                              {{Step::LoadSettings, Call(&IEMailSettingManager::DoInit)}});
+    Add<CEMailNetworkSolution>(Id::NetworkSolution);
+    Add<IEMailLogic>(Id::EMailLogic);
+    Add<IEMailSettingManager>(Id::EMailSettingManager);
 }
 
 void AddStores() {
-    using Reader = EMailNS::IEMailDatabaseReadManager;
-    Add<Reader>(Id::EMailDatabaseManager, {{Step::OpenDatabases, Call(&Reader::InitForRead)},
-                                           {Step::OpenWhatIsLeft, Call(&Reader::InitAfterFailure)},
-                                           {Step::CloseDatabases, Call(&Reader::Close)}});
+    Add<Mails>(Id::EMailDatabaseManager);
+    // Not by the CreateOne that it inherits from the reader.
     CAccountServices::Table()[Id::EMailDatabaseWriteManager] = {
-        CAccountServices::Construct<EMailNS::CEMailDatabaseManager>,
-        {{Step::CloseDatabases, Call(&Reader::Close)}}};
+        CAccountServices::Construct<EMailNS::CEMailDatabaseManager>, {}};
     Add<IEMailDatabaseListener>(Id::EMailDatabaseListener);
 
-    using Calendar = EMailNS::ICalendarDatabaseReadManager;
-    Add<Calendar>(Id::CalendarDatabaseManager, {{Step::OpenDatabases, Call(&Calendar::InitForRead)},
-                                                {Step::OpenWhatIsLeft, Call(&Calendar::InitAfterFailure)},
-                                                {Step::CloseDatabases, Call(&Calendar::Close)}});
-    Add<Calendar>(Id::CalendarDatabaseWriteManager, {{Step::CloseDatabases, Call(&Calendar::Close)}});
+    Add<Calendar>(Id::CalendarDatabaseManager);
+    Add<Calendar>(Id::CalendarDatabaseWriteManager);
 }
 
 void AddModels() {
     Add<IEMailInfoManager>(Id::EMailInfoManager);
     Add<CEMailGroupManager>(Id::EMailGroupManager);
     Add<CEMailFavManager>(Id::EMailFavManager);
-    AddPlain<CMeetingManagerImpl>(Id::MeetingManager);
-    AddPlain<CEMailFilterManager>(Id::FilterManager);
-    Add<CEMailFolderManager>(Id::EMailFolderManager, {{Step::Connect, Call(&CEMailFolderManager::Init)}});
+    Add<CMeetingManagerImpl>(Id::MeetingManager);
+    Add<CEMailFilterManager>(Id::FilterManager);
+    Add<CEMailFolderManager>(Id::EMailFolderManager);
     Add<IEMailFolderLinkManager>(Id::EMailFolderLinkManager);
-    AddPlain<CEMailFolderMapping>(Id::EMailFolderMapping);
-    AddPlain<CEMailSystemFolderBuilder>(Id::EMailSystemFolderBuilder,
-                                        {{Step::Connect, Call(&CEMailSystemFolderBuilder::Init)}});
+    Add<CEMailFolderMapping>(Id::EMailFolderMapping);
+    Add<CEMailSystemFolderBuilder>(Id::EMailSystemFolderBuilder);
     Add<CEMailPartManager>(Id::EMailPartManager);
     Add<IEMailAttachmentSystemManager>(Id::EMailAttachmentSystemManager);
     Add<IEMailAttachmentManager>(Id::EMailAttachmentManager);
     Add<IEMailAddressManager>(Id::EMailAddressManager);
     Add<IEmailContactGroupManager>(Id::EmailContactGroupManager);
     Add<CEMailReportManager>(Id::EMailReportManager);
-    Add<CEMailFullTextSearchDatabase>(Id::EMailFullTextSearchDatabase,
-                                      {{Step::OpenDatabases, Call(&CEMailFullTextSearchDatabase::CatchUp)},
-                                       {Step::CloseDatabases, Call(&CEMailFullTextSearchDatabase::Stop)}});
+    Add<CEMailFullTextSearchDatabase>(Id::EMailFullTextSearchDatabase);
 }
 
 void AddSynchronisation() {
-    using Writer = IEMailSyncToDbLoopAction;
-    Add<Writer>(Id::EMailSyncToDbLoop,
-                {{Step::OpenDatabases, Call(&Writer::Init)}, {Step::StopServices, Call(&Writer::Stop)}});
-    using Folders = CEMailFolderSyncManager;
-    Add<Folders>(Id::EMailFolderSyncManager,
-                 {{Step::Connect, Call(&Folders::Connect)}, {Step::StopServices, Call(&Folders::StopAll)}});
-    CAccountServices::Table()[Id::EMailActionManager] = {CAccountServices::Construct<CEMailActionManager>,
-                                                         {}};
+    Add<IEMailSyncToDbLoopAction>(Id::EMailSyncToDbLoop);
+    Add<CEMailFolderSyncManager>(Id::EMailFolderSyncManager);
+    Add<CEMailActionManager>(Id::EMailActionManager);
 }
 
 void AddDownloads() {
-    using Texts = CEMailTextRequestQueue;
-    using Parts = CEMailPartRequestQueue;
-    Add<Texts>(Id::EMailTextRequestQueue, {{Step::StopServices, Call(&Texts::Stop)}});
-    Add<Parts>(Id::EMailPartRequestQueue, {{Step::StopServices, Call(&Parts::Stop)}});
+    Add<CEMailTextRequestQueue>(Id::EMailTextRequestQueue);
+    Add<CEMailPartRequestQueue>(Id::EMailPartRequestQueue);
     Add<IEMailAttachmentMonitor>(Id::EMailAttachmentMonitor);
 }
 
@@ -140,16 +120,54 @@ void AddSending() {
     IEMailSendInfo::Factory() = CreateEMailSendInfo;
     Add<EMailNS::CEMailDraftManager>(Id::EMailDraftManager);
     Add<CEMailReplyManager>(Id::EMailReplyManager);
-    Add<IEMailSendLoop>(Id::EMailSendLoop, {{Step::StopServices, Call(&IEMailSendLoop::Stop)}});
-    Add<CEMailSentCheckQueue>(Id::EMailSentCheckQueue,
-                              {{Step::Connect, Call(&CEMailSentCheckQueue::Resume)}});
+    Add<IEMailSendLoop>(Id::EMailSendLoop);
+    Add<CEMailSentCheckQueue>(Id::EMailSentCheckQueue);
 }
 
 void AddViews() {
-    Add<IGAvatarManager>(Id::GAvatarManager, {{Step::Adopt, Call(&IGAvatarManager::AdoptAccount)}});
+    Add<IGAvatarManager>(Id::GAvatarManager);
     Add<UI::IEMailJSDataProvider>(Id::EMailJSDataProvider);
     Add<IDialogaManager>(Id::DialogaManager);
     Add<IAttachmentDataProvider>(Id::AttachmentDataProvider);
+}
+
+// Within a step, the services take their turns in the order of these lines.
+void AddStart() {
+    Then(Step::LoadSettings, Id::EMailSettingManager, &IEMailSettingManager::DoInit);
+
+    Then(Step::OpenDatabases, Id::EMailSyncToDbLoop, &IEMailSyncToDbLoopAction::Init);
+    Then(Step::OpenDatabases, Id::EMailDatabaseManager, &Mails::InitForRead);
+    Then(Step::OpenDatabases, Id::CalendarDatabaseManager, &Calendar::InitForRead);
+    Then(Step::OpenDatabases, Id::EMailFullTextSearchDatabase, &CEMailFullTextSearchDatabase::CatchUp);
+
+    Then(Step::OpenWhatIsLeft, Id::EMailDatabaseManager, &Mails::InitAfterFailure);
+    Then(Step::OpenWhatIsLeft, Id::CalendarDatabaseManager, &Calendar::InitAfterFailure);
+
+    Then(Step::Connect, Id::EMailSystemFolderBuilder, &CEMailSystemFolderBuilder::Init);
+    Then(Step::Connect, Id::NetworkSolution, &CEMailNetworkSolution::Connect);
+    Then(Step::Connect, Id::EMailFolderManager, &CEMailFolderManager::Init);
+    Then(Step::Connect, Id::EMailFolderSyncManager, &CEMailFolderSyncManager::Connect);
+    Then(Step::Connect, Id::EMailSentCheckQueue, &CEMailSentCheckQueue::Resume);
+
+    Then(Step::Adopt, Id::GAvatarManager, &IGAvatarManager::AdoptAccount);
+}
+
+void AddEnd() {
+    Then(Step::Logout, Id::NetworkSolution, &CEMailNetworkSolution::Logout);
+    Then(Step::Disconnect, Id::NetworkSolution, &CEMailNetworkSolution::Stop);
+
+    Then(Step::StopServices, Id::EMailSyncToDbLoop, &IEMailSyncToDbLoopAction::Stop);
+    Then(Step::StopServices, Id::EMailFolderSyncManager, &CEMailFolderSyncManager::StopAll);
+    Then(Step::StopServices, Id::EMailTextRequestQueue, &CEMailTextRequestQueue::Stop);
+    Then(Step::StopServices, Id::EMailPartRequestQueue, &CEMailPartRequestQueue::Stop);
+    Then(Step::StopServices, Id::EMailLogic, &IEMailLogic::Stop);
+    Then(Step::StopServices, Id::EMailSendLoop, &IEMailSendLoop::Stop);
+
+    Then(Step::CloseDatabases, Id::EMailFullTextSearchDatabase, &CEMailFullTextSearchDatabase::Stop);
+    Then(Step::CloseDatabases, Id::EMailDatabaseWriteManager, &Mails::Close);
+    Then(Step::CloseDatabases, Id::CalendarDatabaseWriteManager, &Calendar::Close);
+    Then(Step::CloseDatabases, Id::EMailDatabaseManager, &Mails::Close);
+    Then(Step::CloseDatabases, Id::CalendarDatabaseManager, &Calendar::Close);
 }
 
 } // namespace
@@ -162,6 +180,8 @@ void InstallAccountServices() {
     AddDownloads();
     AddSending();
     AddViews();
+    AddStart();
+    AddEnd();
 }
 
 } // namespace Varnu

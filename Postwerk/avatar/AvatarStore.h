@@ -3,7 +3,7 @@
 #include "DllUIWrapper/helper/Callback.h"
 #include "DllUIWrapper/helper/LazyInstance.h"
 #include "DllUIWrapper/helper/RecentCache.h"
-#include "DllUIWrapper/helper/VarnuFileSystem.h"
+#include "DllUIWrapper/helper/file/VarnuFileSystem.h"
 #include "Postwerk/avatar/GAvatarManager.h"
 
 struct IFaceFetch;

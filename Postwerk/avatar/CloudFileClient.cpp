@@ -1,6 +1,6 @@
 #include "Postwerk/avatar/CloudFileClient.h"
 
-#include "DllUIWrapper/helper/MemoryFileStream.h"
+#include "DllUIWrapper/helper/file/MemoryFileStream.h"
 #include "kernel/Extcore.h"
 #include "platform/json11/Json.h"
 

@@ -1,6 +1,6 @@
 #include "Postwerk/config/AppSettingManager.h"
 
-#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "Postwerk/helper/PlatformCalls.h"
 #include "platform/json11/Json.h"

@@ -1,8 +1,8 @@
 #include "Postwerk/config/GlobalSettingConfig.h"
 
 #include "DllUIWrapper/helper/CommonUtils.h"
-#include "DllUIWrapper/helper/FileActionUtils.h"
-#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/FileActionUtils.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 
 #include <boost/algorithm/string.hpp>

@@ -13,40 +13,25 @@ std::map<Id, account_service_t>& CAccountServices::Table() {
     return table;
 }
 
-namespace {
+static std::vector<Id>& Order(AccountStep step) {
+    static std::map<AccountStep, std::vector<Id>> order;
+    return order[step];
+}
 
-const std::map<AccountStep, std::vector<Id>> order{
-    {AccountStep::LoadSettings, {Id::EMailSettingManager}},
-    {AccountStep::OpenDatabases,
-     {Id::EMailSyncToDbLoop, Id::EMailDatabaseManager, Id::CalendarDatabaseManager,
-      Id::EMailFullTextSearchDatabase}},
-    {AccountStep::OpenWhatIsLeft, {Id::EMailDatabaseManager, Id::CalendarDatabaseManager}},
-    {AccountStep::Connect,
-     {Id::EMailSystemFolderBuilder, Id::NetworkSolution, Id::EMailFolderManager, Id::EMailFolderSyncManager,
-      Id::EMailSentCheckQueue}},
-    {AccountStep::Adopt, {Id::GAvatarManager}},
-    {AccountStep::Logout, {Id::NetworkSolution}},
-    {AccountStep::Disconnect, {Id::NetworkSolution}},
-    {AccountStep::StopServices,
-     {Id::EMailSyncToDbLoop, Id::EMailFolderSyncManager, Id::EMailTextRequestQueue, Id::EMailPartRequestQueue,
-      Id::EMailLogic, Id::EMailSendLoop}},
-    {AccountStep::CloseDatabases,
-     {Id::EMailFullTextSearchDatabase, Id::EMailDatabaseWriteManager, Id::CalendarDatabaseWriteManager,
-      Id::EMailDatabaseManager, Id::CalendarDatabaseManager}},
-};
-
-} // namespace
+void CAccountServices::Append(AccountStep step, Id id, account_service_t::step_t action) {
+    Table().at(id).steps[step] = std::move(action);
+    Order(step).push_back(id);
+}
 
 boost::shared_ptr<CBaseContextObject>
 CAccountServices::Create(Id id, const boost::shared_ptr<CEMailContext>& context) {
-    const auto line = Table().find(id);
-    return line == Table().end() ? nullptr : line->second.create(context);
+    return Table().at(id).create(context);
 }
 
 void CAccountServices::Run(AccountStep step, CEMailContext& context) {
-    for (const Id id : order.at(step)) {
+    for (const Id id : Order(step)) {
         const auto service = context.GetService(id);
-        if (!service)
+        if (!service) // the account has stopped
             continue;
         const auto& steps = Table().at(id).steps;
         if (const auto found = steps.find(step); found != steps.end())

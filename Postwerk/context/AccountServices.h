@@ -9,53 +9,17 @@
 
 namespace Varnu {
 
-// What an account is made of: the services of its map, by their numbers, and the context's own parts.
+// What an account is made of: the services of its map, and the context's own parts.
 enum class AccountService {
-    EMailAttachmentMonitor,
-    EMailLogic,
-    EMailJSDataProvider,
-    EMailAttachmentSystemManager,
-    EMailAttachmentManager,
-    EMailActionManager,
-    EMailAddressManager,
-    EMailReplyManager,
-    MeetingManager,
-    EmailContactGroupManager,
-    EMailInfoManager,
-    EMailGroupManager,
-    EMailFolderManager,
-    EMailFolderSyncManager,
-    EMailFolderLinkManager,
-    EMailPartManager,
-    EMailDraftManager,
-    EMailPartRequestQueue,
-    EMailTextRequestQueue,
-    EMailSentCheckQueue,
-    EMailSendLoop,
-    EMailSyncToDbLoop,
-    EMailFullTextSearchDatabase,
-    EMailDatabaseManager,
-    EMailDatabaseWriteManager,
-    PathManager,
-    EMailImageManager,
-    EMailDatabaseListener,
-    EMailReportManager,
-    CalendarDatabaseManager,
-    CalendarDatabaseWriteManager,
-    FilterManager,
-    EMailFolderMapping,
-    EMailFavManager,
-    DialogaManager,
-    GAvatarManager,
-    AttachmentDataProvider,
-    EMailSystemFolderBuilder,
+#define SERVICE(name, space, Class) name,
+#include "Postwerk/context/AccountServiceList.h"
 
     EMailAccountManager,
     EMailSettingManager,
     NetworkSolution,
 };
 
-// What happens to an account. Each step runs through the services that take part in it, in a fixed order.
+// What happens to an account. Each step runs through the services that take part in it.
 enum class AccountStep {
     LoadSettings,
     OpenDatabases,
@@ -80,10 +44,11 @@ struct account_service_t {
 
 class CAccountServices {
 public:
-    // The services that exist. Filled before the first account; tests put their own in.
+    // Every service has a line. Filled before the first account; tests put their own in.
     static std::map<AccountService, account_service_t>& Table();
+    // Lets a service take part in a step, after those that do already.
+    static void Append(AccountStep step, AccountService id, account_service_t::step_t action);
 
-    // Null while the table has no such service.
     static boost::shared_ptr<CBaseContextObject> Create(AccountService id,
                                                         const boost::shared_ptr<CEMailContext>& context);
     static void Run(AccountStep step, CEMailContext& context);

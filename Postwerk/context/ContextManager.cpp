@@ -1,11 +1,10 @@
 #include "Postwerk/context/ContextManager.h"
 
-#include "DllUIWrapper/helper/Callback.h"
-#include "DllUIWrapper/helper/FileActionUtils.h"
-#include "DllUIWrapper/helper/FileContentHelper.h"
 #include "DllUIWrapper/helper/GuardedCall.h"
 #include "DllUIWrapper/helper/LazyInstance.h"
-#include "DllUIWrapper/helper/PathUtils.h"
+#include "DllUIWrapper/helper/file/FileActionUtils.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/PathUtils.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/AccountFolder.h"
@@ -178,7 +177,7 @@ void ContextManagerImpl::Delete(const context_ptr& context) {
         return;
     G::GlobalNotificationManager()->onContextDeleted.Fire(context->GetContextId());
     if (const auto account = context->EMailAccountManager()) {
-        CallCopy(CAppActions::Table().updateBadgeCount, account->GetAccount(), 0);
+        CAppActions::Table().updateBadgeCount(account->GetAccount(), 0);
         account->Clear();
     }
     CAccountServices::Run(AccountStep::Logout, *context);

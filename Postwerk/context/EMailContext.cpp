@@ -23,7 +23,7 @@ bool CEMailContext::DoInit(const std::string& folder) {
     m_notifyManager = CEMailUINotifyManager::CreateOne(self);
     if (m_id <= 0)
         return true;
-    if (!m_accountManager || !m_accountManager->LoadFromFolder(folder))
+    if (!m_accountManager->LoadFromFolder(folder))
         return false;
     __Init();
     return true;

@@ -1,8 +1,8 @@
 #include "Postwerk/helper/FileSystemUtils.h"
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
-#include "DllUIWrapper/helper/FileContentHelper.h"
-#include "DllUIWrapper/helper/FileSystemWrapper.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/FileSystemWrapper.h"
 
 namespace Varnu {
 

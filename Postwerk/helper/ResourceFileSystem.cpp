@@ -1,7 +1,7 @@
 #include "Postwerk/helper/ResourceFileSystem.h"
 
-#include "DllUIWrapper/helper/FileActionUtils.h"
-#include "DllUIWrapper/helper/MemoryFileStream.h"
+#include "DllUIWrapper/helper/file/FileActionUtils.h"
+#include "DllUIWrapper/helper/file/MemoryFileStream.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "Postwerk/helper/MimeUtils.h"
 

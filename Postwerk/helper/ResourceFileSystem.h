@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DllUIWrapper/helper/FileSystemWrapper.h"
+#include "DllUIWrapper/helper/file/FileSystemWrapper.h"
 #include "kernel/MiniStream.h"
 
 #include <boost/shared_ptr.hpp>

@@ -1,7 +1,7 @@
 #include "Postwerk/jsplugin/JSPluginCallback.h"
 
 #include "DllUIWrapper/helper/DllUtils.h"
-#include "DllUIWrapper/helper/ScriptTextHelper.h"
+#include "DllUIWrapper/helper/format/ScriptTextHelper.h"
 #include "Postwerk/jsplugin/JSPluginManager.h"
 
 #include <boost/algorithm/string.hpp>

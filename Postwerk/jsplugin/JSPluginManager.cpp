@@ -1,8 +1,8 @@
 #include "Postwerk/jsplugin/JSPluginManager.h"
 
 #include "DllUIWrapper/helper/DllUtils.h"
-#include "DllUIWrapper/helper/FileActionUtils.h"
-#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/FileActionUtils.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "Postwerk/helper/MimeUtils.h"
 #include "kernel/Extcore.h"

@@ -65,8 +65,8 @@ void CEMailBadges::__InitFolderBadges() {
 
 void CEMailBadges::__InitDraftBadge() {
     const auto drafts = GetContext()->AppRes()->EMailDraftManager();
-    m_drafts.SetCount(drafts ? drafts->GetDraftCount() : 0);
-    m_sendError.SetVisible(drafts && drafts->GetSendErrorCount() > 0);
+    m_drafts.SetCount(drafts->GetDraftCount());
+    m_sendError.SetVisible(drafts->GetSendErrorCount() > 0);
 }
 
 void CEMailBadges::__InitDialogaBadge() {

@@ -12,14 +12,12 @@
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
-#include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/email/ui/attachment/AttachmentDownloadForm.h"
 #include "Postwerk/email/ui/editor/cloud/CloudFilePluginProxy.h"
 #include "Postwerk/email/ui/folder/EMailFolderListViewHost.h"
 #include "Postwerk/email/ui/list/EMailDataSources.h"
 #include "Postwerk/email/ui/list/EMailListView.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
-#include "Postwerk/email/ui/print/EMailPrintForm.h"
 #include "Postwerk/email/ui/reading/EMailRenderView.h"
 #include "Postwerk/email/ui/report/EmailReportForm.h"
 #include "Postwerk/email/ui/search/EMailSearchUIWrapper.h"
@@ -64,24 +62,6 @@ public:
         m_reminderTimer = UI::ICalendarAlarmTimerProxy::CreateNew();
     }
 
-    void ReplySelectedMail() override {
-        if (const auto mail = __GetSelectedMail())
-            GetContext()->AppRes()->EMailReplyManager()->ReplyEMail(mail->GetRecordId());
-    }
-    void ReplyAllSelectedMail() override {
-        if (const auto mail = __GetSelectedMail())
-            GetContext()->AppRes()->EMailReplyManager()->ReplyAllEMail(mail->GetRecordId());
-    }
-    void ForwardSelectedMail() override {
-        if (const auto mail = __GetSelectedMail())
-            GetContext()->AppRes()->EMailReplyManager()->ForwardEMail(mail->GetRecordId());
-    }
-    void PrintSelectedMail() override {
-        if (const auto mail = __GetSelectedMail())
-            UILoop::Post([context = GetContext(), copy = mail->Clone()] {
-                EMailPrintFormAction::Print(context, copy);
-            });
-    }
     void FocusToSearch() override { m_searchField.SetFocus(); }
     // These keys delete only in a mail's own window.
     void DeleteMailInForm() override {}
@@ -157,7 +137,7 @@ private:
         });
     }
 
-    boost::shared_ptr<CEMailInfo> __GetSelectedMail() const {
+    boost::shared_ptr<CEMailInfo> _GetSelectedMail() const override {
         const auto group = UI::CMainUISwitchMonitor::IsShowEmail() ? m_list->GetSelectedGroup() : nullptr;
         return group ? group->GetEMail() : nullptr;
     }

@@ -1,13 +1,13 @@
 #pragma once
 
 #include "DllUIWrapper/helper/BaseContextObject.h"
-#include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
+#include "Postwerk/email/ui/reading/SelectedMailKeys.h"
 
 namespace Varnu::PluginNS {
 
 // The mail area of the main window: it owns the left bar, the lists, the search and the reading view, and
 // joins them. Another account re-binds them in place. UI thread.
-class IEMailUIFormAction : public CBaseContextObject, public UI::IMainFormHotkeyAction {
+class IEMailUIFormAction : public CBaseContextObject, public CSelectedMailKeys {
 public:
     // Once, before it is given an account. The window must outlive it.
     virtual void Attach(UI::CXmlForm* form) = 0;

@@ -2,7 +2,7 @@
 
 #include "DllUIWrapper/controls/RadioGroupWrapper.h"
 #include "DllUIWrapper/controls/TabPage.h"
-#include "DllUIWrapper/controls/TableViewWrapper.h"
+#include "DllUIWrapper/controls/table/TableViewWrapper.h"
 #include "DllUIWrapper/form/XmlForm.h"
 #include "Postwerk/main/EMailPlugin.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "DllUIWrapper/controls/ControlCell.h"
 #include "DllUIWrapper/controls/SimpleControls.h"
+#include "DllUIWrapper/controls/table/ControlCell.h"
 #include "DllUIWrapper/helper/NotifyItem.h"
 #include "Postwerk/avatar/ui/EMailAvatarView.h"
 

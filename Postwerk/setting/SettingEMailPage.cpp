@@ -1,9 +1,9 @@
 #include "Postwerk/setting/SettingEMailPage.h"
 
 #include "DllUIWrapper/controls/Controls.h"
-#include "DllUIWrapper/controls/MenuCallback.h"
-#include "DllUIWrapper/controls/PopupButtonWrapper.h"
-#include "DllUIWrapper/controls/PopupMenuWrapper.h"
+#include "DllUIWrapper/controls/menu/MenuCallback.h"
+#include "DllUIWrapper/controls/menu/PopupButtonWrapper.h"
+#include "DllUIWrapper/controls/menu/PopupMenuWrapper.h"
 #include "DllUIWrapper/helper/BindWeak.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/DllUtils.h"

@@ -1,7 +1,7 @@
 #include "Postwerk/setting/SystemThemeBgSection.h"
 
 #include "DllUIWrapper/controls/Controls.h"
-#include "DllUIWrapper/controls/LayoutCell.h"
+#include "DllUIWrapper/controls/table/LayoutCell.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/wrapper/ImageProcessor.h"
 #include "Postwerk/theme/ThemeManager.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DllUIWrapper/helper/FileSystemWrapper.h"
+#include "DllUIWrapper/helper/file/FileSystemWrapper.h"
 #include "platform/json11/Json.h"
 
 #include <string>

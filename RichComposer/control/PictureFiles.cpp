@@ -1,7 +1,7 @@
 #include "RichComposer/control/PictureFiles.h"
 
 #include "DllUIWrapper/helper/AnyFormatString.h"
-#include "DllUIWrapper/helper/Base64.h"
+#include "DllUIWrapper/helper/cipher/Base64.h"
 #include "DllUIWrapper/platform/KeptFiles.h"
 #include "DllUIWrapper/wrapper/ImageProcessor.h"
 

@@ -2,7 +2,7 @@
 
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
-#include "DllUIWrapper/helper/ScriptTextHelper.h"
+#include "DllUIWrapper/helper/format/ScriptTextHelper.h"
 #include "platform/json11/Json.h"
 
 namespace Varnu::UI {

@@ -1,7 +1,7 @@
 #include "RichComposer/toolbar/EMailEditorToolbar.h"
 
-#include "DllUIWrapper/controls/MenuCallback.h"
-#include "DllUIWrapper/controls/PopupMenuWrapper.h"
+#include "DllUIWrapper/controls/menu/MenuCallback.h"
+#include "DllUIWrapper/controls/menu/PopupMenuWrapper.h"
 #include "DllUIWrapper/dlg/FileDialogs.h"
 #include "DllUIWrapper/dlg/StyleDialogs.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"

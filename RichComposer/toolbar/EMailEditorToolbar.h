@@ -1,8 +1,8 @@
 #pragma once
 
 #include "DllUIWrapper/controls/Checkbox.h"
-#include "DllUIWrapper/controls/PopupButtonWrapper.h"
 #include "DllUIWrapper/controls/SimpleControls.h"
+#include "DllUIWrapper/controls/menu/PopupButtonWrapper.h"
 #include "RichComposer/control/PictureFiles.h"
 
 #include <array>

@@ -1,5 +1,5 @@
 // Importing, opening and searching 10,000 contacts in the main window, beside the same for 1,000.
-#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "Postwerk/addrbook/ui/ABModuleMain.h"
 #include "Postwerk/main/MainForm.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"

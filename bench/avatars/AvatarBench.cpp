@@ -1,4 +1,4 @@
-#include "DllUIWrapper/controls/LayoutCell.h"
+#include "DllUIWrapper/controls/table/LayoutCell.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "Postwerk/avatar/ui/EMailAvatarView.h"
 #include "Postwerk/email/model/address/EMailAddress.h"

@@ -1,5 +1,5 @@
-#include "DllUIWrapper/helper/FileContentHelper.h"
-#include "DllUIWrapper/helper/FileSystemWrapper.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/FileSystemWrapper.h"
 
 #include <benchmark/benchmark.h>
 

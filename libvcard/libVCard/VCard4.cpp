@@ -1,8 +1,8 @@
 #include "libvcard/libVCard/VCard4.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
-#include "DllUIWrapper/helper/ContentLineText.h"
-#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
+#include "DllUIWrapper/helper/format/ContentLineText.h"
 
 #include <algorithm>
 #include <map>

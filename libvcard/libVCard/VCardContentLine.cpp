@@ -2,7 +2,7 @@
 #include "libvcard/libVCard/VCard4.h"
 #include "libvcard/libVCard/VCardRFCMethods.h"
 
-#include "DllUIWrapper/helper/ContentLineText.h"
+#include "DllUIWrapper/helper/format/ContentLineText.h"
 #include "libvcard/libVCard/Charset.h"
 
 #include <boost/algorithm/string/join.hpp>

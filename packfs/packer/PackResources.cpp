@@ -1,6 +1,6 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
-#include "DllUIWrapper/helper/FileContentHelper.h"
-#include "DllUIWrapper/helper/FileSystemWrapper.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/FileSystemWrapper.h"
 
 #include <filesystem>
 #include <iostream>

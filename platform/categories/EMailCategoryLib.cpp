@@ -1,5 +1,5 @@
 #include "DllUIWrapper/helper/AsciiText.h"
-#include "DllUIWrapper/helper/FSOrFileContentHelper.h"
+#include "DllUIWrapper/helper/file/FSOrFileContentHelper.h"
 #include "kernel/Extcore.h"
 #include "platform/categories/IEMailCategoryLib.h"
 #include "platform/json11/Json.h"

@@ -1,6 +1,6 @@
 #include "platform/oauth/Encoding.h"
 
-#include "DllUIWrapper/helper/WebURLEncoder.h"
+#include "DllUIWrapper/helper/format/WebURLEncoder.h"
 
 #include <openssl/evp.h>
 #include <openssl/rand.h>

@@ -1,6 +1,6 @@
 #include "platform/oauth/Token.h"
 
-#include "DllUIWrapper/helper/ProtectDataHelper.h"
+#include "DllUIWrapper/helper/cipher/ProtectDataHelper.h"
 #include "platform/oauth/Encoding.h"
 #include "platform/oauth/Failure.h"
 

@@ -1,7 +1,7 @@
 #include "platform/quote/Addresses.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
-#include "DllUIWrapper/helper/WebURLEncoder.h"
+#include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "platform/quote/Document.h"
 
 namespace Quote {

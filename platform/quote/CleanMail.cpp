@@ -1,6 +1,6 @@
 #include "platform/quote/CleanMail.h"
 
-#include "DllUIWrapper/helper/HtmlTextHelper.h"
+#include "DllUIWrapper/helper/format/HtmlTextHelper.h"
 #include "platform/json11/Json.h"
 #include "platform/quote/Cleaner.h"
 #include "platform/quote/Markup.h"

@@ -1,7 +1,7 @@
 #include "platform/quote/Styles.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
-#include "DllUIWrapper/helper/WebURLEncoder.h"
+#include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "platform/quote/Document.h"
 #include "platform/quote/Selectors.h"
 

@@ -1,4 +1,4 @@
-#include "DllUIWrapper/controls/TableViewWrapper.h"
+#include "DllUIWrapper/controls/table/TableViewWrapper.h"
 #include "DllUIWrapper/form/XmlForm.h"
 #include "DllUIWrapper/helper/DllUtils.h"
 #include "DllUIWrapper/platform/DllApplication.h"

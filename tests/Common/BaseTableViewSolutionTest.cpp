@@ -1,4 +1,4 @@
-#include "DllUIWrapper/controls/BaseTableViewSolution.h"
+#include "DllUIWrapper/controls/table/BaseTableViewSolution.h"
 #include "DllUIWrapper/controls/Controls.h"
 #include "DllUIWrapper/form/XmlForm.h"
 #include "platform/viewkit/Testing.h"

@@ -1,5 +1,5 @@
-#include "DllUIWrapper/controls/ControlCell.h"
 #include "DllUIWrapper/controls/Controls.h"
+#include "DllUIWrapper/controls/table/ControlCell.h"
 #include "DllUIWrapper/form/XmlForm.h"
 #include "DllUIWrapper/form/XmlUIHelper.h"
 #include "platform/viewkit/Testing.h"

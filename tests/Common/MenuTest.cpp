@@ -1,6 +1,6 @@
-#include "DllUIWrapper/controls/PopupButtonWrapper.h"
-#include "DllUIWrapper/controls/PopupMenuWrapper.h"
-#include "DllUIWrapper/controls/PopupXmlMenuWrapper.h"
+#include "DllUIWrapper/controls/menu/PopupButtonWrapper.h"
+#include "DllUIWrapper/controls/menu/PopupMenuWrapper.h"
+#include "DllUIWrapper/controls/menu/PopupXmlMenuWrapper.h"
 #include "DllUIWrapper/form/XmlForm.h"
 #include "platform/viewkit/Testing.h"
 

@@ -1,5 +1,5 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
-#include "DllUIWrapper/helper/FileActionUtils.h"
+#include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 
 #include <gtest/gtest.h>

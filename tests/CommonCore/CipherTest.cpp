@@ -1,6 +1,6 @@
-#include "DllUIWrapper/helper/AesCbc256Cpp.h"
-#include "DllUIWrapper/helper/ProtectDataHelper.h"
-#include "DllUIWrapper/helper/TeaHelper.h"
+#include "DllUIWrapper/helper/cipher/AesCbc256Cpp.h"
+#include "DllUIWrapper/helper/cipher/ProtectDataHelper.h"
+#include "DllUIWrapper/helper/cipher/TeaHelper.h"
 
 #include <boost/algorithm/hex.hpp>
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "DllUIWrapper/helper/CityHash.h"
+#include "DllUIWrapper/helper/cipher/CityHash.h"
 
 #include <gtest/gtest.h>
 

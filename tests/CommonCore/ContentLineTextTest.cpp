@@ -1,4 +1,4 @@
-#include "DllUIWrapper/helper/ContentLineText.h"
+#include "DllUIWrapper/helper/format/ContentLineText.h"
 
 #include <gmock/gmock.h>
 

@@ -1,6 +1,6 @@
-#include "DllUIWrapper/helper/FileActionUtils.h"
-#include "DllUIWrapper/helper/FileContentHelper.h"
-#include "DllUIWrapper/helper/PathUtils.h"
+#include "DllUIWrapper/helper/file/FileActionUtils.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/PathUtils.h"
 
 #include <gtest/gtest.h>
 

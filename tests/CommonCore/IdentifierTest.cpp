@@ -1,6 +1,6 @@
-#include "DllUIWrapper/helper/SecurityHelper.h"
-#include "DllUIWrapper/helper/UUIDHelper.h"
-#include "DllUIWrapper/helper/WebURLEncoder.h"
+#include "DllUIWrapper/helper/cipher/SecurityHelper.h"
+#include "DllUIWrapper/helper/cipher/UUIDHelper.h"
+#include "DllUIWrapper/helper/format/WebURLEncoder.h"
 
 #include <gmock/gmock.h>
 

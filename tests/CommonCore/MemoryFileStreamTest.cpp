@@ -1,4 +1,4 @@
-#include "DllUIWrapper/helper/MemoryFileStream.h"
+#include "DllUIWrapper/helper/file/MemoryFileStream.h"
 
 #include <gtest/gtest.h>
 

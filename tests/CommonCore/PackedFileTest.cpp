@@ -1,6 +1,6 @@
-#include "DllUIWrapper/helper/FSOrFileContentHelper.h"
-#include "DllUIWrapper/helper/FileContentHelper.h"
-#include "DllUIWrapper/helper/VarnuFileSystem.h"
+#include "DllUIWrapper/helper/file/FSOrFileContentHelper.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/VarnuFileSystem.h"
 
 #include <gtest/gtest.h>
 

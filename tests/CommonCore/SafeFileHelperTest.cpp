@@ -1,4 +1,4 @@
-#include "DllUIWrapper/helper/SafeFileHelper.h"
+#include "DllUIWrapper/helper/file/SafeFileHelper.h"
 
 #include <gtest/gtest.h>
 #include <sys/resource.h>

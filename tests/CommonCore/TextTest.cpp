@@ -1,7 +1,7 @@
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/CommonUtils.h"
-#include "DllUIWrapper/helper/StringFormatUtils.h"
+#include "DllUIWrapper/helper/format/StringFormatUtils.h"
 
 #include <gtest/gtest.h>
 

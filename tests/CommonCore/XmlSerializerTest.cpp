@@ -1,4 +1,4 @@
-#include "DllUIWrapper/helper/XmlSerializer.h"
+#include "DllUIWrapper/helper/format/XmlSerializer.h"
 
 #include <boost/lexical_cast.hpp>
 #include <boost/property_tree/xml_parser.hpp>

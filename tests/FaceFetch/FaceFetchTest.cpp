@@ -1,5 +1,5 @@
-#include "DllUIWrapper/helper/FileSystemWrapper.h"
 #include "DllUIWrapper/helper/SystemSettings.h"
+#include "DllUIWrapper/helper/file/FileSystemWrapper.h"
 #include "DllUIWrapper/wrapper/ImageProcessor.h"
 #include "FaceFetch/AvatarDownloadClient.h"
 #include "FaceFetch/BrandTable.h"

@@ -1,5 +1,5 @@
-#include "DllUIWrapper/helper/FileContentHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "LinguaPack/DllMultiLang.h"

@@ -1,5 +1,5 @@
-#include "DllUIWrapper/helper/FSOrFileContentHelper.h"
-#include "DllUIWrapper/helper/PathUtils.h"
+#include "DllUIWrapper/helper/file/FSOrFileContentHelper.h"
+#include "DllUIWrapper/helper/file/PathUtils.h"
 #include "LinguaPack/LanguageManager.h"
 #include "LinguaPack/PlatformPathManager.h"
 

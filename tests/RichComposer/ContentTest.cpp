@@ -1,4 +1,4 @@
-#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "RichComposer/control/PictureFiles.h"
 #include "platform/viewkit/Exchange.h"
 #include "platform/viewkit/ScreenCapture.h"

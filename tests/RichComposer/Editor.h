@@ -1,7 +1,7 @@
 #pragma once
 
 #include "DllUIWrapper/helper/DllUtils.h"
-#include "DllUIWrapper/helper/FSOrFileContentHelper.h"
+#include "DllUIWrapper/helper/file/FSOrFileContentHelper.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "RichComposer/EMailEditorJSonUtlis.h"
 #include "RichComposer/RichComposer.h"

@@ -1,4 +1,4 @@
-#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "RichComposer/toolbar/CommonFontManager.h"
 #include "tests/RichComposer/Editor.h"
 

@@ -1,4 +1,4 @@
-#include "DllUIWrapper/helper/FileSystemWrapper.h"
+#include "DllUIWrapper/helper/file/FileSystemWrapper.h"
 #include "ScriptAddinLoader/IScriptAddinLoader.h"
 #include "kernel/Extcore.h"
 

@@ -1,6 +1,6 @@
 #include "VCalendarLib/CalNode.h"
 
-#include "DllUIWrapper/helper/ContentLineText.h"
+#include "DllUIWrapper/helper/format/ContentLineText.h"
 #include "VCalendarLib/VCalendarParser.h"
 #include "tests/data/cards/Peer.h"
 

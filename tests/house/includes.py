@@ -78,6 +78,9 @@ def find_faults(top):
             owner = next((owner for pattern, owner in OWNED.items() if re.fullmatch(pattern, name)), None)
             if owner and not lies_in(path, [owner] if isinstance(owner, str) else owner):
                 yield f"{path} includes {name}, which belongs to {owner}"
+            if name.endswith(".h") and (top / name).parent.is_dir() and "/" in name and not name.endswith(".pb.h") \
+                    and not (top / name).exists():
+                yield f"{path} includes {name}, which is not there"
             if (top / name).exists() and not lies_in(name, [room, *MAP.get(room, FOUNDATION)]):
                 yield f"{path} includes {name}, against the map"
             if room == "Postwerk" and name.startswith("Postwerk/") and (floor_of(name) or 0) > floor_of(path):

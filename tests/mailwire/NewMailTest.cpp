@@ -1,4 +1,4 @@
-#include "platform/mailwire/account/NewMailWatch.h"
+#include "platform/mailwire/account/sync/NewMailWatch.h"
 #include "tests/mailwire/client/FolderStore.h"
 #include "tests/mailwire/client/TestServer.h"
 #include "tests/mailwire/servers/Proxy.h"

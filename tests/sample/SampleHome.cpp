@@ -1,6 +1,6 @@
 #include "tests/sample/SampleHome.h"
 
-#include "DllUIWrapper/helper/TeaHelper.h"
+#include "DllUIWrapper/helper/cipher/TeaHelper.h"
 #include "platform/json11/Json.h"
 #include "tests/mailwire/servers/Postfix.h"
 

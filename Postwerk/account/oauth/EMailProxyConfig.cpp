@@ -1,8 +1,8 @@
 #include "Postwerk/account/oauth/EMailProxyConfig.h"
 
-#include "DllUIWrapper/helper/FSOrFileContentHelper.h"
 #include "DllUIWrapper/helper/SystemSettings.h"
-#include "DllUIWrapper/helper/XmlSerializer.h"
+#include "DllUIWrapper/helper/file/FSOrFileContentHelper.h"
+#include "DllUIWrapper/helper/format/XmlSerializer.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 
 namespace Varnu::PluginNS {

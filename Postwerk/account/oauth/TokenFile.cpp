@@ -1,10 +1,10 @@
 #include "Postwerk/account/oauth/TokenFile.h"
 
-#include "DllUIWrapper/helper/CityHash.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/DllUtils.h"
-#include "DllUIWrapper/helper/FileContentHelper.h"
-#include "DllUIWrapper/helper/SafeFileHelper.h"
+#include "DllUIWrapper/helper/cipher/CityHash.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/SafeFileHelper.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 
 #include <boost/algorithm/string/case_conv.hpp>

@@ -1,7 +1,7 @@
 #include "Postwerk/account/ui/AccountCellView.h"
 
-#include "DllUIWrapper/controls/MenuCallback.h"
-#include "DllUIWrapper/controls/PopupMenuWrapper.h"
+#include "DllUIWrapper/controls/menu/MenuCallback.h"
+#include "DllUIWrapper/controls/menu/PopupMenuWrapper.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/GuardedCall.h"
 #include "DllUIWrapper/helper/LangUtils.h"
@@ -56,7 +56,7 @@ void AccountCellView::__InitBadge() {
     int unread = 0;
     // An account whose store can't be read still gets its row, and so do the others.
     GuardedCall([&] { unread = __CountUnread(); });
-    CallCopy(CAppActions::Table().updateBadgeCount, m_address, unread);
+    CAppActions::Table().updateBadgeCount(m_address, unread);
     m_badge.SetBadge(unread);
     m_badge.SetVisible(unread > 0);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DllUIWrapper/controls/SimpleListBoxWrapper.h"
+#include "DllUIWrapper/controls/table/SimpleListBoxWrapper.h"
 #include "DllUIWrapper/form/XmlUIHelper.h"
 
 #include <boost/make_shared.hpp>

@@ -1,7 +1,7 @@
 #include "Postwerk/account/ui/MiniToolbarView.h"
 
-#include "DllUIWrapper/controls/MenuCallback.h"
-#include "DllUIWrapper/controls/PopupMenuWrapper.h"
+#include "DllUIWrapper/controls/menu/MenuCallback.h"
+#include "DllUIWrapper/controls/menu/PopupMenuWrapper.h"
 #include "DllUIWrapper/dlg/ToastDialog.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"

@@ -1,7 +1,7 @@
 #include "Postwerk/addrbook/model/VCardImport.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
-#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "libvcard/VCardHelper.h"
 
 #include <boost/algorithm/string/trim.hpp>

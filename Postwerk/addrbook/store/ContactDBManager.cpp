@@ -1,7 +1,6 @@
 #include "Postwerk/addrbook/store/ContactDBManager.h"
 
 #include "DllUIWrapper/helper/AnyFormatString.h"
-#include "DllUIWrapper/helper/Callback.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/GuardedCall.h"
 #include "DllUIWrapper/helper/LangUtils.h"
@@ -125,9 +124,8 @@ void ContactDBManager::__Tell(const char* textId) {
         return;
     UILoop::Post([context = GetContext(), textId] {
         if (const auto account = context->EMailAccountManager())
-            CallCopy(CAppActions::Table().showError,
-                     AnyFormatString(LangUtils::GetMText(textId),
-                                     CCodecConvertHelper::Utf8ToUnicode(account->GetAccount())));
+            CAppActions::Table().showError(AnyFormatString(
+                LangUtils::GetMText(textId), CCodecConvertHelper::Utf8ToUnicode(account->GetAccount())));
     });
 }
 

@@ -1,7 +1,7 @@
 #include "Postwerk/avatar/ui/DefaultAvatarSection.h"
 
 #include "DllUIWrapper/controls/ImageView.h"
-#include "DllUIWrapper/controls/LayoutCell.h"
+#include "DllUIWrapper/controls/table/LayoutCell.h"
 
 namespace Varnu::UI {
 namespace {

@@ -37,17 +37,15 @@ public:
         const auto services = GetContext() ? GetContext()->AppRes() : nullptr;
         if (!services)
             return;
-        const auto addresses = services->EMailAddressManager();
-        const auto person = addresses && !m_name ? addresses->GetOrInsert(address) : nullptr;
+        const auto person = m_name ? nullptr : services->EMailAddressManager()->GetOrInsert(address);
         const std::wstring letter =
             LetterAvatar::LetterOf(person ? person->GetDisplayName() : m_name.value_or(""), address);
         m_shown = nullptr;
         m_image.SetLetter(letter, LetterAvatar::ColorOf(letter));
-        if (const auto avatars = services->GAvatarManager()) {
-            UpdateAvatarInUI(address, 0, avatars->GetLocalAvatarImage(letter, address));
-            avatars->AsyncGetAvatarImage(
-                letter, address, BindWeak(weak_from_this(), &CEMailAvatarView::UpdateAvatarInUI, address));
-        }
+        const auto avatars = services->GAvatarManager();
+        UpdateAvatarInUI(address, 0, avatars->GetLocalAvatarImage(letter, address));
+        avatars->AsyncGetAvatarImage(
+            letter, address, BindWeak(weak_from_this(), &CEMailAvatarView::UpdateAvatarInUI, address));
     }
 
 private:

@@ -85,8 +85,8 @@ boost::shared_ptr<CEMailInfo> CEMailMeetingInfo::GetLinkEmail() const {
 }
 
 void CEMailMeetingInfo::OpenLinkEmail() const {
-    if (const auto& display = CAppActions::Table().displaySingleEMail; display && GetLinkEmail())
-        display(GetContext(), GetLinkEmailId());
+    if (GetLinkEmail())
+        CAppActions::Table().displaySingleEMail(GetContext(), GetLinkEmailId());
 }
 
 std::string CEMailMeetingInfo::GetDisplayStr(bool withSubject) const {

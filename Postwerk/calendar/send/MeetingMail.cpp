@@ -1,8 +1,8 @@
 #include "Postwerk/calendar/send/MeetingMail.h"
 
-#include "DllUIWrapper/helper/HtmlTextHelper.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
-#include "DllUIWrapper/helper/UUIDHelper.h"
+#include "DllUIWrapper/helper/cipher/UUIDHelper.h"
+#include "DllUIWrapper/helper/format/HtmlTextHelper.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"

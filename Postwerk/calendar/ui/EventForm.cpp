@@ -2,8 +2,8 @@
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
-#include "DllUIWrapper/helper/ScriptTextHelper.h"
-#include "DllUIWrapper/helper/WebURLEncoder.h"
+#include "DllUIWrapper/helper/format/ScriptTextHelper.h"
+#include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "Postwerk/email/ui/reading/SimpleChromeForm.h"
 
 namespace Varnu::UI {

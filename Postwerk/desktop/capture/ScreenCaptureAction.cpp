@@ -4,8 +4,8 @@
 #include "DllUIWrapper/helper/Callback.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
-#include "DllUIWrapper/helper/SafeFileHelper.h"
-#include "DllUIWrapper/helper/SecurityHelper.h"
+#include "DllUIWrapper/helper/cipher/SecurityHelper.h"
+#include "DllUIWrapper/helper/file/SafeFileHelper.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "DllUIWrapper/wrapper/ImageProcessor.h"
 

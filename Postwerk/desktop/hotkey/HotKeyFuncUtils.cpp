@@ -1,8 +1,9 @@
 #include "Postwerk/desktop/hotkey/HotKeyFuncUtils.h"
 
 #include "DllUIWrapper/helper/Callback.h"
+#include "Postwerk/desktop/WriteNewMail.h"
 #include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
-#include "Postwerk/notify/AppActions.h"
+#include "Postwerk/email/sync/EMailAllNewEMail.h"
 
 namespace Varnu::HotKeyNS {
 namespace {
@@ -39,8 +40,8 @@ CHotKeyFuncUtils::callback_ptr Ask(void (Action::*operation)()) {
 
 CHotKeyFuncUtils::CHotKeyFuncUtils()
     : m_callbacks{
-          {"CreateNewEditor", Run(&CAppActions::CreateNewEditor)},
-          {"ReceiveAllEMail", Run(&CAppActions::ReceiveAllEMail)},
+          {"CreateNewEditor", Run(&UI::WriteNewMail)},
+          {"ReceiveAllEMail", Run(&PluginNS::CEMailAllNewEMail::GetAllNewEMails)},
           {"ReplySelectedMail", Ask(&IMainFormHotkeyAction::ReplySelectedMail)},
           {"ReplyAllSelectedMail", Ask(&IMainFormHotkeyAction::ReplyAllSelectedMail)},
           {"ForwardSelectedMail", Ask(&IMainFormHotkeyAction::ForwardSelectedMail)},

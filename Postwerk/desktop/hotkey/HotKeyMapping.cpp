@@ -1,6 +1,6 @@
 #include "Postwerk/desktop/hotkey/HotKeyMapping.h"
 
-#include "DllUIWrapper/helper/FSOrFileContentHelper.h"
+#include "DllUIWrapper/helper/file/FSOrFileContentHelper.h"
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "Postwerk/desktop/hotkey/HotKeyFuncUtils.h"

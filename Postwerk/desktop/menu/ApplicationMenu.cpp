@@ -5,9 +5,10 @@
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "DllUIWrapper/wrapper/OSCallManager.h"
 #include "Postwerk/context/ContextManager.h"
+#include "Postwerk/desktop/WriteNewMail.h"
 #include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
 #include "Postwerk/desktop/menu/WindowMenu.h"
-#include "Postwerk/notify/AppActions.h"
+#include "Postwerk/email/sync/EMailAllNewEMail.h"
 #include "Postwerk/setting/SystemSettingForm.h"
 #include "platform/viewkit/PlatformWindowFeature.h"
 
@@ -35,13 +36,10 @@ class CMainMenuStateCB : public CBaseMiniComImplT<CMainMenuStateCB, ZQ::UI::IMen
 public:
     int CheckItemEnabled(int id) override {
         enum { Enabled, Disabled, AsItIs };
-        const app_actions_t& actions = CAppActions::Table();
         const bool hasAccount = G::ContextManager()->GetCurrentContext() != nullptr;
         const auto when = [](bool enabled) { return enabled ? Enabled : Disabled; };
-        if (id == kNewMail)
-            return when(hasAccount && !actions.createNewEditor.empty());
-        if (id == kReceiveMail)
-            return when(hasAccount && !actions.receiveAllEMail.empty());
+        if (id == kNewMail || id == kReceiveMail)
+            return when(hasAccount);
         if (id >= kFirstMailCommand && id <= kLastMailCommand)
             return when(ShowsMails(CDllApplication::GetApplication()->GetKeyWindow()));
         return AsItIs;
@@ -65,8 +63,8 @@ CWindowMenu::action_map_t MainMenuActions(CXmlForm* form) {
         {kSettings, [] { ISystemSettingFormAction::ShowSetting(setting_page_account); }},
         {3, &HideMainWindow},
         {6, [] { CDllApplication::GetApplication()->Quit(); }},
-        {kNewMail, &CAppActions::CreateNewEditor},
-        {kReceiveMail, &CAppActions::ReceiveAllEMail},
+        {kNewMail, &WriteNewMail},
+        {kReceiveMail, &PluginNS::CEMailAllNewEMail::GetAllNewEMails},
         {306, [form] { CallFormAction(form, &Action::FocusToSearch); }},
         {307, [form] { CallFormAction(form, &Action::ReplySelectedMail); }},
         {308, [form] { CallFormAction(form, &Action::ReplyAllSelectedMail); }},
@@ -101,8 +99,8 @@ void SetMainMenu(const CMiniComPointerT<INativeApplication>& application, CXmlFo
 void SetDockerMenu(const CMiniComPointerT<INativeApplication>& application, const std::string& menuPath) {
     static CWindowMenu menu;
     const auto feature = Feature(application);
-    if (feature && menu.Load(menuPath, {{kNewMail, &CAppActions::CreateNewEditor},
-                                        {kReceiveMail, &CAppActions::ReceiveAllEMail}}))
+    if (feature && menu.Load(menuPath, {{kNewMail, &WriteNewMail},
+                                        {kReceiveMail, &PluginNS::CEMailAllNewEMail::GetAllNewEMails}}))
         feature->SetDockMenu(menu.GetRaw());
 }
 

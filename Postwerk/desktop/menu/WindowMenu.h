@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DllUIWrapper/controls/PopupXmlMenuWrapper.h"
+#include "DllUIWrapper/controls/menu/PopupXmlMenuWrapper.h"
 
 #include <functional>
 #include <map>

@@ -3,7 +3,8 @@
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/desktop/VarnuApplication.h"
-#include "Postwerk/notify/AppActions.h"
+#include "Postwerk/desktop/WriteNewMail.h"
+#include "Postwerk/email/sync/EMailAllNewEMail.h"
 
 namespace Varnu::UI {
 
@@ -23,12 +24,12 @@ void CTrayPopupForm::BuildUI() {
 }
 
 void CTrayPopupForm::__CreateNewEMail() {
-    UILoop::Post(&CAppActions::CreateNewEditor);
+    UILoop::Post(&WriteNewMail);
     Close();
 }
 
 void CTrayPopupForm::__GetAllEmail() {
-    CAppActions::ReceiveAllEMail();
+    PluginNS::CEMailAllNewEMail::GetAllNewEMails();
     Close();
 }
 

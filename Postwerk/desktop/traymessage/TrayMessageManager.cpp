@@ -2,14 +2,16 @@
 
 #include "DllUIWrapper/dlg/UserNotificationDialog.h"
 #include "DllUIWrapper/helper/AnyFormatString.h"
-#include "DllUIWrapper/helper/Callback.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/SingletonSupport.h"
 #include "Postwerk/config/AppSettingManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
-#include "Postwerk/notify/AppActions.h"
+#include "Postwerk/email/model/mail/EMailHeader.h"
+#include "Postwerk/email/model/mail/FindMail.h"
+#include "Postwerk/email/store/EMailAddressMetaInfo.h"
+#include "Postwerk/email/ui/reading/EMailDisplayForm.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
 namespace Varnu::UI {
@@ -32,11 +34,6 @@ boost::shared_ptr<Dlg::UserNotificationDialog> CreateMessage(const std::wstring&
     return message;
 }
 
-std::optional<mail_summary_t> FindMail(const ITrayMessageManager::context_ptr& context, int mailId) {
-    const auto find = CAppActions::Table().findMail;
-    return find ? find(context, mailId) : std::nullopt;
-}
-
 // Keeps the account as long as the desktop keeps the notification.
 class NewEmailNotificationCallBack
     : public CBaseMiniComImplT<NewEmailNotificationCallBack, ZQ::Services::INativeUserNotificationCallback> {
@@ -49,8 +46,8 @@ public:
         if (m_mailIds.size() > 1)
             G::GlobalNotificationManager()->onAppNeedBringTop.Fire();
         else if (m_mailIds.size() == 1)
-            if (const auto mail = FindMail(m_context, m_mailIds.front()))
-                CallCopy(CAppActions::Table().displayEMail, m_context, mail->groupId, 0);
+            if (const auto mail = PluginNS::FindMail(m_context, m_mailIds.front()))
+                PluginNS::DisplayEMailInForm(m_context, mail->GetGroupId(), 0);
     }
     void OnActionButton(void*) override {}
 
@@ -61,8 +58,11 @@ private:
 
 std::wstring NewMailText(const ITrayMessageManager::context_ptr& context, const std::vector<int>& mailIds) {
     if (mailIds.size() == 1) {
-        const auto mail = FindMail(context, mailIds.front());
-        return mail ? mail->sender + L": " + mail->subject : L"";
+        const auto mail = PluginNS::FindMail(context, mailIds.front());
+        if (!mail)
+            return {};
+        return CCodecConvertHelper::Utf8ToUnicode(mail->GetHeader()->GetFrom()->GetDisplayName()) + L": " +
+               mail->GetSubject();
     }
     const auto account = context->EMailAccountManager();
     const std::wstring name = CCodecConvertHelper::Utf8ToUnicode(account ? account->GetNickName() : "");

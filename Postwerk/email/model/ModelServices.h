@@ -21,7 +21,7 @@ public:
     boost::shared_ptr<CEMailPartManager> Parts() const;
     boost::shared_ptr<IEMailAddressManager> Addresses() const;
 
-    // For what may be missing: null instead of an exception.
+    // Null instead of an exception. The service may stand on a higher floor, behind an interface of this one.
     template <class Service>
     boost::shared_ptr<Service> Find(AccountService id) const {
         return boost::dynamic_pointer_cast<Service>(__Find(id));

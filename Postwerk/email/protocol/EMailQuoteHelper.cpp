@@ -1,7 +1,7 @@
 #include "Postwerk/email/protocol/EMailQuoteHelper.h"
 
 #include "DllUIWrapper/helper/DllUtils.h"
-#include "DllUIWrapper/helper/HtmlTextHelper.h"
+#include "DllUIWrapper/helper/format/HtmlTextHelper.h"
 #include "kernel/Extcore.h"
 #include "platform/quote/EMailHtmlLib.h"
 

@@ -1,7 +1,6 @@
 #include "Postwerk/email/store/EMailDatabaseLifeCycle.h"
 
 #include "DllUIWrapper/helper/AnyFormatString.h"
-#include "DllUIWrapper/helper/Callback.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/GuardedCall.h"
 #include "DllUIWrapper/helper/LangUtils.h"
@@ -28,9 +27,8 @@ void Tell(CEMailContext& context, DatabaseTrouble trouble) {
     const auto account = context.EMailAccountManager();
     if (!account || !s_told[context.GetContextId()].insert(trouble).second)
         return;
-    CallCopy(CAppActions::Table().showError,
-             AnyFormatString(LangUtils::GetMText(kTexts.at(trouble)),
-                             CCodecConvertHelper::Utf8ToUnicode(account->GetAccount())));
+    CAppActions::Table().showError(AnyFormatString(
+        LangUtils::GetMText(kTexts.at(trouble)), CCodecConvertHelper::Utf8ToUnicode(account->GetAccount())));
 }
 
 } // namespace

@@ -1,6 +1,6 @@
 #include "platform/mailwire/account/Checker.h"
 
-#include "platform/mailwire/account/NewMailWatch.h"
+#include "platform/mailwire/account/sync/NewMailWatch.h"
 
 #include <utility>
 

@@ -1,5 +1,6 @@
 #include "platform/mailwire/account/Config.h"
 
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "platform/json11/Json.h"
 
 #include <algorithm>
@@ -16,11 +17,7 @@ std::string& TrustFile() {
     return path;
 }
 
-std::string Lower(std::string text) {
-    std::transform(text.begin(), text.end(), text.begin(),
-                   [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; });
-    return text;
-}
+using Varnu::AsciiText::Lower;
 
 bool HasToken(const std::string& list, const std::string& wanted) {
     std::istringstream tokens(list);

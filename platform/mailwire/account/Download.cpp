@@ -1,6 +1,6 @@
 #include "platform/mailwire/account/Download.h"
 
-#include "platform/mailwire/account/Progress.h"
+#include "platform/mailwire/account/sync/Progress.h"
 
 namespace Mailwire {
 

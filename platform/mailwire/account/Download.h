@@ -1,7 +1,7 @@
 #pragma once
 
-#include "platform/mailwire/account/KnownFolder.h"
 #include "platform/mailwire/account/Reply.h"
+#include "platform/mailwire/account/sync/KnownFolder.h"
 
 namespace Mailwire {
 

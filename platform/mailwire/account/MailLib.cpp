@@ -1,7 +1,7 @@
 #include "platform/mailwire/account/MailLib.h"
 
 #include "platform/mailwire/account/Download.h"
-#include "platform/mailwire/account/FolderSync.h"
+#include "platform/mailwire/account/sync/FolderSync.h"
 #include "platform/mailwire/imap/Folders.h"
 #include "platform/mailwire/imap/Mails.h"
 

@@ -1,7 +1,7 @@
 #include "platform/mailwire/send/MailSender.h"
 
-#include "platform/mailwire/account/Progress.h"
 #include "platform/mailwire/account/Reply.h"
+#include "platform/mailwire/account/sync/Progress.h"
 #include "platform/mailwire/send/OutgoingMail.h"
 #include "platform/mailwire/send/Smtp.h"
 

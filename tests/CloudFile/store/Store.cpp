@@ -1,6 +1,6 @@
 #include "tests/CloudFile/store/Store.h"
 
-#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "tests/mailwire/servers/Loopback.h"
 
 #include <algorithm>

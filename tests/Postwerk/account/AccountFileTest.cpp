@@ -1,4 +1,4 @@
-#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "Postwerk/account/EMailUserToken.h"
 #include "Postwerk/account/ui/NewAccount.h"
 #include "Postwerk/context/EMailAccountManager.h"

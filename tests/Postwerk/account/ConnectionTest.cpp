@@ -1,4 +1,4 @@
-#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "Postwerk/account/EMailDomainManager.h"
 #include "Postwerk/account/oauth/GMailoAuthWrapperAction.h"
 #include "Postwerk/account/oauth/TokenFile.h"

@@ -1,5 +1,5 @@
-#include "DllUIWrapper/helper/FileContentHelper.h"
 #include "DllUIWrapper/helper/SystemSettings.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "Postwerk/account/oauth/GMailoAuthWrapperAction.h"
 #include "Postwerk/account/oauth/TokenFile.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"

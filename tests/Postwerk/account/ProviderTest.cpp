@@ -1,4 +1,4 @@
-#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "Postwerk/account/AddrAuthQueue.h"
 #include "Postwerk/account/DomainConfig.h"

@@ -1,5 +1,5 @@
-#include "DllUIWrapper/helper/FileContentHelper.h"
 #include "DllUIWrapper/helper/SystemSettings.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "Postwerk/account/oauth/EMailProxyConfig.h"
 #include "Postwerk/account/oauth/GMailTokenProxy.h"
 #include "Postwerk/config/AppSettingManager.h"

@@ -1,4 +1,4 @@
-#include "DllUIWrapper/controls/SimpleListBoxWrapper.h"
+#include "DllUIWrapper/controls/table/SimpleListBoxWrapper.h"
 #include "DllUIWrapper/form/XmlForm.h"
 #include "Postwerk/account/ui/AccountManagerPanel.h"
 #include "Postwerk/context/ContextManager.h"

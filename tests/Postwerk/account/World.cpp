@@ -1,8 +1,8 @@
 #include "tests/Postwerk/account/World.h"
 
-#include "DllUIWrapper/helper/FileContentHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/SystemSettings.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "Postwerk/context/ContextManager.h"
 #include "kernel/Extcore.h"

@@ -1,6 +1,6 @@
 #include "tests/Postwerk/addrbook/Book.h"
 
-#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "Postwerk/addrbook/model/ContactDetails.h"
 #include "Postwerk/addrbook/model/VCardImport.h"
 #include "Postwerk/addrbook/ui/ABModuleMain.h"

@@ -1,6 +1,6 @@
 #include "tests/Postwerk/addrbook/Book.h"
 
-#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "Postwerk/addrbook/store/ContactDBManager.h"
 #include "Postwerk/addrbook/ui/ABModuleMain.h"
 #include "Postwerk/addrbook/ui/edit/ContactLabelEditor.h"

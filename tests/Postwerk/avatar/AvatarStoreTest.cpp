@@ -1,5 +1,5 @@
 #include "Postwerk/avatar/AvatarStore.h"
-#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "Postwerk/avatar/DefaultAvatarManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"

@@ -1,5 +1,5 @@
-#include "DllUIWrapper/helper/FileContentHelper.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "Postwerk/avatar/AvatarStore.h"
 #include "Postwerk/avatar/CloudAvatarManager.h"
 #include "Postwerk/avatar/DefaultAvatarManager.h"

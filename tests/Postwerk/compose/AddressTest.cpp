@@ -1,7 +1,7 @@
 #include "DllUIWrapper/platform/ClipboardHelper.h"
 #include "Postwerk/email/ui/editor/address/AddressAutoComplete.h"
+#include "tests/Postwerk/addrbook/Book.h"
 #include "tests/Postwerk/compose/Compose.h"
-#include "tests/Postwerk/compose/Neighbours.h"
 #include "tests/Postwerk/support/StoreAccount.h"
 
 #include <gmock/gmock.h>
@@ -74,7 +74,6 @@ protected:
     }
     void Receive(const std::string& from) { account.AddMail({.folderId = inbox, .from = from}); }
 
-    Neighbours neighbours;
     StoreAccount account;
     const int inbox = account.AddFolder("INBOX", 1);
     Compose window{account.Context()};
@@ -211,25 +210,34 @@ TEST_F(AddressTest, ThePopupGoesWithItsWindow) {
 }
 
 TEST_F(AddressTest, TheAddressBookSuggestsRenamesShowsAndSelects) {
-    const auto book = boost::make_shared<SmallBook>();
-    neighbours->book = book;
+    const Book book(account.Context());
+    const auto eva = book.Add("Eva Demo", {"eva@example.org"});
+    book.data->CreateLabel("Evening class", {"eva@example.org", "dan@example.org"});
+    book.Settle();
     Receive("eva@example.org");
-    window.TypeInto("to", L"ev");
-    for (const int key : {KeyDown, KeyDown, KeyReturn}) // Eva, the label, and no second Eva
-        PressKey(key);
-    window.Input("to")->SetText(L"eva@example.org;");
-    PressKey(KeyReturn);
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Workshop team", L"eva"));
+    for (const wchar_t* typed : {L"even", L"eva"}) {
+        window.TypeInto("to", typed);
+        PressKey(KeyReturn);
+    }
+    EXPECT_THAT(window.Tokens("to"), testing::UnorderedElementsAre(L"Evening class", L"Eva Demo"));
 
-    book->title = "Crew";
-    G::GlobalNotificationManager()->onContactInfoUpdated.Fire(3, 7);
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Crew", L"Eva Demo"));
-    Click(window.TokenViews("to")[0]->FindChild("title"));
-    EXPECT_EQ(book->card->GetLabelId(), 7);
+    book.data->UpdateLabel(1, "Crew", {"eva@example.org"});
+    book.data->ChangePersonNameInfo(eva->GetPersonId(), "Eva Sample", "");
+    book.Settle();
+    G::GlobalNotificationManager()->onContactInfoUpdated.Fire(eva->GetPersonId(), 0);
+    const auto tokens = window.Tokens("to");
+    ASSERT_THAT(tokens, testing::UnorderedElementsAre(L"Crew", L"Eva Sample"));
 
     Click(window["to"]);
-    book->answer(CDraftAddressMetaInfoList::CreateByAddrList({"z@x.org", "eva@example.org", "b@x.org"}));
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Eva Demo", L"b", L"z"));
+    Opened("select_list")->SetFocus();
+    PressKey(KeyHome);
+    PressKey(KeyReturn); // the label stands first, and goes back to the other list
+    Click(Opened("btn_ok"));
+    ASSERT_TRUE(Closed("select_list"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Eva Sample"));
+
+    Click(window.TokenViews("to")[0]->FindChild("title"));
+    EXPECT_EQ(Opened("vip_panel")->GetVisible(), 1) << "the card of a contact";
 }
 
 } // namespace

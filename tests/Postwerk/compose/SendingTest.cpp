@@ -1,4 +1,4 @@
-#include "DllUIWrapper/helper/Base64.h"
+#include "DllUIWrapper/helper/cipher/Base64.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"

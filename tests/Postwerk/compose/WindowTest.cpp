@@ -4,8 +4,8 @@
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "platform/json11/Json.h"
+#include "tests/Postwerk/addrbook/Book.h"
 #include "tests/Postwerk/compose/Compose.h"
-#include "tests/Postwerk/compose/Neighbours.h"
 #include "tests/Postwerk/support/StoreAccount.h"
 #include "tests/RichComposer/Crash.h"
 
@@ -58,7 +58,6 @@ protected:
 
     static constexpr char kText[] =
         R"(<div class="zorvan-mail"><TABLE><tr><td>old &#119;ords<img src=cid:1.a></table></div>)";
-    Neighbours neighbours;
     StoreAccount account;
     const int inbox = account.AddFolder("INBOX", 1);
     const Editor::context_ptr context = account.Context();
@@ -308,7 +307,9 @@ TEST_F(WindowTest, RecipientsOfRowsThatASwitchHidesAreLeftOutUntilTheyComeBack) 
 
 // The pictures lie in the test's folder.
 TEST_F(WindowTest, ShowsAReplyInBothLooks) {
-    neighbours->book = boost::make_shared<SmallBook>();
+    const Book book(context);
+    book.Add("Eva Demo", {"eva@example.org"});
+    book.data->CreateLabel("Evening class", {"eva@example.org", "dan@example.org"});
     account.AddMail({.folderId = inbox, .from = "evan@example.org"});
     Editor::CreateEditorForEMail(context, Receive("Re: Spring workshop: rooms and agenda"), "eva@example.org",
                                  true);

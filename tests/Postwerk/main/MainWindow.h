@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DllUIWrapper/controls/TableViewWrapper.h"
+#include "DllUIWrapper/controls/table/TableViewWrapper.h"
 #include "Postwerk/main/MainForm.h"
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/support/ServerAccount.h"

@@ -43,6 +43,10 @@ TEST_F(Outbox, FollowsTheDraftsAndDeletesThem) {
     ZQ::Testing::Click(outbox[L"Failed"]->FindChild("btn_del"));
     EXPECT_SOON(outbox.Titles(), {L"Old", L"Older"});
     EXPECT_EQ(Control("img_senderror")->GetVisible(), 0);
+    Control("email_sent_list")->SetFocus();
+    ZQ::Testing::PressKey(ZQ::Testing::KeyEnd);
+    ZQ::Testing::PressKey(ZQ::Types::KeyDelete);
+    EXPECT_SOON(outbox.Titles(), {L"Old"});
     RightClick(Control("draft"));
     Pick("Delete all drafts");
     EXPECT_SOON(outbox.Titles(), {});

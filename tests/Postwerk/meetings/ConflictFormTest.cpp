@@ -1,4 +1,4 @@
-#include "DllUIWrapper/controls/TableViewWrapper.h"
+#include "DllUIWrapper/controls/table/TableViewWrapper.h"
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "Postwerk/calendar/send/MeetingMail.h"
 #include "Postwerk/calendar/ui/compose/EMailCalendarFormat.h"
@@ -41,7 +41,7 @@ protected:
 
 TEST_F(ConflictForm, ACardOpensOneWindowWithWhatOverlapsItsMeeting) {
     for (int click = 0; click < 2; ++click)
-        UI::CPageActions::Call(&UI::page_actions_t::showConflicts, account.Context(), "series");
+        UI::CPageActions::Table().showConflicts(account.Context(), "series");
     EXPECT_THAT(Listed(), ElementsAre(L"2036-01-07", L"Call the bank", L"2036-01-21", L"Print shop"));
     SavePicture(FindInWindows("meeting_list")->GetWindow(), "meeting-conflicts.png");
     FindInWindows("meeting_list")->SetFocus();

@@ -1,6 +1,6 @@
 #include "tests/Postwerk/model/ModelTest.h"
 
-#include "DllUIWrapper/helper/XmlSerializer.h"
+#include "DllUIWrapper/helper/format/XmlSerializer.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"

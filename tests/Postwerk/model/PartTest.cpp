@@ -1,6 +1,6 @@
 #include "tests/Postwerk/model/ModelTest.h"
 
-#include "DllUIWrapper/helper/VarnuFileSystem.h"
+#include "DllUIWrapper/helper/file/VarnuFileSystem.h"
 #include "Postwerk/email/model/DownloadRequests.h"
 #include "Postwerk/email/model/part/EMailAttachmentManager.h"
 #include "Postwerk/email/model/part/EMailAttachmentSystemManager.h"

@@ -4,7 +4,7 @@
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
-#include "Postwerk/notify/AppActions.h"
+#include "Postwerk/email/sync/EMailAllNewEMail.h"
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/support/SyncedAccount.h"
 
@@ -25,14 +25,13 @@ TEST(ReceiveAll, FetchesAMailThatIsThenCleanedAndFoundByItsQuote) {
               SimpleMail("answer",
                          "<p onclick=x()>Agreed</p><blockquote type=cite>明天在北京开会</blockquote>",
                          "MIME-Version: 1.0\r\nContent-Type: text/html; charset=utf-8\r\n"));
-    CAppActions::ReceiveAllEMail();
+    CEMailAllNewEMail::GetAllNewEMails();
     ASSERT_TRUE(WaitFor([&] { return me.MailId("answer", "Sent") != 0; }));
 
     const auto mail = me.Services().EMailInfoManager()->GetEMail(me.MailId("answer", "Sent"));
     ASSERT_TRUE(WaitFor([&] { return mail->GetSummary() == "Agreed"; }));
     EXPECT_THAT(mail->GetTextPart()->GetText(),
                 testing::AllOf(HasSubstr("data-quoted"), Not(HasSubstr("x()"))));
-    EXPECT_EQ(CAppActions::Table().findMail(me.Context(), mail->GetRecordId())->subject, L"answer");
     EXPECT_TRUE(WaitFor([&] {
         const auto hits = std::make_shared<std::promise<std::vector<std::string>>>();
         me.Services().EMailFullTextSearchDatabase()->Query({{"keyword", "北京"}, {"from", "ann@example.org"}},

@@ -1,6 +1,7 @@
-#include "DllUIWrapper/helper/AesCbc256Cpp.h"
 #include "DllUIWrapper/helper/DllUtils.h"
 #include "DllUIWrapper/helper/SystemSettings.h"
+#include "DllUIWrapper/helper/cipher/AesCbc256Cpp.h"
+#include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/page/bridge/JavascriptCallback.h"
 #include "Postwerk/email/page/bridge/PageLinks.h"
@@ -85,30 +86,55 @@ TEST_F(Bridge, PassesTheValuesOfACommandOn) {
             done.push_back(line.str());
         };
     };
-    actions = {};
     actions.popupForEMail = note("menu ");
     actions.popupSingleChat = note("chat ");
-    actions.replyMeeting = note("reply ");
-    actions.updateMeeting = note("update ");
-    actions.cancelMeeting = note("cancel ");
-    actions.deleteCancelledMeeting = note("delete ");
-    actions.updateAppointment = note("edit ");
-    actions.removeAppointment = note("remove ");
+    actions.showConflicts = note("conflicts ");
     const std::pair<const char*, const char*> commands[] = {
         {"popup&id=7&&nothing&id=9", "menu 90"},
         {"openChat&addressId= 12abc", "chat 12"},
-        {"meetingresponse&meetingId=a=%26&result=ACCEPTED", "reply a=%260"},
-        {"meetingresponse&meetingId=m&result=accepted", "reply m1"},
-        {"meetingresponse&meetingId=m&result=DECLINED", "reply m2"},
-        {"updateMeeting&meetingId=m", "update m"},
-        {"cancelMeeting&meetingId=m", "cancel m"},
-        {"removeMeetingInManager&meetingId=m", "delete m"},
-        {"updateEvent&meetingId=m", "edit m"},
-        {"cancelEvent&meetingId=m", "remove m"},
+        {"showConflict&meetingId=a=%26", "conflicts a=%26"},
     };
     for (const auto& [command, effect] : commands) {
         Call(std::string("cmd=") + command);
         EXPECT_THAT(std::exchange(done, {}), ElementsAre(effect));
+    }
+}
+
+TEST_F(Bridge, PassesTheCommandsOfACardToTheCalendar) {
+    struct Calendar : PluginNS::CMeetingManager {
+        using CMeetingManager::CMeetingManager;
+        void ReplyMeeting(const std::string& id, PluginNS::ical_response_type_t answer) override {
+            done = "reply " + id + std::to_string(answer);
+        }
+        void UpdateMeeting(const std::string& id) override { done = "update " + id; }
+        void CancelMeeting(const std::string& id) override { done = "cancel " + id; }
+        void UpdateAppointment(const std::string& id) override { done = "edit " + id; }
+        std::string done;
+    };
+    auto& create = CAccountServices::Table()[AccountService::MeetingManager].create;
+    const auto real = std::exchange(create, &CAccountServices::Construct<Calendar>);
+    const StoreAccount other("calendar@example.org");
+    const auto calendar = other.Services().MeetingManager<Calendar>();
+    create = real;
+    const std::pair<const char*, const char*> commands[] = {
+        {"meetingresponse&meetingId=m&result=ACCEPTED", "reply m0"},
+        {"meetingresponse&meetingId=m&result=accepted", "reply m1"},
+        {"meetingresponse&meetingId=m&result=DECLINED", "reply m2"},
+        {"updateMeeting&meetingId=m", "update m"},
+        {"cancelMeeting&meetingId=m", "cancel m"},
+        {"updateEvent&meetingId=m", "edit m"},
+    };
+    for (const auto& [command, effect] : commands) {
+        Call(other.Context(), std::string("cmd=") + command);
+        EXPECT_EQ(calendar->done, effect);
+    }
+
+    for (const std::string command : {"removeMeetingInManager", "cancelEvent"}) {
+        AddMeeting(command, command == "cancelEvent" ? "REQUEST" : "CANCEL");
+        const auto listed = [&] { return account.Services().MeetingManager()->GetMeetingList(0, 0).size(); };
+        ASSERT_EQ(listed(), 1u);
+        Call("cmd=" + command + "&meetingId=" + command);
+        EXPECT_TRUE(WaitFor([&] { return listed() == 0; })) << command;
     }
 }
 
@@ -119,7 +145,6 @@ TEST_F(Bridge, DescribesAMailWithOnlyTheKeysThatItHas) {
     const std::string key = AddPart(newer, "a.pdf", std::string(1025, 'a'));
     AddPart(newer, "logo.png", "png", true);
     AddPart(newer, "invite.ics", "ics");
-    actions.meetingCard = {};
     actions.contactAddresses = [](const auto&) { return std::set<std::string>{"ben@example.org"}; };
     std::string error;
     const Json::object request{{"type", "emailsDetail"}, {"emailIds", Json::array{older, older, 999, newer}}};

@@ -1,3 +1,4 @@
+#include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
@@ -28,26 +29,6 @@ Json LastRequest(const PageProbe& page, const std::string& type) {
         if (const Json request = Json::parse(call, error); request["type"] == Json(type))
             return request;
     return {};
-}
-
-Json Meeting() {
-    const auto person = [](const char* name, const char* address, const char* response) {
-        return Json::object{{"nickName", name}, {"address", address}, {"response", response}};
-    };
-    return Json::object{{"meetingId", "meeting-1"},
-                        {"topic", "Quarterly <b>planning</b>"},
-                        {"address", "Room 2"},
-                        {"method", "REQUEST"},
-                        {"hasConflict", true},
-                        {"expired", false},
-                        {"month", "March"},
-                        {"day", "17"},
-                        {"summary", "Bring three priorities."},
-                        {"startTime", "2026-03-17 10:00 Tue"},
-                        {"endTime", "2026-03-17 11:30 Tue"},
-                        {"organizer", person("Dan Specimen", "dan@example.org", "")},
-                        {"attendee", Json::array{person("Ben Example", "ben@example.org", "ACCEPTED"),
-                                                 person("Cleo Demo", "cleo@example.org", "NEEDS-ACTION")}}};
 }
 
 } // namespace
@@ -186,8 +167,13 @@ TEST_F(ConversationPage, SendsTheCommandOfEachControl) {
     const std::string id = std::to_string(mail), folder = std::to_string(inbox);
     const std::string first = AddPart(mail, "a.pdf", "a"), second = AddPart(mail, "b.zip", "b");
     AddPart(mail, "invite.ics", "x");
-    actions = {};
-    actions.meetingCard = [](const auto&, int, const std::string&) { return Meeting(); };
+    AddMeeting("meeting-1");
+    AddMeeting("at the same time");
+    const auto noWindow = [](const auto&...) {};
+    actions.popupForEMail = noWindow;
+    actions.popupForAddress = noWindow;
+    actions.popupForAttachments = noWindow;
+    actions.showConflicts = noWindow;
     const Opened opened;
     const Pane pane(account.Context());
     pane.ShowMail(mail, inbox);
@@ -316,15 +302,13 @@ TEST_F(ConversationPage, IsReplacedByTheReportWhichCountsAndOpensCorrespondents)
 }
 
 TEST_F(ConversationPage, IsReplacedByThePageOfAnAppointment) {
-    std::optional<Json> card = Meeting();
-    actions.meetingCard = [&](const auto&, int, const std::string& id) {
-        return id == "a&b #1" ? card : std::nullopt;
-    };
+    AddMeeting("a&b #1");
     const Pane pane(account.Context(), 600, 400);
     pane.view->ShowUrl(Varnu::UI::CPageAddress("event").Add("eventId", "a&b #1").AddLocale().Get());
     EXPECT_TRUE(pane.page.Becomes(kTexts, "Bring three priorities."));
     pane.page.SavePictures("event");
-    card.reset();
+    account.Services().MeetingManager()->RemoveAppointment("a&b #1");
+    StoreAccount::Settle();
     pane.page.Eval("nativeBridge.eventInfoChanged('')");
     EXPECT_TRUE(pane.page.Becomes("!!$('.empty')"));
 }

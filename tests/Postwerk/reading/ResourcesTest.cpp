@@ -1,5 +1,5 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
-#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "DllUIWrapper/wrapper/EMailShellIconManager.h"
 #include "Postwerk/email/page/PageAddress.h"

@@ -1,5 +1,5 @@
 #include "DllUIWrapper/helper/DllUtils.h"
-#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/ui/print/EMailPrintForm.h"

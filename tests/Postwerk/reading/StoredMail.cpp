@@ -1,11 +1,13 @@
 #include "tests/Postwerk/reading/StoredMail.h"
 
-#include "DllUIWrapper/helper/Base64.h"
+#include "DllUIWrapper/helper/cipher/Base64.h"
 #include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailAttachmentSystemManager.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 
 using namespace Varnu::PluginNS::EMailNS;
 using Store = StoreAccount::Store;
@@ -69,6 +71,19 @@ std::string StoredMailTest::AddPart(int mailId, const std::string& name, const s
         store.CreateAttachmentPart(part);
     });
     return key;
+}
+
+void StoredMailTest::AddMeeting(const std::string& id, const std::string& method) {
+    account.Services().EMailSyncToDbLoop()->ASyncSaveAppointment(
+        "BEGIN:VCALENDAR\nMETHOD:" + method + "\nBEGIN:VEVENT\nUID:" + id +
+            "\nSUMMARY:Quarterly <b>planning</b>\nLOCATION:Room 2\nDESCRIPTION:Bring three priorities.\n"
+            "DTSTART:20370317T100000Z\nDTEND:20370317T113000Z\nORGANIZER:mailto:dan@example.org\n"
+            "ATTENDEE;PARTSTAT=ACCEPTED:mailto:ben@example.org\n"
+            "ATTENDEE;PARTSTAT=NEEDS-ACTION:mailto:cleo@example.org\n"
+            "ATTENDEE;PARTSTAT=NEEDS-ACTION:mailto:" +
+            account.Context()->EMailAccountManager()->GetAccount() + "\nEND:VEVENT\nEND:VCALENDAR",
+        {});
+    StoreAccount::Settle();
 }
 
 void StoredMailTest::SetText(int mailId, const std::string& text) {

@@ -1,4 +1,4 @@
-#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "tests/Postwerk/send/Sender.h"
 #include "tests/mailwire/servers/Proxy.h"

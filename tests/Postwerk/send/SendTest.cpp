@@ -1,4 +1,4 @@
-#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
 #include "Postwerk/notify/AppActions.h"
 #include "tests/Postwerk/send/Sender.h"

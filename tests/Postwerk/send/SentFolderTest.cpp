@@ -1,4 +1,3 @@
-#include "DllUIWrapper/helper/FileContentHelper.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "Postwerk/context/ContextManager.h"

@@ -1,4 +1,4 @@
-#include "DllUIWrapper/helper/Base64.h"
+#include "DllUIWrapper/helper/cipher/Base64.h"
 #include "Postwerk/config/EMailSettingManager.h"
 #include "tests/Postwerk/send/Sender.h"
 #include "tests/Postwerk/setting/Windows.h"

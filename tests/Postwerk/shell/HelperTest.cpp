@@ -1,6 +1,6 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
-#include "DllUIWrapper/helper/VarnuFileSystem.h"
+#include "DllUIWrapper/helper/file/VarnuFileSystem.h"
 #include "Postwerk/helper/FileSystemUtils.h"
 #include "Postwerk/helper/MimeUtils.h"
 #include "Postwerk/helper/ResourceFileSystem.h"

@@ -1,6 +1,5 @@
 #include "MailForm.h"
 #include "Postwerk/desktop/hotkey/HotKeyMapping.h"
-#include "Postwerk/notify/AppActions.h"
 #include "platform/viewkit/Testing.h"
 
 #include <gtest/gtest.h>
@@ -67,21 +66,17 @@ TEST_F(HotKeyTest, AskTheWindowInFront) {
 }
 
 TEST_F(HotKeyTest, TheTableMayBeWrong) {
-    int received = 0;
-    const auto former = CAppActions::Table();
-    CAppActions::Table().receiveAllEMail = [&] { ++received; };
     for (const char* table :
-         {"", "[", "{}", "[]", R"({"function": "ReceiveAllEMail", "key": "Ctrl+1"})",
-          R"([7, {"function": "Unknown", "key": "Ctrl+1"}, {"function": "ReceiveAllEMail"},
-                                  {"function": "ReceiveAllEMail", "key": "Ctrl+2", "view": "list", "window": "none"}])"})
+         {"", "[", "{}", "[]", R"({"function": "PrintSelectedMail", "key": "Ctrl+1"})",
+          R"([7, {"function": "Unknown", "key": "Ctrl+1"}, {"function": "PrintSelectedMail"},
+                                  {"function": "PrintSelectedMail", "key": "Ctrl+2", "view": "list", "window": "none"}])"})
         CHotKeyMapping::GetInstance()->Register(table);
     Press(m_mails, "list", '1', Ctrl);
-    EXPECT_EQ(received, 0);
+    EXPECT_EQ(m_mails->asked, "");
     Press(m_mails, "search", '2', Ctrl);
-    EXPECT_EQ(received, 0);
+    EXPECT_EQ(m_mails->asked, "");
     Press(m_mails, "list", '2', Ctrl);
-    EXPECT_EQ(received, 1);
-    CAppActions::Table() = former;
+    EXPECT_EQ(m_mails->asked, "print ");
 }
 
 } // namespace

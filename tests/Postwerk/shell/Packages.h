@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DllUIWrapper/helper/VarnuFileSystem.h"
+#include "DllUIWrapper/helper/file/VarnuFileSystem.h"
 
 #include <filesystem>
 #include <map>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "DllUIWrapper/helper/FileContentHelper.h"
-#include "DllUIWrapper/helper/PathUtils.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/PathUtils.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "Postwerk/context/AccountServices.h"
 #include "Postwerk/context/ApplicationResource.h"

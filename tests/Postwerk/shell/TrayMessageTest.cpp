@@ -1,9 +1,12 @@
 #include "Postwerk/config/AppSettingManager.h"
+#include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/desktop/traymessage/TrayMessageManager.h"
-#include "Postwerk/notify/AppActions.h"
+#include "Postwerk/email/model/mail/FindMail.h"
+#include "Postwerk/email/ui/reading/EMailDisplayForm.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
-#include "TestAccounts.h"
+#include "platform/viewkit/Testing.h"
+#include "tests/Postwerk/support/StoreAccount.h"
 #include "tests/viewkit/SessionBus.h"
 
 #include <boost/make_shared.hpp>
@@ -15,27 +18,13 @@ using testing::ElementsAre;
 
 namespace {
 
-// A desktop with a notification server; mail 7 is the only one that exists.
+// A desktop with a notification server, and an account with one mail.
 class TrayMessageTest : public testing::Test {
 protected:
-    TrayMessageTest() {
-        m_context->DoInit("");
-        m_context->EMailAccountManager()->SetInfo({"work", "", ""});
-        CAppActions::Table().findMail = [](const auto&, int id) {
-            return id == 7 ? std::optional(mail_summary_t{L"Ann", L"Hi <b>", 70}) : std::nullopt;
-        };
-        CAppActions::Table().displayEMail = [this](const auto&, int group, int folder) {
-            m_opened += std::to_string(group) + "/" + std::to_string(folder) + " ";
-        };
-    }
-    ~TrayMessageTest() override {
-        CAppActions::Table() = m_former;
-        m_context->ContinueStop();
-    }
-
-    const TestAccounts::Use m_accounts;
-    const app_actions_t m_former = CAppActions::Table();
-    const boost::shared_ptr<CEMailContext> m_context = boost::make_shared<CEMailContext>(0);
+    StoreAccount m_account{"work@example.org"};
+    const boost::shared_ptr<CEMailContext> m_context = m_account.Context();
+    const int m_mail =
+        m_account.AddMail({.folderId = m_account.AddFolder("INBOX", 1), .subject = "Hi <b>", .text = "text"});
     std::string m_opened;
     const CTypedNotifyWrapper m_bringTop =
         G::GlobalNotificationManager()->onAppNeedBringTop.Add([this] { m_opened += "program "; });
@@ -43,11 +32,12 @@ protected:
 
 TEST_F(TrayMessageTest, TellsOfNewMailAndOpensIt) {
     SessionBus desktop("viewkit/notification_server.py");
+    m_context->EMailAccountManager()->SetExtraInfo("work");
     ITrayMessageManager& messages = *G::TrayMessageManager();
     auto& setting = ConfigNS::CAppSettingManager::GetInstance()->setting;
-    messages.ShowNewEMailMessage(m_context, {7});
+    messages.ShowNewEMailMessage(m_context, {m_mail});
     desktop.Hear(1);
-    messages.ShowNewEMailMessage(m_context, {7, 8, 9});
+    messages.ShowNewEMailMessage(m_context, {m_mail, 8, 9});
     desktop.Hear(2);
     setting.bSoundNotifyWhenNewEMail = false;
     messages.ShowNewEMailMessage(m_context, {8});
@@ -59,7 +49,7 @@ TEST_F(TrayMessageTest, TellsOfNewMailAndOpensIt) {
     messages.ShowICalSendErrMessage(m_context, L"not sent", icon_error, "a");
     messages.ShowSendErrMessage(m_context, L"not sent", icon_error, "a");
     EXPECT_THAT(desktop.Hear(5),
-                ElementsAre("1|Zorvan|Zorvan|新邮件/Ann: Hi &lt;b&gt;|['default', '']|[('sound-name', "
+                ElementsAre("1|Zorvan|Zorvan|新邮件/ann: Hi &lt;b&gt;|['default', '']|[('sound-name', "
                             "'message-new-email')]|-1",
                             "2|Zorvan|Zorvan|新邮件/work，收到 3 封新邮件。|['default', '']|[('sound-name', "
                             "'message-new-email')]|-1",
@@ -69,7 +59,11 @@ TEST_F(TrayMessageTest, TellsOfNewMailAndOpensIt) {
                             testing::StartsWith("5|Zorvan|Zorvan|not sent|[]|[('picture'")));
     for (const int number : {3, 4, 1, 2})
         desktop.Tell("click " + std::to_string(number));
-    EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return m_opened == "70/0 program "; })) << m_opened;
+    EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return m_opened == "program "; })) << m_opened;
+    ZQ::UI::IUIObject* const heading = ZQ::Testing::FindInWindows("account_info"); // of a mail's own window
+    ASSERT_TRUE(heading);
+    PluginNS::ClosePopedForm(m_context, PluginNS::FindMail(m_context, m_mail)->GetGroupId());
+    EXPECT_TRUE(ZQ::Testing::WaitFor([] { return !ZQ::Testing::FindInWindows("account_info"); }));
 }
 
 } // namespace

@@ -4,10 +4,9 @@
 #include "Postwerk/desktop/traymessage/TrayErrorMessageForm.h"
 #include "Postwerk/desktop/traymessage/TrayQueryCloseForm.h"
 #include "Postwerk/desktop/traymessage/TraySmallTips.h"
-#include "Postwerk/notify/AppActions.h"
-#include "TestAccounts.h"
 #include "platform/viewkit/Application.h"
 #include "platform/viewkit/Testing.h"
+#include "tests/Postwerk/support/SyncedAccount.h"
 
 #include <boost/make_shared.hpp>
 #include <gtest/gtest.h>
@@ -115,26 +114,18 @@ TEST(TrayWindows, ThePanelWritesAndReceivesForAnAccount) {
     EXPECT_TRUE(panel->FindControl("btn_exit")->IsEnabled());
     panel->Close();
 
-    const TestAccounts::Use accounts;
-    TestAccounts::WriteFile(TestAccounts::Folder("tray@x.org/account.json"), "tray@x.org");
-    const auto context = G::ContextManager()->CreateOne("tray@x.org");
-    G::ContextManager()->SetCurrentContext(context);
-    std::string called;
-    const app_actions_t former = CAppActions::Table();
-    CAppActions::Table().createNewEditor = [&](const auto& account) {
-        called += account == context ? "write " : "?";
-    };
-    CAppActions::Table().receiveAllEMail = [&] { called += "receive "; };
-    for (const char* button : {"btn_collect", "btn_email"}) {
-        panel = open();
-        SavePicture(panel->GetNativeWindow(), "tray_panel.png");
-        Click(panel->FindControl(button));
-        Settle();
-    }
-    EXPECT_EQ(called, "receive write ");
-    CAppActions::Table() = former;
-    G::ContextManager()->Delete(context);
-    G::ContextManager()->StopAll();
+    const Dovecot imap;
+    const SyncedAccount me(imap, "tray@example.org");
+    imap.Save("tray@example.org", "Sent", SimpleMail("fetched")); // nobody watches this folder
+    panel = open();
+    SavePicture(panel->GetNativeWindow(), "tray_panel.png");
+    Click(panel->FindControl("btn_collect"));
+    EXPECT_TRUE(WaitFor([&] { return me.MailId("fetched", "Sent") != 0; }));
+    Settle();
+    Click(open()->FindControl("btn_email"));
+    ASSERT_TRUE(WaitFor([] { return FindWindow("email_editor") != nullptr; }));
+    static_cast<CXmlForm*>(FindWindow("email_editor")->GetOwner())->Close();
+    EXPECT_TRUE(WaitFor([] { return !FindWindow("email_editor"); }));
 }
 
 } // namespace

@@ -6,6 +6,10 @@
 
 namespace {
 
+struct Idle : CBaseContextObject {
+    using CBaseContextObject::CBaseContextObject;
+};
+
 struct Writer : CBaseContextObject {
     using CBaseContextObject::CBaseContextObject;
     void Init() {
@@ -24,11 +28,11 @@ struct FolderTypes : CBaseContextObject, IFolderTypeMap {
 StoreAlone::StoreAlone() {
     using enum AccountService;
     auto& table = CAccountServices::Table();
-    std::erase_if(table, [](const auto& line) {
-        return !std::set{PathManager,          EMailAccountManager,       EMailSettingManager,
-                         EMailDatabaseManager, EMailDatabaseWriteManager, EMailDatabaseListener}
-                    .contains(line.first);
-    });
+    const std::set store{PathManager,          EMailAccountManager,       EMailSettingManager,
+                         EMailDatabaseManager, EMailDatabaseWriteManager, EMailDatabaseListener};
+    for (auto& [id, service] : table)
+        if (!store.contains(id))
+            service = {CAccountServices::Construct<Idle>, {}};
     table[EMailSyncToDbLoop] = {CAccountServices::Construct<Writer>,
                                 {{AccountStep::OpenDatabases, CAccountServices::Call(&Writer::Init)}}};
     table[EMailFolderMapping] = {CAccountServices::Construct<FolderTypes>, {}};

@@ -1,6 +1,6 @@
 #include "tests/Postwerk/support/StoreAccount.h"
 
-#include "DllUIWrapper/helper/PathUtils.h"
+#include "DllUIWrapper/helper/file/PathUtils.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ContextManager.h"

@@ -1,9 +1,9 @@
 #include "Postwerk/addrbook/ui/card/ContactGroupAddressList.h"
 
-#include "DllUIWrapper/controls/LayoutCell.h"
-#include "DllUIWrapper/controls/MenuCallback.h"
-#include "DllUIWrapper/controls/PopupMenuWrapper.h"
 #include "DllUIWrapper/controls/TextView.h"
+#include "DllUIWrapper/controls/menu/MenuCallback.h"
+#include "DllUIWrapper/controls/menu/PopupMenuWrapper.h"
+#include "DllUIWrapper/controls/table/LayoutCell.h"
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "Postwerk/addrbook/model/AddrBookAppResource.h"
 #include "Postwerk/addrbook/model/ContactLabelManager.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DllUIWrapper/controls/TableViewWrapper.h"
+#include "DllUIWrapper/controls/table/TableViewWrapper.h"
 #include "Postwerk/addrbook/model/AddrBookContext.h"
 
 namespace Varnu::UI {

@@ -1,8 +1,8 @@
 #include "Postwerk/addrbook/ui/edit/ContactEditForm.h"
 
 #include "DllUIWrapper/controls/Controls.h"
-#include "DllUIWrapper/controls/PopupButtonWrapper.h"
-#include "DllUIWrapper/controls/PopupMenuWrapper.h"
+#include "DllUIWrapper/controls/menu/PopupButtonWrapper.h"
+#include "DllUIWrapper/controls/menu/PopupMenuWrapper.h"
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/BindWeak.h"
 #include "DllUIWrapper/helper/TimeHelper.h"

@@ -1,7 +1,7 @@
 #include "Postwerk/addrbook/ui/list/AddrBookListView.h"
 
-#include "DllUIWrapper/controls/LoadingCellView.h"
-#include "DllUIWrapper/controls/TableViewWrapper.h"
+#include "DllUIWrapper/controls/table/LoadingCellView.h"
+#include "DllUIWrapper/controls/table/TableViewWrapper.h"
 #include "DllUIWrapper/helper/BindWeak.h"
 #include "Postwerk/addrbook/ui/card/AbookContactCardManager.h"
 #include "Postwerk/addrbook/ui/list/AddrBookListSectionData.h"

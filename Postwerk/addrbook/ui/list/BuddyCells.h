@@ -2,8 +2,8 @@
 
 #include "DllUIWrapper/controls/Checkbox.h"
 #include "DllUIWrapper/controls/ImageView.h"
-#include "DllUIWrapper/controls/LayoutCell.h"
 #include "DllUIWrapper/controls/TextView.h"
+#include "DllUIWrapper/controls/table/LayoutCell.h"
 #include "DllUIWrapper/helper/NotifyItem.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/addrbook/model/AddrBookContext.h"

@@ -1,6 +1,6 @@
 #include "Postwerk/calendar/ui/compose/EMailCalendarFormat.h"
 
-#include "DllUIWrapper/helper/ContentLineText.h"
+#include "DllUIWrapper/helper/format/ContentLineText.h"
 #include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/send/MeetingMail.h"

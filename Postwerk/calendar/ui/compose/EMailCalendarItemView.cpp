@@ -1,7 +1,7 @@
 #include "Postwerk/calendar/ui/compose/EMailCalendarItemView.h"
 
 #include "DllUIWrapper/form/XmlUIHelper.h"
-#include "DllUIWrapper/helper/UUIDHelper.h"
+#include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/send/MeetingMail.h"
 #include "Postwerk/calendar/ui/compose/CalendarRuleForm.h"

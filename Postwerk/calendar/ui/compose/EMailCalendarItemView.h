@@ -1,8 +1,8 @@
 #pragma once
 
 #include "DllUIWrapper/controls/Checkbox.h"
-#include "DllUIWrapper/controls/ControlCell.h"
 #include "DllUIWrapper/controls/TextView.h"
+#include "DllUIWrapper/controls/table/ControlCell.h"
 #include "Postwerk/calendar/ui/compose/EMailCalendarFormat.h"
 #include "Postwerk/calendar/ui/compose/MeetingControls.h"
 

@@ -2,8 +2,8 @@
 
 #include "DllUIWrapper/controls/SimpleControls.h"
 #include "DllUIWrapper/form/XmlForm.h"
-#include "DllUIWrapper/helper/FileActionUtils.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "Postwerk/calendar/send/MeetingMail.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"

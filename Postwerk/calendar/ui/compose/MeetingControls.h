@@ -1,8 +1,8 @@
 #pragma once
 
 #include "DllUIWrapper/controls/EditView.h"
-#include "DllUIWrapper/controls/PopupButtonWrapper.h"
 #include "DllUIWrapper/controls/SimpleControls.h"
+#include "DllUIWrapper/controls/menu/PopupButtonWrapper.h"
 
 #include <optional>
 #include <vector>

@@ -1,6 +1,6 @@
 #include "Postwerk/calendar/ui/page/CalendarDisplayTableView.h"
 
-#include "DllUIWrapper/controls/TableViewWrapper.h"
+#include "DllUIWrapper/controls/table/TableViewWrapper.h"
 #include "Postwerk/calendar/ui/page/CalendarItemViews.h"
 #include "Postwerk/calendar/ui/page/CalendarMenuUtils.h"
 #include "Postwerk/context/EMailAccountManager.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DllUIWrapper/controls/LayoutCell.h"
+#include "DllUIWrapper/controls/table/LayoutCell.h"
 #include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"

@@ -1,7 +1,7 @@
 #include "Postwerk/calendar/ui/page/CalendarMenuUtils.h"
 
-#include "DllUIWrapper/controls/MenuCallback.h"
-#include "DllUIWrapper/controls/PopupXmlMenuWrapper.h"
+#include "DllUIWrapper/controls/menu/MenuCallback.h"
+#include "DllUIWrapper/controls/menu/PopupXmlMenuWrapper.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"

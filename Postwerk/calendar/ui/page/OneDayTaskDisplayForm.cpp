@@ -1,7 +1,7 @@
 #include "Postwerk/calendar/ui/page/OneDayTaskDisplayForm.h"
 
-#include "DllUIWrapper/controls/BaseTableViewSolution.h"
-#include "DllUIWrapper/controls/LayoutCell.h"
+#include "DllUIWrapper/controls/table/BaseTableViewSolution.h"
+#include "DllUIWrapper/controls/table/LayoutCell.h"
 #include "DllUIWrapper/form/FormScreenUtils.h"
 #include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/model/MeetingManager.h"

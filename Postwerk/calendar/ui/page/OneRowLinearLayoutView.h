@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DllUIWrapper/controls/ControlCell.h"
+#include "DllUIWrapper/controls/table/ControlCell.h"
 #include "Postwerk/calendar/ui/page/CalendarWeekTaskLayout.h"
 #include "Postwerk/calendar/ui/page/MeetingControls.h"
 

@@ -1,7 +1,7 @@
 #include "Postwerk/calendar/ui/reminder/CalendarAlarmTableView.h"
 
-#include "DllUIWrapper/controls/LayoutCell.h"
-#include "DllUIWrapper/controls/TableViewWrapper.h"
+#include "DllUIWrapper/controls/table/LayoutCell.h"
+#include "DllUIWrapper/controls/table/TableViewWrapper.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/platform/DelayPostProxy.h"
 #include "Postwerk/calendar/model/MeetingManager.h"

@@ -1,6 +1,6 @@
 #include "Postwerk/calendar/ui/reminder/Reminders.h"
 
-#include "DllUIWrapper/controls/PopupMenuWrapper.h"
+#include "DllUIWrapper/controls/menu/PopupMenuWrapper.h"
 #include "Postwerk/calendar/model/EMailMeetingRuleInfo.h"
 #include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/model/MeetingManager.h"

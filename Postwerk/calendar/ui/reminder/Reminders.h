@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DllUIWrapper/controls/PopupButtonWrapper.h"
+#include "DllUIWrapper/controls/menu/PopupButtonWrapper.h"
 #include "Postwerk/calendar/ui/page/MeetingControls.h"
 
 // What the single reminder and the list of reminders have in common. UI thread.

@@ -1,8 +1,8 @@
 #include "Postwerk/email/model/folder/EMailSystemFolderConfig.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
-#include "DllUIWrapper/helper/FileContentHelper.h"
-#include "DllUIWrapper/helper/XmlSerializer.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
+#include "DllUIWrapper/helper/format/XmlSerializer.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 
 namespace Varnu::PluginNS {

@@ -1,6 +1,6 @@
 #include "Postwerk/email/model/part/EMailAttachmentManager.h"
 
-#include "DllUIWrapper/helper/FileActionUtils.h"
+#include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/email/model/DownloadRequests.h"
 #include "Postwerk/email/model/ModelServices.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "DllUIWrapper/helper/BaseContextObject.h"
-#include "DllUIWrapper/helper/MemoryFileStream.h"
+#include "DllUIWrapper/helper/file/MemoryFileStream.h"
 
 #include <string>
 

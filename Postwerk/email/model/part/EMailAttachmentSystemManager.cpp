@@ -1,6 +1,6 @@
 #include "Postwerk/email/model/part/EMailAttachmentSystemManager.h"
 
-#include "DllUIWrapper/helper/FileActionUtils.h"
+#include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"

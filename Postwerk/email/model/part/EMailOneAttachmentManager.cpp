@@ -1,7 +1,7 @@
 #include "Postwerk/email/model/part/EMailOneAttachmentManager.h"
 
-#include "DllUIWrapper/helper/CityHash.h"
-#include "DllUIWrapper/helper/PathUtils.h"
+#include "DllUIWrapper/helper/cipher/CityHash.h"
+#include "DllUIWrapper/helper/file/PathUtils.h"
 
 #include <boost/make_shared.hpp>
 #include <climits>

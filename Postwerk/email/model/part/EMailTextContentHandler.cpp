@@ -1,6 +1,6 @@
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
 
-#include "DllUIWrapper/helper/HtmlTextHelper.h"
+#include "DllUIWrapper/helper/format/HtmlTextHelper.h"
 #include "Postwerk/email/protocol/EMailQuoteHelper.h"
 
 #include <boost/make_shared.hpp>

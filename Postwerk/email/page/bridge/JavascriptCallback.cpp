@@ -1,8 +1,8 @@
 #include "Postwerk/email/page/bridge/JavascriptCallback.h"
 
-#include "DllUIWrapper/helper/Base64.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/DllUtils.h"
+#include "DllUIWrapper/helper/cipher/Base64.h"
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "DllUIWrapper/wrapper/OSCallManager.h"
@@ -74,7 +74,7 @@ void CJavascriptCallbackImpl::OnCall(const char*, const char* text, bool* handle
             OpenFileByInfo(call["fileInfo"]);
         else if (type == "openFileMenuByInfo" && GetContext())
             UILoop::Post([context = GetContext(), files = call["fileInfos"].array_items()] {
-                CPageActions::Call(&page_actions_t::popupForEventAttachments, context, files);
+                CPageActions::Table().popupForEventAttachments(context, files);
             });
     } else if (uri == "/3p/taskboard") {
         // Not ours, whatever its type.

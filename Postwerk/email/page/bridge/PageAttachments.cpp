@@ -4,7 +4,7 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/DllUtils.h"
 #include "DllUIWrapper/helper/LangUtils.h"
-#include "DllUIWrapper/helper/WebURLEncoder.h"
+#include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "DllUIWrapper/wrapper/ChromeView.h"
 #include "Postwerk/context/ApplicationResource.h"

@@ -6,6 +6,7 @@
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "DllUIWrapper/wrapper/ChromeView.h"
+#include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
@@ -19,6 +20,7 @@
 #include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/email/sync/download/EMailAttachmentMonitor.h"
+#include "Postwerk/notify/AppActions.h"
 #include "RichComposer/EMailEditorCmdUtlis.h"
 
 #include <boost/lexical_cast/try_lexical_convert.hpp>
@@ -50,7 +52,7 @@ struct command_t {
     }
     template <class Entry, class... Args>
     void Call(Entry entry, const Args&... args) const {
-        CPageActions::Call(entry, context, args...);
+        (CPageActions::Table().*entry)(context, args...);
     }
 };
 
@@ -98,15 +100,15 @@ void StarGroup(const command_t& command) {
 
 void AnswerMeeting(const command_t& command) {
     const std::string result = command.Text("result");
-    command.Call(&Actions::replyMeeting, command.Text("meetingId"),
-                 result == "ACCEPTED"   ? 0
-                 : result == "DECLINED" ? 2
-                                        : 1);
+    command.services->MeetingManager()->ReplyMeeting(command.Text("meetingId"),
+                                                     ical_response_type_t(result == "ACCEPTED"   ? 0
+                                                                          : result == "DECLINED" ? 2
+                                                                                                 : 1));
 }
 
-template <auto entry>
+template <auto operation>
 void ForMeeting(const command_t& command) {
-    command.Call(entry, command.Text("meetingId"));
+    (*command.services->MeetingManager().*operation)(command.Text("meetingId"));
 }
 
 using Command = const command_t&;
@@ -125,15 +127,16 @@ const std::map<std::string_view, void (*)(Command)> kCommands{
     {"oneClickregister", [](Command c) { PageLinks::OpenSignUp(*c.context); }},
     {"groupAddStar", StarGroup},
     {"meetingresponse", AnswerMeeting},
-    {"updateMeeting", ForMeeting<&Actions::updateMeeting>},
-    {"cancelMeeting", ForMeeting<&Actions::cancelMeeting>},
-    {"removeMeetingInManager", ForMeeting<&Actions::deleteCancelledMeeting>},
+    {"updateMeeting", ForMeeting<&CMeetingManager::UpdateMeeting>},
+    {"cancelMeeting", ForMeeting<&CMeetingManager::CancelMeeting>},
+    {"removeMeetingInManager", ForMeeting<&CMeetingManager::DeleteCancelledMeeting>},
     {"printPage", [](Command) {}},
     {"openChat", [](Command c) { c.Call(&Actions::popupSingleChat, c.LeadingNumber("addressId")); }},
-    {"updateEvent", ForMeeting<&Actions::updateAppointment>},
-    {"cancelEvent", ForMeeting<&Actions::removeAppointment>},
-    {"showConflict", ForMeeting<&Actions::showConflicts>},
-    {"openEmail", [](Command c) { c.Call(&Actions::displaySingleEMail, c.LeadingNumber("emailId")); }},
+    {"updateEvent", ForMeeting<&CMeetingManager::UpdateAppointment>},
+    {"cancelEvent", ForMeeting<&CMeetingManager::RemoveAppointment>},
+    {"showConflict", [](Command c) { c.Call(&Actions::showConflicts, c.Text("meetingId")); }},
+    {"openEmail",
+     [](Command c) { CAppActions::Table().displaySingleEMail(c.context, c.LeadingNumber("emailId")); }},
 };
 
 } // namespace

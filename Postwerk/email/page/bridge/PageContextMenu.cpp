@@ -1,7 +1,7 @@
 #include "Postwerk/email/page/bridge/PageContextMenu.h"
 
-#include "DllUIWrapper/controls/MenuCallback.h"
-#include "DllUIWrapper/controls/PopupXmlMenuWrapper.h"
+#include "DllUIWrapper/controls/menu/MenuCallback.h"
+#include "DllUIWrapper/controls/menu/PopupXmlMenuWrapper.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "DllUIWrapper/wrapper/ChromeView.h"
 #include "DllUIWrapper/wrapper/OSCallManager.h"

@@ -1,8 +1,8 @@
 #include "Postwerk/email/page/bridge/PageLinks.h"
 
-#include "DllUIWrapper/helper/AesCbc256Cpp.h"
 #include "DllUIWrapper/helper/SystemSettings.h"
-#include "DllUIWrapper/helper/WebURLEncoder.h"
+#include "DllUIWrapper/helper/cipher/AesCbc256Cpp.h"
+#include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "DllUIWrapper/wrapper/OSCallManager.h"
 #include "Postwerk/account/EMailUserToken.h"
@@ -23,7 +23,7 @@ namespace {
 
 constexpr std::string_view MAIL_TO_PREFIX = "mailto:";
 
-PluginNS::CEMailReplyManager* RepliesOf(const boost::shared_ptr<CEMailContext>& context) {
+boost::shared_ptr<PluginNS::CEMailReplyManager> RepliesOf(const boost::shared_ptr<CEMailContext>& context) {
     const auto services = context ? context->AppRes() : nullptr;
     return services ? services->EMailReplyManager() : nullptr;
 }
@@ -40,7 +40,7 @@ bool FollowCallMe(const boost::shared_ptr<CEMailContext>& context, const std::st
     if (hex.size() % 2 == 0 && boost::all(hex, boost::is_xdigit()) &&
         CEMailUserToken::Decrypt(boost::algorithm::unhex(hex), text) &&
         boost::conversion::try_lexical_convert(text, userId) && userId >= 1) {
-        if (auto* const replies = RepliesOf(context))
+        if (const auto replies = RepliesOf(context))
             replies->ChatWith(userId, true);
     }
     return true;
@@ -64,7 +64,7 @@ bool Follow(const boost::shared_ptr<CEMailContext>& context, const std::string& 
         const std::string address =
             CWebURLEncoder::Decode(url.substr(0, url.find('?')).substr(MAIL_TO_PREFIX.size()));
         UILoop::Post([context, address] {
-            if (auto* const replies = RepliesOf(context))
+            if (const auto replies = RepliesOf(context))
                 replies->SendEMailTo(address);
         });
     } else if (!FollowCallMe(context, url)) {

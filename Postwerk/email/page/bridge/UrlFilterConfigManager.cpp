@@ -1,6 +1,6 @@
 #include "Postwerk/email/page/bridge/UrlFilterConfigManager.h"
 
-#include "DllUIWrapper/helper/FSOrFileContentHelper.h"
+#include "DllUIWrapper/helper/file/FSOrFileContentHelper.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "platform/json11/Json.h"
 

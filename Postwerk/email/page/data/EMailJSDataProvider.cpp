@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/loop/AppLoop.h"
+#include "Postwerk/calendar/page/EMailMeetingRender.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/address/EMailReportManager.h"
@@ -107,22 +108,21 @@ void GetContactReport(const request_t& request) {
 }
 
 void GetEventInfo(const request_t& request) {
-    const auto card = CPageActions::Call(&page_actions_t::meetingCard, request.context, -1,
-                                         request.json["eventId"].string_value());
-    request.answer(card ? card->dump() : "{}");
+    Json::object card;
+    CEMailMeetingRender(request.context, request.json["eventId"].string_value()).GetJson(card);
+    request.answer(Json(card).dump());
 }
 
 // Only a failure is answered: the page then gives the person the text back.
 template <bool (CEMailReplyManager::*take)(const Json&)>
 void TakeReply(const request_t& request) {
-    auto* const replies = request.services.EMailReplyManager();
-    if (!replies || !(replies->*take)(request.json["allInfo"]))
+    if (!(*request.services.EMailReplyManager().*take)(request.json["allInfo"]))
         request.Answer({{"sucess", false}});
 }
 
 void SwitchGroup(const request_t& request) {
-    CPageActions::Call(&page_actions_t::displayGroup, request.context, request.json["groupId"].int_value(), 0,
-                       std::vector{request.json["emailId"].int_value()});
+    CPageActions::Table().displayGroup(request.context, request.json["groupId"].int_value(), 0,
+                                       std::vector{request.json["emailId"].int_value()});
 }
 
 const std::map<std::string_view, void (*)(const request_t&)> kRequests{

@@ -1,11 +1,12 @@
 #include "Postwerk/email/page/data/MailJson.h"
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
-#include "DllUIWrapper/helper/FileActionUtils.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
+#include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/calendar/page/EMailMeetingRender.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/DownloadRequests.h"
@@ -66,7 +67,7 @@ class CMailWriter {
 public:
     explicit CMailWriter(const context_t& context)
         : m_context(context)
-        , m_contacts(CPageActions::Call(&page_actions_t::contactAddresses, context)) {}
+        , m_contacts(CPageActions::Table().contactAddresses(context)) {}
 
     Json Write(CEMailInfo& mail) const {
         Json::object json{
@@ -138,12 +139,11 @@ private:
     }
 
     Json::array __MeetingCards(CEMailMeetingPartInfo& invitation) const {
-        const std::string meetingId = invitation.GetMeetingId();
         const int mailId = invitation.GetEMailRecordId();
-        if (!meetingId.empty())
-            if (const auto card =
-                    CPageActions::Call(&page_actions_t::meetingCard, m_context, mailId, meetingId))
-                return {*card};
+        Json::object card;
+        CEMailMeetingRender(m_context, mailId, invitation.GetMeetingId()).GetJson(card);
+        if (!card.empty())
+            return {Json(card)};
         RequestPart(m_context, mailId, invitation.GetPartId());
         return {};
     }

@@ -1,6 +1,6 @@
 #include "Postwerk/email/page/data/RenderPage.h"
 
-#include "DllUIWrapper/helper/ScriptTextHelper.h"
+#include "DllUIWrapper/helper/format/ScriptTextHelper.h"
 #include "DllUIWrapper/wrapper/ChromeView.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
@@ -132,7 +132,7 @@ CBaseRenderPage::list_change_t CEmailGroupRenderPage::HandleEmailList(const id_s
 
 void CEmailGroupRenderPage::__OnEMailGroupDbChange(const DbChangeInfoAndFolderChange_t& change) {
     if (change.deleteSet.contains(m_groupId)) {
-        CPageActions::Call(&page_actions_t::closeGroupForm, GetContext(), m_groupId);
+        CPageActions::Table().closeGroupForm(GetContext(), m_groupId);
     } else if (change.updateSet.contains(m_groupId)) {
         _Push("groupInfoChanged()");
         _PushListChange(HandleEmailList({}));
@@ -146,7 +146,7 @@ CSingleEmailRenderPage::CSingleEmailRenderPage(const boost::shared_ptr<CEMailCon
     if (const auto hub = context->UINotifyManager())
         m_connections.push_back(hub->onEMailContentDelete.Add([this](const id_set_t& mailIds) {
             if (mailIds.contains(m_mailId))
-                CPageActions::Call(&page_actions_t::closeSingleEMailForm, GetContext(), m_mailId);
+                CPageActions::Table().closeSingleEMailForm(GetContext(), m_mailId);
         }));
 }
 

@@ -1,7 +1,7 @@
 #include "Postwerk/email/page/scheme/ChromeProtocols.h"
 
-#include "DllUIWrapper/helper/FileActionUtils.h"
-#include "DllUIWrapper/helper/WebURLEncoder.h"
+#include "DllUIWrapper/helper/file/FileActionUtils.h"
+#include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "DllUIWrapper/wrapper/EMailShellIconManager.h"
 #include "Postwerk/avatar/GAvatarManager.h"

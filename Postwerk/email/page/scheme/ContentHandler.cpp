@@ -1,6 +1,6 @@
 #include "Postwerk/email/page/scheme/ContentHandler.h"
 
-#include "DllUIWrapper/helper/MemoryFileStream.h"
+#include "DllUIWrapper/helper/file/MemoryFileStream.h"
 #include "DllUIWrapper/platform/UILoop.h"
 
 #include <boost/make_shared.hpp>

@@ -1,7 +1,7 @@
 #include "Postwerk/email/send/draft/EMailDraftItemInfo.h"
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
-#include "DllUIWrapper/helper/UUIDHelper.h"
+#include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "platform/mailwire/Sender.h"
 

@@ -1,7 +1,7 @@
 #include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
-#include "DllUIWrapper/helper/HtmlTextHelper.h"
+#include "DllUIWrapper/helper/format/HtmlTextHelper.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/address/EMailAddress.h"

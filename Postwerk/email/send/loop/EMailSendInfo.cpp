@@ -1,7 +1,7 @@
 #include "Postwerk/email/send/loop/EMailSendInfo.h"
 
-#include "DllUIWrapper/helper/FileContentHelper.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "Postwerk/addrbook/model/AddrBookAppResource.h"
 #include "Postwerk/addrbook/model/ContactPersonManager.h"
 #include "Postwerk/context/ApplicationResource.h"

@@ -85,7 +85,7 @@ private:
             __MarkMeetingUndelivered(services, (*meeting)->GetCID());
         }
         G::TipMessagePanel()->ShowMessage(message, 100);
-        CallCopy(CAppActions::Table().showSendError, GetContext(), message, GetKey());
+        CAppActions::Table().showSendError(GetContext(), message, GetKey());
     }
 
     void __MarkMeetingUndelivered(CApplicationResource& services, const std::string& meetingId) {

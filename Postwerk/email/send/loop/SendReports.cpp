@@ -1,6 +1,5 @@
 #include "Postwerk/email/send/loop/SendReports.h"
 
-#include "DllUIWrapper/helper/Callback.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/platform/UILoop.h"
@@ -31,7 +30,7 @@ void AskForPasswordIfRefused(CEMailContext& context, IEMailErrorInfoWrapper& err
         return;
     UILoop::Post(
         [id = context.GetContextId(), text = CCodecConvertHelper::Utf8ToUnicode(error.GetSmtpError())] {
-            CallCopy(CAppActions::Table().askForPassword, id, text, false);
+            CAppActions::Table().askForPassword(id, text, false);
         });
 }
 

@@ -1,6 +1,6 @@
 #include "Postwerk/email/send/reply/EMailEditContent.h"
 
-#include "DllUIWrapper/helper/HtmlTextHelper.h"
+#include "DllUIWrapper/helper/format/HtmlTextHelper.h"
 #include "Postwerk/config/EMailSettingManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/mail/EMailHeader.h"

@@ -1,6 +1,5 @@
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
 
-#include "DllUIWrapper/helper/Callback.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/platform/UILoop.h"
@@ -10,6 +9,7 @@
 #include "Postwerk/email/model/mail/EMailHeader.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/model/mail/FindMail.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
@@ -28,14 +28,9 @@ namespace {
 using context_ptr = boost::shared_ptr<CEMailContext>;
 using mail_ptr = boost::shared_ptr<CEMailInfo>;
 
-mail_ptr FindMail(const context_ptr& context, int id) {
-    const auto services = context ? context->AppRes() : nullptr;
-    return services ? services->EMailInfoManager()->GetEMail(id) : nullptr;
-}
-
 template <class Action, class... Args>
 void OpenEditorLater(Action app_actions_t::*action, const Args&... args) {
-    UILoop::Post([=] { CallCopy(CAppActions::Table().*action, args...); });
+    UILoop::Post([=] { (CAppActions::Table().*action)(args...); });
 }
 
 draft_attachment_list_t ListQuotedPictures(CEMailInfo& mail) {

@@ -1,7 +1,6 @@
 // The listeners of addresses and their categories.
 #include "Postwerk/email/store/listener/Listeners.h"
 
-#include "DllUIWrapper/helper/Callback.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/email/store/StoreClients.h"
 #include "Postwerk/email/store/bean/EMailAddressBeans.h"
@@ -53,7 +52,7 @@ void Announce(const address_changes_t& changes, CApplicationResource& services,
     if (!changes.regrouped.empty())
         notify.onEMailAddressGroupChanged.Fire(changes.regrouped);
     if (!changes.created.empty())
-        CallCopy(CAppActions::Table().classifyAddresses, services.GetContext(), changes.created);
+        CAppActions::Table().classifyAddresses(services.GetContext(), changes.created);
 }
 
 } // namespace

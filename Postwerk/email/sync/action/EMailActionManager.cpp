@@ -34,8 +34,7 @@ email_list_t FindOthers(CApplicationResource& services, const CEMailActionManage
 
 void PostAnswer(const boost::shared_ptr<CEMailContext>& context, answer_t answer, int mailId) {
     PostToAccount(context, [=](CApplicationResource& services) {
-        if (IEMailReplyAction* const replies = services.EMailReplyManager<IEMailReplyAction>())
-            (replies->*answer)(mailId);
+        (*services.EMailReplyManager<IEMailReplyAction>().*answer)(mailId);
     });
 }
 

@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/helper/BaseContextObject.h"
 
+#include <atomic>
 #include <mutex>
 
 namespace Varnu {
@@ -25,8 +26,13 @@ public:
     void Logout();
     void Stop();
 
+    // Whether the last attempt to sign in failed for the network.
+    bool IsServerAway() const { return m_isServerAway; }
+    void SetServerAway(bool isAway) { m_isServerAway = isAway; }
+
 private:
     const boost::shared_ptr<IEMailNetworkManager> m_manager;
+    std::atomic<bool> m_isServerAway = false;
     std::mutex m_mutex;
     boost::shared_ptr<IEMailOneSolution> m_connection;
 };

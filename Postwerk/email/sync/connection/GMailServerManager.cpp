@@ -1,7 +1,7 @@
 #include "Postwerk/email/sync/connection/GMailServerManager.h"
 
-#include "DllUIWrapper/helper/FSOrFileContentHelper.h"
-#include "DllUIWrapper/helper/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/FSOrFileContentHelper.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "Postwerk/account/oauth/EMailProxyConfig.h"
 #include "platform/json11/Json.h"

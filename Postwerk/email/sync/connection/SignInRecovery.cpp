@@ -2,7 +2,6 @@
 
 #include "DllUIWrapper/dlg/ToastDialog.h"
 #include "DllUIWrapper/helper/BindWeak.h"
-#include "DllUIWrapper/helper/Callback.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/platform/UILoop.h"
@@ -13,6 +12,7 @@
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
 #include "Postwerk/email/sync/connection/EMailInfoConfig.h"
 #include "Postwerk/email/sync/connection/EMailNetworkManager.h"
+#include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 
@@ -26,7 +26,18 @@ int CSignInRecovery::GetReconnectDelay(int failures) {
     return 1000 * (failures <= 10 ? failures * failures : 120);
 }
 
+void CSignInRecovery::OnAuthed() {
+    m_failures = 0;
+    __NoteServerAway(false);
+}
+
+void CSignInRecovery::__NoteServerAway(bool isAway) {
+    if (const auto network = GetContext()->NetworkSolution())
+        network->SetServerAway(isAway);
+}
+
 void CSignInRecovery::OnAuthError(const mail_result_t& error) {
+    __NoteServerAway(error->IsNetworkError());
     // An account that has no folders yet has no synchronisation that would tell.
     if (const auto hub = error->IsNetworkError() ? GetContext()->UINotifyManager() : nullptr)
         hub->onEMailInFolderSyncFinished.Fire(0, error->GetCode());
@@ -43,8 +54,8 @@ void CSignInRecovery::OnAuthError(const mail_result_t& error) {
     if (config->IsOAuth() || alert)
         __TryRefreshOAuthToken(alert);
     else if (error->IsLoginError())
-        CallCopy(CAppActions::Table().askForPassword, GetContext()->GetContextId(),
-                 CCodecConvertHelper::Utf8ToUnicode(error->What()), true);
+        CAppActions::Table().askForPassword(GetContext()->GetContextId(),
+                                            CCodecConvertHelper::Utf8ToUnicode(error->What()), true);
     else
         __ReconnectLater();
 }

@@ -24,12 +24,13 @@ public:
         : CBaseContextObject(context)
         , m_reconnect(reconnect) {}
 
-    void OnAuthed() { m_failures = 0; }
+    void OnAuthed();
     void OnAuthError(const mail_result_t& error);
 
 private:
     using record_ptr = boost::shared_ptr<PluginNS::EMailDomainInfo>;
 
+    void __NoteServerAway(bool isAway);
     void __ReconnectLater();
     void __TryRefreshOAuthToken(bool switchToOAuth);
     void __OnToken(const record_ptr& record, bool switchToOAuth, const mail_result_t& result);

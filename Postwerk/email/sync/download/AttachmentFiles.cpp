@@ -2,8 +2,8 @@
 
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
-#include "DllUIWrapper/helper/FileActionUtils.h"
-#include "DllUIWrapper/helper/SafeFileHelper.h"
+#include "DllUIWrapper/helper/file/FileActionUtils.h"
+#include "DllUIWrapper/helper/file/SafeFileHelper.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 
 #include <algorithm>

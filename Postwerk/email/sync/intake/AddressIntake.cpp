@@ -1,7 +1,7 @@
 #include "Postwerk/email/sync/intake/AddressIntake.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
-#include "DllUIWrapper/helper/StringFormatUtils.h"
+#include "DllUIWrapper/helper/format/StringFormatUtils.h"
 #include "Postwerk/email/protocol/EMailRecords.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"

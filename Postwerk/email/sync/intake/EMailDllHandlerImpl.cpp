@@ -2,7 +2,7 @@
 
 #include "DllUIWrapper/helper/RawLogger.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
-#include "DllUIWrapper/helper/UUIDHelper.h"
+#include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"

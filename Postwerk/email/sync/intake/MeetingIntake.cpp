@@ -1,8 +1,8 @@
 #include "Postwerk/email/sync/intake/MeetingIntake.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
-#include "DllUIWrapper/helper/StringFormatUtils.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
+#include "DllUIWrapper/helper/format/StringFormatUtils.h"
 #include "Postwerk/calendar/store/RuleDays.h"
 #include "VCalendarLib/VCalendarParser.h"
 

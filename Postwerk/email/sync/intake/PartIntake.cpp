@@ -2,8 +2,8 @@
 
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/RawLogger.h"
-#include "DllUIWrapper/helper/StringFormatUtils.h"
-#include "DllUIWrapper/helper/UUIDHelper.h"
+#include "DllUIWrapper/helper/cipher/UUIDHelper.h"
+#include "DllUIWrapper/helper/format/StringFormatUtils.h"
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
 #include "Postwerk/email/protocol/EMailCloudFormat.h"
 #include "Postwerk/email/protocol/EMailRecords.h"

@@ -1,7 +1,7 @@
 // Changes to mails that are stored.
 #include "Postwerk/email/sync/writer/EMailSyncToDbLoopActionImpl.h"
 
-#include "DllUIWrapper/helper/StringFormatUtils.h"
+#include "DllUIWrapper/helper/format/StringFormatUtils.h"
 
 namespace Varnu::PluginNS {
 

@@ -1,7 +1,7 @@
 // What becomes known of a mail's parts after its header was stored.
 #include "Postwerk/email/sync/writer/EMailSyncToDbLoopActionImpl.h"
 
-#include "DllUIWrapper/helper/UUIDHelper.h"
+#include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/email/model/part/EMailAttachmentSystemManager.h"
 #include "Postwerk/email/protocol/EMailCloudFormat.h"

@@ -1,8 +1,8 @@
 #include "Postwerk/email/ui/attachment/AttachmentDownloadForm.h"
 
-#include "DllUIWrapper/controls/BaseTableViewSolution.h"
 #include "DllUIWrapper/controls/EditView.h"
 #include "DllUIWrapper/controls/RadioBoxView.h"
+#include "DllUIWrapper/controls/table/BaseTableViewSolution.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "Postwerk/context/AccountForms.h"
 #include "Postwerk/context/ApplicationResource.h"

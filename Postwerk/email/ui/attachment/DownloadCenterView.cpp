@@ -1,9 +1,9 @@
 #include "Postwerk/email/ui/attachment/DownloadCenterView.h"
 
+#include "DllUIWrapper/controls/FileIcon.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
-#include "DllUIWrapper/helper/FileActionUtils.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
-#include "DllUIWrapper/wrapper/EMailShellIconManager.h"
+#include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/mail/EMailHeader.h"
@@ -34,21 +34,6 @@ std::wstring PlainName(const std::string& name) {
     return plain;
 }
 
-// For a desktop that has none.
-const char* OwnIcon(const std::string& extension) {
-    constexpr std::pair<file_group_t, const char*> kIcons[] = {{doc_files, "file_text"},
-                                                               {pic_files, "file_picture"},
-                                                               {zip_files, "icon_packed_file"},
-                                                               {media_files, "file_media"},
-                                                               {program_files, "icon_program_file"}};
-    if (boost::iequals(extension, "pdf"))
-        return "file_pdf";
-    for (const auto& [group, icon] : kIcons)
-        if (std::ranges::count(GetExtListByFileType(group), boost::to_lower_copy(extension)) > 0)
-            return icon;
-    return "icon_file";
-}
-
 } // namespace
 
 void CDownloadCenterView::OnAttach() {
@@ -63,12 +48,9 @@ void CDownloadCenterView::OnAttach() {
 void CDownloadCenterView::SetData(const boost::shared_ptr<PluginNS::CEMailAttachmentPartInfo>& part) {
     if (!part)
         return;
-    const std::string name = part->GetFileName(), extension = name.substr(name.rfind('.') + 1);
+    const std::string name = part->GetFileName();
     Show(m_name, PlainName(name), PlainName(name));
-    if (const auto icon = G::EMailShellIconManager()->GetIconByExt(extension))
-        m_icon.SetImage(icon.Get());
-    else
-        m_icon.SetResourceDrawable(OwnIcon(extension));
+    ShowFileIcon(m_icon, name);
     m_size.SetText(Wide(FileActionUtils::GetReadableSize(part->GetLength())));
     const auto services = part->GetContext()->AppRes();
     __ShowMail(services ? services->EMailInfoManager()->GetEMail(part->GetEMailRecordId()) : nullptr);

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "DllUIWrapper/controls/ImageView.h"
-#include "DllUIWrapper/controls/LayoutCell.h"
 #include "DllUIWrapper/controls/TextView.h"
+#include "DllUIWrapper/controls/table/LayoutCell.h"
 #include "Postwerk/email/model/Forward.h"
 
 namespace Varnu::UI {

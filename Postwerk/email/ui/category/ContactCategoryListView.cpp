@@ -1,9 +1,9 @@
 #include "Postwerk/email/ui/category/ContactCategoryListView.h"
 
-#include "DllUIWrapper/controls/LayoutCell.h"
 #include "DllUIWrapper/controls/SimpleControls.h"
-#include "DllUIWrapper/controls/TableKeyCallback.h"
 #include "DllUIWrapper/controls/TextView.h"
+#include "DllUIWrapper/controls/table/LayoutCell.h"
+#include "DllUIWrapper/controls/table/TableKeyCallback.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "Postwerk/avatar/ui/EMailAvatarView.h"
 #include "Postwerk/email/model/address/EMailAddress.h"

@@ -1,6 +1,6 @@
 #include "Postwerk/email/ui/category/EmailContactGroupListView.h"
 
-#include "DllUIWrapper/controls/TableViewWrapper.h"
+#include "DllUIWrapper/controls/table/TableViewWrapper.h"
 #include "DllUIWrapper/platform/DelayPostProxy.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"

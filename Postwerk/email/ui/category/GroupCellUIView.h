@@ -1,8 +1,8 @@
 #pragma once
 
 #include "DllUIWrapper/controls/ImageView.h"
-#include "DllUIWrapper/controls/LayoutCell.h"
 #include "DllUIWrapper/controls/SimpleControls.h"
+#include "DllUIWrapper/controls/table/LayoutCell.h"
 #include "DllUIWrapper/helper/BaseContextObject.h"
 #include "DllUIWrapper/helper/NotifyItem.h"
 #include "Postwerk/email/model/Forward.h"

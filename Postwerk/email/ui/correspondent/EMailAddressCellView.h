@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DllUIWrapper/controls/LayoutCell.h"
+#include "DllUIWrapper/controls/table/LayoutCell.h"
 #include "DllUIWrapper/helper/NotifyItem.h"
 #include "Postwerk/email/ui/correspondent/CorrespondentRow.h"
 

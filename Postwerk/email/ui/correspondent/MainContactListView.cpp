@@ -1,7 +1,7 @@
 #include "Postwerk/email/ui/correspondent/MainContactListView.h"
 
-#include "DllUIWrapper/controls/TableKeyCallback.h"
-#include "DllUIWrapper/controls/TableViewWrapper.h"
+#include "DllUIWrapper/controls/table/TableKeyCallback.h"
+#include "DllUIWrapper/controls/table/TableViewWrapper.h"
 #include "DllUIWrapper/platform/DelayPostProxy.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"

@@ -3,7 +3,7 @@
 #include "DllUIWrapper/dlg/ToastDialog.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
-#include "DllUIWrapper/helper/UUIDHelper.h"
+#include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
@@ -124,10 +124,8 @@ void IEMailEditorAction::CreateEditorForEMail(const context_ptr& context, const 
 
 void IEMailEditorAction::CreateEditorForLabel(const context_ptr& context, const mail_ptr& mail, int labelId,
                                               const std::string&, bool replyAll) {
-    const auto book = editor_neighbours_t::Table().book;
     if (IsRunning(context))
-        CreateAnswer(context, mail, ReplyAction(replyAll),
-                     book ? book->FindLabel(context, labelId) : nullptr);
+        CreateAnswer(context, mail, ReplyAction(replyAll), RecipientBook::FindLabel(context, labelId));
 }
 
 void IEMailEditorAction::CreateEditorForEMailForward(const context_ptr& context, const mail_ptr& mail) {

@@ -1,7 +1,7 @@
 #include "Postwerk/email/ui/editor/NewDrafts.h"
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
-#include "DllUIWrapper/helper/UUIDHelper.h"
+#include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
@@ -74,8 +74,7 @@ std::string RenderBody(const context_ptr& context, const mail_ptr& mail, draftAc
 } // namespace
 
 recipient_ptr Addressee(const context_ptr& context, const std::string& address) {
-    const auto book = editor_neighbours_t::Table().book;
-    if (const auto person = book ? book->FindPerson(context, address) : std::nullopt)
+    if (const auto person = RecipientBook::FindPerson(context, address))
         return RecipientText::MakeAddress(address, person->name);
     const auto seen = context->AppRes()->EMailAddressManager()->GetEMailAddress(address);
     return RecipientText::MakeAddress(address, seen ? seen->GetDisplayName() : "");

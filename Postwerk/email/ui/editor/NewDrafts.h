@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Postwerk/email/send/reply/EMailEditContent.h"
-#include "Postwerk/email/ui/editor/EditorNeighbours.h"
+#include "Postwerk/email/ui/editor/address/RecipientBook.h"
 
 // The drafts with which compose windows begin. None is stored before the person has written something. UI
 // thread.

@@ -1,7 +1,7 @@
 #include "Postwerk/email/ui/folder/EMailFolderListViewHost.h"
 
 #include "DllUIWrapper/controls/SimpleControls.h"
-#include "DllUIWrapper/controls/TableViewWrapper.h"
+#include "DllUIWrapper/controls/table/TableViewWrapper.h"
 #include "DllUIWrapper/helper/NotifyItem.h"
 #include "DllUIWrapper/platform/DelayPostProxy.h"
 #include "Postwerk/context/ApplicationResource.h"

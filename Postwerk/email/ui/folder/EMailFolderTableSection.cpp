@@ -1,6 +1,6 @@
 #include "Postwerk/email/ui/folder/EMailFolderTableSection.h"
 
-#include "DllUIWrapper/controls/LayoutCell.h"
+#include "DllUIWrapper/controls/table/LayoutCell.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/ui/folder/CountView.h"

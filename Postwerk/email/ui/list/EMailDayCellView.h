@@ -1,7 +1,7 @@
 #pragma once
 
-#include "DllUIWrapper/controls/LayoutCell.h"
 #include "DllUIWrapper/controls/TextView.h"
+#include "DllUIWrapper/controls/table/LayoutCell.h"
 
 // The headers of the sections of mail lists.
 namespace Varnu::PluginNS {

@@ -2,7 +2,7 @@
 
 #include "DllUIWrapper/controls/Checkbox.h"
 #include "DllUIWrapper/controls/ImageView.h"
-#include "DllUIWrapper/controls/LayoutCell.h"
+#include "DllUIWrapper/controls/table/LayoutCell.h"
 #include "DllUIWrapper/helper/NotifyItem.h"
 #include "Postwerk/email/ui/list/EMailSummaryMenuPanel.h"
 

@@ -1,6 +1,6 @@
 #include "Postwerk/email/ui/list/EMailGroupTableViewSection.h"
 
-#include "DllUIWrapper/controls/LoadingCellView.h"
+#include "DllUIWrapper/controls/table/LoadingCellView.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "Postwerk/context/ApplicationResource.h"
@@ -15,6 +15,7 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/store/EMailDatabaseLifeCycle.h"
+#include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/email/ui/correspondent/KnownPeople.h"
 #include "Postwerk/email/ui/list/EMailDayCellView.h"
@@ -124,7 +125,8 @@ void CEMailGroupTableViewSection::SetDataSource(const boost::shared_ptr<IEMailGr
     const auto folder = __GetFolder();
     m_folderType =
         folder ? GetContext()->AppRes()->EMailFolderMapping()->GetFolderType(folderId) : folder_normal;
-    m_serverAway = folder && folder->HasNetworkError();
+    const auto network = GetContext() ? GetContext()->NetworkSolution() : nullptr;
+    m_serverAway = folder ? folder->HasNetworkError() : network && network->IsServerAway();
     if (folderId > 0)
         m_syncStart.StartDelayPost(0);
     if (source)

@@ -1,6 +1,6 @@
 #include "Postwerk/email/ui/menu/AccountMenu.h"
 
-#include "DllUIWrapper/controls/MenuCallback.h"
+#include "DllUIWrapper/controls/menu/MenuCallback.h"
 #include "DllUIWrapper/dlg/MessageBoxDialog.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 

@@ -1,4 +1,4 @@
-#include "DllUIWrapper/controls/MenuCallback.h"
+#include "DllUIWrapper/controls/menu/MenuCallback.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/wrapper/OSCallManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"

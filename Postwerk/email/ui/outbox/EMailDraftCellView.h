@@ -1,9 +1,9 @@
 #pragma once
 
 #include "DllUIWrapper/controls/ImageView.h"
-#include "DllUIWrapper/controls/LayoutCell.h"
 #include "DllUIWrapper/controls/SimpleControls.h"
 #include "DllUIWrapper/controls/TextView.h"
+#include "DllUIWrapper/controls/table/LayoutCell.h"
 
 #include <boost/shared_ptr.hpp>
 

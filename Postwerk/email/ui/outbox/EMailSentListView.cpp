@@ -1,6 +1,7 @@
 #include "Postwerk/email/ui/outbox/EMailSentListView.h"
 
-#include "DllUIWrapper/controls/TableViewWrapper.h"
+#include "DllUIWrapper/controls/table/TableKeyCallback.h"
+#include "DllUIWrapper/controls/table/TableViewWrapper.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/ui/editor/EMailEditorAction.h"
@@ -87,10 +88,21 @@ public:
         };
         m_table.SetListItemClick(open);
         m_table.SetListItemDbClick(open); // which is also the Return key
+        m_table.SetCallback(new UI::CTableKeyCallback(m_life, [this](int key) { return __OnKey(key); }));
         _OnContextChanged();
     }
 
 private:
+    bool __OnKey(int key) {
+        index_path_t path;
+        const draft_ptr draft = key == ZQ::Types::KeyDelete && m_table.GetSelectedIndex(&path)
+                                    ? m_section.GetDraft(path)
+                                    : nullptr;
+        if (draft)
+            DeleteDraft(GetContext(), draft->GetEMailId());
+        return draft != nullptr;
+    }
+
     void _OnContextChanged() override {
         m_section.SetContext(GetContext());
         m_draftsChanged = {};
@@ -112,6 +124,7 @@ private:
     UI::CTableViewWrapper m_table;
     EMailSentListSection m_section;
     UI::CTypedNotifyWrapper m_draftsChanged;
+    CLifeToken m_life;
 };
 
 } // namespace

@@ -3,6 +3,7 @@
 #include "DllUIWrapper/controls/SimpleControls.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "DllUIWrapper/wrapper/ChromeView.h"
+#include "Postwerk/calendar/page/EMailMeetingRender.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/BaseAppXmlForm.h"
 #include "Postwerk/context/PathManager.h"
@@ -11,7 +12,6 @@
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/page/BrowseIdToCtxIdManager.h"
-#include "Postwerk/email/page/PageActions.h"
 #include "Postwerk/email/page/bridge/JavascriptCallback.h"
 #include "Postwerk/email/ui/print/EMailPrintContentRender.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
@@ -58,8 +58,9 @@ private:
         const auto invitation = mail.GetCalendarPart();
         if (!invitation || invitation->GetMeetingId().empty())
             return {};
-        return UI::CPageActions::Call(&UI::page_actions_t::meetingHtml, mail.GetContext(),
-                                      invitation->GetEMailRecordId(), invitation->GetMeetingId());
+        return CEMailMeetingRender(mail.GetContext(), invitation->GetEMailRecordId(),
+                                   invitation->GetMeetingId())
+            .GetHtml();
     }
 
     const context_t m_context;

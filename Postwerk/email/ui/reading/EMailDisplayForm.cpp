@@ -8,28 +8,22 @@
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/BaseAppXmlForm.h"
 #include "Postwerk/context/EMailAccountManager.h"
-#include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
 #include "Postwerk/email/model/DownloadRequests.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
-#include "Postwerk/email/send/reply/EMailReplyManager.h"
+#include "Postwerk/email/model/mail/FindMail.h"
 #include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
-#include "Postwerk/email/ui/print/EMailPrintForm.h"
 #include "Postwerk/email/ui/reading/EMailRenderView.h"
+#include "Postwerk/email/ui/reading/SelectedMailKeys.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 
 namespace Varnu::PluginNS {
 namespace {
 
 using context_t = boost::shared_ptr<CEMailContext>;
-
-boost::shared_ptr<CEMailInfo> FindMail(const context_t& context, int mailId) {
-    const auto services = context ? context->AppRes() : nullptr;
-    return services ? services->EMailInfoManager()->GetEMail(mailId) : nullptr;
-}
 
 // The list moves its selection past the mails first. The window closes when its page learns that they are
 // gone.
@@ -45,7 +39,7 @@ void Delete(const context_t& context, const std::vector<int>& mailIds, int folde
         services->EMailActionManager()->MoveToTrash(folderId, ids);
 }
 
-class CEMailDisplayForm : public UI::CBaseAppXmlFormT<CEMailDisplayForm>, public UI::IMainFormHotkeyAction {
+class CEMailDisplayForm : public UI::CBaseAppXmlFormT<CEMailDisplayForm>, public CSelectedMailKeys {
 public:
     explicit CEMailDisplayForm(const context_t& context)
         : CBaseAppXmlFormT("email/email_form.xml", context) {}
@@ -81,24 +75,6 @@ public:
     }
 
     void FocusToSearch() override {}
-    void ReplySelectedMail() override {
-        if (const auto mail = __GetEmail())
-            GetContext()->AppRes()->EMailReplyManager()->ReplyEMail(mail->GetRecordId());
-    }
-    void ReplyAllSelectedMail() override {
-        if (const auto mail = __GetEmail())
-            GetContext()->AppRes()->EMailReplyManager()->ReplyAllEMail(mail->GetRecordId());
-    }
-    void ForwardSelectedMail() override {
-        if (const auto mail = __GetEmail())
-            GetContext()->AppRes()->EMailReplyManager()->ForwardEMail(mail->GetRecordId());
-    }
-    void PrintSelectedMail() override {
-        if (const auto mail = __GetEmail())
-            UILoop::Post([context = GetContext(), copy = mail->Clone()] {
-                EMailPrintFormAction::Print(context, copy);
-            });
-    }
     void DeleteMailInForm() override {
         if (const auto mailIds = __GetRawIdList(); !mailIds.empty())
             Delete(GetContext(), mailIds, m_folderId, false);
@@ -142,7 +118,7 @@ private:
     }
 
     // The mail that is answered, passed on or printed.
-    boost::shared_ptr<CEMailInfo> __GetEmail() const {
+    boost::shared_ptr<CEMailInfo> _GetSelectedMail() const override {
         if (m_singleMailId)
             return FindMail(GetContext(), m_singleMailId);
         const auto group = __GetGroup();

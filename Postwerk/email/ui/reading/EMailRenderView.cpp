@@ -1,7 +1,7 @@
 #include "Postwerk/email/ui/reading/EMailRenderView.h"
 
 #include "DllUIWrapper/helper/AnyFormatString.h"
-#include "DllUIWrapper/helper/UUIDHelper.h"
+#include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "DllUIWrapper/wrapper/ChromeView.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"

@@ -1,9 +1,9 @@
 #include "Postwerk/email/ui/search/EMailSearchHintForm.h"
 
 #include "DllUIWrapper/controls/EditView.h"
-#include "DllUIWrapper/controls/LayoutCell.h"
-#include "DllUIWrapper/controls/TableViewWrapper.h"
 #include "DllUIWrapper/controls/TextView.h"
+#include "DllUIWrapper/controls/table/LayoutCell.h"
+#include "DllUIWrapper/controls/table/TableViewWrapper.h"
 #include "DllUIWrapper/form/FormScreenUtils.h"
 #include "DllUIWrapper/form/PopupBaseForm.h"
 #include "Postwerk/email/ui/search/TokenEditView.h"

@@ -1,7 +1,7 @@
 #include "Postwerk/email/ui/search/TokenCellView.h"
 
-#include "DllUIWrapper/controls/MenuCallback.h"
-#include "DllUIWrapper/controls/PopupXmlMenuWrapper.h"
+#include "DllUIWrapper/controls/menu/MenuCallback.h"
+#include "DllUIWrapper/controls/menu/PopupXmlMenuWrapper.h"
 #include "DllUIWrapper/form/XmlUIHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "DllUIWrapper/controls/ControlCell.h"
 #include "DllUIWrapper/controls/SimpleControls.h"
 #include "DllUIWrapper/controls/TextView.h"
+#include "DllUIWrapper/controls/table/ControlCell.h"
 
 namespace Varnu::UI {
 

@@ -6,11 +6,11 @@
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/BindWeak.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
-#include "DllUIWrapper/helper/FileContentHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
-#include "DllUIWrapper/helper/PathUtils.h"
 #include "DllUIWrapper/helper/SystemSettings.h"
-#include "DllUIWrapper/helper/WebURLEncoder.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/PathUtils.h"
+#include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "DllUIWrapper/wrapper/OSCallManager.h"
 #include "Postwerk/context/ApplicationResource.h"
@@ -81,8 +81,7 @@ bool Save(const std::wstring& path, const std::string& bytes) {
     const bool saved = FileContentHelper::Save(path, bytes);
     if (!saved)
         UILoop::Post([path] {
-            if (const auto& show = CAppActions::Table().showError)
-                show(AnyFormatString(GetMText("%1% could not be saved."), path));
+            CAppActions::Table().showError(AnyFormatString(GetMText("%1% could not be saved."), path));
         });
     return saved;
 }

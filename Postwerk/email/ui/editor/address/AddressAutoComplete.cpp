@@ -87,9 +87,8 @@ void SortByRecency(IEMailAddressManager& index, std::vector<recipient_ptr>& item
 
 sections_t Suggest(const boost::shared_ptr<CEMailContext>& context, IEMailAddressManager& index,
                    const std::string& text, const CEMailSmartAddressEditor& editor) {
-    const auto book = editor_neighbours_t::Table().book;
     sections_t sections =
-        book ? book->Suggest(context, text, editor.GetExistAddressList(), kMostOfOneSource) : sections_t();
+        RecipientBook::Suggest(context, text, editor.GetExistAddressList(), kMostOfOneSource);
     std::vector<std::string> entered;
     editor.GetAllAddress(entered);
     sections.push_back(SuggestSeen(index, text, entered, sections));

@@ -34,14 +34,12 @@ public:
 
 private:
     void _OnShowDetails(bool otherAccount) override {
-        if (const auto book = editor_neighbours_t::Table().book)
-            book->ShowCard(GetContext(), RecipientText::MakeAddress(m_recipient.GetEMail(), _ShownName()),
-                           otherAccount);
+        RecipientBook::ShowCard(
+            GetContext(), RecipientText::MakeAddress(m_recipient.GetEMail(), _ShownName()), otherAccount);
     }
 
     void _OnContactInfoUpdated(int personId, int) override {
-        const auto book = editor_neighbours_t::Table().book;
-        const auto person = book ? book->FindPerson(GetContext(), m_recipient.GetEMail()) : std::nullopt;
+        const auto person = RecipientBook::FindPerson(GetContext(), m_recipient.GetEMail());
         if (!person || person->id != personId)
             return;
         m_recipient.SetAddrInfo(std::string(m_recipient.GetEMail()), person->name);
@@ -65,15 +63,13 @@ private:
     }
 
     void _OnShowDetails(bool otherAccount) override {
-        if (const auto book = editor_neighbours_t::Table().book)
-            book->ShowCard(GetContext(), boost::make_shared<CDraftAddressMetaInfo>(m_recipient),
-                           otherAccount);
+        RecipientBook::ShowCard(GetContext(), boost::make_shared<CDraftAddressMetaInfo>(m_recipient),
+                                otherAccount);
     }
 
     void _OnContactInfoUpdated(int, int labelId) override {
-        const auto book = editor_neighbours_t::Table().book;
-        if (const auto label = book && labelId == m_recipient.GetLabelId()
-                                   ? book->FindLabel(GetContext(), labelId)
+        if (const auto label = labelId == m_recipient.GetLabelId()
+                                   ? RecipientBook::FindLabel(GetContext(), labelId)
                                    : nullptr)
             SetInfo(*label);
     }

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "DllUIWrapper/controls/ControlCell.h"
 #include "DllUIWrapper/controls/SimpleControls.h"
 #include "DllUIWrapper/controls/TextView.h"
+#include "DllUIWrapper/controls/table/ControlCell.h"
 #include "DllUIWrapper/helper/NotifyItem.h"
-#include "Postwerk/email/ui/editor/EditorNeighbours.h"
+#include "Postwerk/email/ui/editor/address/RecipientBook.h"
 
 #include <memory>
 

@@ -1,7 +1,7 @@
 #include "Postwerk/email/ui/editor/address/AutoCompleteListView.h"
 
-#include "DllUIWrapper/controls/LayoutCell.h"
 #include "DllUIWrapper/controls/TextView.h"
+#include "DllUIWrapper/controls/table/LayoutCell.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "Postwerk/avatar/ui/EMailAvatarView.h"
 

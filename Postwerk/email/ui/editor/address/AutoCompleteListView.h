@@ -1,7 +1,7 @@
 #pragma once
 
-#include "DllUIWrapper/controls/TableViewWrapper.h"
-#include "Postwerk/email/ui/editor/EditorNeighbours.h"
+#include "DllUIWrapper/controls/table/TableViewWrapper.h"
+#include "Postwerk/email/ui/editor/address/RecipientBook.h"
 
 namespace Varnu::PluginNS {
 

@@ -36,11 +36,6 @@ private:
     }
 };
 
-recipient_ptr FindLabel(const boost::shared_ptr<CEMailContext>& context, int id) {
-    const auto book = editor_neighbours_t::Table().book;
-    return book ? book->FindLabel(context, id) : nullptr;
-}
-
 recipient_ptr WithMembers(const Recipient& label, const std::vector<std::string>& members) {
     const auto filled = boost::make_shared<Recipient>();
     filled->SetLabelInfo(label.GetLabelId(), label.GetDisplayName(), members);
@@ -86,7 +81,7 @@ void CEMailSmartAddressEditor::SetText(const recipient_list_ptr& list) {
     for (const auto& entry : list->GetList()) {
         if (entry->GetType() != Recipient::type_label)
             AddItem(entry);
-        else if (const auto label = FindLabel(GetContext(), entry->GetLabelId()))
+        else if (const auto label = RecipientBook::FindLabel(GetContext(), entry->GetLabelId()))
             AddItem(WithMembers(*entry, label->GetLabelAddrList()));
         if (text.empty())
             text = entry->GetText();
@@ -293,7 +288,8 @@ bool CEMailSmartAddressEditor::__OnDrag(const std::string& text, bool dropped) {
     std::erase_if(recipients, [this](const recipient_ptr& recipient) { return __Find(*recipient); });
     for (const auto& recipient : dropped ? recipients : std::vector<recipient_ptr>()) {
         const bool isLabel = recipient->GetType() == Recipient::type_label;
-        const auto label = isLabel ? FindLabel(GetContext(), recipient->GetLabelId()) : nullptr;
+        const auto label =
+            isLabel ? RecipientBook::FindLabel(GetContext(), recipient->GetLabelId()) : nullptr;
         AddItem(label ? WithMembers(*recipient, label->GetLabelAddrList()) : recipient);
     }
     return !recipients.empty();

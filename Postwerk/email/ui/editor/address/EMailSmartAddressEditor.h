@@ -2,7 +2,7 @@
 
 #include "DllUIWrapper/controls/ContainerControl.h"
 #include "DllUIWrapper/controls/EditView.h"
-#include "Postwerk/email/ui/editor/EditorNeighbours.h"
+#include "Postwerk/email/ui/editor/address/RecipientBook.h"
 
 #include <memory>
 

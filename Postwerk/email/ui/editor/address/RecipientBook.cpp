@@ -2,58 +2,51 @@
 
 #include "Postwerk/addrbook/ui/ABModuleMain.h"
 
-#include <boost/make_shared.hpp>
+namespace Varnu::PluginNS::RecipientBook {
 
-namespace Varnu::PluginNS {
-namespace {
-
-class CRecipientBook : public IRecipientBook {
-    static auto Data() { return IABModuleMain::GetOrCreateABModule()->GetABModuleDataPart(); }
-    static auto Windows() { return IABModuleMain::GetOrCreateABModule()->GetABModuleUIPart(); }
-
-    std::optional<person_t> FindPerson(const context_ptr& context, const std::string& address) override {
-        const auto info = Data()->GetAddressExtInfo(context, address);
-        return info ? std::optional(person_t{info->personId, info->name}) : std::nullopt;
-    }
-
-    recipient_ptr FindLabel(const context_ptr& context, int labelId) override {
-        const auto info = Data()->GetLabelExtInfo(context, labelId);
-        return info ? CContactsItem(info).GetMetaInfo() : nullptr;
-    }
-
-    std::vector<suggestion_section_t> Suggest(const context_ptr& context, const std::string& text,
-                                              const recipient_list_ptr& entered, int limit) override {
-        std::vector<suggestion_section_t> sections;
-        Data()->AsyncGetAutoCompeleteFormData(
-            context, {text, entered, limit}, [&](bool, contacts_sections_t& found) {
-                for (const auto& section : found) {
-                    sections.push_back({section->title, section->type, {}});
-                    for (const auto& item : section->items)
-                        sections.back().items.push_back(item->GetMetaInfo());
-                }
-            });
-        return sections;
-    }
-
-    void ShowCard(const context_ptr& context, const recipient_ptr& recipient, bool otherAccount) override {
-        if (recipient->GetType() == CDraftAddressMetaInfo::type_label)
-            Windows()->PopupContactCardFrom(context, recipient->GetLabelId(), otherAccount);
-        else
-            Windows()->PopupContactCardFrom(context, recipient->GetTitle(), recipient->GetEMail(),
-                                            otherAccount);
-    }
-
-    void Select(const context_ptr& context, UI::CXmlForm& owner, const recipient_list_ptr& entered,
-                const std::function<void(const recipient_list_ptr&)>& chosen) override {
-        Windows()->PopupEmailAddrSelectForm(context, &owner, entered,
-                                            [chosen](bool, const recipient_list_ptr& list) { chosen(list); });
-    }
-};
-
-} // namespace
-
-boost::shared_ptr<IRecipientBook> CreateRecipientBook() {
-    return boost::make_shared<CRecipientBook>();
+static auto Data() {
+    return IABModuleMain::GetOrCreateABModule()->GetABModuleDataPart();
 }
 
-} // namespace Varnu::PluginNS
+static auto Windows() {
+    return IABModuleMain::GetOrCreateABModule()->GetABModuleUIPart();
+}
+
+std::optional<person_t> FindPerson(const context_ptr& context, const std::string& address) {
+    const auto info = Data()->GetAddressExtInfo(context, address);
+    return info ? std::optional(person_t{info->personId, info->name}) : std::nullopt;
+}
+
+recipient_ptr FindLabel(const context_ptr& context, int labelId) {
+    const auto info = Data()->GetLabelExtInfo(context, labelId);
+    return info ? CContactsItem(info).GetMetaInfo() : nullptr;
+}
+
+std::vector<suggestion_section_t> Suggest(const context_ptr& context, const std::string& text,
+                                          const recipient_list_ptr& entered, int limit) {
+    std::vector<suggestion_section_t> sections;
+    Data()->AsyncGetAutoCompeleteFormData(context, {text, entered, limit},
+                                          [&](bool, contacts_sections_t& found) {
+                                              for (const auto& section : found) {
+                                                  sections.push_back({section->title, section->type, {}});
+                                                  for (const auto& item : section->items)
+                                                      sections.back().items.push_back(item->GetMetaInfo());
+                                              }
+                                          });
+    return sections;
+}
+
+void ShowCard(const context_ptr& context, const recipient_ptr& recipient, bool otherAccount) {
+    if (recipient->GetType() == CDraftAddressMetaInfo::type_label)
+        Windows()->PopupContactCardFrom(context, recipient->GetLabelId(), otherAccount);
+    else
+        Windows()->PopupContactCardFrom(context, recipient->GetTitle(), recipient->GetEMail(), otherAccount);
+}
+
+void Select(const context_ptr& context, UI::CXmlForm& owner, const recipient_list_ptr& entered,
+            const std::function<void(const recipient_list_ptr&)>& chosen) {
+    Windows()->PopupEmailAddrSelectForm(context, &owner, entered,
+                                        [chosen](bool, const recipient_list_ptr& list) { chosen(list); });
+}
+
+} // namespace Varnu::PluginNS::RecipientBook

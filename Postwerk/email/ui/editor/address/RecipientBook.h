@@ -1,10 +1,48 @@
 #pragma once
 
-#include "Postwerk/email/ui/editor/EditorNeighbours.h"
+#include "Postwerk/email/send/draft/EMailDraftItemInfo.h"
+
+#include <functional>
+#include <optional>
+
+namespace Varnu::UI {
+class CXmlForm;
+}
 
 namespace Varnu::PluginNS {
 
-// The address book, in the terms of the compose window.
-boost::shared_ptr<IRecipientBook> CreateRecipientBook();
+using recipient_ptr = CDraftAddressMetaInfoList::entry_ptr;
+using recipient_list_ptr = boost::shared_ptr<CDraftAddressMetaInfoList>;
+
+// A titled part of the address completion.
+struct suggestion_section_t {
+    enum type_t : int { other = 0, buddies = 2, keeps_its_order = 3 }; // a contact group's type
+
+    std::wstring title;
+    int type = other;
+    std::vector<recipient_ptr> items;
+};
+
+// The address book, in the terms of the compose window. UI thread.
+namespace RecipientBook {
+
+using context_ptr = boost::shared_ptr<CEMailContext>;
+struct person_t {
+    int id = 0;
+    std::string name;
+};
+
+std::optional<person_t> FindPerson(const context_ptr& context, const std::string& address);
+recipient_ptr FindLabel(const context_ptr& context, int labelId); // as it is now, or null
+// The contacts and labels that match the text, without those that are entered already.
+std::vector<suggestion_section_t> Suggest(const context_ptr& context, const std::string& text,
+                                          const recipient_list_ptr& entered, int limit);
+// The card of an address or a label. `otherAccount`: the mail is by now written from another one.
+void ShowCard(const context_ptr& context, const recipient_ptr& recipient, bool otherAccount);
+// The dialog for picking recipients; it answers null for a cancel.
+void Select(const context_ptr& context, UI::CXmlForm& owner, const recipient_list_ptr& entered,
+            const std::function<void(const recipient_list_ptr&)>& chosen);
+
+} // namespace RecipientBook
 
 } // namespace Varnu::PluginNS

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Postwerk/email/ui/editor/EditorNeighbours.h"
 #include "Postwerk/email/ui/editor/address/EMailAddressListCheck.h"
+#include "Postwerk/email/ui/editor/address/RecipientBook.h"
 
 // Recipients as they are typed, pasted and dragged. UTF-8.
 namespace Varnu::PluginNS::RecipientText {

@@ -1,17 +1,16 @@
 #include "Postwerk/email/ui/editor/attachment/EMailAttachmentSection.h"
 
+#include "DllUIWrapper/controls/FileIcon.h"
 #include "DllUIWrapper/controls/ImageView.h"
-#include "DllUIWrapper/controls/LayoutCell.h"
-#include "DllUIWrapper/controls/MenuCallback.h"
-#include "DllUIWrapper/controls/PopupMenuWrapper.h"
 #include "DllUIWrapper/controls/SimpleControls.h"
 #include "DllUIWrapper/controls/TextView.h"
+#include "DllUIWrapper/controls/menu/MenuCallback.h"
+#include "DllUIWrapper/controls/menu/PopupMenuWrapper.h"
+#include "DllUIWrapper/controls/table/LayoutCell.h"
 #include "DllUIWrapper/dlg/MessageBoxDialog.h"
-#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
-#include "DllUIWrapper/helper/FileActionUtils.h"
 #include "DllUIWrapper/helper/LangUtils.h"
-#include "DllUIWrapper/wrapper/EMailShellIconManager.h"
+#include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/wrapper/OSCallManager.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
@@ -20,21 +19,6 @@
 
 namespace Varnu::PluginNS {
 namespace {
-
-// Where the desktop has none.
-const char* OwnIconFor(const std::string& ending) {
-    constexpr std::pair<const char*, std::string_view> kKinds[] = {
-        {"icon_document", ".pdf .doc .docx .odt .rtf .txt .md .ppt .pptx .odp "},
-        {"icon_table_file", ".xls .xlsx .ods .csv "},
-        {"icon_picture_file", ".jpg .jpeg .png .gif .bmp .tif .tiff .webp .heic .svg "},
-        {"icon_packed_file", ".zip .rar .tar .7z .gz .bz2 .xz "},
-        {"icon_media_file", ".mp3 .mp4 .wav .ogg .flac .avi .mkv .mov .webm "},
-    };
-    for (const auto& [icon, endings] : kKinds)
-        if (!ending.empty() && AsciiText::ContainsNoCase(endings, ending + " "))
-            return icon;
-    return "icon_file";
-}
 
 class CEMailAttachmentCellView : public UI::CLayoutCellT<CEMailAttachmentCellView> {
 public:
@@ -61,11 +45,7 @@ public:
         const std::wstring name = CCodecConvertHelper::Utf8ToUnicode(file->GetName());
         m_name.SetText(name);
         SetToolTip(name);
-        const std::string ending = FileActionUtils::GetExt(file->GetName());
-        if (const auto icon = G::EMailShellIconManager()->GetIconByExt(ending.substr(!ending.empty())))
-            m_icon.SetImage(icon.Get());
-        else
-            m_icon.SetResourceDrawable(OwnIconFor(ending));
+        UI::ShowFileIcon(m_icon, file->GetName());
         m_cloudMark.SetVisible(file->GetFileType() == draft_file_cloud);
     }
 

@@ -1,7 +1,7 @@
 #include "Postwerk/email/ui/editor/window/EMailSenderNameView.h"
 
-#include "DllUIWrapper/controls/MenuCallback.h"
-#include "DllUIWrapper/controls/PopupMenuWrapper.h"
+#include "DllUIWrapper/controls/menu/MenuCallback.h"
+#include "DllUIWrapper/controls/menu/PopupMenuWrapper.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailAccountManager.h"

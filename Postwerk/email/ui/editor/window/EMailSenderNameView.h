@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DllUIWrapper/controls/PopupButtonWrapper.h"
+#include "DllUIWrapper/controls/menu/PopupButtonWrapper.h"
 #include "DllUIWrapper/helper/NotifyItem.h"
 
 #include <boost/shared_ptr.hpp>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Postwerk/email/ui/editor/EditorNeighbours.h"
+#include "Postwerk/email/ui/editor/address/RecipientBook.h"
 
 #include <boost/weak_ptr.hpp>
 

@@ -68,11 +68,8 @@ void CRecipientRows::__SetInUse(row_t& row, bool inUse, recipient_list_ptr& cach
 
 void CRecipientRows::__SelectAddresses(UI::CXmlForm& form, row_t& row) {
     constexpr int kUntilTheDialogIsGone = 100; // milliseconds
-    const auto book = editor_neighbours_t::Table().book;
-    if (!book)
-        return row.editor.SetFocus();
     const auto focus = m_life.Guard(boost::function<void()>([&row] { row.editor.SetFocus(); }));
-    book->Select(
+    RecipientBook::Select(
         GetContext(), form, row.editor.GetExistAddressList(),
         m_life.Guard(std::function<void(const recipient_list_ptr&)>([&row, focus](const auto& chosen) {
             if (chosen)

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "DllUIWrapper/controls/BaseControl.h"
+#include "DllUIWrapper/controls/menu/BasePopupMenu.h"
+#include "platform/viewkit/Lists.h"
+
+namespace Varnu::UI {
+
+// A button that shows the picked item of its menu.
+class CPopupButtonWrapper : public CActionControlT<CPopupButtonWrapper, ZQ::UI::IPopupButtonAction> {
+public:
+    CPopupButtonWrapper() : CActionControlT("IPopupButtonAction") {}
+
+    void SetMenu(const CBasePopupMenu* menu) { m_action(&Action::SetMenu, menu->GetRaw()); }
+    void SetSelectedIndex(int index) { m_action(&Action::SetSelectedIndex, index); }
+    // Negative when nothing is picked.
+    int GetSelectedIndex() const { return m_action ? m_action->GetSelectedIndex() : -1; }
+    std::wstring GetText() const { return m_action ? m_action->GetText() : L""; }
+};
+
+} // namespace Varnu::UI

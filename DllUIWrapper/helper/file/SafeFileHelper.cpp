@@ -1,0 +1,101 @@
+#include "DllUIWrapper/helper/file/SafeFileHelper.h"
+
+#include "DllUIWrapper/helper/cipher/UUIDHelper.h"
+
+#include <cerrno>
+#include <cstdio>
+#include <fcntl.h>
+#include <filesystem>
+#include <functional>
+#include <optional>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace Varnu {
+
+namespace {
+
+bool WriteAll(int file, std::string_view content) {
+    while (!content.empty()) {
+        const ssize_t written = write(file, content.data(), content.size());
+        if (written > 0)
+            content.remove_prefix(written);
+        else if (errno != EINTR)
+            return false;
+    }
+    return true;
+}
+
+bool CopyAll(int from, int to) {
+    std::string block(1 << 18, '\0');
+    for (;;) {
+        const ssize_t length = read(from, block.data(), block.size());
+        if (length == 0)
+            return true;
+        if (length < 0 ? errno != EINTR : !WriteAll(to, {block.data(), std::size_t(length)}))
+            return false;
+    }
+}
+
+using fill_t = std::function<bool(int file)>;
+
+// Leaves no file behind when it fails.
+bool WriteNew(const std::string& path, const fill_t& fill, std::optional<mode_t> rights) {
+    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, rights.value_or(0666));
+    if (file < 0)
+        return false;
+    const bool written = (!rights || fchmod(file, *rights) == 0) && fill(file) && fsync(file) == 0;
+    if (close(file) == 0 && written)
+        return true;
+    unlink(path.c_str());
+    return false;
+}
+
+// Without rights of its own the new file gets those of the old one.
+bool Replace(const std::string& path, const fill_t& fill, std::optional<mode_t> rights) {
+    std::error_code missing;
+    std::filesystem::path target = std::filesystem::canonical(path, missing);
+    if (missing)
+        target = path;
+    struct stat old {};
+    const bool exists = stat(target.c_str(), &old) == 0;
+    if (exists && (!S_ISREG(old.st_mode) || access(target.c_str(), W_OK) != 0))
+        return false;
+
+    if (exists && !rights)
+        rights = old.st_mode & 0777;
+    // A short name of its own: the old name with something added could be too long.
+    const auto beside = target.parent_path() / ("." + UUIDHelper::RandomOne() + ".tmp");
+    if (!WriteNew(beside, fill, rights))
+        return false;
+    if (std::rename(beside.c_str(), target.c_str()) == 0)
+        return true;
+    unlink(beside.c_str());
+    return false;
+}
+
+} // namespace
+
+bool CSafeFileHelper::Write(const std::string& path, std::string_view content) {
+    return Replace(
+        path, [&](int file) { return WriteAll(file, content); }, std::nullopt);
+}
+
+bool CSafeFileHelper::WritePrivate(const std::string& path, std::string_view content) {
+    return Replace(
+        path, [&](int file) { return WriteAll(file, content); }, 0600);
+}
+
+bool CSafeFileHelper::Copy(const std::string& from, const std::string& to) {
+    std::error_code error;
+    const int source =
+        std::filesystem::is_regular_file(from, error) ? open(from.c_str(), O_RDONLY | O_CLOEXEC) : -1;
+    if (source < 0)
+        return false;
+    const bool copied = Replace(
+        to, [&](int file) { return CopyAll(source, file); }, std::nullopt);
+    close(source);
+    return copied;
+}
+
+} // namespace Varnu

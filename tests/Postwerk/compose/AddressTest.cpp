@@ -1,5 +1,7 @@
 #include "DllUIWrapper/platform/ClipboardHelper.h"
 #include "Postwerk/email/ui/editor/address/AddressAutoComplete.h"
+#include "Postwerk/email/ui/editor/address/EMailAddressListCheck.h"
+#include "Postwerk/email/ui/editor/address/RecipientText.h"
 #include "tests/Postwerk/addrbook/Book.h"
 #include "tests/Postwerk/compose/Compose.h"
 #include "tests/Postwerk/support/StoreAccount.h"

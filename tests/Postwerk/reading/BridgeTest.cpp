@@ -6,6 +6,7 @@
 #include "Postwerk/email/page/bridge/JavascriptCallback.h"
 #include "Postwerk/email/page/bridge/PageLinks.h"
 #include "Postwerk/email/page/bridge/UrlFilterConfigManager.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/notify/AppActions.h"
 #include "platform/viewkit/Exchange.h"
 #include "tests/Postwerk/reading/StoredMail.h"
@@ -129,13 +130,15 @@ TEST_F(Bridge, PassesTheCommandsOfACardToTheCalendar) {
         EXPECT_EQ(calendar->done, effect);
     }
 
-    for (const std::string command : {"removeMeetingInManager", "cancelEvent"}) {
-        AddMeeting(command, command == "cancelEvent" ? "REQUEST" : "CANCEL");
-        const auto listed = [&] { return account.Services().MeetingManager()->GetMeetingList(0, 0).size(); };
-        ASSERT_EQ(listed(), 1u);
-        Call("cmd=" + command + "&meetingId=" + command);
-        EXPECT_TRUE(WaitFor([&] { return listed() == 0; })) << command;
-    }
+    AddMeeting("cancelled");
+    account.Services().EMailSyncToDbLoop()->ASyncUpdateMeetingMethod("cancelled", "CANCEL");
+    AddMeeting("own", "PUBLISH");
+    const auto listed = [&] { return account.Services().MeetingManager()->GetMeetingList(0, 0).size(); };
+    ASSERT_EQ(listed(), 2u);
+    Call("cmd=removeMeetingInManager&meetingId=cancelled");
+    EXPECT_TRUE(WaitFor([&] { return listed() == 1; }));
+    Call("cmd=cancelEvent&meetingId=own");
+    EXPECT_TRUE(WaitFor([&] { return listed() == 0; }));
 }
 
 TEST_F(Bridge, DescribesAMailWithOnlyTheKeysThatItHas) {

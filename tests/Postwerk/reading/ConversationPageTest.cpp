@@ -302,7 +302,7 @@ TEST_F(ConversationPage, IsReplacedByTheReportWhichCountsAndOpensCorrespondents)
 }
 
 TEST_F(ConversationPage, IsReplacedByThePageOfAnAppointment) {
-    AddMeeting("a&b #1");
+    AddMeeting("a&b #1", "PUBLISH");
     const Pane pane(account.Context(), 600, 400);
     pane.view->ShowUrl(Varnu::UI::CPageAddress("event").Add("eventId", "a&b #1").AddLocale().Get());
     EXPECT_TRUE(pane.page.Becomes(kTexts, "Bring three priorities."));

@@ -82,7 +82,7 @@ void StoredMailTest::AddMeeting(const std::string& id, const std::string& method
             "ATTENDEE;PARTSTAT=NEEDS-ACTION:mailto:cleo@example.org\n"
             "ATTENDEE;PARTSTAT=NEEDS-ACTION:mailto:" +
             account.Context()->EMailAccountManager()->GetAccount() + "\nEND:VEVENT\nEND:VCALENDAR",
-        {});
+        {0, method == "PUBLISH" ? meeting_type_appointment : meeting_type_invitation, ""});
     StoreAccount::Settle();
 }
 

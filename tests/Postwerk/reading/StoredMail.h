@@ -23,6 +23,7 @@ protected:
     // Gives the part's key. Without bytes it has not been downloaded.
     std::string AddPart(int mailId, const std::string& name, const std::string& bytes, bool isInline = false);
     // Of Dan, with Ben and Cleo, in a year to come. An invitation among the parts is that to "meeting-1".
+    // What is published, not requested, is the person's own appointment.
     void AddMeeting(const std::string& id, const std::string& method = "REQUEST");
     void SetText(int mailId, const std::string& text);
     void SetRecipients(int mailId, const std::vector<std::string>& to,

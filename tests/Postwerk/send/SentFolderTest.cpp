@@ -1,4 +1,5 @@
 #include "DllUIWrapper/helper/TimeHelper.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkManager.h"

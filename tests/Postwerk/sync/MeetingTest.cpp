@@ -98,11 +98,56 @@ TEST_F(Meetings, OnlyThePersonDeclinesForThePerson) {
     };
     Receive(1, Calendar("REQUEST", kTimes + kMe));
     Receive(2, answer("DECLINED"), "stranger@example.org");
+    Receive(5, Calendar("COUNTER", kTimes + "ATTENDEE;PARTSTAT=DECLINED:mailto:me@example.org\n"), "stranger@example.org");
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
     EXPECT_THAT(Attendees(), ElementsAre("me@example.org|NEEDS-ACTION|0"));
     Receive(3, answer("DECLINED"), "me@example.org");
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST||1"));
     Receive(4, answer("ACCEPTED"), "me@example.org");
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
+}
+
+TEST_F(Meetings, AreChangedOnlyByTheOrganizerOrWhoSentTheInvitation) {
+    const std::string declined = "ATTENDEE;PARTSTAT=DECLINED:mailto:me@example.org\n";
+    Receive(1, Calendar("REQUEST", kTimes + "SUMMARY:First\n" + kMe + kCarl), "service@example.org");
+    for (unsigned number = 10; const char* method : {"REQUEST", "PUBLISH", "CANCEL", "ADD"})
+        Receive(number++, Calendar(method, kTimes + "SUMMARY:Forged\n" + declined), "carl@example.org");
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|First|0"));
+    EXPECT_THAT(Attendees(), ElementsAre("carl@example.org||1", "me@example.org|NEEDS-ACTION|0"));
+
+    Receive(2, Calendar("REQUEST", kTimes + "SUMMARY:Second\n" + kMe), "service@example.org");
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Second|0"));
+    Receive(3, Calendar("CANCEL", ""), "ANN@example.org");
+    EXPECT_THAT(Meeting(), ElementsAre("CANCEL|Second|1"));
+}
+
+TEST_F(Meetings, WhatAnAttendeeSaysGivesWayToAnInvitationThatIsFetchedLater) {
+    for (unsigned number = 1; const char* method : {"REPLY", "COUNTER", "REFRESH"}) {
+        Receive(number + 10, Calendar(method, kTimes + "SUMMARY:Proposal\n" + kCarl, method),
+                "carl@example.org");
+        Receive(number++, Calendar("REQUEST", kTimes + "SUMMARY:Plan\n", method), "service@example.org");
+    }
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0", "REQUEST|Plan|0", "REQUEST|Plan|0"));
+}
+
+TEST_F(Meetings, AnInvitationThatIsMovedToAnotherFolderUndoesNothing) {
+    const std::string invitation = Calendar("REQUEST", kTimes + kMe);
+    Receive(1, invitation);
+    Writer().ASyncUpdateMeetingResponse("m", "me@example.org", ical_response_tentative);
+    Writer().ASyncUpdateMeetingTime({"m"}, 0, {});
+    Writer().ASyncUpdateMeetingFlag("m", meeting_flag_deleted);
+    Store(m_sent, {{.uid = 1,
+                    .header = {{"from", Address("ann@example.org")}},
+                    .record = {{"body", Part("1", "text/calendar", {}, invitation)}}}});
+    EXPECT_THAT(Query("select alerttime, flag, emailrecordid from emailMeetingBean_t"), ElementsAre("0|1|2"));
+    EXPECT_THAT(Attendees(), ElementsAre("me@example.org|TENTATIVE|0"));
+}
+
+TEST_F(Meetings, AnAppointmentThatIsSavedStandsAlsoIfItWasDeletedMeanwhile) {
+    Writer().ASyncSaveAppointment(Calendar("REQUEST", kTimes), {0, meeting_type_appointment, "{}"});
+    Writer().ASyncUpdateMeetingFlag("m", meeting_flag_deleted);
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST||1"));
+    Writer().ASyncSaveAppointment(Calendar("REQUEST", kTimes), {0, meeting_type_appointment, "{}"});
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
 }
 

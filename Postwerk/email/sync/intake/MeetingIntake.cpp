@@ -48,6 +48,19 @@ int AlertTime(const CCalEvent& event, int start, bool isAppointment) {
     return std::max(start - (lead.value_or(0) > 0 ? *lead : kUsualLead), 0);
 }
 
+// What attendees send. All else comes in the organizer's name.
+bool IsAnswer(const std::string& method) {
+    return method == "REPLY" || method == "COUNTER" || method == "REFRESH";
+}
+
+bool IsSameMessage(const CEMailMeetingBean& one, const CEMailMeetingBean& other) {
+    const auto facts = [](const CEMailMeetingBean& of) {
+        return std::tie(of.createtime, of.meetingmethod, of.starttime, of.endtime, of.subject, of.address,
+                        of.summary);
+    };
+    return facts(one) == facts(other);
+}
+
 } // namespace
 
 CMeetingIntake::CMeetingIntake(CCalendarDatabaseManager& calendar, const std::string& ownAddress,
@@ -71,11 +84,40 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
     if (isOccurrence && m_meeting.IsValid() && m_meeting->createtime != kOccurrenceOnly)
         return m_meeting;
 
-    const bool isChanged = StoreMeeting(MakeMeeting(event));
+    const CEMailMeetingBean offered = MakeMeeting(event);
+    if (m_meeting.IsValid() && !IsAnswer(m_method)) {
+        if (!MayChangeMeeting())
+            return m_meeting;
+        // A mail that was moved comes as a new one. What the person has done since stays.
+        if (m_source.mailId != 0 && !isOccurrence && IsSameMessage(offered, *m_meeting.GetBean()) &&
+            HasRule(event)) {
+            m_meeting->emailrecordid = m_source.mailId;
+            m_meeting.Update();
+            return m_meeting;
+        }
+    }
+
+    const bool isChanged = StoreMeeting(offered);
     if (isChanged)
         StoreRule(event);
     StoreAttendees(event, isChanged);
     return m_meeting;
+}
+
+// Every attendee knows a meeting's id. A service or a delegate that sent the invitation speaks for the
+// organizer; once that mail is gone, there is no telling who that was.
+bool CMeetingIntake::MayChangeMeeting() const {
+    if (m_source.isOwn || IsAnswer(m_meeting->meetingmethod))
+        return true;
+    const auto sender = m_source.senderOf(m_source.mailId);
+    const auto inviter = m_source.senderOf(m_meeting->emailrecordid);
+    return sender == m_meeting->organizer || sender == inviter ||
+           (!inviter && m_meeting->organizer != m_ownAddress);
+}
+
+bool CMeetingIntake::HasRule(const CCalEvent& event) const {
+    const meeting_rule_ptr_t stored = m_calendar.QueryMeetingRuleBean(m_meeting->meetingid);
+    return (stored.IsValid() ? stored->rawInfo : "") == (event.GetRule() ? event.GetRule()->raw : "");
 }
 
 CEMailMeetingBean CMeetingIntake::MakeMeeting(const CCalEvent& event) const {
@@ -107,10 +149,11 @@ bool CMeetingIntake::StoreMeeting(CEMailMeetingBean offered) {
         m_meeting = m_calendar.CreateMeetingBean(offered);
         return true;
     }
-    if (m_meeting->meetingmethod != "REPLY" && offered.createtime < m_meeting->createtime)
+    if (!IsAnswer(m_meeting->meetingmethod) && offered.createtime < m_meeting->createtime)
         return false;
     if (m_method == "REQUEST" || m_method == "PUBLISH") {
-        if (m_meeting->flag == meeting_flag_deleted && m_meeting->createtime != kOccurrenceOnly)
+        if (m_meeting->flag == meeting_flag_deleted && m_meeting->createtime != kOccurrenceOnly &&
+            offered.type != meeting_type_appointment)
             offered.flag = meeting_flag_deleted;
         *m_meeting.GetBean() = offered;
     } else if (m_method == "CANCEL") {
@@ -162,8 +205,7 @@ void CMeetingIntake::StoreAttendees(const CCalEvent& event, bool isChanged) {
     std::set<std::string> listed;
     for (const auto& attendee : event.GetAttendeeList()) {
         const std::string address = AsciiText::Lower(attendee->GetEMail());
-        if (address == m_ownAddress && m_method == "REPLY" &&
-            !m_source.isOwn) // nobody answers for the person
+        if (address == m_ownAddress && IsAnswer(m_method) && !m_source.isOwn) // nobody answers for the person
             continue;
         listed.insert(address);
         StoreAttendee(address, *attendee);

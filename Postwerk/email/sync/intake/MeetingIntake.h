@@ -2,6 +2,7 @@
 
 #include "Postwerk/calendar/store/CalendarDatabaseManager.h"
 
+#include <functional>
 #include <map>
 #include <optional>
 
@@ -18,6 +19,8 @@ struct calendar_source_t {
     std::optional<int> date; // of that mail
     bool isOwn = true;       // the account itself has written it
     EMailNS::CalendarContext context;
+    // The address in lower case; nothing when the mail is not stored.
+    std::function<std::optional<std::string>(int mailId)> senderOf;
 };
 
 // Turns one iCalendar text (an invitation, an update, an answer, a cancellation or an appointment) into a
@@ -31,6 +34,8 @@ public:
     EMailNS::meeting_ptr_t Store(const std::string& ics);
 
 private:
+    bool MayChangeMeeting() const;
+    bool HasRule(const ICNS::CCalEvent& event) const; // the stored rule is the event's
     EMailNS::CEMailMeetingBean MakeMeeting(const ICNS::CCalEvent& event) const;
     bool StoreMeeting(EMailNS::CEMailMeetingBean offered);
     void StoreRule(const ICNS::CCalEvent& event);

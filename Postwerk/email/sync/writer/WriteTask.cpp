@@ -69,10 +69,15 @@ void write_task_t::SyncDeleteLinksImpl(const BeanListT<CEMailFolderLinkBean>& li
 
 std::string write_task_t::HandleCalendar(const std::string& ics, int mailId, const CalendarContext& context) {
     const std::string ownAddress = GetOwnAddress(*m_services->GetContext());
-    calendar_source_t source{mailId, std::nullopt, mailId == 0, context};
+    const auto senderOf = [this](int id) {
+        const auto mail = m_database->GetEMailContent(id);
+        return mail.IsValid() ? std::optional(AsciiText::Lower(EMailAddressMetaInfo(mail->m_from).GetEMail()))
+                              : std::nullopt;
+    };
+    calendar_source_t source{mailId, std::nullopt, mailId == 0, context, senderOf};
     if (const auto mail = m_database->GetEMailContent(mailId); mail.IsValid()) {
         source.date = static_cast<int>(mail->serverdate);
-        source.isOwn = EMailAddressMetaInfo(mail->m_from).GetEMail() == AsciiText::Lower(ownAddress);
+        source.isOwn = senderOf(mailId) == AsciiText::Lower(ownAddress);
     }
     const auto calendar = m_services->CalendarDatabaseWriteManager();
     meeting_ptr_t meeting;

@@ -16,6 +16,8 @@ using MeetingTexts::Text;
 namespace {
 
 constexpr std::size_t kEndlessCount = 301;
+// A daily meeting that lasts for decades would put thousands of occurrences on every day.
+constexpr int kMostRunning = 31;
 // Summer time moves the organizer's last occurrence against ours by this much.
 constexpr int kSummerTime = 3600;
 
@@ -134,7 +136,9 @@ std::set<int> CEMailMeetingRuleInfo::GetStartTimes(int from, int to) {
     __SetTimes(to);
     const auto first = std::ranges::partition_point(
         m_times, [&](int start) { return start < from && __EndOf(start) <= from; });
-    return {first, std::lower_bound(first, m_times.end(), to)};
+    const auto begun = std::lower_bound(first, m_times.end(), from) - first;
+    const auto kept = first + std::max<std::ptrdiff_t>(begun - kMostRunning, 0);
+    return {kept, std::lower_bound(kept, m_times.end(), to)};
 }
 
 std::wstring CEMailMeetingRuleInfo::GetReadableRule() const {

@@ -154,6 +154,8 @@ TEST_F(MeetingTest, TheCheckTellsWhatIsWrongAndWritesOnlyWhatIsValid) {
         {Meeting("2030-07-01", "10:00", "11:00"), Result::lies_in_the_past, "TRIGGER:-PT15M\r\n"},
         {Meeting("2030-07-02", "09:30", "11:00"), Result::has_conflicts, "LOCATION:Room 2\r\n"},
         {Meeting("2030-07-02", "11:00", "10:30"), Result::ends_too_early, ""},
+        {Meeting("2040-07-02", "10:00", "11:00"), Result::format_error, ""},
+        {Meeting("1960-07-02", "10:00", "11:00"), Result::format_error, ""},
         {Meeting("02.07.2030", "10:00", "11:00"), Result::format_error, ""},
         {Meeting("2030-07-03", "10:00", "11:00", {{"radio_end_date", true}}), Result::format_error, ""},
     };

@@ -169,7 +169,7 @@ TEST_F(Recurrence, AbsurdDatesLeaveTheCalendarReadable) {
         const auto meeting = Put("m", times + "\nRRULE:FREQ=DAILY;COUNT=2000000000");
         ASSERT_TRUE(meeting) << times;
         EXPECT_LT(Meetings().GetDisplayMeetingList(Utc("20260101T000000"), Utc("20260201T000000")).size(),
-                  50'000u);
+                  100u);
         EXPECT_THAT(MeetingConflicts::Find(account.Context(), "m"), IsEmpty());
         EXPECT_THAT(meeting->GetDisplayRuleStr(), testing::HasSubstr("2000000000"));
     }

@@ -25,7 +25,9 @@ struct moment_t {
     static std::optional<moment_t> Parse(const std::string& date, const std::string& time) {
         const auto day = LocalDays::Parse(date);
         int seconds = 0;
-        if (!day || !TimeHelper::ConvertTime(time, seconds))
+        // A day outside the calendar's years would be written as some other.
+        if (!day || *day < 1 || *day > LocalDays::InUtc(std::numeric_limits<int>::max()) - 2 ||
+            !TimeHelper::ConvertTime(time, seconds))
             return {};
         return moment_t{*day, seconds};
     }

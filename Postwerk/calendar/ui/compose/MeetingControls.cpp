@@ -6,8 +6,6 @@
 #include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
 
-#include <set>
-
 namespace Varnu::PluginNS {
 
 using namespace MeetingTexts;
@@ -37,17 +35,23 @@ void FillChoice(UI::CPopupButtonWrapper& choice, const std::vector<std::wstring>
 
 void CTimeChoice::Attach(ZQ::UI::IUIObject* control) {
     m_choice.Attach(control);
+    for (int minute = 0; minute < kDay; minute += kHalfHour)
+        m_minutes.insert(minute);
+    __Fill();
     Select(0);
 }
 
-void CTimeChoice::Select(int minuteOfDay) {
-    std::set<int> minutes{minuteOfDay};
-    for (int minute = 0; minute < kDay; minute += kHalfHour)
-        minutes.insert(minute);
+void CTimeChoice::__Fill() {
     std::vector<std::wstring> titles;
-    std::ranges::transform(minutes, back_inserter(titles), ClockText);
+    std::ranges::transform(m_minutes, back_inserter(titles), ClockText);
     FillChoice(m_choice, titles);
-    m_choice.SetSelectedIndex(int(std::distance(minutes.begin(), minutes.find(minuteOfDay))));
+}
+
+void CTimeChoice::Select(int minuteOfDay) {
+    const auto [entry, isNew] = m_minutes.insert(minuteOfDay);
+    if (isNew)
+        __Fill();
+    m_choice.SetSelectedIndex(int(std::distance(m_minutes.begin(), entry)));
 }
 
 void CTimeChoice::Select(const std::string& time) {

@@ -5,6 +5,7 @@
 #include "DllUIWrapper/controls/menu/PopupButtonWrapper.h"
 
 #include <optional>
+#include <set>
 #include <vector>
 
 // What the meeting panel and the recurrence dialog share. UI thread.
@@ -24,7 +25,10 @@ public:
     std::string GetText() const;          // 09:30
 
 private:
+    void __Fill();
+
     UI::CPopupButtonWrapper m_choice;
+    std::set<int> m_minutes; // of the day, as the menu lists them
 };
 
 // A date that is typed, or picked behind a button.

@@ -207,6 +207,13 @@ TEST_F(Intake, KeepsTheContentsOfASentMailAndMergesTheServersCopyIntoIt) {
     EXPECT_THAT(Sql("select m_len from emailAttachmentPartBean_t"), ElementsAre("99"));
 }
 
+TEST_F(Intake, ASentMailStandsOnceAlsoWhenTheServersCopyComesFirst) {
+    const Json::object marker{{"x-zorvan-guid", "guid"}};
+    Store(m_sent, {{.uid = 40, .subject = "sent", .header = marker}});
+    StoreAsSent({.subject = "sent", .header = marker}, "guid");
+    EXPECT_THAT(Sql("select folderId, emailUID from emailFolderLinkBean_t"), ElementsAre("2|40"));
+}
+
 TEST_F(Intake, AMarkerThatWasCopiedOrMadeUpHidesNoMail) {
     const auto marked = [](const std::string& marker) { return Json::object{{"x-zorvan-guid", marker}}; };
     StoreAsSent({.subject = "sent", .header = marked("guid")}, "guid");

@@ -211,8 +211,8 @@ CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Create(const IEMailConten
 }
 
 void CEMailDllHandlerImpl::Link(mail_ptr_t& mail, unsigned uid) {
-    const auto isThere = [&](const auto& link) {
-        return link->folderId == m_folderId && link->GetUID() == uid;
+    const auto isThere = [&](const auto& link) { // what was just sent has no UID, and may have come already
+        return link->folderId == m_folderId && (link->GetUID() == uid || uid == 0);
     };
     if (std::ranges::none_of(mail->GetLinks(), isThere) && m_folderId != 0)
         mail->AddLink(m_database.CreateFolderLinkItem(mail->contentid, m_folderId, uid));

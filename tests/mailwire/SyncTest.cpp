@@ -315,6 +315,23 @@ TEST(FolderSync, TakesNoListThatLacksMails) {
     EXPECT_TRUE(store->WaitForFinish());
 }
 
+TEST(FolderSync, TakesAListThatTheServerConfirmsAgainstItsOwnCount) {
+    Dovecot::Options options;
+    options.settings = "ssl = no";
+    const Dovecot server(options);
+    server.Fill("miscounted", 3, [](int) { return MakeMail("mail"); });
+    const Proxy proxy(server.GetPort(), [](std::string& reply) {
+        if (const std::size_t count = reply.find("* 3 EXISTS"); count != std::string::npos)
+            reply.replace(count, 3, "* 4");
+    });
+    const auto client = MakePlainClient(proxy.GetPort(), "miscounted");
+    const auto store = FolderStore::Create();
+    const Sync sync = MakeSync(*client, "INBOX", *store);
+    sync->Start();
+    ASSERT_TRUE(WaitUntil([&] { return store->GetMails().size() == 3 || !store->GetErrors().empty(); }));
+    EXPECT_EQ(store->GetMails().size(), 3u);
+}
+
 TEST(FolderSync, EndsWhenTheFolderIsGone) {
     const auto client = MakeClient(TestServer(), "nofolder");
     const auto store = FolderStore::Create();

@@ -76,6 +76,23 @@ Uids ReadUids(Session& session, const std::string& rawFolder) {
     return SearchAnew(session, rawFolder, "ALL");
 }
 
+bool ConfirmUids(Session& session, const std::string& rawFolder, const Uids& uids) {
+    if (uids.empty())
+        return false;
+    Uids fetched;
+    session.Read(rawFolder, {"UID FETCH 1:* (UID)"}, [&](const Response& response) {
+        if (!response.kind.Is("FETCH"))
+            return;
+        std::string_view rest = response.rest;
+        const std::vector<Value> items = Value::Take(rest).GetItems();
+        for (std::size_t i = 0; i + 1 < items.size(); i += 2) {
+            if (items[i].Is("UID"))
+                fetched.push_back(items[i + 1].GetNumber().value_or(0));
+        }
+    });
+    return Sorted(std::move(fetched)) == uids;
+}
+
 void ChangeFlag(Session& session, const Uids& uids, FlagChange change, const std::string& flag) {
     RunForSets(session, "STORE", uids,
                (change == FlagChange::Add ? " +FLAGS.SILENT (" : " -FLAGS.SILENT (") + flag + ")");

@@ -13,6 +13,8 @@ enum class FlagChange { Add, Remove };
 
 // Opens a folder anew and lists its mails.
 Uids ReadUids(Session& session, const std::string& rawFolder);
+// Whether the server names the same mails, and some, when it is asked for them in another way.
+bool ConfirmUids(Session& session, const std::string& rawFolder, const Uids& uids);
 void ChangeFlag(Session& session, const Uids& uids, FlagChange change, const std::string& flag);
 void DeleteMails(Session& session, const Uids& uids);
 void CopyMails(Session& session, const Uids& uids, const std::string& rawTarget);

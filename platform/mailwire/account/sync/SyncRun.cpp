@@ -419,7 +419,9 @@ void SyncRun::RequireList(Session& session) {
         book.SetReportedValidity(m_folder, folder.uidValidity);
         if (IsRenumbered(session))
             Restart(folder.uidValidity);
-        if (uids.size() == folder.exists) {
+        // Some servers count mails that they don't show.
+        if (uids.size() == folder.exists ||
+            (attempt == kListAttempts - 1 && ConfirmUids(session, GetRawName(session), uids))) {
             m_walk.SetList(std::move(uids));
             m_owed.Keep([this](uint32_t uid) { return m_walk.Lists(uid); });
             m_isListCurrent = true;

@@ -98,7 +98,8 @@ TEST_F(Meetings, OnlyThePersonDeclinesForThePerson) {
     };
     Receive(1, Calendar("REQUEST", kTimes + kMe));
     Receive(2, answer("DECLINED"), "stranger@example.org");
-    Receive(5, Calendar("COUNTER", kTimes + "ATTENDEE;PARTSTAT=DECLINED:mailto:me@example.org\n"), "stranger@example.org");
+    Receive(5, Calendar("COUNTER", kTimes + "ATTENDEE;PARTSTAT=DECLINED:mailto:me@example.org\n"),
+            "stranger@example.org");
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
     EXPECT_THAT(Attendees(), ElementsAre("me@example.org|NEEDS-ACTION|0"));
     Receive(3, answer("DECLINED"), "me@example.org");

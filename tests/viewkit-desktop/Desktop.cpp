@@ -37,9 +37,6 @@ Desktop::Desktop() {
     for (int tries = 6000; !std::filesystem::remove(ready); usleep(10'000))
         if (--tries == 0)
             throw std::runtime_error("openbox does not start");
-    // These two end only after this program. The browser engine's threads stay connected to the last, and one
-    // that loses the display calls exit() in the middle of the main thread's.
-    m_processes.clear();
 }
 
 Desktop::~Desktop() {
@@ -71,7 +68,7 @@ int Desktop::Start(const std::vector<std::string>& command) {
     const int process = fork();
     if (process == 0) {
         setpgid(0, 0);
-        prctl(PR_SET_PDEATHSIG, SIGTERM); // at the latest when this program is gone
+        prctl(PR_SET_PDEATHSIG, SIGTERM); // also when this program is stopped
         execvp(arguments[0], arguments.data());
         _exit(127);
     }

@@ -20,7 +20,7 @@ public:
 class CAppLoop {
 public:
     static void Init() { LoopNS::CDbLoop::GetInstance()->Init(); }
-    static void Stop() { LoopNS::CDbLoop::GetInstance()->Stop(); }
+    static void Stop() { LoopNS::CDbLoop::GetInstance()->GetLoop()->End(); }
 };
 
 } // namespace Varnu

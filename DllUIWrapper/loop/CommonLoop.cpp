@@ -16,6 +16,7 @@
 #include <mutex>
 #include <optional>
 #include <pthread.h>
+#include <set>
 #include <thread>
 
 namespace Varnu {
@@ -42,7 +43,8 @@ public:
 
     void Post(LoopTask task) override { PriorityPost(0, std::move(task)); }
     void Start() override;
-    void Stop() override;
+    void Stop() override { __Stop(false); }
+    void End() override { __Stop(true); }
     DelayPostHandle DelayPost(LoopTask task, int milliseconds) override;
     void CancelPost(const DelayPostHandle& handle) override;
     bool IsStarted() override { return m_started; }
@@ -55,6 +57,7 @@ private:
     using WorkGuard = asio::executor_work_guard<asio::io_context::executor_type>;
 
     void __InnerRun(unsigned start);
+    void __Stop(bool cancelDelayed);
     void __Dispatch();
     void __RunQueue();
     void __RunTask(const LoopTask& task);
@@ -65,7 +68,8 @@ private:
     std::mutex m_stateMutex; // starting and stopping
     unsigned m_start = 0;    // counts the starts; a thread of an earlier one gives way
     boost::shared_ptr<boost::thread> m_thread;
-    std::optional<WorkGuard> m_work; // keeps the thread waiting for more
+    std::optional<WorkGuard> m_work;     // keeps the thread waiting for more
+    std::set<DelayPostHandle> m_delayed; // those whose timer still waits
     std::atomic<bool> m_started = false;
     std::mutex m_runMutex; // held by the thread that runs the tasks
     std::atomic<std::thread::id> m_runner;
@@ -102,13 +106,16 @@ void CCommonLoop::__InnerRun(unsigned start) {
     m_runner = std::thread::id();
 }
 
-void CCommonLoop::Stop() {
+void CCommonLoop::__Stop(bool cancelDelayed) {
     boost::shared_ptr<boost::thread> thread;
     CTaskHeap dropped;
     {
         const std::scoped_lock lock(m_stateMutex, m_queueMutex);
         m_started = false;
         std::swap(dropped, m_tasks);
+        if (cancelDelayed)
+            for (const auto& post : m_delayed)
+                CancelPost(post);
         m_work.reset();
         thread.swap(m_thread);
     }
@@ -164,12 +171,18 @@ void CCommonLoop::__RunTask(const LoopTask& task) {
 }
 
 DelayPostHandle CCommonLoop::DelayPost(LoopTask task, int milliseconds) {
+    const std::lock_guard lock(m_stateMutex);
     if (!m_started)
         return {};
     const auto timer = std::make_shared<asio::steady_timer>(m_io, std::chrono::milliseconds(milliseconds));
     const auto post = boost::make_shared<CDelayedPost>(timer);
+    m_delayed.insert(post);
     timer->async_wait([this, timer, post, task = std::move(task)](const boost::system::error_code&) {
-        if (post->Claim())
+        std::unique_lock lock(m_stateMutex);
+        m_delayed.erase(post);
+        const bool isWanted = post->Claim();
+        lock.unlock();
+        if (isWanted)
             __RunTask(task);
     });
     return post;

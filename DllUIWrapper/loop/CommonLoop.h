@@ -24,6 +24,8 @@ public:
     // Drops what is queued and gives the running task a second to end. Delayed posts still run when they are
     // due.
     virtual void Stop() = 0;
+    // Stop for a program that ends: the delayed posts are dropped too, since what they use is about to die.
+    virtual void End() = 0;
     virtual DelayPostHandle DelayPost(LoopTask task, int milliseconds) = 0;
     virtual void CancelPost(const DelayPostHandle& handle) = 0;
     virtual bool IsStarted() = 0;

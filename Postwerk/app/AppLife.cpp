@@ -36,7 +36,7 @@ void CAppLifeImpl::OnApplicationDidFinishLaunching() {
     LoopNS::CDbLoop::GetInstance()->Check().Post([] { G::ContextManager()->LoadFromCache(); });
 }
 
-void CAppLifeImpl::OnApplicationWillTerminate() {
+void CAppLifeImpl::FinishWork() {
     G::FileLoop()->Stop();
     G::GMailTokenProxy()->Stop();
     CAddrBookAppResource::FinishWrites(std::chrono::seconds(30)); // contacts exist nowhere else
@@ -48,6 +48,10 @@ void CAppLifeImpl::OnApplicationWillTerminate() {
     // After that loop, whose tasks write. A draft that was just saved exists nowhere else.
     PluginNS::EMailNS::CEMailWriteDatabaseLoop::GetInstance()->Finish(std::chrono::seconds(30));
     G::ContextManager()->StopAll();
+}
+
+void CAppLifeImpl::OnApplicationWillTerminate() {
+    FinishWork();
     UI::CTrayIconManager::GetInstance()->Uninstall();
     m_atExit.reset();
     UI::CVarnuApplication::GetInstance()->Free();

@@ -16,6 +16,9 @@ public:
     void OnApplicationDidFinishLaunching() override;
     void OnApplicationWillTerminate() override;
 
+    // Lets the loops store what waits in them, then stops the accounts.
+    static void FinishWork();
+
 private:
     boost::shared_ptr<CAtExitManager> m_atExit;
 };

@@ -172,6 +172,19 @@ TEST_F(CommonLoop, StopDropsTheQueueAndLetsDelayedPostsRun) {
     EXPECT_TRUE(delayed);
 }
 
+TEST_F(CommonLoop, EndDropsTheDelayedPostsAndLetsTheThreadGo) {
+    bool ran = false;
+    auto held = std::make_shared<std::promise<void>>();
+    const auto released = held->get_future();
+    loop->RunInThread([&] {
+        loop->DelayPost([&] { ran = true; }, 0);
+        loop->DelayPost([held = std::move(held)] {}, 3'600'000);
+        loop->End();
+    });
+    EXPECT_EQ(released.wait_for(std::chrono::minutes(1)), std::future_status::ready);
+    EXPECT_FALSE(ran);
+}
+
 // The first thread is stuck when the loop is stopped; it gets a second, then an interruption.
 TEST_F(CommonLoop, RestartedLoopWaitsForTheTaskOfTheFormerThread) {
     std::promise<void> begun;

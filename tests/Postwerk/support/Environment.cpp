@@ -1,9 +1,8 @@
 #include "DllUIWrapper/helper/AtExitManager.h"
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "LinguaPack/DllMultiLang.h"
+#include "Postwerk/app/AppLife.h"
 #include "Postwerk/app/Wiring.h"
-#include "Postwerk/context/ContextManager.h"
-#include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "kernel/Extcore.h"
 #include "platform/viewkit/Application.h"
 #include "platform/viewkit/Testing.h"
@@ -29,9 +28,7 @@ class Program : public testing::Environment {
         Varnu::CAppLoop::Init();
     }
     void TearDown() override {
-        Varnu::LoopNS::CDbLoop::GetInstance()->RunOut(std::chrono::seconds(30));
-        Varnu::PluginNS::EMailNS::CEMailWriteDatabaseLoop::GetInstance()->Finish(std::chrono::seconds(30));
-        G::ContextManager()->StopAll();
+        Varnu::CAppLifeImpl::FinishWork();
         Varnu::CAppLoop::Stop();
         m_atExit.reset();
         ZQ::Testing::End();

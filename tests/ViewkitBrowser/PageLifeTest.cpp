@@ -53,6 +53,23 @@ TEST_F(BrowserTest, TellsOwnPagesTheLookBeforeTheyRunAndAtEachChange) {
     EXPECT_THAT(calls, ElementsAre("light #f5f6f8", "dark #1b1e23"));
 }
 
+TEST_F(BrowserTest, APageKeepsItsScriptsWhenTheLookChangesOnItsWay) {
+    factory->pages["fs://res/letter.js"] = {"var script = 'there'"};
+    bool dark = false;
+    for (int round = 1; round <= 5; ++round) {
+        view->ShowHtml(L"letter.html", "text");
+        view->CallJS("callNative(script)");
+        ASSERT_TRUE(WaitFor([&] {
+            SetDarkLook(dark = !dark);
+            return document->finished == round;
+        }));
+        view->CallJS("callNative(document.documentElement.dataset.look)");
+        ASSERT_TRUE(WaitFor([&] { return calls.size() == 2; })) << round;
+        EXPECT_THAT(std::exchange(calls, {}), ElementsAre("there", dark ? "dark" : "light"));
+    }
+    SetDarkLook(false);
+}
+
 // A fault here is a use of freed memory, which the address sanitizer shows.
 TEST_F(BrowserTest, EndsWhenItIsReleasedOutsideAWindow) {
     AddLayout("loose.xml", R"(<browser name="view"/>)");

@@ -87,7 +87,9 @@ void BrowserPage::SetLook(const PageLook& look) {
     m_look = look;
     if (m_loadCount == 0)
         return;
-    InjectScripts();
+    m_scriptsOutdated = true;
+    if (!m_loading) // a page that arrives while the scripts are being exchanged gets none
+        InjectScripts();
     Run(PageScripts::ShowLook(look));
 }
 
@@ -126,6 +128,7 @@ void BrowserPage::Load() {
 }
 
 void BrowserPage::InjectScripts() {
+    m_scriptsOutdated = false;
     // Texts and pages of the web count on a white ground.
     setBackgroundColor(IsOwnPage(m_request.url) && !m_request.isText ? m_look.ground : Qt::white);
     scripts().clear();
@@ -198,6 +201,8 @@ void BrowserPage::RunNow(const QString& script) {
 
 void BrowserPage::RunWaiting() {
     m_loading = false;
+    if (m_scriptsOutdated)
+        InjectScripts();
     for (const QString& script : std::exchange(m_waiting, {}))
         RunNow(script);
     m_arrived();

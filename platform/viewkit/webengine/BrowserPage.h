@@ -73,8 +73,9 @@ private:
     std::function<void()> m_arrived;
     int m_loadCount = 0;
     bool m_loading = false;
-    bool m_ownPageStands = false; // and runs its scripts
-    bool m_refused = false;       // the end of a refused navigation is reported like that of a failed page
+    bool m_scriptsOutdated = false; // they hold a former look
+    bool m_ownPageStands = false;   // and runs its scripts
+    bool m_refused = false;         // the end of a refused navigation is reported like that of a failed page
 
     QTimer m_patience;
     int m_silentTicks = 0;

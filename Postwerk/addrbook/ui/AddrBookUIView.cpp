@@ -120,6 +120,7 @@ private:
         if (!data)
             return;
         GetABContext()->AppRes()->EMailFolderSyncManager()->SyncSentbox();
+        data->MigrateAgainWhenSentMailHasCome();
         __SetBusy(true);
         const auto form = Form::CreateOrGet();
         form->UpdateUI(AnyFormatString(GetMText("Start picking up %1% data ..."), L""), 10);

@@ -233,6 +233,20 @@ TEST_F(Contacts, ImportPicksUpTheVipSendersOnce) {
     }
 }
 
+using ContactsOfAServer = MainWindow;
+
+TEST_F(ContactsOfAServer, TheFirstImportAlsoFindsThoseWhomOnlyTheSentFolderKnows) {
+    Put({.from = "Ben <ben@x.org>", .to = user, .subject = "Question"});
+    Put({.from = user, .to = "Ben <ben@x.org>", .subject = "Answer", .folder = "Sent"});
+    SignIn();
+    EXPECT_SOON(list.Titles(), Texts{L"Question"});
+    const Book book(account->GetContext());
+    Click("btn_contact");
+    Click("btn_import_contacts");
+    EXPECT_SOON(Rows(Control("addrbook_listview"), "title").TextsOf("email"), Texts{L"ben@x.org"});
+    EXPECT_TRUE(Closed("msg"));
+}
+
 TEST_F(Contacts, ThePopUpAddsAnAddressAndMakesItVip) {
     IABModuleMain::GetOrCreateABModule()->GetABModuleUIPart()->PopupContactCardFrom(me.Context(), "Ida",
                                                                                     "IDA@x.org", false);

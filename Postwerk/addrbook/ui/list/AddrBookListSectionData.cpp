@@ -8,6 +8,12 @@
 #include "Postwerk/addrbook/ui/AddrBookTexts.h"
 #include "Postwerk/addrbook/ui/PickupContactsForm.h"
 #include "Postwerk/addrbook/ui/SortHelper.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/folder/EMailFolder.h"
+#include "Postwerk/email/model/folder/EMailFolderManager.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
 #include <boost/algorithm/string.hpp>
@@ -342,6 +348,20 @@ void SectionData::CreateNewPersonList(std::vector<new_person_t> persons,
         self->__FillInSections(created);
         self->__Changed();
         CallCopy(done, ids);
+    });
+}
+
+void SectionData::MigrateAgainWhenSentMailHasCome() {
+    const auto services = GetContext()->AppRes();
+    const int sentId = services->EMailFolderMapping()->GetFolderId(folder_sent);
+    const auto sent = services->EMailFolderManager()->GetFolderByRecordId(sentId);
+    if (!sent || sent->IsAllSynced())
+        return;
+    m_sentSynced = GetContext()->UINotifyManager()->onEMailInFolderSyncFinished.Add([this, sentId](int folderId, int status) {
+        if (folderId != sentId || status != 0)
+            return;
+        AsyncMigrateContacts({});
+        m_sentSynced = {};
     });
 }
 

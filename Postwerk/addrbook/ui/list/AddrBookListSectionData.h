@@ -63,6 +63,8 @@ public:
     void CreateNewPersonList(std::vector<PluginNS::new_person_t> persons,
                              const std::function<void(ids_t)>& done);
     void AsyncMigrateContacts(const std::function<void(bool)>& done);
+    // Once, for a Sent folder that is not all here yet: it tells with whom mail went both ways.
+    void MigrateAgainWhenSentMailHasCome();
     void ChangePersonNameInfo(int personId, const std::string& name, const std::string& nickName);
 
 private:
@@ -80,7 +82,7 @@ private:
 
     std::string m_personText, m_labelText;
     sections_t m_filtered, m_raw;
-    CTypedNotifyWrapper m_infoUpdated;
+    CTypedNotifyWrapper m_infoUpdated, m_sentSynced;
 };
 
 using IAddrBookListDataAction = CAddrBookListSectionData;

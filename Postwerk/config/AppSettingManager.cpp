@@ -39,11 +39,11 @@ CAppSettingManager::CAppSettingManager() {
             setting.*value = stored[key].bool_value();
 }
 
-void CAppSettingManager::Save() const {
+bool CAppSettingManager::Save() const {
     json11::Json::object stored{{kHideWhenClose, setting.bHideWhenClose}};
     for (const auto& [key, value, staysWhenMissing] : kSwitches)
         stored[key] = setting.*value;
-    FileContentHelper::Save(SettingFile(), json11::Json(stored).dump());
+    return FileContentHelper::Save(SettingFile(), json11::Json(stored).dump());
 }
 
 void CAppSettingManager::ConfirmSetting() {

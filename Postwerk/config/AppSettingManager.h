@@ -22,7 +22,7 @@ public:
     CAppSettingManager();
     virtual ~CAppSettingManager() = default;
 
-    void Save() const;
+    bool Save() const;
     // Takes over what the desktop says about starting with it.
     void ConfirmSetting();
 

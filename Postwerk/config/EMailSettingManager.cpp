@@ -69,16 +69,17 @@ public:
         LogCaughtException();
     }
 
-    void Save() override try {
+    bool Save() override try {
         const std::wstring file = __File();
         if (file.empty())
-            return;
+            return false;
         boost::property_tree::ptree tree;
         XmlNS::CXmlSerializer root(&tree, "config");
         m_config.LoadFrom(&root, false);
-        FileContentHelper::Save(file, root.OutputXml());
+        return FileContentHelper::Save(file, root.OutputXml());
     } catch (const std::exception&) {
         LogCaughtException();
+        return false;
     }
 
     std::string GetEMailSignature() override {

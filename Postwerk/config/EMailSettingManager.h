@@ -44,7 +44,7 @@ public:
     virtual std::string GetListViewStyle() = 0;
     // The manager's own record: whoever changes it calls Save.
     virtual bool GetRawConfig(CEMailSettingConfig** out) = 0;
-    virtual void Save() = 0;
+    virtual bool Save() = 0;
     virtual void SetLeftBarStyle(bool small) = 0; // saves
     virtual bool IsLeftBarSmallStyle() = 0;
     virtual bool IsAutoDownloadAttachment() = 0;

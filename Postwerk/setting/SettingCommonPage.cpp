@@ -51,13 +51,14 @@ void CSettingCommonPage::OnAttach() {
     __OnContextListChanged();
 }
 
-void CSettingCommonPage::Save() {
+bool CSettingCommonPage::Save() {
     for (auto box = m_switches.begin(); const auto& [name, flag] : kSwitches)
         Setting().*flag = box++->IsChecked();
     Setting().bHideWhenClose = m_hideWhenClose.IsChecked();
     __SaveGmail();
-    ConfigNS::CAppSettingManager::GetInstance()->Save();
+    const bool stored = ConfigNS::CAppSettingManager::GetInstance()->Save();
     __SaveLanguage();
+    return stored;
 }
 
 void CSettingCommonPage::__ShowLanguage() {

@@ -40,10 +40,11 @@ mail_values_t Read(IEMailSettingManager& store) {
 }
 
 // What is unchanged stays as it is stored, and that may be "as the program likes".
-void Write(IEMailSettingManager& store, const mail_values_t& values) {
+bool Write(IEMailSettingManager& store, const mail_values_t& values) {
     const mail_values_t stored = Read(store);
     PluginNS::CEMailSettingConfig* config = nullptr;
     store.GetRawConfig(&config);
+    const PluginNS::CEMailSettingConfig former = *config;
     const bool newSignature =
         values.usingSignature != stored.usingSignature || values.signature != stored.signature;
     const bool newName = values.fontName != stored.fontName, newSize = values.fontSize != stored.fontSize;
@@ -55,8 +56,10 @@ void Write(IEMailSettingManager& store, const mail_values_t& values) {
         config->fontname = values.fontName;
     if (newSize)
         config->fontsize = values.fontSize;
-    if (newSignature || newName || newSize)
-        store.Save();
+    if (!(newSignature || newName || newSize) || store.Save())
+        return true;
+    *config = former;
+    return false;
 }
 
 names_t InstalledFonts() {
@@ -90,7 +93,7 @@ class CSettingEMailPage : public ISettingEMailPageAction,
 public:
     void Attach(ZQ::UI::IUIObject* view);
     void Start() override;
-    void Save() override;
+    bool Save() override;
     void Stop() override { m_editor.Close(); }
 
 private:
@@ -137,13 +140,15 @@ void CSettingEMailPage::Start() {
         __LoadSignature();
 }
 
-void CSettingEMailPage::Save() {
+bool CSettingEMailPage::Save() {
     const auto held = shared_from_this();
     __TakeSignature();
+    bool stored = true;
     for (const context_t& context : G::ContextManager()->GetList())
         if (const auto store = context->EMailSettingManager(); store && m_values.contains(context))
-            Write(*store, m_values[context]);
+            stored &= Write(*store, m_values[context]);
     __ShowChosenAccount();
+    return stored;
 }
 
 void CSettingEMailPage::__SetAccountData() {

@@ -17,7 +17,8 @@ public:
     // The page comes into sight. Until then its editor is left empty, so that nobody waits for the browser.
     virtual void Start() = 0;
     // Stores what the person has changed, for each account. Handles events while it waits for the editor.
-    virtual void Save() = 0;
+    // False when a file could not be written.
+    virtual bool Save() = 0;
     virtual void Stop() = 0;
 };
 

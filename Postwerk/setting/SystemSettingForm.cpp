@@ -3,7 +3,9 @@
 #include "DllUIWrapper/controls/TabPage.h"
 #include "DllUIWrapper/controls/TextView.h"
 #include "DllUIWrapper/form/XmlForm.h"
+#include "DllUIWrapper/dlg/ToastDialog.h"
 #include "DllUIWrapper/helper/BindWeak.h"
+#include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/config/AppSettingManager.h"
 #include "Postwerk/context/ContextManager.h"
@@ -40,8 +42,8 @@ private:
     void __BuildPages();
     void __OnTabChanged(const std::string& name);
     void __OnContextListChanged();
-    void __Save();
-    void __OnBtnApply();
+    bool __Save();
+    bool __OnBtnApply();
     void __OnBtnOk();
     void __OnBtnCancel();
     void __FocusApply() { m_apply.SetFocus(); }
@@ -103,7 +105,9 @@ void CSystemSettingForm::ShowPage(eSettingFormPage_t page) {
 
 void CSystemSettingForm::__OnTabChanged(const std::string& name) {
     m_pages.ShowPage(name);
-    if (m_cancel.GetControl()->HasFocus()) // it has fallen there from the page that went
+    // The focus falls to one of these from the page that went.
+    const char* const firstTab = kPages[setting_page_account];
+    if (m_cancel.GetControl()->HasFocus() || (name != firstTab && m_tabs.FindControl(firstTab)->HasFocus()))
         __FocusApply();
     if (name == kPages[setting_page_email])
         m_mailPage->Start();
@@ -116,30 +120,32 @@ void CSystemSettingForm::__OnContextListChanged() {
         m_tabs.SetCheckedItem(kPages[setting_page_account]);
 }
 
-void CSystemSettingForm::__Save() {
+bool CSystemSettingForm::__Save() {
     m_saving = true;
     BOOST_SCOPE_EXIT_ALL(this) {
         m_saving = false;
     };
-    if (m_commonPage)
-        m_commonPage->Save();
-    m_mailPage->Save();
+    bool stored = !m_commonPage || m_commonPage->Save();
+    stored &= m_mailPage->Save();
     m_themePage->Save();
+    if (!stored)
+        Dlg::CToastDialog::ShowMessage(LangUtils::GetMText("The settings could not be saved."));
+    return stored;
 }
 
-void CSystemSettingForm::__OnBtnApply() {
-    if (m_saving)
-        return;
-    __Save();
+bool CSystemSettingForm::__OnBtnApply() {
+    if (m_saving || !__Save())
+        return false;
     const auto& setting = ConfigNS::CAppSettingManager::GetInstance()->setting;
     ConfigNS::CAppConfigFunction::SetAutoStart(setting.bAutoStart);
     ConfigNS::CAppConfigFunction::SetDefaultEmailClient(setting.bDefaultEMailClient);
+    return true;
 }
 
 void CSystemSettingForm::__OnBtnOk() {
     const auto held = shared_from_this();
-    __OnBtnApply();
-    __OnBtnCancel(); // nothing is left to save
+    if (__OnBtnApply())
+        __OnBtnCancel(); // nothing is left to save
 }
 
 void CSystemSettingForm::__OnBtnCancel() {

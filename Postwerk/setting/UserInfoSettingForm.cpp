@@ -53,6 +53,7 @@ void CUserInfoSettingForm::__OnTabChanged(const std::string& name) {
         if (!m_avatarEditor)
             m_avatarEditor = IAvatarEditorAction::CreateNew(GetContext(), this, FindControl("avatar"));
         m_pager.ShowPage("avatar");
+        m_tabs.GetCheckedItem()->SetFocus(); // it would fall to the other tab
     }
 }
 

@@ -96,6 +96,14 @@ TEST(MailPageTest, KeepsTheChangesOfEachAccountUntilOkOrCancel) {
     EXPECT_THAT(FileOf(ben), AllOf(HasSubstr("Zorvan"), Not(HasSubstr("Yours"))));
 }
 
+TEST(MailPageTest, LeavingTheEditorMarksNoOtherTab) {
+    const StoreAccount account;
+    const MailPage window;
+    window.Write("Yours");
+    Click(window["tabs"]->FindChild("common_pager"));
+    EXPECT_FALSE(window["tabs"]->FindChild("account_pager")->HasFocus());
+}
+
 using SignatureTest = SenderTest;
 
 TEST_F(SignatureTest, ArrivesWithItsPictureThoughThePicturesFileIsGone) {

@@ -75,6 +75,26 @@ TEST_F(GeneralPage, DecidesWhetherClosingTheMainWindowOnlyHidesIt) {
     EXPECT_FALSE(main.IsOpen());
 }
 
+TEST_F(GeneralPage, AFileThatCannotBeWrittenIsToldAndTheWindowStays) {
+    const StoreAccount account;
+    const std::filesystem::path files[] = {CGlobalPathManager::GetAppFolderFile("setting"),
+                                           account.Folder() / "emailconfig.xml"};
+    for (const auto& file : files) {
+        SCOPED_TRACE(file);
+        const Settings window(setting_page_email);
+        window.Click("using_signature");
+        remove(file);
+        create_directory(file);
+        window.Click("btn_ok");
+        remove(file);
+        EXPECT_THAT(TakeMessages(), ElementsAre(Text("The settings could not be saved.")));
+        ASSERT_TRUE(window.IsOpen());
+        window.Click("btn_ok");
+        EXPECT_FALSE(window.IsOpen());
+        EXPECT_TRUE(is_regular_file(file));
+    }
+}
+
 TEST(SettingsWindow, OffersWhatNeedsAnAccountOnlyWhileThereIsOne) {
     std::optional<StoreAccount> account(std::in_place);
     const Settings window(setting_page_email);

@@ -152,6 +152,7 @@ TEST_F(UserForm, TheLastPictureChosenBecomesTheAvatar) {
     {
         const Window form = Open();
         form.Click("avatar_box");
+        EXPECT_FALSE(form["basic_info_box"]->HasFocus()) << "it would look chosen, too";
         form.ClickIn("default_avatar_panel", 32, 32);
         const unsigned builtIn = form.ColorIn("preview", 10, 40);
         EXPECT_EQ(builtIn, form.ColorIn("default_avatar_panel", 11, 32));

@@ -14,7 +14,6 @@
 #include <boost/make_shared.hpp>
 
 #include <unordered_map>
-#include <unordered_set>
 
 namespace Varnu {
 namespace {
@@ -57,6 +56,9 @@ int Today() {
     return 2440588 + int(TimeHelper::TickCount() / 86400);
 }
 
+// In the place of a day: the person's picture has not reached the store, whose own is older.
+constexpr int kUnsent = -1;
+
 std::wstring RecordFile() {
     return CGlobalPathManager::GetAppFolderFile("avatar.json");
 }
@@ -66,12 +68,12 @@ public:
     void UploadAvatar(const std::string& address, const bytes_t& bytes,
                       const boost::function<void(bool)>& done) override {
         __Init();
-        if (!m_uploads.insert(address).second)
+        __Note(address, kUnsent);
+        if (++m_uploads[address] > 1)
             return CallCopy(done, false);
         const auto onEnd = [=, this](const reply_t& reply) {
-            m_uploads.erase(address);
-            if (reply.IsSuccess())
-                __Settle(address);
+            if (const bool isNewest = m_uploads.extract(address).mapped() == 1; isNewest && reply.IsSuccess())
+                __Note(address, Today());
             CallCopy(done, reply.IsSuccess());
         };
         const CMiniComPointerT<ICloudFileProgress> progress = new CTransferCallback(onEnd);
@@ -83,9 +85,7 @@ public:
     void AsyncGetAvatar(const std::string& address,
                         const boost::function<void(int, bytes_t)>& done) override {
         __Init();
-        const auto record = m_days.find(address);
-        if (address.empty() || m_uploads.contains(address) ||
-            (record != m_days.end() && record->second == Today()))
+        if (address.empty() || __IsUpToDate(address))
             return CallCopy(done, 1, nullptr);
         auto& waiting = m_downloads[address];
         waiting.push_back(done);
@@ -121,18 +121,22 @@ private:
 
     void __OnDownloaded(const std::string& address, const reply_t& reply) {
         // What the person has saved meanwhile is newer.
-        const bool isOutdated =
-            m_uploads.contains(address) || (m_days.contains(address) && m_days[address] == Today());
+        const bool isOutdated = __IsUpToDate(address);
         const bytes_t bytes = reply.HasObject() && !isOutdated ? reply.body : nullptr;
-        if (bytes || reply.status >= 400)
-            __Settle(address);
+        if (bytes || (reply.status >= 400 && !isOutdated))
+            __Note(address, Today());
         const auto waiting = m_downloads.extract(address);
         for (const auto& done : waiting.mapped())
             CallCopy(done, bytes ? 0 : 1, bytes);
     }
 
-    void __Settle(const std::string& address) {
-        m_days[address] = Today();
+    bool __IsUpToDate(const std::string& address) const {
+        const auto record = m_days.find(address);
+        return record != m_days.end() && (record->second == Today() || record->second == kUnsent);
+    }
+
+    void __Note(const std::string& address, int day) {
+        m_days[address] = day;
         m_writer.Post([days = m_days] {
             Json::array records;
             for (const auto& [address, day] : days)
@@ -143,7 +147,7 @@ private:
 
     bool m_initialised = false;
     std::map<std::string, int> m_days; // of the last exchange
-    std::unordered_set<std::string> m_uploads;
+    std::unordered_map<std::string, int> m_uploads; // with the number of pictures since the one under way
     std::unordered_map<std::string, std::vector<boost::function<void(int, bytes_t)>>> m_downloads;
     Network::CCloudFileClient m_client;
     COrderedPoster m_writer{LoopNS::CDbLoop::GetInstance()->GetLoop()};

@@ -19,7 +19,7 @@ public:
 
     virtual ~ICloudAvatarManager() = default;
 
-    // Fails while another upload for the address runs.
+    // Fails while another upload for the address runs. Until one succeeds, the store isn't asked about it.
     virtual void UploadAvatar(const std::string& address, const bytes_t& bytes,
                               const boost::function<void(bool)>& done) = 0;
     // 0 and the bytes, or 1. The store is asked about an address once a day.

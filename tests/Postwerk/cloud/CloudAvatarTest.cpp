@@ -25,6 +25,11 @@ protected:
     }
     static std::string KeyOf(const std::string& address) { return "zorvan-avatar/public/" + address; }
     static CImageProcessor::Image Picture() { return G::DefaultAvatarManager()->GetAvatarList().at(0); }
+    static std::string Png() {
+        std::vector<unsigned char> bytes;
+        CImageProcessor::ConvertToPng(Picture().Get(), bytes);
+        return {bytes.begin(), bytes.end()};
+    }
 
     // Two that ask at the same time get the same.
     std::string Look(const std::string& address) {
@@ -47,9 +52,7 @@ TEST_F(CloudAvatarTest, TheStoreIsAskedOnceADay) {
     const int now = TimeHelper::Now();
     TimeHelper::SetNow(now);
     EXPECT_EQ(Look(address), "");
-    std::vector<unsigned char> bytes;
-    CImageProcessor::ConvertToPng(Picture().Get(), bytes);
-    const std::string png(bytes.begin(), bytes.end());
+    const std::string png = Png();
     store.Put(KeyOf(address), png);
     EXPECT_EQ(Look(address), "");
     TimeHelper::SetNow(now + 86400);
@@ -64,18 +67,41 @@ TEST_F(CloudAvatarTest, TheStoreIsAskedOnceADay) {
     }));
 }
 
-TEST_F(CloudAvatarTest, AFailedUploadIsToldAndNoBrokenAnswerReplacesTheOwnPicture) {
-    store.SetFault("put login");
-    avatars.Save(address, Picture());
-    std::vector<std::wstring> messages;
-    ASSERT_TRUE(WaitFor([&] { return !(messages = TakeMessages()).empty(); }));
-    EXPECT_THAT(messages, SizeIs(1));
+TEST_F(CloudAvatarTest, AFailedUploadIsToldAndTheStoresOlderPictureStaysAway) {
+    const std::string older = Png();
+    for (const bool olderIsOnItsWay : {false, true}) {
+        SCOPED_TRACE(olderIsOnItsWay);
+        const std::string own = NewAddress();
+        bool hasOlder = !olderIsOnItsWay;
+        store.Put(KeyOf(own), older);
+        store.SetFault(olderIsOnItsWay ? "put stall" : "put login");
+        if (olderIsOnItsWay)
+            G::CloudAvatarManager()->UploadAvatar(
+                own, boost::make_shared<std::vector<unsigned char>>(older.begin(), older.end()),
+                [&](bool) { hasOlder = true; });
+        avatars.Save(own, Picture());
+        std::vector<std::wstring> messages;
+        EXPECT_TRUE(WaitFor([&] { return !(messages = TakeMessages()).empty(); }));
+        EXPECT_THAT(messages, SizeIs(1));
+        store.Reset();
+        ASSERT_TRUE(WaitFor([&] { return hasOlder; }));
+
+        TimeHelper::SetNow(TimeHelper::Now() + 86400);
+        EXPECT_TRUE(Look(own).starts_with("\xff\xd8"));
+    }
+}
+
+TEST_F(CloudAvatarTest, NoBrokenAnswerReplacesAPicture) {
+    store.Put(KeyOf(address), Png());
+    Look(address);
+    store.Reset();
+    TimeHelper::SetNow(TimeHelper::Now() + 86400);
     for (const std::string word :
          {"login", "cut", "say HTTP/1.1 200 OK\r\n\r\n", "say SSH\r\nContent-Length: 1\r\n\r\na",
           "say HTTP/1.1 200 OK\r\nContent-Length: 4\r\n\r\ntext"}) {
         store.Put(KeyOf(address), "some bytes");
         store.SetFault("get " + word);
-        EXPECT_TRUE(Look(address).starts_with("\xff\xd8")) << word;
+        EXPECT_TRUE(Look(address) == Png()) << word;
     }
     EXPECT_EQ(store.Count("get"), 5);
 }

@@ -44,6 +44,8 @@ struct ZORVAN_API ICloudFilePlugin : IMiniComBase {
     // Uploads the files, whose paths are IDllStringW. The delegate gets each as soon as it is in the store.
     virtual void ShowForUploading(const char* contextKey, IDllList* files, ZQ::UI::INativeWindow* parent,
                                   ICloudFilePluginDelegate* delegate) = 0;
+    // Ends its uploads and closes their windows.
+    virtual void OnAccountRemoved(const char* contextKey) = 0;
 };
 
 // Hears once how a transfer has ended, on the plug-in's network thread.

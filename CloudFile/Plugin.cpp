@@ -3,6 +3,7 @@
 #include "CloudFile/context/ContextManager.h"
 #include "CloudFile/form/CloudFileFormAction.h"
 #include "CloudFile/sync/CloudFileAvatarManager.h"
+#include "CloudFile/sync/CloudFileNetworkManager.h"
 #include "DllUIWrapper/helper/AtExitManager.h"
 #include "kernel/Extcore.h"
 
@@ -38,6 +39,15 @@ public:
             return;
         if (const auto context = G::ContextManager()->GetContext(contextKey))
             UI::ICloudFileFormAction::ShowForSelect(context, parent, delegate, files);
+    }
+
+    void OnAccountRemoved(const char* contextKey) override {
+        for (const context_ptr& context : G::ContextManager()->GetList()) {
+            if (context->GetAccount() != contextKey)
+                continue;
+            context->CloudFileNetworkManager()->CancelAllUploads();
+            context->PostNotice([](CNotifyManager& hub) { hub.OnAccountRemoved.Fire(); });
+        }
     }
 };
 

@@ -8,4 +8,5 @@ public:
     NOTIFY_ITEM(OnFileInfoChanged, void());
     NOTIFY_ITEM(OnFileUploadProgress, void(int percent, std::string guid));
     NOTIFY_ITEM(OnFileSetStoreSizeProgress, void()); // the stored total may have changed
+    NOTIFY_ITEM(OnAccountRemoved, void());
 };

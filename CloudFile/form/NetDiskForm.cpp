@@ -82,6 +82,7 @@ public:
         m_list->Attach(FindControl("cloudfile_list"));
         const auto hub = GetContext()->NotifyManager();
         m_sizeChanged = hub->OnFileSetStoreSizeProgress.Add([this] { __OnFileSetStoreSizeProgress(); });
+        m_accountRemoved = hub->OnAccountRemoved.Add([this] { Close(); });
         m_filesChanged = hub->OnFileInfoChanged.Add([this] { __OnFileSetStoreSizeProgress(); });
         __OnFileSetStoreSizeProgress();
         __OnRefreshClick();
@@ -139,7 +140,7 @@ private:
     CTextView m_usedSpace, m_total;
     CProgressBar m_storageBar;
     boost::shared_ptr<CNetDiskTableView> m_list;
-    CTypedNotifyWrapper m_sizeChanged, m_filesChanged;
+    CTypedNotifyWrapper m_sizeChanged, m_filesChanged, m_accountRemoved;
     delegate_ptr m_delegate;
     bool m_isOpen = true;
 };

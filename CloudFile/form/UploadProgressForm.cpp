@@ -39,6 +39,7 @@ public:
         m_text.Attach(FindControl("progress_text"));
         m_name.Attach(FindControl("file_name"));
         const auto hub = GetContext()->NotifyManager();
+        m_accountRemoved = hub->OnAccountRemoved.Add([this] { Close(); });
         m_changed = hub->OnFileInfoChanged.Add([this] { __LoadData(); });
         m_progressed = hub->OnFileUploadProgress.Add(
             [this](int percent, const std::string& guid) { __OnFileUploadProgress(percent, guid); });
@@ -104,7 +105,7 @@ private:
     CProgressBar m_bar;
     std::map<std::string, uploadItem_t> m_items; // by guid, never empty
     records_callback_t m_done;
-    CTypedNotifyWrapper m_changed, m_progressed;
+    CTypedNotifyWrapper m_changed, m_progressed, m_accountRemoved;
 };
 
 } // namespace

@@ -36,8 +36,21 @@ std::string CFileHashUtils::HashFile(const std::wstring& path) {
     if (error)
         return {};
     std::ifstream file(name, std::ios::binary);
-    const std::string bytes = size <= kLargestWhole ? Read(file, 0, size) : Sample(file, size);
+    const std::string bytes = IsSampled(size) ? Sample(file, size) : Read(file, 0, size);
     return file ? Helper::CSecurityHelper::Md5ToString(bytes) : "";
+}
+
+bool CFileHashUtils::IsSampled(unsigned long long size) {
+    return size > kLargestWhole;
+}
+
+// The digest of the digests of its pieces.
+std::string CFileHashUtils::HashWholeFile(const std::wstring& path) {
+    std::ifstream file(CCodecConvertHelper::UnicodeToUtf8(path), std::ios::binary);
+    std::string digests, piece(kLargestWhole, '\0');
+    while (file.read(piece.data(), piece.size()).gcount() > 0)
+        digests += Helper::CSecurityHelper::Md5ToString(piece.data(), int(file.gcount()));
+    return file.eof() ? Helper::CSecurityHelper::Md5ToString(digests) : "";
 }
 
 } // namespace Varnu

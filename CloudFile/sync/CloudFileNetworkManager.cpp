@@ -50,6 +50,13 @@ public:
                 upload->Close();
     }
 
+    void CancelAllUploads() override {
+        const std::lock_guard lock(m_mutex);
+        for (const auto& [guid, entry] : std::exchange(m_uploads, {}))
+            if (const auto upload = entry.lock())
+                upload->Close();
+    }
+
     void Stop() override {
         m_stopped = true;
         m_thread.Stop();

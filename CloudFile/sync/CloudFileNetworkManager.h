@@ -16,6 +16,7 @@ public:
     virtual void ListFile(const list_callback_t& callback) = 0;
     // Leaves the record as it is.
     virtual void CancelUpload(const std::string& guid) = 0;
+    virtual void CancelAllUploads() = 0;
     // For good. What is under way is never answered.
     virtual void Stop() = 0;
 };

@@ -40,8 +40,10 @@ void MultipartUploadImpl::MultipartUpload(const record_ptr& record,
 void MultipartUploadImpl::__Start() {
     const auto& record = *m_record;
     m_fileState = StateOf(record.m_fullPath);
+    const std::wstring path = CCodecConvertHelper::Utf8ToUnicode(record.m_fullPath);
     if (!m_fileState || m_fileState->first != record.m_len ||
-        CFileHashUtils::HashFile(CCodecConvertHelper::Utf8ToUnicode(record.m_fullPath)) != record.m_fileMD5)
+        (CFileHashUtils::HashFile(path) != record.m_fileMD5 &&
+         CFileHashUtils::HashWholeFile(path) != record.m_fileMD5))
         return __Fail(errc::bad_file_descriptor);
     m_file.open(record.m_fullPath, std::ios::binary);
     m_path = StoreAddresses::MakePath({GetContext()->GetUserId(), record.m_fileMD5, record.m_fileName});

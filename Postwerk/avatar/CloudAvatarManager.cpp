@@ -146,7 +146,7 @@ private:
     }
 
     bool m_initialised = false;
-    std::map<std::string, int> m_days; // of the last exchange
+    std::map<std::string, int> m_days;              // of the last exchange
     std::unordered_map<std::string, int> m_uploads; // with the number of pictures since the one under way
     std::unordered_map<std::string, std::vector<boost::function<void(int, bytes_t)>>> m_downloads;
     Network::CCloudFileClient m_client;

@@ -13,7 +13,7 @@ namespace Varnu::UI {
 class CSettingCommonPage : public CBaseControlT<CSettingCommonPage> {
 public:
     void OnAttach(); // shows what is stored
-    bool Save(); // false when the file could not be written
+    bool Save();     // false when the file could not be written
 
 private:
     void __ShowLanguage();

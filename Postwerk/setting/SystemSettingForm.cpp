@@ -2,8 +2,8 @@
 
 #include "DllUIWrapper/controls/TabPage.h"
 #include "DllUIWrapper/controls/TextView.h"
-#include "DllUIWrapper/form/XmlForm.h"
 #include "DllUIWrapper/dlg/ToastDialog.h"
+#include "DllUIWrapper/form/XmlForm.h"
 #include "DllUIWrapper/helper/BindWeak.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/platform/UILoop.h"

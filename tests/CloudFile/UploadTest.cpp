@@ -7,6 +7,7 @@
 
 namespace {
 
+using namespace std::chrono_literals;
 using UploadTest = NetDiskTest;
 
 constexpr const char* kName = "Grüße an alle.bin";
@@ -117,6 +118,41 @@ TEST_F(UploadTest, OldPartsAreGivenUpWhenTheStoreHasDroppedThemOrTheFileHasChang
         store.Reset();
         EXPECT_TRUE(Stored(disk.Upload(file)) == content) << dropped;
     }
+}
+
+TEST_F(UploadTest, LargeFilesThatBeginAlikeNeverShareALink) {
+    const std::string first = MakeRandomFile(folder / "first", 2 * MiB);
+    last_write_time(folder / "first", last_write_time(folder / "first") - 1min);
+    const record_ptr known = disk.Upload(folder / "first");
+    copy_file(folder / "first", folder / "copy");
+    for (const char* name : {"first", "copy"})
+        EXPECT_EQ(disk.Add(folder / name)->m_url, known->m_url) << name;
+
+    const struct {
+        const char* name;
+        std::chrono::hours age;
+        bool isListed; // then the record has no path
+    } others[] = {{"older", 1h, false}, {"first", -1h, false}, {"oldest", 2h, true}, {"first", -2h, true}};
+    std::string content = first;
+    for (const auto& [name, age, isListed] : others) {
+        SCOPED_TRACE(name + std::to_string(isListed));
+        if (isListed) {
+            RefreshNetDisk(disk.context);
+            ASSERT_TRUE(WaitFor([&] {
+                return std::ranges::all_of(disk.Records(),
+                                           [](auto& each) { return each->m_fullPath.empty(); });
+            }));
+        }
+        ++content[MiB]; // where the fingerprint doesn't look
+        std::ofstream(folder / name) << content;
+        last_write_time(folder / name, last_write_time(folder / name) - age);
+        const record_ptr record = disk.Add(folder / name);
+        if (!record->IsUploaded())
+            disk.Start(record);
+        ASSERT_TRUE(WaitFor([&] { return disk.Add(folder / name)->IsUploaded(); }));
+        EXPECT_TRUE(Fetch(record->m_url) == content);
+    }
+    EXPECT_TRUE(Fetch(known->m_url) == first);
 }
 
 TEST_F(UploadTest, AFileThatChangesOrGoesIsNeverCompleted) {

@@ -3,6 +3,7 @@
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/protocol/EMailCloudFormat.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
+#include "Postwerk/email/ui/editor/cloud/CloudFilePluginProxy.h"
 #include "tests/Postwerk/cloud/Cloud.h"
 #include "tests/Postwerk/compose/Compose.h"
 #include "tests/Postwerk/send/Sender.h"
@@ -90,6 +91,28 @@ TEST_F(CloudMailTest, OnlyAFileAboveTheLimitIsOfferedAndOnlyWithAStore) {
     window.Attach({"large.bin"});
     EXPECT_THAT(SavedFileTypes(window), ElementsAre(draft_file_local));
     EXPECT_EQ(store.Count("initiate"), 0);
+}
+
+TEST_F(CloudMailTest, RemovingTheAccountEndsItsUploadsAndClosesTheirWindows) {
+    MakeRandomFile("large.bin", kLimit + 1, 4);
+    store.SetFault("part1 stall");
+    G::CloudFilePluginProxy()->ShowForm(account->GetContext()->GetFolder());
+    Compose window(account->GetContext());
+    AnswerMessageBox(ZQ::UI::AnswerYes);
+    window.Attach({"large.bin"});
+    ASSERT_TRUE(WaitFor([&] { return store.Count("part1") == 1 && FindInWindows("progress_text"); }));
+    account.reset();
+    EXPECT_TRUE(
+        WaitFor([&] { return !FindInWindows("cloudfile_list") && !FindInWindows("progress_text"); }, 10'000));
+
+    // A whole upload of another account gives the first its time.
+    store.SetFault("");
+    const ServerAccount other(imap, "other." + me);
+    Compose second(other.GetContext());
+    AnswerMessageBox(ZQ::UI::AnswerYes);
+    second.Attach({"large.bin"});
+    ASSERT_TRUE(WaitFor([&] { return store.Count("complete") > 0 && !FindInWindows("progress_text"); }));
+    EXPECT_EQ(store.Count("part2"), 1);
 }
 
 } // namespace

@@ -357,12 +357,13 @@ void SectionData::MigrateAgainWhenSentMailHasCome() {
     const auto sent = services->EMailFolderManager()->GetFolderByRecordId(sentId);
     if (!sent || sent->IsAllSynced())
         return;
-    m_sentSynced = GetContext()->UINotifyManager()->onEMailInFolderSyncFinished.Add([this, sentId](int folderId, int status) {
-        if (folderId != sentId || status != 0)
-            return;
-        AsyncMigrateContacts({});
-        m_sentSynced = {};
-    });
+    m_sentSynced = GetContext()->UINotifyManager()->onEMailInFolderSyncFinished.Add(
+        [this, sentId](int folderId, int status) {
+            if (folderId != sentId || status != 0)
+                return;
+            AsyncMigrateContacts({});
+            m_sentSynced = {};
+        });
 }
 
 void SectionData::AsyncMigrateContacts(const std::function<void(bool)>& done) {

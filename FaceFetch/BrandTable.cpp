@@ -1,24 +1,13 @@
 #include "FaceFetch/BrandTable.h"
 
+#include "DllUIWrapper/helper/format/Patterns.h"
 #include "FaceFetch/ImageCallback.h"
-#include "platform/json11/Json.h"
+#include "platform/json11/ParseOrNull.h"
 
 namespace Varnu {
-namespace {
-
-bool Matches(const std::string& email, const boost::regex& expression) {
-    try {
-        return expression.status() == 0 && boost::regex_search(email, expression);
-    } catch (const std::runtime_error&) { // too complex
-        return false;
-    }
-}
-
-} // namespace
 
 CBrandTable::CBrandTable(const std::string& json) {
-    std::string error;
-    const auto table = json11::Json::parse(json, error);
+    const auto table = json11::ParseOrNull(json);
     for (const auto& brand : table.array_items())
         for (const auto& rule : brand["reg"].array_items())
             m_rules[brand["cate"].string_value()].push_back(
@@ -32,7 +21,7 @@ std::string CBrandTable::GetImageName(const std::string& email) const {
     if (domain == email || brand == m_rules.end())
         return {};
     const auto rule = std::ranges::find_if(
-        brand->second, [&](const rule_t& each) { return Matches(email, each.expression); });
+        brand->second, [&](const rule_t& each) { return Patterns::MatchesPart(email, each.expression); });
     return rule == brand->second.end() ? "" : rule->imageName;
 }
 

@@ -2,7 +2,7 @@
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/format/WebURLEncoder.h"
-#include "platform/json11/Json.h"
+#include "platform/json11/ParseOrNull.h"
 
 #include <boost/algorithm/string.hpp>
 
@@ -15,8 +15,7 @@ namespace {
 
 // Null unless it has all these members.
 Json ReadObject(const std::string& text, std::initializer_list<const char*> members) {
-    std::string error;
-    const Json object = Json::parse(text, error);
+    const Json object = json11::ParseOrNull(text);
     return std::ranges::any_of(members, [&](const char* name) { return object[name].is_null(); }) ? Json()
                                                                                                   : object;
 }

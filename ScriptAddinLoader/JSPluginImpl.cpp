@@ -2,7 +2,7 @@
 
 #include "DllUIWrapper/helper/DllUtils.h"
 #include "DllUIWrapper/helper/file/FileSystemWrapper.h"
-#include "platform/json11/Json.h"
+#include "platform/json11/ParseOrNull.h"
 
 #include <string_view>
 
@@ -17,10 +17,10 @@ JSPluginImpl::JSPluginImpl(std::wstring path, std::string guid, std::string mani
 
 CMiniComPointerT<JSPluginImpl> JSPluginImpl::Read(const std::wstring& path) {
     CFileSystemWrapper package;
-    std::string manifest, error;
+    std::string manifest;
     if (!package.Open(path, true) || !package.Read(kManifest, manifest))
         return {};
-    const json11::Json guid = json11::Json::parse(manifest, error)["guid"];
+    const json11::Json guid = json11::ParseOrNull(manifest)["guid"];
     if (guid.is_null())
         return {};
     return new JSPluginImpl(path, guid.string_value(), std::move(manifest));
@@ -41,7 +41,6 @@ bool JSPluginImpl::GetFile(const char* name, IDllBuffer** out) {
 }
 
 const char* JSPluginImpl::GetPluginVersion() {
-    std::string error;
-    m_version = json11::Json::parse(m_manifest, error)["version"].string_value();
+    m_version = json11::ParseOrNull(m_manifest)["version"].string_value();
     return m_version.c_str();
 }

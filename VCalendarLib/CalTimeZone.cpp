@@ -1,6 +1,7 @@
 #include "VCalendarLib/CalTimeZone.h"
 
 #include "VCalendarLib/CalValueUtils.h"
+#include "VCalendarLib/Weekdays.h"
 
 #include <algorithm>
 
@@ -24,12 +25,6 @@ posix::ptime ParseUntil(const std::string& value) {
         return posix::ptime(posix::max_date_time);
     return value.find('T') == value.npos ? posix::ptime(ParseDate(value), posix::hours(24))
                                          : ParseDateTime(value);
-}
-
-int ParseWeekday(const std::string& byDay) {
-    const std::string days = "SUMOTUWETHFRSA";
-    const std::size_t at = byDay.size() < 2 ? days.npos : days.find(byDay.substr(byDay.size() - 2));
-    return at == days.npos ? -1 : static_cast<int>(at / 2);
 }
 
 } // namespace
@@ -90,7 +85,7 @@ void CCalTimeZone::EndChange() {
     yearly.day = anyDay ? static_cast<int>(start.date().day()) : 1;
     if (!rule["BYMONTHDAY"].empty())
         yearly.day = std::clamp(ParseNumber(rule["BYMONTHDAY"]), 1, 31);
-    yearly.weekday = ParseWeekday(rule["BYDAY"]);
+    yearly.weekday = ParseWeekday(rule["BYDAY"]).value_or(-1);
     yearly.week = std::clamp(ParseNumber(rule["BYDAY"]), -5, 5);
     yearly.clock = start.time_of_day() + skipped;
     yearly.offset = m_change.offsetTo;

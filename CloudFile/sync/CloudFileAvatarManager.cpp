@@ -4,6 +4,7 @@
 #include "CloudFile/sync/StoreAddresses.h"
 #include "DllUIWrapper/helper/LazyInstance.h"
 #include "DllUIWrapper/loop/IoThread.h"
+#include "platform/json11/ParseOrNull.h"
 
 #include <boost/asio/post.hpp>
 #include <boost/make_shared.hpp>
@@ -48,8 +49,7 @@ private:
                 boost::asio::post(m_thread.GetIo(), [progress] { progress->OnError(0, EINVAL); });
             return;
         }
-        std::string error;
-        const auto object = json11::Json::parse(json, error);
+        const auto object = json11::ParseOrNull(json);
         const auto host = CloudFileNS::CStoreHost::Regional();
         const std::string path = StoreAddresses::MakePath(
             {sBucketType[type], object["fileMD5"].string_value(), object["fileName"].string_value()});

@@ -5,6 +5,7 @@
 #include "CloudFile/sync/BceAuthentication.h"
 #include "CloudFile/sync/StoreAddresses.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "platform/json11/ParseOrNull.h"
 
 #include <boost/asio/post.hpp>
 #include <boost/make_shared.hpp>
@@ -169,8 +170,7 @@ bool MultipartUploadImpl::__IsAccepted(const http_reply_t& reply) {
 std::optional<Json> MultipartUploadImpl::__Parse(const http_reply_t& reply) {
     if (!__IsAccepted(reply))
         return std::nullopt;
-    std::string error;
-    if (const Json answer = Json::parse(reply.body, error); answer.is_object())
+    if (const Json answer = json11::ParseOrNull(reply.body); answer.is_object())
         return answer;
     __Fail(reply.body.empty() ? errc::bad_message : errc::io_error);
     return std::nullopt;

@@ -7,6 +7,7 @@
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/Callback.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "platform/json11/ParseOrNull.h"
 
 #include <boost/algorithm/string.hpp>
 #include <boost/make_shared.hpp>
@@ -21,11 +22,6 @@ using boost::system::error_code;
 using json11::Json;
 using LangUtils::GetMText;
 using UI::Dlg::CToastDialog;
-
-Json Parse(const std::string& body) {
-    std::string error;
-    return Json::parse(body, error);
-}
 
 // A socket's errors have the same numbers as those of an upload, in another category.
 std::wstring Describe(const error_code& error) {
@@ -74,7 +70,7 @@ void CGetFilesCallback::OnError(const error_code& error) {
 }
 
 void CGetFilesCallback::OnFinished(int status, const std::string& body) {
-    const Json answer = Parse(body);
+    const Json answer = json11::ParseOrNull(body);
     if (status != 200 || !answer.is_object())
         return CToastDialog::ShowMessage(Describe(status, answer));
     record_list_t records;
@@ -104,7 +100,7 @@ void CInitMultipartUploadCallback::OnError(const error_code& error) {
 
 void CInitMultipartUploadCallback::OnFinished(int status, const std::string& body) {
     if (status != 200)
-        CToastDialog::ShowMessage(Describe(status, Parse(body)));
+        CToastDialog::ShowMessage(Describe(status, json11::ParseOrNull(body)));
     GetContext()->CloudFileInfoManager()->SetItemState(m_guid, status == 200 ? Bean::cloudfile_uploaded
                                                                              : Bean::cloudfile_failed);
 }

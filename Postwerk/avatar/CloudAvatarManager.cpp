@@ -10,6 +10,7 @@
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/avatar/CloudFileClient.h"
+#include "platform/json11/ParseOrNull.h"
 
 #include <boost/make_shared.hpp>
 
@@ -107,8 +108,7 @@ private:
         m_initialised = true;
         m_client.Start();
         CAtExitManager::RegisterCallback([this] { m_client.Stop(); });
-        std::string error;
-        const Json records = Json::parse(FileContentHelper::Load(RecordFile()), error);
+        const Json records = json11::ParseOrNull(FileContentHelper::Load(RecordFile()));
         for (const Json& record : records.array_items())
             m_days[record["addr"].string_value()] = record["record"].int_value();
     }

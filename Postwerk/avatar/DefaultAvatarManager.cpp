@@ -7,17 +7,12 @@
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
-#include "platform/json11/Json.h"
+#include "platform/json11/ParseOrNull.h"
 
 #include <boost/algorithm/string.hpp>
 
 namespace Varnu {
 namespace {
-
-json11::Json Parse(const std::string& text) {
-    std::string error;
-    return json11::Json::parse(text, error);
-}
 
 CImageProcessor::Image ReadPicture(CFileSystemWrapper& package, const std::string& name) {
     std::vector<unsigned char> bytes;
@@ -32,7 +27,7 @@ IDefaultAvatarManager::IDefaultAvatarManager(const std::wstring& packagePath) {
     std::string text;
     if (!package.Open(packagePath, true) || !package.Read("config.json", text))
         return;
-    const auto config = Parse(text);
+    const auto config = json11::ParseOrNull(text);
     for (const auto& company : config["avatar_map"].array_items()) {
         const std::string& domain = company["domain"].string_value();
         if (domain.empty())
@@ -84,7 +79,8 @@ IDefaultAvatarManager::image_t IDefaultAvatarManager::__Next() {
         return nullptr;
     const std::wstring file = CGlobalPathManager::GetAppFolderFile("default_record.json");
     const int count = static_cast<int>(m_numbered.size());
-    const int position = std::max(Parse(FileContentHelper::Load(file))["record"].int_value(), 0) % count;
+    const int position =
+        std::max(json11::ParseOrNull(FileContentHelper::Load(file))["record"].int_value(), 0) % count;
     FileContentHelper::Save(file,
                             json11::Json(json11::Json::object{{"record", (position + 1) % count}}).dump());
     return m_numbered[position];

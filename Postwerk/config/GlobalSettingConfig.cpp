@@ -4,6 +4,7 @@
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
+#include "platform/json11/ParseOrNull.h"
 
 #include <boost/algorithm/string.hpp>
 #include <boost/lexical_cast/try_lexical_convert.hpp>
@@ -25,8 +26,7 @@ std::wstring GlobalsFile() {
 }
 
 Json ReadGlobals() {
-    std::string error;
-    return Json::parse(FileContentHelper::Load(GlobalsFile()), error);
+    return json11::ParseOrNull(FileContentHelper::Load(GlobalsFile()));
 }
 
 // -1 for what is no whole number.

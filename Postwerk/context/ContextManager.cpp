@@ -14,7 +14,7 @@
 #include "Postwerk/helper/TraceService.h"
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
-#include "platform/json11/Json.h"
+#include "platform/json11/ParseOrNull.h"
 
 #include <algorithm>
 #include <atomic>
@@ -112,8 +112,7 @@ std::vector<IContextManager::context_ptr> ContextManagerImpl::GetList() {
 }
 
 void ContextManagerImpl::LoadFromCache() {
-    std::string error;
-    const auto accounts = json11::Json::parse(FileContentHelper::Load(AccountListFile()), error);
+    const auto accounts = json11::ParseOrNull(FileContentHelper::Load(AccountListFile()));
     context_ptr chosen;
     for (const auto& account : accounts.array_items()) {
         const context_ptr context = CreateOne(account["folder"].string_value());

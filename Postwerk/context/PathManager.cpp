@@ -3,8 +3,8 @@
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/helper/file/PathUtils.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
-#include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/context/OwnAddress.h"
 
 #include <mutex>
 
@@ -19,8 +19,7 @@ public:
         const std::lock_guard lock(m_mutex);
         if (!m_privateFolder.empty())
             return m_privateFolder;
-        const auto account = GetContext()->EMailAccountManager();
-        const std::string address = account ? account->GetAccount() : std::string();
+        const std::string address = GetOwnAddress(*GetContext());
         const std::wstring folder = PathUtils::Combine(CGlobalPathManager::GetAppDataFolder(), address);
         // A login that has no address yet must not tie the account to the data folder itself.
         if (address.empty())

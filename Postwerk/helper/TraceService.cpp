@@ -5,7 +5,9 @@
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
+#include "Postwerk/context/EMailAccountManager.h"
 #include "kernel/Extcore.h"
+#include "platform/json11/ParseOrNull.h"
 
 namespace Varnu {
 
@@ -19,6 +21,17 @@ void TraceService::Post(json11::Json::object record) {
     });
 }
 
+void TraceService::PostEvent(PluginNS::IEMailAccountManager& account, json11::Json::object record) {
+    record.insert({{"type", "EVENT"},
+                   {"zorvan_id", account.GetAccount()},
+                   {"user_email", account.GetAccount()},
+                   {"domain_id", account.GetDomainId()},
+                   {"module", "Postwerk"},
+                   {"error_code", "0"},
+                   {"OS", "mac"}});
+    Post(std::move(record));
+}
+
 void TraceService::AsyncPostTraceRecord(const char* record) {
     if (m_sink)
         m_sink->PostRecord(record);
@@ -26,9 +39,8 @@ void TraceService::AsyncPostTraceRecord(const char* record) {
 
 std::string TraceService::GetChannelId() {
     static const std::string id = [] {
-        std::string error;
         const std::string file = FileContentHelper::Load(CGlobalPathManager::GetResFolderFile("channel"));
-        return json11::Json::parse(file, error)["channel_id"].string_value();
+        return json11::ParseOrNull(file)["channel_id"].string_value();
     }();
     return id;
 }

@@ -13,6 +13,10 @@ struct ZORVAN_API IUxRecordLib : IMiniComBase {
 
 namespace Varnu {
 
+namespace PluginNS {
+class IEMailAccountManager;
+}
+
 // Hands on what the person does as usage records, each a JSON object of texts. Without the component they go
 // nowhere.
 class TraceService : public CLazyInstanceT<TraceService> {
@@ -21,6 +25,8 @@ public:
 
     // Sends the record, with the program's version, from the application loop. Any thread.
     static void Post(json11::Json::object record);
+    // The same for something done with an account. What the record doesn't say is filled in.
+    static void PostEvent(PluginNS::IEMailAccountManager& account, json11::Json::object record);
     void AsyncPostTraceRecord(const char* record); // application loop
     // Where this copy of the program comes from; empty when it doesn't say. Any thread.
     static std::string GetChannelId();

@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/DllUtils.h"
 #include "DllUIWrapper/helper/format/ScriptTextHelper.h"
 #include "Postwerk/jsplugin/JSPluginManager.h"
+#include "platform/json11/ParseOrNull.h"
 
 #include <boost/algorithm/string.hpp>
 
@@ -42,8 +43,7 @@ void Send(const CMiniComPointerT<IJavascriptCallbackAsync>& reply, const Json& a
 void CJSPluginCallbackImpl::OnCall(const char*, const char* argument, bool* handled,
                                    IJavascriptCallbackAsync* answerTo) {
     const CMiniComPointerT<IJavascriptCallbackAsync> reply = answerTo;
-    std::string error;
-    const Json request = Json::parse(argument ? argument : "", error);
+    const Json request = json11::ParseOrNull(argument ? argument : "");
     const std::string& uri = request["uri"].string_value();
     if (!uri.starts_with("/zorvan/plugin"))
         return;

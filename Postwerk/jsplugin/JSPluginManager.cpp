@@ -6,6 +6,7 @@
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "Postwerk/helper/MimeUtils.h"
 #include "kernel/Extcore.h"
+#include "platform/json11/ParseOrNull.h"
 
 #include <boost/algorithm/string.hpp>
 
@@ -23,9 +24,8 @@ bool IsListed(const Json& list, const std::string& text) {
 }
 
 Json ReadDisabledList() {
-    std::string error;
-    return Json::parse(FileContentHelper::Load(CGlobalPathManager::GetAppFolderFile("disablePlugins")),
-                       error);
+    return json11::ParseOrNull(
+        FileContentHelper::Load(CGlobalPathManager::GetAppFolderFile("disablePlugins")));
 }
 
 } // namespace
@@ -57,10 +57,10 @@ bool CJSPluginManager::GetPluginInfoFor(const std::string& page, Json& out) {
     const Json disabled = ReadDisabledList();
     Json::array manifests;
     for (const std::string& guid : guids) {
-        std::string text, error;
+        std::string text;
         if (IsListed(disabled, guid) || !__ReadFile(guid, kManifest, text))
             continue;
-        const Json manifest = Json::parse(text, error);
+        const Json manifest = json11::ParseOrNull(text);
         for (const Json& entry : manifest["pageScripts"].array_items())
             if (IsListed(entry["pages"], page))
                 manifests.push_back(manifest);

@@ -22,18 +22,6 @@ namespace {
 
 using UI::CMainUISwitchMonitor;
 
-void RecordUse(IEMailAccountManager& account) {
-    TraceService::Post({{"type", "EVENT"},
-                        {"zorvan_id", account.GetAccount()},
-                        {"user_email", account.GetAccount()},
-                        {"domain_id", account.GetDomainId()},
-                        {"module", "Postwerk"},
-                        {"action", "dialoga"},
-                        {"error_code", "0"},
-                        {"detail_info", "click dialoga"},
-                        {"OS", "mac"}});
-}
-
 } // namespace
 
 void CEMailContactViews::Attach(IEMailUIFormSectionManager& sectionManager) {
@@ -77,7 +65,8 @@ void CEMailContactViews::ShowEverybody() {
         return;
     m_list->ShowDefaultView();
     __ShowList("btn_contact_list", "Dialoga");
-    RecordUse(*GetContext()->EMailAccountManager());
+    TraceService::PostEvent(*GetContext()->EMailAccountManager(),
+                            {{"action", "dialoga"}, {"detail_info", "click dialoga"}});
 }
 
 void CEMailContactViews::__ShowVips() {

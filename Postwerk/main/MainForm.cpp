@@ -15,6 +15,7 @@
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/context/OwnAddress.h"
 #include "Postwerk/helper/PlatformCalls.h"
 #include "Postwerk/main/EMailUIForm.h"
 #include "Postwerk/main/MainUISwitchMonitor.h"
@@ -29,8 +30,7 @@ namespace Varnu::UI {
 namespace {
 
 std::string AddressOf(const boost::shared_ptr<CEMailContext>& context) {
-    const auto account = context ? context->EMailAccountManager() : nullptr;
-    return account ? account->GetAccount() : "";
+    return context ? GetOwnAddress(*context) : "";
 }
 
 } // namespace

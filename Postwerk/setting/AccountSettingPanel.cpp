@@ -1,6 +1,5 @@
 #include "Postwerk/setting/AccountSettingPanel.h"
 
-#include "DllUIWrapper/dlg/MessageBoxDialog.h"
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
@@ -10,6 +9,8 @@
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/context/OwnAddress.h"
+#include "Postwerk/helper/Questions.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "Postwerk/setting/AccountSettingCell.h"
 
@@ -23,21 +24,12 @@ class CDiaplayModel : public CBaseDisplayModelT<CDiaplayModel, context_t, Accoun
 public:
     using CBaseDisplayModelT::CBaseDisplayModelT;
 
-    static std::string GetKeyFromData(const context_t& context) {
-        const auto account = context->EMailAccountManager();
-        return account ? account->GetAccount() : "";
-    }
+    static std::string GetKeyFromData(const context_t& context) { return GetOwnAddress(*context); }
 };
 
 } // namespace AMNS
 
 namespace {
-
-void PostToAppLoop(const LoopTask& task) {
-    auto* const loop = LoopNS::CDbLoop::GetInstance();
-    loop->Check();
-    loop->Post(task);
-}
 
 class CAccountManagerView : public IAccountSettingPanelAction {
 public:
@@ -99,7 +91,7 @@ void CAccountManagerView::__OnBtnDelete() {
     const std::wstring question =
         AnyFormatString(LangUtils::GetMText("Are you sure to delete the account %1%"),
                         CCodecConvertHelper::Utf8ToUnicode(m_model.GetKeyFromData(context)));
-    if (IMessageBoxAction::ShowModalMessageYesNo(question) != 1)
+    if (!Confirm(question))
         return;
     m_model.DeleteSelectedItem();
     G::ContextManager()->Delete(context);
@@ -107,12 +99,13 @@ void CAccountManagerView::__OnBtnDelete() {
 
 void CAccountManagerView::__OnBtnDefault() {
     if (const context_t context = m_model.GetSelectedData(); context && !context->IsDefault())
-        PostToAppLoop([context] { G::ContextManager()->SetDefault(context); });
+        LoopNS::CDbLoop::GetInstance()->Check().Post([context] { G::ContextManager()->SetDefault(context); });
 }
 
 void CAccountManagerView::__SetPos(bool up) {
     if (const context_t context = m_model.GetSelectedData())
-        PostToAppLoop([context, up] { G::ContextManager()->SetPos(context, up); });
+        LoopNS::CDbLoop::GetInstance()->Check().Post(
+            [context, up] { G::ContextManager()->SetPos(context, up); });
 }
 
 void CAccountManagerView::__OnCtxPosChanged() {

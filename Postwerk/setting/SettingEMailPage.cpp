@@ -1,14 +1,11 @@
 #include "Postwerk/setting/SettingEMailPage.h"
 
 #include "DllUIWrapper/controls/Controls.h"
-#include "DllUIWrapper/controls/menu/MenuCallback.h"
 #include "DllUIWrapper/controls/menu/PopupButtonWrapper.h"
-#include "DllUIWrapper/controls/menu/PopupMenuWrapper.h"
 #include "DllUIWrapper/helper/BindWeak.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
-#include "DllUIWrapper/helper/DllUtils.h"
 #include "DllUIWrapper/helper/LangUtils.h"
-#include "DllUIWrapper/platform/DllApplication.h"
+#include "DllUIWrapper/platform/InstalledFonts.h"
 #include "Postwerk/config/EMailSettingManager.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
@@ -62,24 +59,18 @@ bool Write(IEMailSettingManager& store, const mail_values_t& values) {
     return false;
 }
 
-names_t InstalledFonts() {
-    CMiniComPointerT<IDllList> list;
-    CDllApplication::GetApplication()->GetFontFamilies(list.Receive());
-    std::vector<std::wstring> families;
-    DllUtils::DllListToWStringList(list.Get(), families);
+names_t FontNames() {
     names_t names;
-    for (const std::wstring& family : families)
+    for (const std::wstring& family : InstalledFonts())
         names.push_back(CCodecConvertHelper::UnicodeToUtf8(family));
     return names;
 }
 
 void Fill(CPopupButtonWrapper& button, const names_t& names, const boost::function<void(int)>& onPicked) {
-    CPopupMenuWrapper menu;
-    menu.Create();
-    for (int index = 0; const std::string& name : names)
-        menu.AddItem(LangUtils::GetMText(name), index++);
-    menu.SetCallback(new CMenuFunction(onPicked));
-    button.SetMenu(&menu);
+    std::vector<std::wstring> titles;
+    for (const std::string& name : names)
+        titles.push_back(LangUtils::GetMText(name));
+    button.SetChoices(titles, onPicked);
 }
 
 // The button also shows a name that its menu lacks.
@@ -110,7 +101,7 @@ private:
     PluginNS::CDllRichComposer m_editor;
     CCheckbox m_usingSignature;
     CPopupButtonWrapper m_sizeButton, m_fontButton, m_accountButton;
-    const names_t m_fontNames = InstalledFonts();
+    const names_t m_fontNames = FontNames();
     std::vector<context_t> m_accounts;           // as the menu lists them
     std::map<context_t, mail_values_t> m_values; // of those that were shown, until Save or for nothing
     context_t m_shown;

@@ -7,7 +7,7 @@
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "Postwerk/theme/ThemePackage.h"
-#include "platform/json11/Json.h"
+#include "platform/json11/ParseOrNull.h"
 
 #include <boost/make_shared.hpp>
 
@@ -52,8 +52,7 @@ class CThemeManagerImpl : public CThemeManager {
 public:
     void Init() override {
         __Scan();
-        std::string error;
-        const auto choice = json11::Json::parse(FileContentHelper::Load(ChoiceFile()), error);
+        const auto choice = json11::ParseOrNull(FileContentHelper::Load(ChoiceFile()));
         const std::string& id = choice["theme"].string_value();
         if (id.empty())
             return;

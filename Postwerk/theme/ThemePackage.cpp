@@ -1,6 +1,7 @@
 #include "Postwerk/theme/ThemePackage.h"
 
 #include "DllUIWrapper/platform/DllApplication.h"
+#include "platform/json11/ParseOrNull.h"
 #include "platform/viewkit/Images.h"
 #include "platform/viewkit/Theme.h"
 
@@ -29,10 +30,10 @@ ZQColor ToColor(const std::string& text) {
 } // namespace
 
 CThemePackage::CThemePackage(const std::wstring& path) {
-    std::string text, error;
+    std::string text;
     m_package.Open(path, true);
     m_package.Read("theme.json", text);
-    m_description = json11::Json::parse(text, error);
+    m_description = json11::ParseOrNull(text);
 }
 
 INativeImage* CThemePackage::__ReadImage(const std::string& entry) {

@@ -1,12 +1,11 @@
 #include "RichComposer/toolbar/CommonFontManager.h"
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
-#include "DllUIWrapper/helper/DllUtils.h"
 #include "DllUIWrapper/helper/file/FSOrFileContentHelper.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
-#include "DllUIWrapper/platform/DllApplication.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
-#include "platform/json11/Json.h"
+#include "DllUIWrapper/platform/InstalledFonts.h"
+#include "platform/json11/ParseOrNull.h"
 
 #include <algorithm>
 
@@ -18,27 +17,17 @@ std::wstring UsedFontFile() {
 }
 
 std::vector<std::wstring> ___parseJson(const std::string& text) {
-    std::string error;
-    const json11::Json list = json11::Json::parse(text, error);
+    const json11::Json list = json11::ParseOrNull(text);
     std::vector<std::wstring> names;
     for (const json11::Json& name : list["fontnames"].array_items())
         names.push_back(CCodecConvertHelper::Utf8ToUnicode(name.string_value()));
     return names;
 }
 
-std::set<std::wstring> InstalledFonts() {
-    CMiniComPointerT<IDllList> list;
-    CDllApplication::GetApplication()->GetFontFamilies(list.Receive());
-    std::vector<std::wstring> names;
-    DllUtils::DllListToWStringList(list.Get(), names);
-    return {names.begin(), names.end()};
-}
-
 } // namespace
 
-CCommonFontManager::CCommonFontManager()
-    : m_used(___parseJson(FileContentHelper::Load(UsedFontFile())))
-    , m_installed(InstalledFonts()) {
+CCommonFontManager::CCommonFontManager() : m_used(___parseJson(FileContentHelper::Load(UsedFontFile()))) {
+    std::ranges::copy(InstalledFonts(), std::inserter(m_installed, m_installed.end()));
     const std::string selection =
         FSOrFileContentHelper::Load(CGlobalPathManager::GetResFolderFile("config.fs@font_mac.json"));
     if (selection.empty()) {

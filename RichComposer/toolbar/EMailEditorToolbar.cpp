@@ -132,13 +132,11 @@ void CEMailEditorToolbar::__ApplyColor(color_tool_t& tool, unsigned int color) {
 }
 
 void CEMailEditorToolbar::__InitSizeMenu() {
-    UI::CPopupMenuWrapper menu;
-    menu.Create();
-    for (int id = 0; const font_size_t& size : kFontSizeInfoArr)
-        menu.AddItem(size.points, id++);
-    menu.SetCallback(new UI::CMenuFunction(m_life.Guard(
-        boost::function<void(int)>([this](int id) { SetFontSize(kFontSizeInfoArr[id].pixels); }))));
-    m_size.SetMenu(&menu);
+    std::vector<std::wstring> titles;
+    for (const font_size_t& size : kFontSizeInfoArr)
+        titles.push_back(size.points);
+    m_size.SetChoices(titles, m_life.Guard(boost::function<void(int)>(
+                                  [this](int index) { SetFontSize(kFontSizeInfoArr[index].pixels); })));
 }
 
 void CEMailEditorToolbar::__InitFontMenu() {

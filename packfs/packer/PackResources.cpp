@@ -1,6 +1,6 @@
-#include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/helper/file/FileSystemWrapper.h"
+#include "DllUIWrapper/helper/format/WideText.h"
 
 #include <filesystem>
 #include <iostream>
@@ -14,9 +14,9 @@ namespace fs = std::filesystem;
 
 // Stages the program's resources: pack_resources SOURCE TARGET. A folder whose name has an ending, such as
 // "web.fs", becomes one package of that name, everything else is copied as it is. Inside a package, a folder
-// such as "edit.js" becomes one script: its files, joined in the order of their names. Only what differs is
-// written. What an earlier run staged goes with its source; the file "TARGET.staged" remembers it. Hidden
-// files are skipped.
+// such as "edit.js" becomes one script: its files, joined in the order of their names. In a page, the line
+// "<!--#include NAME-->" is replaced by that entry of the package. Only what differs is written. What an
+// earlier run staged goes with its source; the file "TARGET.staged" remembers it. Hidden files are skipped.
 namespace {
 
 using Contents = std::map<std::string, std::string>;
@@ -28,10 +28,6 @@ bool IsHidden(const fs::path& path) {
 std::string ReadFile(const fs::path& path) {
     return Varnu::FileContentHelper::Load(path.string());
 }
-std::wstring Wide(const fs::path& path) {
-    return Varnu::CCodecConvertHelper::Utf8ToUnicode(path.string());
-}
-
 void CollectFolder(const fs::path& folder, const std::string& prefix, Contents& contents) {
     for (const fs::directory_entry& entry : fs::directory_iterator(folder)) {
         const std::string name = prefix + entry.path().filename().string();
@@ -50,11 +46,29 @@ void CollectFolder(const fs::path& folder, const std::string& prefix, Contents& 
     }
 }
 
+void ResolveIncludes(Contents& contents) {
+    constexpr std::string_view kOpen = "<!--#include ", kClose = "-->\n";
+    constexpr int kMostIncludes = 100; // more than that go round in a circle
+    for (auto& [name, page] : contents) {
+        if (!name.ends_with(".html"))
+            continue;
+        int count = 0;
+        for (std::size_t at; (at = page.find(kOpen)) != page.npos;) {
+            const std::size_t from = at + kOpen.size(), end = page.find(kClose, from);
+            const auto included = contents.find(page.substr(from, end - from));
+            if (end == page.npos || included == contents.end() || included->first == name ||
+                ++count > kMostIncludes)
+                throw std::runtime_error("can't resolve an include of " + name);
+            page.replace(at, end + kClose.size() - at, included->second);
+        }
+    }
+}
+
 Contents ReadPackage(const fs::path& path) {
     Contents contents;
     CFileSystemWrapper package;
     IFileItemEnum* walk = nullptr;
-    if (!package.Open(Wide(path), true) || !package.GetEnum(&walk))
+    if (!package.Open(Varnu::Wide(path), true) || !package.GetEnum(&walk))
         return contents;
     for (PackagePointer<IFileItemEnum> holder(walk); !walk->IsEnd(); walk->Next())
         package.Read(walk->GetFileName(), contents[walk->GetFileName()]);
@@ -64,7 +78,7 @@ Contents ReadPackage(const fs::path& path) {
 void WritePackage(const fs::path& path, const Contents& contents) {
     const fs::path fresh = path.string() + ".new";
     CFileSystemWrapper package;
-    bool whole = package.Create(Wide(fresh));
+    bool whole = package.Create(Varnu::Wide(fresh));
     for (const auto& [name, content] : contents)
         whole = whole && package.Write(name, "", content.data(), static_cast<int>(content.size()));
     if (!whole)
@@ -90,6 +104,7 @@ void Stage(const fs::path& source, const fs::path& target, std::set<std::string>
         }
         Contents contents;
         CollectFolder(entry.path(), "", contents);
+        ResolveIncludes(contents);
         if (!fs::exists(target / name) || ReadPackage(target / name) != contents)
             WritePackage(target / name, contents);
     }

@@ -1,8 +1,9 @@
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/file/FSOrFileContentHelper.h"
+#include "DllUIWrapper/helper/format/Patterns.h"
 #include "kernel/Extcore.h"
 #include "platform/categories/IEMailCategoryLib.h"
-#include "platform/json11/Json.h"
+#include "platform/json11/ParseOrNull.h"
 
 #include <boost/regex.hpp>
 
@@ -15,18 +16,15 @@ struct Rule {
     std::string category;
     boost::regex pattern;
 
-    bool Matches(const std::string& address) const try {
-        return boost::regex_search(address, pattern, boost::match_single_line);
-    } catch (const std::runtime_error&) { // too complex
-        return false;
+    bool Matches(const std::string& address) const {
+        return Varnu::Patterns::MatchesPart(address, pattern, boost::match_single_line);
     }
 };
 
 class EMailCategoryLib : public CBaseMiniComImplT<EMailCategoryLib, IEMailCategoryLib> {
 public:
     bool LoadRules(const wchar_t* path) override {
-        std::string error;
-        const auto file = json11::Json::parse(Varnu::FSOrFileContentHelper::Load(path), error);
+        const auto file = json11::ParseOrNull(Varnu::FSOrFileContentHelper::Load(path));
         m_found = nullptr;
         m_rules.clear();
         for (const auto& entry : file.array_items())

@@ -1,7 +1,8 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/DllUtils.h"
+#include "DllUIWrapper/helper/format/Patterns.h"
 #include "kernel/Extcore.h"
-#include "platform/json11/Json.h"
+#include "platform/json11/ParseOrNull.h"
 #include "platform/mxrecord/IMxRecordLib.h"
 #include "platform/mxrecord/MxQuery.h"
 
@@ -14,17 +15,10 @@ namespace {
 
 using Varnu::CCodecConvertHelper;
 
-bool Matches(const std::string& host, const boost::regex& pattern) try {
-    return boost::regex_search(host, pattern);
-} catch (const std::runtime_error&) { // too complex
-    return false;
-}
-
 class MxRecordLib : public CBaseMiniComImplT<MxRecordLib, IMxRecordLib> {
 public:
     bool SetPatterns(const char* json) override {
-        std::string error;
-        const auto settings = json11::Json::parse(json, error);
+        const auto settings = json11::ParseOrNull(json);
         m_nameServer = settings["dnsServer"].string_value();
         std::ranges::replace(m_nameServer, ',', '.');
         m_patterns.clear();
@@ -38,7 +32,9 @@ public:
     bool FindProvider(const wchar_t* domain, IDllStringW** providerId) override {
         const auto hosts = QueryMainExchangers(CCodecConvertHelper::UnicodeToUtf8(domain), m_nameServer);
         for (const auto& [id, pattern] : m_patterns) {
-            if (std::ranges::any_of(hosts, [&](const std::string& host) { return Matches(host, pattern); })) {
+            if (std::ranges::any_of(hosts, [&](const std::string& host) {
+                    return Varnu::Patterns::MatchesPart(host, pattern);
+                })) {
                 Varnu::DllUtils::StringToDllString(CCodecConvertHelper::Utf8ToUnicode(id), providerId);
                 return true;
             }

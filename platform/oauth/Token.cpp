@@ -1,6 +1,7 @@
 #include "platform/oauth/Token.h"
 
 #include "DllUIWrapper/helper/cipher/ProtectDataHelper.h"
+#include "platform/json11/ParseOrNull.h"
 #include "platform/oauth/Encoding.h"
 #include "platform/oauth/Failure.h"
 
@@ -14,16 +15,11 @@ using Varnu::CProtectDataHelper;
 
 constexpr int kFreshFor = 300, kUsualLifetime = 3600, kTimeToUseIt = 60; // seconds
 
-Json ParseJson(const std::string& text) {
-    std::string error;
-    return Json::parse(text, error);
-}
-
 // Its signature needs no check, as it came straight from the provider.
 Json ClaimsOf(const std::string& idToken) {
     std::vector<std::string> parts;
     boost::split(parts, idToken, boost::is_any_of("."));
-    return parts.size() == 3 ? ParseJson(DecodeBase64Url(parts[1])) : Json();
+    return parts.size() == 3 ? json11::ParseOrNull(DecodeBase64Url(parts[1])) : Json();
 }
 
 void TakeIfGiven(std::string& field, const Json& value) {
@@ -34,7 +30,7 @@ void TakeIfGiven(std::string& field, const Json& value) {
 } // namespace
 
 Token Token::Parse(const std::string& stored) {
-    const Json fields = ParseJson(CProtectDataHelper::Unprotect(stored));
+    const Json fields = json11::ParseOrNull(CProtectDataHelper::Unprotect(stored));
     return {fields["name"].string_value(),
             fields["uid"].string_value(),
             fields["access"].string_value(),

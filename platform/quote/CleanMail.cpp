@@ -1,7 +1,7 @@
 #include "platform/quote/CleanMail.h"
 
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
-#include "platform/json11/Json.h"
+#include "platform/json11/ParseOrNull.h"
 #include "platform/quote/Cleaner.h"
 #include "platform/quote/Markup.h"
 #include "platform/quote/Parser.h"
@@ -59,8 +59,7 @@ std::string ListCloudFiles(const Document& document, int quote) {
     for (int index = 0; index < quote; ++index) {
         if (document[index].cloudFiles.empty())
             continue;
-        std::string error;
-        const json11::Json list = json11::Json::parse(document[index].cloudFiles, error);
+        const json11::Json list = json11::ParseOrNull(document[index].cloudFiles);
         std::ranges::copy_if(list.array_items(), std::back_inserter(files), [](const json11::Json& file) {
             return Addresses::IsWeb(file["url"].string_value());
         });

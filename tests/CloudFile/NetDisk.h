@@ -5,6 +5,7 @@
 #include "CloudFile/sync/CloudFileProcessQueue.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
+#include "DllUIWrapper/helper/format/WideText.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "platform/viewkit/Testing.h"
 #include "tests/CloudFile/store/Store.h"
@@ -22,7 +23,6 @@ class NetDisk {
 public:
     explicit NetDisk(const std::string& account) : context(G::ContextManager()->GetContext(account)) {}
 
-    static std::wstring Wide(const std::string& text) { return CCodecConvertHelper::Utf8ToUnicode(text); }
     static std::filesystem::path FolderOf(const std::string& account) {
         return CCodecConvertHelper::UnicodeToUtf8(CGlobalPathManager::GetAppFolderFile(account));
     }

@@ -12,10 +12,10 @@ TEST_F(RecordsTest, TheFingerprintIsOfTheWholeUpToOneMiBAndOfASampleAbove) {
     std::string sample("\x01\0\x10\0\0\0\0\0", 8);
     for (int offset = 0; offset < 100; offset += 10)
         sample += large.substr(offset, 10240);
-    EXPECT_EQ(CFileHashUtils::HashFile(NetDisk::Wide(folder / "whole")), md5sum(whole));
-    EXPECT_EQ(CFileHashUtils::HashFile(NetDisk::Wide(folder / "large")), md5sum(sample));
-    EXPECT_EQ(CFileHashUtils::HashFile(NetDisk::Wide(folder / "missing")), "");
-    EXPECT_EQ(CFileHashUtils::HashFile(NetDisk::Wide(folder)), "");
+    EXPECT_EQ(CFileHashUtils::HashFile(Varnu::Wide(folder / "whole")), md5sum(whole));
+    EXPECT_EQ(CFileHashUtils::HashFile(Varnu::Wide(folder / "large")), md5sum(sample));
+    EXPECT_EQ(CFileHashUtils::HashFile(Varnu::Wide(folder / "missing")), "");
+    EXPECT_EQ(CFileHashUtils::HashFile(Varnu::Wide(folder)), "");
 }
 
 TEST_F(RecordsTest, AnOldFileGetsTheNewColumnsAndKeepsItsRows) {
@@ -61,7 +61,7 @@ TEST_F(RecordsTest, AFailureOfTheDatabaseIsToldAndLeavesLaterWritesWorking) {
     for (const char* name : {"before", "bad", "after"})
         MakeRandomFile(folder / name, 10, ++seed);
     disk.context->CloudFileInfoManager()->AddNewFiles(
-        {NetDisk::Wide(folder / "before"), NetDisk::Wide(folder / "bad")},
+        {Varnu::Wide(folder / "before"), Varnu::Wide(folder / "bad")},
         [](bool, const auto&) { ADD_FAILURE(); });
     EXPECT_THAT(Messages(), ElementsAre(HasSubstr(L"can't be kept")));
     disk.Add(folder / "after");

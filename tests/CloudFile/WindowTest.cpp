@@ -32,7 +32,7 @@ protected:
 
     std::wstring File(const std::string& name, std::size_t size) {
         MakeRandomFile(folder / name, size, std::hash<std::string>()(name));
-        return NetDisk::Wide(folder / name);
+        return Varnu::Wide(folder / name);
     }
     void Open(ICloudFilePluginDelegate* withDelegate) {
         plugin->PopForSelect(account.c_str(), nullptr, withDelegate);

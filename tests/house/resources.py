@@ -100,7 +100,7 @@ def check_spoken_names(path, tree):
 
 
 def check_code(path, code, own_layouts):
-    for text_id in arguments_of("GetMText|TextOfId|TextWith", code, LITERAL):
+    for text_id in arguments_of("GetMText|TextOfId|TextWith|Confirm|Inform", code, LITERAL):
         check_text(path, text_id.replace('\\"', '"').replace("\\n", "\n").replace("\\r", "\r"))
     check_names(path, "picture", arguments_of("SetResourceDrawable|LoadResourceDrawable|SetAvatarRes|Picture", code), pictures)
     check_names(path, "picture", re.findall(r'"((?:icon|mark)_[a-z_]+[a-z])"', code), pictures.union(*controls.values()))

@@ -1,4 +1,5 @@
 #include "platform/mailwire/send/OutgoingMail.h"
+#include "platform/json11/ParseOrNull.h"
 #include "platform/mailwire/mime/MailParser.h"
 #include "tests/mailwire/client/MailClient.h"
 #include "tests/mailwire/servers/PythonMail.h"
@@ -32,10 +33,9 @@ std::string GetMessage(const Mail& mail) {
 
 Json Parse(const std::string& message) {
     Record record;
-    std::string error;
     if (!Mailwire::MailParser().Parse(message.data(), static_cast<int>(message.size()), record.Receive()))
         return nullptr;
-    return Json::parse(Dump(record.Get()), error);
+    return json11::ParseOrNull(Dump(record.Get()));
 }
 
 std::size_t LongestLine(const std::string& message) {

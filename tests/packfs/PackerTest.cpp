@@ -21,6 +21,16 @@ ino_t FileId(const fs::path& path) {
     return stat(path.c_str(), &status) == 0 ? status.st_ino : 0;
 }
 
+using Contents = std::multimap<std::string, std::string>;
+
+Contents Read(const std::string& path) {
+    Package package(path);
+    EXPECT_TRUE(package.Open(true));
+    auto all = ReadAll(*package);
+    package.path.clear(); // keep the file
+    return all;
+}
+
 TEST(PackerTest, PacksFoldersWithAnEndingAndRepacksOnlyWhatChanged) {
     fs::remove_all("source");
     fs::remove_all("target");
@@ -34,15 +44,7 @@ TEST(PackerTest, PacksFoldersWithAnEndingAndRepacksOnlyWhatChanged) {
     ASSERT_EQ(pack(), 0);
     EXPECT_TRUE(fs::exists("target/ui/main.xml"));
 
-    const auto read = [](const std::string& path) {
-        Package package(path);
-        EXPECT_TRUE(package.Open(true));
-        auto all = ReadAll(*package);
-        package.path.clear(); // keep the file
-        return all;
-    };
-    using Contents = std::multimap<std::string, std::string>;
-    EXPECT_EQ(read("target/web.fs"), (Contents{{"tpl/page.html", "<p>"}}));
+    EXPECT_EQ(Read("target/web.fs"), (Contents{{"tpl/page.html", "<p>"}}));
 
     const ino_t web = FileId("target/web.fs");
     Write("source/language/language.fs/cn.xml", "<file>new</file>");
@@ -52,9 +54,27 @@ TEST(PackerTest, PacksFoldersWithAnEndingAndRepacksOnlyWhatChanged) {
     ASSERT_EQ(pack(), 0);
     EXPECT_FALSE(fs::exists("target/ui/main.xml"));
     EXPECT_TRUE(fs::exists("target/ui/moved.xml") && fs::exists("target/ui/other.xml"));
-    EXPECT_EQ(read("target/language/language.fs"), (Contents{{"cn.xml", "<file>new</file>"}}));
+    EXPECT_EQ(Read("target/language/language.fs"), (Contents{{"cn.xml", "<file>new</file>"}}));
     EXPECT_EQ(FileId("target/web.fs"), web);
     EXPECT_NE(std::system("'" PACKER "' missing target 2>/dev/null"), 0);
+}
+
+TEST(PackerTest, PutsIncludedEntriesIntoPages) {
+    fs::remove_all("pages");
+    Write("pages/web.fs/a.html", "<!--#include b.html-->\n");
+    Write("pages/web.fs/b.html", "<head>\n<!--#include common/head.html-->\n</head>");
+    Write("pages/web.fs/common/head.html", "<meta>\n");
+    const auto pack = [] { return std::system("'" PACKER "' pages packed 2>/dev/null"); };
+    ASSERT_EQ(pack(), 0);
+    const std::string whole = "<head>\n<meta>\n</head>";
+    EXPECT_EQ(Read("packed/web.fs"),
+              (Contents{{"a.html", whole}, {"b.html", whole}, {"common/head.html", "<meta>\n"}}));
+
+    for (const char* broken :
+         {"<!--#include absent.html-->\n", "<!--#include a.html-->\n", "<!--#include b.html"}) {
+        Write("pages/web.fs/common/head.html", broken);
+        EXPECT_NE(pack(), 0) << broken;
+    }
 }
 
 } // namespace

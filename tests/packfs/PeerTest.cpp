@@ -1,6 +1,5 @@
+#include "platform/json11/ParseOrNull.h"
 #include "tests/packfs/Package.h"
-
-#include "platform/json11/Json.h"
 
 #include <gtest/gtest.h>
 
@@ -58,8 +57,7 @@ TEST(PeerTest, ReadsWhatWeWroteAfterDeletesAndRebuildsToo) {
     Json::object expected;
     const auto contents = Contents();
     const auto check = [&](std::size_t blocks, bool dead) {
-        std::string error;
-        const Json read = Json::parse(Peer("read", package, ""), error);
+        const Json read = json11::ParseOrNull(Peer("read", package, ""));
         Json::object entries;
         for (const Json& entry : read["entries"].array_items())
             entries[entry["name"].string_value()] = entry;
@@ -102,8 +100,8 @@ TEST(PeerTest, WritesWhatWeReadDeleteAndRebuild) {
     ASSERT_TRUE(Add(*package, "added.txt", "ours"));
     contents["added.txt"] = "ours";
     EXPECT_EQ(ReadAll(*package), expected());
-    std::string error;
-    EXPECT_EQ(Json::parse(Peer("read", package, ""), error)["entries"].array_items().size(), contents.size());
+    EXPECT_EQ(json11::ParseOrNull(Peer("read", package, ""))["entries"].array_items().size(),
+              contents.size());
 }
 
 } // namespace

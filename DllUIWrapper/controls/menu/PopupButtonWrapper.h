@@ -4,6 +4,10 @@
 #include "DllUIWrapper/controls/menu/BasePopupMenu.h"
 #include "platform/viewkit/Lists.h"
 
+#include <boost/function.hpp>
+
+#include <vector>
+
 namespace Varnu::UI {
 
 // A button that shows the picked item of its menu.
@@ -12,6 +16,8 @@ public:
     CPopupButtonWrapper() : CActionControlT("IPopupButtonAction") {}
 
     void SetMenu(const CBasePopupMenu* menu) { m_action(&Action::SetMenu, menu->GetRaw()); }
+    // A menu of these titles. `picked` hears the index of the one that the person picks.
+    void SetChoices(const std::vector<std::wstring>& titles, const boost::function<void(int)>& picked = {});
     void SetSelectedIndex(int index) { m_action(&Action::SetSelectedIndex, index); }
     // Negative when nothing is picked.
     int GetSelectedIndex() const { return m_action ? m_action->GetSelectedIndex() : -1; }

@@ -18,6 +18,7 @@
 #include "Postwerk/context/AccountFolder.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
+#include "Postwerk/helper/Questions.h"
 
 #include <boost/algorithm/string/trim.hpp>
 
@@ -51,8 +52,7 @@ void OfferRelayOnce() {
         !std::exchange(settings->setting.bFirstTimeGmailLogin, false))
         return;
     settings->setting.bEnableGmailCustomize =
-        IMessageBoxAction::ShowModalMessageYesNo(GetMText(
-            "Do You want to enable Gmail boost? You can change this later in system preference.")) == 1;
+        Confirm("Do You want to enable Gmail boost? You can change this later in system preference.");
     settings->Save();
 }
 

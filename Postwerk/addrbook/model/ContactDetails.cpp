@@ -1,11 +1,8 @@
 #include "Postwerk/addrbook/model/ContactDetails.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
-#include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "Postwerk/addrbook/model/ContactPerson.h"
 #include "libvcard/VCardHelper.h"
-
-#include <boost/regex.hpp>
 
 #include <span>
 
@@ -157,13 +154,6 @@ std::string CContactCardText::Write(const contact_details_t& details) const {
     writer.Fields(Property::ADR, kPostal);
     writer.Value(Property::NOTE, &Details::note);
     return writer.ToText();
-}
-
-bool IsContactAddress(const std::string& text) try {
-    static const boost::wregex pattern(LR"(^\w+.*@\w+[_\-\.\w]*\.\w+$)");
-    return boost::regex_match(CCodecConvertHelper::Utf8ToUnicode(text), pattern);
-} catch (const std::runtime_error&) { // too complex
-    return false;
 }
 
 } // namespace Varnu::PluginNS

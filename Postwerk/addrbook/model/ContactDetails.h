@@ -47,7 +47,4 @@ private:
     contact_details_t m_details;
 };
 
-// Whether it has the form of a mail address.
-bool IsContactAddress(const std::string& text);
-
 } // namespace Varnu::PluginNS

@@ -5,13 +5,13 @@
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
 #include "Postwerk/calendar/store/CalendarDatabaseManager.h"
-#include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/context/OwnAddress.h"
 #include "Postwerk/email/model/ModelServices.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/notify/AppActions.h"
-#include "platform/json11/Json.h"
+#include "platform/json11/ParseOrNull.h"
 
 #include <boost/make_shared.hpp>
 
@@ -32,8 +32,7 @@ int CEMailMeetingInfo::GetEndOf(int occurrenceStart) const {
 }
 
 std::string CEMailMeetingInfo::__OwnAddress() const {
-    const auto account = GetContext()->EMailAccountManager();
-    return account ? AsciiText::Lower(account->GetAccount()) : "";
+    return AsciiText::Lower(GetOwnAddress(*GetContext()));
 }
 
 bool CEMailMeetingInfo::IsOwn() const {
@@ -45,8 +44,7 @@ bool CEMailMeetingInfo::HasAttachmet() const {
         const auto mail = GetInvitation();
         return mail && mail->GetAttachmentCount() > 0;
     }
-    std::string error;
-    const auto record = json11::Json::parse(GetRawInfo(), error);
+    const auto record = json11::ParseOrNull(GetRawInfo());
     const auto& files = record["attachment"].is_null() ? record["attach"] : record["attachment"];
     return std::ranges::any_of(files.array_items(),
                                [](const auto& file) { return file["bAttachment"].bool_value(); });

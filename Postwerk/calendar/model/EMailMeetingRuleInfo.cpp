@@ -149,7 +149,7 @@ std::wstring CEMailMeetingRuleInfo::GetReadableRule() const {
     if (const auto unit = units.find(m_row->freq); unit != units.end())
         text += Text(unit->second);
     else if (m_row->freq != "DAILY")
-        return MeetingTexts::Wide(m_row->rawInfo);
+        return Wide(m_row->rawInfo);
     else if (GetByDay().size() % 7 == 0)
         return tidy(text + Text("days"));
     else if (GetByDay() == std::set{1, 2, 3, 4, 5})

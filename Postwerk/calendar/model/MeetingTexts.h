@@ -1,8 +1,8 @@
 #pragma once
 
 #include "DllUIWrapper/helper/AnyFormatString.h"
-#include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/format/WideText.h"
 
 namespace Varnu::PluginNS {
 class CEMailMeetingInfo;
@@ -10,13 +10,6 @@ class CEMailMeetingInfo;
 
 // The words in which every card, row and window tells of a meeting.
 namespace Varnu::PluginNS::MeetingTexts {
-
-inline std::wstring Wide(const std::string& text) {
-    return CCodecConvertHelper::Utf8ToUnicode(text);
-}
-inline std::string Utf8(const std::wstring& text) {
-    return CCodecConvertHelper::UnicodeToUtf8(text);
-}
 
 // In the person's language, with its placeholders filled.
 template <class... Args>

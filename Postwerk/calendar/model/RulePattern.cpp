@@ -2,6 +2,7 @@
 
 #include "Postwerk/calendar/model/LocalDays.h"
 #include "VCalendarLib/CalValueUtils.h"
+#include "VCalendarLib/Weekdays.h"
 
 #include <chrono>
 #include <sstream>
@@ -65,12 +66,6 @@ std::set<int> ParseNumbers(const std::string& list) {
     return numbers;
 }
 
-std::optional<int> ParseWeekday(std::string_view item) {
-    constexpr std::string_view codes[] = {"SU", "MO", "TU", "WE", "TH", "FR", "SA"};
-    const auto code = std::ranges::find_if(codes, [&](auto end) { return item.ends_with(end); });
-    return code == std::end(codes) ? std::nullopt : std::optional(int(code - codes));
-}
-
 } // namespace
 
 rule_lists_t::rule_lists_t(const EMailNS::CEMailMeetingRuleBean& row)
@@ -79,10 +74,10 @@ rule_lists_t::rule_lists_t(const EMailNS::CEMailMeetingRuleBean& row)
     , weeks(ParseNumbers(row.BYWEEKNO))
     , months(ParseNumbers(row.BYMONTH))
     , positions(ParseNumbers(row.BYSETPOS))
-    , weekStart(ParseWeekday(row.WKST).value_or(1)) {
+    , weekStart(ICNS::ParseWeekday(row.WKST).value_or(1)) {
     const bool countsWeekdays = row.freq == "MONTHLY" || row.freq == "YEARLY";
     for (const auto& item : Items(row.BYDAY)) {
-        const auto weekday = ParseWeekday(item);
+        const auto weekday = ICNS::ParseWeekday(item);
         if (weekday && countsWeekdays && ParsePlace(item) != 0)
             numberedWeekdays.emplace(ParsePlace(item), *weekday);
         else if (weekday)

@@ -10,7 +10,7 @@ namespace Varnu::PluginNS {
 void CEMailCalendarJavascript::CallInWeb(const std::wstring& command,
                                          const std::vector<std::wstring>& arguments) {
     const int number = boost::lexical_cast<int>(arguments.at(0));
-    const std::string meetingId = MeetingTexts::Utf8(arguments.at(1));
+    const std::string meetingId = Utf8(arguments.at(1));
     if (command == L"meeting.agree")
         __OnAgreeMeeting(number, meetingId);
 }

@@ -10,6 +10,7 @@
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
 #include "Postwerk/helper/EMailTplManager.h"
 #include "Postwerk/helper/HtmlRenderHelper.h"
+#include "platform/json11/ParseOrNull.h"
 
 namespace Varnu::PluginNS {
 namespace {
@@ -44,8 +45,7 @@ std::string DescriptionAsHtml(const CEMailMeetingInfo& meeting) {
 }
 
 void AddAppointment(const CEMailMeetingInfo& meeting, Json::object& card) {
-    std::string error;
-    const Json record = Json::parse(meeting.GetRawInfo(), error);
+    const Json record = json11::ParseOrNull(meeting.GetRawInfo());
     if (!record["body"].is_null())
         card["content"] = record["body"].string_value();
     Json::array files = record["attachment"].array_items();

@@ -10,6 +10,7 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
+#include "Postwerk/email/send/draft/CarriedFiles.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/send/reply/ReplyUtils.h"
@@ -54,26 +55,6 @@ CEMailDraftItemInfo::list_ptr Attendees(CEMailMeetingInfo& meeting, EMailNS::att
         if (member->GetRequired() == role)
             addresses.push_back(OnOneLine(member->GetEMail()));
     return CDraftAddressMetaInfoList::CreateByAddrList(addresses);
-}
-
-draft_attachment_list_t CopyFiles(CEMailInfo& invitation, const std::string& draftId) {
-    email_part_list_t parts;
-    invitation.GetAttachmentPartList(parts);
-    draft_attachment_list_t files;
-    for (const auto& part : parts) {
-        if (part->IsInline())
-            continue;
-        const bool inCloud = part->GetBeanType() == EMailNS::kCloudPart;
-        EMailNS::DraftAttachmentBean row;
-        row.filename = part->GetFileName();
-        row.guid = draftId;
-        row.bAttachment = 1;
-        row.fileType = inCloud ? draft_file_cloud : draft_file_stored_part;
-        row.cid = inCloud ? "cloud_" + UUIDHelper::RandomOne() : part->GetLocalPath();
-        row.content = inCloud ? part->GetLocalPath() : "";
-        files.push_back(CDraftAttachmentInfo::CreateNew(row));
-    }
-    return files;
 }
 
 } // namespace
@@ -144,7 +125,7 @@ draft_ptr DraftChange(CEMailMeetingInfo& meeting, draft_file_type_t kind, const 
     if (const auto invitation = meeting.GetInvitation()) {
         if (kind == draft_file_meeting_cancel)
             draft->SetRefList(ReplyUtils::ListReferences(*invitation->GetHeader()));
-        draft->SetAttachmentList(CopyFiles(*invitation, draft->GetEMailId()));
+        draft->SetAttachmentList(CarriedFiles(*invitation, draft->GetEMailId()));
         if (const auto text = invitation->GetTextPart())
             body = text->GetText();
     }

@@ -2,9 +2,9 @@
 
 #include "Postwerk/calendar/store/MeetingBeans.h"
 #include "VCalendarLib/CalValueUtils.h"
+#include "VCalendarLib/Weekdays.h"
 
 #include <algorithm>
-#include <array>
 #include <sstream>
 
 namespace Varnu::PluginNS::EMailNS {
@@ -38,11 +38,9 @@ std::string ShiftMonths(const std::string& list, int months) {
 } // namespace
 
 std::string ShiftWeekdays(const std::string& weekdays, int days) {
-    static constexpr std::array<std::string_view, 7> codes{"SU", "MO", "TU", "WE", "TH", "FR", "SA"};
     return ChangeItems(weekdays, [days](std::string item) {
-        const auto code = std::ranges::find_if(codes, [&](auto end) { return item.ends_with(end); });
-        if (code != codes.end())
-            item.replace(item.size() - 2, 2, codes[(code - codes.begin() + days % 7 + 7) % 7]);
+        if (const auto day = ICNS::ParseWeekday(item))
+            item.replace(item.size() - 2, 2, ICNS::kWeekdayCodes[(*day + days % 7 + 7) % 7]);
         return item;
     });
 }

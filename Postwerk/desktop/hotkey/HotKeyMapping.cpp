@@ -4,7 +4,7 @@
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "Postwerk/desktop/hotkey/HotKeyFuncUtils.h"
-#include "platform/json11/Json.h"
+#include "platform/json11/ParseOrNull.h"
 
 namespace Varnu::HotKeyNS {
 
@@ -13,8 +13,7 @@ void CHotKeyMapping::Init() {
 }
 
 void CHotKeyMapping::Register(const std::string& table) {
-    std::string error;
-    const auto bindings = json11::Json::parse(table, error);
+    const auto bindings = json11::ParseOrNull(table);
     auto* const service = CDllApplication::GetServices()->GetHotKeyService();
     for (const auto& binding : bindings.array_items()) {
         const auto callback = CHotKeyFuncUtils::GetInstance()->Get(binding["function"].string_value());

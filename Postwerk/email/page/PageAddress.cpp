@@ -5,8 +5,8 @@
 #include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "Postwerk/context/ApplicationResource.h"
-#include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/context/OwnAddress.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
 
@@ -31,8 +31,7 @@ CPageAddress& CPageAddress::AddLocale() {
 }
 
 CPageAddress& CPageAddress::AddSession(const std::string& sessionId, CEMailContext& context) {
-    const auto account = context.EMailAccountManager();
-    return Add("sessionId", sessionId).AddLocale().Add("myEmail", account ? account->GetAccount() : "");
+    return Add("sessionId", sessionId).AddLocale().Add("myEmail", GetOwnAddress(context));
 }
 
 std::wstring CPageAddress::Get() const {

@@ -1,6 +1,6 @@
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 
-#include "platform/json11/Json.h"
+#include "platform/json11/ParseOrNull.h"
 
 #include <boost/make_shared.hpp>
 
@@ -10,8 +10,7 @@ namespace {
 using json11::Json;
 
 Json Parse(const std::vector<unsigned char>& buffer) {
-    std::string error;
-    return Json::parse(std::string(buffer.begin(), buffer.end()), error);
+    return json11::ParseOrNull(std::string(buffer.begin(), buffer.end()));
 }
 
 void Write(const Json& value, std::vector<unsigned char>& out) {

@@ -1,7 +1,7 @@
 #include "platform/mailwire/account/Config.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
-#include "platform/json11/Json.h"
+#include "platform/json11/ParseOrNull.h"
 
 #include <algorithm>
 #include <charconv>
@@ -55,8 +55,7 @@ ServerConfig ReadServer(const json11::Json& json) {
 } // namespace
 
 Config Config::Parse(const std::string& json) {
-    std::string error;
-    const json11::Json config = json11::Json::parse(json, error);
+    const json11::Json config = json11::ParseOrNull(json);
     return {ReadServer(config["imap"]), ReadServer(config["smtp"])};
 }
 

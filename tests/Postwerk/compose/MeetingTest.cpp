@@ -132,8 +132,8 @@ TEST_F(MeetingTest, ASeriesFallsOnThePersonsDaysInEveryZoneAndComesBackAsItWasWr
             ASSERT_TRUE(stored && stored->GetRule());
             std::string days, record;
             for (const int time : stored->GetRule()->GetStartTimes(0, INT_MAX)) {
-                days += " " + MeetingTexts::Utf8(MeetingTexts::DateAndClock(time)).substr(5, 5);
-                EXPECT_EQ(MeetingTexts::Utf8(MeetingTexts::Clock(time)), start);
+                days += " " + Varnu::Utf8(MeetingTexts::DateAndClock(time)).substr(5, 5);
+                EXPECT_EQ(Varnu::Utf8(MeetingTexts::Clock(time)), start);
             }
             EXPECT_EQ(days, std::string(" ") + series.days);
             ASSERT_TRUE(Format::ConvertMeeting2Json(context, stored->GetMeetingId(), record));

@@ -1,5 +1,5 @@
-#include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
+#include "DllUIWrapper/helper/format/WideText.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
@@ -37,10 +37,6 @@ Files WaitForFiles(const fs::path& folder, std::size_t count) {
     return FilesIn(folder);
 }
 
-std::wstring Wide(const fs::path& path) {
-    return CCodecConvertHelper::Utf8ToUnicode(path.string());
-}
-
 fs::path Emptied(const fs::path& folder) {
     fs::remove_all(folder);
     fs::create_directories(folder);
@@ -52,8 +48,7 @@ protected:
     AttachmentMonitor() { TakeMessages(); }
 
     const fs::path folder = Emptied(fs::current_path() / "saved");
-    const fs::path copies =
-        Emptied(CCodecConvertHelper::UnicodeToUtf8(CGlobalPathManager::GetAppTempFolder(false)));
+    const fs::path copies = Emptied(Utf8(CGlobalPathManager::GetAppTempFolder(false)));
 };
 
 } // namespace

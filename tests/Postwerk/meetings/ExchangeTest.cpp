@@ -50,7 +50,7 @@ protected:
     static std::string StartsFor(const SyncedAccount& person) {
         std::string starts;
         for (const auto& item : CalendarOf(person).GetDisplayMeetingList(0, INT_MAX))
-            starts += " " + Utf8(DateAndClock(item.start));
+            starts += " " + Varnu::Utf8(DateAndClock(item.start));
         return starts;
     }
     std::string Mondays(const char* hour,
@@ -74,8 +74,8 @@ protected:
         for (const std::string day : kWeekdays)
             Check(day.c_str(), day == "Mon");
         Click(FindInWindows("radio_end_date"));
-        FindInWindows("st_date")->SetText(Wide(month + "-07").c_str());
-        FindInWindows("end_date")->SetText(Wide(month + "-21").c_str());
+        FindInWindows("st_date")->SetText(Varnu::Wide(month + "-07").c_str());
+        FindInWindows("end_date")->SetText(Varnu::Wide(month + "-21").c_str());
         for (const auto& [list, half] : {std::pair("st_time", 0), {"end_time", 1}})
             static_cast<IPopupButtonAction*>(FindInWindows(list)->GetAction("IPopupButtonAction"))
                 ->SetSelectedIndex(2 * std::stoi(hour) + half);
@@ -162,7 +162,7 @@ TEST_P(Exchange, AWeeklyMeetingIsSentAcceptedMovedAndCancelled) {
     EXPECT_EQ(Receive(bob, 3), meaning("CANCEL", "asked", Mondays(place.movedHour)));
     bothShow("");
     EXPECT_EQ(CalendarOf(bob).GetMeeting(id)->GetInvitation()->GetSummary(),
-              Utf8(Text("This Meeting Has Been Cancelled")));
+              Varnu::Utf8(Text("This Meeting Has Been Cancelled")));
 }
 
 // In the east and the west the move crosses the midnight of UTC.

@@ -8,6 +8,7 @@
 #include "Postwerk/email/page/bridge/UrlFilterConfigManager.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/notify/AppActions.h"
+#include "platform/json11/ParseOrNull.h"
 #include "platform/viewkit/Exchange.h"
 #include "tests/Postwerk/reading/StoredMail.h"
 #include "tests/viewkit/Helpers.h"
@@ -149,9 +150,8 @@ TEST_F(Bridge, DescribesAMailWithOnlyTheKeysThatItHas) {
     AddPart(newer, "logo.png", "png", true);
     AddPart(newer, "invite.ics", "ics");
     actions.contactAddresses = [](const auto&) { return std::set<std::string>{"ben@example.org"}; };
-    std::string error;
     const Json::object request{{"type", "emailsDetail"}, {"emailIds", Json::array{older, older, 999, newer}}};
-    const Json mails = Json::parse(Call(Json(request).dump()), error)["emails"];
+    const Json mails = json11::ParseOrNull(Call(Json(request).dump()))["emails"];
     ASSERT_EQ(mails.array_items().size(), 2u);
 
     EXPECT_EQ(mails[0]["to"].dump(),

@@ -6,6 +6,7 @@
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/page/PageAddress.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
+#include "platform/json11/ParseOrNull.h"
 #include "tests/Postwerk/reading/StoredMail.h"
 #include "tests/ViewkitBrowser/Renderers.h"
 
@@ -24,9 +25,8 @@ constexpr char kFolds[] = "$$('.mail').map(card => card.matches('.open') ? 'o' :
 constexpr char kTexts[] = "frames().map(frame => frame.body.innerText.trim()).join('|')";
 
 Json LastRequest(const PageProbe& page, const std::string& type) {
-    std::string error;
     for (const std::string& call : page.Calls() | std::views::reverse)
-        if (const Json request = Json::parse(call, error); request["type"] == Json(type))
+        if (const Json request = json11::ParseOrNull(call); request["type"] == Json(type))
             return request;
     return {};
 }

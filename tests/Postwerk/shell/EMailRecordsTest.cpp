@@ -2,6 +2,7 @@
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
 #include "Postwerk/email/protocol/EMailMimeMapping.h"
 #include "Postwerk/email/protocol/EMailUtils.h"
+#include "platform/json11/ParseOrNull.h"
 #include "platform/mailwire/record/DllJsonData.h"
 #include "platform/mailwire/record/Result.h"
 
@@ -12,8 +13,7 @@ using namespace Varnu::PluginNS;
 namespace {
 
 CMiniComPointerT<IDllJsonData> Parse(const std::string& json) {
-    std::string error;
-    return new DllJsonData(json11::Json::parse(json, error));
+    return new DllJsonData(json11::ParseOrNull(json));
 }
 
 TEST(EMailRecords, ReadAMailAndForgiveWhatIsMissing) {

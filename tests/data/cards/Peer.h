@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/json11/Json.h"
+#include "platform/json11/ParseOrNull.h"
 
 #include <gtest/gtest.h>
 
@@ -24,8 +24,7 @@ inline std::map<std::string, std::string> ReadWithPeer(const std::string& progra
         output.append(part, count);
     EXPECT_EQ(pclose(pipe), 0) << command;
 
-    std::string error;
-    const auto found = json11::Json::parse(output, error);
+    const auto found = json11::ParseOrNull(output);
     std::map<std::string, std::string> fields;
     for (const auto& [name, value] : found.object_items())
         fields[name] = value.string_value();

@@ -1,5 +1,6 @@
 #include "tests/mailwire/servers/PythonMail.h"
 
+#include "platform/json11/ParseOrNull.h"
 #include "tests/mailwire/servers/Command.h"
 
 namespace {
@@ -30,8 +31,7 @@ print(json.dumps({"headers": {name: str(value) for name, value in mail.items()},
 } // namespace
 
 json11::Json ReadWithPython(const std::string& mail) {
-    std::string error;
-    return json11::Json::parse(RunCommand({"/usr/bin/python3", "-c", kScript}, mail), error);
+    return json11::ParseOrNull(RunCommand({"/usr/bin/python3", "-c", kScript}, mail));
 }
 
 std::string ToHex(const std::string& bytes) {

@@ -2,7 +2,6 @@
 
 #include "DllUIWrapper/controls/Controls.h"
 #include "DllUIWrapper/controls/menu/PopupButtonWrapper.h"
-#include "DllUIWrapper/controls/menu/PopupMenuWrapper.h"
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/BindWeak.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
@@ -11,6 +10,7 @@
 #include "Postwerk/addrbook/ui/edit/TypedDropDown.h"
 #include "Postwerk/addrbook/ui/list/AddrBookListSectionData.h"
 #include "Postwerk/avatar/ui/EMailAvatarView.h"
+#include "Postwerk/helper/AddressText.h"
 
 #include <boost/algorithm/string/trim.hpp>
 #include <boost/make_shared.hpp>
@@ -62,15 +62,6 @@ std::set<std::string> AddressesOf(const Details& details) {
     return addresses;
 }
 
-void SetChoices(CPopupButtonWrapper& button, const std::vector<std::wstring>& titles, int selected) {
-    CPopupMenuWrapper menu;
-    menu.Create();
-    for (int id = 0; const std::wstring& title : titles)
-        menu.AddItem(title, id++);
-    button.SetMenu(&menu);
-    button.SetSelectedIndex(selected);
-}
-
 class CAddrBookCntctDetailInfoCardForm : public CAddrBookFormT<CAddrBookCntctDetailInfoCardForm>,
                                          public IABDetailInfoCardFormAction {
 public:
@@ -87,7 +78,8 @@ public:
         for (const int name : {kFamilyName, kFirstName})
             m_fields[name].SetOnTextChanged([this] { __OfferDisplayNames(); });
         m_gender.Attach(FindControl("gender_input"));
-        SetChoices(m_gender, {GetMText("Gender male"), GetMText("Gender female")}, 0);
+        m_gender.SetChoices({GetMText("Gender male"), GetMText("Gender female")});
+        m_gender.SetSelectedIndex(0);
         m_rowsPanel.Attach(FindControl("typed_rows"));
         m_emails.Attach(m_rowsPanel, CTypedRows::Emails);
         m_phones.Attach(m_rowsPanel, CTypedRows::Telephones);
@@ -153,7 +145,8 @@ private:
             !std::ranges::count(names, stored))
             names.push_back(stored);
         const auto chosen = std::ranges::find(names, stored);
-        SetChoices(m_displayName, names, chosen == names.end() ? 0 : int(chosen - names.begin()));
+        m_displayName.SetChoices(names);
+        m_displayName.SetSelectedIndex(chosen == names.end() ? 0 : int(chosen - names.begin()));
     }
 
     // Those that the person will have: the typed ones that are free, and their own that had no row.
@@ -179,7 +172,7 @@ private:
         for (const std::string& address : AddressesOf(details)) {
             if (shown.contains(address))
                 continue;
-            if (!IsContactAddress(address))
+            if (!IsAddress(address))
                 return GetMText("Please check the email address format");
             if (const auto owner = _Persons()->GetContactPersonByAddr(address); owner && owner != m_person)
                 return AnyFormatString(GetMText("Address:%1% already in Contact: %2%"), Wide(address),

@@ -8,6 +8,7 @@
 #include "Postwerk/addrbook/ui/AddrBookForm.h"
 #include "Postwerk/addrbook/ui/AddrBookTexts.h"
 #include "Postwerk/addrbook/ui/list/AddrBookListSectionData.h"
+#include "Postwerk/helper/AddressText.h"
 
 #include <boost/make_shared.hpp>
 
@@ -55,7 +56,7 @@ private:
             return Tell(GetMText("Please fill in the contact name!"));
         if (address.empty())
             return Tell(GetMText("Please fill in the contact address!"));
-        if (!PluginNS::IsContactAddress(address))
+        if (!IsAddress(address))
             return Tell(GetMText("Please check the email address format"));
         if (const auto owner = _Persons()->GetContactPersonByAddr(address))
             return Tell(AnyFormatString(GetMText("Address:%1% already in Contact: %2%"), Wide(address),

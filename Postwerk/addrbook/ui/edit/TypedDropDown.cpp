@@ -79,7 +79,7 @@ void CTypedRows::Attach(const CBaseControl& around, Kind kind) {
 
 void CTypedRows::SetRows(const rows_t& rows) {
     for (int i = 0; i < int(rows.size()); ++i) {
-        m_rows[i].field.SetText(AddrBook::Wide(rows[i].value));
+        m_rows[i].field.SetText(Wide(rows[i].value));
         __SetType(i, rows[i].type);
         __SetDefault(i, rows[i].isDefault);
     }
@@ -88,7 +88,7 @@ void CTypedRows::SetRows(const rows_t& rows) {
 CTypedRows::rows_t CTypedRows::GetRows() const {
     rows_t rows;
     for (std::size_t i = 0; i < rows.size(); ++i)
-        rows[i] = {AddrBook::Utf8(m_rows[i].field.GetText()), m_rows[i].type, m_rows[i].isDefault};
+        rows[i] = {Utf8(m_rows[i].field.GetText()), m_rows[i].type, m_rows[i].isDefault};
     return rows;
 }
 

@@ -89,7 +89,7 @@ void CCalendarRuleForm::__AttachControls() {
         for (const auto& item : items)
             titles.push_back(Text(item.textId));
         m_lists[name].Attach(FindControl(name));
-        FillChoice(m_lists[name], titles, [weak = weak_from_this()](int) {
+        m_lists[name].SetChoices(titles, [weak = weak_from_this()](int) {
             if (const auto self = weak.lock())
                 self->__FollowChoices();
         });

@@ -47,7 +47,7 @@ void CEMailCalendarItemView::__InitCombox() {
     std::vector<std::wstring> titles;
     for (const auto [amount, unit] : CAlertTable::kEntries)
         titles.push_back(unit == CAlertTable::none ? Text("None") : Text(texts[unit], amount));
-    FillChoice(m_reminder, titles);
+    m_reminder.SetChoices(titles);
     m_reminder.SetSelectedIndex(CAlertTable::kUsual);
 }
 

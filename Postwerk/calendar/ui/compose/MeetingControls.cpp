@@ -1,7 +1,5 @@
 #include "Postwerk/calendar/ui/compose/MeetingControls.h"
 
-#include "DllUIWrapper/controls/menu/MenuCallback.h"
-#include "DllUIWrapper/controls/menu/PopupMenuWrapper.h"
 #include "DllUIWrapper/form/CalendarForm.h"
 #include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
@@ -22,17 +20,6 @@ std::wstring ClockText(int minute) {
 
 } // namespace
 
-void FillChoice(UI::CPopupButtonWrapper& choice, const std::vector<std::wstring>& titles,
-                const boost::function<void(int)>& picked) {
-    UI::CPopupMenuWrapper menu;
-    menu.Create();
-    for (int id = 0; const std::wstring& title : titles)
-        menu.AddItem(title, id++);
-    if (picked)
-        menu.SetCallback(new UI::CMenuFunction(picked));
-    choice.SetMenu(&menu);
-}
-
 void CTimeChoice::Attach(ZQ::UI::IUIObject* control) {
     m_choice.Attach(control);
     for (int minute = 0; minute < kDay; minute += kHalfHour)
@@ -44,7 +31,7 @@ void CTimeChoice::Attach(ZQ::UI::IUIObject* control) {
 void CTimeChoice::__Fill() {
     std::vector<std::wstring> titles;
     std::ranges::transform(m_minutes, back_inserter(titles), ClockText);
-    FillChoice(m_choice, titles);
+    m_choice.SetChoices(titles);
 }
 
 void CTimeChoice::Select(int minuteOfDay) {

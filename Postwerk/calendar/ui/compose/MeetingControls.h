@@ -11,9 +11,6 @@
 // What the meeting panel and the recurrence dialog share. UI thread.
 namespace Varnu::PluginNS {
 
-void FillChoice(UI::CPopupButtonWrapper& choice, const std::vector<std::wstring>& titles,
-                const boost::function<void(int)>& picked = {});
-
 // Offers every half hour, and whatever other time it is told to show.
 class CTimeChoice {
 public:

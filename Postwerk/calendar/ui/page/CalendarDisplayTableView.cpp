@@ -34,15 +34,8 @@ item_key_t KeyOf(const CMeetingShowItem& item) {
 }
 
 void RecordUsage(IEMailAccountManager& account, std::size_t meetings) {
-    TraceService::Post({{"type", "EVENT"},
-                        {"zorvan_id", account.GetAccount()},
-                        {"user_email", account.GetAccount()},
-                        {"domain_id", account.GetDomainId()},
-                        {"module", "Postwerk"},
-                        {"action", "calendar"},
-                        {"error_code", "0"},
-                        {"detail_info", std::to_string(meetings) + "meeting(s)"},
-                        {"OS", "mac"}});
+    TraceService::PostEvent(
+        account, {{"action", "calendar"}, {"detail_info", std::to_string(meetings) + "meeting(s)"}});
 }
 
 class CCalendarDisplayTableView : public ICalendarDisplayTableViewAction, public ZQ::UI::ITableViewAdapter {

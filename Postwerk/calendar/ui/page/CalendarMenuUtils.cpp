@@ -98,7 +98,7 @@ void CCalendarMenuUtils::OpenCalendar(const context_ptr& context, const meeting_
         return;
     if (entry->IsAppointment())
         UI::PopupEventForm(context, entry->GetMeetingId(),
-                           MeetingTexts::Wide(entry->GetSubject()) + Text(" - Appointment"));
+                           Wide(entry->GetSubject()) + Text(" - Appointment"));
     else if (entry->GetInvitation())
         DisplaySingleEMailInForm(context, entry->GetEMailRecordId());
 }

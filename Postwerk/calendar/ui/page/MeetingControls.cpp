@@ -36,7 +36,7 @@ void CMeetingDetails::Attach(ZQ::UI::IUIObject* view, const names_t& names) {
 }
 
 void CMeetingDetails::Show(const meeting_info_ptr& meeting) {
-    m_place.SetText(MeetingTexts::Wide(meeting->GetAddress()));
+    m_place.SetText(Wide(meeting->GetAddress()));
     m_attachment.SetVisible(meeting->HasAttachmet());
     m_organizerPanel.SetVisible(!meeting->IsAppointment());
     m_organizer.SetText(MeetingTexts::Organizer(*meeting));

@@ -1,6 +1,5 @@
 #include "Postwerk/calendar/ui/reminder/Reminders.h"
 
-#include "DllUIWrapper/controls/menu/PopupMenuWrapper.h"
 #include "Postwerk/calendar/model/EMailMeetingRuleInfo.h"
 #include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
@@ -85,12 +84,11 @@ void Dismiss(const CBaseContextObject& owner, const std::set<std::string>& meeti
 }
 
 void CSnoozeChoice::Attach(ZQ::UI::IUIObject* control) {
-    CPopupMenuWrapper menu;
-    menu.Create();
-    for (int index = 0; const auto& [count, unit] : delayTimeInfo)
-        menu.AddItem(L" " + Text(unit.textId, count), index++);
+    std::vector<std::wstring> titles;
+    for (const auto& [count, unit] : delayTimeInfo)
+        titles.push_back(L" " + Text(unit.textId, count));
     m_button.Attach(control);
-    m_button.SetMenu(&menu);
+    m_button.SetChoices(titles);
     m_button.SetSelectedIndex(0);
 }
 

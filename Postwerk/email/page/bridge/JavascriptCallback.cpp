@@ -11,17 +11,13 @@
 #include "Postwerk/email/page/PageActions.h"
 #include "Postwerk/email/page/bridge/PageCommands.h"
 #include "Postwerk/email/page/data/EMailJSDataProvider.h"
+#include "platform/json11/ParseOrNull.h"
 #include "platform/viewkit/Exchange.h"
 
 namespace Varnu::UI {
 namespace {
 
 using json11::Json;
-
-Json Parse(const std::string& text) {
-    std::string error;
-    return Json::parse(text, error);
-}
 
 void PutImageOnClipboard(const std::string& base64) {
     const std::string bytes = DecodeBase64(base64);
@@ -38,7 +34,7 @@ void OpenFileByInfo(const Json& file) {
     if (file["fileType"].int_value() == kLocalFile)
         OSCallWrapper::OpenFile(CCodecConvertHelper::Utf8ToUnicode(file["fullPath"].string_value()));
     else if (file["fileType"].int_value() == kCloudFile)
-        OSCallWrapper::OpenLink(Parse(file["content"].string_value())["url"].string_value());
+        OSCallWrapper::OpenLink(json11::ParseOrNull(file["content"].string_value())["url"].string_value());
 }
 
 void PostDataRequest(const boost::shared_ptr<CEMailContext>& context, const std::string& request,
@@ -64,7 +60,7 @@ void CJavascriptCallbackImpl::OnCall(const char*, const char* text, bool* handle
             reply->Answer(nullptr);
         return;
     }
-    const Json call = Parse(text);
+    const Json call = json11::ParseOrNull(text);
     const std::string &uri = call["uri"].string_value(), &type = call["type"].string_value();
     if (uri == "/zorvan/resource/clipboard") {
         if (type == "putImage")

@@ -72,8 +72,8 @@ std::optional<files_t> Collect(CEMailContext& context, const std::string& keyLis
             continue;
         }
         files.someAreMissing = true;
-        if (const auto queue = services->EMailPartRequestQueue<IEMailPartRequests>())
-            queue->Push(part->GetEMailRecordId(), part->GetPartId());
+        services->EMailPartRequestQueue<IEMailPartRequests>()->Push(part->GetEMailRecordId(),
+                                                                    part->GetPartId());
     }
     return files;
 }

@@ -1,6 +1,5 @@
 #include "Postwerk/email/page/bridge/PageCommands.h"
 
-#include "DllUIWrapper/dlg/MessageBoxDialog.h"
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
@@ -20,6 +19,7 @@
 #include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/email/sync/download/EMailAttachmentMonitor.h"
+#include "Postwerk/helper/Questions.h"
 #include "Postwerk/notify/AppActions.h"
 #include "RichComposer/EMailEditorCmdUtlis.h"
 
@@ -83,7 +83,7 @@ void MoveToTrash(const command_t& command) {
         forGood ? LangUtils::GetMText("Do you want to delete this email?")
                 : AnyFormatString(LangUtils::GetMText("Do you want to remove this label: %1% ?"),
                                   CCodecConvertHelper::Utf8ToUnicode(folder->GetFolderName()));
-    if (IMessageBoxAction::ShowModalMessageYesNo(question) != 1 || !command.context->AppRes())
+    if (!Confirm(question) || !command.context->AppRes())
         return;
     const CEMailContentBeanID mailId(mail->GetRecordId());
     if (forGood)

@@ -1,32 +1,21 @@
 #include "Postwerk/email/page/bridge/UrlFilterConfigManager.h"
 
 #include "DllUIWrapper/helper/file/FSOrFileContentHelper.h"
+#include "DllUIWrapper/helper/format/Patterns.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
-#include "platform/json11/Json.h"
+#include "platform/json11/ParseOrNull.h"
 
 #include <boost/algorithm/string.hpp>
 #include <boost/regex.hpp>
 
 namespace Varnu {
-namespace {
-
-bool Matches(const std::string& url, const boost::regex& pattern) {
-    try {
-        return pattern.status() == 0 && boost::regex_match(url, pattern);
-    } catch (const std::runtime_error&) { // too complex
-        return false;
-    }
-}
-
-} // namespace
 
 CUlrFilterConfigManager::CUlrFilterConfigManager()
     : CUlrFilterConfigManager(
           FSOrFileContentHelper::Load(CGlobalPathManager::GetResFolderFile("config.fs@url.json"))) {}
 
 CUlrFilterConfigManager::CUlrFilterConfigManager(const std::string& json) {
-    std::string error;
-    const auto config = json11::Json::parse(json, error);
+    const auto config = json11::ParseOrNull(json);
     for (const json11::Json& filter : config["filters"].array_items()) {
         if (!filter["regex"].is_string())
             break;
@@ -41,8 +30,8 @@ bool CUlrFilterConfigManager::IsValid(const std::string& url) const {
                                              "avatar://", "cid:",  "zorvan://"};
     return std::ranges::any_of(kSafePrefixes,
                                [&](const char* safe) { return boost::istarts_with(url, safe); }) ||
-           std::ranges::any_of(m_patterns,
-                               [&](const boost::regex& pattern) { return Matches(url, pattern); });
+           std::ranges::any_of(
+               m_patterns, [&](const boost::regex& pattern) { return Patterns::MatchesWhole(url, pattern); });
 }
 
 } // namespace Varnu

@@ -15,6 +15,7 @@
 #include "Postwerk/email/page/data/MailJson.h"
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
+#include "platform/json11/ParseOrNull.h"
 
 namespace Varnu::UI {
 namespace {
@@ -143,8 +144,7 @@ public:
     using IEMailJSDataProvider::IEMailJSDataProvider;
 
     void AsyncGetJson(const std::string& text, answer_t answer) override {
-        std::string error;
-        const Json json = Json::parse(text, error);
+        const Json json = json11::ParseOrNull(text);
         const auto found = kRequests.find(json["type"].string_value());
         if (const auto services = GetContext()->AppRes(); services && found != kRequests.end())
             found->second({GetContext(), *services, json, answer ? answer : [](const std::string&) {}});

@@ -1,9 +1,9 @@
 #include "Postwerk/email/page/data/MailJson.h"
 
-#include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
+#include "DllUIWrapper/helper/format/WideText.h"
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/calendar/page/EMailMeetingRender.h"
@@ -26,23 +26,17 @@ using namespace PluginNS;
 using json11::Json;
 using context_t = boost::shared_ptr<CEMailContext>;
 
-std::string Utf8(const std::wstring& text) {
-    return CCodecConvertHelper::UnicodeToUtf8(text);
-}
-
 void RequestPart(const context_t& context, int mailId, const std::string& partId) {
     UILoop::Post([=] {
-        const auto services = context->AppRes();
-        if (const auto queue = services ? services->EMailPartRequestQueue<IEMailPartRequests>() : nullptr)
-            queue->Push(mailId, partId);
+        if (const auto services = context->AppRes())
+            services->EMailPartRequestQueue<IEMailPartRequests>()->Push(mailId, partId);
     });
 }
 
 void RequestText(const context_t& context, int mailId) {
     UILoop::Post([=] {
-        const auto services = context->AppRes();
-        if (const auto queue = services ? services->EMailTextRequestQueue<IEMailTextRequests>() : nullptr)
-            queue->Push(mailId, 0);
+        if (const auto services = context->AppRes())
+            services->EMailTextRequestQueue<IEMailTextRequests>()->Push(mailId, 0);
     });
 }
 

@@ -4,6 +4,7 @@
 #include "DllUIWrapper/wrapper/ChromeView.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/RecordIds.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
@@ -21,13 +22,6 @@ using json11::Json;
 
 std::string AsScriptText(const Json& json) {
     return "'" + CScriptTextHelper::Escape(json.dump()) + "'";
-}
-
-std::vector<int> IdsOf(const PluginNS::email_list_t& mails) {
-    std::vector<int> ids;
-    for (const auto& mail : mails)
-        ids.push_back(mail->GetRecordId());
-    return ids;
 }
 
 } // namespace
@@ -123,7 +117,7 @@ CEmailGroupRenderPage::CEmailGroupRenderPage(const boost::shared_ptr<CEMailConte
 CBaseRenderPage::list_change_t CEmailGroupRenderPage::HandleEmailList(const id_set_t&) {
     const auto services = GetContext()->AppRes();
     const auto group = services ? services->EMailGroupManager()->GetGroup(m_groupId) : nullptr;
-    id_list_t mailIds = group ? IdsOf(group->GetEMailList()) : id_list_t();
+    id_list_t mailIds = group ? PluginNS::RecordIdsOf(group->GetEMailList()) : id_list_t();
     m_hasMore = _Limit() < std::ssize(mailIds);
     if (m_hasMore)
         mailIds.resize(_Limit());
@@ -162,7 +156,7 @@ CBaseRenderPage::list_change_t CDialogaRenderPage::HandleEmailList(const id_set_
     const auto mails = services->EMailInfoManager()->GetEMailConversationList(m_addressIds, _Limit());
     m_hasMore = std::ssize(mails) == _Limit();
     m_oldestPriority = mails.empty() ? 0 : mails.back()->GetDisplayPriority();
-    list_change_t change = _Show(IdsOf(mails));
+    list_change_t change = _Show(PluginNS::RecordIdsOf(mails));
     // What a newer mail has merely pushed out of the query stays on the page.
     std::erase_if(change.removed, [&](int id) { return !changed.contains(id) && m_shown.insert(id).second; });
     return change;

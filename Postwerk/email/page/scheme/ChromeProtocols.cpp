@@ -46,15 +46,14 @@ struct CUserAvatarProtocalHandler : CContentHandler {
                           [=](const done_t& done) { Fetch(*services, address, done); }) {}
 
     static void Fetch(CApplicationResource& services, const std::string& address, const done_t& done) {
-        const auto avatars = services.GAvatarManager();
-        const auto known = avatars ? services.EMailAddressManager()->GetEMailAddress(address) : nullptr;
+        const auto known = services.EMailAddressManager()->GetEMailAddress(address);
         if (!known)
             return done({});
-        avatars->AsyncGetAvatarBuffer(LetterAvatar::LetterOf(known->GetDisplayName(), address), address,
-                                      [done](int code, const IGAvatarManager::bytes_t& bytes) {
-                                          done(code == 0 && bytes ? std::string(bytes->begin(), bytes->end())
-                                                                  : "");
-                                      });
+        services.GAvatarManager()->AsyncGetAvatarBuffer(
+            LetterAvatar::LetterOf(known->GetDisplayName(), address), address,
+            [done](int code, const IGAvatarManager::bytes_t& bytes) {
+                done(code == 0 && bytes ? std::string(bytes->begin(), bytes->end()) : "");
+            });
     }
 };
 

@@ -99,16 +99,11 @@ private:
     }
 
     void __RecordUsage(IEMailErrorInfoWrapper& error) {
-        const auto account = GetContext()->EMailAccountManager();
-        TraceService::Post({{"type", "EVENT"},
-                            {"zorvan_id", account->GetAccount()},
-                            {"user_email", account->GetAccount()},
-                            {"domain_id", account->GetDomainId()},
-                            {"module", "Postwerk"},
-                            {"action", "common send"},
-                            {"error_code", std::to_string(error.GetCode())},
-                            {"detail_info", error.Dump()},
-                            {"OS", "Mac"}});
+        TraceService::PostEvent(*GetContext()->EMailAccountManager(),
+                                {{"action", "common send"},
+                                 {"error_code", std::to_string(error.GetCode())},
+                                 {"detail_info", error.Dump()},
+                                 {"OS", "Mac"}});
     }
 
     const draft_ptr m_draft;

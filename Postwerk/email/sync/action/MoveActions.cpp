@@ -4,6 +4,7 @@
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "Postwerk/email/model/RecordIds.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkInfo.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
@@ -55,13 +56,6 @@ void ForEachFolder(CApplicationResource& services, const email_link_list_t& link
     }
 }
 
-IEMailSyncToDbLoopAction::id_set_t IdsOf(const email_link_list_t& links) {
-    IEMailSyncToDbLoopAction::id_set_t ids;
-    for (const auto& link : links)
-        ids.insert(link->GetRecordId());
-    return ids;
-}
-
 // A small window shows the text meanwhile.
 void DeleteLinks(CApplicationResource& services, const email_link_list_t& links, const char* textId) {
     const boost::weak_ptr<CProcessingForm> window =
@@ -71,7 +65,8 @@ void DeleteLinks(CApplicationResource& services, const email_link_list_t& links,
             form->Close();
     };
     services.EMailSyncToDbLoop()->AsyncDeleteLinks(
-        IdsOf(links), [close, delay = links.size() <= kFewLinks ? kShortShowing : kLongShowing](bool) {
+        RecordIdsOf<id_set_t>(links),
+        [close, delay = links.size() <= kFewLinks ? kShortShowing : kLongShowing](bool) {
             UILoop::DelayPost(close, delay);
         });
 }
@@ -135,7 +130,7 @@ void CEMailActionManager::MoveToFolder(const link_ids_t& linkIds, int toFolderId
             (link->GetUID() != 0 ? onServer : localOnly).push_back(link);
     }
     if (!localOnly.empty())
-        services->EMailSyncToDbLoop()->AsyncModifyLinks(IdsOf(localOnly), toFolderId);
+        services->EMailSyncToDbLoop()->AsyncModifyLinks(RecordIdsOf<id_set_t>(localOnly), toFolderId);
     if (onServer.empty())
         return;
     DeleteLinks(*services, onServer, texts.start);

@@ -235,8 +235,7 @@ IEMailOneSolution::send_info_ptr EMailOneSolutionImpl::CreateSendInfo(const draf
     CMiniComPointerT<ISenderEMail> message;
     if (const auto sender = __CreateSender())
         sender->CreateSenderEMail(message.Receive());
-    const auto& fill = IEMailSendInfo::Factory();
-    return message && fill ? fill(message.Get(), draft) : nullptr;
+    return message ? IEMailSendInfo::Factory()(message.Get(), draft) : nullptr;
 }
 
 void EMailOneSolutionImpl::AsyncSend(const send_info_ptr& message, const result_callback_t& callback,

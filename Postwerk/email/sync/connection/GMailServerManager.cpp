@@ -4,7 +4,7 @@
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "Postwerk/account/oauth/EMailProxyConfig.h"
-#include "platform/json11/Json.h"
+#include "platform/json11/ParseOrNull.h"
 
 #include <boost/make_shared.hpp>
 
@@ -22,8 +22,7 @@ std::wstring ChoiceFile() {
 }
 
 Json Load(const std::wstring& path) {
-    std::string error;
-    return Json::parse(FSOrFileContentHelper::Load(path), error);
+    return json11::ParseOrNull(FSOrFileContentHelper::Load(path));
 }
 
 email_server_t ServerOf(const Json& entry) {

@@ -76,8 +76,7 @@ private:
             return true;
         if (row.beantype != EMailNS::kCalendarPart)
             return false;
-        const auto meetings = GetContext()->AppRes()->MeetingManager<IMeetingSummaries>();
-        return !meetings || !meetings->GetMeetingSummary(row.meetingid);
+        return !GetContext()->AppRes()->MeetingManager<IMeetingSummaries>()->GetMeetingSummary(row.meetingid);
     }
 
     void __RawPush(int folderId, const EMailNS::CEMailAttachmentPartBean& row, const std::string& displayName,

@@ -66,14 +66,10 @@ struct downloads_t {
     }
 
     void Queue(CApplicationResource& services, int folderId) const {
-        if (const auto queue = services.EMailPartRequestQueue()) {
-            for (const auto& [uid, part] : invitations)
-                queue->Push(folderId, uid, part);
-        }
-        if (const auto queue = services.EMailTextRequestQueue()) {
-            for (auto text = texts.rbegin(); text != texts.rend(); ++text) // the newest first
-                queue->Push(folderId, text->first, text->second);
-        }
+        for (const auto& [uid, part] : invitations)
+            services.EMailPartRequestQueue()->Push(folderId, uid, part);
+        for (auto text = texts.rbegin(); text != texts.rend(); ++text) // the newest first
+            services.EMailTextRequestQueue()->Push(folderId, text->first, text->second);
     }
 };
 

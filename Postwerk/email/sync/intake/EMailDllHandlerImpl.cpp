@@ -4,8 +4,8 @@
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "Postwerk/context/ApplicationResource.h"
-#include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/context/OwnAddress.h"
 #include "Postwerk/email/protocol/EMailRecords.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
@@ -51,11 +51,6 @@ std::string ___RemoveReturnAndBlank(std::string subject) {
 }
 
 } // namespace
-
-std::string GetOwnAddress(CEMailContext& context) {
-    const auto account = context.EMailAccountManager();
-    return account ? account->GetAccount() : "";
-}
 
 CEMailDllHandlerImpl::CEMailDllHandlerImpl(CEMailDatabaseManager& database, int folderId)
     : m_database(database)

@@ -8,9 +8,6 @@ namespace Varnu::PluginNS {
 
 class IEMailContent;
 
-// The account's own address; empty once it has stopped. Any thread.
-std::string GetOwnAddress(CEMailContext& context);
-
 // Stores a batch of mail records for one folder (0: for none). It lives within one transaction: Store each
 // record, Finish, commit, Announce. After a throw it is of no more use. Write loop.
 class CEMailDllHandlerImpl {

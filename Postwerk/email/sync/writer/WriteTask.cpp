@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/OwnAddress.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/sync/intake/EMailDllHandlerImpl.h"
 #include "Postwerk/email/sync/intake/MeetingIntake.h"

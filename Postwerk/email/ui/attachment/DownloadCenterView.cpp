@@ -1,9 +1,9 @@
 #include "Postwerk/email/ui/attachment/DownloadCenterView.h"
 
 #include "DllUIWrapper/controls/FileIcon.h"
-#include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
+#include "DllUIWrapper/helper/format/WideText.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/mail/EMailHeader.h"
@@ -17,8 +17,6 @@
 
 namespace Varnu::UI {
 namespace {
-
-constexpr auto Wide = CCodecConvertHelper::Utf8ToUnicode;
 
 void Show(CTextView& view, const std::wstring& text, const std::wstring& tip) {
     view.SetText(text);

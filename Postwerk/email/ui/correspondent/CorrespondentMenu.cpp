@@ -1,11 +1,11 @@
 #include "Postwerk/email/ui/correspondent/CorrespondentMenu.h"
 
-#include "DllUIWrapper/dlg/MessageBoxDialog.h"
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailContactGroup.h"
 #include "Postwerk/email/model/address/EmailContactGroupManager.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/email/ui/correspondent/ContactRenderItem.h"
@@ -13,6 +13,7 @@
 #include "Postwerk/email/ui/menu/AccountMenu.h"
 #include "Postwerk/email/ui/menu/ChosenMails.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
+#include "Postwerk/helper/Questions.h"
 #include "Postwerk/main/EMailPlugin.h"
 
 #include <algorithm>
@@ -42,7 +43,7 @@ void DeleteMails(const context_ptr& context, CApplicationResource& services, con
     const std::wstring question =
         AnyFormatString(LangUtils::GetMText("Sure to delete all emails sent from \"%1%(%2%)\"?"),
                         RowText::OneLine(sender.GetDisplayName()), RowText::OneLine(sender.GetEMail()));
-    if (UI::IMessageBoxAction::ShowModalMessageYesNo(question) != 1)
+    if (!Confirm(question))
         return;
     mails.MoveToTrash();
     CEMailPlugin::GetInstance()->UIPart()->ShowDefaultPage();

@@ -11,9 +11,11 @@
 #include "Postwerk/email/model/mail/EMailHeader.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/send/draft/CarriedFiles.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/reply/ReplyUtils.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
+#include "Postwerk/email/store/bean/EMailPartBeans.h"
 #include "Postwerk/email/ui/editor/address/RecipientText.h"
 
 #include <boost/algorithm/string/predicate.hpp>
@@ -41,22 +43,10 @@ draft_attachment_list_t CarryFiles(CEMailInfo& mail) {
     email_part_list_t parts;
     mail.GetAttachmentPartList(parts);
     const auto downloads = mail.GetContext()->AppRes()->EMailPartRequestQueue<IEMailPartRequests>();
-    draft_attachment_list_t files;
-    for (const auto& part : parts) {
-        if (part->IsInline())
-            continue;
-        const bool inCloud = bool(boost::dynamic_pointer_cast<CEMailCloudPartInfo>(part));
-        EMailNS::DraftAttachmentBean file;
-        file.bAttachment = 1;
-        file.filename = part->GetFileName();
-        file.fileType = inCloud ? draft_file_cloud : draft_file_stored_part;
-        file.cid = inCloud ? "cloud_" + UUIDHelper::RandomOne() : part->GetLocalPath();
-        file.content = inCloud ? part->GetLocalPath() : "";
-        files.push_back(CDraftAttachmentInfo::CreateNew(file));
-        if (downloads && !inCloud && part->IsEmpty())
+    for (const auto& part : parts)
+        if (!part->IsInline() && part->GetBeanType() != EMailNS::kCloudPart && part->IsEmpty())
             downloads->PriorityPush(mail.GetRecordId(), part->GetPartId(), 1);
-    }
-    return files;
+    return CarriedFiles(mail);
 }
 
 std::string RenderBody(const context_ptr& context, const mail_ptr& mail, draftAction_t action) {

@@ -161,8 +161,7 @@ void EMailGroupInfoCellView::__SetSummary(CEMailInfo& mail) {
             if (newest && mailIds.contains(newest->GetRecordId()) && newest->HasSummary())
                 __SetSummary(*newest);
         });
-    if (const auto requests = GetContext()->AppRes()->EMailTextRequestQueue<IEMailTextRequests>())
-        requests->Push(mail.GetRecordId(), m_folderId);
+    GetContext()->AppRes()->EMailTextRequestQueue<IEMailTextRequests>()->Push(mail.GetRecordId(), m_folderId);
 }
 
 void EMailGroupInfoCellView::__SetContactGroupTitle() {

@@ -3,9 +3,9 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
+#include "Postwerk/helper/AddressText.h"
 
 #include <boost/algorithm/string/trim.hpp>
-#include <boost/regex.hpp>
 
 #include <algorithm>
 
@@ -18,15 +18,6 @@ constexpr int kWideRow = 401;
 
 bool BreaksLine(wchar_t c) {
     return c < L' ' || c == 0x85 || c == 0x2028 || c == 0x2029;
-}
-
-bool IsAddress(const std::wstring& name) {
-    static const boost::wregex address(LR"(^\w+.*@\w+[_\-\.\w]*\.\w+$)");
-    try {
-        return boost::regex_match(name, address);
-    } catch (const std::runtime_error&) { // too complex
-        return false;
-    }
 }
 
 std::wstring Name(const EMailAddressMetaInfo& person, const std::string& ownAddress, bool whole) {

@@ -1,8 +1,6 @@
 #include "Postwerk/email/ui/menu/AccountMenu.h"
 
 #include "DllUIWrapper/controls/menu/MenuCallback.h"
-#include "DllUIWrapper/dlg/MessageBoxDialog.h"
-#include "DllUIWrapper/helper/LangUtils.h"
 
 namespace Varnu::PluginNS {
 
@@ -22,14 +20,6 @@ void CAccountMenu::Popup(const handler_t& handler) {
             handler(*services, commandId);
     }));
     PopupAtClick();
-}
-
-bool Confirm(const char* textId) {
-    return UI::IMessageBoxAction::ShowModalMessageYesNo(LangUtils::GetMText(textId)) == 1;
-}
-
-void Inform(const char* textId) {
-    UI::IMessageBoxAction::ShowMessage(LangUtils::GetMText(textId));
 }
 
 } // namespace Varnu::PluginNS

@@ -25,8 +25,4 @@ private:
     const boost::shared_ptr<CEMailContext> m_context;
 };
 
-// Asks the question of that text id. Other tasks run meanwhile, so the account may have stopped afterwards.
-bool Confirm(const char* textId);
-void Inform(const char* textId);
-
 } // namespace Varnu::PluginNS

@@ -1,21 +1,16 @@
 #include "Postwerk/email/ui/menu/ChosenMails.h"
 
 #include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
-#include "Postwerk/email/ui/menu/AccountMenu.h"
+#include "Postwerk/helper/Questions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 
 namespace Varnu::PluginNS {
-
-std::vector<int> RecordIdsOf(const email_list_t& mails) {
-    std::vector<int> ids;
-    for (const auto& mail : mails)
-        ids.push_back(mail->GetRecordId());
-    return ids;
-}
 
 std::vector<int> MailsInFolder(CEMailGroup& group, int folderId) {
     email_list_t mails = group.GetEMailList();

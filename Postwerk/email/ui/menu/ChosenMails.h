@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Postwerk/email/model/Forward.h"
+#include "Postwerk/email/model/RecordIds.h"
 
 namespace Varnu {
 class CEMailContext;
@@ -10,7 +11,6 @@ namespace Varnu::PluginNS {
 
 // The record ids of the conversation's mails that lie in the folder; of all of them for folder 0.
 std::vector<int> MailsInFolder(CEMailGroup& group, int folderId);
-std::vector<int> RecordIdsOf(const email_list_t& mails);
 
 // The mails that a menu or a button acts on, and the folder in which the person sees them. Before they leave
 // that folder, the conversation list is told. Without a mail, or once the account has stopped, nothing

@@ -8,6 +8,7 @@
 #include "Postwerk/email/ui/menu/AccountMenu.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
 #include "Postwerk/email/ui/reading/EMailDisplayForm.h"
+#include "platform/json11/ParseOrNull.h"
 
 #include <boost/algorithm/string.hpp>
 
@@ -35,9 +36,7 @@ void OpenEventFile(const json11::Json& file) {
     if (file["fileType"] == kLocalFile) {
         OSCallWrapper::OpenFile(CCodecConvertHelper::Utf8ToUnicode(file["fullPath"].string_value()));
     } else if (file["fileType"] == kCloudFile) {
-        std::string error;
-        const std::string url =
-            json11::Json::parse(file["content"].string_value(), error)["url"].string_value();
+        const std::string url = json11::ParseOrNull(file["content"].string_value())["url"].string_value();
         // Other schemes start programs.
         if (boost::istarts_with(url, "https://") || boost::istarts_with(url, "http://"))
             OSCallWrapper::OpenUrl(CCodecConvertHelper::Utf8ToUnicode(url));

@@ -5,11 +5,13 @@
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailContactGroup.h"
 #include "Postwerk/email/model/address/EmailContactGroupManager.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/ui/category/ContactCategoryForm.h"
 #include "Postwerk/email/ui/menu/AccountMenu.h"
 #include "Postwerk/email/ui/menu/ChosenMails.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
+#include "Postwerk/helper/Questions.h"
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 
@@ -22,9 +24,7 @@ using context_ptr = CEMailMenuUtils::context_ptr;
 enum command_t { kMarkRead = 1, kManage, kDelete };
 
 void MarkRead(const context_ptr& context, CApplicationResource& services, CEMailContactGroup& category) {
-    id_set_t addressIds;
-    for (const auto& address : category.GetAddressList())
-        addressIds.insert(address->GetRecordId());
+    const auto addressIds = RecordIdsOf<id_set_t>(category.GetAddressList());
     if (!addressIds.empty())
         CChosenMails(context, 0,
                      RecordIdsOf(services.EMailInfoManager()->GetUnreadEMailsForAddress(addressIds)))

@@ -4,6 +4,7 @@
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
@@ -13,6 +14,7 @@
 #include "Postwerk/email/ui/menu/AccountMenu.h"
 #include "Postwerk/email/ui/menu/ChosenMails.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
+#include "Postwerk/helper/Questions.h"
 
 namespace Varnu::PluginNS {
 namespace {

@@ -4,8 +4,8 @@
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
-#include "Postwerk/email/ui/menu/ChosenMails.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
+#include "Postwerk/email/ui/menu/FilingItems.h"
 #include "Postwerk/email/ui/menu/MoveToMenu.h"
 #include "Postwerk/email/ui/reading/EMailDisplayForm.h"
 
@@ -30,6 +30,7 @@ enum command_t {
     kNotSpam,
     kMoveTo,
 };
+constexpr filing_items_t kFiling{kTrash, kDelete, kSpam, kNotSpam, kArchive};
 
 void DoCommand(const CEMailMenuUtils::context_ptr& context, CApplicationResource& services, int groupId,
                int folderId, int command) {
@@ -60,19 +61,9 @@ void DoCommand(const CEMailMenuUtils::context_ptr& context, CApplicationResource
     case kStar:
     case kUnstar:
         return actions.MakeStarredForGroup(groupId, folderId, command == kStar);
-    case kTrash:
-        return chosen.MoveToTrash();
-    case kDelete:
-        return chosen.DeleteForGood();
-    case kArchive:
-        return chosen.MoveToType(folder_allmail);
-    case kSpam:
-        return chosen.MoveToType(folder_junk);
-    case kNotSpam:
-        return chosen.MoveToType(folder_inbox);
+    default:
+        return kFiling.CarryOut(command, chosen);
     }
-    if (const int target = MoveToMenu::FolderOf(command))
-        chosen.MoveTo(target);
 }
 
 } // namespace

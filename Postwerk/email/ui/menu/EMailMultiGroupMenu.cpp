@@ -2,8 +2,8 @@
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
-#include "Postwerk/email/ui/menu/ChosenMails.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
+#include "Postwerk/email/ui/menu/FilingItems.h"
 #include "Postwerk/email/ui/menu/MoveToMenu.h"
 
 #include <algorithm>
@@ -13,23 +13,13 @@ namespace {
 
 // As in "menu/email_mutli.xml".
 enum command_t { kMarkUnread = 1, kMarkRead, kTrash, kDelete, kSpam = 10, kNotSpam, kMoveTo = 20 };
+constexpr filing_items_t kFiling{kTrash, kDelete, kSpam, kNotSpam, std::nullopt};
 
 void DoCommand(CChosenMails chosen, int command) {
-    switch (command) {
-    case kMarkUnread:
-    case kMarkRead:
-        return chosen.MarkRead(command == kMarkRead);
-    case kTrash:
-        return chosen.MoveToTrash();
-    case kDelete:
-        return chosen.DeleteForGood();
-    case kSpam:
-        return chosen.MoveToType(folder_junk);
-    case kNotSpam:
-        return chosen.MoveToType(folder_inbox);
-    }
-    if (const int target = MoveToMenu::FolderOf(command))
-        chosen.Quietly().MoveTo(target);
+    if (command == kMarkUnread || command == kMarkRead)
+        chosen.MarkRead(command == kMarkRead);
+    else
+        kFiling.CarryOut(command, MoveToMenu::FolderOf(command) ? chosen.Quietly() : chosen);
 }
 
 } // namespace

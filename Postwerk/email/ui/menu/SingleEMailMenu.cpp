@@ -8,11 +8,12 @@
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/email/sync/download/EMailAttachmentMonitor.h"
 #include "Postwerk/email/ui/editor/EMailEditorAction.h"
-#include "Postwerk/email/ui/menu/ChosenMails.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
+#include "Postwerk/email/ui/menu/FilingItems.h"
 #include "Postwerk/email/ui/menu/MoveToMenu.h"
 #include "Postwerk/email/ui/print/EMailPrintForm.h"
 #include "Postwerk/email/ui/reading/EMailSourceForm.h"
+#include "Postwerk/helper/Questions.h"
 
 namespace Varnu::PluginNS {
 namespace {
@@ -41,6 +42,7 @@ enum command_t {
     kSaveAttachments = 60,
     kAppointment = 90,
 };
+constexpr filing_items_t kFiling{kTrash, kDelete, kSpam, kNotSpam, kArchive};
 
 void GetRawEMailSource(const context_ptr& context, const boost::shared_ptr<CEMailInfo>& mail) {
     const email_link_list_t links = mail ? mail->GetLinkList() : email_link_list_t();
@@ -70,16 +72,6 @@ void DoCommand(const context_ptr& context, CApplicationResource& services, int m
     case kStar:
     case kUnstar:
         return chosen.Star(command == kStar);
-    case kTrash:
-        return chosen.MoveToTrash();
-    case kDelete:
-        return chosen.DeleteForGood();
-    case kArchive:
-        return chosen.MoveToType(folder_allmail);
-    case kSpam:
-        return chosen.MoveToType(folder_junk);
-    case kNotSpam:
-        return chosen.MoveToType(folder_inbox);
     case kForget:
         return services.EMailSyncToDbLoop()->ASyncDeleteEMailContent(mailId);
     case kSource:
@@ -94,9 +86,9 @@ void DoCommand(const context_ptr& context, CApplicationResource& services, int m
         return;
     case kAppointment:
         return IEMailEditorAction::CreateNewAppointment(context, mailId, -1);
+    default:
+        return kFiling.CarryOut(command, chosen);
     }
-    if (const int folderId = MoveToMenu::FolderOf(command))
-        chosen.MoveTo(folderId);
 }
 
 } // namespace

@@ -9,6 +9,7 @@
 #include "Postwerk/email/ui/list/ListBackground.h"
 #include "Postwerk/email/ui/menu/AccountMenu.h"
 #include "Postwerk/email/ui/outbox/EMailDraftCellView.h"
+#include "Postwerk/helper/Questions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 
 #include <map>

@@ -94,7 +94,7 @@ public:
         m_view.ShowHtml(CEMailPrintContentRender::GetHtml(mail), services->PathManager()->GetPrintHtmlFile());
         __FollowDownloads(mail->GetRecordId());
         const auto queue = services->EMailTextRequestQueue<IEMailTextRequests>();
-        if (const auto text = mail->GetTextPart(); queue && text && text->IsEmpty())
+        if (const auto text = mail->GetTextPart(); text && text->IsEmpty())
             queue->Push(mail->GetRecordId(), 0);
     }
 

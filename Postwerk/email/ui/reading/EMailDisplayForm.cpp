@@ -1,9 +1,7 @@
 #include "Postwerk/email/ui/reading/EMailDisplayForm.h"
 
 #include "DllUIWrapper/controls/TextView.h"
-#include "DllUIWrapper/dlg/MessageBoxDialog.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
-#include "DllUIWrapper/helper/LangUtils.h"
 #include "Postwerk/context/AccountForms.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/BaseAppXmlForm.h"
@@ -15,29 +13,14 @@
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/mail/FindMail.h"
 #include "Postwerk/email/store/bean/BeanId.h"
-#include "Postwerk/email/sync/action/EMailActionManager.h"
+#include "Postwerk/email/ui/menu/ChosenMails.h"
 #include "Postwerk/email/ui/reading/EMailRenderView.h"
 #include "Postwerk/email/ui/reading/SelectedMailKeys.h"
-#include "Postwerk/notify/EMailUINotifyManager.h"
 
 namespace Varnu::PluginNS {
 namespace {
 
 using context_t = boost::shared_ptr<CEMailContext>;
-
-// The list moves its selection past the mails first. The window closes when its page learns that they are
-// gone.
-void Delete(const context_t& context, const std::vector<int>& mailIds, int folderId, bool forGood) {
-    const auto services = context->AppRes();
-    if (!services)
-        return;
-    context->UINotifyManager()->onEMailListViewSelectNext.Fire(mailIds);
-    const CEMailActionManager::mail_ids_t ids(mailIds.begin(), mailIds.end());
-    if (forGood)
-        services->EMailActionManager()->DeleteEMailList(ids, folderId);
-    else
-        services->EMailActionManager()->MoveToTrash(folderId, ids);
-}
 
 class CEMailDisplayForm : public UI::CBaseAppXmlFormT<CEMailDisplayForm>, public CSelectedMailKeys {
 public:
@@ -75,16 +58,12 @@ public:
     }
 
     void FocusToSearch() override {}
+    // The window closes when its page learns that the mails are gone.
     void DeleteMailInForm() override {
-        if (const auto mailIds = __GetRawIdList(); !mailIds.empty())
-            Delete(GetContext(), mailIds, m_folderId, false);
+        CChosenMails(GetContext(), m_folderId, __GetRawIdList()).MoveToTrash();
     }
     void ShiftDeleteMailInForm() override {
-        UILoop::Post([context = GetContext(), mailIds = __GetRawIdList(), folderId = m_folderId] {
-            if (!mailIds.empty() && UI::IMessageBoxAction::ShowModalMessageYesNo(
-                                        LangUtils::GetMText("Do you want to delete those emails?")) == 1)
-                Delete(context, mailIds, folderId, true);
-        });
+        CChosenMails(GetContext(), m_folderId, __GetRawIdList()).DeleteForGood();
     }
 
 private:
@@ -109,9 +88,9 @@ private:
         const auto group = __GetGroup();
         if (!group)
             return false;
-        if (const auto queue = GetContext()->AppRes()->EMailTextRequestQueue<IEMailTextRequests>())
-            for (const auto& mail : group->GetNoTextList())
-                queue->Push(mail->GetRecordId(), folderId);
+        const auto queue = GetContext()->AppRes()->EMailTextRequestQueue<IEMailTextRequests>();
+        for (const auto& mail : group->GetNoTextList())
+            queue->Push(mail->GetRecordId(), folderId);
         const email_list_t mails = group->GetEMailList();
         SetWindowsText(mails.empty() ? L"" : mails.front()->GetSubject(), true);
         return true;

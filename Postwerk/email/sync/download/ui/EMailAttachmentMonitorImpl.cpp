@@ -1,11 +1,11 @@
+#include "DllUIWrapper/helper/format/WideText.h"
 #include "Postwerk/email/protocol/EMailCloudFormat.h"
 #include "Postwerk/email/sync/download/EMailAttachmentMonitor.h"
+#include "Postwerk/helper/Questions.h"
 
 #include "DllUIWrapper/dlg/FileDialogs.h"
-#include "DllUIWrapper/dlg/MessageBoxDialog.h"
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/BindWeak.h"
-#include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/SystemSettings.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
@@ -44,17 +44,9 @@ struct AttachmentRequestInfo {
     bool open = false;
 };
 
-std::wstring Wide(const std::string& text) {
-    return CCodecConvertHelper::Utf8ToUnicode(text);
-}
-
 bool Exists(const std::wstring& path) {
     std::error_code error;
-    return std::filesystem::exists(CCodecConvertHelper::UnicodeToUtf8(path), error);
-}
-
-bool Agrees(const std::wstring& question) {
-    return UI::IMessageBoxAction::ShowModalMessageYesNo(question) == 1;
+    return std::filesystem::exists(Utf8(path), error);
 }
 
 bool IsCloudFile(const part_t& part) {
@@ -115,7 +107,7 @@ public:
     }
 
     void OpenByLocalPath(const std::string& key, const std::wstring& fileName) override {
-        const std::string wanted = CCodecConvertHelper::UnicodeToUtf8(fileName);
+        const std::string wanted = Utf8(fileName);
         __Read(key, [wanted](const std::string& name, const std::string& bytes) {
             OpenCopy(AttachmentFiles::WriteCopy(wanted.empty() ? name : wanted, bytes));
         });
@@ -177,7 +169,7 @@ private:
 
     void __DoSaveAs(const std::string& key, bool, const std::wstring& path) {
         if (path.empty() ||
-            (Exists(path) && !Agrees(GetMText("File already exists. Do you want to overwrite the file?"))))
+            (Exists(path) && !Confirm(GetMText("File already exists. Do you want to overwrite the file?"))))
             return;
         if (const part_t part = __FindPart(key))
             __Request(part).savePath = path;
@@ -201,8 +193,8 @@ private:
                 existing.push_back(name);
         }
         if (!existing.empty() &&
-            !Agrees(AnyFormatString(GetMText("File %1% already exists. Do you want to overwrite?"),
-                                    Wide(boost::join(existing, ", ")))))
+            !Confirm(AnyFormatString(GetMText("File %1% already exists. Do you want to overwrite?"),
+                                     Wide(boost::join(existing, ", ")))))
             return;
         for (const auto& [key, path] : paths)
             if (const part_t part = __FindPart(key))

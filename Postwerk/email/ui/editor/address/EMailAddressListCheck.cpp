@@ -1,22 +1,14 @@
 #include "Postwerk/email/ui/editor/address/EMailAddressListCheck.h"
 
-#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "Postwerk/helper/AddressText.h"
 
 #include <boost/algorithm/string.hpp>
 #include <boost/make_shared.hpp>
-#include <boost/regex.hpp>
 
 #include <optional>
 
 namespace Varnu::PluginNS {
 namespace {
-
-bool IsAddress(const std::string& text) try {
-    static const boost::wregex pattern(LR"(^\w+.*@\w+[_\-\.\w]*\.\w+$)");
-    return boost::regex_match(CCodecConvertHelper::Utf8ToUnicode(text), pattern);
-} catch (const std::runtime_error&) { // too complex
-    return false;
-}
 
 std::optional<smtpAddress_t> ReadRecipient(const std::string& text) {
     smtpAddress_t recipient{text, text};

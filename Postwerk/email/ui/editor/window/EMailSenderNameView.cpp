@@ -1,7 +1,5 @@
 #include "Postwerk/email/ui/editor/window/EMailSenderNameView.h"
 
-#include "DllUIWrapper/controls/menu/MenuCallback.h"
-#include "DllUIWrapper/controls/menu/PopupMenuWrapper.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
@@ -26,12 +24,10 @@ void CEMailSenderNameView::Attach(ZQ::UI::IUIObject* button, const context_ptr& 
 void CEMailSenderNameView::Show(const context_ptr& context) {
     m_shown = context;
     const auto accounts = G::ContextManager()->GetList();
-    UI::CPopupMenuWrapper menu;
-    menu.Create();
-    for (int id = 0; const auto& account : accounts)
-        menu.AddItem(CCodecConvertHelper::Utf8ToUnicode(GetFromName(*account)), id++);
-    menu.SetCallback(new UI::CMenuFunction([accounts, picked = m_picked](int id) { picked(accounts[id]); }));
-    m_button.SetMenu(&menu);
+    std::vector<std::wstring> titles;
+    for (const auto& account : accounts)
+        titles.push_back(CCodecConvertHelper::Utf8ToUnicode(GetFromName(*account)));
+    m_button.SetChoices(titles, [accounts, picked = m_picked](int index) { picked(accounts[index]); });
     m_button.SetSelectedIndex(int(std::ranges::find(accounts, m_shown) - accounts.begin()));
 }
 

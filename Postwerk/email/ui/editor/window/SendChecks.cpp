@@ -10,16 +10,12 @@
 #include "Postwerk/email/model/part/EMailPartManager.h"
 #include "Postwerk/email/send/draft/EMailDraftValidator.h"
 #include "Postwerk/email/send/loop/SendReports.h"
+#include "Postwerk/helper/Questions.h"
 
 #include <boost/algorithm/string/join.hpp>
 
 namespace Varnu::PluginNS::SendChecks {
 namespace {
-
-bool Confirm(const char* textId) {
-    constexpr int kYes = 1;
-    return UI::IMessageBoxAction::ShowModalMessageYesNo(LangUtils::GetMText(textId)) == kYes;
-}
 
 bool Refuse(const std::wstring& reason) {
     UI::IMessageBoxAction::ShowMessage(reason);

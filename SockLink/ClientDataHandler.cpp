@@ -19,7 +19,7 @@ void CClientDataHandler::OnConnected() {
     OnDataReceived(CONNECTED_COMMAND, sizeof CONNECTED_COMMAND);
 }
 
-void CClientDataHandler::OnFailure() {
+void CClientDataHandler::__TellFailure() {
     OnDataReceived(DISCONNECTED_COMMAND, sizeof DISCONNECTED_COMMAND);
 }
 

@@ -6,6 +6,8 @@
 
 namespace NetNS {
 
+enum failure_cause_t { kNotConnected, kNoServerReached, kLookupFailed, kBadHead, kBadBody, kWriteFailed };
+
 // Turns what happens on the connection into packets for the router, if there is one. Any thread.
 class CClientDataHandler {
 public:
@@ -13,9 +15,14 @@ public:
 
     void OnConnected();
     void OnDataReceived(const char* data, int length);
-    void OnFailure(); // whatever failed
+    // The router gets the same packet for each of these, and never the cause.
+    void OnConnectFailed(int /*cause*/) { __TellFailure(); }
+    void OnSendException(int /*cause*/, const char* /*data*/, int /*length*/) { __TellFailure(); }
+    void OnRecvException(int /*cause*/) { __TellFailure(); }
 
 private:
+    void __TellFailure();
+
     std::mutex m_mutex;
     CMiniComPointerT<IPacketRouter> m_router;
 };

@@ -63,13 +63,15 @@ void CClientSocket::Connect(const std::string& hostPort) {
         if (self->m_state == State::Open)
             self->__Lookup(host, port);
         else if (self->m_state != State::Ended)
-            self->__Fail();
+            self->__FailConnecting(kNoServerReached);
     });
 }
 
 void CClientSocket::__Lookup(const std::string& host, const std::string& port) {
     m_state = State::Connecting;
-    m_lookup.Start(host, port, __WhileItLasts([this](const error_code&, const auto& found) {
+    m_lookup.Start(host, port, __WhileItLasts([this](const error_code& error, const auto& found) {
+                       if (error)
+                           return __FailConnecting(kLookupFailed);
                        std::deque<tcp::endpoint> servers;
                        for (const tcp::endpoint& server : found)
                            if (server.address().is_v4())
@@ -80,12 +82,13 @@ void CClientSocket::__Lookup(const std::string& host, const std::string& port) {
 
 void CClientSocket::__ConnectTo(std::deque<tcp::endpoint> servers) {
     if (servers.empty())
-        return __Fail();
+        return __FailConnecting(kNoServerReached);
     const tcp::endpoint server = servers.front();
     servers.pop_front();
     m_socket.async_connect(server, __WhileItLasts([this, servers](const error_code& error) {
                                if (error) // not every system lets the same socket try again
-                                   return __Open() ? __ConnectTo(servers) : __Fail();
+                                   return __Open() ? __ConnectTo(servers)
+                                                   : __FailConnecting(kNoServerReached);
                                m_state = State::Connected;
                                m_handler->OnConnected();
                                __ReadHead();
@@ -97,7 +100,7 @@ void CClientSocket::__ReadHead() {
                      __WhileItLasts([this](const error_code& error, std::size_t) {
                          const std::int32_t length = error ? -1 : ReadLength(m_received.data());
                          if (length < 0 || static_cast<std::size_t>(length) > m_received.size())
-                             return __Fail();
+                             return __FailReading(kBadHead);
                          __ReadBody(length);
                      }));
 }
@@ -106,7 +109,7 @@ void CClientSocket::__ReadBody(std::size_t length) {
     asio::async_read(m_socket, asio::buffer(m_received, length),
                      __WhileItLasts([this](const error_code& error, std::size_t count) {
                          if (error)
-                             return __Fail();
+                             return __FailReading(kBadBody);
                          if (count > 0)
                              m_handler->OnDataReceived(m_received.data(), static_cast<int>(count));
                          __ReadHead();
@@ -125,7 +128,7 @@ void CClientSocket::__Queue(std::string frame) {
         return;
     if (m_state != State::Connected || frame.size() < kHeadSize ||
         ReadLength(frame.data()) != static_cast<std::int64_t>(frame.size() - kHeadSize))
-        return m_handler->OnFailure();
+        return m_handler->OnSendException(kNotConnected, frame.data(), static_cast<int>(frame.size()));
     m_frames.push_back(std::move(frame));
     if (!m_sending)
         __Write();
@@ -136,7 +139,7 @@ void CClientSocket::__Write() {
     asio::async_write(m_socket, asio::buffer(m_frames.front()),
                       __WhileItLasts([this](const error_code& error, std::size_t) {
                           if (error)
-                              return __Fail();
+                              return __FailWriting();
                           m_frames.pop_front();
                           m_sending = false;
                           if (!m_frames.empty())
@@ -148,8 +151,10 @@ void CClientSocket::Close() {
     asio::post(m_io, [self = shared_from_this()] {
         const State state = self->m_state;
         self->__Close(State::Ended);
-        if (state == State::Connecting || state == State::Connected)
-            self->m_handler->OnFailure();
+        if (state == State::Connecting)
+            self->m_handler->OnConnectFailed(kNoServerReached);
+        else if (state == State::Connected)
+            self->m_handler->OnRecvException(kBadHead);
     });
 }
 
@@ -162,9 +167,20 @@ void CClientSocket::__Close(State next) {
     m_state = next; // from now on Create may use the socket, on another thread
 }
 
-void CClientSocket::__Fail() {
+void CClientSocket::__FailConnecting(failure_cause_t cause) {
     __Close(State::Closed);
-    m_handler->OnFailure();
+    m_handler->OnConnectFailed(cause);
+}
+
+void CClientSocket::__FailReading(failure_cause_t cause) {
+    __Close(State::Closed);
+    m_handler->OnRecvException(cause);
+}
+
+void CClientSocket::__FailWriting() {
+    __Close(State::Closed);
+    m_handler->OnSendException(kWriteFailed, m_frames.front().data(),
+                               static_cast<int>(m_frames.front().size()));
 }
 
 } // namespace NetNS

@@ -40,7 +40,9 @@ private:
     void __Queue(std::string frame);
     void __Write();
     void __Close(State next);
-    void __Fail();
+    void __FailConnecting(failure_cause_t cause);
+    void __FailReading(failure_cause_t cause);
+    void __FailWriting();
 
     boost::asio::io_context& m_io;
     const std::shared_ptr<CClientDataHandler> m_handler;

@@ -35,6 +35,12 @@ void LimitForm(CXmlForm* form, ZQRect (INativeScreen::*area)()) {
     form->MoveTo(rect.x, rect.y);
 }
 
+ZQRect OfMainScreen(ZQRect (INativeScreen::*area)()) {
+    CMiniComPointerT<INativeScreen> screen;
+    CDllApplication::GetServices()->GetScreenService()->GetMainScreen(screen.Receive());
+    return screen ? (screen.Get()->*area)() : ZQRect();
+}
+
 } // namespace
 
 void CFormScreenUtils::LimitInScreen(CXmlForm* form) {
@@ -51,6 +57,10 @@ bool CFormScreenUtils::LimitInRect(const ZQRect& bound, ZQRect& rect) {
     return true;
 }
 
+ZQRect CFormScreenUtils::GetWorkspaceRect() {
+    return OfMainScreen(&INativeScreen::GetWorkArea);
+}
+
 void CFormScreenUtils::GetScreenCenter(ZQRect& rect) {
     ZQPoint center;
     GetScreenCenterPt(center);
@@ -59,9 +69,7 @@ void CFormScreenUtils::GetScreenCenter(ZQRect& rect) {
 }
 
 void CFormScreenUtils::GetScreenCenterPt(ZQPoint& point) {
-    CMiniComPointerT<INativeScreen> screen;
-    CDllApplication::GetServices()->GetScreenService()->GetMainScreen(screen.Receive());
-    const ZQRect rect = screen ? screen->GetRect() : ZQRect();
+    const ZQRect rect = OfMainScreen(&INativeScreen::GetRect);
     point = {rect.x + rect.width / 2, rect.y + rect.height / 2};
 }
 

@@ -21,7 +21,8 @@ public:
     // Moves `rect` inside `bound`; its size stays.
     static bool LimitInRect(const ZQ::Types::ZQRect& bound, ZQ::Types::ZQRect& rect);
 
-    // Both go by the main screen.
+    // These go by the main screen.
+    static ZQ::Types::ZQRect GetWorkspaceRect();
     static void GetScreenCenter(ZQ::Types::ZQRect& rect);
     static void GetScreenCenterPt(ZQ::Types::ZQPoint& point);
 

@@ -137,8 +137,12 @@ private:
         });
     }
 
+    boost::shared_ptr<CEMailGroup> GetSelectedEMailGroup() const {
+        return UI::CMainUISwitchMonitor::IsShowEmail() ? m_list->GetSelectedGroup() : nullptr;
+    }
+
     boost::shared_ptr<CEMailInfo> _GetSelectedMail() const override {
-        const auto group = UI::CMainUISwitchMonitor::IsShowEmail() ? m_list->GetSelectedGroup() : nullptr;
+        const auto group = GetSelectedEMailGroup();
         return group ? group->GetEMail() : nullptr;
     }
 

@@ -52,7 +52,7 @@ private:
     CEditorPage m_page{m_view};
     CTextView m_note;
     PluginNS::CEMailEditorToolbar m_toolbar{m_view};
-    const CMiniComPointerT<CJavascriptCallbackManager> m_commands{new CJavascriptCallbackManager};
+    const CMiniComPointerT<CJavascriptCallbackManager> m_commands = CreateJavascriptCallbackManager();
     CMiniComPointerT<IChromeJSDropDelegate> m_dropDelegate;
     std::vector<std::wstring> m_pendingDrop;
     CLifeToken m_life;

@@ -33,4 +33,8 @@ private:
     std::map<std::string, Handler, std::less<>> m_handlers;
 };
 
+inline CMiniComPointerT<CJavascriptCallbackManager> CreateJavascriptCallbackManager() {
+    return new CJavascriptCallbackManager;
+}
+
 } // namespace Varnu::UI

@@ -1,7 +1,6 @@
 #include "Postwerk/desktop/traymessage/TraySmallTips.h"
 
-#include "DllUIWrapper/platform/DllApplication.h"
-#include "platform/viewkit/Services.h"
+#include "DllUIWrapper/form/FormScreenUtils.h"
 
 #include <boost/make_shared.hpp>
 
@@ -19,12 +18,6 @@ public:
 private:
     const std::wstring m_message;
 };
-
-ZQ::Types::ZQRect WorkArea() {
-    CMiniComPointerT<ZQ::Services::INativeScreen> screen;
-    CDllApplication::GetServices()->GetScreenService()->GetMainScreen(screen.Receive());
-    return screen ? screen->GetWorkArea() : ZQ::Types::ZQRect();
-}
 
 } // namespace
 
@@ -78,7 +71,7 @@ void CTraySmallTipsManager::__Schedule() {
 
 // From the lower right corner upwards.
 void CTraySmallTipsManager::__ArrangeFormList() {
-    const ZQ::Types::ZQRect area = WorkArea();
+    const ZQ::Types::ZQRect area = CFormScreenUtils::GetWorkspaceRect();
     int y = area.y + area.height;
     for (CTraySmallTipsForm* const form : m_visible) {
         const ZQ::Types::ZQRect rect = form->GetWindowRect();

@@ -18,7 +18,6 @@ public:
     void Attach(const CBaseControl& around, Kind kind);
     void SetRows(const rows_t& rows);
     rows_t GetRows() const;
-    CEditView& GetField(int index) { return m_rows[index].field; }
 
 private:
     struct CTypedDropDownComponent {

@@ -34,7 +34,6 @@ public:
 
     CDllRichComposer();
 
-    bool IsPresent() const { return bool(m_editor); }
     void Attach(ZQ::UI::IUIObject* host) { __Call(&IRichComposer::Attach, host); }
     // No callback comes after this.
     void Close() { __Call(&IRichComposer::Close); }

@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/Callback.h"
 #include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/addrbook/model/AddrBookAppResource.h"
 #include "Postwerk/addrbook/model/ContactGroupManager.h"
 #include "Postwerk/addrbook/model/ContactLabelManager.h"
 #include "Postwerk/addrbook/ui/AddrBookTexts.h"
@@ -361,7 +362,9 @@ void SectionData::MigrateAgainWhenSentMailHasCome() {
         [this, sentId](int folderId, int status) {
             if (folderId != sentId || status != 0)
                 return;
-            AsyncMigrateContacts({});
+            // Behind the first round's writes, whose persons would be made twice.
+            GetABContext()->ABAppRes()->Write(
+                [](auto&) {}, [self = shared_from_this()](bool) { self->AsyncMigrateContacts({}); });
             m_sentSynced = {};
         });
 }

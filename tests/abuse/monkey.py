@@ -13,11 +13,21 @@ KEYS += """F2 F5 Menu Shift_L+Tab Shift_L+Down Shift_L+Next Control_L+Return Con
 WORDS = ["note", "ada", "a", "12", "order", "sam@example.org", "team@example.org", "kim@example.org", "secret"]
 PASTES = ["周报 会议", "\"'%_*\\ OR (", "<b onclick=x>&amp;", "../../x", "a\nb\r\nc", "😀 שלום", "-1", "9" * 30,
           "long " * 400, "Ann <ann@example.org>, b@, @c;"]
+SETTINGS_WIDTH = 640
 
 
 def holds_quit(menu, main):
     """The first menu of the bar. What grows shows only in a long life."""
     return menu.is_popup and abs(menu.x - main.x) < 25 and 0 < menu.y - main.y < 40
+
+
+def is_question(window):
+    return not window.is_popup and window.height < 250
+
+
+def may_remove_account(windows):
+    """A question over the settings window, which only its width tells from others."""
+    return is_question(windows[-1]) and any(w.width == SETTINGS_WIDTH for w in windows[:-1])
 
 
 class Monkey:
@@ -28,6 +38,8 @@ class Monkey:
 
     def act(self, windows, main):
         """Does one thing, and tells what."""
+        if may_remove_account(windows):
+            return self.tidy(windows, main)
         window = windows[-1] if self.dice.random() < 0.95 else self.dice.choice(windows)
         self.patience = {w.id: self.patience.get(w.id, self.dice.choice([2, 5, 15, 60])) for w in windows}
         self.patience[window.id] -= 1
@@ -49,8 +61,8 @@ class Monkey:
     def tidy(self, windows, main):
         """One step towards the main window alone. A question is answered by chance."""
         window = [w for w in windows if w.id != main][-1]
-        is_question = not window.is_popup and window.height < 250
-        deed = self.click if is_question and self.dice.random() < 0.9 else self.close
+        is_answered = is_question(window) and not may_remove_account(windows) and self.dice.random() < 0.9
+        deed = self.click if is_answered else self.close
         return f"{window.title!r} {window.width}x{window.height}: tidy by {deed.__name__} {deed(window)}"
 
     def aim(self, window):
@@ -125,7 +137,7 @@ class Monkey:
 
     def resize(self, window):
         size = self.dice.randint(200, WIDTH), self.dice.randint(200, HEIGHT - 40)
-        if not window.is_popup:
+        if not window.is_popup and window.width != SETTINGS_WIDTH:
             self.desk.call("XMoveResizeWindow", window.id, 0, 0, *size)
         return size
 

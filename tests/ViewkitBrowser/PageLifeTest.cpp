@@ -70,6 +70,14 @@ TEST_F(BrowserTest, APageKeepsItsScriptsWhenTheLookChangesOnItsWay) {
     SetDarkLook(false);
 }
 
+// As in the next test, a fault shows under the address sanitizer.
+TEST_F(BrowserTest, EndsWhileItsRendererOwesAnAnswer) {
+    Open("first");
+    view->CallJS("callNative('hanging'); for (;;);");
+    ASSERT_TRUE(WaitFor([&] { return !calls.empty(); }));
+    view->OpenUrl(L"fs://res/page.html");
+}
+
 // A fault here is a use of freed memory, which the address sanitizer shows.
 TEST_F(BrowserTest, EndsWhenItIsReleasedOutsideAWindow) {
     AddLayout("loose.xml", R"(<browser name="view"/>)");

@@ -73,6 +73,10 @@ BrowserPage::BrowserPage(QWebEngineProfile* profile, const BrowserClient& client
     m_patience.callOnTimeout(this, &BrowserPage::OnRendererSilent);
 }
 
+BrowserPage::~BrowserPage() {
+    disconnect(this); // the base class may still send signals
+}
+
 void BrowserPage::Later(std::function<void()> step) {
     QMetaObject::invokeMethod(
         this,
@@ -148,14 +152,15 @@ void BrowserPage::AskRenderer(const QString& script, quint32 world,
         m_silentTicks = 0;
         m_patience.start(kTickMilliseconds);
     }
-    runJavaScript(script, world,
-                  [page = QPointer(this), load = m_loadCount, answered](const QVariant& result) {
-                      if (!page)
-                          return;
-                      page->m_patience.stop();
-                      if (load == page->m_loadCount)
-                          page->Later([answered, result] { answered(result); });
-                  });
+    // The base class answers what is still open when it is destroyed, which is after our members.
+    const QPointer patience(&m_patience);
+    runJavaScript(script, world, [this, patience, load = m_loadCount, answered](const QVariant& result) {
+        if (!patience)
+            return;
+        patience->stop();
+        if (load == m_loadCount)
+            Later([answered, result] { answered(result); });
+    });
 }
 
 // A renderer that hangs would hold up the next page too.

@@ -19,6 +19,7 @@ namespace Viewkit {
 class BrowserPage : public QWebEnginePage {
 public:
     BrowserPage(QWebEngineProfile* profile, const BrowserClient& client);
+    ~BrowserPage() override;
 
     void SetLook(const PageLook& look);
     // An own page that stands may take the address in place of being replaced.

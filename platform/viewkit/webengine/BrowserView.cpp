@@ -134,7 +134,7 @@ void BrowserView::OnDownload(QWebEngineDownloadRequest* request) {
 
 void BrowserView::ViewSource() {
     m_page->toHtml([view = QPointer(this)](const QString& html) {
-        if (!view)
+        if (!view || html.isEmpty()) // a page that is destroyed answers with nothing
             return;
         auto* source = new QPlainTextEdit(html, view->window());
         source->setWindowFlag(Qt::Window);

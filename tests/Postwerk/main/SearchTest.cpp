@@ -1,5 +1,6 @@
 #include "tests/Postwerk/main/MainWindow.h"
 
+#include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
 #include "Postwerk/main/MainUISwitchMonitor.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
@@ -79,6 +80,16 @@ TEST_F(Search, TokensNarrowItAndTheLastOneLeadsBack) {
     ZQ::Testing::Click(Control("search_token_list")->FindChild("btn"));
     EXPECT_SOON(list.Titles(), {L"会议记录"});
     EXPECT_EQ(Control("new_search_frame_layout")->GetVisible(), 0);
+}
+
+TEST_F(Search, TheKeyboardStaysWhereItIsTakenJustAfterAToken) {
+    const auto heard = G::GlobalNotificationManager()->onSearchEMail.Add([this](const Query&) {
+        UILoop::Post([this] { Control("email_list")->SetFocus(); });
+    });
+    Begin();
+    Enter(L"hall");
+    Pause(400);
+    EXPECT_TRUE(Control("email_list")->HasFocus());
 }
 
 TEST_F(Search, ALateResultLeavesAnotherFolderAlone) {

@@ -42,7 +42,10 @@ public:
         m_idleFrame.SetOnClick([this] { SetFocus(true); });
         m_edit.SetOnKeyDownCallback([this](int key, bool* handled) { *handled = __OnKeyDown(key); });
         m_edit.SetOnTextChanged([this] { __OnTextChanged(); });
-        m_edit.SetOnLoseFocusCallback([this](ZQ::UI::IUIObject*) { m_goIdle.StartDelayPost(kIdleDelay); });
+        m_edit.SetOnLoseFocusCallback([this](ZQ::UI::IUIObject*) {
+            m_refocus.StopDelayPost(); // the person has gone on
+            m_goIdle.StartDelayPost(kIdleDelay);
+        });
         m_goIdle.SetCallback([this] {
             if (!__HasFocus())
                 SetFocus(false);

@@ -5,6 +5,7 @@ import {button, el, icon} from './dom.js';
 import {isSame, shortName} from './people.js';
 import {text} from './texts.js';
 
+const UNLISTED = 2; // the reader, where the meeting doesn't name them as an attendee
 const answerIcons = {ACCEPTED: 'icon_accepted', TENTATIVE: 'icon_tentative', DECLINED: 'icon_declined'};
 
 const isCancelled = meeting => meeting.method.toUpperCase() === 'CANCEL';
@@ -21,12 +22,13 @@ function facts(meeting, me) {
     if (isCancelled(meeting))
         return [time];
     const showConflict = () => command('showConflict', {meetingId: meeting.meetingId});
+    const attendees = (meeting.attendee ?? []).filter(person => person.response || person.requiredFlag !== UNLISTED);
     return [
         time,
         meeting.ruleStr && fact('icon_repeat', meeting.ruleStr),
         meeting.address && fact('icon_place', meeting.address),
         meeting.organizer.address && fact('icon_organizer', shortName(meeting.organizer, me)),
-        meeting.attendee && el('.attendees', {}, meeting.attendee.map(person => attendee(person, me))),
+        attendees.length > 0 && el('.attendees', {}, attendees.map(person => attendee(person, me))),
         meeting.hasConflict && !meeting.expired &&
             el('.conflict', {}, fact('icon_conflict', button('link', showConflict, text('conflict')))),
     ];

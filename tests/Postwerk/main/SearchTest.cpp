@@ -83,9 +83,8 @@ TEST_F(Search, TokensNarrowItAndTheLastOneLeadsBack) {
 }
 
 TEST_F(Search, TheKeyboardStaysWhereItIsTakenJustAfterAToken) {
-    const auto heard = G::GlobalNotificationManager()->onSearchEMail.Add([this](const Query&) {
-        UILoop::Post([this] { Control("email_list")->SetFocus(); });
-    });
+    const auto heard = G::GlobalNotificationManager()->onSearchEMail.Add(
+        [this](const Query&) { UILoop::Post([this] { Control("email_list")->SetFocus(); }); });
     Begin();
     Enter(L"hall");
     Pause(400);

@@ -5,6 +5,7 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/page/PageAddress.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "platform/json11/ParseOrNull.h"
 #include "tests/Postwerk/reading/StoredMail.h"
@@ -299,6 +300,16 @@ TEST_F(ConversationPage, IsReplacedByTheReportWhichCountsAndOpensCorrespondents)
     EXPECT_TRUE(WaitFor([&] { return chatWith != 0; }));
     EXPECT_EQ(chatWith,
               account.Services().EMailAddressManager()->GetEMailAddress("cleo@example.org")->GetRecordId());
+}
+
+TEST_F(ConversationPage, AsksNoAnswerToAnAppointmentFromItsOwner) {
+    account.Services().EMailSyncToDbLoop()->ASyncSaveAppointment(
+        "BEGIN:VCALENDAR\nBEGIN:VEVENT\nUID:alone\nDTSTART:20370317T100000Z\nEND:VEVENT\nEND:VCALENDAR", {});
+    StoreAccount::Settle();
+    const Pane pane(account.Context(), 600, 400);
+    pane.view->ShowUrl(Varnu::UI::CPageAddress("event").Add("eventId", "alone").AddLocale().Get());
+    ASSERT_TRUE(pane.page.Becomes("!!$('.meeting')"));
+    EXPECT_TRUE(pane.page.Becomes("!$('.attendees')"));
 }
 
 TEST_F(ConversationPage, IsReplacedByThePageOfAnAppointment) {

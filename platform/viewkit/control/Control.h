@@ -51,6 +51,7 @@ public:
     // For what holds other controls. The container keeps the reference; the control knows where it hangs and
     // moves its widget into `place`. Null takes it out at once.
     void SetContainer(Control* container, QWidget* place);
+    void LeaveEndingContainer(); // takes it out and releases the container's reference
     Control* Container() const { return m_container; }
     void SetShownByContainer(bool shown); // for pages and folded rows, beside the control's own visible flag
     virtual std::vector<Control*> Children() const { return {}; } // for the search by name, in file order

@@ -40,8 +40,6 @@ protected:
     void paintEvent(QPaintEvent* event) override {
         QFrame::paintEvent(event);
         QPainter painter(this);
-        painter.setRenderHints(QPainter::SmoothPixmapTransform | QPainter::Antialiasing);
-        painter.setPen(Qt::NoPen);
         if (discColor.empty())
             PaintPicture(painter);
         else
@@ -68,7 +66,6 @@ private:
             size.scale(room, Qt::KeepAspectRatio);
         if (pixels.isNull() || size.isEmpty())
             return;
-        painter.setRenderHints(painter.renderHints(), false); // whole pixels, also at a scale of 1.5
         if (round)
             painter.drawPixmap(InMiddle(size), Rounded(pixels, size * devicePixelRatioF()));
         else
@@ -102,13 +99,34 @@ private:
 
     void PaintLetter(QPainter& painter) const {
         const int size = std::min(contentsRect().width(), contentsRect().height());
-        const QRect disc = InMiddle({size, size});
-        painter.setBrush(Look::Color(discColor).value_or(Qt::gray));
-        painter.drawEllipse(disc);
+        if (size > 0)
+            painter.drawPixmap(InMiddle({size, size}).topLeft(), Disc(size));
+    }
+
+    // Kept too.
+    QPixmap Disc(int size) const {
+        const QColor ground = Look::Color(discColor).value_or(Qt::gray),
+                     ink = Look::Color("avatar_text").value_or(Qt::white);
+        const qreal scale = devicePixelRatioF();
+        const int pixels = qRound(size * scale);
+        const QString key = QString::asprintf("disc %d %d %x %x ", size, pixels, ground.rgba(), ink.rgba()) + letter;
+        if (QPixmap kept; QPixmapCache::find(key, &kept))
+            return kept;
+        QPixmap disc(pixels, pixels);
+        disc.setDevicePixelRatio(scale);
+        disc.fill(Qt::transparent);
+        QPainter painter(&disc);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(ground);
+        painter.drawEllipse(QRectF({}, disc.deviceIndependentSize()));
         QFont face = Look::Font("strong").value_or(font());
         face.setPixelSize(std::max(size * 2 / 5, 1));
-        painter.setPen(Look::Color("avatar_text").value_or(Qt::white));
-        PaintLine(painter, disc, letter, face, Qt::AlignHCenter);
+        painter.setPen(ink);
+        PaintLine(painter, {0, 0, size, size}, letter, face, Qt::AlignHCenter);
+        painter.end();
+        QPixmapCache::insert(key, disc);
+        return disc;
     }
 };
 

@@ -18,8 +18,10 @@ const Element<Panel> panel("panel");
 Panel::Panel() : Control(new PanelWidget) {}
 
 Panel::~Panel() {
-    for (const auto& child : m_children)
-        child->SetContainer(nullptr, nullptr);
+    if (Widget())
+        Area()->controls.clear();
+    for (auto& child : std::exchange(m_children, {}))
+        child.Detach()->LeaveEndingContainer();
 }
 
 bool Panel::SetAttribute(const QString& name, const QString& value) {

@@ -44,6 +44,10 @@ public:
 
 protected:
     void resizeEvent(QResizeEvent*) override { Arrange(); }
+    void showEvent(QShowEvent*) override {
+        if (m_grid)
+            m_grid->Build();
+    }
 
 private:
     MonthGrid* m_grid; // null while it is being destroyed
@@ -68,27 +72,26 @@ MonthGrid::~MonthGrid() {
             view->SetContainer(nullptr, nullptr);
 }
 
-MonthGrid::View MonthGrid::Build(const QString& layout) {
-    const View view = BuildView(layout.toUtf8().constData());
-    if (view)
-        view->SetContainer(this, Widget());
-    return view;
+void MonthGrid::Build() {
+    if (!Widget() || (m_cellLayout.isEmpty() && m_weekLayout.isEmpty()))
+        return;
+    const QString cell = std::exchange(m_cellLayout, {}), week = std::exchange(m_weekLayout, {});
+    const auto fill = [this](std::vector<View>& views, const QString& layout, int count) {
+        for (int i = 0; i < count && !layout.isEmpty(); ++i)
+            if (const View view = BuildView(layout.toUtf8().constData()))
+                views.emplace_back(view)->SetContainer(this, Widget());
+    };
+    fill(m_cells, cell, kWeeks * kDays);
+    fill(m_weeks, week, kWeeks);
+    ShowDays();
+    Arrange();
 }
 
 bool MonthGrid::SetAttribute(const QString& name, const QString& value) {
-    const bool cells = name == "cell";
-    if (!cells && name != "row")
+    if (name != "cell" && name != "row")
         return Control::SetAttribute(name, value);
-    std::vector<View>& views = cells ? m_cells : m_weeks;
-    for (int i = 0; i < (cells ? kWeeks * kDays : kWeeks); ++i)
-        if (View view = Build(value))
-            views.push_back(std::move(view));
-        else
-            return false;
-    for (const View& week : m_weeks)
-        week->Widget()->raise();
-    ShowDays();
-    return true;
+    (name == "cell" ? m_cellLayout : m_weekLayout) = value;
+    return ReadLayoutFile(value) != nullptr;
 }
 
 void* MonthGrid::GetAction(const char* name) {
@@ -143,6 +146,7 @@ void MonthGrid::GetMonth(int* year, int* month) {
 }
 
 void MonthGrid::SetCallback(ZQ::UI::IBuildUIViewCallback* builder) {
+    Build();
     m_callback = builder;
     const auto callback = m_callback; // it may replace itself
     if (!callback)
@@ -157,6 +161,7 @@ void MonthGrid::SetCallback(ZQ::UI::IBuildUIViewCallback* builder) {
 }
 
 ZQ::UI::IUIObject* MonthGrid::GetCellView(int row, int column) {
+    Build();
     const bool there = !m_cells.empty() && row >= 0 && row < kWeeks && column >= 0 && column < kDays;
     return there ? m_cells[row * kDays + column].Get() : nullptr;
 }

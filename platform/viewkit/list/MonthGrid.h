@@ -8,7 +8,7 @@
 namespace Viewkit {
 
 // The layout element "month": six weeks of days from one layout file, and over each week a view from another.
-// They are made once and kept.
+// They are made when they are first seen or asked for, and kept.
 class MonthGrid : public Control, public ZQ::UI::ICalendarViewAction {
 public:
     MonthGrid();
@@ -34,7 +34,7 @@ private:
     class Area;
     using View = CMiniComPointerT<Control>;
 
-    View Build(const QString& layout);
+    void Build();
     void Arrange();
     void ShowDays();
     QDate DayAt(int cell) const { return m_firstDay.addDays(cell); }
@@ -42,6 +42,7 @@ private:
     void Pick(int cell);
 
     std::vector<View> m_headers, m_cells, m_weeks; // seven; row by row; empty without a layout
+    QString m_cellLayout, m_weekLayout;              // until they are built
     QDate m_month, m_firstDay;
     bool m_headerShown = true;
     bool m_inCell = false; // the mouse action goes to a day itself, not to what lies over it

@@ -66,8 +66,19 @@ QPalette Palette() {
     return palette;
 }
 
+// From one sheet to another, Qt styles each widget once for every widget around it; from none, just once.
+// Nothing is measured without a sheet.
+void DropSheet() {
+    struct : QObject {
+        bool eventFilter(QObject*, QEvent* event) override { return event->type() == QEvent::StyleChange; }
+    } secrecy;
+    qApp->installEventFilter(&secrecy);
+    qApp->setStyleSheet({});
+}
+
 void Apply() {
     Pictures().clear();
+    DropSheet();
     if (const auto font = Font("normal"))
         QApplication::setFont(*font);
     QApplication::setPalette(Palette());

@@ -13,10 +13,30 @@ namespace {
 class CCalendarUIView : public ICalendarUIViewAction {
 public:
     void Init(ZQ::UI::INativeWindow& window) {
-        m_left = ICalendarViewLeftAction::CreateNew(window.FindControl("calendar_left"));
-        m_month = ICalendarMonthViewAction::CreateNew(window.FindControl("calendar_right"));
-        m_month->BindLeftView(m_left);
+        m_leftPanel.Attach(window.FindControl("calendar_left"));
+        m_rightPanel.Attach(window.FindControl("calendar_right"));
         m_titlePanel.Attach(window.FindControl("calendar_title_panel"));
+        m_searchFocus = G::GlobalNotificationManager()->onSearchFocusChanged.Add(
+            [this](bool active) { m_titlePanel.SetVisible(active ? 2 : 1); });
+    }
+
+    void PrepareData() override {
+        if (m_prepared || !m_leftPanel.GetControl())
+            return;
+        if (!m_left)
+            __MakeMonths();
+        __FollowMonth();
+        __BackToToday(); // another month loads itself
+        m_prepared = true;
+    }
+
+private:
+    // Their several hundred controls would hold up the start.
+    void __MakeMonths() {
+        m_left = ICalendarViewLeftAction::CreateNew(m_leftPanel.GetControl());
+        m_month = ICalendarMonthViewAction::CreateNew(m_rightPanel.GetControl());
+        m_month->BindLeftView(m_left);
+        _OnContextChanged();
 
         const auto hub = G::CalendarUINotificationManager();
         m_monthChanged = hub->onMonthChanged.Add([this] { __FollowMonth(); });
@@ -27,19 +47,8 @@ public:
         m_backToToday = hub->onBackToToday.Add([this] { __BackToToday(); });
         m_switchMonth = hub->onSwitchMonth.Add(
             [this](bool next) { next ? m_left->GotoNextMonth() : m_left->GotoPreviousMonth(); });
-        m_searchFocus = G::GlobalNotificationManager()->onSearchFocusChanged.Add(
-            [this](bool active) { m_titlePanel.SetVisible(active ? 2 : 1); });
     }
 
-    void PrepareData() override {
-        if (m_prepared || !m_left)
-            return;
-        __FollowMonth();
-        __BackToToday(); // another month loads itself
-        m_prepared = true;
-    }
-
-private:
     void _OnContextChanged() override {
         m_prepared = false;
         if (!m_left)
@@ -61,7 +70,7 @@ private:
 
     boost::shared_ptr<ICalendarViewLeftAction> m_left;
     boost::shared_ptr<ICalendarMonthViewAction> m_month;
-    UI::CPanelView m_titlePanel;
+    UI::CPanelView m_leftPanel, m_rightPanel, m_titlePanel;
     bool m_prepared = false;
     UI::CTypedNotifyWrapper m_monthChanged, m_dateSelected, m_backToToday, m_switchMonth, m_searchFocus;
 };

@@ -53,7 +53,7 @@ struct Mails {
 class Ours {
 public:
     Ours() {
-        CAccountServices::Table()[AccountService::PathManager].create = CAccountServices::Construct<Paths>;
+        InstallOnlyPaths();
         m_context->DoInit("");
         Search("opens");
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Postwerk/context/AccountServices.h"
 #include "Postwerk/context/PathManager.h"
 
 #include <filesystem>
@@ -28,3 +29,11 @@ private:
     const std::filesystem::path m_folder =
         std::filesystem::temp_directory_path() / ("store_bench" + std::to_string(getpid()));
 };
+
+// Accounts get that folder, and no other service until a benchmark puts it in.
+inline void InstallOnlyPaths() {
+    using namespace Varnu;
+    for (int id = 0; id <= int(AccountService::NetworkSolution); ++id)
+        CAccountServices::Table()[AccountService(id)].create = [](const auto&) { return nullptr; };
+    CAccountServices::Table()[AccountService::PathManager].create = CAccountServices::Construct<Paths>;
+}

@@ -45,8 +45,8 @@ class Mailbox {
 public:
     explicit Mailbox(int mails) : mails(mails), reader(context) {
         UILoop::Stop();
+        InstallOnlyPaths();
         auto& services = CAccountServices::Table();
-        services[AccountService::PathManager].create = CAccountServices::Construct<Paths>;
         services[AccountService::EMailDatabaseWriteManager].create = CAccountServices::Construct<Store>;
         services[AccountService::EMailDatabaseListener].create =
             CAccountServices::Construct<IEMailDatabaseListener>;

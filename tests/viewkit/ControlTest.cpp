@@ -167,6 +167,24 @@ TEST(Control, RowTakenOutDuringAClickInItLivesUntilThatEnds) {
     EXPECT_TRUE(WaitFor([&] { return log->destroyed == 1; }));
 }
 
+TEST(Control, OnlyWhatIsHeldOutlivesThePanelAroundIt) {
+    TestWindow window(R"(<window width="300" height="200"><panel name="list"><panel name="row">
+        <panel><text name="free"/><panel name="held"><button name="inside" text="Go"/></panel></panel>
+        </panel></panel></window>)");
+    auto* const list = window.As<IContainerAction>("list", "IContainerAction");
+    const CMiniComPointerT<IUIObject> held = window["held"];
+    const CMiniComPointerT<IGuiObjectLife> free = window["free"]->GetLife();
+    list->RemoveChild(window["row"]);
+    ASSERT_TRUE(WaitFor([&] { return !free->IsAlive(); }));
+    EXPECT_EQ(held->GetParent(), nullptr);
+
+    list->AddChild(held.Get());
+    int clicks = 0;
+    window["inside"]->SetEvent(GuiEvent::Click, new FunctionEvent([&] { ++clicks; }));
+    Click(window["inside"]);
+    EXPECT_EQ(clicks, 1);
+}
+
 TEST(Control, TextsAreShownAsTheyAre) {
     TestWindow window(R"(<window width="300" height="200">
         <text name="text"/><button name="button"/><check name="check"/><edit name="edit"/></window>)");

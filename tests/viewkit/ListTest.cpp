@@ -201,6 +201,12 @@ TEST_F(List, MonthHasItsPlacesBeforeItShows) {
     EXPECT_EQ(last.y + last.height, 600);
 }
 
+TEST_F(List, MonthShowsDaysThatNobodyHasAskedFor) {
+    const TestWindow window(
+        R"(<window width="700" height="600"><month weight="1" cell="cell.xml"/></window>)");
+    EXPECT_THAT(AccessibleNames(window.Get()), testing::Contains(L"text: 28"));
+}
+
 TEST_F(List, DaysBelowAWeekGetWhatNothingOverThemTakes) {
     auto* const month = Open<ICalendarViewAction>(
         R"(<month name="it" weight="1" cell="cell.xml" row="bar.xml"/>)", "ICalendarViewAction", 700, 600);

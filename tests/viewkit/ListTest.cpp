@@ -202,8 +202,9 @@ TEST_F(List, MonthHasItsPlacesBeforeItShows) {
 }
 
 TEST_F(List, MonthShowsDaysThatNobodyHasAskedFor) {
+    AddLayout("day.xml", R"(<panel><text name="text"/></panel>)");
     const TestWindow window(
-        R"(<window width="700" height="600"><month weight="1" cell="cell.xml"/></window>)");
+        R"(<window width="700" height="600"><month weight="1" cell="day.xml"/></window>)");
     EXPECT_THAT(AccessibleNames(window.Get()), testing::Contains(L"text: 28"));
 }
 

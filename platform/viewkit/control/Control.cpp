@@ -167,7 +167,8 @@ void Control::SetContainer(Control* container, QWidget* place) {
         ApplyVisible();
 }
 
-// What nobody else holds goes at once: to take it out, Qt would style all of it anew, and again at each level.
+// What nobody else holds goes at once: to take it out, Qt would style all of it anew, and again at each
+// level.
 void Control::LeaveEndingContainer() {
     if (m_references > 1 || m_endDue) {
         SetContainer(nullptr, nullptr);

@@ -109,7 +109,8 @@ private:
                      ink = Look::Color("avatar_text").value_or(Qt::white);
         const qreal scale = devicePixelRatioF();
         const int pixels = qRound(size * scale);
-        const QString key = QString::asprintf("disc %d %d %x %x ", size, pixels, ground.rgba(), ink.rgba()) + letter;
+        const QString key =
+            QString::asprintf("disc %d %d %x %x ", size, pixels, ground.rgba(), ink.rgba()) + letter;
         if (QPixmap kept; QPixmapCache::find(key, &kept))
             return kept;
         QPixmap disc(pixels, pixels);

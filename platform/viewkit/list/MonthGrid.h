@@ -42,7 +42,7 @@ private:
     void Pick(int cell);
 
     std::vector<View> m_headers, m_cells, m_weeks; // seven; row by row; empty without a layout
-    QString m_cellLayout, m_weekLayout;              // until they are built
+    QString m_cellLayout, m_weekLayout;            // until they are built
     QDate m_month, m_firstDay;
     bool m_headerShown = true;
     bool m_inCell = false; // the mouse action goes to a day itself, not to what lies over it

@@ -124,4 +124,11 @@ TEST(TextQueue, WhatSomebodyWaitsForComesFirstAndNothingTwice) {
         queue->Push(ids[i], 0);
     inBackground(ids[5]);
     EXPECT_THAT(index->Take(6), ElementsAre(ids[0], ids[4], ids[3], ids[1], ids[2], ids[5]));
+
+    // Those six have pushed the next ones out of the last 40.
+    ZQ::Testing::Settle();
+    queue->HoldBack();
+    inBackground(ids[6]);
+    queue->Push(ids[7], 0);
+    EXPECT_THAT(index->Take(2), ElementsAre(ids[7], ids[6]));
 }

@@ -34,6 +34,7 @@ using text_t = boost::shared_ptr<std::string>;
 struct CRequestItemInfo {
     EMailNS::CEMailContentPartBean row;
     int folderId = 0;
+    bool isAwaited = false;
 };
 
 void StoreText(CApplicationResource& services, const EMailNS::CEMailContentPartBean& row,
@@ -82,6 +83,11 @@ public:
             __RawPush(folderId, *row, false);
     }
 
+    void HoldBack() override {
+        ++m_holds;
+        UILoop::DelayPost(BindWeak(weak_from_this(), &CEMailTextRequestQueueImpl::__EndHold), kHoldTime);
+    }
+
     void Stop() override {
         m_stopped = true;
         m_waiting.clear();
@@ -90,6 +96,12 @@ public:
 
 private:
     static constexpr std::size_t kRemembered = 40;
+    static constexpr int kHoldTime = 500; // on a slow line, the texts go on between the batches
+
+    void __EndHold() {
+        --m_holds;
+        __RunNext();
+    }
 
     void __RawPush(int folderId, const EMailNS::CEMailContentPartBean& row, bool priority) {
         if (row.contentid == m_running || m_recent.Contains(row.m_key))
@@ -97,13 +109,15 @@ private:
         const auto [known, isNew] = m_places.try_emplace(row.contentid);
         if (isNew)
             known->second = m_waiting.insert(m_waiting.end(), {row, folderId});
-        if (priority)
+        if (priority) {
+            known->second->isAwaited = true;
             m_waiting.splice(m_waiting.begin(), m_waiting, known->second);
+        }
         __RunNext();
     }
 
     void __RunNext() {
-        while (!m_running && !m_waiting.empty()) {
+        while (!m_running && !m_waiting.empty() && (m_holds == 0 || m_waiting.front().isAwaited)) {
             const CRequestItemInfo request = std::move(m_waiting.front());
             m_waiting.pop_front();
             m_places.erase(request.row.contentid);
@@ -147,6 +161,7 @@ private:
     std::list<CRequestItemInfo> m_waiting;
     std::unordered_map<int, std::list<CRequestItemInfo>::iterator> m_places; // by mail id
     int m_running = 0;                                                       // a mail id
+    int m_holds = 0;
     std::atomic<bool> m_stopped = false;
     CRecentKeys m_recent{kRemembered};
 };

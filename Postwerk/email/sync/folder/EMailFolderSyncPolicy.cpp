@@ -30,6 +30,7 @@ using uid_list_t = IEMailSyncToDbLoopAction::uid_list_t;
 namespace {
 
 constexpr int kEnded = 0, kNetworkFailed = 1;
+constexpr std::size_t kFirstBatch = 200; // larger ones come only while a whole folder is fetched
 
 CMiniComPointerT<IDllList> ListOf(IDllJsonData* data) {
     CMiniComPointerT<IDllList> list;
@@ -68,6 +69,8 @@ struct downloads_t {
     void Queue(CApplicationResource& services, int folderId) const {
         for (const auto& [uid, part] : invitations)
             services.EMailPartRequestQueue()->Push(folderId, uid, part);
+        if (texts.size() > kFirstBatch)
+            services.EMailTextRequestQueue()->HoldBack();
         for (auto text = texts.rbegin(); text != texts.rend(); ++text) // the newest first
             services.EMailTextRequestQueue()->Push(folderId, text->first, text->second);
     }

@@ -1,21 +1,14 @@
 #include "CloudFile/sync/StoreAddresses.h"
+#include "bench/support/Stopwatch.h"
 #include "tests/CloudFile/NetDisk.h"
 
 #include <benchmark/benchmark.h>
 
 #include <fstream>
 
-using Clock = std::chrono::steady_clock;
-
 namespace {
 
 constexpr int kParts = 39; // a little over 200 MB
-
-double MillisecondsOf(const std::function<void()>& work) {
-    const auto start = Clock::now();
-    work();
-    return std::chrono::duration<double, std::milli>(Clock::now() - start).count();
-}
 
 double MiBOf(const std::string& statusLine) {
     std::ifstream status("/proc/self/status");
@@ -62,10 +55,9 @@ TEST_F(NetDiskTest, LargeUpload) {
                                      std::ofstream("/proc/self/clear_refs") << 5; // the peak counts from here
                                      const double before = MiBOf("VmRSS:");
                                      for (auto _ : state) {
-                                         plain += MillisecondsOf([&] { UploadWithCurl(folder); });
+                                         plain += Milliseconds([&] { UploadWithCurl(folder); });
                                          record_ptr record;
-                                         ours +=
-                                             MillisecondsOf([&] { record = disk.Upload(folder / "file"); });
+                                         ours += Milliseconds([&] { record = disk.Upload(folder / "file"); });
                                          ASSERT_TRUE(record && record->IsUploaded());
                                          disk.context->CloudFileInfoManager()->DeleteItem(record->m_guid);
                                          remove_all(store / "objects");

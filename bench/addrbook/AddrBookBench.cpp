@@ -3,24 +3,18 @@
 #include "Postwerk/addrbook/ui/ABModuleMain.h"
 #include "Postwerk/main/MainForm.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
+#include "bench/support/Stopwatch.h"
 #include "tests/Postwerk/addrbook/Book.h"
 #include "tests/Postwerk/support/StoreAccount.h"
 
 #include <benchmark/benchmark.h>
-
-#include <chrono>
 
 using namespace Varnu;
 using namespace ZQ::Testing;
 
 namespace {
 
-using Clock = std::chrono::steady_clock;
 using times_t = std::map<std::string, double>;
-
-double MillisecondsSince(Clock::time_point start) {
-    return std::chrono::duration<double, std::milli>(Clock::now() - start).count();
-}
 
 std::string Cards(int count) {
     std::string text;

@@ -1,5 +1,6 @@
 #include "Postwerk/email/ui/editor/address/AutoCompleteListView.h"
 #include "Postwerk/email/ui/editor/address/RecipientText.h"
+#include "bench/support/Stopwatch.h"
 #include "platform/viewkit/webengine/bench/BareView.h"
 #include "tests/Postwerk/compose/Compose.h"
 #include "tests/Postwerk/support/StoreAccount.h"
@@ -29,9 +30,7 @@ void Spin(const std::function<bool()>& done) {
 
 template <class Work>
 void Measure(benchmark::State& state, const Work& work) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    state.SetIterationTime(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+    state.SetIterationTime(Seconds(work));
 }
 
 // Until the editor's page runs scripts, and so shows what is typed.

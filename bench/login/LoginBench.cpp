@@ -1,6 +1,7 @@
 #include "Postwerk/account/ui/LoginFormAction.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/main/MainForm.h"
+#include "bench/support/Stopwatch.h"
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/support/ServerAccount.h"
 #include "tests/mailwire/client/TestServer.h"
@@ -13,13 +14,8 @@
 
 using namespace Varnu;
 using namespace ZQ::Testing;
-using Clock = std::chrono::steady_clock;
 
 namespace {
-
-double MillisecondsSince(Clock::time_point start) {
-    return std::chrono::duration<double, std::milli>(Clock::now() - start).count();
-}
 
 double BareSignIn(const std::string& user) {
     const auto start = Clock::now();

@@ -1,4 +1,5 @@
 #include "bench/mailwire/SlowLine.h"
+#include "bench/support/Stopwatch.h"
 #include "platform/mailwire/net/Stream.h"
 #include "tests/mailwire/client/FolderStore.h"
 #include "tests/mailwire/client/TestServer.h"
@@ -150,12 +151,6 @@ void Records(benchmark::State& state) {
             state.SkipWithError("mail is missing");
     }
     state.counters["extra_MB"] = TakePeak() - before;
-}
-
-double Seconds(const std::function<void()>& run) {
-    const auto begin = std::chrono::steady_clock::now();
-    run();
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count();
 }
 
 void Report(benchmark::State& state, double ours, double plain, double limit) {

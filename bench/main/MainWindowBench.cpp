@@ -1,4 +1,5 @@
 #include "bench/main/RunningProgram.h"
+#include "bench/support/Stopwatch.h"
 #include "tests/mailwire/servers/Dovecot.h"
 #include "tests/sample/Letter.h"
 #include "tests/sample/SampleHome.h"
@@ -84,12 +85,6 @@ private:
 
     std::map<std::string, std::map<int, std::vector<double>>> m_values;
 } s_figures;
-
-double Milliseconds(const std::function<void()>& action) {
-    const auto begin = std::chrono::steady_clock::now();
-    action();
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - begin).count();
-}
 
 void Time(benchmark::State& state, const char* name, const std::function<void()>& action) {
     const double milliseconds = Milliseconds(action);

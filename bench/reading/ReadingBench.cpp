@@ -1,3 +1,4 @@
+#include "bench/support/Stopwatch.h"
 #include "platform/json11/Json.h"
 #include "platform/viewkit/Application.h"
 #include "tests/Postwerk/reading/Pane.h"
@@ -13,8 +14,6 @@
 // conversation.
 
 namespace {
-
-using Clock = std::chrono::steady_clock;
 
 constexpr int kClicks = 40;
 constexpr char kTellDrawn[] =
@@ -69,7 +68,7 @@ double SecondsUntilDrawn(const PageProbe& page, const std::function<void()>& sta
     start();
     while (std::find(page.Calls().begin() + before, page.Calls().end(), "drawn") == page.Calls().end())
         ZQ::UI::GetApplication()->RunOnce();
-    return std::chrono::duration<double>(Clock::now() - begin).count();
+    return SecondsSince(begin);
 }
 
 IChromeViewAction& ViewOf(const Pane& pane) {

@@ -1,5 +1,6 @@
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/platform/UILoop.h"
+#include "bench/support/Stopwatch.h"
 #include "tests/Postwerk/send/Sender.h"
 
 #include <benchmark/benchmark.h>
@@ -8,13 +9,8 @@
 #include <random>
 
 using namespace Varnu;
-using Clock = std::chrono::steady_clock;
 
 namespace {
-
-double MillisecondsSince(Clock::time_point start) {
-    return std::chrono::duration<double, std::milli>(Clock::now() - start).count();
-}
 
 // A mail with a file of 20 MB, beside curl with the same bytes. Also the longest pause of the UI thread
 // meanwhile.

@@ -1,3 +1,5 @@
+#include "bench/support/Stopwatch.h"
+
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
 
@@ -17,8 +19,6 @@
 // with a window manager: xvfb-run -s "-screen 0 1400x900x24" sh -c "openbox &
 // build/release/bundle/bench/shell_bench"
 namespace {
-
-using Clock = std::chrono::steady_clock;
 
 pid_t Start(std::vector<std::string> command) {
     std::vector<char*> arguments;
@@ -58,13 +58,6 @@ void WaitUntilDrawn(Display* display, bool drawn) {
 void Quit(pid_t process) {
     waitpid(Start({"xdotool", "key", "ctrl+q"}), nullptr, 0);
     waitpid(process, nullptr, 0);
-}
-
-template <class Function>
-double Seconds(const Function& function) {
-    const auto begin = Clock::now();
-    function();
-    return std::chrono::duration<double>(Clock::now() - begin).count();
 }
 
 std::string Bundle() {

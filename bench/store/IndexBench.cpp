@@ -2,6 +2,7 @@
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
 #include "bench/store/Paths.h"
+#include "bench/support/Stopwatch.h"
 #include "platform/sqlite-icu/IcuTokenizer.h"
 
 #include <benchmark/benchmark.h>
@@ -158,10 +159,7 @@ private:
 };
 
 double MicrosecondsEach(int count, const auto& work) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - start).count() /
-           count;
+    return 1000 * Milliseconds(work) / count;
 }
 
 // Filling takes long, so one run gives all figures, as counters in microseconds.

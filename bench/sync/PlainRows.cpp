@@ -1,5 +1,7 @@
 #include "bench/sync/PlainRows.h"
 
+#include "bench/support/Stopwatch.h"
+
 #include <sqlite3.h>
 
 #include <chrono>
@@ -87,7 +89,7 @@ double InsertSameRows(const std::filesystem::path& database) {
         });
     }
 
-    const auto start = std::chrono::steady_clock::now();
+    const auto start = Clock::now();
     for (const auto& batch : batches) {
         ForEachRow(target, "begin");
         for (const Row& row : batch) {
@@ -99,5 +101,5 @@ double InsertSameRows(const std::filesystem::path& database) {
         }
         ForEachRow(target, "commit");
     }
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    return SecondsSince(start);
 }

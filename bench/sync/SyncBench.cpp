@@ -5,6 +5,7 @@
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
+#include "bench/support/Stopwatch.h"
 #include "bench/sync/PlainRows.h"
 #include "platform/mailwire/Solution.h"
 #include "platform/viewkit/Testing.h"
@@ -27,15 +28,10 @@ namespace {
 using namespace Varnu;
 using namespace Varnu::PluginNS;
 using namespace std::chrono_literals;
-using Clock = std::chrono::steady_clock;
 using Lists = std::vector<CMiniComPointerT<IDllList>>;
 using ZQ::Testing::WaitFor;
 
 constexpr int kPatience = 900'000;
-
-double SecondsSince(Clock::time_point start) {
-    return std::chrono::duration<double>(Clock::now() - start).count();
-}
 
 // 3,000 senders, conversations of three mails, and an attachment in each fifth.
 std::string MakeMail(int i) {

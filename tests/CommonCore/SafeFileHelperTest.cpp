@@ -1,11 +1,11 @@
 #include "DllUIWrapper/helper/file/SafeFileHelper.h"
+#include "tests/support/Files.h"
 
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 
 #include <csignal>
 #include <filesystem>
-#include <fstream>
 #include <iterator>
 
 namespace fs = std::filesystem;
@@ -18,18 +18,13 @@ protected:
     SafeFileHelper() { fs::create_directory(folder); }
     ~SafeFileHelper() override { fs::remove_all(folder); }
 
-    static std::string Read(const fs::path& path) {
-        std::ifstream file(path, std::ios::binary);
-        return {std::istreambuf_iterator<char>(file), {}};
-    }
-
     const fs::path folder = fs::current_path() / "safe-file";
     const fs::path file = folder / std::string(250, 'n');
 };
 
 TEST_F(SafeFileHelper, ReplacesTheContentAndNothingElse) {
     EXPECT_TRUE(CSafeFileHelper::Write(file, std::string("new\0er", 6)));
-    EXPECT_EQ(Read(file), std::string("new\0er", 6));
+    EXPECT_EQ(ReadFile(file), std::string("new\0er", 6));
 
     fs::permissions(file, fs::perms::owner_read | fs::perms::owner_write);
     const fs::path link = folder / "link";
@@ -50,7 +45,7 @@ TEST_F(SafeFileHelper, KeepsTheOldContentWhenTheDiskIsFull) {
     const bool written = CSafeFileHelper::Write(file, std::string(1000, 'x'));
     setrlimit(RLIMIT_FSIZE, &limit);
     EXPECT_FALSE(written);
-    EXPECT_EQ(Read(file), "old");
+    EXPECT_EQ(ReadFile(file), "old");
     EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 1);
 }
 

@@ -1,6 +1,5 @@
 #include "Beans.h"
-
-#include <cstdio>
+#include "tests/support/OutputOf.h"
 
 using namespace OrmTest;
 using testing::ElementsAre;
@@ -9,12 +8,7 @@ namespace {
 
 // What the program "sqlite3" prints.
 std::string Sqlite3(const std::string& path, const std::string& sql) {
-    std::unique_ptr<FILE, int (*)(FILE*)> output(
-        popen(("sqlite3 '" + path + "' \"" + sql + "\"").c_str(), "r"), pclose);
-    std::string text;
-    for (char buffer[1000]; std::fgets(buffer, sizeof buffer, output.get());)
-        text += buffer;
-    return text;
+    return OutputOf("sqlite3 '" + path + "' \"" + sql + "\"");
 }
 
 TEST_F(DatabaseTest, AnotherProgramReadsTheFileWhileWeWrite) {

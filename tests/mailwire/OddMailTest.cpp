@@ -1,6 +1,7 @@
 #include "platform/mailwire/mime/MailReading.h"
 #include "tests/mailwire/client/FolderStore.h"
 #include "tests/mailwire/client/TestServer.h"
+#include "tests/support/Repeat.h"
 
 #include <gtest/gtest.h>
 
@@ -8,13 +9,6 @@ using json11::Json;
 using namespace std::string_literals;
 
 namespace {
-
-std::string Repeat(const std::string& text, int count) {
-    std::string repeated;
-    while (count-- > 0)
-        repeated += text;
-    return repeated;
-}
 
 TEST(OddMail, TextsAreReadAsBrowsersReadThem) {
     const std::string base64 = "text/plain; charset=utf-8\r\nContent-Transfer-Encoding: base64";

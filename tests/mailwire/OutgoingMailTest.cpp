@@ -3,6 +3,7 @@
 #include "platform/mailwire/mime/MailParser.h"
 #include "tests/mailwire/client/MailClient.h"
 #include "tests/mailwire/servers/PythonMail.h"
+#include "tests/support/Repeat.h"
 
 #include <gmock/gmock.h>
 
@@ -45,13 +46,6 @@ std::size_t LongestLine(const std::string& message) {
         longest = std::max(longest, end - start);
     }
     return longest;
-}
-
-std::string Repeat(const std::string& text, int times) {
-    std::string repeated;
-    for (int i = 0; i < times; ++i)
-        repeated += text;
-    return repeated;
 }
 
 // Texts that a careless writer damages.

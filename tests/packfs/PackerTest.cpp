@@ -1,19 +1,14 @@
 #include "tests/packfs/Package.h"
+#include "tests/support/Files.h"
 
 #include <gtest/gtest.h>
 
 #include <cstdlib>
-#include <fstream>
 #include <sys/stat.h>
 
 namespace fs = std::filesystem;
 
 namespace {
-
-void Write(const fs::path& path, const std::string& text) {
-    fs::create_directories(path.parent_path());
-    std::ofstream(path) << text;
-}
 
 // A package that is written anew is another file.
 ino_t FileId(const fs::path& path) {
@@ -35,11 +30,11 @@ TEST(PackerTest, PacksFoldersWithAnEndingAndRepacksOnlyWhatChanged) {
     fs::remove_all("source");
     fs::remove_all("target");
     fs::remove("target.staged");
-    Write("source/ui/main.xml", "<form/>");
-    Write("source/web.fs/tpl/page.html", "<p>");
-    Write("source/web.fs/.page.html.swp", "an editor's");
-    Write("source/language/language.fs/cn.xml", "<file/>");
-    Write("source/language/language.fs/en.xml", "<file/>");
+    WriteFile("source/ui/main.xml", "<form/>");
+    WriteFile("source/web.fs/tpl/page.html", "<p>");
+    WriteFile("source/web.fs/.page.html.swp", "an editor's");
+    WriteFile("source/language/language.fs/cn.xml", "<file/>");
+    WriteFile("source/language/language.fs/en.xml", "<file/>");
     const auto pack = [] { return std::system("'" PACKER "' source target"); };
     ASSERT_EQ(pack(), 0);
     EXPECT_TRUE(fs::exists("target/ui/main.xml"));
@@ -47,10 +42,10 @@ TEST(PackerTest, PacksFoldersWithAnEndingAndRepacksOnlyWhatChanged) {
     EXPECT_EQ(Read("target/web.fs"), (Contents{{"tpl/page.html", "<p>"}}));
 
     const ino_t web = FileId("target/web.fs");
-    Write("source/language/language.fs/cn.xml", "<file>new</file>");
+    WriteFile("source/language/language.fs/cn.xml", "<file>new</file>");
     fs::remove("source/language/language.fs/en.xml");
     fs::rename("source/ui/main.xml", "source/ui/moved.xml");
-    Write("target/ui/other.xml", "staged by somebody else");
+    WriteFile("target/ui/other.xml", "staged by somebody else");
     ASSERT_EQ(pack(), 0);
     EXPECT_FALSE(fs::exists("target/ui/main.xml"));
     EXPECT_TRUE(fs::exists("target/ui/moved.xml") && fs::exists("target/ui/other.xml"));
@@ -61,9 +56,9 @@ TEST(PackerTest, PacksFoldersWithAnEndingAndRepacksOnlyWhatChanged) {
 
 TEST(PackerTest, PutsIncludedEntriesIntoPages) {
     fs::remove_all("pages");
-    Write("pages/web.fs/a.html", "<!--#include b.html-->\n");
-    Write("pages/web.fs/b.html", "<head>\n<!--#include common/head.html-->\n</head>");
-    Write("pages/web.fs/common/head.html", "<meta>\n");
+    WriteFile("pages/web.fs/a.html", "<!--#include b.html-->\n");
+    WriteFile("pages/web.fs/b.html", "<head>\n<!--#include common/head.html-->\n</head>");
+    WriteFile("pages/web.fs/common/head.html", "<meta>\n");
     const auto pack = [] { return std::system("'" PACKER "' pages packed 2>/dev/null"); };
     ASSERT_EQ(pack(), 0);
     const std::string whole = "<head>\n<meta>\n</head>";
@@ -72,7 +67,7 @@ TEST(PackerTest, PutsIncludedEntriesIntoPages) {
 
     for (const char* broken :
          {"<!--#include absent.html-->\n", "<!--#include a.html-->\n", "<!--#include b.html"}) {
-        Write("pages/web.fs/common/head.html", broken);
+        WriteFile("pages/web.fs/common/head.html", broken);
         EXPECT_NE(pack(), 0) << broken;
     }
 }

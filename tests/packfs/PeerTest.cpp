@@ -1,12 +1,12 @@
 #include "platform/json11/ParseOrNull.h"
 #include "tests/packfs/Package.h"
+#include "tests/support/OutputOf.h"
 
 #include <gtest/gtest.h>
 
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>
-#include <sstream>
 
 using json11::Json;
 
@@ -17,13 +17,7 @@ std::string Peer(const std::string& mode, const Package& package, const std::str
     const char* data = std::getenv("TEST_DATA");
     const std::string command = std::string("python3 '") + (data ? data : "tests/data") +
                                 "/packfs/package.py' " + mode + " '" + package.path + "' " + rest;
-    std::string output;
-    FILE* pipe = popen(command.c_str(), "r");
-    char part[4096];
-    while (const std::size_t count = std::fread(part, 1, sizeof part, pipe))
-        output.append(part, count);
-    EXPECT_EQ(pclose(pipe), 0) << command;
-    return output;
+    return OutputOf(command);
 }
 
 std::string Hex(const std::string& bytes) {

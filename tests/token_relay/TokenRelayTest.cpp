@@ -5,6 +5,7 @@
 #include "tests/sockets/HostNames.h"
 #include "tests/sockets/NoDescriptors.h"
 #include "tests/sockets/Peer.h"
+#include "tests/support/Files.h"
 #include "token_relay/ITokenPluginLib.h"
 
 #include <gtest/gtest.h>
@@ -12,7 +13,6 @@
 #include <atomic>
 #include <filesystem>
 #include <fstream>
-#include <sstream>
 #include <thread>
 
 using namespace std::chrono_literals;
@@ -53,12 +53,6 @@ struct TokenRelay : testing::Test {
     CMiniComPointerT<ITokenPluginLib> relay =
         ExtcoreNS::CreateComponent<ITokenPluginLib>("com.zorvan.gmail.token");
 };
-
-std::string ReadFile(const std::string& name) {
-    std::ostringstream text;
-    text << std::ifstream(name, std::ios::binary).rdbuf();
-    return text.str();
-}
 
 TEST_F(TokenRelay, CarriesWhatCurlFetches) {
     const int serverPort = FreePort();

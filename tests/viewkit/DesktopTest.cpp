@@ -4,12 +4,12 @@
 #include "platform/viewkit/PlatformWindowFeature.h"
 #include "platform/viewkit/Testing.h"
 #include "platform/viewkit/Theme.h"
+#include "tests/support/Files.h"
 #include "tests/viewkit/Helpers.h"
 
 #include <gmock/gmock.h>
 
 #include <filesystem>
-#include <fstream>
 
 using namespace ZQ::Services;
 using namespace ZQ::Testing;
@@ -28,8 +28,7 @@ struct KeyCallback : CBaseMiniComImplT<KeyCallback, INativeHotKeyCallback> {
 
 std::string Picture(const TestWindow& window) {
     EXPECT_TRUE(SavePicture(window.Get(), "theme.png"));
-    std::ifstream file("theme.png", std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
+    return ReadFile("theme.png");
 }
 
 } // namespace

@@ -1,20 +1,13 @@
+#include "tests/support/Files.h"
 #include "tests/viewkit/Helpers.h"
 
 #include <gtest/gtest.h>
 
 #include <filesystem>
-#include <fstream>
-#include <sstream>
 
 namespace {
 
 namespace fs = std::filesystem;
-
-std::string Content(const fs::path& file) {
-    std::ostringstream text;
-    text << std::ifstream(file).rdbuf();
-    return text.str();
-}
 
 } // namespace
 
@@ -28,7 +21,7 @@ TEST(LayoutFiles, AllOfTheProgramLoad) {
         if (entry.path().extension() != ".xml" || name == "look.xml")
             continue;
         ++count;
-        const std::string text = Content(entry.path());
+        const std::string text = ReadFile(entry.path());
         if (text.find("<menu") != std::string::npos) {
             const CMiniComPointerT<ZQ::UI::IQueryObject> menu = layouts.LoadMenu(name.c_str());
             EXPECT_TRUE(menu) << name;

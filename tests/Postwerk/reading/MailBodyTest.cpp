@@ -2,6 +2,7 @@
 #include "platform/viewkit/Exchange.h"
 #include "tests/Postwerk/reading/StoredMail.h"
 #include "tests/ViewkitBrowser/WebServer.h"
+#include "tests/support/Repeat.h"
 #include "tests/viewkit/Helpers.h"
 
 using testing::ElementsAre;
@@ -12,13 +13,6 @@ using MailBody = StoredMailTest;
 
 constexpr char kFitsItsFrame[] =
     "(root => root.scrollHeight - root.clientHeight)(frames()[0].documentElement) <= 0";
-
-std::string Repeat(const std::string& text, int count) {
-    std::string all;
-    while (count-- > 0)
-        all += text;
-    return all;
-}
 
 } // namespace
 

@@ -8,6 +8,7 @@
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/context/PathManager.h"
+#include "tests/support/Files.h"
 
 #include <filesystem>
 #include <fstream>
@@ -18,16 +19,6 @@ namespace TestAccounts {
 
 inline std::filesystem::path Folder(const std::string& name) {
     return Varnu::PathUtils::Combine(Varnu::CGlobalPathManager::GetAppDataFolder(), name);
-}
-
-inline void WriteFile(const std::filesystem::path& path, const std::string& content) {
-    std::filesystem::create_directories(path.parent_path());
-    std::ofstream(path, std::ios::binary) << content;
-}
-
-inline std::string ReadFile(const std::filesystem::path& path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
 }
 
 class Manager : public Varnu::PluginNS::IEMailAccountManager {

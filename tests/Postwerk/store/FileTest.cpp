@@ -1,5 +1,6 @@
 // The file as the sqlite3 program makes and reads it, and files that are out of order.
 #include "StoreAlone.h"
+#include "tests/support/Files.h"
 
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/LangUtils.h"
@@ -14,11 +15,6 @@ using ZQ::ORM::CDatabaseError;
 
 namespace {
 
-std::string Bytes(const path& file) {
-    std::ifstream stream(file, std::ios::binary);
-    return {std::istreambuf_iterator<char>(stream), {}};
-}
-
 std::wstring Text(const char* id, const std::wstring& address = L"me@example.org") {
     return AnyFormatString(LangUtils::GetMText(id), address);
 }
@@ -27,7 +23,7 @@ const std::string kChecks = "pragma user_version; pragma integrity_check; pragma
 
 class StoreFile : public StoreAlone {
 protected:
-    static std::string Schema() { return Bytes(path(std::getenv("TEST_DATA")) / "store/emails.sql"); }
+    static std::string Schema() { return ReadFile(path(std::getenv("TEST_DATA")) / "store/emails.sql"); }
 
     // Takes out of the current schema what came after that version.
     static std::string SchemaOf(int version) {
@@ -121,7 +117,7 @@ TEST_F(StoreFile, OneThatIsNoDatabaseIsKeptAndTheOtherAccountsGoOn) {
     AddFolders(sound);
     EXPECT_EQ(sound.Read().GetFolderList().size(), 4u);
     EXPECT_THAT(told, ElementsAre(Text("database_damaged", L"broken@example.org")));
-    EXPECT_EQ(Bytes(broken.Folder() / "emails.db"), rubbish);
+    EXPECT_EQ(ReadFile(broken.Folder() / "emails.db"), rubbish);
 }
 
 TEST(DamagedCalendar, IsToldAndLeavesTheMailReadable) {
@@ -158,11 +154,11 @@ TEST_F(StoreFile, AnUnwritableOneCanBeRead) {
         // Makes SQLite refuse to write, which access rights don't do for every user.
         std::fstream(folder / "emails.db").seekp(18).put(3);
     });
-    const std::string before = Bytes(account.Folder() / "emails.db");
+    const std::string before = ReadFile(account.Folder() / "emails.db");
     EXPECT_EQ(account.Read().GetEmailDraft("old")->m_body, "kept");
     EXPECT_THROW(AddFolders(account), CDatabaseError);
     EXPECT_THAT(told, ElementsAre(Text("database_unwritable")));
-    EXPECT_EQ(Bytes(account.Folder() / "emails.db"), before);
+    EXPECT_EQ(ReadFile(account.Folder() / "emails.db"), before);
 }
 
 struct CrampedStore : Store {

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "platform/json11/ParseOrNull.h"
+#include "tests/support/OutputOf.h"
 
 #include <gtest/gtest.h>
 
-#include <cstdio>
 #include <cstdlib>
 #include <fstream>
 #include <map>
@@ -17,14 +17,7 @@ inline std::map<std::string, std::string> ReadWithPeer(const std::string& progra
     const char* data = std::getenv("TEST_DATA");
     const std::string command =
         std::string("'") + (data ? data : "tests/data") + "/cards/fields.py' " + program + " peer.txt";
-    FILE* pipe = popen(command.c_str(), "r");
-    std::string output;
-    char part[4096];
-    while (const std::size_t count = std::fread(part, 1, sizeof part, pipe))
-        output.append(part, count);
-    EXPECT_EQ(pclose(pipe), 0) << command;
-
-    const auto found = json11::ParseOrNull(output);
+    const auto found = json11::ParseOrNull(OutputOf(command));
     std::map<std::string, std::string> fields;
     for (const auto& [name, value] : found.object_items())
         fields[name] = value.string_value();

@@ -18,6 +18,7 @@ public:
     void* GetAction(const char* name) override;
     void OnMouse(MouseAction& action) override;
     void OnLookChanged() override;
+    void SetFocus() override { m_mark->SetFocus(); }
 
     void SetChecked(bool checked) override;
     bool IsChecked() override;

@@ -146,6 +146,14 @@ TEST_F(Folders, StarredAndUnreadListsShowTheirOwn) {
     Click("email_badge");
     EXPECT_SOON(list.Titles(), {L"Unread"});
     EXPECT_EQ(Shown("caption_lab"), Said("Inbox unread"));
+
+    Click("email_tab");
+    EXPECT_SOON(list.Titles().size(), 2u);
+    Control("email_tab")->SetFocus();
+    ZQ::Testing::PressKey(ZQ::Types::KeyTab);
+    ASSERT_TRUE(Control("email_badge")->HasFocus());
+    ZQ::Testing::PressKey(' ');
+    EXPECT_SOON(list.Titles(), {L"Unread"});
 }
 
 TEST_F(Folders, EachAccountHasItsOwnEntriesAndCounts) {

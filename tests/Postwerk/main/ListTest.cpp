@@ -1,5 +1,7 @@
 #include "tests/Postwerk/main/MainWindow.h"
 
+#include "Postwerk/context/ContextManager.h"
+#include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "tests/Postwerk/support/StoreAccount.h"
@@ -169,8 +171,18 @@ TEST_F(List, ANewAccountWaitsForAServerThatIsAway) {
         PluginNS::EMailDomainInfo{"", "localhost:" + std::to_string(line.GetPort()), "", "ssl", "ssl", ""},
         user);
     EXPECT_SOON(list.TextsOf("state"), {Said("The server can't be reached.")});
+
+    // Who comes back to the account is told at once, not only by the next attempt that fails.
+    Letter{.subject = "Meanwhile"}.PutInto(Server(), "other." + user);
+    const ServerAccount other(Server(), "other." + user);
+    EXPECT_SOON(list.Titles(), {L"Meanwhile"});
+    EXPECT_EQ(list.TextsOf("state"), Texts{});
+    G::ContextManager()->SetCurrentContext(account->GetContext());
+    EXPECT_TRUE((*account)->NetworkSolution()->IsServerAway());
+    EXPECT_SOON(list.TextsOf("state"), {Said("The server can't be reached.")});
     away = false;
     EXPECT_SOON(list.Titles(), {L"At last"});
+    EXPECT_FALSE((*account)->NetworkSolution()->IsServerAway());
 }
 
 TEST_F(List, SaysSoWhenTheStoreCannotBeOpened) {

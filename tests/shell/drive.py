@@ -148,11 +148,12 @@ class ProgramTest(unittest.TestCase):
         program.quit()
 
     def test_quits_from_the_menu(self):
-        program = self.start()
-        program.click(30, 12)
-        wait_for(lambda: len(self.screen.windows()) > 1, "the menu")
-        program.key("Up", "Return")
-        program.end()
+        for open_menu in (lambda: program.click(30, 12), lambda: program.key("F10")):
+            program = self.start()
+            open_menu()
+            wait_for(lambda: len(self.screen.windows()) > 1, "the menu")
+            program.key("Up", "Return")
+            program.end()
 
     def test_a_closed_window_can_be_found_again(self):
         program = self.start()  # without a status bar, whose icon would bring it back

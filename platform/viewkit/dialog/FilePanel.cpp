@@ -5,7 +5,10 @@
 #include "platform/viewkit/layout/LayoutFile.h"
 
 #include <QFileDialog>
+#include <QHeaderView>
+#include <QSplitter>
 #include <QStandardPaths>
+#include <QTreeView>
 
 namespace Viewkit {
 namespace {
@@ -34,6 +37,20 @@ void SetLabels(QFileDialog& panel, FilePanel kind, const QString& button) {
     panel.setLabelText(QFileDialog::FileType, TextOfId("File type"));
 }
 
+// For Qt's own panel, where the desktop has none: it would cut the names of the places and the dates.
+void MakeRoom(QFileDialog& panel) {
+    constexpr int kWidth = 780, kHeight = 480, kPlaces = 160;
+    if (auto* const splitter = panel.findChild<QSplitter*>()) {
+        panel.resize(kWidth, kHeight);
+        splitter->setSizes({kPlaces, kWidth - kPlaces});
+    }
+    if (const auto* const files = panel.findChild<QTreeView*>()) {
+        files->header()->setStretchLastSection(false);
+        files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+        files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+    }
+}
+
 void Prepare(QFileDialog& panel, FilePanel kind, const FilePanelTexts& texts) {
     panel.setAcceptMode(kind == FilePanel::Save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
     panel.setFileMode(kind == FilePanel::Save          ? QFileDialog::AnyFile
@@ -42,6 +59,7 @@ void Prepare(QFileDialog& panel, FilePanel kind, const FilePanelTexts& texts) {
                                                        : QFileDialog::ExistingFile);
     panel.setOption(QFileDialog::ShowDirsOnly, kind == FilePanel::Folder);
     SetLabels(panel, kind, texts.button);
+    MakeRoom(panel);
     if (const QStringList filters = NameFilters(texts.filter); !filters.isEmpty())
         panel.setNameFilters(filters);
     if (kind == FilePanel::Save) {
@@ -61,8 +79,9 @@ void ShowFilePanel(FilePanel kind, QWidget* owner, const FilePanelTexts& texts,
         return Report(*held, *answer);
 
     static QString lastFolder = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-    auto* const panel =
-        new QFileDialog(owner, texts.title, texts.folder.isEmpty() ? lastFolder : texts.folder);
+    // Qt would take a folder that isn't there for the name of a file.
+    const QString wanted = texts.folder.isEmpty() ? lastFolder : texts.folder;
+    auto* const panel = new QFileDialog(owner, texts.title, QFileInfo::exists(wanted) ? wanted : QDir::homePath());
     Prepare(*panel, kind, texts);
     panel->setAttribute(Qt::WA_DeleteOnClose);
     QObject::connect(panel, &QDialog::finished, [panel, held](int result) {

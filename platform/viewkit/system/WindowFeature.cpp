@@ -54,6 +54,10 @@ ZQ::Types::ZQPoint WindowFeature::GetPointerPosition() {
 bool WindowFeature::RunMenuKey(const QKeySequence& key) {
     if (!m_mainMenu)
         return false;
+    if (key == QKeySequence(Qt::Key_F10) && m_bar && m_bar->isVisible() && m_bar->isActiveWindow()) {
+        m_bar->setActiveAction(m_bar->actions().value(0));
+        return true;
+    }
     m_mainMenu->UpdateStates();
     const MenuItem* item = FindByKey(m_mainMenu->Root(), key);
     if (!item || !item->enabled)

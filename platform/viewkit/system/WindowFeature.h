@@ -16,7 +16,7 @@ public:
     ZQ::Types::ZQPoint GetPointerPosition() override;
 
     // Chooses the main menu's item with this key, in whichever window it was pressed; false when there is no
-    // such item, or none that may be chosen now.
+    // such item, or none that may be chosen now. F10 opens the first menu of the main window.
     bool RunMenuKey(const QKeySequence& key);
     void Forget(); // at the end of the program
 

@@ -119,6 +119,14 @@ const listeners = {
 for (const [name, listener] of Object.entries(listeners))
   document.addEventListener(name, listener);
 
+// The Tab key takes the caret with it when it leaves the page.
+window.addEventListener('focus', () => {
+  const last = Caret.last?.cloneRange(), lost = !Caret.range;
+  body.focus({ preventScroll: true });
+  if (lost && last)
+    Caret.select(last);
+});
+
 body.contentEditable = 'true';
 body.spellcheck = false;
 Backup.length = loadedHtml.length;

@@ -113,11 +113,14 @@ TEST_F(Folders, TrashAndSpamAreEmptied) {
          {std::tuple{"delete", "Empty the trash", "Trash"}, {"junk", "Empty the spam folder", "Junk"}}) {
         Click(entry);
         EXPECT_SOON(list.Titles().size(), 2u);
+        ZQ::Testing::Click(list[L"A"]);
+        EXPECT_SOON(Control("tab_reply")->IsEnabled(), true);
         RightClick(Control(entry));
         AnswerMessageBox(kYes);
         Pick(item);
         EXPECT_SOON(OnServer(folder), {});
         EXPECT_SOON(list.Titles(), {});
+        EXPECT_SOON(Control("tab_reply")->IsEnabled(), false); // the deleted mail is no longer shown
     }
     EXPECT_EQ(OnServer("INBOX"), Names{"Stays"});
 }

@@ -4,6 +4,7 @@
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
+#include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/ui/list/EMailDataSources.h"
 #include "Postwerk/email/ui/list/ListBackground.h"
 #include "Postwerk/email/ui/menu/ChosenMails.h"
@@ -50,7 +51,7 @@ void CEMailListView::_OnContextChanged() {
     m_table.Reset();
     m_section.SetContext(GetContext());
     m_openWindow.StopDelayPost();
-    m_awaitedFolderType = m_folderId = m_resetFolderId = m_justOpened = 0;
+    m_awaitedFolderType = m_folderId = m_resetFolderId = m_opened = m_justOpened = 0;
     m_resetSource.reset();
     m_foldersChanged = {};
     m_mailsRemoved = {};
@@ -113,13 +114,29 @@ void CEMailListView::ShowLoading() {
 
 void CEMailListView::__Show(const boost::shared_ptr<IEMailGroupDataSource>& source) {
     m_table.Reset();
-    m_opened.reset();
+    m_opened = 0;
     m_section.SetDataSource(source, m_folderId, 0);
 }
 
 void CEMailListView::Refresh() {
     SetListBackground(m_table, m_section.IsEmpty());
     m_table.NotifyDataSetChanged();
+    __CloseIfGone();
+}
+
+boost::shared_ptr<CEMailGroup> CEMailListView::__GetOpened() const {
+    const auto services = m_opened ? GetContext()->AppRes() : nullptr;
+    return services ? services->EMailGroupManager()->GetGroup(m_opened) : nullptr;
+}
+
+// Mail also goes without notice: with an emptied folder, or by another program.
+void CEMailListView::__CloseIfGone() {
+    if (!m_opened || m_folderId <= 0 || !UI::CMainUISwitchMonitor::IsShowEmail())
+        return;
+    if (const auto group = __GetOpened(); group && !MailsInFolder(*group, m_folderId).empty())
+        return;
+    m_opened = 0;
+    CEMailPlugin::GetInstance()->UIPart()->ShowDefaultPage();
 }
 
 std::vector<ZQ::UI::index_path_t> CEMailListView::__GetSelection() const {
@@ -138,8 +155,7 @@ void CEMailListView::__OpenSelected() {
     const auto group = __GetSelection().size() == 1 ? GetSelectedGroup() : nullptr;
     if (!group || group->GetGroupId() == m_justOpened)
         return;
-    m_justOpened = group->GetGroupId();
-    m_opened = group;
+    m_opened = m_justOpened = group->GetGroupId();
     m_forgetOpened.StopDelayPost();
     UILoop::Post(m_life.Guard(boost::function<void()>([this, id = m_justOpened, context = GetContext()] {
         if (context != GetContext())
@@ -188,7 +204,7 @@ void CEMailListView::__OnMailsLeaving(const std::vector<int>& mailIds) {
     const auto selection = __GetSelection();
     if (selection.empty() || !isLeaving(m_section.GetRawItem(selection.back()))) {
         // A right click takes the selection away from the conversation that is shown.
-        if (m_folderId > 0 && isLeaving(m_opened.lock()))
+        if (m_folderId > 0 && isLeaving(__GetOpened()))
             CEMailPlugin::GetInstance()->UIPart()->ShowDefaultPage();
         return;
     }

@@ -35,7 +35,9 @@ private:
     void _OnContextChanged() override;
     void __Show(const boost::shared_ptr<IEMailGroupDataSource>& source);
     std::vector<index_path_t> __GetSelection() const;
+    boost::shared_ptr<CEMailGroup> __GetOpened() const;
     void __OpenSelected();
+    void __CloseIfGone();
     void __OnDoubleClick(index_path_t path);
     void __OnRightClick(index_path_t path);
     void __OnMailsLeaving(const std::vector<int>& mailIds);
@@ -46,8 +48,7 @@ private:
     int m_folderId = 0;
     int m_resetFolderId = 0;
     boost::shared_ptr<IEMailGroupDataSource> m_resetSource; // when that was no folder
-    int m_justOpened = 0;                                   // a conversation's id
-    boost::weak_ptr<CEMailGroup> m_opened;
+    int m_opened = 0, m_justOpened = 0;                     // ids of conversations
     CDelayPostProxy m_forgetOpened, m_openWindow;
     CLifeToken m_life;
     UI::CTypedNotifyWrapper m_foldersChanged, m_mailsRemoved, m_mailsMoved;

@@ -283,6 +283,18 @@ TEST(PictureFiles, Base64IsDecodedInWholeGroups) {
     }
 }
 
+TEST_F(ContentTest, TypingGoesOnWhereTheTabKeyLeftTheText) {
+    Load("<div>end</div>");
+    Type(L"one ");
+    ASSERT_TRUE(Becomes(HasSubstr("one")));
+    PressKey(ZQ::Types::KeyTab);
+    ASSERT_TRUE(WaitFor([&] { return Value("document.hasFocus()") == "false"; }));
+    editor->SetFocus();
+    ASSERT_TRUE(WaitFor([&] { return Value("document.hasFocus()") == "true"; }));
+    Type(L"two");
+    EXPECT_TRUE(Becomes(testing::ContainsRegex("one( |&nbsp;)twoend")));
+}
+
 TEST(EditorJson, ReadsTheContent) {
     editor_content_t content;
     for (const char* broken : {"", "{", R"({"body": "", "handled": ""})"})

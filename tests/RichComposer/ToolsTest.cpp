@@ -102,6 +102,16 @@ TEST_F(ToolsTest, TheKeysUndoAToolThatCameBetweenTwoWords) {
     EXPECT_TRUE(Becomes(HasSubstr("onetwo")));
 }
 
+TEST_F(ToolsTest, PlainWordsTakeEachSizeThatIsPicked) {
+    Load("<div>some words</div><div>line</div>");
+    for (const char* words : {"words", "line"})
+        for (const auto& [title, size] : {std::pair{L"18", "24px"}, {L"8", "11px"}}) {
+            Select(words);
+            Pick("tb_editor_font_size_edit", title);
+            ASSERT_TRUE(Becomes(HasSubstr(std::string(size) + ";\">" + words)));
+        }
+}
+
 TEST_F(ToolsTest, ASizeThatIsPickedWithoutASelectionHoldsForWhatIsTypedNext) {
     Load(R"(<div><br></div><font size="7">large</font>)");
     Pick("tb_editor_font_size_edit", L"12");

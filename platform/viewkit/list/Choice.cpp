@@ -3,6 +3,7 @@
 #include "platform/viewkit/layout/ElementRegistry.h"
 
 #include <QComboBox>
+#include <QStylePainter>
 
 #include <cstring>
 
@@ -25,6 +26,19 @@ public:
     void showPopup() override {
         if (m_choice)
             m_choice->Open();
+    }
+
+protected:
+    // A text that has no room ends in dots.
+    void paintEvent(QPaintEvent*) override {
+        QStyleOptionComboBox option;
+        initStyleOption(&option);
+        const int room = style()->subControlRect(QStyle::CC_ComboBox, &option, QStyle::SC_ComboBoxEditField, this).width();
+        option.currentText = fontMetrics().elidedText(option.currentText, Qt::ElideRight, room);
+        QStylePainter painter(this);
+        painter.setPen(palette().color(QPalette::Text));
+        painter.drawComplexControl(QStyle::CC_ComboBox, option);
+        painter.drawControl(QStyle::CE_ComboBoxLabel, option);
     }
 
 private:

@@ -5,10 +5,10 @@ const FontSize = {
 
   set(size) {
     const older = new Set(this.sevens());
-    const range = Caret.range;
+    const { collapsed, startContainer, startOffset } = Caret.range; // the command changes the range
     run('fontSize', '7');
-    if (range.collapsed) {
-      this.pending = { size, older, node: range.startContainer, offset: range.startOffset };
+    if (collapsed) {
+      this.pending = { size, older, node: startContainer, offset: startOffset };
       return;
     }
     for (const font of this.sevens().filter(font => !older.has(font))) {

@@ -139,7 +139,7 @@ void BrowserView::ViewSource() {
         auto* source = new QPlainTextEdit(html, view->window());
         source->setWindowFlag(Qt::Window);
         source->setAttribute(Qt::WA_DeleteOnClose);
-        source->setWindowTitle(view->title());
+        source->setWindowTitle(tr("Page source"));
         source->setReadOnly(true);
         source->resize(800, 600);
         source->show();

@@ -81,7 +81,8 @@ void ShowFilePanel(FilePanel kind, QWidget* owner, const FilePanelTexts& texts,
     static QString lastFolder = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
     // Qt would take a folder that isn't there for the name of a file.
     const QString wanted = texts.folder.isEmpty() ? lastFolder : texts.folder;
-    auto* const panel = new QFileDialog(owner, texts.title, QFileInfo::exists(wanted) ? wanted : QDir::homePath());
+    auto* const panel =
+        new QFileDialog(owner, texts.title, QFileInfo::exists(wanted) ? wanted : QDir::homePath());
     Prepare(*panel, kind, texts);
     panel->setAttribute(Qt::WA_DeleteOnClose);
     QObject::connect(panel, &QDialog::finished, [panel, held](int result) {

@@ -33,7 +33,8 @@ protected:
     void paintEvent(QPaintEvent*) override {
         QStyleOptionComboBox option;
         initStyleOption(&option);
-        const int room = style()->subControlRect(QStyle::CC_ComboBox, &option, QStyle::SC_ComboBoxEditField, this).width();
+        const int room =
+            style()->subControlRect(QStyle::CC_ComboBox, &option, QStyle::SC_ComboBoxEditField, this).width();
         option.currentText = fontMetrics().elidedText(option.currentText, Qt::ElideRight, room);
         QStylePainter painter(this);
         painter.setPen(palette().color(QPalette::Text));

@@ -19,6 +19,9 @@ namespace {
 class RealInput : public Correspondents {
 protected:
     RealInput() {
+        // No pages are served here. Each mail would be one more of the engine's error pages, and the engine
+        // may take the keyboard as it changes between those.
+        Control("email_content")->SetEnabled(false);
         form->MoveTo(0, 0);
         s_desktop.Activate(form->GetNativeWindow());
     }

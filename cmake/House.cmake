@@ -48,6 +48,9 @@ if(SANITIZE)
     target_link_options(house INTERFACE -fsanitize=${SANITIZE})
     if(SANITIZE MATCHES thread) # which doesn't know fences; the locks around them do
         target_compile_definitions(house INTERFACE BOOST_ASIO_DISABLE_FENCED_BLOCK)
+        add_library(engine_threads OBJECT tests/sanitizers/EngineThreads.cpp)
+        target_link_libraries(house INTERFACE
+            $<$<STREQUAL:$<TARGET_PROPERTY:TYPE>,EXECUTABLE>:$<TARGET_OBJECTS:engine_threads>>)
     endif()
 endif()
 

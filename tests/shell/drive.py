@@ -41,9 +41,6 @@ class Program:
         environment = {name: value for name, value in os.environ.items() if not name.startswith("XDG_")}
         environment |= {"HOME": str(home), "QT_QPA_PLATFORM": "xcb", "DBUS_SESSION_BUS_ADDRESS": bus}
         environment["LANGUAGE"] = locale
-        # Qt leaves calls to the bus behind that have no answer yet.
-        leaks = pathlib.Path(__file__).with_name("leaks.txt")
-        environment["LSAN_OPTIONS"] = f"suppressions={leaks}:print_suppressions=0"
         self.output, self.log = home / "output.txt", home / "errors.txt"
         with open(self.output, "w") as output, open(self.log, "w") as log:
             self.process = subprocess.Popen([path], env=environment, stdin=subprocess.PIPE, stdout=output, stderr=log,
@@ -79,8 +76,6 @@ class Program:
         """Waits for the end, and looks for what it left behind."""
         code = self.process.wait(60)
         errors = self.log.read_text()
-        if "Tracer caught signal" in errors:
-            code = 0  # the leak check itself, which can't bear that the bus's thread is still ending
         try:
             os.killpg(self.process.pid, 0)
         except ProcessLookupError:

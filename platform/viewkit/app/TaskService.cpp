@@ -1,6 +1,7 @@
 #include "platform/viewkit/app/TaskService.h"
 
 #include "platform/viewkit/app/Barrier.h"
+#include "platform/viewkit/app/HandOver.h"
 #include "platform/viewkit/app/Registry.h"
 
 #include <QBasicTimer>
@@ -23,8 +24,16 @@ class TaskRunner : public QObject {
 public:
     explicit TaskRunner(TaskService& tasks) : m_tasks(tasks) {}
 
+    // From any thread.
+    void Post(QEvent::Type type) {
+        auto* const event = new QEvent(type);
+        HandOver::Give(event);
+        QCoreApplication::postEvent(this, event);
+    }
+
 private:
     bool event(QEvent* event) override {
+        HandOver::Take(event);
         if (event->type() == kRunOldest) {
             m_tasks.RunOldest();
         } else if (event->type() == kLookAtTimes || event->type() == QEvent::Timer) {
@@ -60,7 +69,7 @@ void* TaskService::DelayPost(ZQ::Services::IAyncTask* task, int milliseconds) {
     const auto due = Clock::now() + std::chrono::milliseconds(std::max(milliseconds, 0));
     m_delayed.emplace(std::pair(due, ++m_lastId), held);
     if (m_runner)
-        QCoreApplication::postEvent(m_runner, new QEvent(kLookAtTimes));
+        m_runner->Post(kLookAtTimes);
     return reinterpret_cast<void*>(m_lastId);
 }
 
@@ -95,7 +104,7 @@ void TaskService::Attach() {
     const std::lock_guard lock(m_lock);
     m_runner = new TaskRunner(*this);
     Wake();
-    QCoreApplication::postEvent(m_runner, new QEvent(kLookAtTimes));
+    m_runner->Post(kLookAtTimes);
 }
 
 void TaskService::Detach() {
@@ -112,7 +121,7 @@ void TaskService::Enqueue(Entry entry) {
 // new events.
 void TaskService::Wake() {
     if (m_runner && !m_queue.empty() && !std::exchange(m_woken, true))
-        QCoreApplication::postEvent(m_runner, new QEvent(kRunOldest));
+        m_runner->Post(kRunOldest);
 }
 
 void TaskService::RunOldest() {

@@ -8,9 +8,9 @@
 #include <map>
 #include <mutex>
 
-class QObject;
-
 namespace Viewkit {
+
+class TaskRunner;
 
 // The queue of the UI thread. It exists before Qt and after it; between Attach and Detach the Qt event loop
 // runs one task for each event, so a task that waits in a loop of its own lets the next ones run there.
@@ -43,7 +43,7 @@ private:
     std::uintptr_t m_lastId = 0;
     std::deque<Entry> m_queue;
     std::map<std::pair<Clock::time_point, std::uintptr_t>, Task> m_delayed;
-    QObject* m_runner = nullptr;
+    TaskRunner* m_runner = nullptr;
     bool m_woken = false, m_stopped = false;
 };
 

@@ -1,14 +1,19 @@
+#include "DllUIWrapper/loop/AppLoop.h"
+#include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/send/reply/EMailEditContent.h"
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
+#include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/notify/AppActions.h"
 #include "tests/Postwerk/send/Sender.h"
 
 #include <boost/algorithm/hex.hpp>
 #include <gmock/gmock.h>
+
+#include <future>
 
 using namespace Varnu;
 using namespace Varnu::PluginNS;
@@ -80,7 +85,14 @@ TEST_F(ReplyTest, AForwardWaitsForItsFile) {
     taken.cid = files.at(0)->GetLocalPath();
     const auto draft = Write({"carl@example.org"}, "Fwd: Question");
     draft->SetAttachmentList({CDraftAttachmentInfo::CreateNew(taken)});
-    Start(draft);
+    {
+        std::promise<void> held; // the file can't be stored before the first assembly has missed it
+        EMailNS::CEMailWriteDatabaseLoop::GetInstance()->SafePost([until = held.get_future().share()] { until.wait(); });
+        Start(draft);
+        const auto isMissed = std::make_shared<bool>();
+        LoopNS::CDbLoop::GetInstance()->Check().Post([=] { UILoop::Post([=] { *isMissed = true; }); });
+        ASSERT_TRUE(ZQ::Testing::WaitFor([&] { return *isMissed; }));
+    }
 
     const auto file = ReadWithPython(WaitForMail("carl@example.org"))["parts"][2];
     EXPECT_EQ(file["file"], "plan.pdf");

@@ -32,10 +32,12 @@ public:
     CSendAttempt(const draft_ptr& draft, const result_callback_t& done) : m_draft(draft), m_done(done) {}
 
     void Assemble() {
+        const auto self =
+            shared_from_this(); // while a file is awaited, the post in m_giveUp is the only owner
         m_giveUp.Reset();
         m_isStale = false;
         m_assembling = true;
-        LoopNS::CDbLoop::GetInstance()->Check().Post([self = shared_from_this()] {
+        LoopNS::CDbLoop::GetInstance()->Check().Post([self] {
             boost::shared_ptr<CEMailSendInfo> message;
             GuardedCall([&] { message = self->__Build(); });
             UILoop::Post([self, message] { self->__OnAssembled(message); });

@@ -1,5 +1,6 @@
 #include "platform/mailwire/account/MailSolution.h"
 #include "tests/mailwire/client/TestServer.h"
+#include "tests/mailwire/servers/WaitUntil.h"
 
 #include <gmock/gmock.h>
 
@@ -73,6 +74,24 @@ TEST(MailChanges, CopyFlagsAndAppend) {
                 info->GetJsonData("data", data.Receive()));
     EXPECT_EQ(std::string(data->GetStringData(nullptr), data->GetStringLen(nullptr)), mail);
     EXPECT_EQ(client->Ask([](auto& lib, auto* cb) { lib.GetRawEMail("Sent", 9, cb); }).response, 1);
+}
+
+TEST(MailChanges, OutliveAConnectionThatTheServerHasJustClosed) {
+    TestServer().Save("dropped", "INBOX", MakeMail("one"));
+    const auto client = MakeClient(TestServer(), "dropped");
+    const unsigned uid = 1;
+    const auto setFlag = [&](int flag) {
+        return client->Ask([&](auto& lib, auto* cb) { lib.DoEMailFlag("INBOX", &uid, 1, 1, flag, cb); });
+    };
+    ASSERT_TRUE(setFlag(1).IsSuccess());
+    ASSERT_TRUE(WaitUntil([] {
+        if (TestServer().Admin({"who", "dropped"}).find("dropped") == std::string::npos)
+            return true;
+        TestServer().Admin({"kick", "dropped"});
+        return false;
+    }));
+    EXPECT_TRUE(setFlag(4).IsSuccess());
+    EXPECT_THAT(Subjects(TestServer(), "dropped", "INBOX"), HasSubstr("flags=\\Flagged \\Seen"));
 }
 
 TEST(MailChanges, NeedNoServerForMailThatIsNotThere) {

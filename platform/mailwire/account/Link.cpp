@@ -105,6 +105,8 @@ void Link::Add(Task task) {
 void Link::Pump() {
     if (!m_session)
         SignIn();
+    else if (!m_tasks.empty() && !m_session->IsAlive())
+        SignInAgain();
     if (m_session && !m_tasks.empty())
         RunNext();
     if (m_session && !m_tasks.empty())
@@ -151,15 +153,18 @@ void Link::OnSignInFailed(const Result& result, bool triesAgain) {
     m_worker->Post([self = shared_from_this()] { self->Pump(); }, m_retryAt);
 }
 
+// The tasks keep waiting. Only a server that has hung up soon after letting us in is given a pause.
+void Link::SignInAgain() {
+    const bool hasLasted = Clock::now() - m_signedInAt >= kPatience;
+    if (hasLasted)
+        m_failures = 0;
+    DropSession(hasLasted ? 0s : NextPause());
+    m_worker->Post([self = shared_from_this()] { self->Pump(); }, m_retryAt);
+}
+
 void Link::RunNext() {
     const auto next = std::min_element(m_tasks.begin(), m_tasks.end(),
                                        [](const Task& a, const Task& b) { return a.priority < b.priority; });
-    if (!m_session->IsAlive()) {
-        m_failures = 0;
-        DropSession(0s);
-        PumpSoon();
-        return;
-    }
     const Task task = std::move(*next);
     m_tasks.erase(next);
     if (!task.client || !*task.client)

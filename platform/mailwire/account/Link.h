@@ -65,6 +65,7 @@ private:
     void PumpSoon();
     void SignIn();
     void OnSignInFailed(const Result& result, bool triesAgain);
+    void SignInAgain();
     void RunNext();
     void RunTask(const Task& task);
     std::chrono::seconds NextPause();

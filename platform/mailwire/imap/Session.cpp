@@ -204,9 +204,10 @@ std::optional<Result> Session::Conclude(const Response& response) {
 }
 
 bool Session::IsAlive() {
-    if (Clock::now() - m_lastUse < kTrustedIdleTime)
-        return !IsBroken();
     try {
+        // What a server says unasked may be its farewell.
+        if (Clock::now() - m_lastUse < kTrustedIdleTime && !WaitForData(0ms))
+            return !IsBroken();
         m_stream->HurryUp(kProbeLimit);
         Run("NOOP");
         m_stream->HurryUp({});

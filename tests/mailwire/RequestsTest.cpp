@@ -35,6 +35,8 @@ TEST(Worker, RunsJobsInOrderAndDropsThemAfterAStop) {
     const auto worker = std::make_shared<Worker>();
     std::string order;
     std::promise<void> late;
+    std::promise<void> posted;
+    worker->Post([all = posted.get_future().share()] { all.wait(); });
     worker->Post(
         [&] {
             order += 'c';
@@ -46,6 +48,7 @@ TEST(Worker, RunsJobsInOrderAndDropsThemAfterAStop) {
         order += 'b';
         throw std::runtime_error("a job's error stays with it");
     });
+    posted.set_value();
     late.get_future().wait();
     EXPECT_EQ(order, "abc");
 

@@ -4,8 +4,8 @@
 #include <sanitizer/tsan_interface.h>
 #endif
 
-// The thread sanitizer can't see the lock of Qt's event queue. These tell it that what one thread did before it
-// posted an event comes before what the receiver does with it. Other builds get nothing.
+// The thread sanitizer can't see the lock of Qt's event queue. These tell it that what one thread did before
+// it posted an event comes before what the receiver does with it. Other builds get nothing.
 namespace Viewkit::HandOver {
 
 #ifdef __SANITIZE_THREAD__

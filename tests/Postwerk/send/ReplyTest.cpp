@@ -87,7 +87,8 @@ TEST_F(ReplyTest, AForwardWaitsForItsFile) {
     draft->SetAttachmentList({CDraftAttachmentInfo::CreateNew(taken)});
     {
         std::promise<void> held; // the file can't be stored before the first assembly has missed it
-        EMailNS::CEMailWriteDatabaseLoop::GetInstance()->SafePost([until = held.get_future().share()] { until.wait(); });
+        EMailNS::CEMailWriteDatabaseLoop::GetInstance()->SafePost(
+            [until = held.get_future().share()] { until.wait(); });
         Start(draft);
         const auto isMissed = std::make_shared<bool>();
         LoopNS::CDbLoop::GetInstance()->Check().Post([=] { UILoop::Post([=] { *isMissed = true; }); });

@@ -25,8 +25,10 @@ public:
         int ends[2];
         if (pipe(ends) != 0)
             throw std::runtime_error("no pipe");
-        m_server.emplace(std::vector<std::string>{"Xvfb", "-displayfd", "1", "-screen", "0", "1400x900x24"},
-                         -1, ends[1]);
+        // It complains of each display that is taken, which must not pass for its number.
+        m_server.emplace(
+            std::vector<std::string>{"sh", "-c", "exec Xvfb -displayfd 1 -screen 0 1400x900x24 2>/dev/null"},
+            -1, ends[1]);
         close(ends[1]);
         std::string name = ":"; // the server writes its number once it is ready
         for (char c; read(ends[0], &c, 1) == 1 && c != '\n';)

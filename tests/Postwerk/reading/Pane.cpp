@@ -91,13 +91,19 @@ testing::AssertionResult PageProbe::Becomes(const std::string& expression,
 }
 
 ZQ::Types::ZQPoint PageProbe::PlaceOf(const std::string& element) const {
-    const std::string place = Eval(R"((async element => {
-        element.scrollIntoView({block: 'center'});
-        await drawn();
-        const box = element.getBoundingClientRect();
-        const frame = element.ownerDocument.defaultView.frameElement?.getBoundingClientRect() ?? {x: 0, y: 0};
-        return `${Math.round(frame.x + box.x + box.width / 2)} ${Math.round(frame.y + box.y + box.height / 2)}`;
-    })()" + element + ")");
+    // While fonts and bodies come in, the element may still move or be drawn anew.
+    const std::string place = Eval(R"((async find => {
+        for (let former, place; ; former = place) {
+            find().scrollIntoView({block: 'center'});
+            await Promise.all([document, ...frames()].map(each => each?.fonts.status === 'loading' && each.fonts.ready));
+            await drawn();
+            const box = find().getBoundingClientRect();
+            const frame = find().ownerDocument.defaultView.frameElement?.getBoundingClientRect() ?? {x: 0, y: 0};
+            place = `${Math.round(frame.x + box.x + box.width / 2)} ${Math.round(frame.y + box.y + box.height / 2)}`;
+            if (place === former)
+                return place;
+        }
+    })(() => )" + element + ")");
     ZQ::Types::ZQPoint point{};
     EXPECT_TRUE(std::istringstream(place) >> point.x >> point.y) << element << ": " << place;
     return {point.x + m_control->GetRect().x, point.y + m_control->GetRect().y};

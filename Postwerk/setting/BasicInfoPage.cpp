@@ -45,7 +45,8 @@ void CBasicInfoPage::Attach(ZQ::UI::IUIObject* view) {
 }
 
 void CBasicInfoPage::OnBtnSave() {
-    __SaveNickName();
+    if (!__SaveNickName())
+        return CToastDialog::ShowMessage(GetMText("The settings could not be saved."));
     if (!m_servers->IsVisible())
         return m_form->Close();
     record_t record;
@@ -56,11 +57,18 @@ void CBasicInfoPage::OnBtnSave() {
         CToastDialog::ShowMessage(error);
 }
 
-void CBasicInfoPage::__SaveNickName() {
+bool CBasicInfoPage::__SaveNickName() {
     const auto account = GetContext()->EMailAccountManager();
     const std::string name = CCodecConvertHelper::UnicodeToUtf8(m_nickName.GetText());
-    if (!name.empty() && name != account->GetNickName() && account->SetExtraInfo(name))
-        G::GlobalNotificationManager()->onNickNameChanged.Fire(GetContext()->GetContextId());
+    const std::string former = account->GetNickName();
+    if (name.empty() || !account->SetExtraInfo(name))
+        return true;
+    if (!account->SaveExtraInfo()) { // SetExtraInfo doesn't tell how its own write went
+        account->SetExtraInfo(former);
+        return false;
+    }
+    G::GlobalNotificationManager()->onNickNameChanged.Fire(GetContext()->GetContextId());
+    return true;
 }
 
 void CBasicInfoPage::__SaveServers(const record_t& record) {

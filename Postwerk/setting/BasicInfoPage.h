@@ -24,7 +24,7 @@ public:
 private:
     using record_t = boost::shared_ptr<PluginNS::EMailDomainInfo>;
 
-    void __SaveNickName();
+    bool __SaveNickName(); // false when the file could not be written
     void __SaveServers(const record_t& record);
     void __Probe(const std::string& address, const std::wstring& failure,
                  const boost::function<void()>& next);

@@ -82,6 +82,22 @@ TEST_F(UserForm, OpensFromTheMainWindowWhichFollowsTheName) {
     main->ForceClose();
 }
 
+TEST_F(UserForm, ANameThatCannotBeWrittenIsToldAndTheFormStays) {
+    const std::string former = Identity().GetNickName();
+    const auto file = account->Folder() / "accountEx.json";
+    const Window form = Open();
+    form["nickname"]->SetText(L"Anne");
+    remove(file);
+    create_directory(file);
+    form.Click("btn_ok");
+    remove(file);
+    EXPECT_THAT(TakeMessages(), ElementsAre(Text("The settings could not be saved.")));
+    EXPECT_EQ(Identity().GetNickName(), former);
+    ASSERT_TRUE(form.IsOpen());
+    form.Click("btn_ok");
+    EXPECT_THAT(ReadAppFile(address + "/accountEx.json"), HasSubstr("Anne"));
+}
+
 TEST_F(UserForm, StoresNoServerThatIsIncompleteOrTakenBack) {
     const std::string before = AccountFile();
     const std::tuple<const char*, const wchar_t*, const char*> cases[] = {

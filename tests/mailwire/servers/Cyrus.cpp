@@ -48,9 +48,10 @@ unixhierarchysep: no
     m_folder.Write("cyrus.conf", master.str());
     AddUser("first"); // makes the file
     RunCommand({"chown", "-R", "nobody", m_folder.GetPath()});
-    // A program that changes its user itself no longer ends with the test.
+    // A program that changes its user itself no longer ends with the test. At its end this one signals its
+    // whole process group, which would hit the servers of other tests.
     m_process = std::make_unique<Process>(std::vector<std::string>{
-        "setpriv", "--reuid=nobody", "--regid=nogroup", "--clear-groups", "--pdeathsig=TERM", "env",
+        "setsid", "setpriv", "--reuid=nobody", "--regid=nogroup", "--clear-groups", "--pdeathsig=TERM", "env",
         "LD_LIBRARY_PATH=" + servers + "/usr/lib/" LIBRARY_ARCHITECTURE, programs + "master", "-C", settings,
         "-M", m_folder / "cyrus.conf", "-p", m_folder / "pid"});
     WaitForPort(m_tlsPort, m_folder / "log");

@@ -256,7 +256,7 @@ TEST(FolderSync, GoesOnAfterALostConnection) {
     writer.set_value();
     ASSERT_TRUE(store->WaitForFinish());
     EXPECT_EQ(store->GetMails(), OnServer("kicked", "INBOX"));
-    EXPECT_LE(store->GetErrors().size(), 1u); // none when the end came between two commands
+    EXPECT_EQ(store->GetErrors().size(), 1u);
     EXPECT_EQ(store->GetRemovedCount(), 0);
 }
 

@@ -203,10 +203,10 @@ std::optional<Result> Session::Conclude(const Response& response) {
     return std::nullopt;
 }
 
-bool Session::IsAlive() {
+bool Session::IsAlive(bool looksFirst) {
     try {
         // What a server says unasked may be its farewell.
-        if (Clock::now() - m_lastUse < kTrustedIdleTime && !WaitForData(0ms))
+        if (Clock::now() - m_lastUse < kTrustedIdleTime && !(looksFirst && WaitForData(0ms)))
             return !IsBroken();
         m_stream->HurryUp(kProbeLimit);
         Run("NOOP");

@@ -65,8 +65,8 @@ public:
     bool WaitForData(std::chrono::milliseconds limit); // false when none came in time
 
     // Finds out, at the price of a round trip, whether a connection that was not used for a while still
-    // works.
-    bool IsAlive();
+    // works. With `looksFirst` also whether one that was has been closed since.
+    bool IsAlive(bool looksFirst);
 
 private:
     struct Pending {

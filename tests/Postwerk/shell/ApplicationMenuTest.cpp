@@ -49,7 +49,7 @@ protected:
 };
 
 TEST_F(ApplicationMenuTest, MailCommandsGoToTheMainWindow) {
-    for (const wchar_t* item : {L"搜索", L"回复", L"全部回复", L"转发", L"打印"})
+    for (const wchar_t* item : {L"搜索", L"回复", L"回复全部", L"转发", L"打印"})
         EXPECT_TRUE(Choose(item));
     EXPECT_EQ(m_form->asked, "search reply reply to all forward print ");
 }

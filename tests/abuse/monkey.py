@@ -13,7 +13,6 @@ KEYS += """F2 F5 Menu Shift_L+Tab Shift_L+Down Shift_L+Next Control_L+Return Con
 WORDS = ["note", "ada", "a", "12", "order", "sam@example.org", "team@example.org", "kim@example.org", "secret"]
 PASTES = ["周报 会议", "\"'%_*\\ OR (", "<b onclick=x>&amp;", "../../x", "a\nb\r\nc", "😀 שלום", "-1", "9" * 30,
           "long " * 400, "Ann <ann@example.org>, b@, @c;"]
-SETTINGS_WIDTH = 640
 
 
 def holds_quit(menu, main):
@@ -26,8 +25,14 @@ def is_question(window):
 
 
 def may_remove_account(windows):
-    """A question over the settings window, which only its width tells from others."""
-    return is_question(windows[-1]) and any(w.width == SETTINGS_WIDTH for w in windows[:-1])
+    """A question over the settings window."""
+    return windows[-1].title == "Zorvan" and is_question(windows[-1]) and any(w.title == "Settings" for w in windows)
+
+
+def covered_question(windows, main):
+    """One that lies below a reminder, which takes no input meanwhile."""
+    if windows[-1].title == "Reminder":
+        return next((w for w in windows if w.id != main and w.title == "Zorvan" and is_question(w)), None)
 
 
 class Monkey:
@@ -38,7 +43,7 @@ class Monkey:
 
     def act(self, windows, main):
         """Does one thing, and tells what."""
-        if may_remove_account(windows):
+        if may_remove_account(windows) or covered_question(windows, main):
             return self.tidy(windows, main)
         window = windows[-1] if self.dice.random() < 0.95 else self.dice.choice(windows)
         self.patience = {w.id: self.patience.get(w.id, self.dice.choice([2, 5, 15, 60])) for w in windows}
@@ -60,6 +65,8 @@ class Monkey:
 
     def tidy(self, windows, main):
         """One step towards the main window alone. A question is answered by chance."""
+        if question := covered_question(windows, main):
+            return f"a covered question: close {self.close(question)}"
         window = [w for w in windows if w.id != main][-1]
         is_answered = is_question(window) and not may_remove_account(windows) and self.dice.random() < 0.9
         deed = self.click if is_answered else self.close
@@ -137,7 +144,7 @@ class Monkey:
 
     def resize(self, window):
         size = self.dice.randint(200, WIDTH), self.dice.randint(200, HEIGHT - 40)
-        if not window.is_popup and window.width != SETTINGS_WIDTH:
+        if not window.is_popup:
             self.desk.call("XMoveResizeWindow", window.id, 0, 0, *size)
         return size
 

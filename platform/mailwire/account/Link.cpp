@@ -103,8 +103,8 @@ void Link::Add(Task task) {
 }
 
 void Link::Pump() {
-    // What the person does must not be spent on a closed connection. A sync may: its failure tells at once that
-    // the server is away, and it is repeated.
+    // What the person does must not be spent on a closed connection. A sync may: its failure tells at once
+    // that the server is away, and it is repeated.
     const bool isForPerson =
         std::ranges::any_of(m_tasks, [](const Task& task) { return task.priority == Priority::User; });
     if (!m_session)

@@ -191,6 +191,9 @@ TEST_F(Correspondents, AnotherAccountShowsItsOwn) {
     Letter{.from = "Theirs <theirs@booking.com>"}.PutInto(Server(), "second." + user);
     const ServerAccount other(Server(), "second." + user);
     EXPECT_EQ(Control("email_contactgroup_listview_part")->GetVisible(), 0);
+    // The heading moves down when the account's folders come, and a click at that moment would miss it.
+    for (const char* folder : {"sent", "allmail", "junk"})
+        EXPECT_SOON(Control(folder)->GetParent()->GetVisible(), 1);
     Click("cbx_dialoga_group");
     ZQ::Testing::Click(categories[Said("Category Travel")]);
     EXPECT_SOON(members.Titles(), {L"Theirs"});

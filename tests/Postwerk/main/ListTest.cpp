@@ -176,7 +176,7 @@ TEST_F(List, ANewAccountWaitsForAServerThatIsAway) {
     Letter{.subject = "Meanwhile"}.PutInto(Server(), "other." + user);
     const ServerAccount other(Server(), "other." + user);
     EXPECT_SOON(list.Titles(), {L"Meanwhile"});
-    EXPECT_EQ(list.TextsOf("state"), Texts{});
+    EXPECT_SOON(list.TextsOf("state"), Texts{});
     G::ContextManager()->SetCurrentContext(account->GetContext());
     EXPECT_TRUE((*account)->NetworkSolution()->IsServerAway());
     EXPECT_SOON(list.TextsOf("state"), {Said("The server can't be reached.")});

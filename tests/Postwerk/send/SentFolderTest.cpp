@@ -107,6 +107,7 @@ TEST_F(SentFolderTest, TheNextStartFilesWhatWasSentAndMarksWhatWasNot) {
     const std::string printed = imap.Admin({"fetch", "-u", me, "text", "mailbox", "Sent", "2"});
     EXPECT_NE(printed.find("13 Sep 2020"), printed.npos);
     EXPECT_EQ(ReadWithPython(printed.substr(printed.find('\n') + 1))["parts"][2]["hex"], ToHex("as sent"));
+    WaitForMail("kept@example.org"); // the server delivers in its own time
     EXPECT_EQ(Count("kept@example.org"), 1);
 }
 

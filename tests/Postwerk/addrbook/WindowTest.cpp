@@ -116,6 +116,29 @@ TEST_F(Contacts, NothingIsStoredWhileAFieldIsWrong) {
     EXPECT_EQ(Shown("edt_phone_0"), L"555");
 }
 
+TEST_F(Contacts, ANewNameIsShownAsItsLanguageWritesIt) {
+    Click("btn_add_new_contact");
+    for (const auto& [family, first, shown] :
+         {std::tuple{L"Example", L"Ann", L"Ann Example"}, {L"\u738B", L"\u4F1F", L"\u738B\u4F1F"}}) {
+        Opened("family_name_input")->SetText(family);
+        Opened("first_name_input")->SetText(first);
+        EXPECT_EQ(Opened("displayName_input")->GetText(), std::wstring(shown));
+    }
+    ZQ::Testing::Click(Opened("btn_cancel"));
+    EXPECT_TRUE(Closed("family_name_input"));
+}
+
+TEST_F(Contacts, APersonIsEditedInOneWindow) {
+    book.Add("Ann", {"ann@x.org"});
+    Edit(L"Ann");
+    Opened("city_input")->SetText(L"Sampletown");
+    Click("btn_edit");
+    Settle();
+    EXPECT_EQ(Opened("city_input")->GetText(), std::wstring(L"Sampletown"));
+    ZQ::Testing::Click(Opened("btn_save"));
+    EXPECT_TRUE(Closed("city_input"));
+}
+
 TEST_F(Contacts, WhatCouldNotBeSavedStaysInTheForm) {
     int errors = 0;
     const auto former = std::exchange(CAppActions::Table().showError, [&](const auto&) { ++errors; });

@@ -98,13 +98,30 @@ public:
     }
 
     void ShowPerson(int personId) override {
+        if (const auto open = __FindOpen(personId)) {
+            Close();
+            return open->BringWindowToTop();
+        }
         __PrepareData(personId);
         __OfferDisplayNames();
         if (m_person && !m_person->IsEmpty())
             m_avatar->SetContact(m_person->GetAddressList().front(), m_person->GetName());
+        s_open.push_back(weak_from_this());
+        Show();
     }
 
 private:
+    // Of two windows on one person, the later save would take back what the other had saved.
+    boost::shared_ptr<CAddrBookCntctDetailInfoCardForm> __FindOpen(int personId) const {
+        std::erase_if(s_open, [](const auto& form) { return form.expired(); });
+        for (const auto& weak : s_open)
+            if (const auto form = weak.lock(); form->GetNativeWindow() && form->m_person &&
+                                               form->GetABContext() == GetABContext() &&
+                                               form->m_person->GetPersonId() == personId)
+                return form;
+        return nullptr;
+    }
+
     void __PrepareData(int personId) {
         m_person = _Persons()->GetContactPersonById(personId);
         if (!m_person)
@@ -134,19 +151,25 @@ private:
 
     bool __IsChanged(int field) const { return m_fields[field].GetText() != m_shown[field]; }
 
-    // A stored name of another form stays on offer until one of the two names is changed.
+    // A stored name of another form stays on offer until one of the two names is changed. Chinese names are
+    // usually written together, others apart and with the first name in front.
     void __OfferDisplayNames() {
         const std::wstring family = m_fields[kFamilyName].GetText(), first = m_fields[kFirstName].GetText();
         std::vector<std::wstring> names{family + first};
-        if (!family.empty() && !first.empty())
+        int usual = 0;
+        if (!family.empty() && !first.empty()) {
+            constexpr wchar_t kFirstChinese = 0x2E80;
             names.insert(names.end(), {family + L" " + first, family + L"," + first, first + L" " + family});
+            if (family.back() < kFirstChinese)
+                usual = 3;
+        }
         const std::wstring stored = m_person ? m_person->GetWName() : L"";
         if (!stored.empty() && !__IsChanged(kFamilyName) && !__IsChanged(kFirstName) &&
             !std::ranges::count(names, stored))
             names.push_back(stored);
         const auto chosen = std::ranges::find(names, stored);
         m_displayName.SetChoices(names);
-        m_displayName.SetSelectedIndex(chosen == names.end() ? 0 : int(chosen - names.begin()));
+        m_displayName.SetSelectedIndex(chosen == names.end() ? usual : int(chosen - names.begin()));
     }
 
     // Those that the person will have: the typed ones that are free, and their own that had no row.
@@ -237,6 +260,8 @@ private:
             Close();
     }
 
+    static inline std::vector<boost::weak_ptr<CAddrBookCntctDetailInfoCardForm>> s_open;
+
     const boost::shared_ptr<IEMailAvatarViewAction> m_avatar = IEMailAvatarViewAction::CreateNew();
     std::array<CEditView, kFieldCount> m_fields;
     std::array<std::wstring, kFieldCount> m_shown; // what they held at first
@@ -255,7 +280,6 @@ boost::shared_ptr<IABDetailInfoCardFormAction>
 IABDetailInfoCardFormAction::CreateNew(const ab_context_ptr& context) {
     const auto form = boost::make_shared<CAddrBookCntctDetailInfoCardForm>(context);
     form->BuildUI();
-    form->Show();
     return form;
 }
 

@@ -8,10 +8,11 @@ namespace Varnu::UI {
 // itself until it closes. UI thread.
 class IABDetailInfoCardFormAction {
 public:
-    // A new window, already shown; call one of the two below.
+    // Call one of the two below, which show the window.
     static boost::shared_ptr<IABDetailInfoCardFormAction> CreateNew(const ab_context_ptr& context);
 
     void ShowAddNewPerson() { ShowPerson(0); }
+    // One that is already open on that person comes to the front instead.
     virtual void ShowPerson(int personId) = 0;
 
 protected:

@@ -17,15 +17,19 @@ namespace {
 
 struct unit_t {
     int seconds;
-    const char* textId;
+    const char *one, *many; // text ids
 };
-constexpr unit_t kMinutes{60, "%1% minutes"}, kHours{3600, "%1% hours"}, kDays{86400, "%1% days"},
-    kWeeks{604800, "%1% weeks"};
+constexpr unit_t kMinutes{60, "%1% minute", "%1% minutes"}, kHours{3600, "%1% hour", "%1% hours"},
+    kDays{86400, "%1% day", "%1% days"}, kWeeks{604800, "%1% week", "%1% weeks"};
 
 constexpr std::pair<int, unit_t> delayTimeInfo[] = {
     {5, kMinutes}, {10, kMinutes}, {15, kMinutes}, {30, kMinutes}, {1, kHours}, {2, kHours}, {4, kHours},
     {8, kHours},   {1, kDays},     {2, kDays},     {3, kDays},     {4, kDays},  {1, kWeeks}, {2, kWeeks},
 };
+
+std::wstring Duration(std::int64_t count, const unit_t& unit, const std::string& suffix = {}) {
+    return Text((count == 1 ? unit.one : unit.many) + suffix, count);
+}
 
 // 0 when none follows the one that is shown.
 int NextStart(CEMailMeetingInfo& meeting) {
@@ -55,8 +59,7 @@ std::wstring RelativeTime(int time) {
         return Text("Now");
     const unit_t& unit = seconds >= kDays.seconds ? kDays : seconds >= kHours.seconds ? kHours : kMinutes;
     const auto count = (seconds + (&unit == &kMinutes ? unit.seconds - 1 : 0)) / unit.seconds;
-    return ahead < 0 ? Text(unit.textId + std::string(" overdue"), count)
-                     : Text(unit.textId, count) + Text("later");
+    return ahead < 0 ? Duration(count, unit, " overdue") : Duration(count, unit) + Text("later");
 }
 
 bool StartsWithin(CEMailMeetingInfo& meeting, int low, int high) {
@@ -86,7 +89,7 @@ void Dismiss(const CBaseContextObject& owner, const std::set<std::string>& meeti
 void CSnoozeChoice::Attach(ZQ::UI::IUIObject* control) {
     std::vector<std::wstring> titles;
     for (const auto& [count, unit] : delayTimeInfo)
-        titles.push_back(L" " + Text(unit.textId, count));
+        titles.push_back(L" " + Duration(count, unit));
     m_button.Attach(control);
     m_button.SetChoices(titles);
     m_button.SetSelectedIndex(0);

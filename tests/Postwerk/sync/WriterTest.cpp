@@ -1,6 +1,7 @@
 #include "Postwerk/email/protocol/EMailDllFolderInfo.h"
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/helper/RefreshEMailListCheckQueue.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/sync/WriterFixture.h"
 
@@ -190,6 +191,22 @@ TEST_F(Writing, AnOldCopyOfAnAddressDoesNotUndoItsCounters) {
     Writer().ASyncDeleteEMailContent(2);
     Writer().AsyncRepairAddress(1);
     EXPECT_THAT(Sql(ann), ElementsAre("1|2|1"));
+}
+
+TEST_F(Writing, ABurstOfNewAddressesIsAnnouncedAtOnce) {
+    int announcements = 0;
+    const Varnu::UI::CTypedNotifyWrapper changed =
+        m_account.Context()->UINotifyManager()->onEMailAddressChanged.Add(
+            [&](const auto&) { ++announcements; });
+    std::promise<void> asked;
+    CEMailWriteDatabaseLoop::GetInstance()->SafePost([&] { asked.get_future().wait(); });
+    for (const char* address : {"a@example.org", "b@example.org", "c@example.org"})
+        Writer().ASyncEMailAddress(address);
+    asked.set_value();
+    StoreAccount::Settle();
+    EXPECT_THAT(Sql("select m_address from emailPureAddressBean_t order by addressid"),
+                ElementsAre("a@example.org", "b@example.org", "c@example.org"));
+    EXPECT_EQ(announcements, 1);
 }
 
 TEST_F(Writing, SortsAddressesIntoGroups) {

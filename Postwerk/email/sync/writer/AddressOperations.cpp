@@ -37,8 +37,25 @@ void Writer::AsyncUpdateAddress(const CEMailPureAddressBean& address) {
     });
 }
 
+// One task stores all that were asked for until it runs, as the card of a meeting can ask for thousands.
 void Writer::ASyncEMailAddress(const std::string& address) {
-    __SafePost([=](write_task_t& task) { task.Database().GetOrCreatePureEMailAddress(address); });
+    if (m_isStopped)
+        return;
+    {
+        const std::lock_guard lock(m_newAddresses->mutex);
+        m_newAddresses->waiting.push_back(address);
+        if (m_newAddresses->waiting.size() > 1)
+            return;
+    }
+    __SafePost([all = m_newAddresses](write_task_t& task) {
+        std::vector<std::string> addresses;
+        {
+            const std::lock_guard lock(all->mutex);
+            addresses.swap(all->waiting);
+        }
+        for (const std::string& each : addresses)
+            task.Database().GetOrCreatePureEMailAddress(each);
+    });
 }
 
 void Writer::AsyncRepairAddress(int addressId) {

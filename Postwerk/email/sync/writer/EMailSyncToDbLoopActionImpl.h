@@ -4,6 +4,7 @@
 #include "Postwerk/email/sync/writer/WriteTask.h"
 
 #include <atomic>
+#include <mutex>
 
 namespace Varnu::PluginNS {
 
@@ -86,6 +87,11 @@ public:
     void ASyncDeleteAppointment(const std::string& meetingId) override;
 
 private:
+    struct new_addresses_t {
+        std::mutex mutex;
+        std::vector<std::string> waiting;
+    };
+
     using work_t = std::function<void(write_task_t&)>;
     static constexpr int kOrdinary = 0, kUrgent = 1;
 
@@ -98,6 +104,7 @@ private:
                           int priority = kOrdinary, result_t done = {});
 
     std::atomic<bool> m_isStopped = true;
+    const std::shared_ptr<new_addresses_t> m_newAddresses = std::make_shared<new_addresses_t>();
 };
 
 } // namespace Varnu::PluginNS

@@ -1,5 +1,6 @@
 #include "OrmLib/sqlite3/Sqlite3Connection.h"
 
+#include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "OrmLib/orm/BeanRegistry.h"
 #include "OrmLib/orm/DatabaseError.h"
 #include "OrmLib/orm/Statement.h"
@@ -23,6 +24,11 @@ constexpr char kClosed[] = "the database is closed";
     throw CDatabaseError("database error: " + text);
 }
 
+bool IsWithoutRoomForLog(sqlite3* handle) {
+    const int result = sqlite3_exec(handle, "select 1 from sqlite_master", nullptr, nullptr, nullptr);
+    return result == SQLITE_CANTOPEN || result == SQLITE_IOERR;
+}
+
 } // namespace
 
 CSqlite3Connection::CSqlite3Connection(ZQ::ORM::CBeanRegistry* database) : CDatabaseConnection(database) {}
@@ -34,13 +40,12 @@ CSqlite3Connection::~CSqlite3Connection() {
 void CSqlite3Connection::Open(const std::string& path, bool readOnly) {
     // Counting its memory makes all of SQLite's threads take one lock for each allocation.
     [[maybe_unused]] static const int configured = sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0);
-    __CloseHandle();
-    const int mode = readOnly ? SQLITE_OPEN_READONLY : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE;
-    if (sqlite3_open_v2(path.c_str(), &m_handle, mode | SQLITE_OPEN_NOMUTEX, nullptr) != SQLITE_OK) {
-        const std::string text = __TakeError();
-        __CloseHandle();
-        Throw(text);
-    }
+    __OpenHandle(path, readOnly ? SQLITE_OPEN_READONLY : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
+    // The write-ahead log wants a file beside this one even from a reader. Where none can be made, nobody
+    // writes either, and the file can be read as it is.
+    if (readOnly && IsWithoutRoomForLog(m_handle))
+        __OpenHandle("file:" + Varnu::CWebURLEncoder::Encode(path) + "?immutable=1",
+                     SQLITE_OPEN_READONLY | SQLITE_OPEN_URI);
     sqlite3_busy_timeout(m_handle, kLockPatienceMs);
     RegisterIcuTokenizer(m_handle);
     // With the write-ahead log this keeps the file whole through a power cut.
@@ -49,6 +54,15 @@ void CSqlite3Connection::Open(const std::string& path, bool readOnly) {
         return;
     sqlite3_exec(m_handle, "PRAGMA foreign_keys = ON;", nullptr, nullptr, nullptr);
     sqlite3_exec(m_handle, "PRAGMA journal_mode = WAL", nullptr, nullptr, nullptr);
+}
+
+void CSqlite3Connection::__OpenHandle(const std::string& name, int mode) {
+    __CloseHandle();
+    if (sqlite3_open_v2(name.c_str(), &m_handle, mode | SQLITE_OPEN_NOMUTEX, nullptr) == SQLITE_OK)
+        return;
+    const std::string text = __TakeError();
+    __CloseHandle();
+    Throw(text);
 }
 
 void CSqlite3Connection::Close() {
@@ -120,7 +134,8 @@ std::string CSqlite3Connection::__TakeError() {
         {SQLITE_CORRUPT, Damaged},     {SQLITE_NOTADB, Damaged},   {SQLITE_READONLY, Unwritable},
         {SQLITE_CANTOPEN, Unwritable}, {SQLITE_IOERR, Unwritable}, {SQLITE_FULL, Full}};
     const std::string text = sqlite3_errmsg(m_handle);
-    const auto failure = kFileFailures.find(sqlite3_errcode(m_handle));
+    const bool isFull = sqlite3_extended_errcode(m_handle) == SQLITE_IOERR_SHMSIZE;
+    const auto failure = kFileFailures.find(isFull ? SQLITE_FULL : sqlite3_errcode(m_handle));
     if (failure != kFileFailures.end() && HasDatabase())
         Database()->OnFileFailure(failure->second);
     return text;

@@ -36,6 +36,7 @@ public:
     int ExecuteStatement(CSqlite3Statement& statement);
 
 private:
+    void __OpenHandle(const std::string& name, int mode);
     void __CloseHandle();
     int __Transaction(const char* sql);
     std::string __TakeError();

@@ -45,24 +45,35 @@ void ContactDBManager::InitForRead() {
 }
 
 void ContactDBManager::__Open() {
-    const auto services = m_state == State::New ? GetContext()->AppRes() : nullptr;
-    if (!services)
+    if (m_state != State::New || !GetContext()->AppRes())
         return;
+    // Where nothing can be written, contacts can still be looked at.
+    if (__TryOpen(false) || (!m_isWriter && __TryOpen(true))) {
+        m_state = State::Open;
+        return;
+    }
+    m_state = State::Unusable;
+    if (!m_isWriter) // the writer tells when something is to be written
+        __Tell("contacts_unreadable");
+}
+
+bool ContactDBManager::__TryOpen(bool readOnly) {
     try {
-        const std::wstring path = services->PathManager()->GetFileInPrivateFolder("contact.db");
-        m_database.Open(CCodecConvertHelper::UnicodeToUtf8(path), false);
+        const std::wstring path = GetContext()->AppRes()->PathManager()->GetFileInPrivateFolder("contact.db");
+        m_database.Open(CCodecConvertHelper::UnicodeToUtf8(path), readOnly);
         __InitModel();
+        if (int version = 0; readOnly)
+            return m_database.QueryDatabaseVersion(&version);
         __Checkversion();
         BeginTransaction();
         m_database.CreateModel();
         CommintTransaction();
-        m_state = State::Open;
+        return true;
     } catch (const std::exception&) {
         LogCaughtException();
+        m_inTransaction = false;
         m_database.Close();
-        m_state = State::Unusable;
-        if (!m_isWriter) // the writer tells when something is to be written
-            __Tell("contacts_unreadable");
+        return false;
     }
 }
 

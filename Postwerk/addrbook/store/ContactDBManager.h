@@ -69,6 +69,7 @@ private:
     enum class State { New, Open, Unusable, Closed };
 
     void __Open();
+    bool __TryOpen(bool readOnly);
     void __InitModel();
     void __Checkversion();
     void __Require(int result);

@@ -9,17 +9,27 @@
 
 namespace Varnu::PluginNS::EMailNS {
 
-void CEMailDatabase::OpenPrivateFile(const std::string& name) {
-    const auto services = GetContext()->AppRes();
+namespace {
+
+std::string PathOf(CEMailContext& context, const std::string& name) {
+    const auto services = context.AppRes();
     if (!services)
         throw ZQ::ORM::CDatabaseError("database error: the account has stopped");
-    Open(CCodecConvertHelper::UnicodeToUtf8(services->PathManager()->GetFileInPrivateFolder(name)), false);
+    return CCodecConvertHelper::UnicodeToUtf8(services->PathManager()->GetFileInPrivateFolder(name));
+}
+
+} // namespace
+
+void CEMailDatabase::OpenPrivateFile(const std::string& name) {
+    Open(PathOf(*GetContext(), name), false);
 }
 
 void CEMailDatabase::OpenPrivateFileOrEmpty(const std::string& name, int version) {
-    GuardedCall([&] { OpenPrivateFile(name); });
-    if (int found = 0; QueryDatabaseVersion(&found) && found >= version)
-        return;
+    for (const bool readOnly : {false, true}) {
+        GuardedCall([&] { Open(PathOf(*GetContext(), name), readOnly); });
+        if (int found = 0; QueryDatabaseVersion(&found) && found >= version)
+            return;
+    }
     Open(":memory:", false);
     CreateModel();
 }

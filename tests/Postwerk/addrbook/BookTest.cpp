@@ -98,6 +98,22 @@ TEST(AddressBook, AFileThatCannotBeOpenedIsToldOfAndKept) {
     CAppActions::Table().showError = former;
 }
 
+TEST(AddressBook, CanBeReadWhereNothingCanBeWritten) {
+    const StoreAccount account;
+    {
+        const Book book(account.Context());
+        ASSERT_TRUE(book.Add("Ann", {"ann@example.org"}));
+        book.Settle();
+        book.context->Stop();
+    }
+    // As on a full disk, or in a folder that can't be written: SQLite finds no place for the log.
+    std::filesystem::create_symlink("nowhere", account.Folder() / "contact.db-shm");
+    const auto reopened = boost::make_shared<CAddrBookContext>(account.Context());
+    reopened->DoInit();
+    EXPECT_THAT(Contents(*reopened), testing::Contains(HasSubstr("ann@example.org")));
+    reopened->Stop();
+}
+
 TEST(AddressBook, CompletionOffersContactsByGroupAndLabelsButNotWhatIsChosen) {
     const StoreAccount account;
     const Book book(account.Context());

@@ -161,6 +161,17 @@ TEST_F(StoreFile, AnUnwritableOneCanBeRead) {
     EXPECT_EQ(ReadFile(account.Folder() / "emails.db"), before);
 }
 
+// As on a full disk, or in a folder that can't be written: SQLite finds no place for the log.
+TEST_F(StoreFile, OneWithoutRoomBesideItCanBeRead) {
+    StoreAccount account("50%25?#@example.org", [](const path& folder) {
+        Made(SchemaOf(24576) + "pragma journal_mode=wal;")(folder);
+        std::filesystem::create_symlink("nowhere", folder / "emails.db-shm");
+    });
+    EXPECT_EQ(account.Read().GetEmailDraft("old")->m_body, "kept");
+    EXPECT_THROW(AddFolders(account), CDatabaseError);
+    EXPECT_THAT(told, ElementsAre(Text("database_unwritable", L"50%25?#@example.org")));
+}
+
 struct CrampedStore : Store {
     using Store::Store;
     void LimitPages(int pages) { m_database.ExecuteSql("pragma max_page_count=" + std::to_string(pages)); }

@@ -1,5 +1,6 @@
 #include "Postwerk/email/send/draft/EMailDraftValidator.h"
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
+#include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/send/Drafts.h"
 #include "tests/Postwerk/support/StoreAccount.h"
 
@@ -136,6 +137,18 @@ TEST_F(DraftManagerTest, ADeletedDraftStaysDeleted) {
     EXPECT_TRUE(drafts.GetSentList().empty());
     Release();
     EXPECT_FALSE(drafts.GetExists(draft->GetEMailId()));
+}
+
+TEST_F(DraftManagerTest, WhatAFullDiskRefusesIsStoredOnceThereIsRoom) {
+    ZQ::ORM::CDatabase disk;
+    disk.Open((account.Folder() / "emails.db").string(), false);
+    disk.ExecuteSql(
+        "create trigger full before insert on emailDraftBean_t begin select raise(abort, 'full'); end");
+    const std::string id = Drafts::Make(account.Context(), "me@x", {"a@x"}, "Subject")->GetEMailId();
+    StoreAccount::Settle();
+    EXPECT_FALSE(account.Read().GetEmailDraft(id).IsValid());
+    disk.ExecuteSql("drop trigger full");
+    EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return account.Read().GetEmailDraft(id).IsValid(); }));
 }
 
 } // namespace

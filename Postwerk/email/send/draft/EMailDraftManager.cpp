@@ -11,6 +11,8 @@
 namespace Varnu::PluginNS::EMailNS {
 namespace {
 
+constexpr int kRetryDelay = 5000;
+
 boost::shared_ptr<IEMailDatabaseReadManager> Reader(const boost::shared_ptr<CEMailContext>& context) {
     const auto services = context->AppRes();
     return services ? services->EMailDatabaseManager() : nullptr;
@@ -161,9 +163,26 @@ std::function<void(bool)> CEMailDraftManager::__RememberUntilWritten(const std::
             std::erase_if(self->m_unwritten,
                           [&](const auto& entry) { return entry.second.serial == serial; });
     };
-    return [forget](bool isWritten) {
+    // The disk may have been full, and have room by now. What was saved anew meanwhile is left alone.
+    const auto retry = [weak = weak_from_this(), ids, serial] {
+        const auto self = weak.lock();
+        if (!self)
+            return;
+        for (const auto& id : ids) {
+            const auto entry = self->m_unwritten.find(id);
+            if (entry == self->m_unwritten.end() || entry->second.serial != serial)
+                continue;
+            if (const draft_ptr unwritten = entry->second.draft)
+                self->Store(unwritten);
+            else
+                self->Delete(id);
+        }
+    };
+    return [forget, retry](bool isWritten) {
         if (isWritten)
             UILoop::Post(forget);
+        else
+            UILoop::DelayPost(retry, kRetryDelay);
     };
 }
 

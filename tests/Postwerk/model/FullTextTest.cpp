@@ -4,6 +4,7 @@
 #include "Postwerk/email/store/query/Queries.h"
 #include "platform/viewkit/Testing.h"
 
+#include <fstream>
 #include <future>
 
 namespace Varnu::PluginNS {
@@ -172,6 +173,15 @@ TEST_F(FullTextTest, FileWithRowsNumberedOtherwiseIsIndexedAnew) {
     WaitUntilFound("current");
     EXPECT_EQ(Search({{"keyword", "current"}}), Ids{std::to_string(mail)});
     EXPECT_EQ(CountRows("emailSearchBean_t"), 1);
+}
+
+TEST_F(FullTextTest, DamagedFileIsMadeAnew) {
+    const int mail = account.AddMail({inbox, "current"});
+    std::filesystem::remove(account.Folder() / "ft.db");
+    std::ofstream(account.Folder() / "ft.db") << std::string(9000, 'x');
+    index->CatchUp();
+    WaitUntilFound("current");
+    EXPECT_EQ(Search({{"keyword", "current"}}), Ids{std::to_string(mail)});
 }
 
 TEST_F(FullTextTest, FileThatCannotBeOpenedHarmsNoCallerAndIsTriedAgain) {

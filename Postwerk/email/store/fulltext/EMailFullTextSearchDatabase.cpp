@@ -82,8 +82,11 @@ private:
         if (!m_loop->IsStarted())
             m_loop->Start();
         m_poster.PriorityPost(priority, [self = shared_from_this(), task] {
-            if (!self->m_outOfTime)
-                task();
+            if (self->m_outOfTime)
+                return;
+            GuardedCall(task);
+            if (self->m_file.RemoveIfDamaged())
+                self->CatchUp();
         });
     }
 

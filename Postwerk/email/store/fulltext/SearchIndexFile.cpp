@@ -1,5 +1,9 @@
 #include "Postwerk/email/store/fulltext/SearchIndexFile.h"
 
+#include "DllUIWrapper/helper/file/FileActionUtils.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/context/PathManager.h"
 #include "Postwerk/email/store/fulltext/SearchQuery.h"
 #include "Postwerk/email/store/query/Queries.h"
 
@@ -182,6 +186,26 @@ CSearchIndexFile::Search(const CEMailFullTextSearchDatabase::conditions_t& condi
 std::unordered_map<int, int> CSearchIndexFile::ListContents() {
     __Open();
     return ReadContents(m_database, "");
+}
+
+void CSearchIndexFile::CIndexDatabase::OnFileFailure(ZQ::ORM::FileFailure failure) {
+    if (failure == ZQ::ORM::FileFailure::Damaged)
+        isDamaged = true;
+    else
+        CEMailDatabase::OnFileFailure(failure);
+}
+
+bool CSearchIndexFile::RemoveIfDamaged() {
+    if (!m_database.isDamaged || m_wasRemoved)
+        return false;
+    const auto services = m_database.GetContext()->AppRes();
+    if (!services)
+        return false;
+    m_wasRemoved = true; // a disk that damages the next one, too, is not worth a third
+    Close();
+    for (const char* name : {"ft.db", "ft.db-wal", "ft.db-shm"})
+        FileActionUtils::DeleteFile(services->PathManager()->GetFileInPrivateFolder(name));
+    return true;
 }
 
 void CSearchIndexFile::Interrupt() {

@@ -30,6 +30,10 @@ public:
     std::vector<std::string> Search(const CEMailFullTextSearchDatabase::conditions_t& conditions);
     std::unordered_map<int, int> ListContents(); // the bits of Content, by mail id
 
+    // True once, after a failure by which the file has turned out to be damaged. It is gone then, and can be
+    // made anew from the mails.
+    bool RemoveIfDamaged();
+
     void Interrupt(); // from any thread
     void Close();
 
@@ -40,9 +44,18 @@ private:
     void __Remove(int mailId);
     void __Write(const index_change_t& change, int heldContents);
 
-    EMailNS::CEMailDatabase m_database;
+    // Damage to the index costs the person nothing that they would have to be told of.
+    class CIndexDatabase : public EMailNS::CEMailDatabase {
+    public:
+        using CEMailDatabase::CEMailDatabase;
+        void OnFileFailure(ZQ::ORM::FileFailure failure) override;
+        bool isDamaged = false;
+    };
+
+    CIndexDatabase m_database;
     std::mutex m_openMutex; // against Interrupt
     bool m_isOpen = false;
+    bool m_wasRemoved = false;
 };
 
 } // namespace Varnu::PluginNS

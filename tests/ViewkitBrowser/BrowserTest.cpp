@@ -44,6 +44,11 @@ TEST_F(BrowserTest, AnswersPageCallsAtOnceLaterFromAnotherThreadOrNever) {
     EXPECT_EQ(unhandled, 1);
 }
 
+TEST_F(BrowserTest, KeepsItsSettingsFromProgramsThatAreOpened) {
+    EXPECT_STREQ(std::getenv("QTWEBENGINE_DICTIONARIES_PATH"), nullptr);
+    EXPECT_STREQ(std::getenv("QTWEBENGINE_CHROMIUM_FLAGS"), nullptr);
+}
+
 TEST_F(BrowserTest, AsksTheFactoryForEachAddressAsWritten) {
     const std::vector<std::string> written{
         "zorvan://render/page?x=1",    "cid:part1%25@Host", "avatar://Ann.Lee@example.com",

@@ -12,25 +12,52 @@
 
 using namespace Viewkit;
 
+namespace {
+
+// Environment variables that the engine reads when it starts. They get their former values back, or the
+// programs that are opened from here would take them for their own.
+class StartVariables {
+public:
+    StartVariables() = default;
+    StartVariables(const StartVariables&) = delete;
+    ~StartVariables() {
+        for (const auto& [name, value] : m_former)
+            value.isNull() ? qunsetenv(name) : qputenv(name, value);
+    }
+
+    void Set(const char* name, const QByteArray& value) {
+        m_former.emplace_back(name, qgetenv(name));
+        qputenv(name, value);
+    }
+
+private:
+    std::vector<std::pair<const char*, QByteArray>> m_former;
+};
+
+void Prepare(StartVariables& variables) {
+    if (geteuid() == 0) // the engine's sandbox refuses to start for root
+        variables.Set("QTWEBENGINE_DISABLE_SANDBOX", "1");
+    if (!qEnvironmentVariableIsSet("QT_LOGGING_RULES"))
+        QLoggingCategory::setFilterRules("qt.webenginecontext*=false"); // thirty lines at every start
+    // For a view that draws with the graphics card, Qt destroys the window around it and makes a new one,
+    // which flickers and loses the keyboard.
+    if (!qEnvironmentVariableIsSet("QT_QUICK_BACKEND"))
+        QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
+    const auto paths = ZQ::UI::GetApplication()->GetServiceContainer()->GetPathService();
+    variables.Set("QTWEBENGINE_DICTIONARIES_PATH",
+                  QString::fromWCharArray(paths->GetResourceFolder()).toUtf8() + "/dictionaries");
+    // A page that stays for hours must be able to ask for its garbage to be collected.
+    variables.Set("QTWEBENGINE_CHROMIUM_FLAGS",
+                  "--js-flags=--expose-gc " + qgetenv("QTWEBENGINE_CHROMIUM_FLAGS"));
+    RegisterOwnSchemes();
+}
+
+} // namespace
+
 extern "C" ZORVAN_API EngineView* MakeViewkitEngineView(const SchemeFactories& factories,
                                                         const std::shared_ptr<const BrowserClient>& client) {
-    [[maybe_unused]] static const bool prepared = [] {
-        if (geteuid() == 0) // the engine's sandbox refuses to start for root
-            qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
-        if (!qEnvironmentVariableIsSet("QT_LOGGING_RULES"))
-            QLoggingCategory::setFilterRules("qt.webenginecontext*=false"); // thirty lines at every start
-        // For a view that draws with the graphics card, Qt destroys the window around it and makes a new one,
-        // which flickers and loses the keyboard.
-        if (!qEnvironmentVariableIsSet("QT_QUICK_BACKEND"))
-            QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
-        const auto paths = ZQ::UI::GetApplication()->GetServiceContainer()->GetPathService();
-        qputenv("QTWEBENGINE_DICTIONARIES_PATH",
-                QString::fromWCharArray(paths->GetResourceFolder()).toUtf8() + "/dictionaries");
-        // A page that stays for hours must be able to ask for its garbage to be collected.
-        qputenv("QTWEBENGINE_CHROMIUM_FLAGS",
-                "--js-flags=--expose-gc " + qgetenv("QTWEBENGINE_CHROMIUM_FLAGS"));
-        RegisterOwnSchemes();
-        return true;
-    }();
-    return new BrowserView(factories, client);
+    StartVariables variables;
+    if (static bool s_prepared = false; !std::exchange(s_prepared, true))
+        Prepare(variables);
+    return new BrowserView(factories, client); // the first one starts the engine
 }

@@ -165,9 +165,10 @@ bool CEMailAccountManager::LoadFromFolder(const std::string& folder) {
     const std::lock_guard lock(m_mutex);
     if (extra)
         m_extra.nickName = (*extra)["nickname"].string_value();
-    if (account)
-        m_info = FromJson(*account);
-    return account.has_value();
+    if (!account || (*account)["email"].string_value().empty()) // its files would lie in no folder
+        return false;
+    m_info = FromJson(*account);
+    return true;
 }
 
 // Empty for an account that has stopped, or whose address names no folder of its own.
@@ -178,11 +179,9 @@ std::wstring CEMailAccountManager::__GetFile(const char* name) {
     return services->PathManager()->GetFileInPrivateFolder(name);
 }
 
-bool CEMailAccountManager::__Write(const char* name, const Json& content) try {
+bool CEMailAccountManager::__Write(const char* name, const Json& content) {
     const std::string path = CCodecConvertHelper::UnicodeToUtf8(__GetFile(name));
     return !path.empty() && CSafeFileHelper::WritePrivate(path, content.dump());
-} catch (const std::runtime_error&) { // the folder can't be made
-    return false;
 }
 
 bool CEMailAccountManager::Save() {

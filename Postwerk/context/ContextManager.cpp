@@ -2,7 +2,6 @@
 
 #include "DllUIWrapper/helper/GuardedCall.h"
 #include "DllUIWrapper/helper/LazyInstance.h"
-#include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/helper/file/PathUtils.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
@@ -151,7 +150,7 @@ void ContextManagerImpl::UpdateContext(const context_ptr& context) {
     {
         const std::lock_guard lock(m_folderMutex);
         // A deleted account with this address may have taken the folder away during the login.
-        FileActionUtils::CheckFolder(
+        CGlobalPathManager::CheckFolderExists(
             PathUtils::Combine(CGlobalPathManager::GetAppDataFolder(), account->GetAccount()));
         context->UpdateContext(account->GetAccount());
         context->SetDefault(GetList().empty());

@@ -1,6 +1,5 @@
 #include "Postwerk/context/PathManager.h"
 
-#include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/helper/file/PathUtils.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "Postwerk/context/EMailContext.h"
@@ -24,7 +23,7 @@ public:
         // A login that has no address yet must not tie the account to the data folder itself.
         if (address.empty())
             return folder;
-        FileActionUtils::CheckFolder(folder);
+        CGlobalPathManager::CheckFolderExists(folder); // whoever uses it finds out when that failed
         return m_privateFolder = folder;
     }
 

@@ -61,9 +61,11 @@ TEST_F(AccountFile, DamageAndFailedWritesAreToldAndChangeNothing) {
     fs::create_directories(DataPath("kept@x.de") / "account.json");
     EXPECT_FALSE(account.Identity().Save());
     fs::remove(DataPath("kept@x.de") / "account.json");
-    FileContentHelper::Save(DataPath("kept@x.de") / "account.json", R"({"email": "oth)");
-    EXPECT_FALSE(account.Identity().LoadFromFolder("kept@x.de"));
-    EXPECT_EQ(account.Identity().GetAccount(), "kept@x.de");
+    for (const char* damaged : {R"({"email": "oth)", R"({"pwd": "x"})"}) {
+        FileContentHelper::Save(DataPath("kept@x.de") / "account.json", damaged);
+        EXPECT_FALSE(account.Identity().LoadFromFolder("kept@x.de"));
+        EXPECT_EQ(account.Identity().GetAccount(), "kept@x.de");
+    }
 
     for (const char* address : {"", "..", "../out@x.de", "customized.xml"}) {
         CNewAccount odd;

@@ -4,6 +4,7 @@
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/context/PathManager.h"
+#include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "TestAccounts.h"
 #include "platform/viewkit/Testing.h"
@@ -210,6 +211,18 @@ TEST_F(ContextManagerTest, StoppedAccountsAnswerNull) {
     EXPECT_EQ(context->EMailAccountManager(), nullptr);
     EXPECT_EQ(context->GetService(AccountService::PathManager), nullptr);
     EXPECT_EQ(context->GetFolder(), "stopped@x.org");
+}
+
+TEST_F(ContextManagerTest, ALoginWhoseFolderCannotBeMadeIsToldOf) {
+    std::vector<std::wstring> told;
+    const auto showError = std::exchange(CAppActions::Table().showError,
+                                         [&](const std::wstring& text) { told.push_back(text); });
+    create_symlink("no/such/place", Folder("nowhere@x.org"));
+    SignIn("nowhere@x.org");
+    EXPECT_EQ(Current(), "nowhere@x.org");
+    EXPECT_EQ(told.size(), 1u);
+    remove(Folder("nowhere@x.org"));
+    CAppActions::Table().showError = showError;
 }
 
 TEST_F(ContextManagerTest, ALoginWithoutAnAddressClaimsNoFolder) {

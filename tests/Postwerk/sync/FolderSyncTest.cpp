@@ -284,6 +284,24 @@ TEST_F(Action, MovesToTheTrashAndDeletesForGood) {
     EXPECT_EQ(m_me->Stored("Trash"), m_me->OnServer("Trash"));
 }
 
+TEST_F(Action, EmptyingTheTrashSparesTheSentCopy) {
+    m_me.emplace(m_imap, kAddress,
+                 std::vector{SimpleMail("note to self", "text", "X-Zorvan-Guid: qzt_1\r\n")});
+    for (const char* folder : {"Sent", "Trash"}) {
+        m_me->Admin({"copy"}, {folder, "mailbox", "INBOX", "all"});
+        m_me->Sync(folder);
+    }
+    ASSERT_EQ(Mails({"note to self"}, "Sent"), Mails({"note to self"}, "Trash"));
+    Actions().DeleteEMailList(Mails({"note to self"}, "Trash"), m_me->FolderId("Trash"));
+    ASSERT_TRUE(IsShown("Permanently delete email success..."));
+    StoreAccount::Settle();
+    EXPECT_EQ(m_me->OnServer("Trash").size(), 0u);
+    for (const char* folder : {"INBOX", "Sent"}) {
+        EXPECT_EQ(m_me->OnServer(folder).size(), 1u) << folder;
+        EXPECT_EQ(m_me->Stored(folder), m_me->OnServer(folder)) << folder;
+    }
+}
+
 TEST_F(Action, AMailThatTheServerWouldNotMoveComesBack) {
     SignIn(300);
     m_me->Admin({"mailbox", "delete"}, {"Junk"});

@@ -151,8 +151,12 @@ void CEMailActionManager::DeleteEMailList(const mail_ids_t& mailIds, int folderI
     if (!services)
         return;
     Show(kDelete.start);
-    const email_link_list_t links =
+    email_link_list_t links =
         services->EMailFolderLinkManager()->CheckForBatchEmail({mailIds.begin(), mailIds.end()});
+    // Who sends a mail to himself has it in Sent too, and has thrown away only one of the two.
+    const int type = services->EMailFolderMapping()->GetFolderType(folderId);
+    if (type == folder_trash || type == folder_junk)
+        std::erase_if(links, [folderId](const auto& link) { return link->GetFolderId() != folderId; });
     if (links.empty())
         return;
     DeleteLinks(*services, links, kDelete.start);

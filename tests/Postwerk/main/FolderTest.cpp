@@ -125,6 +125,19 @@ TEST_F(Folders, TrashAndSpamAreEmptied) {
     EXPECT_EQ(OnServer("INBOX"), Names{"Stays"});
 }
 
+TEST_F(Folders, TheTrashIsEmptiedAlsoOfWhatWasNotShownThere) {
+    Put({.subject = "Old", .folder = "Trash"});
+    Put({.subject = "New"});
+    SignIn();
+    RightClick(list[L"New"]);
+    Pick("Move to Trash");
+    EXPECT_SOON(OnServer("Trash").size(), 2u);
+    RightClick(Control("delete"));
+    AnswerMessageBox(kYes);
+    Pick("Empty the trash");
+    EXPECT_SOON(OnServer("Trash"), {});
+}
+
 TEST_F(Folders, KeysReachThemAndTheirMenus) {
     Put({.subject = "Spam", .folder = "Junk"});
     SignIn();

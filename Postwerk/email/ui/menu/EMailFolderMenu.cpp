@@ -7,6 +7,7 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
@@ -15,6 +16,10 @@
 #include "Postwerk/email/ui/menu/ChosenMails.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
 #include "Postwerk/helper/Questions.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
+
+#include <memory>
+#include <utility>
 
 namespace Varnu::PluginNS {
 namespace {
@@ -42,15 +47,48 @@ void DeleteIfEmpty(const context_ptr& context, CApplicationResource& services, c
     });
 }
 
-void Empty(const context_ptr& context, CApplicationResource& services, int folderId) {
-    const int type = services.EMailFolderMapping()->GetFolderType(folderId);
-    if (type != folder_trash && type != folder_junk)
-        return;
-    std::vector<int> mailIds;
+void DeleteAll(CApplicationResource& services, int folderId) {
+    CEMailActionManager::mail_ids_t mailIds;
     for (const auto& group : services.EMailGroupManager()->GetGroupListByFolder(folderId))
         for (const int id : MailsInFolder(*group, folderId))
-            mailIds.push_back(id);
-    CChosenMails(context, folderId, mailIds).Quietly().DeleteForGood();
+            mailIds.emplace_back(id);
+    services.EMailActionManager()->DeleteEMailList(mailIds, folderId);
+}
+
+void DeleteAllWhenFetched(const context_ptr& context, CApplicationResource& services, int folderId) {
+    const auto waiting = std::make_shared<UI::CTypedNotifyWrapper>();
+    const auto go = [=](bool isFetched) {
+        const auto now = context->AppRes();
+        if (!std::exchange(*waiting, {}).IsConnected() || !now)
+            return;
+        isFetched ? DeleteAll(*now, folderId) : Inform("The server can't be reached.");
+    };
+    *waiting = context->UINotifyManager()->onEMailInFolderSyncFinished.Add([=](int id, int error) {
+        if (id == folderId)
+            UILoop::Post([=] { go(error == 0); });
+    });
+    services.EMailFolderSyncManager()->RepairFolder(folderId);
+}
+
+// What was moved there since the folder was last shown is on the server alone.
+void Empty(const context_ptr& context, CApplicationResource& services, const CEMailFolder& folder) {
+    const int folderId = folder.GetRecordId(), type = services.EMailFolderMapping()->GetFolderType(folderId);
+    if (type != folder_trash && type != folder_junk)
+        return;
+    IEMailOneSolution::Of(context)->AsyncCountEMail(folder.GetFolderName(), [context, folderId](int count) {
+        UILoop::Post([=] {
+            if (count < 0)
+                return Inform("The server can't be reached.");
+            const auto now =
+                count > 0 && Confirm("Do you want to delete those emails?") ? context->AppRes() : nullptr;
+            if (!now)
+                return;
+            if (now->EMailFolderLinkManager()->GetEMailLinkCountByFolder(folderId) == count)
+                DeleteAll(*now, folderId);
+            else
+                DeleteAllWhenFetched(context, *now, folderId);
+        });
+    });
 }
 
 void DoCommand(const context_ptr& context, CApplicationResource& services, int folderId, int command) {
@@ -68,7 +106,7 @@ void DoCommand(const context_ptr& context, CApplicationResource& services, int f
         return services.EMailFolderSyncManager()->ReSyncFolder(folderId);
     case kEmptyTrash:
     case kEmptySpam:
-        return Empty(context, services, folderId);
+        return Empty(context, services, *folder);
     case kDelete:
         return DeleteIfEmpty(context, services, *folder);
     case kRename:

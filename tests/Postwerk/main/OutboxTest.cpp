@@ -74,6 +74,14 @@ TEST_F(Outbox, KeepsADraftThatIsBeingEdited) {
     EXPECT_EQ(TakeMessages(), Texts{Said("Still edit the draft, can not delete.")});
     Pause(200);
     EXPECT_EQ(outbox.Titles(), Texts{L"Open"});
+
+    Save("Other", send_state_saved, 0);
+    EXPECT_SOON(outbox.Titles().size(), 2u);
+    AnswerMessageBox(0);
+    RightClick(Control("draft"));
+    Pick("Delete all drafts");
+    EXPECT_SOON(outbox.Titles(), {L"Open"});
+    EXPECT_EQ(TakeMessages(), Texts{Said("Still edit the draft, can not delete.")});
 }
 
 } // namespace

@@ -11,6 +11,7 @@
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
+#include "Postwerk/email/ui/editor/EMailEditorAction.h"
 #include "Postwerk/email/ui/folder/EMailFolderAction.h"
 #include "Postwerk/email/ui/menu/AccountMenu.h"
 #include "Postwerk/email/ui/menu/ChosenMails.h"
@@ -142,13 +143,18 @@ void CEMailMenuUtils::PopupEMailFolderRightMenu(const context_ptr& context) {
 }
 
 void CEMailMenuUtils::PopupDraftFolderRightMenu(const context_ptr& context) {
-    CAccountMenu(context, "menu/email_draft_right.xml").Popup([](CApplicationResource& services, int) {
+    CAccountMenu(context, "menu/email_draft_right.xml").Popup([context](CApplicationResource& services, int) {
         const auto drafts = services.EMailDraftManager();
         drafts->LoadSentList(); // its list may not have been shown yet
         std::vector<std::string> ids;
         for (const auto& draft : drafts->GetSentList())
             ids.push_back(draft->GetEMailId());
+        // A window that has saved its text closes without a question.
+        const bool isOneEdited = std::erase_if(
+            ids, [&](const std::string& id) { return IEMailEditorAction::OpenExistsEditForm(context, id); });
         drafts->DeleteList(ids);
+        if (isOneEdited)
+            Inform("Still edit the draft, can not delete.");
     });
 }
 

@@ -91,6 +91,8 @@ void CChangePwdForm::__BtnOk() {
     account->SetPassword(password);
     network->SetConfig(m_address, password, servers);
     Close();
+    if (!account->Save()) // SetPassword doesn't tell how its own write went
+        Dlg::CToastDialog::ShowMessage(LangUtils::GetMText("The settings could not be saved."));
 }
 
 } // namespace

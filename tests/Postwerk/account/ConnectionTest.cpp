@@ -92,6 +92,17 @@ TEST_F(Connection, ARefusedPasswordIsAskedForUntilItIsRight) {
     EXPECT_EQ(stored.Identity().GetPassword(), "secret");
 }
 
+TEST_F(Connection, APasswordThatCannotBeWrittenWorksAndIsTold) {
+    const ServerAccount account(RecordFor(world.imap), "unwritable@example.org", "old");
+    WaitForWindow("change_password");
+    const auto file = DataPath("unwritable@example.org") / "account.json";
+    remove(file);
+    create_directory(file);
+    AnswerPasswordForm(L"secret");
+    EXPECT_EQ(WaitForMessage(), Text("The settings could not be saved."));
+    EXPECT_TRUE(ListsFolders(account));
+}
+
 TEST_F(Connection, APasswordThatWasChangedAtTheServerIsAskedForAndMailFlowsAgain) {
     Dovecot imap;
     const SyncedAccount me(imap, "changed@example.org");

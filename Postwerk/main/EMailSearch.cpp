@@ -44,6 +44,12 @@ void CEMailSearch::__ShowResult(const query_t& conditions, const std::vector<std
     m_list.SetDataSource(result);
 }
 
+void CEMailSearch::End() {
+    ++m_run;
+    if (GetContext() && CMainUISwitchMonitor::GetShowingType() == UI::view_search)
+        __End();
+}
+
 // The caption and the left bar still name what was shown before.
 void CEMailSearch::__End() {
     m_list.ResetFolder();

@@ -13,6 +13,8 @@ class CEMailListView;
 class CEMailSearch : public CBaseContextObject {
 public:
     explicit CEMailSearch(CEMailListView& list);
+    // Back to what was shown before, if a search is shown.
+    void End();
 
 private:
     using query_t = UI::IGlobalNotificationManager::query_t;

@@ -62,7 +62,10 @@ public:
         m_reminderTimer = UI::ICalendarAlarmTimerProxy::CreateNew();
     }
 
-    void FocusToSearch() override { m_searchField.SetFocus(); }
+    void FocusToSearch() override {
+        m_search.End(); // the field will no longer say what was searched for
+        m_searchField.SetFocus();
+    }
     // These keys delete only in a mail's own window.
     void DeleteMailInForm() override {}
     void ShiftDeleteMailInForm() override {}

@@ -80,6 +80,13 @@ TEST_F(Search, TokensNarrowItAndTheLastOneLeadsBack) {
     ZQ::Testing::Click(Control("search_token_list")->FindChild("btn"));
     EXPECT_SOON(list.Titles(), {L"会议记录"});
     EXPECT_EQ(Control("new_search_frame_layout")->GetVisible(), 0);
+
+    Begin();
+    Enter(L"large");
+    EXPECT_SOON(list.Titles(), {L"Rooms"});
+    Begin();
+    EXPECT_SOON(list.Titles(), {L"会议记录"});
+    EXPECT_TRUE(Control("filter_edit")->HasFocus());
 }
 
 TEST_F(Search, TheKeyboardStaysWhereItIsTakenJustAfterAToken) {

@@ -4,10 +4,12 @@
 #include "platform/viewkit/layout/LayoutFile.h"
 #include "platform/viewkit/look/Look.h"
 
+#include <QApplication>
 #include <QLayout>
 #include <QMessageBox>
 #include <QPointer>
 #include <QPushButton>
+#include <QWindow>
 
 #include <algorithm>
 #include <vector>
@@ -37,7 +39,20 @@ std::vector<Choice> ChoicesOf(int buttons) {
     }
 }
 
+bool IsOnTop(const QWidget* window) {
+    return window->isVisible() && window->windowFlags() & Qt::WindowStaysOnTopHint;
+}
+
 } // namespace
+
+bool KeepQuestionInSight() {
+    auto* const box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+    if (!box || !box->windowHandle())
+        return false;
+    box->windowHandle()->setFlag(Qt::WindowStaysOnTopHint); // the widget's own flag would hide the box
+    box->raise();
+    return true;
+}
 
 int AskPerson(QWidget* owner, const QString& text, const QString& caption, int buttons) {
     const QPointer<QMessageBox> box = new QMessageBox(owner); // which may go meanwhile and take it along
@@ -56,6 +71,8 @@ int AskPerson(QWidget* owner, const QString& text, const QString& caption, int b
         box->setEscapeButton(button);
         shown.push_back(button);
     }
+    box->setWindowFlag(Qt::WindowStaysOnTopHint,
+                       std::ranges::any_of(QApplication::topLevelWidgets(), IsOnTop));
     box->exec();
     const auto picked = box ? std::ranges::find(shown, box->clickedButton()) : shown.end();
     delete box;

@@ -3,6 +3,7 @@
 #include "platform/viewkit/app/Application.h"
 #include "platform/viewkit/app/Later.h"
 #include "platform/viewkit/app/Text.h"
+#include "platform/viewkit/dialog/MessageBox.h"
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -137,7 +138,7 @@ void Window::Show() {
         return;
     Widget()->setAttribute(Qt::WA_ShowWithoutActivating, !m_enableActivate);
     Appear();
-    if (m_enableActivate) {
+    if (!(m_topMost && KeepQuestionInSight()) && m_enableActivate) {
         Widget()->raise();
         Widget()->activateWindow();
     }
@@ -148,6 +149,8 @@ void Window::ShowNoActivate() {
         return;
     Widget()->setAttribute(Qt::WA_ShowWithoutActivating);
     Appear();
+    if (m_topMost)
+        KeepQuestionInSight();
 }
 
 void Window::Appear() {

@@ -1,0 +1,56 @@
+#include "platform/viewkit/Dialogs.h"
+#include "platform/viewkit/Window.h"
+#include "tests/viewkit-desktop/Desktop.h"
+#include "tests/viewkit/Helpers.h"
+
+#include <gtest/gtest.h>
+
+using namespace ZQ::UI;
+
+namespace {
+
+// A window that fills the screen and stays on top, as a reminder may lie anywhere.
+constexpr const char* kReminder = R"(<window width="900" height="700"/>)";
+
+void ShowOnTop(INativeWindow* window) {
+    window->SetTitle(L"reminder");
+    window->SetTopMost(true);
+    window->Show();
+}
+
+// Asks, and presses the mouse on the button in the box's corner once both windows are there. False when the
+// question doesn't hear of it.
+bool IsAnsweredByMouse(INativeWindow* owner) {
+    TheDesktop().Activate(owner);
+    const int mouse =
+        TheDesktop().Start({"sh", "-c",
+                            "xdotool search --sync --onlyvisible --name '^reminder$';"
+                            "box=$(xdotool search --sync --onlyvisible --name '^question$' | tail -1);"
+                            "eval $(xdotool getwindowgeometry --shell $box);"
+                            "while xdotool mousemove --window $box $((WIDTH - 45)) $((HEIGHT - 35)) click 1; "
+                            "do sleep 0.1; done"});
+    bool isAnswered = true;
+    void* const limit = Tasks().DelayPost(new FunctionTask([&] {
+                                              isAnswered = false;
+                                              owner->Close(1);
+                                          }),
+                                          20'000);
+    Services().GetDialogService()->MessageBox(owner, L"Delete it?", L"question", ButtonsOKCancel, 0, 2, 0);
+    Tasks().Cancel(limit);
+    TheDesktop().Stop(mouse);
+    return isAnswered;
+}
+
+} // namespace
+
+TEST(Question, IsNotCoveredByAWindowThatStaysOnTop) {
+    const TestWindow owner(R"(<window width="300" height="200"/>)"), reminder(kReminder, false);
+    ShowOnTop(reminder.Get());
+    EXPECT_TRUE(IsAnsweredByMouse(owner.Get()));
+}
+
+TEST(Question, IsNotCoveredByAWindowThatComesLater) {
+    const TestWindow owner(R"(<window width="300" height="200"/>)"), reminder(kReminder, false);
+    Tasks().DelayPost(new FunctionTask([&] { ShowOnTop(reminder.Get()); }), 500);
+    EXPECT_TRUE(IsAnsweredByMouse(owner.Get()));
+}

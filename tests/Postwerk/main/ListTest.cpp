@@ -158,6 +158,13 @@ TEST_F(List, EmptyFolderAndAbsentServerLookDifferent) {
     Click("junk");
     EXPECT_SOON(list.TextsOf("state"), {Said("The server can't be reached.")});
     EXPECT_EQ(Shown("list_action_msg_text"), Said("The server can't be reached."));
+
+    ASSERT_TRUE(WaitFor([&] { return (*account)->NetworkSolution()->IsServerAway(); }));
+    Click("email_tab");
+    EXPECT_SOON(list.InSight().size(), 0u);
+    Click("delete");
+    ASSERT_TRUE(WaitFor([&] { return !list.InSight().empty(); }));
+    EXPECT_EQ(list.TextsOf("state"), Texts{Said("The server can't be reached.")}); // at once
 }
 
 TEST_F(List, ANewAccountWaitsForAServerThatIsAway) {

@@ -210,7 +210,10 @@ const char* CEMailGroupTableViewSection::__GetObstacle() const {
         m_folderId == 0 && GetContext()->AppRes()->EMailFolderMapping()->GetFolderId(folder_inbox) == 0;
     if (noFolders && CEMailDatabaseLifeCycle::HasTrouble(*GetContext()))
         return "The mail of this account can't be opened.";
-    return m_serverAway && (noFolders || m_more == More::OnServer) ? "The server can't be reached." : nullptr;
+    // A folder that is opened while the connection is down would hear of it only from the next attempt.
+    const auto network = GetContext()->NetworkSolution();
+    const bool isAway = m_serverAway || (network && network->IsServerAway());
+    return isAway && (noFolders || m_more == More::OnServer) ? "The server can't be reached." : nullptr;
 }
 
 // A list that shows all that is stored has no lower end.

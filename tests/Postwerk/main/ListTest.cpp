@@ -58,10 +58,12 @@ TEST_F(List, SentMailNamesItsRecipients) {
          .to = "Ben Example <ben@example.org>",
          .cc = "Cleo Demo <cleo@example.org>",
          .folder = "Sent"});
+    Put({.from = "former@example.org", .to = "Ben Example <ben@example.org>", .folder = "Sent"});
     SignIn();
     Click("sent");
-    EXPECT_SOON(list.Titles(), {L"Subject"});
-    EXPECT_THAT(list.TextsOf("email_from").at(0), testing::EndsWith(L"Ben, Cleo"));
+    EXPECT_SOON(list.Titles().size(), 2u);
+    EXPECT_THAT(list.TextsOf("email_from"),
+                testing::ElementsAre(testing::EndsWith(L"Ben Example"), testing::EndsWith(L"Ben, Cleo")));
     EXPECT_EQ(Shown("caption_lab"), Said("Sent_menu"));
 }
 

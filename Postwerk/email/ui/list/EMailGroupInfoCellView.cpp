@@ -27,10 +27,10 @@
 namespace Varnu::PluginNS {
 namespace {
 
-std::string FirstRecipient(CEMailHeader& header) {
+EMailAddressMetaInfo FirstRecipient(CEMailHeader& header) {
     for (const auto* list : {&header.GetToAddressList(), &header.GetCcList(), &header.GetBccList()})
         if (!list->empty())
-            return list->front()->GetEMail();
+            return *list->front();
     return {};
 }
 
@@ -140,9 +140,13 @@ void EMailGroupInfoCellView::__SetTime() {
 
 void EMailGroupInfoCellView::__SetParticipants(CEMailInfo& mail) {
     const std::string ownAddress = GetContext()->EMailAccountManager()->GetAccount();
-    const std::wstring names = RowText::Names(Participants(*m_group, m_inSent, ownAddress), ownAddress);
+    const EMailAddressMetaInfo recipient = FirstRecipient(*mail.GetHeader());
+    std::vector<EMailAddressMetaInfo> people = Participants(*m_group, m_inSent, ownAddress);
+    if (people.empty()) // sent under another address, or to hidden recipients alone
+        people.push_back(recipient);
+    const std::wstring names = RowText::Names(people, ownAddress);
     m_participants.SetText(m_inSent ? AnyFormatString(LangUtils::GetMText("To: %1%"), names) : names);
-    m_address = m_inSent ? FirstRecipient(*mail.GetHeader()) : mail.GetFromEMail();
+    m_address = m_inSent ? recipient.GetEMail() : mail.GetFromEMail();
     m_avatar->SetEMail(m_address);
 }
 

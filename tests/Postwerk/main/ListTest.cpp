@@ -1,8 +1,13 @@
 #include "tests/Postwerk/main/MainWindow.h"
 
 #include "Postwerk/context/ContextManager.h"
+#include "Postwerk/email/model/RecordIds.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
+#include "Postwerk/main/MainUISwitchMonitor.h"
 #include "Postwerk/notify/AppActions.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "tests/Postwerk/support/StoreAccount.h"
 #include "tests/mailwire/servers/Proxy.h"
@@ -127,6 +132,19 @@ TEST_F(List, KeysOpenOneConversationAfterTheOther) {
     Pick("Mark as unread");
     EXPECT_SOON(OnServer("INBOX", "UNSEEN"), {"B", "C"});
     EXPECT_EQ(opened, 3);
+}
+
+TEST_F(List, OpensNothingBehindTheCalendar) {
+    for (const char* subject : {"B", "A"})
+        Put({.subject = subject});
+    SignIn();
+    ZQ::Testing::Click(list[L"A"]);
+    EXPECT_SOON(opened, 1);
+    UI::CMainUISwitchMonitor::Show(UI::view_calendar);
+    const auto newest = (*account)->AppRes()->EMailInfoManager()->GetEMailLatestNInboxList(1);
+    (*account)->UINotifyManager()->onEMailListViewSelectNext.Fire(PluginNS::RecordIdsOf(newest)); // deleted
+    Pause(400);
+    EXPECT_EQ(opened, 1);
 }
 
 TEST_F(List, DropsAConversationThatStoodByItsSentMail) {

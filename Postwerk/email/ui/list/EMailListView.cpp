@@ -193,9 +193,8 @@ void CEMailListView::__OnRightClick(index_path_t path) {
 
 // The selection steps off a conversation that is about to go, so that the next one is shown.
 void CEMailListView::__OnMailsLeaving(const std::vector<int>& mailIds) {
-    const int shown = UI::CMainUISwitchMonitor::GetShowingType();
-    if (shown == UI::view_contact_list || shown == UI::view_contact_group || shown == UI::view_addrbook)
-        return;
+    if (!UI::CMainUISwitchMonitor::IsShowEmail())
+        return; // the next one would be opened, and so marked as read, behind the calendar
     const auto isLeaving = [&](const boost::shared_ptr<CEMailGroup>& group) {
         const std::vector<int> listed = group ? MailsInFolder(*group, m_folderId) : std::vector<int>();
         return !listed.empty() &&

@@ -4,7 +4,7 @@
 #include "tests/Postwerk/send/Sender.h"
 #include "tests/mailwire/servers/Proxy.h"
 
-#include <boost/algorithm/string/replace.hpp>
+#include <boost/algorithm/string.hpp>
 #include <gmock/gmock.h>
 
 #include <filesystem>
@@ -141,7 +141,7 @@ TEST_F(SendTest, SendingIndividuallyGoesOnWhereItWasCutOff) {
         people.push_back(std::to_string(i) + "@example.org");
     const auto draft = Write(people, "Hello");
     draft->GetTo()->AddAddress("zoe@example.org", "<Zoe>");
-    draft->GetTo()->AddLabel(1, "Twice", {people[0], people[99]});
+    draft->GetTo()->AddLabel(1, "Twice", {people[0], boost::to_upper_copy(people[99])});
     draft->SetTo(draft->GetTo());
     draft->SetSendingContent("Dear %To.Name%!");
 
@@ -161,6 +161,22 @@ TEST_F(SendTest, SendingIndividuallyGoesOnWhereItWasCutOff) {
         EXPECT_EQ(count, 1) << person;
     }
     EXPECT_LT(signIns, 10);
+}
+
+TEST_F(SendTest, WhatIsDeletedFromTheOutboxBeforeItsTurnStaysHere) {
+    SignIn();
+    const auto first = Write({"bob@example.org"}, "first"), second = Write({"carl@example.org"}, "second"),
+               copies = Write({"dora@example.org", "emil@example.org"}, "copies");
+    Start(first);
+    Start(second);
+    ASSERT_TRUE(SendIndividually(copies));
+    Services().EMailDraftManager()->DeleteList({second->GetEMailId(), copies->GetEMailId()});
+    Start(Write({"bob@example.org"}, "last"));
+    EXPECT_TRUE(WaitFor([&] { return Count("bob@example.org") == 2; }));
+    EXPECT_FALSE(Finish(second));
+    for (const char* spared : {"carl@example.org", "dora@example.org", "emil@example.org"})
+        EXPECT_EQ(Count(spared), 0);
+    EXPECT_EQ(errors, std::vector<std::wstring>());
 }
 
 TEST_F(SendTest, SendingIndividuallyToNobodyKeepsTheDraft) {

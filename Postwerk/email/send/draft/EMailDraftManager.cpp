@@ -76,6 +76,7 @@ void CEMailDraftManager::Store(const draft_ptr& item) {
         attachment->GetRawInfo(attachmentRows.emplace_back());
     }
     m_drafts[id] = saved->Clone();
+    m_deleted.erase(id);
     const auto written = __RememberUntilWritten({id}, saved);
     if (const auto writer = Writer(GetContext()))
         writer->AsyncSaveDraft(row, attachmentRows, written);
@@ -99,6 +100,7 @@ CEMailDraftManager::CreateAttachment(const DraftAttachmentBean& bean) {
 bool CEMailDraftManager::DeleteList(const std::vector<std::string>& ids) {
     for (const auto& id : ids)
         m_drafts.erase(id);
+    m_deleted.insert(ids.begin(), ids.end());
     const auto written = __RememberUntilWritten(ids, nullptr);
     if (const auto writer = Writer(GetContext()))
         writer->AsyncDeleteDraft({ids.begin(), ids.end()}, written);

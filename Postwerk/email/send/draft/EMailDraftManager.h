@@ -6,6 +6,7 @@
 
 #include <functional>
 #include <map>
+#include <set>
 
 namespace Varnu::PluginNS::EMailNS {
 
@@ -37,6 +38,8 @@ public:
     boost::shared_ptr<CDraftAttachmentInfo> CreateAttachment(const DraftAttachmentBean& bean);
     bool Delete(const std::string& id) { return DeleteList({id}); }
     bool DeleteList(const std::vector<std::string>& ids);
+    // In this run of the program, and not stored again since.
+    bool IsDeleted(const std::string& id) const { return m_deleted.contains(id); }
 
     // The outbox, newest first, and its counts. These follow the written rows, as the store's listener does.
     void LoadSentList();
@@ -61,6 +64,7 @@ private:
     // What is on its way into the database, or could not be written there.
     std::map<std::string, unwritten_t> m_unwritten;
     unsigned m_serial = 0;
+    std::set<std::string> m_deleted;
 };
 
 } // namespace Varnu::PluginNS::EMailNS

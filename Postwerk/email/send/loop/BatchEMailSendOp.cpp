@@ -64,7 +64,10 @@ private:
         __TellState(RecipientOf(*copy), state_started, L"");
         AttemptToSend(copy, [self = shared_from_this(), copy](mail_result_t result) {
             GuardedCall([&] {
-                result->IsSuccess() ? self->__OnSendSuccess(*copy) : self->__OnSendFailed(*copy, *result);
+                if (!result)
+                    self->m_keepSending = false;
+                else
+                    result->IsSuccess() ? self->__OnSendSuccess(*copy) : self->__OnSendFailed(*copy, *result);
             });
             self->__SendNext();
         });

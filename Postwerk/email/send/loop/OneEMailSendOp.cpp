@@ -50,7 +50,7 @@ public:
 
     void Send(boost::function<void()> done) override {
         AttemptToSend(m_draft, [self = shared_from_this(), done](mail_result_t result) {
-            if (const auto services = self->GetContext()->AppRes())
+            if (const auto services = self->GetContext()->AppRes(); services && result)
                 GuardedCall([&] {
                     result->IsSuccess() ? self->__OnSendSuccess(*services)
                                         : self->__OnSendFailed(*services, *result);

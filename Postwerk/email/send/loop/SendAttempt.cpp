@@ -7,6 +7,7 @@
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
+#include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendInfo.h"
 #include "Postwerk/email/send/loop/SendReports.h"
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
@@ -68,6 +69,11 @@ private:
 
     void __OnAssembled(const boost::shared_ptr<CEMailSendInfo>& message) {
         m_assembling = false;
+        const auto drafts = EMailNS::CEMailDraftManager::Of(m_draft->GetContext());
+        if (drafts && drafts->IsDeleted(m_draft->GetEMailId())) {
+            G::TipMessagePanel()->ShowMessage(LangUtils::GetMText("The mail was deleted and not sent."), 100);
+            return __Finish(nullptr);
+        }
         if (!message)
             return __Finish(Failure(LangUtils::GetMText("The mail could not be put together.")));
         const auto& missing = message->GetMissingFile();

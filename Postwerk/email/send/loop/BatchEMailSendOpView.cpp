@@ -59,13 +59,14 @@ private:
     }
 
     std::vector<draft_ptr> __MakeCopies(const CDraftAddressMetaInfoList& recipients) {
-        std::set<std::string> served;
-        boost::split(served, CCodecConvertHelper::UnicodeToUtf8(m_draft->GetSent()), boost::is_any_of(";"));
+        std::set<std::string> served; // in small letters
+        const std::string sent = CCodecConvertHelper::UnicodeToUtf8(m_draft->GetSent());
+        boost::split(served, boost::to_lower_copy(sent), boost::is_any_of(";"));
         std::string references = m_draft->GetRefList();
         std::vector<draft_ptr> copies;
         for (std::size_t position = 0; position < recipients.GetList().size(); ++position) {
             const auto& recipient = *recipients.GetList()[position];
-            if (!served.insert(recipient.GetEMail()).second)
+            if (!served.insert(boost::to_lower_copy(recipient.GetEMail())).second)
                 continue;
             const auto copy = copies.emplace_back(__MakeCopy(recipient));
             copy->SetGuid(m_draft->GetEMailId() + "." + std::to_string(position));

@@ -112,6 +112,17 @@ TEST_F(ReplyTest, TheOwnMailIsAnsweredToAll) {
     EXPECT_EQ(opened, (decltype(opened){{"", true}, {"new@x", false}}));
 }
 
+TEST_F(ReplyTest, WhoWantsTheAnswersElsewhereGetsThemOnlyThere) {
+    std::vector<std::string> addressees;
+    CAppActions::Table().replyToEMail = [&](auto&, auto&, const std::string& to, bool) {
+        addressees.push_back(to);
+    };
+    const int id = Receive("bob@example.org\r\nReply-To: list@example.org")->GetRecordId();
+    Services().EMailReplyManager()->ReplyEMail(id);
+    ZQ::Testing::Settle();
+    EXPECT_EQ(addressees, std::vector<std::string>{""}); // the window takes those of the header
+}
+
 TEST_F(ReplyTest, AnInvitationNamesItsSender) {
     SignIn();
     Services().EMailReplyManager()->InviteUser("bob@example.org");

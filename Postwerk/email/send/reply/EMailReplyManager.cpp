@@ -90,11 +90,14 @@ boost::shared_ptr<CEMailReplyManager> CEMailReplyManager::CreateOne(const contex
 
 void CEMailReplyManager::ReplyEMail(int emailId, const std::string& to) {
     const auto mail = FindMail(GetContext(), emailId);
+    const auto header = mail ? mail->GetHeader() : nullptr;
     const std::string sender = mail ? mail->GetFromEMail() : "";
+    // Who wants the answers elsewhere gets them only there, as the window sees to it.
+    const std::string addressee = to.empty() && header && header->GetReplyTo().empty() ? sender : to;
     if (mail && boost::iequals(sender, GetContext()->EMailAccountManager()->GetAccount()))
         ReplyAllEMail(emailId);
     else
-        OpenEditorLater(&app_actions_t::replyToEMail, GetContext(), mail, to.empty() ? sender : to, false);
+        OpenEditorLater(&app_actions_t::replyToEMail, GetContext(), mail, addressee, false);
 }
 
 void CEMailReplyManager::ReplyAllEMail(int emailId) {

@@ -92,6 +92,7 @@ TEST_F(AddressTest, TheAddressesOfAHeaderCanBeTypedAndPasted) {
         {L"A Group:Ed Jones <c@a.test>,<joe@where.test>,John <jdoe@one.test>;",
          {"Ed Jones<c@a.test>", "joe<joe@where.test>", "John<jdoe@one.test>"}},
         {L"Undisclosed recipients:;", {}},
+        {L"Ann Lee ann@x.test bob@x.test", {"Ann Lee<ann@x.test>", "bob@x.test<bob@x.test>"}},
     };
     for (const bool pasted : {false, true}) {
         for (const auto& [text, recipients] : cases) {
@@ -193,12 +194,15 @@ TEST_F(AddressTest, CompletionOffersTheLatestCorrespondentFirstAndNobodyTwice) {
     EXPECT_FALSE(FindInWindows("address_list"));
 }
 
-TEST_F(AddressTest, AWholeKnownAddressIsNotCompletedToAnotherOne) {
+TEST_F(AddressTest, AWholeAddressIsNotCompletedToAnotherOne) {
     Receive("eve@example.org");
     Receive("steve@example.org");
-    window.TypeInto("to", L"eve@example.org");
-    PressKey(KeyReturn);
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"eve"));
+    for (const wchar_t* typed : {L"eve@example.org", L"teve@example.org", L"steve@example.o"}) {
+        window.TypeInto("to", typed);
+        PressKey(KeyReturn);
+    }
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"eve", L"teve", L"steve"));
+    EXPECT_THAT(SavedTo(), testing::Contains("steve<steve@example.org>"));
 }
 
 TEST_F(AddressTest, ThePopupGoesWithItsWindow) {

@@ -11,6 +11,7 @@
 #include "Postwerk/email/ui/editor/address/AutoCompleteListView.h"
 #include "Postwerk/email/ui/editor/address/EMailSmartAddressEditor.h"
 #include "Postwerk/email/ui/editor/address/RecipientText.h"
+#include "Postwerk/helper/AddressText.h"
 
 #include <boost/algorithm/string.hpp>
 #include <boost/make_shared.hpp>
@@ -99,6 +100,12 @@ sections_t Suggest(const boost::shared_ptr<CEMailContext>& context, IEMailAddres
     return sections;
 }
 
+// Return after a whole address must not pick another one that happens to contain it.
+bool IsWholeAddress(const std::string& text, IEMailAddressManager& index, const sections_t& sections) {
+    return index.GetEMailAddress(text) ||
+           (IsAddress(text) && !boost::istarts_with(sections.front().items.front()->GetEMail(), text));
+}
+
 } // namespace
 
 void Action::ShowNoActiveFor(const boost::shared_ptr<CEMailContext>& context, const std::wstring& query,
@@ -119,8 +126,7 @@ void Action::ShowNoActiveFor(const boost::shared_ptr<CEMailContext>& context, co
     form->list.SetContext(context);
     form->list.SetResultList(sections);
     form->ShowAt(x, y);
-    // Return after a whole, known address must not pick another one that happens to contain it.
-    if (!index->GetEMailAddress(text))
+    if (!IsWholeAddress(text, *index, sections))
         form->list.SelectFirst();
 }
 

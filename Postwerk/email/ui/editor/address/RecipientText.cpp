@@ -1,5 +1,7 @@
 #include "Postwerk/email/ui/editor/address/RecipientText.h"
 
+#include "Postwerk/helper/AddressText.h"
+
 #include <boost/algorithm/string.hpp>
 #include <boost/lexical_cast/try_lexical_convert.hpp>
 #include <boost/make_shared.hpp>
@@ -57,6 +59,22 @@ std::string Unquote(std::string name) {
     return plain;
 }
 
+// Names and addresses with only blanks between them, as a table gives them. False when the end is no address.
+bool ReadWords(const std::string& text, std::vector<smtpAddress_t>& recipients) {
+    std::vector<std::string> words;
+    boost::split(words, text, boost::is_space(), boost::token_compress_on);
+    if (words.size() < 2 || !IsAddress(words.back()))
+        return false;
+    std::string name;
+    for (const std::string& word : words) {
+        if (IsAddress(word))
+            recipients.push_back({name.empty() ? word : Unquote(std::exchange(name, "")), word});
+        else
+            name += (name.empty() ? "" : " ") + word;
+    }
+    return true;
+}
+
 recipient_ptr ReadLabel(const std::string& text) {
     const auto colon = text.find(':', kLabelPrefix.size());
     int id = 0;
@@ -88,7 +106,8 @@ typed_t ReadTyped(const std::string& text) {
     check.GetResult(read);
     typed_t typed{{}, check.GetOtherStr()};
     for (const auto& recipient : read)
-        typed.recipients.push_back({Unquote(recipient->name), recipient->address});
+        if (recipient->name != recipient->address || !ReadWords(recipient->address, typed.recipients))
+            typed.recipients.push_back({Unquote(recipient->name), recipient->address});
     std::ranges::replace(typed.rest, kQuotedSemicolon, ';');
     return typed;
 }

@@ -45,8 +45,8 @@ TEST_F(ToolsTest, EachToolIsOneStepThatCanBeUndoneAndRedone) {
         {"second", [&] { Pick("tb_editor_font_size_edit", L"18"); }, HasSubstr("font-size: 24px")},
         {"second", [&] { Pick("tb_editor_font_type_edit", L"DejaVu Serif"); }, HasSubstr("DejaVu Serif")},
         {"line", [&] { PickColor("btn_bg", "row_4", "cell_3"); }, HasSubstr("rgb(255, 255, 0)")},
-        {"first", press("tb_editor_increaselineheight"), HasSubstr("line-height: 23px")},
-        {"first", press("tb_editor_decreaselineheight"), HasSubstr("line-height: 21px")},
+        {"first", press("tb_editor_increaselineheight"), HasSubstr("line-height: 1.64")},
+        {"first", press("tb_editor_decreaselineheight"), HasSubstr("line-height: 1.5")},
         {"first", press("tb_editor_font_align_edit"), HasSubstr("text-align: center")},
         {"first", [&] { Align("tb_editor_justifyright"); }, HasSubstr("text-align: right")},
         {"plain", [&] { Align("tb_editor_indent"); }, HasSubstr("<blockquote")},
@@ -89,12 +89,12 @@ TEST_F(ToolsTest, TheKeysUndoAToolThatCameBetweenTwoWords) {
     Type(L"one");
     ASSERT_TRUE(Becomes("<div>one</div>"));
     Click(window["tb_editor_increaselineheight"]);
-    ASSERT_TRUE(Becomes(HasSubstr("23px")));
+    ASSERT_TRUE(Becomes(HasSubstr("1.64")));
     Type(L"two");
     ASSERT_TRUE(Becomes(HasSubstr("onetwo")));
 
     PressKey('Z', Ctrl);
-    EXPECT_TRUE(Becomes(R"(<div style="line-height: 23px;">one</div>)"));
+    EXPECT_TRUE(Becomes(R"(<div style="line-height: 1.64;">one</div>)"));
     PressKey('Z', Ctrl);
     EXPECT_TRUE(Becomes("<div>one</div>"));
     PressKey('Z', Ctrl | Shift);

@@ -72,6 +72,7 @@ function selectedBlocks() {
   return blocks;
 }
 
+// The heights are shares of the text's size, so that the lines stay apart when it is enlarged.
 function qzt_editor_modifyLineheight(pixels) {
   Steps.make(() => {
     if (selectedBlocks().has(body))
@@ -79,10 +80,10 @@ function qzt_editor_modifyLineheight(pixels) {
     const heights = [...selectedBlocks()].filter(block => block !== body).map(block => {
       const { lineHeight, fontSize } = getComputedStyle(block);
       const size = parseFloat(fontSize);
-      return [block, Math.max(size, (parseFloat(lineHeight) || size * 1.2) + pixels)];
+      return [block, Math.max(1, ((parseFloat(lineHeight) || size * 1.2) + pixels) / size)];
     });
     for (const [block, height] of heights)
-      Steps.setStyle(block, 'line-height', Math.round(height) + 'px');
+      Steps.setStyle(block, 'line-height', height.toFixed(2));
   });
 }
 

@@ -33,7 +33,10 @@ public:
             clipboard->setImage(pixels);
     }
 
-    bool HasImage() override { return Content() && Content()->hasImage(); }
+    // Office programs add a picture of the text or table that was copied.
+    bool HasImage() override {
+        return Content() && Content()->hasImage() && !Content()->hasFormat("text/plain");
+    }
     INativeImage* GetImage() override {
         return HasImage() ? Image::From(qvariant_cast<QImage>(Content()->imageData())) : nullptr;
     }

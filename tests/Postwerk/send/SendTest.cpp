@@ -140,6 +140,7 @@ TEST_F(SendTest, SendingIndividuallyGoesOnWhereItWasCutOff) {
     for (int i = 100; i > 0; --i) // "1@" occurs inside "91@", which is served before it
         people.push_back(std::to_string(i) + "@example.org");
     const auto draft = Write(people, "Hello");
+    draft->GetTo()->AddAddress("ida@example.org", "ida@example.org");
     draft->GetTo()->AddAddress("zoe@example.org", "<Zoe>");
     draft->GetTo()->AddLabel(1, "Twice", {people[0], boost::to_upper_copy(people[99])});
     draft->SetTo(draft->GetTo());
@@ -155,6 +156,8 @@ TEST_F(SendTest, SendingIndividuallyGoesOnWhereItWasCutOff) {
     const auto last = ReadWithPython(WaitForMail("zoe@example.org"));
     EXPECT_THAT(last["parts"][0]["hex"].string_value(), testing::StartsWith(ToHex("Dear &lt;Zoe&gt;!")));
     EXPECT_EQ(last["people"].array_items().size(), 2u);
+    EXPECT_THAT(ReadWithPython(WaitForMail("ida@example.org"))["parts"][0]["hex"].string_value(),
+                testing::StartsWith(ToHex("Dear ida!")));
     for (const auto& person : people) {
         int count = 0;
         WaitFor([&] { return (count = Count(person)) > 0; });

@@ -82,7 +82,9 @@ private:
         const auto to = boost::make_shared<CDraftAddressMetaInfoList>();
         to->AddAddress(recipient.GetEMail(), recipient.GetTitle());
         copy->SetTo(to);
-        const std::string tag = GetTplTagList(), name = recipient.GetDisplayName();
+        // Whom the person has typed without a name is named by the address, and shown by its beginning.
+        const std::string tag = GetTplTagList(), title = recipient.GetDisplayName(),
+                          name = title.substr(0, title.find('@'));
         copy->SetSendingContent(
             boost::replace_all_copy(copy->GetSendingContent(), tag, HtmlTextHelper::Escape(name)));
         copy->SetBody(m_draft->GetBody(), boost::replace_all_copy(copy->GetPlainText(), tag, name));

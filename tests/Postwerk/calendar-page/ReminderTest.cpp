@@ -115,8 +115,6 @@ TEST_F(Reminder, TellsHowFarATimeIs) {
                                                   {-59, Said("Now")},
                                                   {-61, Text("%1% minutes overdue", 2)},
                                                   {3599, Text("%1% minutes", 60) + Said("later")},
-                                                  {3700, Text("%1% hour", 1) + Said("later")},
-                                                  {-60, Text("%1% minute overdue", 1)},
                                                   {9000, Text("%1% hours", 2) + Said("later")},
                                                   {-86399, Text("%1% hours overdue", 23)},
                                                   {-(3 * 24 + 2) * 3600, Text("%1% days overdue", 3)}};

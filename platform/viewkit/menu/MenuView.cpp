@@ -1,10 +1,14 @@
 #include "platform/viewkit/menu/MenuView.h"
 
+#include "platform/viewkit/app/Later.h"
 #include "platform/viewkit/image/Image.h"
 #include "platform/viewkit/input/Input.h"
 
+#include <QApplication>
+#include <QCursor>
 #include <QMenu>
 #include <QPixmap>
+#include <QPointer>
 
 namespace Viewkit {
 
@@ -55,9 +59,14 @@ void Menu::Open(const Opening& opening) {
         DidClose();
         return;
     }
-    QObject::connect(shown, &QMenu::aboutToHide, shown, [self, shown] {
+    const QPointer<QWidget> below = QApplication::widgetAt(QCursor::pos());
+    QObject::connect(shown, &QMenu::aboutToHide, shown, [self, shown, below] {
         self->DidClose();
         shown->deleteLater();
+        Later([below] {
+            if (below)
+                below->update(); // it still looks as if the pointer was over it
+        });
     });
     shown->setMinimumWidth(opening.width);
     shown->popup(opening.place);

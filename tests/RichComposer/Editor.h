@@ -102,11 +102,11 @@ protected:
         return FindInWindows(name);
     }
 
+    std::vector<std::string> calls; // outlives the window, whose page goes on calling while it closes
     const TestWindow window{R"(<window width="840" height="400">
         <include name="host" layout="email/editor_pane.xml" weight="1"/></window>)"};
     IChromeViewAction* const view = window.As<IChromeViewAction>("editor", "IChromeViewAction");
     const CMiniComPointerT<PageFactory> pages{new PageFactory};
-    std::vector<std::string> calls;
     CMiniComPointerT<IRichComposer> editor;
 
 private:

@@ -1,5 +1,6 @@
 #include "DllUIWrapper/form/CalendarForm.h"
 
+#include "DllUIWrapper/form/FormScreenUtils.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 
 namespace Varnu::PluginNS {
@@ -39,6 +40,7 @@ void ICalendarFormAction::Popup(int x, int y, const boost::function<void(int, in
     form->SetCalendarDay(day);
     form->BuildUI();
     form->MoveTo(x, y);
+    UI::CFormScreenUtils::LimitInWorkSpace(form);
     form->ShowNoActive();
 }
 

@@ -1,4 +1,6 @@
 #include "DllUIWrapper/form/CalendarForm.h"
+#include "DllUIWrapper/form/FormScreenUtils.h"
+#include "DllUIWrapper/helper/CommonUtils.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "platform/viewkit/Testing.h"
 
@@ -90,4 +92,14 @@ TEST(DatePicker, TurnsItsPages) {
     picker.Close();
     EXPECT_EQ(picker.picked, -1);
     SetZone("UTC");
+}
+
+TEST(DatePicker, StaysOnTheScreen) {
+    const auto screen = UI::CFormScreenUtils::GetWorkspaceRect();
+    ICalendarFormAction::Popup(screen.x + screen.width - 40, screen.y + screen.height - 40, {}, -1);
+    Settle();
+    ZQ::UI::INativeWindow* const picker = FindInWindows("calendar")->GetWindow();
+    EXPECT_TRUE(CommonUtils::IsInRect(picker->GetRect(), screen));
+    picker->Close(1);
+    Settle();
 }

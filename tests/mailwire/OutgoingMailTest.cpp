@@ -25,11 +25,13 @@ Mail MakeMail() {
     return mail;
 }
 
+std::string Read(IDllBuffer& buffer) {
+    return {static_cast<const char*>(buffer.GetData()), static_cast<std::size_t>(buffer.GetLength())};
+}
+
 std::string GetMessage(const Mail& mail) {
     CMiniComPointerT<IDllBuffer> buffer;
-    if (!mail->GetMessage(buffer.Receive()))
-        return {};
-    return {static_cast<const char*>(buffer->GetData()), static_cast<std::size_t>(buffer->GetLength())};
+    return mail->GetMessage(buffer.Receive()) ? Read(*buffer) : "";
 }
 
 Json Parse(const std::string& message) {
@@ -173,6 +175,31 @@ TEST(OutgoingMail, KeepsBlindCopiesFromTheOthers) {
     EXPECT_EQ(Parse(GetMessage(mail))["header"]["bcc"][0]["email"].string_value(), "eve@example.org");
     EXPECT_THAT(mail->GetEnvelope().recipients,
                 testing::ElementsAre("bob@example.org", "eve@example.org", "jo@xn--bcher-kva.example"));
+}
+
+TEST(OutgoingMail, IsSentAsItWasHandedOutUnlessItHasChangedSince) {
+    const Mail mail = MakeMail();
+    mail->AddAttachment("image/png", "a.png", "x", 1);
+    const std::string handedOut = GetMessage(mail);
+    EXPECT_EQ(Read(*mail->TakeMessage()), handedOut); // with the same random boundary
+
+    const std::function<void(OutgoingMail&)> changes[] = {
+        [](auto& mail) { mail.SetFrom("new", "ann@example.org"); },
+        [](auto& mail) { mail.AddTo("new", "carl@example.org"); },
+        [](auto& mail) { mail.SetSubject("new"); },
+        [](auto& mail) { mail.SetReferences("new@example.org"); },
+        [](auto& mail) { mail.SetMessageId("new"); },
+        [](auto& mail) { mail.SetDate(0); },
+        [](auto& mail) { mail.SetBody("new"); },
+        [](auto& mail) { mail.AddInlinePart("new", "image/png", "", "x", 1); },
+        [](auto& mail) { mail.AddAttachment("image/png", "new", "x", 1); },
+        [](auto& mail) { mail.AddCalendarPart("text/calendar", "new", 3); },
+    };
+    for (const auto& change : changes) {
+        const std::string before = GetMessage(mail);
+        change(*mail);
+        EXPECT_NE(Read(*mail->TakeMessage()), before);
+    }
 }
 
 TEST(OutgoingMail, LetsNoTextBeginAnotherHeader) {

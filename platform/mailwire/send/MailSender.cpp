@@ -22,7 +22,7 @@ void CloseWhenIdle(Account& account) {
         Worker::Clock::now() + std::chrono::seconds(3));
 }
 
-Result SendMail(Account& account, const OutgoingMail* mail, ICommonProgressCallback* callback) {
+Result SendMail(Account& account, OutgoingMail* mail, ICommonProgressCallback* callback) {
     if (!mail)
         return RefuseToSend("There is no mail to send");
     if (!mail->GetFault().empty())
@@ -30,15 +30,17 @@ Result SendMail(Account& account, const OutgoingMail* mail, ICommonProgressCallb
     if (mail->GetEnvelope().recipients.empty())
         return RefuseToSend("The mail has no recipient");
     Progress progress(callback);
-    const std::string message = mail->Compose();
-    const Result result = account.GetSmtpLine().Send(account.GetConfig().smtp, mail->GetEnvelope(), message,
+    const auto message = mail->TakeMessage();
+    const std::string_view whole(static_cast<const char*>(message->GetData()), message->GetLength());
+    const std::string_view shared = whole.substr(mail->ComposeBcc().size());
+    const Result result = account.GetSmtpLine().Send(account.GetConfig().smtp, mail->GetEnvelope(), shared,
                                                      [&](std::size_t sent) {
                                                          progress.Reach(sent);
                                                          return !account.GetSend()->IsStopped();
                                                      });
     CloseWhenIdle(account);
     if (result.IsSuccess())
-        progress.Finish(message.size() + mail->ComposeBcc().size());
+        progress.Finish(whole.size());
     return result;
 }
 

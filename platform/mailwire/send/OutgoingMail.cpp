@@ -42,11 +42,13 @@ std::string OutgoingMail::ReadStrictly(const char* text) {
 }
 
 void OutgoingMail::SetFrom(const char* name, const char* address) {
+    m_message.Reset();
     m_envelope.sender = WithAsciiHost(ReadStrictly(address));
     m_from = FormatAddress(ReadLine(name), m_envelope.sender);
 }
 
 void OutgoingMail::AddRecipient(std::string& list, const char* name, const char* address) {
+    m_message.Reset();
     const std::string recipient = WithAsciiHost(ReadStrictly(address));
     list += (list.empty() ? "" : ",\r\n ") + FormatAddress(ReadLine(name), recipient);
     auto& recipients = m_envelope.recipients;
@@ -55,32 +57,44 @@ void OutgoingMail::AddRecipient(std::string& list, const char* name, const char*
 }
 
 void OutgoingMail::SetSubject(const char* subject) {
+    m_message.Reset();
     m_subject = FormatText(ReadLine(subject));
 }
 
 void OutgoingMail::SetReferences(const char* references) {
+    m_message.Reset();
     m_references = ReadStrictly(references);
 }
 
 void OutgoingMail::SetMessageId(const char* id) {
+    m_message.Reset();
     m_id = ReadStrictly(id);
 }
 
+void OutgoingMail::SetDate(int seconds) {
+    m_message.Reset();
+    m_date = static_cast<unsigned>(seconds);
+}
+
 void OutgoingMail::SetBody(const char* html) {
+    m_message.Reset();
     m_body = Text(html);
 }
 
 void OutgoingMail::AddInlinePart(const char* cid, const char* type, const char* fileName, const void* data,
                                  int length) {
+    m_message.Reset();
     m_inlineParts.push_back(
         {ReadStrictly(type), Bytes(data, length), "inline", ReadLine(fileName), ReadStrictly(cid)});
 }
 
 void OutgoingMail::AddAttachment(const char* type, const char* fileName, const void* data, int length) {
+    m_message.Reset();
     m_attachments.push_back({ReadStrictly(type), Bytes(data, length), "attachment", ReadLine(fileName), ""});
 }
 
 void OutgoingMail::AddCalendarPart(const char* type, const void* data, int length) {
+    m_message.Reset();
     const std::string calendar = Text(type).empty() ? "text/calendar" : ReadStrictly(type);
     m_calendar.push_back({calendar + "; charset=utf-8", Bytes(data, length), "", "", ""});
 }
@@ -126,15 +140,24 @@ std::string OutgoingMail::ComposeBcc() const {
     return m_bcc.empty() ? "" : WriteHeader("Bcc", m_bcc);
 }
 
-bool OutgoingMail::GetMessage(IDllBuffer** out) {
-    if (!m_fault.empty())
-        return false;
+CMiniComPointerT<IDllBuffer> OutgoingMail::ComposeWhole() const {
     const std::string message = ComposeBcc() + Compose();
     CMiniComPointerT<IDllBuffer> buffer;
     buffer.Adopt(static_cast<IDllBuffer*>(CreateCommonData("IDllBuffer")));
     buffer->Set(message.data(), static_cast<int>(message.size()));
-    *out = buffer.Detach();
+    return buffer;
+}
+
+bool OutgoingMail::GetMessage(IDllBuffer** out) {
+    if (!m_fault.empty())
+        return false;
+    m_message = ComposeWhole();
+    *out = CMiniComPointerT(m_message).Detach();
     return true;
+}
+
+CMiniComPointerT<IDllBuffer> OutgoingMail::TakeMessage() {
+    return m_message ? std::move(m_message) : ComposeWhole();
 }
 
 } // namespace Mailwire

@@ -20,7 +20,7 @@ public:
     void AddAttachment(const char* type, const char* fileName, const void* data, int length) override;
     void SetReferences(const char* references) override;
     void SetMessageId(const char* id) override;
-    void SetDate(int seconds) override { m_date = static_cast<unsigned>(seconds); }
+    void SetDate(int seconds) override;
     void AddCalendarPart(const char* type, const void* data, int length) override;
     bool GetMessage(IDllBuffer** out) override;
 
@@ -31,8 +31,11 @@ public:
     // What everybody may read, and the one line more that stays with the sender.
     std::string Compose() const;
     std::string ComposeBcc() const;
+    // Both in one text, the line first. GetMessage leaves it here for the sending that follows.
+    CMiniComPointerT<IDllBuffer> TakeMessage();
 
 private:
+    CMiniComPointerT<IDllBuffer> ComposeWhole() const;
     std::string ReadStrictly(const char* text);
     void AddRecipient(std::string& list, const char* name, const char* address);
     std::string FormatReferences() const;
@@ -53,6 +56,8 @@ private:
     std::vector<OutgoingPart> m_inlineParts;
     std::vector<OutgoingPart> m_calendar;
     std::vector<OutgoingPart> m_attachments;
+
+    CMiniComPointerT<IDllBuffer> m_message; // as it was handed out, until something is changed
 };
 
 } // namespace Mailwire

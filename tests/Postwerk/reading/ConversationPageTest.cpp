@@ -85,6 +85,17 @@ TEST_F(ConversationPage, FetchesEarlierMailsTwentyAtATimeAndKeepsThePlace) {
         "true");
 }
 
+TEST_F(ConversationPage, KeepsTheOldestMailThatIsOpenWhenANewOneComes) {
+    const auto ids = AddConversation(21);
+    const Pane pane(account.Context());
+    pane.ShowMail(ids[0], inbox, {ids[1]});
+    EXPECT_TRUE(pane.page.Becomes(kTexts, "mail 2|mail 21"));
+    AddAnswer(ids[0], "mail 22");
+    EXPECT_TRUE(pane.page.Becomes(kTexts, "mail 2|mail 21|mail 22"));
+    pane.page.Eval("$('.earlier').click()");
+    EXPECT_TRUE(pane.page.Becomes("$$('.mail').length", "22"));
+}
+
 TEST_F(ConversationPage, StartsAtItsTargetWhereverThatLies) {
     const auto ids = AddConversation(30);
     const Pane pane(account.Context());

@@ -119,8 +119,11 @@ CBaseRenderPage::list_change_t CEmailGroupRenderPage::HandleEmailList(const id_s
     const auto group = services ? services->EMailGroupManager()->GetGroup(m_groupId) : nullptr;
     id_list_t mailIds = group ? PluginNS::RecordIdsOf(group->GetEMailList()) : id_list_t();
     m_hasMore = _Limit() < std::ssize(mailIds);
+    // What a newer mail has pushed beyond the limit stays on the page: it may be the one that is being read.
     if (m_hasMore)
-        mailIds.resize(_Limit());
+        mailIds.erase(std::remove_if(mailIds.begin() + _Limit(), mailIds.end(),
+                                     [this](int id) { return !m_shown.contains(id); }),
+                      mailIds.end());
     return _Show(mailIds);
 }
 

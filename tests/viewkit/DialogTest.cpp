@@ -88,3 +88,13 @@ TEST(FilePanel, AnswersOnceAlsoWhenItIsCancelled) {
     dialogs.OpenFile(window.Get(), log.Get(), L"", L"", L"", L"", L"eml|*.eml", true);
     EXPECT_THAT(log->paths, ElementsAre(L"/tmp/a.eml", L"/tmp/b.eml"));
 }
+
+TEST(FilePanel, SavesUnderTheEndingOfTheOnlyFileType) {
+    TestWindow window(R"(<window width="300" height="200"/>)");
+    const CMiniComPointerT<FileLog> log = new FileLog;
+    Services().GetDialogService()->SaveFile(window.Get(), log.Get(), L"", L"Save As", L"", L"", L"eml|*.eml");
+    Settle();
+    PressKey(ZQ::Types::KeyReturn);
+    ASSERT_TRUE(WaitFor([&] { return log->answers == 1; }));
+    EXPECT_THAT(log->paths, ElementsAre(testing::EndsWith(L"/Save As.eml")));
+}

@@ -51,6 +51,13 @@ void MakeRoom(QFileDialog& panel) {
     }
 }
 
+// What a name gets that is typed without an ending: the proposed name's, or else that of the only file type.
+QString EndingOf(const FilePanelTexts& texts) {
+    const QString proposed = QFileInfo(texts.name).suffix(), patterns = texts.filter.section('|', 1);
+    const bool isOneType = patterns.startsWith("*.") && patterns.count('*') == 1;
+    return proposed.isEmpty() && isOneType ? patterns.mid(2) : proposed;
+}
+
 void Prepare(QFileDialog& panel, FilePanel kind, const FilePanelTexts& texts) {
     panel.setAcceptMode(kind == FilePanel::Save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
     panel.setFileMode(kind == FilePanel::Save          ? QFileDialog::AnyFile
@@ -64,7 +71,7 @@ void Prepare(QFileDialog& panel, FilePanel kind, const FilePanelTexts& texts) {
         panel.setNameFilters(filters);
     if (kind == FilePanel::Save) {
         panel.selectFile(QFileInfo(texts.name).fileName()); // a name from a mail leads nowhere else
-        panel.setDefaultSuffix(QFileInfo(texts.name).suffix());
+        panel.setDefaultSuffix(EndingOf(texts));
     }
 }
 

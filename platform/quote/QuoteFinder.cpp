@@ -33,11 +33,18 @@ bool NamesDateOrAddress(std::string_view text) {
     return text.find('@') != text.npos || (numbers >= 2 && digits >= 5);
 }
 
+bool IsRuleWith(std::string_view text, std::initializer_list<std::string_view> words) {
+    return text.starts_with("--") && IsOneOf(Lower(Trim(text, "- ")), words);
+}
+
+// What follows is passed on, and is what the mail is about.
+bool IsForward(std::string_view text) {
+    return IsRuleWith(text, {"forwarded message", "转发邮件", "转发的邮件", "weitergeleitete nachricht"});
+}
+
 bool IsSeparator(std::string_view text) {
-    return text.starts_with("--") &&
-           IsOneOf(Lower(Trim(text, "- ")),
-                   {"original message", "forwarded message", "原始邮件", "邮件原件", "转发邮件", "转发的邮件",
-                    "ursprüngliche nachricht", "weitergeleitete nachricht"});
+    return IsForward(text) ||
+           IsRuleWith(text, {"original message", "原始邮件", "邮件原件", "ursprüngliche nachricht"});
 }
 
 enum class Field { None, From, Sent, Date, To, Cc, Subject };
@@ -93,7 +100,8 @@ public:
         for (std::size_t earlier; (earlier = StartOfBlockBefore(first)) < first;)
             first = earlier;
         // Within preformatted text a line may begin in the middle of a node.
-        if (first == 0 || first == m_lines.size() || m_lines[first - 1].lastNode == m_lines[first].firstNode)
+        if (first == 0 || first == m_lines.size() || IsForward(m_lines[first].text) ||
+            m_lines[first - 1].lastNode == m_lines[first].firstNode)
             return static_cast<int>(m_document.size());
         return FirstNodeBetween(m_lines[first - 1].lastNode, m_lines[first].firstNode);
     }

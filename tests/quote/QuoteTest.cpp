@@ -55,6 +55,9 @@ TEST(Quote, InDoubtNothingIsFolded) {
              "class=gmail_quote>question</blockquote>answer</div>",
              "Hi<blockquote type=cite>-----Original Message-----<br>question</blockquote>answer",
              "<br>---------- Forwarded message ----------<br>From: Ann<br>To: Bob<br>Subject: Plan<br>text",
+             "Bob<br>---------- Forwarded message ----------<br>From: Ann<br>Date: 3 May<br><br>text",
+             "Hi<div class=gmail_quote>---------- Forwarded message ---------<br>From: Ann<br>To: Bob<br>"
+             "Subject: Plan<br>text</div>",
              kIntroduction + "<blockquote type=cite>all there is</blockquote>",
              "As the poet said in 1799:<blockquote>a verse</blockquote>",
              "Your ticket<br>From: Berlin<br>To: Paris<br>Date: 3 May<br>Seat 12",

@@ -64,7 +64,8 @@ protected:
 };
 
 TEST_F(WindowTest, EachKindOfAnswerHasItsRecipientsAndSubjectAndClosesUnaskedWhileUntouched) {
-    const auto plain = Receive(), list = Receive("RE: Plan", "list@example.org");
+    const auto plain = Receive(), list = Receive("RE: Plan", "list@example.org"),
+               toMe = Receive("Plan", "me@example.org"), unnamed = Receive("");
     const std::tuple<std::function<void()>, Compose::texts_t, Compose::texts_t, std::wstring> cases[] = {
         {[&] { Editor::CreateNewEditor(context); }, {}, {}, L""},
         {[&] { Editor::CreateEditorForEMail(context, nullptr, "label:7:x@y.org", false); },
@@ -75,12 +76,15 @@ TEST_F(WindowTest, EachKindOfAnswerHasItsRecipientsAndSubjectAndClosesUnaskedWhi
          {L"ben"},
          {},
          L"re:Plan"},
+        {[&] { Editor::CreateEditorForEMail(context, list, "", false); }, {L"list"}, {}, L"RE: Plan"},
+        {[&] { Editor::CreateEditorForEMail(context, toMe, "", false); }, {L"ben"}, {}, L"re:Plan"},
         {[&] { Editor::CreateEditorForEMail(context, list, "", true); },
          {L"list", L"cleo"},
          {L"dan"},
          L"RE: Plan"},
         {[&] { Editor::CreateEditorForEMailForward(context, list); }, {}, {}, L"fw:RE: Plan"},
         {[&] { Editor::CreateEditorForEMailReEdit(context, plain); }, {L"cleo"}, {L"dan"}, L"Plan"},
+        {[&] { Editor::CreateEditorForEMailReEdit(context, unnamed); }, {L"cleo"}, {L"dan"}, L""},
     };
     for (const auto& [open, to, cc, subject] : cases) {
         open();
@@ -88,7 +92,7 @@ TEST_F(WindowTest, EachKindOfAnswerHasItsRecipientsAndSubjectAndClosesUnaskedWhi
         EXPECT_EQ(window.Tokens("to"), to);
         EXPECT_EQ(window.Tokens("cc"), cc);
         EXPECT_EQ(window["subject"]->GetText(), subject);
-        EXPECT_EQ(window.Holds("body.textContent.includes('old words')"), !subject.empty());
+        EXPECT_EQ(window.Holds("body.textContent.includes('old words')"), !subject.empty() || !cc.empty());
         EXPECT_TRUE((to.empty() ? window.Input("to") : window["editor"])->HasFocus());
         window->AutoSaveDraft();
         EXPECT_THAT(window.Close(), IsEmpty());

@@ -33,6 +33,14 @@ void AddOthers(CDraftAddressMetaInfoList& list, const CEMailHeader::address_list
             list.AddAddress(address->GetEMail(), address->GetTitle());
 }
 
+// Whom the sender names for answers, or else the sender.
+void AddAnswered(CDraftAddressMetaInfoList& list, CEMailHeader& header, CEMailContext& context) {
+    const std::size_t before = list.GetList().size();
+    AddOthers(list, header.GetReplyTo(), context);
+    if (list.GetList().size() == before)
+        AddOthers(list, {header.GetFrom()}, context);
+}
+
 std::string WithPrefix(const char* prefix, const std::wstring& subject) {
     const std::string text = CCodecConvertHelper::UnicodeToUtf8(subject);
     return boost::istarts_with(text, prefix) ? text : prefix + text;
@@ -82,9 +90,7 @@ draft_ptr Answer(const context_ptr& context, const mail_ptr& mail, draftAction_t
         draft->SetRefList(ReplyUtils::ListReferences(*header));
         draft->SetSubject(WithPrefix(action == draft_action_forward ? "fw:" : "re:", header->GetSubject()));
         if (action != draft_action_forward)
-            AddOthers(*to,
-                      header->GetReplyTo().empty() ? std::vector{header->GetFrom()} : header->GetReplyTo(),
-                      *context);
+            AddAnswered(*to, *header, *context);
         if (action == draft_action_reply_all) {
             AddOthers(*to, header->GetToAddressList(), *context);
             AddOthers(*cc, header->GetCcList(), *context);
@@ -105,8 +111,8 @@ draft_ptr Repeat(const context_ptr& context, CEMailInfo& mail) {
         AddOthers(*cc, header->GetCcList(), *context);
         draft->SetTo(to);
         draft->SetCc(cc);
+        draft->SetSubject(CCodecConvertHelper::UnicodeToUtf8(header->GetSubject()));
     }
-    draft->SetSubject(CCodecConvertHelper::UnicodeToUtf8(mail.GetSubject()));
     draft->SetBody(CEMailEditContent::GetQuotableText(mail), "");
     draft->SetAttachmentList(CarryFiles(mail));
     return draft;

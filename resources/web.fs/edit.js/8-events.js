@@ -5,6 +5,12 @@ function begin() {
   Style.report();
 }
 
+// A reply that was begun in another field goes on where it had come to.
+function qzt_editor_continue() {
+  const typed = Caret.element;
+  getSelection().collapse(typed, typed.childNodes.length - (typed.lastChild?.nodeName === 'BR'));
+}
+
 // The text of a page before this one, whose process has ended.
 function qzt_editor_restore(html) {
   body.innerHTML = html;

@@ -197,6 +197,16 @@ TEST_F(WindowTest, AQuickReplyThatIsContinuedHereIsNotDroppedUnasked) {
     EXPECT_THAT(window.Stored()->GetBody(), HasSubstr("begun"));
 }
 
+TEST_F(WindowTest, AQuickReplyGoesOnBehindWhatWasTyped) {
+    Receive();
+    account.Services().EMailReplyManager()->SwitchToFullEditor(
+        json11::Json::object{{"emailId", 1}, {"body", "begun<br>today"}});
+    Settle();
+    Compose window;
+    window.Write(" already");
+    EXPECT_TRUE(window.Holds("body.innerHTML.startsWith('<div>begun<br>today already<br>')"));
+}
+
 TEST_F(WindowTest, OneCancelStopsTheQuitAndAForcedQuitSaves) {
     Compose untouched(context), saved(context);
     saved.Write("keep");

@@ -131,6 +131,8 @@ void CEMailEditorForm::BindingData() {
     std::string page;
     CEMailDraftTplContent(GetContext(), boost::make_shared<std::string>(m_draft->GetBody())).GetResult(page);
     m_editor.LoadHtml(page);
+    if (m_unstored)
+        m_page.CallJS("qzt_editor_continue();");
 
     m_recipients.Load(*m_draft);
     m_subject.SetText(m_draft->GetSubject());

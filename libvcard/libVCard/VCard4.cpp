@@ -4,6 +4,8 @@
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/helper/format/ContentLineText.h"
 
+#include <boost/algorithm/string/predicate.hpp>
+
 #include <algorithm>
 #include <map>
 #include <set>
@@ -24,12 +26,12 @@ constexpr const char* kPropertyNames[] = {
 constexpr const char* kParameterNames[] = {"LANGUAGE",  "VALUE",    "PREF",    "ALTID", "PID", "TYPE",
                                            "MEDIATYPE", "CALSCALE", "SORT-AS", "GEO",   "TZ"};
 
+// In whatever case: some programs write all names small.
 template <class Type, std::size_t count>
-std::map<std::string, Type> ByName(const char* const (&names)[count]) {
-    std::map<std::string, Type> types;
-    for (std::size_t i = 0; i < count; ++i)
-        types[names[i]] = static_cast<Type>(i);
-    return types;
+Type TypeOf(const char* const (&names)[count], const std::string& name, Type unknown) {
+    const auto found = std::ranges::find_if(
+        names, [&](const char* other) { return boost::iequals(name, other, std::locale::classic()); });
+    return found == std::end(names) ? unknown : static_cast<Type>(found - names);
 }
 
 template <class Type, std::size_t count>
@@ -37,6 +39,9 @@ std::string NameOf(const char* const (&names)[count], Type type) {
     const auto index = static_cast<std::size_t>(type);
     return index < count ? names[index] : "";
 }
+
+constexpr std::string_view kFrame[] = {"BEGIN:VCARD", "VERSION:4.0", "VERSION:3.0", "VERSION:2.1",
+                                       "END:VCARD"};
 
 // Properties that a card has once at most.
 bool IsSingle(PropertyType type) {
@@ -46,10 +51,10 @@ bool IsSingle(PropertyType type) {
     return types.contains(type);
 }
 
-bool IsFrame(const std::string& line) {
-    static const std::set<std::string> frame = {"BEGIN:VCARD", "VERSION:4.0", "VERSION:3.0", "VERSION:2.1",
-                                                "END:VCARD"};
-    return frame.contains(line);
+bool IsFrame(std::string_view line) {
+    line = line.substr(0, line.find_last_not_of(" \t") + 1);
+    return std::ranges::any_of(
+        kFrame, [&](std::string_view frame) { return boost::iequals(line, frame, std::locale::classic()); });
 }
 
 bool BeginsLikeProperty(const std::string& line) {
@@ -75,7 +80,7 @@ std::string JoinSoftLineBreaks(std::string_view text) {
         const std::string_view line = whole.substr(0, whole.find_last_not_of("\r\n") + 1);
         text.remove_prefix(whole.size());
         goesOn =
-            line.ends_with('=') && !text.starts_with("END:VCARD") &&
+            line.ends_with('=') && !boost::istarts_with(text, "END:VCARD", std::locale::classic()) &&
             (goesOn || Varnu::AsciiText::ContainsNoCase(line.substr(0, line.find(':')), "QUOTED-PRINTABLE"));
         joined += goesOn ? line.substr(0, line.size() - 1) : whole;
     }
@@ -231,9 +236,7 @@ std::string VCard4::stringFromPropertyType(PropertyType type) {
 }
 
 PropertyType VCard4::enumFromPropertyType(const std::string& name) {
-    static const auto sPropertyMap = ByName<PropertyType>(kPropertyNames);
-    const auto type = sPropertyMap.find(name);
-    return type == sPropertyMap.end() ? PropertyType::CUSTOM : type->second;
+    return TypeOf(kPropertyNames, name, PropertyType::CUSTOM);
 }
 
 std::string VCard4::stringFromParameterType(ParameterType type) {
@@ -241,9 +244,7 @@ std::string VCard4::stringFromParameterType(ParameterType type) {
 }
 
 ParameterType VCard4::enumFromParameterType(const std::string& name) {
-    static const auto sParameterMap = ByName<ParameterType>(kParameterNames);
-    const auto type = sParameterMap.find(name);
-    return type == sParameterMap.end() ? ParameterType::INVALID_PARAMETER : type->second;
+    return TypeOf(kParameterNames, name, ParameterType::INVALID_PARAMETER);
 }
 
 } // namespace lvc4

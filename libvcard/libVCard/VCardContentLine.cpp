@@ -5,6 +5,7 @@
 #include "DllUIWrapper/helper/format/ContentLineText.h"
 #include "libvcard/libVCard/Charset.h"
 
+#include <boost/algorithm/string/case_conv.hpp>
 #include <boost/algorithm/string/join.hpp>
 #include <boost/algorithm/string/predicate.hpp>
 
@@ -132,12 +133,14 @@ void ContentLine::ReadParameter(const std::string& text) {
     }
     const ParameterType type = enumFromParameterType(parts[0]);
     if (type == ParameterType::INVALID_PARAMETER) {
-        m_customParameters.push_back({parts[0], parts[1], HasXNamePrefix(parts[0])});
+        const bool isX = HasXNamePrefix(parts[0]);
+        m_customParameters.push_back(
+            {isX ? parts[0] : boost::to_upper_copy(parts[0], std::locale::classic()), parts[1], isX});
         return;
     }
     std::string& value = m_parameters[type];
     if (!value.empty())
-        m_otherParameters.push_back(parts[0] + "=" + value);
+        m_otherParameters.push_back(stringFromParameterType(type) + "=" + value);
     value = parts[1];
 }
 

@@ -95,6 +95,9 @@ TEST(CardTest, KeepsWhateverACardHolds) {
     for (const auto& example : cases)
         EXPECT_EQ(Rewrite(Card(example.text)), Card(example.written));
     EXPECT_EQ(Rewrite("\nBEGIN:VCARD\nVERSION:3.0\nFN:Jane\n Doe\nEND:VCARD\n"), Card("FN;:JaneDoe\r\n"));
+    EXPECT_EQ(Rewrite("begin:vcard\nversion:2.1\nfn;encoding=quoted-printable:J=C3=B6rg\n"
+                      "item1.tel;type=cell;type=pref;x-a=b:1\nEnd:vCard \n"),
+              Card("FN;:Jörg\r\nitem1.TEL;TYPE=cell;TYPE=pref;x-a=b:1\r\n"));
 }
 
 TEST(CardTest, TellsWhenThereIsNothingToRead) {
@@ -113,16 +116,16 @@ TEST(CardTest, TellsWhenThereIsNothingToRead) {
 
 TEST(CardTest, FindsAndRemovesLinesByProperty) {
     VCard4 card;
-    card.loadFromString(Card("FN:a\r\nTEL:1\r\nGENDER:Male\r\ntel:2\r\nTEL:3\r\n"));
+    card.loadFromString(Card("FN:a\r\nTEL:1\r\nGENDER:Male\r\nx-tel:2\r\ntel:3\r\n"));
     EXPECT_THAT(Values(card, VCard4Property::TEL), testing::ElementsAre("1", "3"));
     EXPECT_THAT(Values(card, VCard4Property::GENDER), testing::IsEmpty());
-    EXPECT_EQ(card.contentLinesForProperty("tel").size(), 1);
+    EXPECT_EQ(card.contentLinesForProperty("x-tel").size(), 1);
     EXPECT_FALSE(card.addContentLine(VCard4::ContentLine("FN:")));
     card.removeContentLinesWithProperty(VCard4Property::TEL, "FN");
     card.removeContentLinesWithProperty(VCard4Property::GENDER, "");
-    EXPECT_EQ(card.toString(), Card("FN;:a\r\ntel;:2\r\n"));
+    EXPECT_EQ(card.toString(), Card("FN;:a\r\nx-tel;:2\r\n"));
     card.removeContentLinesWithProperty(VCard4Property::CUSTOM, "FN");
-    EXPECT_EQ(card.toString(), Card("tel;:2\r\n"));
+    EXPECT_EQ(card.toString(), Card("x-tel;:2\r\n"));
     card.removeAllContentLines();
     EXPECT_EQ(card.toString(), Card(""));
 }

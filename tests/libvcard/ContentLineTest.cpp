@@ -10,7 +10,7 @@ using VCard4Property = VCard4::PropertyType;
 using VCard4Parameter = VCard4::ParameterType;
 
 TEST(ContentLineTest, ReadsGroupNameParametersAndValue) {
-    const Line line("item1.EMAIL;X-A=2;TYPE=work;PREF=1;type=x;:jane@example.com\r\n");
+    const Line line("item1.EMAIL;X-A=2;TYPE=work;PREF=1;x-a=x;:jane@example.com\r\n");
     EXPECT_TRUE(line.validate());
     EXPECT_EQ(line.groupName(), "item1");
     EXPECT_EQ(line.property(), VCard4Property::EMAIL);
@@ -18,16 +18,16 @@ TEST(ContentLineTest, ReadsGroupNameParametersAndValue) {
     EXPECT_EQ(line.propertyValue(), "jane@example.com");
     EXPECT_EQ(line.valueForParameter(VCard4Parameter::TYPE), "work");
     EXPECT_FALSE(line.hasParameter(VCard4Parameter::LANGUAGE));
-    EXPECT_EQ(line.valueForCustomParameter("type"), "x");
+    EXPECT_EQ(line.valueForCustomParameter("x-a"), "x");
     EXPECT_FALSE(line.hasCustomParameter("TYPE"));
-    EXPECT_EQ(line.toString(), "item1.EMAIL;PREF=1;TYPE=work;X-A=2;type=x:jane@example.com");
+    EXPECT_EQ(line.toString(), "item1.EMAIL;PREF=1;TYPE=work;X-A=2;x-a=x:jane@example.com");
 }
 
 // What a line is written back as.
 TEST(ContentLineTest, WritesWhatItRead) {
     const std::map<std::string, std::string> lines = {
         {"FN:Jane Doe", "FN;:Jane Doe"},
-        {"email:a@example.com", "email;:a@example.com"},
+        {"email;type=home:a@example.com", "EMAIL;TYPE=home:a@example.com"},
         {"TEL;VALUE=uri:tel:+1-555-0100;ext=2", "TEL;VALUE=uri:tel:+1-555-0100;ext=2"},
         {"TEL;HOME;TYPE=voice;TYPE=cell:1", "TEL;HOME;TYPE=voice;TYPE=cell:1"},
         {"X;P=\"a:b;c=d\":v", "X;P=\"a:b;c=d\":v"},

@@ -11,26 +11,27 @@ namespace {
 
 using Property = lvc4::VCard4::PropertyType;
 
-constexpr std::string_view kBegin = "BEGIN:VCARD", kSpace = " \t\r\n", kByteOrderMark = "\xEF\xBB\xBF";
+constexpr std::string_view kBegin = "begin:vcard", kEnd = "end:vcard", kSpace = " \t\r\n",
+                           kByteOrderMark = "\xEF\xBB\xBF";
 
 // None unless the text begins with a card. The same words within a line, a note's for example, begin none.
 std::vector<std::string> CutIntoCards(std::string_view text) {
     if (text.starts_with(kByteOrderMark))
         text.remove_prefix(kByteOrderMark.size());
     text.remove_prefix(std::min(text.find_first_not_of(kSpace), text.size()));
+    const std::string lower = AsciiText::Lower(text); // some programs write all names small
     std::vector<std::string> cards;
-    while (text.starts_with(kBegin)) {
-        std::size_t next = 0;
+    for (std::size_t begin = 0, next = 0; lower.compare(begin, kBegin.size(), kBegin) == 0; begin = next) {
         std::string_view card;
         do {
-            next = std::min(text.find(kBegin, next + 1), text.size());
-            card = text.substr(0, next);
+            next = std::min(lower.find(kBegin, next + 1), lower.size());
+            card = text.substr(begin, next - begin);
             if (card.ends_with(kByteOrderMark)) // of files that were put together
                 card.remove_suffix(kByteOrderMark.size());
             card = card.substr(0, card.find_last_not_of(kSpace) + 1);
-        } while (next < text.size() && text[next - 1] != '\n' && !card.ends_with("END:VCARD"));
+        } while (next < lower.size() && lower[next - 1] != '\n' &&
+                 !std::string_view(lower).substr(begin, card.size()).ends_with(kEnd));
         cards.emplace_back(card);
-        text.remove_prefix(next);
     }
     return cards;
 }

@@ -143,13 +143,14 @@ TEST(AddressBook, ImportNamesEachCardAndGivesAnAddressToTheFirst) {
                             "\xEF\xBB\xBF\r\n" + card("FN:Ann\r\nNOTE:see BEGIN:VCARD\r\nEMAIL:A@x.org") +
                                 card("N:Li;Lei;;;\r\nEMAIL:a@x.org\r\nEMAIL:l@x.org") + "\r\n" +
                                 card("FN:No address") + "\r\n" + card("EMAIL:bare@x.org") + "\r\n" +
-                                card("FN:Twin\r\nEMAIL:L@x.org"));
+                                card("FN:Twin\r\nEMAIL:L@x.org") +
+                                "\r\nbegin:vcard\r\nfn:Moe\r\nemail;internet:moe@x.org\r\nend:vcard\r\n");
     FileContentHelper::Save(std::string("other.vcf"), "Dear Ann");
     const auto found = ReadVCardFiles({L"cards.vcf", L"other.vcf", L"missing.vcf"});
     std::vector<std::string> persons;
     for (const auto& person : found.persons)
         persons.push_back(person.name + " " + boost::join(person.addresses, ","));
-    EXPECT_THAT(persons, ElementsAre("Ann a@x.org", "Li Lei l@x.org", "bare bare@x.org"));
+    EXPECT_THAT(persons, ElementsAre("Ann a@x.org", "Li Lei l@x.org", "bare bare@x.org", "Moe moe@x.org"));
     EXPECT_THAT(found.refusedFiles, ElementsAre(L"other.vcf", L"missing.vcf"));
     EXPECT_EQ(found.cardsWithoutAddress, 1);
 }

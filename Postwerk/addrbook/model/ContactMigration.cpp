@@ -39,7 +39,7 @@ void IContactPersonManager::AsyncMigrateContacts(const std::function<void(int)>&
         for (auto& entry : work) {
             percent += kPercentForAGroup;
             const auto stored = [=, groupId = entry.first, count = entry.second.size()](const ids_t& ids) {
-                *failed |= ids.size() < count;
+                *failed |= ids.empty() && count != 0;
                 CallCopy(progress, groupId, percent);
                 if (groupId == lastId)
                     CallCopy(done, *failed ? 0 : 1);

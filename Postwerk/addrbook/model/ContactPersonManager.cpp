@@ -110,7 +110,13 @@ void Manager::AsyncCreatePersonList(std::vector<new_person_t> persons,
     GetABContext()->ABAppRes()->Write(
         [persons = std::make_shared<std::vector<new_person_t>>(std::move(persons)), created,
          context = GetABContext()](ContactDBManager& database) {
-            for (const auto& [name, nickName, extInfo, groupId, addresses] : *persons) {
+            for (auto& [name, nickName, extInfo, groupId, addresses] : *persons) {
+                // The file may know an owner who has not reached the memory yet.
+                const auto taken = std::erase_if(addresses, [&](const std::string& address) {
+                    return database.GetContactPersonLinkByMail(address).IsValid();
+                });
+                if (taken && addresses.empty())
+                    continue;
                 const auto row = database.CreateContactPerson({0, name, nickName, extInfo, groupId});
                 for (const std::string& address : addresses)
                     database.CreateContactPersonLink({0, row->m_personId, address});

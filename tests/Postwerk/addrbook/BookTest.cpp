@@ -83,6 +83,20 @@ TEST(AddressBook, AfterManyChangesAndAQuitInMidRunTheFileHoldsWhatWasShown) {
     reopened->Stop();
 }
 
+TEST(AddressBook, ANewAddressIsGivenToOnePersonOnly) {
+    const StoreAccount account;
+    const Book book(account.Context());
+    std::vector<std::string> created;
+    for (const std::vector<std::string>& addresses :
+         {std::vector<std::string>{"ann@x.org"}, {"ANN@x.org"}, {"ann@x.org", "b@x.org"}})
+        book.data->CreateNewPerson("Ann", "", addresses, "", [&](const auto& person) {
+            created.push_back(person ? boost::join(person->GetAddressList(), ",") : "nobody");
+        });
+    book.Settle();
+    EXPECT_THAT(created, ElementsAre("ann@x.org", "nobody", "b@x.org"));
+    EXPECT_EQ(book.persons->GetContactPersonList().size(), 2u);
+}
+
 TEST(AddressBook, AFileThatCannotBeOpenedIsToldOfAndKept) {
     std::vector<std::wstring> errors;
     const auto former =

@@ -18,8 +18,8 @@ public:
     void SetMenu(const CBasePopupMenu* menu) { m_action(&Action::SetMenu, menu->GetRaw()); }
     // A menu of these titles. `picked` hears the index of the one that the person picks.
     void SetChoices(const std::vector<std::wstring>& titles, const boost::function<void(int)>& picked = {});
+    // Nothing is picked when it is negative.
     void SetSelectedIndex(int index) { m_action(&Action::SetSelectedIndex, index); }
-    // Negative when nothing is picked.
     int GetSelectedIndex() const { return m_action ? m_action->GetSelectedIndex() : -1; }
     std::wstring GetText() const { return m_action ? m_action->GetText() : L""; }
 };

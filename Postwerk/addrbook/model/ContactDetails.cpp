@@ -73,12 +73,6 @@ public:
             CVCardHelper::SetPropertyFields(m_card, property, values);
     }
 
-    // The form always has a gender, also for a card with one that it can't read.
-    void Gender() {
-        if (!m_before.gender.empty() || m_now.gender != "M" || !m_card.hasContentLine(Property::GENDER))
-            Value(Property::GENDER, &Details::gender);
-    }
-
     // In the order of their values, and behind them the lines that had no row.
     void Rows(Property property, Details::rows_t Details::*rows, type_names_t types) {
         const auto old = m_card.contentLinesForProperty(property);
@@ -124,8 +118,8 @@ CContactCardText::CContactCardText(const CContactPerson& person) {
     ReadFields(m_card, Property::ORG, kOrganisation, details);
     ReadFields(m_card, Property::ADR, kPostal, details);
     details.nickName = value(Property::NICKNAME);
-    if (const std::string gender = value(Property::GENDER); !gender.empty())
-        details.gender = gender.front() == 'M' ? "M" : "F";
+    if (const std::string gender = value(Property::GENDER).substr(0, 1); gender == "M" || gender == "F")
+        details.gender = gender;
     details.birthday = value(Property::BDAY);
     details.title = value(Property::TITLE);
     details.note = value(Property::NOTE);
@@ -148,7 +142,7 @@ std::string CContactCardText::Write(const contact_details_t& details) const {
     writer.Rows(Property::TEL, &Details::phones, kPhoneTypes);
     writer.Fields(Property::N, kName);
     writer.Value(Property::NICKNAME, &Details::nickName);
-    writer.Gender();
+    writer.Value(Property::GENDER, &Details::gender);
     writer.Fields(Property::ORG, kOrganisation);
     writer.Value(Property::TITLE, &Details::title);
     writer.Fields(Property::ADR, kPostal);

@@ -24,7 +24,7 @@ struct contact_details_t {
     using rows_t = std::array<row_t, kRows>;
 
     std::string familyName, firstName, nickName;
-    std::string gender; // "M", "F" or empty
+    std::string gender; // "M", "F", or empty for all else
     std::string birthday, company, department, title;
     rows_t emails, phones;
     std::string country, province, city, postcode, street;

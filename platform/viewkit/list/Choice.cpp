@@ -5,6 +5,7 @@
 #include <QComboBox>
 #include <QStylePainter>
 
+#include <algorithm>
 #include <cstring>
 
 namespace Viewkit {
@@ -82,10 +83,10 @@ void Choice::SetMenu(ZQ::UI::IQueryObject* menu) {
 }
 
 void Choice::SetSelectedIndex(int index) {
-    if (!m_menu || index < 0 || index >= m_menu->GetItemCount())
+    if (!m_menu || index >= m_menu->GetItemCount())
         return;
-    m_selected = index;
-    SetText(m_menu->GetTitle(index));
+    m_selected = std::max(index, -1);
+    SetText(index < 0 ? L"" : m_menu->GetTitle(index));
 }
 
 void Choice::Open() {

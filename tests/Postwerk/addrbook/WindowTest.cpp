@@ -112,6 +112,7 @@ TEST_F(Contacts, NothingIsStoredWhileAFieldIsWrong) {
     EXPECT_THAT(ann->GetAddressList(), ElementsAre("a@x.org", "c@x.org", "d@x.org", "e@x.org"));
     EXPECT_THAT(ann->GetExtInfo(), HasSubstr("TEL;TYPE=fax:555"));
     EXPECT_THAT(ann->GetExtInfo(), HasSubstr("NOTE;:a\\nb"));
+    EXPECT_THAT(ann->GetExtInfo(), testing::Not(HasSubstr("GENDER"))) << "nobody has chosen one";
     EXPECT_TRUE(rows[L"Anna"]);
     EXPECT_EQ(Shown("edt_phone_0"), L"555");
 }

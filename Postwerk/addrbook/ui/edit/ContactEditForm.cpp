@@ -79,7 +79,7 @@ public:
             m_fields[name].SetOnTextChanged([this] { __OfferDisplayNames(); });
         m_gender.Attach(FindControl("gender_input"));
         m_gender.SetChoices({GetMText("Gender male"), GetMText("Gender female")});
-        m_gender.SetSelectedIndex(0);
+        m_gender.SetSelectedIndex(-1);
         m_rowsPanel.Attach(FindControl("typed_rows"));
         m_emails.Attach(m_rowsPanel, CTypedRows::Emails);
         m_phones.Attach(m_rowsPanel, CTypedRows::Telephones);
@@ -132,7 +132,7 @@ private:
             m_fields[i].SetText(Wide(details.*kFields[i].second));
             m_shown[i] = m_fields[i].GetText();
         }
-        m_gender.SetSelectedIndex(details.gender == "F");
+        m_gender.SetSelectedIndex(details.gender == "M" ? 0 : details.gender == "F" ? 1 : -1);
         m_emails.SetRows(details.emails);
         m_phones.SetRows(details.phones);
     }
@@ -143,7 +143,8 @@ private:
         for (int i = 0; i < kFieldCount; ++i)
             if (__IsChanged(i))
                 details.*kFields[i].second = Utf8(m_fields[i].GetText());
-        details.gender = m_gender.GetSelectedIndex() == 0 ? "M" : "F";
+        if (const int gender = m_gender.GetSelectedIndex(); gender >= 0)
+            details.gender = gender == 0 ? "M" : "F";
         details.emails = m_emails.GetRows();
         details.phones = m_phones.GetRows();
         return details;

@@ -6,6 +6,8 @@
 #include "DllUIWrapper/helper/BindWeak.h"
 #include "DllUIWrapper/loop/FileLoop.h"
 #include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/addrbook/model/AddrBookAppResource.h"
+#include "Postwerk/addrbook/model/ContactPersonManager.h"
 #include "Postwerk/addrbook/model/VCardImport.h"
 #include "Postwerk/addrbook/ui/AddrBookTexts.h"
 #include "Postwerk/addrbook/ui/DropDown.h"
@@ -47,7 +49,7 @@ private:
     CButton m_import;
 };
 
-void TellWhatWasLeftOut(const vcard_import_t& found) {
+void TellWhatWasLeftOut(const vcard_import_t& found, std::ptrdiff_t known) {
     std::vector<std::wstring> lines;
     for (const std::wstring& path : found.refusedFiles)
         lines.push_back(AnyFormatString(GetMText("%1% is not a vCard file, or cannot be read."),
@@ -55,6 +57,9 @@ void TellWhatWasLeftOut(const vcard_import_t& found) {
     if (found.cardsWithoutAddress)
         lines.push_back(AnyFormatString(GetMText("Cards without an email address were not imported: %1%"),
                                         found.cardsWithoutAddress));
+    if (known)
+        lines.push_back(AnyFormatString(
+            GetMText("Cards of contacts that you have already were not imported: %1%"), known));
     if (!lines.empty())
         Tell(boost::join(lines, L"\n"));
 }
@@ -165,10 +170,17 @@ private:
         const auto data = IAddrBookListDataAction::GetAddrBookDataAction(book);
         if (!data)
             return __SetBusy(false);
-        data->CreateNewPersonList(std::move(found->persons), [weak = weak_from_this(), found](const auto&) {
-            BindWeak(weak, &CAddrBookUIView::__SetBusy, false)();
-            TellWhatWasLeftOut(*found);
-        });
+        const auto isKnown = [persons = book->ABAppRes()->ContactPersonManager()](const auto& card) {
+            return std::ranges::all_of(card.addresses, [&](const auto& address) {
+                return !!persons->GetContactPersonByAddr(address);
+            });
+        };
+        const auto known = std::ranges::count_if(found->persons, isKnown);
+        data->CreateNewPersonList(std::move(found->persons),
+                                  [weak = weak_from_this(), found, known](const auto&) {
+                                      BindWeak(weak, &CAddrBookUIView::__SetBusy, false)();
+                                      TellWhatWasLeftOut(*found, known);
+                                  });
     }
 
     ZQ::UI::INativeWindow* m_window = nullptr; // valid while the buttons have their controls

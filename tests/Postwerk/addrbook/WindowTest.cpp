@@ -1,5 +1,6 @@
 #include "tests/Postwerk/addrbook/Book.h"
 
+#include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "Postwerk/addrbook/store/ContactDBManager.h"
 #include "Postwerk/addrbook/ui/ABModuleMain.h"
@@ -231,15 +232,19 @@ TEST_F(Contacts, TheSmallDialogsMakeAContactAndNameASection) {
                                      Said("Category MyBuddies"), L"Ann"});
 }
 
-TEST_F(Contacts, AFileThatIsNoCardIsNamed) {
+TEST_F(Contacts, AnImportTellsWhatItLeavesOut) {
+    book.Add("Ann", {"ann@x.org"});
     FileContentHelper::Save(std::string("letter.vcf"), "Dear Ann");
-    AnswerFilePanel({L"letter.vcf"});
+    FileContentHelper::Save(std::string("ann.vcf"), "BEGIN:VCARD\nFN:Ann\nEMAIL:ANN@x.org\nEND:VCARD\n");
+    AnswerFilePanel({L"letter.vcf", L"ann.vcf"});
     AnswerMessageBox(0);
     Click("btn_more_func");
     ZQ::Testing::Click(Opened("btn_import_vcf"));
     Texts told;
     WaitFor([&] { return !(told = TakeMessages()).empty(); }, 10'000);
-    EXPECT_THAT(told, ElementsAre(HasSubstr(L"letter.vcf")));
+    const std::wstring known = Said("Cards of contacts that you have already were not imported: %1%");
+    EXPECT_THAT(told, ElementsAre(testing::AllOf(HasSubstr(L"letter.vcf"),
+                                                 testing::EndsWith(AnyFormatString(known.c_str(), 1)))));
 }
 
 TEST_F(Contacts, ImportPicksUpTheVipSendersOnce) {

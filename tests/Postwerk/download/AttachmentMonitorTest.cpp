@@ -65,6 +65,7 @@ TEST_F(AttachmentMonitor, SavedFilesEqualTheOriginalsAndStayInTheFolderWhateverT
         {{"x.a/../../b", "slash in the extension"}, "b.data"},
         {{"=?utf-8?q?a=0Ab=1B:c.txt?=", "controls"}, "ab_c.txt"},
         {{"=?utf-8?q?=E6=8A=A5=E5=91=8A?=", "chinese"}, "报告.data"},
+        {{"Offer No. 12 of December for all guests", "sentence"}, "Offer No. 12 of December for all guests"},
         {{std::string(400, 'n') + ".pdf", "long"}, std::string(160, 'n') + ".pdf"},
     };
     std::vector<File> files;

@@ -39,7 +39,12 @@ std::wstring Write(const std::string& name, const std::string& bytes) {
 std::string CleanName(const std::string& name) {
     std::string safe = FileActionUtils::GetSafeFileName(name);
     std::ranges::replace(safe, ':', '_');
-    const auto [stem, extension] = Split(safe.empty() ? "attachment" : safe);
+    if (safe.empty())
+        return "attachment";
+    // Where all fits, a sentence behind a full stop is no extension to be cut.
+    if (safe.size() <= kLongestStem + kLongestExtension)
+        return safe;
+    const auto [stem, extension] = Split(safe);
     return Shortened(stem, kLongestStem) + Shortened(extension, kLongestExtension);
 }
 

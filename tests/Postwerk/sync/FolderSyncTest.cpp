@@ -110,6 +110,15 @@ TEST_F(FolderSync, TheStoreFollowsWhatAnotherClientDoes) {
     EXPECT_TRUE(BecomesEqual("Entwürfe 日本"));
 }
 
+TEST_F(FolderSync, AllMailThatCameMeanwhileIsFetched) {
+    SignIn(450);
+    m_me->Admin({"copy"}, {"Sent", "mailbox", "INBOX", "uid", "1:3"});
+    m_me->Sync("Sent");
+    m_me->Admin({"copy"}, {"Sent", "mailbox", "INBOX", "all"});
+    Syncs().ReSyncFolder(m_me->FolderId("Sent"));
+    EXPECT_TRUE(BecomesEqual("Sent"));
+}
+
 TEST_F(FolderSync, NewMailComesByItself) {
     SignIn(3);
     std::vector<int> announced;

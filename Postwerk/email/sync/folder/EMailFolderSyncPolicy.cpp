@@ -126,11 +126,13 @@ void Policy::DoFilter(const unsigned* uids, int count, IFolderSyncResponse* resp
     if (count <= 0 || !writer)
         return;
     const unsigned windowEnd = std::exchange(m_previousFirstUid, uids[0]);
-    const auto done = [self = self_t(this), held, isFirst = windowEnd == 0,
+    const auto done = [self = self_t(this), held, isFirst = windowEnd == 0, oldest = uids[0],
                        write = WatchWrite()](const uid_list_t& toFetch, const uid_list_t& local) {
         if (self->m_isValidityPending)
             return;
         write->Tell(true);
+        self->m_isCatchingUp =
+            self->m_extent == Extent::FirstBatch && !toFetch.empty() && toFetch.front() == oldest;
         const auto answer = [held, toFetch,
                              known = self->m_extent == Extent::NewMail ? uid_list_t() : local] {
             Answer(*held, toFetch, known);
@@ -173,7 +175,7 @@ bool Policy::IsContinue(IDllJsonData* progress) {
             AnyFormatString(LangUtils::GetMText("Sync EMail:[%1%->%2%]"), progress->GetInt32("from"),
                             progress->GetInt32("to")));
     });
-    return !m_isFinished && !m_hasFailedWrite;
+    return (!m_isFinished || m_isCatchingUp) && !m_hasFailedWrite;
 }
 
 // The end of a whole folder comes after the answer to its closing batch, so all its writes are done by then.

@@ -19,7 +19,7 @@ class EMailFolderSyncPolicyImpl : public CBaseMiniComImplT<EMailFolderSyncPolicy
 public:
     enum class Extent {
         Whole,
-        FirstBatch, // the folder was here before; more only when it is asked for
+        FirstBatch, // the folder was here before; more only of new mail, or when it is asked for
         NewMail,    // and no flags
     };
 
@@ -48,6 +48,7 @@ private:
     unsigned m_previousFirstUid = 0;
     bool m_hasNetworkError = false;
     std::atomic<bool> m_isFinished;
+    std::atomic<bool> m_isCatchingUp = false; // the last batch has not reached the mail that was here before
     std::atomic<bool> m_isValidityPending = false; // the store may still hold UIDs of another numbering
     std::atomic<bool> m_hasFailedWrite = false;
 };

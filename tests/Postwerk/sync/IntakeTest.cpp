@@ -214,6 +214,23 @@ TEST_F(Intake, ASentMailStandsOnceAlsoWhenTheServersCopyComesFirst) {
     EXPECT_THAT(Sql("select folderId, emailUID from emailFolderLinkBean_t"), ElementsAre("2|40"));
 }
 
+TEST_F(Intake, AMailToOneselfIsUnreadUntilTheCopyThatCameBackIsRead) {
+    const Json::object marker{{"x-zorvan-guid", "guid"}, {"from", Address("me@example.org")}};
+    const auto copy = [&](unsigned uid, int flags) {
+        return Mail{.uid = uid, .subject = "note", .flags = flags, .header = marker};
+    };
+    const auto sync = [this](int folder, int uid, int flags) {
+        Writer().ASyncEMailFlags(folder, ListOf({Json::object{{"uid", uid}, {"flag", flags}}}), {});
+        return Sql("select m_flags from emailContentBean_t");
+    };
+    StoreAsSent({.subject = "note", .header = marker}, "guid");
+    Store(m_inbox, {copy(1, 0)});
+    Store(m_sent, {copy(2, 1)});
+    EXPECT_THAT(sync(m_sent, 2, 1), ElementsAre("0"));
+    EXPECT_THAT(sync(m_sent, 2, 5), ElementsAre("4"));
+    EXPECT_THAT(sync(m_inbox, 1, 5), ElementsAre("5"));
+}
+
 TEST_F(Intake, AMarkerThatWasCopiedOrMadeUpHidesNoMail) {
     const auto marked = [](const std::string& marker) { return Json::object{{"x-zorvan-guid", marker}}; };
     StoreAsSent({.subject = "sent", .header = marked("guid")}, "guid");

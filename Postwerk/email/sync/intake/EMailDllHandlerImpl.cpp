@@ -6,6 +6,7 @@
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/context/OwnAddress.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/protocol/EMailRecords.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
@@ -51,6 +52,20 @@ std::string ___RemoveReturnAndBlank(std::string subject) {
 }
 
 } // namespace
+
+bool FollowServerFlags(CEMailDatabaseManager& database, CEMailContentBean& mail, int flags, int folderId) {
+    const auto liesElsewhere = [&] {
+        return std::ranges::any_of(mail.GetLinks(), [&](const auto& link) {
+            return link->folderId != folderId && link->GetUID() != 0;
+        });
+    };
+    if ((flags & kMailRead) && !mail.IsReaded() && liesElsewhere()) {
+        const auto folder = database.GetFolder(folderId);
+        if (folder.IsValid() && folder->m_folderType == folder_sent)
+            flags &= ~kMailRead;
+    }
+    return mail.UpdateEMailFlag(flags);
+}
 
 CEMailDllHandlerImpl::CEMailDllHandlerImpl(CEMailDatabaseManager& database, int folderId)
     : m_database(database)
@@ -126,7 +141,7 @@ void CEMailDllHandlerImpl::AdoptSentCopy(mail_ptr_t& mail, const IEMailContent& 
     LOG_LINE(info) << "Find local sent email[" << mail->contentid << "],update the status";
     mail->serverdate = identity.date;
     mail->display_priority = identity.GetDisplayPriority();
-    mail->SetFlags(record.GetFlags());
+    FollowServerFlags(m_database, *mail.GetBean(), record.GetFlags(), m_folderId);
 
     auto& links = mail->GetLinks();
     const auto waiting = std::ranges::find_if(

@@ -8,6 +8,12 @@ namespace Varnu::PluginNS {
 
 class IEMailContent;
 
+// Gives a stored mail the flags that the server has for its copy in this folder. False: nothing has changed.
+// What is sent counts as read at once, so the Sent copy of a mail to oneself doesn't tell whether the one
+// that came back has been read.
+bool FollowServerFlags(EMailNS::CEMailDatabaseManager& database, EMailNS::CEMailContentBean& mail, int flags,
+                       int folderId);
+
 // Stores a batch of mail records for one folder (0: for none). It lives within one transaction: Store each
 // record, Finish, commit, Announce. After a throw it is of no more use. Write loop.
 class CEMailDllHandlerImpl {

@@ -180,7 +180,8 @@ void Writer::ASyncEMailFlags(int folderId, CMiniComPointerT<IDllList> flags,
         for (const IEMailFlagMap& record : ReadRecords<IEMailFlagMap>(*flags)) {
             auto mail = task.Database().GetEMailContentByFolderAndUID(folderId, record.GetUID());
             const bool wasRead = mail.IsValid() && mail->IsReaded();
-            if (mail.IsValid() && mail->UpdateEMailFlag(record.GetFlag())) {
+            if (mail.IsValid() &&
+                FollowServerFlags(task.Database(), *mail.GetBean(), record.GetFlag(), folderId)) {
                 task.SaveFlags(mail, mail->IsReaded() != wasRead);
                 changedIds.push_back(mail->contentid);
             }

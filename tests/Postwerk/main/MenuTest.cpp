@@ -1,8 +1,10 @@
 #include "tests/Postwerk/main/MainWindow.h"
 
 #include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/page/bridge/PageCommands.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
 
 using namespace Varnu;
@@ -122,6 +124,40 @@ TEST_P(Menu, DeletesForGoodOnlyAfterAYes) {
 }
 
 INSTANTIATE_TEST_SUITE_P(, Menu, testing::Values(Way::Conversation, Way::Several, Way::Single));
+
+using MailToOneself = MainWindow;
+
+TEST_F(MailToOneself, StaysInSentWhenItIsThrownAway) {
+    for (const char* subject : {"Label", "Menu"})
+        for (const char* folder : {"Sent", "Trash"})
+            Put({.subject = subject,
+                 .id = "qzt_" + std::string(subject) + "@zorvan.local",
+                 .folder = folder});
+    SignIn();
+    Click("sent");
+    EXPECT_SOON(list.Titles().size(), 2u);
+    Click("delete");
+    EXPECT_SOON(list.Titles().size(), 2u);
+
+    const auto context = account->GetContext();
+    const int trash = FolderId(PluginNS::folder_trash);
+    const auto idOf = [&](const std::wstring& subject) {
+        int id = 1;
+        while (context->AppRes()->EMailInfoManager()->GetEMail(id)->GetSubject() != subject)
+            ++id;
+        return id;
+    };
+    AnswerMessageBox(kYes);
+    UI::PostPageCommand(context, {},
+                        "cmd=movetotrash&emailid=" + std::to_string(idOf(L"Label")) +
+                            "&folderid=" + std::to_string(trash));
+    EXPECT_SOON(OnServer("Trash"), {"Menu"});
+    PluginNS::CEMailMenuUtils::PopupForEMail(context, idOf(L"Menu"), trash);
+    AnswerMessageBox(kYes);
+    Pick("Delete Permanent");
+    EXPECT_SOON(OnServer("Trash"), {});
+    EXPECT_EQ(OnServer("Sent"), (Subjects{"Label", "Menu"}));
+}
 
 class Toolbar : public MainWindow {
 protected:

@@ -78,18 +78,20 @@ void MoveToTrash(const command_t& command) {
     const auto mail = command.services->EMailInfoManager()->GetEMail(command.LeadingNumber("emailid"));
     if (!folder || !mail)
         return;
-    const bool forGood = mail->GetLinkList().size() == 1 && folder->GetFolderType() == folder_trash;
+    const int folderId = folder->GetRecordId();
+    const bool forGood = folder->GetFolderType() == folder_trash;
     const std::wstring question =
         forGood ? LangUtils::GetMText("Do you want to delete this email?")
                 : AnyFormatString(LangUtils::GetMText("Do you want to remove this label: %1% ?"),
                                   CCodecConvertHelper::Utf8ToUnicode(folder->GetFolderName()));
-    if (!Confirm(question) || !command.context->AppRes())
+    // Meanwhile it may have left the folder, and what lies elsewhere is not meant.
+    if (!Confirm(question) || !command.context->AppRes() || !mail->HasLinkItemFor(folderId))
         return;
     const CEMailContentBeanID mailId(mail->GetRecordId());
     if (forGood)
-        command.services->EMailActionManager()->DeleteOneEMail(mailId, folder->GetRecordId());
+        command.services->EMailActionManager()->DeleteOneEMail(mailId, folderId);
     else
-        command.services->EMailActionManager()->MoveToTrash(folder->GetRecordId(), {mailId});
+        command.services->EMailActionManager()->MoveToTrash(folderId, {mailId});
 }
 
 void StarGroup(const command_t& command) {

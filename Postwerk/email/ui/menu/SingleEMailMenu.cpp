@@ -54,8 +54,10 @@ void GetRawEMailSource(const context_ptr& context, const boost::shared_ptr<CEMai
         });
 }
 
-void DoCommand(const context_ptr& context, CApplicationResource& services, int mailId, int command) {
-    const CChosenMails chosen(context, 0, {mailId});
+void DoCommand(const context_ptr& context, CApplicationResource& services, int mailId, int folderId,
+               int command) {
+    // Who throws a mail to himself away for good doesn't mean the one in Sent.
+    const CChosenMails chosen(context, command == kDelete ? folderId : 0, {mailId});
     const auto mail = services.EMailInfoManager()->GetEMail(mailId);
     switch (command) {
     case kReplyAll:
@@ -93,7 +95,7 @@ void DoCommand(const context_ptr& context, CApplicationResource& services, int m
 
 } // namespace
 
-void CEMailMenuUtils::PopupForEMail(const context_ptr& context, int mailId, int) {
+void CEMailMenuUtils::PopupForEMail(const context_ptr& context, int mailId, int folderId) {
     const auto services = context->AppRes();
     const auto mail = services ? services->EMailInfoManager()->GetEMail(mailId) : nullptr;
     if (!mail)
@@ -108,9 +110,10 @@ void CEMailMenuUtils::PopupForEMail(const context_ptr& context, int mailId, int)
     menu.KeepOnlyIf(!liesIn(folder_trash), kTrash);
     menu.KeepOnlyIf(folders->GetFolderId(folder_allmail) && !liesIn(folder_allmail), kArchive);
     menu.KeepOnlyIf(mail->GetAttachmentCount() > 0, kSaveAttachments);
-    MoveToMenu::Fill(menu, kMoveTo, *services, [&](int folderId) { return mail->HasLinkItemFor(folderId); });
-    menu.Popup([context, mailId](CApplicationResource& now, int command) {
-        DoCommand(context, now, mailId, command);
+    MoveToMenu::Fill(menu, kMoveTo, *services, [&](int id) { return mail->HasLinkItemFor(id); });
+    const int shownFolderId = mail->HasLinkItemFor(folderId) ? folderId : 0;
+    menu.Popup([=](CApplicationResource& now, int command) {
+        DoCommand(context, now, mailId, shownFolderId, command);
     });
 }
 

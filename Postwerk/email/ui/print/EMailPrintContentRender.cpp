@@ -21,11 +21,11 @@ void AddSection(CHtmlRenderSection& parent, const char* name, values_t values) {
 
 void AddAddresses(CHtmlRenderSection& parent, const char* name, const CEMailHeader::address_list_t& persons) {
     for (const auto& person : persons)
-        AddSection(parent, name, {{"NAME", person->GetDisplayName()}, {"EMAIL", person->GetEMail()}});
+        AddSection(parent, name, {{"NAME", person->GetTitle()}, {"EMAIL", person->GetEMail()}});
 }
 
 void AddHeader(CHtmlRenderSection& root, CEMailHeader& header) {
-    root.SetValue("FROM", header.GetFrom()->GetDisplayName());
+    root.SetValue("FROM", header.GetFrom()->GetTitle());
     root.SetValue("FROM_EMAIL", header.GetFrom()->GetEMail());
     AddAddresses(root, "TO_ADDRESS", header.GetToAddressList());
     if (const auto copies = header.GetCcList().empty() ? nullptr : root.AddSection("CC_SECTION"))

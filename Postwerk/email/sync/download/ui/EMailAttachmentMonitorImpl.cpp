@@ -167,11 +167,9 @@ private:
                                        BindWeak(weak_from_this(), &Self::__DoSaveAs, key));
     }
 
+    // The dialog has asked before it gives the path of a file that exists.
     void __DoSaveAs(const std::string& key, bool, const std::wstring& path) {
-        if (path.empty() ||
-            (Exists(path) && !Confirm(GetMText("File already exists. Do you want to overwrite the file?"))))
-            return;
-        if (const part_t part = __FindPart(key))
+        if (const part_t part = path.empty() ? nullptr : __FindPart(key))
             __Request(part).savePath = path;
     }
 

@@ -62,6 +62,28 @@ TEST_F(ContentTest, AReplyBeginsAboveItsFoldedQuoteAndIsSentWhole) {
     EXPECT_EQ(Body(), content.source);
 }
 
+TEST_F(ContentTest, AQuotedTextThatComesLaterDisturbsNothing) {
+    const std::string mark = R"(<div class="-qZt-awaited-text" data-mail="7" data-note="wait"></div>)";
+    Load("<div><br></div>" + mark);
+    Value("qzt_editor_take_text(8, 'of another')");
+    EXPECT_THAT(Body(), HasSubstr(mark));
+    Value("qzt_editor_take_text(7, '<p>old</p>')");
+    EXPECT_EQ(Body(), "<div><br></div><p>old</p>");
+    EXPECT_TRUE(Content().asLoaded);
+
+    Load("<div><br></div>" + mark);
+    Type(L"new words");
+    ASSERT_TRUE(Becomes(HasSubstr("new words")));
+    EXPECT_THAT(Content().handled, Not(HasSubstr("awaited")));
+    Select("new");
+    Value("qzt_editor_change_font_size('30px')");
+    ASSERT_TRUE(Becomes(HasSubstr("30px")));
+    Value("qzt_editor_take_text(7, '<p>old</p>')");
+    EXPECT_EQ(Value("getSelection().toString()"), "new");
+    Value("qzt_editor_undo()");
+    EXPECT_EQ(Body(), "<div>new words</div><p>old</p>");
+}
+
 TEST_F(ContentTest, AClickOpensTheQuoteAndReturnSplitsItForGood) {
     Load(kReply);
     ClickOn(".-qZt-show-quote-placeholder");

@@ -6,6 +6,7 @@
 const body = document.body;
 const SIGNATURE = 'zorvan-sig';
 const FOLD = '-qZt-show-quote-placeholder';
+const AWAITED = '-qZt-awaited-text'; // stands for a quoted text that is still on the server
 const TEMPLATE_PICTURE = '-qZt-tpl-img';
 const PICTURE_ID = 'data-qzt-cid'; // on the person's own pictures
 const LINE_HEIGHT = '1.5';
@@ -35,6 +36,7 @@ addSheet(`
   body { box-sizing: border-box; min-height: 100vh; margin: 0; padding: 8px; outline: none; color: #000;
          font: 14px/${LINE_HEIGHT} Arial, sans-serif; overflow-wrap: break-word; }
   img[${PICTURE_ID}] { max-width: 100%; }
+  .${AWAITED}::before { color: #525b6c; content: attr(data-note); }
   .${TEMPLATE_PICTURE} { height: 20px; vertical-align: text-bottom; }
   ::-webkit-scrollbar { width: 10px; height: 10px; }
   ::-webkit-scrollbar-thumb { background: #a3abb9; border: 2px solid #fff; border-radius: 5px; }`);

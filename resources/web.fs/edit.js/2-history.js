@@ -5,6 +5,7 @@ const Steps = {
   undone: [],
   open: null, // the changes of the step that is being made
   replaying: false,
+  arrived: { mark: '', text: '' }, // by itself, and no part of any step
   command: { undo: () => document.execCommand('undo'), redo: () => document.execCommand('redo') },
 
   make(work) {
@@ -78,7 +79,7 @@ const Steps = {
 
 // The order within a tag does not count: the browser puts undone attributes and styles back at other places.
 function fingerprint() {
-  const html = body.innerHTML;
+  const html = body.innerHTML.replace(Steps.arrived.text, () => Steps.arrived.mark);
   let whole = 0, tag = null;
   for (let i = 0; i < html.length; ++i) {
     const code = html.charCodeAt(i);

@@ -143,7 +143,7 @@ function forSending() {
   const { fontFamily, fontSize } = getComputedStyle(body);
   Object.assign(mail.style, { fontFamily, fontSize, lineHeight: LINE_HEIGHT });
   mail.append(...workshop.importNode(body, true).childNodes);
-  mail.querySelectorAll('script, meta, title, link, base, iframe, object, embed').forEach(element => element.remove());
+  mail.querySelectorAll(`script, meta, title, link, base, iframe, object, embed, .${AWAITED}`).forEach(element => element.remove());
   if (qzt_cloudfile.records.length) {
     const quote = mail.querySelector(`.${FOLD}, blockquote[type=cite]`);
     mail.insertBefore(qzt_cloudfile.block(), [...mail.children].find(child => child.contains(quote)) ?? null);
@@ -156,7 +156,22 @@ function forSending() {
   return mail;
 }
 
-const loadedHtml = bodyHtml();
+let loadedHtml = bodyHtml();
+
+// Puts a quoted text into its place. What is typed meanwhile, its steps and the caret stay as they are.
+function qzt_editor_take_text(mailId, html) {
+  const mark = body.querySelector(`.${AWAITED}[data-mail="${mailId}"]`);
+  if (!mark)
+    return;
+  const untouched = bodyHtml() === loadedHtml, text = document.createElement('template');
+  text.innerHTML = html;
+  Steps.arrived = { mark: mark.outerHTML, text: text.innerHTML };
+  mark.replaceWith(text.content);
+  if (untouched)
+    loadedHtml = bodyHtml();
+  else
+    Backup.schedule();
+}
 
 // The empty answer tells the program that there is none.
 function qzt_email_editor_get_content() {

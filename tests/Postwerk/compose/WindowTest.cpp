@@ -1,8 +1,11 @@
+#include "DllUIWrapper/helper/LangUtils.h"
 #include "Postwerk/config/EMailSettingManager.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailAttachmentSystemManager.h"
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+#include "Postwerk/email/store/bean/EMailPartBeans.h"
 #include "platform/json11/Json.h"
 #include "tests/Postwerk/addrbook/Book.h"
 #include "tests/Postwerk/compose/Compose.h"
@@ -265,6 +268,42 @@ TEST_F(WindowTest, AnotherAccountGetsTheDraftWithItsPicturesAndSignsIt) {
     EXPECT_EQ(moved->GetCIDList().at(0)->GetCID(), "1.a");
     EXPECT_TRUE(WaitFor([&] { return office.Services().EMailAttachmentSystemManager()->IsExists("1.a"); }));
     EXPECT_THAT(window.Close(), IsEmpty());
+}
+
+TEST_F(WindowTest, AForwardWhoseTextOrFileIsStillOnTheServerWaitsForIt) {
+    const int id = account.AddMail({.folderId = inbox, .subject = "Plan"});
+    account.Write([&](auto& store) {
+        auto file = store.GetOrCreateAttachmentPart(std::to_string(id) + "_2", EMailNS::kAttachmentPart, id);
+        file->m_fileName = "plan.pdf";
+        file->localpath = "1.pdf";
+        file.Update();
+    });
+    const StoreAccount office("office@example.org");
+    Editor::CreateEditorForEMailForward(context, account.Services().EMailInfoManager()->GetEMail(id));
+    Compose window;
+    window.TypeInto("to", L"ben@example.org");
+    window.Write("typed");
+    AnswerMessageBox(AnswerNo);
+    EXPECT_THAT(window.Press("tb_send"),
+                ElementsAre(Varnu::LangUtils::GetMText(
+                    "The text of the quoted mail has not been downloaded yet. Send without it?")));
+    const auto move = [&] {
+        AnswerMessageBox(AnswerOK);
+        window->ChangeAccount(office.Context());
+        window.Holds("true");
+        EXPECT_EQ(window->GetContext(), context);
+        return TakeMessages();
+    };
+    EXPECT_THAT(move(),
+                ElementsAre(Varnu::LangUtils::GetMText(
+                    "The quoted mail is still being downloaded. Change the account when its text is here.")));
+
+    const auto text = boost::make_shared<std::string>(kText);
+    account.Services().EMailSyncToDbLoop()->AsyncTextSaved(id, "", text, text, {});
+    EXPECT_TRUE(WaitFor([&] { return window.Holds("body.textContent.includes('old words')"); }));
+    window.Write(" on");
+    EXPECT_TRUE(window.Holds("body.textContent.startsWith('typed on')"));
+    EXPECT_THAT(move(), ElementsAre(HasSubstr(L"plan.pdf")));
 }
 
 TEST_F(WindowTest, AFileThatCannotBeAttachedIsNamedAndKeepsTheOthersOut) {

@@ -6,6 +6,7 @@
 #include "Postwerk/email/model/mail/EMailHeader.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/send/reply/AwaitedText.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/helper/EMailTplManager.h"
 #include "Postwerk/helper/HtmlRenderHelper.h"
@@ -41,8 +42,10 @@ CEMailEditContent::CEMailEditContent(const boost::shared_ptr<CEMailContext>& con
 
 std::string CEMailEditContent::GetQuotableText(CEMailInfo& mail) {
     const auto part = mail.GetTextPart();
-    if (!part || part->IsEmpty())
+    if (!part)
         return {};
+    if (part->IsEmpty())
+        return AwaitedText::MarkFor(mail.GetRecordId());
     // Only what the quote utility has written is known to be harmless.
     const std::string& text = part->GetText();
     if (text.starts_with(R"(<div class="zorvan-mail)"))
@@ -68,7 +71,7 @@ std::string CEMailEditContent::GetResult() const {
         values->SetValue("EMAIL_CONTENT", GetQuotableText(*m_mail));
     }
     if (const auto header = m_mail->GetHeader()) {
-        values->SetValue("FROM_EMAIL_NAME", header->GetFrom()->GetDisplayName());
+        values->SetValue("FROM_EMAIL_NAME", header->GetFrom()->GetTitle());
         values->SetValue("FROM_EMAIL_ADDRESS", header->GetFrom()->GetEMail());
     }
     return Render(renderer, values);

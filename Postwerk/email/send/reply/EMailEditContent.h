@@ -22,7 +22,7 @@ public:
     CEMailEditContent(const boost::shared_ptr<CEMailContext>& context,
                       const boost::shared_ptr<CEMailInfo>& mail);
 
-    // The mail's text as it may stand in a page; empty while it is not downloaded.
+    // The mail's text as it may stand in a page, or an AwaitedText.
     static std::string GetQuotableText(CEMailInfo& mail);
 
     void SetSignature(const std::string& html) { m_signature = html; }

@@ -14,6 +14,7 @@
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/send/loop/SendReports.h"
+#include "Postwerk/email/send/reply/AwaitedText.h"
 #include "Postwerk/email/send/reply/EMailEditContent.h"
 #include "Postwerk/email/send/reply/EMailInviteTplRender.h"
 #include "Postwerk/email/send/reply/ReplyUtils.h"
@@ -121,6 +122,10 @@ bool CEMailReplyManager::FastReply(const json11::Json& info) {
     const auto draft = MakeQuickReply(GetContext(), info);
     if (!draft)
         return false;
+    const std::string html =
+        boost::erase_first_copy(draft->GetBody(), AwaitedText::MarkFor(info["emailId"].int_value()));
+    draft->SetBody(html, "");
+    draft->SetSendingContent(html);
     draft->SetCreateTime(TimeHelper::Now());
     draft->SetReady(true);
     EMailNS::CEMailDraftManager::Of(GetContext())->Store(draft);

@@ -9,9 +9,13 @@
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/platform/DllApplication.h"
+#include "Postwerk/email/model/DownloadRequests.h"
+#include "Postwerk/email/model/mail/FindMail.h"
+#include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/page/BrowseIdToCtxIdManager.h"
 #include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
 #include "Postwerk/email/send/loop/SendReports.h"
+#include "Postwerk/email/send/reply/AwaitedText.h"
 #include "Postwerk/email/send/reply/EMailEditContent.h"
 #include "Postwerk/email/send/reply/ReplyUtils.h"
 #include "Postwerk/email/ui/editor/window/EmailEditorFormUtils.h"
@@ -112,9 +116,32 @@ void CEMailEditorForm::__BuildAttachments() {
 // The pictures of a quoted mail come from the account's store, and some only after the window has opened.
 void CEMailEditorForm::__TiePageToAccount() {
     G::BrowseIdToCtxIdManager()->Push(m_page.GetBrowserId(), GetContext()->GetContextId());
-    if (const auto signals = GetContext()->UINotifyManager())
+    if (const auto signals = GetContext()->UINotifyManager()) {
         m_partArrived = signals->onAttachmentDownloaded.Add(
             [this](int, const std::string&) { m_page.CallJS("qzt_editor_reload_parts();"); });
+        m_textArrived = signals->onEMailContentDbChange.Add([this](const auto& mailIds) {
+            if (mailIds.contains(m_awaitedMail))
+                __TakeQuotedText();
+        });
+    }
+}
+
+// The text of a quoted mail may still be on the server.
+void CEMailEditorForm::__FetchQuotedText(const std::string& body) {
+    m_awaitedMail = AwaitedText::FindMailId(body);
+    __TakeQuotedText();
+    if (const auto services = GetContext()->AppRes(); services && m_awaitedMail != 0)
+        services->EMailTextRequestQueue<IEMailTextRequests>()->Push(m_awaitedMail, 0);
+}
+
+void CEMailEditorForm::__TakeQuotedText() {
+    const auto mail = m_awaitedMail != 0 ? FindMail(GetContext(), m_awaitedMail) : nullptr;
+    const auto text = mail ? mail->GetTextPart() : nullptr;
+    if (!text || text->IsEmpty())
+        return;
+    const json11::Json html = CEMailEditContent::GetQuotableText(*mail);
+    m_page.CallJS("qzt_editor_take_text(" + std::to_string(m_awaitedMail) + ", " + html.dump() + ");");
+    m_awaitedMail = 0;
 }
 
 void CEMailEditorForm::__BuildNeighbours() {
@@ -133,6 +160,7 @@ void CEMailEditorForm::BindingData() {
     m_editor.LoadHtml(page);
     if (m_unstored)
         m_page.CallJS("qzt_editor_continue();");
+    __FetchQuotedText(m_draft->GetBody());
 
     m_recipients.Load(*m_draft);
     m_subject.SetText(m_draft->GetSubject());

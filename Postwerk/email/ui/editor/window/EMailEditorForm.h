@@ -65,6 +65,8 @@ private:
     void __BuildAttachments();
     void __BuildNeighbours();
     void __TiePageToAccount();
+    void __FetchQuotedText(const std::string& body);
+    void __TakeQuotedText();
     void __AttachButton(const char* name, const boost::function<void()>& click);
     void __Show(bool toRecipients);
     void __ReportSwitches();
@@ -90,6 +92,7 @@ private:
     void __SaveAppointment(bool thenClose);
     bool __StoreAppointment(const content_ptr& content);
     void __SetSaveMsg();
+    bool __HasAllToMove();
     void __MoveToAccount(const boost::shared_ptr<CEMailContext>& context, const content_ptr& content);
     bool __SettleChanges(const content_ptr& content, bool quitting);
     bool __QueryCloseWhenExit();
@@ -103,6 +106,7 @@ private:
     bool m_busy = false; // with sending or closing, from the click to the end
     bool m_closeNow = false;
     bool m_closed = false;
+    int m_awaitedMail = 0; // whose quoted text is still on the server
 
     CEMailSenderNameView m_sender;
     CRecipientRows m_recipients;
@@ -118,7 +122,7 @@ private:
     boost::shared_ptr<IEditAppointmentPanelAction> m_appointment;
     boost::shared_ptr<CEMailCloudFilePanel> m_cloud;
     CDelayPostProxy m_autoSave;
-    UI::CTypedNotifyWrapper m_quitQuestion, m_forcedQuit, m_partArrived;
+    UI::CTypedNotifyWrapper m_quitQuestion, m_forcedQuit, m_partArrived, m_textArrived;
 };
 
 } // namespace Varnu::PluginNS

@@ -11,8 +11,10 @@
 #include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/send/loop/SendReports.h"
+#include "Postwerk/email/send/reply/AwaitedText.h"
 #include "Postwerk/email/ui/editor/window/EmailEditorFormUtils.h"
 #include "Postwerk/email/ui/editor/window/SendChecks.h"
+#include "Postwerk/helper/Questions.h"
 
 #include <boost/make_shared.hpp>
 
@@ -121,10 +123,12 @@ bool CEMailEditorForm::__PrepareMail(const content_ptr& content) {
     m_unstored = __IsEmailModify(content);
     m_recipients.Commit();
     __GetUIContent(content);
+    __FetchQuotedText(m_draft->GetBody());
     const auto meeting = FindMeeting(*m_draft);
     const bool accepted =
         SendChecks::CheckFiles(*m_draft) &&
-        (__IsAppointment() || SendChecks::CheckRecipientsAndSubject(m_draft)) &&
+        (__IsAppointment() ||
+         (SendChecks::CheckRecipientsAndSubject(m_draft) && SendChecks::AcceptMissingQuote(*m_draft))) &&
         (!meeting || SendChecks::AcceptMeeting(
                          IEMailCalendarFormat::CheckAndSetCalendar(GetContext(), m_draft, meeting).code,
                          __IsAppointment()));
@@ -188,6 +192,8 @@ void CEMailEditorForm::__OnBtnSaveDraft(bool toAnotherAccount) {
 void CEMailEditorForm::AutoSaveDraft() {
     m_autoSave.Restart([this] { AutoSaveDraft(); });
     __Fetch([this](const content_ptr& content) {
+        if (content) // the line may have been down
+            __FetchQuotedText(content->source);
         if (!m_busy && __IsEmailModify(content))
             __Store(content, draft_auto_saved);
     });
@@ -223,6 +229,16 @@ void CEMailEditorForm::ChangeAccount(const boost::shared_ptr<CEMailContext>& con
         m_sender.Show(GetContext());
 }
 
+// What is still on the server is not within the other account's reach.
+bool CEMailEditorForm::__HasAllToMove() {
+    __FetchQuotedText(m_draft->GetBody());
+    if (AwaitedText::FindMailId(m_draft->GetBody())) {
+        Inform("The quoted mail is still being downloaded. Change the account when its text is here.");
+        return false;
+    }
+    return SendChecks::HasStoredParts(*m_draft);
+}
+
 // The former account lets go of the draft last.
 void CEMailEditorForm::__MoveToAccount(const boost::shared_ptr<CEMailContext>& context,
                                        const content_ptr& content) {
@@ -231,6 +247,8 @@ void CEMailEditorForm::__MoveToAccount(const boost::shared_ptr<CEMailContext>& c
         return m_sender.Show(former);
     m_unstored = __IsEmailModify(content);
     __GetUIContent(content);
+    if (!__HasAllToMove())
+        return m_sender.Show(former);
     std::set<std::string> parts;
     for (const auto& attachment : m_draft->GetAttachmentList())
         if (attachment->GetFileType() == draft_file_stored_part)

@@ -6,10 +6,12 @@
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/part/EMailAttachmentManager.h"
 #include "Postwerk/email/model/part/EMailAttachmentSystemManager.h"
 #include "Postwerk/email/model/part/EMailPartManager.h"
 #include "Postwerk/email/send/draft/EMailDraftValidator.h"
 #include "Postwerk/email/send/loop/SendReports.h"
+#include "Postwerk/email/send/reply/AwaitedText.h"
 #include "Postwerk/helper/Questions.h"
 
 #include <boost/algorithm/string/join.hpp>
@@ -17,9 +19,15 @@
 namespace Varnu::PluginNS::SendChecks {
 namespace {
 
+constexpr char kNotDownloaded[] = R"(File:"%1%" not exist.Please check directory and filename)";
+
 bool Refuse(const std::wstring& reason) {
     UI::IMessageBoxAction::ShowMessage(reason);
     return false;
+}
+
+bool RefuseWithout(const std::vector<std::string>& files, const char* textId) {
+    return Refuse(TextWith(textId, CCodecConvertHelper::Utf8ToUnicode(boost::join(files, "\n"))));
 }
 
 // The sending waits for a part that is still on the server.
@@ -42,13 +50,24 @@ bool CheckFiles(CEMailDraftItemInfo& draft) {
             parts.push_back(file->GetName());
     }
     bool whole = true;
-    for (const auto& [missing, textId] :
-         {std::pair{files, R"(File:"%1%" not found.)"},
-          {pictures, R"(Inline File:"%1%" not found.)"},
-          {parts, R"(File:"%1%" not exist.Please check directory and filename)"}})
+    for (const auto& [missing, textId] : {std::pair{files, R"(File:"%1%" not found.)"},
+                                          {pictures, R"(Inline File:"%1%" not found.)"},
+                                          {parts, kNotDownloaded}})
         if (!missing.empty())
-            whole = Refuse(TextWith(textId, CCodecConvertHelper::Utf8ToUnicode(boost::join(missing, "\n"))));
+            whole = RefuseWithout(missing, textId);
     return whole;
+}
+
+bool HasStoredParts(CEMailDraftItemInfo& draft) {
+    const auto services = draft.GetContext()->AppRes();
+    std::vector<std::string> missing;
+    for (const auto& file : draft.GetAttachmentList())
+        if (file->IsAttachment() && file->GetFileType() == draft_file_stored_part &&
+            !services->EMailAttachmentSystemManager()->IsExists(file->GetCID())) {
+            services->EMailAttachmentManager()->GetItem(file->GetCID()); // asks the server for it
+            missing.push_back(file->GetName());
+        }
+    return missing.empty() || RefuseWithout(missing, kNotDownloaded);
 }
 
 bool CheckRecipientsAndSubject(const draft_ptr& draft) {
@@ -59,6 +78,11 @@ bool CheckRecipientsAndSubject(const draft_ptr& draft) {
     }
     return !draft->GetRawSubject().empty() ||
            Confirm("You have not filled in subject of the message. Are you sure you want to continue?");
+}
+
+bool AcceptMissingQuote(CEMailDraftItemInfo& draft) {
+    return !AwaitedText::FindMailId(draft.GetBody()) ||
+           Confirm("The text of the quoted mail has not been downloaded yet. Send without it?");
 }
 
 bool AcceptMeeting(calendar_check_result_t::code_t result, bool isAppointment) {

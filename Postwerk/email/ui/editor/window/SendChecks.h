@@ -7,7 +7,9 @@
 namespace Varnu::PluginNS::SendChecks {
 
 bool CheckFiles(CEMailDraftItemInfo& draft);
+bool HasStoredParts(CEMailDraftItemInfo& draft); // those that are still on the server are asked for
 bool CheckRecipientsAndSubject(const draft_ptr& draft);
+bool AcceptMissingQuote(CEMailDraftItemInfo& draft);
 bool AcceptMeeting(calendar_check_result_t::code_t result, bool isAppointment);
 
 } // namespace Varnu::PluginNS::SendChecks

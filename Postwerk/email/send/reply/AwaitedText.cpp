@@ -1,0 +1,29 @@
+#include "Postwerk/email/send/reply/AwaitedText.h"
+
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/format/HtmlTextHelper.h"
+
+#include <cstdlib>
+
+namespace Varnu::PluginNS::AwaitedText {
+namespace {
+
+// No text of a mail can look like it, as its brackets and quotation marks are escaped.
+constexpr std::string_view kStart = R"(<div class="-qZt-awaited-text" data-mail=")";
+
+} // namespace
+
+std::string MarkFor(int mailId) {
+    const std::string note =
+        CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText("The text of this mail is being downloaded"));
+    return std::string(kStart) + std::to_string(mailId) + R"(" data-note=")" + HtmlTextHelper::Escape(note) +
+           R"(" contenteditable="false"></div>)";
+}
+
+int FindMailId(const std::string& draft) {
+    const auto start = draft.find(kStart);
+    return start == draft.npos ? 0 : std::atoi(draft.c_str() + start + kStart.size());
+}
+
+} // namespace Varnu::PluginNS::AwaitedText

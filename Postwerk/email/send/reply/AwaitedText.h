@@ -1,0 +1,12 @@
+#pragma once
+
+#include <string>
+
+// Stands in a draft for the quoted text of a mail that is still on the server. The editor shows it as a note
+// and puts the text in its place; what is sent has neither. UI thread.
+namespace Varnu::PluginNS::AwaitedText {
+
+std::string MarkFor(int mailId);
+int FindMailId(const std::string& draft); // 0: nothing is awaited
+
+} // namespace Varnu::PluginNS::AwaitedText

@@ -210,6 +210,14 @@ TEST_F(WindowTest, AQuickReplyGoesOnBehindWhatWasTyped) {
     EXPECT_TRUE(window.Holds("body.innerHTML.startsWith('<div>begun<br>today already<br>')"));
 }
 
+TEST_F(WindowTest, AQuickReplyToAMailWithoutASubjectHasNoneEither) {
+    Receive("");
+    account.Services().EMailReplyManager()->SwitchToFullEditor(
+        json11::Json::object{{"emailId", 1}, {"subject", "Re: (none)"}});
+    Settle();
+    EXPECT_STREQ(Compose()["subject"]->GetText(), L"Re:");
+}
+
 TEST_F(WindowTest, OneCancelStopsTheQuitAndAForcedQuitSaves) {
     Compose untouched(context), saved(context);
     saved.Write("keep");

@@ -72,13 +72,16 @@ draft_ptr MakeQuickReply(const context_ptr& context, const json11::Json& info) {
     if (!mail)
         return nullptr;
     const auto draft = NewDraft(context, RenderReply(context, mail, info["body"].string_value()));
-    if (const auto header = mail->GetHeader())
+    const auto header = mail->GetHeader();
+    if (header)
         draft->SetRefList(ReplyUtils::ListReferences(*header));
     const auto to = boost::make_shared<CDraftAddressMetaInfoList>();
     for (const auto& recipient : info["toList"].array_items())
         to->AddAddress(recipient["address"].string_value(), recipient["nickName"].string_value());
     draft->SetTo(to);
-    draft->SetSubject(info["subject"].string_value());
+    // The page names a mail without a subject by a few words of ours.
+    const bool hasSubject = !header || !boost::trim_copy(header->GetSubject()).empty();
+    draft->SetSubject(hasSubject ? info["subject"].string_value() : "Re:");
     draft->SetAttachmentList(ListQuotedPictures(*mail));
     return draft;
 }

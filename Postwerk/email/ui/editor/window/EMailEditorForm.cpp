@@ -225,7 +225,8 @@ void CEMailEditorForm::__ReportSwitches() {
 
 void CEMailEditorForm::__SubjectTxtChanged() {
     const std::wstring subject = m_subject.GetText();
-    m_captionTitle.SetText(subject.empty() ? LangUtils::GetMText("Untitled") : subject);
+    m_captionTitle.SetText(
+        subject.empty() ? LangUtils::GetMText(__IsAppointment() ? "No Subject" : "Untitled") : subject);
     SetWindowsText(m_captionTitle.GetText() + m_captionSuffix.GetText(), false);
 }
 

@@ -1,5 +1,6 @@
 #include "platform/mailwire/net/Stream.h"
 #include "tests/mailwire/client/TestServer.h"
+#include "tests/mailwire/servers/Proxy.h"
 
 #include <gmock/gmock.h>
 
@@ -82,6 +83,18 @@ TEST(Download, GivesPartsAsTheyWereWritten) {
     EXPECT_EQ(client->Download("Nowhere", 1, "1").code, 7);
     EXPECT_THAT(TestServer().Admin({"fetch", "-u", "loader", "flags", "all"}),
                 testing::Not(testing::HasSubstr("Seen")));
+}
+
+TEST(Download, TellsOfNoMoreBytesThanTheFileHasOverASlowLine) {
+    const std::string bytes = RandomBytes(2850);
+    PlainServer().Save("slow", "INBOX", MailWithAttachment(bytes));
+    // So each piece is worth a report.
+    const Proxy line(PlainServer().GetPort(), [](std::string&) { std::this_thread::sleep_for(110ms); });
+    std::atomic<unsigned long> progress = 0;
+    MakePlainClient(line.GetPort(), "slow")
+        ->StartDownload("INBOX", 1, "2", nullptr, new ProgressSum(progress), true)
+        .get();
+    EXPECT_EQ(progress, bytes.size());
 }
 
 TEST(Download, FindsAMailThatCameAfterTheFolderWasOpened) {

@@ -61,8 +61,8 @@ void DownloadPart(Session& session, const DownloadRequest& request, TextStock& s
     Progress progress(request.progress.Get());
     std::optional<RawPart> part = stock.Take(shelf, request.uid, request.partId);
     const bool wasInStock = part.has_value();
-    if (!part) // most attachments are base64; the last report makes up for the others
-        part = FetchPart(session, request, [&](std::size_t received) { progress.Reach(received / 4 * 3); });
+    if (!part) // most attachments are base64 in lines; the last report makes up for the rest
+        part = FetchPart(session, request, [&](std::size_t received) { progress.Reach(received / 11 * 8); });
     const std::string bytes = part->Decode(request.isAttachment, request.charset);
     part.reset();
     progress.Finish(bytes.size());

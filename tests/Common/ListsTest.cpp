@@ -59,8 +59,7 @@ protected:
     }
     void TearDown() override {
         m_form->Close();
-        Settle();
-        EXPECT_EQ(CRowCell::s_alive, 0);
+        EXPECT_TRUE(WaitFor([] { return CRowCell::s_alive == 0; }));
     }
 
     CRows m_rows;

@@ -156,6 +156,19 @@ TEST_F(RowsInAWindow, ATableCanTakeTheHeightOfItsRowsAndScrollThePanelAround) {
     EXPECT_EQ(side["below"]->GetRect().y, 100);
 }
 
+TEST(Keyboard, ReturnPressesTheButtonThatHasTheFocus) {
+    const TestWindow window(
+        R"(<window width="200"><edit name="field"/><button name="cancel" text="Cancel"/></window>)");
+    int clicks = 0;
+    window["cancel"]->SetEvent(GuiEvent::Click, new FunctionEvent([&] { ++clicks; }));
+    window["field"]->SetFocus();
+    PressKey(KeyReturn);
+    EXPECT_EQ(clicks, 0);
+    PressKey(KeyTab);
+    PressKey(KeyReturn);
+    EXPECT_EQ(clicks, 1);
+}
+
 TEST(Keyboard, ATabAndAFieldOfTokensShowTheFocus) {
     const TestWindow window(R"(<window width="200"><panel style="field"><edit style="bare"/></panel>
         <group><radio name="tab" style="side_tab" text="Inbox"/></group></window>)");

@@ -97,6 +97,13 @@ public:
         return Face().picture.SetAttribute(name, value) || Control::SetAttribute(name, value);
     }
 
+    // It comes before the window's own button for this key.
+    bool OnKeyDown(int key, bool ctrl) override {
+        const bool pressed = key == ZQ::Types::KeyReturn && !ctrl && Face().isEnabled();
+        if (pressed)
+            Face().click();
+        return pressed;
+    }
     // The mouse has pressed it already.
     void OnMouse(MouseAction& action) override {
         if (action.kind == MouseAction::RightClick)

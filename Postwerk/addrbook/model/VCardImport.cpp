@@ -74,7 +74,9 @@ vcard_import_t ReadVCardFiles(const std::vector<std::wstring>& paths) {
             for (const std::string& address : addresses)
                 if (const auto [key, isNew] = taken.insert(AsciiText::Lower(address)); isNew)
                     person.addresses.insert(*key);
-            if (!person.addresses.empty())
+            if (person.addresses.empty())
+                ++found.cardsOfKnownAddresses;
+            else
                 found.persons.push_back(std::move(person));
         }
     }

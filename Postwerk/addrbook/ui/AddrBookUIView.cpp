@@ -49,7 +49,7 @@ private:
     CButton m_import;
 };
 
-void TellWhatWasLeftOut(const vcard_import_t& found, std::ptrdiff_t known) {
+void TellWhatWasLeftOut(const vcard_import_t& found) {
     std::vector<std::wstring> lines;
     for (const std::wstring& path : found.refusedFiles)
         lines.push_back(AnyFormatString(GetMText("%1% is not a vCard file, or cannot be read."),
@@ -57,9 +57,10 @@ void TellWhatWasLeftOut(const vcard_import_t& found, std::ptrdiff_t known) {
     if (found.cardsWithoutAddress)
         lines.push_back(AnyFormatString(GetMText("Cards without an email address were not imported: %1%"),
                                         found.cardsWithoutAddress));
-    if (known)
+    if (found.cardsOfKnownAddresses)
         lines.push_back(AnyFormatString(
-            GetMText("Cards of contacts that you have already were not imported: %1%"), known));
+            GetMText("Cards whose email addresses already belong to a contact were not imported: %1%"),
+            found.cardsOfKnownAddresses));
     if (!lines.empty())
         Tell(boost::join(lines, L"\n"));
 }
@@ -175,12 +176,11 @@ private:
                 return !!persons->GetContactPersonByAddr(address);
             });
         };
-        const auto known = std::ranges::count_if(found->persons, isKnown);
-        data->CreateNewPersonList(std::move(found->persons),
-                                  [weak = weak_from_this(), found, known](const auto&) {
-                                      BindWeak(weak, &CAddrBookUIView::__SetBusy, false)();
-                                      TellWhatWasLeftOut(*found, known);
-                                  });
+        found->cardsOfKnownAddresses += int(std::ranges::count_if(found->persons, isKnown));
+        data->CreateNewPersonList(std::move(found->persons), [weak = weak_from_this(), found](const auto&) {
+            BindWeak(weak, &CAddrBookUIView::__SetBusy, false)();
+            TellWhatWasLeftOut(*found);
+        });
     }
 
     ZQ::UI::INativeWindow* m_window = nullptr; // valid while the buttons have their controls

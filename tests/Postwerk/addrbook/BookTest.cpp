@@ -167,6 +167,7 @@ TEST(AddressBook, ImportNamesEachCardAndGivesAnAddressToTheFirst) {
     EXPECT_THAT(persons, ElementsAre("Ann a@x.org", "Li Lei l@x.org", "bare bare@x.org", "Moe moe@x.org"));
     EXPECT_THAT(found.refusedFiles, ElementsAre(L"other.vcf", L"missing.vcf"));
     EXPECT_EQ(found.cardsWithoutAddress, 1);
+    EXPECT_EQ(found.cardsOfKnownAddresses, 1);
 }
 
 TEST(AddressBook, ANewCardHasItsLinesInOrderAndEscaped) {

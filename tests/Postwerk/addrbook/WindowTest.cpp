@@ -242,7 +242,8 @@ TEST_F(Contacts, AnImportTellsWhatItLeavesOut) {
     ZQ::Testing::Click(Opened("btn_import_vcf"));
     Texts told;
     WaitFor([&] { return !(told = TakeMessages()).empty(); }, 10'000);
-    const std::wstring known = Said("Cards of contacts that you have already were not imported: %1%");
+    const std::wstring known =
+        Said("Cards whose email addresses already belong to a contact were not imported: %1%");
     EXPECT_THAT(told, ElementsAre(testing::AllOf(HasSubstr(L"letter.vcf"),
                                                  testing::EndsWith(AnyFormatString(known.c_str(), 1)))));
 }

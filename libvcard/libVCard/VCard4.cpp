@@ -26,11 +26,15 @@ constexpr const char* kPropertyNames[] = {
 constexpr const char* kParameterNames[] = {"LANGUAGE",  "VALUE",    "PREF",    "ALTID", "PID", "TYPE",
                                            "MEDIATYPE", "CALSCALE", "SORT-AS", "GEO",   "TZ"};
 
-// In whatever case: some programs write all names small.
+// Some programs write all names small.
+bool IsSame(std::string_view a, std::string_view b) {
+    return std::ranges::equal(
+        a, b, [](char x, char y) { return Varnu::AsciiText::Lower(x) == Varnu::AsciiText::Lower(y); });
+}
+
 template <class Type, std::size_t count>
 Type TypeOf(const char* const (&names)[count], const std::string& name, Type unknown) {
-    const auto found = std::ranges::find_if(
-        names, [&](const char* other) { return boost::iequals(name, other, std::locale::classic()); });
+    const auto found = std::ranges::find_if(names, [&](const char* other) { return IsSame(name, other); });
     return found == std::end(names) ? unknown : static_cast<Type>(found - names);
 }
 
@@ -53,8 +57,7 @@ bool IsSingle(PropertyType type) {
 
 bool IsFrame(std::string_view line) {
     line = line.substr(0, line.find_last_not_of(" \t") + 1);
-    return std::ranges::any_of(
-        kFrame, [&](std::string_view frame) { return boost::iequals(line, frame, std::locale::classic()); });
+    return std::ranges::any_of(kFrame, [&](std::string_view frame) { return IsSame(line, frame); });
 }
 
 bool BeginsLikeProperty(const std::string& line) {

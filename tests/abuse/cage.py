@@ -44,7 +44,7 @@ def main():
     os.setgroups([])
     os.setgid(nobody.pw_gid)
     os.setuid(nobody.pw_uid)
-    passed = ("HOME", "DISPLAY", "TEST_TRUST_FILE", "ASAN_OPTIONS", "UBSAN_OPTIONS", "TSAN_OPTIONS")
+    passed = ("HOME", "DISPLAY", "TEST_TRUST_FILE", "ASAN_OPTIONS", "LSAN_OPTIONS", "UBSAN_OPTIONS", "TSAN_OPTIONS")
     os.execve(sys.argv[1], sys.argv[1:], {
         **{name: os.environ[name] for name in passed if name in os.environ},
         "PATH": f"{home}/bin", "TMPDIR": f"{home}/tmp", "XDG_RUNTIME_DIR": f"{home}/tmp", "LANG": "C.UTF-8",

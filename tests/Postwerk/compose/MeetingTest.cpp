@@ -143,6 +143,34 @@ TEST_F(MeetingTest, ASeriesFallsOnThePersonsDaysInEveryZoneAndComesBackAsItWasWr
     }
 }
 
+TEST_F(MeetingTest, ASeriesBeginsWithItsFirstOccurrence) {
+    rule_record_t rule{{"combo_freq", 1}, {"week_interval", "2"},   {"Mon", true},
+                       {"Wed", true},     {"radio_end_date", true}, {"end_date", "2030-07-31"}};
+    // From a Thursday: the next Monday belongs to a week that is left out.
+    const auto stored = Store(Meeting("2030-07-04", "10:00", "11:00", rule));
+    EXPECT_EQ(MeetingTexts::Span(stored->GetStartTime(), stored->GetEndTime()),
+              L"2030-07-15 10:00 - 2030-07-15 11:00");
+    EXPECT_THAT(stored->GetRule()->GetStartTimes(0, INT_MAX), SizeIs(4));
+
+    rule["end_date"] = "2030-07-14";
+    EXPECT_EQ(Check(Part(Meeting("2030-07-04", "10:00", "11:00", rule), "never")), Result::ends_too_early);
+}
+
+TEST_F(MeetingTest, TheDialogProposesTheMeetingsOwnDayAndNothingThatNeverHappens) {
+    Editor::CreateNewCalendar(context, LocalDays::Start(*LocalDays::Parse("2030-07-11"))); // a Thursday
+    Compose window;
+    Click(window["btn_set_rule"]);
+    Settle();
+    Choose(FindInWindows("combo_freq"), Text("By Week"));
+    FindInWindows("week_interval")->SetText(L"0");
+    Click(FindInWindows("radio_repeat_times"));
+    FindInWindows("edit_repeat_times")->SetText(L"00");
+    Click(FindInWindows("ok"));
+    Settle();
+    EXPECT_THAT(Shown(window["text_rule"]), StartsWith(Text("every %1% week(s)", 1) + L" " + Text("Thu")));
+    EXPECT_THAT(Shown(window["text_rule"]), HasSubstr(L" " + Text("%1% times", 1)));
+}
+
 TEST_F(MeetingTest, TheCheckTellsWhatIsWrongAndWritesOnlyWhatIsValid) {
     Store(Meeting("2030-07-02", "09:00", "10:00"), "other");
     auto wholeDay = Meeting("2030-07-01", "00:00", "00:00");

@@ -41,10 +41,30 @@ const std::pair<const char*, std::vector<const char*>> kControlsOfOptions[] = {
     {"radio_end_date", {"end_date", "btn_end_date"}},
     {"radio_repeat_times", {"edit_repeat_times"}}};
 
+// Nothing happens every 0 days, and 0 times would be written as "without end".
 void KeepToDigits(UI::CEditView& number) {
     const std::wstring text = number.GetText();
-    if (text.empty() || text.find_first_not_of(L"0123456789") != text.npos)
+    if (text.find_first_not_of(L'0') == text.npos || text.find_first_not_of(L"0123456789") != text.npos)
         number.SetText(L"1");
+}
+
+// What each list offers first for a series that begins on that day.
+rule_record_t ProposeDays(int day) {
+    const int weekday = LocalDays::Weekday(day);
+    const int monthDay = TimeHelper::GetDay(LocalDays::Start(day)) - 1;
+    const int month = TimeHelper::GetMonth(LocalDays::Start(day)) - 1;
+    rule_record_t record{{"combo_month_day_ordinal", monthDay},
+                         {"combo_year_day_ordinal", monthDay},
+                         {"combo_month_week_ordinal", monthDay / 7},
+                         {"combo_year_week_ordinal", monthDay / 7},
+                         {"combo_month_week", weekday},
+                         {"combo_year_week", weekday},
+                         {"combo_month_1", month},
+                         {"combo_month_2", month},
+                         {"combo_month_3", 1}};
+    for (int number = 0; const auto& item : kWeekItemInfoArr)
+        record[item.textId] = number++ == weekday;
+    return record;
 }
 
 } // namespace
@@ -53,6 +73,8 @@ void CCalendarRuleForm::ShowCalendarRuleForm(UI::CXmlForm* parent, const callbac
                                              const rule_record_t& record) {
     const auto form = boost::make_shared<CCalendarRuleForm>(callback);
     form->BuildUI();
+    if (const auto day = LocalDays::Parse(json11::Json(record)["st_date"].string_value()))
+        form->BindData(ProposeDays(*day));
     form->BindData(record);
     form->ShowModal(parent);
 }
@@ -107,20 +129,8 @@ void CCalendarRuleForm::__SetDefaultData() {
     m_times["st_time"].Select(proposed.start);
     m_times["end_time"].Select(proposed.end);
 
-    const int day = TimeHelper::GetDay(TimeHelper::Now()) - 1;
-    const int month = TimeHelper::GetMonth(TimeHelper::Now()) - 1;
-    const int weekday = LocalDays::Weekday(LocalDays::Today());
-    BindData({{"combo_freq", int(rule_daily)},
-              {"combo_month_day_ordinal", day},
-              {"combo_year_day_ordinal", day},
-              {"combo_month_week_ordinal", day / 7},
-              {"combo_year_week_ordinal", day / 7},
-              {"combo_month_week", weekday},
-              {"combo_year_week", weekday},
-              {kWeekItemInfoArr[weekday].textId, true},
-              {"combo_month_1", month},
-              {"combo_month_2", month},
-              {"combo_month_3", 1}});
+    BindData({{"combo_freq", int(rule_daily)}});
+    BindData(ProposeDays(LocalDays::Today()));
 }
 
 void CCalendarRuleForm::BindData(const rule_record_t& record) {

@@ -3,12 +3,14 @@
 #include "DllUIWrapper/helper/format/ContentLineText.h"
 #include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
+#include "Postwerk/calendar/model/RulePattern.h"
 #include "Postwerk/calendar/send/MeetingMail.h"
 #include "Postwerk/calendar/ui/ConflictMeetingForm.h"
 #include "Postwerk/calendar/ui/compose/CalendarRuleForm.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
+#include "VCalendarLib/CalValueUtils.h"
 
 #include <boost/make_shared.hpp>
 
@@ -50,6 +52,39 @@ const char* MethodOf(int kind) {
     default:
         return nullptr;
     }
+}
+
+// The first day of the series on which its rule lets it happen; the day itself when there is none.
+int FirstOccurrence(const std::string& ruleText, int day) {
+    constexpr int kFarAway = 10 * 366;
+    auto parts = ICNS::ParseRule(ruleText);
+    EMailNS::CEMailMeetingRuleBean rule;
+    rule.freq = parts["FREQ"];
+    rule.interval = ICNS::ParseNumber(parts["INTERVAL"]);
+    rule.BYMONTH = parts["BYMONTH"];
+    rule.BYMONTHDAY = parts["BYMONTHDAY"];
+    rule.BYSETPOS = parts["BYSETPOS"];
+    rule.BYDAY = parts["BYDAY"];
+    rule.WKST = parts["WKST"];
+    CRulePattern pattern(rule, day);
+    while (pattern.GetCursor().value_or(INT_MAX) < day + kFarAway)
+        if (const auto days = pattern.TakePeriod(); !days.empty())
+            return days.front();
+    return day;
+}
+
+// A series begins with its first occurrence: other programs take the day of its start for one, whatever the
+// rule says. False when it would end before.
+bool BeginWithOccurrence(rule_record_t& record, std::string& rule, moment_t& start, moment_t& end) {
+    const int day = FirstOccurrence(rule, start.day);
+    end.day += day - start.day;
+    start.day = day;
+    record["st_date"] = Utf8(LocalDays::Text(day));
+    rule.clear();
+    CCalendarRuleForm::GetIcalRule(record, rule);
+    const Json now(record);
+    return !now["radio_end_date"].bool_value() || now["radio_repeat_times"].bool_value() ||
+           LocalDays::Parse(now["end_date"].string_value()).value_or(day) >= day;
 }
 
 void AddPeople(CCalNode& event, IEMailAccountManager& account, CEMailDraftItemInfo& draft) {
@@ -197,6 +232,8 @@ calendar_check_result_t IEMailCalendarFormat::CheckAndSetCalendar(const context_
     const auto account = context->EMailAccountManager();
     if (!method || !account || (meeting.bHasRule && !CCalendarRuleForm::GetIcalRule(meeting.rule, rule)))
         return {Result::format_error};
+    if (meeting.bHasRule && !BeginWithOccurrence(meeting.rule, rule, *start, *end))
+        return {Result::ends_too_early};
     if (meeting.fullDay) {
         start = {start->day, 0};
         end = {end->day + 1, 0};

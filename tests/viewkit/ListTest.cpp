@@ -144,6 +144,23 @@ TEST_F(List, GridPlacesTilesInReadingOrderAndFillsOnlyWhatIsInSight) {
     EXPECT_EQ(tiles.clicked, 1);
 }
 
+TEST_F(List, GridIsSteeredByKeys) {
+    Tiles tiles;
+    tiles.count = 1000;
+    auto* const grid = Open<IGridViewAction>(R"(<grid name="it" weight="1"/>)", "IGridViewAction", 200, 100);
+    grid->SetAdapter(&tiles);
+    grid->NotifyDataSetChanged();
+    Settle();
+    window->FindControl("it")->SetFocus();
+    for (const int key : {ZQ::Types::KeyDown, ZQ::Types::KeyDown, ZQ::Types::KeyRight, ZQ::Types::KeyReturn})
+        PressKey(key);
+    EXPECT_EQ(tiles.clicked, 4);
+    PressKey(KeyEnd); // which was out of sight
+    Settle();
+    Type(L" ");
+    EXPECT_EQ(tiles.clicked, 999);
+}
+
 struct MonthEvents : CBaseMiniComImplT<MonthEvents, ICalendarActionEvent> {
     explicit MonthEvents(std::vector<std::string>& events) : events(events) {}
     void OnMonthChanged() override { events.push_back("month"); }

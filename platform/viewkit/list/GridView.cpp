@@ -2,6 +2,8 @@
 
 #include "platform/viewkit/layout/ElementRegistry.h"
 
+#include <QAbstractButton>
+
 #include <algorithm>
 #include <cstring>
 
@@ -9,6 +11,17 @@ namespace Viewkit {
 namespace {
 
 const Element<GridView> s_element("grid");
+
+// What a click on the tile is for: itself or its picture. Its buttons are stops of the Tab key.
+Control* FindClickable(Control& view) {
+    if (view.HasHandler(ZQ::UI::GuiEvent::Click))
+        return &view;
+    for (Control* const child : view.Children())
+        if (!qobject_cast<QAbstractButton*>(child->Widget()))
+            if (Control* const found = FindClickable(*child))
+                return found;
+    return nullptr;
+}
 
 } // namespace
 
@@ -38,6 +51,7 @@ void GridView::ReadContent() {
 
 void GridView::TakeContent() {
     m_tiles = std::exchange(m_read, {});
+    m_current = std::min(m_current, static_cast<int>(m_tiles.size()) - 1);
 }
 
 int GridView::Columns(int width) const {
@@ -54,7 +68,7 @@ int GridView::ContentHeight(int width) {
 std::vector<CellList::Cell> GridView::CellsBetween(int top, int bottom, int width) {
     int first = 0, end = 1, columns = 1; // the first one alone, to learn its size
     if (!m_tileSize.isEmpty()) {
-        columns = Columns(width);
+        m_columns = columns = Columns(width);
         first = top / m_tileSize.height() * columns;
         end = (bottom + m_tileSize.height() - 1) / m_tileSize.height() * columns;
     }
@@ -85,6 +99,54 @@ ZQ::UI::IUIObject* GridView::MakeView(const Cell& cell, ZQ::UI::IUIObject* reuse
         Rearrange();
     }
     return view;
+}
+
+void GridView::ClickByKey() {
+    const CMiniComPointerT<Control> tile(CurrentRow());
+    if (!tile)
+        return;
+    if (const CMiniComPointerT<Control> clickable = FindClickable(*tile))
+        clickable->Fire(ZQ::UI::GuiEvent::Click);
+    else
+        tile->Fire(ZQ::UI::GuiEvent::DoubleClick);
+}
+
+bool GridView::OnListKey(int qtKey, Qt::KeyboardModifiers) {
+    const int last = static_cast<int>(m_tiles.size()) - 1;
+    int to = m_current;
+    switch (qtKey) {
+    case Qt::Key_Space:
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        return ClickByKey(), true;
+    case Qt::Key_Left:
+        to -= 1;
+        break;
+    case Qt::Key_Right:
+        to += 1;
+        break;
+    case Qt::Key_Up:
+        to -= m_columns;
+        break;
+    case Qt::Key_Down:
+        to += m_columns;
+        break;
+    case Qt::Key_Home:
+        to = 0;
+        break;
+    case Qt::Key_End:
+        to = last;
+        break;
+    default:
+        return false;
+    }
+    if (m_current < 0)
+        to = std::min(0, last);
+    if (to >= 0 && to <= last) {
+        m_current = to;
+        ScrollIntoSight(to / m_columns * m_tileSize.height(), m_tileSize.height());
+    }
+    return true;
 }
 
 } // namespace Viewkit

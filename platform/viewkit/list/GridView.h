@@ -18,6 +18,8 @@ protected:
     int ContentHeight(int width) override;
     std::vector<Cell> CellsBetween(int top, int bottom, int width) override;
     ZQ::UI::IUIObject* MakeView(const Cell& cell, ZQ::UI::IUIObject* reused) override;
+    bool OnListKey(int qtKey, Qt::KeyboardModifiers modifiers) override;
+    index_path_t CurrentPath() const override { return {m_current < 0 ? -1 : 0, m_current}; }
 
 private:
     struct Tile {
@@ -26,11 +28,14 @@ private:
     };
 
     int Columns(int width) const;
+    void ClickByKey();
 
     ZQ::UI::IGridViewAdapter* m_adapter = nullptr; // the program's
     std::vector<Tile> m_tiles, m_read;
     QSize m_tileSize; // with its margins; empty until a tile has been made
     QMargins m_margins;
+    int m_columns = 1;
+    int m_current = -1; // the tile that the keyboard is on
 };
 
 } // namespace Viewkit

@@ -17,7 +17,10 @@ MultiLangManager::MultiLangManager() {
 }
 
 const std::wstring& MultiLangManager::GetText(const std::string& id) {
-    std::call_once(m_loaded, [this] { m_texts = std::make_unique<CMultiLang>(GetLanguage()); });
+    std::call_once(m_loaded, [this] {
+        m_texts = std::make_unique<CMultiLang>(GetLanguage());
+        m_hasTexts = true;
+    });
     return m_texts->GetText(id);
 }
 
@@ -29,8 +32,9 @@ void MultiLangManager::ChangeLanguage(const std::string& code) {
     const std::lock_guard lock(m_mutex);
     if (code == GetLanguage())
         return;
-    m_current = &*m_codes.insert(code).first;
-    FileContentHelper::Save(CodeFile(), code);
+    // Before the first text the choice still counts for this run.
+    if (FileContentHelper::Save(CodeFile(), code) || !m_hasTexts)
+        m_current = &*m_codes.insert(code).first;
 }
 
 } // namespace Varnu::LangNS

@@ -20,7 +20,7 @@ public:
     const std::wstring& GetText(const std::string& id);
     virtual const wchar_t* GetString(const char* id);
     const std::string& GetLanguage() const { return *m_current; }
-    void ChangeLanguage(const std::string& code);
+    void ChangeLanguage(const std::string& code); // for nothing when it can't be stored
 
 private:
     std::mutex m_mutex;
@@ -28,6 +28,7 @@ private:
     std::atomic<const std::string*> m_current;
     std::once_flag m_loaded;
     std::unique_ptr<CMultiLang> m_texts;
+    std::atomic_bool m_hasTexts = false;
 };
 
 } // namespace Varnu::LangNS

@@ -92,16 +92,17 @@ GAvatarManagerImplInUI::image_t GAvatarManagerImplInUI::GetLocalAvatarImage(cons
     return image ? image : __Decode(address, __GetBuffer(address));
 }
 
-void GAvatarManagerImplInUI::Save(const std::string& address, const image_t& image) {
+bool GAvatarManagerImplInUI::Save(const std::string& address, const image_t& image) {
     const auto jpeg = boost::make_shared<std::vector<unsigned char>>();
     if (!image || !CImageProcessor::ConvertToJpeg(image.Get(), *jpeg, 90) || !__Save(address, jpeg))
-        return;
+        return false;
     G::GlobalNotificationManager()->onAvatarChanged.Fire(address);
     if (ICloudAvatarManager::IsAvailable())
         G::CloudAvatarManager()->UploadAvatar(address, jpeg, [](bool uploaded) {
             if (!uploaded)
                 UI::Dlg::CToastDialog::ShowMessage(LangUtils::GetMText("Avatar upload failed."));
         });
+    return true;
 }
 
 ThirdP::CVarnuFileSystem& GAvatarManagerImplInUI::__Package() {

@@ -28,7 +28,7 @@ public:
     image_t GetLocalAvatarImage(const std::string& address);
     // Whether the package holds a picture for it, as it does for the person's own.
     bool HasStoredAvatar(const std::string& address) { return __Package().IsExists(address); }
-    void Save(const std::string& address, const image_t& image);
+    bool Save(const std::string& address, const image_t& image);
 
 private:
     void __AskCloud(const std::string& address, const boost::function<void()>& then);

@@ -33,8 +33,8 @@ public:
                                         const bytes_callback_t& callback) override {
         UILoop::Post([=] { Store::GetInstance()->AsyncGetAvatarFromWeb(address, callback); });
     }
-    void Save(const std::string& address, image_t image) override {
-        Store::GetInstance()->Save(address, image);
+    bool Save(const std::string& address, image_t image) override {
+        return Store::GetInstance()->Save(address, image);
     }
     image_t GetLocalAvatarImage(const std::wstring&, const std::string& address) override {
         return Store::GetInstance()->GetLocalAvatarImage(address);

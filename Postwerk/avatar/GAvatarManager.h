@@ -31,7 +31,7 @@ public:
                                                 const bytes_callback_t& callback) = 0;
 
     // UI thread.
-    virtual void Save(const std::string& address, image_t image) = 0;
+    virtual bool Save(const std::string& address, image_t image) = 0; // false when it could not be stored
     virtual image_t GetLocalAvatarImage(const std::wstring& name, const std::string& address) = 0;
     // For a new account: gives it a default picture, if it has none here and surely none in the cloud.
     virtual void AdoptAccount() = 0;

@@ -57,8 +57,7 @@ bool CSettingCommonPage::Save() {
     Setting().bHideWhenClose = m_hideWhenClose.IsChecked();
     __SaveGmail();
     const bool stored = ConfigNS::CAppSettingManager::GetInstance()->Save();
-    __SaveLanguage();
-    return stored;
+    return __SaveLanguage() && stored;
 }
 
 void CSettingCommonPage::__ShowLanguage() {
@@ -69,14 +68,18 @@ void CSettingCommonPage::__ShowLanguage() {
             m_languages.SetCheckedItem(item);
 }
 
-void CSettingCommonPage::__SaveLanguage() {
+bool CSettingCommonPage::__SaveLanguage() {
     for (const auto& [code, item] : lang_id_map) {
         if (item != CheckedName(m_languages) || code == LangUtils::GetCurrentLanguage())
             continue;
+        CSingletonSupportT<PlatformMLanguage>::GetInstance()->SetLanguage(code);
+        if (code != LangUtils::GetCurrentLanguage())
+            return false;
         Dlg::CToastDialog::ShowMessage(
             GetMText("Please restart Zorvan so that Language changes can take effect."));
-        CSingletonSupportT<PlatformMLanguage>::GetInstance()->SetLanguage(code);
+        return true;
     }
+    return true;
 }
 
 void CSettingCommonPage::__ShowGmail() {

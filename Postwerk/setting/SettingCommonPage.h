@@ -17,7 +17,7 @@ public:
 
 private:
     void __ShowLanguage();
-    void __SaveLanguage();
+    bool __SaveLanguage();
     void __ShowGmail();
     void __SaveGmail();
     void __OnContextListChanged();

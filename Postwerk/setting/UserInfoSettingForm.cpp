@@ -64,9 +64,8 @@ void CUserInfoSettingForm::KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, b
     } else if (info.key == ZQ::Types::KeyReturn) {
         handled = true;
         // Closing is left to the first page, which may have to ask or to check the servers.
-        if (m_avatarEditor)
-            m_avatarEditor->SaveChoice();
-        m_basicPage->OnBtnSave();
+        if (!m_avatarEditor || m_avatarEditor->SaveChoice())
+            m_basicPage->OnBtnSave();
     }
     CBaseAppXmlFormT::KeyDown(info, handled);
 }

@@ -19,7 +19,9 @@ void ChooseLanguage(int index) {
     if (code == LangUtils::GetCurrentLanguage())
         return;
     CSingletonSupportT<PlatformMLanguage>::GetInstance()->SetLanguage(code);
-    Dlg::CToastDialog::ShowMessage(LangUtils::GetMText("language_after_restart"));
+    const bool stored = code == LangUtils::GetCurrentLanguage();
+    Dlg::CToastDialog::ShowMessage(
+        LangUtils::GetMText(stored ? "language_after_restart" : "The settings could not be saved."));
 }
 
 void OfferLanguages() {

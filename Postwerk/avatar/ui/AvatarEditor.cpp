@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/controls/Controls.h"
 #include "DllUIWrapper/dlg/FileDialogs.h"
+#include "DllUIWrapper/dlg/ToastDialog.h"
 #include "DllUIWrapper/form/XmlForm.h"
 #include "DllUIWrapper/helper/BindWeak.h"
 #include "DllUIWrapper/helper/LangUtils.h"
@@ -32,7 +33,7 @@ public:
     ~CAvatarEditor() override { m_grid.SetAdapter(nullptr); }
 
     void Attach(ZQ::UI::IUIObject* control);
-    void SaveChoice() override;
+    bool SaveChoice() override;
     void OnBtnSave() override;
 
 private:
@@ -132,14 +133,19 @@ void CAvatarEditor::__Choose(const image_t& picture) {
     m_smallPreview.SetImage(picture.Get());
 }
 
-void CAvatarEditor::SaveChoice() {
-    if (const auto services = m_chosen ? GetContext()->AppRes() : nullptr)
-        services->GAvatarManager()->Save(m_address, std::exchange(m_chosen, {}));
+bool CAvatarEditor::SaveChoice() {
+    const auto services = m_chosen ? GetContext()->AppRes() : nullptr;
+    if (services && !services->GAvatarManager()->Save(m_address, m_chosen)) {
+        Dlg::CToastDialog::ShowMessage(LangUtils::GetMText("The settings could not be saved."));
+        return false;
+    }
+    m_chosen = {};
+    return true;
 }
 
 void CAvatarEditor::OnBtnSave() {
-    SaveChoice();
-    m_form->Close();
+    if (SaveChoice())
+        m_form->Close();
 }
 
 } // namespace

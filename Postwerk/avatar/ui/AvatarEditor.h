@@ -22,8 +22,8 @@ public:
                                                             CXmlForm* form, ZQ::UI::IUIObject* control);
     virtual ~IAvatarEditorAction() = default;
 
-    virtual void SaveChoice() = 0; // nothing without one
-    virtual void OnBtnSave() = 0;  // also closes the form
+    virtual bool SaveChoice() = 0; // tells the person when it fails; nothing without a choice
+    virtual void OnBtnSave() = 0;  // then also closes the form
 };
 
 } // namespace Varnu::UI

@@ -33,7 +33,7 @@ struct SlowAvatars : IGAvatarManager {
     }
     void AsyncGetAvatarBuffer(const std::wstring&, const std::string&, const bytes_callback_t&) override {}
     void AsyncGetAvatarImageFromWebsite(const std::string&, const bytes_callback_t&) override {}
-    void Save(const std::string&, image_t) override {}
+    bool Save(const std::string&, image_t) override { return true; }
     void AdoptAccount() override {}
 
     std::wstring letters;

@@ -95,6 +95,22 @@ TEST_F(GeneralPage, AFileThatCannotBeWrittenIsToldAndTheWindowStays) {
     }
 }
 
+TEST_F(GeneralPage, ALanguageThatCannotBeStoredIsNotPromised) {
+    const std::string former = LangUtils::GetCurrentLanguage(), other = former == "cn" ? "en" : "cn";
+    const std::filesystem::path file = CGlobalPathManager::GetAppFolderFile("lang");
+    const Settings window(setting_page_common);
+    window.Click(("lang_" + other).c_str());
+    remove(file);
+    create_directory(file);
+    window.Click("btn_ok");
+    remove(file);
+    EXPECT_THAT(TakeMessages(), ElementsAre(Text("The settings could not be saved.")));
+    ASSERT_TRUE(window.IsOpen());
+    window.Click("btn_ok");
+    EXPECT_EQ(ReadAppFile("lang"), other);
+    CSingletonSupportT<PlatformMLanguage>::GetInstance()->SetLanguage(former);
+}
+
 TEST(SettingsWindow, OffersWhatNeedsAnAccountOnlyWhileThereIsOne) {
     std::optional<StoreAccount> account(std::in_place);
     const Settings window(setting_page_email);

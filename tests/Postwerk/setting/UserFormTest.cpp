@@ -13,6 +13,10 @@
 #include "tests/mailwire/servers/Loopback.h"
 #include "tests/viewkit/Helpers.h"
 
+#include <sys/resource.h>
+
+#include <csignal>
+
 using namespace Varnu;
 using namespace Varnu::UI;
 using namespace ZQ::Testing;
@@ -189,6 +193,28 @@ TEST_F(UserForm, TheLastPictureChosenBecomesTheAvatar) {
     const std::string package = ReadAppFile("user_avatar.fs");
     form.Click("avatar_btn_ok"); // without a new choice
     EXPECT_EQ(ReadAppFile("user_avatar.fs"), package);
+}
+
+TEST_F(UserForm, APictureThatCannotBeStoredIsToldAndStaysChosen) {
+    const Window form = Open();
+    form.Click("avatar_box");
+    form["default_avatar_panel"]->SetFocus();
+    PressKey(ZQ::Types::KeyRight);
+    Type(L" ");
+
+    signal(SIGXFSZ, SIG_IGN);
+    rlimit usual{};
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit full{0, usual.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+    PressKey(ZQ::Types::KeyReturn);
+    setrlimit(RLIMIT_FSIZE, &usual);
+
+    EXPECT_THAT(TakeMessages(), ElementsAre(Text("The settings could not be saved.")));
+    ASSERT_TRUE(form.IsOpen());
+    form.Click("avatar_btn_ok");
+    EXPECT_FALSE(form.IsOpen());
+    EXPECT_TRUE(GAvatarManagerImplInUI::GetInstance()->HasStoredAvatar(address));
 }
 
 TEST_F(UserForm, TheIconThatASitesPageNamesBecomesItsSendersAvatar) {

@@ -222,6 +222,15 @@ TEST_F(FolderSync, AMoveDoesNotEndAFoldersFirstSynchronisation) {
     EXPECT_TRUE(BecomesEqual("Sent"));
 }
 
+TEST_F(FolderSync, AFolderThatIsOpenedDuringAMoveShowsWhatWasMoved) {
+    SignIn(3);
+    m_me->Sync("Sent");
+    m_me->Admin({"move"}, {"Sent", "mailbox", "INBOX", "all"});
+    Syncs().ReSyncFolder(m_me->FolderId("Sent"));
+    Syncs().SetNeedResync({m_me->FolderId("Sent")});
+    EXPECT_TRUE(BecomesEqual("Sent"));
+}
+
 TEST_F(FolderSync, ARenamedFolderGoesOnUnderItsNewName) {
     SignIn(3);
     m_me->Admin({"mailbox", "create"}, {"Old"});

@@ -16,6 +16,8 @@ public:
     const std::string& GetFolderName() const { return m_folderName; }
     int GetFolderId() const { return m_folderId; }
 
+    bool HasEnded() const { return m_policy && m_policy->HasEnded(); }
+
     void Start();
     void Restart();
     // Goes on until that many of the newest mails are covered. During a walk through the whole folder it does

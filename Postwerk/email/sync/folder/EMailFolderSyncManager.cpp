@@ -138,10 +138,15 @@ private:
             m_listing.Schedule([this] { SyncFolderList(); });
     }
 
-    // A walk through the whole folder doesn't wait for the next request, which may never come.
+    // What somebody still waits for doesn't wait for the next request, which may never come.
     void Outdate(int folderId) {
+        const auto sync = m_syncs.find(folderId);
+        if (sync == m_syncs.end())
+            return;
         const auto folder = GetFolder(folderId);
-        if (m_syncs.erase(folderId) && folder && !folder->IsAllSynced())
+        const bool isAwaited = !sync->second->HasEnded() || (folder && !folder->IsAllSynced());
+        m_syncs.erase(sync);
+        if (isAwaited)
             ReSyncFolder(folderId);
     }
 

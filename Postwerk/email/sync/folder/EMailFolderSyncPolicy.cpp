@@ -182,6 +182,7 @@ bool Policy::IsContinue(IDllJsonData* progress) {
 void Policy::OnSyncFinished(int) {
     if (m_hasFailedWrite)
         return;
+    m_hasEnded = true;
     const bool isFirstEnd = !m_isFinished.exchange(true);
     if (std::exchange(m_hasNetworkError, false) || isFirstEnd)
         ReportEnd(kEnded, isFirstEnd);

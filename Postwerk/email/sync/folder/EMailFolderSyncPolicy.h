@@ -27,6 +27,8 @@ public:
 
     // The whole folder has been here once. Any thread.
     bool IsFinished() const { return m_isFinished; }
+    // What was asked for has been here once. Any thread.
+    bool HasEnded() const { return m_hasEnded; }
 
     void DoFilter(const unsigned* uids, int count, IFolderSyncResponse* response) override;
     void OnSyncFinished(int) override;
@@ -48,6 +50,7 @@ private:
     unsigned m_previousFirstUid = 0;
     bool m_hasNetworkError = false;
     std::atomic<bool> m_isFinished;
+    std::atomic<bool> m_hasEnded = false;
     std::atomic<bool> m_isCatchingUp = false; // the last batch has not reached the mail that was here before
     std::atomic<bool> m_isValidityPending = false; // the store may still hold UIDs of another numbering
     std::atomic<bool> m_hasFailedWrite = false;

@@ -43,7 +43,7 @@ int EMailDraftValidator::Validate(const draft_ptr& draft) {
 
 void EMailDraftValidator::ShowErrorMessage(int result) {
     if (result != valid)
-        UI::IMessageBoxAction::ShowModalMessageYesNo(LangUtils::GetMText(TextIdOf(result)));
+        UI::IMessageBoxAction::ShowMessage(LangUtils::GetMText(TextIdOf(result)));
 }
 
 } // namespace Varnu::PluginNS

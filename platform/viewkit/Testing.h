@@ -26,6 +26,8 @@ enum Modifier : int { Ctrl = 1, Shift = 2 };
 // In the middle of the control, or at a place within the window.
 ZORVAN_API void Click(UI::IUIObject* control, Button button = Button::Left, int modifiers = 0);
 ZORVAN_API void DoubleClick(UI::IUIObject* control);
+// Right after the last click: the second half of a double click that falls on another control.
+ZORVAN_API void ClickAgain(UI::IUIObject* control);
 ZORVAN_API void ClickAt(UI::INativeWindow* window, int x, int y, Button button = Button::Left,
                         int modifiers = 0);
 ZORVAN_API void DoubleClickAt(UI::INativeWindow* window, int x, int y);

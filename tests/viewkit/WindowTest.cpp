@@ -15,6 +15,20 @@ constexpr const char* kButtonWindow = R"(
 
 } // namespace
 
+TEST(Window, ADoubleClickThatOpensItPressesNothingInIt) {
+    constexpr char kLayout[] =
+        R"(<window width="200" height="100"><button name="button" text="Send"/></window>)";
+    const TestWindow below(kLayout);
+    Click(below["button"]);
+    const TestWindow opened(kLayout);
+    int clicks = 0;
+    opened["button"]->SetEvent(GuiEvent::Click, new FunctionEvent([&] { ++clicks; }));
+    ClickAgain(opened["button"]);
+    EXPECT_EQ(clicks, 0);
+    Click(opened["button"]);
+    EXPECT_EQ(clicks, 1);
+}
+
 TEST(Window, ClosedByItsOwnButtonLivesUntilThatClickReturns) {
     TestWindow window(kButtonWindow);
     const auto witness = std::make_shared<int>();

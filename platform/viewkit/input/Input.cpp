@@ -5,9 +5,12 @@
 
 #include <QAbstractButton>
 #include <QCursor>
+#include <QGuiApplication>
 #include <QInputMethodEvent>
 #include <QMouseEvent>
+#include <QPointer>
 #include <QScrollBar>
+#include <QStyleHints>
 
 #include <vector>
 
@@ -74,6 +77,23 @@ bool IsScrollBar(const QWidget* widget) {
     return qobject_cast<const QScrollBar*>(widget);
 }
 
+// The second half of a double click whose first half has opened or closed a window: it is not meant for what
+// lies there now.
+bool IsStray(QWidget* receiver, const QMouseEvent& event) {
+    struct Press {
+        QPointer<QWidget> window;
+        QPoint position;
+        quint64 time = 0;
+    };
+    static Press last;
+    const Press now{receiver->window(), event.globalPosition().toPoint(), event.timestamp()};
+    const Press before = std::exchange(last, now);
+    const auto* const hints = QGuiApplication::styleHints();
+    return before.time != 0 && before.window != now.window && now.window->windowType() != Qt::Popup &&
+           now.time - before.time < quint64(hints->mouseDoubleClickInterval()) &&
+           (now.position - before.position).manhattanLength() <= hints->mouseDoubleClickDistance();
+}
+
 void Pressed(QWidget* receiver, const QMouseEvent& event) {
     ClosePopovers(receiver);
     Control* const control =
@@ -120,6 +140,8 @@ bool DeliverInput(QWidget* receiver, QEvent* event, const std::function<bool()>&
         return deliver();
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick:
+        if (IsStray(receiver, *static_cast<QMouseEvent*>(event)))
+            return true;
         Pressed(receiver, *static_cast<QMouseEvent*>(event));
         return deliver();
     case QEvent::MouseButtonRelease: {

@@ -136,6 +136,11 @@ void Click(UI::IUIObject* control, Button button, int modifiers) {
     ClickMiddle(control, 1, button, modifiers);
 }
 
+void ClickAgain(UI::IUIObject* control) {
+    s_time -= kBetweenClicks;
+    Click(control);
+}
+
 void DoubleClick(UI::IUIObject* control) {
     ClickMiddle(control, 2, Button::Left, 0);
 }

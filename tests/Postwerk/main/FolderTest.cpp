@@ -138,6 +138,17 @@ TEST_F(Folders, TheTrashIsEmptiedAlsoOfWhatWasNotShownThere) {
     EXPECT_SOON(OnServer("Trash"), {});
 }
 
+TEST_F(Folders, ATrashThatWasEmptiedElsewhereIsShownEmpty) {
+    Put({.subject = "Old", .folder = "Trash"});
+    SignIn();
+    Click("delete");
+    EXPECT_SOON(list.Titles(), {L"Old"});
+    Server().Admin({"expunge", "-u", user, "mailbox", "Trash", "all"});
+    RightClick(Control("delete"));
+    Pick("Empty the trash");
+    EXPECT_SOON(list.Titles(), {});
+}
+
 TEST_F(Folders, KeysReachThemAndTheirMenus) {
     Put({.subject = "Spam", .folder = "Junk"});
     SignIn();

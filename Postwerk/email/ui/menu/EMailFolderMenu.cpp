@@ -81,9 +81,11 @@ void Empty(const context_ptr& context, CApplicationResource& services, const CEM
             if (count < 0)
                 return Inform("The server can't be reached.");
             const auto now =
-                count > 0 && Confirm("Do you want to delete those emails?") ? context->AppRes() : nullptr;
+                count == 0 || Confirm("Do you want to delete those emails?") ? context->AppRes() : nullptr;
             if (!now)
                 return;
+            if (count == 0) // another program has emptied it, which the list may not show yet
+                return now->EMailFolderSyncManager()->RepairFolder(folderId);
             if (now->EMailFolderLinkManager()->GetEMailLinkCountByFolder(folderId) == count)
                 DeleteAll(*now, folderId);
             else

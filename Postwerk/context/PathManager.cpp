@@ -23,8 +23,8 @@ public:
         // A login that has no address yet must not tie the account to the data folder itself.
         if (address.empty())
             return folder;
-        CGlobalPathManager::CheckFolderExists(folder); // whoever uses it finds out when that failed
-        return m_privateFolder = folder;
+        // Whoever uses it finds out when that failed. The next one may find room on the disk.
+        return CGlobalPathManager::CheckFolderExists(folder) ? m_privateFolder = folder : folder;
     }
 
     std::wstring GetHtmlTplFolder() override { return CGlobalPathManager::GetResourceFolder(); }

@@ -218,10 +218,11 @@ TEST_F(ContextManagerTest, ALoginWhoseFolderCannotBeMadeIsToldOf) {
     const auto showError = std::exchange(CAppActions::Table().showError,
                                          [&](const std::wstring& text) { told.push_back(text); });
     create_symlink("no/such/place", Folder("nowhere@x.org"));
-    SignIn("nowhere@x.org");
+    const auto context = SignIn("nowhere@x.org");
     EXPECT_EQ(Current(), "nowhere@x.org");
     EXPECT_EQ(told.size(), 1u);
     remove(Folder("nowhere@x.org"));
+    EXPECT_TRUE(context->EMailAccountManager()->Save()) << "the folder can be made by now";
     CAppActions::Table().showError = showError;
 }
 

@@ -11,6 +11,7 @@
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/loop/OrderedPoster.h"
+#include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "OrmLib/orm/DatabaseError.h"
 
@@ -57,9 +58,11 @@ public:
             CallCopy(operation);
         } catch (const ZQ::ORM::CDatabaseError& error) {
             database->RollbackTransaction();
-            UI::Dlg::CToastDialog::ShowMessage(
-                AnyFormatString(LangUtils::GetMText("The list of cloud files can't be kept: %1%"),
-                                TextCodecUtils::Guess(error.what())));
+            // What comes late for a deleted account is of no interest any more.
+            if (FileActionUtils::IsExists(CGlobalPathManager::GetAppFolderFile(GetContext()->GetAccount())))
+                UI::Dlg::CToastDialog::ShowMessage(
+                    AnyFormatString(LangUtils::GetMText("The list of cloud files can't be kept: %1%"),
+                                    TextCodecUtils::Guess(error.what())));
         }
     }
 

@@ -67,7 +67,13 @@ TEST_F(RecordsTest, AFailureOfTheDatabaseIsToldAndLeavesLaterWritesWorking) {
     disk.Add(folder / "after");
     EXPECT_EQ(RunCommand({"sqlite3", file}, "select m_fileName from cloudFileInfoBean_t;"), "after\n");
 
-    EmptyFolder(account); // the account is deleted, and added again
+    remove_all(folder); // the account is deleted; a late listing arrives
+    disk.context->CloudFileInfoManager()->AddNewBeans({});
+    disk.context->CloudFileInfoManager()->RunOut();
+    Settle();
+    EXPECT_THAT(TakeMessages(), IsEmpty());
+
+    EmptyFolder(account); // and added again
     EXPECT_THAT(disk.Records(), IsEmpty());
     EXPECT_TRUE(std::filesystem::exists(file));
 }

@@ -29,7 +29,7 @@ std::vector<std::wstring> MenuTitles() {
 }
 
 bool PickFromMenu(const std::wstring& title) {
-    Settle();
+    WaitFor([] { return OpenMenu() != nullptr; }); // some open only after a question to a page
     QMenu* const menu = OpenMenu();
     const QList<QAction*> actions = menu ? menu->actions() : QList<QAction*>();
     const auto item = std::ranges::find(actions, title, &TitleOf);

@@ -37,7 +37,6 @@ void Mouse(QWidget* top, QPoint place, QEvent::Type type, Qt::MouseButton button
     const bool down = type == QEvent::MouseButtonPress;
     qt_handleMouseEvent(window, place, window->mapToGlobal(place), down ? button : Qt::NoButton, button, type,
                         modifiers, ++s_time);
-    QCoreApplication::processEvents();
 }
 
 } // namespace
@@ -49,11 +48,14 @@ void PressAndRelease(QWidget* top, QPoint place, int count, Button which, int mo
     keys.setFlag(Qt::ShiftModifier, modifiers & Shift);
     s_time += kBetweenClicks;
     const QPointer<QWidget> window(top);
+    // Other events wait until the end: they could move away what lies at the place, or put something else
+    // there.
     Mouse(window, place, QEvent::MouseMove, Qt::NoButton, keys);
     for (int i = 0; i < count; ++i) {
         Mouse(window, place, QEvent::MouseButtonPress, button, keys);
         Mouse(window, place, QEvent::MouseButtonRelease, button, keys);
     }
+    QCoreApplication::processEvents();
 }
 
 namespace {
@@ -155,6 +157,7 @@ void DoubleClickAt(UI::INativeWindow* window, int x, int y) {
 
 void MoveMouseTo(UI::INativeWindow* window, int x, int y) {
     Mouse(WidgetOf(window), QPoint(x, y), QEvent::MouseMove, Qt::NoButton, {});
+    QCoreApplication::processEvents();
 }
 
 void Drag(UI::INativeWindow* window, Types::ZQPoint from, Types::ZQPoint to) {
@@ -166,6 +169,7 @@ void Drag(UI::INativeWindow* window, Types::ZQPoint from, Types::ZQPoint to) {
     qt_handleMouseEvent(top->windowHandle(), end, top->mapToGlobal(end), Qt::LeftButton, Qt::NoButton,
                         QEvent::MouseMove, {}, ++s_time);
     Mouse(top, end, QEvent::MouseButtonRelease, Qt::LeftButton, {});
+    QCoreApplication::processEvents();
 }
 
 void Type(const std::wstring& text) {

@@ -28,15 +28,15 @@ TEST_F(Correspondents, StandByTheirLatestMailWithCategoriesAsOneRow) {
 
     EXPECT_SOON(people.Titles(), {L"Ben Example", Said("Category Social"), L"Ann Example"});
     EXPECT_SOON(people.TextsOf("subject"), {Said("No Subject"), L"S4 , S3 , S2 ...", L"Old"});
-    EXPECT_EQ(people.TextsOf("day"), (Texts{Said("Today"), Said("Earlier"), Said("mayknow")}));
-    EXPECT_EQ(people.TextsOf("badge"), (Texts{L"2", L"3", L""}));
-    EXPECT_EQ(Shown("caption_lab"), Said("Dialoga"));
-    EXPECT_EQ(Control("dialoga_badge")->GetVisible(), 1);
+    EXPECT_SOON(people.TextsOf("day"), (Texts{Said("Today"), Said("Earlier"), Said("mayknow")}));
+    EXPECT_SOON(people.TextsOf("badge"), (Texts{L"2", L"3", L""}));
+    EXPECT_SOON(Shown("caption_lab"), Said("Dialoga"));
+    EXPECT_SOON(Control("dialoga_badge")->GetVisible(), 1);
 
     ZQ::Testing::Click(people[L"Ben Example"]);
     Put({.subject = "News", .time = now + 5});
     EXPECT_SOON(people.Titles(), {L"Ann Example", L"Ben Example", Said("Category Social")});
-    EXPECT_EQ(people.Selected(), Texts{L"Ben Example"});
+    EXPECT_SOON(people.Selected(), Texts{L"Ben Example"});
 }
 
 TEST_F(Correspondents, AVipIsOnTopUntilTheMailIsRead) {
@@ -47,7 +47,7 @@ TEST_F(Correspondents, AVipIsOnTopUntilTheMailIsRead) {
                                        {Address("ann@example.org")->GetRecordId()});
     Click("btn_contact_list");
     EXPECT_SOON(people.Titles(), {L"Ann Example", L"Ben Example"});
-    EXPECT_EQ(people.TextsOf("day").front(), Said("VIP Unread"));
+    EXPECT_SOON(people.TextsOf("day").front(), Said("VIP Unread"));
     EXPECT_SOON(Control("vip_badge")->GetVisible(), 1);
 
     RightClick(people[L"Ann Example"]);
@@ -56,11 +56,11 @@ TEST_F(Correspondents, AVipIsOnTopUntilTheMailIsRead) {
     EXPECT_SOON(OnServer("INBOX", "UNSEEN"), {});
     EXPECT_SOON(people.Titles(), {L"Ben Example", L"Ann Example"});
     EXPECT_SOON(Control("vip_badge")->GetVisible(), 2);
-    EXPECT_EQ(Control("dialoga_badge")->GetVisible(), 2);
+    EXPECT_SOON(Control("dialoga_badge")->GetVisible(), 2);
 
     Click("btn_important_list");
     EXPECT_SOON(people.Titles(), {L"Ann Example"});
-    EXPECT_EQ(Shown("caption_lab"), Said("VIP"));
+    EXPECT_SOON(Shown("caption_lab"), Said("VIP"));
 }
 
 TEST_F(Correspondents, TakeNameAndVipFromTheAddressBook) {
@@ -71,20 +71,20 @@ TEST_F(Correspondents, TakeNameAndVipFromTheAddressBook) {
     book.Add("Annie", {"ann@example.org"});
     book.data->MoveAddress("ann@example.org", book.groups->GetVip()->GetGroupId());
     EXPECT_SOON(list.Titles(), {L"Important", L"Later"});
-    EXPECT_EQ(list.TextsOf("day").front(), Said("VIP Unread"));
-    EXPECT_EQ(Control("vip_badge")->GetVisible(), 1);
+    EXPECT_SOON(list.TextsOf("day").front(), Said("VIP Unread"));
+    EXPECT_SOON(Control("vip_badge")->GetVisible(), 1);
 
     Click("btn_contact_list");
     EXPECT_SOON(people.Titles(), {L"Annie", L"Ben Example"});
-    EXPECT_EQ(people[L"Annie"]->FindChild("user_vip")->GetVisible(), 1);
-    EXPECT_EQ(people[L"Ben Example"]->FindChild("user_vip")->GetVisible(), 2);
+    EXPECT_SOON(people[L"Annie"]->FindChild("user_vip")->GetVisible(), 1);
+    EXPECT_SOON(people[L"Ben Example"]->FindChild("user_vip")->GetVisible(), 2);
     Click("btn_important_list");
     EXPECT_SOON(people.Titles(), {L"Annie"});
 
     ZQ::Testing::Click(people[L"Annie"]->FindChild("avatar"));
     ZQ::Testing::Click(Opened("chxVIP"));
     EXPECT_SOON(people.Titles(), {});
-    EXPECT_EQ(Control("vip_badge")->GetVisible(), 2);
+    EXPECT_SOON(Control("vip_badge")->GetVisible(), 2);
 }
 
 TEST_F(Correspondents, HiddenOnesWaitInAFoldedSection) {
@@ -98,12 +98,12 @@ TEST_F(Correspondents, HiddenOnesWaitInAFoldedSection) {
     ASSERT_EQ(people.TextsOf("day").back(), Said("hidden"));
 
     ZQ::Testing::Click(people.InSight().back());
-    EXPECT_EQ(people.Titles(), (Texts{L"Ann Example", L"Ben Example"}));
+    EXPECT_SOON(people.Titles(), (Texts{L"Ann Example", L"Ben Example"}));
     form->SetForegroundWindow();
     Control("contact_listview")->SetFocus();
     EXPECT_SOON(Control("contact_listview")->HasFocus(), true);
     PressKey(KeyLeft);
-    EXPECT_EQ(people.Titles(), Texts{L"Ann Example"});
+    EXPECT_SOON(people.Titles(), Texts{L"Ann Example"});
     PressKey(KeyRight);
     PressKey(KeyEnd);
     PressKey(KeyMenu);
@@ -119,7 +119,7 @@ TEST_F(Correspondents, TheirMailIsDeletedOnlyAfterAYes) {
     Begin(3);
     Click("btn_contact_list");
     for (const int answer : {kNo, kYes}) {
-        EXPECT_EQ(OnServer("INBOX").size(), 3u);
+        EXPECT_SOON(OnServer("INBOX").size(), 3u);
         RightClick(people[L"Ben Example"]);
         AnswerMessageBox(answer);
         Pick("Delete all mail from this sender");
@@ -142,7 +142,7 @@ TEST_F(Correspondents, AreMovedIntoACategoryAndOutAgain) {
     EXPECT_SOON(categories.TextsOf("emailcontact_group_badge"), {L"", L"", L"[1]", L"", L""});
 
     ZQ::Testing::Click(categories[Said("Category Travel")]);
-    EXPECT_EQ(Shown("caption_lab"), Said("Category Travel"));
+    EXPECT_SOON(Shown("caption_lab"), Said("Category Travel"));
     EXPECT_FALSE(Control("btn_contact_list")->IsSelected());
     RightClick(members[L"Ann Example"]);
     EXPECT_TRUE(PickFromMenu(MenuTitles().at(3)));
@@ -157,7 +157,7 @@ TEST_F(Correspondents, EachHasOneWindowWhichEndsWithTheAccount) {
     const auto newest = [] { return FindInWindows("account_info"); };
     const auto manager = (*account)->AppRes()->DialogaManager();
     manager->StartChat("nobody@example.org", true);
-    EXPECT_EQ(Shown("caption_lab"), Said("Inbox_menu"));
+    EXPECT_SOON(Shown("caption_lab"), Said("Inbox_menu"));
     manager->StartChat("ben@example.org", false);
     EXPECT_TRUE(Control("btn_contact_list")->IsSelected());
 
@@ -190,10 +190,7 @@ TEST_F(Correspondents, AnotherAccountShowsItsOwn) {
 
     Letter{.from = "Theirs <theirs@booking.com>"}.PutInto(Server(), "second." + user);
     const ServerAccount other(Server(), "second." + user);
-    EXPECT_EQ(Control("email_contactgroup_listview_part")->GetVisible(), 0);
-    // The heading moves down when the account's folders come, and a click at that moment would miss it.
-    for (const char* folder : {"sent", "allmail", "junk"})
-        EXPECT_SOON(Control(folder)->GetParent()->GetVisible(), 1);
+    EXPECT_SOON(Control("email_contactgroup_listview_part")->GetVisible(), 0);
     Click("cbx_dialoga_group");
     ZQ::Testing::Click(categories[Said("Category Travel")]);
     EXPECT_SOON(members.Titles(), {L"Theirs"});

@@ -62,7 +62,7 @@ protected:
 
     // Keys and script calls travel on different roads, so a test waits for what a key does.
     testing::AssertionResult Becomes(const testing::Matcher<std::string>& matcher) {
-        if (WaitFor([&] { return matcher.Matches(Body()); }, 20'000))
+        if (WaitFor([&] { return matcher.Matches(Body()); }))
             return testing::AssertionSuccess();
         return testing::AssertionFailure() << "the text is " << Body();
     }

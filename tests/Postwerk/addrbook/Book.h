@@ -43,12 +43,12 @@ struct Book {
 
 // Waits for a window with that control, and until that has its place.
 inline ZQ::UI::IUIObject* Opened(const char* name) {
-    if (!ZQ::Testing::WaitFor([&] { return ZQ::Testing::FindInWindows(name) != nullptr; }, 30'000))
+    if (!ZQ::Testing::WaitFor([&] { return ZQ::Testing::FindInWindows(name) != nullptr; }))
         throw std::runtime_error(std::string("no window has ") + name);
     ZQ::Testing::Settle();
     return ZQ::Testing::FindInWindows(name);
 }
 
 inline bool Closed(const char* name) {
-    return ZQ::Testing::WaitFor([&] { return !ZQ::Testing::FindInWindows(name); }, 30'000);
+    return ZQ::Testing::WaitFor([&] { return !ZQ::Testing::FindInWindows(name); });
 }

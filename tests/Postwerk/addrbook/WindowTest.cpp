@@ -35,7 +35,7 @@ protected:
         AnswerFilePanel({L"import.vcf"});
         Click("btn_more_func");
         ZQ::Testing::Click(Opened("btn_import_vcf"));
-        WaitFor([&] { return book.persons->GetContactPersonList().size() > count; }, 10'000);
+        WaitFor([&] { return book.persons->GetContactPersonList().size() > count; });
     }
 
     void Edit(const std::wstring& name) {
@@ -255,7 +255,7 @@ TEST_F(Contacts, ImportPicksUpTheVipSendersOnce) {
     const auto categories = me.Services().EmailContactGroupManager();
     ASSERT_TRUE(WaitFor([&] { return categories->GetVip() && sender->GetRecordId(); }));
     categories->ChangeAddressInGroup(categories->GetVip()->GetRecordId(), {sender->GetRecordId()});
-    ASSERT_TRUE(WaitFor([&] { return !categories->GetVip()->IsEmpty(); }, 10'000));
+    ASSERT_TRUE(WaitFor([&] { return !categories->GetVip()->IsEmpty(); }));
     for (int round = 0; round < 2; ++round) {
         Click("btn_import_contacts");
         ASSERT_TRUE(Closed("msg"));

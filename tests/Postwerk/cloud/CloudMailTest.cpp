@@ -102,8 +102,7 @@ TEST_F(CloudMailTest, RemovingTheAccountEndsItsUploadsAndClosesTheirWindows) {
     window.Attach({"large.bin"});
     ASSERT_TRUE(WaitFor([&] { return store.Count("part1") == 1 && FindInWindows("progress_text"); }));
     account.reset();
-    EXPECT_TRUE(
-        WaitFor([&] { return !FindInWindows("cloudfile_list") && !FindInWindows("progress_text"); }, 10'000));
+    EXPECT_TRUE(WaitFor([&] { return !FindInWindows("cloudfile_list") && !FindInWindows("progress_text"); }));
 
     // A whole upload of another account gives the first its time.
     store.SetFault("");

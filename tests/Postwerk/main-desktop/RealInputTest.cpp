@@ -50,7 +50,7 @@ protected:
         for (int i = 0; i < 40 && !Control(name)->HasFocus(); ++i) {
             heard->keys.clear();
             Hand({"key", "shift+Tab"});
-            ASSERT_TRUE(WaitFor([&] { return heard->keys.size() >= 2; }, 30'000)); // both have arrived
+            ASSERT_TRUE(WaitFor([&] { return heard->keys.size() >= 2; })); // both have arrived
         }
         form->GetNativeWindow()->RemoveListener(heard.Get());
         ASSERT_TRUE(Control(name)->HasFocus()) << name;

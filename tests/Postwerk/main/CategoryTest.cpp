@@ -87,7 +87,7 @@ TEST_F(Category, IsMadeRenamedAndDeleted) {
     const Rows listed(InForm("address_list"), "email_lab");
     ZQ::Testing::Click(InForm("filter_edit"));
     Type(L"BEN");
-    EXPECT_EQ(listed.Titles(), Texts{L"Ben Example<ben@example.org>"});
+    EXPECT_SOON(listed.Titles(), Texts{L"Ben Example<ben@example.org>"});
     ZQ::Testing::Click(listed.InSight().back()->FindChild("delete"));
     EXPECT_EQ(InForm("txt_no_content")->GetVisible(), 0);
     PressKey(KeyReturn);
@@ -99,7 +99,7 @@ TEST_F(Category, IsMadeRenamedAndDeleted) {
     EXPECT_TRUE(PickFromMenu(MenuTitles().back()));
     EXPECT_SOON(categories.Titles().size(), 5u);
     EXPECT_SOON(people.Titles(), {L"Ben Example", L"Ann Example"});
-    EXPECT_EQ(Shown("caption_lab"), Said("Dialoga"));
+    EXPECT_SOON(Shown("caption_lab"), Said("Dialoga"));
 }
 
 TEST_F(Category, ItsFormStoresNothingThatIsIncompleteOrCancelled) {

@@ -39,10 +39,10 @@ TEST_F(Folders, AreListedByNameAndShowTheirMail) {
 
     ZQ::Testing::Click(folders[L"a"]);
     EXPECT_SOON(list.Titles(), {L"In a"});
-    EXPECT_EQ(Shown("caption_lab"), L"a");
+    EXPECT_SOON(Shown("caption_lab"), L"a");
     EXPECT_FALSE(Control("email_tab")->IsSelected());
     EXPECT_SOON(folders.TextsOf("folder_badge"), {L"", L"[1]", L""});
-    EXPECT_EQ(Shown("folder_badge"), L"[1]");
+    EXPECT_SOON(Shown("folder_badge"), L"[1]");
 
     RightClick(folders[L"a"]);
     Pick("Mark all as read");
@@ -51,7 +51,7 @@ TEST_F(Folders, AreListedByNameAndShowTheirMail) {
 
     Click("email_tab");
     EXPECT_SOON(list.Titles(), {L"In the inbox"});
-    EXPECT_EQ(folders.Selected(), Texts{});
+    EXPECT_SOON(folders.Selected(), Texts{});
 }
 
 TEST_F(Folders, AreCreatedRenamedAndDeleted) {
@@ -60,22 +60,22 @@ TEST_F(Folders, AreCreatedRenamedAndDeleted) {
     Pick("New folder");
     Enter(L"Bücher \"alt\" \\");
     EXPECT_SOON(folders.Titles(), {L"Bücher \"alt\" \\"});
-    EXPECT_EQ(FoldersOnServer(), Names{"Bücher \"alt\" \\"});
+    EXPECT_SOON(FoldersOnServer(), Names{"Bücher \"alt\" \\"});
 
     ZQ::Testing::Click(folders[L"Bücher \"alt\" \\"]);
     RightClick(folders[L"Bücher \"alt\" \\"]);
     Pick("Rename folder");
     Enter(L" Books ", 14);
     EXPECT_SOON(folders.Titles(), {L"Books"});
-    EXPECT_EQ(FoldersOnServer(), Names{"Books"});
-    EXPECT_EQ(Shown("caption_lab"), L"Books");
+    EXPECT_SOON(FoldersOnServer(), Names{"Books"});
+    EXPECT_SOON(Shown("caption_lab"), L"Books");
 
     RightClick(folders[L"Books"]);
     AnswerMessageBox(kYes);
     Pick("Delete folder");
     EXPECT_SOON(folders.Titles(), {});
-    EXPECT_EQ(FoldersOnServer(), Names{});
-    EXPECT_EQ(Shown("caption_lab"), Said("Inbox_menu"));
+    EXPECT_SOON(FoldersOnServer(), Names{});
+    EXPECT_SOON(Shown("caption_lab"), Said("Inbox_menu"));
 }
 
 TEST_F(Folders, ARefusedNameCanBeCorrected) {
@@ -100,7 +100,7 @@ TEST_F(Folders, OneWithMailThatWasNeverFetchedIsNotDeleted) {
     AnswerMessageBox(kYes);
     Pick("Delete folder");
     ExpectMessage("Still have email in folder, can not delete.");
-    EXPECT_EQ(OnServer("Full").size(), 1u);
+    EXPECT_SOON(OnServer("Full").size(), 1u);
 }
 
 TEST_F(Folders, TrashAndSpamAreEmptied) {
@@ -122,7 +122,7 @@ TEST_F(Folders, TrashAndSpamAreEmptied) {
         EXPECT_SOON(list.Titles(), {});
         EXPECT_SOON(Control("tab_reply")->IsEnabled(), false); // the deleted mail is no longer shown
     }
-    EXPECT_EQ(OnServer("INBOX"), Names{"Stays"});
+    EXPECT_SOON(OnServer("INBOX"), Names{"Stays"});
 }
 
 TEST_F(Folders, TheTrashIsEmptiedAlsoOfWhatWasNotShownThere) {
@@ -172,7 +172,7 @@ TEST_F(Folders, StarredAndUnreadListsShowTheirOwn) {
     EXPECT_SOON(list.Titles(), {L"Starred"});
     Click("email_badge");
     EXPECT_SOON(list.Titles(), {L"Unread"});
-    EXPECT_EQ(Shown("caption_lab"), Said("Inbox unread"));
+    EXPECT_SOON(Shown("caption_lab"), Said("Inbox unread"));
 
     Click("email_tab");
     EXPECT_SOON(list.Titles().size(), 2u);
@@ -196,9 +196,9 @@ TEST_F(Folders, EachAccountHasItsOwnEntriesAndCounts) {
     const ServerAccount other(plain, "other@example.org");
     EXPECT_SOON(list.Titles(), {L"For the other"});
     EXPECT_SOON(Shown("email_badge"), L"1");
-    EXPECT_EQ(Shown("junk_badge"), L"");
+    EXPECT_SOON(Shown("junk_badge"), L"");
     EXPECT_TRUE(Control("email_tab")->IsSelected());
-    EXPECT_EQ(Control("sent")->GetParent()->GetVisible(), 1);
+    EXPECT_SOON(Control("sent")->GetParent()->GetVisible(), 1);
     for (ZQ::UI::IUIObject* missing :
          {Control("junk")->GetParent(), Control("allmail")->GetParent(), Control("tab_archive")})
         EXPECT_EQ(missing->GetVisible(), 0);
@@ -210,7 +210,7 @@ TEST_F(Folders, EachAccountHasItsOwnEntriesAndCounts) {
     G::ContextManager()->SetCurrentContext(account->GetContext());
     EXPECT_SOON(Shown("email_badge"), L"3");
     EXPECT_SOON(list.Titles().size(), 3u);
-    EXPECT_EQ(Control("junk")->GetParent()->GetVisible(), 1);
+    EXPECT_SOON(Control("junk")->GetParent()->GetVisible(), 1);
 }
 
 } // namespace

@@ -42,13 +42,14 @@ TEST_F(List, ShowsConversationsByDayWithTheirMarks) {
     SignIn();
 
     EXPECT_SOON(list.Titles(), {L"Plan", L"Old"});
-    EXPECT_EQ(list.TextsOf("day"), (Texts{Said("Today"), Said("Earlier")}));
-    EXPECT_EQ(list.TextsOf("email_from"), (Texts{L"Ann, Ben", L"Ann Example"}));
-    EXPECT_EQ(list.TextsOf("budge"), (Texts{L"2", L""}));
+    EXPECT_SOON(list.TextsOf("day"), (Texts{Said("Today"), Said("Earlier")}));
+    EXPECT_SOON(list.TextsOf("email_from"), (Texts{L"Ann, Ben", L"Ann Example"}));
+    EXPECT_SOON(list.TextsOf("budge"), (Texts{L"2", L""}));
     EXPECT_SOON(list.TextsOf("email_summary").back(), L"Long ago");
     for (const char* mark : {"email_flag", "attachment_flag"}) {
-        EXPECT_EQ(list[L"Plan"]->FindChild(mark)->GetVisible(), 1) << mark;
-        EXPECT_EQ(list[L"Old"]->FindChild(mark)->GetVisible(), 0) << mark;
+        SCOPED_TRACE(mark);
+        EXPECT_SOON(list[L"Plan"]->FindChild(mark)->GetVisible(), 1);
+        EXPECT_SOON(list[L"Old"]->FindChild(mark)->GetVisible(), 0);
     }
     EXPECT_TRUE(list[L"Old"]->FindChild("email_star")->IsSelected());
     EXPECT_SOON(list.InSight().size(), 4u); // no loading row
@@ -69,7 +70,7 @@ TEST_F(List, SentMailNamesItsRecipients) {
     EXPECT_SOON(list.Titles().size(), 2u);
     EXPECT_THAT(list.TextsOf("email_from"),
                 testing::ElementsAre(testing::EndsWith(L"Ben Example"), testing::EndsWith(L"Ben, Cleo")));
-    EXPECT_EQ(Shown("caption_lab"), Said("Sent_menu"));
+    EXPECT_SOON(Shown("caption_lab"), Said("Sent_menu"));
 }
 
 TEST_F(List, PagesThroughFiveHundredMailsEachOnce) {
@@ -103,10 +104,15 @@ TEST_F(List, NewMailMovesNeitherRowsNorSelectionNorFocus) {
     ZQ::Testing::Click(list[L"Note 15 on the schedule"]);
     EXPECT_SOON(opened, 1);
     const Texts before = list.Titles();
+    const auto above = [this] {
+        ZQ::UI::index_path_t first{};
+        list.table.GetFirstVisibleItem(&first);
+        return std::pair(first.section, first.row);
+    };
+    const auto formerly = above();
 
     Server().Save(user, "INBOX", "From: ben@example.org\nSubject: New\n\nText\n");
-    EXPECT_SOON(Shown("email_badge"), L"3");
-    Pause(400);
+    ASSERT_TRUE(WaitFor([&] { return above() != formerly; })); // the new row has its place
     EXPECT_EQ(list.Titles(), before);
     EXPECT_EQ(list.Selected(), Texts{L"Note 15 on the schedule"});
     EXPECT_TRUE(Control("email_list")->HasFocus());
@@ -125,7 +131,7 @@ TEST_F(List, KeysOpenOneConversationAfterTheOther) {
     EXPECT_SOON(opened, 2);
     PressKey(ZQ::Types::KeyDown);
     EXPECT_SOON(opened, 3);
-    EXPECT_EQ(list.Selected(), Texts{L"C"});
+    EXPECT_SOON(list.Selected(), Texts{L"C"});
 
     PressKey(ZQ::Types::KeyUp, Shift);
     PressKey(KeyMenu);
@@ -161,8 +167,8 @@ TEST_F(List, DropsAConversationThatStoodByItsSentMail) {
     RightClick(list[L"Question"]);
     Pick("Move to Trash");
     EXPECT_SOON(list.Titles(), {L"Other"});
-    EXPECT_EQ(list.Selected(), Texts{L"Other"});
-    EXPECT_EQ(OnServer("Sent"), Subjects{"Re: Question"});
+    EXPECT_SOON(list.Selected(), Texts{L"Other"});
+    EXPECT_SOON(OnServer("Sent"), Subjects{"Re: Question"});
 }
 
 TEST_F(List, EmptyFolderAndAbsentServerLookDifferent) {
@@ -177,7 +183,7 @@ TEST_F(List, EmptyFolderAndAbsentServerLookDifferent) {
     line.reset();
     Click("junk");
     EXPECT_SOON(list.TextsOf("state"), {Said("The server can't be reached.")});
-    EXPECT_EQ(Shown("list_action_msg_text"), Said("The server can't be reached."));
+    EXPECT_SOON(Shown("list_action_msg_text"), Said("The server can't be reached."));
 
     ASSERT_TRUE(WaitFor([&] { return (*account)->NetworkSolution()->IsServerAway(); }));
     Click("email_tab");
@@ -226,7 +232,7 @@ TEST_F(List, StrangersTextsStayInTheirRow) {
     Put({.from = "=?utf-8?q?Two=0Alines?= <two@example.org>", .subject = std::string(10'000, 'W')});
     SignIn();
     EXPECT_SOON(list.TextsOf("email_from"), {L"Two lines", L"<b>Eve</b>"});
-    EXPECT_EQ(list.Titles().back(), L"<h1>Big</h1>");
+    EXPECT_SOON(list.Titles().back(), L"<h1>Big</h1>");
     const auto plain = list.InSight().at(2), longest = list.InSight().at(1);
     for (const char* name : {"email_time", "email_star"}) {
         const auto usual = plain->FindChild(name)->GetRect(), squeezed = longest->FindChild(name)->GetRect();

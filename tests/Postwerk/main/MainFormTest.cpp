@@ -25,10 +25,10 @@ TEST_F(MainForm, FollowsTheCurrentAccount) {
     Put({});
     SignIn();
     EXPECT_EQ(Page(), "form_page");
-    EXPECT_EQ(Shown("caption_address"), std::wstring(user.begin(), user.end()));
-    EXPECT_EQ(Shown("caption_lab"), Said("Inbox_menu"));
-    EXPECT_EQ(Control("account_caption_panel")->GetVisible(), 1);
-    EXPECT_EQ(Control("empty_caption_panel")->GetVisible(), 0);
+    EXPECT_SOON(Shown("caption_address"), std::wstring(user.begin(), user.end()));
+    EXPECT_SOON(Shown("caption_lab"), Said("Inbox_menu"));
+    EXPECT_SOON(Control("account_caption_panel")->GetVisible(), 1);
+    EXPECT_SOON(Control("empty_caption_panel")->GetVisible(), 0);
     ZQ::Testing::Click(list[L"Subject"]);
     EXPECT_THAT(ZQ::Testing::AccessibleNames(form->GetNativeWindow()),
                 testing::Each(testing::Not(
@@ -36,8 +36,8 @@ TEST_F(MainForm, FollowsTheCurrentAccount) {
 
     account.reset();
     EXPECT_EQ(Page(), "loading_page");
-    EXPECT_EQ(Shown("caption_address"), L"");
-    EXPECT_EQ(Control("account_caption_panel")->GetVisible(), 0);
+    EXPECT_SOON(Shown("caption_address"), L"");
+    EXPECT_SOON(Control("account_caption_panel")->GetVisible(), 0);
 }
 
 TEST_F(MainForm, ClosingHidesIt) {

@@ -68,15 +68,13 @@ Texts Rows::Selected() const {
 
 ZQ::UI::IUIObject* Rows::operator[](const std::wstring& title) const {
     ZQ::UI::IUIObject* found = nullptr;
-    WaitFor(
-        [&] {
-            for (ZQ::UI::IUIObject* row : InSight())
-                if (ZQ::UI::IUIObject* const text = row->FindChild(m_titleControl);
-                    text && text->GetText() == title)
-                    found = row;
-            return found != nullptr;
-        },
-        30'000);
+    WaitFor([&] {
+        for (ZQ::UI::IUIObject* row : InSight())
+            if (ZQ::UI::IUIObject* const text = row->FindChild(m_titleControl);
+                text && text->GetText() == title)
+                found = row;
+        return found != nullptr;
+    });
     if (!found)
         throw std::runtime_error("no row " + testing::PrintToString(title) + " in " +
                                  testing::PrintToString(Titles()));
@@ -126,7 +124,7 @@ std::wstring MainWindow::Shown(const char* name) const {
 
 void MainWindow::RightClick(ZQ::UI::IUIObject* control) {
     ZQ::Testing::Click(control, ZQ::Testing::Button::Right);
-    ASSERT_TRUE(WaitFor([] { return !ZQ::Testing::MenuTitles().empty(); }, 10'000));
+    ASSERT_TRUE(WaitFor([] { return !ZQ::Testing::MenuTitles().empty(); }));
 }
 
 void MainWindow::Pick(const char* textId) {

@@ -18,8 +18,9 @@ using Texts = std::vector<std::wstring>;
 #define EXPECT_SOON(expression, ...)                                                                         \
     do {                                                                                                     \
         const std::decay_t<decltype(expression)> wanted = __VA_ARGS__;                                       \
-        WaitFor([&] { return (expression) == wanted; }, 30'000);                                             \
-        EXPECT_EQ(expression, wanted);                                                                       \
+        std::decay_t<decltype(expression)> last;                                                             \
+        WaitFor([&] { return (last = expression) == wanted; });                                              \
+        EXPECT_EQ(last, wanted) << #expression;                                                              \
     } while (false)
 
 // The text of that id, in the tests' language.

@@ -120,7 +120,7 @@ TEST_P(Menu, DeletesForGoodOnlyAfterAYes) {
     Pick("Delete Permanent");
     EXPECT_SOON(OnServer("INBOX"), {"Other"});
     EXPECT_SOON(list.Titles(), {L"Other"});
-    EXPECT_EQ(OnServer("Trash"), Subjects{});
+    EXPECT_SOON(OnServer("Trash"), Subjects{});
 }
 
 INSTANTIATE_TEST_SUITE_P(, Menu, testing::Values(Way::Conversation, Way::Several, Way::Single));
@@ -185,9 +185,9 @@ TEST_F(Toolbar, MovesWhatIsShownAndGoesOnToTheNext) {
         Click(step.button);
         EXPECT_SOON(OnServer(step.folder), {step.subject});
         EXPECT_SOON(list.Titles().front(), step.next);
-        EXPECT_EQ(list.Selected(), Texts{step.next});
+        EXPECT_SOON(list.Selected(), Texts{step.next});
     }
-    EXPECT_EQ(OnServer("INBOX"), Subjects{"D"});
+    EXPECT_SOON(OnServer("INBOX"), Subjects{"D"});
 
     Click("junk");
     EXPECT_FALSE(Enabled("tab_delete"));
@@ -205,11 +205,11 @@ TEST_F(Toolbar, AsksBeforeItDeletesInTheTrash) {
     SignIn();
     Click("delete");
     Open(L"A");
-    EXPECT_EQ(Shown("tab_delete"), Said("Delete Permanent"));
+    EXPECT_SOON(Shown("tab_delete"), Said("Delete Permanent"));
     AnswerMessageBox(kNo);
     Click("tab_delete");
     EXPECT_TRUE(WaitFor([] { return !TakeMessages().empty(); }));
-    EXPECT_EQ(list.Selected(), Texts{L"A"});
+    EXPECT_SOON(list.Selected(), Texts{L"A"});
 
     AnswerMessageBox(kYes);
     Click("tab_delete");

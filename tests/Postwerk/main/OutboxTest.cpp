@@ -29,20 +29,20 @@ TEST_F(Outbox, FollowsTheDraftsAndDeletesThem) {
     Save("Old", send_state_saved, 40);
     Click("draft");
     EXPECT_SOON(outbox.Titles(), {L"Old"});
-    EXPECT_EQ(Control("img_senderror")->GetVisible(), 0);
+    EXPECT_SOON(Control("img_senderror")->GetVisible(), 0);
 
     Save("Failed", send_state_failed, 0);
     Save("Older", send_state_saved, 50);
     EXPECT_SOON(outbox.Titles(), {L"Failed", L"Old", L"Older"});
-    EXPECT_EQ(outbox.TextsOf("day"), (Texts{Said("Today"), Said("Earlier")}));
+    EXPECT_SOON(outbox.TextsOf("day"), (Texts{Said("Today"), Said("Earlier")}));
     EXPECT_THAT(outbox.TextsOf("email_to").at(0),
                 testing::AllOf(testing::HasSubstr(L"a@example.org"), testing::HasSubstr(L";b")));
-    EXPECT_EQ(Shown("drafts_badge"), L"[3]");
-    EXPECT_EQ(Control("img_senderror")->GetVisible(), 1);
+    EXPECT_SOON(Shown("drafts_badge"), L"[3]");
+    EXPECT_SOON(Control("img_senderror")->GetVisible(), 1);
 
     ZQ::Testing::Click(outbox[L"Failed"]->FindChild("btn_del"));
     EXPECT_SOON(outbox.Titles(), {L"Old", L"Older"});
-    EXPECT_EQ(Control("img_senderror")->GetVisible(), 0);
+    EXPECT_SOON(Control("img_senderror")->GetVisible(), 0);
     Control("email_sent_list")->SetFocus();
     ZQ::Testing::PressKey(ZQ::Testing::KeyEnd);
     ZQ::Testing::PressKey(ZQ::Types::KeyDelete);
@@ -50,7 +50,7 @@ TEST_F(Outbox, FollowsTheDraftsAndDeletesThem) {
     RightClick(Control("draft"));
     Pick("Delete all drafts");
     EXPECT_SOON(outbox.Titles(), {});
-    EXPECT_EQ(Shown("drafts_badge"), L"");
+    EXPECT_SOON(Shown("drafts_badge"), L"");
 }
 
 TEST_F(Outbox, IsEmptiedAlsoBeforeItWasShown) {

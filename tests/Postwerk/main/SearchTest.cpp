@@ -79,7 +79,7 @@ TEST_F(Search, TokensNarrowItAndTheLastOneLeadsBack) {
     EXPECT_SOON(list.Titles(), {L"Lunch", L"Rooms"});
     ZQ::Testing::Click(Control("search_token_list")->FindChild("btn"));
     EXPECT_SOON(list.Titles(), {L"会议记录"});
-    EXPECT_EQ(Control("new_search_frame_layout")->GetVisible(), 0);
+    EXPECT_SOON(Control("new_search_frame_layout")->GetVisible(), 0);
 
     Begin();
     Enter(L"large");

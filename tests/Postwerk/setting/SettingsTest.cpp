@@ -161,7 +161,7 @@ protected:
         return letters;
     }
     void Expect(const std::string& accounts) const {
-        WaitFor([&] { return Shown() == accounts && Stored() == accounts; }, 30'000);
+        WaitFor([&] { return Shown() == accounts && Stored() == accounts; });
         EXPECT_EQ(Shown(), accounts);
         EXPECT_EQ(Stored(), accounts);
     }

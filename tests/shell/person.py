@@ -59,14 +59,21 @@ class Person:
         self.wait(lambda: not self.look(*patterns), f"{patterns} to go")
 
     def click(self, *patterns, index=0, button=1):
-        places = []
+        aim = None
 
-        def at_rest():
-            places.append([self.reader.place(control) for control in self.look(*patterns, state="enabled")[index:][:1]])
-            return places[-2:-1] == places[-1:] and places[-1]
+        def is_under_mouse():
+            """The control may still be moving, or move because the mouse has come."""
+            nonlocal aim
+            for control in self.look(*patterns, state="enabled")[index:][:1]:
+                former, aim = aim, self.reader.place(control)
+                if aim == former:
+                    return True
+                left, top, width, height = aim
+                xdotool("mousemove", left + width // 2, top + height // 2)
+            return False
 
-        left, top, width, height = self.wait(at_rest, f"{patterns} to click on")[0]
-        xdotool("mousemove", left + width // 2, top + height // 2, "click", button)
+        self.wait(is_under_mouse, f"{patterns} to click on")
+        xdotool("click", button)
 
     def fill(self, name, words, index=0):
         self.click(f"text: {name}", index=index)

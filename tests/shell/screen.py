@@ -20,8 +20,9 @@ class Screen:
     def __init__(self):
         reader, writer = os.pipe()
         # Without "noreset" the server starts anew whenever its last client leaves, and drops one that is arriving.
+        # "-r": no key repeats itself. On a busy machine half a second can pass between a key's press and its release.
         self.server = subprocess.Popen(
-            ["Xvfb", "-displayfd", str(writer), "-screen", "0", "1400x900x24", "-nolisten", "tcp", "-noreset"],
+            ["Xvfb", "-displayfd", str(writer), "-screen", "0", "1400x900x24", "-nolisten", "tcp", "-noreset", "-r"],
             pass_fds=[writer], stderr=subprocess.DEVNULL)
         os.close(writer)
         with os.fdopen(reader) as pipe:

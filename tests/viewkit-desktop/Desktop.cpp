@@ -19,8 +19,10 @@ Desktop::Desktop() {
     int ends[2];
     if (pipe(ends) != 0)
         throw std::runtime_error("no pipe");
+    // "-r": no key repeats itself. On a busy machine half a second can pass between a key's press and its
+    // release.
     Start({"Xvfb", "-displayfd", std::to_string(ends[1]), "-screen", "0", "1000x800x24", "-nolisten", "tcp",
-           "-noreset"});
+           "-noreset", "-r"});
     close(ends[1]);
     std::string number; // the server writes it once it is ready
     for (char c; read(ends[0], &c, 1) == 1 && c != '\n';)

@@ -60,6 +60,8 @@ class Reader:
         self._run(self._connect())
 
     def close(self):
+        self.bus.disconnect()
+        self.loop.close()
         self.daemon.terminate()
         self.daemon.wait()
 

@@ -8,11 +8,9 @@ import sqlite3
 import subprocess
 import unittest
 
+from person import PATIENCE, Person, xdotool
+from reader import Reader
 from screen import Screen, wait_for
-
-
-def xdotool(*words):
-    subprocess.run(["xdotool", *words], check=True)
 
 
 def stored_drafts():
@@ -28,6 +26,8 @@ class WritingTest(unittest.TestCase):
         self.screen = Screen()
         self.addCleanup(self.screen.close)
         self.screen.wait_until_ready()
+        self.reader = Reader()
+        self.addCleanup(self.reader.close)
         self.program = subprocess.Popen([os.environ["ZORVAN"]], start_new_session=True, stdout=subprocess.DEVNULL,
                                         env=os.environ | {"QT_QPA_PLATFORM": "xcb"})
         self.addCleanup(self.end_what_is_left)
@@ -39,31 +39,23 @@ class WritingTest(unittest.TestCase):
             os.killpg(self.program.pid, signal.SIGKILL)
         self.program.wait()
 
-    def title(self):
-        return self.screen.ask("xdotool", "getactivewindow", "getwindowname").strip()
-
     def write(self):
-        def opens():  # once the account is there
-            xdotool("key", "ctrl+n")
-            with contextlib.suppress(AssertionError):
-                return wait_for(lambda: self.title().startswith("New mail"), "the window", 8)
-
-        def has(words):
-            xdotool("key", "ctrl+a", "ctrl+c", "End")
-            return words in self.screen.ask("xclip", "-o", "-selection", "clipboard")
-
-        wait_for(lambda: self.title() == "Zorvan" or self.program.poll() is not None, "the main window")
-        self.assertIsNone(self.program.poll(), "the program has ended at its start")
-        wait_for(opens, "a compose window")
-        xdotool("key", "Tab", "Tab", "Tab")
-        wait_for(lambda: has("Sent from"), "the signature in the editor")
+        sam = Person(self.screen, self.reader)
+        sam.program = self.program
+        sam.wait(self.reader.attach, "the program on the bus")
+        sam.turn_to("Zorvan")
+        sam.click("push button: New mail")
+        sam.turn_to("New mail*")
+        sam.see("*: Message text", "label: Sent from Zorvan")
+        sam.see("text: Recipients", state="focused")
+        sam.press("Tab", "Tab", "Tab")
         # When the editor has the second, the program has heard of the first.
         for words in (self.words, ", and more"):
-            xdotool("type", words)
-            wait_for(lambda: has(words), "the words in the editor")
+            sam.type(words)
+            sam.see("*: Message text", f"label: *{words}*")
 
     def expect_draft(self):
-        self.program.wait(60)
+        self.program.wait(PATIENCE)
         self.assertIn(self.words, stored_drafts())
 
     def test_a_signal(self):

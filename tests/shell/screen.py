@@ -46,7 +46,10 @@ class Screen:
 
     def windows(self):
         """All visible windows of the program, menus too."""
-        return self.ask("xdotool", "search", "--onlyvisible", "--class", "zorvan").split()
+        while True:
+            search = subprocess.run(["xdotool", "search", "--onlyvisible", "--class", "zorvan"], capture_output=True, text=True)
+            if "X Error" not in search.stderr:  # it has come upon a window that was just going
+                return search.stdout.split()
 
     def menus(self):
         """The program's windows that are neither the window manager's nor tips."""

@@ -57,7 +57,9 @@ void Desktop::Activate(ZQ::UI::INativeWindow* window) {
     const std::string title = "window " + std::to_string(++count) + " of " + std::to_string(getpid());
     window->SetTitle(std::wstring(title.begin(), title.end()).c_str());
     window->Show();
-    Start({"xdotool", "search", "--sync", "--onlyvisible", "--name", '^' + title + '$', "windowactivate"});
+    // The search fails when it comes upon some window that is just going.
+    Start({"sh", "-c",
+           "until xdotool search --sync --onlyvisible --name '^" + title + "$' windowactivate; do :; done"});
     if (!ZQ::Testing::WaitFor([&] { return window->IsForeground(); }))
         throw std::runtime_error("the window does not come to the front");
 }

@@ -150,7 +150,6 @@ void CEMailActionManager::DeleteEMailList(const mail_ids_t& mailIds, int folderI
     const auto services = GetContext()->AppRes();
     if (!services)
         return;
-    Show(kDelete.start);
     email_link_list_t links =
         services->EMailFolderLinkManager()->CheckForBatchEmail({mailIds.begin(), mailIds.end()});
     // Who sends a mail to himself has it in Sent too, and has thrown away only one of the two.
@@ -159,6 +158,7 @@ void CEMailActionManager::DeleteEMailList(const mail_ids_t& mailIds, int folderI
         std::erase_if(links, [folderId](const auto& link) { return link->GetFolderId() != folderId; });
     if (links.empty())
         return;
+    Show(kDelete.start);
     DeleteLinks(*services, links, kDelete.start);
     ForEachFolder(*services, links, [&](const CEMailFolder& source, const std::vector<unsigned>& uids) {
         const auto done = [=, context = GetContext(), sourceId = source.GetRecordId()](const auto& result) {

@@ -31,6 +31,7 @@ using context_ptr = CEMailMenuUtils::context_ptr;
 enum command_t { kMarkRead = 1, kReceive, kEmptyTrash, kEmptySpam, kDelete = 10, kRename, kNew };
 
 constexpr const char* kNotEmpty = "Still have email in folder, can not delete.";
+constexpr int kServerPatience = 120'000;
 
 // A folder takes its mail with it, and the store doesn't know of all mail: the server has the last word.
 void DeleteIfEmpty(const context_ptr& context, CApplicationResource& services, const CEMailFolder& folder) {
@@ -69,6 +70,8 @@ void DeleteAllWhenFetched(const context_ptr& context, CApplicationResource& serv
             UILoop::Post([=] { go(error == 0); });
     });
     services.EMailFolderSyncManager()->RepairFolder(folderId);
+    // A later answer would also delete what the person has thrown away since.
+    UILoop::DelayPost([=] { go(false); }, kServerPatience);
 }
 
 // What was moved there since the folder was last shown is on the server alone.

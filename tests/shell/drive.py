@@ -54,7 +54,7 @@ class Program:
     def find_window(self):
         if self.process.poll() is not None:
             raise AssertionError(f"the program has ended: {self.log.read_text()}")
-        return Screen.ask("xdotool", "search", "--onlyvisible", "--name", "^Zorvan$").split()[:1]
+        return Screen.search("--name", "^Zorvan$")[:1]
 
     def events(self):
         """What the visitor has heard."""

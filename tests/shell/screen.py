@@ -44,12 +44,17 @@ class Screen:
     def ask(*command):
         return subprocess.run(command, capture_output=True, text=True).stdout
 
+    @staticmethod
+    def search(*words):
+        """The visible windows that xdotool finds by these words."""
+        while True:
+            found = subprocess.run(["xdotool", "search", "--onlyvisible", *words], capture_output=True, text=True)
+            if "X Error" not in found.stderr:  # it has come upon a window that was just going
+                return found.stdout.split()
+
     def windows(self):
         """All visible windows of the program, menus too."""
-        while True:
-            search = subprocess.run(["xdotool", "search", "--onlyvisible", "--class", "zorvan"], capture_output=True, text=True)
-            if "X Error" not in search.stderr:  # it has come upon a window that was just going
-                return search.stdout.split()
+        return self.search("--class", "zorvan")
 
     def menus(self):
         """The program's windows that are neither the window manager's nor tips."""

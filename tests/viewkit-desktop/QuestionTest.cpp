@@ -22,13 +22,13 @@ void ShowOnTop(INativeWindow* window) {
 // question doesn't hear of it.
 bool IsAnsweredByMouse(INativeWindow* owner) {
     TheDesktop().Activate(owner);
-    const int mouse =
-        TheDesktop().Start({"sh", "-c",
-                            "xdotool search --sync --onlyvisible --name '^reminder$';"
-                            "box=$(xdotool search --sync --onlyvisible --name '^question$' | tail -1);"
-                            "eval $(xdotool getwindowgeometry --shell $box);"
-                            "while xdotool mousemove --window $box $((WIDTH - 45)) $((HEIGHT - 35)) click 1; "
-                            "do sleep 0.1; done"});
+    const int mouse = TheDesktop().Start(
+        {"sh", "-c",
+         "find() { until xdotool search --sync --onlyvisible --name \"^$1$\"; do :; done; };"
+         "find reminder; box=$(find question | tail -1);"
+         "eval $(xdotool getwindowgeometry --shell $box);"
+         "while xdotool mousemove --window $box $((WIDTH - 45)) $((HEIGHT - 35)) click 1; "
+         "do sleep 0.1; done"});
     bool isAnswered = true;
     void* const limit = Tasks().DelayPost(new FunctionTask([&] {
                                               isAnswered = false;

@@ -58,9 +58,12 @@ void Desktop::Activate(ZQ::UI::INativeWindow* window) {
     window->SetTitle(std::wstring(title.begin(), title.end()).c_str());
     window->Show();
     // The search fails when it comes upon some window that is just going.
-    Start({"sh", "-c",
-           "until xdotool search --sync --onlyvisible --name '^" + title + "$' windowactivate; do :; done"});
-    if (!ZQ::Testing::WaitFor([&] { return window->IsForeground(); }))
+    const int search = Start(
+        {"sh", "-c",
+         "until xdotool search --sync --onlyvisible --name '^" + title + "$' windowactivate; do :; done"});
+    const bool isInFront = ZQ::Testing::WaitFor([&] { return window->IsForeground(); });
+    Stop(search); // or it could activate the window once more in the middle of the test
+    if (!isInFront)
         throw std::runtime_error("the window does not come to the front");
 }
 

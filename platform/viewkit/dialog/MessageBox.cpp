@@ -9,6 +9,7 @@
 #include <QMessageBox>
 #include <QPointer>
 #include <QPushButton>
+#include <QTimer>
 #include <QWindow>
 
 #include <algorithm>
@@ -43,14 +44,21 @@ bool IsOnTop(const QWidget* window) {
     return window->isVisible() && window->windowFlags() & Qt::WindowStaysOnTopHint;
 }
 
+// The windows' own flags stay as they are: changing these would hide the windows for a moment.
+void LetStayOnTop(const QWidget* window, bool onTop) {
+    if (window->windowHandle())
+        window->windowHandle()->setFlag(Qt::WindowStaysOnTopHint, onTop);
+}
+
 } // namespace
 
 bool KeepQuestionInSight() {
-    auto* const box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
-    if (!box || !box->windowHandle())
+    const auto* const box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+    if (!box)
         return false;
-    box->windowHandle()->setFlag(Qt::WindowStaysOnTopHint); // the widget's own flag would hide the box
-    box->raise();
+    for (const QWidget* window : QApplication::topLevelWidgets())
+        if (window == box || IsOnTop(window))
+            LetStayOnTop(window, window == box);
     return true;
 }
 
@@ -71,9 +79,14 @@ int AskPerson(QWidget* owner, const QString& text, const QString& caption, int b
         box->setEscapeButton(button);
         shown.push_back(button);
     }
-    box->setWindowFlag(Qt::WindowStaysOnTopHint,
-                       std::ranges::any_of(QApplication::topLevelWidgets(), IsOnTop));
+    const auto isOnTop = [&](const QWidget* window) { return window != box && IsOnTop(window); };
+    if (std::ranges::any_of(QApplication::topLevelWidgets(), isOnTop))
+        QTimer::singleShot(0, box, &KeepQuestionInSight); // once it is shown
     box->exec();
+    if (!qobject_cast<QMessageBox*>(QApplication::activeModalWidget()))
+        for (const QWidget* window : QApplication::topLevelWidgets())
+            if (isOnTop(window))
+                LetStayOnTop(window, true);
     const auto picked = box ? std::ranges::find(shown, box->clickedButton()) : shown.end();
     delete box;
     return picked == shown.end() ? choices.back().answer : choices[picked - shown.begin()].answer;

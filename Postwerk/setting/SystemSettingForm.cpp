@@ -4,9 +4,7 @@
 #include "DllUIWrapper/controls/TextView.h"
 #include "DllUIWrapper/dlg/ToastDialog.h"
 #include "DllUIWrapper/form/XmlForm.h"
-#include "DllUIWrapper/helper/BindWeak.h"
 #include "DllUIWrapper/helper/LangUtils.h"
-#include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/config/AppSettingManager.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/helper/PlatformCalls.h"
@@ -26,7 +24,6 @@ namespace {
 // A page and its tab have the same name.
 constexpr const char* kPages[] = {"account_pager", "common_pager", "email_pager", "theme_pager",
                                   "about_pager"};
-constexpr int kFocusDelay = 200;
 
 class CSystemSettingForm : public CXmlFormT<CSystemSettingForm> {
 public:
@@ -81,7 +78,7 @@ void CSystemSettingForm::BuildUI() {
     m_listChanged =
         G::GlobalNotificationManager()->onContextListChanged.Add([this] { __OnContextListChanged(); });
     __OnContextListChanged();
-    UILoop::DelayPost(BindWeak(weak_from_this(), &CSystemSettingForm::__FocusApply), kFocusDelay);
+    __FocusApply();
 }
 
 void CSystemSettingForm::__BuildPages() {

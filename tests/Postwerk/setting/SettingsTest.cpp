@@ -133,6 +133,13 @@ TEST(SettingsWindow, OffersWhatNeedsAnAccountOnlyWhileThereIsOne) {
     EXPECT_EQ(window.TextOf("combo_account"), L"next@example.org");
 }
 
+TEST(SettingsWindow, LeavesTheKeyboardWhereThePersonPutsIt) {
+    const Settings window(setting_page_common);
+    EXPECT_TRUE(window["btn_apply"]->HasFocus());
+    window["hide_when_min"]->SetFocus();
+    EXPECT_FALSE(WaitFor([&] { return !window["hide_when_min"]->HasFocus(); }, 300));
+}
+
 class AccountPage : public Test {
 protected:
     AccountPage() { list.Attach(window["account_list_panel"]); }

@@ -1,7 +1,6 @@
 #include "Postwerk/email/ui/category/EmailContactGroupListView.h"
 
 #include "DllUIWrapper/controls/table/TableViewWrapper.h"
-#include "DllUIWrapper/platform/DelayPostProxy.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/address/EMailContactGroup.h"
@@ -15,8 +14,6 @@ namespace Varnu::PluginNS {
 namespace {
 
 using ZQ::UI::index_path_t;
-
-constexpr int kRefocusDelay = 100;
 
 class CEmailContactGroupListViewSection : public ZQ::UI::ITableViewAdapter, public CBaseContextObject {
 public:
@@ -63,11 +60,10 @@ public:
         m_table.Attach(m_panel.FindControl("contactgroup_tableview"));
         m_table.SetAdapter(&m_section);
         m_table.EnableMultiSelect(false);
-        m_refocus.SetCallback([this] { m_table.SetFocus(); });
         m_table.AddSelectListener([this](const std::vector<index_path_t>& paths, bool byUser) {
             if (const int id = byUser && !paths.empty() ? m_section.GetCategoryId(paths.front()) : 0) {
                 m_sectionManager.ChangeContactGroupId(id);
-                m_refocus.StartDelayPost(kRefocusDelay);
+                m_table.SetFocus();
             }
         });
         m_table.SetListItemRightClick([this](index_path_t path) {
@@ -109,7 +105,6 @@ private:
     UI::CPanelView m_panel;
     UI::CTableViewWrapper m_table;
     CEmailContactGroupListViewSection m_section;
-    CDelayPostProxy m_refocus;
     UI::CTypedNotifyWrapper m_categoriesChanged;
 };
 

@@ -3,7 +3,6 @@
 #include "DllUIWrapper/controls/SimpleControls.h"
 #include "DllUIWrapper/controls/table/TableViewWrapper.h"
 #include "DllUIWrapper/helper/NotifyItem.h"
-#include "DllUIWrapper/platform/DelayPostProxy.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
@@ -42,7 +41,6 @@ private:
     CPanelView m_panel;
     CTableViewWrapper m_table;
     EMailFolderTableSection m_section;
-    CDelayPostProxy m_refocus;
     CTypedNotifyWrapper m_foldersChanged, m_folderSwitched;
 };
 
@@ -65,7 +63,6 @@ void CEMailFolderListViewHostImpl::AttachUI(ZQ::UI::IUIObject* host) {
             if (folder->GetRecordId() == folderId)
                 m_table.SelectItem(path);
     });
-    m_refocus.SetCallback([this] { m_table.SetFocus(); });
 }
 
 void CEMailFolderListViewHostImpl::_OnContextChanged() {
@@ -97,14 +94,13 @@ void CEMailFolderListViewHostImpl::__ShowNameOfSelected() {
 }
 
 void CEMailFolderListViewHostImpl::__OnFolderItemSelectedChanged(index_path_t path) {
-    constexpr int kRefocusDelay = 100;
     const auto folder = m_section.GetItemInfo(path);
     if (!folder)
         return;
     __ShowNameOfSelected();
     CMainUISwitchMonitor::Show(view_user_folder);
     m_sectionManager.SetEMailListViewForFolderId(folder->GetRecordId());
-    m_refocus.StartDelayPost(kRefocusDelay);
+    m_table.SetFocus();
 }
 
 } // namespace

@@ -67,14 +67,12 @@ void CRecipientRows::__SetInUse(row_t& row, bool inUse, recipient_list_ptr& cach
 }
 
 void CRecipientRows::__SelectAddresses(UI::CXmlForm& form, row_t& row) {
-    constexpr int kUntilTheDialogIsGone = 100; // milliseconds
-    const auto focus = m_life.Guard(boost::function<void()>([&row] { row.editor.SetFocus(); }));
     RecipientBook::Select(
         GetContext(), form, row.editor.GetExistAddressList(),
-        m_life.Guard(std::function<void(const recipient_list_ptr&)>([&row, focus](const auto& chosen) {
+        m_life.Guard(std::function<void(const recipient_list_ptr&)>([&row](const auto& chosen) {
             if (chosen)
                 row.editor.SetEMailAddressList(chosen);
-            UILoop::DelayPost(focus, kUntilTheDialogIsGone);
+            row.editor.SetFocus();
         })));
 }
 

@@ -105,6 +105,7 @@ void CFileSystem::__Forget() {
     m_index.clear();
     m_freeSlots.clear();
     m_size = m_lastBlock = 0;
+    m_canGrow = false;
 }
 
 std::uint64_t CFileSystem::__BlockSize() const {
@@ -158,8 +159,7 @@ bool CFileSystem::__ReadRecord(const Entry& entry, Record& record) {
     return true;
 }
 
-// A record whose meta text is damaged ends the search, unless it is to be passed.
-CFileSystem::Index::const_iterator CFileSystem::__Find(const std::string& name, bool passDamaged,
+CFileSystem::Index::const_iterator CFileSystem::__Find(const std::string& name, Damaged damaged,
                                                        Record& record) {
     if (!m_stream || m_stream->IsFailed())
         return m_index.end();
@@ -168,9 +168,9 @@ CFileSystem::Index::const_iterator CFileSystem::__Find(const std::string& name, 
         if (!__ReadRecord(*it, record))
             continue;
         if (!record.meta.ParseFromString(record.metaText)) {
-            if (passDamaged)
+            if (damaged == Damaged::IsPassed)
                 continue;
-            break;
+            return damaged == Damaged::IsFound ? it : m_index.end();
         }
         if (record.meta.name == name)
             return it;
@@ -180,7 +180,7 @@ CFileSystem::Index::const_iterator CFileSystem::__Find(const std::string& name, 
 
 bool CFileSystem::Read(const char* name, IFileContentItem** out) {
     Record record;
-    const auto found = __Find(Text(name), false, record);
+    const auto found = __Find(Text(name), Damaged::EndsSearch, record);
     if (found == m_index.end())
         return false;
     const fileContentHeader_t& header = record.header;
@@ -203,7 +203,7 @@ bool CFileSystem::Read(const char* name, IFileContentItem** out) {
 
 bool CFileSystem::IsExists(const char* name) {
     Record record;
-    return __Find(Text(name), true, record) != m_index.end();
+    return __Find(Text(name), Damaged::IsPassed, record) != m_index.end();
 }
 
 bool CFileSystem::GetEnum(IFileItemEnum** out) {
@@ -218,23 +218,23 @@ bool CFileSystem::Add(const char* name, const char* data, std::uint64_t length) 
 bool CFileSystem::AddOrReplaceEx(const char* name, const char* metaName, const char* extInfo,
                                  const char* data, std::uint64_t length) {
     const CFileMetaInfo meta(Text(name), Text(metaName), Text(extInfo));
-    return __Write(meta, MakeRecord(meta, data, length, IsZippedName(meta.name)), m_index.end());
+    return __Write(meta, MakeRecord(meta, data, length, IsZippedName(meta.name)), false);
 }
 
 bool CFileSystem::Replace(const char* name, const char* metaName, const char* data, std::uint64_t length) {
     const CFileMetaInfo meta(Text(name), Text(metaName), "");
     // Stored without a single byte, an empty file could not be read back.
-    const std::string record = MakeRecord(meta, data, length, length == 0 || IsZippedName(meta.name));
-    Record old;
-    return __Write(meta, record, __Find(meta.name, true, old));
+    return __Write(meta, MakeRecord(meta, data, length, length == 0 || IsZippedName(meta.name)), true);
 }
 
-bool CFileSystem::__Write(const CFileMetaInfo& meta, const std::string& record, Index::const_iterator old) {
-    if (!m_stream || m_stream->IsFailed())
+bool CFileSystem::__Write(const CFileMetaInfo& meta, const std::string& record, bool replace) {
+    if (!m_stream || m_stream->IsFailed() || record.empty() ||
+        m_stream->GetSize() + __BlockSize() + record.size() > INT_MAX || !__ClearBeyondEnd())
         return false;
+    // A damaged record would hide the new one, so that is what goes.
+    Record found;
+    const auto old = replace ? __Find(meta.name, Damaged::IsFound, found) : m_index.end();
     const bool replaces = old != m_index.end();
-    if (record.empty() || m_stream->GetSize() + __BlockSize() + record.size() > INT_MAX)
-        return false;
     if (!replaces && m_freeSlots.empty() && !__AppendBlock())
         return false;
 
@@ -249,6 +249,35 @@ bool CFileSystem::__Write(const CFileMetaInfo& meta, const std::string& record, 
     m_index.insert({slotOffset, slot});
     m_size = slot.recordOffset + record.size();
     return true;
+}
+
+// A power cut can keep a slot or a link and lose what it leads to. Once the package grows over that place, it
+// would lead into the records there.
+bool CFileSystem::__ClearBeyondEnd() {
+    if (m_canGrow)
+        return true;
+    CFileSystemReadInfo io(*m_stream);
+    if (m_lastBlock != 0) {
+        const std::uint64_t linkOffset = m_lastBlock + __BlockSize() - sizeof(std::uint64_t);
+        std::uint64_t link;
+        if (!io.Read(linkOffset, link) ||
+            (!__LiesInside(link, __BlockSize()) && !io.Write(linkOffset, std::uint64_t{0})))
+            return false;
+    }
+    std::vector<Entry> entries(m_index.begin(), m_index.end());
+    std::ranges::sort(entries, std::greater(), [](const Entry& entry) { return entry.slot.recordOffset; });
+    for (const Entry& entry : entries) {
+        std::uint64_t length;
+        if (!__Measure(entry.slot.recordOffset, length))
+            return false;
+        if (length > 0)
+            break; // and so are those before it
+        if (!io.Write(entry.slotOffset, headerBlockInfo_t{}))
+            return false;
+        m_index.erase(entry);
+        m_freeSlots.insert(entry.slotOffset);
+    }
+    return m_canGrow = true;
 }
 
 // The first block always lies at its fixed place, even when a cut package still holds a part of one there.
@@ -268,7 +297,7 @@ bool CFileSystem::__AppendBlock() {
 
 bool CFileSystem::Delete(const char* name) {
     Record record;
-    const auto found = __Find(Text(name), true, record);
+    const auto found = __Find(Text(name), Damaged::IsPassed, record);
     if (found == m_index.end() ||
         !CFileSystemReadInfo(*m_stream).Write(found->slotOffset, headerBlockInfo_t{}))
         return false;
@@ -277,18 +306,28 @@ bool CFileSystem::Delete(const char* name) {
     return true;
 }
 
-// False when a record can't be read though it lies inside the package.
+// The length of a whole record, 0 for one that isn't. False when it can't be read though it lies inside the
+// package.
+bool CFileSystem::__Measure(std::uint64_t record, std::uint64_t& length) {
+    length = 0;
+    fileContentHeader_t header;
+    if (!__LiesInside(record, sizeof header))
+        return true;
+    if (!CFileSystemReadInfo(*m_stream).Read(record, header))
+        return false;
+    const std::uint64_t whole = std::uint64_t{header.headerSize} + header.storedLength;
+    if (header.headerSize >= sizeof header && __LiesInside(record, whole))
+        length = whole;
+    return true;
+}
+
 bool CFileSystem::__ListLive(std::vector<LiveRecord>& live) {
     std::uint64_t total = 0;
     for (const Entry& entry : m_index) {
-        const std::uint64_t offset = entry.slot.recordOffset;
-        fileContentHeader_t header;
-        if (!__LiesInside(offset, sizeof header))
-            continue;
-        if (!CFileSystemReadInfo(*m_stream).Read(offset, header))
+        std::uint64_t length;
+        if (!__Measure(entry.slot.recordOffset, length))
             return false;
-        const std::uint64_t length = std::uint64_t{header.headerSize} + header.storedLength;
-        if (header.headerSize < sizeof header || !__LiesInside(offset, length))
+        if (length == 0)
             continue;
         live.push_back({entry.slot, length});
         total += length;

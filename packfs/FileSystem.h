@@ -63,16 +63,22 @@ private:
         std::uint64_t length;
     };
 
+    // What a record whose meta text can't be read means to a search for the name that its slot is filed
+    // under.
+    enum class Damaged { EndsSearch, IsPassed, IsFound };
+
     void __Forget();
     bool __LiesInside(std::uint64_t offset, std::uint64_t length) const;
+    bool __Measure(std::uint64_t record, std::uint64_t& length);
     bool __ListLive(std::vector<LiveRecord>& live);
     std::uint64_t __BlockSize() const;
     void __ReadIndex();
+    bool __ClearBeyondEnd();
     bool __AppendBlock();
-    // Into the slot of `old`, or with the end of the index into a free one.
-    bool __Write(const CFileMetaInfo& meta, const std::string& record, Index::const_iterator old);
+    // Into the slot of the entry of that name, if it is to be replaced and there is one, or into a free one.
+    bool __Write(const CFileMetaInfo& meta, const std::string& record, bool replace);
     bool __ReadRecord(const Entry& entry, Record& record);
-    Index::const_iterator __Find(const std::string& name, bool passDamaged, Record& record);
+    Index::const_iterator __Find(const std::string& name, Damaged damaged, Record& record);
 
     std::unique_ptr<IFileStream> m_stream;
     std::uint64_t m_size = 0; // of the stream, after the last change to the index
@@ -80,6 +86,7 @@ private:
     Index m_index;
     std::set<std::uint64_t> m_freeSlots; // their offsets
     std::uint64_t m_lastBlock = 0;       // its offset, 0 while there is no block
+    bool m_canGrow = false;              // nothing leads beyond the end
 };
 
 } // namespace FSNS

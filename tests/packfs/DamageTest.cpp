@@ -2,10 +2,12 @@
 
 #include "packfs/PackageFormat.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <cstring>
 #include <functional>
+
+using testing::Pair;
 
 namespace {
 
@@ -130,6 +132,56 @@ TEST(DamageTest, DamagedMetaTextEndsTheSearchForItsName) {
     ASSERT_TRUE(memory->Open(damaged.data(), damaged.size()));
     EXPECT_EQ(Read(*memory->QueryInterface("IFileSystem"), "a.txt"), "missing");
     EXPECT_TRUE(memory->QueryInterface("IFileSystem")->IsExists("a.txt"));
+}
+
+// After a power cut the index may know of a record that never wholly reached the disk.
+TEST(DamageTest, AnEntryThatWasCutOffIsNotFilledUpByTheNextOne) {
+    const std::string old(100, 'o'), next(300, 'n');
+    for (const int cut : {1, 100, 101, 150}) { // in the content, in the meta text and in the header
+        SCOPED_TRACE(cut);
+        Package package("cut.fs");
+        ASSERT_TRUE(package.Create(4));
+        ASSERT_TRUE(Add(*package, "kept.txt", "kept"));
+        ASSERT_TRUE(Add(*package, "old.txt", old));
+        std::filesystem::resize_file(package.path, std::filesystem::file_size(package.path) - cut);
+
+        ASSERT_TRUE(package.Open());
+        ASSERT_TRUE(Add(*package, "next.txt", next));
+        for (int reopened = 0; reopened < 2; ++reopened) {
+            EXPECT_THAT(ReadAll(*package),
+                        testing::UnorderedElementsAre(Pair("kept.txt", "kept"), Pair("next.txt", next)));
+            EXPECT_FALSE(package->IsExists("old.txt"));
+            ASSERT_TRUE(package.Open());
+        }
+    }
+}
+
+TEST(DamageTest, ABlockThatNeverReachedTheDiskIsNotSoughtInLaterEntries) {
+    Package package("block.fs");
+    ASSERT_TRUE(package.Create(1));
+    ASSERT_TRUE(Add(*package, "a.txt", "old"));
+    const auto size = std::filesystem::file_size(package.path);
+    ASSERT_TRUE(Add(*package, "b.txt", "b"));
+    std::filesystem::resize_file(package.path, size);
+
+    ASSERT_TRUE(package.Open());
+    const std::string content(100, 'c');
+    ASSERT_TRUE(package->Replace("a.txt", "", content.data(), content.size()));
+    ASSERT_TRUE(package.Open());
+    EXPECT_THAT(ReadAll(*package), testing::ElementsAre(Pair("a.txt", content)));
+}
+
+TEST(DamageTest, AnEntryWithADamagedMetaTextCanBeReplaced) {
+    PackagePointer<IMemoryFileSystem> memory(CreateMemoryFileSystem());
+    memory->Create(4);
+    Add(*memory->QueryInterface("IFileSystem"), "a.txt", "old");
+    Bytes damaged(static_cast<const char*>(memory->GetResultData()), memory->GetResultLength());
+    damaged[damaged.find("{\"f\"")] = '!';
+    ASSERT_TRUE(memory->Open(damaged.data(), damaged.size()));
+    IFileSystem& files = *memory->QueryInterface("IFileSystem");
+    ASSERT_TRUE(files.Replace("a.txt", "", "new", 3));
+    EXPECT_EQ(Read(files, "a.txt"), "new");
+    EXPECT_EQ(ReadAll(files).size(), 1u);
 }
 
 } // namespace

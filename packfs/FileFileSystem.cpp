@@ -24,6 +24,13 @@ bool CFileFileSystem::Create(const wchar_t* path, int slotsPerBlock) {
     return __IsSlotCount(slotsPerBlock) && file->Create(m_path) && __CreateOn(std::move(file), slotsPerBlock);
 }
 
+bool CFileFileSystem::OpenOrCreate(const wchar_t* path, int slotsPerBlock) {
+    auto file = std::make_unique<CZQFileStream>();
+    m_path = path;
+    m_readOnly = false;
+    return file->OpenOrCreate(m_path) && (__OpenOn(std::move(file)) || Create(path, slotsPerBlock));
+}
+
 IFileSystem* CFileFileSystem::QueryInterface(const char* name) {
     return name && std::string_view(name) == "IFileSystem" ? this : nullptr;
 }

@@ -11,6 +11,7 @@ class CFileFileSystem : public CFileSystem, public IFileFileSystem {
 public:
     bool Open(const wchar_t* path, bool readOnly) override;
     bool Create(const wchar_t* path, int slotsPerBlock) override;
+    bool OpenOrCreate(const wchar_t* path, int slotsPerBlock) override;
     void Release() override { delete this; }
     IFileSystem* QueryInterface(const char* name) override;
     void Rebuild() override;

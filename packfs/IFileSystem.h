@@ -52,6 +52,8 @@ struct ZORVAN_API IFileFileSystem {
     virtual void Release() = 0;
     // The package itself for "IFileSystem", valid as long as this object; null for any other name.
     virtual IFileSystem* QueryInterface(const char* name) = 0;
+    // To read and write. Empties a file that is no package, but none that just can't be opened.
+    virtual bool OpenOrCreate(const wchar_t* path, int slotsPerBlock) = 0;
 };
 
 struct ZORVAN_API IMemoryFileSystem {

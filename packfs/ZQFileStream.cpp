@@ -24,6 +24,10 @@ bool CZQFileStream::Create(const std::wstring& path) {
     return __Open(path, O_RDWR | O_CREAT | O_TRUNC);
 }
 
+bool CZQFileStream::OpenOrCreate(const std::wstring& path) {
+    return __Open(path, O_RDWR | O_CREAT);
+}
+
 bool CZQFileStream::__Open(const std::wstring& path, int flags) {
     Close();
     m_path = path;

@@ -15,6 +15,7 @@ public:
 
     bool Open(const std::wstring& path, bool readOnly);
     bool Create(const std::wstring& path); // empties an existing file
+    bool OpenOrCreate(const std::wstring& path);
 
     int GetSize() override;
     std::uint64_t Read(void* buffer, std::uint64_t length) override;

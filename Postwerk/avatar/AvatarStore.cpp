@@ -106,11 +106,8 @@ bool GAvatarManagerImplInUI::Save(const std::string& address, const image_t& ima
 }
 
 ThirdP::CVarnuFileSystem& GAvatarManagerImplInUI::__Package() {
-    if (!m_package.IsOpen()) {
-        const std::wstring path = CGlobalPathManager::GetAppFolderFile("user_avatar.fs");
-        if (!m_package.Open(path, false))
-            m_package.Create(path);
-    }
+    if (!m_package.IsOpen())
+        m_package.OpenOrCreate(CGlobalPathManager::GetAppFolderFile("user_avatar.fs"));
     return m_package;
 }
 

@@ -4,7 +4,9 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <filesystem>
+#include <sys/resource.h>
 #include <thread>
 #include <vector>
 
@@ -108,6 +110,28 @@ TEST_F(PackedFileTest, OwnersPackageReplacesAnEntryWhereTheWrapperAddsOne) {
     owned.Close();
     package.Open(L"packed/owned.fs", true);
     EXPECT_EQ(count(package), 1);
+}
+
+// Files that other threads open and close decide whether there is room for one more.
+TEST_F(PackedFileTest, APackageThatCannotBeOpenedNowKeepsItsEntries) {
+    package.Free();
+    rlimit usual;
+    getrlimit(RLIMIT_NOFILE, &usual);
+    std::atomic<bool> done = false;
+    std::thread others([&] {
+        for (const rlimit none{3, usual.rlim_max}; !done;) {
+            setrlimit(RLIMIT_NOFILE, &none);
+            setrlimit(RLIMIT_NOFILE, &usual);
+        }
+    });
+    bool isWhole = true;
+    for (int i = 0; i < 20000 && isWhole; ++i) {
+        package.Free();
+        isWhole = !package.OpenOrCreate(L"packed/邮件.fs") || package.IsExists("a.txt");
+    }
+    done = true;
+    others.join();
+    EXPECT_TRUE(isWhole);
 }
 
 TEST_F(PackedFileTest, ThreadsShareOneWrapper) {

@@ -37,7 +37,7 @@ bool CFileSystemWrapper::OpenOrCreate(const std::wstring& path) {
     if (m_files)
         return false;
     PackagePointer<IFileFileSystem> package(CreateFileFileSystem());
-    const bool opened = package->Open(path.c_str(), false) || package->Create(path.c_str(), kSlotsPerBlock);
+    const bool opened = package->OpenOrCreate(path.c_str(), kSlotsPerBlock);
     return __Hold(std::move(package), opened);
 }
 

@@ -26,7 +26,8 @@ constexpr char kClosed[] = "the database is closed";
 
 bool IsWithoutRoomForLog(sqlite3* handle) {
     const int result = sqlite3_exec(handle, "select 1 from sqlite_master", nullptr, nullptr, nullptr);
-    return result == SQLITE_CANTOPEN || result == SQLITE_IOERR;
+    return result == SQLITE_CANTOPEN || result == SQLITE_IOERR ||
+           sqlite3_extended_errcode(handle) == SQLITE_READONLY_DIRECTORY;
 }
 
 } // namespace

@@ -1,6 +1,8 @@
 #include "Beans.h"
 
+#include <sys/fsuid.h>
 #include <sys/resource.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <csignal>
@@ -99,6 +101,29 @@ TEST_F(DatabaseTest, OnlyWritersMakeFiles) {
     reader.Open(path, true);
     EXPECT_EQ(ErrorOf([&] { reader.ExecuteSql("delete from folderBean_t"); }),
               "attempt to write a readonly database");
+}
+
+TEST_F(DatabaseTest, CanBeReadInAFolderThatMayNotBeWritten) {
+    const std::filesystem::path folder =
+        std::filesystem::temp_directory_path() / ("OrmLib test? " + std::to_string(getpid()));
+    std::filesystem::create_directory(folder);
+    const std::string file = folder / "100%.db";
+    AddFolder("Inbox");
+    database.ExecuteSql("vacuum into '" + file + "'");
+    CDatabase writer;
+    writer.Open(file, false); // which turns the write-ahead log on
+    writer.Close();
+    std::filesystem::permissions(file, std::filesystem::perms(0444));
+    std::filesystem::permissions(folder, std::filesystem::perms(0555));
+    const int user = setfsuid(65534); // to whom rights matter, where root runs the test
+    {
+        CRecordingDatabase reader;
+        EXPECT_EQ(ErrorOf([&] { reader.Open(file, true); }), "no error");
+        EXPECT_EQ(ErrorOf([&] { reader.ExecuteSql("select * from folderBean_t"); }), "no error");
+    }
+    setfsuid(user);
+    std::filesystem::permissions(folder, std::filesystem::perms(0755));
+    std::filesystem::remove_all(folder);
 }
 
 TEST_F(DatabaseTest, WhatIsLeftOfAClosedDatabaseThrows) {

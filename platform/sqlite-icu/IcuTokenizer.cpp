@@ -77,16 +77,25 @@ bool NextWord(Cursor& cursor) {
     return true;
 }
 
+void EraseBehindFirst(std::string& token, std::string_view part) {
+    std::size_t kept = std::min<std::size_t>(token.size(), 1);
+    for (std::size_t at = kept; at < token.size();) {
+        if (token.compare(at, part.size(), part) == 0)
+            at += part.size();
+        else
+            token[kept++] = token[at++];
+    }
+    token.resize(kept);
+}
+
 // A name with an apostrophe is found however that is written, and without it.
 bool Fold(std::string_view word, std::string& token) {
     UErrorCode error = U_ZERO_ERROR;
     token.clear();
     icu::StringByteSink<std::string> folded(&token);
     icu::CaseMap::utf8Fold(0, {word.data(), static_cast<int>(word.size())}, folded, nullptr, error);
-    for (const std::string_view quote : {"'", "\"", "’"}) {
-        for (std::size_t at = 1; (at = token.find(quote, at)) != token.npos;)
-            token.erase(at, quote.size());
-    }
+    for (const std::string_view quote : {"'", "\"", "’"})
+        EraseBehindFirst(token, quote);
     return U_SUCCESS(error);
 }
 

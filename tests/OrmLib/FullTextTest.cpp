@@ -1,5 +1,7 @@
 #include "Beans.h"
 
+#include <ctime>
+
 using namespace OrmTest;
 using testing::ElementsAre;
 using testing::ElementsAreArray;
@@ -53,6 +55,21 @@ TEST_F(DatabaseTest, SplitsTextsIntoFoldedWords) {
                             .QueryOne();
     EXPECT_EQ(second->start, 3);
     EXPECT_EQ(second->end, 9);
+}
+
+// Letters joined by apostrophes are one word, however many there are.
+TEST_F(DatabaseTest, SplitsAHostileTextInNoTime) {
+    database.ExecuteSql("create virtual table temp.tokens using fts3tokenize('icu', 'zh_CN')");
+    std::string text;
+    for (int i = 0; i < 1000000; ++i)
+        text += "a’";
+    const std::clock_t start = std::clock();
+    const auto token = database.PrepareQuery<TokenBean>()
+                           ->SimpleSet("select * from tokens where input={text}")
+                           .Bind("text", text)
+                           .QueryOne();
+    EXPECT_TRUE(token->token == std::string(1000000, 'a'));
+    EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
 }
 
 TEST_F(DatabaseTest, FindsMailsInAFullTextTable) {

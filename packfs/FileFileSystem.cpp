@@ -14,7 +14,11 @@ bool CFileFileSystem::Open(const wchar_t* path, bool readOnly) {
     auto file = std::make_unique<CZQFileStream>();
     m_path = path;
     m_readOnly = readOnly;
-    return file->Open(m_path, readOnly) && __OpenOn(std::move(file));
+    if (!file->Open(m_path, readOnly) || !__OpenOn(std::move(file)))
+        return false;
+    if (!readOnly)
+        __ClearBeyondEnd(); // a content that was cut off shall not seem to be there
+    return true;
 }
 
 bool CFileFileSystem::Create(const wchar_t* path, int slotsPerBlock) {
@@ -28,7 +32,12 @@ bool CFileFileSystem::OpenOrCreate(const wchar_t* path, int slotsPerBlock) {
     auto file = std::make_unique<CZQFileStream>();
     m_path = path;
     m_readOnly = false;
-    return file->OpenOrCreate(m_path) && (__OpenOn(std::move(file)) || Create(path, slotsPerBlock));
+    if (!file->OpenOrCreate(m_path))
+        return false;
+    if (!__OpenOn(std::move(file)))
+        return Create(path, slotsPerBlock);
+    __ClearBeyondEnd();
+    return true;
 }
 
 IFileSystem* CFileFileSystem::QueryInterface(const char* name) {

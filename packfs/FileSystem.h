@@ -35,6 +35,8 @@ protected:
     static bool __IsSlotCount(int slotsPerBlock) { return slotsPerBlock > 0 && slotsPerBlock <= 0xFFFF; }
     bool __CreateOn(std::unique_ptr<IFileStream> stream, int slotsPerBlock);
     bool __OpenOn(std::unique_ptr<IFileStream> stream);
+    // Frees what leads beyond the end of the package; false when that can't be done.
+    bool __ClearBeyondEnd();
     // Writes this package without its dead bytes to an empty stream. Entries whose record lies outside the
     // package are left behind.
     bool __CopyCompact(IFileStream& target);
@@ -73,7 +75,6 @@ private:
     bool __ListLive(std::vector<LiveRecord>& live);
     std::uint64_t __BlockSize() const;
     void __ReadIndex();
-    bool __ClearBeyondEnd();
     bool __AppendBlock();
     // Into the slot of the entry of that name, if it is to be replaced and there is one, or into a free one.
     bool __Write(const CFileMetaInfo& meta, const std::string& record, bool replace);

@@ -146,11 +146,11 @@ TEST(DamageTest, AnEntryThatWasCutOffIsNotFilledUpByTheNextOne) {
         std::filesystem::resize_file(package.path, std::filesystem::file_size(package.path) - cut);
 
         ASSERT_TRUE(package.Open());
+        EXPECT_FALSE(package->IsExists("old.txt"));
         ASSERT_TRUE(Add(*package, "next.txt", next));
         for (int reopened = 0; reopened < 2; ++reopened) {
             EXPECT_THAT(ReadAll(*package),
                         testing::UnorderedElementsAre(Pair("kept.txt", "kept"), Pair("next.txt", next)));
-            EXPECT_FALSE(package->IsExists("old.txt"));
             ASSERT_TRUE(package.Open());
         }
     }

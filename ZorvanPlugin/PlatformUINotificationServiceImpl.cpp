@@ -5,6 +5,7 @@
 
 #include <map>
 #include <string>
+#include <utility>
 
 namespace {
 
@@ -28,11 +29,12 @@ public:
         event->Fire(argument);
     }
 
-    void Remove(IPlatformNotifyItem* item) override { m_listeners.erase(item); }
+    // A listener may go with its subscription, and remove itself as it does. Then it must be off the list.
+    void Remove(IPlatformNotifyItem* item) override { m_listeners.extract(item); }
 
     void Clear() override {
-        m_listeners.clear();
-        m_events.clear();
+        const auto events = std::exchange(m_events, {});
+        const auto listeners = std::exchange(m_listeners, {});
     }
 
 private:

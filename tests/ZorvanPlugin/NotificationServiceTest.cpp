@@ -69,6 +69,27 @@ TEST_F(NotificationService, ListenerMayRemoveItselfOrClearAllWhileItIsCalled) {
     EXPECT_EQ(m_heard, "a");
 }
 
+TEST_F(NotificationService, ListenerMayRemoveItselfWhenItGoes) {
+    struct Tidy : CBaseMiniComImplT<Tidy, IPlatformNotifyItem> {
+        explicit Tidy(int& gone) : m_gone(gone) {}
+        ~Tidy() override {
+            G::PlatformUINotificationService()->Remove(this);
+            ++m_gone;
+        }
+        void Fire(IMiniComBase*) override {}
+        int& m_gone;
+    };
+    int gone = 0;
+    IPlatformNotifyItem* const item = new Tidy(gone);
+    m_service->Add("event", item, 0);
+    m_service->Remove(item);
+    EXPECT_EQ(gone, 1);
+    m_service->Add("event", new Tidy(gone), 0);
+    m_service->Add("event", new Tidy(gone), 0);
+    m_service->Clear();
+    EXPECT_EQ(gone, 3);
+}
+
 TEST_F(NotificationService, EveryComponentSharesTheListeners) {
     const char* id = "com.zorvan.plugins.IPlatformUINotificationService";
     const auto one = ExtcoreNS::CreateComponent<IPlatformUINotificationService>(id);

@@ -235,6 +235,8 @@ bool CFileSystem::__Write(const CFileMetaInfo& meta, const std::string& record, 
     Record found;
     const auto old = replace ? __Find(meta.name, Damaged::IsFound, found) : m_index.end();
     const bool replaces = old != m_index.end();
+    if (replaces && __HoldsAlready(*old, record))
+        return true;
     if (!replaces && m_freeSlots.empty() && !__AppendBlock())
         return false;
 
@@ -249,6 +251,18 @@ bool CFileSystem::__Write(const CFileMetaInfo& meta, const std::string& record, 
     m_index.insert({slotOffset, slot});
     m_size = slot.recordOffset + record.size();
     return true;
+}
+
+// Caches store what they fetch, mostly the same again. Written each time, it would fill the package with dead
+// bytes. Only the time of writing may differ.
+bool CFileSystem::__HoldsAlready(const Entry& entry, const std::string& record) {
+    std::string stored(record.size(), '\0');
+    if (!__LiesInside(entry.slot.recordOffset, stored.size()) ||
+        !CFileSystemReadInfo(*m_stream).ReadBytes(entry.slot.recordOffset, stored.data(), stored.size()))
+        return false;
+    constexpr std::size_t kTime = offsetof(fileContentHeader_t, writeTime);
+    stored.replace(kTime, sizeof(std::uint32_t), record, kTime, sizeof(std::uint32_t));
+    return stored == record;
 }
 
 // A power cut can keep a slot or a link and lose what it leads to. Once the package grows over that place, it

@@ -78,6 +78,7 @@ private:
     bool __AppendBlock();
     // Into the slot of the entry of that name, if it is to be replaced and there is one, or into a free one.
     bool __Write(const CFileMetaInfo& meta, const std::string& record, bool replace);
+    bool __HoldsAlready(const Entry& entry, const std::string& record);
     bool __ReadRecord(const Entry& entry, Record& record);
     Index::const_iterator __Find(const std::string& name, Damaged damaged, Record& record);
 

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <cstring>
 #include <fstream>
 #include <random>
 
@@ -80,6 +81,25 @@ TEST(PackageTest, SameNameTwiceShowsTheEarlierSlotUntilItIsDeleted) {
     EXPECT_EQ(Read(files, "a.txt"), "old");
     EXPECT_TRUE(files.Delete("a.txt"));
     EXPECT_FALSE(files.Delete("a.txt"));
+}
+
+TEST(PackageTest, ReplacingAnEntryByItselfTakesNoRoom) {
+    Package package("same.fs");
+    ASSERT_TRUE(package.Create(4));
+    std::uintmax_t before = 0;
+    const std::tuple<const char*, const char*, bool> writes[] = {{"", "one", true},
+                                                                 {"", "one", false},
+                                                                 {"", "two", true},
+                                                                 {"meta", "two", true},
+                                                                 {"meta", "two, longer", true},
+                                                                 {"meta", "two", true}};
+    for (const auto& [meta, content, grows] : writes) {
+        ASSERT_TRUE(package->Replace("a.txt", meta, content, std::strlen(content)));
+        EXPECT_EQ(Read(*package, "a.txt"), content);
+        const auto size = std::filesystem::file_size(package.path);
+        EXPECT_EQ(size > before, grows) << meta << content;
+        before = size;
+    }
 }
 
 TEST(PackageTest, DifferentNamesOfOneCrcAreBothFound) {

@@ -165,15 +165,12 @@ CFileSystem::Index::const_iterator CFileSystem::__Find(const std::string& name, 
         return m_index.end();
     const std::uint32_t crc = NameCrc(name);
     for (auto it = m_index.lower_bound({0, {crc}}); it != m_index.end() && it->slot.nameCrc == crc; ++it) {
-        if (!__ReadRecord(*it, record))
-            continue;
-        if (!record.meta.ParseFromString(record.metaText)) {
-            if (damaged == Damaged::IsPassed)
-                continue;
-            return damaged == Damaged::IsFound ? it : m_index.end();
-        }
-        if (record.meta.name == name)
+        const bool isRead = __ReadRecord(*it, record);
+        const bool isDamaged = !isRead || !record.meta.ParseFromString(record.metaText);
+        if (isDamaged ? damaged == Damaged::IsFound : record.meta.name == name)
             return it;
+        if (isRead && isDamaged && damaged == Damaged::EndsSearch)
+            break;
     }
     return m_index.end();
 }

@@ -65,8 +65,8 @@ private:
         std::uint64_t length;
     };
 
-    // What a record whose meta text can't be read means to a search for the name that its slot is filed
-    // under.
+    // What a damaged record means to a search for the name that its slot is filed under. One without a
+    // readable header never ends it.
     enum class Damaged { EndsSearch, IsPassed, IsFound };
 
     void __Forget();

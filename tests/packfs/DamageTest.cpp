@@ -171,17 +171,22 @@ TEST(DamageTest, ABlockThatNeverReachedTheDiskIsNotSoughtInLaterEntries) {
     EXPECT_THAT(ReadAll(*package), testing::ElementsAre(Pair("a.txt", content)));
 }
 
-TEST(DamageTest, AnEntryWithADamagedMetaTextCanBeReplaced) {
+TEST(DamageTest, ADamagedEntryCanBeReplaced) {
     PackagePointer<IMemoryFileSystem> memory(CreateMemoryFileSystem());
     memory->Create(4);
     Add(*memory->QueryInterface("IFileSystem"), "a.txt", "old");
-    Bytes damaged(static_cast<const char*>(memory->GetResultData()), memory->GetResultLength());
-    damaged[damaged.find("{\"f\"")] = '!';
-    ASSERT_TRUE(memory->Open(damaged.data(), damaged.size()));
-    IFileSystem& files = *memory->QueryInterface("IFileSystem");
-    ASSERT_TRUE(files.Replace("a.txt", "", "new", 3));
-    EXPECT_EQ(Read(files, "a.txt"), "new");
-    EXPECT_EQ(ReadAll(files).size(), 1u);
+    Add(*memory->QueryInterface("IFileSystem"), "b.txt", "b");
+    const Bytes sample(static_cast<const char*>(memory->GetResultData()), memory->GetResultLength());
+    const std::size_t metaText = sample.find("{\"f\""), record = metaText - sizeof(fileContentHeader_t);
+    Bytes withoutText = sample, endingBehindThePackage = sample;
+    withoutText[metaText] = '!';
+    Put<std::uint32_t>(endingBehindThePackage, record, sample.size() - record + 1);
+    for (const Bytes& damaged : {withoutText, endingBehindThePackage}) {
+        ASSERT_TRUE(memory->Open(damaged.data(), damaged.size()));
+        IFileSystem& files = *memory->QueryInterface("IFileSystem");
+        ASSERT_TRUE(files.Replace("a.txt", "", "new", 3));
+        EXPECT_THAT(ReadAll(files), testing::UnorderedElementsAre(Pair("a.txt", "new"), Pair("b.txt", "b")));
+    }
 }
 
 } // namespace

@@ -91,7 +91,7 @@ bool CFileSystem::__CreateOn(std::unique_ptr<IFileStream> stream, int slotsPerBl
 
 bool CFileSystem::__OpenOn(std::unique_ptr<IFileStream> stream) {
     __Forget();
-    if (stream->GetSize() < static_cast<int>(kFirstBlockOffset) ||
+    if (stream->GetSize() < static_cast<std::int64_t>(kFirstBlockOffset) ||
         !CFileSystemReadInfo(*stream).Read(0, m_header) || m_header.magic != fileHeader_t::kMagic ||
         m_header.slotsPerBlock == 0)
         return false;
@@ -225,8 +225,7 @@ bool CFileSystem::Replace(const char* name, const char* metaName, const char* da
 }
 
 bool CFileSystem::__Write(const CFileMetaInfo& meta, const std::string& record, bool replace) {
-    if (!m_stream || m_stream->IsFailed() || record.empty() ||
-        m_stream->GetSize() + __BlockSize() + record.size() > INT_MAX || !__ClearBeyondEnd())
+    if (!m_stream || m_stream->IsFailed() || record.empty() || !__ClearBeyondEnd())
         return false;
     // A damaged record would hide the new one, so that is what goes.
     Record found;

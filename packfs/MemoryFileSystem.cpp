@@ -29,7 +29,7 @@ IFileSystem* CMemoryFileSystem::QueryInterface(const char* name) {
 void CMemoryFileSystem::Rebuild() {
     CMemoryStream compact;
     if (m_bytes && __CopyCompact(compact))
-        Open(compact.GetData(), compact.GetSize());
+        Open(compact.GetData(), static_cast<int>(compact.GetSize()));
 }
 
 } // namespace FSNS

@@ -12,7 +12,7 @@ public:
     bool Open(const void* data, int length) override;
     void Release() override { delete this; }
     const void* GetResultData() override { return m_bytes ? m_bytes->GetData() : nullptr; }
-    int GetResultLength() override { return m_bytes ? m_bytes->GetSize() : 0; }
+    int GetResultLength() override { return m_bytes ? static_cast<int>(m_bytes->GetSize()) : 0; }
     IFileSystem* QueryInterface(const char* name) override;
     void Rebuild() override;
 

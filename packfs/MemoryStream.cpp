@@ -1,6 +1,7 @@
 #include "packfs/MemoryStream.h"
 
 #include <algorithm>
+#include <climits>
 #include <cstring>
 
 void CMemoryStream::Open(const void* data, std::uint64_t length) {
@@ -19,7 +20,7 @@ std::uint64_t CMemoryStream::Read(void* buffer, std::uint64_t length) {
 }
 
 std::uint64_t CMemoryStream::Write(const void* buffer, std::uint64_t length) {
-    if (length == 0)
+    if (length == 0 || m_position + length > INT_MAX)
         return 0;
     if (m_position + length > m_data.size())
         m_data.resize(m_position + length);

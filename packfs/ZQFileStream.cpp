@@ -6,7 +6,6 @@
 #include <boost/filesystem/operations.hpp>
 
 #include <algorithm>
-#include <climits>
 #include <cstring>
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -35,11 +34,9 @@ bool CZQFileStream::__Open(const std::wstring& path, int flags) {
     return m_file >= 0;
 }
 
-int CZQFileStream::GetSize() {
+std::int64_t CZQFileStream::GetSize() {
     struct stat status;
-    if (::fstat(m_file, &status) != 0)
-        return 0;
-    return static_cast<int>(std::min<std::int64_t>(status.st_size, INT_MAX));
+    return ::fstat(m_file, &status) == 0 ? status.st_size : 0;
 }
 
 std::uint64_t CZQFileStream::__ReadAt(std::uint64_t position, void* buffer, std::uint64_t length) {
@@ -87,8 +84,8 @@ void CZQFileStream::Seek(std::uint64_t position) {
     m_position = position;
 }
 
-int CZQFileStream::TellPos() {
-    return static_cast<int>(m_position);
+std::int64_t CZQFileStream::TellPos() {
+    return static_cast<std::int64_t>(m_position);
 }
 
 std::uint64_t CZQFileStream::Write(const void* buffer, std::uint64_t length) {

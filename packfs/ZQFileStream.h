@@ -17,12 +17,12 @@ public:
     bool Create(const std::wstring& path); // empties an existing file
     bool OpenOrCreate(const std::wstring& path);
 
-    int GetSize() override;
+    std::int64_t GetSize() override;
     std::uint64_t Read(void* buffer, std::uint64_t length) override;
     void Close() override;
     bool IsFailed() override;
     void Seek(std::uint64_t position) override;
-    int TellPos() override;
+    std::int64_t TellPos() override;
     std::uint64_t Write(const void* buffer, std::uint64_t length) override;
     void Seek(std::uint64_t offset, std::uint64_t origin) override;
     // Leaves the file open for reading and writing. Throws what the file-system library throws when the file

@@ -172,6 +172,21 @@ TEST(PackageTest, RebuildKeepsLargeRecords) {
     EXPECT_TRUE(ReadAll(*package) == entries);
 }
 
+TEST(PackageTest, GrowsBeyondFourGigabytes) {
+    Package package("huge.fs"); // most of it a hole, which takes no room on the disk
+    ASSERT_TRUE(package.Create(1));
+    ASSERT_TRUE(Add(*package, "first.txt", "1"));
+    std::filesystem::resize_file(package.path, std::uintmax_t{5} << 30);
+    ASSERT_TRUE(package.Open());
+    ASSERT_TRUE(Add(*package, "second.txt", "2"));
+    ASSERT_TRUE(Add(*package, "third.txt", "3"));
+    ASSERT_TRUE(package->Delete("second.txt"));
+    package->Rebuild(); // happens in memory, where there is room for it
+    ASSERT_TRUE(package.Open());
+    EXPECT_THAT(ReadAll(*package), UnorderedElementsAre(Pair("first.txt", "1"), Pair("third.txt", "3")));
+    EXPECT_LT(std::filesystem::file_size(package.path), 1000u);
+}
+
 TEST(PackageTest, RebuildOfAReadOnlyPackageLeavesItAlone) {
     Package package("readonly.fs");
     ASSERT_TRUE(package.Create(4));

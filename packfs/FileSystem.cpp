@@ -225,7 +225,10 @@ bool CFileSystem::Replace(const char* name, const char* metaName, const char* da
 }
 
 bool CFileSystem::__Write(const CFileMetaInfo& meta, const std::string& record, bool replace) {
-    if (!m_stream || m_stream->IsFailed() || record.empty() || !__ClearBeyondEnd())
+    if (!m_stream || m_stream->IsFailed() || record.empty())
+        return false;
+    // In a file that shrank meanwhile, the record would lie where older entries still lead.
+    if (static_cast<std::uint64_t>(m_stream->GetSize()) < m_size || !__ClearBeyondEnd())
         return false;
     // A damaged record would hide the new one, so that is what goes.
     Record found;

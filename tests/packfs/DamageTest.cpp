@@ -156,6 +156,15 @@ TEST(DamageTest, AnEntryThatWasCutOffIsNotFilledUpByTheNextOne) {
     }
 }
 
+TEST(DamageTest, APackageThatShrankWhileItWasOpenTakesNothing) {
+    Package package("shrunk.fs");
+    ASSERT_TRUE(package.Create(4));
+    ASSERT_TRUE(Add(*package, "old.txt", std::string(100, 'o')));
+    std::filesystem::resize_file(package.path, 150);
+    EXPECT_FALSE(Add(*package, "next.txt", std::string(300, 'n')));
+    EXPECT_EQ(Read(*package, "old.txt"), "missing");
+}
+
 TEST(DamageTest, ABlockThatNeverReachedTheDiskIsNotSoughtInLaterEntries) {
     Package package("block.fs");
     ASSERT_TRUE(package.Create(1));

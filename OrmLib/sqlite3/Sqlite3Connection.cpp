@@ -42,11 +42,8 @@ void CSqlite3Connection::Open(const std::string& path, bool readOnly) {
     // Counting its memory makes all of SQLite's threads take one lock for each allocation.
     [[maybe_unused]] static const int configured = sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0);
     __OpenHandle(path, readOnly ? SQLITE_OPEN_READONLY : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
-    // The write-ahead log wants a file beside this one even from a reader. Where none can be made, nobody
-    // writes either, and the file can be read as it is.
     if (readOnly && IsWithoutRoomForLog(m_handle))
-        __OpenHandle("file:" + Varnu::CWebURLEncoder::Encode(path) + "?immutable=1",
-                     SQLITE_OPEN_READONLY | SQLITE_OPEN_URI);
+        __OpenWithoutRoom(path);
     sqlite3_busy_timeout(m_handle, kLockPatienceMs);
     RegisterIcuTokenizer(m_handle);
     // With the write-ahead log this keeps the file whole through a power cut.
@@ -57,9 +54,21 @@ void CSqlite3Connection::Open(const std::string& path, bool readOnly) {
     sqlite3_exec(m_handle, "PRAGMA journal_mode = WAL", nullptr, nullptr, nullptr);
 }
 
-void CSqlite3Connection::__OpenHandle(const std::string& name, int mode) {
+// The write-ahead log wants an index in a file beside this one, even from a reader. Where none can be made,
+// it is kept in memory, for this process alone. Where there is no place for the log either, nobody writes,
+// and the file can be read as it is.
+void CSqlite3Connection::__OpenWithoutRoom(const std::string& path) {
+    __OpenHandle(path, SQLITE_OPEN_READWRITE, "unix-excl");
+    sqlite3_db_config(m_handle, SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
+    sqlite3_exec(m_handle, "PRAGMA query_only = ON", nullptr, nullptr, nullptr);
+    if (IsWithoutRoomForLog(m_handle))
+        __OpenHandle("file:" + Varnu::CWebURLEncoder::Encode(path) + "?immutable=1",
+                     SQLITE_OPEN_READONLY | SQLITE_OPEN_URI);
+}
+
+void CSqlite3Connection::__OpenHandle(const std::string& name, int mode, const char* fileSystem) {
     __CloseHandle();
-    if (sqlite3_open_v2(name.c_str(), &m_handle, mode | SQLITE_OPEN_NOMUTEX, nullptr) == SQLITE_OK)
+    if (sqlite3_open_v2(name.c_str(), &m_handle, mode | SQLITE_OPEN_NOMUTEX, fileSystem) == SQLITE_OK)
         return;
     const std::string text = __TakeError();
     __CloseHandle();

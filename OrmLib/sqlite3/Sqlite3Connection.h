@@ -36,7 +36,8 @@ public:
     int ExecuteStatement(CSqlite3Statement& statement);
 
 private:
-    void __OpenHandle(const std::string& name, int mode);
+    void __OpenWithoutRoom(const std::string& path);
+    void __OpenHandle(const std::string& name, int mode, const char* fileSystem = nullptr);
     void __CloseHandle();
     int __Transaction(const char* sql);
     std::string __TakeError();

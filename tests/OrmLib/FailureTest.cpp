@@ -126,6 +126,22 @@ TEST_F(DatabaseTest, CanBeReadInAFolderThatMayNotBeWritten) {
     std::filesystem::remove_all(folder);
 }
 
+// As on a full disk: SQLite finds no place for the log's index.
+TEST_F(DatabaseTest, ReadersWithoutRoomBesideTheFileSeeWhatACrashLeftInTheLog) {
+    AddFolder("Inbox");
+    const std::string left = path + "-left";
+    for (const char* suffix : {"", "-wal"})
+        std::filesystem::copy_file(path + suffix, left + suffix);
+    std::filesystem::create_symlink("nowhere", left + "-shm");
+    CRecordingDatabase readers[2];
+    for (auto& reader : readers) {
+        reader.Open(left, true);
+        EXPECT_EQ(reader.Get<std::string>("select m_name value from folderBean_t"), "Inbox");
+        EXPECT_EQ(ErrorOf([&] { reader.ExecuteSql("delete from folderBean_t"); }),
+                  "attempt to write a readonly database");
+    }
+}
+
 TEST_F(DatabaseTest, WhatIsLeftOfAClosedDatabaseThrows) {
     const std::string closed = "database error: the database is closed";
     auto folder = AddFolder("Inbox");

@@ -2,13 +2,18 @@
 #include "DllUIWrapper/helper/format/WideText.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/protocol/EMailUtils.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+#include "Postwerk/email/store/bean/EMailPartBeans.h"
 #include "Postwerk/email/sync/download/EMailAttachmentMonitor.h"
 #include "Postwerk/notify/AppActions.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
 #include "platform/viewkit/Dialogs.h"
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/download/Downloads.h"
+#include "tests/Postwerk/support/StoreAccount.h"
 
 #include <gmock/gmock.h>
 
@@ -131,6 +136,35 @@ TEST_F(AttachmentMonitor, OpeningAndSavingShareOneDownloadAndCopiesArePrivate) {
                              L"../../x.pdf");
     EXPECT_THAT(WaitForFiles(copies, 3),
                 testing::Contains(testing::Pair(testing::EndsWith(".x.pdf"), "the plan")));
+}
+
+TEST_F(AttachmentMonitor, OpeningWritesNoFileForASaveWhoseDownloadHasFailed) {
+    StoreAccount me; // no server has the mail
+    const int mail = me.AddMail({.folderId = me.AddFolder("INBOX", 1)});
+    const std::string key = EMailPartGenerateKey(mail, "2");
+    me.Write([&](auto& store) {
+        auto file = store.GetOrCreateAttachmentPart(key, PluginNS::EMailNS::kAttachmentPart, mail);
+        file->m_partId = "2";
+        file->m_fileName = "plan.pdf";
+        file.Update();
+        for (auto& link : store.GetEMailContent(mail)->GetLinks()) {
+            link->emailUID = 0;
+            link.Update();
+        }
+    });
+    const auto monitor = me.Services().EMailAttachmentMonitor();
+    AnswerFilePanel({Wide(folder / "mine.pdf")});
+    monitor->Download(key);
+    Settle();
+    monitor->Open(key);
+
+    me.Services().EMailSyncToDbLoop()->ASyncAttachmentSaved(
+        mail, key, boost::make_shared<std::string>("the plan"), [](bool) {});
+    ASSERT_TRUE(WaitFor(
+        [&] { return !me.Services().EMailInfoManager()->GetEMail(mail)->GetEMailPartById("2")->IsEmpty(); }));
+    me.Context()->UINotifyManager()->onAttachmentDownloaded.Fire(mail, "2");
+    EXPECT_EQ(WaitForFiles(copies, 1).size(), 1);
+    EXPECT_EQ(FilesIn(folder), Files());
 }
 
 TEST_F(AttachmentMonitor, AFileThatCannotBeWrittenIsReported) {

@@ -51,6 +51,11 @@ public:
         __Push(mailId, 0, partId, priority);
     }
 
+    bool IsExpected(const std::string& key) const override {
+        return (m_running && m_running->IsSame(key)) || m_recent.Contains(key) ||
+               std::ranges::any_of(m_waiting, [&](const auto& request) { return request.IsSame(key); });
+    }
+
     void Stop() override {
         m_stopped = true;
         m_waiting.clear();

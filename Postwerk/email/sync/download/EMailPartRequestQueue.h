@@ -26,6 +26,10 @@ public:
     virtual void Push(int folderId, unsigned int uid, const EMailNS::CEMailAttachmentPartBean& row) = 0;
     void PriorityPush(int mailId, const std::string& partId, int priority) override = 0;
 
+    // Whether the part of that primary key is on its way or has just come. False after a download that has
+    // failed.
+    virtual bool IsExpected(const std::string& key) const = 0;
+
     virtual void Stop() = 0; // for good
 };
 

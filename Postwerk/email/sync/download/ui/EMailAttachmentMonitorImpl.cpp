@@ -202,14 +202,17 @@ private:
     // Asks for the part. It is announced from the event loop, so the caller has time to say what is wanted.
     AttachmentRequestInfo& __Request(const part_t& part) {
         const int mailId = part->GetEMailRecordId();
-        if (part->IsEmpty())
-            GetContext()->AppRes()->EMailPartRequestQueue()->PriorityPush(
-                mailId, part->GetPartId(), CEMailPartRequestQueue::kUserPriority);
-        else
+        if (part->IsEmpty()) {
+            const auto queue = GetContext()->AppRes()->EMailPartRequestQueue();
+            if (!queue->IsExpected(part->GetPrimaryKey()))
+                m_requests.erase(part->GetPrimaryKey()); // what was wanted of a download that has failed
+            queue->PriorityPush(mailId, part->GetPartId(), CEMailPartRequestQueue::kUserPriority);
+        } else {
             UILoop::Post([context = GetContext(), mailId, partId = part->GetPartId()] {
                 if (const auto hub = context->UINotifyManager())
                     hub->onAttachmentDownloaded.Fire(mailId, partId);
             });
+        }
         return m_requests[part->GetPrimaryKey()];
     }
 

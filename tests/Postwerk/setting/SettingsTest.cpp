@@ -23,6 +23,16 @@ protected:
         CAppSettingManager::GetInstance()->setting = {};
         CAppSettingManager::GetInstance()->Save();
     }
+    // The file can't be written at the first time.
+    static void ConfirmTwice(const Settings& window, const std::filesystem::path& file) {
+        remove(file);
+        create_directory(file);
+        window.Click("btn_ok");
+        remove(file);
+        EXPECT_THAT(TakeMessages(), ElementsAre(Text("The settings could not be saved.")));
+        ASSERT_TRUE(window.IsOpen());
+        window.Click("btn_ok");
+    }
 };
 
 TEST_F(GeneralPage, StoresByOkApplyAndTheTitleBarButNotByCancelOrEscape) {
@@ -83,13 +93,7 @@ TEST_F(GeneralPage, AFileThatCannotBeWrittenIsToldAndTheWindowStays) {
         SCOPED_TRACE(file);
         const Settings window(setting_page_email);
         window.Click("using_signature");
-        remove(file);
-        create_directory(file);
-        window.Click("btn_ok");
-        remove(file);
-        EXPECT_THAT(TakeMessages(), ElementsAre(Text("The settings could not be saved.")));
-        ASSERT_TRUE(window.IsOpen());
-        window.Click("btn_ok");
+        ConfirmTwice(window, file);
         EXPECT_FALSE(window.IsOpen());
         EXPECT_TRUE(is_regular_file(file));
     }
@@ -100,13 +104,7 @@ TEST_F(GeneralPage, ALanguageThatCannotBeStoredIsNotPromised) {
     const std::filesystem::path file = CGlobalPathManager::GetAppFolderFile("lang");
     const Settings window(setting_page_common);
     window.Click(("lang_" + other).c_str());
-    remove(file);
-    create_directory(file);
-    window.Click("btn_ok");
-    remove(file);
-    EXPECT_THAT(TakeMessages(), ElementsAre(Text("The settings could not be saved.")));
-    ASSERT_TRUE(window.IsOpen());
-    window.Click("btn_ok");
+    ConfirmTwice(window, file);
     EXPECT_EQ(ReadAppFile("lang"), other);
     CSingletonSupportT<PlatformMLanguage>::GetInstance()->SetLanguage(former);
 }

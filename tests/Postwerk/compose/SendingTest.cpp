@@ -136,7 +136,7 @@ TEST_F(SendingTest, AForwardBringsTheFileAndThePictureThatWereStillOnTheServer) 
     IEMailEditorAction::CreateEditorForEMailForward(account->GetContext(), question);
     Compose window;
     window.TypeInto("to", L"cleo@example.org");
-    // The mail is not held back for a picture that has yet to come.
+    // Until the picture has come, sending without it is asked about.
     ASSERT_TRUE(WaitFor([&] { return window.Holds("document.images[0]?.naturalWidth"); }));
     window.Press("tb_send");
     const Json mail = ReadWithPython(WaitForMail("cleo@example.org"));

@@ -5,6 +5,7 @@
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+#include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
 #include "platform/json11/Json.h"
 #include "tests/Postwerk/addrbook/Book.h"
@@ -312,6 +313,57 @@ TEST_F(WindowTest, AForwardWhoseTextOrFileIsStillOnTheServerWaitsForIt) {
     window.Write(" on");
     EXPECT_TRUE(window.Holds("body.textContent.startsWith('typed on')"));
     EXPECT_THAT(move(), ElementsAre(HasSubstr(L"plan.pdf")));
+}
+
+TEST_F(WindowTest, AQuotedTextThatComesWhileSendIsPressedGoesWithTheMail) {
+    const int id = account.AddMail({.folderId = inbox, .subject = "Plan"});
+    Editor::CreateEditorForEMailForward(context, account.Services().EMailInfoManager()->GetEMail(id));
+    Compose window;
+    window.TypeInto("to", L"ben@example.org");
+    const auto text = boost::make_shared<std::string>(kText);
+    account.Services().EMailSyncToDbLoop()->AsyncTextSaved(id, "", text, text, {});
+    // It is stored, but the window has not heard of it.
+    ASSERT_TRUE(EMailNS::CEMailWriteDatabaseLoop::GetInstance()->RunOut(std::chrono::minutes(1)));
+    EXPECT_THAT(window.Press("tb_send"), IsEmpty());
+    EXPECT_TRUE(WaitFor([&] { return !window->IsOpen(); }));
+    EXPECT_THAT(window.Stored()->GetBody(), HasSubstr("old words"));
+}
+
+TEST_F(WindowTest, SendingWithoutAQuotedPictureThatIsStillOnTheServerIsAskedAbout) {
+    const auto mail = Receive();
+    account.Write([&](auto& store) {
+        auto picture = store.GetOrCreateAttachmentPart("1_2", EMailNS::kAttachmentPart, 1);
+        picture->m_inline = 1;
+        picture->localpath = "1.a";
+        picture.Update();
+    });
+    Editor::CreateEditorForEMailForward(context, mail);
+    Compose window;
+    window.TypeInto("to", L"ben@example.org");
+    AnswerMessageBox(AnswerNo);
+    EXPECT_THAT(window.Press("tb_send"),
+                ElementsAre(Varnu::LangUtils::GetMText(
+                    "A picture of the quoted mail has not been downloaded yet. Send without it?")));
+    EXPECT_TRUE(window->IsOpen());
+
+    const auto pictures = account.Services().EMailAttachmentSystemManager();
+    pictures->AsyncSave("1.a", "a.png", boost::make_shared<std::string>("dots"), [](bool) {});
+    ASSERT_TRUE(WaitFor([&] { return pictures->IsExists("1.a"); }));
+    EXPECT_THAT(window.Press("tb_send"), IsEmpty());
+    EXPECT_FALSE(window->IsOpen());
+}
+
+TEST_F(WindowTest, AQuotedMailThatIsDeletedBeforeItsTextHasComeIsNoLongerAwaited) {
+    const int id = account.AddMail({.folderId = inbox, .subject = "Plan"});
+    const StoreAccount office("office@example.org");
+    Editor::CreateEditorForEMailForward(context, account.Services().EMailInfoManager()->GetEMail(id));
+    Compose window;
+    account.Services().EMailSyncToDbLoop()->ASyncDeleteEMailContent(id);
+    account.Settle();
+    window->AutoSaveDraft();
+    EXPECT_TRUE(WaitFor([&] { return window.Holds("document.querySelector('[data-mail^=\"-\"]')"); }));
+    window->ChangeAccount(office.Context());
+    EXPECT_TRUE(WaitFor([&] { return window->GetContext() == office.Context(); }));
 }
 
 TEST_F(WindowTest, AFileThatCannotBeAttachedIsNamedAndKeepsTheOthersOut) {

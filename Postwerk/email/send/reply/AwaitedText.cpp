@@ -12,13 +12,20 @@ namespace {
 // No text of a mail can look like it, as its brackets and quotation marks are escaped.
 constexpr std::string_view kStart = R"(<div class="-qZt-awaited-text" data-mail=")";
 
+std::string Mark(int mailId, const char* textId) {
+    const std::string note = CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText(textId));
+    return std::string(kStart) + std::to_string(mailId) + R"(" data-note=")" + HtmlTextHelper::Escape(note) +
+           R"(" contenteditable="false"></div>)";
+}
+
 } // namespace
 
 std::string MarkFor(int mailId) {
-    const std::string note =
-        CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText("The text of this mail is being downloaded"));
-    return std::string(kStart) + std::to_string(mailId) + R"(" data-note=")" + HtmlTextHelper::Escape(note) +
-           R"(" contenteditable="false"></div>)";
+    return Mark(mailId, "The text of this mail is being downloaded");
+}
+
+std::string MarkForLost(int mailId) {
+    return Mark(-mailId, "This mail was deleted before its text was downloaded");
 }
 
 int FindMailId(const std::string& draft) {

@@ -7,6 +7,7 @@
 namespace Varnu::PluginNS::AwaitedText {
 
 std::string MarkFor(int mailId);
-int FindMailId(const std::string& draft); // 0: nothing is awaited
+std::string MarkForLost(int mailId);      // the mail was deleted before its text came
+int FindMailId(const std::string& draft); // 0: nothing is awaited; negative: it is lost
 
 } // namespace Varnu::PluginNS::AwaitedText

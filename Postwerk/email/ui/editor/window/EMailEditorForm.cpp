@@ -130,18 +130,27 @@ void CEMailEditorForm::__TiePageToAccount() {
 void CEMailEditorForm::__FetchQuotedText(const std::string& body) {
     m_awaitedMail = AwaitedText::FindMailId(body);
     __TakeQuotedText();
-    if (const auto services = GetContext()->AppRes(); services && m_awaitedMail != 0)
+    if (const auto services = GetContext()->AppRes(); services && m_awaitedMail > 0)
         services->EMailTextRequestQueue<IEMailTextRequests>()->Push(m_awaitedMail, 0);
 }
 
 void CEMailEditorForm::__TakeQuotedText() {
-    const auto mail = m_awaitedMail != 0 ? FindMail(GetContext(), m_awaitedMail) : nullptr;
-    const auto text = mail ? mail->GetTextPart() : nullptr;
-    if (!text || text->IsEmpty())
+    if (m_awaitedMail <= 0 || !GetContext()->AppRes())
         return;
-    const json11::Json html = CEMailEditContent::GetQuotableText(*mail);
+    const auto mail = FindMail(GetContext(), m_awaitedMail);
+    const auto text = mail ? mail->GetTextPart() : nullptr;
+    if (mail && (!text || text->IsEmpty()))
+        return;
+    const json11::Json html =
+        mail ? CEMailEditContent::GetQuotableText(*mail) : AwaitedText::MarkForLost(m_awaitedMail);
     m_page.CallJS("qzt_editor_take_text(" + std::to_string(m_awaitedMail) + ", " + html.dump() + ");");
     m_awaitedMail = 0;
+}
+
+// Whether the text that this body still awaits has been given to the page.
+bool CEMailEditorForm::__HasQuotedTextCome(const std::string& body) {
+    __FetchQuotedText(body);
+    return m_awaitedMail == 0 && AwaitedText::FindMailId(body) != 0;
 }
 
 void CEMailEditorForm::__BuildNeighbours() {

@@ -67,6 +67,7 @@ private:
     void __TiePageToAccount();
     void __FetchQuotedText(const std::string& body);
     void __TakeQuotedText();
+    bool __HasQuotedTextCome(const std::string& body);
     void __AttachButton(const char* name, const boost::function<void()>& click);
     void __Show(bool toRecipients);
     void __ReportSwitches();

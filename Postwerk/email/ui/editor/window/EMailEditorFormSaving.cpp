@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/dlg/MessageBoxDialog.h"
 #include "DllUIWrapper/dlg/ToastDialog.h"
+#include "DllUIWrapper/helper/BindWeak.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
@@ -123,7 +124,6 @@ bool CEMailEditorForm::__PrepareMail(const content_ptr& content) {
     m_unstored = __IsEmailModify(content);
     m_recipients.Commit();
     __GetUIContent(content);
-    __FetchQuotedText(m_draft->GetBody());
     const auto meeting = FindMeeting(*m_draft);
     const bool accepted =
         SendChecks::CheckFiles(*m_draft) &&
@@ -144,6 +144,10 @@ void CEMailEditorForm::SendEMail() {
 }
 
 void CEMailEditorForm::__Send(const content_ptr& content) {
+    if (content && __HasQuotedTextCome(content->source)) { // the page has it by now
+        UILoop::Post(BindWeak(weak_from_this(), &CEMailEditorForm::SendEMail));
+        return;
+    }
     const auto services = __PrepareMail(content) ? GetContext()->AppRes() : nullptr;
     if (!services)
         return;
@@ -232,7 +236,7 @@ void CEMailEditorForm::ChangeAccount(const boost::shared_ptr<CEMailContext>& con
 // What is still on the server is not within the other account's reach.
 bool CEMailEditorForm::__HasAllToMove() {
     __FetchQuotedText(m_draft->GetBody());
-    if (AwaitedText::FindMailId(m_draft->GetBody())) {
+    if (AwaitedText::FindMailId(m_draft->GetBody()) > 0) {
         Inform("The quoted mail is still being downloaded. Change the account when its text is here.");
         return false;
     }

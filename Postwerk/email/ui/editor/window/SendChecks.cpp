@@ -8,6 +8,7 @@
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/part/EMailAttachmentManager.h"
 #include "Postwerk/email/model/part/EMailAttachmentSystemManager.h"
+#include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/model/part/EMailPartManager.h"
 #include "Postwerk/email/send/draft/EMailDraftValidator.h"
 #include "Postwerk/email/send/loop/SendReports.h"
@@ -35,6 +36,20 @@ bool CanHavePart(CEMailContext& context, const std::string& key) {
     const auto services = context.AppRes();
     return services && (services->EMailAttachmentSystemManager()->IsExists(key) ||
                         services->EMailPartManager()->GetPartByLocalPath(key));
+}
+
+// A quoted picture that is still on the server is asked for again.
+bool AwaitsPicture(CEMailDraftItemInfo& draft) {
+    const auto services = draft.GetContext()->AppRes();
+    bool awaits = false;
+    for (const auto& picture : draft.GetCIDList())
+        if (services && picture->GetFileType() == draft_file_stored_part &&
+            !services->EMailAttachmentSystemManager()->IsExists(picture->GetCID()) &&
+            services->EMailPartManager()->GetPartByLocalPath(picture->GetCID())) {
+            services->EMailAttachmentManager()->GetItem(picture->GetCID());
+            awaits = true;
+        }
+    return awaits;
 }
 
 } // namespace
@@ -81,8 +96,10 @@ bool CheckRecipientsAndSubject(const draft_ptr& draft) {
 }
 
 bool AcceptMissingQuote(CEMailDraftItemInfo& draft) {
-    return !AwaitedText::FindMailId(draft.GetBody()) ||
-           Confirm("The text of the quoted mail has not been downloaded yet. Send without it?");
+    if (AwaitedText::FindMailId(draft.GetBody()))
+        return Confirm("The text of the quoted mail has not been downloaded yet. Send without it?");
+    return !AwaitsPicture(draft) ||
+           Confirm("A picture of the quoted mail has not been downloaded yet. Send without it?");
 }
 
 bool AcceptMeeting(calendar_check_result_t::code_t result, bool isAppointment) {

@@ -1,6 +1,5 @@
 #include "Postwerk/calendar/ui/MeetingManagerImpl.h"
 
-#include "DllUIWrapper/dlg/MessageBoxDialog.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "Postwerk/calendar/send/MeetingMail.h"
 #include "Postwerk/calendar/ui/EventForm.h"
@@ -10,6 +9,7 @@
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/ui/editor/EMailEditorAction.h"
+#include "Postwerk/helper/Questions.h"
 
 namespace Varnu::PluginNS {
 
@@ -32,15 +32,18 @@ void CMeetingManagerImpl::CancelMeeting(const std::string& id) {
     UpdateMeetingFlag(id, EMailNS::meeting_flag_deleted);
 }
 
-// Without its record the window would propose a new time, and an update would move the meeting there.
+// Without its record the window would propose a new time, and an update would move the meeting there. Other
+// programs write series that a record can't hold: an update would take days from them.
 void CMeetingManagerImpl::__UpdateOrCancelMeeting(const std::string& id, draft_file_type_t kind) {
     const auto meeting = GetMeeting(id);
     if (!meeting || !meeting->IsOwn())
         return;
     std::string record;
-    if (!IEMailCalendarFormat::ConvertMeeting2Json(GetContext(), id, record) &&
-        kind == draft_file_meeting_update)
-        return UI::IMessageBoxAction::ShowMessage(LangUtils::GetMText("Calendar format error."));
+    const bool isWhole = IEMailCalendarFormat::ConvertMeeting2Json(GetContext(), id, record) &&
+                         IEMailCalendarFormat::KeepsSeries(*meeting, record);
+    if (!isWhole && kind == draft_file_meeting_update)
+        return Inform("This series recurs in a way that can't be edited here. Change it in the program in "
+                      "which it was made.");
     IEMailEditorAction::ShowEditorForCalendarDraft(GetContext(),
                                                    MeetingMail::DraftChange(*meeting, kind, record));
 }

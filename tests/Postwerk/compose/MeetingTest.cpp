@@ -211,6 +211,34 @@ TEST_F(MeetingTest, AnUpdateStartsFromTheStoredMeetingWhateverItsAttendeesAreCal
     EXPECT_THAT(window.Close(), IsEmpty());
 }
 
+TEST_F(MeetingTest, AnUpdateThatWouldTakeDaysFromAnotherProgramsSeriesIsRefused) {
+    const auto part = Part(Meeting("2030-07-01", "10:00", "11:00"));
+    Check(part);
+    const auto opensUpdate = [&](const std::string& rule) {
+        const std::string event = "END:VEVENT";
+        std::string text = part->GetContent();
+        text.insert(text.find(event), "RRULE:" + rule + "\r\n");
+        account.Services().EMailSyncToDbLoop()->ASyncSaveAppointment(text, {});
+        StoreAccount::Settle();
+        const int windows = Compose::CountWindows();
+        Meetings().UpdateMeeting("m");
+        return Compose::CountWindows() > windows;
+    };
+    for (const char* lost : {"FREQ=MONTHLY;BYMONTHDAY=1,15", "FREQ=MONTHLY;BYDAY=MO,TU,WE,TH,FR;BYSETPOS=-1",
+                             "FREQ=DAILY;BYDAY=MO,WE", "FREQ=YEARLY;INTERVAL=2;BYMONTH=7;BYMONTHDAY=1",
+                             "FREQ=WEEKLY;INTERVAL=2;BYDAY=MO,SU;WKST=MO"}) {
+        AnswerMessageBox(AnswerOK);
+        EXPECT_FALSE(opensUpdate(lost)) << lost;
+        EXPECT_THAT(TakeMessages(), SizeIs(1));
+    }
+    for (const char* kept :
+         {"FREQ=MONTHLY;BYDAY=1MO", "FREQ=WEEKLY;COUNT=4", "FREQ=WEEKLY;INTERVAL=2;BYDAY=MO,TH",
+          "FREQ=DAILY;BYDAY=MO,TU,WE,TH,FR", "FREQ=YEARLY;BYMONTH=7;BYMONTHDAY=1"}) {
+        ASSERT_TRUE(opensUpdate(kept)) << kept;
+        EXPECT_THAT(Compose().Close(), IsEmpty());
+    }
+}
+
 TEST_F(MeetingTest, LateInTheEveningTheProposalSlipsIntoTheNextDay) {
     for (const auto& [minute, proposed] : {std::pair(10 * 60 + 30, L"07-01 11:30 07-01 12:00"),
                                            std::pair(22 * 60 + 45, L"07-01 23:30 07-02 00:00"),

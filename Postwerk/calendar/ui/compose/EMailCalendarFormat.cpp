@@ -1,6 +1,7 @@
 #include "Postwerk/calendar/ui/compose/EMailCalendarFormat.h"
 
 #include "DllUIWrapper/helper/format/ContentLineText.h"
+#include "Postwerk/calendar/model/EMailMeetingRuleInfo.h"
 #include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/model/RulePattern.h"
@@ -21,6 +22,8 @@ using LocalDays::kSeconds;
 using namespace MeetingTexts;
 
 namespace {
+
+constexpr int kFarAway = 10 * 366; // days
 
 // A reading of the person's clock.
 struct moment_t {
@@ -54,9 +57,7 @@ const char* MethodOf(int kind) {
     }
 }
 
-// The first day of the series on which its rule lets it happen; the day itself when there is none.
-int FirstOccurrence(const std::string& ruleText, int day) {
-    constexpr int kFarAway = 10 * 366;
+CRulePattern PatternOf(const std::string& ruleText, int firstDay) {
     auto parts = ICNS::ParseRule(ruleText);
     EMailNS::CEMailMeetingRuleBean rule;
     rule.freq = parts["FREQ"];
@@ -66,7 +67,12 @@ int FirstOccurrence(const std::string& ruleText, int day) {
     rule.BYSETPOS = parts["BYSETPOS"];
     rule.BYDAY = parts["BYDAY"];
     rule.WKST = parts["WKST"];
-    CRulePattern pattern(rule, day);
+    return CRulePattern(rule, firstDay);
+}
+
+// The first day of the series on which its rule lets it happen; the day itself when there is none.
+int FirstOccurrence(const std::string& ruleText, int day) {
+    CRulePattern pattern = PatternOf(ruleText, day);
     while (pattern.GetCursor().value_or(INT_MAX) < day + kFarAway)
         if (const auto days = pattern.TakePeriod(); !days.empty())
             return days.front();
@@ -212,6 +218,27 @@ bool IEMailCalendarFormat::ConvertMeeting2Json(const context_ptr& context, const
         return false;
     json = Save(meeting);
     return true;
+}
+
+bool IEMailCalendarFormat::KeepsSeries(CEMailMeetingInfo& stored, const std::string& json) {
+    const auto rule = stored.GetRule();
+    calendar_context_t meeting;
+    std::string text;
+    if (!rule)
+        return true;
+    if (!Load(meeting, json) || !CCalendarRuleForm::GetIcalRule(meeting.rule, text))
+        return false;
+    const std::int64_t start = stored.GetStartTime();
+    const int firstDay = LocalDays::Of(int(start));
+    std::vector<int> days, kept;
+    for (const int time :
+         rule->GetStartTimes(int(start), LocalDays::ClampTime(start + std::int64_t(kFarAway) * kSeconds)))
+        days.push_back(firstDay + int((time - start + kSeconds / 2) / kSeconds)); // summer time moves some
+    CRulePattern pattern = PatternOf(text, firstDay);
+    while (kept.size() < days.size() && pattern.GetCursor().value_or(INT_MAX) <= days.back())
+        std::ranges::copy(pattern.TakePeriod(), back_inserter(kept));
+    kept.resize(std::min(kept.size(), days.size()));
+    return kept == days;
 }
 
 calendar_check_result_t IEMailCalendarFormat::CheckAndSetCalendar(const context_ptr& context,

@@ -55,6 +55,9 @@ public:
     // False for an unknown meeting, and for a rule that the recurrence dialog can't say.
     static bool ConvertMeeting2Json(const context_ptr& context, const std::string& meetingId,
                                     std::string& json);
+    // Whether a stored meeting's record has all days of its series. The dialog knows fewer rules than other
+    // programs write.
+    static bool KeepsSeries(CEMailMeetingInfo& stored, const std::string& json);
     // Writes the part's content, with the draft's subject, text and recipients, unless the meeting ends too
     // early or can't be read.
     static calendar_check_result_t CheckAndSetCalendar(const context_ptr& context, const draft_ptr& draft,

@@ -4,6 +4,7 @@
 #include "OrmLib/orm/BeanRegistry.h"
 #include "OrmLib/orm/DatabaseError.h"
 #include "OrmLib/orm/Statement.h"
+#include "OrmLib/sqlite3/Sqlite3Checkpoints.h"
 #include "OrmLib/sqlite3/Sqlite3Statement.h"
 #include "platform/sqlite-icu/IcuTokenizer.h"
 
@@ -52,6 +53,7 @@ void CSqlite3Connection::Open(const std::string& path, bool readOnly) {
         return;
     sqlite3_exec(m_handle, "PRAGMA foreign_keys = ON;", nullptr, nullptr, nullptr);
     sqlite3_exec(m_handle, "PRAGMA journal_mode = WAL", nullptr, nullptr, nullptr);
+    m_checkpoints = std::make_unique<CSqlite3Checkpoints>(m_handle);
 }
 
 // The write-ahead log wants an index in a file beside this one, even from a reader. Where none can be made,
@@ -86,6 +88,7 @@ void CSqlite3Connection::Interrupt() {
 
 void CSqlite3Connection::__CloseHandle() {
     m_idle.clear();
+    m_checkpoints.reset();
     sqlite3_close_v2(m_handle); // waits for the statements in use
     m_handle = nullptr;
     m_inTransaction = false;

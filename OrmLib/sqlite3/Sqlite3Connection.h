@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+class CSqlite3Checkpoints;
 class CSqlite3Statement;
 struct sqlite3;
 
@@ -44,6 +45,7 @@ private:
     void __RequireTransaction() const;
 
     sqlite3* m_handle = nullptr;
+    std::unique_ptr<CSqlite3Checkpoints> m_checkpoints;     // of a writer
     std::vector<std::unique_ptr<CSqlite3Statement>> m_idle; // the latest last
     bool m_inTransaction = false;
     std::string m_transactionError;

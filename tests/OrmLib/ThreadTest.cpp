@@ -44,4 +44,15 @@ TEST_F(DatabaseTest, ReadersWorkWhileAWriterWrites) {
         reader.join();
 }
 
+TEST_F(DatabaseTest, TheLogStaysBoundedWhileAWriterNeverRests) {
+    auto mail = database.CopyBean(MailBean{"a", AddFolder("Inbox")->recordId, 1});
+    mail->content.resize(4'000'000);
+    for (int i = 0; i < 40; ++i) {
+        mail.Update();
+        EXPECT_LT(std::filesystem::file_size(path + "-wal"), 90'000'000u);
+    }
+    database.Close();
+    EXPECT_FALSE(std::filesystem::exists(path + "-wal"));
+}
+
 } // namespace

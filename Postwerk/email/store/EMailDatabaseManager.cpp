@@ -13,7 +13,7 @@ using ZQ::ORM::CDatabaseError;
 void CEMailDatabaseManager::Init() {
     __Open([this] {
         // A first synchronisation spends most of its time on writing the same pages again and again.
-        m_database.ExecuteSql("PRAGMA cache_size = -16000; PRAGMA wal_autocheckpoint = 10000;");
+        m_database.ExecuteSql("PRAGMA cache_size = -16000");
         if (!CEMailSchema(m_database).CheckVersion())
             CEMailDatabaseLifeCycle::OnTrouble(GetContext(), DatabaseTrouble::Newer);
     });

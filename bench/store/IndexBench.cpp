@@ -1,6 +1,8 @@
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/store/EMailDatabase.h"
 #include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
+#include "Postwerk/email/store/query/Queries.h"
 #include "bench/store/Paths.h"
 #include "bench/support/Stopwatch.h"
 #include "platform/sqlite-icu/IcuTokenizer.h"
@@ -57,6 +59,7 @@ public:
         InstallOnlyPaths();
         m_context->DoInit("");
         Search("opens");
+        m_file.OpenPrivateFile("ft.db");
     }
     ~Ours() {
         m_index->Stop();
@@ -66,13 +69,13 @@ public:
     void AddHeaders(const Mails& mails) {
         for (std::size_t i = 0; i < mails.headers.size(); ++i)
             m_index->AddItemSubject(std::to_string(i + 1), mails.headers[i]);
-        WaitUntilWritten("headers");
+        WaitUntilWritten(1'000'001);
     }
 
     void AddBodies(const Mails& mails) {
         for (std::size_t i = 0; i < mails.bodies.size(); ++i)
             m_index->AddItem(std::to_string(i + 1), mails.bodies[i]);
-        WaitUntilWritten("bodies");
+        WaitUntilWritten(1'000'002);
     }
 
     std::size_t Search(const std::string& word) {
@@ -82,14 +85,16 @@ public:
     }
 
 private:
-    void WaitUntilWritten(const std::string& mark) {
-        m_index->AddItem("1000000", mark);
-        while (Search(mark) == 0)
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    // Looks into the file, as searches would hold the writing up.
+    void WaitUntilWritten(int lastId) {
+        m_index->AddItem(std::to_string(lastId), "");
+        while (EMailNS::Count(m_file, "from emailSearchOrder_t where id={id}", lastId) == 0)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
 
     const boost::shared_ptr<CEMailContext> m_context = boost::make_shared<CEMailContext>(0);
     const boost::shared_ptr<Index> m_index = Index::CreateOne(m_context);
+    EMailNS::CEMailDatabase m_file{m_context};
 };
 
 // It sorts its hits by a column of the full-text table itself.

@@ -39,6 +39,13 @@ struct Answers : CBaseMiniComImplT<Answers, IRichComposerDelegate> {
 
 class ContentTest : public EditorTest {
 protected:
+    static void PutPictureOnClipboard() {
+        Services().GetClipboardService()->SetImage(CMiniComPointerT(TinyImage()).Get());
+    }
+    // The page copies in its own time.
+    static bool IsPictureReplaced() {
+        return WaitFor([] { return !Services().GetClipboardService()->HasImage(); });
+    }
     bool IsFolded() { return Value("body.querySelector('blockquote').offsetHeight") == "0"; }
 };
 
@@ -154,7 +161,7 @@ TEST_F(ContentTest, PicturesOfEveryOriginGetAFileAndAnIdOfTheirOwn) {
 
     Click(window["tb_screen"]);
     GetExtcore()->Unregister(kScreenCaptureId);
-    Services().GetClipboardService()->SetImage(CMiniComPointerT(TinyImage()).Get());
+    PutPictureOnClipboard();
     EXPECT_TRUE(editor->DoImagePaste());
     EXPECT_TRUE(editor->DoImagePaste());
     const std::string chosen = std::filesystem::absolute("100% \"odd\" #1 图.png");
@@ -182,12 +189,13 @@ TEST_F(ContentTest, PicturesOfEveryOriginGetAFileAndAnIdOfTheirOwn) {
 
 TEST_F(ContentTest, PicturesThatAreCutFromThePageCanBePastedAgain) {
     Load("<div>a <img src='cid:7.x'></div>");
-    Services().GetClipboardService()->SetImage(CMiniComPointerT(TinyImage()).Get());
+    PutPictureOnClipboard();
     editor->DoImagePaste();
     const auto before = Content();
     PressKey('A', Ctrl);
     PressKey('X', Ctrl);
     ASSERT_TRUE(Becomes(Not(HasSubstr("<img"))));
+    ASSERT_TRUE(IsPictureReplaced());
     PressKey('V', Ctrl);
     ASSERT_TRUE(Becomes(HasSubstr("<img")));
     EXPECT_EQ(Content().cidPaths, before.cidPaths);
@@ -197,8 +205,9 @@ TEST_F(ContentTest, PicturesThatAreCutFromThePageCanBePastedAgain) {
 TEST_F(ContentTest, PastingAsPlainTextDropsTheFormats) {
     Load("<div><b>bold</b></div><div><br></div>");
     Select("bold");
+    PutPictureOnClipboard();
     view->Copy();
-    Body(); // the copy is made by then
+    ASSERT_TRUE(IsPictureReplaced());
     Value("getSelection().collapse(body.lastChild, 0)");
     ClickOn("div:last-child", Button::Right);
     ASSERT_TRUE(WaitFor([] { return !MenuTitles().empty(); }));

@@ -35,10 +35,10 @@ protected:
 
     static constexpr const char* kLayout = R"(<window id="test" width="400" height="300">
         <browser name="view" weight="1"/></window>)";
+    std::vector<std::string> calls; // outlives the window, whose page goes on calling while it closes
     const TestWindow window{kLayout};
     IChromeViewAction* const view = window.As<IChromeViewAction>("view", "IChromeViewAction");
     CMiniComPointerT<IChromeAppFeature> feature;
     const CMiniComPointerT<PageFactory> factory{new PageFactory};
     const CMiniComPointerT<DocumentEvents> document{new DocumentEvents};
-    std::vector<std::string> calls;
 };

@@ -98,6 +98,7 @@ TEST_F(UploadTest, AStoreThatStallsHangsUpEarlyOrIsAwayLosesNoRecord) {
     store.SetFault("part1 stall");
     CSystemSettings::Set("cloudTimeoutSeconds", 0.3);
     expectFailure(HasSubstr(L"timed out"));
+    CSystemSettings::Set("cloudTimeoutSeconds", 60);
     CSystemSettings::Set("cloudPort", FreePort());
     expectFailure(HasSubstr(L"net connect error!"));
 }

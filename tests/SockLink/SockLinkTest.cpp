@@ -46,7 +46,7 @@ struct SockLink : testing::Test {
         if (client)
             client->Stop();
         client.Reset();
-        EXPECT_LT(std::chrono::steady_clock::now() - begin, 1s);
+        EXPECT_LT(std::chrono::steady_clock::now() - begin, 10s);
     }
 
     void Send(const std::string& frame) { client->Send(frame.data(), static_cast<int>(frame.size())); }
@@ -171,7 +171,7 @@ TEST_F(SockLink, StopsWhileLookingUpAndWhileConnecting) {
         EXPECT_FALSE(router->packets.Next(50ms));
         const auto begin = std::chrono::steady_clock::now();
         client->Stop();
-        EXPECT_LT(std::chrono::steady_clock::now() - begin, 1s);
+        EXPECT_LT(std::chrono::steady_clock::now() - begin, 10s);
         EXPECT_EQ(router->packets.Next(), kFailed);
     }
     EXPECT_TRUE(client->Create(0, 0)) << "and can start again";

@@ -130,9 +130,11 @@ TEST(Download, EndsOnceWhenTheServerDiesOrHangsInTheMiddle) {
     TestServer().Save("cut", "INBOX", MailWithAttachment(bytes));
     const struct { int signal, code; } cases[] = {{SIGKILL, 4}, {SIGSTOP, 3}};
     for (const auto& [signal, code] : cases) {
-        Mailwire::Stream::SetSilenceLimit(signal == SIGSTOP ? 1s : 60s);
         const auto client = MakeClient(TestServer(), "cut");
-        ASSERT_TRUE(client->Ask([](auto& lib, auto* cb) { lib.ListFolder(cb); }).IsSuccess());
+        const auto listsFolders = [&] {
+            return client->Ask([](auto& lib, auto* cb) { lib.ListFolder(cb); }).IsSuccess();
+        };
+        ASSERT_TRUE(listsFolders());
         const std::vector<pid_t> others = ServingProcesses("cut");
 
         std::promise<void> reached, open;
@@ -143,14 +145,17 @@ TEST(Download, EndsOnceWhenTheServerDiesOrHangsInTheMiddle) {
         std::erase_if(serving, [&](pid_t id) { return std::count(others.begin(), others.end(), id) > 0; });
         ASSERT_EQ(serving.size(), 1u);
         kill(serving[0], signal);
-        open.set_value();
+        EXPECT_TRUE(listsFolders());
 
-        EXPECT_TRUE(client->Ask([](auto& lib, auto* cb) { lib.ListFolder(cb); }).IsSuccess());
+        if (signal == SIGSTOP) // only now: a busy machine may need longer for all else
+            Mailwire::Stream::SetSilenceLimit(1s);
+        open.set_value();
         EXPECT_EQ(cut.get().code, code);
+        Mailwire::Stream::SetSilenceLimit(60s);
+        EXPECT_TRUE(listsFolders());
         kill(serving[0], SIGKILL);
         EXPECT_TRUE(client->StartDownload("INBOX", 1, "2", nullptr, nullptr, true).get().bytes == bytes);
     }
-    Mailwire::Stream::SetSilenceLimit(60s);
 }
 
 } // namespace

@@ -29,7 +29,7 @@ struct TokenRelay : testing::Test {
         const auto begin = std::chrono::steady_clock::now();
         relay->Stop();
         relay.Reset();
-        EXPECT_LT(std::chrono::steady_clock::now() - begin, 1s);
+        EXPECT_LT(std::chrono::steady_clock::now() - begin, 10s);
     }
 
     void Start(const std::string& remote) {

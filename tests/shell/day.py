@@ -10,6 +10,7 @@ import email.utils
 import os
 import pathlib
 import signal
+import sqlite3
 import subprocess
 import sys
 import tempfile
@@ -63,6 +64,15 @@ class Server:
         if self.restarted:
             self.restarted.terminate()
             self.restarted.wait()
+
+
+def is_indexed(word):
+    """Whether a search would find it: that overtakes what waits to be written."""
+    for file in HOME.rglob("ft.db"):
+        with contextlib.closing(sqlite3.connect(file)) as index, contextlib.suppress(sqlite3.OperationalError):
+            if any(word in str(row) for row in index.execute("SELECT * FROM emailSearchBean_t_content")):
+                return True
+    return False
 
 
 def text_of(mail):
@@ -170,6 +180,7 @@ class Day(Person):
         self.wait(lambda: self.server.find("INBOX", "SUBJECT", "Contract draft", "SEEN"), "the mark on the server")
 
     def search(self):
+        self.wait(lambda: is_indexed("heavier"), "the text in the index")
         self.press("ctrl+f")
         self.see("text: Search", state="focused")
         self.type("heavier")

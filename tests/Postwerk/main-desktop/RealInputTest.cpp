@@ -92,6 +92,7 @@ TEST_F(RealInput, KeysAlonePageSearchAndMove) {
     Choose("Star");
     EXPECT_SOON(OnServer("INBOX", "FLAGGED"), {"Note 1 about the order"});
 
+    AwaitIndex("预算", 1);
     BackTo("old_search_frame_layout");
     Hand({"key", "space"});
     EXPECT_SOON(Control("filter_edit")->HasFocus(), true);

@@ -54,8 +54,8 @@ TEST_F(MainForm, MessageBarsShowTheNewestTextAndGoByThemselves) {
     G::TipMessagePanel()->ShowMessage(L"Sending", 99);
     EXPECT_SOON(Shown("list_action_msg_text"), L"First");
     Pause(1000);
-    G::TipMessagePanel()->ShowMessage(L"Sent", 100);
     const auto second = std::chrono::steady_clock::now();
+    G::TipMessagePanel()->ShowMessage(L"Sent", 100);
     UI::EMailActionMessagePanel::DisplayEMailActionError(L"Second");
     EXPECT_SOON(Shown("list_action_msg_text"), L"Second");
 

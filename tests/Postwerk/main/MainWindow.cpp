@@ -3,10 +3,12 @@
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
 
 #include <boost/algorithm/string.hpp>
 
 #include <algorithm>
+#include <future>
 #include <sstream>
 
 using namespace Varnu;
@@ -99,6 +101,15 @@ Dovecot& MainWindow::Server() {
 void MainWindow::SignIn() {
     account.emplace(Server(), user);
     ASSERT_TRUE(WaitFor([&] { return FolderId(PluginNS::folder_trash) != 0; }));
+}
+
+void MainWindow::AwaitIndex(const std::string& word, std::size_t mails) const {
+    ASSERT_TRUE(WaitFor([&] {
+        const auto found = std::make_shared<std::promise<std::size_t>>();
+        (*account)->AppRes()->EMailFullTextSearchDatabase()->Query(
+            {{"keyword", word}}, 1, [found](const auto& ids) { found->set_value(ids.size()); });
+        return found->get_future().get() == mails;
+    })) << word;
 }
 
 std::vector<std::string> MainWindow::OnServer(const std::string& folder, const std::string& key) const {

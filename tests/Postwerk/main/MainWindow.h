@@ -60,6 +60,8 @@ protected:
     }
     // Returns when the folders are known.
     void SignIn();
+    // Returns when a search would find the word in that many mails. It overtakes what waits to be indexed.
+    void AwaitIndex(const std::string& word, std::size_t mails) const;
 
     // The subjects of the mails in the server's folder that a search key such as "SEEN" finds, sorted.
     std::vector<std::string> OnServer(const std::string& folder, const std::string& key = "ALL") const;

@@ -21,9 +21,10 @@ protected:
              .text = "Ask Ben about the hall.",
              .files = {{"menu.pdf", "application/pdf", "%PDF"}}});
         SignIn();
-        // A text is indexed when it has come.
         EXPECT_SOON(list.Titles().size(), 3u);
         EXPECT_SOON(std::ranges::count(list.TextsOf("email_summary"), L"loading..."), 0);
+        AwaitIndex("hall", 2);
+        AwaitIndex("预算", 1);
     }
 
     void Begin() { UI::CallFormAction(form, &UI::IMainFormHotkeyAction::FocusToSearch); }

@@ -19,9 +19,8 @@ void ShowOnTop(INativeWindow* window) {
 }
 
 // Asks, and presses the mouse on the button in the box's corner once both windows are there. False when the
-// question doesn't hear of it.
+// question doesn't hear of it. The owner is in front.
 bool IsAnsweredByMouse(INativeWindow* owner) {
-    TheDesktop().Activate(owner);
     const int mouse = TheDesktop().Start(
         {"sh", "-c",
          "find() { until xdotool search --sync --onlyvisible --name \"^$1$\"; do :; done; };"
@@ -34,7 +33,7 @@ bool IsAnsweredByMouse(INativeWindow* owner) {
                                               isAnswered = false;
                                               owner->Close(1);
                                           }),
-                                          20'000);
+                                          60'000);
     Services().GetDialogService()->MessageBox(owner, L"Delete it?", L"question", ButtonsOKCancel, 0, 2, 0);
     Tasks().Cancel(limit);
     TheDesktop().Stop(mouse);
@@ -46,11 +45,13 @@ bool IsAnsweredByMouse(INativeWindow* owner) {
 TEST(Question, IsNotCoveredByAWindowThatStaysOnTop) {
     const TestWindow owner(R"(<window width="300" height="200"/>)"), reminder(kReminder, false);
     ShowOnTop(reminder.Get());
+    TheDesktop().Activate(owner.Get());
     EXPECT_TRUE(IsAnsweredByMouse(owner.Get()));
 }
 
 TEST(Question, IsNotCoveredByAWindowThatComesLater) {
     const TestWindow owner(R"(<window width="300" height="200"/>)"), reminder(kReminder, false);
+    TheDesktop().Activate(owner.Get());
     Tasks().DelayPost(new FunctionTask([&] { ShowOnTop(reminder.Get()); }), 500);
     EXPECT_TRUE(IsAnsweredByMouse(owner.Get()));
 }

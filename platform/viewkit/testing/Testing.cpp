@@ -9,6 +9,7 @@
 #include "platform/viewkit/testing/Mouse.h"
 #include "platform/viewkit/window/Window.h"
 
+#include <QAbstractEventDispatcher>
 #include <QApplication>
 #include <QElapsedTimer>
 #include <QInputMethodEvent>
@@ -119,11 +120,28 @@ bool WaitFor(const std::function<bool()>& condition, int milliseconds) {
     }
 }
 
+namespace {
+
+// What never comes to rest is left after a while. Time alone doesn't tell: on a busy machine it passes
+// between two events.
+void HandlePending() {
+    constexpr int kLongest = 100; // milliseconds
+    constexpr int kSteps = 20;
+    QElapsedTimer timer;
+    timer.start();
+    for (int step = 1; step <= kSteps || timer.elapsed() <= kLongest; ++step) {
+        auto* const events = QAbstractEventDispatcher::instance(); // none after the program's end
+        if (!events || !events->processEvents(QEventLoop::AllEvents))
+            break;
+    }
+}
+
+} // namespace
+
 void Settle() {
-    constexpr int kLongest = 100; // milliseconds, for what never comes to rest
-    QCoreApplication::processEvents(QEventLoop::AllEvents, kLongest);
+    HandlePending();
     Viewkit::RunLater();
-    QCoreApplication::processEvents(QEventLoop::AllEvents, kLongest);
+    HandlePending();
 }
 
 void End() {

@@ -241,7 +241,7 @@ TEST_F(Contacts, AnImportTellsWhatItLeavesOut) {
     Click("btn_more_func");
     ZQ::Testing::Click(Opened("btn_import_vcf"));
     Texts told;
-    WaitFor([&] { return !(told = TakeMessages()).empty(); }, 10'000);
+    WaitFor([&] { return !(told = TakeMessages()).empty(); });
     const std::wstring known =
         Said("Cards whose email addresses already belong to a contact were not imported: %1%");
     EXPECT_THAT(told, ElementsAre(testing::AllOf(HasSubstr(L"letter.vcf"),

@@ -83,10 +83,9 @@ export class Conversation {
     }
 
     async #nextMails() {
-        const {emailIds, hasMore} = await this.session.nextPage();
-        const mails = await this.session.mails(emailIds);
+        const {emails, hasMore} = await this.session.nextPage();
         this.#hasMore = hasMore;
-        return mails;
+        return emails;
     }
 
     // Mails that are there already change in their place: a frame that is moved loses its content.

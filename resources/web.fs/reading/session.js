@@ -33,8 +33,8 @@ export class Session {
     }
 
     nextPage() {
-        return this.isCorrespondent ? this.ask('nextPageId', {addressIdList: this.addressIds}) :
-                                      this.ask('nextPageIdForGroup', {groupId: String(this.groupId)});
+        return this.isCorrespondent ? this.ask('nextPageId', {addressIdList: this.addressIds, withEmails: true}) :
+                                      this.ask('nextPageIdForGroup', {groupId: String(this.groupId), withEmails: true});
     }
 
     async mails(emailIds) {

@@ -1,11 +1,15 @@
 #include "DllUIWrapper/helper/DllUtils.h"
 #include "DllUIWrapper/helper/SystemSettings.h"
 #include "DllUIWrapper/helper/cipher/AesCbc256Cpp.h"
+#include "DllUIWrapper/wrapper/ChromeView.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/page/bridge/JavascriptCallback.h"
 #include "Postwerk/email/page/bridge/PageLinks.h"
 #include "Postwerk/email/page/bridge/UrlFilterConfigManager.h"
+#include "Postwerk/email/page/data/EMailJSDataProvider.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/notify/AppActions.h"
 #include "platform/json11/ParseOrNull.h"
@@ -77,6 +81,22 @@ TEST_F(Bridge, AnswersWhatItKnowsAndLeavesTheRest) {
         EXPECT_EQ(Call(call), answer) << call;
         Call(nullptr, call); // without an account nothing happens
     }
+}
+
+TEST_F(Bridge, SendsMailsWithTheirIdsOnlyWhenAsked) {
+    const int mailId = Add("Hello");
+    const auto view = boost::make_shared<UI::CChromeView>();
+    for (const char* session : {"bare", "full"})
+        account.Context()->AppRes()->EMailJSDataProvider()->SetEmailGroupRenderSession(session, view,
+                                                                                       GroupOf(mailId));
+    EXPECT_EQ(
+        Call(R"({"type": "nextPageIdForGroup", "sessionId": "bare"})"),
+        R"({"emailIds": [)" + std::to_string(mailId) +
+            R"(], "hasMore": false, "requestId": "", "sessionId": "bare", "type": "nextPageIdForGroup"})");
+    const Json full = json11::ParseOrNull(
+        Call(R"({"type": "nextPageIdForGroup", "sessionId": "full", "withEmails": true})"));
+    EXPECT_EQ(full["emailIds"].dump() + full["hasMore"].dump(), "[" + std::to_string(mailId) + "]false");
+    EXPECT_EQ(full["emails"][0]["content"].string_value(), "Hello");
 }
 
 TEST_F(Bridge, PassesTheValuesOfACommandOn) {

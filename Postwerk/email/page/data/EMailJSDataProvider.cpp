@@ -46,14 +46,15 @@ struct request_t {
 };
 
 // Long bodies are written on the application loop. A few short ones don't wait for what that is busy with.
-void AsyncGetEmailsDetail(const request_t& request) {
+void AnswerWithEmails(const request_t& request, const id_set_t& mailIds, Json::object values) {
     constexpr std::size_t kShortBodies = 256 * 1024;
     const Json::array mails = MailJson::ConvertEmailList(
-        request.context, request.services.EMailInfoManager()->GetEMailListByIdList(request.MailIds(), true));
+        request.context, request.services.EMailInfoManager()->GetEMailListByIdList(mailIds, true));
     std::size_t size = 0;
     for (const Json& mail : mails)
         size += mail["content"].string_value().size();
-    const auto write = [json = request.Addressed({{"emails", mails}}), answer = request.answer] {
+    values["emails"] = mails;
+    const auto write = [json = request.Addressed(std::move(values)), answer = request.answer] {
         answer(json.dump());
     };
     if (size <= kShortBodies)
@@ -62,12 +63,21 @@ void AsyncGetEmailsDetail(const request_t& request) {
         LoopNS::CDbLoop::GetInstance()->Check().Post(write);
 }
 
+void AsyncGetEmailsDetail(const request_t& request) {
+    AnswerWithEmails(request, request.MailIds(), {});
+}
+
+// The mails themselves come along for a page that wants them, which saves it a second request.
 void AsyncGetPage(const request_t& request) {
     const auto page = CEMailJSPageManger::GetInstance()->Find(request.json["sessionId"].string_value());
     if (!page)
         return;
     const std::vector<int> mailIds = page->NextPage();
-    request.Answer({{"emailIds", mailIds}, {"hasMore", page->HasMore()}});
+    const Json::object values{{"emailIds", mailIds}, {"hasMore", page->HasMore()}};
+    if (request.json["withEmails"].bool_value())
+        AnswerWithEmails(request, {mailIds.begin(), mailIds.end()}, values);
+    else
+        request.Answer(values);
 }
 
 void AsyncMarkAsRead(const request_t& request) {

@@ -90,6 +90,23 @@ TEST_F(BrowserTest, TakesContentLateAndFromAnotherThread) {
     thread.join();
 }
 
+// A page that stays for hours has thousands of them.
+TEST_F(BrowserTest, KeepsNoAnswerThatThePageHasDoneWith) {
+    view->AddJavaCallback(new PageCalls([](const std::string&, const ReplyPointer& reply) {
+        reply->Answer(KernelText(std::string(1'000'000, 'x')).Get());
+        return true;
+    }));
+    Open(R"(<script>
+        let left = 30;
+        const next = () => {
+            gc();
+            left-- ? callNative('next', next) : document.title = performance.memory.usedJSHeapSize < 20e6;
+        };
+        next();
+        </script>)");
+    EXPECT_TRUE(WaitForTitle(L"true"));
+}
+
 // What a mail brings along must not run where it could reach the program.
 TEST_F(BrowserTest, RunsNothingOfAPageThatIsHandedOverAsText) {
     Open("<script>callNative('scripts run here')</script>");

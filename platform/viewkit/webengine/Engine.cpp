@@ -46,9 +46,10 @@ void Prepare(StartVariables& variables) {
     const auto paths = ZQ::UI::GetApplication()->GetServiceContainer()->GetPathService();
     variables.Set("QTWEBENGINE_DICTIONARIES_PATH",
                   QString::fromWCharArray(paths->GetResourceFolder()).toUtf8() + "/dictionaries");
-    // A page that stays for hours must be able to ask for its garbage to be collected.
-    variables.Set("QTWEBENGINE_CHROMIUM_FLAGS",
-                  "--js-flags=--expose-gc " + qgetenv("QTWEBENGINE_CHROMIUM_FLAGS"));
+    // A page that stays for hours must be able to ask for its garbage to be collected. That never empties the
+    // cache of compiled scripts, which would keep the text of every answer that the page has had.
+    variables.Set("QTWEBENGINE_CHROMIUM_FLAGS", R"(--js-flags="--expose-gc --no-compilation-cache" )" +
+                                                    qgetenv("QTWEBENGINE_CHROMIUM_FLAGS"));
     RegisterOwnSchemes();
 }
 

@@ -102,6 +102,10 @@ bool CFileSystem::__OpenOn(std::unique_ptr<IFileStream> stream) {
 
 void CFileSystem::__Forget() {
     m_stream.reset();
+    __ForgetIndex();
+}
+
+void CFileSystem::__ForgetIndex() {
     m_index.clear();
     m_freeSlots.clear();
     m_size = m_lastBlock = 0;
@@ -113,8 +117,10 @@ std::uint64_t CFileSystem::__BlockSize() const {
 }
 
 // Follows the chain until it ends, breaks off, or comes back to bytes that are already part of the index.
-void CFileSystem::__ReadIndex() {
+// False when a block can't be read.
+bool CFileSystem::__ReadIndex() {
     CFileSystemReadInfo io(*m_stream);
+    __ForgetIndex();
     m_size = m_stream->GetSize();
     const std::uint64_t blockSize = __BlockSize();
     std::vector<headerBlockInfo_t> slots(m_header.slotsPerBlock);
@@ -123,11 +129,19 @@ void CFileSystem::__ReadIndex() {
         const auto next = blocks.lower_bound(block);
         const bool overlaps = (next != blocks.end() && *next - block < blockSize) ||
                               (next != blocks.begin() && block - *std::prev(next) < blockSize);
+        if (block < kFirstBlockOffset || !__LiesInside(block, blockSize) || overlaps)
+            break;
         std::uint64_t link;
-        if (block < kFirstBlockOffset || !__LiesInside(block, blockSize) || overlaps ||
-            !io.ReadBytes(block, slots.data(), slots.size() * sizeof slots[0]) ||
+        if (!io.ReadBytes(block, slots.data(), slots.size() * sizeof slots[0]) ||
             !io.Read(block + blockSize - sizeof link, link))
-            return;
+            return false;
+        const bool isLast = link < kFirstBlockOffset || !__LiesInside(link, blockSize);
+        const auto leadsToRecord = [&](const headerBlockInfo_t& slot) {
+            std::uint64_t length;
+            return slot.recordOffset != 0 && __Measure(slot.recordOffset, length) && length > 0;
+        };
+        if (isLast && std::ranges::none_of(slots, leadsToRecord) && __LiesInRecord(block))
+            break;
         for (std::size_t i = 0; i < slots.size(); ++i) {
             const std::uint64_t slotOffset = block + i * sizeof slots[0];
             if (slots[i].recordOffset != 0)
@@ -139,6 +153,17 @@ void CFileSystem::__ReadIndex() {
         m_lastBlock = block;
         block = link;
     }
+    return true;
+}
+
+// As the last block seems to do when a power cut kept the link to it and lost the block, and the package then
+// grew over that place.
+bool CFileSystem::__LiesInRecord(std::uint64_t offset) {
+    std::uint64_t record = 0, length;
+    for (const Entry& entry : m_index)
+        if (entry.slot.recordOffset <= offset)
+            record = std::max(record, entry.slot.recordOffset);
+    return record != 0 && __Measure(record, length) && offset - record < length;
 }
 
 bool CFileSystem::__LiesInside(std::uint64_t offset, std::uint64_t length) const {
@@ -227,8 +252,16 @@ bool CFileSystem::Replace(const char* name, const char* metaName, const char* da
 bool CFileSystem::__Write(const CFileMetaInfo& meta, const std::string& record, bool replace) {
     if (!m_stream || m_stream->IsFailed() || record.empty())
         return false;
-    // In a file that shrank meanwhile, the record would lie where older entries still lead.
-    if (static_cast<std::uint64_t>(m_stream->GetSize()) < m_size || !__ClearBeyondEnd())
+    // In a file that shrank meanwhile, the record would lie where older entries still lead. In one that grew,
+    // another writer has taken slots that were free.
+    const auto size = static_cast<std::uint64_t>(m_stream->GetSize());
+    if (size < m_size)
+        return false;
+    if (size > m_size && !__ReadIndex()) {
+        m_size = 0; // the next change reads it again
+        return false;
+    }
+    if (!__ClearBeyondEnd())
         return false;
     // A damaged record would hide the new one, so that is what goes.
     Record found;
@@ -269,6 +302,9 @@ bool CFileSystem::__HoldsAlready(const Entry& entry, const std::string& record) 
 bool CFileSystem::__ClearBeyondEnd() {
     if (m_canGrow)
         return true;
+    // While another writer is at work, it is his latest entry that seems to lie there.
+    if (static_cast<std::uint64_t>(m_stream->GetSize()) != m_size)
+        return false;
     CFileSystemReadInfo io(*m_stream);
     if (m_lastBlock != 0) {
         const std::uint64_t linkOffset = m_lastBlock + __BlockSize() - sizeof(std::uint64_t);

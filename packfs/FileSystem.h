@@ -70,11 +70,13 @@ private:
     enum class Damaged { EndsSearch, IsPassed, IsFound };
 
     void __Forget();
+    void __ForgetIndex();
     bool __LiesInside(std::uint64_t offset, std::uint64_t length) const;
+    bool __LiesInRecord(std::uint64_t offset);
     bool __Measure(std::uint64_t record, std::uint64_t& length);
     bool __ListLive(std::vector<LiveRecord>& live);
     std::uint64_t __BlockSize() const;
-    void __ReadIndex();
+    bool __ReadIndex();
     bool __AppendBlock();
     // Into the slot of the entry of that name, if it is to be replaced and there is one, or into a free one.
     bool __Write(const CFileMetaInfo& meta, const std::string& record, bool replace);

@@ -6,6 +6,7 @@
 
 #include <cstring>
 #include <functional>
+#include <thread>
 
 using testing::Pair;
 
@@ -196,6 +197,51 @@ TEST(DamageTest, ADamagedEntryCanBeReplaced) {
         ASSERT_TRUE(files.Replace("a.txt", "", "new", 3));
         EXPECT_THAT(ReadAll(files), testing::UnorderedElementsAre(Pair("a.txt", "new"), Pair("b.txt", "b")));
     }
+}
+
+// As a power cut left it when packages still grew over a block that had never reached the disk.
+TEST(DamageTest, ALinkIntoAnotherEntryTakesNothingFromIt) {
+    for (const std::string& content : {std::string(200, 'x'), std::string(200, '\0')}) {
+        SCOPED_TRACE(int(content[0]));
+        PackagePointer<IMemoryFileSystem> memory(CreateMemoryFileSystem());
+        memory->Create(2);
+        Add(*memory->QueryInterface("IFileSystem"), "a.txt", "a");
+        Add(*memory->QueryInterface("IFileSystem"), "b.txt", content);
+        Bytes damaged(static_cast<const char*>(memory->GetResultData()), memory->GetResultLength());
+        Put<std::uint64_t>(damaged, kFirstBlockOffset + 2 * sizeof(headerBlockInfo_t), damaged.size() - 150);
+        ASSERT_TRUE(memory->Open(damaged.data(), damaged.size()));
+        IFileSystem& files = *memory->QueryInterface("IFileSystem");
+        ASSERT_TRUE(Add(files, "c.txt", "c"));
+        EXPECT_TRUE(Read(files, "b.txt") == content);
+        EXPECT_EQ(ReadAll(files).size(), 3u);
+    }
+}
+
+TEST(DamageTest, TwoWritersOfOnePackageKeepEachOthersEntries) {
+    Package one("twice.fs"), other("twice.fs");
+    ASSERT_TRUE(one.Create(2));
+    ASSERT_TRUE(other.Open());
+    for (const char* name : {"a.txt", "c.txt", "e.txt"}) {
+        ASSERT_TRUE(Add(*one, name, name));
+        ASSERT_TRUE(Add(*other, std::string(name) + "2", name));
+    }
+    ASSERT_TRUE(one.Open());
+    EXPECT_EQ(ReadAll(*one).size(), 6u);
+}
+
+TEST(DamageTest, OpeningAPackageFreesNothingThatIsBeingAdded) {
+    Package one("busy.fs"), other("busy.fs");
+    ASSERT_TRUE(one.Create(30));
+    std::jthread opener([&](const std::stop_token& end) {
+        while (!end.stop_requested())
+            other.Open();
+    });
+    for (int i = 0; i < 3000; ++i)
+        ASSERT_TRUE(Add(*one, std::to_string(i) + ".txt", "x"));
+    opener.request_stop();
+    opener.join();
+    ASSERT_TRUE(one.Open());
+    EXPECT_EQ(ReadAll(*one).size(), 3000u);
 }
 
 } // namespace

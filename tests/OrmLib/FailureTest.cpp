@@ -140,6 +140,8 @@ TEST_F(DatabaseTest, ReadersWithoutRoomBesideTheFileSeeWhatACrashLeftInTheLog) {
         EXPECT_EQ(ErrorOf([&] { reader.ExecuteSql("delete from folderBean_t"); }),
                   "attempt to write a readonly database");
     }
+    for (const char* suffix : {"", "-wal", "-shm"})
+        std::filesystem::remove(left + suffix);
 }
 
 TEST_F(DatabaseTest, WhatIsLeftOfAClosedDatabaseThrows) {

@@ -32,8 +32,9 @@ bool CFileFileSystem::OpenOrCreate(const wchar_t* path, int slotsPerBlock) {
     auto file = std::make_unique<CZQFileStream>();
     m_path = path;
     m_readOnly = false;
-    if (!file->OpenOrCreate(m_path))
-        return false;
+    char first;
+    if (!file->OpenOrCreate(m_path) || (file->GetSize() > 0 && file->Read(&first, 1) == 0))
+        return false; // what can't be read now may be a package
     if (!__OpenOn(std::move(file)))
         return Create(path, slotsPerBlock);
     __ClearBeyondEnd();

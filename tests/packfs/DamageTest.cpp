@@ -6,6 +6,10 @@
 
 #include <cstring>
 #include <functional>
+#include <linux/filter.h>
+#include <linux/seccomp.h>
+#include <sys/prctl.h>
+#include <sys/syscall.h>
 #include <thread>
 
 using testing::Pair;
@@ -227,6 +231,29 @@ TEST(DamageTest, TwoWritersOfOnePackageKeepEachOthersEntries) {
     }
     ASSERT_TRUE(one.Open());
     EXPECT_EQ(ReadAll(*one).size(), 6u);
+}
+
+// As in a network folder that fails for a moment. Ends with the thread.
+bool MakeReadingFail() {
+    sock_filter steps[] = {BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
+                           BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_pread64, 0, 1),
+                           BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | EIO),
+                           BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW)};
+    const sock_fprog program{std::size(steps), steps};
+    return prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 &&
+           prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program) == 0;
+}
+
+TEST(DamageTest, APackageThatCannotBeReadNowIsNotEmptied) {
+    Package package("unread.fs");
+    ASSERT_TRUE(package.Create(4));
+    ASSERT_TRUE(Add(*package, "a.txt", "kept"));
+    std::thread([&] {
+        ASSERT_TRUE(MakeReadingFail());
+        EXPECT_FALSE(package.object->OpenOrCreate(L"unread.fs", 4));
+    }).join();
+    ASSERT_TRUE(package.Open());
+    EXPECT_EQ(Read(*package, "a.txt"), "kept");
 }
 
 TEST(DamageTest, OpeningAPackageFreesNothingThatIsBeingAdded) {

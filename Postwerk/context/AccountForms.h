@@ -1,6 +1,5 @@
 #pragma once
 
-#include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/EMailContext.h"
 
 #include <boost/weak_ptr.hpp>
@@ -30,18 +29,16 @@ public:
         return form;
     }
 
-    // Raises the window that is open, or builds one and lets `fill` give it its content. Both come a moment
-    // later, when the click that asked for them has ended.
+    // Raises the window that is open, or builds one and lets `fill` give it its content.
     template <class Fill>
     void Open(const context_t& context, int id, const Fill& fill) {
-        constexpr int kShowDelay = 100, kRaiseDelay = 300;
         if (!context)
             return;
         if (const auto open = Find(context, id))
-            return __Later(open, &Form::BringWindowToTop, kRaiseDelay);
+            return open->BringWindowToTop();
         const auto form = Build(context, id);
         fill(*form);
-        __Later(form, &Form::Show, kShowDelay);
+        form->Show();
     }
 
     void Close(const context_t& context, int id) {
@@ -51,16 +48,6 @@ public:
 
 private:
     static bool __IsOpen(const boost::shared_ptr<Form>& form) { return form && form->GetNativeWindow(); }
-
-    template <class Step>
-    static void __Later(const boost::shared_ptr<Form>& form, Step step, int milliseconds) {
-        UILoop::DelayPost(
-            [weak = boost::weak_ptr<Form>(form), step] {
-                if (const auto held = weak.lock(); __IsOpen(held))
-                    ((*held).*step)();
-            },
-            milliseconds);
-    }
 
     std::map<std::pair<int, int>, boost::weak_ptr<Form>> m_forms;
 };

@@ -127,6 +127,10 @@ TEST_F(WindowTest, ADraftOrReplyThatIsOpenGetsNoSecondWindow) {
     Editor::CreateEditorForEMail(context, mail, "", true);
     const Compose toAll;
     EXPECT_EQ(Compose::CountWindows(), 2);
+    EXPECT_TRUE(toAll->IsForegroundWindow());
+    Editor::CreateEditorForEMail(context, mail, "", false);
+    Settle();
+    EXPECT_TRUE(reply->IsForegroundWindow()); // at once, or it could cover what the person opens next
 }
 
 TEST_F(WindowTest, AnyChangeMakesItAskOnceHoweverOftenItIsClosed) {

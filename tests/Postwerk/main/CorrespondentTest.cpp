@@ -165,10 +165,17 @@ TEST_F(Correspondents, EachHasOneWindowWhichEndsWithTheAccount) {
     ASSERT_TRUE(WaitFor(newest));
     ZQ::UI::IUIObject* const bens = newest();
     EXPECT_THAT(bens->GetText(), testing::EndsWith(L"<" + std::wstring(user.begin(), user.end()) + L">"));
-    manager->popupSingleChat(Address("ben@example.org")->GetRecordId());
-    manager->popupOneChat("Ben@example.org");
-    Pause(500);
-    EXPECT_EQ(newest(), bens);
+    const int benId = Address("ben@example.org")->GetRecordId();
+    for (const std::function<void()>& ask : {std::function<void()>([&] { manager->popupSingleChat(benId); }),
+                                             {[&] { manager->popupOneChat("Ben@example.org"); }}}) {
+        form->SetForegroundWindow();
+        Settle();
+        EXPECT_FALSE(bens->GetWindow()->IsForeground());
+        ask();
+        Settle();
+        EXPECT_TRUE(bens->GetWindow()->IsForeground()); // at once, or it could cover another one
+        EXPECT_EQ(newest(), bens);
+    }
     manager->popupOneChat("ann@example.org");
     EXPECT_SOON(newest() != bens, true);
 

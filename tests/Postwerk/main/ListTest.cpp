@@ -1,5 +1,6 @@
 #include "tests/Postwerk/main/MainWindow.h"
 
+#include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/email/model/RecordIds.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
@@ -138,6 +139,16 @@ TEST_F(List, KeysOpenOneConversationAfterTheOther) {
     Pick("Mark as unread");
     EXPECT_SOON(OnServer("INBOX", "UNSEEN"), {"B", "C"});
     EXPECT_EQ(opened, 3);
+}
+
+TEST_F(List, OpensNothingThatThePersonHasLeftAtOnce) {
+    Put({.subject = "A"});
+    SignIn();
+    ZQ::UI::IUIObject* const row = list[L"A"];
+    UILoop::Post([this] { Click("star"); }); // as when both clicks have waited for a busy program
+    ZQ::Testing::Click(row);
+    Pause(300);
+    EXPECT_EQ(opened, 0);
 }
 
 TEST_F(List, OpensNothingBehindTheCalendar) {

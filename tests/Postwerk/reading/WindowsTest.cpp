@@ -51,6 +51,10 @@ TEST_F(Windows, AConversationAndEachOfItsMailsHaveOneWindowEach) {
     DisplaySingleEMailInForm(account.Context(), 999);
     const auto single = WaitForWindow("email_form");
     EXPECT_EQ(CountWindows("email_form"), 2);
+    EXPECT_TRUE(single->IsForeground());
+    DisplayEMailInForm(account.Context(), GroupOf(ids[0]), inbox);
+    Settle();
+    EXPECT_TRUE(whole->IsForeground()); // at once, or it could cover what the person opens next
     EXPECT_STREQ(whole->GetTitle(), L"Re: Subject");
     EXPECT_THAT(std::wstring(whole->FindControl("account_info")->GetText()),
                 testing::StartsWith(L"Sam<aconv"));

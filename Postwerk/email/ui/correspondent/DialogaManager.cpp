@@ -1,6 +1,5 @@
 #include "Postwerk/email/ui/correspondent/DialogaManager.h"
 
-#include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
@@ -15,9 +14,6 @@
 
 namespace Varnu::PluginNS {
 namespace {
-
-// Windows come forward when the click that asked for them has ended.
-constexpr int kAfterDoubleClick = 300, kAfterClick = 50;
 
 // An address's record id, or a category's below zero.
 int KeyOf(const CContactBaseRenderItem& item) {
@@ -39,14 +35,14 @@ public:
 
     void StartChat(const contact_item_ptr& item, bool popup) override {
         if (popup)
-            __Popup(KeyOf(*item), item->GetAddressIds(), kAfterDoubleClick);
+            __Popup(KeyOf(*item), item->GetAddressIds());
         else
             CEMailPlugin::GetInstance()->UIPart()->ShowAddrList(GetContext(), item->GetAddressIds());
     }
 
     void popupSingleChat(int addressId) override {
         if (addressId > 0)
-            __Popup(addressId, {addressId}, kAfterClick);
+            __Popup(addressId, {addressId});
     }
 
     void popupOneChat(const std::string& address) override {
@@ -62,15 +58,14 @@ private:
         return address ? boost::make_shared<CContactAddressRenderItem>(address) : nullptr;
     }
 
-    void __Popup(int key, const id_set_t& addressIds, int raiseDelay) {
+    void __Popup(int key, const id_set_t& addressIds) {
         if (const auto open = m_forms[key].lock()) {
             open->ShowAddrList(addressIds); // a category may have other members by now
-            UILoop::DelayPost([open] { open->ShowFront(); }, raiseDelay);
-            return;
+            return open->ShowFront();
         }
         const auto form = IDialogaDisplayFormAction::CreateDialogaDisplayForm(GetContext(), addressIds, key);
         m_forms[key] = form;
-        UILoop::DelayPost([form] { form->ShowFirst(); }, kAfterDoubleClick);
+        form->ShowFirst();
     }
 
     std::map<int, boost::weak_ptr<IDialogaDisplayFormAction>> m_forms;

@@ -62,22 +62,11 @@ boost::shared_ptr<CEMailEditorForm> FindFormOfDraft(const context_ptr& context, 
     });
 }
 
-// After the click that asked for it has brought its own window to the front.
-void RaiseSoon(const boost::weak_ptr<CEMailEditorForm>& weak) {
-    constexpr int kDelay = 150; // milliseconds
-    UILoop::DelayPost(
-        [weak] {
-            if (const auto form = weak.lock(); form && form->IsOpen())
-                form->BringToTop();
-        },
-        kDelay);
-}
-
 void __CreateEditorInUI(const context_ptr& context, const draft_ptr& draft, const InnerContext& how) {
     if (!IsRunning(context) || !draft)
         return;
     if (const auto open = FindFormOfDraft(context, draft->GetEMailId()))
-        return RaiseSoon(open);
+        return open->BringToTop();
     const auto form = boost::make_shared<CEMailEditorForm>(context, *draft);
     g_editForms.push_back({form, how.answer});
     form->BuildUI();
@@ -101,7 +90,7 @@ void CreateAnswer(const context_ptr& context, const mail_ptr& mail, draftAction_
                           first ? first->GetEMail() + ":" + std::to_string(first->GetLabelId()) : ""};
     if (const auto open =
             FindForm([&](const auto&, const answer_t& other) { return mail && other == answer; }))
-        return RaiseSoon(open);
+        return open->BringToTop();
     __CreateEditorInUI(context, NewDrafts::Answer(context, mail, action, first), {.answer = answer});
 }
 

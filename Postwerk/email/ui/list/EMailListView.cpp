@@ -21,7 +21,6 @@ namespace Varnu::PluginNS {
 namespace {
 
 constexpr int kRepeatGuard = 300;
-constexpr int kOpenWindowDelay = 100;
 
 } // namespace
 
@@ -50,7 +49,6 @@ void CEMailListView::Attach(ZQ::UI::IUIObject* table) {
 void CEMailListView::_OnContextChanged() {
     m_table.Reset();
     m_section.SetContext(GetContext());
-    m_openWindow.StopDelayPost();
     m_awaitedFolderType = m_folderId = m_resetFolderId = m_opened = m_justOpened = 0;
     m_resetSource.reset();
     m_foldersChanged = {};
@@ -114,7 +112,7 @@ void CEMailListView::ShowLoading() {
 
 void CEMailListView::__Show(const boost::shared_ptr<IEMailGroupDataSource>& source) {
     m_table.Reset();
-    m_opened = 0;
+    m_opened = m_justOpened = 0;
     m_section.SetDataSource(source, m_folderId, 0);
 }
 
@@ -157,8 +155,8 @@ void CEMailListView::__OpenSelected() {
         return;
     m_opened = m_justOpened = group->GetGroupId();
     m_forgetOpened.StopDelayPost();
-    UILoop::Post(m_life.Guard(boost::function<void()>([this, id = m_justOpened, context = GetContext()] {
-        if (context != GetContext())
+    UILoop::Post(m_life.Guard(boost::function<void()>([this, id = m_justOpened] {
+        if (id != m_justOpened) // the person has gone on
             return;
         G::GlobalNotificationManager()->onEMailGroupClicked.Fire(id);
         m_forgetOpened.StartDelayPost(kRepeatGuard);
@@ -166,13 +164,8 @@ void CEMailListView::__OpenSelected() {
 }
 
 void CEMailListView::__OnDoubleClick(index_path_t path) {
-    const auto group = m_section.GetRawItem(path);
-    if (!group)
-        return;
-    m_openWindow.SetCallback([this, id = group->GetGroupId(), folderId = m_folderId] {
-        DisplayEMailInForm(GetContext(), id, folderId);
-    });
-    m_openWindow.StartDelayPost(kOpenWindowDelay);
+    if (const auto group = m_section.GetRawItem(path))
+        DisplayEMailInForm(GetContext(), group->GetGroupId(), m_folderId);
 }
 
 void CEMailListView::__OnRightClick(index_path_t path) {

@@ -49,7 +49,7 @@ private:
     int m_resetFolderId = 0;
     boost::shared_ptr<IEMailGroupDataSource> m_resetSource; // when that was no folder
     int m_opened = 0, m_justOpened = 0;                     // ids of conversations
-    CDelayPostProxy m_forgetOpened, m_openWindow;
+    CDelayPostProxy m_forgetOpened;
     CLifeToken m_life;
     UI::CTypedNotifyWrapper m_foldersChanged, m_mailsRemoved, m_mailsMoved;
 };

@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/controls/TextView.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/AccountForms.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/BaseAppXmlForm.h"

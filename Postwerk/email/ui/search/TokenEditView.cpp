@@ -18,7 +18,6 @@ namespace Varnu::UI {
 namespace {
 
 constexpr int kIdleDelay = 100;
-constexpr int kRefocusDelay = 200;
 constexpr int kStateNormal = 1, kStateActive = 2;
 
 bool IsAddrBookShown() {
@@ -42,20 +41,15 @@ public:
         m_idleFrame.SetOnClick([this] { SetFocus(true); });
         m_edit.SetOnKeyDownCallback([this](int key, bool* handled) { *handled = __OnKeyDown(key); });
         m_edit.SetOnTextChanged([this] { __OnTextChanged(); });
-        m_edit.SetOnLoseFocusCallback([this](ZQ::UI::IUIObject*) {
-            m_refocus.StopDelayPost(); // the person has gone on
-            m_goIdle.StartDelayPost(kIdleDelay);
-        });
+        m_edit.SetOnLoseFocusCallback([this](ZQ::UI::IUIObject*) { m_goIdle.StartDelayPost(kIdleDelay); });
         m_goIdle.SetCallback([this] {
             if (!__HasFocus())
                 SetFocus(false);
         });
-        m_refocus.SetCallback([this] { m_edit.SetFocus(); });
 
         const auto hub = G::GlobalNotificationManager();
         m_folderSwitched = hub->onEmailFolderSwitch.Add([this](int, int) { Clear(); });
         m_groupClicked = hub->onEMailGroupClicked.Add([this](int) {
-            m_refocus.StopDelayPost();
             if (m_tokens.empty())
                 Clear();
         });
@@ -73,7 +67,7 @@ public:
         m_tokenRow.AddChild(token->GetControl());
         m_edit.SetText(L"");
         __FireQuery();
-        m_refocus.StartDelayPost(kRefocusDelay);
+        m_edit.SetFocus();
     }
 
     void DeleteToken(CTokenCellView* cell) {
@@ -87,7 +81,6 @@ public:
     }
 
     void Clear() override {
-        m_refocus.StopDelayPost();
         m_edit.SetText(L"");
         m_tokens.clear();
         m_tokenRow.RemoveAndFreeAll();
@@ -137,7 +130,6 @@ private:
             return !empty;
         case ZQ::Types::KeyEscape:
         case ZQ::Types::KeyTab:
-            m_refocus.StopDelayPost();
             IEMailSearchHintFormAction::HideForm();
             return false;
         }
@@ -183,7 +175,7 @@ private:
     CControlPanel m_tokenRow;
     CPanelView m_idleFrame, m_activeFrame;
     std::vector<boost::shared_ptr<CTokenCellView>> m_tokens;
-    CDelayPostProxy m_goIdle, m_refocus;
+    CDelayPostProxy m_goIdle;
     CTypedNotifyWrapper m_folderSwitched, m_groupClicked;
 };
 

@@ -3,7 +3,6 @@
 #include "DllUIWrapper/form/XmlForm.h"
 #include "DllUIWrapper/helper/BindWeak.h"
 #include "DllUIWrapper/helper/DllUtils.h"
-#include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/protocol/EMailCloudFormat.h"
 #include "Postwerk/email/store/bean/EMailDraftBeans.h"
@@ -70,15 +69,11 @@ void CEMailCloudFilePanel::Init(UI::CXmlForm* form, IEMailEditorCloudAction* act
     m_action = action;
     m_draftId = draftId;
     m_button.Attach(form->FindControl("tb_cloudfile"));
-    m_button.SetOnClick([this] { __OnBtnCloudFile(); });
+    m_button.SetOnClick([this] { BtnCloudFile(); });
     m_button.SetVisible(IsAvailable());
 }
 
 void CEMailCloudFilePanel::BtnCloudFile() {
-    UILoop::DelayPost(BindWeak(weak_from_this(), &CEMailCloudFilePanel::__OnBtnCloudFile), 300);
-}
-
-void CEMailCloudFilePanel::__OnBtnCloudFile() {
     if (auto* const plugin = G::CloudFilePluginProxy()->GetPlugin())
         plugin->PopForSelect(GetContext()->GetFolder().c_str(), nullptr, __MakeDelegate().Get());
 }

@@ -35,11 +35,10 @@ public:
 
     // Shows and serves the form's button "tb_cloudfile".
     void Init(UI::CXmlForm* form, IEMailEditorCloudAction* action, const std::string& draftId);
-    void BtnCloudFile(); // as a click on it, a moment later
+    void BtnCloudFile(); // as a click on it
     void DoUpload(const std::vector<std::wstring>& paths);
 
 private:
-    void __OnBtnCloudFile();
     CMiniComPointerT<ICloudFilePluginDelegate> __MakeDelegate();
     void __DoInsertCloudFiles(const std::vector<CCloudFileItemWrapper>& items);
 

@@ -77,8 +77,8 @@ struct ZORVAN_API INativeWindow : IMiniComBase {
     virtual const wchar_t* GetTitle() = 0; // valid until the next call
 
     virtual void Show() = 0;
-    virtual void ShowNoActivate() = 0;
-    virtual void Hide() = 0; // minimizes the main window where no status bar could bring it back
+    virtual void ShowNoActivate() = 0; // in front, but the keyboard stays where it is
+    virtual void Hide() = 0;           // minimizes the main window where no status bar could bring it back
     virtual void SetShowState(int state) = 0;
     virtual int GetShowState() = 0;
     virtual void SetFullScreen(bool fullScreen) = 0;

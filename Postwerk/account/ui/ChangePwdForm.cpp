@@ -111,7 +111,8 @@ void IChangePwdFormAction::ShowForm(int contextId, const std::wstring& errorText
     form->SetData(errorText, receive);
     if (callback)
         form->SetCallback(callback);
-    form->SetForegroundWindow();
+    // It comes by itself: what the person is typing into another window is no password.
+    form->ShowNoActive();
 }
 
 } // namespace Varnu::UI

@@ -17,7 +17,7 @@ CTrayErrorMessageForm* CTrayErrorMessageForm::__Create(const std::wstring& text)
 void CTrayErrorMessageForm::ShowMessage(const std::wstring& text) {
     CTrayErrorMessageForm* const form = __Create(text);
     form->HideCancelBtn();
-    form->Show();
+    form->ShowNoActive(); // it comes while the person types elsewhere
 }
 
 int CTrayErrorMessageForm::ShowModalMessage(const std::wstring& text, const std::wstring& helpAddress) {

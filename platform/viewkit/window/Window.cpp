@@ -147,10 +147,12 @@ void Window::Show() {
 void Window::ShowNoActivate() {
     if (!IsOpen())
         return;
+    if (Widget()->isMinimized())
+        Widget()->setWindowState(Widget()->windowState() & ~Qt::WindowMinimized);
     Widget()->setAttribute(Qt::WA_ShowWithoutActivating);
     Appear();
-    if (m_topMost)
-        KeepQuestionInSight();
+    if (!(m_topMost && KeepQuestionInSight()))
+        Widget()->raise();
 }
 
 void Window::Appear() {

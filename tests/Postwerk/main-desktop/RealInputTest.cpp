@@ -1,3 +1,6 @@
+#include "Postwerk/account/ui/ChangePwdForm.h"
+#include "Postwerk/calendar/ui/reminder/SingleReminderForm.h"
+#include "Postwerk/desktop/traymessage/TrayErrorMessageForm.h"
 #include "tests/Postwerk/main-desktop/Hand.h"
 #include "tests/Postwerk/main/Correspondents.h"
 #include "tests/sample/SampleMail.h"
@@ -26,11 +29,11 @@ protected:
         s_desktop.Activate(form->GetNativeWindow());
     }
 
-    void Mouse(ZQ::UI::IUIObject* control, const char* button = "1") const {
+    void Mouse(ZQ::UI::IUIObject* control, const char* button = "1", const char* times = "1") const {
         Settle();
         const auto window = form->GetWindowRect(), rect = control->GetRect();
         Hand({"mousemove", std::to_string(window.x + rect.x + rect.width / 2),
-              std::to_string(window.y + rect.y + rect.height / 2), "click", button});
+              std::to_string(window.y + rect.y + rect.height / 2), "click", "--repeat", times, button});
     }
 
     // In the menu that is about to open.
@@ -73,6 +76,45 @@ TEST_F(RealInput, TheMouseOpensMarksAndMoves) {
     EXPECT_SOON(list.Selected(), {L"B"});
     Mouse(Control("allmail"));
     EXPECT_SOON(list.Titles(), {L"A"});
+}
+
+TEST_F(RealInput, ADoubleClickBringsTheMailsWindowToTheFrontForGood) {
+    Put({.subject = "A", .read = true});
+    SignIn();
+    const auto isInFront = [] {
+        ZQ::UI::IUIObject* const control = FindInWindows("account_info");
+        return control && control->GetWindow()->IsForeground();
+    };
+    for (const char* what : {"opened", "raised"}) {
+        s_desktop.Activate(form->GetNativeWindow());
+        Mouse(list[L"A"], "1", "2");
+        EXPECT_TRUE(WaitFor(isInFront, 20'000)) << what;
+        Pause(300);
+        EXPECT_TRUE(isInFront()) << what;
+    }
+}
+
+TEST_F(RealInput, WhatComesByItselfLeavesTheKeyboardToThePerson) {
+    Put({.subject = "A", .read = true});
+    SignIn();
+    const auto context = account->GetContext();
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"password_id",
+         [&] { UI::IChangePwdFormAction::ShowForm(context->GetContextId(), L"Refused.", true); }},
+        {"error_msg", [] { UI::CTrayErrorMessageForm::ShowMessage(L"The disk is full."); }},
+        {"btn_snooze", [&] { UI::CSingleReminderForm::ShowForm(context, "meeting"); }}};
+    Mouse(Control("old_search_frame_layout"));
+    EXPECT_SOON(Control("filter_edit")->HasFocus(), true);
+    std::wstring typed;
+    for (const auto& [control, show] : cases) {
+        show();
+        ASSERT_TRUE(WaitFor([&] { return FindInWindows(control); }));
+        Pause(500); // until the desktop has settled too
+        Hand({"type", "ab"});
+        typed += L"ab";
+        EXPECT_SOON(std::wstring(Control("filter_edit")->GetText()), typed);
+        FindInWindows(control)->GetWindow()->Close(0);
+    }
 }
 
 TEST_F(RealInput, KeysAlonePageSearchAndMove) {

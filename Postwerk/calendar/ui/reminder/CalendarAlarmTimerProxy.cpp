@@ -68,7 +68,7 @@ void CCalendarAlarmTimerProxy::__FindDue(const boost::shared_ptr<CEMailContext>&
 void CCalendarAlarmTimerProxy::__Remind(const key_t& key) {
     auto& window = m_windows[key];
     if (const auto open = window.lock())
-        open->BringWindowToTop();
+        open->ShowNoActive();
     else if (const auto context = G::ContextManager()->GetContext(key.first))
         window = CSingleReminderForm::ShowForm(context, key.second);
 }

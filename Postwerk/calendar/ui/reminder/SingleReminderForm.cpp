@@ -14,7 +14,7 @@ boost::shared_ptr<CSingleReminderForm>
 CSingleReminderForm::ShowForm(const boost::shared_ptr<CEMailContext>& context, const std::string& meetingId) {
     const auto form = boost::make_shared<CSingleReminderForm>(context, meetingId);
     form->BuildUI();
-    form->Show();
+    form->ShowNoActive(); // the person may be typing elsewhere
     return form;
 }
 

@@ -1,6 +1,7 @@
 #include "tests/Postwerk/main/MainWindow.h"
 
 #include "Postwerk/context/ContextManager.h"
+#include "tests/viewkit/Helpers.h"
 
 using namespace Varnu;
 using namespace ZQ::Testing;
@@ -21,6 +22,12 @@ protected:
             PressKey(ZQ::Types::KeyBackspace);
         Type(name);
         PressKey(ZQ::Types::KeyReturn);
+    }
+    // At once, not when the server has answered: the person may be typing something else by then.
+    static void PickAndConfirm(const char* item, const char* question) {
+        AnswerMessageBox(kYes);
+        Pick(item);
+        EXPECT_EQ(TakeMessages(), Texts{Said(question)});
     }
     static void ExpectMessage(const char* textId) {
         Texts messages;
@@ -71,11 +78,24 @@ TEST_F(Folders, AreCreatedRenamedAndDeleted) {
     EXPECT_SOON(Shown("caption_lab"), L"Books");
 
     RightClick(folders[L"Books"]);
-    AnswerMessageBox(kYes);
-    Pick("Delete folder");
+    PickAndConfirm("Delete folder", "Do you want to delete this folder?");
     EXPECT_SOON(folders.Titles(), {});
     EXPECT_SOON(FoldersOnServer(), Names{});
     EXPECT_SOON(Shown("caption_lab"), Said("Inbox_menu"));
+}
+
+TEST_F(Folders, TheAnswerToANewNameLeavesTheKeyboardWhereItIs) {
+    SignInAndUnfold();
+    RightClick(Control("btn_email_folder"));
+    Pick("New folder");
+    Enter(L"New");
+    form->SetForegroundWindow(); // the person goes on while the server is asked
+    const CMiniComPointerT<Diary> heard(new Diary);
+    form->GetNativeWindow()->AddListener(heard.Get());
+    EXPECT_SOON(folders.Titles(), {L"New"});
+    EXPECT_SOON(FindInWindows("folder_name") == nullptr, true);
+    form->GetNativeWindow()->RemoveListener(heard.Get());
+    EXPECT_THAT(heard->events, testing::Not(testing::Contains("deactivated")));
 }
 
 TEST_F(Folders, ARefusedNameCanBeCorrected) {
@@ -98,7 +118,7 @@ TEST_F(Folders, OneWithMailThatWasNeverFetchedIsNotDeleted) {
     SignInAndUnfold();
     RightClick(folders[L"Full"]);
     AnswerMessageBox(kYes);
-    Pick("Delete folder");
+    PickAndConfirm("Delete folder", "Do you want to delete this folder?");
     ExpectMessage("Still have email in folder, can not delete.");
     EXPECT_SOON(OnServer("Full").size(), 1u);
 }
@@ -133,8 +153,7 @@ TEST_F(Folders, TheTrashIsEmptiedAlsoOfWhatWasNotShownThere) {
     Pick("Move to Trash");
     EXPECT_SOON(OnServer("Trash").size(), 2u);
     RightClick(Control("delete"));
-    AnswerMessageBox(kYes);
-    Pick("Empty the trash");
+    PickAndConfirm("Empty the trash", "Do you want to delete those emails?");
     EXPECT_SOON(OnServer("Trash"), {});
 }
 
@@ -145,7 +164,7 @@ TEST_F(Folders, ATrashThatWasEmptiedElsewhereIsShownEmpty) {
     EXPECT_SOON(list.Titles(), {L"Old"});
     Server().Admin({"expunge", "-u", user, "mailbox", "Trash", "all"});
     RightClick(Control("delete"));
-    Pick("Empty the trash");
+    PickAndConfirm("Empty the trash", "Do you want to delete those emails?");
     EXPECT_SOON(list.Titles(), {});
 }
 

@@ -74,10 +74,14 @@ protected:
         m_tips = tips;
     }
 
+    // Who has gone on in another window stays there.
     void _EndWaiting() {
-        if (const auto tips = m_tips.lock())
+        const auto tips = m_tips.lock();
+        const bool isInFront = IsForegroundWindow() || (tips && tips->IsForegroundWindow());
+        if (tips)
             tips->Close();
-        SetForegroundWindow();
+        if (isInFront)
+            SetForegroundWindow();
     }
 
     UI::CTypedNotifyWrapper m_answered;

@@ -33,18 +33,21 @@ enum command_t { kMarkRead = 1, kReceive, kEmptyTrash, kEmptySpam, kDelete = 10,
 constexpr const char* kNotEmpty = "Still have email in folder, can not delete.";
 constexpr int kServerPatience = 120'000;
 
-// A folder takes its mail with it, and the store doesn't know of all mail: the server has the last word.
+// A folder takes its mail with it, and the store doesn't know of all mail: the server has the last word. The
+// question comes first, or it would take a key that is pressed for something else by then.
 void DeleteIfEmpty(const context_ptr& context, CApplicationResource& services, const CEMailFolder& folder) {
     const int folderId = folder.GetRecordId();
     if (services.EMailFolderLinkManager()->GetEMailLinkCountByFolder(folderId) > 0)
         return Inform(kNotEmpty);
-    IEMailOneSolution::Of(context)->AsyncCountEMail(folder.GetFolderName(), [context, folderId](int count) {
+    const std::string name = folder.GetFolderName();
+    if (!Confirm("Do you want to delete this folder?") || !context->AppRes())
+        return;
+    IEMailOneSolution::Of(context)->AsyncCountEMail(name, [context, folderId](int count) {
         UILoop::Post([=] {
             if (count != 0)
-                return Inform(count > 0 ? kNotEmpty : "The server can't be reached.");
-            if (Confirm("Do you want to delete this folder?"))
-                if (const auto now = context->AppRes())
-                    now->EMailActionManager()->DeleteFolder(folderId);
+                Inform(count > 0 ? kNotEmpty : "The server can't be reached.");
+            else if (const auto now = context->AppRes())
+                now->EMailActionManager()->DeleteFolder(folderId);
         });
     });
 }
@@ -79,12 +82,14 @@ void Empty(const context_ptr& context, CApplicationResource& services, const CEM
     const int folderId = folder.GetRecordId(), type = services.EMailFolderMapping()->GetFolderType(folderId);
     if (type != folder_trash && type != folder_junk)
         return;
-    IEMailOneSolution::Of(context)->AsyncCountEMail(folder.GetFolderName(), [context, folderId](int count) {
+    const std::string name = folder.GetFolderName();
+    if (!Confirm("Do you want to delete those emails?") || !context->AppRes())
+        return;
+    IEMailOneSolution::Of(context)->AsyncCountEMail(name, [context, folderId](int count) {
         UILoop::Post([=] {
             if (count < 0)
                 return Inform("The server can't be reached.");
-            const auto now =
-                count == 0 || Confirm("Do you want to delete those emails?") ? context->AppRes() : nullptr;
+            const auto now = context->AppRes();
             if (!now)
                 return;
             if (count == 0) // another program has emptied it, which the list may not show yet

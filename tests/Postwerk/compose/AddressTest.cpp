@@ -238,9 +238,13 @@ TEST_F(AddressTest, TheAddressBookSuggestsRenamesShowsAndSelects) {
     Opened("select_list")->SetFocus();
     PressKey(KeyHome);
     PressKey(KeyReturn); // the label stands first, and goes back to the other list
+    window->SetForegroundWindow();
+    Settle();
+    window.TypeInto("to", L"late@example.org;half");
     Click(Opened("btn_ok"));
     ASSERT_TRUE(Closed("select_list"));
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Eva Sample"));
+    EXPECT_THAT(window.Tokens("to"), testing::UnorderedElementsAre(L"Eva Sample", L"late"));
+    EXPECT_STREQ(window.Input("to")->GetText(), L"half");
 
     Click(window.TokenViews("to")[0]->FindChild("title"));
     EXPECT_EQ(Opened("vip_panel")->GetVisible(), 1) << "the card of a contact";

@@ -2,15 +2,18 @@
 
 #include "DllUIWrapper/form/XmlForm.h"
 #include "DllUIWrapper/helper/LangUtils.h"
-#include "DllUIWrapper/platform/UILoop.h"
 
 namespace Varnu::PluginNS {
 namespace {
 
+std::string KeyOf(const CDraftAddressMetaInfo& entry) {
+    return entry.GetEMail() + entry.GetText() + ":" + std::to_string(entry.GetLabelId());
+}
+
 std::multiset<std::string> Keys(const CDraftAddressMetaInfoList& list) {
     std::multiset<std::string> keys;
     for (const auto& entry : list.GetList())
-        keys.insert(entry->GetEMail() + entry->GetText() + ":" + std::to_string(entry->GetLabelId()));
+        keys.insert(KeyOf(*entry));
     return keys;
 }
 
@@ -66,14 +69,21 @@ void CRecipientRows::__SetInUse(row_t& row, bool inUse, recipient_list_ptr& cach
     }
 }
 
+// The dialog leaves this window open for typing: who is added to the row meanwhile stays.
 void CRecipientRows::__SelectAddresses(UI::CXmlForm& form, row_t& row) {
-    RecipientBook::Select(
-        GetContext(), form, row.editor.GetExistAddressList(),
-        m_life.Guard(std::function<void(const recipient_list_ptr&)>([&row](const auto& chosen) {
-            if (chosen)
-                row.editor.SetEMailAddressList(chosen);
-            row.editor.SetFocus();
-        })));
+    const auto before = row.editor.GetExistAddressList();
+    const auto take = [&row, known = Keys(*before)](const recipient_list_ptr& chosen) {
+        const auto now = row.editor.GetExistAddressList();
+        for (const auto& entry : now->GetList())
+            if (chosen && entry->GetType() != CDraftAddressMetaInfo::type_text &&
+                !known.contains(KeyOf(*entry)))
+                chosen->Add(entry);
+        if (chosen)
+            row.editor.SetEMailAddressList(chosen);
+        row.editor.SetFocus();
+    };
+    RecipientBook::Select(GetContext(), form, before,
+                          m_life.Guard(std::function<void(const recipient_list_ptr&)>(take)));
 }
 
 void CRecipientRows::Load(CEMailDraftItemInfo& draft) {

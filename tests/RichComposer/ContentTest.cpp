@@ -187,6 +187,17 @@ TEST_F(ContentTest, PicturesOfEveryOriginGetAFileAndAnIdOfTheirOwn) {
     EXPECT_THAT(content.handled, AllOf(Not(HasSubstr("file:")), Not(HasSubstr("data-"))));
 }
 
+TEST_F(ContentTest, APictureStandsWhereItWasPastedHoweverFastThePersonGoesOn) {
+    Load("<div>ad</div>");
+    const std::string picture = "'<img src=\"data:image/png;base64," + std::string(kTinyPng) + "\">'";
+    Value("(getSelection().collapse(body.firstChild.firstChild, 1), Paste.html(" + picture +
+          "), Steps.undo(), Steps.redo(), document.execCommand('insertText', false, 'b'))");
+    EXPECT_THAT(Body(), testing::MatchesRegex(
+                            "<div>a<img [^>]*src=\"file:[^>]*>bd</div>")); // also when it is sent at once
+    Type(L"c");
+    EXPECT_TRUE(Becomes(HasSubstr(">bcd</div>")));
+}
+
 TEST_F(ContentTest, PicturesThatAreCutFromThePageCanBePastedAgain) {
     Load("<div>a <img src='cid:7.x'></div>");
     PutPictureOnClipboard();

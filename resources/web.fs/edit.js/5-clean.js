@@ -8,6 +8,7 @@ const Clean = {
   goWithContent: 'script, style, title, iframe, frame, embed, applet, svg, math, template, input, select, textarea',
   attributes: new Set(`align alt bgcolor border cellpadding cellspacing color colspan dir face height lang rowspan size
     span start title type valign width`.split(/\s+/)),
+  pictures: /^(https?:|data:image\/(png|jpeg|gif|webp|bmp);base64,)/i,
   functions: /^(rgba?|hsla?|calc|(repeating-)?(linear|radial)-gradient)$/,
   ownPictures: new Map(), // by address, as they were when something was copied from this page
 
@@ -77,7 +78,7 @@ const Clean = {
   picture(source) {
     const address = source.getAttribute('src')?.trim() ?? '';
     const own = this.ownPictures.get(address);
-    if (!own && !/^(https?:|data:image\/(png|jpeg|gif|webp|bmp);base64,)/i.test(address))
+    if (!own && !this.pictures.test(address))
       return null;
     const copy = this.element(source, 'img');
     copy.setAttribute('src', address);

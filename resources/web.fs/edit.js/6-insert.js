@@ -6,17 +6,23 @@ function insert(html) {
 }
 
 // A picture of the person's own stays in its file until the mail is sent.
-function markOwn(picture, location) {
+function showFile(picture, location) {
   const path = location.replace(/^file:\/\//, '');
   picture.setAttribute('src', path.startsWith('/') ? 'file://' + path.split('/').map(encodeURIComponent).join('/') : path);
-  if (!/^https?:/i.test(path))
-    picture.setAttribute(PICTURE_ID, [...crypto.getRandomValues(new Uint8Array(16))]
-      .map(byte => byte.toString(16).padStart(2, '0')).join(''));
-  return picture;
+}
+
+function markOwn(picture) {
+  const id = [...crypto.getRandomValues(new Uint8Array(16))].map(byte => byte.toString(16).padStart(2, '0')).join('');
+  picture.setAttribute(PICTURE_ID, id);
+  return id;
 }
 
 function qzt_editor_insert_image({ imageURL }) {
-  insert(markOwn(workshop.createElement('img'), imageURL).outerHTML);
+  const picture = workshop.createElement('img');
+  showFile(picture, imageURL);
+  if (!/^https?:/i.test(imageURL))
+    markOwn(picture);
+  insert(picture.outerHTML);
 }
 
 function qzt_editor_insert_html(html, options) {
@@ -34,23 +40,46 @@ function qzt_editor_reload_parts() {
 
 const Paste = {
   plain: false,
+  coming: new Set(), // promises for the pictures that are being stored
 
-  async html(text) {
-    const cleaned = Clean.html(text);
+  html(text) {
+    const cleaned = Clean.html(text), contents = new Map();
     for (const picture of cleaned.querySelectorAll('img[src^="data:" i]')) {
-      const base64 = picture.getAttribute('src').split(',')[1].replace(/\s/g, '');
-      const stored = await new Promise(answered => tell('webkitFakeBase64', base64, answered));
-      stored ? markOwn(picture, stored) : picture.remove();
+      contents.set(markOwn(picture), picture.getAttribute('src').split(',')[1].replace(/\s/g, ''));
+      picture.removeAttribute('src');
     }
     if (cleaned.innerHTML)
-      insert(cleaned.innerHTML);
+      this.insert(cleaned.innerHTML, contents);
   },
 
-  async picture(file) {
+  picture(file) {
+    const picture = workshop.createElement('img'), id = markOwn(picture);
+    if (Clean.pictures.test(`data:${file.type};base64,`))
+      this.insert(picture.outerHTML, new Map([[id, this.read(file)]]));
+  },
+
+  async read(file) {
     let bytes = '';
     for (const byte of new Uint8Array(await file.arrayBuffer()))
       bytes += String.fromCharCode(byte);
-    await this.html(`<img src="data:${file.type};base64,${btoa(bytes)}">`);
+    return btoa(bytes);
+  },
+
+  // Pictures take a while to be stored. They have their places by then, as the person types on.
+  insert(html, contents) {
+    insert(html);
+    for (const [id, content] of contents) {
+      const stored = this.store(body.querySelector(`[${PICTURE_ID}="${id}"]`), content)
+        .finally(() => this.coming.delete(stored));
+      this.coming.add(stored);
+    }
+  },
+
+  async store(picture, content) {
+    const base64 = await content;
+    const stored = await new Promise(answered => tell('webkitFakeBase64', base64, answered));
+    stored ? showFile(picture, stored) : picture.remove();
+    Backup.schedule();
   },
 
   // False for plain text, which the browser inserts best.

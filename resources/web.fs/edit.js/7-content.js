@@ -175,6 +175,10 @@ function qzt_editor_take_text(mailId, html) {
 
 // The empty answer tells the program that there is none.
 function qzt_email_editor_get_content() {
+  if (Paste.coming.size) {
+    Promise.allSettled(Paste.coming).then(qzt_email_editor_get_content);
+    return;
+  }
   let answer = '';
   try {
     Backup.sendIfDue(); // or the copy would be older than a draft that is saved now

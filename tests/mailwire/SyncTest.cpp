@@ -70,6 +70,38 @@ TEST(FolderSync, BringsAWholeFolderAndRemovesWhatIsGone) {
     EXPECT_TRUE(store->GetErrors().empty());
 }
 
+TEST(FolderSync, TakesNoMarkBackThatThePersonSetsMeanwhile) {
+    PlainServer().Fill("marks", 2, [](int i) { return MakeMail("mail" + std::to_string(i)); });
+    const auto store = FolderStore::Create();
+    std::atomic<MailClient*> person = nullptr;
+    std::promise<Outcome> marked;
+    std::future<Outcome> answer = marked.get_future();
+    const Proxy line(PlainServer().GetPort(), [&](std::string& bytes) {
+        MailClient* const client =
+            bytes.find("* 2 FETCH") == std::string::npos ? nullptr : person.exchange(nullptr);
+        if (!client)
+            return;
+        auto mails = store->GetMails();
+        mails[2].flags = 1;
+        store->SetMails(mails);
+        const unsigned uid = 2;
+        client->GetLib().DoEMailFlag("INBOX", &uid, 1, 1, 1, CMiniComPointerT(new Receiver(marked)).Get());
+    });
+    const auto client = MakePlainClient(line.GetPort(), "marks");
+    const Sync first = MakeSync(*client, "INBOX", *store);
+    first->Start();
+    ASSERT_TRUE(store->WaitForFinish());
+
+    person = client.get();
+    FolderStore::Options synced;
+    synced.isSynced = true;
+    const Sync second = MakeSync(*client, "INBOX", *store, synced);
+    second->Start();
+    ASSERT_TRUE(store->WaitForFinish());
+    EXPECT_TRUE(answer.get().IsSuccess());
+    EXPECT_EQ(store->GetMails()[2].flags, 1);
+}
+
 TEST(FolderSync, EmptiesTheStoreWithTheFolder) {
     Fill("empty", 3);
     const auto client = MakeClient(TestServer(), "empty");

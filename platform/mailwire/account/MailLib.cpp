@@ -57,6 +57,8 @@ void MailLib::RunWithMails(const char* folder, const unsigned* uids, int count, 
     const Uids serverUids = ServerUids(uids, count);
     if (serverUids.empty()) // nothing to do, so no need for a connection either
         return m_account->GetWork().Post([reply = Reply::To(callback)] { reply->Answer(Succeeded()); });
+    // What is read of them until the server has been told is out of date too.
+    m_account->GetFolders().AddChanged(Text(folder), serverUids);
     Run(callback, [account = m_account, folder = KnownFolder(m_account, Text(folder)), serverUids,
                    operation = std::move(operation)](Session& session) {
         folder.Open(session, serverUids.back());

@@ -351,9 +351,12 @@ void SyncRun::HandOverFlags(Session& session) {
     }
     if (fetched.refusal && fetched.refusal->IsTemporaryRefusal())
         throw Failure(*fetched.refusal);
+    // The person may have marked some while the server was answering.
+    Uids changed = m_account->GetFolders().GetChanged(m_folder, m_knownChanges);
+    std::sort(changed.begin(), changed.end());
     Json::array flags;
     for (const auto& [uid, mail] : fetched.mails) {
-        if (mail.flags)
+        if (mail.flags && !std::binary_search(changed.begin(), changed.end(), uid))
             flags.push_back(Json::object{{"uid", static_cast<int>(uid)}, {"flag", *mail.flags}});
     }
     m_known.clear();

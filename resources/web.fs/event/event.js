@@ -21,6 +21,7 @@ const mailLink = ({emailId, subject}) => button('link', () => command('openEmail
 
 async function show() {
     const event = await request('eventInfo', {eventId: values.get('eventId')});
+    const top = scrollY;
     frame?.remove();
     if (!event.meetingId)
         return document.body.replaceChildren(el('.empty', {}, icon('empty_calendar'), text('noEvent')));
@@ -31,6 +32,7 @@ async function show() {
     document.body.replaceChildren(el('main', {}, meetingCard(event, '', buttons), event.relatedEmail && mailLink(event.relatedEmail),
                                      body, event.attachment && el('.tiles', {}, event.attachment.map(tile))));
     frame = new MailFrame(body, html, {owner: '', markKeywords: () => {}});
+    scrollTo(0, top);
 }
 
 nativeBridge.eventInfoChanged = show;

@@ -126,8 +126,9 @@ export class QuickReply {
         this.#setDraft(undefined);
         document.activeElement.blur();
         await request(type, {sessionId: this.session.id, allInfo: {emailId, toList, subject: replySubject(subject), body: asHtml(typed)}});
-        this.#field.value = typed;
+        const since = this.#field.value;
+        this.#field.value = since ? `${typed}\n${since}` : typed;
         this.#error.hidden = false;
-        this.#setDraft(reply);
+        this.#setDraft({...reply, typed: this.#field.value});
     }
 }

@@ -169,8 +169,10 @@ TEST_F(ConversationPage, GivesAReplyBackThatCouldNotBeSent) {
     ASSERT_TRUE(pane.page.Becomes("$('textarea').value", "precious"));
     pane.page.Eval("nativeBridge.emailsChanged = () => {}"); // the page has not heard of it yet
     account.Write([&](StoreAccount::Store& store) { store.GetEMailContent(mail).Delete(); });
-    PressKey(ZQ::Types::KeyReturn, Ctrl);
-    EXPECT_TRUE(pane.page.Becomes("!$('.reply .error').hidden && $('textarea').value", "precious"));
+    // The person begins the next one before the answer comes.
+    pane.page.Eval("$('.reply .primary').click(), $('textarea').value = 'more', "
+                   "$('textarea').dispatchEvent(new Event('input'))");
+    EXPECT_TRUE(pane.page.Becomes("!$('.reply .error').hidden && $('textarea').value", "precious\nmore"));
 }
 
 TEST_F(ConversationPage, SendsTheCommandOfEachControl) {
@@ -321,6 +323,22 @@ TEST_F(ConversationPage, AsksNoAnswerToAnAppointmentFromItsOwner) {
     pane.view->ShowUrl(Varnu::UI::CPageAddress("event").Add("eventId", "alone").AddLocale().Get());
     ASSERT_TRUE(pane.page.Becomes("!!$('.meeting')"));
     EXPECT_TRUE(pane.page.Becomes("!$('.attendees')"));
+}
+
+TEST_F(ConversationPage, KeepsTheReadersPlaceWhenTheAppointmentChanges) {
+    std::string text;
+    for (int i = 0; i < 100; ++i)
+        text += "line\\n";
+    account.Services().EMailSyncToDbLoop()->ASyncSaveAppointment(
+        "BEGIN:VCALENDAR\nBEGIN:VEVENT\nUID:long\nDTSTART:20370317T100000Z\nDESCRIPTION:" + text +
+            "\nEND:VEVENT\nEND:VCALENDAR",
+        {});
+    StoreAccount::Settle();
+    const Pane pane(account.Context(), 600, 400);
+    pane.view->ShowUrl(Varnu::UI::CPageAddress("event").Add("eventId", "long").AddLocale().Get());
+    ASSERT_TRUE(pane.page.Becomes("document.body.scrollHeight > 1500"));
+    pane.page.Eval("scrollTo(0, 1000), $('main').id = 'former', nativeBridge.eventInfoChanged('')");
+    EXPECT_TRUE(pane.page.Becomes("$('main').id + scrollY", "1000"));
 }
 
 TEST_F(ConversationPage, IsReplacedByThePageOfAnAppointment) {

@@ -41,6 +41,7 @@ TEST(RoundTrips, SixCommandsBringTheFoldersAndTheFirstBatch) {
     Fill("six", 3);
     const Commands commands;
     const auto client = MakePlainClient(commands.GetPort(), "six");
+    std::this_thread::sleep_for(std::chrono::milliseconds(200)); // all answers to the sign-in have come
     client->Ask([](auto& lib, auto* cb) { lib.ListFolder(cb); });
     const auto store = FolderStore::Create();
     const auto sync = store->Start(*client);

@@ -205,8 +205,9 @@ std::optional<Result> Session::Conclude(const Response& response) {
 
 bool Session::IsAlive(bool looksFirst) {
     try {
-        // What a server says unasked may be its farewell.
-        if (Clock::now() - m_lastUse < kTrustedIdleTime && !(looksFirst && WaitForData(0ms)))
+        // What a server says unasked may be its farewell. An answer that is still to be read is none.
+        const bool mayBeGone = looksFirst && m_pending.empty() && WaitForData(0ms);
+        if (Clock::now() - m_lastUse < kTrustedIdleTime && !mayBeGone)
             return !IsBroken();
         m_stream->HurryUp(kProbeLimit);
         Run("NOOP");

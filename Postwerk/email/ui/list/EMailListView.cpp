@@ -113,6 +113,7 @@ void CEMailListView::ShowLoading() {
 void CEMailListView::__Show(const boost::shared_ptr<IEMailGroupDataSource>& source) {
     m_table.Reset();
     m_opened = m_justOpened = 0;
+    ++m_listCount;
     m_section.SetDataSource(source, m_folderId, 0);
 }
 
@@ -155,8 +156,8 @@ void CEMailListView::__OpenSelected() {
         return;
     m_opened = m_justOpened = group->GetGroupId();
     m_forgetOpened.StopDelayPost();
-    UILoop::Post(m_life.Guard(boost::function<void()>([this, id = m_justOpened] {
-        if (id != m_justOpened) // the person has gone on
+    UILoop::Post(m_life.Guard(boost::function<void()>([this, id = m_justOpened, list = m_listCount] {
+        if (list != m_listCount) // the person has left it
             return;
         G::GlobalNotificationManager()->onEMailGroupClicked.Fire(id);
         m_forgetOpened.StartDelayPost(kRepeatGuard);

@@ -49,6 +49,7 @@ private:
     int m_resetFolderId = 0;
     boost::shared_ptr<IEMailGroupDataSource> m_resetSource; // when that was no folder
     int m_opened = 0, m_justOpened = 0;                     // ids of conversations
+    int m_listCount = 0;                                    // of those shown so far
     CDelayPostProxy m_forgetOpened;
     CLifeToken m_life;
     UI::CTypedNotifyWrapper m_foldersChanged, m_mailsRemoved, m_mailsMoved;

@@ -29,7 +29,7 @@ set(BUNDLE ${CMAKE_BINARY_DIR}/bundle)
 find_program(CCACHE ccache)
 if(CCACHE AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
     set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
-        CCACHE_SLOPPINESS=pch_defines,time_macros ${CCACHE})
+        CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_PCH_EXTSUM=1 ${CCACHE})
 endif()
 
 find_package(Threads REQUIRED)
@@ -59,16 +59,19 @@ if(MOLD)
     add_link_options(-fuse-ld=mold)
 endif()
 
-# The standard library, Boost and GoogleTest are compiled once, not for every file that includes them.
-set(library_headers <algorithm> <atomic> <chrono> <deque> <filesystem> <fstream> <functional> <future> <list> <map>
-    <memory> <mutex> <optional> <ranges> <set> <sstream> <string> <thread> <unordered_map> <unordered_set> <variant>
-    <vector> <boost/algorithm/string.hpp> <boost/enable_shared_from_this.hpp> <boost/date_time/posix_time/posix_time_types.hpp> <boost/format.hpp> <boost/function.hpp> <boost/make_shared.hpp>
-    <boost/weak_ptr.hpp>)
+# What most files include of the standard library and Boost is compiled once, and GoogleTest for the tests. Every file
+# reads all of it, so a header that few files need costs more here than it saves.
+set(library_headers <algorithm> <functional> <map> <memory> <optional> <set> <string> <unordered_map> <unordered_set>
+    <vector> <boost/enable_shared_from_this.hpp> <boost/function.hpp> <boost/make_shared.hpp> <boost/weak_ptr.hpp>)
 file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/headers.cpp CONTENT "")
 function(__precompile name)
     add_library(${name} OBJECT EXCLUDE_FROM_ALL ${CMAKE_BINARY_DIR}/headers.cpp)
     target_link_libraries(${name} PRIVATE house)
     target_precompile_headers(${name} PRIVATE ${ARGN})
+    if(CCACHE)
+        set_target_properties(${name} PROPERTIES
+            CXX_COMPILER_LAUNCHER "${CMAKE_SOURCE_DIR}/cmake/precompile;${CMAKE_CXX_COMPILER_LAUNCHER}")
+    endif()
 endfunction()
 __precompile(library_headers ${library_headers})
 if(WITH_TESTS)

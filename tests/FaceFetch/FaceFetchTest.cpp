@@ -11,6 +11,7 @@
 #include "tests/mailwire/servers/Loopback.h"
 
 #include <boost/algorithm/string/case_conv.hpp>
+#include <filesystem>
 #include <gtest/gtest.h>
 
 #include <future>

@@ -2,6 +2,8 @@
 #include "RichComposer/toolbar/CommonFontManager.h"
 #include "tests/RichComposer/Editor.h"
 
+#include <filesystem>
+
 namespace {
 
 class ToolsTest : public EditorTest {

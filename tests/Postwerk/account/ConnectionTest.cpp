@@ -13,6 +13,7 @@
 #include "tests/Postwerk/account/World.h"
 #include "tests/Postwerk/support/SyncedAccount.h"
 
+#include <future>
 #include <gmock/gmock.h>
 
 using namespace Varnu;

@@ -10,6 +10,7 @@
 #include "tests/mailwire/servers/Loopback.h"
 
 #include <gmock/gmock.h>
+#include <thread>
 
 using namespace Varnu;
 using namespace testing;

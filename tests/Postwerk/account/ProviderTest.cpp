@@ -9,6 +9,8 @@
 #include "tests/Postwerk/account/World.h"
 #include "tests/mailwire/servers/Loopback.h"
 
+#include <boost/algorithm/string.hpp>
+#include <future>
 #include <gmock/gmock.h>
 
 #include <netinet/in.h>

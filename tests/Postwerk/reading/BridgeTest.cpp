@@ -18,6 +18,8 @@
 #include "tests/viewkit/Helpers.h"
 
 #include <boost/algorithm/hex.hpp>
+#include <boost/algorithm/string.hpp>
+#include <future>
 
 using namespace Varnu;
 using json11::Json;

@@ -11,6 +11,7 @@
 #include "tests/Postwerk/reading/StoredMail.h"
 #include "tests/ViewkitBrowser/Renderers.h"
 
+#include <ranges>
 #include <signal.h>
 
 using json11::Json;

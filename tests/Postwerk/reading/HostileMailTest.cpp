@@ -7,6 +7,8 @@
 #include "tests/Postwerk/reading/Attacks.h"
 #include "tests/Postwerk/reading/StoredMail.h"
 
+#include <fstream>
+
 using namespace Varnu::PluginNS;
 using namespace testing;
 

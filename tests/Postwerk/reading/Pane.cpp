@@ -14,6 +14,8 @@
 #include "tests/Postwerk/shell/Packages.h"
 #include "tests/ViewkitBrowser/Pages.h"
 
+#include <ranges>
+
 using namespace Varnu;
 
 namespace {

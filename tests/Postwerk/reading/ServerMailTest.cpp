@@ -11,6 +11,7 @@
 #include "tests/viewkit/Helpers.h"
 
 #include <boost/algorithm/hex.hpp>
+#include <boost/algorithm/string.hpp>
 
 using namespace Varnu;
 using testing::AllOf;

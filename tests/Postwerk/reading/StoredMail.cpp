@@ -9,6 +9,8 @@
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 
+#include <boost/algorithm/string.hpp>
+
 using namespace Varnu::PluginNS::EMailNS;
 using Store = StoreAccount::Store;
 

@@ -14,6 +14,13 @@ namespace {
 
 using namespace std::chrono_literals;
 
+// Anybody on this computer can connect to the socket, or take its name first.
+bool IsOwnUser(int line) {
+    ucred peer{};
+    socklen_t size = sizeof peer;
+    return getsockopt(line, SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 && peer.uid == geteuid();
+}
+
 // A socket without a file, named after the folder. `join` binds or connects it; -1 when that fails.
 int OpenSocket(int folder, int (*join)(int, const sockaddr*, socklen_t)) {
     struct stat status {};
@@ -35,7 +42,7 @@ bool AskToRaise(int folder) {
     const timeval patience{10, 0};
     setsockopt(line, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
     char answer = 0;
-    const bool isRaised = read(line, &answer, 1) == 1;
+    const bool isRaised = IsOwnUser(line) && read(line, &answer, 1) == 1;
     close(line);
     return isRaised;
 }
@@ -73,7 +80,7 @@ void CSingleInstance::__Listen(const raise_t& raise) {
             continue;
         if (line < 0)
             return;
-        if (raise())
+        if (IsOwnUser(line) && raise())
             send(line, "!", 1, MSG_NOSIGNAL);
         close(line);
     }

@@ -21,10 +21,14 @@ ZQ::Services::INativePathService* Paths() {
     return CDllApplication::GetServices()->GetPathService();
 }
 
-// Makes this one folder but not its parents. Nobody else may look in, since the person's mail lies there.
-// Whoever uses it finds out when that failed.
+// Makes this one folder but not its parents. Nobody else may look in, since the person's mail lies there; one
+// that comes from a backup may be open to all. Whoever uses it finds out when that failed.
 std::wstring Made(std::wstring folder) {
-    mkdir(CCodecConvertHelper::UnicodeToUtf8(folder).c_str(), S_IRWXU);
+    const std::string path = CCodecConvertHelper::UnicodeToUtf8(folder);
+    struct stat status {};
+    if (mkdir(path.c_str(), S_IRWXU) != 0 && stat(path.c_str(), &status) == 0 &&
+        (status.st_mode & (S_IRWXG | S_IRWXO)))
+        chmod(path.c_str(), status.st_mode & S_IRWXU);
     return folder;
 }
 

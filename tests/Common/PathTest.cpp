@@ -24,6 +24,9 @@ TEST(PathTest, FoldersAreMadeWhenTheyAreAskedFor) {
     std::filesystem::remove_all(path);
     EXPECT_EQ(CGlobalPathManager::GetAppDataFolder(), data);
     EXPECT_EQ(status(path).permissions(), std::filesystem::perms::owner_all);
+    permissions(path, std::filesystem::perms(0755)); // as after restoring a backup
+    EXPECT_EQ(CGlobalPathManager::GetAppDataFolder(), data);
+    EXPECT_EQ(status(path).permissions(), std::filesystem::perms::owner_all);
     EXPECT_EQ(CGlobalPathManager::GetJSPlugInFolder(), Below(data, L"jsplugin"));
     EXPECT_EQ(CGlobalPathManager::GetShellIconFolder(), Below(data, L"icon"));
     EXPECT_EQ(CGlobalPathManager::GetAppTempFolder(false), Below(data, L"temp"));

@@ -50,6 +50,18 @@ TEST(FileActionTest, NamesAndExtensions) {
     EXPECT_EQ(FileActionUtils::GetExt(std::string("邮件.附")), ".附");
 }
 
+TEST(FileActionTest, NamesOfOthersLeadNowhereAndHideNothing) {
+    const std::pair<std::string, std::string> cases[] = {{"../../a.txt", "a.txt"},
+                                                         {"C:\\a.txt", "a.txt"},
+                                                         {".xsessionrc", "xsessionrc"},
+                                                         {"..bashrc", "bashrc"},
+                                                         {"\x01.profile", "profile"},
+                                                         {"..", ""},
+                                                         {"a/", ""}};
+    for (const auto& [name, expected] : cases)
+        EXPECT_EQ(FileActionUtils::GetSafeFileName(name), expected);
+}
+
 TEST(FileActionTest, OnlyParentsCountAsFolders) {
     EXPECT_TRUE(FileActionUtils::IsInFolder(L"/a/b/c.txt", L"/a"));
     EXPECT_TRUE(FileActionUtils::IsInFolder(L"/a/b/c.txt", L"/a/b"));

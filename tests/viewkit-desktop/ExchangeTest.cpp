@@ -257,7 +257,7 @@ TEST(Exchange, OtherProgramsSeeWhatWasCopied) {
 
     const auto names = Data<IDllList>("IDllList"), contents = Data<IDllList>("IDllList");
     const auto name = Data<IDllStringW>("IDllStringW");
-    name->Set(L"a b.txt", 7);
+    name->Set(L"../.a b.txt", 11); // a name that a mail gave, say
     names->Add(name.Get());
     const auto bytes = Data<IDllBuffer>("IDllBuffer");
     bytes->Set("one\ntwo", 7);

@@ -64,7 +64,7 @@ std::string FileActionUtils::GetExt(const std::string& path) {
 std::string FileActionUtils::GetSafeFileName(const std::string& name) {
     std::string last = name.substr(name.find_last_of("/\\") + 1);
     std::erase_if(last, [](unsigned char c) { return c < ' ' || c == 0x7F; });
-    return last == "." || last == ".." ? "" : last;
+    return last.substr(std::min(last.find_first_not_of('.'), last.size()));
 }
 
 bool FileActionUtils::IsInFolder(const std::wstring& path, const std::wstring& folder) {

@@ -22,7 +22,7 @@ public:
     static std::wstring GetExt(const std::wstring& path);      // with its dot
     static std::string GetExt(const std::string& path);
     // What is safe to use of a file name that others chose: its last path element without control characters,
-    // and nothing of "." and "..".
+    // and without the dots at its beginning, as a shell runs some files that have one. May be empty.
     static std::string GetSafeFileName(const std::string& name);
     // By the names alone; the folder is given without a slash at its end.
     static bool IsInFolder(const std::wstring& path, const std::wstring& folder);

@@ -21,7 +21,9 @@ constexpr int kLongestName = 240; // bytes; file systems take 255, and a number 
 QString CleanName(QString name) {
     name.remove(QChar(0));
     name = name.mid(std::max(name.lastIndexOf('/'), name.lastIndexOf('\\')) + 1);
-    if (name.isEmpty() || name == "." || name == "..")
+    while (name.startsWith('.')) // a shell or a desktop may run what such a name hides
+        name.remove(0, 1);
+    if (name.isEmpty())
         return "file";
     const QString extension = name.contains('.') ? name.mid(name.lastIndexOf('.')) : QString();
     QString stem = name.left(name.size() - extension.size());

@@ -1,0 +1,43 @@
+#include "host/SingleInstance.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <csignal>
+#include <filesystem>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace {
+
+// Starts the program once more, as this user. Who isn't answered asks again, for so many seconds.
+void StartAgain(const std::string& folder, uid_t user, unsigned patience) {
+    const pid_t child = fork();
+    if (child == 0) {
+        signal(SIGALRM, SIG_DFL);
+        alarm(patience);
+        CSingleInstance second;
+        _exit(setuid(user) != 0 || second.Claim(folder, [] { return true; }));
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    EXPECT_TRUE(WIFSIGNALED(status) || WEXITSTATUS(status) == 0);
+}
+
+TEST(SingleInstance, OnlyItsOwnUserRaisesTheProgram) {
+    if (geteuid() != 0)
+        GTEST_SKIP() << "only root can start a program as somebody else";
+    const std::string folder = std::filesystem::temp_directory_path() / "zorvan-single-instance";
+    std::filesystem::create_directory(folder);
+    std::atomic<int> raised = 0;
+    CSingleInstance first;
+    ASSERT_TRUE(first.Claim(folder, [&] { return ++raised > 0; }));
+    StartAgain(folder, geteuid(), 30);
+    EXPECT_EQ(raised, 1);
+    constexpr uid_t kNobody = 65534;
+    StartAgain(folder, kNobody, 1);
+    EXPECT_EQ(raised, 1);
+    std::filesystem::remove(folder);
+}
+
+} // namespace

@@ -53,6 +53,8 @@ void CSqlite3Connection::Open(const std::string& path, bool readOnly) {
         return;
     sqlite3_exec(m_handle, "PRAGMA foreign_keys = ON;", nullptr, nullptr, nullptr);
     sqlite3_exec(m_handle, "PRAGMA journal_mode = WAL", nullptr, nullptr, nullptr);
+    // After one large change the log would keep its size.
+    sqlite3_exec(m_handle, "PRAGMA journal_size_limit = 40000000", nullptr, nullptr, nullptr);
     m_checkpoints = std::make_unique<CSqlite3Checkpoints>(m_handle);
 }
 

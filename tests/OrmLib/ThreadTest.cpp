@@ -51,6 +51,12 @@ TEST_F(DatabaseTest, TheLogStaysBoundedWhileAWriterNeverRests) {
         mail.Update();
         EXPECT_LT(std::filesystem::file_size(path + "-wal"), 90'000'000u);
     }
+    mail->content.resize(90'000'000);
+    mail.Update();
+    mail->content.clear();
+    for (int i = 0; i < 2; ++i)
+        mail.Update();
+    EXPECT_LE(std::filesystem::file_size(path + "-wal"), 40'000'000u) << "a large change leaves a large log";
     database.Close();
     EXPECT_FALSE(std::filesystem::exists(path + "-wal"));
 }

@@ -55,6 +55,7 @@ public:
     BeanListT<CEMailContentBean> GetEMailListByGroupIdList(const id_set_t& groupIds);
     BeanListT<CEMailContentBean> GetAllUnreadEMails();
     BeanListT<CEMailContentBean> QueryEmailsByMeetingId(const std::string& meetingId); // in no order
+    int CountEMails();
     // Of all mails, and of those whose text has come. Both read the whole table.
     std::vector<int> GetAllEMailIds();
     id_set_t GetEMailIdsWithSummary();

@@ -158,6 +158,30 @@ TEST_F(FullTextTest, CatchesUpWithTheStore) {
     EXPECT_EQ(CountRows("emailSearchBean_t"), 123);
 }
 
+TEST_F(FullTextTest, WhatWasLeftCompleteIsNotComparedAgain) {
+    const int mail = account.AddMail({inbox, "stored"});
+    const auto start = [&] {
+        index->CatchUp();
+        WaitUntilFound("stored");
+    };
+    const auto changeBehind = [&](const std::string& subject) {
+        EMailNS::CEMailDatabase file(account.Context());
+        file.OpenPrivateFile("ft.db");
+        file.ExecuteSql("update emailSearchOrder_t set contents = 2"); // as if the header were missing
+        ChangeMail(mail, [&](auto& row) { row.m_subject = subject; });
+    };
+    start();
+    Restart();
+    changeBehind("stored unseen");
+    start();
+    EXPECT_THAT(Search({{"keyword", "unseen"}}), IsEmpty());
+
+    index = Index::CreateOne(account.Context()); // the former one crashed
+    changeBehind("stored seen");
+    start();
+    WaitUntilFound("seen");
+}
+
 TEST_F(FullTextTest, FileWithRowsNumberedOtherwiseIsIndexedAnew) {
     const int mail = account.AddMail({inbox, "current"});
     std::filesystem::remove(account.Folder() / "ft.db");

@@ -53,6 +53,10 @@ public:
 
     void CatchUp() override {
         __Post(kWritePriority, [this] {
+            if (m_file.TakeComplete() == CIndexCatchUp::CountStored(GetContext())) {
+                m_isCaughtUp = true;
+                return;
+            }
             const auto catchUp = std::make_shared<CIndexCatchUp>(GetContext(), m_file.ListContents());
             m_file.Apply(catchUp->GetRemovals());
             __ContinueCatchUp(catchUp);
@@ -70,7 +74,11 @@ public:
             m_outOfTime = true;
             m_file.Interrupt();
         }
-        m_loop->RunInThread([this] { m_file.Close(); });
+        m_loop->RunInThread([this] {
+            if (m_isCaughtUp && !m_hasFailed && !m_outOfTime)
+                GuardedCall([this] { m_file.LeaveComplete(); });
+            m_file.Close();
+        });
         m_loop->Stop();
     }
 
@@ -84,7 +92,12 @@ private:
         m_poster.PriorityPost(priority, [self = shared_from_this(), task] {
             if (self->m_outOfTime)
                 return;
-            GuardedCall(task);
+            bool isDone = false;
+            GuardedCall([&] {
+                task();
+                isDone = true;
+            });
+            self->m_hasFailed |= !isDone;
             if (self->m_file.RemoveIfDamaged())
                 self->CatchUp();
         });
@@ -112,7 +125,8 @@ private:
     }
 
     void __ContinueCatchUp(const std::shared_ptr<CIndexCatchUp>& catchUp) {
-        if (catchUp->IsDone())
+        m_isCaughtUp = catchUp->IsDone();
+        if (m_isCaughtUp)
             return;
         __Post(kCatchUpPriority, [this, catchUp] {
             m_file.Apply(catchUp->ReadNext(kCatchUpStep));
@@ -124,6 +138,8 @@ private:
     const boost::shared_ptr<ICommonLoopAction> m_loop = CreateNamedLoop("loop.email.fulltext");
     COrderedPoster m_poster{m_loop};
     std::atomic<bool> m_outOfTime = false;
+    // On the index's thread: whether the file has what the store had at the start, and all that came later.
+    bool m_isCaughtUp = false, m_hasFailed = false;
 
     std::recursive_mutex m_mutex; // for what follows
     bool m_stopping = false;

@@ -19,6 +19,12 @@ std::string AddressesAndNames(const std::vector<unsigned char>& column) {
 
 } // namespace
 
+int CIndexCatchUp::CountStored(const boost::shared_ptr<CEMailContext>& context) {
+    const auto store = IEMailDatabaseReadManager::CreateOne(context);
+    store->InitForRead();
+    return store->CountEMails();
+}
+
 CIndexCatchUp::CIndexCatchUp(const boost::shared_ptr<CEMailContext>& context,
                              std::unordered_map<int, int> indexed)
     : m_store(IEMailDatabaseReadManager::CreateOne(context)) {

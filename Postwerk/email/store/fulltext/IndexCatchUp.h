@@ -11,6 +11,8 @@ namespace Varnu::PluginNS {
 // throw CDatabaseError. One thread at a time.
 class CIndexCatchUp {
 public:
+    static int CountStored(const boost::shared_ptr<CEMailContext>& context);
+
     // `indexed` is what CSearchIndexFile::ListContents gave just before.
     CIndexCatchUp(const boost::shared_ptr<CEMailContext>& context, std::unordered_map<int, int> indexed);
 

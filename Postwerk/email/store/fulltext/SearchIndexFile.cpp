@@ -188,6 +188,21 @@ std::unordered_map<int, int> CSearchIndexFile::ListContents() {
     return ReadContents(m_database, "");
 }
 
+void CSearchIndexFile::LeaveComplete() {
+    __Open();
+    m_database.ExecuteSql("create table if not exists emailSearchComplete_t(id integer primary key)");
+}
+
+int CSearchIndexFile::TakeComplete() {
+    __Open();
+    if (Count(m_database, "from sqlite_master where name='emailSearchComplete_t'") == 0)
+        return -1;
+    m_database.ExecuteSql("pragma synchronous = full"); // what is written next may outlive a power cut
+    m_database.ExecuteSql("drop table emailSearchComplete_t");
+    m_database.ExecuteSql("pragma synchronous = normal");
+    return Count(m_database, "from emailSearchOrder_t");
+}
+
 void CSearchIndexFile::CIndexDatabase::OnFileFailure(ZQ::ORM::FileFailure failure) {
     if (failure == ZQ::ORM::FileFailure::Damaged)
         isDamaged = true;

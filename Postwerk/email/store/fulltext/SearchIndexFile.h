@@ -30,6 +30,12 @@ public:
     std::vector<std::string> Search(const CEMailFullTextSearchDatabase::conditions_t& conditions);
     std::unordered_map<int, int> ListContents(); // the bits of Content, by mail id
 
+    // Leaves word for the next start that the file holds all mails, with all that is stored of them.
+    void LeaveComplete();
+    // How many mails that were, and -1 without such a word. It is given once, or a crash would leave it
+    // behind.
+    int TakeComplete();
+
     // True once, after a failure by which the file has turned out to be damaged. It is gone then, and can be
     // made anew from the mails.
     bool RemoveIfDamaged();

@@ -87,6 +87,10 @@ BeanListT<Mail> CEMailDatabaseManager::GetEMailListByGroupId(int groupId) {
     return Rows<Mail>(m_database, "where me.groupid={group}" + kLatestFirst, groupId);
 }
 
+int IEMailDatabaseReadManager::CountEMails() {
+    return Count(m_database, "from emailContentBean_t");
+}
+
 std::vector<int> IEMailDatabaseReadManager::GetAllEMailIds() {
     return Values<int>(m_database,
                        "select contentid value from emailContentBean_t order by display_priority desc");

@@ -4,7 +4,7 @@
 const style = new CSSStyleSheet;
 style.replaceSync(`
     body { margin: 32px 40px; color: var(--paper_text); font: var(--font_body); overflow-wrap: break-word; }
-    @media print { body { margin: 0; } }
+    @media print { body { margin: 0; } .print-body { zoom: var(--fit, 1); } }
     @page { margin: 18mm; }
     .print-subject { margin: 0 0 12px; font: var(--font_title); }
     .print-head { width: 100%; margin-bottom: 20px; padding-bottom: 12px; border-spacing: 0;
@@ -30,6 +30,14 @@ const meeting = document.querySelector('body > .print-meeting');
 
 const markPlainText = () => body.classList.toggle('plain', !body.querySelector(':scope > .zorvan-mail'));
 
+// What can't become as narrow as the paper gets smaller on it.
+function fitPaper() {
+    const paper = 650;
+    body.style.width = 0;
+    body.style.setProperty('--fit', Math.min(1, paper / body.scrollWidth));
+    body.style.width = '';
+}
+
 function fetchMissing() {
     if (body.dataset.loading)
         callNative(`cmd=email_content&email_id=${emailId}`, html => {
@@ -38,6 +46,7 @@ function fetchMissing() {
             delete body.dataset.loading;
             body.innerHTML = html;
             markPlainText();
+            fitPaper();
         });
     if (meeting)
         callNative(`cmd=email_calendar&email_id=${emailId}`, html => { meeting.innerHTML = html; });
@@ -47,4 +56,5 @@ function fetchMissing() {
 }
 
 markPlainText();
+fitPaper();
 fetchMissing();

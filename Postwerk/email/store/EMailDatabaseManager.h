@@ -69,6 +69,7 @@ public:
     BeanPointerT<CEMailTextPartBean> GetOrCreateEMailTextPart(int mailId);
     BeanPointerT<CEMailTextPartBean> CreateEMailTextPart(const CEMailTextPartBean& part);
     BeanPointerT<CEMailAttachmentPartBean> GetAttachmentPart(const std::string& key);
+    BeanListT<CEMailAttachmentPartBean> GetInvitations();
     BeanPointerT<CEMailAttachmentPartBean> GetOrCreateAttachmentPart(const std::string& key, int beanType,
                                                                      int mailId);
     BeanPointerT<CEMailAttachmentPartBean> CreateAttachmentPart(const CEMailAttachmentPartBean& part);

@@ -45,6 +45,7 @@ constexpr struct {
     {"address_link_by_address", "emailAddressLinkBean_t(addressid)"},
     {"text_by_mail", "emailTextPartBean_t(contentid)"},
     {"attachment_by_mail", "emailAttachmentPartBean_t(contentid)"},
+    {"invitation_by_meeting", "emailAttachmentPartBean_t(meetingid) where beantype=1"},
     {"reference_by_group", "emailRefIdBean_t(groupid)"},
     {"group_by_thread", "emailGroupBean_t(m_threadId) where m_threadId<>''"},
 };

@@ -17,6 +17,7 @@ namespace Varnu::PluginNS {
 struct EMailDllFolderInfo;
 
 namespace EMailNS {
+class CEMailAttachmentPartBean;
 class CEMailContentBean;
 class CEMailDraftBean;
 class CEMailFolderBean;
@@ -40,6 +41,7 @@ public:
     using uid_list_t = std::vector<unsigned>;
     using text_t = boost::shared_ptr<std::string>;
     using mail_list_t = std::vector<boost::shared_ptr<EMailNS::CEMailContentBean>>;
+    using part_list_t = std::vector<boost::shared_ptr<EMailNS::CEMailAttachmentPartBean>>;
     // File id, name, size, address and expiry.
     using cloud_file_t = std::tuple<std::string, std::string, std::string, std::string, std::string>;
 
@@ -100,6 +102,8 @@ public:
 
     // `done` runs when the meeting is stored, or the text turned out to hold none.
     virtual void ASyncCalendarSaved(int mailId, const std::string& key, text_t ics, done_t done = {}) = 0;
+    // Finds the invitations that were never read, and those whose meeting the calendar doesn't have.
+    virtual void ASyncFindMissingMeetings(std::function<void(const part_list_t&)> done) = 0;
     // `done` always runs, on any thread, and tells whether the content is in the attachment store.
     virtual void ASyncAttachmentSaved(int mailId, const std::string& key, text_t content, result_t done) = 0;
     virtual void AsyncUpdateAttachment(const std::string& key, bool isInline) = 0;

@@ -72,20 +72,16 @@ TEST(PartQueue, ThePersonComesFirstThenTheNewestRequest) {
     EXPECT_THAT(arrivals.parts, ElementsAre("2", "3", "4", "6", "5", "7"));
 }
 
-TEST(PartQueue, ARepeatedRequestDropsOldOnesButNoneOfThePersons) {
-    SyncedAccount me(SharedServer(), "trim@example.org", {MailWith("files", NumberedFiles(15))});
+TEST(PartQueue, ARepeatedRequestDropsNoOther) {
+    SyncedAccount me(SharedServer(), "repeat@example.org", {MailWith("files", NumberedFiles(15))});
     const int id = me.MailId("files");
     const auto queue = me.Services().EMailPartRequestQueue();
     const Arrivals arrivals(me);
-    queue->Push(id, "2");
-    queue->Push(id, "3");
-    for (int part = 4; part <= 15; ++part)
-        queue->PriorityPush(id, std::to_string(part), 1);
-    queue->PriorityPush(id, "15", 1);
-    queue->PriorityPush(id, "16", 20);
-    ASSERT_TRUE(WaitFor([&] { return !arrivals.parts.empty() && arrivals.parts.back() == "16"; }));
-    EXPECT_EQ(arrivals.parts.size(), 14);
-    EXPECT_THAT(arrivals.parts, testing::Not(testing::Contains("3")));
+    for (int part = 2; part <= 16; ++part)
+        queue->Push(id, std::to_string(part));
+    queue->PriorityPush(id, "16", 1);
+    ASSERT_TRUE(arrivals.WaitFor(15));
+    EXPECT_EQ(std::set(arrivals.parts.begin(), arrivals.parts.end()).size(), 15);
 }
 
 TEST(PartQueue, AFailureIsShownStoresNothingAndHoldsUpNoOther) {

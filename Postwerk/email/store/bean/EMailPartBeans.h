@@ -37,6 +37,9 @@ public:
 // The values of CEMailAttachmentPartBean::beantype.
 enum part_bean_type_t : int { kAttachmentPart = 0, kCalendarPart = 1, kCloudPart = 2 };
 
+// The local path of an invitation that was read and holds no meeting.
+constexpr const char* kNoMeeting = "no meeting";
+
 // An attachment, an inline image or an invitation.
 class CEMailAttachmentPartBean : public CEMailContentPartBean,
                                  public boost::enable_shared_from_this<CEMailAttachmentPartBean> {
@@ -51,7 +54,7 @@ public:
     void OnUpdated();
     void OnDeleting();
 
-    std::string localpath;
+    std::string localpath; // of an invitation empty, or kNoMeeting
     int beantype = kAttachmentPart;
     std::string meetingid;
 

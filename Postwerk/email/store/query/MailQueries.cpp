@@ -115,10 +115,10 @@ id_set_t IEMailDatabaseReadManager::GetUnreadEMails(int folderId) {
 }
 
 BeanListT<Mail> IEMailDatabaseReadManager::QueryEmailsByMeetingId(const std::string& meetingId) {
-    return Rows<Mail>(
-        m_database,
-        "where contentid in (select contentid from emailAttachmentPartBean_t where meetingid={meeting})",
-        meetingId);
+    return Rows<Mail>(m_database,
+                      "where contentid in (select contentid from emailAttachmentPartBean_t "
+                      "where beantype=1 and meetingid={meeting})",
+                      meetingId);
 }
 
 id_set_t IEMailDatabaseReadManager::QueryLatestNInboxList(int n) {

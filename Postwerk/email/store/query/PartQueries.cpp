@@ -94,6 +94,10 @@ BeanPointerT<Part> CEMailDatabaseManager::GetAttachmentPart(const std::string& k
     return m_database.QueryForId<Part>(key);
 }
 
+BeanListT<Part> CEMailDatabaseManager::GetInvitations() {
+    return Rows<Part>(m_database, "where beantype=1 order by me.rowid"); // the index needs the number
+}
+
 BeanPointerT<Part> CEMailDatabaseManager::GetOrCreateAttachmentPart(const std::string& key, int beanType,
                                                                     int mailId) {
     if (const auto found = GetAttachmentPart(key); found.IsValid())

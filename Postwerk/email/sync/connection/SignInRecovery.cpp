@@ -7,12 +7,14 @@
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/account/EMailDomainManager.h"
 #include "Postwerk/account/oauth/GMailoAuthWrapperAction.h"
+#include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
 #include "Postwerk/email/sync/connection/EMailInfoConfig.h"
 #include "Postwerk/email/sync/connection/EMailNetworkManager.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
+#include "Postwerk/email/sync/download/EMailPartRequestQueue.h"
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 
@@ -29,6 +31,8 @@ int CSignInRecovery::GetReconnectDelay(int failures) {
 void CSignInRecovery::OnAuthed() {
     m_failures = 0;
     __NoteServerAway(false);
+    if (const auto services = GetContext()->AppRes())
+        services->EMailPartRequestQueue()->FetchMissingMeetings();
 }
 
 void CSignInRecovery::__NoteServerAway(bool isAway) {

@@ -10,6 +10,8 @@
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
+#include "Postwerk/email/sync/PostToAccount.h"
+#include "Postwerk/email/sync/Retry.h"
 #include "Postwerk/email/sync/download/PartDownloadCallback.h"
 #include "Postwerk/email/sync/download/RecentKeys.h"
 #include "Postwerk/email/sync/download/ServerPart.h"
@@ -18,6 +20,7 @@
 #include <boost/make_shared.hpp>
 
 #include <list>
+#include <unordered_map>
 
 namespace Varnu::PluginNS {
 namespace {
@@ -52,18 +55,31 @@ public:
     }
 
     bool IsExpected(const std::string& key) const override {
-        return (m_running && m_running->IsSame(key)) || m_recent.Contains(key) ||
-               std::ranges::any_of(m_waiting, [&](const auto& request) { return request.IsSame(key); });
+        return (m_running && m_running->IsSame(key)) || m_recent.Contains(key) || m_places.contains(key);
+    }
+
+    void FetchMissingMeetings() override {
+        const auto services = m_stopped ? nullptr : GetContext()->AppRes();
+        if (!services)
+            return;
+        services->EMailSyncToDbLoop()->ASyncFindMissingMeetings([context = GetContext()](const auto& parts) {
+            PostToAccount(context, [parts](CApplicationResource& later) {
+                for (const auto& part : parts)
+                    later.EMailPartRequestQueue()->Push(0, 0, *part);
+            });
+        });
     }
 
     void Stop() override {
         m_stopped = true;
         m_waiting.clear();
+        m_places.clear();
+        m_retry.Cancel();
     }
 
 private:
     using Self = CEMailPartRequestQueueImpl;
-    static constexpr std::size_t kRemembered = 10, kMostAfterRepeat = 10;
+    static constexpr std::size_t kRemembered = 10;
 
     void __Push(int mailId, int folderId, const std::string& partId, int priority) {
         if (m_stopped)
@@ -77,27 +93,23 @@ private:
 
     // An invitation is read again when the calendar doesn't know its meeting.
     bool __IsMissing(CEMailAttachmentPartInfo& part, const EMailNS::CEMailAttachmentPartBean& row) const {
-        if (part.IsEmpty())
-            return true;
         if (row.beantype != EMailNS::kCalendarPart)
-            return false;
+            return part.IsEmpty();
+        if (row.meetingid.empty())
+            return row.localpath != EMailNS::kNoMeeting;
         return !GetContext()->AppRes()->MeetingManager<IMeetingSummaries>()->GetMeetingSummary(row.meetingid);
     }
 
     void __RawPush(int folderId, const EMailNS::CEMailAttachmentPartBean& row, const std::string& displayName,
                    int priority) {
         const bool isInvitation = row.beantype == EMailNS::kCalendarPart;
-        const auto known =
-            std::ranges::find_if(m_waiting, [&](const auto& other) { return other.IsSame(row.m_key); });
-        if (known != m_waiting.end()) {
-            PartRequestItem_t request = std::move(*known);
-            m_waiting.erase(known);
+        if (const auto known = m_places.find(row.m_key); known != m_places.end()) {
+            PartRequestItem_t request = std::move(*known->second);
+            m_waiting.erase(known->second);
             request.priority = std::min(request.priority, priority);
             __Insert(std::move(request));
-            __Trim();
-        } else if (m_recent.Contains(row.m_key)) {
-            if (!isInvitation) // which may hold no meeting, and then is asked for again at every announcement
-                __Announce(&CEMailUINotifyManager::onAttachmentDownloaded, row);
+        } else if (!isInvitation && m_recent.Contains(row.m_key)) {
+            __Announce(&CEMailUINotifyManager::onAttachmentDownloaded, row);
         } else if (!m_running || !m_running->IsSame(row.m_key)) {
             __Insert(
                 {row, isInvitation, folderId, priority, {displayName, !isInvitation && row.m_inline != 1}});
@@ -109,14 +121,8 @@ private:
     void __Insert(PartRequestItem_t request) {
         const auto place = std::ranges::find_if(
             m_waiting, [&](const auto& other) { return other.bCanInsert(request.priority); });
-        m_waiting.insert(place, std::move(request));
-    }
-
-    // What was asked for in passing and long ago gives way; what the person asked for never does.
-    void __Trim() {
-        while (m_waiting.size() + m_running.has_value() > kMostAfterRepeat &&
-               m_waiting.back().priority > kUserPriority)
-            m_waiting.pop_back();
+        const std::string key = request.row.m_key;
+        m_places[key] = m_waiting.insert(place, std::move(request));
     }
 
     template <class Signal>
@@ -131,6 +137,7 @@ private:
         while (!m_running && !m_waiting.empty()) {
             m_running = std::move(m_waiting.front());
             m_waiting.pop_front();
+            m_places.erase(m_running->row.m_key);
             if (const auto part = FindOnServer(*GetContext(), m_running->row, m_running->folderId))
                 __RequestPart(*part);
             else
@@ -161,6 +168,7 @@ private:
         const auto& row = m_running->row;
         if (m_running->isInvitation) {
             services->EMailSyncToDbLoop()->ASyncCalendarSaved(row.contentid, row.m_key, bytes);
+            m_retry.OnSuccess();
             return __RunNextTask(true);
         }
         services->EMailSyncToDbLoop()->ASyncAttachmentSaved(
@@ -180,14 +188,18 @@ private:
                 __Announce(&CEMailUINotifyManager::onAttachmentDownloaded, ended.row);
         } else {
             ended.display.OnError();
+            if (ended.isInvitation) // nobody is there to ask for it again
+                m_retry.Schedule([this] { FetchMissingMeetings(); });
         }
         __RunNext();
     }
 
     std::list<PartRequestItem_t> m_waiting; // in the order in which they will run
+    std::unordered_map<std::string, std::list<PartRequestItem_t>::iterator> m_places; // by key
     std::optional<PartRequestItem_t> m_running;
     bool m_stopped = false;
     CRecentKeys m_recent{kRemembered};
+    CRetry m_retry;
 };
 
 } // namespace

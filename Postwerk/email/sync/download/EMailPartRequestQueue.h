@@ -26,6 +26,9 @@ public:
     virtual void Push(int folderId, unsigned int uid, const EMailNS::CEMailAttachmentPartBean& row) = 0;
     void PriorityPush(int mailId, const std::string& partId, int priority) override = 0;
 
+    // For the invitations whose download was cut short, or never begun. After each sign-in.
+    virtual void FetchMissingMeetings() = 0;
+
     // Whether the part of that primary key is on its way or has just come. False after a download that has
     // failed.
     virtual bool IsExpected(const std::string& key) const = 0;

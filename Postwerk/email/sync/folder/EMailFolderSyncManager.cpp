@@ -10,6 +10,7 @@
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/sync/PostToAccount.h"
+#include "Postwerk/email/sync/Retry.h"
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSync.h"
 
@@ -19,8 +20,6 @@
 namespace Varnu::PluginNS {
 
 namespace {
-
-constexpr int kFirstPause = 2'000, kLongestPause = 300'000; // milliseconds
 
 void MergeFolderList(CApplicationResource& services, IDllJsonData* list) {
     std::vector<boost::shared_ptr<EMailDllFolderInfo>> folders;
@@ -55,7 +54,7 @@ public:
         m_syncs.clear();
         m_latest.reset();
         m_repairs.clear();
-        m_listing.post.Reset();
+        m_listing.Cancel();
     }
 
     void SyncFolderList() override {
@@ -122,16 +121,6 @@ public:
     }
 
 private:
-    struct retry_t {
-        void Schedule(const boost::function<void()>& task) {
-            pause = std::clamp(pause * 2, kFirstPause, kLongestPause);
-            post.Reset(UILoop::DelayPost(task, pause));
-        }
-
-        int pause = 0;
-        UIPostScope post;
-    };
-
     // Nobody else asks a second time, and without its folders a new account shows no mail.
     void SyncFolderListLater() {
         if (m_isEnabled)
@@ -177,8 +166,8 @@ private:
 
     std::map<int, std::unique_ptr<CEMailFolderSync>> m_syncs; // those that were started, by folder
     std::unique_ptr<CEMailFolderSync> m_latest;
-    std::map<int, retry_t> m_repairs;
-    retry_t m_listing;
+    std::map<int, CRetry> m_repairs;
+    CRetry m_listing;
     bool m_isEnabled = true;
 };
 

@@ -49,6 +49,7 @@ public:
     void AsyncUpdateFolder(const EMailNS::CEMailFolderBean& folder) override;
 
     void ASyncCalendarSaved(int mailId, const std::string& key, text_t ics, done_t done) override;
+    void ASyncFindMissingMeetings(std::function<void(const part_list_t&)> done) override;
     void ASyncAttachmentSaved(int mailId, const std::string& key, text_t content, result_t done) override;
     void AsyncUpdateAttachment(const std::string& key, bool isInline) override;
     void AsyncAttachmentInlineInfo(int mailId, const std::set<std::string>& inlineIds) override;

@@ -2,6 +2,7 @@
 #include "Postwerk/email/sync/writer/EMailSyncToDbLoopActionImpl.h"
 
 #include "DllUIWrapper/helper/cipher/UUIDHelper.h"
+#include "Postwerk/calendar/store/CalendarDatabaseManager.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/email/model/part/EMailAttachmentSystemManager.h"
 #include "Postwerk/email/protocol/EMailCloudFormat.h"
@@ -54,8 +55,22 @@ void Writer::ASyncCalendarSaved(int mailId, const std::string& key, text_t ics, 
             return;
         auto part = task.Database().GetOrCreateAttachmentPart(key, kCalendarPart, mailId);
         const std::string meetingId = task.HandleCalendar(*ics, mailId, {});
-        if (!meetingId.empty() && std::exchange(part->meetingid, meetingId) != meetingId)
+        std::string& column = meetingId.empty() ? part->localpath : part->meetingid;
+        const std::string value = meetingId.empty() ? kNoMeeting : meetingId;
+        if (std::exchange(column, value) != value)
             part.Update();
+    });
+}
+
+void Writer::ASyncFindMissingMeetings(std::function<void(const part_list_t&)> done) {
+    __SafePostEx(kOrdinary, [=](write_task_t& task) {
+        const auto calendar = task.Services().CalendarDatabaseWriteManager();
+        part_list_t missing;
+        for (const auto& part : task.Database().GetInvitations())
+            if (part->meetingid.empty() ? part->localpath != kNoMeeting
+                                        : !calendar->QueryMeetingBean(part->meetingid).IsValid())
+                missing.push_back(boost::make_shared<CEMailAttachmentPartBean>(*part.GetBean()));
+        done(missing);
     });
 }
 

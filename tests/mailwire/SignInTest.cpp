@@ -1,3 +1,4 @@
+#include "platform/mailwire/net/Stream.h"
 #include "tests/mailwire/client/TestServer.h"
 #include "tests/mailwire/servers/Loopback.h"
 #include "tests/mailwire/servers/Proxy.h"
@@ -83,6 +84,31 @@ TEST(SignIn, SendsNoPasswordToAServerWithAnotherHostsCertificate) {
         EXPECT_EQ(outcome.code, 2);
     }
     EXPECT_EQ(impostor.GetLog().find("careful"), std::string::npos);
+}
+
+// The servers accept a connection over this version of TLS and then hang up.
+TEST(SignIn, AcceptsNoOutdatedTls) {
+    Mailwire::Stream::SetSilenceLimit(std::chrono::seconds(1));
+    const struct {
+        const char* version;
+        int code;
+    } cases[] = {{"-tls1_1", 2}, {"-tls1_2", 4}};
+    for (const auto& [version, code] : cases) {
+        const std::string port = std::to_string(FreePort()), certificate = Dovecot::GetCertificateFile();
+        const Process server({"openssl", "s_server", "-quiet", "-accept", port, version, "-cipher",
+                              "ALL:@SECLEVEL=0", "-cert", certificate, "-key", certificate + ".key"});
+        WaitForPort(std::stoi(port), "");
+        const auto client = MakeClient(TestServer(), "modern");
+        Settings settings = SettingsFor(TestServer(), "modern");
+        settings.imapAddress = settings.smtpAddress = "localhost:" + port;
+        client->SetConfig(settings);
+        EXPECT_EQ(client->Ask([](auto& lib, auto* cb) { lib.Login(cb); }).code, code) << version;
+        const auto mail = client->CreateMail();
+        mail->SetFrom("Ann", "ann@example.org");
+        mail->AddTo("Bob", "bob@example.org");
+        EXPECT_EQ(client->StartSend(*mail).get().code, code);
+    }
+    Mailwire::Stream::SetSilenceLimit(std::chrono::seconds(60));
 }
 
 TEST(SignIn, TellsWhatKeepsItFromTheServer) {

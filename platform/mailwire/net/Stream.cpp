@@ -77,7 +77,7 @@ void Stream::StartTls() {
     gnutls_session_t session = nullptr;
     gnutls_init(&session, GNUTLS_CLIENT | GNUTLS_NONBLOCK | GNUTLS_NO_SIGNAL);
     m_tls.reset(session);
-    gnutls_set_default_priority(session);
+    gnutls_set_default_priority_append(session, "-VERS-SSL3.0:-VERS-TLS1.0:-VERS-TLS1.1", nullptr, 0);
     gnutls_credentials_set(session, GNUTLS_CRD_CERTIFICATE, TrustedCertificates());
     gnutls_session_set_verify_cert(session, m_host.c_str(), 0);
     if (!IsAddress(m_host))

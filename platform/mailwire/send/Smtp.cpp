@@ -128,6 +128,7 @@ void SetSignIn(CURL* curl, const ServerConfig& server) {
 }
 
 void SetSecurity(CURL* curl, const ServerConfig& server) {
+    curl_easy_setopt(curl, CURLOPT_SSLVERSION, static_cast<long>(CURL_SSLVERSION_TLSv1_2)); // at least
     curl_easy_setopt(curl, CURLOPT_USE_SSL,
                      static_cast<long>(server.demandsTls ? CURLUSESSL_ALL : CURLUSESSL_TRY));
     if (!GetTrustFile().empty())

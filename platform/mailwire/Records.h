@@ -18,7 +18,8 @@ struct ZORVAN_API IDllJsonData : IMiniComBase {
 
 // How an operation ended. Both codes are 0 for a success.
 struct ZORVAN_API IDllErrorCode : IMiniComBase {
-    virtual int GetCode() = 0;         // what kept the server from being asked, 0 when it answered
-    virtual int GetResponseCode() = 0; // the server's refusal
+    // What kept the server from being asked, or that it said "not now": asked again later, it may do it.
+    virtual int GetCode() = 0;
+    virtual int GetResponseCode() = 0; // the server's refusal, which is its last word
     virtual bool GetData(IDllJsonData** out) = 0;
 };

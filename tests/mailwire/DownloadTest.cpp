@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <csignal>
 #include <random>
-#include <sstream>
 
 using namespace std::chrono_literals;
 
@@ -40,21 +39,6 @@ std::string MailWithAttachment(const std::string& bytes) {
            "\r\n--x\r\nContent-Type: text/plain; charset=iso-8859-1\r\nContent-Disposition: "
            "attachment\r\n\r\n"
            "\xf6\r\n--x\r\nContent-Type: text/plain\r\n\r\n\r\n--x--\r\n";
-}
-
-// The ids of the processes that serve a user.
-std::vector<pid_t> ServingProcesses(const std::string& user) {
-    std::vector<pid_t> ids;
-    std::istringstream lines(TestServer().Admin({"-f", "tab", "who", "-1", user}));
-    std::string line;
-    std::getline(lines, line);
-    while (std::getline(lines, line)) {
-        std::istringstream fields(line);
-        std::string name, service, id;
-        fields >> name >> service >> id;
-        ids.push_back(std::stoi(id));
-    }
-    return ids;
 }
 
 TEST(Download, GivesPartsAsTheyWereWritten) {
@@ -112,8 +96,12 @@ TEST(Download, FindsAMailThatCameAfterTheFolderWasOpened) {
 // Holds a download up at its first bytes, until it is let go.
 class Gate : public CBaseMiniComImplT<Gate, ICommonProgressCallback> {
 public:
-    Gate(std::promise<void>& reached, std::future<void> open) : m_reached(reached), m_open(std::move(open)) {}
-    void OnProgress(unsigned long) override {
+    Gate(std::promise<void>& reached, std::future<void> open, std::atomic<unsigned long>& sum)
+        : m_reached(reached)
+        , m_open(std::move(open))
+        , m_sum(sum) {}
+    void OnProgress(unsigned long bytes) override {
+        m_sum += bytes;
         if (!m_open.valid())
             return;
         m_reached.set_value();
@@ -123,25 +111,26 @@ public:
 private:
     std::promise<void>& m_reached;
     std::future<void> m_open;
+    std::atomic<unsigned long>& m_sum;
 };
 
-TEST(Download, EndsOnceWhenTheServerDiesOrHangsInTheMiddle) {
+TEST(Download, BeginsAnewWhenTheServerDiesOrHangsInTheMiddle) {
     const std::string bytes = RandomBytes(12000000);
     TestServer().Save("cut", "INBOX", MailWithAttachment(bytes));
-    const struct { int signal, code; } cases[] = {{SIGKILL, 4}, {SIGSTOP, 3}};
-    for (const auto& [signal, code] : cases) {
+    for (const int signal : {SIGKILL, SIGSTOP}) {
         const auto client = MakeClient(TestServer(), "cut");
         const auto listsFolders = [&] {
             return client->Ask([](auto& lib, auto* cb) { lib.ListFolder(cb); }).IsSuccess();
         };
         ASSERT_TRUE(listsFolders());
-        const std::vector<pid_t> others = ServingProcesses("cut");
+        const std::vector<pid_t> others = ServingProcesses(TestServer(), "cut");
 
         std::promise<void> reached, open;
-        auto cut =
-            client->StartDownload("INBOX", 1, "2", nullptr, new Gate(reached, open.get_future()), true);
+        std::atomic<unsigned long> progress = 0;
+        auto cut = client->StartDownload("INBOX", 1, "2", nullptr,
+                                         new Gate(reached, open.get_future(), progress), true);
         reached.get_future().wait();
-        std::vector<pid_t> serving = ServingProcesses("cut");
+        std::vector<pid_t> serving = ServingProcesses(TestServer(), "cut");
         std::erase_if(serving, [&](pid_t id) { return std::count(others.begin(), others.end(), id) > 0; });
         ASSERT_EQ(serving.size(), 1u);
         kill(serving[0], signal);
@@ -150,11 +139,11 @@ TEST(Download, EndsOnceWhenTheServerDiesOrHangsInTheMiddle) {
         if (signal == SIGSTOP) // only now: a busy machine may need longer for all else
             Mailwire::Stream::SetSilenceLimit(1s);
         open.set_value();
-        EXPECT_EQ(cut.get().code, code);
+        EXPECT_TRUE(cut.get().bytes == bytes);
+        EXPECT_EQ(progress, bytes.size());
         Mailwire::Stream::SetSilenceLimit(60s);
         EXPECT_TRUE(listsFolders());
         kill(serving[0], SIGKILL);
-        EXPECT_TRUE(client->StartDownload("INBOX", 1, "2", nullptr, nullptr, true).get().bytes == bytes);
     }
 }
 

@@ -105,6 +105,64 @@ TEST(FaultyServer, IsAskedAgainForFoldersAndTextsWhenItIsBusy) {
     EXPECT_EQ(text.get().bytes, "text\r\n");
 }
 
+TEST(FaultyServer, IsSignedInToAgainWhenItSaysNotNow) {
+    for (const char* words :
+         {"NO [UNAVAILABLE] Temporary System Error", "NO System busy, please try again later",
+          "NO [ALERT] Too many simultaneous connections. (Failure)"}) {
+        const Proxy proxy(PlainServer().GetPort(), [words, isWell = false](std::string& reply) mutable {
+            static const std::regex success(R"(OK [^\r]*Logged in)");
+            if (!isWell && std::regex_search(reply, success)) {
+                isWell = true;
+                reply = std::regex_replace(reply, success, words);
+            }
+        });
+        const auto client = MakePlainClient(proxy.GetPort(), "unwell");
+        EXPECT_TRUE(client->Ask([](auto& lib, auto* cb) { lib.ListFolder(cb); }).IsSuccess()) << words;
+        const MailClient::SignIns signIns = client->GetSignIns();
+        ASSERT_EQ(signIns.failures.size(), 1u);
+        EXPECT_EQ(signIns.failures[0].code, 8); // no refusal, or the program would ask for another password
+        EXPECT_EQ(signIns.failures[0].response, 0);
+    }
+}
+
+TEST(FaultyServer, ForgetsTheSessionBehindAnOpenConnection) {
+    Fill("forgotten", 1);
+    const unsigned uid = 1;
+    bool isForgotten = false;
+    const RefusingProxy proxy("BAD User is authenticated but not connected.", [&](const std::string& line) {
+        isForgotten = (isForgotten || line.find("STORE") != line.npos) && line.find("LOGIN") == line.npos;
+        return isForgotten;
+    });
+    const auto client = MakePlainClient(proxy.GetPort(), "forgotten");
+    // The second sign-in brings a session that is forgotten too; then it is for the program to wait.
+    const Outcome outcome =
+        client->Ask([&](auto& lib, auto* cb) { lib.DoEMailFlag("INBOX", &uid, 1, 1, 4, cb); });
+    EXPECT_EQ(outcome.code, 4);
+    EXPECT_EQ(client->GetSignIns().succeeded, 2);
+    EXPECT_TRUE(client->Ask([](auto& lib, auto* cb) { lib.ListFolder(cb); }).IsSuccess());
+}
+
+TEST(FaultyServer, SaysNotNowAndTheProgramMayAskAgain) {
+    Fill("throttled", 1);
+    const unsigned uid = 1;
+    const struct {
+        const char* words;
+        int code, response;
+    } cases[] = {{"NO [THROTTLED] Slow down", 8, 0},
+                 {"NO [LIMIT] Rate limit hit", 8, 0},
+                 {"NO [INUSE] Locked", 8, 0},
+                 {"BAD Try again later", 8, 0},
+                 {"NO [CANNOT] Never", 0, 1}};
+    for (const auto& [words, code, response] : cases) {
+        const RefusingProxy proxy(words, Nth("STORE", 1));
+        const auto client = MakePlainClient(proxy.GetPort(), "throttled");
+        const Outcome outcome =
+            client->Ask([&](auto& lib, auto* cb) { lib.DoEMailFlag("INBOX", &uid, 1, 1, 4, cb); });
+        EXPECT_EQ(outcome.code, code) << words;
+        EXPECT_EQ(outcome.response, response) << words;
+    }
+}
+
 TEST(FaultyServer, OpensFoldersOnlyForThoseWhoSayWhoTheyAre) {
     Fill("introduced", 1);
     bool isKnown = false;

@@ -1,4 +1,5 @@
 #include "platform/mailwire/account/sync/NewMailWatch.h"
+#include "platform/mailwire/imap/Idle.h"
 #include "tests/mailwire/client/FolderStore.h"
 #include "tests/mailwire/client/TestServer.h"
 #include "tests/mailwire/servers/Proxy.h"
@@ -7,6 +8,7 @@
 
 #include <atomic>
 #include <boost/algorithm/string/replace.hpp>
+#include <csignal>
 
 using namespace std::chrono_literals;
 
@@ -70,6 +72,45 @@ TEST(NewMail, RingsForMailThatCameAfterTheFolderWasListed) {
     std::atomic<int> rings = 0;
     const auto checker = Watch(*client, rings);
     EXPECT_TRUE(WaitUntil([&] { return rings == 1; }));
+}
+
+TEST(NewMail, IsWatchedAgainSoonAfterTheLineHasDiedInSilence) {
+    const auto client = MakeClient(TestServer(), "sleeper");
+    SyncInbox(*client);
+    Mailwire::SetProofInterval(100ms);
+    std::atomic<int> rings = 0;
+    const auto checker = Watch(*client, rings);
+    ASSERT_TRUE(WaitUntil([] { return ServingProcesses(TestServer(), "sleeper").size() == 2; }));
+    const std::vector<pid_t> dead = ServingProcesses(TestServer(), "sleeper");
+    for (const pid_t process : dead)
+        kill(process, SIGSTOP);
+    TestServer().Save("sleeper", "INBOX", MakeMail("missed"));
+    EXPECT_TRUE(WaitUntil([&] { return rings == 1; }, 30s));
+    Mailwire::SetProofInterval(1min);
+    for (const pid_t process : dead)
+        kill(process, SIGKILL);
+}
+
+TEST(NewMail, AndTextsAndFilesComeWhereTheServerAllowsFewConnections) {
+    Mailwire::NewMailWatch::SetPollInterval(20ms);
+    for (const char* limit : {"1", "2"}) {
+        Dovecot::Options options;
+        options.settings = std::string("mail_max_userip_connections = ") + limit;
+        const Dovecot server(options);
+        server.Save("limited", "INBOX", MakeMail("old"));
+        const auto client = MakeClient(server, "limited");
+        SyncInbox(*client);
+        std::atomic<int> rings = 0;
+        const auto checker = Watch(*client, rings);
+        for (const bool isAttachment : {false, true})
+            EXPECT_EQ(client->StartDownload("INBOX", 1, "1", nullptr, nullptr, isAttachment).get().bytes,
+                      "text\r\n")
+                << limit << isAttachment;
+        server.Save("limited", "INBOX", MakeMail("new"));
+        EXPECT_TRUE(WaitUntil([&] { return rings == 1; }, 20s)) << limit;
+        checker->Stop();
+    }
+    Mailwire::NewMailWatch::SetPollInterval(2min);
 }
 
 TEST(NewMail, IsAskedForWhereTheServerTellsNothing) {

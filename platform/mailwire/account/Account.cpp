@@ -72,9 +72,9 @@ bool Account::MaySignIn(const Link& link, Terms& terms) {
     return may;
 }
 
-bool Account::OnSignIn(const Link& link, int version, const Result& result) {
+bool Account::OnSignIn(Link& link, int version, const Result& result) {
     if (&link != m_work.get())
-        return OnFollowerSignIn(version, result);
+        return OnFollowerSignIn(link, version, result);
     CMiniComPointerT<IEMailAuthCb> callback;
     {
         const std::lock_guard lock(m_mutex);
@@ -83,6 +83,7 @@ bool Account::OnSignIn(const Link& link, int version, const Result& result) {
         m_acceptedVersion = result.IsSuccess() ? version : 0;
         callback = m_callback;
     }
+    const bool isNotNow = result.IsTemporaryRefusal();
     if (result.IsSuccess()) {
         m_fetch->Connect();
         m_watch->Connect();
@@ -91,20 +92,37 @@ bool Account::OnSignIn(const Link& link, int version, const Result& result) {
     } else if (callback) {
         Varnu::GuardedCall([&] { callback->OnAuthError(MakeErrorCode(result).Get()); });
     }
-    return result.code != 0; // a refused password is not tried twice, or the server locks the account
+    if (isNotNow) { // perhaps the others have all the connections that the server allows
+        m_fetch->Renew(0);
+        m_watch->Renew(0);
+    }
+    return result.code != 0 ||
+           isNotNow; // a refused password is not tried twice, or the server locks the account
 }
 
-// A follower that is refused may hold an expired password: *work* finds out, once.
-bool Account::OnFollowerSignIn(int version, const Result& result) {
-    if (result.response != 0) {
-        const std::lock_guard lock(m_mutex);
-        if (m_doubtedVersion != version && m_version == version) {
-            m_doubtedVersion = version;
-            m_acceptedVersion = 0;
-            m_work->Renew(0);
-        }
+// A follower that is refused may hold an expired password: *work* finds out, once. Otherwise the server wants
+// no further connection, and some just hang up then.
+bool Account::OnFollowerSignIn(Link& link, int version, const Result& result) {
+    const std::lock_guard lock(m_mutex);
+    if (m_version != version || m_acceptedVersion != version)
+        return true;
+    const bool isRefused = result.response != 0;
+    if (isRefused && !result.IsTemporaryRefusal() && m_doubtedVersion != version) {
+        m_doubtedVersion = version;
+        m_acceptedVersion = 0;
+        m_work->Renew(0);
+    } else if (isRefused || result.code == static_cast<int>(Fault::Lost)) {
+        link.StepAside(*m_work);
+    } else if (!result.IsSuccess()) {
+        m_work->Check();
     }
     return true;
+}
+
+// What has killed one connection has mostly killed all, and only *work* tells the program.
+void Account::OnDeadLine(const Link& link) {
+    if (&link != m_work.get())
+        m_work->Check();
 }
 
 } // namespace Mailwire

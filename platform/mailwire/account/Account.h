@@ -24,9 +24,10 @@ public:
     void Stop(); // for good
     void Reconnect();
 
-    Link& GetWork() { return *m_work; }   // commands and synchronisation
-    Link& GetFetch() { return *m_fetch; } // downloads
-    Link& GetWatch() { return *m_watch; } // new mail
+    Link& GetWork() { return *m_work; } // commands and synchronisation
+    // Each of these is *work* where the server allows no further connection.
+    Link& GetFetch() { return GetOwnOrWork(m_fetch); } // downloads
+    Link& GetWatch() { return GetOwnOrWork(m_watch); } // new mail
     const std::shared_ptr<Worker>& GetSend() { return m_send; }
     SmtpLine& GetSmtpLine() { return m_smtpLine; } // on the thread of *send*
     FolderBook& GetFolders() { return m_folders; }
@@ -36,14 +37,16 @@ public:
 
     // Is held by a download that may take long, while it waits or runs on *fetch*. Texts take *work* then.
     std::shared_ptr<void> BeginLongDownload() { return m_longDownloads; }
-    Link& GetLinkForText() { return m_longDownloads.use_count() > 1 ? *m_work : *m_fetch; }
+    Link& GetLinkForText() { return m_longDownloads.use_count() > 1 ? *m_work : GetFetch(); }
 
     bool MaySignIn(const Link& link, Terms& terms) override;
-    bool OnSignIn(const Link& link, int version, const Result& result) override;
+    bool OnSignIn(Link& link, int version, const Result& result) override;
+    void OnDeadLine(const Link& link) override;
 
 private:
     Account() = default;
-    bool OnFollowerSignIn(int version, const Result& result);
+    Link& GetOwnOrWork(const std::shared_ptr<Link>& own) { return own->IsAside() ? *m_work : *own; }
+    bool OnFollowerSignIn(Link& link, int version, const Result& result);
 
     std::shared_ptr<Link> m_work;
     std::shared_ptr<Link> m_fetch;

@@ -1,7 +1,5 @@
 #include "platform/mailwire/account/Download.h"
 
-#include "platform/mailwire/account/sync/Progress.h"
-
 namespace Mailwire {
 
 namespace {
@@ -58,17 +56,21 @@ void ReadAhead(Session& session, const DownloadRequest& request, TextStock& stoc
 
 void DownloadPart(Session& session, const DownloadRequest& request, TextStock& stock, Reply& reply) {
     const TextStock::Shelf shelf{request.folder.GetName(), request.folder.GetUidValidity()};
-    Progress progress(request.progress.Get());
     std::optional<RawPart> part = stock.Take(shelf, request.uid, request.partId);
     const bool wasInStock = part.has_value();
     if (!part) // most attachments are base64 in lines; the last report makes up for the rest
-        part = FetchPart(session, request, [&](std::size_t received) { progress.Reach(received / 11 * 8); });
+        part = FetchPart(session, request,
+                         [&](std::size_t received) { request.progress->Reach(received / 11 * 8); });
     const std::string bytes = part->Decode(request.isAttachment, request.charset);
     part.reset();
-    progress.Finish(bytes.size());
+    request.progress->Finish(bytes.size());
     reply.Answer(Succeeded(), bytes);
-    if (!wasInStock && !request.isAttachment)
+    if (wasInStock || request.isAttachment)
+        return;
+    try {
         ReadAhead(session, request, stock, shelf);
+    } catch (const Failure&) { // the request is answered, and nobody waits for these
+    }
 }
 
 std::string DownloadMessage(Session& session, const KnownFolder& folder, uint32_t uid) {

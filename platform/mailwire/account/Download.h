@@ -2,6 +2,7 @@
 
 #include "platform/mailwire/account/Reply.h"
 #include "platform/mailwire/account/sync/KnownFolder.h"
+#include "platform/mailwire/account/sync/Progress.h"
 
 namespace Mailwire {
 
@@ -11,7 +12,7 @@ struct DownloadRequest {
     std::string partId;
     std::string charset; // of a text that shall become UTF-8
     bool isAttachment = false;
-    CMiniComPointerT<ICommonProgressCallback> progress;
+    std::shared_ptr<Progress> progress; // goes on when the download is repeated
 };
 
 // Answers with the content of a mail's part, free of its transfer encoding. After a text that was not in

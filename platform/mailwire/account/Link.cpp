@@ -15,6 +15,8 @@ using Clock = Worker::Clock;
 constexpr std::chrono::seconds kRetryDelays[] = {1s, 2s, 5s, 10s, 30s, 60s};
 constexpr auto kPatience = 60s;
 constexpr auto kPauseWhileBusy = 2s;
+constexpr auto kLeastHold = 10s; // some servers hang up on whoever has said nothing for a few seconds
+constexpr auto kTimeAside = 10min;
 
 Result Try(const std::function<void()>& run) {
     try {
@@ -75,6 +77,24 @@ void Link::Renew(int version) {
             self->DropSession(0s);
         self->Pump();
     });
+}
+
+void Link::Check() {
+    m_worker->Post([self = shared_from_this()] {
+        if (self->m_session && !self->m_session->IsAlive(true))
+            self->SignInAgain();
+    });
+}
+
+void Link::StepAside(Link& other) {
+    m_asideUntil = Clock::now() + kTimeAside;
+    const Result result = Failed(Fault::Lost, "The mail server allows no further connection");
+    for (Task& task : std::exchange(m_tasks, {})) {
+        if (task.isIdle)
+            task.onFailure(result);
+        else
+            other.Run(std::move(task));
+    }
 }
 
 void Link::CancelStopped() {
@@ -159,7 +179,7 @@ void Link::OnSignInFailed(const Result& result, bool triesAgain) {
 
 // The tasks keep waiting. Only a server that has hung up soon after letting us in is given a pause.
 void Link::SignInAgain() {
-    const bool hasLasted = Clock::now() - m_signedInAt >= kPatience;
+    const bool hasLasted = Clock::now() - m_signedInAt >= kLeastHold;
     if (hasLasted)
         m_failures = 0;
     DropSession(hasLasted ? 0s : NextPause());
@@ -169,29 +189,32 @@ void Link::SignInAgain() {
 void Link::RunNext() {
     const auto next = std::min_element(m_tasks.begin(), m_tasks.end(),
                                        [](const Task& a, const Task& b) { return a.priority < b.priority; });
-    const Task task = std::move(*next);
+    Task task = std::move(*next);
     m_tasks.erase(next);
     if (!task.client || !*task.client)
-        RunTask(task);
+        RunTask(std::move(task));
     if (m_session->IsBroken()) {
         const Fault fault = m_session->GetFault();
         const bool goesOnAtOnce = fault == Fault::Unreadable || fault == Fault::Stopped;
         DropSession(goesOnAtOnce ? 0s : NextPause());
         m_worker->Post([self = shared_from_this()] { self->Pump(); }, m_retryAt);
+        if (const auto rules = m_rules.lock(); rules && !goesOnAtOnce)
+            rules->OnDeadLine(*this);
     }
 }
 
-void Link::RunTask(const Task& task) {
+void Link::RunTask(Task task) {
     Begin(task.client, task.isIdle);
     const Result result = Try([&] { task.run(*m_session); });
     if (result.code == static_cast<int>(Fault::Unreadable))
         m_session->SetBroken(result); // also when the task itself failed between two replies
     End();
     if (result.IsTemporaryRefusal() && task.repeats > 0) {
-        Task again = task;
-        --again.repeats;
-        again.since = Clock::now();
-        Run(std::move(again), Clock::now() + kPauseWhileBusy);
+        --task.repeats;
+        task.since = Clock::now();
+        Run(std::move(task), Clock::now() + kPauseWhileBusy);
+    } else if (result.IsDeadLine() && std::exchange(task.isRepeatable, false)) {
+        m_tasks.push_front(std::move(task)); // before what the person has done since
     } else if (!result.IsSuccess()) {
         task.onFailure(result);
     }
@@ -199,7 +222,7 @@ void Link::RunTask(const Task& task) {
 
 // A server that lets us in only to hang up soon is left in peace like one that can't be reached.
 std::chrono::seconds Link::NextPause() {
-    if (m_session && Clock::now() - m_signedInAt >= kPatience)
+    if (m_session && Clock::now() - m_signedInAt >= kLeastHold)
         m_failures = 0;
     return kRetryDelays[std::min(m_failures++, std::size(kRetryDelays) - 1)];
 }

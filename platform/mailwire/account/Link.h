@@ -24,7 +24,8 @@ public:
     // False while the link has to wait; it is told to try again then.
     virtual bool MaySignIn(const Link& link, Terms& terms) = 0;
     // Returns whether the link tries again by itself after this failure.
-    virtual bool OnSignIn(const Link& link, int version, const Result& result) = 0;
+    virtual bool OnSignIn(Link& link, int version, const Result& result) = 0;
+    virtual void OnDeadLine(const Link& link) = 0;
 };
 
 // One IMAP connection of an account, with the thread that uses it. It signs in when there is something to do
@@ -42,6 +43,8 @@ public:
         bool isLogin = false;   // fails with the sign-in
         bool isIdle = false;    // only waits, so it may be interrupted
         int repeats = 0;        // when the server is busy; only for a task that changes nothing
+        // Is done again, once, when its connection dies: what comes then is as if it had been done once.
+        bool isRepeatable = false;
         Client client;
         Worker::Clock::time_point since = Worker::Clock::now();
     };
@@ -54,8 +57,14 @@ public:
     void Login(Task task);   // answers with the sign-in that is under way, or else with a new one
     void Connect();          // signs in now unless it is signed in
     void Renew(int version); // signs in anew after the running task, unless this version did; 0: always
+    void Check();            // finds out whether the connection still works, and makes it anew if not
     void CancelStopped();    // ends the tasks of stopped clients
     void Stop();
+
+    // A server may allow fewer connections than an account would like. For a while this one's tasks go to the
+    // other; those that only wait fail.
+    void StepAside(Link& other); // on the link's thread
+    bool IsAside() const { return Worker::Clock::now() < m_asideUntil.load(); }
 
     bool HasTasks() const { return !m_tasks.empty(); } // on the link's thread
 
@@ -67,7 +76,7 @@ private:
     void OnSignInFailed(const Result& result, bool triesAgain);
     void SignInAgain();
     void RunNext();
-    void RunTask(const Task& task);
+    void RunTask(Task task);
     std::chrono::seconds NextPause();
     void DropSession(std::chrono::milliseconds pause);
     void ExpireTasks();
@@ -87,6 +96,7 @@ private:
     bool m_isIdle = false;
     bool m_isStopped = false;
     std::atomic<bool> m_isSigningIn = false;
+    std::atomic<Worker::Clock::time_point> m_asideUntil{};
 
     // Of the worker's thread alone.
     std::deque<Task> m_tasks;

@@ -6,6 +6,7 @@
 #include "platform/mailwire/imap/Mails.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace Mailwire {
 
@@ -44,6 +45,7 @@ Link::Task MailLib::MakeTask(const std::shared_ptr<Reply>& reply, Operation oper
         reply->Answer(operation(session));
     };
     task.onFailure = [reply](const Result& result) { reply->Answer(result); };
+    task.isRepeatable = true;
     task.client = m_isStopped;
     return task;
 }
@@ -78,11 +80,28 @@ void MailLib::RunWithFolder(const char* folder, ICommonSyncCallback* callback,
 
 void MailLib::Transfer(const char* from, const char* to, const unsigned* uids, int count,
                        ICommonSyncCallback* callback,
-                       void (*operation)(Session&, const Uids&, const std::string&)) {
+                       std::function<void(Session&, const Uids&, const std::string&)> operation) {
     RunWithMails(from, uids, count, callback,
-                 [account = m_account, to = Text(to), operation](Session& session, const Uids& uids) {
+                 [account = m_account, to = Text(to), operation = std::move(operation)](Session& session,
+                                                                                        const Uids& uids) {
                      operation(session, uids, account->GetFolderNames().GetRawName(session, to));
                  });
+}
+
+void MailLib::ChangeFolder(const char* name, ICommonSyncCallback* callback, FolderChange change,
+                           FolderCheck isDone) {
+    RunWithFolder(name, callback,
+                  [change = std::move(change), isDone = std::move(isDone),
+                   hasBegun = std::make_shared<bool>(false)](Session& session, const std::string& rawName) {
+                      const bool isRepeated = std::exchange(*hasBegun, true);
+                      try {
+                          change(session, rawName);
+                      } catch (const Failure&) {
+                          if (!isRepeated || session.IsBroken() || !isDone(session, rawName))
+                              throw;
+                      }
+                      return Succeeded();
+                  });
 }
 
 void MailLib::Login(ICommonSyncCallback* callback) {
@@ -110,7 +129,8 @@ void MailLib::Download(const char* folder, unsigned uid, const char* partId, con
                        bool attachment) {
     const auto reply = Reply::To(callback);
     const DownloadRequest request{
-        {m_account, Text(folder)}, uid, Text(partId), Text(charset), attachment, progress};
+        {m_account, Text(folder)},           uid, Text(partId), Text(charset), attachment,
+        std::make_shared<Progress>(progress)};
     Link::Task task;
     task.run = [reply, request, account = m_account,
                 held = attachment ? m_account->BeginLongDownload() : nullptr](Session& session) {
@@ -118,15 +138,13 @@ void MailLib::Download(const char* folder, unsigned uid, const char* partId, con
     };
     task.onFailure = [reply](const Result& result) { reply->Answer(DownloadFailure(result)); };
     task.repeats = kRepeatsOfDownload;
+    task.isRepeatable = true;
     task.client = m_isStopped;
     (attachment ? m_account->GetFetch() : m_account->GetLinkForText()).Run(std::move(task));
 }
 
 void MailLib::CreateFolder(const char* name, ICommonSyncCallback* callback) {
-    RunWithFolder(name, callback, [](Session& session, const std::string& rawName) {
-        Mailwire::CreateFolder(session, rawName);
-        return Succeeded();
-    });
+    ChangeFolder(name, callback, Mailwire::CreateFolder, IsListed);
 }
 
 void MailLib::CountEMail(const char* folder, ICommonSyncCallback* callback) {
@@ -137,28 +155,34 @@ void MailLib::CountEMail(const char* folder, ICommonSyncCallback* callback) {
 
 void MailLib::DeleteFolder(const char* name, ICommonSyncCallback* callback) {
     m_account->GetTexts().Forget(Text(name));
-    RunWithFolder(name, callback, [](Session& session, const std::string& rawName) {
-        Mailwire::DeleteFolder(session, rawName);
-        return Succeeded();
-    });
+    ChangeFolder(name, callback, Mailwire::DeleteFolder, std::not_fn(IsListed));
 }
 
 void MailLib::RenameFolder(const char* from, const char* to, ICommonSyncCallback* callback) {
     m_account->GetTexts().Forget(Text(from));
-    RunWithFolder(from, callback,
-                  [account = m_account, from = Text(from), to = Text(to)](Session& session,
-                                                                          const std::string& rawName) {
-                      Mailwire::RenameFolder(session, rawName,
-                                             account->GetFolderNames().GetRawName(session, to));
-                      // The program keeps the folder's mails.
-                      account->GetFolders().SetUidValidity(to, account->GetFolders().GetUidValidity(from));
-                      return Succeeded();
-                  });
+    const auto keepMails = [account = m_account, from = Text(from), to = Text(to)] {
+        account->GetFolders().SetUidValidity(to, account->GetFolders().GetUidValidity(from));
+        return true;
+    };
+    const auto rename = [=, account = m_account, to = Text(to)](Session& session,
+                                                                const std::string& rawName) {
+        Mailwire::RenameFolder(session, rawName, account->GetFolderNames().GetRawName(session, to));
+        keepMails();
+    };
+    const auto isRenamed = [=, account = m_account, to = Text(to)](Session& session,
+                                                                   const std::string& rawName) {
+        return !IsListed(session, rawName) &&
+               IsListed(session, account->GetFolderNames().GetRawName(session, to)) && keepMails();
+    };
+    ChangeFolder(from, callback, rename, isRenamed);
 }
 
 void MailLib::DeleteEMail(const char* folder, const unsigned* uids, int count,
                           ICommonSyncCallback* callback) {
-    RunWithMails(folder, uids, count, callback, DeleteMails);
+    RunWithMails(folder, uids, count, callback,
+                 [unmarked = std::make_shared<Uids>()](Session& session, const Uids& uids) {
+                     DeleteMails(session, uids, *unmarked);
+                 });
 }
 
 void MailLib::CopyEMailTo(const char* from, const char* to, const unsigned* uids, int count,
@@ -168,7 +192,11 @@ void MailLib::CopyEMailTo(const char* from, const char* to, const unsigned* uids
 
 void MailLib::MoveEMailTo(const char* from, const char* to, const unsigned* uids, int count,
                           ICommonSyncCallback* callback) {
-    Transfer(from, to, uids, count, callback, MoveMails);
+    Transfer(from, to, uids, count, callback,
+             [unmarked = std::make_shared<Uids>()](Session& session, const Uids& uids,
+                                                   const std::string& rawTarget) {
+                 MoveMails(session, uids, rawTarget, *unmarked);
+             });
 }
 
 void MailLib::DoEMailFlag(const char* folder, const unsigned* uids, int count, int operation, int flag,

@@ -49,7 +49,13 @@ private:
     // Copies or moves.
     void Transfer(const char* from, const char* to, const unsigned* uids, int count,
                   ICommonSyncCallback* callback,
-                  void (*operation)(Session&, const Uids&, const std::string& rawTarget));
+                  std::function<void(Session&, const Uids&, const std::string& rawTarget)> operation);
+    // `isDone` tells, after a connection has died, whether the server had made the change that it now
+    // refuses.
+    using FolderChange = std::function<void(Session&, const std::string& rawName)>;
+    using FolderCheck = std::function<bool(Session&, const std::string& rawName)>;
+    void ChangeFolder(const char* name, ICommonSyncCallback* callback, FolderChange change,
+                      FolderCheck isDone);
 
     const std::shared_ptr<Account> m_account;
     const Link::Client m_isStopped = std::make_shared<std::atomic<bool>>(false);

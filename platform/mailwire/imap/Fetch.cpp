@@ -46,6 +46,8 @@ void ReadItem(const Value& name, const Value& value, FetchedMail& mail) {
         mail.flags = ReadFlags(value);
     else if (name.Is("INTERNALDATE"))
         mail.date = ReadDate(value.GetText());
+    else if (name.Is("RFC822.SIZE"))
+        mail.size = value.GetNumber().value_or(0);
     else if (name.Is("BODYSTRUCTURE"))
         mail.structure = value.GetWritten();
     else if (name.Is("X-GM-MSGID"))
@@ -171,6 +173,10 @@ Fetched FetchHeaders(Session& session, const std::string& rawFolder, const Uids&
 
 Fetched FetchFlags(Session& session, const std::string& rawFolder, const Uids& uids) {
     return Fetch(session, rawFolder, uids, "FLAGS");
+}
+
+Fetched FetchIdentities(Session& session, const std::string& rawFolder, const Uids& uids) {
+    return Fetch(session, rawFolder, uids, "INTERNALDATE RFC822.SIZE BODY.PEEK[HEADER.FIELDS (Message-ID)]");
 }
 
 Fetched FetchWhole(Session& session, const std::string& rawFolder, uint32_t uid) {

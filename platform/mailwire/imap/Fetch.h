@@ -22,6 +22,7 @@ struct FetchedMail {
     uint32_t uid = 0;
     std::optional<int> flags;
     int date = 0;
+    uint32_t size = 0;
     std::string structure; // as it was written
     std::optional<std::string> section;
     std::string gmailMessage, gmailThread;
@@ -36,6 +37,8 @@ struct Fetched {
 // All of these open the folder on the way, as Session::Read does, and throw when that is refused.
 Fetched FetchHeaders(Session& session, const std::string& rawFolder, const Uids& uids);
 Fetched FetchFlags(Session& session, const std::string& rawFolder, const Uids& uids);
+// What a copy has in common with its original, and no other mail: date, size, and the Message-ID's line.
+Fetched FetchIdentities(Session& session, const std::string& rawFolder, const Uids& uids);
 Fetched FetchWhole(Session& session, const std::string& rawFolder, uint32_t uid);
 // One part of each mail, as its section, with the mail's structure.
 Fetched FetchParts(Session& session, const std::string& rawFolder,

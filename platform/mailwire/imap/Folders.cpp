@@ -84,6 +84,12 @@ std::vector<ListedFolder> ListFolders(Session& session) {
     return folders;
 }
 
+bool IsListed(Session& session, const std::string& rawName) {
+    return std::ranges::any_of(List(session, Quote(rawName)), [&](const ListedFolder& folder) {
+        return folder.rawName == rawName && !ContainsNoCase(folder.attributes, "\\NonExistent");
+    });
+}
+
 bool CanBeOpened(Session& session, const std::string& rawName) {
     return Varnu::AsciiText::Lower(rawName) == "inbox" ||
            std::ranges::any_of(List(session, Quote(rawName)), [&](const ListedFolder& folder) {

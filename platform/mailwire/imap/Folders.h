@@ -13,6 +13,7 @@ struct ListedFolder {
 };
 
 std::vector<ListedFolder> ListFolders(Session& session);
+bool IsListed(Session& session, const std::string& rawName);
 bool CanBeOpened(Session& session, const std::string& rawName); // as far as the server's list tells
 // "INBOX." or the like where all of the person's folders have to lie below the inbox, else empty.
 std::string ReadInboxPrefix(Session& session);

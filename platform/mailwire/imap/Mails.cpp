@@ -1,9 +1,12 @@
 #include "platform/mailwire/imap/Mails.h"
 
+#include "platform/mailwire/imap/Fetch.h"
 #include "platform/mailwire/imap/Session.h"
+#include "platform/mailwire/mime/MailReading.h"
 
 #include <algorithm>
 #include <iterator>
+#include <set>
 
 namespace Mailwire {
 
@@ -40,13 +43,11 @@ void RunForSets(Session& session, const std::string& command, const Uids& uids, 
         session.Run("UID " + command + " " + set + rest);
 }
 
-// Empty for a mail that the program has not written.
-std::string ReadOwnId(std::string_view message) {
-    constexpr std::string_view name = "\r\nX-Zorvan-Guid:";
-    const std::string_view header = message.substr(0, message.find("\r\n\r\n"));
-    const auto line = header.find(name);
-    const auto begin = line == header.npos ? line : header.find_first_not_of(" \r\n", line + name.size());
-    return begin == header.npos ? "" : std::string(header.substr(begin, header.find('\r', begin) - begin));
+// Empty for a mail that has none.
+std::string IdOf(std::string_view message) {
+    const json11::Json header = ReadHeader(message.substr(0, message.find("\r\n\r\n")));
+    const std::string& own = header["x-zorvan-guid"].string_value();
+    return own.empty() ? header["message-id"].string_value() : own;
 }
 
 // A server that won't tell counts as not having it.
@@ -58,6 +59,58 @@ bool Holds(Session& session, const std::string& rawFolder, const std::string& me
             throw;
         return false;
     }
+}
+
+std::string IdentityOf(const FetchedMail& mail) {
+    return std::to_string(mail.date) + " " + std::to_string(mail.size) + " " + mail.section.value_or("");
+}
+
+std::string SearchForCopyOf(const FetchedMail& mail) {
+    const std::string id = IdOf(mail.section.value_or(""));
+    return id.empty() ? "UID SEARCH LARGER " + std::to_string(mail.size - 1) + " SMALLER " +
+                            std::to_string(mail.size + 1)
+                      : "UID SEARCH HEADER Message-ID " + Quote(id);
+}
+
+// A server that won't tell counts as not having them.
+Uids SearchForCopies(Session& session, const std::map<uint32_t, FetchedMail>& mails,
+                     const std::string& rawFolder) {
+    std::vector<std::string> searches;
+    for (const auto& [uid, mail] : mails)
+        searches.push_back(SearchForCopyOf(mail));
+    Uids found;
+    try {
+        session.Read(rawFolder, searches, CollectFound(found));
+    } catch (const Failure&) {
+        if (session.IsBroken() || !session.IsOpen(rawFolder))
+            throw;
+    }
+    return Sorted(std::move(found));
+}
+
+// Those of the open folder's mails that have no copy in the other folder.
+Uids FindUncopied(Session& session, const Uids& uids, const std::string& rawTarget) {
+    const std::string folder = session.GetFolder();
+    const uint32_t uidValidity = session.GetUidValidity();
+    const auto mails = FetchIdentities(session, folder, uids).mails;
+    std::multiset<std::string> copies;
+    if (const Uids found = SearchForCopies(session, mails, rawTarget); !found.empty()) {
+        for (const auto& [uid, mail] : FetchIdentities(session, rawTarget, found).mails)
+            copies.insert(IdentityOf(mail));
+    }
+    session.Open(folder);
+    if (session.GetUidValidity() != uidValidity)
+        throw Failure(Refused(Refusal::Layer, "The mail server has numbered the folder's mails anew"));
+    Uids uncopied;
+    for (const uint32_t uid : uids) {
+        const auto mail = mails.find(uid);
+        const auto copy = mail == mails.end() ? copies.end() : copies.find(IdentityOf(mail->second));
+        if (copy == copies.end())
+            uncopied.push_back(uid);
+        else
+            copies.erase(copy);
+    }
+    return uncopied;
 }
 
 // Some servers refuse a mail with other line ends.
@@ -98,35 +151,36 @@ void ChangeFlag(Session& session, const Uids& uids, FlagChange change, const std
                (change == FlagChange::Add ? " +FLAGS.SILENT (" : " -FLAGS.SILENT (") + flag + ")");
 }
 
-void DeleteMails(Session& session, const Uids& uids) {
+void DeleteMails(Session& session, const Uids& uids, Uids& unmarked) {
     if (session.Has("UIDPLUS")) {
         ChangeFlag(session, uids, FlagChange::Add, kDeleted);
         RunForSets(session, "EXPUNGE", uids, "");
         return;
     }
     // The server can only remove all mails that are marked, so those of others lose their mark meanwhile.
-    Uids marked, others;
+    Uids marked = unmarked;
     session.Run("UID SEARCH DELETED", CollectFound(marked));
-    std::ranges::set_difference(Sorted(marked), uids, std::back_inserter(others));
-    ChangeFlag(session, others, FlagChange::Remove, kDeleted);
+    unmarked.clear();
+    std::ranges::set_difference(Sorted(marked), uids, std::back_inserter(unmarked));
+    ChangeFlag(session, unmarked, FlagChange::Remove, kDeleted);
     ChangeFlag(session, uids, FlagChange::Add, kDeleted);
     session.Run("EXPUNGE");
-    ChangeFlag(session, others, FlagChange::Add, kDeleted);
+    ChangeFlag(session, unmarked, FlagChange::Add, kDeleted);
 }
 
 void CopyMails(Session& session, const Uids& uids, const std::string& rawTarget) {
-    RunForSets(session, "COPY", uids, " " + Quote(rawTarget));
+    RunForSets(session, "COPY", FindUncopied(session, uids, rawTarget), " " + Quote(rawTarget));
 }
 
-void MoveMails(Session& session, const Uids& uids, const std::string& rawTarget) {
+void MoveMails(Session& session, const Uids& uids, const std::string& rawTarget, Uids& unmarked) {
     if (session.Has("MOVE"))
         return RunForSets(session, "MOVE", uids, " " + Quote(rawTarget));
     CopyMails(session, uids, rawTarget);
-    DeleteMails(session, uids);
+    DeleteMails(session, uids, unmarked);
 }
 
 void AppendMail(Session& session, const std::string& rawFolder, std::string_view message) {
-    if (const std::string id = ReadOwnId(message); !id.empty() && Holds(session, rawFolder, id))
+    if (const std::string id = IdOf(message); !id.empty() && Holds(session, rawFolder, id))
         return;
     std::vector<std::string> pieces(2);
     pieces[1] = WithNetworkLineEnds(message);

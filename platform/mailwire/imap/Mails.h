@@ -16,12 +16,16 @@ Uids ReadUids(Session& session, const std::string& rawFolder);
 // Whether the server names the same mails, and some, when it is asked for them in another way.
 bool ConfirmUids(Session& session, const std::string& rawFolder, const Uids& uids);
 void ChangeFlag(Session& session, const Uids& uids, FlagChange change, const std::string& flag);
-void DeleteMails(Session& session, const Uids& uids);
-void CopyMails(Session& session, const Uids& uids, const std::string& rawTarget);
-void MoveMails(Session& session, const Uids& uids, const std::string& rawTarget);
 
-// Adds a mail, already seen, to any folder. One of the program's own that lies there already is left out:
-// some servers file what is sent through them.
+// These may be repeated after a connection has died under them, and even by a later run of the program: no
+// mail is copied twice. `unmarked` is kept from one attempt to the next, and holds others' marks that are
+// still to be put back.
+void DeleteMails(Session& session, const Uids& uids, Uids& unmarked);
+void CopyMails(Session& session, const Uids& uids, const std::string& rawTarget);
+void MoveMails(Session& session, const Uids& uids, const std::string& rawTarget, Uids& unmarked);
+
+// Adds a mail, already seen, to any folder. One that lies there already is left out: some servers file what
+// is sent through them, and a connection may have died before it told of its success.
 void AppendMail(Session& session, const std::string& rawFolder, std::string_view message);
 
 } // namespace Mailwire

@@ -39,6 +39,7 @@ public:
 
     // Until then anybody may be speaking, and little is to be said.
     void OnSignedIn() { m_isSignedIn = true; }
+    bool IsSignedIn() const { return m_isSignedIn; }
 
 private:
     void Fill();

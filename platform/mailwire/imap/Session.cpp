@@ -1,5 +1,6 @@
 #include "platform/mailwire/imap/Session.h"
 
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "platform/mailwire/mime/Decoding.h"
 
 #include <algorithm>
@@ -10,9 +11,9 @@ namespace Mailwire {
 namespace {
 
 using namespace std::chrono_literals;
-using Clock = std::chrono::steady_clock;
+using Clock = BootClock;
 
-constexpr auto kTrustedIdleTime = 30s;
+constexpr auto kTrustedIdleTime = 10s;
 constexpr auto kProbeLimit = 10s;
 constexpr auto kFarewellLimit = 1s;
 
@@ -21,6 +22,16 @@ Result RefusalOf(const Response& response) {
     return Refused(response.kind.Is("NO") ? Refusal::No : Refusal::Bad,
                    ToValidUtf8(std::string(response.GetStatusText())),
                    ToValidUtf8(std::string(code.substr(0, code.find(' ')))));
+}
+
+// Some servers forget a session behind an open connection, and then refuse all that is asked.
+bool TellsOfLostSession(const Response& refusal) {
+    static constexpr const char* kWords[] = {"not connected",  "not authenticated", "not logged in",
+                                             "log in again",   "login again",       "invalid state",
+                                             "session expired"};
+    const std::string text(refusal.GetStatusText());
+    return std::ranges::any_of(
+        kWords, [&](const char* words) { return Varnu::AsciiText::ContainsNoCase(text, words); });
 }
 
 void ReadNumberCode(const Response& response, std::string_view name, uint32_t& number) {
@@ -32,8 +43,10 @@ void ReadNumberCode(const Response& response, std::string_view name, uint32_t& n
 } // namespace
 
 Session::~Session() {
-    if (IsBroken())
+    if (IsBroken()) {
+        m_stream->Abandon();
         return;
+    }
     try {
         m_stream->HurryUp(kFarewellLimit);
         SendLine("end LOGOUT");
@@ -196,11 +209,17 @@ std::optional<Result> Session::Conclude(const Response& response) {
     m_pending.erase(found);
     if (!response.IsStatus())
         Break(Fault::Unreadable, "The mail server's reply is unreadable");
+    if (m_reader.IsSignedIn() && !response.kind.Is("OK") && TellsOfLostSession(response))
+        Break(Fault::Lost, ToValidUtf8(std::string(response.GetStatusText())));
     if (!response.kind.Is("OK"))
         return command.mayFail ? std::nullopt : std::optional(RefusalOf(response));
     if (command.onSuccess)
         command.onSuccess();
     return std::nullopt;
+}
+
+void Session::ExpectQuickAnswer(bool isQuick) {
+    m_stream->HurryUp(isQuick ? std::optional<std::chrono::milliseconds>(kProbeLimit) : std::nullopt);
 }
 
 bool Session::IsAlive(bool looksFirst) {
@@ -209,9 +228,9 @@ bool Session::IsAlive(bool looksFirst) {
         const bool mayBeGone = looksFirst && m_pending.empty() && WaitForData(0ms);
         if (Clock::now() - m_lastUse < kTrustedIdleTime && !mayBeGone)
             return !IsBroken();
-        m_stream->HurryUp(kProbeLimit);
+        ExpectQuickAnswer(true);
         Run("NOOP");
-        m_stream->HurryUp({});
+        ExpectQuickAnswer(false);
         return !IsBroken();
     } catch (const Failure&) {
         return false;

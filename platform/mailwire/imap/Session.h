@@ -3,6 +3,7 @@
 #include "platform/mailwire/account/Config.h"
 #include "platform/mailwire/imap/Pace.h"
 #include "platform/mailwire/imap/Response.h"
+#include "platform/mailwire/net/BootClock.h"
 #include "platform/mailwire/net/Stream.h"
 #include "platform/mailwire/record/Result.h"
 
@@ -54,6 +55,7 @@ public:
     void ForgetFolder() { m_folder.clear(); } // whichever is used next is opened anew
     // The same, where this mail may have come in since: a server shows a folder as it was when it was opened.
     void ExpectUid(uint32_t uid);
+    const std::string& GetFolder() const { return m_folder; } // the open one
     bool IsOpen(const std::string& folder) const { return folder == m_folder; }
     bool WasOpenedLast(const std::string& folder) const { return folder == m_lastFolder; }
     const FolderState& GetFolderState() const { return m_state; }
@@ -63,6 +65,8 @@ public:
     void SendLine(std::string_view line);
     Response Receive(const ResponseReader::Progress& progress = nullptr);
     bool WaitForData(std::chrono::milliseconds limit); // false when none came in time
+    // Whether what is received next has to come soon, as a living server answers it at once.
+    void ExpectQuickAnswer(bool isQuick);
 
     // Finds out, at the price of a round trip, whether a connection that was not used for a while still
     // works. With `looksFirst` also whether one that was has been closed since.
@@ -102,7 +106,7 @@ private:
     std::string m_lastFolder;
     FolderState m_state;
     Pace m_pace;
-    std::chrono::steady_clock::time_point m_lastUse;
+    BootClock::time_point m_lastUse;
 };
 
 } // namespace Mailwire

@@ -33,7 +33,7 @@ Session::Session(const ServerConfig& config, std::unique_ptr<Stream> stream) : m
     if (!isSignedIn)
         SignIn(config);
     m_reader.OnSignedIn();
-    m_lastUse = std::chrono::steady_clock::now();
+    m_lastUse = BootClock::now();
     if (Has("ID")) { // some open no folder without it; the answer is read with the next one
         Queue(R"(ID ("name" "Zorvan"))").mayFail = true;
         Flush();

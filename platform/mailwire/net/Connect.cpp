@@ -72,6 +72,25 @@ int ConnectSocket(int socket, const addrinfo& address, const Wake& wake, millise
     return error;
 }
 
+// So that a line which is dead, after a sleep or in another network, ends within a minute.
+void NoticeSilence(int socket) {
+    const auto set = [socket](int option, int value) {
+        setsockopt(socket, IPPROTO_TCP, option, &value, sizeof value);
+    };
+    const int on = 1;
+    setsockopt(socket, SOL_SOCKET, SO_KEEPALIVE, &on, sizeof on);
+#ifdef TCP_KEEPIDLE
+    set(TCP_KEEPIDLE, 30);
+#else
+    set(TCP_KEEPALIVE, 30);
+#endif
+    set(TCP_KEEPINTVL, 5);
+    set(TCP_KEEPCNT, 4);
+#ifdef TCP_USER_TIMEOUT
+    set(TCP_USER_TIMEOUT, 20'000);
+#endif
+}
+
 int OpenSocket(const addrinfo& address) {
     const int socket = ::socket(address.ai_family, SOCK_STREAM, 0);
     if (socket < 0)
@@ -80,6 +99,7 @@ int OpenSocket(const addrinfo& address) {
     fcntl(socket, F_SETFL, O_NONBLOCK);
     const int on = 1;
     setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
+    NoticeSilence(socket);
 #ifdef SO_NOSIGPIPE
     setsockopt(socket, SOL_SOCKET, SO_NOSIGPIPE, &on, sizeof on);
 #endif

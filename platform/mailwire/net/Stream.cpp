@@ -73,6 +73,12 @@ Stream::~Stream() {
     close(m_socket);
 }
 
+void Stream::Abandon() {
+    const linger atOnce{1, 0};
+    setsockopt(m_socket, SOL_SOCKET, SO_LINGER, &atOnce, sizeof atOnce);
+    m_tls.reset();
+}
+
 void Stream::StartTls() {
     gnutls_session_t session = nullptr;
     gnutls_init(&session, GNUTLS_CLIENT | GNUTLS_NONBLOCK | GNUTLS_NO_SIGNAL);

@@ -24,6 +24,9 @@ public:
     // Checks the server's certificate against the trusted ones and its host name.
     void StartTls();
 
+    // Ends the connection at once. What has not gone out by then never arrives, so it may be said again.
+    void Abandon();
+
     std::size_t Read(void* buffer, std::size_t size); // at least one byte
     void Write(const void* data, std::size_t size);
     bool WaitForData(std::chrono::milliseconds limit); // false when none came in time

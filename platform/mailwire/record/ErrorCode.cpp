@@ -19,10 +19,19 @@ private:
     const Result m_result;
 };
 
+// The program repeats what has not reached the server, and takes a refusal for its last word.
+Result AsToldToProgram(const Result& result) {
+    if (!result.IsTemporaryRefusal())
+        return result;
+    json11::Json::object detail = result.detail.object_items();
+    detail["msg"] = result.detail["info"]["status"];
+    return {static_cast<int>(Fault::Busy), 0, detail};
+}
+
 } // namespace
 
 CMiniComPointerT<IDllErrorCode> MakeErrorCode(const Result& result) {
-    return new ErrorCode(result);
+    return new ErrorCode(AsToldToProgram(result));
 }
 
 } // namespace Mailwire

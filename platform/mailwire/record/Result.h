@@ -10,7 +10,9 @@
 namespace Mailwire {
 
 // What keeps an operation from getting the server's answer.
-enum class Fault { Connect = 1, Certificate, Timeout, Lost, Stopped, Unreadable, Download };
+// Busy: it answered, but will do it only later; that is for the program to know, as inside the layer it is a
+// refusal.
+enum class Fault { Connect = 1, Certificate, Timeout, Lost, Stopped, Unreadable, Download, Busy };
 
 enum class Refusal { No = 1, Bad, Layer }; // Layer: not sent, as it would do harm
 
@@ -22,6 +24,9 @@ struct Result {
 
     bool IsSuccess() const { return code == 0 && response == 0; }
     bool IsTemporaryRefusal() const; // the server says that it is busy or unwell
+    bool IsDeadLine() const {        // though the server may have done what it was asked
+        return code == static_cast<int>(Fault::Timeout) || code == static_cast<int>(Fault::Lost);
+    }
 };
 
 Result Succeeded(const json11::Json& data = nullptr);

@@ -3,6 +3,8 @@
 #include "platform/mailwire/account/Config.h"
 #include "platform/mailwire/account/MailSolution.h"
 
+#include <sstream>
+
 Dovecot& TestServer() {
     static Dovecot server;
     return server;
@@ -38,6 +40,20 @@ std::unique_ptr<MailClient> MakePlainClient(int port, const std::string& user, c
     auto client = std::make_unique<MailClient>(new Mailwire::MailSolution);
     client->SetConfig(settings);
     return client;
+}
+
+std::vector<pid_t> ServingProcesses(const Dovecot& server, const std::string& user) {
+    std::vector<pid_t> ids;
+    std::istringstream lines(server.Admin({"-f", "tab", "who", "-1", user}));
+    std::string line;
+    std::getline(lines, line);
+    while (std::getline(lines, line)) {
+        std::istringstream fields(line);
+        std::string name, service, id;
+        fields >> name >> service >> id;
+        ids.push_back(std::stoi(id));
+    }
+    return ids;
 }
 
 std::string MakeMail(const std::string& subject, const std::string& text) {

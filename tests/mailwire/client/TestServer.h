@@ -17,5 +17,8 @@ std::unique_ptr<MailClient> MakePlainClient(int port, const std::string& user,
                                             const std::string& password = "secret");
 Settings SettingsFor(const Dovecot& server, const std::string& user);
 
+// The ids of the processes that serve a user, one for each connection.
+std::vector<pid_t> ServingProcesses(const Dovecot& server, const std::string& user);
+
 // A small mail with this subject.
 std::string MakeMail(const std::string& subject, const std::string& text = "text");

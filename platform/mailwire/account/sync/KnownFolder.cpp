@@ -5,7 +5,7 @@ namespace Mailwire {
 KnownFolder::KnownFolder(std::shared_ptr<Account> account, std::string name)
     : m_account(std::move(account))
     , m_name(std::move(name))
-    , m_uidValidity(m_account->GetFolders().GetUidValidity(m_name)) {}
+    , m_uidValidity(std::make_shared<uint32_t>(m_account->GetFolders().GetUidValidity(m_name))) {}
 
 void KnownFolder::Open(Session& session, uint32_t uid) const {
     session.Open(Prepare(session, uid));
@@ -27,12 +27,13 @@ std::string KnownFolder::Prepare(Session& session, uint32_t uid) const {
 }
 
 bool KnownFolder::IsAnother(const Session& session) const {
-    return m_uidValidity != 0 && session.GetUidValidity() != m_uidValidity;
+    return *m_uidValidity != 0 && session.GetUidValidity() != *m_uidValidity;
 }
 
 void KnownFolder::Check(const Session& session) const {
     if (IsAnother(session))
         throw Failure(Refused(Refusal::Layer, "The mail server has numbered the folder's mails anew"));
+    *m_uidValidity = session.GetUidValidity();
 }
 
 } // namespace Mailwire

@@ -5,14 +5,15 @@
 
 namespace Mailwire {
 
-// A folder as the program knew it when it made a request. Its UIDs count only while the server has the same
-// numbering; otherwise these operations throw, so that none hits another mail.
+// A folder as the program knew it when it made a request, or else as the request first found it. Its UIDs
+// count only while the server has the same numbering; otherwise these operations throw, so that none hits
+// another mail.
 class KnownFolder {
 public:
     KnownFolder(std::shared_ptr<Account> account, std::string name);
 
     const std::string& GetName() const { return m_name; }
-    uint32_t GetUidValidity() const { return m_uidValidity; }
+    uint32_t GetUidValidity() const { return *m_uidValidity; }
 
     // Both make sure that the server shows the mails up to this UID.
     void Open(Session& session, uint32_t uid) const;
@@ -26,7 +27,7 @@ private:
 
     std::shared_ptr<Account> m_account;
     std::string m_name;
-    uint32_t m_uidValidity; // 0: unknown
+    std::shared_ptr<uint32_t> m_uidValidity; // 0: unknown; one for all copies of this
 };
 
 } // namespace Mailwire

@@ -31,34 +31,28 @@ void NewMailWatch::SetPollInterval(std::chrono::milliseconds interval) {
 }
 
 void NewMailWatch::GoOn(Clock::time_point due) {
+    Link& link = m_account->GetWatch();
+    const bool isShared = &link == &m_account->GetWork();
     Link::Task task;
-    task.run = [self = shared_from_this()](Session& session) {
-        self->Step(session);
-        self->GoOn({});
+    task.run = [self = shared_from_this(), isShared](Session& session) {
+        self->Look(session);
+        if (!isShared)
+            self->Wait(session);
+        self->GoOn(isShared ? Clock::now() + g_pollInterval.load() : Clock::time_point{});
     };
     task.onFailure = [self = shared_from_this()](const Result& result) {
         self->GoOn(NeedsPause(result) ? Clock::now() + kPauseAfterRefusal : Clock::time_point{});
     };
     task.isPatient = true;
-    task.isIdle = true;
+    task.isIdle = !isShared;
     task.client = m_isStopped;
     if (!*m_isStopped)
-        m_account->GetWatch().Run(std::move(task), due);
+        link.Run(std::move(task), due);
 }
 
 void NewMailWatch::Stop() {
     *m_isStopped = true;
     m_account->GetWatch().CancelStopped();
-}
-
-void NewMailWatch::Step(Session& session) {
-    Look(session);
-    if (m_hasNews && Clock::now() - m_lastCall >= kCallInterval) {
-        m_hasNews = false;
-        m_lastCall = Clock::now();
-        Varnu::GuardedCall([&] { m_callback->OnEmailChanged(); });
-    }
-    Wait(session);
 }
 
 void NewMailWatch::Look(Session& session) {
@@ -72,6 +66,11 @@ void NewMailWatch::Look(Session& session) {
     m_hasNews |= inbox.uidValidity != m_inbox.uidValidity ||
                  (inbox.uidNext != 0 ? inbox.uidNext > m_inbox.uidNext : inbox.exists > m_inbox.exists);
     m_inbox = inbox;
+    if (m_hasNews && Clock::now() - m_lastCall >= kCallInterval) {
+        m_hasNews = false;
+        m_lastCall = Clock::now();
+        Varnu::GuardedCall([&] { m_callback->OnEmailChanged(); });
+    }
 }
 
 void NewMailWatch::Wait(Session& session) {

@@ -21,7 +21,6 @@ public:
 
 private:
     void GoOn(Worker::Clock::time_point due);
-    void Step(Session& session);
     void Look(Session& session);
     void Wait(Session& session);
 

@@ -5,11 +5,14 @@
 #include "DllUIWrapper/loop/FileLoop.h"
 #include "Postwerk/account/oauth/GMailTokenProxy.h"
 #include "Postwerk/addrbook/model/AddrBookAppResource.h"
+#include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/ContextManager.h"
+#include "Postwerk/context/EMailContext.h"
 #include "Postwerk/desktop/VarnuApplication.h"
 #include "Postwerk/desktop/hotkey/HotKeyMapping.h"
 #include "Postwerk/desktop/trayicon/TrayIconManager.h"
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
+#include "Postwerk/email/sync/action/ActionDelivery.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
 namespace Varnu {
@@ -36,7 +39,17 @@ void CAppLifeImpl::OnApplicationDidFinishLaunching() {
     LoopNS::CDbLoop::GetInstance()->Check().Post([] { G::ContextManager()->LoadFromCache(); });
 }
 
+// What the person has just done reaches the server now, if that is quick. Otherwise it waits for the next
+// start.
+static void FinishActions(std::chrono::seconds limit) {
+    const auto deadline = std::chrono::steady_clock::now() + limit;
+    for (const auto& context : G::ContextManager()->GetList())
+        if (const auto services = context->AppRes())
+            services->ActionDelivery()->Finish(deadline);
+}
+
 void CAppLifeImpl::FinishWork() {
+    FinishActions(std::chrono::seconds(5));
     G::FileLoop()->Stop();
     G::GMailTokenProxy()->Stop();
     CAddrBookAppResource::FinishWrites(std::chrono::seconds(30)); // contacts exist nowhere else

@@ -34,6 +34,7 @@
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
 #include "Postwerk/email/store/listener/EMailDatabaseListener.h"
+#include "Postwerk/email/sync/action/ActionDelivery.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/email/sync/connection/EMailLogic.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
@@ -108,6 +109,7 @@ void AddSynchronisation() {
     Add<IEMailSyncToDbLoopAction>(Id::EMailSyncToDbLoop);
     Add<CEMailFolderSyncManager>(Id::EMailFolderSyncManager);
     Add<CEMailActionManager>(Id::EMailActionManager);
+    Add<CActionDelivery>(Id::ActionDelivery);
 }
 
 void AddDownloads() {
@@ -147,6 +149,7 @@ void AddStart() {
     Then(Step::Connect, Id::NetworkSolution, &CEMailNetworkSolution::Connect);
     Then(Step::Connect, Id::EMailFolderManager, &CEMailFolderManager::Init);
     Then(Step::Connect, Id::EMailFolderSyncManager, &CEMailFolderSyncManager::Connect);
+    Then(Step::Connect, Id::ActionDelivery, &CActionDelivery::CarryOut);
     Then(Step::Connect, Id::EMailSentCheckQueue, &CEMailSentCheckQueue::Resume);
 
     Then(Step::Adopt, Id::GAvatarManager, &IGAvatarManager::AdoptAccount);

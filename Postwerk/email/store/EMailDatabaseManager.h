@@ -93,6 +93,24 @@ public:
     int GetUnseenCountForFrom(int addressId);
     BeanPointerT<CEMailContentBean> GetLatestEmailForAddress(int addressId);
 
+    // What a person has done and the server hasn't confirmed; email/sync/action/ActionJournal.h keeps it.
+    // One that has nothing left to do is forgotten.
+    void SavePendingAction(const CPendingActionBean& action);
+    void ForgetPendingAction(int recordId);
+    // Those of mails that leave the folder, change in it or come to it.
+    BeanListT<CPendingActionBean> GetPendingActions(int folderId);
+    BeanListT<CPendingActionBean> GetPendingActions(const std::vector<int>& recordIds);
+    BeanListT<CPendingActionBean> GetPendingActionsOfMail(int mailId);
+    BeanPointerT<CPendingActionBean> GetPendingAction(int folderId, unsigned int uid);
+    // The oldest that the server can be asked for, and others of the same folder.
+    BeanListT<CPendingActionBean> GetNextPendingActions(int limit);
+    // Of mails that were sent or moved there, and that no synchronisation has brought yet.
+    BeanListT<CEMailFolderLinkBean> GetLinksWithoutUid(int folderId);
+    // The mail that a person has moved there and whose UID isn't known yet. The subject and the date count
+    // only without a Message-ID.
+    BeanPointerT<CEMailContentBean> GetMovedEMail(int folderId, const std::string& messageId,
+                                                  const std::string& subject, unsigned int date);
+
     // For the listeners, which ask once for a whole batch.
     struct mail_priority_t {
         unsigned long long own = 0;

@@ -63,7 +63,7 @@ void IEMailDatabaseReadManager::__InitModule() {
              CEMailAttachmentPartBean, CEMailAccountBean, CEMailDraftBean, CEMailPureAddressBean,
              CEMailAddressLinkBean, CEMailPlanBean, CEMailRefIdBean, CEMailFolderLinkBean,
              DraftAttachmentBean, CEMailContactGroupBean, CEMailMeetingBean, CEMailMeetingResponseBean,
-             CEMailMeetingRuleBean>(m_database);
+             CEMailMeetingRuleBean, CPendingActionBean>(m_database);
 }
 
 int IEMailDatabaseReadManager::GetTrashFolderId() {

@@ -9,6 +9,7 @@
 #include "Postwerk/email/store/bean/EMailFolderLinkBean.h"
 #include "Postwerk/email/store/bean/EMailGroupBean.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
+#include "Postwerk/email/store/bean/PendingActionBean.h"
 
 #include <functional>
 #include <set>

@@ -60,7 +60,10 @@ bool CEMailSchema::CheckVersion() {
     if (version < kVersion)
         __Migrate(version);
     // A file that can't be written can still be read without them.
-    GuardedCall([this] { __AddQueryIndexes(); });
+    GuardedCall([this] {
+        m_database.CreateModel(); // a table that came without a new version
+        __AddQueryIndexes();
+    });
     return true;
 }
 

@@ -71,7 +71,7 @@ public:
     virtual void AsyncFolderValidity(int folderId, unsigned validity,
                                      std::function<void(bool isRenumbered)> done) = 0;
 
-    // ---- Mails
+    // ---- Mails. What a person does is noted for the server with it, and overtakes what that reports.
 
     // `done` does not run when the mail is gone.
     virtual void AsyncTextSaved(int mailId, const std::string& key, text_t text, text_t plainText,
@@ -79,8 +79,10 @@ public:
     virtual void ASyncSetEMailListReaded(const std::vector<EMailNS::CEMailContentBeanID>& mailIds,
                                          bool read) = 0;
     virtual void ASyncMakeStarred(const id_list_t& mailIds, bool starred) = 0;
-    // A mail goes with its last link. `done` always runs, with false when nothing was written.
+    // A mail goes with its last link. Here and in the next one `done` always runs, with false when nothing
+    // was written.
     virtual void AsyncDeleteLinks(const id_set_t& linkIds, result_t done) = 0;
+    virtual void AsyncMoveLinks(const id_set_t& linkIds, int folderId, result_t done) = 0;
     // Moves the links that the server doesn't know.
     virtual void AsyncModifyLinks(const id_set_t& linkIds, int folderId) = 0;
     virtual void ASyncDeleEMailInFolder(int folderId, unsigned firstUid, unsigned endUid) = 0;

@@ -22,8 +22,8 @@ void RunSafely(const LoopTask& task) {
 
 CEMailWriteDatabaseLoop::CEMailWriteDatabaseLoop() : CLoopInstance("loop.db.write"), m_poster(GetLoop()) {}
 
-void CEMailWriteDatabaseLoop::SafePost(LoopTask task) {
-    __Post(0, [this, task = std::move(task)] {
+void CEMailWriteDatabaseLoop::SafePost(LoopTask task, int priority) {
+    __Post(priority, [this, task = std::move(task)] {
         const auto session = std::make_shared<ZQ::ORM::COrmSession>();
         RunSafely(task);
         __Post(kSessionEndPriority, [session] {});

@@ -16,11 +16,13 @@ public:
     // The listeners hear of a task's changes before its session ends.
     static constexpr int kListenerPriority = 100;
     static constexpr int kSessionEndPriority = 10;
+    // What a person does overtakes what the server reports.
+    static constexpr int kUrgent = 1;
 
     CEMailWriteDatabaseLoop();
 
-    // Priority 0, in a session of its own: a key that is loaded twice gives the same bean.
-    void SafePost(LoopTask task);
+    // In a session of its own: a key that is loaded twice gives the same bean.
+    void SafePost(LoopTask task, int priority = 0);
     // Begins no session.
     void SafePriorityPost(int priority, LoopTask task);
 

@@ -91,7 +91,7 @@ void MoveToTrash(const command_t& command) {
     if (forGood)
         command.services->EMailActionManager()->DeleteOneEMail(mailId, folderId);
     else
-        command.services->EMailActionManager()->MoveToTrash(folderId, {mailId});
+        command.services->EMailActionManager()->RemoveLabel(mailId, folderId);
 }
 
 void StarGroup(const command_t& command) {

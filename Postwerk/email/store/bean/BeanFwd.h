@@ -29,6 +29,7 @@ class CEMailMeetingRuleBean;
 class CEMailPureAddressBean;
 class CEMailRefIdBean;
 class CEMailTextPartBean;
+class CPendingActionBean;
 class DraftAttachmentBean;
 
 } // namespace Varnu::PluginNS::EMailNS

@@ -101,6 +101,12 @@ void CEMailFolderLinkBean::TableMetaInfo(IColumnVisitor& visitor) {
          REFERENCE(folderId, CEMailFolderBean, recordid, kDeleteCascade), COLUMN(emailUID, kIndexed));
 }
 
+void CPendingActionBean::TableMetaInfo(IColumnVisitor& visitor) {
+    Show(visitor, COLUMN(recordId, kAssignedKey), COLUMN(mailId, kIndexed), COLUMN(mailKey),
+         COLUMN(folderId, kIndexed), COLUMN(uid), COLUMN(read), COLUMN(starred), COLUMN(targetId),
+         COLUMN(isMoving), COLUMN(nextTargetId), COLUMN(since));
+}
+
 void DraftAttachmentBean::TableMetaInfo(IColumnVisitor& visitor) {
     Show(visitor, COLUMN(recordid, kAssignedKey), COLUMN(cid, kIndexed), COLUMN(fullPath), COLUMN(filename),
          REFERENCE(guid, CEMailDraftBean, m_guid, kCascade), COLUMN(bAttachment), COLUMN(fileType),

@@ -50,6 +50,10 @@ void CEMailContentBean::CheckLinks() {
         m_linkList = WriteManagerOf(*this)->GetEMailLinkList(contentid);
 }
 
+bool CEMailContentBean::HasLinkTo(int folderId) {
+    return std::ranges::any_of(GetLinks(), [&](const auto& link) { return link->folderId == folderId; });
+}
+
 bool CEMailContentBean::RemoveLink(BeanPointerT<CEMailFolderLinkBean> link) {
     if (const auto found = Find(GetLinks(), link); found != m_linkList.end()) {
         link.Delete();
@@ -66,7 +70,7 @@ void CEMailContentBean::__UpdateSender() {
     if (!sender.IsValid())
         return;
     const auto before = std::pair(sender->m_latestemailId, sender->m_unseencount);
-    if (sender->m_latestemailId == contentid) {
+    if (sender->m_latestemailId == contentid || sender->m_latestemail <= serverdate) {
         const auto latest = store->GetLatestEmailForAddress(fromaddressId);
         sender->m_latestemailId = latest.IsValid() ? latest->contentid : 0;
         sender->m_latestemail = latest.IsValid() ? latest->serverdate : 0;
@@ -77,15 +81,19 @@ void CEMailContentBean::__UpdateSender() {
         sender.Update();
 }
 
-bool CEMailContentBean::MoveLocalLink(BeanPointerT<CEMailFolderLinkBean> link, int folderId) {
+bool CEMailContentBean::MoveLocalLink(BeanPointerT<CEMailFolderLinkBean> link, int folderId,
+                                      unsigned int uid) {
     const auto found = Find(GetLinks(), link);
     if (found == m_linkList.end() || link->folderId == folderId)
         return false;
-    const auto moved = WriteManagerOf(*this)->GetOrCreateLinkItem(contentid, folderId, 0);
+    const auto moved = WriteManagerOf(*this)->GetOrCreateLinkItem(contentid, folderId, uid);
     link.Delete();
     m_linkList.erase(found);
     if (Find(m_linkList, moved) == m_linkList.end())
         m_linkList.push_back(moved);
+    const int trashId = WriteManagerOf(*this)->GetTrashFolderId(); // whose mail a sender isn't credited with
+    if (folderId == trashId || link->folderId == trashId)
+        __UpdateSender();
     return true;
 }
 

@@ -53,17 +53,23 @@ public:
     bool SetStarred(bool starred);
     bool IsReaded() const { return m_readed != 0; }
     bool IsStarred() const { return m_starred != 0; }
+    // The server's folders are labels: it has the mail once, under the same id in all of them.
+    bool HasLabels() const {
+        return !uniqueId.empty() && uniqueId.find_first_not_of("0123456789") == uniqueId.npos;
+    }
     bool IsReadChanged() const { return GetContext() && m_readedAtLoad != m_readed; }
 
     // From here on: write loop only.
     BeanListT<CEMailFolderLinkBean>& GetLinks();
     void CheckLinks();
+    bool HasLinkTo(int folderId);
     // For a link that is stored already.
     void AddLink(const BeanPointerT<CEMailFolderLinkBean>& link) { m_linkList.push_back(link); }
     // Deletes the link and corrects the sender's statistics. True when the mail lies in no folder any more.
     bool RemoveLink(BeanPointerT<CEMailFolderLinkBean> link);
-    // Replaces the link by one without a UID into another folder. False when there is nothing to move.
-    bool MoveLocalLink(BeanPointerT<CEMailFolderLinkBean> link, int folderId);
+    // Replaces the link by one into another folder, mostly without a UID. False when there is nothing to
+    // move.
+    bool MoveLocalLink(BeanPointerT<CEMailFolderLinkBean> link, int folderId, unsigned int uid = 0);
     // The same bean each time, for as long as anybody holds it.
     BeanPointerT<CEMailGroupBean> GetGroup();
     // Loads m_textPart and m_partList.

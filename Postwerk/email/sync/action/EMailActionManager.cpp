@@ -11,7 +11,6 @@
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/sync/PostToAccount.h"
-#include "Postwerk/email/sync/connection/EMailLogic.h"
 #include "Postwerk/notify/EMailActionMessagePanel.h"
 
 namespace Varnu::PluginNS {
@@ -65,7 +64,6 @@ void CEMailActionManager::MakeEMailAsReaded(const mail_ids_t& mailIds, bool read
     if (mails.empty())
         return;
     services->EMailSyncToDbLoop()->ASyncSetEMailListReaded(mailIds, read);
-    services->EMailLogic()->MarkReadForGroup(mails, read);
 }
 
 void CEMailActionManager::MakeStarred(const mail_ids_t& mailIds, bool starred) {
@@ -78,7 +76,6 @@ void CEMailActionManager::MakeStarred(const mail_ids_t& mailIds, bool starred) {
     for (const auto& mail : mails)
         ids.push_back(mail->GetRecordId());
     services->EMailSyncToDbLoop()->ASyncMakeStarred(ids, starred);
-    services->EMailLogic()->MakeStarred(mails, starred);
 }
 
 void CEMailActionManager::MakeStarredForGroup(int groupId, int, bool starred) {

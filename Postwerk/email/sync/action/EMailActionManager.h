@@ -25,13 +25,17 @@ public:
     // Stars the conversation's first mail, or unstars all of them.
     void MakeStarredForGroup(int groupId, int, bool starred);
 
-    // A mail that doesn't lie in the source folder, which may be 0, is taken out of all of its folders.
+    // Of a mail with several copies, the one in the source folder is meant. Where that has none, or is 0, all
+    // but the one in Sent are.
     void MoveToTrash(int fromFolderId, const mail_ids_t& mailIds);
     void MoveToTypedFolder(int folderType, int fromFolderId, const mail_ids_t& mailIds);
     void MoveToFolder(int fromFolderId, const mail_ids_t& mailIds, int toFolderId);
     void MoveToFolder(const link_ids_t& linkIds, int toFolderId);
 
-    // For good, from every folder. `folderId` is the one that the person sees.
+    // Takes the mail out of this folder alone: to the trash, unless the server has it under other labels.
+    void RemoveLabel(const EMailNS::CEMailContentBeanID& mailId, int folderId);
+
+    // For good. `folderId` is the one that the person sees, or 0.
     void DeleteEMailList(const mail_ids_t& mailIds, int folderId);
     void DeleteOneEMail(const EMailNS::CEMailContentBeanID& mailId, int folderId);
     void DeleteFolder(int folderId);

@@ -1,5 +1,4 @@
-// Moving and deleting. The store is changed at once; where the server then fails, a synchronisation brings
-// the mails back.
+// Moving and deleting. The store is changed at once, and CActionDelivery tells the server.
 #include "DllUIWrapper/dlg/MessageBoxDialog.h"
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
@@ -11,12 +10,13 @@
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
+#include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/sync/PostToAccount.h"
+#include "Postwerk/email/sync/action/ActionTexts.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/email/sync/connection/EMailLogic.h"
-#include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/notify/EMailActionMessagePanel.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/ProcessingForm.h"
@@ -27,16 +27,6 @@ namespace Varnu::PluginNS {
 
 namespace {
 
-struct action_texts_t {
-    const char *start, *success, *failure;
-};
-
-constexpr action_texts_t kMove{"Start Move email to Folder......", "Move email to Folder Success",
-                               "Move email to Folder Error"};
-constexpr action_texts_t kTrash{"Start delete email...", "Delete email success...", "Delete email error..."};
-constexpr action_texts_t kDelete{"Start permanently delete email...", "Permanently delete email success...",
-                                 "Permanently Delete email error..."};
-
 constexpr std::size_t kFewLinks = 10;
 constexpr int kShortShowing = 100, kLongShowing = 2000; // milliseconds
 
@@ -44,43 +34,59 @@ void Show(const char* textId) {
     UI::EMailActionMessagePanel::DisplayEMailActionError(LangUtils::GetMText(textId));
 }
 
-// Calls `request` with each folder that holds one of the links, the lowest id first, and their UIDs in it.
-template <class Request>
-void ForEachFolder(CApplicationResource& services, const email_link_list_t& links, const Request& request) {
-    std::map<int, std::vector<unsigned>> uidsByFolder;
-    for (const auto& link : links)
-        uidsByFolder[link->GetFolderId()].push_back(link->GetUID());
-    for (const auto& [folderId, uids] : uidsByFolder) {
-        if (const auto folder = services.EMailFolderManager()->GetFolderByRecordId(folderId))
-            request(*folder, uids);
-    }
+CEMailActionManager::link_ids_t ToLinkIds(const email_link_list_t& links) {
+    const auto ids = RecordIdsOf(links);
+    return {ids.begin(), ids.end()};
 }
 
+enum class Purpose { Move, Archive, Delete };
+
+// The copies that a person means who sees the mails in this folder, which may be none.
+email_link_list_t FindMeantLinks(CApplicationResource& services,
+                                 const CEMailActionManager::mail_ids_t& mailIds, int folderId,
+                                 Purpose purpose) {
+    const auto folders = services.EMailFolderMapping();
+    const auto folder = services.EMailFolderManager()->GetFolderByRecordId(folderId);
+    const bool isPlace =
+        folder && folder->GetFolderType() != folder_starred; // which shows mails of all others
+    std::map<int, email_link_list_t> byMail;
+    for (const auto& link :
+         services.EMailFolderLinkManager()->CheckForBatchEmail({mailIds.begin(), mailIds.end()}))
+        byMail[link->GetEMailRecordId()].push_back(link);
+    email_link_list_t meant;
+    for (const auto& [mailId, links] : byMail) {
+        const auto take = [&](int id, bool isWanted) {
+            const auto size = meant.size();
+            std::ranges::copy_if(links, std::back_inserter(meant),
+                                 [&](const auto& link) { return (link->GetFolderId() == id) == isWanted; });
+            return meant.size() > size;
+        };
+        if (isPlace && (take(folderId, true) || purpose == Purpose::Delete))
+            continue;
+        if (purpose == Purpose::Archive)
+            take(folders->GetFolderId(folder_inbox), true);
+        else if (!take(folders->GetFolderId(folder_sent), false))
+            take(folders->GetFolderId(folder_sent), true);
+    }
+    return meant;
+}
+
+using links_operation_t = std::function<void(IEMailSyncToDbLoopAction&, IEMailSyncToDbLoopAction::result_t)>;
+
 // A small window shows the text meanwhile.
-void DeleteLinks(CApplicationResource& services, const email_link_list_t& links, const char* textId) {
+void Change(CApplicationResource& services, std::size_t count, const char* textId,
+            const links_operation_t& operation) {
+    Show(textId);
     const boost::weak_ptr<CProcessingForm> window =
         IProcessingFormAction::ShowMsg(LangUtils::GetMText(textId));
     const auto close = [window] {
         if (const auto form = window.lock())
             form->Close();
     };
-    services.EMailSyncToDbLoop()->AsyncDeleteLinks(
-        RecordIdsOf<id_set_t>(links),
-        [close, delay = links.size() <= kFewLinks ? kShortShowing : kLongShowing](bool) {
-            UILoop::DelayPost(close, delay);
-        });
-}
-
-// Any thread.
-void OnServerAnswer(const boost::shared_ptr<CEMailContext>& context, const action_texts_t& texts,
-                    bool isSuccess, int sourceId, const std::vector<int>& changedIds) {
-    Show(isSuccess ? texts.success : texts.failure);
-    PostToAccount(context, [=](CApplicationResource& services) {
-        if (isSuccess)
-            services.EMailFolderSyncManager()->SetNeedResync(changedIds);
-        else
-            services.EMailFolderSyncManager()->RepairFolder(sourceId);
-    });
+    operation(*services.EMailSyncToDbLoop(),
+              [close, delay = count <= kFewLinks ? kShortShowing : kLongShowing](bool) {
+                  UILoop::DelayPost(close, delay);
+              });
 }
 
 } // namespace
@@ -93,53 +99,41 @@ void CEMailActionManager::MoveToTypedFolder(int folderType, int fromFolderId, co
     const auto services = GetContext()->AppRes();
     const auto target =
         services ? services->EMailFolderManager()->GetFolderByFolderType(folderType) : nullptr;
-    if (target && services->EMailFolderMapping()->GetFolderType(fromFolderId) != folderType)
-        MoveToFolder(fromFolderId, mailIds, target->GetRecordId());
+    if (!target || services->EMailFolderMapping()->GetFolderType(fromFolderId) == folderType)
+        return;
+    const auto purpose = folderType == folder_allmail ? Purpose::Archive : Purpose::Move;
+    const auto links = FindMeantLinks(*services, mailIds, fromFolderId, purpose);
+    MoveToFolder(ToLinkIds(links), target->GetRecordId());
 }
 
 void CEMailActionManager::MoveToFolder(int fromFolderId, const mail_ids_t& mailIds, int toFolderId) {
+    if (const auto services = GetContext()->AppRes())
+        MoveToFolder(ToLinkIds(FindMeantLinks(*services, mailIds, fromFolderId, Purpose::Move)), toFolderId);
+}
+
+void CEMailActionManager::RemoveLabel(const CEMailContentBeanID& mailId, int folderId) {
     const auto services = GetContext()->AppRes();
-    if (!services)
+    const auto row = services ? services->EMailDatabaseManager()->GetEMailContent(mailId)
+                              : EMailNS::BeanPointerT<EMailNS::CEMailContentBean>();
+    if (!row.IsValid())
         return;
-    link_ids_t linkIds;
-    for (const int mailId : mailIds) {
-        const email_link_list_t links = services->EMailFolderLinkManager()->GetEMailLinkList(mailId);
-        const auto isInSource = [&](const auto& link) { return link->GetFolderId() == fromFolderId; };
-        const bool takesAll = std::ranges::none_of(links, isInSource);
-        for (const auto& link : links) {
-            if (takesAll || isInSource(link))
-                linkIds.emplace_back(link->GetRecordId());
-        }
-    }
-    if (!linkIds.empty())
-        MoveToFolder(linkIds, toFolderId);
+    const int allMailId = services->EMailFolderMapping()->GetFolderId(folder_allmail);
+    if (row->HasLabels() && allMailId != 0 && allMailId != folderId)
+        MoveToFolder(folderId, {mailId}, allMailId);
+    else
+        MoveToTrash(folderId, {mailId});
 }
 
 void CEMailActionManager::MoveToFolder(const link_ids_t& linkIds, int toFolderId) {
     const auto services = GetContext()->AppRes();
     const auto target = services ? services->EMailFolderManager()->GetFolderByRecordId(toFolderId) : nullptr;
-    if (!target)
+    if (!target || linkIds.empty())
         return;
-    const action_texts_t texts = target->GetFolderType() == folder_trash ? kTrash : kMove;
-    Show(texts.start);
-
-    email_link_list_t onServer, localOnly;
-    for (const int linkId : linkIds) {
-        const auto link = services->EMailFolderLinkManager()->GetEMailLink(linkId);
-        if (link && link->GetFolderId() != toFolderId)
-            (link->GetUID() != 0 ? onServer : localOnly).push_back(link);
-    }
-    if (!localOnly.empty())
-        services->EMailSyncToDbLoop()->AsyncModifyLinks(RecordIdsOf<id_set_t>(localOnly), toFolderId);
-    if (onServer.empty())
-        return;
-    DeleteLinks(*services, onServer, texts.start);
-    ForEachFolder(*services, onServer, [&](const CEMailFolder& source, const std::vector<unsigned>& uids) {
-        const auto done = [=, context = GetContext(), sourceId = source.GetRecordId()](int error) {
-            OnServerAnswer(context, texts, error == 0, sourceId, {toFolderId, sourceId});
-        };
-        services->EMailLogic()->MoveToFolder(source.GetFolderName(), target->GetFolderName(), uids, done);
-    });
+    const id_set_t ids(linkIds.begin(), linkIds.end());
+    Change(*services, ids.size(), (target->GetFolderType() == folder_trash ? kTrashTexts : kMoveTexts).start,
+           [&](IEMailSyncToDbLoopAction& writer, const auto& done) {
+               writer.AsyncMoveLinks(ids, toFolderId, done);
+           });
 }
 
 void CEMailActionManager::DeleteOneEMail(const CEMailContentBeanID& mailId, int folderId) {
@@ -150,23 +144,13 @@ void CEMailActionManager::DeleteEMailList(const mail_ids_t& mailIds, int folderI
     const auto services = GetContext()->AppRes();
     if (!services)
         return;
-    email_link_list_t links =
-        services->EMailFolderLinkManager()->CheckForBatchEmail({mailIds.begin(), mailIds.end()});
-    // Who sends a mail to himself has it in Sent too, and has thrown away only one of the two.
-    const int type = services->EMailFolderMapping()->GetFolderType(folderId);
-    if (type == folder_trash || type == folder_junk)
-        std::erase_if(links, [folderId](const auto& link) { return link->GetFolderId() != folderId; });
+    const auto links = FindMeantLinks(*services, mailIds, folderId, Purpose::Delete);
     if (links.empty())
         return;
-    Show(kDelete.start);
-    DeleteLinks(*services, links, kDelete.start);
-    ForEachFolder(*services, links, [&](const CEMailFolder& source, const std::vector<unsigned>& uids) {
-        const auto done = [=, context = GetContext(), sourceId = source.GetRecordId()](const auto& result) {
-            OnServerAnswer(context, kDelete, result->IsSuccess(), sourceId,
-                           sourceId == folderId ? std::vector<int>() : std::vector{sourceId});
-        };
-        services->EMailLogic()->DeleteEMailList(source.GetFolderName(), uids, done);
-    });
+    Change(*services, links.size(), kDeleteTexts.start,
+           [&](IEMailSyncToDbLoopAction& writer, const auto& done) {
+               writer.AsyncDeleteLinks(RecordIdsOf<id_set_t>(links), done);
+           });
 }
 
 void CEMailActionManager::DeleteFolder(int folderId) {

@@ -11,6 +11,7 @@
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
+#include "Postwerk/email/sync/action/ActionDelivery.h"
 #include "Postwerk/email/sync/connection/EMailInfoConfig.h"
 #include "Postwerk/email/sync/connection/EMailNetworkManager.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
@@ -31,8 +32,10 @@ int CSignInRecovery::GetReconnectDelay(int failures) {
 void CSignInRecovery::OnAuthed() {
     m_failures = 0;
     __NoteServerAway(false);
-    if (const auto services = GetContext()->AppRes())
+    if (const auto services = GetContext()->AppRes()) {
+        services->ActionDelivery()->CarryOut();
         services->EMailPartRequestQueue()->FetchMissingMeetings();
+    }
 }
 
 void CSignInRecovery::__NoteServerAway(bool isAway) {

@@ -10,6 +10,7 @@
 #include "Postwerk/email/protocol/EMailRecords.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
+#include "Postwerk/email/sync/action/ActionDelivery.h"
 #include "platform/mailwire/Sender.h"
 
 #include <boost/algorithm/string/join.hpp>
@@ -28,6 +29,7 @@ struct CEMailDllHandlerImpl::identity_t {
     std::string uniqueId; // a mail is stored once under it, however many folders hold it
     std::string threadId; // where the server has conversations of its own
     std::string marker;   // of a mail that this program has sent
+    int flags = 0;
     bool isLocal = false; // it has just been sent
 
     unsigned long long GetDisplayPriority() const {
@@ -71,6 +73,7 @@ CEMailDllHandlerImpl::CEMailDllHandlerImpl(CEMailDatabaseManager& database, int 
     : m_database(database)
     , m_folderId(folderId)
     , m_isTrash(folderId != 0 && folderId == database.GetTrashFolderId())
+    , m_pending(database, folderId)
     , m_addresses(database, GetOwnAddress(*database.GetContext()))
     , m_conversations(database) {}
 
@@ -79,15 +82,21 @@ CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Store(const IEMailContent
     const auto header = record.GetHeader();
     if (!header)
         return {};
-    const identity_t identity = Identify(record, *header, localId);
+    identity_t identity = Identify(record, *header, localId);
+    if (!identity.isLocal && m_pending.OnArrived(identity.uniqueId, identity.messageId, identity.uid))
+        m_followUps.push_back([context = m_database.GetContext()](auto&, auto&) {
+            if (const auto services = context->AppRes())
+                services->ActionDelivery()->CarryOut();
+        });
+    if (!identity.isLocal && m_pending.IsLeaving(identity.uid))
+        return {};
+    identity.flags = m_pending.Keep(identity.uid, record.GetFlags());
 
-    mail_ptr_t mail;
-    if (!identity.isLocal && !identity.marker.empty())
-        mail = m_database.GetLocalSameEMail(identity.marker);
+    mail_ptr_t mail = identity.isLocal ? mail_ptr_t() : FindWaiting(identity, *header);
     if (mail.IsValid())
-        AdoptSentCopy(mail, record, identity);
+        AdoptServerCopy(mail, record, identity);
     else if (mail = m_database.GetEMailByUniqueId(identity.uniqueId); mail.IsValid())
-        RefreshKnown(mail, record, identity);
+        RefreshKnown(mail, identity);
     else
         return Create(record, *header, identity);
     m_hasMetKnownMail = true;
@@ -135,25 +144,27 @@ bool CEMailDllHandlerImpl::IsMisleading(const std::string& marker, const IEMailH
            marked->m_subject != ___RemoveReturnAndBlank(header.GetSubject());
 }
 
-// The server has its copy of a mail that was stored when it was sent.
-void CEMailDllHandlerImpl::AdoptSentCopy(mail_ptr_t& mail, const IEMailContent& record,
-                                         const identity_t& identity) {
-    LOG_LINE(info) << "Find local sent email[" << mail->contentid << "],update the status";
+// A mail that was stored when it was sent, or that the person has moved here.
+CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::FindWaiting(const identity_t& identity,
+                                                                   const IEMailHeader& header) const {
+    mail_ptr_t mail;
+    if (!identity.marker.empty())
+        mail = m_database.GetLocalSameEMail(identity.marker);
+    if (!mail.IsValid() && m_pending.AwaitsMail())
+        mail = m_database.GetMovedEMail(m_folderId, header.GetMessageId(),
+                                        ___RemoveReturnAndBlank(header.GetSubject()), identity.date);
+    return mail;
+}
+
+void CEMailDllHandlerImpl::AdoptServerCopy(mail_ptr_t& mail, const IEMailContent& record,
+                                           const identity_t& identity) {
+    LOG_LINE(info) << "Find local email[" << mail->contentid << "],update the status";
     mail->serverdate = identity.date;
     mail->display_priority = identity.GetDisplayPriority();
-    FollowServerFlags(m_database, *mail.GetBean(), record.GetFlags(), m_folderId);
+    FollowServerFlags(m_database, *mail.GetBean(), identity.flags, m_folderId);
 
-    auto& links = mail->GetLinks();
-    const auto waiting = std::ranges::find_if(
-        links, [&](const auto& link) { return link->folderId == m_folderId && link->GetUID() == 0; });
-    if (waiting == links.end()) {
-        Link(mail, identity.uid);
-    } else {
-        (*waiting)->emailUID = static_cast<int>(identity.uid);
-        waiting->Update();
-        if (!identity.threadId.empty())
-            mail->uniqueId = identity.uniqueId;
-    }
+    if (Link(mail, identity.uid))
+        mail->uniqueId = identity.uniqueId;
     CPartIntake(m_database, record.GetPart()).__UpdateLocalBodyStructure(mail->contentid);
 
     m_conversations.__UpdateGroupInfo(mail->groupid);
@@ -167,9 +178,8 @@ void CEMailDllHandlerImpl::AdoptSentCopy(mail_ptr_t& mail, const IEMailContent& 
 }
 
 // Other changes of its flags come with the flags' own synchronisation.
-void CEMailDllHandlerImpl::RefreshKnown(mail_ptr_t& mail, const IEMailContent& record,
-                                        const identity_t& identity) {
-    if (!identity.isLocal && !(record.GetFlags() & kMailRead) && mail->SetReaded(false)) {
+void CEMailDllHandlerImpl::RefreshKnown(mail_ptr_t& mail, const identity_t& identity) {
+    if (!identity.isLocal && !(identity.flags & kMailRead) && mail->SetReaded(false)) {
         mail.Update();
         m_conversations.__UpdateGroupInfo(mail->groupid);
     }
@@ -183,7 +193,7 @@ CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Create(const IEMailConten
     CEMailContentBean row;
     row.display_priority = identity.GetDisplayPriority();
     row.m_createDate = TimeHelper::Now();
-    row.SetFlags(identity.isLocal ? kMailRead : record.GetFlags());
+    row.SetFlags(identity.isLocal ? kMailRead : identity.flags);
     row.uniqueId = identity.uniqueId;
     row.serverdate = identity.date;
     const unsigned headerDate = header.GetDate();
@@ -220,12 +230,25 @@ CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Create(const IEMailConten
     return mail;
 }
 
-void CEMailDllHandlerImpl::Link(mail_ptr_t& mail, unsigned uid) {
-    const auto isThere = [&](const auto& link) { // what was just sent has no UID, and may have come already
-        return link->folderId == m_folderId && (link->GetUID() == uid || uid == 0);
+// True when the mail has waited here for its UID.
+bool CEMailDllHandlerImpl::Link(mail_ptr_t& mail, unsigned uid) {
+    auto& links = mail->GetLinks();
+    const auto find = [&](unsigned wanted) {
+        return std::ranges::find_if(links, [&](const auto& link) {
+            return link->folderId == m_folderId && link->GetUID() == wanted;
+        });
     };
-    if (std::ranges::none_of(mail->GetLinks(), isThere) && m_folderId != 0)
+    const auto waiting = find(0);
+    // What was just sent has no UID, and may have come already.
+    if (m_folderId == 0 || find(uid) != links.end() || (uid == 0 && mail->HasLinkTo(m_folderId)))
+        return false;
+    if (waiting == links.end()) {
         mail->AddLink(m_database.CreateFolderLinkItem(mail->contentid, m_folderId, uid));
+        return false;
+    }
+    (*waiting)->emailUID = static_cast<int>(uid);
+    waiting->Update();
+    return true;
 }
 
 void CEMailDllHandlerImpl::CountForSender(const mail_ptr_t& mail, bool isNew) {

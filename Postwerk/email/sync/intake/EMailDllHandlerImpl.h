@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Postwerk/email/sync/action/PendingChanges.h"
 #include "Postwerk/email/sync/intake/AddressIntake.h"
 #include "Postwerk/email/sync/intake/ConversationIntake.h"
 #include "Postwerk/email/sync/intake/PartIntake.h"
@@ -22,7 +23,8 @@ public:
 
     CEMailDllHandlerImpl(EMailNS::CEMailDatabaseManager& database, int folderId);
 
-    // The mail, with its links and parts loaded; not valid when the record has no header.
+    // The mail, with its links and parts loaded; not valid when the record has no header, or the person has
+    // moved or deleted the mail.
     mail_ptr_t Store(const IEMailContent& record, const std::string& localId = {});
     // Writes what was held back: conversations and correspondents.
     void Finish();
@@ -38,15 +40,17 @@ private:
     identity_t Identify(const IEMailContent& record, const IEMailHeader& header,
                         const std::string& localId) const;
     bool IsMisleading(const std::string& marker, const IEMailHeader& header) const;
-    void AdoptSentCopy(mail_ptr_t& mail, const IEMailContent& record, const identity_t& identity);
-    void RefreshKnown(mail_ptr_t& mail, const IEMailContent& record, const identity_t& identity);
+    mail_ptr_t FindWaiting(const identity_t& identity, const IEMailHeader& header) const;
+    void AdoptServerCopy(mail_ptr_t& mail, const IEMailContent& record, const identity_t& identity);
+    void RefreshKnown(mail_ptr_t& mail, const identity_t& identity);
     mail_ptr_t Create(const IEMailContent& record, const IEMailHeader& header, const identity_t& identity);
-    void Link(mail_ptr_t& mail, unsigned uid);
+    bool Link(mail_ptr_t& mail, unsigned uid);
     void CountForSender(const mail_ptr_t& mail, bool isNew);
 
     EMailNS::CEMailDatabaseManager& m_database;
     const int m_folderId;
     const bool m_isTrash;
+    CPendingChanges m_pending;
     CAddressIntake m_addresses;
     CConversationIntake m_conversations;
     std::vector<follow_up_t> m_followUps;

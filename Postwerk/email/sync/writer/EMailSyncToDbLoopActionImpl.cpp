@@ -37,10 +37,7 @@ void Writer::__SafePostEx(int priority, work_t work) {
             work(task);
         }
     };
-    if (priority == kOrdinary)
-        CEMailWriteDatabaseLoop::GetInstance()->SafePost(std::move(run));
-    else
-        CEMailWriteDatabaseLoop::GetInstance()->SafePriorityPost(priority, std::move(run));
+    CEMailWriteDatabaseLoop::GetInstance()->SafePost(std::move(run), priority);
 }
 
 void Writer::__SafePost(work_t work, int priority) {

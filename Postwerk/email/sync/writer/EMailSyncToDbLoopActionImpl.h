@@ -1,12 +1,15 @@
 #pragma once
 
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+#include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/email/sync/writer/WriteTask.h"
 
 #include <atomic>
 #include <mutex>
 
 namespace Varnu::PluginNS {
+
+class CActionJournal;
 
 namespace EMailNS {
 class CCalendarDatabaseManager;
@@ -36,6 +39,7 @@ public:
                                  bool read) override;
     void ASyncMakeStarred(const id_list_t& mailIds, bool starred) override;
     void AsyncDeleteLinks(const id_set_t& linkIds, result_t done) override;
+    void AsyncMoveLinks(const id_set_t& linkIds, int folderId, result_t done) override;
     void AsyncModifyLinks(const id_set_t& linkIds, int folderId) override;
     void ASyncDeleEMailInFolder(int folderId, unsigned firstUid, unsigned endUid) override;
     void AsyncRepairGroup(int groupId) override;
@@ -94,13 +98,14 @@ private:
     };
 
     using work_t = std::function<void(write_task_t&)>;
-    static constexpr int kOrdinary = 0, kUrgent = 1;
+    static constexpr int kOrdinary = 0, kUrgent = EMailNS::CEMailWriteDatabaseLoop::kUrgent;
 
     // The work makes its transactions itself.
     void __SafePostEx(int priority, work_t work);
     // These make one around it.
     void __SafePost(work_t work, int priority = kOrdinary);
     void __PostWithResult(work_t work, result_t done, int priority);
+    void __DoForPerson(std::function<void(CActionJournal&)> work, result_t done = {});
     void __PostToCalendar(std::function<void(EMailNS::CCalendarDatabaseManager&)> work,
                           int priority = kOrdinary, result_t done = {});
 

@@ -1,6 +1,7 @@
 #include "Postwerk/email/sync/writer/EMailSyncToDbLoopActionImpl.h"
 
 #include "Postwerk/email/protocol/EMailDllFolderInfo.h"
+#include "Postwerk/email/sync/action/ActionJournal.h"
 
 namespace Varnu::PluginNS {
 
@@ -20,6 +21,7 @@ folder_ptr_t CreateFolder(CEMailDatabaseManager& database, const std::string& na
 // A mail that lay only there would stay in its conversation and in searches, with no way to read or delete
 // it.
 void DeleteFolder(write_task_t& task, folder_ptr_t& folder) {
+    CActionJournal(task).OnFolderGone(folder->recordid);
     task.SyncDeleteLinksImpl(task.Database().QueryEMailFolderLinkList(folder->recordid, 0, 0));
     folder.Delete();
 }

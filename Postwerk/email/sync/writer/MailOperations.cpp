@@ -2,24 +2,14 @@
 #include "Postwerk/email/sync/writer/EMailSyncToDbLoopActionImpl.h"
 
 #include "DllUIWrapper/helper/format/StringFormatUtils.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/email/sync/action/ActionDelivery.h"
+#include "Postwerk/email/sync/action/ActionJournal.h"
 
 namespace Varnu::PluginNS {
 
 using namespace EMailNS;
 using Writer = EMailSyncToDbLoopActionImpl;
-
-namespace {
-
-BeanListT<CEMailFolderLinkBean> LoadLinks(CEMailDatabaseManager& database, const Writer::id_set_t& linkIds) {
-    BeanListT<CEMailFolderLinkBean> links;
-    for (const int linkId : std::set(linkIds.begin(), linkIds.end())) {
-        if (const auto link = database.GetEMailLink(linkId); link.IsValid())
-            links.push_back(link);
-    }
-    return links;
-}
-
-} // namespace
 
 void Writer::AsyncTextSaved(int mailId, const std::string&, text_t text, text_t plainText, done_t done) {
     __SafePost([=](write_task_t& task) {
@@ -37,40 +27,55 @@ void Writer::AsyncTextSaved(int mailId, const std::string&, text_t text, text_t 
     });
 }
 
+void Writer::__DoForPerson(std::function<void(CActionJournal&)> work, result_t done) {
+    const auto run = [=](write_task_t& task) {
+        CActionJournal journal(task);
+        work(journal);
+        task.AfterCommit([delivery = task.Services().ActionDelivery()] { delivery->CarryOut(); });
+    };
+    __PostWithResult(run, std::move(done), kUrgent);
+}
+
 void Writer::ASyncSetEMailListReaded(const std::vector<CEMailContentBeanID>& mailIds, bool read) {
-    __SafePost([=](write_task_t& task) {
-        for (const int mailId : mailIds) {
-            if (auto mail = task.Database().GetEMailContent(mailId); mail.IsValid() && mail->SetReaded(read))
-                task.SaveFlags(mail, true);
-        }
+    __DoForPerson([=](CActionJournal& journal) {
+        for (const int mailId : mailIds)
+            journal.Mark(mailId, kMailRead, read);
     });
 }
 
 void Writer::ASyncMakeStarred(const id_list_t& mailIds, bool starred) {
-    __SafePost([=](write_task_t& task) {
-        for (const int mailId : mailIds) {
-            if (auto mail = task.Database().GetEMailContent(mailId);
-                mail.IsValid() && mail->SetStarred(starred))
-                task.SaveFlags(mail, false);
-        }
+    __DoForPerson([=](CActionJournal& journal) {
+        for (const int mailId : mailIds)
+            journal.Mark(mailId, kMailStarred, starred);
     });
 }
 
 void Writer::AsyncDeleteLinks(const id_set_t& linkIds, result_t done) {
-    __PostWithResult(
-        [=](write_task_t& task) { task.SyncDeleteLinksImpl(LoadLinks(task.Database(), linkIds)); },
-        std::move(done), kOrdinary);
+    const std::set ids(linkIds.begin(), linkIds.end());
+    __DoForPerson(
+        [=](CActionJournal& journal) {
+            for (const int linkId : ids)
+                journal.Delete(linkId);
+        },
+        std::move(done));
+}
+
+void Writer::AsyncMoveLinks(const id_set_t& linkIds, int folderId, result_t done) {
+    const std::set ids(linkIds.begin(), linkIds.end());
+    __DoForPerson(
+        [=](CActionJournal& journal) {
+            for (const int linkId : ids)
+                journal.Move(linkId, folderId);
+        },
+        std::move(done));
 }
 
 void Writer::AsyncModifyLinks(const id_set_t& linkIds, int folderId) {
-    __SafePost([=](write_task_t& task) {
-        for (const auto& link : LoadLinks(task.Database(), linkIds)) {
-            const auto mail = link->GetEMail();
-            if (link->GetUID() == 0 && mail.IsValid() && mail->MoveLocalLink(link, folderId) &&
-                !mail->IsReaded()) {
-                task.SyncUpdateUnseenFolderInfo(link->folderId);
-                task.SyncUpdateUnseenFolderInfo(folderId);
-            }
+    const std::set ids(linkIds.begin(), linkIds.end());
+    __DoForPerson([=](CActionJournal& journal) {
+        for (const int linkId : ids) {
+            if (!journal.IsOnServer(linkId))
+                journal.Move(linkId, folderId);
         }
     });
 }

@@ -5,6 +5,8 @@
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/protocol/EMailRecords.h"
+#include "Postwerk/email/sync/action/ActionJournal.h"
+#include "Postwerk/email/sync/action/PendingChanges.h"
 #include "Postwerk/email/sync/intake/EMailDllHandlerImpl.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
@@ -128,6 +130,7 @@ void Writer::AsyncFolderValidity(int folderId, unsigned validity, std::function<
         const bool isRenumbered =
             folder.IsValid() && folder->m_validUID != 0 && folder->m_validUID != validity;
         if (isRenumbered) {
+            CActionJournal(task).OnRenumbered(folderId);
             task.SyncDeleteLinksImpl(task.Database().QueryEMailFolderLinkList(folderId, 0, 0));
             folder->syncAll = 0;
         }
@@ -141,10 +144,12 @@ void Writer::AsyncEMailHeader(int folderId, unsigned minUid, unsigned maxUid, co
                               std::function<void(const uid_list_t&, const uid_list_t&)> done) {
     if (serverUids.empty())
         return;
-    uid_list_t onServer = serverUids;
-    SortUnique(onServer);
+    uid_list_t listed = serverUids;
+    SortUnique(listed);
     __SafePost([=](write_task_t& task) {
-        uid_list_t local, toFetch;
+        uid_list_t onServer = listed, local, toFetch;
+        const CPendingChanges pending(task.Database(), folderId);
+        std::erase_if(onServer, [&](unsigned uid) { return pending.IsLeaving(uid); });
         BeanListT<CEMailFolderLinkBean> stale;
         for (const auto& link : task.Database().QueryEMailFolderLinkList(folderId, minUid, maxUid)) {
             local.push_back(link->GetUID());
@@ -177,11 +182,13 @@ void Writer::ASyncEMailFlags(int folderId, CMiniComPointerT<IDllList> flags,
         return;
     __SafePost([=](write_task_t& task) {
         id_list_t changedIds;
+        const CPendingChanges pending(task.Database(), folderId);
         for (const IEMailFlagMap& record : ReadRecords<IEMailFlagMap>(*flags)) {
             auto mail = task.Database().GetEMailContentByFolderAndUID(folderId, record.GetUID());
             const bool wasRead = mail.IsValid() && mail->IsReaded();
             if (mail.IsValid() &&
-                FollowServerFlags(task.Database(), *mail.GetBean(), record.GetFlag(), folderId)) {
+                FollowServerFlags(task.Database(), *mail.GetBean(),
+                                  pending.Keep(record.GetUID(), record.GetFlag()), folderId)) {
                 task.SaveFlags(mail, mail->IsReaded() != wasRead);
                 changedIds.push_back(mail->contentid);
             }

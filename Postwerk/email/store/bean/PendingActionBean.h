@@ -1,0 +1,37 @@
+#pragma once
+
+#include "Postwerk/email/store/bean/BeanFwd.h"
+
+#include <string>
+
+namespace Varnu::PluginNS::EMailNS {
+
+// What a person wants of one mail on the server, for as long as the server hasn't confirmed it. The stored
+// mail shows it already.
+class CPendingActionBean {
+public:
+    static constexpr int kNotSet = -1;  // of a mark
+    static constexpr int kForGood = -1; // as a target: the mail is deleted
+
+    static const char* GetClassName() { return "pendingActionBean_t"; }
+    void TableMetaInfo(ZQ::ORM::IColumnVisitor& visitor);
+
+    // Where the person has put the mail.
+    int GetDestination() const { return nextTargetId ? nextTargetId : targetId ? targetId : folderId; }
+    bool IsLeaving() const { return targetId != 0; }
+    bool HasWish() const { return IsLeaving() || read != kNotSet || starred != kNotSet; }
+
+    int recordId = 0;
+    int mailId = 0;       // may be gone
+    std::string mailKey;  // its unique id or Message-ID, which it keeps from folder to folder
+    int folderId = 0;     // where the server has it
+    unsigned int uid = 0; // 0: it is on its way there, and no synchronisation has brought it yet
+    int read = kNotSet;
+    int starred = kNotSet;
+    int targetId = 0;     // the folder that it has to go to; 0: it stays
+    int isMoving = 0;     // the server may have moved it already, so that its UID finds nothing
+    int nextTargetId = 0; // where it has to go from the target, when the person has moved it again meanwhile
+    int since = 0;        // when it was set out on its way
+};
+
+} // namespace Varnu::PluginNS::EMailNS

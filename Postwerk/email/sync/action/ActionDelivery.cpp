@@ -1,0 +1,166 @@
+#include "Postwerk/email/sync/action/ActionDelivery.h"
+
+#include "DllUIWrapper/helper/AnyFormatString.h"
+#include "DllUIWrapper/helper/BindWeak.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "Postwerk/email/model/folder/EMailFolder.h"
+#include "Postwerk/email/model/folder/EMailFolderManager.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
+#include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
+#include "Postwerk/email/sync/PostToAccount.h"
+#include "Postwerk/email/sync/action/ActionJournal.h"
+#include "Postwerk/email/sync/action/ActionTexts.h"
+#include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
+#include "Postwerk/email/sync/connection/EMailOneSolution.h"
+#include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
+#include "Postwerk/notify/AppActions.h"
+#include "Postwerk/notify/EMailActionMessagePanel.h"
+
+#include <boost/algorithm/string/case_conv.hpp>
+
+#include <algorithm>
+#include <thread>
+
+namespace Varnu::PluginNS {
+
+namespace {
+
+constexpr int kFirstPause = 2'000, kLongestPause = 300'000; // milliseconds
+
+void PostToWriteLoop(const std::function<void()>& task) {
+    EMailNS::CEMailWriteDatabaseLoop::GetInstance()->SafePost(task,
+                                                              EMailNS::CEMailWriteDatabaseLoop::kUrgent);
+}
+
+// What the server said of the mails' new UIDs; nothing where it doesn't tell.
+CActionJournal::new_uids_t ReadNewUids(IEMailErrorInfoWrapper& result) {
+    CActionJournal::new_uids_t uids;
+    CMiniComPointerT<IDllJsonData> data, from, to;
+    CMiniComPointerT<IDllList> oldUids, newUids;
+    if (!result.GetData(data.Receive()) || !data->GetJsonData("from", from.Receive()) ||
+        !data->GetJsonData("to", to.Receive()) || !from->GetList(oldUids.Receive()) ||
+        !to->GetList(newUids.Receive()))
+        return uids;
+    for (int i = 0; i < std::min(oldUids->GetCount(), newUids->GetCount()); ++i) {
+        CMiniComPointerT<IDllJsonData> oldUid, newUid;
+        if (oldUids->GetItem(i, oldUid.ReceiveVoid()) && newUids->GetItem(i, newUid.ReceiveVoid()))
+            uids[static_cast<unsigned>(oldUid->GetInt32(nullptr))] =
+                static_cast<unsigned>(newUid->GetInt32(nullptr));
+    }
+    return uids;
+}
+
+// The server's own words only where ours don't say more.
+std::wstring GetReason(IEMailErrorInfoWrapper& result) {
+    static const std::map<std::string, const char*> kReasons{{"OVERQUOTA", "refused_full"},
+                                                             {"TRYCREATE", "refused_no_folder"},
+                                                             {"NONEXISTENT", "refused_no_folder"},
+                                                             {"NOPERM", "refused_no_right"}};
+    const auto reason = kReasons.find(boost::to_upper_copy(result.GetTextCode()));
+    return reason != kReasons.end() ? LangUtils::GetMText(reason->second)
+                                    : AnyFormatString(LangUtils::GetMText("refused_by_server"),
+                                                      CCodecConvertHelper::Utf8ToUnicode(result.What()));
+}
+
+} // namespace
+
+void CActionDelivery::CarryOut() {
+    PostToWriteLoop(BindWeak(weak_from_this(), &CActionDelivery::__Next));
+}
+
+void CActionDelivery::__Next() {
+    const auto services = GetContext()->AppRes();
+    if (m_isAtWork || !services)
+        return;
+    const auto command = std::make_shared<server_command_t>();
+    write_task_t task(services);
+    task.Commit([&] { *command = CActionJournal(task).GetNext(); });
+    if (command->kind != server_command_t::None)
+        __Ask(command);
+}
+
+void CActionDelivery::__Ask(const command_ptr& command) {
+    m_isAtWork = true;
+    const auto connection = IEMailOneSolution::Of(GetContext());
+    const result_callback_t onAnswer = [self = shared_from_this(), command](const mail_result_t& result) {
+        PostToWriteLoop([=] { self->__OnAnswer(command, result); });
+    };
+    switch (command->kind) {
+    case server_command_t::Read:
+    case server_command_t::Star:
+        return connection->AsyncDoEMailFlag(command->folder, command->uids, command->isOn ? 1 : 2,
+                                            command->kind == server_command_t::Read ? 1 : 4, onAnswer);
+    case server_command_t::Move:
+        return connection->AsyncMoveEMailTo(command->folder, command->target, command->uids, onAnswer);
+    default:
+        return connection->AsyncDeleteEMail(command->folder, command->uids, onAnswer);
+    }
+}
+
+void CActionDelivery::__OnAnswer(const command_ptr& command, const mail_result_t& result) {
+    m_isAtWork = false;
+    const auto services = GetContext()->AppRes();
+    if (!services)
+        return;
+    if (result->IsNetworkError())
+        return __Repeat();
+    m_failures = 0;
+    const auto newUids = ReadNewUids(*result);
+    write_task_t task(services);
+    task.Commit([&] {
+        CActionJournal journal(task);
+        result->IsSuccess() ? journal.OnDone(*command, newUids) : journal.OnRefused(*command);
+    });
+    __Tell(*command, result, newUids.size() == command->uids.size());
+    __Next();
+}
+
+void CActionDelivery::__Repeat() {
+    const int pause = std::min(kFirstPause << std::min(m_failures++, 10), kLongestPause);
+    UILoop::DelayPost(BindWeak(weak_from_this(), &CActionDelivery::CarryOut), pause);
+}
+
+void CActionDelivery::__Tell(const server_command_t& command, const mail_result_t& result, bool hasNewUids) {
+    const bool isMark = command.kind == server_command_t::Read || command.kind == server_command_t::Star;
+    if (isMark && result->IsSuccess())
+        return;
+    const bool isSuccess = result->IsSuccess();
+    PostToAccount(GetContext(), [=](CApplicationResource& services) {
+        const auto target = services.EMailFolderManager()->GetFolderByRecordId(command.targetId);
+        const action_texts_t& texts = command.kind == server_command_t::Delete            ? kDeleteTexts
+                                      : target && target->GetFolderType() == folder_trash ? kTrashTexts
+                                                                                          : kMoveTexts;
+        const std::wstring text = LangUtils::GetMText(isMark      ? "refused_mark"
+                                                      : isSuccess ? texts.success
+                                                                  : texts.failure);
+        UI::EMailActionMessagePanel::DisplayEMailActionError(text);
+        const auto syncs = services.EMailFolderSyncManager();
+        if (!isSuccess) {
+            CAppActions::Table().showError(text + L"\n" + GetReason(*result));
+            syncs->RepairFolder(command.folderId);
+        } else if (target) {
+            // Until a synchronisation has brought the mails' new UIDs, nothing more can be done with them.
+            if (!hasNewUids && target->IsAllSynced())
+                syncs->ReSyncFolder(command.targetId);
+            syncs->SetNeedResync({command.targetId, command.folderId});
+        }
+    });
+}
+
+void CActionDelivery::Finish(std::chrono::steady_clock::time_point deadline) {
+    using namespace std::chrono_literals;
+    const auto network = GetContext()->NetworkSolution();
+    if (!network || network->IsServerAway())
+        return;
+    const auto hasBegun = std::make_shared<std::atomic<bool>>(false);
+    PostToWriteLoop([self = shared_from_this(), hasBegun] { // behind what the person has just done
+        self->__Next();
+        *hasBegun = true;
+    });
+    while ((!*hasBegun || m_isAtWork) && std::chrono::steady_clock::now() < deadline)
+        std::this_thread::sleep_for(10ms);
+}
+
+} // namespace Varnu::PluginNS

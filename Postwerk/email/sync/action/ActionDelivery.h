@@ -1,0 +1,39 @@
+#pragma once
+
+#include "DllUIWrapper/helper/BaseContextObject.h"
+#include "Postwerk/email/sync/connection/ResultCallback.h"
+
+#include <boost/enable_shared_from_this.hpp>
+
+#include <atomic>
+#include <chrono>
+
+namespace Varnu::PluginNS {
+
+struct server_command_t;
+
+// Carries out on the server what the journal of an account holds, one command after another. What the server
+// couldn't be asked is repeated after pauses, and when the account has signed in. Any thread.
+class CActionDelivery : public CBaseContextObject, public boost::enable_shared_from_this<CActionDelivery> {
+public:
+    using CBaseContextObject::CBaseContextObject;
+
+    void CarryOut();
+    // Waits until the server has answered all of it, or can't be asked now.
+    void Finish(std::chrono::steady_clock::time_point deadline);
+
+private:
+    using command_ptr = std::shared_ptr<const server_command_t>;
+
+    // Write loop.
+    void __Next();
+    void __Ask(const command_ptr& command);
+    void __OnAnswer(const command_ptr& command, const mail_result_t& result);
+    void __Repeat();
+    void __Tell(const server_command_t& command, const mail_result_t& result, bool hasNewUids);
+
+    std::atomic<bool> m_isAtWork = false;
+    int m_failures = 0;
+};
+
+} // namespace Varnu::PluginNS

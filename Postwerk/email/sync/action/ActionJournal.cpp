@@ -1,0 +1,314 @@
+#include "Postwerk/email/sync/action/ActionJournal.h"
+
+#include "DllUIWrapper/helper/TimeHelper.h"
+#include "DllUIWrapper/helper/cipher/UUIDHelper.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
+
+#include <algorithm>
+
+namespace Varnu::PluginNS {
+
+using namespace EMailNS;
+using Action = CPendingActionBean;
+
+namespace {
+
+constexpr int kMostMails = 1000; // in one command
+const std::string kMovedId = "moved.";
+
+std::string PlaceId(int folderId, unsigned uid) {
+    return std::to_string(folderId) + "." + std::to_string(uid);
+}
+
+auto FindLink(CEMailContentBean& mail, int folderId, unsigned uid) {
+    const auto& links = mail.GetLinks();
+    const auto found = std::ranges::find_if(
+        links, [&](const auto& link) { return link->folderId == folderId && link->GetUID() == uid; });
+    return found == links.end() ? BeanPointerT<CEMailFolderLinkBean>() : *found;
+}
+
+// What comes first: a mail that may have been moved already has no other UID to be named by, and its marks go
+// with it.
+server_command_t CommandFor(const Action& action) {
+    server_command_t command;
+    command.folderId = action.folderId;
+    if (!action.isMoving && action.read != Action::kNotSet) {
+        command.kind = server_command_t::Read;
+        command.isOn = action.read != 0;
+    } else if (!action.isMoving && action.starred != Action::kNotSet) {
+        command.kind = server_command_t::Star;
+        command.isOn = action.starred != 0;
+    } else if (action.targetId == Action::kForGood) {
+        command.kind = server_command_t::Delete;
+    } else {
+        command.kind = server_command_t::Move;
+        command.targetId = action.targetId;
+    }
+    return command;
+}
+
+bool IsSame(const server_command_t& a, const server_command_t& b) {
+    return std::tie(a.kind, a.isOn, a.folderId, a.targetId) ==
+           std::tie(b.kind, b.isOn, b.folderId, b.targetId);
+}
+
+int& MarkIn(Action& action, mail_flag_t mark) {
+    return mark == kMailRead ? action.read : action.starred;
+}
+
+bool SetMark(CEMailContentBean& mail, mail_flag_t mark, bool isOn) {
+    return mark == kMailRead ? mail.SetReaded(isOn) : mail.SetStarred(isOn);
+}
+
+void Stay(Action& action) {
+    action.targetId = action.nextTargetId = action.isMoving = 0;
+}
+
+} // namespace
+
+Action CActionJournal::NoteFor(CEMailContentBean& mail, const CEMailFolderLinkBean& link) {
+    if (link.GetUID() != 0) {
+        if (const auto noted = m_database.GetPendingAction(link.folderId, link.GetUID()); noted.IsValid())
+            return *noted.GetBean();
+    } else {
+        for (const auto& noted : m_database.GetPendingActionsOfMail(mail.contentid))
+            if (noted->GetDestination() == link.folderId && (noted->uid == 0 || noted->IsLeaving()))
+                return *noted.GetBean();
+    }
+    Action action;
+    action.mailId = mail.contentid;
+    const bool isPlace =
+        mail.uniqueId.starts_with(kMovedId) || mail.uniqueId == PlaceId(link.folderId, link.GetUID());
+    action.mailKey = isPlace ? mail.m_messageID : mail.uniqueId;
+    action.folderId = link.folderId;
+    action.uid = link.GetUID();
+    action.since = static_cast<int>(TimeHelper::Now());
+    return action;
+}
+
+void CActionJournal::Mark(int mailId, mail_flag_t mark, bool isOn) {
+    auto mail = m_database.GetEMailContent(mailId);
+    if (!mail.IsValid() || !SetMark(*mail.GetBean(), mark, isOn))
+        return;
+    m_task.SaveFlags(mail, mark == kMailRead);
+    for (const auto& link : mail->GetLinks()) {
+        Action action = NoteFor(*mail.GetBean(), *link.GetBean());
+        MarkIn(action, mark) = isOn;
+        m_database.SavePendingAction(action);
+    }
+}
+
+// Thrown away or marked as spam, a mail loses all its labels at the server.
+CActionJournal::link_list CActionJournal::GetMeantLinks(int linkId, int toFolderId) {
+    const auto link = m_database.GetEMailLink(linkId);
+    const auto mail = link.IsValid() ? link->GetEMail() : mail_ptr();
+    if (!mail.IsValid())
+        return {};
+    return mail->HasLabels() && (toFolderId == Action::kForGood || IsBin(toFolderId)) ? mail->GetLinks()
+                                                                                      : link_list{link};
+}
+
+bool CActionJournal::IsOnServer(int linkId) const {
+    const auto link = m_database.GetEMailLink(linkId);
+    return link.IsValid() && link->GetUID() != 0;
+}
+
+bool CActionJournal::IsBin(int folderId) {
+    const auto folder = m_database.GetFolder(folderId);
+    return folder.IsValid() && (folder->m_folderType == folder_trash || folder->m_folderType == folder_junk);
+}
+
+void CActionJournal::Move(int linkId, int toFolderId) {
+    for (const link_ptr& link : GetMeantLinks(linkId, toFolderId)) {
+        auto mail = link->GetEMail();
+        if (link->folderId == toFolderId)
+            continue;
+        Action action = NoteFor(*mail.GetBean(), *link.GetBean());
+        if (action.isMoving) {
+            action.nextTargetId = toFolderId == action.targetId ? 0 : toFolderId;
+        } else {
+            action.targetId = toFolderId == action.folderId ? 0 : toFolderId;
+            action.nextTargetId = 0;
+        }
+        m_database.SavePendingAction(action);
+        PlaceIn(mail, link, toFolderId, action.IsLeaving() ? 0 : action.uid);
+    }
+}
+
+void CActionJournal::Delete(int linkId) {
+    const link_list links = GetMeantLinks(linkId, Action::kForGood);
+    for (const link_ptr& link : links) {
+        const auto mail = link->GetEMail();
+        Action action = NoteFor(*mail.GetBean(), *link.GetBean());
+        // To delete a mail from a label only takes the label off.
+        const int trashId = mail->HasLabels() && !IsBin(action.folderId) ? m_database.GetTrashFolderId() : 0;
+        if (!action.isMoving)
+            action.targetId = trashId ? trashId : Action::kForGood;
+        action.nextTargetId = action.targetId == Action::kForGood ? 0 : Action::kForGood;
+        m_database.SavePendingAction(action);
+    }
+    m_task.SyncDeleteLinksImpl(links);
+}
+
+// A mail that only its place tells from others gets an id of its own while it has none.
+void CActionJournal::PlaceIn(mail_ptr& mail, link_ptr link, int folderId, unsigned uid) {
+    const int formerId = link->folderId;
+    const std::string formerPlace = PlaceId(formerId, link->GetUID());
+    if (formerId == folderId) {
+        link->emailUID = static_cast<int>(uid);
+        link.Update();
+    } else if (uid == 0 && mail->HasLabels() && mail->HasLinkTo(folderId)) {
+        return m_task.SyncDeleteLinksImpl({link});
+    } else {
+        mail->MoveLocalLink(link, folderId, uid);
+        if (!mail->IsReaded()) {
+            m_task.SyncUpdateUnseenFolderInfo(formerId);
+            m_task.SyncUpdateUnseenFolderInfo(folderId);
+        }
+    }
+    if (mail->uniqueId == formerPlace || mail->uniqueId.starts_with(kMovedId)) {
+        mail->uniqueId = uid ? PlaceId(folderId, uid) : kMovedId + UUIDHelper::RandomOne();
+        mail.Update();
+    }
+}
+
+server_command_t CActionJournal::GetNext() {
+    for (;;) {
+        const auto actions = m_database.GetNextPendingActions(kMostMails);
+        if (actions.empty())
+            return {};
+        server_command_t command = CommandFor(*actions.front().GetBean());
+        for (const auto& action : actions) {
+            if (!IsSame(CommandFor(*action.GetBean()), command))
+                continue;
+            command.actionIds.push_back(action->recordId);
+            command.uids.push_back(action->uid);
+            if (command.kind == server_command_t::Move && !action->isMoving) {
+                action->isMoving = 1;
+                m_database.SavePendingAction(*action.GetBean());
+            }
+        }
+        const auto folder = m_database.GetFolder(command.folderId);
+        const auto target = m_database.GetFolder(command.targetId);
+        if (!folder.IsValid()) { // its mails have gone with it
+            OnRenumbered(command.folderId);
+        } else if (command.kind == server_command_t::Move && !target.IsValid()) {
+            OnRefused(command);
+        } else {
+            command.folder = folder->m_folderName;
+            command.target = target.IsValid() ? target->m_folderName : "";
+            return command;
+        }
+    }
+}
+
+void CActionJournal::OnDone(const server_command_t& command, const new_uids_t& newUids) {
+    for (const auto& noted : m_database.GetPendingActions(command.actionIds)) {
+        Action& action = *noted.GetBean();
+        if (command.kind == server_command_t::Delete) {
+            m_database.ForgetPendingAction(action.recordId);
+        } else if (command.kind == server_command_t::Move) {
+            const auto newUid = newUids.find(action.uid);
+            OnMoved(action, newUid == newUids.end() ? 0 : newUid->second);
+        } else {
+            int& mark = MarkIn(action, command.kind == server_command_t::Read ? kMailRead : kMailStarred);
+            if (mark == command.isOn) // otherwise the person has changed it back meanwhile
+                mark = Action::kNotSet;
+            m_database.SavePendingAction(action);
+        }
+    }
+}
+
+void CActionJournal::OnMoved(Action& action, unsigned newUid) {
+    action.folderId = action.targetId;
+    const int nextId = action.nextTargetId;
+    Stay(action);
+    action.targetId = nextId == action.folderId ? 0 : nextId;
+    action.uid = newUid ? newUid : FindUid(action);
+    action.since = static_cast<int>(TimeHelper::Now());
+    if (action.uid != 0) { // a synchronisation may have been faster than the answer
+        const auto here = m_database.QueryEMailLinkItemByFolderAndUID(action.folderId, action.uid);
+        auto mail = m_database.GetEMailContent(action.mailId);
+        const auto waiting = mail.IsValid() ? FindLink(*mail.GetBean(), action.folderId, 0) : link_ptr();
+        if (here.IsValid() && (waiting.IsValid() || action.IsLeaving()))
+            m_task.SyncDeleteLinksImpl({waiting.IsValid() ? waiting : here});
+        else if (waiting.IsValid())
+            PlaceIn(mail, waiting, action.folderId, action.uid);
+    }
+    m_database.SavePendingAction(action);
+}
+
+// 0 while a mail is awaited there.
+unsigned CActionJournal::FindUid(const Action& action) {
+    unsigned uid = 0;
+    for (const auto& link : m_database.GetEMailLinkList(action.mailId)) {
+        if (link->folderId == action.folderId && link->GetUID() == 0)
+            return 0;
+        if (link->folderId == action.folderId)
+            uid = link->GetUID();
+    }
+    const auto copy = m_database.GetEMailByUniqueIdAndFolder(action.folderId, action.mailKey);
+    return uid || !copy.IsValid() ? uid : copy->GetUID();
+}
+
+void CActionJournal::OnRefused(const server_command_t& command) {
+    for (const auto& noted : m_database.GetPendingActions(command.actionIds)) {
+        Action& action = *noted.GetBean();
+        auto mail = m_database.GetEMailContent(action.mailId);
+        if (command.kind == server_command_t::Delete) {
+            m_database.ForgetPendingAction(action.recordId);
+        } else if (command.kind == server_command_t::Move) {
+            if (mail.IsValid())
+                BringBack(mail, action);
+            Stay(action);
+            m_database.SavePendingAction(action);
+        } else {
+            const mail_flag_t mark = command.kind == server_command_t::Read ? kMailRead : kMailStarred;
+            if (std::exchange(MarkIn(action, mark), Action::kNotSet) == command.isOn && mail.IsValid() &&
+                SetMark(*mail.GetBean(), mark, !command.isOn))
+                m_task.SaveFlags(mail, mark == kMailRead);
+            m_database.SavePendingAction(action);
+        }
+    }
+}
+
+void CActionJournal::BringBack(mail_ptr& mail, const Action& action) {
+    const link_ptr moved = FindLink(*mail.GetBean(), action.GetDestination(), 0);
+    if (moved.IsValid())
+        return PlaceIn(mail, moved, action.folderId, action.uid);
+    // One of several labels that went together.
+    if (!FindLink(*mail.GetBean(), action.folderId, action.uid).IsValid())
+        mail->AddLink(m_database.CreateFolderLinkItem(mail->contentid, action.folderId, action.uid));
+    m_task.SyncUpdateUnseenFolderInfo(action.folderId);
+}
+
+void CActionJournal::OnRenumbered(int folderId) {
+    for (const auto& action : m_database.GetPendingActions(folderId)) {
+        if (action->folderId != folderId || action->uid == 0)
+            continue;
+        m_database.ForgetPendingAction(action->recordId);
+        const auto mail = m_database.GetEMailContent(action->mailId);
+        const auto moved = mail.IsValid() && action->IsLeaving()
+                               ? FindLink(*mail.GetBean(), action->GetDestination(), 0)
+                               : link_ptr();
+        if (moved.IsValid())
+            m_task.SyncDeleteLinksImpl({moved});
+    }
+}
+
+void CActionJournal::OnFolderGone(int folderId) {
+    OnRenumbered(folderId);
+    for (const auto& action : m_database.GetPendingActions(folderId)) {
+        auto mail = m_database.GetEMailContent(action->mailId);
+        if (action->folderId == folderId) {
+            m_database.ForgetPendingAction(action->recordId);
+        } else if (mail.IsValid()) {
+            BringBack(mail, *action.GetBean());
+            Stay(*action.GetBean());
+            m_database.SavePendingAction(*action.GetBean());
+        }
+    }
+    m_task.SyncDeleteLinksImpl(m_database.GetLinksWithoutUid(folderId));
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "Postwerk/email/sync/writer/WriteTask.h"
+
+namespace Varnu::PluginNS {
+
+// One command for the mails of one folder, which it names by their UIDs.
+struct server_command_t {
+    enum Kind { None, Read, Star, Move, Delete };
+
+    Kind kind = None;
+    bool isOn = false; // the mark
+    int folderId = 0;
+    int targetId = 0;
+    std::string folder;
+    std::string target;
+    std::vector<int> actionIds;
+    std::vector<unsigned> uids;
+};
+
+// Changes stored mails as a person asks, and notes with them what the server has to be told. A note stays
+// until the server has answered. Within a transaction of the write loop.
+class CActionJournal {
+public:
+    using mail_ptr = EMailNS::BeanPointerT<EMailNS::CEMailContentBean>;
+    using link_ptr = EMailNS::BeanPointerT<EMailNS::CEMailFolderLinkBean>;
+    using new_uids_t = std::map<unsigned, unsigned>; // by the old ones
+
+    explicit CActionJournal(write_task_t& task) : m_task(task), m_database(task.Database()) {}
+
+    // These do nothing for a mail that is as wanted. A mark is set on all copies.
+    void Mark(int mailId, EMailNS::mail_flag_t mark, bool isOn);
+    void Move(int linkId, int toFolderId);
+    void Delete(int linkId);
+    bool IsOnServer(int linkId) const; // in that folder
+
+    // What the server is to be asked next. It stays in the journal.
+    server_command_t GetNext();
+    // Where the server tells no new UIDs, a synchronisation brings them.
+    void OnDone(const server_command_t& command, const new_uids_t& newUids);
+    // Undoes it, as far as it is known here. Mails that aren't come back with the folder's synchronisation.
+    void OnRefused(const server_command_t& command);
+
+    // The mails have got new UIDs, so that nothing can be done with the old ones.
+    void OnRenumbered(int folderId);
+    // Mails that were on their way to the folder come back; those in it are gone. It still exists.
+    void OnFolderGone(int folderId);
+
+private:
+    using Action = EMailNS::CPendingActionBean;
+    using link_list = EMailNS::BeanListT<EMailNS::CEMailFolderLinkBean>;
+
+    link_list GetMeantLinks(int linkId, int toFolderId);
+    bool IsBin(int folderId);
+
+    // What is noted for this copy of the mail, or an empty note.
+    Action NoteFor(EMailNS::CEMailContentBean& mail, const EMailNS::CEMailFolderLinkBean& link);
+    void PlaceIn(mail_ptr& mail, link_ptr link, int folderId, unsigned uid);
+    void OnMoved(Action& action, unsigned newUid);
+    unsigned FindUid(const Action& action);
+    void BringBack(mail_ptr& mail, const Action& action);
+
+    write_task_t& m_task;
+    EMailNS::CEMailDatabaseManager& m_database;
+};
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,55 @@
+#include "Postwerk/email/sync/action/PendingChanges.h"
+
+namespace Varnu::PluginNS {
+
+using namespace EMailNS;
+
+CPendingChanges::CPendingChanges(CEMailDatabaseManager& database, int folderId) : m_folderId(folderId) {
+    for (const action_ptr& action : database.GetPendingActions(folderId)) {
+        m_awaitsMail = m_awaitsMail || action->folderId != folderId || action->uid == 0;
+        if (action->folderId != folderId)
+            continue;
+        if (action->uid != 0)
+            m_byUid.emplace(action->uid, action);
+        else
+            m_arriving.emplace(action->mailKey, action);
+    }
+}
+
+bool CPendingChanges::IsLeaving(unsigned uid) const {
+    const auto action = m_byUid.find(uid);
+    return action != m_byUid.end() && action->second->IsLeaving();
+}
+
+int CPendingChanges::Keep(unsigned uid, int flags) const {
+    const auto found = m_byUid.find(uid);
+    if (found == m_byUid.end())
+        return flags;
+    const auto keep = [&](int wanted, int flag) {
+        if (wanted != CPendingActionBean::kNotSet)
+            flags = wanted ? flags | flag : flags & ~flag;
+    };
+    keep(found->second->read, kMailRead);
+    keep(found->second->starred, kMailStarred);
+    return flags;
+}
+
+bool CPendingChanges::OnArrived(const std::string& uniqueId, const std::string& messageId, unsigned uid) {
+    auto found = m_arriving.find(uniqueId);
+    if (found == m_arriving.end())
+        found = m_arriving.find(messageId);
+    if (found == m_arriving.end())
+        return false;
+    action_ptr action = found->second;
+    m_arriving.erase(found);
+    action->uid = uid;
+    if (!action->HasWish()) {
+        action.Delete();
+        return false;
+    }
+    action.Update();
+    m_byUid.insert_or_assign(uid, action);
+    return true;
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "Postwerk/email/store/EMailDatabaseManager.h"
+
+namespace Varnu::PluginNS {
+
+// What a person has done to the mails of one folder and the server doesn't know yet. It wins over what the
+// server still says: whatever brings UIDs or flags of the server into the store asks here first. As of now;
+// for one task of the write loop.
+class CPendingChanges {
+public:
+    CPendingChanges(EMailNS::CEMailDatabaseManager& database, int folderId);
+
+    // The mail was moved away or deleted, so it isn't listed here again.
+    bool IsLeaving(unsigned uid) const;
+    // The server's flags, with the person's marks in their place.
+    int Keep(unsigned uid, int flags) const;
+
+    // Whether mails have been moved to this folder whose UIDs aren't known.
+    bool AwaitsMail() const { return m_awaitsMail; }
+    // Tells that a mail has come under this UID. True: what the person wants of it can be carried out now.
+    bool OnArrived(const std::string& uniqueId, const std::string& messageId, unsigned uid);
+
+private:
+    using action_ptr = EMailNS::BeanPointerT<EMailNS::CPendingActionBean>;
+
+    const int m_folderId;
+    std::map<unsigned, action_ptr> m_byUid;
+    std::multimap<std::string, action_ptr> m_arriving; // by their mails' keys
+    bool m_awaitsMail = false;
+};
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,244 @@
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/protocol/EMailEmlParser.h"
+#include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
+#include "Postwerk/email/sync/intake/EMailDllHandler.h"
+#include "platform/viewkit/Testing.h"
+#include "tests/Postwerk/actions/Mailbox.h"
+#include "tests/Postwerk/support/StoreAccount.h"
+#include "tests/Postwerk/support/SyncedAccount.h"
+
+#include <gmock/gmock.h>
+
+#include <cstdlib>
+#include <map>
+#include <random>
+
+namespace {
+
+using namespace Varnu::PluginNS;
+using namespace std::chrono_literals;
+using Actions = CEMailActionManager;
+using Ids = Actions::mail_ids_t;
+using ZQ::Testing::WaitFor;
+
+void Pass(std::chrono::milliseconds time) {
+    const auto end = std::chrono::steady_clock::now() + time;
+    WaitFor([&] { return std::chrono::steady_clock::now() > end; }, 1'000'000);
+}
+
+// What can happen to the line or the program around a click.
+struct event_t {
+    const char* name;
+    std::function<void(CMailbox&)> before;
+    std::function<void(CMailbox&)> after;
+};
+
+void PrintTo(const event_t& event, std::ostream* out) {
+    *out << event.name;
+}
+
+const event_t kEvents[] = {
+    {"none", [](CMailbox&) {}, [](CMailbox&) {}},
+    {"offline", [](CMailbox& box) { box.GetLine().Cut(); },
+     [](CMailbox& box) {
+         Pass(std::getenv("LONG_TESTS") ? 180s : 3s);
+         box.GetLine().Repair();
+     }},
+    {"dead line", [](CMailbox& box) { box.GetLine().Die(); },
+     [](CMailbox& box) {
+         Pass(std::getenv("LONG_TESTS") ? 180s : 3s);
+         box.GetLine().Repair();
+     }},
+    {"offline, quit, start", [](CMailbox& box) { box.GetLine().Cut(); },
+     [](CMailbox& box) {
+         box.Quit();
+         box.GetLine().Repair();
+         box.StartAgain();
+     }},
+    {"killed at once", [](CMailbox&) {},
+     [](CMailbox& box) {
+         box.KillAndLeaveTheLineCut();
+         box.GetLine().Repair();
+         box.StartAgain();
+     }},
+    {"slow line and a quit at once", [](CMailbox& box) { box.GetLine().Delay(400ms); },
+     [](CMailbox& box) {
+         box.Quit();
+         box.GetLine().Repair();
+         box.StartAgain();
+     }},
+};
+
+class Delivery : public testing::TestWithParam<event_t> {};
+
+TEST_P(Delivery, TheServerEndsUpAsThePersonLeftIt) {
+    CMailbox me("person@example.org");
+    for (const char* subject : {"read", "star", "move", "trash", "archive", "spam", "delete", "keep"})
+        me.Save("INBOX", subject);
+    me.Save("INBOX", "unread", "\\Seen");
+    me.Save("INBOX", "unstar", "\\Flagged");
+    for (const char* subject : {"junk", "more junk"})
+        me.Save("Junk", subject);
+    me.Start();
+    me.Sync("Junk");
+    me.Sync("Trash");
+
+    GetParam().before(me);
+    const auto moveTo = [&](const char* target) {
+        return [id = me.FolderId(target)](Actions& actions, const Ids& ids, int folderId) {
+            actions.MoveToFolder(folderId, ids, id);
+        };
+    };
+    me.Do("INBOX", "read", [](Actions& a, const Ids& ids, int) { a.MakeEMailAsReaded(ids, true); });
+    me.Do("INBOX", "unread", [](Actions& a, const Ids& ids, int) { a.MakeEMailAsReaded(ids, false); });
+    me.Do("INBOX", "star", [](Actions& a, const Ids& ids, int) { a.MakeStarred(ids, true); });
+    me.Do("INBOX", "unstar", [](Actions& a, const Ids& ids, int) { a.MakeStarred(ids, false); });
+    me.Do("INBOX", "move", moveTo("Work"));
+    me.Do("INBOX", "archive", moveTo("Archive"));
+    me.Do("INBOX", "trash", [](Actions& a, const Ids& ids, int id) { a.MoveToTrash(id, ids); });
+    me.Do("INBOX", "delete", [](Actions& a, const Ids& ids, int id) { a.DeleteEMailList(ids, id); });
+    me.Do("Junk", "", [](Actions& a, const Ids& ids, int id) { a.DeleteEMailList(ids, id); });
+    me.Do("INBOX", "spam",
+          [](Actions& a, const Ids& ids, int id) { a.MoveToTypedFolder(folder_junk, id, ids); });
+    const mailbox_t wanted{"INBOX/read read", "INBOX/unread", "INBOX/star starred",
+                           "INBOX/unstar",    "Work/move",    "Archive/archive",
+                           "Trash/trash",     "Junk/spam",    "INBOX/keep"};
+    StoreAccount::Settle();
+    EXPECT_EQ(me.InStore(), wanted);
+
+    GetParam().after(me);
+    EXPECT_EQ(me.InStore(), wanted);
+    EXPECT_TRUE(me.BecomesOnServer(wanted)) << testing::PrintToString(me.OnServer());
+    for (const char* folder : {"INBOX", "Work", "Archive", "Trash", "Junk"})
+        me.Sync(folder);
+    EXPECT_EQ(me.InStore(), wanted);
+}
+
+INSTANTIATE_TEST_SUITE_P(, Delivery, testing::ValuesIn(kEvents), [](const auto& info) {
+    std::string name = info.param.name;
+    std::erase_if(name, [](char c) { return !std::isalpha(c); });
+    return name;
+});
+
+// Its copy comes into Sent a minute later.
+TEST(JustSent, AMailStaysWhereThePersonPutsIt) {
+    CMailbox me("person@example.org");
+    me.Start();
+    for (const char* folder : {"Sent", "Trash"})
+        me.Sync(folder);
+    const auto mailOf = [](const std::string& subject) {
+        return SimpleMail(subject, "text", "X-Zorvan-Guid: qzt_" + subject + "\r\n");
+    };
+    const int sent = me.FolderId("Sent");
+    for (const std::string subject : {"deleted", "trashed", "kept"}) {
+        EMailNS::CEMailWriteDatabaseLoop::GetInstance()->SafePost([&, subject] {
+            const std::string text = mailOf(subject);
+            boost::shared_ptr<IEMailContent> record;
+            ASSERT_TRUE(CEMailEmlParser::Parse({text.begin(), text.end()}, record));
+            ZQ::ORM::BeanPointerT<EMailNS::CEMailContentBean> stored;
+            CEMailDllHandler::CreateByDllEMailInfo(me.Context(), sent, record, stored, "qzt_" + subject);
+        });
+    }
+    StoreAccount::Settle();
+    me.Do("Sent", "deleted", [](Actions& a, const Ids& ids, int id) { a.DeleteEMailList(ids, id); });
+    me.Do("Sent", "trashed", [](Actions& a, const Ids& ids, int id) { a.MoveToTrash(id, ids); });
+    StoreAccount::Settle();
+    const mailbox_t wanted{"Trash/trashed read", "Sent/kept read"};
+    EXPECT_EQ(me.InStore(), wanted);
+
+    for (const char* subject : {"deleted", "trashed", "kept"})
+        me.GetServer().Admin({"save", "-u", "person@example.org", "-m", "Sent"}, mailOf(subject));
+    me.GetServer().Admin({"flags", "add", "-u", "person@example.org", "\\Seen", "mailbox", "Sent", "all"});
+    me.Sync("Sent");
+    EXPECT_TRUE(me.BecomesOnServer(wanted)) << testing::PrintToString(me.OnServer());
+    me.Sync("Trash");
+    me.Sync("Sent");
+    EXPECT_EQ(me.InStore(), wanted);
+}
+
+// A mail lies in one folder, and may be read and starred there.
+struct mail_t {
+    std::string folder = "INBOX";
+    bool isRead = false;
+    bool isStarred = false;
+};
+
+class CutLine : public testing::Test {
+protected:
+    CutLine() {
+        for (int i = 0; i < (std::getenv("LONG_TESTS") ? 120 : 20); ++i) {
+            m_me.Save("INBOX", std::to_string(i));
+            m_mails[std::to_string(i)] = {};
+        }
+        m_me.Start();
+        for (const char* folder : {"Work", "Trash"})
+            m_me.Sync(folder);
+    }
+
+    void DoAnything() {
+        const auto picked = std::next(m_mails.begin(), static_cast<long>(m_random() % m_mails.size()));
+        const std::string subject = picked->first;
+        mail_t& mail = picked->second;
+        const auto moveTo = [&](const char* target) {
+            const int id = m_me.FolderId(target);
+            m_me.Do(std::exchange(mail.folder, target), subject,
+                    [id](Actions& a, const Ids& ids, int folderId) { a.MoveToFolder(folderId, ids, id); });
+        };
+        switch (m_random() % 8) {
+        case 0:
+        case 1:
+            mail.isRead = !mail.isRead;
+            return m_me.Do(mail.folder, subject,
+                           [&](Actions& a, const Ids& ids, int) { a.MakeEMailAsReaded(ids, mail.isRead); });
+        case 2:
+            mail.isStarred = !mail.isStarred;
+            return m_me.Do(mail.folder, subject,
+                           [&](Actions& a, const Ids& ids, int) { a.MakeStarred(ids, mail.isStarred); });
+        case 3:
+            m_me.Do(mail.folder, subject,
+                    [](Actions& a, const Ids& ids, int folderId) { a.DeleteEMailList(ids, folderId); });
+            m_mails.erase(picked);
+            return;
+        case 4:
+            return moveTo(mail.folder == "Trash" ? "INBOX" : "Trash");
+        default:
+            return moveTo(mail.folder == "Work" ? "INBOX" : "Work");
+        }
+    }
+
+    mailbox_t Wanted() const {
+        mailbox_t wanted;
+        for (const auto& [subject, mail] : m_mails)
+            wanted.insert(mail.folder + "/" + subject + (mail.isRead ? " read" : "") +
+                          (mail.isStarred ? " starred" : ""));
+        return wanted;
+    }
+
+    CMailbox m_me{"person@example.org"};
+    std::map<std::string, mail_t> m_mails;
+    std::mt19937 m_random;
+};
+
+TEST_F(CutLine, LosesDoublesAndHitsNoMail) {
+    const char* const seedText = std::getenv("SEED");
+    const unsigned seed = seedText ? std::stoul(seedText) : std::random_device()();
+    SCOPED_TRACE("seed " + std::to_string(seed));
+    m_random.seed(seed);
+    const int rounds = std::getenv("LONG_TESTS") ? 200 : 8;
+    for (int round = 0; round < rounds && !HasFailure(); ++round) {
+        if (m_mails.size() < 5)
+            break;
+        m_me.GetLine().CutAfter(1 + m_random() % 600);
+        for (unsigned i = 0; i <= m_random() % 3; ++i)
+            DoAnything();
+        StoreAccount::Settle();
+        EXPECT_EQ(m_me.InStore(), Wanted()) << "round " << round;
+        EXPECT_TRUE(m_me.BecomesOnServer(Wanted())) << "round " << round << "\n"
+                                                    << testing::PrintToString(m_me.OnServer());
+    }
+    for (const char* folder : {"INBOX", "Work", "Trash"})
+        m_me.Sync(folder);
+    EXPECT_EQ(m_me.InStore(), Wanted());
+}
+
+} // namespace

@@ -1,0 +1,149 @@
+#include "tests/Postwerk/actions/Mailbox.h"
+
+#include "DllUIWrapper/platform/GlobalPathManager.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/ContextManager.h"
+#include "Postwerk/email/store/EMailDatabaseReadManager.h"
+#include "Postwerk/email/sync/action/ActionDelivery.h"
+#include "Postwerk/email/sync/connection/EMailNetworkManager.h"
+#include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
+#include "platform/viewkit/Testing.h"
+#include "tests/Postwerk/support/StoreAccount.h"
+#include "tests/Postwerk/support/SyncedAccount.h"
+#include "tests/Postwerk/sync/Tables.h"
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+using namespace Varnu;
+using namespace Varnu::PluginNS;
+using ZQ::Testing::WaitFor;
+
+namespace fs = std::filesystem;
+
+CMailbox::CMailbox(const std::string& address) : m_address(address) {
+    m_imap.Admin({"mailbox", "create", "-u", address, "Trash", "Junk", "Archive", "Work"});
+}
+
+CMailbox::~CMailbox() {
+    m_line.Repair();
+    StoreAccount::Settle();
+    if (m_context && m_context->AppRes()) {
+        Tables(GetFolder()).ExpectConsistent();
+        if (m_context != m_account->GetContext())
+            G::ContextManager()->Delete(m_context);
+    }
+}
+
+void CMailbox::Save(const std::string& folder, const std::string& subject, const std::string& flags) {
+    m_imap.Save(m_address, folder, SimpleMail(subject));
+    if (!flags.empty())
+        m_imap.Admin({"flags", "add", "-u", m_address, flags, "mailbox", folder, "subject", subject});
+}
+
+void CMailbox::Start() {
+    const std::string server = "127.0.0.1:" + std::to_string(m_line.GetPort());
+    m_account.emplace(EMailDomainInfo{"", server, server, "", "", ""}, m_address);
+    m_context = m_account->GetContext();
+    StoreAccount::Settle();
+    ASSERT_TRUE(WaitFor([&] {
+        const auto inbox = m_context->AppRes()->EMailDatabaseManager()->GetFolder(FolderId("INBOX"));
+        return inbox.IsValid() && inbox->syncAll;
+    }));
+    StoreAccount::Settle();
+}
+
+void CMailbox::Sync(const std::string& folder) {
+    const int folderId = FolderId(folder);
+    bool hasEnded = false;
+    const auto listening = m_context->UINotifyManager()->onEMailInFolderSyncFinished.Add(
+        [&](int id, int code) { hasEnded = hasEnded || (id == folderId && code == 0); });
+    m_context->AppRes()->EMailFolderSyncManager()->RepairFolder(folderId);
+    EXPECT_TRUE(WaitFor([&] { return hasEnded; })) << folder;
+    StoreAccount::Settle();
+}
+
+void CMailbox::Do(const std::string& folder, const std::string& subject, const Action& action) {
+    const auto services = m_context->AppRes();
+    const int folderId = FolderId(folder);
+    CEMailActionManager::mail_ids_t ids;
+    for (const std::string& id : Tables(GetFolder())(
+             "select contentid from emailContentBean_t join emailFolderLinkBean_t on "
+             "emailRecordId = contentid where folderId = " +
+             std::to_string(folderId) + (subject.empty() ? "" : " and m_subject = '" + subject + "'")))
+        ids.emplace_back(std::stoi(id));
+    EXPECT_FALSE(ids.empty()) << folder << "/" << subject;
+    action(*services->EMailActionManager(), ids, folderId);
+}
+
+void CMailbox::Quit() {
+    m_context->AppRes()->ActionDelivery()->Finish(std::chrono::steady_clock::now() + std::chrono::seconds(2));
+    m_context->Stop();
+}
+
+void CMailbox::KillAndLeaveTheLineCut() {
+    StoreAccount::Settle();
+    m_line.Cut();
+    const fs::path folder = GetFolder(), kept = folder.string() + ".kept";
+    fs::copy(folder, kept, fs::copy_options::recursive);
+    m_context->Stop();
+    fs::remove_all(folder);
+    fs::rename(kept, folder);
+}
+
+void CMailbox::StartAgain() {
+    const auto former = m_context;
+    m_context = G::ContextManager()->CreateOne(former->GetFolder());
+    StoreAccount::Settle();
+}
+
+fs::path CMailbox::GetFolder() const {
+    return CGlobalPathManager::GetAppFolderFile(m_context->GetFolder());
+}
+
+int CMailbox::FolderId(const std::string& name) const {
+    const auto ids =
+        Tables(GetFolder())("select recordid from emailFolderBean_t where m_folderName = '" + name + "'");
+    return ids.empty() ? 0 : std::stoi(ids[0]);
+}
+
+mailbox_t CMailbox::InStore() const {
+    const auto rows = Tables(GetFolder())(
+        "select m_folderName || '/' || m_subject || iif(m_readed, ' read', '') || iif(m_starred, ' starred', "
+        "'') from emailFolderBean_t f join emailFolderLinkBean_t on folderId = f.recordid "
+        "join emailContentBean_t on contentid = emailRecordId");
+    return {rows.begin(), rows.end()};
+}
+
+mailbox_t CMailbox::OnServer() const {
+    mailbox_t mails;
+    std::istringstream lines(
+        m_imap.Admin({"-f", "tab", "fetch", "-u", m_address, "mailbox hdr.subject flags", "all"}));
+    std::string line;
+    std::getline(lines, line);
+    while (std::getline(lines, line)) {
+        const auto folderEnd = line.find('\t'), subjectEnd = line.find('\t', folderEnd + 1);
+        const auto has = [&](const char* flag) { return line.find(flag, subjectEnd) != line.npos; };
+        mails.insert(line.substr(0, folderEnd) + "/" +
+                     line.substr(folderEnd + 1, subjectEnd - folderEnd - 1) + (has("\\Seen") ? " read" : "") +
+                     (has("\\Flagged") ? " starred" : ""));
+    }
+    return mails;
+}
+
+bool CMailbox::BecomesOnServer(const mailbox_t& expected, int limit) const {
+    const auto network = IEMailNetworkManager::Of(m_context);
+    return WaitFor(
+        [&] {
+            network->ChangeAuthInfo(m_address, "secret"); // the same: it signs in without the pause
+            return CountPending() == 0 && OnServer() == expected;
+        },
+        limit);
+}
+
+int CMailbox::CountPending() const {
+    return std::stoi(Tables(GetFolder())("select count(*) from pendingActionBean_t where targetId <> 0 or "
+                                         "read >= 0 or starred >= 0")[0]);
+}

@@ -56,6 +56,7 @@ void CChromeFullEditor::__RegisterCommands() {
     };
     add("content", [this](const std::string& answer) { m_page.OnContent(answer); });
     add("save", [this](const std::string& body) { m_page.OnBodyChanged(body); });
+    add("caret", [this](const std::string& place) { m_page.OnCaretMoved(place); });
     add("style", [this](const std::string& style) { m_toolbar.OnEditorSelectionStyleChanged(style); });
     add("link", [this](const std::string& link) { __EditLink(link); });
     add("drop", [this](const std::string&) { __DoJsDrop(); });

@@ -6,8 +6,7 @@ namespace Varnu::UI {
 namespace {
 
 constexpr int kPatience = 15'000; // milliseconds
-// A page that fails again and again before it has said a word would go on like that. One that stands still
-// counts as all of these, since the person waits meanwhile.
+// A page that fails again and again before it has said a word would go on like that.
 constexpr int kMostFailures = 3;
 
 class CLoadErrors : public CFunctionObjectT<CLoadErrors, IDocumentEventCb, boost::function<void()>> {
@@ -33,8 +32,8 @@ public:
 void CEditorPage::Attach() {
     m_view.SetBrowseNavigateFilter(new HtmlUriFilterCallback);
     m_view.SetDocumentEventCallback(
-        new CLoadErrors(m_life.Guard(boost::function<void()>([this] { __Revive(1); }))));
-    m_watch.SetCallback([this] { __Revive(kMostFailures); });
+        new CLoadErrors(m_life.Guard(boost::function<void()>([this] { __Revive(); }))));
+    m_watch.SetCallback([this] { __GiveUp(); });
 }
 
 void CEditorPage::Show(const std::string& html, const std::wstring& address) {
@@ -47,23 +46,25 @@ void CEditorPage::Show(const std::string& html, const std::wstring& address) {
 
 void CEditorPage::__Load() {
     m_view.ShowHtml(m_html, m_address);
-    if (m_lastBody)
+    if (m_lastBody) {
         m_view.Call("qzt_editor_restore", *m_lastBody);
+        m_view.Call("qzt_editor_restore_caret", m_caret);
+    }
     if (!m_cloudFiles.empty())
         SetCloudFileList(m_cloudFiles);
-    for (std::size_t i = 0; i < m_waiting.size(); ++i)
-        __Ask();
-    __Watch();
 }
 
-void CEditorPage::__Revive(int failures) {
+void CEditorPage::__Revive() {
     if (m_closed)
         return;
-    m_failures += failures;
-    if (!__IsHopeless())
-        return __Load();
-    for (const ContentCallback& callback : std::exchange(m_waiting, {}))
-        callback({});
+    if (++m_failures <= kMostFailures)
+        __Load();
+    __GiveUp();
+}
+
+void CEditorPage::__GiveUp() {
+    for (const question_t& question : std::exchange(m_waiting, {}))
+        question.callback({});
 }
 
 void CEditorPage::SetCloudFileList(const std::string& list) {
@@ -74,35 +75,30 @@ void CEditorPage::SetCloudFileList(const std::string& list) {
 void CEditorPage::GetContent(const ContentCallback& callback) {
     if (m_closed)
         return;
-    m_waiting.push_back(callback);
-    __Ask();
+    m_waiting.push_back({++m_lastQuestion, callback});
+    m_view.CallJS("qzt_email_editor_get_content(" + std::to_string(m_lastQuestion) + ");");
     if (m_waiting.size() == 1)
         __Watch();
 }
 
-void CEditorPage::__Ask() {
-    m_view.Call("qzt_email_editor_get_content");
-}
-
-bool CEditorPage::__IsHopeless() const {
-    return m_address.empty() || m_failures > kMostFailures;
-}
-
 void CEditorPage::__Watch() {
+    const bool isHopeless = m_address.empty() || m_failures > kMostFailures;
     if (m_waiting.empty())
         m_watch.StopDelayPost();
     else
-        m_watch.StartDelayPost(__IsHopeless() ? 0 : kPatience);
+        m_watch.StartDelayPost(isHopeless ? 0 : kPatience);
 }
 
+// An answer that nobody waits for any more may be older than the next question.
 void CEditorPage::OnContent(const std::string& answer) {
     m_failures = 0;
-    if (m_waiting.empty())
+    const auto question = std::ranges::find(m_waiting, std::atoi(answer.c_str()), &question_t::number);
+    if (question == m_waiting.end())
         return;
-    const ContentCallback callback = std::move(m_waiting.front());
-    m_waiting.pop_front();
+    const ContentCallback callback = std::move(question->callback);
+    m_waiting.erase(question);
     __Watch();
-    callback(answer);
+    callback(answer.substr(std::min(answer.find(' '), answer.size())));
 }
 
 void CEditorPage::OnBodyChanged(const std::string& body) {

@@ -12,7 +12,9 @@ namespace Varnu::UI {
 class CRichComposer;
 
 // The page in the editor's view, and the questions for its content that wait for an answer. A page whose
-// process dies or stands still is loaded again with the text that it sent last. UI thread.
+// process dies is loaded again with the text that it sent last, which may lack the last words. So it is the
+// answer to no question that was open then. One that stands still may be busy with a large text: it is left
+// alone. UI thread.
 class CEditorPage {
 public:
     // The page's JSON; the empty text when it gives none.
@@ -30,21 +32,27 @@ public:
     bool IsClosed() const { return m_closed; }
 
     // What the page sends.
-    void OnContent(const std::string& answer);
+    void OnContent(const std::string& answer); // the question's number, a blank and the JSON
     void OnBodyChanged(const std::string& body);
+    void OnCaretMoved(const std::string& place) { m_caret = place; }
 
 private:
+    struct question_t {
+        int number;
+        ContentCallback callback;
+    };
+
     void __Load();
-    void __Revive(int failures);
-    bool __IsHopeless() const;
-    void __Ask();
+    void __Revive();
+    void __GiveUp();
     void __Watch();
 
     CRichComposer& m_view;
-    std::string m_html, m_cloudFiles;
+    std::string m_html, m_cloudFiles, m_caret;
     std::wstring m_address;
     std::optional<std::string> m_lastBody;
-    std::deque<ContentCallback> m_waiting;
+    std::deque<question_t> m_waiting;
+    int m_lastQuestion = 0;
     CDelayPostProxy m_watch;
     int m_failures = 0; // since the page's last word
     bool m_closed = false;

@@ -298,7 +298,7 @@ TEST_F(ContentTest, EveryRequestIsAnsweredUntilTheEditorCloses) {
 
 TEST_F(ContentTest, WhatWasTypedOutlivesThePagesProcess) {
     Load(kReply);
-    for (const auto& [typed, kept] : {std::pair{L"dear", "dear"}, {L"my ", "my dear"}}) {
+    for (const auto& [typed, kept] : {std::pair{L"my dear", "my dear"}, {L" friend", "my dear friend"}}) {
         Type(typed);
         ASSERT_TRUE(WaitFor([&] {
             return std::ranges::any_of(
@@ -306,10 +306,76 @@ TEST_F(ContentTest, WhatWasTypedOutlivesThePagesProcess) {
         }));
         Settle();
         ASSERT_TRUE(EndRenderers());
+        CMiniComPointerT<IHandleHtmlResult> next; // none as long as the end goes unnoticed
+        ASSERT_TRUE(WaitFor([&] { return editor->GetHtmlContent(next.Receive()); }));
+        ASSERT_TRUE(WaitFor([&] { return Value("document.hasFocus()") == "true"; }));
         const auto content = Content();
         EXPECT_THAT(content.source, AllOf(HasSubstr(kept), HasSubstr(kQuote)));
         EXPECT_FALSE(content.asLoaded);
-        ASSERT_TRUE(WaitFor([&] { return Value("document.hasFocus()") == "true"; }));
+    }
+}
+
+TEST_F(ContentTest, AQuestionIsNeverAnsweredWithATextFromBeforeTheLastChange) {
+    Load("<div><br></div>");
+    Type(L"one");
+    ASSERT_TRUE(Becomes("<div>one</div>"));
+    const CMiniComPointerT<Answers> answers(new Answers);
+    for (const pid_t renderer : OwnRenderers())
+        kill(renderer, SIGSTOP);
+    Type(L" two");
+    editor->AsyncGetHtmlContent(answers.Get());
+    Settle();
+    ASSERT_TRUE(EndRenderers());
+    ASSERT_TRUE(WaitFor([&] { return !answers->texts.empty(); }));
+    EXPECT_THAT(answers->texts, ElementsAre("none"));
+    EXPECT_TRUE(Becomes("<div>one</div>")); // as the person sees by now
+}
+
+TEST_F(ContentTest, TheLastKeysBeforeAQuestionAreInItsAnswer) {
+    for (int round = 0; round < 20; ++round) {
+        Load("<div><br></div>");
+        const CMiniComPointerT<Answers> answers(new Answers);
+        Type(L"to the last letter");
+        editor->AsyncGetHtmlContent(answers.Get());
+        ASSERT_TRUE(WaitFor([&] { return !answers->texts.empty(); }));
+        EXPECT_THAT(answers->texts, ElementsAre("to the last letter"));
+    }
+}
+
+TEST_F(ContentTest, AKeyThatTheProgramTakesLeavesTheNextOneAlone) {
+    Load("<div><br></div>");
+    Services().GetClipboardService()->SetText(L"pasted");
+    window.diary->takeKeys = true;
+    PressKey('V', Ctrl);
+    window.diary->takeKeys = false;
+    Type(L"a");
+    EXPECT_TRUE(Becomes("<div>a</div>"));
+    PressKey('V', Ctrl);
+    EXPECT_TRUE(Becomes("<div>apasted</div>"));
+}
+
+TEST_F(ContentTest, AMegabyteOfAnyKindIsPastedWholeAndInTime) {
+    constexpr int kLines = 12'000;
+    const std::pair<const char*, const char*> kinds[] = {
+        {"text/plain", "text"},
+        {"text/html", "text.replace(/.+/g, '<p>$&</p>')"},
+        {"text/html", "'<p>' + text + '</p>'"},
+    };
+    for (const auto& [type, content] : kinds) {
+        Load("<div>from to</div>");
+        Value("(getSelection().collapse(body.firstChild.firstChild, 5), text = '" + std::string(70, 'x') +
+              " log\\n'.repeat(" + std::to_string(kLines) + "))[0]");
+        Value("(data => (data.setData('" + std::string(type) + "', " + content +
+              "), body.dispatchEvent(new ClipboardEvent('paste', {clipboardData: data, bubbles: "
+              "true}))))(new DataTransfer)");
+        const std::string plain = Content().plain; // an engine left to itself takes minutes
+        EXPECT_THAT(plain, AllOf(testing::StartsWith("from"), testing::EndsWith("to")));
+        std::size_t found = 0;
+        for (auto at = plain.find(" log"); at != plain.npos; at = plain.find(" log", at + 1))
+            ++found;
+        EXPECT_EQ(found, kLines);
+        Value("qzt_editor_undo()");
+        EXPECT_TRUE(Content().asLoaded);
     }
 }
 

@@ -22,6 +22,7 @@ namespace {
 
 // Two seconds in all, counted in ticks so that a busy UI thread is not held against the renderer.
 constexpr int kTickMilliseconds = 250, kPatientTicks = 8;
+constexpr int kKeyMilliseconds = 500; // by which a key has reached a page that is not busy
 
 QWebEngineScript Script(const QString& source, quint32 world, QWebEngineScript::InjectionPoint point) {
     QWebEngineScript script;
@@ -193,11 +194,15 @@ quint32 BrowserPage::World() const {
     return m_request.isText ? QWebEngineScript::ApplicationWorld : QWebEngineScript::MainWorld;
 }
 
-void BrowserPage::Run(const QString& script) {
-    if (m_loading)
-        m_waiting.push_back(script);
-    else
-        RunNow(script);
+void BrowserPage::Run(const QString& script, int keyMark) {
+    if (keyMark == 0)
+        return m_loading ? m_waiting.push_back(script) : RunNow(script);
+    Run(PageScripts::BehindKeys(script, keyMark));
+    // The engine drops keys now and then, as when the page is out of sight.
+    QTimer::singleShot(kKeyMilliseconds, this, [this, keyMark, load = m_loadCount] {
+        if (load == m_loadCount)
+            Run(PageScripts::CountKeys(keyMark));
+    });
 }
 
 void BrowserPage::RunNow(const QString& script) {

@@ -27,8 +27,10 @@ public:
     // Opens a page that was handed over as text, with the program's script for it. `address` is what the
     // program calls it.
     void OpenText(const QUrl& url, const QString& address, const QString& script);
-    // Runs the script in the page, or in the one that is on its way as soon as it is there.
-    void Run(const QString& script);
+    bool IsText() const { return m_request.isText; }
+    // Runs the script in the page, or in the one that is on its way as soon as it is there; behind this mark
+    // among the keys, if any.
+    void Run(const QString& script, int keyMark = 0);
     // Told when a page that was on its way is there, or has failed.
     void SetOnArrived(std::function<void()> arrived) { m_arrived = std::move(arrived); }
     void Answer(const QString& id, const QString& text); // to a call of the page

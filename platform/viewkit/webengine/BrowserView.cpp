@@ -44,7 +44,7 @@ BrowserView::BrowserView(const SchemeFactories& factories, const std::shared_ptr
     , m_page(std::make_unique<BrowserPage>(m_profile.get(), *client)) {
     ServeOwnSchemes(*m_profile, m_schemes.get());
     LimitRequestsOfOwnPages(*m_profile);
-    m_page->SetOnArrived([this] { m_earlyKeys.Release(); });
+    m_page->SetOnArrived([this] { m_keys.Release(); });
     setPage(m_page.get());
     connect(m_profile.get(), &QWebEngineProfile::downloadRequested, this, &BrowserView::OnDownload);
 }
@@ -61,16 +61,17 @@ void BrowserView::OpenUrl(const QString& url) {
 
 void BrowserView::ShowHtml(const QString& address, const QByteArray& html) {
     const QByteArray script = "fs://res/" + QFileInfo(address).completeBaseName().toUtf8() + ".js";
-    m_earlyKeys.Hold();
+    m_keys.Hold();
     m_page->OpenText(m_schemes->KeepText(WithContentPolicy(html)), address,
                      QString::fromUtf8(m_schemes->ReadNow(script)));
 }
 
 void BrowserView::Run(const QString& script) {
-    m_page->Run(script);
+    m_page->Run(script, m_page->IsText() ? m_keys.Mark() : 0);
 }
 
 void BrowserView::Edit(EditCommand command) {
+    m_keys.OnCommand();
     switch (command) {
     case EditCommand::Copy:
         return triggerPageAction(QWebEnginePage::Copy);

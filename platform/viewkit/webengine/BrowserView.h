@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/viewkit/browser/Engine.h"
-#include "platform/viewkit/webengine/EarlyKeys.h"
+#include "platform/viewkit/webengine/KeyOrder.h"
 
 #include <QHash>
 #include <QWebEngineView>
@@ -38,7 +38,7 @@ private:
     void OnDownload(QWebEngineDownloadRequest* request);
 
     const std::shared_ptr<const BrowserClient> m_client;
-    EarlyKeys m_earlyKeys{*this};
+    KeyOrder m_keys{*this};
     std::unique_ptr<SchemeHandler> m_schemes;
     std::unique_ptr<QWebEngineProfile> m_profile;
     std::unique_ptr<BrowserPage> m_page; // goes before its profile

@@ -38,6 +38,30 @@ constexpr char kCalls[] = R"(secret => {
     if (location.protocol === 'editor:') {
         window.setTimeout = (run, delay) => send('timer', delay || 0, run);
         window.clearTimeout = id => { waiting.delete(id); };
+
+        let marks = 0;
+        const scripts = [];
+        callNative.countKeys = met => {
+            marks = Math.max(marks, met);
+            while (scripts.length && scripts[0].marks <= marks) {
+                try {
+                    scripts.shift().run();
+                } catch (error) {
+                    console.error(error);
+                }
+            }
+        };
+        callNative.behindKeys = (marks, run) => {
+            scripts.push({marks, run});
+            callNative.countKeys(0);
+        };
+        window.addEventListener('keydown', event => {
+            if (event.key !== 'F24')
+                return;
+            event.preventDefault();
+            event.stopImmediatePropagation();
+            callNative.countKeys(marks + 1);
+        }, true);
     }
 })";
 
@@ -77,6 +101,14 @@ QString Ready() {
 
 QString Answer(const QString& id, const QString& text) {
     return Call("callNative.answer", {id, text});
+}
+
+QString BehindKeys(const QString& script, int marks) {
+    return QString("callNative.behindKeys(%1, () => {\n").arg(marks) + script + "\n});";
+}
+
+QString CountKeys(int marks) {
+    return QString("callNative.countKeys(%1);").arg(marks);
 }
 
 QString OfferAddress(const QString& address) {

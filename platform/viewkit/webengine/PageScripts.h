@@ -10,6 +10,10 @@ QString Calls(const QString& secret);
 // Sends the message "ready" with the page's address.
 QString Ready();
 QString Answer(const QString& id, const QString& text);
+// Runs the script when the page has met so many marks among its keys, as KeyOrder sends them.
+QString BehindKeys(const QString& script, int marks);
+// The page has met so many, whatever it thinks.
+QString CountKeys(int marks);
 // Yields whether the page has taken the address.
 QString OfferAddress(const QString& address);
 // Before the page's first element, or at any later time; the page then gets the event "lookchange".

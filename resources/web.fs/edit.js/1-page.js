@@ -76,23 +76,23 @@ const Fold = {
   },
 };
 
-// The program keeps a copy of the text, for the case that this page's process ends. A long text is sent less
-// often.
+// The program keeps a copy of the text, for the case that this page's process ends. It is never much older than half
+// a second, and a text that takes long to send is sent less often.
 const Backup = {
   timer: null,
-  length: 0,
+  cost: 0, // milliseconds
 
   schedule() {
-    this.timer ??= setTimeout(() => this.sendIfDue(), Math.round(this.length / 500));
+    this.timer ??= setTimeout(() => this.sendIfDue(), Math.min(500, Math.round(this.cost * 10)));
   },
   sendIfDue() {
     if (this.timer === null)
       return;
     clearTimeout(this.timer);
     this.timer = null;
-    const html = bodyHtml();
-    this.length = html.length;
-    tell('save', html);
+    const start = performance.now();
+    tell('save', bodyHtml());
+    tell('caret', Caret.place());
+    this.cost = performance.now() - start;
   },
 };
-

@@ -32,6 +32,20 @@ const Caret = {
     if (!this.range)
       this.last ? this.select(this.last) : this.toStart();
   },
+  // The way to it through the text's elements, such as "0/2/17".
+  place() {
+    let { startContainer: node, startOffset } = this.range ?? this.last ?? document.createRange();
+    const way = [startOffset];
+    for (; node !== body && node.parentNode; node = node.parentNode)
+      way.unshift([...node.parentNode.childNodes].indexOf(node));
+    return node === body ? way.join('/') : '';
+  },
+  toPlace(place) {
+    const way = place.split('/').map(Number), offset = way.pop();
+    const node = way.reduce((parent, index) => parent?.childNodes[index], body);
+    if (place && offset <= (node?.data ?? node?.childNodes)?.length)
+      getSelection().collapse(node, offset);
+  },
   // What is typed next becomes a step of its own.
   endTyping() {
     if (this.range)

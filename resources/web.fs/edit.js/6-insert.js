@@ -1,9 +1,88 @@
 function insert(html) {
+  const blocks = workshop.createElement('div');
+  blocks.innerHTML = html;
   Steps.make(() => {
-    run('insertHTML', html);
+    if (html.length > Bulk.longest || blocks.querySelectorAll(Bulk.blocks).length > Bulk.most)
+      Bulk.insert([...document.importNode(blocks, true).childNodes]);
+    else
+      run('insertHTML', html);
     Caret.reveal();
   });
 }
+
+// The engine's commands take time with the square of the text. What is larger comes into it directly, between the halves
+// of the line at the caret.
+const Bulk = {
+  longest: 20000,
+  most: 60,
+  blocks: 'address, blockquote, br, dd, div, dt, h1, h2, h3, h4, h5, h6, li, p, pre, table, tr',
+
+  insert(nodes) {
+    const after = this.split(), before = after.previousSibling;
+    const item = after.localName === 'li' ? after.cloneNode(false) : null;
+    item?.append(...nodes);
+    this.putBefore(after, item ? [item] : [...nodes]);
+    if (!before.textContent.trim() && !before.querySelector?.('img'))
+      Steps.replace(before);
+    getSelection().collapse(after, 0);
+  },
+
+  // In the style at the caret.
+  insertLines(lines) {
+    if (!Caret.range.collapsed)
+      this.run('delete');
+    if (lines[0])
+      this.run('insertText', lines[0]);
+    const after = this.split(), around = [];
+    for (let element = Caret.element; after.contains(element); element = element.parentElement)
+      around.push(element);
+    this.putBefore(after, lines.slice(1, -1).map(line => around.reduce((content, element) => {
+      const copy = element.cloneNode(false);
+      copy.append(content);
+      return copy;
+    }, this.line(line))));
+    if (lines.at(-1))
+      this.run('insertText', lines.at(-1));
+  },
+
+  line(text) {
+    const content = document.createDocumentFragment();
+    for (const piece of text.split(/(\t+)/).filter(Boolean)) {
+      const isTab = piece.startsWith('\t');
+      const place = isTab ? content.appendChild(document.createElement('span')) : content;
+      if (isTab)
+        place.style.whiteSpace = 'pre';
+      place.append(isTab ? piece : piece.replace(/^ |(?<= ) | $/g, '\u00a0'));
+    }
+    if (!text)
+      content.append(document.createElement('br'));
+    return content;
+  },
+
+  // Answers the second half, which the caret is in.
+  split() {
+    if (!Caret.range.collapsed)
+      this.run('delete');
+    this.run('insertParagraph');
+    let half = Caret.range.startContainer;
+    while (!half.previousSibling && half.parentElement !== body)
+      half = half.parentElement;
+    return half;
+  },
+  putBefore(next, nodes) {
+    const insertAll = () => {
+      const all = document.createDocumentFragment();
+      nodes.forEach(node => all.appendChild(node));
+      next.before(all);
+    };
+    Steps.change(insertAll, () => nodes.forEach(node => node.remove()));
+  },
+  // A step of its own for the engine, which would join what it takes for typing.
+  run(command, value) {
+    run(command, value);
+    Caret.endTyping();
+  },
+};
 
 // A picture of the person's own stays in its file until the mail is sent.
 function showFile(picture, location) {
@@ -82,17 +161,22 @@ const Paste = {
     Backup.schedule();
   },
 
-  // False for plain text, which the browser inserts best.
+  // False for a few words of plain text, which the browser inserts best.
   take(data) {
-    const plain = this.plain;
+    const plain = this.plain, text = data.getData('text/plain'), lines = text.split(/\r\n?|\n/);
     const picture = [...data.files].find(file => file.type.startsWith('image/'));
     this.plain = false;
-    if (plain)
-      runStep('insertText', data.getData('text/plain'));
-    else if (data.types.includes('text/html'))
+    if (!plain && data.types.includes('text/html'))
       this.html(data.getData('text/html'));
-    else if (picture)
+    else if (!plain && picture)
       this.picture(picture);
+    else if (lines.length > Bulk.most)
+      Steps.make(() => {
+        Bulk.insertLines(lines);
+        Caret.reveal();
+      });
+    else if (plain)
+      runStep('insertText', text);
     else
       return false;
     return true;

@@ -174,9 +174,9 @@ function qzt_editor_take_text(mailId, html) {
 }
 
 // The empty answer tells the program that there is none.
-function qzt_email_editor_get_content() {
+function qzt_email_editor_get_content(question) {
   if (Paste.coming.size) {
-    Promise.allSettled(Paste.coming).then(qzt_email_editor_get_content);
+    Promise.allSettled(Paste.coming).then(() => qzt_email_editor_get_content(question));
     return;
   }
   let answer = '';
@@ -189,7 +189,7 @@ function qzt_email_editor_get_content() {
       cids: [...files.keys()], files: [...files.values()], exists, ignore: [],
     });
   } finally {
-    tell('content', answer);
+    tell('content', `${question} ${answer}`);
   }
 }
 

@@ -16,6 +16,7 @@ function qzt_editor_restore(html) {
   body.innerHTML = html;
   begin();
 }
+function qzt_editor_restore_caret(place) { Caret.toPlace(place); }
 
 function onKey(event) {
   const key = (event.ctrlKey || event.metaKey) && !event.altKey ? 'Ctrl+' + event.key.toLowerCase() : event.key;
@@ -135,6 +136,5 @@ window.addEventListener('focus', () => {
 
 body.contentEditable = 'true';
 body.spellcheck = false;
-Backup.length = loadedHtml.length;
 body.focus();
 begin();

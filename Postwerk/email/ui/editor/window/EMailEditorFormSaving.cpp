@@ -307,10 +307,12 @@ bool CEMailEditorForm::__SettleChanges(const content_ptr& content, bool quitting
     enum { Yes = 1, Cancel, No };
     const bool onlyAutoSaved = m_draft->GetDraftState() == draft_auto_saved && !quitting;
     int answer = No;
-    if (onlyAutoSaved || __IsEmailModify(content)) {
+    if (!content || onlyAutoSaved || __IsEmailModify(content)) {
         BringWindowToTop();
-        answer = UI::IMessageBoxAction::ShowModalMessageYesNoCancel(
-            LangUtils::GetMText("Want to save your changes?"));
+        answer = UI::IMessageBoxAction::ShowModalMessageYesNoCancel(LangUtils::GetMText(
+            content ? "Want to save your changes?"
+                    : "The editor does not answer, so the latest changes to the text may be missing. "
+                      "Want to save the rest?"));
     }
     if (answer == Yes && __IsAppointment())
         return __StoreAppointment(content);

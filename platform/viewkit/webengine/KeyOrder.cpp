@@ -1,0 +1,80 @@
+#include "platform/viewkit/webengine/KeyOrder.h"
+
+#include <QCoreApplication>
+#include <QKeyEvent>
+
+namespace Viewkit {
+namespace {
+
+// No keyboard has it, and no page does anything about it. PageScripts knows its name.
+constexpr int kMarkKey = Qt::Key_F24;
+
+bool IsMark(const QEvent& event) {
+    return event.type() == QEvent::KeyPress && static_cast<const QKeyEvent&>(event).key() == kMarkKey;
+}
+
+bool ChangesPage(const QEvent& event) {
+    return event.type() == QEvent::KeyPress || event.type() == QEvent::InputMethod ||
+           event.type() == QEvent::MouseButtonPress || event.type() == QEvent::Drop;
+}
+
+} // namespace
+
+KeyOrder::KeyOrder(QWidget& view) : m_view(view) {
+    view.installEventFilter(this);
+}
+
+void KeyOrder::Hold() {
+    m_holding = true;
+    m_isMarked = true;
+    m_marks = 0;
+    std::erase_if(m_held, [](const auto& event) { return IsMark(*event); });
+}
+
+void KeyOrder::Release() {
+    m_holding = false;
+    for (auto& event : std::exchange(m_held, {}))
+        if (QWidget* const receiver = m_view.focusProxy())
+            QCoreApplication::postEvent(receiver, event.release(), Qt::HighEventPriority);
+}
+
+int KeyOrder::Mark() {
+    if (std::exchange(m_isMarked, true))
+        return m_marks;
+    auto mark = std::make_unique<QKeyEvent>(QEvent::KeyPress, kMarkKey, Qt::NoModifier);
+    if (m_holding)
+        m_held.push_back(std::move(mark));
+    else if (QObject* const receiver = m_view.focusProxy())
+        receiver->event(mark.get()); // it is nobody else's business
+    return ++m_marks;
+}
+
+// The engine takes the command of an announced key, such as Ctrl+V, and runs it with the next key that it
+// gets. So it hears of a key only when the program has left it that key.
+bool KeyOrder::Announce(QEvent& event) {
+    m_announced.reset(event.clone());
+    event.accept();
+    return true;
+}
+
+// The keys go to an inner widget, which the engine replaces now and then.
+bool KeyOrder::eventFilter(QObject* watched, QEvent* event) {
+    if (watched == &m_view && event->type() == QEvent::ChildAdded)
+        static_cast<QChildEvent*>(event)->child()->installEventFilter(this);
+    if (watched != m_view.focusProxy())
+        return false;
+    if (event->type() == QEvent::ShortcutOverride)
+        return Announce(*event);
+    if (ChangesPage(*event) && !IsMark(*event))
+        m_isMarked = false;
+    if (event->type() != QEvent::KeyPress)
+        return false;
+    if (const auto announced = std::exchange(m_announced, nullptr); announced && !m_holding)
+        watched->event(announced.get());
+    if (!m_holding)
+        return false;
+    m_held.emplace_back(event->clone());
+    return true;
+}
+
+} // namespace Viewkit

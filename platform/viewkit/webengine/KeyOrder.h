@@ -1,0 +1,39 @@
+#pragma once
+
+#include <QWidget>
+
+#include <memory>
+#include <vector>
+
+namespace Viewkit {
+
+// What is typed into a view and the scripts that the program runs in its page travel on different roads. This
+// tells where the last key stands: it sends a mark behind it, which the page counts. What is typed while a
+// page is on its way is kept, and typed again when the page is there.
+class KeyOrder : public QObject {
+public:
+    explicit KeyOrder(QWidget& view);
+
+    // A new page begins, and with it the count of its marks.
+    void Hold();
+    void Release();
+    // An editing command reaches the page on the keys' road.
+    void OnCommand() { m_isMarked = false; }
+    // The number of the mark behind all that was typed so far; 0 when nothing was.
+    int Mark();
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    bool Announce(QEvent& event);
+
+    QWidget& m_view;
+    bool m_holding = false;
+    bool m_isMarked = true;
+    int m_marks = 0;
+    std::vector<std::unique_ptr<QEvent>> m_held;
+    std::unique_ptr<QEvent> m_announced; // the key that comes next, unless the program takes it
+};
+
+} // namespace Viewkit

@@ -5,6 +5,12 @@
 // The host in the message ids that the program gives to its own mail, by which it knows them again.
 inline constexpr char kMailIdHost[] = "zorvan.local";
 
+// Told that a mail is about to be handed over: the server has all of it but the last byte. If the connection
+// breaks after that, nobody can say whether the mail is delivered.
+struct ZORVAN_API ISendHandover : IMiniComBase {
+    virtual void OnHandover() = 0; // on a thread of the mail layer, which waits for it
+};
+
 // An outgoing mail, filled by one thread. Texts are UTF-8.
 struct ZORVAN_API ISenderEMail : IMiniComBase {
     virtual void SetFrom(const char* name, const char* address) = 0;
@@ -21,6 +27,7 @@ struct ZORVAN_API ISenderEMail : IMiniComBase {
     virtual void SetDate(int seconds) = 0;
     virtual void AddCalendarPart(const char* type, const void* data, int length) = 0;
     virtual bool GetMessage(IDllBuffer** out) = 0; // the whole mail, with its Bcc header
+    virtual void SetHandover(ISendHandover* handover) = 0;
 };
 
 struct ZORVAN_API IEMailSenderLib : IMiniComBase {

@@ -1,5 +1,6 @@
 #include "platform/mailwire/send/MailSender.h"
 
+#include "DllUIWrapper/helper/GuardedCall.h"
 #include "platform/mailwire/account/Reply.h"
 #include "platform/mailwire/account/sync/Progress.h"
 #include "platform/mailwire/send/OutgoingMail.h"
@@ -33,11 +34,16 @@ Result SendMail(Account& account, OutgoingMail* mail, ICommonProgressCallback* c
     const auto message = mail->TakeMessage();
     const std::string_view whole(static_cast<const char*>(message->GetData()), message->GetLength());
     const std::string_view shared = whole.substr(mail->ComposeBcc().size());
-    const Result result = account.GetSmtpLine().Send(account.GetConfig().smtp, mail->GetEnvelope(), shared,
-                                                     [&](std::size_t sent) {
-                                                         progress.Reach(sent);
-                                                         return !account.GetSend()->IsStopped();
-                                                     });
+    const Result result = account.GetSmtpLine().Send(
+        account.GetConfig().smtp, mail->GetEnvelope(), shared,
+        [&](std::size_t sent) {
+            progress.Reach(sent);
+            return !account.GetSend()->IsStopped();
+        },
+        [mail] {
+            if (auto* const handover = mail->GetHandover())
+                Varnu::GuardedCall([handover] { handover->OnHandover(); });
+        });
     CloseWhenIdle(account);
     if (result.IsSuccess())
         progress.Finish(whole.size());

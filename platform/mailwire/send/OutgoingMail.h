@@ -23,10 +23,12 @@ public:
     void SetDate(int seconds) override;
     void AddCalendarPart(const char* type, const void* data, int length) override;
     bool GetMessage(IDllBuffer** out) override;
+    void SetHandover(ISendHandover* handover) override { m_handover = handover; }
 
     // Why this mail can't be sent; empty when it can.
     const std::string& GetFault() const { return m_fault; }
     const Envelope& GetEnvelope() const { return m_envelope; }
+    ISendHandover* GetHandover() const { return m_handover.Get(); }
 
     // What everybody may read, and the one line more that stays with the sender.
     std::string Compose() const;
@@ -57,6 +59,7 @@ private:
     std::vector<OutgoingPart> m_calendar;
     std::vector<OutgoingPart> m_attachments;
 
+    CMiniComPointerT<ISendHandover> m_handover;
     CMiniComPointerT<IDllBuffer> m_message; // as it was handed out, until something is changed
 };
 

@@ -20,6 +20,7 @@ constexpr std::size_t kMostLines = 500; // of one reply
 constexpr auto kSilenceLimit = 60s;
 constexpr auto kDeliveryLimit = 600s; // a server may check a mail for long before it says yes
 constexpr auto kFarewellLimit = 5s;
+constexpr auto kLastAnswerLimit = 8s; // for a mail that the server has when the program ends
 
 template <auto Free>
 struct FreeWith {
@@ -34,10 +35,11 @@ using CurlList = std::unique_ptr<curl_slist, FreeWith<curl_slist_free_all>>;
 // What has gone through of one message, and what the server said to it.
 class Transfer {
 public:
-    Transfer(std::string_view message, const OnSent& onSent)
+    Transfer(std::string_view message, const OnSent& onSent, const OnHandover& onHandover)
         : m_rest(message)
         , m_size(message.size())
-        , m_onSent(onSent) {}
+        , m_onSent(onSent)
+        , m_onHandover(onHandover) {}
 
     // False when the connection has to end at once.
     bool OnReply(std::string_view line) {
@@ -59,8 +61,11 @@ public:
         return !isTrap;
     }
 
+    // The last byte goes alone, to leave as little time as possible in which a mail may be delivered or not.
     std::size_t Read(char* buffer, std::size_t size) {
-        const std::size_t length = m_rest.copy(buffer, size);
+        if (m_rest.size() == 1 && m_onHandover)
+            m_onHandover();
+        const std::size_t length = m_rest.copy(buffer, std::min(size, std::max(m_rest.size(), 2ul) - 1));
         m_rest.remove_prefix(length);
         Wait(m_rest.empty() ? kDeliveryLimit : kSilenceLimit);
         return length;
@@ -68,7 +73,13 @@ public:
 
     std::size_t GetSize() const { return m_size; }
     bool HasBegun() const { return m_rest.size() < m_size; }
-    bool IsOver() const { return IsSilent() || !m_onSent(m_size - m_rest.size()); }
+    bool IsOver() {
+        if (IsSilent() || m_onSent(m_size - m_rest.size()))
+            return IsSilent();
+        if (m_rest.empty() && !std::exchange(m_isEnding, true))
+            m_deadline = std::min(m_deadline, Clock::now() + kLastAnswerLimit);
+        return !m_rest.empty();
+    }
     bool IsSilent() const { return Clock::now() > m_deadline; }
     const Result& GetRefusal() const { return m_refusal; }
 
@@ -81,8 +92,10 @@ private:
     std::string_view m_rest;
     const std::size_t m_size;
     const OnSent& m_onSent;
+    const OnHandover& m_onHandover;
     std::vector<std::string> m_lines;
     bool m_isOfferingTls = false;
+    bool m_isEnding = false;
     Result m_refusal; // the last one, unless the server did what was asked next
     Clock::time_point m_deadline = Clock::now() + kSilenceLimit;
 };
@@ -216,7 +229,7 @@ void HangUp(CURL* curl) {
 } // namespace
 
 Result SmtpLine::Send(const ServerConfig& server, const Envelope& envelope, std::string_view message,
-                      const OnSent& onSent) {
+                      const OnSent& onSent, const OnHandover& onHandover) {
     ++m_sendCount;
     if (std::exchange(m_server, server) != server)
         Close();
@@ -224,7 +237,7 @@ Result SmtpLine::Send(const ServerConfig& server, const Envelope& envelope, std:
         const bool isUsed = m_connection != nullptr;
         if (!isUsed)
             m_connection = {curl_easy_init(), HangUp};
-        Transfer transfer(message, onSent);
+        Transfer transfer(message, onSent, onHandover);
         const Result result = Perform(m_connection.get(), server, envelope, transfer);
         if (result.IsSuccess())
             return result;

@@ -17,13 +17,16 @@ struct Envelope {
 
 // Told the bytes that have gone out so far, at least once a second; false ends the sending.
 using OnSent = std::function<bool(std::size_t sent)>;
+// Told before the last byte goes out.
+using OnHandover = std::function<void()>;
 
 // The connection to a mail server, which stays open from one message to the next. One thread.
 class SmtpLine {
 public:
-    // Hands a message over: for all recipients, or for none when the server refuses one.
+    // Hands a message over: for all recipients, or for none when the server refuses one. Once the last byte
+    // is out, an end that `onSent` asks for waits some seconds for the server's answer.
     Result Send(const ServerConfig& server, const Envelope& envelope, std::string_view message,
-                const OnSent& onSent);
+                const OnSent& onSent, const OnHandover& onHandover = nullptr);
     void Close() { m_connection.reset(); } // doesn't wait for the server
     int GetSendCount() const { return m_sendCount; }
 

@@ -67,10 +67,20 @@ anvil unix - - n - 1 anvil
 postlog unix-dgram n - n - 1 postlogd
 )";
     m_folder.Write("master.cf", master.str());
+    Start();
+}
+
+void Postfix::Start() {
+    const std::string& path = m_folder.GetPath();
+    const std::string servers = kUnpackedServers;
     // It changes its user, after which it would no longer end with the test: the shell does, and ends it.
     m_process = std::make_unique<Process>(
         std::vector<std::string>{"sh", "-c", R"(trap 'kill $!' TERM; "$@" & wait; wait)", "sh", "env",
                                  "LD_LIBRARY_PATH=" + servers + "/usr/lib/postfix",
                                  servers + "/usr/lib/postfix/sbin/master", "-s", "-c", path});
     WaitForPort(m_tlsPort, path + "/log");
+}
+
+void Postfix::Stop() {
+    m_process.reset();
 }

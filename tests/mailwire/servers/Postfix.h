@@ -8,6 +8,8 @@ class Postfix {
 public:
     explicit Postfix(const Dovecot& dovecot);
 
+    void Start();
+    void Stop();
     int GetPort() const { return m_port; }       // plain, with STARTTLS
     int GetTlsPort() const { return m_tlsPort; } // TLS from the first byte
 

@@ -18,6 +18,7 @@ static void InstallEditorActions(app_actions_t& actions) {
     actions.forwardEMail = Editor::CreateEditorForEMailForward;
     actions.reEditEMail = Editor::CreateEditorForEMailReEdit;
     actions.showDraft = Editor::ShowEditorForDraft;
+    actions.isDraftOpen = Editor::IsDraftOpen;
     actions.writeToLabel = [](const auto& context, int labelId, const std::string& title) {
         Editor::CreateEditorForLabel(context, nullptr, labelId, title, false);
     };
@@ -43,6 +44,7 @@ void InstallAppActions() {
     };
     actions.showSendError = [](const auto& context, const std::wstring& text, const std::string& draftId) {
         G::TrayMessageManager()->ShowSendErrMessage(context, text, UI::icon_error, draftId);
+        UI::CTrayErrorMessageForm::ShowMessage(text); // the desktop's message may go unseen
     };
 }
 

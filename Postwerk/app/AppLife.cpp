@@ -11,6 +11,7 @@
 #include "Postwerk/desktop/VarnuApplication.h"
 #include "Postwerk/desktop/hotkey/HotKeyMapping.h"
 #include "Postwerk/desktop/trayicon/TrayIconManager.h"
+#include "Postwerk/email/send/loop/FinishSending.h"
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/email/sync/action/ActionDelivery.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
@@ -18,15 +19,18 @@
 namespace Varnu {
 namespace {
 
-// Windows with something unsaved have their say.
+// Windows with something unsaved have their say, and what is being sent gets some seconds.
 class CQuitQuestion : public CBaseMiniComImplT<CQuitQuestion, ZQ::UI::INativeQuitQuestion> {
 public:
     bool OnMayQuit() override {
         bool cancel = false;
         G::GlobalNotificationManager()->onAppCloseQuery.Fire(&cancel);
-        return !cancel;
+        return !cancel && PluginNS::FinishSending();
     }
-    void OnMustQuit() override { G::GlobalNotificationManager()->onAppMustClose.Fire(); }
+    void OnMustQuit() override {
+        G::GlobalNotificationManager()->onAppMustClose.Fire();
+        PluginNS::FinishSendingUnasked();
+    }
 };
 
 } // namespace

@@ -151,6 +151,7 @@ void AddStart() {
     Then(Step::Connect, Id::EMailFolderSyncManager, &CEMailFolderSyncManager::Connect);
     Then(Step::Connect, Id::ActionDelivery, &CActionDelivery::CarryOut);
     Then(Step::Connect, Id::EMailSentCheckQueue, &CEMailSentCheckQueue::Resume);
+    Then(Step::Connect, Id::EMailSendLoop, &IEMailSendLoop::Resume);
 
     Then(Step::Adopt, Id::GAvatarManager, &IGAvatarManager::AdoptAccount);
 }

@@ -31,6 +31,7 @@ struct app_actions_t {
         showDraft;
     boost::function<void(const context_ptr&, const std::wstring& text, const std::string& draftId)>
         showSendError;
+    boost::function<bool(const context_ptr&, const std::string& draftId)> isDraftOpen; // in a compose window
 
     boost::function<void(const std::string& account, int unread)> updateBadgeCount;
     boost::function<void(const std::wstring&)> showError; // in a window that stays until it is closed

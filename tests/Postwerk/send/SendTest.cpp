@@ -1,4 +1,6 @@
+#include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
+#include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
 #include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
 #include "Postwerk/notify/AppActions.h"
 #include "tests/Postwerk/send/Sender.h"
@@ -151,7 +153,7 @@ TEST_F(SendTest, SendingIndividuallyGoesOnWhereItWasCutOff) {
     ASSERT_TRUE(stopped);
     EXPECT_EQ(stopped->GetState(), send_state_failed);
     ASSERT_TRUE(SendIndividually(stopped));
-    EXPECT_FALSE(Finish(draft));
+    EXPECT_EQ(Finish(draft)->GetState(), send_state_sent);
 
     const auto last = ReadWithPython(WaitForMail("zoe@example.org"));
     EXPECT_THAT(last["parts"][0]["hex"].string_value(), testing::StartsWith(ToHex("Dear &lt;Zoe&gt;!")));
@@ -164,6 +166,50 @@ TEST_F(SendTest, SendingIndividuallyGoesOnWhereItWasCutOff) {
         EXPECT_EQ(count, 1) << person;
     }
     EXPECT_LT(signIns, 10);
+    const int sent = SentFolderId();
+    EXPECT_TRUE(
+        WaitFor([&] { return Services().EMailFolderLinkManager()->GetEMailLinkCountByFolder(sent) == 1; }));
+}
+
+TEST_F(SendTest, WhatTheServerCannotTakeNowGoesLater) {
+    SignIn();
+    smtp.Stop();
+    const auto draft = Services().EMailDraftManager()->FakeDraft(CEMailDraftItemInfo::NewId());
+    draft->SetFrom(me);
+    draft->SetTo(CDraftAddressMetaInfoList::CreateByAddress("bob@example.org"));
+    draft->SetSubject("Yes, I'll come");
+    Services().EMailSendLoop()->SendEMail(draft);
+    const auto waiting = Finish(draft);
+    ASSERT_TRUE(waiting);
+    EXPECT_TRUE(waiting->IsReady());
+    EXPECT_EQ(waiting->GetState(), send_state_failed);
+    Services().EMailSendLoop()->SendWaiting();
+    Finish(draft);
+    ASSERT_EQ(errors.size(), 1u); // and not once a minute
+    EXPECT_THAT(errors[0], AllOf(HasSubstr(L"Yes, I'll come"),
+                                 HasSubstr(LangUtils::GetMText("The mail server can't be reached."))));
+    smtp.Start();
+    Services().EMailSendLoop()->SendWaiting();
+    WaitForMail("bob@example.org");
+    EXPECT_EQ(Finish(draft)->GetState(), send_state_sent);
+}
+
+TEST_F(SendTest, AMailThatMayHaveArrivedIsNotSentAgainUnasked) {
+    SignInThrough([](std::string& reply) {
+        if (reply.starts_with("250 2.0.0 Ok: queued"))
+            reply.clear(); // which ends the connection
+    });
+    const auto draft = Write({"bob@example.org"}, "Once");
+    Start(draft);
+    EXPECT_EQ(Finish(draft)->GetState(), send_state_failed);
+    ASSERT_EQ(errors.size(), 1u);
+    EXPECT_THAT(errors[0], HasSubstr(L"Once"));
+    Services().EMailSendLoop()->SendWaiting();
+    Finish(draft);
+    WaitForMail("bob@example.org");
+    Start(Write({"carl@example.org"}, "Next"));
+    WaitForMail("carl@example.org");
+    EXPECT_EQ(Count("bob@example.org"), 1);
 }
 
 TEST_F(SendTest, WhatIsDeletedFromTheOutboxBeforeItsTurnStaysHere) {

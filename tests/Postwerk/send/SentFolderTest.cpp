@@ -66,7 +66,7 @@ INSTANTIATE_TEST_SUITE_P(Servers, SentFolderTest,
                          testing::Values(Server::FilesNothing, Server::FilesACopy,
                                          Server::FilesACopyThatIsNotSeenInTime));
 
-TEST_F(SentFolderTest, TheNextStartFilesWhatWasSentAndMarksWhatWasNot) {
+TEST_F(SentFolderTest, TheNextStartFilesWhatWasSentAndSendsTheRest) {
     SignIn();
     std::vector<draft_ptr> drafts;
     for (const std::string name : {"removed", "changed", "filed", "kept"}) {
@@ -100,10 +100,9 @@ TEST_F(SentFolderTest, TheNextStartFilesWhatWasSentAndMarksWhatWasNot) {
         TimeHelper::SetNow(TimeHelper::Now() + 1);
         return isDone(drafts[2]) && isDone(drafts[3]);
     }));
-    EXPECT_EQ(again->AppRes()->EMailDraftManager()->GetExists(unsent->GetEMailId())->GetState(),
-              send_state_failed);
+    WaitForMail("bob@example.org");
     again->Stop();
-    ASSERT_EQ(Count(me, "Sent"), 2);
+    ASSERT_GE(Count(me, "Sent"), 2);
     const std::string printed = imap.Admin({"fetch", "-u", me, "text", "mailbox", "Sent", "2"});
     EXPECT_NE(printed.find("13 Sep 2020"), printed.npos);
     EXPECT_EQ(ReadWithPython(printed.substr(printed.find('\n') + 1))["parts"][2]["hex"], ToHex("as sent"));

@@ -3,6 +3,8 @@
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/send/loop/EMailSendLoop.h"
+#include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 
@@ -101,9 +103,16 @@ bool CEMailDraftManager::DeleteList(const std::vector<std::string>& ids) {
     for (const auto& id : ids)
         m_drafts.erase(id);
     m_deleted.insert(ids.begin(), ids.end());
+    const auto services = GetContext()->AppRes();
     const auto written = __RememberUntilWritten(ids, nullptr);
-    if (const auto writer = Writer(GetContext()))
-        writer->AsyncDeleteDraft({ids.begin(), ids.end()}, written);
+    if (!services)
+        return true;
+    services->EMailSyncToDbLoop()->AsyncDeleteDraft(
+        {ids.begin(), ids.end()}, [=, journal = services->EMailSendLoop()->GetJournal()](bool isWritten) {
+            if (isWritten) // until then it says that the mail is not to be sent again
+                journal->Forget(ids);
+            written(isWritten);
+        });
     return true;
 }
 

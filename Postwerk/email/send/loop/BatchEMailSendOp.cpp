@@ -2,20 +2,31 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/GuardedCall.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendInfo.h"
+#include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/send/loop/EMailSendingOpInfo.h"
 #include "Postwerk/email/send/loop/SendAttempt.h"
+#include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/send/loop/SendReports.h"
+#include "Postwerk/email/send/sent/EMailSentCheckQueue.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/TipMessagePanel.h"
+
+#include <boost/algorithm/string/case_conv.hpp>
 
 #include <deque>
 
 namespace Varnu::PluginNS {
 namespace {
+
+std::string AddressOf(CEMailDraftItemInfo& copy) {
+    const auto& to = copy.GetTo()->GetList();
+    return to.empty() ? "" : boost::to_lower_copy(to.front()->GetEMail());
+}
 
 std::wstring RecipientOf(CEMailDraftItemInfo& copy) {
     const auto& to = copy.GetTo()->GetList();
@@ -23,7 +34,8 @@ std::wstring RecipientOf(CEMailDraftItemInfo& copy) {
 }
 
 // Sends the individual copies of a draft one after the other, until one fails. Each served recipient is noted
-// in the draft, so that sending it again goes on where this run has ended.
+// in the draft, so that sending it again goes on where this run has ended. The Sent folder gets one copy for
+// all.
 class CBatchEMailSendOp : public IEMailSendingOpInfo,
                           public boost::enable_shared_from_this<CBatchEMailSendOp>,
                           public CBaseContextObject {
@@ -62,9 +74,9 @@ private:
         copy->SetGuid(m_key);
         AnnounceSending(*copy);
         __TellState(RecipientOf(*copy), state_started, L"");
-        AttemptToSend(copy, [self = shared_from_this(), copy](mail_result_t result) {
+        AttemptToSend(copy, AddressOf(*copy), [self = shared_from_this(), copy](mail_result_t result) {
             GuardedCall([&] {
-                if (!result)
+                if (!result || !self->GetContext()->AppRes())
                     self->m_keepSending = false;
                 else
                     result->IsSuccess() ? self->__OnSendSuccess(*copy) : self->__OnSendFailed(*copy, *result);
@@ -74,18 +86,24 @@ private:
     }
 
     void __OnSendSuccess(CEMailDraftItemInfo& copy) {
-        const auto drafts = EMailNS::CEMailDraftManager::Of(GetContext());
-        if (drafts && m_copies.empty())
-            drafts->Delete(m_key);
-        else if (drafts)
-            drafts->Change(m_key, [&](CEMailDraftItemInfo& source) { source.AddSent(RecipientOf(copy)); });
+        const auto services = GetContext()->AppRes();
+        const bool isLast = m_copies.empty();
+        services->EMailDraftManager()->Change(
+            m_key, [&](CEMailDraftItemInfo& source) { source.AddSent(RecipientOf(copy)); });
+        if (isLast)
+            services->EMailSentCheckQueue()->FileIndividual(m_key);
         __Report(copy, state_fine, TextWith("EMail Sending success:%1%", copy.GetSubject()));
     }
 
     void __OnSendFailed(CEMailDraftItemInfo& copy, IEMailErrorInfoWrapper& error) {
-        __GiveUp();
+        m_keepSending = false;
+        const auto& journal = GetContext()->AppRes()->EMailSendLoop()->GetJournal();
+        const auto stage = journal->Get(m_key, AddressOf(copy)).stage;
         AskForPasswordIfRefused(*GetContext(), error);
-        __Report(copy, state_failed, DescribeFailure(error));
+        std::wstring reason = DescribeFailure(error);
+        __TellState(RecipientOf(copy), state_failed, reason);
+        reason = RecipientOf(copy) + L": " + reason;
+        ReportUnsent(copy, WhatNext(error, stage == send_record_t::handed_over), reason);
     }
 
     void __GiveUp() {

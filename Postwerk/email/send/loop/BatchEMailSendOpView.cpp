@@ -9,6 +9,10 @@
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/draft/EMailDraftValidator.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
+#include "Postwerk/email/send/loop/SendJournal.h"
+#include "Postwerk/email/send/loop/SendReports.h"
+#include "Postwerk/email/send/sent/EMailSentCheckQueue.h"
+#include "Postwerk/helper/Questions.h"
 
 #include <boost/algorithm/string.hpp>
 
@@ -38,10 +42,11 @@ public:
             EMailDraftValidator::ShowErrorMessage(EMailDraftValidator::no_recipient);
             return false;
         }
-        if (const auto copies = __MakeCopies(recipients); !copies.empty())
+        const auto served = __ListServed(*services->EMailSendLoop()->GetJournal());
+        if (const auto copies = __MakeCopies(recipients, served); !copies.empty())
             services->EMailSendLoop()->SendEMailList(copies, m_draft->GetEMailId());
         else
-            drafts->Delete(m_draft->GetEMailId());
+            services->EMailSentCheckQueue()->FileIndividual(m_draft->GetEMailId());
         return true;
     }
 
@@ -58,10 +63,24 @@ private:
         return recipients;
     }
 
-    std::vector<draft_ptr> __MakeCopies(const CDraftAddressMetaInfoList& recipients) {
-        std::set<std::string> served; // in small letters
+    // In small letters. Who may have got a copy gets another one only if the person says so.
+    std::set<std::string> __ListServed(CSendJournal& journal) {
+        std::set<std::string> served;
         const std::string sent = CCodecConvertHelper::UnicodeToUtf8(m_draft->GetSent());
         boost::split(served, boost::to_lower_copy(sent), boost::is_any_of(";"));
+        const std::string& id = m_draft->GetEMailId();
+        for (const std::string& recipient : journal.Find(id, send_record_t::delivered))
+            served.insert(recipient);
+        for (const std::string& recipient : journal.Find(id, send_record_t::handed_over))
+            if (!recipient.empty() &&
+                !Confirm(TextWith("%1% may have this mail already. Send it there again?",
+                                  CCodecConvertHelper::Utf8ToUnicode(recipient))))
+                served.insert(recipient);
+        return served;
+    }
+
+    std::vector<draft_ptr> __MakeCopies(const CDraftAddressMetaInfoList& recipients,
+                                        std::set<std::string> served) {
         std::string references = m_draft->GetRefList();
         std::vector<draft_ptr> copies;
         for (std::size_t position = 0; position < recipients.GetList().size(); ++position) {

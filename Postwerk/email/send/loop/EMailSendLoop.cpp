@@ -1,7 +1,17 @@
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 
-#include "DllUIWrapper/platform/UILoop.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/TimeHelper.h"
+#include "DllUIWrapper/platform/DelayPostProxy.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
 #include "Postwerk/email/send/loop/EMailSendingOpInfo.h"
+#include "Postwerk/email/send/loop/SendJournal.h"
+#include "Postwerk/email/send/loop/SendReports.h"
+#include "Postwerk/email/store/EMailDatabaseReadManager.h"
+#include "Postwerk/notify/AppActions.h"
 
 #include <boost/enable_shared_from_this.hpp>
 #include <boost/make_shared.hpp>
@@ -11,12 +21,35 @@
 namespace Varnu::PluginNS {
 namespace {
 
+constexpr int kFirstRetryDelay = 60'000, kLongestRetryDelay = 16 * kFirstRetryDelay; // milliseconds
+
+bool IsBeingEdited(const boost::shared_ptr<CEMailContext>& context, const std::string& draftId) {
+    const auto& isOpen = CAppActions::Table().isDraftOpen;
+    return isOpen && isOpen(context, draftId);
+}
+
 class CEMailSendLoop : public IEMailSendLoop, public boost::enable_shared_from_this<CEMailSendLoop> {
 public:
     using IEMailSendLoop::IEMailSendLoop;
 
-    void Stop() override { m_stopped = true; }
-    void SendEMail(const draft_ptr& draft) override { __Enqueue(CreateOneEMailSendOp(GetContext(), draft)); }
+    void Stop() override {
+        m_stopped = true;
+        m_retry.StopDelayPost();
+    }
+
+    void SendEMail(const draft_ptr& draft) override {
+        const auto drafts = EMailNS::CEMailDraftManager::Of(GetContext());
+        if (!drafts)
+            return;
+        draft->SetState(send_state_waiting);
+        draft->SetReady(true);
+        if (draft->GetCreateDate() == 0)
+            draft->SetCreateTime(TimeHelper::Now());
+        drafts->Store(draft);
+        GetJournal()->Put(draft->GetEMailId(), {}, {});
+        __Send(draft);
+    }
+
     bool SendEMailList(const std::vector<draft_ptr>& drafts, const std::string& key) override {
         __Enqueue(CreateBatchEMailSendOp(GetContext(), drafts, key));
         return true;
@@ -25,9 +58,31 @@ public:
         return std::ranges::any_of(m_queue,
                                    [&](const auto& operation) { return operation->GetKey() == key; });
     }
+    bool IsBusy() override {
+        return !m_stopped && std::ranges::any_of(m_queue, [this](const auto& operation) {
+            return !GetJournal()->Get(operation->GetKey()).again;
+        });
+    }
+
+    void Resume() override;
+    void SendWaiting() override;
+
+    const boost::shared_ptr<CSendJournal>& GetJournal() override {
+        if (!m_journal)
+            m_journal = CSendJournal::CreateOne(GetContext());
+        return m_journal;
+    }
 
 private:
     using operation_ptr = boost::shared_ptr<IEMailSendingOpInfo>;
+
+    void __Send(const draft_ptr& draft) {
+        if (draft->GetDraftType() != draft_type_individually)
+            return __Enqueue(CreateOneEMailSendOp(GetContext(), draft));
+        const auto copies = IBatchEMailSendOpViewAction::CreateNew(GetContext());
+        copies->Attach(draft);
+        copies->DoWhenGotHtml();
+    }
 
     void __Enqueue(const operation_ptr& operation) {
         operation->OnBeforeSending();
@@ -52,11 +107,64 @@ private:
             return;
         m_queue.pop_front();
         __Start();
+        __WatchWaiting();
+    }
+
+    void __WatchWaiting() {
+        if (!m_queue.empty() || m_stopped)
+            return;
+        if (GetJournal()->ListWaiting().empty()) {
+            m_retryDelay = kFirstRetryDelay;
+            return;
+        }
+        m_retry.SetCallback([this] { SendWaiting(); });
+        m_retry.StartDelayPost(m_retryDelay);
+        m_retryDelay = std::min(2 * m_retryDelay, kLongestRetryDelay);
     }
 
     bool m_stopped = false;
     std::deque<operation_ptr> m_queue; // the first is under way
+    boost::shared_ptr<CSendJournal> m_journal;
+    CDelayPostProxy m_retry;
+    int m_retryDelay = kFirstRetryDelay;
 };
+
+void CEMailSendLoop::Resume() {
+    const auto services = GetContext()->AppRes();
+    EMailNS::BeanListT<EMailNS::CEMailDraftBean> outbox;
+    services->EMailDatabaseManager()->QueryDraftList(outbox);
+    for (const auto& row : outbox) {
+        // A change that was just made may not be in the row.
+        const auto draft = services->EMailDraftManager()->GetExists(row->m_guid);
+        if (!draft || draft->GetState() != send_state_waiting || IsSending(row->m_guid))
+            continue;
+        if (GetJournal()->IsNew() || !GetJournal()->Find(row->m_guid, send_record_t::handed_over).empty())
+            ReportUnsent(*draft, unsent_t::may_be_sent,
+                         LangUtils::GetMText("The program ended while the mail was being sent."));
+        else
+            __Send(draft);
+    }
+    SendWaiting();
+}
+
+void CEMailSendLoop::SendWaiting() {
+    const auto drafts = EMailNS::CEMailDraftManager::Of(GetContext());
+    if (!drafts || m_stopped)
+        return;
+    for (const std::string& id : GetJournal()->ListWaiting()) {
+        if (IsSending(id) || IsBeingEdited(GetContext(), id))
+            continue;
+        const auto draft = drafts->GetExists(id);
+        const int state = draft && draft->IsReady() ? draft->GetState() : send_state_saved;
+        if (state == send_state_waiting || state == send_state_failed) {
+            drafts->Change(id, [](CEMailDraftItemInfo& stored) { stored.SetState(send_state_waiting); });
+            __Send(draft);
+        } else { // it has become an ordinary draft, or has gone
+            GetJournal()->Put(id, {}, {});
+        }
+    }
+    __WatchWaiting();
+}
 
 } // namespace
 

@@ -7,15 +7,16 @@
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendInfo.h"
+#include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/send/loop/EMailSendingOpInfo.h"
 #include "Postwerk/email/send/loop/SendAttempt.h"
+#include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/send/loop/SendReports.h"
 #include "Postwerk/email/send/sent/EMailSentCheckQueue.h"
 #include "Postwerk/email/send/sent/EmailDraftHandler.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/helper/TraceService.h"
-#include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/TipMessagePanel.h"
 
@@ -45,11 +46,14 @@ public:
         m_draft->SetContext(context);
     }
 
-    void OnBeforeSending() override { AnnounceSending(*m_draft); }
+    void OnBeforeSending() override {
+        if (!__IsWaiting())
+            AnnounceSending(*m_draft);
+    }
     std::string GetKey() override { return m_draft->GetEMailId(); }
 
     void Send(boost::function<void()> done) override {
-        AttemptToSend(m_draft, [self = shared_from_this(), done](mail_result_t result) {
+        AttemptToSend(m_draft, {}, [self = shared_from_this(), done](mail_result_t result) {
             if (const auto services = self->GetContext()->AppRes(); services && result)
                 GuardedCall([&] {
                     result->IsSuccess() ? self->__OnSendSuccess(*services)
@@ -60,6 +64,12 @@ public:
     }
 
 private:
+    // It has been tried before, and the person knows.
+    bool __IsWaiting() {
+        const auto services = GetContext()->AppRes();
+        return services && services->EMailSendLoop()->GetJournal()->Get(GetKey()).again;
+    }
+
     void __OnSendSuccess(CApplicationResource& services) {
         services.EMailDraftManager()->Change(GetKey(), [](CEMailDraftItemInfo& stored) {
             stored.SetState(send_state_sent);
@@ -71,21 +81,21 @@ private:
     }
 
     void __OnSendFailed(CApplicationResource& services, IEMailErrorInfoWrapper& error) {
-        services.EMailDraftManager()->Change(
-            GetKey(), [](CEMailDraftItemInfo& stored) { stored.SetState(send_state_failed); });
+        const auto stage = services.EMailSendLoop()->GetJournal()->Get(GetKey()).stage;
+        const unsent_t next = WhatNext(error, stage == send_record_t::handed_over);
         AskForPasswordIfRefused(*GetContext(), error);
-        __RecordUsage(error);
+        if (!__IsWaiting())
+            __RecordUsage(error);
 
         std::wstring message = DescribeFailure(error);
         const auto& files = m_draft->GetAttachmentList();
         const auto meeting = std::ranges::find_if(files, [](const auto& file) { return file->IsCalendar(); });
-        if (meeting != files.end()) {
+        if (meeting != files.end() && next == unsent_t::failed) {
             if ((*meeting)->GetFileType() == draft_file_meeting_reply)
                 message = DescribeLostMeetingReply(m_draft->GetSubject(), message);
             __MarkMeetingUndelivered(services, (*meeting)->GetCID());
         }
-        G::TipMessagePanel()->ShowMessage(message, 100);
-        CAppActions::Table().showSendError(GetContext(), message, GetKey());
+        ReportUnsent(*m_draft, next, message);
     }
 
     void __MarkMeetingUndelivered(CApplicationResource& services, const std::string& meetingId) {

@@ -1,18 +1,23 @@
 #include "Postwerk/email/send/loop/SendAttempt.h"
 
+#include "DllUIWrapper/helper/Callback.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/GuardedCall.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendInfo.h"
+#include "Postwerk/email/send/loop/EMailSendLoop.h"
+#include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/send/loop/SendReports.h"
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/TipMessagePanel.h"
+#include "platform/mailwire/Sender.h"
 
 namespace Varnu::PluginNS {
 namespace {
@@ -28,9 +33,28 @@ mail_result_t Failure(const std::wstring& reason) {
         -1, json11::Json::object{{"msg", CCodecConvertHelper::UnicodeToUtf8(reason)}});
 }
 
+class CHandoverNote : public CFunctionObjectT<CHandoverNote, ISendHandover, std::function<void()>> {
+public:
+    using CFunctionObjectT::CFunctionObjectT;
+    void OnHandover() override { _Call(); }
+};
+
 class CSendAttempt : public boost::enable_shared_from_this<CSendAttempt> {
 public:
-    CSendAttempt(const draft_ptr& draft, const result_callback_t& done) : m_draft(draft), m_done(done) {}
+    CSendAttempt(const draft_ptr& draft, const std::string& recipient,
+                 const boost::shared_ptr<CSendJournal>& journal, const result_callback_t& done)
+        : m_draft(draft)
+        , m_recipient(recipient)
+        , m_journal(journal)
+        , m_done(done) {}
+
+    void Start() {
+        // What tries again by itself shows nothing until something moves.
+        if (!m_journal->Get(m_draft->GetEMailId()).again)
+            ShowProgress(0);
+        __WatchDownloads();
+        Assemble();
+    }
 
     void Assemble() {
         const auto self =
@@ -45,7 +69,8 @@ public:
         });
     }
 
-    void WatchDownloads() {
+private:
+    void __WatchDownloads() {
         const auto signals = m_draft->GetContext()->UINotifyManager();
         if (!signals)
             return;
@@ -56,7 +81,6 @@ public:
         });
     }
 
-private:
     // Application loop.
     boost::shared_ptr<CEMailSendInfo> __Build() {
         const auto message = boost::dynamic_pointer_cast<CEMailSendInfo>(
@@ -94,10 +118,20 @@ private:
         m_downloads = {};
         m_draft->SetAssembled(message);
         const auto self = shared_from_this();
+        const auto note = [journal = m_journal, id = m_draft->GetEMailId(), recipient = m_recipient](
+                              send_record_t::stage_t stage) { journal->Reach(id, recipient, stage); };
+        message->GetRaw()->SetHandover(new CHandoverNote([note] { note(send_record_t::handed_over); }));
         IEMailOneSolution::Of(m_draft->GetContext())
             ->AsyncSend(
                 m_draft,
-                [self](mail_result_t result) { UILoop::Post([self, result] { self->__Finish(result); }); },
+                [self, note](mail_result_t result) {
+                    // Here, as the program may end before the UI thread hears of it.
+                    if (result->IsSuccess())
+                        note(send_record_t::delivered);
+                    else if (!result->IsNetworkError()) // the server has said no
+                        note(send_record_t::not_sent);
+                    UILoop::Post([self, result] { self->__Finish(result); });
+                },
                 [self](int bytes) { self->__OnProgress(bytes); });
     }
 
@@ -118,6 +152,8 @@ private:
     }
 
     const draft_ptr m_draft;
+    const std::string m_recipient;
+    const boost::shared_ptr<CSendJournal> m_journal;
     result_callback_t m_done;
 
     UI::CTypedNotifyWrapper m_downloads;
@@ -132,11 +168,12 @@ private:
 
 } // namespace
 
-void AttemptToSend(const draft_ptr& draft, const result_callback_t& done) {
-    ShowProgress(0);
-    const auto attempt = boost::make_shared<CSendAttempt>(draft, done);
-    attempt->WatchDownloads();
-    attempt->Assemble();
+void AttemptToSend(const draft_ptr& draft, const std::string& recipient, const result_callback_t& done) {
+    if (const auto services = draft->GetContext()->AppRes())
+        boost::make_shared<CSendAttempt>(draft, recipient, services->EMailSendLoop()->GetJournal(), done)
+            ->Start();
+    else
+        done(nullptr);
 }
 
 } // namespace Varnu::PluginNS

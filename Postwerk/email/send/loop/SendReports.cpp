@@ -3,14 +3,57 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
+#include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/send/loop/EMailSendLoop.h"
+#include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailActionMessagePanel.h"
+#include "Postwerk/notify/TipMessagePanel.h"
+#include "platform/mailwire/record/Result.h"
 
 #include <boost/algorithm/string/replace.hpp>
 
 namespace Varnu::PluginNS {
+namespace {
+
+using Mailwire::Fault;
+
+// Null when the error says it better itself.
+const char* WordsFor(Fault fault) {
+    switch (fault) {
+    case Fault::Connect:
+        return "The mail server can't be reached.";
+    case Fault::Certificate:
+        return "No secure connection to the mail server could be made.";
+    case Fault::Timeout:
+        return "The mail server does not answer.";
+    case Fault::Lost:
+        return "The connection to the mail server broke.";
+    case Fault::Stopped:
+        return "The connection to the mail server was ended.";
+    case Fault::Unreadable:
+        return "The mail server's answer makes no sense.";
+    default:
+        return nullptr;
+    }
+}
+
+const char* WhereItLies(unsent_t next) {
+    switch (next) {
+    case unsent_t::waiting:
+        return "It lies in Drafts and goes out by itself as soon as the server can be reached.";
+    case unsent_t::may_be_sent:
+        return "The server may have taken it all the same. It lies in Drafts: ask the recipient before you "
+               "send it again.";
+    default:
+        return "It lies in Drafts, where you can open it and send it again.";
+    }
+}
+
+} // namespace
 
 std::wstring TextWith(const char* textId, const std::wstring& value) {
     return boost::replace_first_copy(std::wstring(LangUtils::GetMText(textId)), L"%1%", value);
@@ -21,7 +64,8 @@ void AnnounceSending(const CEMailDraftItemInfo& draft) {
 }
 
 std::wstring DescribeFailure(IEMailErrorInfoWrapper& error) {
-    return LangUtils::GetMText(error.GetSmtpError());
+    const char* const words = error.IsNetworkError() ? WordsFor(Fault(error.GetCode())) : nullptr;
+    return LangUtils::GetMText(words ? words : error.GetSmtpError());
 }
 
 void AskForPasswordIfRefused(CEMailContext& context, IEMailErrorInfoWrapper& error) {
@@ -32,6 +76,45 @@ void AskForPasswordIfRefused(CEMailContext& context, IEMailErrorInfoWrapper& err
         [id = context.GetContextId(), text = CCodecConvertHelper::Utf8ToUnicode(error.GetSmtpError())] {
             CAppActions::Table().askForPassword(id, text, false);
         });
+}
+
+unsent_t WhatNext(IEMailErrorInfoWrapper& error, bool isHandedOver) {
+    if (isHandedOver)
+        return unsent_t::may_be_sent;
+    switch (Fault(error.GetCode())) {
+    case Fault::Connect:
+    case Fault::Timeout:
+    case Fault::Lost:
+    case Fault::Stopped:
+        return unsent_t::waiting;
+    default:
+        return unsent_t::failed;
+    }
+}
+
+void ReportUnsent(CEMailDraftItemInfo& draft, unsent_t next, const std::wstring& reason) {
+    const auto services = draft.GetContext()->AppRes();
+    if (!services)
+        return;
+    const std::string& id = draft.GetEMailId();
+    services->EMailDraftManager()->Change(id, [](auto& stored) { stored.SetState(send_state_failed); });
+
+    const auto& journal = services->EMailSendLoop()->GetJournal();
+    send_record_t record = journal->Get(id);
+    if (next == unsent_t::may_be_sent && journal->Find(id, send_record_t::handed_over).empty())
+        record.stage = send_record_t::handed_over;
+    const bool isKnown = record.again && next == unsent_t::waiting;
+    const std::wstring where = LangUtils::GetMText(WhereItLies(next));
+    record.reason = CCodecConvertHelper::UnicodeToUtf8(reason + L" " + where);
+    record.again = next == unsent_t::waiting;
+    journal->Put(id, {}, record);
+    if (isKnown)
+        return;
+    const std::wstring subject =
+        draft.GetSubject().empty() ? LangUtils::GetMText("Untitled") : draft.GetSubject();
+    const std::wstring text = TextWith("Not sent: %1%", subject) + L"\n" + reason + L"\n" + where;
+    G::TipMessagePanel()->ShowMessage(text, 100);
+    CAppActions::Table().showSendError(draft.GetContext(), text, id);
 }
 
 } // namespace Varnu::PluginNS

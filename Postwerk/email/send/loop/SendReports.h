@@ -15,4 +15,14 @@ std::wstring DescribeFailure(IEMailErrorInfoWrapper& error);
 // Opens the password form if the server has refused the password.
 void AskForPasswordIfRefused(CEMailContext& context, IEMailErrorInfoWrapper& error);
 
+enum class unsent_t {
+    failed,      // it waits for the person
+    waiting,     // for the server, and goes by itself
+    may_be_sent, // only the person can tell
+};
+unsent_t WhatNext(IEMailErrorInfoWrapper& error, bool isHandedOver);
+// Marks the stored draft, and tells which mail was not sent, why, and where it lies. A mail that waits is
+// told of once.
+void ReportUnsent(CEMailDraftItemInfo& draft, unsent_t next, const std::wstring& reason);
+
 } // namespace Varnu::PluginNS

@@ -1,5 +1,7 @@
 #include "Postwerk/email/send/sent/EMailSentCheckQueue.h"
 
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ApplicationResource.h"
@@ -9,7 +11,11 @@
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
 #include "Postwerk/email/send/loop/EMailSendInfo.h"
+#include "Postwerk/email/send/loop/EMailSendLoop.h"
+#include "Postwerk/email/send/loop/SendJournal.h"
+#include "Postwerk/email/send/sent/EmailDraftHandler.h"
 #include "Postwerk/email/send/sent/TimeoutCheckQueue.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/email/sync/connection/EMailInfoConfig.h"
@@ -19,6 +25,7 @@
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 
 #include <boost/algorithm/string/predicate.hpp>
+#include <boost/algorithm/string/replace.hpp>
 
 #include <sys/stat.h>
 
@@ -87,6 +94,16 @@ bool AssembleAgain(const draft_ptr& sent) {
     return true;
 }
 
+// A copy of the draft as it was sent, or null when it has gone.
+draft_ptr MarkAsSent(CApplicationResource& services, const std::string& draftId) {
+    services.EMailDraftManager()->Change(draftId, [](CEMailDraftItemInfo& stored) {
+        stored.SetState(send_state_sent);
+        stored.SetReady(false);
+    });
+    const auto stored = services.EMailDraftManager()->GetExists(draftId);
+    return stored ? CopyForSending(stored) : nullptr;
+}
+
 class CCheckSentSyncAction : public Queue::ITimeoutCheckAction {
 public:
     CCheckSentSyncAction(int contextId, const draft_ptr& sent)
@@ -115,25 +132,39 @@ CEMailSentCheckQueue::CEMailSentCheckQueue(const boost::shared_ptr<CEMailContext
 
 void CEMailSentCheckQueue::Resume() {
     const auto services = GetContext()->AppRes();
+    for (const auto& row : services->EMailDatabaseManager()->QuerySentDraftList())
+        if (const auto stored = services->EMailDraftManager()->GetExists(row->m_guid))
+            __FileAgain(CopyForSending(stored), false);
+    // The program ended between the server's yes and the note of it in the draft.
     EMailNS::BeanListT<EMailNS::CEMailDraftBean> outbox;
     services->EMailDatabaseManager()->QueryDraftList(outbox);
-    for (const auto& row : outbox) {
-        if (row->m_state == send_state_waiting) // it would look as if it were under way for ever
-            services->EMailDraftManager()->Change(row->m_guid,
-                                                  [](auto& draft) { draft.SetState(send_state_failed); });
-    }
-    for (const auto& row : services->EMailDatabaseManager()->QuerySentDraftList()) {
-        const auto stored = services->EMailDraftManager()->GetExists(row->m_guid);
-        if (!stored)
-            continue;
-        const auto sent = CopyForSending(stored);
-        const auto push = ForAccount(GetContext()->GetContextId(),
-                                     [sent](auto& account) { account.EMailSentCheckQueue()->Push(sent); });
-        LoopNS::CDbLoop::GetInstance()->Check().Post([sent, push] {
-            if (AssembleAgain(sent))
-                UILoop::Post(push);
-        });
-    }
+    for (const auto& row : outbox)
+        if (services->EMailSendLoop()->GetJournal()->Get(row->m_guid).stage == send_record_t::delivered)
+            __FileAgain(MarkAsSent(*services, row->m_guid), true);
+}
+
+void CEMailSentCheckQueue::FileIndividual(const std::string& draftId) {
+    if (const auto services = GetContext()->AppRes())
+        __FileAgain(MarkAsSent(*services, draftId), true);
+}
+
+// Without its local copy, a mail shows in the Sent folder only when the server's has come.
+void CEMailSentCheckQueue::__FileAgain(const draft_ptr& sent, bool lacksCopy) {
+    if (!sent)
+        return;
+    const std::string everybody =
+        CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText("(name of each recipient)"));
+    sent->SetSendingContent(boost::replace_all_copy(sent->GetSendingContent(),
+                                                    IBatchEMailSendOpViewAction::GetTplTagList(), everybody));
+    const auto push = ForAccount(GetContext()->GetContextId(), [sent, lacksCopy](auto& account) {
+        if (lacksCopy)
+            CEmailDraftHandler::CreateByDraftInfo(account.GetContext(), sent);
+        account.EMailSentCheckQueue()->Push(sent);
+    });
+    LoopNS::CDbLoop::GetInstance()->Check().Post([sent, push] {
+        if (AssembleAgain(sent))
+            UILoop::Post(push);
+    });
 }
 
 void CEMailSentCheckQueue::Push(const draft_ptr& sent) {

@@ -16,13 +16,16 @@ public:
     static boost::shared_ptr<CEMailSentCheckQueue> CreateOne(const boost::shared_ptr<CEMailContext>& context);
     explicit CEMailSentCheckQueue(const boost::shared_ptr<CEMailContext>& context);
 
-    // At the account's start: takes up the mails that an earlier run has sent and not seen filed, and marks
-    // as failed those whose sending it has not finished.
+    // At the account's start: takes up the mails that an earlier run has sent and not seen filed.
     void Resume();
     void Push(const draft_ptr& sent);
+    // The stored draft whose individual copies are all delivered: one copy stands for them.
+    void FileIndividual(const std::string& draftId);
     void SetAutoSaveMethod(int method) { m_method = method; }
 
 private:
+    void __FileAgain(const draft_ptr& sent, bool lacksCopy);
+
     int m_method = method_unknown;
 };
 

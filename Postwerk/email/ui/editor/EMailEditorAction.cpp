@@ -157,6 +157,10 @@ void IEMailEditorAction::ShowEditorForAppointment(const context_ptr& context, in
     __CreateEditorInUI(context, draft, {.appointmentOfMail = linkedMailId});
 }
 
+bool IEMailEditorAction::IsDraftOpen(const context_ptr& context, const std::string& draftGuid) {
+    return bool(FindFormOfDraft(context, draftGuid));
+}
+
 bool IEMailEditorAction::OpenExistsEditForm(const context_ptr& context, const std::string& draftGuid) {
     const auto form = FindFormOfDraft(context, draftGuid);
     if (form)

@@ -1,6 +1,11 @@
 #include "Postwerk/email/ui/outbox/EMailDraftCellView.h"
 
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/send/draft/EMailDraftItemInfo.h"
+#include "Postwerk/email/send/loop/EMailSendLoop.h"
+#include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/ui/list/RowText.h"
 
 #include <boost/algorithm/string/join.hpp>
@@ -18,6 +23,13 @@ const char* IconOf(int state) {
         return "email.sent";
     }
     return "email.sending";
+}
+
+std::wstring WhyUnsent(const CEMailDraftItemInfo& draft) {
+    const auto services = draft.GetState() == send_state_failed ? draft.GetContext()->AppRes() : nullptr;
+    return services ? CCodecConvertHelper::Utf8ToUnicode(
+                          services->EMailSendLoop()->GetJournal()->Get(draft.GetEMailId()).reason)
+                    : L"";
 }
 
 } // namespace
@@ -39,7 +51,9 @@ void CEMailDraftCellView::SetData(const boost::shared_ptr<CEMailDraftItemInfo>& 
         recipients.push_back(entry->GetInputFormat());
     m_recipients.SetText(RowText::OneLine(boost::join(recipients, ";")));
     m_subject.SetText(RowText::OneLine(draft->GetSubject()));
-    m_summary.SetText(RowText::OneLine(draft->GetSummary()));
+    const std::wstring reason = WhyUnsent(*draft);
+    m_summary.SetText(RowText::OneLine(reason.empty() ? draft->GetSummary() : reason));
+    m_summary.SetToolTip(reason);
     m_state.SetResourceDrawable(IconOf(draft->GetState()));
     m_delete.SetOnClick(onDelete);
     m_createDate = draft->GetCreateDate();

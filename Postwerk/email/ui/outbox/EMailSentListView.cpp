@@ -3,7 +3,9 @@
 #include "DllUIWrapper/controls/table/TableKeyCallback.h"
 #include "DllUIWrapper/controls/table/TableViewWrapper.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
+#include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/ui/editor/EMailEditorAction.h"
 #include "Postwerk/email/ui/list/EMailDayCellView.h"
 #include "Postwerk/email/ui/list/ListBackground.h"
@@ -24,6 +26,17 @@ void DeleteDraft(const boost::shared_ptr<CEMailContext>& context, const std::str
         Inform("Still edit the draft, can not delete.");
     else if (const auto drafts = EMailNS::CEMailDraftManager::Of(context))
         drafts->Delete(draftId);
+}
+
+// An answer to an invitation is no text that can be written on.
+void OpenDraft(const boost::shared_ptr<CEMailContext>& context, const draft_ptr& draft) {
+    const auto& files = draft->GetAttachmentList();
+    if (std::ranges::find(files, draft_file_meeting_reply, &CDraftAttachmentInfo::GetFileType) == files.end())
+        return IEMailEditorAction::ShowEditorForDraft(context, draft);
+    const auto isSending = [&] { return context->AppRes()->EMailSendLoop()->IsSending(draft->GetEMailId()); };
+    if (!isSending() && Confirm("Send this answer to the invitation again?") && context->AppRes() &&
+        !isSending())
+        context->AppRes()->EMailSendLoop()->SendEMail(draft);
 }
 
 class EMailSentListSection : public ZQ::UI::ITableViewAdapter, public CBaseContextObject {
@@ -85,7 +98,7 @@ public:
         m_table.EnableMultiSelect(false);
         const auto open = [this](index_path_t path) {
             if (const draft_ptr draft = m_section.GetDraft(path))
-                IEMailEditorAction::ShowEditorForDraft(GetContext(), draft);
+                OpenDraft(GetContext(), draft);
         };
         m_table.SetListItemClick(open);
         m_table.SetListItemDbClick(open); // which is also the Return key

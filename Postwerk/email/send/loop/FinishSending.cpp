@@ -1,0 +1,43 @@
+#include "Postwerk/email/send/loop/FinishSending.h"
+
+#include "DllUIWrapper/platform/DllApplication.h"
+#include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/ContextManager.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/send/loop/EMailSendLoop.h"
+#include "Postwerk/helper/Questions.h"
+
+namespace Varnu::PluginNS {
+namespace {
+
+constexpr int kPatience = 8000; // milliseconds
+
+bool IsBusy() {
+    return std::ranges::any_of(G::ContextManager()->GetList(), [](const auto& context) {
+        const auto services = context->AppRes();
+        return services && services->EMailSendLoop()->IsBusy();
+    });
+}
+
+bool WaitUntilSent() {
+    bool isOver = false;
+    const UIPostScope end(UILoop::DelayPost([&] { isOver = true; }, kPatience));
+    while (!isOver && IsBusy() && CDllApplication::RunLoop()) {
+    }
+    return !IsBusy();
+}
+
+} // namespace
+
+bool FinishSending() {
+    return WaitUntilSent() ||
+           Confirm(
+               "A mail is still being sent. If you quit now, it goes out after the next start. Quit now?");
+}
+
+void FinishSendingUnasked() {
+    WaitUntilSent();
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,11 @@
+#pragma once
+
+namespace Varnu::PluginNS {
+
+// Before the program ends: gives what is being sent, by any account, some seconds to leave. False when the
+// person would rather wait for a mail that takes longer. UI thread.
+bool FinishSending();
+// The same when nobody can be asked.
+void FinishSendingUnasked();
+
+} // namespace Varnu::PluginNS

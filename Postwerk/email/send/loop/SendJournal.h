@@ -1,0 +1,59 @@
+#pragma once
+
+#include "DllUIWrapper/helper/BaseContextObject.h"
+
+#include <boost/enable_shared_from_this.hpp>
+
+#include <map>
+#include <mutex>
+#include <string>
+#include <vector>
+
+namespace Varnu::PluginNS {
+
+// What is known of the sending of one mail.
+struct send_record_t {
+    // Handed over: the server has the mail, or nearly, and its answer is not known.
+    enum stage_t : int { not_sent, handed_over, delivered };
+
+    stage_t stage = not_sent;
+    std::string reason = {}; // for the person, why it has not been sent
+    bool again = false;      // it goes by itself once the server can be reached
+};
+
+// Keeps that for the mails of an account's outbox, in a file of the account's folder: a mail is never sent a
+// second time unasked, whenever the program ends. An individual copy has a record of its own, under the
+// draft's id and its recipient. Any thread.
+class CSendJournal : public CBaseContextObject, public boost::enable_shared_from_this<CSendJournal> {
+public:
+    static boost::shared_ptr<CSendJournal> CreateOne(const boost::shared_ptr<CEMailContext>& context);
+    explicit CSendJournal(const boost::shared_ptr<CEMailContext>& context);
+
+    send_record_t Get(const std::string& draftId, const std::string& recipient = {});
+    // The recipients whose copies have come to this stage; an empty one stands for the whole mail.
+    std::vector<std::string> Find(const std::string& draftId, send_record_t::stage_t stage);
+    std::vector<std::string> ListWaiting(); // the drafts that go by themselves
+
+    // When it returns, the file says so.
+    void Reach(const std::string& draftId, const std::string& recipient, send_record_t::stage_t stage);
+    // The file follows.
+    void Put(const std::string& draftId, const std::string& recipient, const send_record_t& record);
+    void Forget(const std::vector<std::string>& draftIds); // with their copies
+
+    // No earlier run of the program has kept one here.
+    bool IsNew() const { return m_isNew; }
+
+private:
+    using key_t = std::pair<std::string, std::string>;
+
+    void __Save();
+    void __SaveSoon();
+
+    const std::wstring m_path;
+    bool m_isNew = false;
+    std::mutex m_fileMutex;
+    std::mutex m_mutex; // for what follows
+    std::map<key_t, send_record_t> m_records;
+};
+
+} // namespace Varnu::PluginNS

@@ -22,7 +22,7 @@ draft_attachment_list_t CarriedFiles(CEMailInfo& mail, const std::string& draftI
         file.bAttachment = 1;
         file.fileType = inCloud ? draft_file_cloud : draft_file_stored_part;
         file.cid = inCloud ? "cloud_" + UUIDHelper::RandomOne() : part->GetLocalPath();
-        file.content = inCloud ? part->GetLocalPath() : "";
+        file.content = inCloud ? part->GetLocalPath() : part->GetMIMEType();
         files.push_back(CDraftAttachmentInfo::CreateNew(file));
     }
     return files;

@@ -38,7 +38,8 @@ public:
     void SetFullPath(const std::wstring& path);
     const std::string& GetCID() const; // its key within the draft
     void SetCID(const std::string& cid);
-    const std::string& GetContent() const; // the record of a cloud file, the text of a meeting
+    // The record of a cloud file, the text of a meeting, the content type of a stored mail's part.
+    const std::string& GetContent() const;
     void SetContent(const std::string& content);
     void SetGuid(const std::string& draftId);
 

@@ -10,8 +10,11 @@
 #include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/model/part/EMailAttachmentManager.h"
 #include "Postwerk/email/protocol/EMailMimeMapping.h"
+#include "Postwerk/helper/MimeUtils.h"
 #include "Postwerk/jsplugin/JSPluginManager.h"
 #include "platform/mailwire/Sender.h"
+
+#include <boost/algorithm/string/case_conv.hpp>
 
 #include <filesystem>
 
@@ -44,6 +47,17 @@ std::optional<std::string> ReadFile(const std::string& path) {
         return std::nullopt;
     std::string content = FileContentHelper::Load(path);
     return content.size() < size ? std::nullopt : std::optional(std::move(content));
+}
+
+// As its sender called it, if that says anything. Text would need its character set, too.
+std::string TypeOf(const CDraftAttachmentInfo& file, const CIDInfo_t& part) {
+    const std::string type = boost::to_lower_copy(file.GetContent());
+    const bool isSound = !type.empty() && std::ranges::all_of(type, [](unsigned char c) {
+        return std::isalnum(c) || std::string_view("/.+-_").find(char(c)) != std::string_view::npos;
+    });
+    if (isSound && type != MimeUtils::GetBinaryMime() && !type.starts_with("text/"))
+        return type;
+    return part.mime == MimeUtils::GetBinaryMime() ? CEMailMimeMapping::GetMime(part.fileName) : part.mime;
 }
 
 std::string NameOfMember(CEMailContext& context, const std::string& address) {
@@ -126,7 +140,7 @@ void CEMailSendInfo::__AddFile(CEMailContext* context, const CDraftAttachmentInf
         CMiniComPointerT<IMemoryContent> memory;
         if (part && part->content && part->content->QueryInterface("IMemoryContent", memory.ReceiveVoid())) {
             const auto* const data = static_cast<const char*>(memory->GetData());
-            __AddPart(file, part->mime, part->fileName, {data, std::size_t(memory->GetFileSize())});
+            __AddPart(file, TypeOf(file, *part), part->fileName, {data, std::size_t(memory->GetFileSize())});
         } else if (file.IsAttachment() && !m_missing) { // a quoted picture is not worth holding a reply back
             m_missing = {name, true};
         }

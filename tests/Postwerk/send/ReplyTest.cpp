@@ -1,5 +1,8 @@
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/config/EMailSettingManager.h"
+#include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
@@ -13,6 +16,7 @@
 #include <boost/algorithm/hex.hpp>
 #include <gmock/gmock.h>
 
+#include <filesystem>
 #include <future>
 
 using namespace Varnu;
@@ -97,6 +101,7 @@ TEST_F(ReplyTest, AForwardWaitsForItsFile) {
 
     const auto file = ReadWithPython(WaitForMail("carl@example.org"))["parts"][2];
     EXPECT_EQ(file["file"], "plan.pdf");
+    EXPECT_EQ(file["type"], "application/pdf");
     EXPECT_EQ(file["hex"], ToHex("the plan"));
 }
 
@@ -121,6 +126,34 @@ TEST_F(ReplyTest, WhoWantsTheAnswersElsewhereGetsThemOnlyThere) {
     Services().EMailReplyManager()->ReplyEMail(id);
     ZQ::Testing::Settle();
     EXPECT_EQ(addressees, std::vector<std::string>{""}); // the window takes those of the header
+}
+
+TEST_F(ReplyTest, AQuickReplyCarriesTheSignaturesPictureAndNoPath) {
+    const int id = Receive("bob@example.org")->GetRecordId();
+    FileContentHelper::Save("my logo.png", "pixels");
+    const std::string folder = std::filesystem::current_path();
+    CEMailSettingConfig* settings = nullptr;
+    (*account)->EMailSettingManager()->GetRawConfig(&settings);
+    settings->usingSignature = 1;
+    settings->signature = "<p>Ann</p><img src=\"file://" + folder + "/my%20logo.png\"><img src=\"file://" +
+                          folder + "/gone.png\">";
+    (*account)->EMailAccountManager()->SetExtraInfo("Ann Müller");
+    ASSERT_TRUE(Services().EMailReplyManager()->FastReply(
+        Json::object{{"emailId", id},
+                     {"toList", Json::array{Json::object{{"address", "bob@example.org"}}}},
+                     {"subject", "Re: Question"},
+                     {"body", "Because."}}));
+    const std::string received = WaitForMail("bob@example.org");
+    const auto mail = ReadWithPython(received);
+    EXPECT_EQ(mail["people"][0].dump(), R"(["Ann Müller", "ann@example.org"])");
+    const auto& parts = mail["parts"].array_items();
+    const auto text =
+        std::ranges::find_if(parts, [](const Json& part) { return part["type"] == "text/html"; });
+    ASSERT_NE(text, parts.end());
+    const std::string html = boost::algorithm::unhex((*text)["hex"].string_value());
+    EXPECT_THAT(
+        html, AllOf(HasSubstr("<p>Ann</p><img src=\"cid:"), Not(HasSubstr("file:")), Not(HasSubstr(folder))));
+    EXPECT_THAT(mail["parts"].dump(), HasSubstr(ToHex("pixels")));
 }
 
 TEST_F(ReplyTest, AnInvitationNamesItsSender) {

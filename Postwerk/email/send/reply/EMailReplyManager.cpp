@@ -60,10 +60,21 @@ std::string RenderReply(const context_ptr& context, const mail_ptr& mail, const 
 
 draft_ptr NewDraft(const context_ptr& context, const std::string& html) {
     const auto draft = EMailNS::CEMailDraftManager::Of(context)->FakeDraft(CEMailDraftItemInfo::NewId());
-    draft->SetFrom(context->EMailAccountManager()->GetAccount());
+    draft->SetFrom(ReplyUtils::GetSender(*context));
     draft->SetBody(html, "");
     draft->SetSendingContent(html);
     return draft;
+}
+
+// Sends a text that no window has been through, whose signature still names the person's own files.
+void Send(const context_ptr& context, const draft_ptr& draft) {
+    const std::string signature = ReplyUtils::GetSignature(*context);
+    draft_attachment_list_t& files = draft->GetAttachmentList();
+    if (!signature.empty())
+        draft->SetSendingContent(boost::replace_first_copy(draft->GetSendingContent(), signature,
+                                                           ReplyUtils::TakePictures(signature, files)));
+    if (const auto services = context->AppRes())
+        services->EMailSendLoop()->SendEMail(draft);
 }
 
 // Null when the answered mail is gone.
@@ -129,10 +140,7 @@ bool CEMailReplyManager::FastReply(const json11::Json& info) {
         boost::erase_first_copy(draft->GetBody(), AwaitedText::MarkFor(info["emailId"].int_value()));
     draft->SetBody(html, "");
     draft->SetSendingContent(html);
-    draft->SetCreateTime(TimeHelper::Now());
-    draft->SetReady(true);
-    EMailNS::CEMailDraftManager::Of(GetContext())->Store(draft);
-    GetContext()->AppRes()->EMailSendLoop()->SendEMail(draft);
+    Send(GetContext(), draft);
     return true;
 }
 
@@ -158,7 +166,7 @@ void CEMailReplyManager::InviteUser(const std::string& address) {
         "%1% invite you to join Zorvan", CCodecConvertHelper::Utf8ToUnicode(account->GetNickName()))));
     draft->SetRefList("zorvaninvitedata");
     draft->SetTo(CDraftAddressMetaInfoList::CreateByAddress(address));
-    UILoop::Post([loop = services->EMailSendLoop(), draft] { loop->SendEMail(draft); });
+    UILoop::Post([context = GetContext(), draft] { Send(context, draft); });
 }
 
 } // namespace Varnu::PluginNS

@@ -1,14 +1,28 @@
 #include "Postwerk/email/send/reply/ReplyUtils.h"
 
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/cipher/UUIDHelper.h"
+#include "DllUIWrapper/helper/file/FileActionUtils.h"
+#include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "Postwerk/config/EMailSettingManager.h"
+#include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/mail/EMailHeader.h"
+#include "Postwerk/email/store/bean/EMailDraftBeans.h"
 
 #include <boost/algorithm/string.hpp>
 
 #include <set>
 
 namespace Varnu::PluginNS::ReplyUtils {
+
+std::string GetSender(CEMailContext& context) {
+    const auto account = context.EMailAccountManager();
+    if (!account)
+        return {};
+    const std::string name = account->GetNickName();
+    return name.empty() ? account->GetAccount() : name + "<" + account->GetAccount() + ">";
+}
 
 std::string GetSignature(CEMailContext& context) {
     const auto settings = context.EMailSettingManager();
@@ -21,6 +35,28 @@ std::string ListReferences(const CEMailHeader& answered) {
         boost::split(ids, references, boost::is_any_of(";"));
     ids.insert(answered.GetMessageId());
     return boost::join(ids, ";");
+}
+
+std::string TakePictures(const std::string& signature, draft_attachment_list_t& pictures) {
+    static constexpr std::string_view kStart = "src=\"file://";
+    std::string text;
+    std::size_t end = 0;
+    for (auto start = signature.find(kStart); start != signature.npos; start = signature.find(kStart, end)) {
+        const auto path = start + kStart.size();
+        const auto quote = std::min(signature.find('"', path), signature.size());
+        EMailNS::DraftAttachmentBean picture;
+        picture.fullPath = CWebURLEncoder::Decode(
+            boost::replace_all_copy(signature.substr(path, quote - path), "&amp;", "&"));
+        picture.filename = picture.fullPath.substr(picture.fullPath.rfind('/') + 1);
+        picture.cid = UUIDHelper::RandomOne();
+        picture.bAttachment = 0;
+        const bool exists = FileActionUtils::IsExists(CCodecConvertHelper::Utf8ToUnicode(picture.fullPath));
+        text += signature.substr(end, start - end) + "src=\"" + (exists ? "cid:" + picture.cid : "");
+        end = quote;
+        if (exists)
+            pictures.push_back(CDraftAttachmentInfo::CreateNew(picture));
+    }
+    return text + signature.substr(end);
 }
 
 } // namespace Varnu::PluginNS::ReplyUtils

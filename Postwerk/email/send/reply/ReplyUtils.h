@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Postwerk/email/send/draft/DraftAttachmentInfo.h"
+
 #include <string>
 
 namespace Varnu {
@@ -13,8 +15,11 @@ class CEMailHeader;
 // What quick replies and compose windows both put into a mail. UI thread.
 namespace Varnu::PluginNS::ReplyUtils {
 
+std::string GetSender(CEMailContext& context);    // Name<address>, or the address alone
 std::string GetSignature(CEMailContext& context); // empty when the account uses none
 // The answered mail's references and its own id, sorted, between ";".
 std::string ListReferences(const CEMailHeader& answered);
+// Lets the pictures of a signature travel with the mail, in place of the addresses of the person's own files.
+std::string TakePictures(const std::string& signature, draft_attachment_list_t& pictures);
 
 } // namespace Varnu::PluginNS::ReplyUtils

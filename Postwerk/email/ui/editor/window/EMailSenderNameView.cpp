@@ -2,8 +2,8 @@
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "Postwerk/context/ContextManager.h"
-#include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/send/reply/ReplyUtils.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
 namespace Varnu::PluginNS {
@@ -32,11 +32,7 @@ void CEMailSenderNameView::Show(const context_ptr& context) {
 }
 
 std::string CEMailSenderNameView::GetFromName(CEMailContext& context) {
-    const auto account = context.EMailAccountManager();
-    if (!account)
-        return {};
-    const std::string nickname = account->GetNickName();
-    return nickname.empty() ? account->GetAccount() : nickname + "<" + account->GetAccount() + ">";
+    return ReplyUtils::GetSender(context);
 }
 
 } // namespace Varnu::PluginNS

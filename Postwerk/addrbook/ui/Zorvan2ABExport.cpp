@@ -1,14 +1,18 @@
 #include "Postwerk/addrbook/ui/Zorvan2ABExport.h"
 
 #include "DllUIWrapper/dlg/MessageBoxDialog.h"
+#include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/AtExitManager.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/LangUtils.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/email/ui/correspondent/DialogaManager.h"
+#include "Postwerk/helper/Questions.h"
 
 #include <unordered_set>
 
@@ -43,7 +47,10 @@ public:
     }
 
     void InviteUser(const std::string& address) override {
-        if (const auto services = __Services())
+        const std::wstring question =
+            AnyFormatString(LangUtils::GetMText("Send %1% a mail that recommends Zorvan, in your name?"),
+                            CCodecConvertHelper::Utf8ToUnicode(address));
+        if (const auto services = Confirm(question) ? __Services() : nullptr)
             services->EMailReplyManager()->InviteUser(address);
     }
 

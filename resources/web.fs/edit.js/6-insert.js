@@ -1,4 +1,4 @@
-function insert(html) {
+function insert(html, onItsOwnLine = false) {
   const blocks = workshop.createElement('div');
   blocks.innerHTML = html;
   Steps.make(() => {
@@ -6,6 +6,8 @@ function insert(html) {
       Bulk.insert([...document.importNode(blocks, true).childNodes]);
     else
       run('insertHTML', html);
+    if (onItsOwnLine)
+      run('insertParagraph');
     Caret.reveal();
   });
 }
@@ -105,9 +107,10 @@ function qzt_editor_insert_image({ imageURL }) {
 }
 
 function qzt_editor_insert_html(html, options) {
-  if (options?.position === 'top')
+  const atTop = options?.position === 'top';
+  if (atTop)
     Caret.toStart();
-  insert(html);
+  insert(html, atTop && getSelection().anchorNode.textContent.trim());
 }
 
 // A part of the quoted mail has come from the server.

@@ -3,11 +3,38 @@
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/helper/file/PathUtils.h"
+#include "DllUIWrapper/loop/FileLoop.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
+#include "DllUIWrapper/platform/UILoop.h"
 
 #include <map>
 
 namespace Varnu {
+
+namespace {
+
+std::map<std::wstring, std::wstring>& Sources() { // by the path of their copy, which may still be growing
+    static std::map<std::wstring, std::wstring> sources;
+    return sources;
+}
+
+std::wstring FindPlaceFor(const std::wstring& source) {
+    const auto isTaken = [&](const std::wstring& path) {
+        const auto known = Sources().find(path);
+        return known == Sources().end() ? FileActionUtils::IsExists(path) : known->second != source;
+    };
+    const std::wstring name = FileActionUtils::GetFileName(source);
+    const std::wstring folder = CGlobalPathManager::GetAppTempFolder(true);
+    std::wstring path = PathUtils::Combine(folder, name);
+    for (int number = 2; isTaken(path); ++number) {
+        const std::wstring further = PathUtils::Combine(folder, std::to_wstring(number));
+        CGlobalPathManager::CheckFolderExists(further);
+        path = PathUtils::Combine(further, name);
+    }
+    return path;
+}
+
+} // namespace
 
 std::wstring CKeptFiles::Store(const std::string& name, const std::string& content) {
     const std::string ending = FileActionUtils::GetExt(name);
@@ -19,19 +46,20 @@ std::wstring CKeptFiles::Store(const std::string& name, const std::string& conte
 }
 
 std::wstring CKeptFiles::Copy(const std::wstring& source) {
-    static std::map<std::wstring, std::wstring> sources; // by the path of their copy
-    const std::wstring name = FileActionUtils::GetFileName(source);
-    const std::wstring folder = CGlobalPathManager::GetAppTempFolder(true);
-    std::wstring path = PathUtils::Combine(folder, name);
-    for (int number = 2; FileActionUtils::IsExists(path) && sources[path] != source; ++number) {
-        const std::wstring further = PathUtils::Combine(folder, std::to_wstring(number));
-        CGlobalPathManager::CheckFolderExists(further);
-        path = PathUtils::Combine(further, name);
-    }
+    const std::wstring path = FindPlaceFor(source);
     if (!FileActionUtils::CopyFileToFile(source, path))
         return {};
-    sources[path] = source;
+    Sources()[path] = source;
     return path;
+}
+
+void CKeptFiles::CopyLater(const std::wstring& source, const boost::function<void(std::wstring)>& done) {
+    const std::wstring path = FindPlaceFor(source);
+    Sources()[path] = source;
+    G::FileLoop()->PostFileProcessTask(source, [path, done](const std::wstring& from) {
+        const bool isCopied = FileActionUtils::CopyFileToFile(from, path);
+        UILoop::Post([=] { done(isCopied ? path : L""); });
+    });
 }
 
 bool CKeptFiles::IsKept(const std::wstring& path) {

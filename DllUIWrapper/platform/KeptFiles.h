@@ -1,5 +1,7 @@
 #pragma once
 
+#include <boost/function.hpp>
+
 #include <string>
 
 namespace Varnu {
@@ -13,6 +15,8 @@ public:
     static std::wstring Store(const std::string& name, const std::string& content);
     // Keeps the name. The same source within one second gives the same copy.
     static std::wstring Copy(const std::wstring& source);
+    // The same for a large file, away from the UI thread, on which the answer comes.
+    static void CopyLater(const std::wstring& source, const boost::function<void(std::wstring)>& done);
 
     static bool IsKept(const std::wstring& path);
 };

@@ -159,4 +159,40 @@ TEST_F(SendingTest, EachRecipientOfAnIndividualMailIsGreetedByName) {
                 ElementsAre(HasSubstr("Cleo, welcome")));
 }
 
+TEST_F(SendingTest, AGreetingStandsBeforeWhatWasWritten) {
+    SignIn();
+    Compose window(account->GetContext());
+    window.TypeInto("to", L"carl@example.org");
+    window["subject"]->SetText(L"Hello");
+    window.Write("Please come");
+    Click(window["tb_editor_magic_dropdown_btn"]);
+    Click(FindInWindows("tb_editor_individually_send"));
+    window.Press("tb_send");
+    const std::string html = Parts(ReadWithPython(WaitForMail("carl@example.org")), "text/html").at(0);
+    EXPECT_THAT(html, AllOf(HasSubstr("carl"), HasSubstr("Please come"), Not(HasSubstr("carlPlease"))));
+}
+
+// What can't be sent at all is refused while the window is open, and no large file holds it up.
+TEST_F(SendingTest, AFileIsRefusedWhenItIsAttachedOrNotAtAll) {
+    SignIn();
+    const auto resize = [](const char* name, std::uintmax_t size) {
+        std::filesystem::resize_file(MakeFile(name, "x"), size); // it takes no room on the disk
+        return std::filesystem::path(name);
+    };
+    Compose window(account->GetContext());
+    AnswerMessageBox(1);
+    window.Attach({resize("film.mkv", 1'200'000'000)});
+    EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr(L"film.mkv")));
+    AnswerMessageBox(1);
+    window.Attach({resize("part1.mkv", 600'000'000), resize("part2.mkv", 600'000'000)});
+    EXPECT_THAT(TakeMessages(), ElementsAre(AllOf(HasSubstr(L"part2.mkv"), Not(HasSubstr(L"part1.mkv")))));
+    window.Attach({resize("kept.mkv", 30'000'000)});
+    // It may be deleted once it is copied.
+    window.Press("tab_save_draft");
+    EXPECT_TRUE(WaitFor([&] {
+        const auto& files = window.Stored()->GetAttachmentList();
+        return files.size() == 2 && !files[1]->GetFullPath().starts_with(std::filesystem::current_path().string());
+    }));
+}
+
 } // namespace

@@ -7,6 +7,7 @@
 #include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/platform/KeptFiles.h"
+#include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/SendReports.h"
 #include "Postwerk/email/store/bean/EMailDraftBeans.h"
 
@@ -21,9 +22,56 @@ namespace fs = std::filesystem;
 using UI::IMessageBoxAction;
 
 constexpr std::uintmax_t kLargestOrdinary = 20 << 20, kLargest = 2u << 30;
+constexpr std::uintmax_t kLargestMail = 1'000'000'000; // what all files of a mail may have together
 
 std::wstring Quoted(const std::wstring& path) {
     return L'"' + path + L'"';
+}
+
+std::uintmax_t SizeOf(const std::wstring& path) {
+    std::error_code error;
+    const auto size = fs::file_size(CCodecConvertHelper::UnicodeToUtf8(path), error);
+    return error ? 0 : size;
+}
+
+// Those that would make the mail larger than any can be, quoted.
+std::vector<std::wstring> TakeTooLarge(std::vector<std::wstring>& paths,
+                                       const draft_attachment_list_t& known) {
+    std::uintmax_t total = 0;
+    for (const auto& file : known)
+        if (file->GetFileType() == draft_file_local)
+            total += SizeOf(CCodecConvertHelper::Utf8ToUnicode(file->GetFullPath()));
+    std::vector<std::wstring> tooLarge;
+    std::erase_if(paths, [&](const std::wstring& path) {
+        const auto size = SizeOf(path);
+        const bool fits = total + size <= kLargestMail;
+        total += fits ? size : 0;
+        if (!fits)
+            tooLarge.push_back(Quoted(path));
+        return !fits;
+    });
+    return tooLarge;
+}
+
+// The window may have gone when a large file is copied, and its draft may be stored.
+void KeepCopy(const boost::shared_ptr<CEMailContext>& context,
+              const boost::shared_ptr<CDraftAttachmentInfo>& file, const std::string& draftId,
+              const std::wstring& source) {
+    CKeptFiles::CopyLater(source, [=](const std::wstring& copy) {
+        if (copy.empty())
+            return;
+        file->SetFullPath(copy);
+        const auto drafts = EMailNS::CEMailDraftManager::Of(context);
+        if (!drafts)
+            return;
+        const auto stored = drafts->LoadAttachmentList(draftId);
+        if (std::ranges::find(stored, file->GetCID(), &CDraftAttachmentInfo::GetCID) != stored.end())
+            drafts->Change(draftId, [&](CEMailDraftItemInfo& draft) {
+                for (const auto& same : draft.GetAttachmentList())
+                    if (same->GetCID() == file->GetCID())
+                        same->SetFullPath(copy);
+            });
+    });
 }
 
 // What speaks against attaching it, or nothing.
@@ -70,10 +118,12 @@ void CEMailEditorAttachmentPanel::SetOnAttachmentDropped(const std::function<voi
 
 void CEMailEditorAttachmentPanel::AddFiles(const paths_t& paths) {
     draft_attachment_list_t files;
-    paths_t failed;
-    for (const std::wstring& path : paths) {
+    paths_t failed, fitting = paths;
+    const paths_t tooLarge = TakeTooLarge(fitting, GetFiles());
+    for (const std::wstring& path : fitting) {
+        const bool isLarge = SizeOf(path) > kLargestOrdinary;
         EMailNS::DraftAttachmentBean file;
-        file.fullPath = CCodecConvertHelper::UnicodeToUtf8(CKeptFiles::Copy(path));
+        file.fullPath = CCodecConvertHelper::UnicodeToUtf8(isLarge ? path : CKeptFiles::Copy(path));
         file.filename = CCodecConvertHelper::UnicodeToUtf8(FileActionUtils::GetFileName(path));
         file.cid = UUIDHelper::RandomOne();
         file.guid = m_draftGuid;
@@ -82,8 +132,14 @@ void CEMailEditorAttachmentPanel::AddFiles(const paths_t& paths) {
             failed.push_back(Quoted(path));
         else
             files.push_back(CDraftAttachmentInfo::CreateNew(file));
+        if (isLarge)
+            KeepCopy(GetContext(), files.back(), m_draftGuid, path);
     }
     SetFiles(files);
+    if (!tooLarge.empty())
+        IMessageBoxAction::ShowMessage(
+            TextWith("A mail carries at most 1 GB of files. These are not attached:\n%1%",
+                     boost::join(tooLarge, L"\n")));
     if (!failed.empty())
         IMessageBoxAction::ShowMessage(TextWith("File open failed.\n%1%", boost::join(failed, L"\n")));
 }

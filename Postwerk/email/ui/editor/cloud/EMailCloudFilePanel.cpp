@@ -2,7 +2,9 @@
 
 #include "DllUIWrapper/form/XmlForm.h"
 #include "DllUIWrapper/helper/BindWeak.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/DllUtils.h"
+#include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/protocol/EMailCloudFormat.h"
 #include "Postwerk/email/store/bean/EMailDraftBeans.h"
@@ -79,6 +81,8 @@ void CEMailCloudFilePanel::BtnCloudFile() {
 }
 
 void CEMailCloudFilePanel::DoUpload(const std::vector<std::wstring>& paths) {
+    for (const std::wstring& path : paths)
+        m_missing.push_back(FileActionUtils::GetFileName(path));
     CMiniComPointerT<IDllList> files;
     DllUtils::WStringListToDllList(paths, files.Receive());
     if (auto* const plugin = G::CloudFilePluginProxy()->GetPlugin())
@@ -101,6 +105,9 @@ void CEMailCloudFilePanel::__DoInsertCloudFiles(const items_t& items) {
         file.fileType = draft_file_cloud;
         file.content = item.ToJson();
         files.push_back(CDraftAttachmentInfo::CreateNew(file));
+        const auto missing = std::ranges::find(m_missing, CCodecConvertHelper::Utf8ToUnicode(file.filename));
+        if (missing != m_missing.end())
+            m_missing.erase(missing);
     }
     if (m_action && !files.empty())
         m_action->OnAddCloudFileList(files);

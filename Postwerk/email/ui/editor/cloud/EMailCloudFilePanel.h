@@ -37,6 +37,8 @@ public:
     void Init(UI::CXmlForm* form, IEMailEditorCloudAction* action, const std::string& draftId);
     void BtnCloudFile(); // as a click on it
     void DoUpload(const std::vector<std::wstring>& paths);
+    // The names of files whose upload has failed, or goes on.
+    const std::vector<std::wstring>& GetMissing() const { return m_missing; }
 
 private:
     CMiniComPointerT<ICloudFilePluginDelegate> __MakeDelegate();
@@ -45,6 +47,7 @@ private:
     UI::CButton m_button;
     IEMailEditorCloudAction* m_action = nullptr;
     std::string m_draftId;
+    std::vector<std::wstring> m_missing;
     UI::CXmlForm* m_form = nullptr;
 };
 

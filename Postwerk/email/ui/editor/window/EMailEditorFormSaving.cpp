@@ -128,7 +128,9 @@ bool CEMailEditorForm::__PrepareMail(const content_ptr& content) {
     const bool accepted =
         SendChecks::CheckFiles(*m_draft) &&
         (__IsAppointment() ||
-         (SendChecks::CheckRecipientsAndSubject(m_draft) && SendChecks::AcceptMissingQuote(*m_draft))) &&
+         (SendChecks::CheckRecipientsAndSubject(m_draft) && SendChecks::AcceptMissingQuote(*m_draft) &&
+          SendChecks::AcceptMissingLinks(*m_draft, m_cloud->GetMissing()) &&
+          SendChecks::AcceptSecondDelivery(*m_draft))) &&
         (!meeting || SendChecks::AcceptMeeting(
                          IEMailCalendarFormat::CheckAndSetCalendar(GetContext(), m_draft, meeting).code,
                          __IsAppointment()));
@@ -151,7 +153,6 @@ void CEMailEditorForm::__Send(const content_ptr& content) {
     const auto services = __PrepareMail(content) ? GetContext()->AppRes() : nullptr;
     if (!services)
         return;
-    m_draft->SetReady(true);
     if (m_sendIndividually) {
         const auto copies = IBatchEMailSendOpViewAction::CreateNew(GetContext());
         copies->Attach(m_draft);
@@ -159,7 +160,6 @@ void CEMailEditorForm::__Send(const content_ptr& content) {
             return m_draft->UpdateDraftState(draft_auto_saved);
     } else {
         m_draft->SetDraftType(draft_type_normal);
-        services->EMailDraftManager()->Store(m_draft);
         services->EMailSendLoop()->SendEMail(m_draft);
     }
     __CloseNow();

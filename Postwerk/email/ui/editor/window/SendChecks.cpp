@@ -3,6 +3,7 @@
 #include "DllUIWrapper/dlg/MessageBoxDialog.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
@@ -10,7 +11,10 @@
 #include "Postwerk/email/model/part/EMailAttachmentSystemManager.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/model/part/EMailPartManager.h"
+#include "Postwerk/email/protocol/EMailCloudFormat.h"
 #include "Postwerk/email/send/draft/EMailDraftValidator.h"
+#include "Postwerk/email/send/loop/EMailSendLoop.h"
+#include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/send/loop/SendReports.h"
 #include "Postwerk/email/send/reply/AwaitedText.h"
 #include "Postwerk/helper/Questions.h"
@@ -100,6 +104,35 @@ bool AcceptMissingQuote(CEMailDraftItemInfo& draft) {
         return Confirm("The text of the quoted mail has not been downloaded yet. Send without it?");
     return !AwaitsPicture(draft) ||
            Confirm("A picture of the quoted mail has not been downloaded yet. Send without it?");
+}
+
+bool AcceptMissingLinks(CEMailDraftItemInfo& draft, const std::vector<std::wstring>& notUploaded) {
+    std::vector<std::wstring> missing = notUploaded, expired;
+    for (const auto& file : draft.GetAttachmentList()) {
+        const std::wstring name = CCodecConvertHelper::Utf8ToUnicode(file->GetName());
+        std::erase(missing, name); // it was attached in another way
+        IEMailCloudFormat::record_t record;
+        if (file->GetFileType() != draft_file_cloud || !IEMailCloudFormat::Load(record, file->GetContent()))
+            continue;
+        const long long expiry = std::atoll(std::get<4>(record).c_str());
+        if (expiry > 0 && expiry < TimeHelper::Now())
+            expired.push_back(name);
+    }
+    const auto accept = [](const std::vector<std::wstring>& names, const char* textId) {
+        return names.empty() || Confirm(TextWith(textId, boost::join(names, L"\n")));
+    };
+    return accept(
+               missing,
+               "These files are not uploaded, and the mail would lack them:\n%1%\nSend it without them?") &&
+           accept(expired, "The links to these files have expired, and nobody can open them:\n%1%\nSend the "
+                           "mail all the same?");
+}
+
+bool AcceptSecondDelivery(CEMailDraftItemInfo& draft) {
+    const auto services = draft.GetContext()->AppRes();
+    const auto stage = services->EMailSendLoop()->GetJournal()->Get(draft.GetEMailId()).stage;
+    return stage != send_record_t::handed_over ||
+           Confirm("The recipients may have this mail already. Send it again?");
 }
 
 bool AcceptMeeting(calendar_check_result_t::code_t result, bool isAppointment) {

@@ -19,7 +19,7 @@ import traceback
 
 from person import PATIENCE, Person
 from reader import Reader
-from screen import Screen
+from screen import Screen, wait_for
 
 HOME = pathlib.Path.home()
 SAM = "sam@example.org"
@@ -341,9 +341,11 @@ class Day(Person):
         self.see("list item: *Half a thought*")
 
     def go_home(self):
-        self.press("ctrl+q")
+        self.begin_mail("ivy@example.org", "One more thing", "Until tomorrow.")
+        self.press("ctrl+Return", "ctrl+q")
         self.expect_end()
-        for user in ("ada", "ben", "dan", "hana"):
+        wait_for(lambda: self.server.mails("ivy@example.org"), "the mail that was just sent", PATIENCE)
+        for user in ("ada", "ben", "dan", "hana", "ivy"):
             assert len(self.server.find("INBOX", user=f"{user}@example.org")) == 1, f"mail to {user} went out twice"
 
     STEPS = [first_start, sign_in, list_the_inbox, read, search, save_an_attachment, reply_with_a_file, move, delete,

@@ -2,6 +2,7 @@
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/protocol/EMailCloudFormat.h"
+#include "Postwerk/email/store/bean/EMailDraftBeans.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/email/ui/editor/cloud/CloudFilePluginProxy.h"
 #include "tests/Postwerk/cloud/Cloud.h"
@@ -71,6 +72,35 @@ TEST_F(CloudMailTest, ALargeFileTravelsAsALinkThatFetchesIt) {
     IEMailCloudFormat::record_t record;
     ASSERT_TRUE(IEMailCloudFormat::Load(record, parts[0]->GetLocalPath()));
     EXPECT_THAT(record, FieldsAre(_, "Große Datei.bin", std::to_string(kLimit + 1), link[1].str(), _));
+}
+
+TEST_F(CloudMailTest, WhatDoesNotTravelWithTheMailIsAskedAboutByName) {
+    MakeRandomFile("large.bin", kLimit + 1, 5);
+    store.SetFault("initiate refuse");
+    Compose window(account->GetContext());
+    window.TypeInto("to", L"bob@example.org");
+    AnswerMessageBox(ZQ::UI::AnswerYes);
+    window.Attach({"large.bin"});
+    ASSERT_TRUE(WaitFor([&] { return store.Count("initiate") > 0 && !FindInWindows("progress_text"); }));
+    TakeMessages();
+    AnswerMessageBox(2);
+    EXPECT_THAT(window.Press("tb_send"), Contains(HasSubstr(L"large.bin")));
+    EXPECT_TRUE(window->IsOpen());
+
+    EMailNS::DraftAttachmentBean link;
+    link.fileType = draft_file_cloud;
+    link.filename = "old.bin";
+    link.cid = "cloud_1";
+    link.bAttachment = 1;
+    IEMailCloudFormat::Save({"1", "old.bin", "5", "http://localhost/old.bin", "1000000000"}, link.content);
+    const auto draft = Write({"bob@example.org"}, "An old draft");
+    draft->SetAttachmentList({CDraftAttachmentInfo::CreateNew(link)});
+    Services().EMailDraftManager()->SyncDraft(draft);
+    IEMailEditorAction::ShowEditorForDraft(account->GetContext(), draft);
+    Compose second;
+    AnswerMessageBox(2);
+    EXPECT_THAT(second.Press("tb_send"), Contains(HasSubstr(L"old.bin")));
+    EXPECT_TRUE(second->IsOpen());
 }
 
 TEST_F(CloudMailTest, OnlyAFileAboveTheLimitIsOfferedAndOnlyWithAStore) {

@@ -180,18 +180,14 @@ TEST_F(SendingTest, AFileIsRefusedWhenItIsAttachedOrNotAtAll) {
         return std::filesystem::path(name);
     };
     Compose window(account->GetContext());
+    window.Attach({resize("clip.mkv", 30'000'000)});
     AnswerMessageBox(1);
-    window.Attach({resize("film.mkv", 1'200'000'000)});
-    EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr(L"film.mkv")));
-    AnswerMessageBox(1);
-    window.Attach({resize("part1.mkv", 600'000'000), resize("part2.mkv", 600'000'000)});
-    EXPECT_THAT(TakeMessages(), ElementsAre(AllOf(HasSubstr(L"part2.mkv"), Not(HasSubstr(L"part1.mkv")))));
-    window.Attach({resize("kept.mkv", 30'000'000)});
-    // It may be deleted once it is copied.
+    window.Attach({resize("film.mkv", 980'000'000)});
+    EXPECT_THAT(TakeMessages(), ElementsAre(AllOf(HasSubstr(L"film.mkv"), Not(HasSubstr(L"clip.mkv")))));
     window.Press("tab_save_draft");
-    EXPECT_TRUE(WaitFor([&] {
+    EXPECT_TRUE(WaitFor([&] { // the original may be deleted now
         const auto& files = window.Stored()->GetAttachmentList();
-        return files.size() == 2 && !files[1]->GetFullPath().starts_with(std::filesystem::current_path().string());
+        return files.size() == 1 && files[0]->GetFullPath() != std::filesystem::absolute("clip.mkv");
     }));
 }
 

@@ -1,6 +1,9 @@
 #include "tests/Postwerk/main/MainWindow.h"
 
+#include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/send/loop/EMailSendLoop.h"
+#include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/ui/editor/EMailEditorAction.h"
 
 using namespace Varnu::PluginNS;
@@ -31,12 +34,15 @@ TEST_F(Outbox, FollowsTheDraftsAndDeletesThem) {
     EXPECT_SOON(outbox.Titles(), {L"Old"});
     EXPECT_SOON(Control("img_senderror")->GetVisible(), 0);
 
+    account->GetContext()->AppRes()->EMailSendLoop()->GetJournal()->Put("Failed", {},
+                                                                        {.reason = "The server said no."});
     Save("Failed", send_state_failed, 0);
     Save("Older", send_state_saved, 50);
     EXPECT_SOON(outbox.Titles(), {L"Failed", L"Old", L"Older"});
     EXPECT_SOON(outbox.TextsOf("day"), (Texts{Said("Today"), Said("Earlier")}));
     EXPECT_THAT(outbox.TextsOf("email_to").at(0),
                 testing::AllOf(testing::HasSubstr(L"a@example.org"), testing::HasSubstr(L";b")));
+    EXPECT_EQ(outbox.TextsOf("email_summary").at(0), L"The server said no.");
     EXPECT_SOON(Shown("drafts_badge"), L"[3]");
     EXPECT_SOON(Control("img_senderror")->GetVisible(), 1);
 

@@ -1,7 +1,10 @@
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
 #include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
+#include "Postwerk/email/send/loop/FinishSending.h"
+#include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/notify/AppActions.h"
 #include "tests/Postwerk/send/Sender.h"
 #include "tests/mailwire/servers/Proxy.h"
@@ -10,6 +13,7 @@
 #include <gmock/gmock.h>
 
 #include <filesystem>
+#include <thread>
 
 using namespace Varnu;
 using namespace Varnu::PluginNS;
@@ -210,6 +214,23 @@ TEST_F(SendTest, AMailThatMayHaveArrivedIsNotSentAgainUnasked) {
     Start(Write({"carl@example.org"}, "Next"));
     WaitForMail("carl@example.org");
     EXPECT_EQ(Count("bob@example.org"), 1);
+
+    // A server that files copies itself tells in the end.
+    imap.Save(me, "Sent", WaitForMail("bob@example.org"));
+    Services().EMailFolderSyncManager()->ResyncSentbox();
+    EXPECT_TRUE(WaitFor([&] {
+        TimeHelper::SetNow(TimeHelper::Now() + 1);
+        return !Services().EMailDraftManager()->GetExists(draft->GetEMailId());
+    }));
+    TimeHelper::SetNow(0);
+}
+
+TEST_F(SendTest, QuittingFinishesWhatIsBeingSent) {
+    SignInThrough([](std::string&) { std::this_thread::sleep_for(std::chrono::milliseconds(75)); });
+    const auto draft = Write({"bob@example.org"}, "Goodbye");
+    Start(draft);
+    EXPECT_TRUE(FinishSending());
+    EXPECT_EQ(Finish(draft)->GetState(), send_state_sent);
 }
 
 TEST_F(SendTest, WhatIsDeletedFromTheOutboxBeforeItsTurnStaysHere) {

@@ -9,6 +9,7 @@
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/send/loop/SendJournal.h"
+#include "Postwerk/email/send/sent/EMailSentCheckQueue.h"
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailActionMessagePanel.h"
 #include "Postwerk/notify/TipMessagePanel.h"
@@ -112,7 +113,11 @@ void ReportUnsent(CEMailDraftItemInfo& draft, unsent_t next, const std::wstring&
         return;
     const std::wstring subject =
         draft.GetSubject().empty() ? LangUtils::GetMText("Untitled") : draft.GetSubject();
-    const std::wstring text = TextWith("Not sent: %1%", subject) + L"\n" + reason + L"\n" + where;
+    const bool isUnsure = next == unsent_t::may_be_sent;
+    if (isUnsure)
+        services->EMailSentCheckQueue()->LookFor(id);
+    const std::wstring text = TextWith(isUnsure ? "Not known to be sent: %1%" : "Not sent: %1%", subject) +
+                              L"\n" + reason + L"\n" + where;
     G::TipMessagePanel()->ShowMessage(text, 100);
     CAppActions::Table().showSendError(draft.GetContext(), text, id);
 }

@@ -104,10 +104,16 @@ draft_ptr MarkAsSent(CApplicationResource& services, const std::string& draftId)
     return stored ? CopyForSending(stored) : nullptr;
 }
 
+bool IsInServersSentFolder(CApplicationResource& services, const std::string& draftId) {
+    const int folderId = services.EMailFolderMapping()->GetFolderId(folder_sent);
+    return folderId != 0 &&
+           services.EMailFolderLinkManager()->GetEMailByUniqueIdAndFolder(folderId, draftId) != nullptr;
+}
+
 class CCheckSentSyncAction : public Queue::ITimeoutCheckAction {
 public:
-    CCheckSentSyncAction(int contextId, const draft_ptr& sent)
-        : m_check(ForAccount(contextId, [sent](auto& services) { LearnFrom(services, sent); })) {}
+    CCheckSentSyncAction(int contextId, const account_task_t& check)
+        : m_check(ForAccount(contextId, check)) {}
 
     void OnTimeout() override { UILoop::Post(m_check); }
 
@@ -178,12 +184,27 @@ void CEMailSentCheckQueue::Push(const draft_ptr& sent) {
     } else if (m_method == method_upload) {
         Upload(*services, sent);
     } else {
-        LoopNS::CDbLoop::GetInstance()->Check().Post([contextId, sent] {
-            G::TimeoutCheckQueue()->Add(sent->GetEMailId(), 60,
-                                        boost::make_shared<CCheckSentSyncAction>(contextId, sent));
-        });
-        UILoop::DelayPost(ForAccount(contextId, ResyncSentFolder), 30000);
+        __CheckLater(sent->GetEMailId(), [sent](auto& services) { LearnFrom(services, sent); });
     }
+}
+
+void CEMailSentCheckQueue::LookFor(const std::string& draftId) {
+    __CheckLater(draftId, [draftId](CApplicationResource& services) {
+        const auto loop = services.EMailSendLoop();
+        const bool isOpen = loop->GetJournal()->Get(draftId).stage == send_record_t::handed_over;
+        if (isOpen && !loop->IsSending(draftId) && IsInServersSentFolder(services, draftId))
+            services.EMailDraftManager()->Delete(draftId);
+    });
+}
+
+// When a synchronisation of the Sent folder has had its time.
+void CEMailSentCheckQueue::__CheckLater(const std::string& draftId,
+                                        const std::function<void(CApplicationResource&)>& check) {
+    const int contextId = GetContext()->GetContextId();
+    LoopNS::CDbLoop::GetInstance()->Check().Post([=] {
+        G::TimeoutCheckQueue()->Add(draftId, 60, boost::make_shared<CCheckSentSyncAction>(contextId, check));
+    });
+    UILoop::DelayPost(ForAccount(contextId, ResyncSentFolder), 30000);
 }
 
 } // namespace Varnu::PluginNS

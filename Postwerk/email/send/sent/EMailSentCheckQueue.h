@@ -2,6 +2,10 @@
 
 #include "Postwerk/email/send/draft/EMailDraftItemInfo.h"
 
+namespace Varnu {
+class CApplicationResource;
+}
+
 namespace Varnu::PluginNS {
 
 // Among the options of a server that files a copy of what is sent through it.
@@ -21,9 +25,12 @@ public:
     void Push(const draft_ptr& sent);
     // The stored draft whose individual copies are all delivered: one copy stands for them.
     void FileIndividual(const std::string& draftId);
+    // A draft that may have been sent goes when the server's Sent folder turns out to hold its mail.
+    void LookFor(const std::string& draftId);
     void SetAutoSaveMethod(int method) { m_method = method; }
 
 private:
+    void __CheckLater(const std::string& draftId, const std::function<void(CApplicationResource&)>& check);
     void __FileAgain(const draft_ptr& sent, bool lacksCopy);
 
     int m_method = method_unknown;

@@ -6,9 +6,9 @@
 // come through the callbacks.
 
 struct ZORVAN_API IEMailFolderSync : IMiniComBase { // releasing it ends the synchronisation
-    virtual void Start() = 0;
-    virtual void SetSyncCount(int count) = 0; // before Start: only the newest mails, at least this many
-    virtual void SyncToIndex(int index) = 0;  // go on until this many mails are covered
+    virtual void Start() = 0;                       // and again: brings what has changed since
+    virtual void SetSyncCount(int count) = 0;       // before Start: only the newest mails, at least this many
+    virtual void SyncToIndex(int index) = 0;        // go on until this many mails are covered
 };
 
 struct ZORVAN_API IEMailLib : IMiniComBase {

@@ -1,5 +1,5 @@
 #include "platform/mailwire/imap/Fetch.h"
-#include "platform/mailwire/imap/Mails.h"
+#include "platform/mailwire/imap/FolderList.h"
 #include "platform/mailwire/imap/Session.h"
 #include "tests/mailwire/client/TestServer.h"
 #include "tests/mailwire/servers/Proxy.h"
@@ -70,7 +70,7 @@ TEST(OddServer, RefusesAFetchAndGoesOn) {
     Mailwire::Session session({"127.0.0.1", proxy.GetPort(), false, false, "refused", "secret"}, wake);
     EXPECT_TRUE(FetchHeaders(session, "INBOX", {1}).refusal);
     PlainServer().Admin({"flags", "add", "-u", "refused", "\\Flagged", "mailbox", "INBOX", "all"});
-    EXPECT_EQ(ReadUids(session, "INBOX").size(), 1u);
+    EXPECT_EQ(ReadFolderList(session, "INBOX").uids.size(), 1u);
     EXPECT_FALSE(session.IsBroken());
 }
 

@@ -17,6 +17,8 @@ public:
         const std::lock_guard lock(m_mutex);
         return m_lines;
     }
+    // Those that are sent together count as one.
+    int CountExchanges() const { return m_exchanges; }
     long Count(const char* text) const {
         return std::ranges::count_if(Get(),
                                      [&](const std::string& line) { return line.find(text) != line.npos; });
@@ -25,7 +27,9 @@ public:
 private:
     mutable std::mutex m_mutex;
     std::vector<std::string> m_lines;
+    std::atomic<int> m_exchanges = 0;
     const Proxy m_proxy{PlainServer().GetPort(), nullptr, [this](std::string& bytes) {
+                            ++m_exchanges;
                             const std::lock_guard lock(m_mutex);
                             std::istringstream lines(bytes);
                             for (std::string line; std::getline(lines, line);)
@@ -37,7 +41,7 @@ void Fill(const std::string& user, int count) {
     PlainServer().Fill(user, count, [](int i) { return MakeMail("mail", "text" + std::to_string(i + 1)); });
 }
 
-TEST(RoundTrips, SixCommandsBringTheFoldersAndTheFirstBatch) {
+TEST(RoundTrips, SixExchangesBringTheFoldersAndTheFirstBatch) {
     Fill("six", 3);
     const Commands commands;
     const auto client = MakePlainClient(commands.GetPort(), "six");
@@ -46,7 +50,7 @@ TEST(RoundTrips, SixCommandsBringTheFoldersAndTheFirstBatch) {
     const auto store = FolderStore::Create();
     const auto sync = store->Start(*client);
     ASSERT_TRUE(store->WaitForFinish());
-    EXPECT_THAT(commands.Get(), testing::SizeIs(testing::Le(6)));
+    EXPECT_LE(commands.CountExchanges(), 6);
 }
 
 TEST(RoundTrips, TextsOfListedMailsComeTogetherAndEachIsItsOwn) {

@@ -78,7 +78,7 @@ TEST(FolderSync, TakesNoMarkBackThatThePersonSetsMeanwhile) {
     std::future<Outcome> answer = marked.get_future();
     const Proxy line(PlainServer().GetPort(), [&](std::string& bytes) {
         MailClient* const client =
-            bytes.find("* 2 FETCH") == std::string::npos ? nullptr : person.exchange(nullptr);
+            bytes.find("* ESEARCH") == std::string::npos ? nullptr : person.exchange(nullptr);
         if (!client)
             return;
         auto mails = store->GetMails();
@@ -325,8 +325,8 @@ TEST(FolderSync, TakesNoListThatLacksMails) {
     server.Fill("lacking", 3, [](int) { return MakeMail("mail"); });
     std::atomic<bool> isLying = false;
     const Proxy proxy(server.GetPort(), [&](std::string& reply) {
-        if (const std::size_t list = reply.find("* SEARCH 1 2 3"); isLying && list != std::string::npos)
-            reply.replace(list, 14, "* SEARCH");
+        if (const std::size_t list = reply.find(" ALL 2:3"); isLying && list != std::string::npos)
+            reply.erase(list, 8);
     });
     const auto client = MakePlainClient(proxy.GetPort(), "lacking");
     const auto store = FolderStore::Create();

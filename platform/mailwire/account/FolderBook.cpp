@@ -1,6 +1,7 @@
 #include "platform/mailwire/account/FolderBook.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace Mailwire {
 
@@ -34,6 +35,16 @@ void FolderBook::SetListedUidNext(const std::string& name, uint32_t uidNext) {
 void FolderBook::SetReportedValidity(const std::string& name, uint32_t validity) {
     const std::lock_guard lock(m_mutex);
     m_folders[name].reportedValidity = validity;
+}
+
+void FolderBook::NoteNews(const std::string& rawName) {
+    const std::lock_guard lock(m_mutex);
+    m_folders[rawName].hasNews = true;
+}
+
+bool FolderBook::TakeNews(const std::string& rawName) {
+    const std::lock_guard lock(m_mutex);
+    return std::exchange(m_folders[rawName].hasNews, false);
 }
 
 Uids FolderBook::GetChanged(const std::string& name, std::size_t known) {

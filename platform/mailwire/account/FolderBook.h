@@ -28,6 +28,10 @@ public:
     uint32_t GetReportedValidity(const std::string& name) const { return Get(name).reportedValidity; }
     void SetReportedValidity(const std::string& name, uint32_t validity);
 
+    // Of a folder by its name on the server: that it has told of a change which its counts may not show.
+    void NoteNews(const std::string& rawName);
+    bool TakeNews(const std::string& rawName);
+
     // The mails that the program has changed, moved or deleted, beyond the `known` first ones.
     Uids GetChanged(const std::string& name, std::size_t known);
     void AddChanged(const std::string& name, const Uids& uids);
@@ -38,6 +42,7 @@ private:
         uint32_t highestUid = 0;
         uint32_t listedUidNext = 0;
         uint32_t reportedValidity = 0;
+        bool hasNews = false;
     };
 
     Folder Get(const std::string& name) const;

@@ -69,10 +69,11 @@ public:
             OnExpunge(response.number);
     }
 
-    std::map<uint32_t, FetchedMail> Finish(const Uids& wanted) {
+    // Without a list: every one that has told its UID.
+    std::map<uint32_t, FetchedMail> Finish(const Uids* wanted) {
         std::map<uint32_t, FetchedMail> mails;
         for (auto& [place, mail] : m_mails) {
-            if (std::binary_search(wanted.begin(), wanted.end(), mail.uid))
+            if (wanted ? std::ranges::binary_search(*wanted, mail.uid) : mail.uid != 0)
                 mails.emplace_hint(mails.end(), mail.uid, std::move(mail));
         }
         return mails;
@@ -112,7 +113,7 @@ void AddCommands(std::vector<std::string>& commands, const Uids& uids, const std
         commands.push_back("UID FETCH " + set + " (UID " + items + ")");
 }
 
-Fetched Run(Session& session, const std::string& rawFolder, const Uids& uids,
+Fetched Run(Session& session, const std::string& rawFolder, const Uids* uids,
             const std::vector<std::string>& commands, const ResponseReader::Progress& progress) {
     Fetched fetched;
     Collector collector;
@@ -131,7 +132,7 @@ Fetched Run(Session& session, const std::string& rawFolder, const Uids& uids,
 Fetched Fetch(Session& session, const std::string& rawFolder, const Uids& uids, const std::string& items) {
     std::vector<std::string> commands;
     AddCommands(commands, uids, items);
-    return Run(session, rawFolder, uids, commands, nullptr);
+    return Run(session, rawFolder, &uids, commands, nullptr);
 }
 
 std::string GmailItems(const Session& session) {
@@ -171,8 +172,10 @@ Fetched FetchHeaders(Session& session, const std::string& rawFolder, const Uids&
     return Fetch(session, rawFolder, uids, kHeaderItems + GmailItems(session));
 }
 
-Fetched FetchFlags(Session& session, const std::string& rawFolder, const Uids& uids) {
-    return Fetch(session, rawFolder, uids, "FLAGS");
+Fetched FetchChanges(Session& session, const std::string& rawFolder, uint64_t modSeq, const Uids& others) {
+    std::vector commands{"UID FETCH 1:* (UID FLAGS) (CHANGEDSINCE " + std::to_string(modSeq) + ")"};
+    AddCommands(commands, others, "FLAGS");
+    return Run(session, rawFolder, nullptr, commands, nullptr);
 }
 
 Fetched FetchIdentities(Session& session, const std::string& rawFolder, const Uids& uids) {
@@ -196,7 +199,7 @@ Fetched FetchParts(Session& session, const std::string& rawFolder,
     std::vector<std::string> commands;
     for (const auto& [partId, some] : byPart)
         AddCommands(commands, some, "BODYSTRUCTURE BODY.PEEK[" + partId + "]");
-    return Run(session, rawFolder, uids, commands, progress);
+    return Run(session, rawFolder, &uids, commands, progress);
 }
 
 } // namespace Mailwire

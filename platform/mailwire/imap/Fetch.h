@@ -36,9 +36,10 @@ struct Fetched {
 
 // All of these open the folder on the way, as Session::Read does, and throw when that is refused.
 Fetched FetchHeaders(Session& session, const std::string& rawFolder, const Uids& uids);
-Fetched FetchFlags(Session& session, const std::string& rawFolder, const Uids& uids);
 // What a copy has in common with its original, and no other mail: date, size, and the Message-ID's line.
 Fetched FetchIdentities(Session& session, const std::string& rawFolder, const Uids& uids);
+// The flags of all mails that have changed or come in since, and of these others.
+Fetched FetchChanges(Session& session, const std::string& rawFolder, uint64_t modSeq, const Uids& others);
 Fetched FetchWhole(Session& session, const std::string& rawFolder, uint32_t uid);
 // One part of each mail, as its section, with the mail's structure.
 Fetched FetchParts(Session& session, const std::string& rawFolder,

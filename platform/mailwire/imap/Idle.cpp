@@ -18,17 +18,22 @@ constexpr std::chrono::milliseconds kLookInterval = 10s; // at the clock, which 
 
 std::atomic<std::chrono::milliseconds> g_proofInterval{1min};
 
-// Keeps the number of mails in step with what the server tells unasked; true when it grew.
-bool Follow(const Response& response, uint32_t& count) {
-    if (response.kind.Is("EXISTS"))
-        return std::exchange(count, response.number) < response.number;
-    if (response.kind.Is("EXPUNGE") && count > 0)
-        --count;
-    return false;
+// Keeps the number of mails in step with what the server tells unasked.
+void Follow(const Response& response, uint32_t& count, IdleNews& news) {
+    if (response.kind.Is("EXISTS")) {
+        const uint32_t before = std::exchange(count, response.number);
+        news.joined += count > before ? count - before : 0;
+        news.hasChanged |= count > before;
+    } else if (response.kind.Is("EXPUNGE")) {
+        count -= count > 0 ? 1 : 0;
+        news.hasChanged = true;
+    } else if (response.kind.Is("FETCH") || response.kind.Is("VANISHED")) {
+        news.hasChanged = true;
+    }
 }
 
-// False when the server refuses, or ends it by itself and has told nothing.
-bool IdleOnce(Session& session, uint32_t& count, Clock::time_point end, bool& grew) {
+void IdleOnce(Session& session, uint32_t& count, Clock::time_point end, const std::function<void()>& onChange,
+              IdleNews& news) {
     const auto left = [&] {
         return std::clamp(std::chrono::ceil<std::chrono::milliseconds>(end - Clock::now()), 0ms,
                           kLookInterval);
@@ -36,26 +41,28 @@ bool IdleOnce(Session& session, uint32_t& count, Clock::time_point end, bool& gr
     bool isIdling = false;
     session.ExpectQuickAnswer(true);
     session.SendLine(std::string(kTag) + " IDLE");
-    while (!isIdling || (!grew && Clock::now() < end)) {
+    while (!isIdling || (!news.hasChanged && Clock::now() < end)) {
         if (isIdling && !session.WaitForData(left()))
             continue;
         const Response response = session.Receive();
         if (response.tag == kTag) {
             session.ExpectQuickAnswer(false);
-            return grew;
+            news.isRefused = !news.hasChanged;
+            return;
         }
         isIdling |= response.tag.starts_with('+');
-        grew |= Follow(response, count);
+        Follow(response, count, news);
     }
+    if (news.hasChanged)
+        onChange();
     session.SendLine("DONE");
     for (;;) {
         const Response response = session.Receive();
         if (response.tag == kTag)
             break;
-        grew |= Follow(response, count);
+        Follow(response, count, news);
     }
     session.ExpectQuickAnswer(false);
-    return true;
 }
 
 } // namespace
@@ -64,14 +71,15 @@ void SetProofInterval(std::chrono::milliseconds interval) {
     g_proofInterval = interval;
 }
 
-bool Idle(Session& session, uint32_t count, std::chrono::milliseconds limit) {
+IdleNews Idle(Session& session, uint32_t count, std::chrono::milliseconds limit,
+              const std::function<void()>& onChange) {
     const auto deadline = Clock::now() + limit;
-    for (bool grew = false; !grew && Clock::now() < deadline;) {
+    IdleNews news;
+    while (!news.hasChanged && !news.isRefused && Clock::now() < deadline) {
         const Clock::time_point proof = Clock::now() + g_proofInterval.load();
-        if (!IdleOnce(session, count, std::min(deadline, proof), grew))
-            return false;
+        IdleOnce(session, count, std::min(deadline, proof), onChange, news);
     }
-    return true;
+    return news;
 }
 
 } // namespace Mailwire

@@ -125,10 +125,6 @@ std::string WithNetworkLineEnds(std::string_view message) {
 
 } // namespace
 
-Uids ReadUids(Session& session, const std::string& rawFolder) {
-    return SearchAnew(session, rawFolder, "ALL");
-}
-
 bool ConfirmUids(Session& session, const std::string& rawFolder, const Uids& uids) {
     if (uids.empty())
         return false;

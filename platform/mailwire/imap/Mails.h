@@ -11,9 +11,8 @@ class Session;
 
 enum class FlagChange { Add, Remove };
 
-// Opens a folder anew and lists its mails.
-Uids ReadUids(Session& session, const std::string& rawFolder);
-// Whether the server names the same mails, and some, when it is asked for them in another way.
+// Whether the server names the same mails of a folder, and some, when it is asked in another way than for a
+// list.
 bool ConfirmUids(Session& session, const std::string& rawFolder, const Uids& uids);
 void ChangeFlag(Session& session, const Uids& uids, FlagChange change, const std::string& flag);
 

@@ -124,7 +124,7 @@ void ResponseReader::ReadLine() {
 void ResponseReader::Classify() {
     const Response start = Response::Parse(std::string_view(m_text).substr(0, kEndLength));
     m_isFetch = start.IsData() && start.kind.Is("FETCH");
-    m_isSearch = start.IsData() && start.kind.Is("SEARCH");
+    m_isSearch = start.IsData() && (start.kind.Is("SEARCH") || start.kind.Is("ESEARCH"));
     m_hasLiterals = m_isFetch || (start.IsData() && !start.IsStatus());
 }
 

@@ -34,10 +34,10 @@ bool TellsOfLostSession(const Response& refusal) {
         kWords, [&](const char* words) { return Varnu::AsciiText::ContainsNoCase(text, words); });
 }
 
-void ReadNumberCode(const Response& response, std::string_view name, uint32_t& number) {
+void ReadNumberCode(const Response& response, std::string_view name, auto& number) {
     std::string_view code = response.GetCode();
     if (Value::Take(code).Is(name))
-        number = Value::Take(code).GetNumber().value_or(0);
+        number = Value::Take(code).GetLongNumber().value_or(0);
 }
 
 } // namespace
@@ -78,6 +78,15 @@ void Session::Read(const std::string& folder, const std::vector<std::string>& co
     Finish({}, progress);
 }
 
+void Session::ReadEach(const std::string& folder,
+                       const std::vector<std::pair<std::string, Listener>>& commands) {
+    if (!IsOpen(folder))
+        QueueSelect(folder);
+    for (const auto& [command, listener] : commands)
+        Queue(command, listener);
+    Finish();
+}
+
 void Session::Open(const std::string& folder) {
     if (!IsOpen(folder))
         Reopen(folder);
@@ -103,13 +112,15 @@ Session::Pending& Session::Queue(const std::string& command, Listener listener) 
 // A folder whose size was not told would pass for an empty one.
 void Session::QueueSelect(const std::string& folder) {
     const auto isCounted = std::make_shared<bool>(false);
-    Pending& select = Queue("SELECT " + Quote(folder), [this, isCounted](const Response& response) {
+    const std::string options = Has("CONDSTORE") ? " (CONDSTORE)" : "";
+    Pending& select = Queue("SELECT " + Quote(folder) + options, [this, isCounted](const Response& response) {
         if (response.kind.Is("EXISTS")) {
             m_state.exists = response.number;
             *isCounted = true;
         } else if (response.kind.Is("OK")) {
             ReadNumberCode(response, "UIDNEXT", m_state.uidNext);
             ReadNumberCode(response, "UIDVALIDITY", m_state.uidValidity);
+            ReadNumberCode(response, "HIGHESTMODSEQ", m_state.modSeq);
         }
     });
     select.onSuccess = [this, isCounted, folder] {
@@ -177,8 +188,7 @@ void Session::Finish(std::span<const std::string> pieces, const ResponseReader::
         while (!m_pending.empty()) {
             const Response response = Receive(progress);
             if (response.IsData()) {
-                if (const Listener& listener = m_pending.front().listener)
-                    listener(response);
+                Tell(response);
             } else if (response.tag.starts_with('+') && !pieces.empty()) {
                 SendLine(pieces.front());
                 pieces = pieces.subspan(1);
@@ -198,6 +208,18 @@ void Session::Finish(std::span<const std::string> pieces, const ResponseReader::
         m_fault = Failed(Fault::Lost, "The mail server closed the connection");
     if (refusal)
         throw Failure(*refusal);
+}
+
+// A server may search for several commands at a time, and names the one that it has found something for.
+void Session::Tell(const Response& response) const {
+    auto command = m_pending.begin();
+    if (std::string_view rest = response.rest; response.kind.Is("ESEARCH")) {
+        const std::vector<Value> correlator = Value::Take(rest).GetItems();
+        if (correlator.size() == 2 && correlator[0].Is("TAG"))
+            command = std::ranges::find(m_pending, correlator[1].GetText(), &Pending::tag);
+    }
+    if (command != m_pending.end() && command->listener)
+        command->listener(response);
 }
 
 // A line that answers no command is the rest of a reply that the server has written badly.

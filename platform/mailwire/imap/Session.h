@@ -20,6 +20,9 @@ struct FolderState {
     uint32_t exists = 0;
     uint32_t uidNext = 0;
     uint32_t uidValidity = 0;
+    uint64_t modSeq = 0; // rises with every change; 0 where the server doesn't count them
+
+    bool operator==(const FolderState&) const = default;
 };
 
 // A signed-in IMAP connection. Belongs to one thread. Every operation throws a Failure; after one that isn't
@@ -47,6 +50,8 @@ public:
     // that is needed. So the caller looks at the folder's UID validity before it believes what it got.
     void Read(const std::string& folder, const std::vector<std::string>& commands, const Listener& listener,
               const ResponseReader::Progress& progress = nullptr);
+    // The same with a listener for each command.
+    void ReadEach(const std::string& folder, const std::vector<std::pair<std::string, Listener>>& commands);
 
     // Opens a folder by its name on the server, unless it is the open one.
     void Open(const std::string& folder);
@@ -91,6 +96,7 @@ private:
     void QueueSelect(const std::string& folder);
     void Flush();
     void Finish(std::span<const std::string> pieces = {}, const ResponseReader::Progress& progress = nullptr);
+    void Tell(const Response& response) const;
     std::optional<Result> Conclude(const Response& response);
 
     const std::unique_ptr<Stream> m_stream;

@@ -86,7 +86,12 @@ std::string Value::GetText() const {
 }
 
 std::optional<uint32_t> Value::GetNumber() const {
-    uint32_t number = 0;
+    const auto number = GetLongNumber();
+    return number && *number <= UINT32_MAX ? std::optional(static_cast<uint32_t>(*number)) : std::nullopt;
+}
+
+std::optional<uint64_t> Value::GetLongNumber() const {
+    uint64_t number = 0;
     const char* const end = m_written.data() + m_written.size();
     const auto [rest, error] = std::from_chars(m_written.data(), end, number);
     return error == std::errc() && rest == end ? std::optional(number) : std::nullopt;

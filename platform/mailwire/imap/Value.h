@@ -24,6 +24,7 @@ public:
 
     std::string GetText() const; // empty for NIL and for a list
     std::optional<uint32_t> GetNumber() const;
+    std::optional<uint64_t> GetLongNumber() const;
     std::vector<Value> GetItems() const;
 
 private:

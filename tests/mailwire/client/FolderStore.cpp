@@ -37,6 +37,8 @@ public:
         m_store->m_writer->Post([store = m_store, mails = Record(mails)] { store->StoreMails(mails.Get()); });
     }
     void DoWithFlagList(IDllJsonData* flags) override {
+        if (flags->HasItem("uidvalidity") && !flags->HasItem("gone"))
+            m_previousFirst = 0;
         m_store->m_writer->Post([store = m_store, flags = Record(flags)] { store->StoreFlags(flags.Get()); });
     }
     bool IsContinue(IDllJsonData*) override { return !m_options.isSynced; }
@@ -104,6 +106,13 @@ void FolderStore::StoreMails(IDllJsonData* mails) {
 
 void FolderStore::StoreFlags(IDllJsonData* flags) {
     const std::lock_guard lock(m_mutex);
+    if (flags->HasItem("gone")) {
+        Record gone;
+        flags->GetJsonData("gone", gone.Receive());
+        for (const Record& uid : Items(gone.Get()))
+            m_removed += static_cast<int>(m_mails.erase(static_cast<unsigned>(uid->GetInt32(nullptr))));
+        return;
+    }
     if (flags->HasItem("uidvalidity")) {
         if (std::exchange(m_uidValidity, flags->GetInt32("uidvalidity")) != flags->GetInt32("uidvalidity"))
             m_mails.clear();

@@ -1,5 +1,6 @@
 #include "platform/mailwire/account/FolderNames.h"
 #include "platform/mailwire/imap/Fetch.h"
+#include "platform/mailwire/imap/FolderList.h"
 #include "platform/mailwire/imap/Folders.h"
 #include "platform/mailwire/imap/Idle.h"
 #include "platform/mailwire/imap/Mails.h"
@@ -24,14 +25,16 @@ void Talk(Session& session) {
     FolderNames names;
     const std::function<void()> operations[] = {
         [&] { RequireValidText(names.List(session)); },
-        [&] { ReadUids(session, "INBOX"); },
+        [&] { ReadFolderList(session, "INBOX"); },
+        [&] { ReadStatus(session, "INBOX"); },
+        [&] { ReadAll(FetchChanges(session, "INBOX", 1, {2})); },
         [&] {
             ReadAll(FetchHeaders(session, "INBOX", {1, 2, 3}));
         },
         [&] {
             ReadAll(FetchParts(session, "INBOX", {{1, "1"}, {2, "1.2"}}));
         },
-        [&] { Idle(session, 3, std::chrono::milliseconds(0)); },
+        [&] { Idle(session, 3, std::chrono::milliseconds(0), [] {}); },
         [&] { MoveMails(session, {1}, names.GetRawName(session, "Sent")); },
         [&] { AppendMail(session, "INBOX", "A: b\r\n\r\nc"); },
         [&] { CanBeOpened(session, "Sent"); },

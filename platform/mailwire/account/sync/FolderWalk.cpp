@@ -16,6 +16,10 @@ bool FolderWalk::CoversAllAbove(uint32_t uid) const {
     return IsAtBottom() || *(End() - 1) <= uid;
 }
 
+long FolderWalk::CountFrom(uint32_t uid) const {
+    return std::max<long>(0, End() - std::lower_bound(m_uids.begin(), m_uids.end(), uid));
+}
+
 FolderWalk::Batch FolderWalk::Next(long count) {
     const auto end = End();
     return Take(end - std::min(count, end - m_uids.begin()));

@@ -21,6 +21,7 @@ public:
     bool IsAtBottom() const { return End() == m_uids.begin(); }
     int GetCovered() const { return static_cast<int>(m_uids.end() - End()); }
     int GetCount() const { return static_cast<int>(m_uids.size()); }
+    long CountFrom(uint32_t uid) const; // up from this one, of those that were not offered yet
     bool Lists(uint32_t uid) const;
     bool CoversAllAbove(uint32_t uid) const;
 

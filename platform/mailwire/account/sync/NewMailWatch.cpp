@@ -4,6 +4,7 @@
 #include "platform/mailwire/imap/Idle.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace Mailwire {
 
@@ -55,6 +56,15 @@ void NewMailWatch::Stop() {
     m_account->GetWatch().CancelStopped();
 }
 
+void NewMailWatch::CallIfDue() {
+    if (!m_hasNews || Clock::now() - m_lastCall < kCallInterval)
+        return;
+    m_hasNews = false;
+    m_lastCall = Clock::now();
+    m_account->GetFolders().NoteNews(kInbox);
+    Varnu::GuardedCall([&] { m_callback->OnEmailChanged(); });
+}
+
 void NewMailWatch::Look(Session& session) {
     const FolderState inbox = session.Reopen(kInbox);
     if (!m_hasLooked) {
@@ -63,24 +73,31 @@ void NewMailWatch::Look(Session& session) {
             m_inbox.uidNext = listed; // a synchronisation has not seen what came in since
     }
     m_hasLooked = true;
+    const std::optional<uint32_t> told = std::exchange(m_told, std::nullopt);
     m_hasNews |= inbox.uidValidity != m_inbox.uidValidity ||
-                 (inbox.uidNext != 0 ? inbox.uidNext > m_inbox.uidNext : inbox.exists > m_inbox.exists);
+                 (told ? inbox.uidNext > m_inbox.uidNext + *told : inbox != m_inbox);
     m_inbox = inbox;
-    if (m_hasNews && Clock::now() - m_lastCall >= kCallInterval) {
-        m_hasNews = false;
-        m_lastCall = Clock::now();
-        Varnu::GuardedCall([&] { m_callback->OnEmailChanged(); });
-    }
+    CallIfDue();
 }
 
 void NewMailWatch::Wait(Session& session) {
-    std::chrono::milliseconds limit = kIdleLimit;
-    if (m_hasNews)
-        limit = std::clamp(
-            std::chrono::ceil<std::chrono::milliseconds>(m_lastCall + kCallInterval - Clock::now()), 1ms,
-            limit);
-    if (!session.Has("IDLE") || !Idle(session, m_inbox.exists, limit))
-        session.WaitForData(std::min(limit, g_pollInterval.load()));
+    if (m_hasNews) { // while others go on changing things, there is nothing more to learn
+        const auto due =
+            std::chrono::ceil<std::chrono::milliseconds>(m_lastCall + kCallInterval - Clock::now());
+        session.WaitForData(std::max(due, 1ms));
+        return;
+    }
+    const auto onChange = [this] {
+        m_hasNews = true;
+        CallIfDue();
+    };
+    IdleNews news{.isRefused = true};
+    if (session.Has("IDLE"))
+        news = Idle(session, m_inbox.exists, kIdleLimit, onChange);
+    if (news.isRefused)
+        session.WaitForData(std::min(kIdleLimit, g_pollInterval.load()));
+    else if (news.hasChanged)
+        m_told = news.joined;
 }
 
 } // namespace Mailwire

@@ -5,8 +5,8 @@
 
 namespace Mailwire {
 
-// Keeps the inbox open on the account's link *watch* and calls back when mail comes in, also what came while
-// the connection was lost.
+// Keeps the inbox open on the account's link *watch* and calls back when mail comes in, is marked or goes,
+// also for what happened while the connection was lost.
 class NewMailWatch : public std::enable_shared_from_this<NewMailWatch> {
 public:
     NewMailWatch(std::shared_ptr<Account> account, IEMailCheckCallback* callback)
@@ -21,6 +21,7 @@ public:
 
 private:
     void GoOn(Worker::Clock::time_point due);
+    void CallIfDue();
     void Look(Session& session);
     void Wait(Session& session);
 
@@ -32,6 +33,7 @@ private:
     FolderState m_inbox;
     bool m_hasLooked = false;
     bool m_hasNews = false;
+    std::optional<uint32_t> m_told; // of what the server has told unasked: the mails that came in
     Worker::Clock::time_point m_lastCall;
 };
 

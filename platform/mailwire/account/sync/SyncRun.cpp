@@ -15,8 +15,8 @@ namespace {
 using json11::Json;
 using namespace std::chrono_literals;
 
-constexpr std::size_t kBatchSize = 200;
-constexpr std::size_t kLargeBatchSize = 1000;
+constexpr long kBatchSize = 200;
+constexpr long kLargeBatchSize = 1000;
 constexpr std::size_t kBytesOfMail = 1000; // about, of its header and structure
 constexpr std::size_t kReadAtOnce = 200;   // the person's commands wait meanwhile
 constexpr int kFetchAttempts = 3;
@@ -74,8 +74,16 @@ SyncRun::SyncRun(std::shared_ptr<Account> account, std::string folder, IFolderSy
 
 void SyncRun::Start() {
     Post([this] {
-        if (m_state == State::Created)
+        if (m_state == State::Created || m_state == State::Ended) {
+            m_numbering = {};
+            m_offered = {};
+            m_isGone = false;
             Continue(State::Offering);
+        } else if (m_numbering.isWhole && (m_state == State::Whole || m_state == State::Owing)) {
+            Continue(State::Asking);
+        } else {
+            m_isAskedAgain = true; // what it reads now may be older than the reason to ask
+        }
     });
 }
 
@@ -86,8 +94,8 @@ void SyncRun::SetSyncCount(int count) {
 void SyncRun::SyncToIndex(int index) {
     Post([this, index] {
         m_target = std::max(m_target, index);
-        const bool mayGoOn = m_state == State::Paused || (m_state == State::Owing && !m_isClosing);
-        if (mayGoOn && m_walk.GetCovered() < m_target)
+        const bool mayGoOn = m_state == State::Paused || (m_state == State::Owing && !m_numbering.isWhole);
+        if (mayGoOn && m_numbering.walk.GetCovered() < m_target)
             Continue(State::Offering);
     });
 }
@@ -101,17 +109,18 @@ void SyncRun::OnAnswer(Uids toFetch, Uids known) {
         if (m_state != State::Waiting)
             return;
         // Only now the program has forgotten the mails of an older numbering.
-        m_account->GetFolders().SetUidValidity(m_folder, m_uidValidity);
-        if (m_isClosing)
+        m_account->GetFolders().SetUidValidity(m_folder, m_numbering.uidValidity);
+        if (m_offered.isClosing)
             return Finish();
         const auto isOffered = [this](uint32_t uid) {
-            return std::binary_search(m_batch.uids.begin(), m_batch.uids.end(), uid);
+            return std::ranges::binary_search(m_offered.batch.uids, uid);
         };
         Narrow(toFetch, isOffered);
-        m_wantsAll = toFetch == m_batch.uids;
-        m_toFetch = std::move(toFetch);
-        m_known = std::move(known);
-        Narrow(m_known, isOffered);
+        Narrow(known, isOffered);
+        m_numbering.wantsAll = toFetch == m_offered.batch.uids;
+        m_numbering.wantsNothing = toFetch.empty();
+        m_offered.toFetch = std::move(toFetch);
+        m_offered.known = std::move(known);
         Continue(State::Delivering);
     });
 }
@@ -122,10 +131,10 @@ void SyncRun::OnNoAnswer() {
     Post([this] {
         if (m_state != State::Waiting)
             return;
-        if (m_isClosing || m_isRepeated)
+        if (m_offered.isClosing || m_offered.isRepeated)
             return End();
-        m_isRepeated = true;
-        m_wantsAll = false;
+        m_offered.isRepeated = true;
+        m_numbering.wantsAll = false;
         GiveTurnBack();
         ContinueAt(State::Offering, Worker::Clock::now() + kPauseBeforeRepeat);
     });
@@ -163,7 +172,7 @@ void SyncRun::Step(Session& session) {
     m_fetching.clear();
     if (m_isReleased || m_state == State::Ended)
         return End();
-    if (m_state == State::Paused)
+    if (m_state == State::Paused || m_state == State::Whole)
         return;
     const auto retry = [weak = weak_from_this()] {
         if (const auto self = weak.lock())
@@ -184,15 +193,17 @@ void SyncRun::Step(Session& session) {
 }
 
 void SyncRun::Advance(Session& session) {
-    const Uids changed = m_account->GetFolders().GetChanged(m_folder, m_knownChanges);
-    m_knownChanges += changed.size();
-    m_buffer.Drop(changed);
+    NoteChanges();
     if (m_state == State::Waiting)
         return FetchAhead(session);
+    if (m_state == State::Asking)
+        return Ask(session);
+    if (m_state == State::Comparing)
+        return Compare(session);
     RequireList(session);
     if (m_state == State::Delivering)
         Deliver(session);
-    else if (m_owed.IsDue())
+    else if (m_numbering.owed.IsDue())
         FetchOwed(session);
     else if (m_state == State::Offering)
         Offer();
@@ -211,8 +222,8 @@ void SyncRun::OnFailure(const Result& result) {
         return End();
     // Some servers hang up at a damaged mail, which must not keep the others away.
     if (!isRefusal && !m_fetching.empty() && ++m_brokenFetches >= kFetchAttempts)
-        m_buffer.Add(m_fetching, {});
-    m_isListCurrent = false;
+        m_numbering.buffer.Add(m_fetching, {});
+    m_numbering.isListCurrent = false;
     GiveTurnBack();
     const bool isNonsense = result.code == static_cast<int>(Fault::Unreadable) && m_fetching.empty();
     const auto pause = isRefusal ? PauseAfterRefusals(m_refusals++) : isNonsense ? kPauseAfterNonsense : 0s;
@@ -230,27 +241,37 @@ void SyncRun::CallPolicy(const std::function<void(IFolderSyncPolicy&)>& call) {
 }
 
 void SyncRun::Offer() {
-    if (m_isRepeated)
-        return OfferBatch(m_batch.uids);
-    if (m_walk.IsAtBottom()) {
-        m_isClosing = true;
-        return OfferBatch({0});
+    if (m_offered.isRepeated)
+        return OfferBatch();
+    m_offered = {};
+    FolderWalk& walk = m_numbering.walk;
+    if (walk.IsAtBottom()) {
+        m_offered.isClosing = true;
+        m_offered.batch.uids = {0};
+        return OfferBatch();
     }
     const FolderBook& book = m_account->GetFolders();
     const uint32_t highestKnown =
-        book.GetUidValidity(m_folder) == m_uidValidity ? book.GetHighestUid(m_folder) : 0;
-    const bool isNewest = m_newestCount > 0 && highestKnown > 0 && !m_walk.HasBegun();
-    m_batch = isNewest ? m_walk.Newest(m_newestCount, highestKnown)
-                       : m_walk.Next(m_wantsAll ? kLargeBatchSize : kBatchSize);
-    m_highestUid = std::max(m_highestUid, m_batch.uids.back());
-    OfferBatch(m_batch.uids);
-    if (m_wantsAll)
+        book.GetUidValidity(m_folder) == m_numbering.uidValidity ? book.GetHighestUid(m_folder) : 0;
+    const bool isNewest = m_newestCount > 0 && highestKnown > 0 && !walk.HasBegun();
+    m_offered.batch = isNewest ? walk.Newest(m_newestCount, highestKnown) : walk.Next(GetBatchSize());
+    m_numbering.highestUid = std::max(m_numbering.highestUid, m_offered.batch.uids.back());
+    OfferBatch();
+    if (m_numbering.wantsAll)
         Continue(State::Waiting);
 }
 
-void SyncRun::OfferBatch(const Uids& uids) {
+// A first answer is wanted soon, and one of new and known mails makes work on both sides.
+long SyncRun::GetBatchSize() const {
+    if (m_numbering.isWhole)
+        return std::min(kLargeBatchSize, m_numbering.walk.CountFrom(m_numbering.lowestNew));
+    return m_numbering.wantsAll || m_numbering.wantsNothing ? kLargeBatchSize : kBatchSize;
+}
+
+void SyncRun::OfferBatch() {
     m_state = State::Waiting;
-    m_toFetch = uids;
+    const Uids& uids = m_offered.batch.uids;
+    m_offered.toFetch = uids;
     const CMiniComPointerT<IFolderSyncResponse> response = new SyncResponse(shared_from_this());
     CallPolicy(
         [&](auto& policy) { policy.DoFilter(uids.data(), static_cast<int>(uids.size()), response.Get()); });
@@ -258,24 +279,31 @@ void SyncRun::OfferBatch(const Uids& uids) {
 
 // A new numbering is dealt with once the answer is there.
 void SyncRun::FetchAhead(Session& session) {
-    if (m_isClosing || !m_wantsAll)
+    if (m_offered.isClosing || !m_numbering.wantsAll)
         return;
-    if (FetchMissing(session) ? !IsRenumbered(session) : m_buffer.ReadSome(m_toFetch, kReadAtOnce))
+    if (FetchMissing(session) ? !IsRenumbered(session)
+                              : m_numbering.buffer.ReadSome(m_offered.toFetch, kReadAtOnce))
         Continue(State::Waiting);
 }
 
 void SyncRun::Deliver(Session& session) {
-    Narrow(m_toFetch, [this](uint32_t uid) { return m_walk.Lists(uid); });
+    const auto isListed = [this](uint32_t uid) { return m_numbering.walk.Lists(uid); };
+    Narrow(m_offered.toFetch, isListed);
     if (FetchMissing(session)) {
         if (IsRenumbered(session))
-            m_isListCurrent = false;
-    } else if (!m_toFetch.empty()) {
-        if (!m_buffer.ReadSome(m_toFetch, kReadAtOnce))
+            m_numbering.isListCurrent = false;
+    } else if (!m_offered.toFetch.empty()) {
+        if (!m_numbering.buffer.ReadSome(m_offered.toFetch, kReadAtOnce))
             HandOverBatch();
-    } else if (!m_known.empty()) {
-        HandOverFlags(session);
+    } else if (!m_offered.known.empty()) {
+        FolderImage::Flags flags;
+        for (const uint32_t uid : std::exchange(m_offered.known, {})) {
+            if (isListed(uid))
+                flags.emplace_hint(flags.end(), uid, m_numbering.list.GetFlags(uid));
+        }
+        HandOverFlags(flags);
     }
-    if (m_toFetch.empty() && m_known.empty())
+    if (m_offered.toFetch.empty() && m_offered.known.empty())
         Conclude();
     else
         Continue(State::Delivering);
@@ -283,13 +311,14 @@ void SyncRun::Deliver(Session& session) {
 
 // False when nothing is missing. While all is wanted, a fast line also brings mails of the next batches.
 bool SyncRun::FetchMissing(Session& session) {
-    Uids uids = m_buffer.GetMissing(m_toFetch);
+    MailBuffer& buffer = m_numbering.buffer;
+    Uids uids = buffer.GetMissing(m_offered.toFetch);
     if (uids.empty())
         return false;
-    const std::size_t count = std::max(kBatchSize, session.GetHelping() / kBytesOfMail);
+    const std::size_t count = std::max<std::size_t>(kBatchSize, session.GetHelping() / kBytesOfMail);
     uids.resize(std::min(uids.size(), count));
-    if (m_wantsAll && m_newestCount == 0) {
-        const Uids older = m_buffer.GetMissing(m_walk.Peek(static_cast<long>(count - uids.size())));
+    if (m_numbering.wantsAll && !m_numbering.isWhole && m_newestCount == 0) {
+        const Uids older = buffer.GetMissing(m_numbering.walk.Peek(static_cast<long>(count - uids.size())));
         uids.insert(uids.begin(), older.begin(), older.end());
     }
     m_fetching = uids;
@@ -297,12 +326,13 @@ bool SyncRun::FetchMissing(Session& session) {
     m_fetching.clear();
     m_brokenFetches = 0;
     if (!IsRenumbered(session))
-        m_buffer.Add(uids, std::move(fetched));
+        buffer.Add(uids, std::move(fetched));
     return true;
 }
 
 void SyncRun::FetchOwed(Session& session) {
-    const Uids uids = m_owed.Pick();
+    OwedMails& owed = m_numbering.owed;
+    const Uids uids = owed.Pick();
     const std::string rawName = GetRawName(session);
     MailBuffer buffer;
     if (uids.size() == 1)
@@ -310,15 +340,15 @@ void SyncRun::FetchOwed(Session& session) {
     else
         buffer.Add(uids, FetchHeaders(session, rawName, uids));
     if (IsRenumbered(session)) {
-        m_isListCurrent = false;
+        m_numbering.isListCurrent = false;
     } else {
         Uids lacking;
         HandOver(buffer.Take(uids, lacking));
-        m_owed.OnAnswer(uids, lacking);
+        owed.OnAnswer(uids, lacking);
         NoteHighestUid();
     }
-    if (!m_owed.IsEmpty() && !m_owed.IsDue()) {
-        m_isListCurrent = false; // they may be gone by the next time
+    if (!owed.IsEmpty() && !owed.IsDue()) {
+        m_numbering.isListCurrent = false; // they may be gone by the next time
         if (!std::exchange(m_hasReportedOwed, true))
             ReportError(Refused(Refusal::No, "The mail server does not hand over all mails of " + m_folder));
     }
@@ -328,48 +358,41 @@ void SyncRun::FetchOwed(Session& session) {
 
 void SyncRun::HandOverBatch() {
     Uids lacking;
-    HandOver(m_buffer.Take(std::exchange(m_toFetch, {}), lacking));
+    HandOver(m_numbering.buffer.Take(std::exchange(m_offered.toFetch, {}), lacking));
     if (lacking.empty())
         return;
-    m_owed.Add(lacking);
-    m_isListCurrent = false; // most likely they are gone
+    m_numbering.owed.Add(lacking);
+    m_numbering.isListCurrent = false; // most likely they are gone
 }
 
 void SyncRun::HandOver(const Json::array& mails) {
     if (mails.empty() || m_isReleased)
         return;
-    m_account->GetTexts().Expect({m_folder, m_uidValidity}, mails);
+    m_account->GetTexts().Expect({m_folder, m_numbering.uidValidity}, mails);
     CallPolicy([&](auto& policy) { policy.DoWithHeaderList(MakeRecord(mails).Get()); });
 }
 
-// A server refuses for single mails that are gone, after it has sent the others.
-void SyncRun::HandOverFlags(Session& session) {
-    const Fetched fetched = FetchFlags(session, GetRawName(session), m_known);
-    if (IsRenumbered(session)) {
-        m_isListCurrent = false;
-        return;
+// The person may have marked some since the server told them.
+void SyncRun::HandOverFlags(const FolderImage::Flags& flags) {
+    NoteChanges();
+    Json::array records;
+    for (const auto& [uid, word] : flags) {
+        if (!m_numbering.changedSinceList.contains(uid))
+            records.push_back(Json::object{{"uid", static_cast<int>(uid)}, {"flag", word}});
     }
-    if (fetched.refusal && fetched.refusal->IsTemporaryRefusal())
-        throw Failure(*fetched.refusal);
-    // The person may have marked some while the server was answering.
-    Uids changed = m_account->GetFolders().GetChanged(m_folder, m_knownChanges);
-    std::sort(changed.begin(), changed.end());
-    Json::array flags;
-    for (const auto& [uid, mail] : fetched.mails) {
-        if (mail.flags && !std::binary_search(changed.begin(), changed.end(), uid))
-            flags.push_back(Json::object{{"uid", static_cast<int>(uid)}, {"flag", *mail.flags}});
-    }
-    m_known.clear();
-    CallPolicy([&](auto& policy) { policy.DoWithFlagList(MakeRecord(flags).Get()); });
+    if (!records.empty())
+        CallPolicy([&](auto& policy) { policy.DoWithFlagList(MakeRecord(records).Get()); });
 }
 
 void SyncRun::Conclude() {
-    m_isRepeated = false;
+    m_offered.isRepeated = false;
     NoteHighestUid();
-    m_buffer.Drop(m_batch.uids);
+    NoteImage();
+    m_numbering.buffer.Drop(m_offered.batch.uids);
     GiveTurnBack();
     const bool isMoreWanted = IsMoreWanted();
-    if (m_walk.IsAtBottom() || isMoreWanted)
+    if (m_numbering.isWhole ? m_numbering.walk.CountFrom(m_numbering.lowestNew) > 0
+                            : m_numbering.walk.IsAtBottom() || isMoreWanted)
         Continue(State::Offering);
     else
         Finish();
@@ -379,30 +402,44 @@ void SyncRun::Conclude() {
 void SyncRun::NoteHighestUid() {
     FolderBook& book = m_account->GetFolders();
     const uint32_t highestKnown = book.GetHighestUid(m_folder);
-    if (!m_isReleased && !m_isRepeated && (highestKnown == 0 || m_walk.CoversAllAbove(highestKnown)))
-        book.RaiseHighestUid(m_folder, m_owed.IsEmpty() ? m_highestUid : m_owed.GetLowest() - 1);
+    const OwedMails& owed = m_numbering.owed;
+    if (!m_isReleased && !m_offered.isRepeated &&
+        (highestKnown == 0 || m_numbering.walk.CoversAllAbove(highestKnown)))
+        book.RaiseHighestUid(m_folder, owed.IsEmpty() ? m_numbering.highestUid : owed.GetLowest() - 1);
+}
+
+void SyncRun::NoteImage() {
+    FolderImage::Flags flags;
+    for (const uint32_t uid : m_offered.batch.uids)
+        flags.emplace_hint(flags.end(), uid,
+                           m_numbering.changedSinceList.contains(uid) ? FolderImage::kUnknown
+                                                                      : m_numbering.list.GetFlags(uid));
+    m_numbering.image.Put(flags);
 }
 
 bool SyncRun::IsMoreWanted() {
+    const FolderWalk::Batch& batch = m_offered.batch;
     const Json progress =
-        Json::object{{"from", m_batch.from}, {"to", m_batch.to}, {"count", m_walk.GetCount()}};
+        Json::object{{"from", batch.from}, {"to", batch.to}, {"count", m_numbering.walk.GetCount()}};
     bool isMoreWanted = false;
     CallPolicy([&](auto& policy) { isMoreWanted = policy.IsContinue(MakeRecord(progress).Get()); });
-    return m_newestCount == 0 && (isMoreWanted || m_walk.GetCovered() < m_target);
+    return m_newestCount == 0 && (isMoreWanted || m_numbering.walk.GetCovered() < m_target);
 }
 
-// Nothing may be offered after the closing batch.
 void SyncRun::Finish() {
-    m_buffer.Clear();
+    m_numbering.isWhole = m_numbering.isWhole || m_offered.isClosing;
+    m_offered = {};
+    m_numbering.buffer.Clear();
     GiveTurnBack();
-    if (!m_owed.IsEmpty())
-        return ContinueAt(State::Owing, m_owed.GetDue());
-    if (m_isReleased || m_isClosing)
-        End();
-    else
-        m_state = State::Paused;
-    m_isListCurrent = false;
+    if (!m_numbering.owed.IsEmpty())
+        return ContinueAt(State::Owing, m_numbering.owed.GetDue());
+    if (m_isReleased)
+        return End();
+    m_state = m_numbering.isWhole ? State::Whole : State::Paused;
+    m_numbering.isListCurrent = false;
     CallPolicy([&](auto& policy) { policy.OnSyncFinished(0); });
+    if (std::exchange(m_isAskedAgain, false) && m_numbering.isWhole)
+        Continue(State::Asking);
 }
 
 void SyncRun::End() {
@@ -413,46 +450,65 @@ void SyncRun::End() {
 void SyncRun::RequireList(Session& session) {
     FolderBook& book = m_account->GetFolders();
     // Mail that came in since would be missing in an old list, and the first window is open upwards.
-    const bool isFirst = m_state == State::Offering && !m_walk.HasBegun();
-    if (m_isListCurrent && !isFirst && book.GetReportedValidity(m_folder) == m_uidValidity)
+    const bool isFirst = m_state == State::Offering && !m_numbering.walk.HasBegun() && !m_numbering.isWhole;
+    if (m_numbering.isListCurrent && !isFirst &&
+        book.GetReportedValidity(m_folder) == m_numbering.uidValidity)
         return;
     for (int attempt = 0; attempt < kListAttempts; ++attempt) {
-        Uids uids = ReadUids(session, GetRawName(session));
-        const FolderState& folder = session.GetFolderState();
-        book.SetReportedValidity(m_folder, folder.uidValidity);
+        FolderList list = ReadFolderList(session, GetRawName(session));
+        book.SetReportedValidity(m_folder, list.state.uidValidity);
         if (IsRenumbered(session))
-            Restart(folder.uidValidity);
+            Restart(list.state.uidValidity);
         // Some servers count mails that they don't show.
-        if (uids.size() == folder.exists ||
-            (attempt == kListAttempts - 1 && ConfirmUids(session, GetRawName(session), uids))) {
-            m_walk.SetList(std::move(uids));
-            m_owed.Keep([this](uint32_t uid) { return m_walk.Lists(uid); });
-            m_isListCurrent = true;
-            if (m_state == State::Offering && !m_walk.HasBegun())
-                book.SetListedUidNext(GetRawName(session), folder.uidNext);
-            return;
-        }
+        const bool isWhole = list.uids.size() + m_numbering.hiddenCount == list.state.exists;
+        if (!isWhole &&
+            (attempt < kListAttempts - 1 || !ConfirmUids(session, GetRawName(session), list.uids)))
+            continue;
+        // A folder that has become empty still knows how many mails it had.
+        if (list.uids.empty() && list.state.uidNext != 0 && list.state.uidNext <= m_numbering.highestUid)
+            break;
+        m_numbering.hiddenCount = list.state.exists - list.uids.size();
+        if (isFirst)
+            book.SetListedUidNext(GetRawName(session), list.state.uidNext);
+        return TakeList(std::move(list));
     }
     throw Failure(Fault::Unreadable, "The mail server's list of the folder's mails stays incomplete");
 }
 
+void SyncRun::TakeList(FolderList list) {
+    m_numbering.walk.SetList(list.uids);
+    m_numbering.owed.Keep([this](uint32_t uid) { return m_numbering.walk.Lists(uid); });
+    m_numbering.isListCurrent = true;
+    m_numbering.changedSinceList.clear();
+    if (m_state == State::Offering && !m_numbering.walk.HasBegun()) {
+        m_numbering.compared = list.state;
+        m_numbering.comparedAt = Worker::Clock::now();
+    }
+    m_numbering.list = std::move(list);
+}
+
 // The program has to forget the folder's mails before it gets UIDs that mean others.
 void SyncRun::Restart(uint32_t uidValidity) {
-    m_uidValidity = uidValidity;
-    m_walk.Restart();
-    m_isListCurrent = false;
-    m_highestUid = 0;
-    m_isClosing = false;
-    m_isRepeated = false;
-    m_wantsAll = false;
-    m_toFetch.clear();
-    m_known.clear();
-    m_buffer.Clear();
-    m_owed = {};
+    m_numbering = {};
+    m_numbering.uidValidity = uidValidity;
+    m_offered = {};
     m_state = State::Offering;
-    CallPolicy([&](auto& policy) {
-        policy.DoWithFlagList(MakeRecord(Json::object{{"uidvalidity", static_cast<int>(uidValidity)}}).Get());
-    });
+    TellNumbering();
+}
+
+// The policy begins at the top then.
+void SyncRun::TellNumbering() {
+    const Json record = Json::object{{"uidvalidity", static_cast<int>(m_numbering.uidValidity)}};
+    CallPolicy([&](auto& policy) { policy.DoWithFlagList(MakeRecord(record).Get()); });
+}
+
+// What was read of these mails is out of date.
+void SyncRun::NoteChanges() {
+    const Uids changed = m_account->GetFolders().GetChanged(m_folder, m_knownChanges);
+    m_knownChanges += changed.size();
+    m_numbering.buffer.Drop(changed);
+    m_numbering.image.Doubt(changed);
+    m_numbering.changedSinceList.insert(changed.begin(), changed.end());
 }
 
 std::string SyncRun::GetRawName(Session& session) const {

@@ -2,9 +2,12 @@
 
 #include "platform/mailwire/Callbacks.h"
 #include "platform/mailwire/account/Account.h"
+#include "platform/mailwire/account/sync/FolderImage.h"
 #include "platform/mailwire/account/sync/FolderWalk.h"
 #include "platform/mailwire/account/sync/MailBuffer.h"
 #include "platform/mailwire/account/sync/OwedMails.h"
+
+#include <set>
 
 namespace Mailwire {
 
@@ -12,10 +15,18 @@ namespace Mailwire {
 //
 //   offer a batch of UIDs -> (the policy answers) -> deliver its mails and flags -> offer the next one ...
 //
-// and at the folder's end one closing batch. While the policy wants whole batches they are large, and each
-// one's mails are fetched before its answer has come, so that the program stores one while the next arrives.
-// It is not finished while the server withholds a mail that it lists.
-// The policy is only called on that link's thread.
+// and at the folder's end one closing batch. From then on each further Start compares: it tells what has
+// changed, is gone or has come in since, and costs one exchange when nothing has.
+//
+// What a batch promises: it names every mail that the server lists between its lowest UID and the batch
+// before (the first one: and all above), so the program may remove what it has there beyond that. The list is
+// as long as the server counts it, and no other synchronisation of the folder comes between the list and the
+// answer to the first batch. After the closing batch the window is open again: nothing is offered before the
+// program has been told the numbering, which makes it begin at the top.
+//
+// While the policy wants whole batches they are large, and each one's mails are fetched before its answer has
+// come, so that the program stores one while the next arrives. It is not finished while the server withholds
+// a mail that it lists. The policy is only called on that link's thread.
 class SyncRun : public std::enable_shared_from_this<SyncRun> {
 public:
     SyncRun(std::shared_ptr<Account> account, std::string folder, IFolderSyncPolicy* policy);
@@ -33,10 +44,46 @@ private:
         Created,
         Offering,   // has to offer a batch
         Waiting,    // for the policy's answer
-        Delivering, // has to fetch what the policy asked for
+        Delivering, // has to hand over what the policy asked for
         Owing,      // would be finished, but for mails that have not come
         Paused,     // may go on further down
+        Whole,      // may compare
+        Asking,     // has to find out whether anything has changed
+        Comparing,  // has to find out what
         Ended,
+    };
+
+    // What belongs to one numbering of the folder. It begins empty when the server numbers the mails anew.
+    struct Numbering {
+        uint32_t uidValidity = 0;
+
+        FolderList list;
+        bool isListCurrent = false;
+        std::size_t hiddenCount = 0;         // of mails that the server counts and doesn't show
+        std::set<uint32_t> changedSinceList; // by the person
+        FolderWalk walk;
+        uint32_t highestUid = 0; // that this walk has offered
+        bool wantsAll = false;   // the last answer asked for its whole batch
+        bool wantsNothing = false;
+        MailBuffer buffer;
+        OwedMails owed;
+
+        // What the next comparison begins with.
+        FolderImage image;
+        FolderState compared; // the folder as it was then
+        Worker::Clock::time_point comparedAt;
+        bool isWhole = false;   // the program has all of it
+        uint32_t lowestNew = 0; // of the mails that have come in since
+        bool needsList = false; // the server's account of the changes doesn't add up
+    };
+
+    // The batch that the program decides on, until all that its answer asked for is handed over.
+    struct Offered {
+        FolderWalk::Batch batch;
+        bool isClosing = false;
+        bool isRepeated = false;
+        Uids toFetch; // before the answer: all that it may ask for
+        Uids known;
     };
 
     // Runs on the link's thread, where all that follows belongs.
@@ -50,23 +97,36 @@ private:
     void CallPolicy(const std::function<void(IFolderSyncPolicy&)>& call);
 
     void Offer();
-    void OfferBatch(const Uids& uids);
+    long GetBatchSize() const;
+    void OfferBatch();
     void FetchAhead(Session& session);
     void Deliver(Session& session);
     bool FetchMissing(Session& session);
     void FetchOwed(Session& session);
     void HandOverBatch();
     void HandOver(const json11::Json::array& mails);
-    void HandOverFlags(Session& session);
+    void HandOverFlags(const FolderImage::Flags& flags);
     void Conclude();
     void NoteHighestUid();
+    void NoteImage();
     bool IsMoreWanted();
     void Finish();
     void End();
 
+    void Ask(Session& session);
+    void Compare(Session& session);
+    bool CompareChanges(Session& session);
+    void CompareList(Session& session);
+    void TellNews(const FolderImage::News& news, const FolderState& now);
+
     void RequireList(Session& session);
-    bool IsRenumbered(const Session& session) const { return session.GetUidValidity() != m_uidValidity; }
+    void TakeList(FolderList list);
+    bool IsRenumbered(const Session& session) const {
+        return session.GetUidValidity() != m_numbering.uidValidity;
+    }
     void Restart(uint32_t uidValidity);
+    void TellNumbering();
+    void NoteChanges();
     std::string GetRawName(Session& session) const;
     void GiveTurnBack();
 
@@ -76,31 +136,20 @@ private:
     std::atomic<bool> m_isReleased = false;
 
     State m_state = State::Created;
+    Numbering m_numbering;
+    Offered m_offered;
+    int m_newestCount = 0; // 0: the whole folder
+    int m_target = 0;      // mails to cover whatever the policy says
+
+    bool m_isAskedAgain = false; // to start, while it was busy
     bool m_isStepQueued = false;
     unsigned m_turnOfTimer = 0; // tells a timer whether it still counts
     int m_refusals = 0;         // of steps in a row
     bool m_isGone = false;      // the folder
-    int m_newestCount = 0;      // 0: the whole folder
-    int m_target = 0;           // mails to cover whatever the policy says
-    uint32_t m_uidValidity = 0;
-
-    FolderWalk m_walk;
-    bool m_isListCurrent = false;
-    uint32_t m_highestUid = 0; // that this walk has offered
-
-    FolderWalk::Batch m_batch;
-    bool m_isClosing = false;  // the closing batch is offered
-    bool m_isRepeated = false; // the batch is offered for the second time
-    bool m_wantsAll = false;   // the last answer asked for its whole batch
-
-    Uids m_toFetch; // before the answer: all that it may ask for
-    Uids m_known;
-    MailBuffer m_buffer;
-    std::size_t m_knownChanges = 0; // of the folder's, which the buffer has been cleared of
-    Uids m_fetching;                // right now
-    int m_brokenFetches = 0;        // in a row
-    OwedMails m_owed;
+    Uids m_fetching;            // right now
+    int m_brokenFetches = 0;    // in a row
     bool m_hasReportedOwed = false;
+    std::size_t m_knownChanges = 0; // of the person's, which the numbering has heard of
 };
 
 } // namespace Mailwire

@@ -1,0 +1,115 @@
+#include "platform/mailwire/imap/FolderList.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace Mailwire {
+
+namespace {
+
+constexpr std::size_t kMostMails = 20'000'000; // more would be a slip of the server's, and fill the memory
+
+[[noreturn]] void BreakUnreadable(Session& session) {
+    session.Break(Fault::Unreadable, "The mail server's list of the folder's mails is unreadable");
+}
+
+// As in "1:5,7".
+void ReadSet(Session& session, std::string_view set, Uids& uids) {
+    while (!set.empty()) {
+        std::string_view range = set.substr(0, set.find(','));
+        set.remove_prefix(std::min(range.size() + 1, set.size()));
+        const std::size_t colon = range.find(':');
+        std::string_view firstText = range.substr(0, colon);
+        std::string_view lastText = colon == range.npos ? firstText : range.substr(colon + 1);
+        const auto first = Value::Take(firstText).GetNumber(), last = Value::Take(lastText).GetNumber();
+        if (!first || !last || uids.size() + std::max(*first, *last) - std::min(*first, *last) > kMostMails)
+            BreakUnreadable(session);
+        for (uint64_t uid = std::min(*first, *last); uid <= std::max(*first, *last); ++uid)
+            uids.push_back(static_cast<uint32_t>(uid));
+    }
+}
+
+// As in "(TAG "z5") UID ALL 1:5,7"; a search that finds nothing has no ALL.
+void ReadExtended(Session& session, std::string_view rest, Uids& uids) {
+    while (const Value word = Value::Take(rest)) {
+        if (word.Is("ALL"))
+            ReadSet(session, Value::Take(rest).GetWritten(), uids);
+    }
+}
+
+void ReadFound(Session& session, const Response& response, Uids& uids) {
+    std::string_view rest = response.rest;
+    if (response.kind.Is("ESEARCH"))
+        return ReadExtended(session, rest, uids);
+    while (const Value uid = response.kind.Is("SEARCH") ? Value::Take(rest) : Value())
+        uids.push_back(uid.GetNumber().value_or(0));
+}
+
+void SortUnique(Uids& uids) {
+    std::ranges::sort(uids);
+    uids.erase(std::unique(uids.begin(), uids.end()), uids.end());
+    if (!uids.empty() && uids.front() == 0)
+        uids.erase(uids.begin());
+}
+
+} // namespace
+
+int FolderList::GetFlags(uint32_t uid) const {
+    const auto has = [uid](const Uids& uids) { return std::ranges::binary_search(uids, uid) ? 1 : 0; };
+    return has(seen) | has(answered) << 1 | has(flagged) << 2;
+}
+
+FolderList ReadFolderList(Session& session, const std::string& rawFolder) {
+    FolderList list;
+    Uids unseen;
+    const bool isExtended = session.Has("ESEARCH");
+    const std::string search = isExtended ? "UID SEARCH RETURN (ALL) " : "UID SEARCH ";
+    std::vector<std::pair<std::string, Session::Listener>> commands;
+    for (const auto& [flag, uids] :
+         {std::pair("SEEN", &list.seen), std::pair("UNSEEN", &unseen), std::pair("ANSWERED", &list.answered),
+          std::pair("FLAGGED", &list.flagged)})
+        commands.emplace_back(search + flag, [&session, uids = uids](const Response& response) {
+            ReadFound(session, response, *uids);
+        });
+    session.ForgetFolder();
+    if (isExtended) {
+        session.ReadEach(rawFolder, commands);
+    } else { // what is found for several at a time couldn't be told apart
+        for (const auto& [command, listener] : commands)
+            session.Read(rawFolder, {command}, listener);
+    }
+    list.state = session.GetFolderState();
+    for (Uids* uids : {&list.seen, &unseen, &list.answered, &list.flagged})
+        SortUnique(*uids);
+    std::ranges::set_union(list.seen, unseen, std::back_inserter(list.uids));
+    return list;
+}
+
+FolderStatus ReadStatus(Session& session, const std::string& rawFolder) {
+    FolderStatus status;
+    const std::string modSeq = session.Has("CONDSTORE") ? " HIGHESTMODSEQ" : "";
+    const auto read = [&status](const Response& response) {
+        if (!response.kind.Is("STATUS"))
+            return;
+        // The name is the one that was asked for, however it is written.
+        std::string_view rest =
+            response.rest.substr(std::min(response.rest.rfind('('), response.rest.size()));
+        const std::vector<Value> items = Value::Take(rest).GetItems();
+        for (std::size_t i = 0; i + 1 < items.size(); i += 2) {
+            const auto take = [&](const char* name, auto& number) {
+                if (items[i].Is(name))
+                    number = static_cast<uint32_t>(items[i + 1].GetLongNumber().value_or(0));
+            };
+            take("MESSAGES", status.state.exists);
+            take("UIDNEXT", status.state.uidNext);
+            take("UIDVALIDITY", status.state.uidValidity);
+            if (items[i].Is("HIGHESTMODSEQ"))
+                status.state.modSeq = items[i + 1].GetLongNumber().value_or(0);
+            take("UNSEEN", status.unseen);
+        }
+    };
+    session.Run("STATUS " + Quote(rawFolder) + " (MESSAGES UIDNEXT UIDVALIDITY UNSEEN" + modSeq + ")", read);
+    return status;
+}
+
+} // namespace Mailwire

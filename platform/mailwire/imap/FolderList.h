@@ -1,0 +1,27 @@
+#pragma once
+
+#include "platform/mailwire/imap/Session.h"
+#include "platform/mailwire/imap/UidSet.h"
+
+namespace Mailwire {
+
+// All mails of a folder and their flags, as the server listed them at one moment. The UIDs ascend.
+struct FolderList {
+    FolderState state;
+    Uids uids;
+    Uids seen, answered, flagged;
+
+    int GetFlags(uint32_t uid) const; // as in a mail record
+};
+
+// Opens the folder anew; in one exchange where the server takes extended searches.
+FolderList ReadFolderList(Session& session, const std::string& rawFolder);
+
+// What the server tells of a folder without opening it.
+struct FolderStatus {
+    FolderState state;
+    std::optional<uint32_t> unseen;
+};
+FolderStatus ReadStatus(Session& session, const std::string& rawFolder);
+
+} // namespace Mailwire

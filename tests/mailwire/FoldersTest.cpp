@@ -19,8 +19,8 @@ TEST(Folders, AreCreatedRenamedAndDeletedByTheirNames) {
         EXPECT_THAT(List("folders"), HasSubstr(std::string(name) + "\n"));
     }
     const Outcome listed = client->Ask([](auto& lib, auto* cb) { lib.ListFolder(cb); });
-    EXPECT_THAT(Dump(listed.detail.Get()), HasSubstr(R"({"name": "Entwürfe", "tag": "\\HasNoChildren"})"));
-    EXPECT_THAT(Dump(listed.detail.Get()), HasSubstr(R"({"name": "Sent", "tag": "\\HasNoChildren \\Sent"})"));
+    EXPECT_THAT(Dump(listed.detail.Get()), HasSubstr(R"("name": "Entwürfe", "tag": "\\HasNoChildren")"));
+    EXPECT_THAT(Dump(listed.detail.Get()), HasSubstr(R"("name": "Sent", "tag": "\\HasNoChildren \\Sent")"));
 
     EXPECT_TRUE(
         client->Ask([&](auto& lib, auto* cb) { lib.RenameFolder(names[0], "Später", cb); }).IsSuccess());

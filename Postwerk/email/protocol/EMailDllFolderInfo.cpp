@@ -25,7 +25,11 @@ int BoxTypeOf(const std::string& name, const std::string& tag) {
 } // namespace
 
 EMailDllFolderInfo::EMailDllFolderInfo(const boost::shared_ptr<IEMailFolder>& folder)
-    : EMailDllFolderInfo(folder->GetName(), folder->GetTag()) {}
+    : EMailDllFolderInfo(folder->GetName(), folder->GetTag()) {
+    delimiter = folder->GetDelimiter();
+    uidValidity = folder->GetUidValidity();
+    mailCount = folder->GetMailCount();
+}
 
 EMailDllFolderInfo::EMailDllFolderInfo(const std::string& name, const std::string& tag)
     : name(name)

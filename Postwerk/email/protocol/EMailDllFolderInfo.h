@@ -23,6 +23,9 @@ struct EMailDllFolderInfo {
     bool selectable = true;
     int boxType = 0; // 0 normal, 1 inbox, 2 sent, 3 all mail, 4 trash, 5 junk, 7 drafts
     std::uint64_t validUID = 0;
+    std::string delimiter;    // before the names of folders below it
+    unsigned uidValidity = 0; // of the server's mails now; 0: not told
+    int mailCount = 0;        // the same
 };
 
 } // namespace Varnu::PluginNS

@@ -131,6 +131,10 @@ public:
 
     std::string GetName() const { return m_record->GetString("name"); }
     std::string GetTag() const { return m_record->GetString("tag"); }
+    std::string GetDelimiter() const { return m_record->GetString("delimiter"); }
+    // These two are not told each time.
+    unsigned GetUidValidity() const { return static_cast<unsigned>(m_record->GetInt32("uidvalidity")); }
+    int GetMailCount() const { return m_record->GetInt32("count"); }
 };
 
 class IEMailFolderList : public CRecordReader {

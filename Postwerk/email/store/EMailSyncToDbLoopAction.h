@@ -62,6 +62,9 @@ public:
                      std::function<void(const uid_list_t& toFetch, const uid_list_t& local)> done) = 0;
     virtual void ASyncEMailFlags(int folderId, CMiniComPointerT<IDllList> flags,
                                  std::function<void(id_list_t changedMailIds)> done) = 0;
+    // The server has these mails no more. It does nothing when the folder's stored UIDs are of another
+    // numbering. `done` always runs.
+    virtual void AsyncMailsGone(int folderId, unsigned validity, const uid_list_t& uids, result_t done) = 0;
     // `isWhole` is false when the database refused some of the records.
     virtual void
     AsyncEMailHeaderContent(int folderId, CMiniComPointerT<IDllList> headers,

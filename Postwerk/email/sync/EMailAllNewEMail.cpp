@@ -16,6 +16,7 @@ void CEMailAllNewEMail::GetAllNewEMails() {
         return;
     for (const auto& folder : services->EMailFolderManager()->GetSystemFolderList())
         services->EMailFolderSyncManager()->ReSyncFolder(folder->GetRecordId());
+    services->EMailFolderSyncManager()->SyncAllFolders();
 }
 
 } // namespace Varnu::PluginNS

@@ -4,7 +4,7 @@ namespace Varnu::PluginNS {
 
 class CEMailAllNewEMail {
 public:
-    // Synchronises the system folders of the current account anew. UI thread.
+    // Synchronises the current account's system folders and all that were opened once. UI thread.
     static void GetAllNewEMails();
 };
 

@@ -5,6 +5,10 @@
 
 namespace Mailwire {
 
+namespace {
+constexpr std::chrono::seconds kFreshStatus{10};
+}
+
 uint32_t FolderBook::GetUidValidity(const std::string& name) const {
     return Get(name).uidValidity;
 }
@@ -45,6 +49,48 @@ void FolderBook::NoteNews(const std::string& rawName) {
 bool FolderBook::TakeNews(const std::string& rawName) {
     const std::lock_guard lock(m_mutex);
     return std::exchange(m_folders[rawName].hasNews, false);
+}
+
+void FolderBook::SetStatus(const std::string& rawName, const FolderStatus& status) {
+    const std::lock_guard lock(m_mutex);
+    m_folders[rawName].status = status;
+    m_folders[rawName].statusTime = std::chrono::steady_clock::now();
+}
+
+std::optional<FolderStatus> FolderBook::TakeStatus(const std::string& rawName) {
+    const std::lock_guard lock(m_mutex);
+    Folder& folder = m_folders[rawName];
+    const auto told = std::exchange(folder.statusTime, {});
+    return std::chrono::steady_clock::now() - told < kFreshStatus ? std::optional(folder.status)
+                                                                  : std::nullopt;
+}
+
+std::vector<std::string> FolderBook::GetStoredNames() const {
+    const std::lock_guard lock(m_mutex);
+    std::vector<std::string> names;
+    for (const auto& [name, folder] : m_folders) {
+        if (folder.uidValidity != 0)
+            names.push_back(name);
+    }
+    return names;
+}
+
+void FolderBook::Forget(const std::string& name) {
+    const std::lock_guard lock(m_mutex);
+    m_folders.erase(name);
+}
+
+void FolderBook::Rename(const std::string& from, const std::string& to, const std::string& delimiter) {
+    const std::lock_guard lock(m_mutex);
+    std::map<std::string, Folder> renamed;
+    std::erase_if(m_folders, [&](const auto& entry) {
+        const auto& [name, folder] = entry;
+        const bool isMeant = name == from || (!delimiter.empty() && name.starts_with(from + delimiter));
+        if (isMeant)
+            renamed[to + name.substr(from.size())].uidValidity = folder.uidValidity;
+        return isMeant;
+    });
+    m_folders.merge(renamed);
 }
 
 Uids FolderBook::GetChanged(const std::string& name, std::size_t known) {

@@ -1,7 +1,8 @@
 #pragma once
 
-#include "platform/mailwire/imap/UidSet.h"
+#include "platform/mailwire/imap/FolderList.h"
 
+#include <chrono>
 #include <map>
 #include <mutex>
 #include <string>
@@ -32,6 +33,16 @@ public:
     void NoteNews(const std::string& rawName);
     bool TakeNews(const std::string& rawName);
 
+    // How a folder stood, by its name on the server, for the one that asks next. None when it is old.
+    void SetStatus(const std::string& rawName, const FolderStatus& status);
+    std::optional<FolderStatus> TakeStatus(const std::string& rawName);
+
+    // Folders of which the program has mail.
+    std::vector<std::string> GetStoredNames() const;
+    void Forget(const std::string& name);
+    // Those below it too. The program keeps their mails.
+    void Rename(const std::string& from, const std::string& to, const std::string& delimiter);
+
     // The mails that the program has changed, moved or deleted, beyond the `known` first ones.
     Uids GetChanged(const std::string& name, std::size_t known);
     void AddChanged(const std::string& name, const Uids& uids);
@@ -43,6 +54,8 @@ private:
         uint32_t listedUidNext = 0;
         uint32_t reportedValidity = 0;
         bool hasNews = false;
+        FolderStatus status;
+        std::chrono::steady_clock::time_point statusTime;
     };
 
     Folder Get(const std::string& name) const;

@@ -26,16 +26,29 @@ json11::Json::array FolderNames::List(Session& session) {
     const std::string prefix = std::ranges::any_of(rawNames, BeginsWithInbox) ? GetPrefix(session) : "";
     std::map<std::string, std::string> listed;
     json11::Json::array records;
-    for (const auto& [rawName, attributes] : folders) {
+    for (const auto& [rawName, attributes, delimiter] : folders) {
         const std::string rest = rawName.substr(rawName.starts_with(prefix) ? prefix.size() : 0);
         const bool isTaken = rest.empty() || IsInbox(rest) || rawNames.contains(rest);
         const std::string name = DecodeFolderName(isTaken ? rawName : rest);
         if (listed.emplace(name, rawName).second)
-            records.push_back(json11::Json::object{{"name", name}, {"tag", attributes}});
+            records.push_back(
+                json11::Json::object{{"name", name}, {"tag", attributes}, {"delimiter", delimiter}});
     }
     const std::lock_guard lock(m_mutex);
     m_listed = std::move(listed);
+    if (!folders.empty())
+        m_delimiter = folders.front().delimiter;
     return records;
+}
+
+bool FolderNames::HasListed() {
+    const std::lock_guard lock(m_mutex);
+    return m_listed.has_value();
+}
+
+std::string FolderNames::GetDelimiter() {
+    const std::lock_guard lock(m_mutex);
+    return m_delimiter;
 }
 
 std::string FolderNames::GetRawName(Session& session, const std::string& name) {

@@ -16,6 +16,8 @@ class Session;
 class FolderNames {
 public:
     json11::Json::array List(Session& session); // folder records
+    bool HasListed();
+    std::string GetDelimiter(); // before the names of sub-folders; empty while it is not known
     std::string GetRawName(Session& session, const std::string& name);
 
 private:
@@ -24,6 +26,7 @@ private:
     std::mutex m_mutex;
     std::optional<std::map<std::string, std::string>> m_listed; // raw names
     std::optional<std::string> m_prefix;
+    std::string m_delimiter;
 };
 
 } // namespace Mailwire

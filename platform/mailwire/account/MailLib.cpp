@@ -1,6 +1,7 @@
 #include "platform/mailwire/account/MailLib.h"
 
 #include "platform/mailwire/account/Download.h"
+#include "platform/mailwire/account/sync/FolderReport.h"
 #include "platform/mailwire/account/sync/FolderSync.h"
 #include "platform/mailwire/imap/Folders.h"
 #include "platform/mailwire/imap/Mails.h"
@@ -114,7 +115,7 @@ void MailLib::CreateSyncFolder(const char* folder, IFolderSyncPolicy* policy, IE
 
 void MailLib::ListFolder(ICommonSyncCallback* callback) {
     Link::Task task = MakeTask(Reply::To(callback), [account = m_account](Session& session) {
-        const Json::array folders = account->GetFolderNames().List(session);
+        const Json::array folders = ReportFolders(*account, session);
         // The program would delete every folder.
         return folders.empty() ? Refused(Refusal::No, "The mail server lists no folders")
                                : Succeeded(folders);
@@ -161,7 +162,7 @@ void MailLib::DeleteFolder(const char* name, ICommonSyncCallback* callback) {
 void MailLib::RenameFolder(const char* from, const char* to, ICommonSyncCallback* callback) {
     m_account->GetTexts().Forget(Text(from));
     const auto keepMails = [account = m_account, from = Text(from), to = Text(to)] {
-        account->GetFolders().SetUidValidity(to, account->GetFolders().GetUidValidity(from));
+        account->GetFolders().Rename(from, to, account->GetFolderNames().GetDelimiter());
         return true;
     };
     const auto rename = [=, account = m_account, to = Text(to)](Session& session,

@@ -52,6 +52,28 @@ void SortUnique(Uids& uids) {
         uids.erase(uids.begin());
 }
 
+std::string StatusItems(const Session& session) {
+    return std::string(" (MESSAGES UIDNEXT UIDVALIDITY UNSEEN") +
+           (session.Has("CONDSTORE") ? " HIGHESTMODSEQ)" : ")");
+}
+
+void TakeStatus(std::string_view text, FolderStatus& status) {
+    const std::vector<Value> items = Value::Take(text).GetItems();
+    for (std::size_t i = 0; i + 1 < items.size(); i += 2) {
+        const uint64_t number = items[i + 1].GetLongNumber().value_or(0);
+        if (items[i].Is("MESSAGES"))
+            status.state.exists = static_cast<uint32_t>(number);
+        else if (items[i].Is("UIDNEXT"))
+            status.state.uidNext = static_cast<uint32_t>(number);
+        else if (items[i].Is("UIDVALIDITY"))
+            status.state.uidValidity = static_cast<uint32_t>(number);
+        else if (items[i].Is("UNSEEN"))
+            status.unseen = static_cast<uint32_t>(number);
+        else if (items[i].Is("HIGHESTMODSEQ"))
+            status.state.modSeq = number;
+    }
+}
+
 } // namespace
 
 int FolderList::GetFlags(uint32_t uid) const {
@@ -87,29 +109,36 @@ FolderList ReadFolderList(Session& session, const std::string& rawFolder) {
 
 FolderStatus ReadStatus(Session& session, const std::string& rawFolder) {
     FolderStatus status;
-    const std::string modSeq = session.Has("CONDSTORE") ? " HIGHESTMODSEQ" : "";
-    const auto read = [&status](const Response& response) {
-        if (!response.kind.Is("STATUS"))
-            return;
-        // The name is the one that was asked for, however it is written.
-        std::string_view rest =
-            response.rest.substr(std::min(response.rest.rfind('('), response.rest.size()));
-        const std::vector<Value> items = Value::Take(rest).GetItems();
-        for (std::size_t i = 0; i + 1 < items.size(); i += 2) {
-            const auto take = [&](const char* name, auto& number) {
-                if (items[i].Is(name))
-                    number = static_cast<uint32_t>(items[i + 1].GetLongNumber().value_or(0));
-            };
-            take("MESSAGES", status.state.exists);
-            take("UIDNEXT", status.state.uidNext);
-            take("UIDVALIDITY", status.state.uidValidity);
-            if (items[i].Is("HIGHESTMODSEQ"))
-                status.state.modSeq = items[i + 1].GetLongNumber().value_or(0);
-            take("UNSEEN", status.unseen);
-        }
-    };
-    session.Run("STATUS " + Quote(rawFolder) + " (MESSAGES UIDNEXT UIDVALIDITY UNSEEN" + modSeq + ")", read);
+    session.Run("STATUS " + Quote(rawFolder) + StatusItems(session), [&status](const Response& response) {
+        if (response.kind.Is("STATUS")) // the name is the one that was asked for, however it is written
+            TakeStatus(response.rest.substr(std::min(response.rest.rfind('('), response.rest.size())),
+                       status);
+    });
     return status;
+}
+
+std::map<std::string, FolderStatus> ReadStatuses(Session& session,
+                                                 const std::vector<std::string>& rawFolders) {
+    std::map<std::string, FolderStatus> statuses;
+    const auto read = [&statuses](const Response& response) {
+        std::string_view rest = response.kind.Is("STATUS") ? response.rest : "";
+        if (const Value name = Value::Take(rest))
+            TakeStatus(rest, statuses[name.GetText()]);
+    };
+    std::vector<std::pair<std::string, Session::Listener>> commands;
+    if (session.Has("LIST-STATUS")) {
+        commands.emplace_back("LIST \"\" \"*\" RETURN (STATUS" + StatusItems(session) + ")", read);
+    } else {
+        for (const std::string& folder : rawFolders)
+            commands.emplace_back("STATUS " + Quote(folder) + StatusItems(session), read);
+    }
+    try {
+        session.RunEach(commands);
+    } catch (const Failure&) {
+        if (session.IsBroken())
+            throw;
+    }
+    return statuses;
 }
 
 } // namespace Mailwire

@@ -3,6 +3,8 @@
 #include "platform/mailwire/imap/Session.h"
 #include "platform/mailwire/imap/UidSet.h"
 
+#include <map>
+
 namespace Mailwire {
 
 // All mails of a folder and their flags, as the server listed them at one moment. The UIDs ascend.
@@ -23,5 +25,8 @@ struct FolderStatus {
     std::optional<uint32_t> unseen;
 };
 FolderStatus ReadStatus(Session& session, const std::string& rawFolder);
+// Of all these folders at once, by name. Those that the server refuses to tell of are left out.
+std::map<std::string, FolderStatus> ReadStatuses(Session& session,
+                                                 const std::vector<std::string>& rawFolders);
 
 } // namespace Mailwire

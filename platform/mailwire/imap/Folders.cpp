@@ -5,6 +5,7 @@
 #include "platform/mailwire/mime/Decoding.h"
 
 #include <algorithm>
+#include <set>
 
 namespace Mailwire {
 
@@ -42,7 +43,7 @@ std::vector<ListedFolder> List(Session& session, const std::string& what) {
         if (!attributes.IsList() || !delimiter || !Value::Take(name))
             session.Break(Fault::Unreadable, "The mail server's list of folders is unreadable");
         if (std::string rawName = ReadName(rest); !rawName.empty())
-            folders.push_back({std::move(rawName), ReadAttributes(attributes)});
+            folders.push_back({std::move(rawName), ReadAttributes(attributes), delimiter.GetText()});
     });
     return folders;
 }
@@ -115,8 +116,20 @@ std::string ReadInboxPrefix(Session& session) {
     return BeginsWithInbox(prefix) ? prefix : "";
 }
 
+// One that other programs are to know by its use gets the mark, unless another folder has it.
 void CreateFolder(Session& session, const std::string& rawName) {
-    session.Run("CREATE " + Quote(rawName));
+    static const std::set<std::string> uses{"Archive", "Drafts", "Junk", "Sent", "Trash"};
+    const std::string command = "CREATE " + Quote(rawName);
+    const std::string name = rawName.substr(rawName.find_last_of("./") + 1);
+    if (session.Has("CREATE-SPECIAL-USE") && uses.contains(name)) {
+        try {
+            return session.Run(command + " (USE (\\" + name + "))");
+        } catch (const Failure&) {
+            if (session.IsBroken())
+                throw;
+        }
+    }
+    session.Run(command);
 }
 
 void DeleteFolder(Session& session, const std::string& rawName) {

@@ -10,6 +10,7 @@ class Session;
 struct ListedFolder {
     std::string rawName;
     std::string attributes; // with their backslashes, joined by blanks
+    std::string delimiter;  // before the name of a folder below; empty where none can be
 };
 
 std::vector<ListedFolder> ListFolders(Session& session);

@@ -82,6 +82,10 @@ void Session::ReadEach(const std::string& folder,
                        const std::vector<std::pair<std::string, Listener>>& commands) {
     if (!IsOpen(folder))
         QueueSelect(folder);
+    RunEach(commands);
+}
+
+void Session::RunEach(const std::vector<std::pair<std::string, Listener>>& commands) {
     for (const auto& [command, listener] : commands)
         Queue(command, listener);
     Finish();

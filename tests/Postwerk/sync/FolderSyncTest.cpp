@@ -96,13 +96,10 @@ TEST_F(FolderSync, TheStoreFollowsWhatAnotherClientDoes) {
     EXPECT_THAT(Sql()("select m_folderName from emailFolderBean_t order by 1"),
                 ElementsAre("Entwürfe 日本", "INBOX", "Sent", "Trash"));
 
-    const int inbox = m_me->FolderId(), other = m_me->FolderId("Entwürfe 日本");
+    const int other = m_me->FolderId("Entwürfe 日本");
     Syncs().CheckAndSyncFolder(other);
     EXPECT_TRUE(BecomesEqual("Entwürfe 日本"));
     Syncs().ResyncInbox();
-    EXPECT_TRUE(WaitFor([&] { return !m_me->Stored().contains(1500); }));
-    EXPECT_TRUE(m_me->Stored().contains(1)); // nobody has scrolled that far
-    Syncs().SyncToEMailIndex(inbox, 1500);
     EXPECT_TRUE(BecomesEqual());
 
     m_me->Admin({"expunge"}, {"mailbox", "Entwürfe 日本", "all"});

@@ -49,6 +49,10 @@ boost::shared_ptr<CEMailFolder> CEMailFolderManager::GetFolderByFolderType(int f
     return folders.empty() ? nullptr : folders.front();
 }
 
+email_folder_list_t CEMailFolderManager::GetAll() {
+    return __Select([](auto&) { return true; });
+}
+
 email_folder_list_t CEMailFolderManager::GetList() {
     return __Select([](auto& folder) { return folder.GetFolderType() == folder_normal; });
 }

@@ -18,6 +18,7 @@ public:
     void Init();
     boost::shared_ptr<CEMailFolder> GetFolderByRecordId(int recordId);
     boost::shared_ptr<CEMailFolder> GetFolderByFolderType(int folderType);
+    email_folder_list_t GetAll();
     email_folder_list_t GetList();             // the person's own folders
     email_folder_list_t GetNormalFolderList(); // those of them that can hold mail
     email_folder_list_t GetSystemFolderList(); // without the hidden ones

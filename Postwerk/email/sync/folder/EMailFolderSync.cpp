@@ -29,7 +29,7 @@ void CEMailFolderSync::__Init() {
         return;
     if (!m_policy)
         m_policy = new Policy(GetContext(), m_folderId,
-                              m_isAllSynced ? Policy::Extent::FirstBatch : Policy::Extent::Whole);
+                              m_isAllSynced ? Policy::Extent::Known : Policy::Extent::Whole);
     m_sync = CreateSync(*m_policy);
 }
 
@@ -41,10 +41,9 @@ void CEMailFolderSync::Start() {
     m_sync->Start();
 }
 
-void CEMailFolderSync::Restart() {
-    m_sync = nullptr;
-    m_policy = nullptr;
-    Start();
+void CEMailFolderSync::Compare() {
+    if (m_sync)
+        m_sync->Start();
 }
 
 void CEMailFolderSync::SyncToIndex(int index) {

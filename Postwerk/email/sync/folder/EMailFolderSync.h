@@ -19,11 +19,11 @@ public:
     bool HasEnded() const { return m_policy && m_policy->HasEnded(); }
 
     void Start();
-    void Restart();
-    // Goes on until that many of the newest mails are covered. During a walk through the whole folder it does
-    // nothing, nor between SetNeedResync and Restart.
+    // Brings what other programs have done since. Silent, and cheap when that is nothing.
+    void Compare();
+    // Goes on until that many of the newest mails are covered. During the first walk through the folder it
+    // does nothing.
     void SyncToIndex(int index);
-    void SetNeedResync() { m_policy = nullptr; }
     // Fetches new mail, beside the other synchronisation and in place of the last one of its kind.
     void SyncToLatest();
 

@@ -3,36 +3,26 @@
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
-#include "Postwerk/email/model/folder/EMailSystemFolderBuilder.h"
 #include "Postwerk/email/protocol/EMailDllFolderInfo.h"
-#include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
-#include "Postwerk/email/protocol/EMailRecords.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
-#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/sync/PostToAccount.h"
 #include "Postwerk/email/sync/Retry.h"
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSync.h"
+#include "Postwerk/email/sync/folder/ServerFolderList.h"
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 namespace Varnu::PluginNS {
 
 namespace {
 
-void MergeFolderList(CApplicationResource& services, IDllJsonData* list) {
-    std::vector<boost::shared_ptr<EMailDllFolderInfo>> folders;
-    for (const auto& folder : IEMailFolderList(list).GetList())
-        folders.push_back(boost::make_shared<EMailDllFolderInfo>(folder));
-    services.EMailSystemFolderBuilder()->Build(folders);
-    services.EMailSyncToDbLoop()->AsyncCheckFolder(folders, [context = services.GetContext()] {
-        PostToAccount(context, [](CApplicationResource& later) {
-            later.EMailFolderMapping()->SyncFromDb();
-            later.EMailFolderSyncManager()->SyncInbox(); // a new account has had none so far
-        });
-    });
-}
+int g_lookInterval = 15'000;
+constexpr int kLooksPerRound = 3;     // at all that were opened once
+constexpr int kStartsPerRound = 5;
+constexpr int kSmallFolder = 500; // mails; it is fetched without having been opened
 
 class CEMailFolderSyncManagerImpl : public CEMailFolderSyncManager {
 public:
@@ -40,71 +30,91 @@ public:
 
     void Init() override {
         m_isEnabled = true;
-        const auto services = GetContext()->AppRes();
-        services->EMailFolderManager()->Init();
-        const auto connection = IEMailOneSolution::Of(GetContext());
-        for (const auto& folder : services->EMailDatabaseManager()->GetFolderList())
-            connection->SetUidValidity(folder->m_folderName, static_cast<unsigned>(folder->m_validUID));
+        m_isInRound = false;
+        m_list = std::make_shared<CServerFolderList>(GetContext());
+        GetContext()->AppRes()->EMailFolderManager()->Init();
+        TellNumberings();
+        m_nextLook.Reset(UILoop::DelayPost([this] { Look(); }, g_lookInterval));
     }
 
     void OnFirstAuthed() override { SyncInbox(); }
 
     void StopAll() override {
         m_isEnabled = false;
+        m_list.reset();
+        m_toldNames.clear();
         m_syncs.clear();
         m_latest.reset();
         m_repairs.clear();
         m_listing.Cancel();
+        m_nextLook.Reset();
     }
 
+    // Nobody else asks a second time, and without its folders a new account shows no mail.
     void SyncFolderList() override {
-        IEMailOneSolution::Of(GetContext())->AsyncListFolder([context = GetContext()](const auto& result) {
-            CMiniComPointerT<IDllJsonData> list;
-            if (result->IsSuccess() && result->GetData(list.Receive()))
-                PostToAccount(context, [list](CApplicationResource& services) {
-                    MergeFolderList(services, list.Get());
-                });
-            else
-                PostToAccount(context, [](CApplicationResource& services) {
-                    services.EMailFolderSyncManager<CEMailFolderSyncManagerImpl>()->SyncFolderListLater();
-                });
-        });
+        if (m_list)
+            m_list->Sync([this](const auto& folders) {
+                if (folders.empty())
+                    return m_listing.Schedule([this] { SyncFolderList(); });
+                TellNumberings();
+                SyncInbox(); // a new account has had none so far
+            });
     }
 
-    void SyncInbox() override { CheckAndSyncFolder(GetFolderId(folder_inbox)); }
-    void SyncSentbox() override { CheckAndSyncFolder(GetFolderId(folder_sent)); }
-    void ResyncInbox() override { ReSyncFolder(GetFolderId(folder_inbox)); }
-    void ResyncSentbox() override { ReSyncFolder(GetFolderId(folder_sent)); }
+    void RequireSystemFolder(int type, std::function<void(int)> done) override {
+        m_list ? m_list->Require(type, std::move(done)) : done(0);
+    }
+
+    void SyncInbox() override { ReSyncFolder(GetFolderId(folder_inbox)); }
+    void SyncSentbox() override { ReSyncFolder(GetFolderId(folder_sent)); }
+    void ResyncInbox() override { SyncInbox(); }
+    void ResyncSentbox() override { SyncSentbox(); }
 
     void CheckAndSyncFolder(int folderId) override {
-        if (!Find(folderId))
-            ReSyncFolder(folderId);
-    }
-
-    void SyncToEMailIndex(int folderId, int index) override {
-        CheckAndSyncFolder(folderId);
-        if (CEMailFolderSync* sync = Find(folderId))
-            sync->SyncToIndex(index);
+        m_shownId = folderId;
+        ReSyncFolder(folderId);
     }
 
     void ReSyncFolder(int folderId) override {
-        m_syncs.erase(folderId);
-        if (auto sync = Create(folderId))
-            m_syncs.emplace(folderId, std::move(sync)).first->second->Start();
+        if (CEMailFolderSync* const sync = Find(folderId))
+            sync->Compare();
+        else
+            Restart(folderId);
+    }
+
+    // An answer may take as long as the server is away.
+    void SyncAllFolders() override {
+        if (!m_list || std::exchange(m_isInRound, true))
+            return;
+        m_list->Follow([this](const auto& folders) {
+            m_isInRound = false;
+            TellNumberings();
+            SyncOpenedFolders(folders);
+        });
     }
 
     void SetNeedResync(const std::vector<int>& folderIds) override {
         PostToAccount(GetContext(), [folderIds](CApplicationResource& services) {
-            for (const int folderId : folderIds)
-                services.EMailFolderSyncManager<CEMailFolderSyncManagerImpl>()->Outdate(folderId);
+            const auto self = services.EMailFolderSyncManager<CEMailFolderSyncManagerImpl>();
+            for (const int folderId : folderIds) {
+                if (CEMailFolderSync* const sync = self->Find(folderId))
+                    sync->Compare();
+            }
         });
+    }
+
+    void SyncToEMailIndex(int folderId, int index) override {
+        if (!Find(folderId))
+            Restart(folderId);
+        if (CEMailFolderSync* const sync = Find(folderId))
+            sync->SyncToIndex(index);
     }
 
     // Stored as not synchronised, it is also walked through when this walk is cut short.
     void RepairFolder(int folderId) override {
         if (const auto folder = GetFolder(folderId))
             folder->SetAllSynced(false);
-        ReSyncFolder(folderId);
+        Restart(folderId);
     }
 
     void RepairFolderLater(int folderId) override {
@@ -112,8 +122,11 @@ public:
             m_repairs[folderId].Schedule([this, folderId] { RepairFolder(folderId); });
     }
 
+    // Until the whole inbox is here, its new mail comes beside the first synchronisation.
     void SyncInboxToLatest() override {
         const int inboxId = GetFolderId(folder_inbox);
+        if (CEMailFolderSync* const sync = Find(inboxId); sync && sync->HasEnded())
+            return sync->Compare();
         if (!m_latest || m_latest->GetFolderId() != inboxId)
             m_latest = Create(inboxId);
         if (m_latest)
@@ -121,22 +134,45 @@ public:
     }
 
 private:
-    // Nobody else asks a second time, and without its folders a new account shows no mail.
-    void SyncFolderListLater() {
-        if (m_isEnabled)
-            m_listing.Schedule([this] { SyncFolderList(); });
+    void Restart(int folderId) {
+        m_syncs.erase(folderId);
+        if (auto sync = Create(folderId))
+            m_syncs.emplace(folderId, std::move(sync)).first->second->Start();
     }
 
-    // What somebody still waits for doesn't wait for the next request, which may never come.
-    void Outdate(int folderId) {
-        const auto sync = m_syncs.find(folderId);
-        if (sync == m_syncs.end())
-            return;
-        const auto folder = GetFolder(folderId);
-        const bool isAwaited = !sync->second->HasEnded() || (folder && !folder->IsAllSynced());
-        m_syncs.erase(sync);
-        if (isAwaited)
-            ReSyncFolder(folderId);
+    void Look() {
+        m_nextLook.Reset(UILoop::DelayPost([this] { Look(); }, g_lookInterval));
+        if (++m_looks % kLooksPerRound == 0)
+            SyncAllFolders();
+        else if (CEMailFolderSync* const shown = Find(m_shownId))
+            shown->Compare();
+    }
+
+    // Also those that were opened in an earlier run, a few at a time.
+    void SyncOpenedFolders(const CServerFolderList::folders_t& listed) {
+        const auto isSmall = [&](const CEMailFolder& folder) {
+            return std::ranges::any_of(listed, [&](const auto& other) {
+                return other->name == folder.GetFolderName() && other->mailCount > 0 &&
+                       other->mailCount <= kSmallFolder;
+            });
+        };
+        int starts = 0;
+        for (const auto& folder : GetContext()->AppRes()->EMailFolderManager()->GetAll()) {
+            if (CEMailFolderSync* const sync = Find(folder->GetRecordId()))
+                sync->Compare();
+            else if (folder->CanSelected() && (folder->GetValidUID() != 0 || isSmall(*folder)) &&
+                     starts++ < kStartsPerRound)
+                Restart(folder->GetRecordId());
+        }
+    }
+
+    // Of folders whose names are new. Commands for their mails are refused while the server has another one.
+    void TellNumberings() {
+        const auto connection = IEMailOneSolution::Of(GetContext());
+        for (const auto& folder : GetContext()->AppRes()->EMailDatabaseManager()->GetFolderList()) {
+            if (m_toldNames.insert(folder->m_folderName).second)
+                connection->SetUidValidity(folder->m_folderName, static_cast<unsigned>(folder->m_validUID));
+        }
     }
 
     int GetFolderId(int type) const {
@@ -168,10 +204,20 @@ private:
     std::unique_ptr<CEMailFolderSync> m_latest;
     std::map<int, CRetry> m_repairs;
     CRetry m_listing;
+    std::shared_ptr<CServerFolderList> m_list;
+    UIPostScope m_nextLook;
+    int m_looks = 0;
+    int m_shownId = 0;
+    bool m_isInRound = false;
     bool m_isEnabled = true;
+    std::set<std::string> m_toldNames;
 };
 
 } // namespace
+
+void CEMailFolderSyncManager::SetLookInterval(int milliseconds) {
+    g_lookInterval = milliseconds;
+}
 
 boost::shared_ptr<CEMailFolderSyncManager>
 CEMailFolderSyncManager::CreateOne(const boost::shared_ptr<CEMailContext>& context) {

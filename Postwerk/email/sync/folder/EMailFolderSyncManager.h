@@ -2,12 +2,13 @@
 
 #include "DllUIWrapper/helper/BaseContextObject.h"
 
+#include <functional>
 #include <vector>
 
 namespace Varnu::PluginNS {
 
-// Decides when which of an account's folders is synchronised: each once after it was first asked for, and
-// again when it is told so. UI thread.
+// Decides when which of an account's folders is synchronised: the one that is shown every few seconds, each
+// that was opened once every minute or so, and the list of folders with them. UI thread.
 class CEMailFolderSyncManager : public CBaseContextObject {
 public:
     static boost::shared_ptr<CEMailFolderSyncManager>
@@ -27,20 +28,24 @@ public:
 
     // Makes the stored folders those of the server.
     virtual void SyncFolderList() = 0;
+    // Gives the account's folder of this type, and makes it on the server when there is none. 0 when that
+    // fails.
+    virtual void RequireSystemFolder(int type, std::function<void(int folderId)> done) = 0;
 
-    // These start a folder that has not been started.
+    // These start a folder that has not been started, and else bring what has changed since.
     virtual void SyncInbox() = 0;
     virtual void SyncSentbox() = 0;
-    virtual void CheckAndSyncFolder(int folderId) = 0;
-    // Also goes on until that many of the folder's newest mails are covered.
-    virtual void SyncToEMailIndex(int folderId, int index) = 0;
-
-    // These start afresh.
+    virtual void CheckAndSyncFolder(int folderId) = 0; // which is shown from now on
     virtual void ResyncInbox() = 0;
     virtual void ResyncSentbox() = 0;
     virtual void ReSyncFolder(int folderId) = 0;
-    // The next request for one of these folders starts afresh. Any thread.
+    // The same for every folder that was opened once, and the list of folders.
+    virtual void SyncAllFolders() = 0;
+    // For folders that have been started. Any thread.
     virtual void SetNeedResync(const std::vector<int>& folderIds) = 0;
+
+    // Starts a folder that has not been started, and goes on until that many of its newest mails are covered.
+    virtual void SyncToEMailIndex(int folderId, int index) = 0;
     // For a folder whose stored mails may differ from the server's anywhere: walks through all of it, at once
     // or after a pause that grows with each call.
     virtual void RepairFolder(int folderId) = 0;
@@ -49,6 +54,9 @@ public:
     // Fetches the inbox's new mail.
     virtual void SyncInboxToLatest() = 0;
     void SyncAllSystemFolder() {}
+
+    // How often it looks at the folder that is shown: every 15 seconds, unless a test is in a hurry.
+    static void SetLookInterval(int milliseconds);
 };
 
 } // namespace Varnu::PluginNS

@@ -1,6 +1,7 @@
 #include "Postwerk/email/sync/folder/EMailFolderSyncPolicy.h"
 
 #include "DllUIWrapper/helper/AnyFormatString.h"
+#include "DllUIWrapper/helper/ExtcoreLibHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/RawLogger.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
@@ -15,6 +16,7 @@
 #include "Postwerk/email/sync/download/EMailTextRequestQueue.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/email/sync/folder/PCSyncPolicy.h"
+#include "Postwerk/email/sync/folder/WritesInTurn.h"
 #include "Postwerk/email/sync/writer/Outcome.h"
 #include "Postwerk/notify/EMailActionMessagePanel.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
@@ -31,12 +33,26 @@ namespace {
 
 constexpr int kEnded = 0, kNetworkFailed = 1;
 constexpr std::size_t kFirstBatch = 200; // larger ones come only while a whole folder is fetched
+constexpr int kChangesAtOnce = 200;
 
 CMiniComPointerT<IDllList> ListOf(IDllJsonData* data) {
     CMiniComPointerT<IDllList> list;
     if (data)
         data->GetList(list.Receive());
     return list;
+}
+
+// Calls `use` with lists of a few items each.
+void ForEachPortion(IDllList& list, const std::function<void(CMiniComPointerT<IDllList>)>& use) {
+    for (int i = 0; i < list.GetCount(); i += kChangesAtOnce) {
+        const auto portion = ExtcoreLibHelper::CreateIDllList();
+        for (int j = i; j < std::min(i + kChangesAtOnce, list.GetCount()); ++j) {
+            CMiniComPointerT<IDllJsonData> item;
+            if (list.GetItem(j, item.ReceiveVoid()))
+                portion->Add(item.Get());
+        }
+        use(portion);
+    }
 }
 
 void Answer(IFolderSyncResponse& response, const uid_list_t& toFetch, const uid_list_t& known) {
@@ -83,6 +99,7 @@ Policy::EMailFolderSyncPolicyImpl(const boost::shared_ptr<CEMailContext>& contex
     : CBaseContextObject(context)
     , m_folderId(folderId)
     , m_extent(extent)
+    , m_changes(std::make_shared<CWritesInTurn>([self = this] { self->OnFailedWrite(); }))
     , m_isFinished(extent != Extent::Whole) {}
 
 boost::shared_ptr<IEMailSyncToDbLoopAction> Policy::GetWriter() const {
@@ -90,14 +107,19 @@ boost::shared_ptr<IEMailSyncToDbLoopAction> Policy::GetWriter() const {
     return services ? services->EMailSyncToDbLoop() : nullptr;
 }
 
-// A write that fails leaves the store behind the server, and the mail layer doesn't learn of it.
 std::shared_ptr<COutcome> Policy::WatchWrite() {
     return COutcome::For([self = self_t(this)](bool isWritten) {
-        if (!isWritten && !self->m_hasFailedWrite.exchange(true))
-            PostToAccount(self->GetContext(), [id = self->m_folderId](CApplicationResource& services) {
-                services.EMailFolderSyncManager()->RepairFolderLater(id);
-            });
+        if (!isWritten)
+            self->OnFailedWrite();
     });
+}
+
+// It leaves the store behind the server, and the mail layer doesn't learn of it.
+void Policy::OnFailedWrite() {
+    if (!m_hasFailedWrite.exchange(true))
+        PostToAccount(GetContext(), [id = m_folderId](CApplicationResource& services) {
+            services.EMailFolderSyncManager()->RepairFolderLater(id);
+        });
 }
 
 void Policy::OnValidity(unsigned validity) {
@@ -126,13 +148,11 @@ void Policy::DoFilter(const unsigned* uids, int count, IFolderSyncResponse* resp
     if (count <= 0 || !writer)
         return;
     const unsigned windowEnd = std::exchange(m_previousFirstUid, uids[0]);
-    const auto done = [self = self_t(this), held, isFirst = windowEnd == 0, oldest = uids[0],
+    const auto done = [self = self_t(this), held, isFirst = windowEnd == 0,
                        write = WatchWrite()](const uid_list_t& toFetch, const uid_list_t& local) {
         if (self->m_isValidityPending)
             return;
         write->Tell(true);
-        self->m_isCatchingUp =
-            self->m_extent == Extent::FirstBatch && !toFetch.empty() && toFetch.front() == oldest;
         const auto answer = [held, toFetch,
                              known = self->m_extent == Extent::NewMail ? uid_list_t() : local] {
             Answer(*held, toFetch, known);
@@ -162,31 +182,64 @@ void Policy::DoWithHeaderList(IDllJsonData* mails) {
 }
 
 void Policy::DoWithFlagList(IDllJsonData* flags) {
+    if (flags && flags->HasItem("gone"))
+        return OnGone(*flags);
     if (flags && flags->HasItem("uidvalidity"))
         return OnValidity(flags->GetInt32("uidvalidity"));
-    const auto list = ListOf(flags);
-    if (const auto writer = GetWriter(); list && writer)
-        writer->ASyncEMailFlags(m_folderId, list, [write = WatchWrite()](const auto&) { write->Tell(true); });
+    if (const auto list = ListOf(flags))
+        ForEachPortion(*list, [this](const auto& portion) {
+            m_changes->Add([self = self_t(this), portion](const std::shared_ptr<COutcome>& outcome) {
+                if (const auto writer = self->GetWriter())
+                    writer->ASyncEMailFlags(self->m_folderId, portion,
+                                            [outcome](const auto&) { outcome->Tell(true); });
+            });
+        });
+}
+
+void Policy::OnGone(IDllJsonData& record) {
+    CMiniComPointerT<IDllJsonData> gone;
+    record.GetJsonData("gone", gone.Receive());
+    const auto list = ListOf(gone.Get());
+    if (!list)
+        return;
+    ForEachPortion(*list, [&](const auto& portion) {
+        uid_list_t uids;
+        for (int i = 0; i < portion->GetCount(); ++i) {
+            CMiniComPointerT<IDllJsonData> uid;
+            if (portion->GetItem(i, uid.ReceiveVoid()))
+                uids.push_back(static_cast<unsigned>(uid->GetInt32(nullptr)));
+        }
+        m_changes->Add(
+            [self = self_t(this), uids, validity = static_cast<unsigned>(record.GetInt32("uidvalidity"))](
+                const std::shared_ptr<COutcome>& outcome) {
+                if (const auto writer = self->GetWriter())
+                    writer->AsyncMailsGone(self->m_folderId, validity, uids,
+                                           [outcome](bool isWritten) { outcome->Tell(isWritten); });
+            });
+    });
 }
 
 bool Policy::IsContinue(IDllJsonData* progress) {
-    GuardedCall([&] { // a translation may lack a placeholder
+    GuardedCall([&] {   // a translation may lack a placeholder
+        if (m_hasEnded) // from then on it follows in silence
+            return;
         UI::EMailActionMessagePanel::DisplayMessage(
             AnyFormatString(LangUtils::GetMText("Sync EMail:[%1%->%2%]"), progress->GetInt32("from"),
                             progress->GetInt32("to")));
     });
-    return (!m_isFinished || m_isCatchingUp) && !m_hasFailedWrite;
+    return m_extent != Extent::NewMail && !m_hasFailedWrite;
 }
 
 // The end of a whole folder comes after the answer to its closing batch, so all its writes are done by then.
 void Policy::OnSyncFinished(int) {
     if (m_hasFailedWrite)
         return;
-    m_hasEnded = true;
+    const bool isFollowing = m_hasEnded.exchange(true);
     const bool isFirstEnd = !m_isFinished.exchange(true);
     if (std::exchange(m_hasNetworkError, false) || isFirstEnd)
         ReportEnd(kEnded, isFirstEnd);
-    UI::EMailActionMessagePanel::DisplayMessage(LangUtils::GetMText("Sync Folder All Finish."));
+    if (!isFollowing)
+        UI::EMailActionMessagePanel::DisplayMessage(LangUtils::GetMText("Sync Folder All Finish."));
 }
 
 void Policy::DoWhenError(IDllErrorCode* error) {

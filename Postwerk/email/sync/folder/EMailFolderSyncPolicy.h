@@ -10,6 +10,7 @@
 namespace Varnu::PluginNS {
 
 class COutcome;
+class CWritesInTurn;
 class IEMailSyncToDbLoopAction;
 
 // Answers the mail layer during one synchronisation of a folder, and hands what it brings to the writer.
@@ -19,8 +20,8 @@ class EMailFolderSyncPolicyImpl : public CBaseMiniComImplT<EMailFolderSyncPolicy
 public:
     enum class Extent {
         Whole,
-        FirstBatch, // the folder was here before; more only of new mail, or when it is asked for
-        NewMail,    // and no flags
+        Known,   // the folder was here before and may have changed anywhere
+        NewMail, // and no flags
     };
 
     EMailFolderSyncPolicyImpl(const boost::shared_ptr<CEMailContext>& context, int folderId, Extent extent);
@@ -42,16 +43,18 @@ private:
 
     boost::shared_ptr<IEMailSyncToDbLoopAction> GetWriter() const;
     void OnValidity(unsigned validity);
+    void OnGone(IDllJsonData& record);
+    void OnFailedWrite();
     std::shared_ptr<COutcome> WatchWrite();
     void ReportEnd(int code, bool isFirstEnd);
 
     const int m_folderId;
     const Extent m_extent;
+    const std::shared_ptr<CWritesInTurn> m_changes;
     unsigned m_previousFirstUid = 0;
     bool m_hasNetworkError = false;
     std::atomic<bool> m_isFinished;
     std::atomic<bool> m_hasEnded = false;
-    std::atomic<bool> m_isCatchingUp = false; // the last batch has not reached the mail that was here before
     std::atomic<bool> m_isValidityPending = false; // the store may still hold UIDs of another numbering
     std::atomic<bool> m_hasFailedWrite = false;
 };

@@ -3,6 +3,8 @@
 #include "Postwerk/email/protocol/EMailDllFolderInfo.h"
 #include "Postwerk/email/sync/action/ActionJournal.h"
 
+#include <algorithm>
+
 namespace Varnu::PluginNS {
 
 using namespace EMailNS;
@@ -11,6 +13,7 @@ using Writer = EMailSyncToDbLoopActionImpl;
 namespace {
 
 using folder_ptr_t = BeanPointerT<CEMailFolderBean>;
+using folder_list_t = std::vector<boost::shared_ptr<EMailDllFolderInfo>>;
 
 folder_ptr_t CreateFolder(CEMailDatabaseManager& database, const std::string& name) {
     folder_ptr_t folder = database.CreateFolderByName(name);
@@ -26,27 +29,52 @@ void DeleteFolder(write_task_t& task, folder_ptr_t& folder) {
     folder.Delete();
 }
 
+// That a folder which is listed for the first time is one that has got another name: no other on either side
+// has its numbering.
+folder_ptr_t TakeRenamed(std::map<std::string, folder_ptr_t>& unlisted, const folder_list_t& listed,
+                         const EMailDllFolderInfo& fresh) {
+    const auto isIt = [&](const auto& entry) { return entry.second->m_validUID == fresh.uidValidity; };
+    const auto hasSame = [&](const auto& other) { return other->uidValidity == fresh.uidValidity; };
+    if (fresh.uidValidity == 0 || std::ranges::count_if(unlisted, isIt) != 1 ||
+        std::ranges::count_if(listed, hasSame) != 1)
+        return {};
+    const auto found = std::ranges::find_if(unlisted, isIt);
+    folder_ptr_t folder = found->second;
+    unlisted.erase(found);
+    folder->SetFolderName(fresh.name, fresh.name);
+    return folder;
+}
+
 } // namespace
 
-void Writer::AsyncCheckFolder(const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& serverFolders,
-                              done_t done) {
+void Writer::AsyncCheckFolder(const folder_list_t& serverFolders, done_t done) {
     __SafePost([=](write_task_t& task) {
         task.AfterCommit(done);
         if (serverFolders.empty()) // every account has an inbox
             return;
-        std::map<std::string, folder_ptr_t> unlisted;
+        std::map<std::string, folder_ptr_t> stored, unlisted;
         for (const folder_ptr_t& folder : task.Database().GetFolderList())
             unlisted[folder->m_folderName] = folder;
         for (const auto& listed : serverFolders) {
-            auto stored = unlisted.extract(listed->name);
-            folder_ptr_t folder = stored ? stored.mapped() : CreateFolder(task.Database(), listed->name);
-            if (stored && folder->m_folderType == listed->boxType &&
-                (folder->canSelected != 0) == listed->selectable)
-                continue;
-            if (!stored)
+            if (const auto known = unlisted.extract(listed->name))
+                stored[listed->name] = known.mapped();
+        }
+        for (const auto& listed : serverFolders) {
+            folder_ptr_t folder = stored[listed->name];
+            const bool isKnown = folder.IsValid();
+            if (!isKnown)
+                folder = TakeRenamed(unlisted, serverFolders, *listed);
+            if (!folder.IsValid()) {
+                folder = CreateFolder(task.Database(), listed->name);
                 folder->m_validUID = listed->validUID;
+            }
+            if (isKnown && folder->m_folderType == listed->boxType &&
+                (folder->canSelected != 0) == listed->selectable &&
+                folder->m_folderDelimiter == listed->delimiter)
+                continue;
             folder->m_folderType = listed->boxType;
             folder->canSelected = listed->selectable;
+            folder->m_folderDelimiter = listed->delimiter;
             folder.Update();
         }
         for (auto& [name, folder] : unlisted)
@@ -58,12 +86,23 @@ void Writer::ASyncCreateFolder(const std::string& name, const std::string&) {
     __SafePost([=](write_task_t& task) { CreateFolder(task.Database(), name).Update(); });
 }
 
+// The server has renamed those below it too.
 void Writer::ASyncRenameFolder(int folderId, const std::string& rawName, const std::string& name) {
     __SafePost([=](write_task_t& task) {
-        if (folder_ptr_t folder = task.Database().GetFolder(folderId); folder.IsValid()) {
-            folder->SetFolderName(rawName, name);
+        folder_ptr_t renamed = task.Database().GetFolder(folderId);
+        if (!renamed.IsValid())
+            return;
+        const std::string former = renamed->m_folderName;
+        const std::string& delimiter = renamed->m_folderDelimiter;
+        for (folder_ptr_t folder : task.Database().GetFolderList()) {
+            if (delimiter.empty() || !folder->m_folderName.starts_with(former + delimiter))
+                continue;
+            const std::string rest = folder->m_folderName.substr(former.size());
+            folder->SetFolderName(rawName + rest, name + rest);
             folder.Update();
         }
+        renamed->SetFolderName(rawName, name);
+        renamed.Update();
     });
 }
 

@@ -165,6 +165,22 @@ void Writer::AsyncEMailHeader(int folderId, unsigned minUid, unsigned maxUid, co
     });
 }
 
+void Writer::AsyncMailsGone(int folderId, unsigned validity, const uid_list_t& uids, result_t done) {
+    const auto remove = [=](write_task_t& task) {
+        const auto folder = task.Database().GetFolder(folderId);
+        if (!folder.IsValid() || folder->m_validUID != validity)
+            return;
+        BeanListT<CEMailFolderLinkBean> links;
+        for (const unsigned uid : uids) {
+            if (const auto link = task.Database().QueryEMailLinkItemByFolderAndUID(folderId, uid);
+                link.IsValid())
+                links.push_back(link);
+        }
+        task.SyncDeleteLinksImpl(links);
+    };
+    __PostWithResult(remove, std::move(done), kOrdinary);
+}
+
 void Writer::AsyncEMailHeaderContent(int folderId, CMiniComPointerT<IDllList> headers,
                                      std::function<void(const mail_list_t&, bool)> done) {
     __SafePostEx(kOrdinary, [=](write_task_t& task) {

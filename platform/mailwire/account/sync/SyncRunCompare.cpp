@@ -22,7 +22,9 @@ void SyncRun::Ask(Session& session) {
     const std::string rawName = GetRawName(session);
     const Numbering& known = m_numbering;
     FolderStatus now;
-    if (session.IsOpen(rawName))
+    if (const auto told = m_account->GetFolders().TakeStatus(rawName))
+        now = *told;
+    else if (session.IsOpen(rawName))
         now = {session.Reopen(rawName), std::nullopt};
     else
         now = ReadStatus(session, rawName);

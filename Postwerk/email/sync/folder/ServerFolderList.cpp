@@ -1,0 +1,108 @@
+#include "Postwerk/email/sync/folder/ServerFolderList.h"
+
+#include "Postwerk/email/model/folder/EMailFolder.h"
+#include "Postwerk/email/model/folder/EMailFolderManager.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/model/folder/EMailSystemFolderBuilder.h"
+#include "Postwerk/email/protocol/EMailDllFolderInfo.h"
+#include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
+#include "Postwerk/email/protocol/EMailRecords.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+#include "Postwerk/email/sync/PostToAccount.h"
+#include "Postwerk/email/sync/connection/EMailOneSolution.h"
+
+#include <algorithm>
+
+namespace Varnu::PluginNS {
+
+namespace {
+
+// The system folder builder knows these names, and the mail layer marks them for other programs.
+const char* NameForNewFolder(int type) {
+    static const std::map<int, const char*> names{{folder_sent, "Sent"},
+                                                  {folder_allmail, "Archive"},
+                                                  {folder_trash, "Trash"},
+                                                  {folder_junk, "Junk"},
+                                                  {folder_drafts, "Drafts"}};
+    const auto found = names.find(type);
+    return found == names.end() ? nullptr : found->second;
+}
+
+bool AreStored(CApplicationResource& services, const CServerFolderList::folders_t& folders) {
+    const auto stored = services.EMailFolderManager()->GetAll();
+    return stored.size() == folders.size() && std::ranges::all_of(folders, [&](const auto& listed) {
+               return std::ranges::any_of(stored, [&](const auto& folder) {
+                   return folder->GetFolderName() == listed->name &&
+                          folder->GetFolderType() == listed->boxType &&
+                          folder->CanSelected() == listed->selectable;
+               });
+           });
+}
+
+} // namespace
+
+void CServerFolderList::Sync(const done_t& done) {
+    Ask(false, done);
+}
+
+void CServerFolderList::Follow(const done_t& done) {
+    Ask(true, done);
+}
+
+void CServerFolderList::Ask(bool isFollowing, const done_t& done) {
+    IEMailOneSolution::Of(GetContext())
+        ->AsyncListFolder([=, weak = weak_from_this(), context = GetContext()](const auto& result) {
+            CMiniComPointerT<IDllJsonData> list;
+            if (!result->IsSuccess() || !result->GetData(list.Receive()))
+                list = nullptr;
+            PostToAccount(context, [=](CApplicationResource&) {
+                if (const auto self = weak.lock())
+                    self->Take(list.Get(), isFollowing, done);
+            });
+        });
+}
+
+void CServerFolderList::Take(IDllJsonData* list, bool isFollowing, const done_t& done) {
+    folders_t folders;
+    if (!list)
+        return done(folders);
+    for (const auto& folder : IEMailFolderList(list).GetList())
+        folders.push_back(boost::make_shared<EMailDllFolderInfo>(folder));
+    const auto services = GetContext()->AppRes();
+    services->EMailSystemFolderBuilder()->Build(folders);
+    if (isFollowing && AreStored(*services, folders))
+        return done(folders);
+    services->EMailSyncToDbLoop()->AsyncCheckFolder(folders, [=, context = GetContext()] {
+        PostToAccount(context, [=](CApplicationResource& later) {
+            later.EMailFolderMapping()->SyncFromDb();
+            done(folders);
+        });
+    });
+}
+
+void CServerFolderList::Require(int type, std::function<void(int)> done) {
+    const auto mapping = GetContext()->AppRes()->EMailFolderMapping();
+    const char* const name = NameForNewFolder(type);
+    if (const int known = mapping->GetFolderId(type); known || !name)
+        return done(known);
+    auto& waiting = m_required[type];
+    waiting.push_back(std::move(done));
+    if (waiting.size() > 1)
+        return;
+    const auto tell = [weak = weak_from_this(), mapping, type](const folders_t&) {
+        const auto self = weak.lock();
+        const auto asked = self ? self->m_required.extract(type) : decltype(m_required)::node_type();
+        for (const auto& function : asked ? asked.mapped() : std::vector<std::function<void(int)>>())
+            function(mapping->GetFolderId(type));
+    };
+    // A server that refuses may have it all the same.
+    IEMailOneSolution::Of(GetContext())
+        ->AsyncCreateFolder(name, [weak = weak_from_this(), tell, context = GetContext()](const auto&) {
+            PostToAccount(context, [=](CApplicationResource&) {
+                if (const auto self = weak.lock())
+                    self->Sync(tell);
+            });
+        });
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,68 @@
+#include "platform/mailwire/account/sync/FolderReport.h"
+
+#include "DllUIWrapper/helper/AsciiText.h"
+
+#include <set>
+
+namespace Mailwire {
+
+namespace {
+
+using json11::Json;
+
+bool IsThere(Session& session, const std::string& rawName) {
+    try {
+        ReadStatus(session, rawName);
+        return true;
+    } catch (const Failure& failure) {
+        if (session.IsBroken())
+            throw;
+        return failure.GetResult().IsTemporaryRefusal();
+    }
+}
+
+void RequireStoredFolders(Account& account, Session& session, const Json::array& records) {
+    std::set<std::string> names;
+    for (const Json& record : records)
+        names.insert(Varnu::AsciiText::Lower(record["name"].string_value()));
+    for (const std::string& name : account.GetFolders().GetStoredNames()) {
+        if (names.contains(Varnu::AsciiText::Lower(name)))
+            continue;
+        if (IsThere(session, account.GetFolderNames().GetRawName(session, name)))
+            throw Failure(Fault::Unreadable, "The mail server's list of folders lacks " + name);
+        account.GetFolders().Forget(name);
+    }
+}
+
+} // namespace
+
+Json::array ReportFolders(Account& account, Session& session) {
+    FolderNames& names = account.GetFolderNames();
+    const bool isFirst = !names.HasListed();
+    Json::array records = names.List(session);
+    if (records.empty())
+        return records;
+    RequireStoredFolders(account, session, records);
+    if (isFirst) // it is wanted soon
+        return records;
+    std::vector<std::string> rawNames;
+    for (const Json& record : records) {
+        if (!Varnu::AsciiText::ContainsNoCase(record["tag"].string_value(), "\\Noselect"))
+            rawNames.push_back(names.GetRawName(session, record["name"].string_value()));
+    }
+    const auto statuses = ReadStatuses(session, rawNames);
+    for (Json& record : records) {
+        const std::string rawName = names.GetRawName(session, record["name"].string_value());
+        const auto status = statuses.find(rawName);
+        if (status == statuses.end())
+            continue;
+        account.GetFolders().SetStatus(rawName, status->second);
+        Json::object told = record.object_items();
+        told["uidvalidity"] = static_cast<int>(status->second.state.uidValidity);
+        told["count"] = static_cast<int>(status->second.state.exists);
+        record = std::move(told);
+    }
+    return records;
+}
+
+} // namespace Mailwire

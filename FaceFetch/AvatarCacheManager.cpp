@@ -48,10 +48,10 @@ void IAvatarCacheManager::AsyncDownloadImage(const std::string& email, const Ima
 }
 
 void IAvatarCacheManager::AsyncGenerateImage(const std::wstring& displayName, const std::string& email,
-                                             const ImageCallback& done) {
+                                             bool isFinal, const ImageCallback& done) {
     // Those whose real picture may still turn up are asked for again.
     const auto finish = [=, this](const image_bytes_t& image) {
-        if (image && __GetImageName(email).empty() && !CAvatarDownloadClient::IsQQAddress(email))
+        if (image && isFinal && __GetImageName(email).empty() && !CAvatarDownloadClient::IsQQAddress(email))
             __Push(email, image);
         done(0, image);
     };

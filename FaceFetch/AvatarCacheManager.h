@@ -21,10 +21,10 @@ public:
     void SetCacheFileFullPath(const std::wstring& path) { m_cacheFilePath = path; }
     // From memory, the company logos or the package.
     void AsyncGetImageBuffer(const std::string& email, const ImageCallback& done);
-    // These three keep what they find.
+    // These three keep what they find, the last one only when no picture can be expected.
     void AsyncDownloadImageOfCompany(const std::string& email, const ImageCallback& done);
     void AsyncDownloadImage(const std::string& email, const ImageCallback& done);
-    void AsyncGenerateImage(const std::wstring& displayName, const std::string& email,
+    void AsyncGenerateImage(const std::wstring& displayName, const std::string& email, bool isFinal,
                             const ImageCallback& done);
     void Stop();
 

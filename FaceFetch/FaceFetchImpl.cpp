@@ -47,9 +47,9 @@ ImageCallback DeliverTo(const std::weak_ptr<CAvatarRequestManager>& requests, co
     };
 }
 
-// Delivers what a source has found, or else asks the next one.
-ImageCallback OrElse(const ImageCallback& deliver, const std::function<void()>& askNext) {
-    return [=](int code, image_bytes_t bytes) { bytes ? deliver(code, bytes) : askNext(); };
+// Delivers what a source has found, or else asks the next one, which hears why.
+ImageCallback OrElse(const ImageCallback& deliver, const std::function<void(int code)>& askNext) {
+    return [=](int code, image_bytes_t bytes) { bytes ? deliver(code, bytes) : askNext(code); };
 }
 
 class FaceFetchImpl : public CBaseMiniComImplT<FaceFetchImpl, IFaceFetch> {
@@ -67,11 +67,12 @@ public:
             return;
         auto* const cache = G::AvatarCacheManager();
         const auto deliver = DeliverTo(m_profileRequests, email);
-        const auto drawLetter = [=, name = std::wstring(displayName)] {
-            cache->AsyncGenerateImage(name, email, deliver);
+        const auto drawLetter = [=, name = std::wstring(displayName)](int code) {
+            constexpr int kServerFailed = 500; // from here on nobody has said that there is no picture
+            cache->AsyncGenerateImage(name, email, code < kServerFailed, deliver);
         };
-        const auto askService = [=] { cache->AsyncDownloadImage(email, OrElse(deliver, drawLetter)); };
-        const auto askCompany = [=] {
+        const auto askService = [=](int) { cache->AsyncDownloadImage(email, OrElse(deliver, drawLetter)); };
+        const auto askCompany = [=](int) {
             cache->AsyncDownloadImageOfCompany(email, OrElse(deliver, askService));
         };
         cache->AsyncGetImageBuffer(email, OrElse(deliver, askCompany));

@@ -119,13 +119,16 @@ TEST_F(WebTest, EverybodyGetsAPictureOrALetter) {
     }
     EXPECT_NE(ask(L"", "x&nk=12345@qq.com"), ask(L"", "12345@qq.com"));
     EXPECT_FALSE(CImageProcessor::Decode(ask(L"", "zoe@example.org"), 47));
+    CSystemSettings::Set("gravatarHost", "127.0.0.1:" + std::to_string(FreePort())); // as if offline
+    ask(L"L", "late@example.org");
     plugin = nullptr;
 
     CFileSystemWrapper kept;
     ASSERT_TRUE(kept.Open(L"avatars.db", true));
     EXPECT_TRUE(kept.IsExists("12345@qq.com"));
     EXPECT_TRUE(kept.IsExists("wang@example.org"));
-    EXPECT_FALSE(kept.IsExists("page@qq.com"));
+    for (const char* later : {"page@qq.com", "late@example.org"})
+        EXPECT_FALSE(kept.IsExists(later)) << later;
 }
 
 } // namespace

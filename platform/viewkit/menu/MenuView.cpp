@@ -11,6 +11,11 @@
 #include <QPointer>
 
 namespace Viewkit {
+namespace {
+
+constexpr int kLongestList = 360;
+
+} // namespace
 
 QString ShownTitle(const std::wstring& title) {
     return QString::fromStdWString(title).replace('&', "&&").replace('\t', ' ');
@@ -69,6 +74,10 @@ void Menu::Open(const Opening& opening) {
         });
     });
     shown->setMinimumWidth(opening.width);
+    if (opening.width > 0) { // a long list scrolls, and leaves the rest of the screen in sight
+        shown->setStyleSheet("QMenu { menu-scrollable: 1 }");
+        shown->setMaximumHeight(kLongestList);
+    }
     shown->popup(opening.place);
     for (QAction* const action : shown->actions())
         if (opening.current >= 0 && action->data().value<const void*>() == At(opening.current))

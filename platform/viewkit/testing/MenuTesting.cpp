@@ -35,6 +35,7 @@ bool PickFromMenu(const std::wstring& title) {
     const auto item = std::ranges::find(actions, title, &TitleOf);
     if (item == actions.end() || !(*item)->isEnabled())
         return false;
+    menu->setActiveAction(*item); // scrolls to it
     PressAndRelease(menu, menu->actionGeometry(*item).center(), 1, Button::Left, 0);
     Settle();
     return true;

@@ -253,6 +253,42 @@ TEST_F(MeetingTest, LateInTheEveningTheProposalSlipsIntoTheNextDay) {
     }
 }
 
+TEST_F(MeetingTest, AMeetingKeepsItsTimesAndItsLength) {
+    Editor::CreateNewCalendar(context, -1);
+    Compose window;
+    const auto times = [&] {
+        return Shown(window["st_date"]).substr(5) + L" " + Shown(window["st_time"]) + L" " +
+               Shown(window["end_date"]).substr(5) + L" " + Shown(window["end_time"]);
+    };
+    window["end_date"]->SetText(L"2030-07-03");
+    window["st_date"]->SetText(L"2030-07-08"); // the end follows
+    EXPECT_EQ(times(), L"07-08 11:00 07-10 11:30");
+    Click(window["st_time"]);
+    PressKey('A', Ctrl);
+    Type(L"23:10");
+    Click(window["address_lab"]);
+    EXPECT_EQ(times(), L"07-08 23:10 07-10 23:40");
+    const auto field = window["st_time"]->GetRect();
+    ClickAt(window->GetNativeWindow(), field.x + field.width - 6, field.y + field.height / 2);
+    ASSERT_TRUE(PickFromMenu(L"23:30"));
+    EXPECT_EQ(times(), L"07-08 23:30 07-11 00:00");
+
+    Click(window["full_day_event"]);
+    EXPECT_EQ(times(), L"07-08 00:00 07-11 00:00");
+    Click(window["full_day_event"]);
+    EXPECT_EQ(times(), L"07-08 23:30 07-11 00:00");
+
+    Click(window["btn_set_rule"]);
+    Settle();
+    Click(FindInWindows("ok"));
+    Settle();
+    EXPECT_EQ(times(), L"07-08 23:30 07-11 00:00");
+    Click(window["btn_clear_rule"]);
+    EXPECT_EQ(times(), L"07-08 23:30 07-11 00:00");
+    AnswerMessageBox(AnswerNo);
+    window.Close();
+}
+
 TEST_F(MeetingTest, AnAppointmentGetsItsRuleFromTheDialogAndCanBeEditedAgain) {
     const int mail = account.AddMail({.folderId = account.AddFolder("INBOX", 1), .subject = "Dentist"});
     Editor::CreateNewAppointment(context, mail, -1);

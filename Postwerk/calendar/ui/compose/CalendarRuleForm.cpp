@@ -145,13 +145,14 @@ void CCalendarRuleForm::BindData(const rule_record_t& record) {
     bind(m_times, [](auto& list, const auto& value) { list.Select(value.string_value()); });
     bind(m_days, [](auto& field, const auto& value) { field.SetText(value.string_value()); });
     m_fullDay = json11::Json(record)["bFullDay"].bool_value();
+    m_lastsOverNight = json11::Json(record)["lastsOverNight"].bool_value();
     for (auto& [name, time] : m_times)
         time.SetEnabled(!m_fullDay);
     __FollowChoices();
 }
 
 rule_record_t CCalendarRuleForm::GetData() const {
-    rule_record_t record{{"bFullDay", m_fullDay}};
+    rule_record_t record{{"bFullDay", m_fullDay}, {"lastsOverNight", m_lastsOverNight}};
     const auto read = [&](const auto& controls, const auto& get) {
         for (const auto& [name, control] : controls)
             record[name] = std::invoke(get, control);
@@ -178,7 +179,7 @@ const char* CCalendarRuleForm::__CheckFormat() const {
     if (!TimeHelper::ConvertTime(m_times.at("st_time").GetText(), start) ||
         !TimeHelper::ConvertTime(m_times.at("end_time").GetText(), end))
         return "Time format error.";
-    if (start > end)
+    if (start > end && !m_lastsOverNight)
         return "Meeting end time should be later than start time.";
     if (!m_switches.at("radio_end_date").IsChecked())
         return nullptr;

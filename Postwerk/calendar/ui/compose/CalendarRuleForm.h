@@ -45,6 +45,7 @@ private:
 
     const callback_t m_callback;
     bool m_fullDay = false;
+    bool m_lastsOverNight = false; // then it may end earlier in the day than it starts
     UI::CButton m_ok, m_cancel;
     UI::CTabPage m_pages;
     // By their names, which are the record's keys.

@@ -10,6 +10,12 @@ namespace Varnu::PluginNS {
 
 using namespace MeetingTexts;
 
+namespace {
+
+constexpr int kMinutesOfDay = 24 * 60, kMorning = 9 * 60;
+
+} // namespace
+
 CEMailCalendarItemView::CEMailCalendarItemView(UI::CXmlForm* form, int time)
     : m_form(form)
     , m_baseDay(time < 1 ? LocalDays::Today() : LocalDays::Of(time))
@@ -20,9 +26,9 @@ void CEMailCalendarItemView::DoInit() {
 }
 
 void CEMailCalendarItemView::OnAttach() {
-    m_firstDay.Attach(FindControl("st_date"), FindControl("btn_st_date"));
+    m_firstDay.Attach(FindControl("st_date"), FindControl("btn_st_date"), [this] { __FollowStart(); });
     m_lastDay.Attach(FindControl("end_date"), FindControl("btn_end_date"));
-    m_start.Attach(FindControl("st_time"));
+    m_start.Attach(FindControl("st_time"), [this] { __FollowStart(); });
     m_end.Attach(FindControl("end_time"));
     m_times.Attach(FindControl("time_panel"));
     m_place.Attach(FindControl("address_lab"));
@@ -39,7 +45,9 @@ void CEMailCalendarItemView::OnAttach() {
     const auto proposed = proposed_time_t::For(m_baseDay);
     m_firstDay.SetDay(proposed.firstDay);
     m_lastDay.SetDay(proposed.lastDay);
-    __InitMeetingTime();
+    m_start.Select(proposed.start);
+    m_end.Select(proposed.end);
+    m_knownStart = __GetStart();
 }
 
 void CEMailCalendarItemView::__InitCombox() {
@@ -51,16 +59,36 @@ void CEMailCalendarItemView::__InitCombox() {
     m_reminder.SetSelectedIndex(CAlertTable::kUsual);
 }
 
-void CEMailCalendarItemView::__InitMeetingTime() {
-    const auto proposed = proposed_time_t::For(m_baseDay);
-    m_start.Select(m_fullDay.IsChecked() ? 0 : proposed.start);
-    m_end.Select(m_fullDay.IsChecked() ? 0 : proposed.end);
+int CEMailCalendarItemView::__GetStart() const {
+    return LocalDays::Parse(m_firstDay.GetText()).value_or(0) * kMinutesOfDay + m_start.GetMinute();
+}
+
+// A meeting that is moved stays as long as it was. An end that doesn't fit, or a day that is being typed, is
+// left alone.
+void CEMailCalendarItemView::__FollowStart() {
+    const auto lastDay = LocalDays::Parse(m_lastDay.GetText());
+    if (!lastDay || !LocalDays::Parse(m_firstDay.GetText()))
+        return;
+    const int end = *lastDay * kMinutesOfDay + m_end.GetMinute(), start = __GetStart();
+    const int length = end - std::exchange(m_knownStart, start), newEnd = start + length;
+    if (length < 0 || newEnd == end)
+        return;
+    m_lastDay.SetDay(newEnd / kMinutesOfDay);
+    m_end.Select(newEnd % kMinutesOfDay);
 }
 
 void CEMailCalendarItemView::__OnFullDayCheckChanged(bool checked) {
     m_start.SetEnabled(!checked);
     m_end.SetEnabled(!checked);
-    __InitMeetingTime();
+    if (checked && !m_clock)
+        m_clock = {m_start.GetMinute(), m_end.GetMinute()};
+    const auto [start, end] =
+        checked ? std::pair(0, 0) : m_clock.value_or(std::pair(m_start.GetMinute(), m_end.GetMinute()));
+    if (!checked)
+        m_clock.reset();
+    m_start.Select(start);
+    m_end.Select(end);
+    m_knownStart = __GetStart();
     __ShowRule();
 }
 
@@ -71,6 +99,9 @@ rule_record_t CEMailCalendarItemView::__GetRule() const {
     record["st_date"] = m_firstDay.GetText();
     record["st_time"] = m_start.GetText();
     record["end_time"] = m_end.GetText();
+    const auto firstDay = LocalDays::Parse(m_firstDay.GetText()),
+               lastDay = LocalDays::Parse(m_lastDay.GetText());
+    record["lastsOverNight"] = firstDay && lastDay && *firstDay < *lastDay;
     return record;
 }
 
@@ -91,16 +122,15 @@ void CEMailCalendarItemView::OnRuleReturn(bool accepted, const rule_record_t& re
         return;
     m_rule = record;
     const json11::Json rule(record);
-    m_firstDay.SetText(rule["st_date"].string_value());
-    m_lastDay.SetText(rule["st_date"].string_value());
+    m_firstDay.SetText(rule["st_date"].string_value()); // the last one follows
     m_start.Select(rule["st_time"].string_value());
     m_end.Select(rule["end_time"].string_value());
+    m_knownStart = __GetStart();
     __ShowRule();
 }
 
 void CEMailCalendarItemView::__OnBtnClearRule() {
     m_rule.reset();
-    __InitMeetingTime();
     __ShowRule();
 }
 
@@ -129,8 +159,11 @@ void CEMailCalendarItemView::SetData(const part_ptr& part) {
     m_place.SetText(Wide(meeting.address));
     m_fullDay.SetChecked(meeting.fullDay);
     __OnFullDayCheckChanged(meeting.fullDay);
+    if (meeting.fullDay)
+        m_clock = {kMorning, kMorning + 30};
     m_start.Select(meeting.starttime);
     m_end.Select(meeting.endtime);
+    m_knownStart = __GetStart();
     m_rule = meeting.bHasRule ? std::optional(meeting.rule) : std::nullopt;
     __ShowRule();
 }

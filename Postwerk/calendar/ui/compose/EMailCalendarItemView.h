@@ -28,7 +28,8 @@ public:
 
 private:
     void __InitCombox();
-    void __InitMeetingTime();
+    int __GetStart() const;
+    void __FollowStart();
     void __OnFullDayCheckChanged(bool checked);
     rule_record_t __GetRule() const;
     void __ShowRule();
@@ -40,6 +41,8 @@ private:
     std::string m_uid;
     int m_kind = draft_file_invitation;
     std::optional<rule_record_t> m_rule;
+    int m_knownStart = 0;                       // that the end belongs to, in minutes of the person's clock
+    std::optional<std::pair<int, int>> m_clock; // start and end of day, while it lasts all day
 
     CDayField m_firstDay, m_lastDay;
     CTimeChoice m_start, m_end;

@@ -1,6 +1,7 @@
 #include "Postwerk/calendar/ui/compose/MeetingControls.h"
 
 #include "DllUIWrapper/form/CalendarForm.h"
+#include "DllUIWrapper/helper/Callback.h"
 #include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
 
@@ -20,8 +21,10 @@ std::wstring ClockText(int minute) {
 
 } // namespace
 
-void CTimeChoice::Attach(ZQ::UI::IUIObject* control) {
+void CTimeChoice::Attach(ZQ::UI::IUIObject* control, const boost::function<void()>& picked) {
+    m_picked = picked;
     m_choice.Attach(control);
+    m_choice.SetOnLoseFocusCallback([picked](auto*) { CallCopy(picked); }); // it may have been typed
     for (int minute = 0; minute < kDay; minute += kHalfHour)
         m_minutes.insert(minute);
     __Fill();
@@ -31,7 +34,7 @@ void CTimeChoice::Attach(ZQ::UI::IUIObject* control) {
 void CTimeChoice::__Fill() {
     std::vector<std::wstring> titles;
     std::ranges::transform(m_minutes, back_inserter(titles), ClockText);
-    m_choice.SetChoices(titles);
+    m_choice.SetChoices(titles, [picked = m_picked](int) { CallCopy(picked); });
 }
 
 void CTimeChoice::Select(int minuteOfDay) {
@@ -50,7 +53,15 @@ std::string CTimeChoice::GetText() const {
     return Utf8(m_choice.GetText());
 }
 
-void CDayField::Attach(ZQ::UI::IUIObject* field, ZQ::UI::IUIObject* button) {
+int CTimeChoice::GetMinute() const {
+    int seconds = 0;
+    TimeHelper::ConvertTime(GetText(), seconds);
+    return seconds / 60;
+}
+
+void CDayField::Attach(ZQ::UI::IUIObject* field, ZQ::UI::IUIObject* button,
+                       const boost::function<void()>& changed) {
+    m_field.SetOnTextChanged(changed);
     m_field.Attach(field);
     m_button.Attach(button);
     m_button.SetOnClick([this] {

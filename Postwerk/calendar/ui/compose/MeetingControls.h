@@ -14,24 +14,28 @@ namespace Varnu::PluginNS {
 // Offers every half hour, and whatever other time it is told to show.
 class CTimeChoice {
 public:
-    void Attach(ZQ::UI::IUIObject* control);
+    void Attach(ZQ::UI::IUIObject* control, const boost::function<void()>& picked = {});
     void SetEnabled(bool enabled) { m_choice.SetEnabled(enabled); }
 
     void Select(int minuteOfDay);
     void Select(const std::string& time); // what is no time changes nothing
     std::string GetText() const;          // 09:30
+    int GetMinute() const;                // of the day
 
 private:
     void __Fill();
 
     UI::CPopupButtonWrapper m_choice;
+    boost::function<void()> m_picked;
     std::set<int> m_minutes; // of the day, as the menu lists them
 };
 
 // A date that is typed, or picked behind a button.
 class CDayField {
 public:
-    void Attach(ZQ::UI::IUIObject* field, ZQ::UI::IUIObject* button);
+    // `changed` hears of every change, whoever makes it.
+    void Attach(ZQ::UI::IUIObject* field, ZQ::UI::IUIObject* button,
+                const boost::function<void()>& changed = {});
     void SetEnabled(bool enabled);
 
     void SetDay(int day);

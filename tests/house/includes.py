@@ -37,7 +37,7 @@ FLOORS = [
     {"context", "config", "notify", "theme", "helper", "jsplugin", "email/protocol"},
     {"email/store", "calendar/store", "addrbook/store", "account"},
     {"email/model", "calendar/model", "addrbook/model", "avatar"},
-    {"email/sync"},
+    {"email/sync", "calendar/sync"},
     {"email/send", "calendar/send"},
     {"email/page", "calendar/page"},
     {"ui", "main", "setting", "desktop"},

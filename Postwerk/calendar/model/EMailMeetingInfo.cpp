@@ -24,6 +24,25 @@ meeting_info_ptr CEMailMeetingInfo::CreateNew(const boost::shared_ptr<CEMailCont
     return boost::make_shared<CEMailMeetingInfo>(context, row);
 }
 
+int CEMailMeetingInfo::__ByTheClock(int time) const {
+    return IsAllDay() ? LocalDays::NearestStart(time) : time;
+}
+
+std::set<int> CEMailMeetingInfo::GetStartTimes(int from, int to) {
+    const auto rule = GetRule();
+    return rule ? rule->GetStartTimes(from, to) : std::set{GetStartTime()};
+}
+
+int CEMailMeetingInfo::GetAlertTime() const {
+    if (m_row->alerttime == 0 || m_row->snoozed)
+        return m_row->alerttime;
+    return __ByTheClock(m_row->alerttime + m_row->alertlead) - m_row->alertlead;
+}
+
+ReminderTimes::reminder_t CEMailMeetingInfo::GetReminder() const {
+    return {GetAlertTime(), m_row->alertlead, !NeedRemind()};
+}
+
 int CEMailMeetingInfo::GetEndOf(int occurrenceStart) const {
     using namespace LocalDays;
     if (IsAllDay())

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Postwerk/calendar/model/EMailMeetingResponseInfo.h"
+#include "Postwerk/calendar/model/ReminderTimes.h"
 #include "Postwerk/email/model/Forward.h"
 
 #include <optional>
@@ -33,11 +34,18 @@ public:
     const std::string& GetSubject() const { return m_row->subject; }
     const std::string& GetDescription() const { return m_row->summary; }
     const std::string& GetRawInfo() const { return m_row->rawinfo; } // an appointment's JSON record
-    int GetStartTime() const { return m_row->starttime; }
-    int GetEndTime() const { return m_row->endtime; }
+    // Whole days begin at the person's midnight, wherever that is by now.
+    int GetStartTime() const { return __ByTheClock(m_row->starttime); }
+    int GetEndTime() const { return __ByTheClock(m_row->endtime); }
     int GetEndOf(int occurrenceStart) const;
+    // Of its occurrences, as those of a rule.
+    std::set<int> GetStartTimes(int from, int to);
+    ReminderTimes::starts_t GetStarts() {
+        return [this](int from, int to) { return GetStartTimes(from, to); };
+    }
     int GetLastModifiedTime() const { return m_row->createtime; }
-    int GetAlertTime() const { return m_row->alerttime; }
+    int GetAlertTime() const; // 0: no reminder
+    ReminderTimes::reminder_t GetReminder() const;
     int GetEMailRecordId() const { return m_row->emailrecordid; }
     int GetLinkEmailId() const { return m_row->linkEmailId; }
     bool IsDeleted() const { return m_row->flag == EMailNS::meeting_flag_deleted; }
@@ -66,6 +74,7 @@ public:
 
 private:
     std::string __OwnAddress() const;
+    int __ByTheClock(int time) const;
 
     row_t m_row;
     std::optional<rule_info_ptr> m_rule;

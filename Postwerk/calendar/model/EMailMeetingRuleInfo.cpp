@@ -70,11 +70,13 @@ void CEMailMeetingRuleInfo::__Init() {
         m_allDay = meeting->IsAllDay();
     }
     EMailNS::CEMailMeetingRuleBean rule = *m_row;
-    const int localDay = LocalDays::Of(rule.start);
-    m_firstDay = m_allDay ? localDay : LocalDays::InUtc(rule.start) - RestoreWrittenDays(rule);
+    m_start = m_allDay ? LocalDays::NearestStart(rule.start) : rule.start;
+    m_localDay = LocalDays::Of(m_start);
+    m_lastDay = __FindLastDay();
+    m_firstDay = m_allDay ? m_localDay : LocalDays::InUtc(rule.start) - RestoreWrittenDays(rule);
     m_pattern.emplace(rule, m_firstDay);
 
-    EMailNS::ShiftRuleDays(rule, localDay - m_firstDay);
+    EMailNS::ShiftRuleDays(rule, m_localDay - m_firstDay);
     m_shown = rule_lists_t(rule);
     for (const auto& [position, weekday] : m_shown.numberedWeekdays) {
         m_shown.positions.insert(position);
@@ -82,8 +84,16 @@ void CEMailMeetingRuleInfo::__Init() {
     }
 }
 
+// Whole days begin when the person's do, who may travel.
+void CEMailMeetingRuleInfo::__FollowZone() {
+    if (!m_allDay || LocalDays::NearestStart(m_row->start) == m_start)
+        return;
+    m_times.clear();
+    __Init();
+}
+
 std::int64_t CEMailMeetingRuleInfo::__StartOn(std::int64_t day) const {
-    const std::int64_t start = m_row->start + (day - m_firstDay) * kSeconds;
+    const std::int64_t start = m_start + (day - m_firstDay) * kSeconds;
     return m_allDay && start == LocalDays::ClampTime(start) ? LocalDays::Start(int(day)) : start;
 }
 
@@ -93,20 +103,29 @@ std::int64_t CEMailMeetingRuleInfo::__EndOf(int start) const {
     return start + m_duration;
 }
 
-std::optional<int> CEMailMeetingRuleInfo::GetLastDay() const {
+std::optional<int> CEMailMeetingRuleInfo::__FindLastDay() const {
     const std::int64_t until = m_row->until;
     if (until == 0)
         return std::nullopt;
     const bool isBareDate = until % kSeconds == 0;
     if (m_allDay)
         return isBareDate ? LocalDays::InUtc(until) : LocalDays::Of(m_row->until);
-    return LocalDays::Of(m_row->start) +
-           LocalDays::InUtc(until + (isBareDate ? 0 : kSummerTime) - m_row->start);
+    const int day = m_localDay + LocalDays::InUtc(until - m_start);
+    return day + (!isBareDate && __EndsInSummer(day + 1));
+}
+
+// Whether the end names that day's occurrence, which comes earlier by the organizer's clock than by ours. The
+// end of the day before looks much the same.
+bool CEMailMeetingRuleInfo::__EndsInSummer(int day) const {
+    const std::int64_t ours = m_start + std::int64_t(day - m_localDay) * kSeconds;
+    const std::int64_t early = ours - m_row->until;
+    return early == kSummerTime || early == kSummerTime - 1 ||
+           LocalDays::TimeAt(day, TimeHelper::FetchTime(m_start)) <= m_row->until;
 }
 
 bool CEMailMeetingRuleInfo::__IsBeyondEnd(std::int64_t day) const {
-    if (const auto last = GetLastDay())
-        return day - m_firstDay > *last - LocalDays::Of(m_row->start);
+    if (m_lastDay)
+        return day - m_firstDay > *m_lastDay - m_localDay;
     return m_times.size() >= (m_row->count > 0 ? std::size_t(m_row->count) : kEndlessCount);
 }
 
@@ -126,11 +145,12 @@ void CEMailMeetingRuleInfo::__SetTimes(int to) {
 
 bool CEMailMeetingRuleInfo::CanOccur(int from, int to) const {
     const auto isOver = [&](int lastStart) { return lastStart + m_duration + kSeconds < from; };
-    return m_row->start <= to && !(m_row->until != 0 && isOver(m_row->until)) &&
+    return m_start <= to && !(m_row->until != 0 && isOver(m_row->until)) &&
            (m_pattern || (!m_times.empty() && !isOver(m_times.back())));
 }
 
 std::set<int> CEMailMeetingRuleInfo::GetStartTimes(int from, int to) {
+    __FollowZone();
     if (!CanOccur(from, to))
         return {};
     __SetTimes(to);

@@ -16,7 +16,7 @@ public:
     std::set<int> GetStartTimes(int from, int to);
     // False when it has certainly none there.
     bool CanOccur(int from, int to) const;
-    std::optional<int> GetLastDay() const; // a local day, for a series that ends by date
+    std::optional<int> GetLastDay() const { return m_lastDay; } // a local day, for a series that ends by date
 
     std::wstring GetReadableRule() const;
     std::string GetMeetingId() const { return m_row->meetingid; }
@@ -33,15 +33,21 @@ public:
 
 private:
     void __Init();
+    void __FollowZone();
     void __SetTimes(int to);
     std::int64_t __StartOn(std::int64_t day) const;
+    std::optional<int> __FindLastDay() const;
+    bool __EndsInSummer(int day) const;
     bool __IsBeyondEnd(std::int64_t day) const;
     std::int64_t __EndOf(int start) const;
 
     const row_t m_row;
     bool m_allDay = false;
     std::int64_t m_duration = 0;
+    int m_start = 0;    // of the first occurrence
+    int m_localDay = 0; // on which that is
     int m_firstDay = 0; // by the clock that the rule was written for
+    std::optional<int> m_lastDay;
     rule_lists_t m_shown;
     std::optional<CRulePattern> m_pattern; // nothing once the series has ended
     std::vector<int> m_times;              // ascending

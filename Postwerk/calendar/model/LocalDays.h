@@ -41,6 +41,11 @@ inline int Of(int time) {
     return time < Start(day) ? day - 1 : time < Start(day + 1) ? day : day + 1;
 }
 
+// The midnight that a whole day was stored with may have been that of another zone.
+inline int NearestStart(int time) {
+    return Start(Of(ClampTime(std::int64_t(time) + kSeconds / 2)));
+}
+
 inline int Today() {
     return Of(TimeHelper::Now());
 }

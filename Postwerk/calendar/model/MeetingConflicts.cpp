@@ -1,6 +1,5 @@
 #include "Postwerk/calendar/model/MeetingConflicts.h"
 
-#include "Postwerk/calendar/model/EMailMeetingRuleInfo.h"
 #include "Postwerk/calendar/model/LocalDays.h"
 
 namespace Varnu::PluginNS::MeetingConflicts {
@@ -20,9 +19,8 @@ show_list_t Find(const boost::shared_ptr<CEMailContext>& context, const std::str
         return {};
     const int first = meeting->GetStartTime();
     const int horizon = LocalDays::ClampTime(std::int64_t(first) + 30 * LocalDays::kSeconds);
-    const auto rule = meeting->GetRule();
     show_list_t items;
-    for (const int start : rule ? rule->GetStartTimes(first, horizon) : std::set{first})
+    for (const int start : meeting->GetStartTimes(first, horizon))
         std::ranges::move(Find(context, start, meeting->GetEndOf(start), meetingId), back_inserter(items));
     return items;
 }

@@ -16,6 +16,9 @@ using namespace EMailNS;
 
 namespace {
 
+// How far the midnight of a whole day may be from the stored one, after a journey.
+constexpr unsigned kJourney = LocalDays::kSeconds / 2, kLastTime = std::numeric_limits<int>::max();
+
 template <class Bean>
 boost::shared_ptr<Bean> CopyOf(const ZQ::ORM::BeanPointerT<Bean>& row) {
     return boost::make_shared<Bean>(*row.GetBean());
@@ -96,7 +99,13 @@ std::optional<meeting_summary_t> CMeetingManager::GetMeetingSummary(const std::s
 }
 
 meeting_list_t CMeetingManager::GetMeetingList(unsigned from, unsigned to) {
-    return __AdoptAll(__Database()->GetMeetingInfoListByTime(from, to));
+    meeting_list_t meetings = __AdoptAll(__Database()->GetMeetingInfoListByTime(
+        from - std::min(from, kJourney), to == 0 ? 0 : std::min(to, kLastTime - kJourney) + kJourney));
+    std::erase_if(meetings, [&](const auto& meeting) {
+        return (from != 0 && meeting->GetEndTime() <= std::int64_t(from)) ||
+               (to != 0 && meeting->GetStartTime() >= std::int64_t(to));
+    });
+    return meetings;
 }
 
 std::vector<rule_info_ptr> CMeetingManager::GetRules(unsigned from, unsigned to) {
@@ -133,7 +142,10 @@ meeting_list_t CMeetingManager::GetAlertList(int count, unsigned end) {
 
 meeting_list_t CMeetingManager::GetAllAlertList(unsigned now) {
     constexpr unsigned kForgottenAfter = 30 * LocalDays::kSeconds;
-    return __AdoptAll(__Database()->GetAlertMeetingInfoList(now, now - std::min(now, kForgottenAfter)));
+    meeting_list_t meetings = __AdoptAll(__Database()->GetAlertMeetingInfoList(
+        std::min(now, kLastTime - kJourney) + kJourney, now - std::min(now, kForgottenAfter)));
+    std::erase_if(meetings, [&](const auto& meeting) { return meeting->GetAlertTime() > std::int64_t(now); });
+    return meetings;
 }
 
 meeting_info_ptr CMeetingManager::CreateMeeting(const CEMailMeetingBean& row) {
@@ -149,6 +161,24 @@ member_ptr CMeetingManager::CreateMeetingMember(const CEMailMeetingResponseBean&
 void CMeetingManager::UpdateMeetingTime(const ids_t& ids, int alertTime) {
     if (!ids.empty())
         CModelServices(*this).Writer()->ASyncUpdateMeetingTime(ids, alertTime, {});
+}
+
+void CMeetingManager::SnoozeReminder(const std::string& id, int seconds) {
+    if (const auto meeting = GetMeeting(id))
+        CModelServices(*this).Writer()->ASyncSnoozeMeeting(
+            id, ReminderTimes::Snoozed(meeting->GetStarts(), meeting->GetReminder().lead, TimeHelper::Now(),
+                                       seconds));
+}
+
+void CMeetingManager::DismissReminders(const ids_t& ids) {
+    std::map<int, ids_t> byNextTime;
+    for (const std::string& id : ids)
+        if (const auto meeting = GetMeeting(id))
+            byNextTime[ReminderTimes::Next(meeting->GetStarts(), meeting->GetReminder().lead,
+                                           TimeHelper::Now())]
+                .insert(id);
+    for (const auto& [time, meetings] : byNextTime)
+        UpdateMeetingTime(meetings, time);
 }
 
 void CMeetingManager::UpdateMeetingFlag(const std::string& id, meeting_flag_t flag) {

@@ -49,6 +49,8 @@ public:
     meeting_info_ptr CreateMeeting(const EMailNS::CEMailMeetingBean& row);
     member_ptr CreateMeetingMember(const EMailNS::CEMailMeetingResponseBean& row);
     void UpdateMeetingTime(const ids_t& ids, int alertTime); // 0: no reminder
+    void SnoozeReminder(const std::string& id, int seconds);
+    void DismissReminders(const ids_t& ids); // a series goes on with its next occurrence
     void UpdateMeetingFlag(const std::string& id, EMailNS::meeting_flag_t flag);
     // These tell nobody else.
     void DeleteMeeting(const std::string& id);

@@ -4,6 +4,7 @@
 #include "OrmLib/orm/DatabaseError.h"
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/email/store/listener/EMailDatabaseListener.h"
+#include "Postwerk/email/store/query/Queries.h"
 
 #include <mutex>
 
@@ -79,6 +80,21 @@ void CCalendarDatabaseManager::__CheckVersion() {
         __OnNeedNewModule();
     if (version < kVersion)
         m_database.SetDatabaseVersion(kVersion);
+    __AddReminderColumns();
+}
+
+// Older programs leave them alone, so they need no version.
+void CCalendarDatabaseManager::__AddReminderColumns() {
+    const std::string table = CEMailMeetingBean::GetClassName();
+    if (Count(m_database, "from pragma_table_info({table}) where name='snoozed'", table) != 0)
+        return;
+    InTransaction([&] {
+        m_database.ExecuteSql("alter table " + table + " add column alertlead INTEGER DEFAULT 900");
+        m_database.ExecuteSql("alter table " + table + " add column snoozed INTEGER DEFAULT 0");
+        m_database.ExecuteSql("update " + table +
+                              " set alertlead=starttime-alerttime where alerttime>0 and "
+                              "starttime-alerttime between 1 and 1209600");
+    });
 }
 
 void CCalendarDatabaseManager::__AddQueryIndexes() {

@@ -71,6 +71,7 @@ private:
     void __Open();
     void __InitModule();
     void __CheckVersion();
+    void __AddReminderColumns();
     void __AddQueryIndexes();
     void __OnNeedNewModule() { m_database.CreateModel(); }
 

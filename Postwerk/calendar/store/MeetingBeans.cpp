@@ -21,8 +21,9 @@ OrmFieldT<std::string> MeetingColumn(std::string& meetingid) {
 void CEMailMeetingBean::TableMetaInfo(IColumnVisitor& visitor) {
     visitor& OrmFieldT("meetingid", meetingid, kPrimaryKey) & COLUMN(meetingmethod) & COLUMN(members) &
         COLUMN(subject) & COLUMN(address) & COLUMN(starttime) & COLUMN(endtime) & COLUMN(organizer) &
-        COLUMN(createtime) & COLUMN(summary) & COLUMN(emailrecordid) & COLUMN(alerttime) & COLUMN(flag) &
-        COLUMN(bAllDay) & COLUMN(type) & COLUMN(linkEmailId) & COLUMN(rawinfo);
+        COLUMN(createtime) & COLUMN(summary) & COLUMN(emailrecordid) & COLUMN(alerttime) & COLUMN(alertlead) &
+        COLUMN(snoozed) & COLUMN(flag) & COLUMN(bAllDay) & COLUMN(type) & COLUMN(linkEmailId) &
+        COLUMN(rawinfo);
 }
 
 void CEMailMeetingResponseBean::TableMetaInfo(IColumnVisitor& visitor) {

@@ -39,6 +39,8 @@ public:
     std::string summary;
     int emailrecordid = 0; // the mail that carried that message
     int alerttime = 0;     // 0: no reminder
+    int alertlead = 900;   // how long before each start it reminds, in seconds
+    int snoozed = 0;       // the person has chosen the reminder's time
     int flag = meeting_flag_normal;
     int bAllDay = 0;
     int type = meeting_type_invitation;

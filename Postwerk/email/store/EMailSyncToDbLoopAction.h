@@ -154,6 +154,8 @@ public:
     virtual void ASyncCreateMeetingBean(const EMailNS::CEMailMeetingBean& meeting) = 0;
     virtual void ASyncUpdateMeetingTime(const std::set<std::string>& meetingIds, int alertTime,
                                         result_t done) = 0;
+    // At the time that the person has chosen.
+    virtual void ASyncSnoozeMeeting(const std::string& meetingId, int alertTime) = 0;
     virtual void ASyncUpdateMeetingFlag(const std::string& meetingId, EMailNS::meeting_flag_t flag) = 0;
     virtual void ASyncUpdateMeetingMethod(const std::string& meetingId, const std::string& method) = 0;
     virtual void ASynCreateMeetingMember(const EMailNS::CEMailMeetingResponseBean& member) = 0;

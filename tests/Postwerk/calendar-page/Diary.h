@@ -76,6 +76,7 @@ private:
         meeting.starttime = entry.start;
         meeting.endtime = entry.start + entry.minutes * 60;
         meeting.alerttime = entry.reminder;
+        meeting.alertlead = entry.reminder ? entry.start - entry.reminder : 0;
         meeting.organizer = entry.organizer;
         meeting.bAllDay = entry.allDay;
         meeting.type = entry.appointment ? meeting_type_appointment : meeting_type_invitation;

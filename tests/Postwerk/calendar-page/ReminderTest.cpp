@@ -2,6 +2,7 @@
 #include "Postwerk/calendar/ui/reminder/CalendarAlarmForm.h"
 #include "Postwerk/calendar/ui/reminder/CalendarAlarmTimerProxy.h"
 #include "Postwerk/calendar/ui/reminder/Reminders.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "tests/Postwerk/calendar-page/Diary.h"
 #include "tests/Postwerk/main/MainWindow.h"
 
@@ -92,8 +93,67 @@ TEST_F(Reminder, AMissedOneIsMadeUpForUntilTheMeetingBegins) {
 TEST_F(Reminder, DismissingAnOccurrenceLeavesTheRestOfTheSeries) {
     AddCall("DAILY");
     EXPECT_EQ(Pass("2026-03-12 08:40", "2026-03-12 09:10", {"dismiss"}), Texts{L"08:45 Call"});
-    EXPECT_EQ(Pass("2026-03-13 08:40", "2026-03-13 09:10", {"dismiss"}), Texts{L"09:00 Call"});
-    EXPECT_EQ(Pass("2026-03-15 08:40", "2026-03-15 09:10"), Texts{L"09:00 Call"});
+    EXPECT_EQ(Pass("2026-03-13 08:40", "2026-03-13 09:10", {"dismiss"}), Texts{L"08:45 Call"});
+    EXPECT_EQ(Pass("2026-03-15 08:40", "2026-03-15 09:10"), (Texts{L"08:45 Call", L"09:00 Call"}));
+}
+
+TEST_F(Reminder, DismissedInTheEveningItComesInTheMorning) {
+    AddCall("DAILY");
+    EXPECT_EQ(Pass("2026-03-12 08:45", "2026-03-12 08:46"), Texts{L"08:45 Call"});
+    TimeHelper::SetNow(At("2026-03-12 22:00"));
+    UI::ICalendarAlarmFormAction::ShowForm(diary->Context());
+    Written();
+    Press("dismiss_all");
+    EXPECT_EQ(Pass("2026-03-13 08:40", "2026-03-13 08:50"), Texts{L"08:45 Call"});
+}
+
+TEST_F(Reminder, GoesWithItsMeeting) {
+    AddCall();
+    TimeHelper::SetNow(At("2026-03-12 08:45"));
+    timer.__CheckRemindItem();
+    Written();
+    ASSERT_TRUE(FindInWindows("meeting_item_panel"));
+    diary->Meetings().DeleteMeeting("Call");
+    Written();
+    EXPECT_FALSE(FindInWindows("meeting_item_panel"));
+}
+
+// With a daily meeting, one that is snoozed, one that is cancelled and one that is moved. Berlin on Thursday,
+// New York from Saturday and Tokyo from Monday.
+TEST_F(Reminder, AWeekHasEachOnceAtItsTime) {
+    const auto put = [&](const std::string& id, const std::string& lines,
+                         const std::string& method = "REQUEST") {
+        diary->Services().EMailSyncToDbLoop()->ASyncSaveAppointment(
+            "BEGIN:VCALENDAR\nMETHOD:" + method + "\nBEGIN:VEVENT\nUID:" + id + "\nSUMMARY:" + id + "\n" +
+                lines + "\nEND:VEVENT\nEND:VCALENDAR",
+            {});
+        Written();
+    };
+    const auto alarm = [](const std::string& lead) {
+        return "\nBEGIN:VALARM\nACTION:DISPLAY\nTRIGGER:-PT" + lead + "\nEND:VALARM";
+    };
+    const auto travel = [](const char* zone) {
+        setenv("TZ", zone, 1);
+        tzset();
+    };
+    put("daily", "DTSTART:20260312T130000Z\nDTEND:20260312T133000Z\nRRULE:FREQ=DAILY" + alarm("2H"));
+    put("once", "DTSTART:20260313T150000Z\nDTEND:20260313T160000Z" + alarm("30M"));
+    put("off", "DTSTART:20260314T160000Z\nDTEND:20260314T170000Z");
+    put("moved", "DTSTART:20260315T160000Z\nDTEND:20260315T170000Z");
+    put("whole day", "DTSTART;VALUE=DATE:20260317" + alarm("1H"));
+
+    EXPECT_EQ(Pass("2026-03-12 09:00", "2026-03-13 00:00", {"dismiss"}), Texts{L"12:00 daily"});
+    EXPECT_EQ(Pass("2026-03-13 00:00", "2026-03-14 00:00", {"dismiss", "btn_snooze", "dismiss"}),
+              (Texts{L"12:00 daily", L"15:30 once", L"15:35 once"}));
+    put("off", "DTSTART:20260314T160000Z", "CANCEL");
+    travel("America/New_York");
+    EXPECT_EQ(Pass("2026-03-14 00:00", "2026-03-15 00:00"), (Texts{L"07:00 daily", L"09:00 daily"}));
+    put("moved", "DTSTART:20260315T200000Z\nDTEND:20260315T210000Z");
+    EXPECT_EQ(Pass("2026-03-15 00:00", "2026-03-16 00:00"),
+              (Texts{L"07:00 daily", L"09:00 daily", L"15:45 moved", L"16:00 moved"}));
+    travel("Asia/Tokyo");
+    EXPECT_EQ(Pass("2026-03-16 14:00", "2026-03-17 12:00"),
+              (Texts{L"20:00 daily", L"22:00 daily", L"23:00 whole day", L"00:00 whole day"}));
 }
 
 TEST_F(Reminder, EachAccountHasOneWindowForAMeetingWhichGoesWithIt) {
@@ -164,7 +224,7 @@ TEST_F(Reminder, TheListAnswersItsSelectedRowAndClosesAfterTheLast) {
     EXPECT_TRUE(WaitFor([] { return !FindInWindows("reminder_num"); }));
     Written();
     EXPECT_EQ(diary->Meetings().GetMeeting("C")->GetAlertTime(), 0);
-    EXPECT_EQ(diary->Meetings().GetMeeting("D")->GetAlertTime(), At("2026-03-13 12:00"));
+    EXPECT_EQ(diary->Meetings().GetMeeting("D")->GetAlertTime(), At("2026-03-13 07:20"));
 }
 
 } // namespace

@@ -1,3 +1,4 @@
+#include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/model/MeetingConflicts.h"
 #include "tests/Postwerk/meetings/Diary.h"
 #include "tests/mailwire/servers/Command.h"
@@ -115,6 +116,21 @@ TEST_F(Recurrence, WholeDaysStayOnThePersonsDatesOverAChangeOfTheClock) {
         }
 }
 
+TEST_F(Recurrence, WholeDaysKeepTheirDateOnAJourney) {
+    const auto single = Put("single", "DTSTART;VALUE=DATE:20260302");
+    const auto series = Put("series", "DTSTART;VALUE=DATE:20260302\nRRULE:FREQ=DAILY;COUNT=2");
+    for (const char* const zone : {"America/New_York", "Asia/Singapore", "Europe/Berlin"}) {
+        clock.SetZone(zone);
+        Texts days;
+        for (const int day : {1, 2, 3, 4})
+            for (const auto& item :
+                 Meetings().GetDisplayMeetingList(LocalDays::Start(*LocalDays::Parse("2026-03-01") + day - 1),
+                                                  LocalDays::Start(*LocalDays::Parse("2026-03-01") + day)))
+                days.push_back(std::to_string(day) + item.meeting->GetMeetingId());
+        EXPECT_THAT(days, ElementsAre("2single", "2series", "3series")) << zone;
+    }
+}
+
 TEST_F(Recurrence, ADayOf23HoursDoesNotReachIntoTheNext) {
     const auto sundays = Put("m", "DTSTART;VALUE=DATE:20260322\nRRULE:FREQ=WEEKLY");
     const int monday = Utc("20260329T220000");
@@ -129,6 +145,8 @@ TEST_F(Recurrence, EndsWithTheOccurrenceThatItsEndNames) {
         {"20260105T000000Z\nRRULE:FREQ=DAILY;UNTIL=20260107T000000Z", "01-07"},
         {"20260323T080000Z\nRRULE:FREQ=WEEKLY;UNTIL=20260406T070000Z", "04-06"}, // by then it is summer there
         {"20260105T090000\nRRULE:FREQ=DAILY;UNTIL=20260107T090000", "01-07"},
+        {"20260105T003000\nRRULE:FREQ=DAILY;UNTIL=20260107T235959", "01-07"},
+        {"20260323T233000\nRRULE:FREQ=WEEKLY;UNTIL=20260406T235959", "04-07"}, // half past midnight by then
     };
     for (const auto& [lines, last] : cases)
         EXPECT_EQ(Starts("DTSTART:" + lines, "%m-%d").back(), last) << lines;

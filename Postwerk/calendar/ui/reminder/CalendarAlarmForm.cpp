@@ -37,11 +37,13 @@ public:
 
 private:
     void __DismissAll() {
+        const auto manager = CMeetingManager::Of(GetContext());
+        if (!manager)
+            return;
         CMeetingManager::ids_t ids;
-        if (const auto manager = CMeetingManager::Of(GetContext()))
-            for (const auto& meeting : manager->GetAllAlertList(TimeHelper::Now()))
-                ids.insert(meeting->GetMeetingId());
-        Reminders::Dismiss(*this, ids);
+        for (const auto& meeting : manager->GetAllAlertList(TimeHelper::Now()))
+            ids.insert(meeting->GetMeetingId());
+        manager->DismissReminders(ids);
     }
 
     const boost::shared_ptr<ICalendarAlaramTableViewAction> m_table;

@@ -15,8 +15,7 @@ using namespace PluginNS;
 namespace {
 
 constexpr int kFirstCheck = 7000;
-// The seconds around a check in which a start counts as now. Those of two checks overlap.
-constexpr int kBefore = 30, kAfter = 33;
+constexpr int kLongPause = 120; // in seconds: the computer was asleep, or its clock was set
 
 } // namespace
 
@@ -36,32 +35,31 @@ void CCalendarAlarmTimerProxy::Register() {
 // A calendar that can't be read must neither silence the others nor stop the clock.
 void CCalendarAlarmTimerProxy::__CheckRemindItem() {
     const int now = TimeHelper::Now();
-    std::set<key_t> due;
-    for (const auto& context : m_accounts)
-        GuardedCall([&] { __FindDue(context, now, due); });
-    m_lastDue = due;
-
+    if (m_lastCheck && (*m_lastCheck >= now || *m_lastCheck < now - kLongPause))
+        m_lastCheck.reset();
     std::erase_if(m_windows, [](const auto& entry) { return entry.second.expired(); });
-    for (const key_t& key : due)
-        GuardedCall([&] { __Remind(key); });
+    for (const auto& context : m_accounts)
+        GuardedCall([&] { __RemindOf(context, now); });
+    m_lastCheck = now;
     m_timer.StartDelayPost(Reminders::kMinute);
 }
 
-void CCalendarAlarmTimerProxy::__FindDue(const boost::shared_ptr<CEMailContext>& context, int now,
-                                         std::set<key_t>& due) const {
+void CCalendarAlarmTimerProxy::__RemindOf(const boost::shared_ptr<CEMailContext>& context, int now) {
     const auto manager = CMeetingManager::Of(context);
     if (!manager)
         return;
     for (const auto& meeting : manager->GetAllAlertList(now)) {
-        const key_t key(context->GetContextId(), meeting->GetMeetingId());
-        if (m_lastDue.contains(key))
+        const std::string id = meeting->GetMeetingId();
+        const auto due = ReminderTimes::Due(meeting->GetReminder(), meeting->GetStarts(), m_lastCheck, now);
+        // What was written of the last one may still be on its way.
+        if (!due || std::exchange(m_shown[{context->GetContextId(), id}], due->time) == due->time)
             continue;
-        const bool hasCome = meeting->GetAlertTime() > now - 60;
-        const bool wasMissed = meeting->NeedRemind() && now < meeting->GetStartTime();
-        if (hasCome || wasMissed)
-            manager->UpdateMeetingFlag(key.second, EMailNS::meeting_flag_reminded);
-        if (hasCome || wasMissed || Reminders::StartsWithin(*meeting, now - kBefore, now + kAfter))
-            due.insert(key);
+        if (!due->isStart) {
+            if (due->time != meeting->GetAlertTime())
+                manager->UpdateMeetingTime({id}, due->time);
+            manager->UpdateMeetingFlag(id, EMailNS::meeting_flag_reminded);
+        }
+        GuardedCall([&] { __Remind({context->GetContextId(), id}); });
     }
 }
 

@@ -7,7 +7,7 @@
 #include <boost/weak_ptr.hpp>
 
 #include <map>
-#include <set>
+#include <optional>
 #include <vector>
 
 namespace Varnu::UI {
@@ -31,12 +31,13 @@ public:
 private:
     using key_t = std::pair<int, std::string>; // account and meeting
 
-    void __FindDue(const boost::shared_ptr<CEMailContext>& context, int now, std::set<key_t>& due) const;
+    void __RemindOf(const boost::shared_ptr<CEMailContext>& context, int now);
     void __Remind(const key_t& key);
 
     CDelayPostProxy m_timer;
     std::vector<boost::shared_ptr<CEMailContext>> m_accounts;
-    std::set<key_t> m_lastDue;
+    std::optional<int> m_lastCheck;
+    std::map<key_t, int> m_shown; // the time for which each reminded last
     std::map<key_t, boost::weak_ptr<CSingleReminderForm>> m_windows;
     CTypedNotifyWrapper m_accountsChanged;
 };

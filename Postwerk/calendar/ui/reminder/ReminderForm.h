@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/ui/reminder/Reminders.h"
 #include "Postwerk/context/BaseAppXmlForm.h"
 
@@ -16,12 +17,14 @@ public:
         m_delay.Attach(this->FindControl("cbx_delaytime"));
         m_snooze.Attach(this->FindControl("btn_snooze"));
         m_snooze.SetOnClick([this] {
-            Reminders::Snooze(*this, m_meetingId, m_delay.GetSeconds());
+            if (const auto manager = PluginNS::CMeetingManager::Of(this->GetContext()))
+                manager->SnoozeReminder(m_meetingId, m_delay.GetSeconds());
             _OnAnswered();
         });
         m_dismiss.Attach(this->FindControl("dismiss"));
         m_dismiss.SetOnClick([this] {
-            Reminders::Dismiss(*this, {m_meetingId});
+            if (const auto manager = PluginNS::CMeetingManager::Of(this->GetContext()))
+                manager->DismissReminders({m_meetingId});
             _OnAnswered();
         });
     }

@@ -1,11 +1,7 @@
 #include "Postwerk/calendar/ui/reminder/Reminders.h"
 
-#include "Postwerk/calendar/model/EMailMeetingRuleInfo.h"
 #include "Postwerk/calendar/model/LocalDays.h"
-#include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
-
-#include <map>
 
 namespace Varnu::UI::Reminders {
 
@@ -31,23 +27,11 @@ std::wstring Duration(std::int64_t count, const unit_t& unit, const std::string&
     return Text((count == 1 ? unit.one : unit.many) + suffix, count);
 }
 
-// 0 when none follows the one that is shown.
-int NextStart(CEMailMeetingInfo& meeting) {
-    const auto rule = meeting.GetRule();
-    if (!rule)
-        return 0;
-    const int shown = DisplayStart(meeting);
-    const auto starts = rule->GetStartTimes(shown, std::numeric_limits<int>::max());
-    const auto next = starts.upper_bound(shown);
-    return next == starts.end() ? 0 : *next;
-}
-
 } // namespace
 
 int DisplayStart(CEMailMeetingInfo& meeting) {
     const std::int64_t now = TimeHelper::Now();
-    const auto rule = meeting.GetRule();
-    const auto starts = rule ? rule->GetStartTimes(0, ClampTime(now + kDays.seconds)) : std::set<int>();
+    const auto starts = meeting.GetStartTimes(0, ClampTime(now + kDays.seconds));
     if (starts.empty())
         return meeting.GetStartTime();
     return std::ranges::min(starts, {}, [now](int start) { return std::abs(start - now); });
@@ -63,27 +47,8 @@ std::wstring RelativeTime(int time) {
 }
 
 bool StartsWithin(CEMailMeetingInfo& meeting, int low, int high) {
-    const auto rule = meeting.GetRule();
-    const auto starts =
-        rule ? rule->GetStartTimes(low, ClampTime(high + std::int64_t(1))) : std::set{meeting.GetStartTime()};
+    const auto starts = meeting.GetStartTimes(low, ClampTime(high + std::int64_t(1)));
     return starts.lower_bound(low) != starts.upper_bound(high);
-}
-
-void Snooze(const CBaseContextObject& owner, const std::string& meetingId, int seconds) {
-    if (const auto manager = CMeetingManager::Of(owner.GetContext()); manager && !meetingId.empty())
-        manager->UpdateMeetingTime({meetingId}, ClampTime(std::int64_t(TimeHelper::Now()) + seconds));
-}
-
-void Dismiss(const CBaseContextObject& owner, const std::set<std::string>& meetingIds) {
-    const auto manager = CMeetingManager::Of(owner.GetContext());
-    if (!manager)
-        return;
-    std::map<int, CMeetingManager::ids_t> byNewTime;
-    for (const std::string& id : meetingIds)
-        if (const auto meeting = manager->GetMeeting(id))
-            byNewTime[NextStart(*meeting)].insert(id);
-    for (const auto& [time, ids] : byNewTime)
-        manager->UpdateMeetingTime(ids, time);
 }
 
 void CSnoozeChoice::Attach(ZQ::UI::IUIObject* control) {

@@ -15,10 +15,6 @@ std::wstring RelativeTime(int time);
 // Whether the meeting, or an occurrence of it, starts between the two, which both count.
 bool StartsWithin(PluginNS::CEMailMeetingInfo& meeting, int low, int high);
 
-void Snooze(const CBaseContextObject& owner, const std::string& meetingId, int seconds);
-// A series comes again when its next occurrence starts.
-void Dismiss(const CBaseContextObject& owner, const std::set<std::string>& meetingIds);
-
 // For how long to snooze.
 class CSnoozeChoice {
 public:

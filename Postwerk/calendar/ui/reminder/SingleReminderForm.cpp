@@ -1,8 +1,11 @@
 #include "Postwerk/calendar/ui/reminder/SingleReminderForm.h"
 
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/TimeHelper.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/ui/page/CalendarMenuUtils.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
 
 #include <boost/make_shared.hpp>
 
@@ -32,7 +35,19 @@ void CSingleReminderForm::BuildUI() {
     m_panel.SetOnClick([this] { __Open(); });
     m_card.Attach(m_panel.GetControl());
     m_refresh.SetCallback([this] { __UpdateUI(); });
+    m_meetingsChanged =
+        GetContext()->UINotifyManager()->onMeetingInfoChanged.Add([this](const auto&) { __FollowMeeting(); });
     __UpdateUI();
+}
+
+// It may have been cancelled, moved, or answered in the list of reminders.
+void CSingleReminderForm::__FollowMeeting() {
+    const auto meeting = __Meeting();
+    const int time = meeting && !meeting->IsDeleted() ? meeting->GetAlertTime() : 0;
+    if (time == 0 || time > TimeHelper::Now())
+        Close();
+    else
+        __UpdateUI();
 }
 
 meeting_info_ptr CSingleReminderForm::__Meeting() const {

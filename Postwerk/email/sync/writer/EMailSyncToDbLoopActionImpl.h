@@ -82,6 +82,7 @@ public:
     void ASyncCreateMeetingBean(const EMailNS::CEMailMeetingBean& meeting) override;
     void ASyncUpdateMeetingTime(const std::set<std::string>& meetingIds, int alertTime,
                                 result_t done) override;
+    void ASyncSnoozeMeeting(const std::string& meetingId, int alertTime) override;
     void ASyncUpdateMeetingFlag(const std::string& meetingId, EMailNS::meeting_flag_t flag) override;
     void ASyncUpdateMeetingMethod(const std::string& meetingId, const std::string& method) override;
     void ASynCreateMeetingMember(const EMailNS::CEMailMeetingResponseBean& member) override;

@@ -1,41 +1,13 @@
+// The calendar's changes, which take their turns with the mail's.
 #include "Postwerk/email/sync/writer/EMailSyncToDbLoopActionImpl.h"
 
-#include "DllUIWrapper/helper/AsciiText.h"
-#include "Postwerk/calendar/store/CalendarDatabaseManager.h"
+#include "Postwerk/calendar/sync/CalendarChanges.h"
 
 namespace Varnu::PluginNS {
 
 using namespace EMailNS;
 using Writer = EMailSyncToDbLoopActionImpl;
 using Calendar = CCalendarDatabaseManager;
-
-namespace {
-
-std::string StatusText(ical_response_type_t response) {
-    static constexpr std::array texts{"ACCEPTED", "TENTATIVE", "DECLINED", "NEEDS-ACTION"};
-    return response >= 0 && response < std::ssize(texts) ? texts[response] : "";
-}
-
-// The change says whether there is something to write.
-template <class Change>
-void ChangeMeeting(Calendar& calendar, const std::string& meetingId, const Change& change) {
-    if (meeting_ptr_t meeting = calendar.QueryMeetingBean(meetingId);
-        meeting.IsValid() && change(*meeting.GetBean()))
-        meeting.Update();
-}
-
-template <class Change>
-void ChangeAttendee(Calendar& calendar, const std::string& meetingId, const std::string& address,
-                    const Change& change) {
-    for (auto& member : calendar.GetMeetingMembers(meetingId)) {
-        if (AsciiText::Lower(member->email) == AsciiText::Lower(address)) {
-            change(*member.GetBean());
-            member.Update();
-        }
-    }
-}
-
-} // namespace
 
 void Writer::ASyncCreateMeetingBean(const CEMailMeetingBean& meeting) {
     __PostToCalendar([=](Calendar& calendar) { calendar.CreateMeetingBean(meeting); });
@@ -46,54 +18,35 @@ void Writer::ASynCreateMeetingMember(const CEMailMeetingResponseBean& member) {
 }
 
 void Writer::ASyncUpdateMeetingTime(const std::set<std::string>& meetingIds, int alertTime, result_t done) {
-    const auto remind = [=](CEMailMeetingBean& meeting) {
-        if (std::exchange(meeting.alerttime, alertTime) == alertTime)
-            return false;
-        if (meeting.flag == meeting_flag_reminded)
-            meeting.flag = meeting_flag_normal;
-        return true;
-    };
-    const auto work = [=](Calendar& calendar) {
-        for (const std::string& meetingId : meetingIds)
-            ChangeMeeting(calendar, meetingId, remind);
-    };
-    __PostToCalendar(work, kUrgent, std::move(done));
+    __PostToCalendar(
+        [=](Calendar& calendar) { CalendarChanges::SetReminder(calendar, meetingIds, alertTime, false); },
+        kUrgent, std::move(done));
+}
+
+void Writer::ASyncSnoozeMeeting(const std::string& meetingId, int alertTime) {
+    __PostToCalendar(
+        [=](Calendar& calendar) { CalendarChanges::SetReminder(calendar, {meetingId}, alertTime, true); },
+        kUrgent);
 }
 
 void Writer::ASyncUpdateMeetingFlag(const std::string& meetingId, meeting_flag_t flag) {
-    __PostToCalendar([=](Calendar& calendar) {
-        ChangeMeeting(calendar, meetingId, [&](CEMailMeetingBean& meeting) {
-            const bool isAllowed = flag == meeting_flag_deleted ||
-                                   (flag == meeting_flag_reminded && meeting.flag == meeting_flag_normal);
-            return isAllowed && std::exchange(meeting.flag, flag) != flag;
-        });
-    });
+    __PostToCalendar([=](Calendar& calendar) { CalendarChanges::SetFlag(calendar, meetingId, flag); });
 }
 
 void Writer::ASyncUpdateMeetingMethod(const std::string& meetingId, const std::string& method) {
-    __PostToCalendar([=](Calendar& calendar) {
-        ChangeMeeting(calendar, meetingId, [&](CEMailMeetingBean& meeting) {
-            meeting.meetingmethod = method;
-            return true;
-        });
-    });
+    __PostToCalendar([=](Calendar& calendar) { CalendarChanges::SetMethod(calendar, meetingId, method); });
 }
 
 void Writer::ASyncUpdateMeetingResponse(const std::string& meetingId, const std::string& address,
                                         ical_response_type_t response) {
-    __PostToCalendar([=](Calendar& calendar) {
-        ChangeAttendee(calendar, meetingId, address, [&](CEMailMeetingResponseBean& member) {
-            member.response = StatusText(response);
-            member.syncflag = response_sync_recorded;
-        });
-    });
+    __PostToCalendar(
+        [=](Calendar& calendar) { CalendarChanges::SetAnswer(calendar, meetingId, address, response); });
 }
 
 void Writer::ASyncUpdateMeetingResponseSync(const std::string& meetingId, const std::string& address,
                                             response_syncflag_t flag) {
-    __PostToCalendar([=](Calendar& calendar) {
-        ChangeAttendee(calendar, meetingId, address, [&](auto& member) { member.syncflag = flag; });
-    });
+    __PostToCalendar(
+        [=](Calendar& calendar) { CalendarChanges::SetAnswerState(calendar, meetingId, address, flag); });
 }
 
 void Writer::ASyncSaveAppointment(const std::string& ics, const CalendarContext& context) {
@@ -101,12 +54,8 @@ void Writer::ASyncSaveAppointment(const std::string& ics, const CalendarContext&
 }
 
 void Writer::ASyncDeleteAppointment(const std::string& meetingId) {
-    const auto work = [=](Calendar& calendar) {
-        if (meeting_ptr_t meeting = calendar.QueryMeetingBean(meetingId);
-            meeting.IsValid() && meeting->type == meeting_type_appointment)
-            meeting.Delete();
-    };
-    __PostToCalendar(work, kUrgent);
+    __PostToCalendar([=](Calendar& calendar) { CalendarChanges::DeleteAppointment(calendar, meetingId); },
+                     kUrgent);
 }
 
 } // namespace Varnu::PluginNS

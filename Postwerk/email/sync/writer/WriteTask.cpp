@@ -1,11 +1,11 @@
 #include "Postwerk/email/sync/writer/WriteTask.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
+#include "Postwerk/calendar/sync/MeetingIntake.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/OwnAddress.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/sync/intake/EMailDllHandlerImpl.h"
-#include "Postwerk/email/sync/intake/MeetingIntake.h"
 
 namespace Varnu::PluginNS {
 

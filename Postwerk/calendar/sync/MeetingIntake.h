@@ -36,6 +36,8 @@ public:
 private:
     bool MayChangeMeeting() const;
     bool HasRule(const ICNS::CCalEvent& event) const; // the stored rule is the event's
+    bool HasSameTimes(const EMailNS::CEMailMeetingBean& offered) const;
+    void KeepReminder(EMailNS::CEMailMeetingBean& offered) const;
     EMailNS::CEMailMeetingBean MakeMeeting(const ICNS::CCalEvent& event) const;
     bool StoreMeeting(EMailNS::CEMailMeetingBean offered);
     void StoreRule(const ICNS::CCalEvent& event);

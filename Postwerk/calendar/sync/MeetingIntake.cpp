@@ -1,8 +1,9 @@
-#include "Postwerk/email/sync/intake/MeetingIntake.h"
+#include "Postwerk/calendar/sync/MeetingIntake.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/format/StringFormatUtils.h"
+#include "Postwerk/calendar/model/ReminderTimes.h"
 #include "Postwerk/calendar/store/RuleDays.h"
 #include "VCalendarLib/VCalendarParser.h"
 
@@ -16,7 +17,6 @@ using ICNS::CCalEvent;
 
 namespace {
 
-constexpr int kUsualLead = 15 * 60;
 // The time of a row that was made from a single occurrence: whatever is said of the whole series replaces it.
 constexpr int kOccurrenceOnly = 0;
 
@@ -37,15 +37,16 @@ const CCalEvent& MainEvent(const ICNS::CCalCalendar& calendar) {
     return series == events.end() ? *events.front() : **series;
 }
 
-int AlertTime(const CCalEvent& event, int start, bool isAppointment) {
+// How long before its start an event reminds; 0 when it doesn't.
+int LeadOf(const CCalEvent& event, bool isAppointment) {
     std::optional<int> lead;
     for (const auto& alarm : event.GetALarms()) {
         if (AsciiText::Lower(alarm->GetAction()) == "display")
             lead = alarm->GetTrigger();
     }
-    if (start <= 0 || (!lead && isAppointment))
+    if (!lead && isAppointment)
         return 0;
-    return std::max(start - (lead.value_or(0) > 0 ? *lead : kUsualLead), 0);
+    return lead.value_or(0) > 0 ? *lead : ReminderTimes::kUsualLead;
 }
 
 // What attendees send. All else comes in the organizer's name.
@@ -84,7 +85,7 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
     if (isOccurrence && m_meeting.IsValid() && m_meeting->createtime != kOccurrenceOnly)
         return m_meeting;
 
-    const CEMailMeetingBean offered = MakeMeeting(event);
+    CEMailMeetingBean offered = MakeMeeting(event);
     if (m_meeting.IsValid() && !IsAnswer(m_method)) {
         if (!MayChangeMeeting())
             return m_meeting;
@@ -97,6 +98,8 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
         }
     }
 
+    if (m_meeting.IsValid() && HasSameTimes(offered) && HasRule(event))
+        KeepReminder(offered);
     const bool isChanged = StoreMeeting(offered);
     if (isChanged)
         StoreRule(event);
@@ -120,6 +123,18 @@ bool CMeetingIntake::HasRule(const CCalEvent& event) const {
     return (stored.IsValid() ? stored->rawInfo : "") == (event.GetRule() ? event.GetRule()->raw : "");
 }
 
+bool CMeetingIntake::HasSameTimes(const CEMailMeetingBean& offered) const {
+    return offered.starttime == m_meeting->starttime && offered.alertlead == m_meeting->alertlead;
+}
+
+// What the person has answered is not asked again because a text has changed.
+void CMeetingIntake::KeepReminder(CEMailMeetingBean& offered) const {
+    offered.alerttime = m_meeting->alerttime;
+    offered.snoozed = m_meeting->snoozed;
+    if (offered.flag == meeting_flag_normal && m_meeting->flag == meeting_flag_reminded)
+        offered.flag = meeting_flag_reminded;
+}
+
 CEMailMeetingBean CMeetingIntake::MakeMeeting(const CCalEvent& event) const {
     CEMailMeetingBean meeting;
     meeting.SetContext(m_calendar.GetContext());
@@ -133,8 +148,8 @@ CEMailMeetingBean CMeetingIntake::MakeMeeting(const CCalEvent& event) const {
     meeting.createtime = event.GetRecurrenceId().empty() ? m_time : kOccurrenceOnly;
     meeting.summary = StringFormatUtils::FormatCalendarPlainText(event.GetDescription());
     meeting.emailrecordid = m_source.mailId;
-    meeting.alerttime =
-        AlertTime(event, meeting.starttime, m_source.context.type == meeting_type_appointment);
+    meeting.alertlead = LeadOf(event, m_source.context.type == meeting_type_appointment);
+    meeting.alerttime = meeting.alertlead ? ReminderTimes::First(meeting.starttime, meeting.alertlead) : 0;
     meeting.flag = m_method == "CANCEL" ? meeting_flag_deleted : meeting_flag_normal;
     meeting.bAllDay = event.IsAllDay();
     meeting.type = m_source.context.type;
@@ -233,6 +248,7 @@ void CMeetingIntake::StoreAttendee(const std::string& address, const ICNS::CCalU
         member.createtime = m_time;
         member.required = attendee.IsRequired() ? attendee_required : attendee_optional;
         member.emailrecordid = m_source.mailId;
+        member.syncflag = response_sync_none; // what was sent before counts no more
     };
     meeting_response_ptr_t& stored = m_members[address];
     if (!stored.IsValid()) {

@@ -1,0 +1,85 @@
+#include "Postwerk/calendar/sync/CalendarChanges.h"
+
+#include "DllUIWrapper/helper/AsciiText.h"
+
+#include <array>
+
+namespace Varnu::PluginNS::CalendarChanges {
+
+using namespace EMailNS;
+
+namespace {
+
+std::string StatusText(ical_response_type_t answer) {
+    static constexpr std::array texts{"ACCEPTED", "TENTATIVE", "DECLINED", "NEEDS-ACTION"};
+    return answer >= 0 && answer < std::ssize(texts) ? texts[answer] : "";
+}
+
+// The change says whether there is something to write.
+template <class Change>
+void ChangeMeeting(calendar_t& calendar, const std::string& meetingId, const Change& change) {
+    if (meeting_ptr_t meeting = calendar.QueryMeetingBean(meetingId);
+        meeting.IsValid() && change(*meeting.GetBean()))
+        meeting.Update();
+}
+
+template <class Change>
+void ChangeAttendee(calendar_t& calendar, const std::string& meetingId, const std::string& address,
+                    const Change& change) {
+    for (auto& member : calendar.GetMeetingMembers(meetingId)) {
+        if (AsciiText::Lower(member->email) == AsciiText::Lower(address)) {
+            change(*member.GetBean());
+            member.Update();
+        }
+    }
+}
+
+} // namespace
+
+void SetReminder(calendar_t& calendar, const std::set<std::string>& meetingIds, int time, bool isSnoozed) {
+    for (const std::string& meetingId : meetingIds)
+        ChangeMeeting(calendar, meetingId, [&](CEMailMeetingBean& meeting) {
+            if (std::exchange(meeting.alerttime, time) == time)
+                return false;
+            meeting.snoozed = isSnoozed;
+            if (meeting.flag == meeting_flag_reminded)
+                meeting.flag = meeting_flag_normal;
+            return true;
+        });
+}
+
+void SetFlag(calendar_t& calendar, const std::string& meetingId, meeting_flag_t flag) {
+    ChangeMeeting(calendar, meetingId, [&](CEMailMeetingBean& meeting) {
+        const bool isAllowed = flag == meeting_flag_deleted ||
+                               (flag == meeting_flag_reminded && meeting.flag == meeting_flag_normal);
+        return isAllowed && std::exchange(meeting.flag, flag) != flag;
+    });
+}
+
+void SetMethod(calendar_t& calendar, const std::string& meetingId, const std::string& method) {
+    ChangeMeeting(calendar, meetingId, [&](CEMailMeetingBean& meeting) {
+        meeting.meetingmethod = method;
+        return true;
+    });
+}
+
+void SetAnswer(calendar_t& calendar, const std::string& meetingId, const std::string& address,
+               ical_response_type_t answer) {
+    ChangeAttendee(calendar, meetingId, address, [&](CEMailMeetingResponseBean& member) {
+        member.response = StatusText(answer);
+        member.syncflag = response_sync_recorded;
+    });
+}
+
+void SetAnswerState(calendar_t& calendar, const std::string& meetingId, const std::string& address,
+                    response_syncflag_t state) {
+    ChangeAttendee(calendar, meetingId, address, [&](auto& member) { member.syncflag = state; });
+}
+
+void DeleteAppointment(calendar_t& calendar, const std::string& meetingId) {
+    if (meeting_ptr_t meeting = calendar.QueryMeetingBean(meetingId);
+        meeting.IsValid() && meeting->type == meeting_type_appointment)
+        meeting.Delete();
+}
+
+} // namespace Varnu::PluginNS::CalendarChanges

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "Postwerk/calendar/store/CalendarDatabaseManager.h"
+
+#include <set>
+
+// What the person does to an account's calendar. A meeting that isn't stored stays out of it; addresses match
+// in any case. Write loop, within a transaction.
+namespace Varnu::PluginNS::CalendarChanges {
+
+using calendar_t = EMailNS::CCalendarDatabaseManager;
+
+// Reminds at that time, though it was shown already; 0: not any more. A snoozed time is the person's own
+// choice, which a journey doesn't move.
+void SetReminder(calendar_t& calendar, const std::set<std::string>& meetingIds, int time, bool isSnoozed);
+// To "reminded" only from "normal", and never back.
+void SetFlag(calendar_t& calendar, const std::string& meetingId, EMailNS::meeting_flag_t flag);
+void SetMethod(calendar_t& calendar, const std::string& meetingId, const std::string& method);
+void SetAnswer(calendar_t& calendar, const std::string& meetingId, const std::string& address,
+               ical_response_type_t answer);
+void SetAnswerState(calendar_t& calendar, const std::string& meetingId, const std::string& address,
+                    EMailNS::response_syncflag_t state);
+void DeleteAppointment(calendar_t& calendar, const std::string& meetingId);
+
+} // namespace Varnu::PluginNS::CalendarChanges

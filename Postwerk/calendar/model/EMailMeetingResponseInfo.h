@@ -35,7 +35,14 @@ public:
                 return type;
         return ical_response_needs_action;
     }
-    void SetResponseType(ical_response_type_t type) { m_row->response = TextOf(type); } // in memory only
+    // Given by the person here, and not known to have failed.
+    bool IsSent(ical_response_type_t type) const {
+        return GetResponseType() == type && m_row->syncflag == EMailNS::response_sync_recorded;
+    }
+    void SetResponseType(ical_response_type_t type) { // in memory only
+        m_row->response = TextOf(type);
+        m_row->syncflag = EMailNS::response_sync_recorded;
+    }
 
 private:
     const boost::shared_ptr<EMailNS::CEMailMeetingResponseBean> m_row;

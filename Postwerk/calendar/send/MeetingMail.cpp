@@ -49,6 +49,11 @@ std::string __GetReplyContent(const std::string& address, const CEMailMeetingInf
     return calendar.GetContent();
 }
 
+// What was attached to the invitation beside its calendar part tells the old time.
+bool IsCalendarFile(const boost::shared_ptr<CDraftAttachmentInfo>& file) {
+    return AsciiText::Lower(file->GetName()).ends_with(".ics");
+}
+
 CEMailDraftItemInfo::list_ptr Attendees(CEMailMeetingInfo& meeting, EMailNS::attendee_role_t role) {
     std::vector<std::string> addresses;
     for (const auto& member : meeting.GetMembers())
@@ -94,6 +99,8 @@ void SendReply(CEMailMeetingInfo& meeting, ical_response_type_t answer) {
         answer >= std::ssize(texts))
         return;
     if (const auto own = meeting.GetOwnMember()) {
+        if (own->IsSent(answer)) // a double click
+            return;
         own->SetResponseType(answer);
         services->EMailSyncToDbLoop()->ASyncUpdateMeetingResponse(meeting.GetMeetingId(), own->GetEMail(),
                                                                   answer);
@@ -125,7 +132,9 @@ draft_ptr DraftChange(CEMailMeetingInfo& meeting, draft_file_type_t kind, const 
     if (const auto invitation = meeting.GetInvitation()) {
         if (kind == draft_file_meeting_cancel)
             draft->SetRefList(ReplyUtils::ListReferences(*invitation->GetHeader()));
-        draft->SetAttachmentList(CarriedFiles(*invitation, draft->GetEMailId()));
+        auto files = CarriedFiles(*invitation, draft->GetEMailId());
+        std::erase_if(files, IsCalendarFile);
+        draft->SetAttachmentList(files);
         if (const auto text = invitation->GetTextPart())
             body = text->GetText();
     }

@@ -62,6 +62,9 @@ public:
     virtual void UpdateMeeting(const std::string& id) = 0;
     virtual void CancelMeeting(const std::string& id) = 0;
     virtual void UpdateAppointment(const std::string& id) = 0;
+    // What the person deletes: it says what goes. An own meeting is cancelled, so that its attendees hear of
+    // it.
+    virtual void AskAndDelete(const std::string& id) = 0;
 
     void UpdateIfExists(const ids_t& ids) override;
     void UpdateRuleIfExists(const ids_t& ids) override;

@@ -1,8 +1,13 @@
 #include "Postwerk/calendar/page/EMailMeetingRender.h"
 
 #include "DllUIWrapper/helper/TimeHelper.h"
+#include "DllUIWrapper/helper/cipher/Base64.h"
+#include "DllUIWrapper/helper/file/FileActionUtils.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
+#include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "Postwerk/calendar/model/MeetingConflicts.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
+#include "Postwerk/context/OwnAddress.h"
 #include "Postwerk/email/model/ModelServices.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
@@ -10,6 +15,7 @@
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
 #include "Postwerk/helper/EMailTplManager.h"
 #include "Postwerk/helper/HtmlRenderHelper.h"
+#include "Postwerk/helper/MimeUtils.h"
 #include "platform/json11/ParseOrNull.h"
 
 namespace Varnu::PluginNS {
@@ -44,10 +50,28 @@ std::string DescriptionAsHtml(const CEMailMeetingInfo& meeting) {
     return text;
 }
 
+// The editor names the person's own pictures by their files, which a page can't read.
+std::string WithPictures(std::string html, const Json::array& files) {
+    constexpr std::string_view kScheme = "file://";
+    for (auto at = html.find(kScheme); at != html.npos; at = html.find(kScheme, at + 1)) {
+        const auto end = std::min(html.find('"', at), html.size());
+        const std::string path =
+            CWebURLEncoder::Decode(html.substr(at + kScheme.size(), end - at - kScheme.size()));
+        const auto picture = std::ranges::find_if(files, [&](const Json& file) {
+            return !file["bAttachment"].bool_value() && file["fullPath"].string_value() == path;
+        });
+        if (picture != files.end())
+            html.replace(at, end - at,
+                         "data:" + MimeUtils::GetMimeType(FileActionUtils::GetExt(path)) + ";base64," +
+                             EncodeBase64(FileContentHelper::Load(path)));
+    }
+    return html;
+}
+
 void AddAppointment(const CEMailMeetingInfo& meeting, Json::object& card) {
     const Json record = json11::ParseOrNull(meeting.GetRawInfo());
     if (!record["body"].is_null())
-        card["content"] = record["body"].string_value();
+        card["content"] = WithPictures(record["body"].string_value(), record["attachment"].array_items());
     Json::array files = record["attachment"].array_items();
     std::erase_if(files, [](const Json& file) { return !file["bAttachment"].bool_value(); });
     if (!files.empty())
@@ -106,6 +130,8 @@ void CEMailMeetingRender::GetJson(Json::object& card) const {
     card["method"] = meeting->GetMeetingMethod();
     card["hasConflict"] = !MeetingConflicts::Find(GetContext(), m_meetingId).empty();
     card["latestEmailId"] = meeting->GetEMailRecordId();
+    card["isAppointment"] = meeting->IsAppointment();
+    card["reader"] = GetOwnAddress(*GetContext());
     if (const auto mail = meeting->GetLinkEmail())
         card["relatedEmail"] =
             Json::object{{"emailId", mail->GetRecordId()}, {"subject", Utf8(mail->GetSubject())}};

@@ -1,6 +1,7 @@
 #include "Postwerk/calendar/ui/MeetingManagerImpl.h"
 
 #include "DllUIWrapper/helper/TimeHelper.h"
+#include "Postwerk/calendar/model/MeetingTexts.h"
 #include "Postwerk/calendar/send/MeetingMail.h"
 #include "Postwerk/calendar/ui/EventForm.h"
 #include "Postwerk/calendar/ui/compose/EMailCalendarFormat.h"
@@ -22,10 +23,14 @@ void CMeetingManagerImpl::UpdateMeeting(const std::string& id) {
     __UpdateOrCancelMeeting(id, draft_file_meeting_update);
 }
 
-// Nobody needs to be told of a meeting that has begun.
+// Nobody needs to be told that it is cancelled.
+bool CMeetingManagerImpl::__HasBegun(CEMailMeetingInfo& meeting) {
+    return !meeting.GetRule() && meeting.GetStartTime() < TimeHelper::Now();
+}
+
 void CMeetingManagerImpl::CancelMeeting(const std::string& id) {
     const auto meeting = GetMeeting(id);
-    if (!meeting || meeting->GetRule() || meeting->GetStartTime() >= TimeHelper::Now())
+    if (!meeting || !__HasBegun(*meeting))
         return __UpdateOrCancelMeeting(id, draft_file_meeting_cancel);
     if (const auto services = GetContext()->AppRes())
         services->EMailSyncToDbLoop()->ASyncUpdateMeetingMethod(id, "CANCEL");
@@ -54,6 +59,29 @@ void CMeetingManagerImpl::UpdateAppointment(const std::string& id) {
     if (meeting && meeting->IsAppointment() &&
         IAppointmentUtils::ConvertAppointment2Draft(GetContext(), meeting, draft))
         IEMailEditorAction::ShowEditorForAppointment(GetContext(), meeting->GetLinkEmailId(), draft);
+}
+
+void CMeetingManagerImpl::AskAndDelete(const std::string& id) {
+    const auto meeting = GetMeeting(id);
+    if (!meeting)
+        return;
+    const bool isSeries = meeting->GetRule() != nullptr;
+    const bool isAnnounced = !meeting->IsAppointment() && meeting->IsOwn() && !__HasBegun(*meeting);
+    const char* question = isSeries ? "Delete %1% with all its occurrences?" : "Delete %1%?";
+    if (isAnnounced)
+        question = isSeries ? "Cancel %1% with all its occurrences?" : "Cancel %1%?";
+    else if (!meeting->IsAppointment() && !meeting->IsOwn())
+        question = isSeries ? "Delete %1% with all its occurrences? The organizer will not be told."
+                            : "Delete %1%? The organizer will not be told.";
+    const auto self = Of(GetContext()); // over the question
+    if (!Confirm(MeetingTexts::Text(question, MeetingTexts::Subject(*meeting))))
+        return;
+    if (meeting->IsAppointment())
+        RemoveAppointment(id);
+    else if (meeting->IsOwn())
+        CancelMeeting(id);
+    else
+        DeleteMeeting(id);
 }
 
 void CMeetingManagerImpl::UpdateIfExists(const ids_t& ids) {

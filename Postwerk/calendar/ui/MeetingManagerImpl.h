@@ -14,12 +14,14 @@ public:
     void UpdateMeeting(const std::string& id) override;
     void CancelMeeting(const std::string& id) override;
     void UpdateAppointment(const std::string& id) override;
+    void AskAndDelete(const std::string& id) override;
 
     // An entry's window follows it.
     void UpdateIfExists(const ids_t& ids) override;
     void RemoveFromCache(const ids_t& ids) override;
 
 private:
+    static bool __HasBegun(CEMailMeetingInfo& meeting);
     void __UpdateOrCancelMeeting(const std::string& id, draft_file_type_t kind);
 };
 

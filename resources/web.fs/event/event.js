@@ -1,10 +1,10 @@
-// One appointment of the calendar, with its text and files.
+// One entry of the calendar, with its text and files: an appointment, or a meeting whose mail is gone.
 
 import {announce, command, post, request} from '../common/bridge.js';
 import {button, el, icon} from '../common/dom.js';
 import {CLOUD_FILE, fileTile} from '../common/files.js';
 import {hasOwnColors, MailFrame} from '../common/frame.js';
-import {meetingButton, meetingCard} from '../common/meeting.js';
+import {invitationButtons, meetingButton, meetingCard} from '../common/meeting.js';
 import {setLocale, text} from '../common/texts.js';
 
 const values = new URLSearchParams(location.search);
@@ -25,8 +25,9 @@ async function show() {
     frame?.remove();
     if (!event.meetingId)
         return document.body.replaceChildren(el('.empty', {}, icon('empty_calendar'), text('noEvent')));
-    const buttons = [meetingButton(event, 'updateEvent', 'update', 'icon_edit'),
-                     meetingButton(event, 'cancelEvent', 'removeMeeting', 'icon_trash')];
+    const buttons = !event.isAppointment ? invitationButtons(event, event.reader) :
+        [meetingButton(event, 'updateEvent', 'update', 'icon_edit'),
+         meetingButton(event, 'cancelEvent', 'removeMeeting', 'icon_trash')];
     const html = event.content ? `<div class="zorvan-mail">${event.content}</div>` : event.summary;
     const body = el(hasOwnColors(html) ? '.body.paper' : '.body', {hidden: !html});
     document.body.replaceChildren(el('main', {}, meetingCard(event, '', buttons), event.relatedEmail && mailLink(event.relatedEmail),

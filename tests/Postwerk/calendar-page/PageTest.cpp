@@ -3,6 +3,7 @@
 #include "DllUIWrapper/form/FormScreenUtils.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
 #include "Postwerk/calendar/ui/page/CalendarDisplayTableView.h"
+#include "platform/viewkit/Dialogs.h"
 #include "tests/Postwerk/calendar-page/Diary.h"
 #include "tests/Postwerk/main/MainWindow.h"
 
@@ -187,7 +188,7 @@ TEST_F(CalendarPage, FollowsChangesAndTheAccount) {
     EXPECT_EQ(day.Titles(), Texts{});
 }
 
-TEST_F(CalendarPage, ABarOpensTheCardOfItsOccurrenceWhichDeletesTheSeries) {
+TEST_F(CalendarPage, ABarOpensTheCardOfItsOccurrenceWhichDeletesTheSeriesOnceThePersonAgrees) {
     diary.Add({{.subject = "Round", .start = At("2026-03-30 09:00"), .minutes = 90, .frequency = "WEEKLY"}});
     Open();
     const auto bars = BarViews();
@@ -200,6 +201,13 @@ TEST_F(CalendarPage, ABarOpensTheCardOfItsOccurrenceWhichDeletesTheSeries) {
     EXPECT_STREQ(FindInWindows("time")->GetText(), L"2026-04-06 09:00 - 2026-04-06 10:30");
     EXPECT_STREQ(FindInWindows("organizer")->GetText(), L"dan");
 
+    AnswerMessageBox(ZQ::UI::AnswerCancel);
+    ZQ::Testing::Click(FindInWindows("btn_delete"));
+    EXPECT_EQ(TakeMessages(),
+              Texts{Text("Delete %1% with all its occurrences? The organizer will not be told.", L"Round")});
+    EXPECT_SOON(Bars().size(), 2u);
+    ZQ::Testing::Click(BarViews()[0]);
+    AnswerMessageBox(ZQ::UI::AnswerOK);
     ZQ::Testing::Click(FindInWindows("btn_delete"));
     EXPECT_SOON(Bars(), Texts{});
     EXPECT_FALSE(FindInWindows("task_card"));
@@ -275,6 +283,7 @@ TEST_F(CalendarPage, RowsTellHowAnEntryStandsAndOfferWhatFitsIt) {
     ZQ::Testing::Click(day[L"Train"]);
     ZQ::Testing::Click(day[L"Invited"]);
     RightClick(day[L"Bank"]);
+    AnswerMessageBox(ZQ::UI::AnswerOK);
     Pick("Delete");
     EXPECT_SOON(day.TextsOf("ical_time"), Texts{L"2026-03-12 09:00 - 2026-03-12 10:00", L"10:00",
                                                 L"2026-03-12 12:00 - 2026-03-12 13:00"});

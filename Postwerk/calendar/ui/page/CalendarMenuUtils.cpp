@@ -64,7 +64,7 @@ void CarryOut(const context_ptr& context, const meeting_info_ptr& entry, int com
     case kEdit:
         return manager->UpdateAppointment(id);
     case kDelete:
-        return entry->IsAppointment() ? manager->RemoveAppointment(id) : manager->DeleteMeeting(id);
+        return manager->AskAndDelete(id);
     }
 }
 
@@ -96,11 +96,12 @@ CCalendarRes CCalendarMenuUtils::GetMeetingResource(const context_ptr&, const me
 void CCalendarMenuUtils::OpenCalendar(const context_ptr& context, const meeting_info_ptr& entry) {
     if (!entry)
         return;
-    if (entry->IsAppointment())
-        UI::PopupEventForm(context, entry->GetMeetingId(),
-                           Wide(entry->GetSubject()) + Text(" - Appointment"));
-    else if (entry->GetInvitation())
+    if (!entry->IsAppointment() && entry->GetInvitation())
         DisplaySingleEMailInForm(context, entry->GetEMailRecordId());
+    else
+        UI::PopupEventForm(context, entry->GetMeetingId(),
+                           Wide(entry->GetSubject()) +
+                               (entry->IsAppointment() ? Text(" - Appointment") : L""));
 }
 
 void CCalendarMenuUtils::PopupForMeeting(const context_ptr& context, const meeting_info_ptr& entry) {

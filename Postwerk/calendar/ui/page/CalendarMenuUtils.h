@@ -18,7 +18,8 @@ public:
     using context_ptr = boost::shared_ptr<CEMailContext>;
 
     static CCalendarRes GetMeetingResource(const context_ptr& context, const meeting_info_ptr& entry);
-    // An appointment has a page of its own; a meeting opens as its invitation, if that is still there.
+    // A meeting opens as its invitation. An appointment, or a meeting whose mail is gone, has a page of its
+    // own.
     static void OpenCalendar(const context_ptr& context, const meeting_info_ptr& entry);
 
     // These pop up at the pointer.

@@ -61,9 +61,11 @@ void CTaskInfoForm::ShowRightIcon() {
 }
 
 void CTaskInfoForm::__OnBtnDelete() {
-    if (const auto manager = CMeetingManager::Of(GetContext()))
-        manager->DeleteMeeting(m_task->GetTaskId());
+    const auto manager = CMeetingManager::Of(GetContext());
+    const std::string id = m_task->GetTaskId();
     Close();
+    if (manager)
+        manager->AskAndDelete(id);
 }
 
 void CTaskInfoFormAction::ShowInfo(const boost::shared_ptr<CEMailContext>& context, const task_ptr& task,

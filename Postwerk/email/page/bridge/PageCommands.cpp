@@ -135,7 +135,7 @@ const std::map<std::string_view, void (*)(Command)> kCommands{
     {"printPage", [](Command) {}},
     {"openChat", [](Command c) { c.Call(&Actions::popupSingleChat, c.LeadingNumber("addressId")); }},
     {"updateEvent", ForMeeting<&CMeetingManager::UpdateAppointment>},
-    {"cancelEvent", ForMeeting<&CMeetingManager::RemoveAppointment>},
+    {"cancelEvent", ForMeeting<&CMeetingManager::AskAndDelete>},
     {"showConflict", [](Command c) { c.Call(&Actions::showConflicts, c.Text("meetingId")); }},
     {"openEmail",
      [](Command c) { CAppActions::Table().displaySingleEMail(c.context, c.LeadingNumber("emailId")); }},

@@ -139,6 +139,18 @@ TEST(Control, GivesTheMouseToWhoeverHandlesItAround) {
     EXPECT_EQ(clicks, 2);
 }
 
+TEST(Control, AButtonCanTakeADoubleClickForOne) {
+    TestWindow window(
+        R"(<window width="300" height="200"><button name="file" hasty="no" text="File"/></window>)");
+    int clicks = 0;
+    window["file"]->SetEvent(GuiEvent::Click, Count(clicks).Get());
+    DoubleClick(window["file"]);
+    ClickAgain(window["file"]);
+    EXPECT_EQ(clicks, 1);
+    Click(window["file"]);
+    EXPECT_EQ(clicks, 2);
+}
+
 TEST(Control, RowTakenOutDuringAClickInItLivesUntilThatEnds) {
     TestWindow window(R"(<window width="300" height="200"><panel name="list"/></window>)");
     AddLayout("row.xml", R"(<panel height="30"><button name="remove" text="Remove"/></panel>)");

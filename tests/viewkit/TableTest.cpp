@@ -218,6 +218,17 @@ TEST_F(Table, ReportsWhatTheMouseDoes) {
     EXPECT_EQ(Selected().size(), 3u);
 }
 
+TEST_F(Table, ADoubleClickStaysWithARowThatMovesMeanwhile) {
+    data.sections = {{1, {11, 12, 13}}};
+    ShowTable();
+    Click(table->GetVisibleCellByIndex({0, 1}));
+    data.sections = {{1, {10, 11, 12, 13}}};
+    table->NotifyDataSetChanged();
+    TakeEvents();
+    ClickAgain(table->GetVisibleCellByIndex({0, 1})); // where 11 is now
+    EXPECT_THAT(TakeEvents(), ElementsAre("double 0,2"));
+}
+
 TEST_F(Table, ControlsInCellsTakeTheirOwnClicks) {
     data.sections = {{1, {11, 12}}};
     data.dress = [this](IUIObject* view, Path) {

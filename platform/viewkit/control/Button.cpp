@@ -1,4 +1,5 @@
 #include "platform/viewkit/control/Icon.h"
+#include "platform/viewkit/input/Input.h"
 #include "platform/viewkit/layout/ElementRegistry.h"
 
 #include <QHelpEvent>
@@ -84,13 +85,20 @@ class Button : public Control {
 public:
     Button() : Control(new ButtonWidget) {
         Face().setFocusPolicy(Qt::TabFocus);
-        QObject::connect(&Face(), &QPushButton::clicked, this, [this] { Fire(ZQ::UI::GuiEvent::Click); });
+        QObject::connect(&Face(), &QPushButton::clicked, this, [this] {
+            if (!IsHasty())
+                Fire(ZQ::UI::GuiEvent::Click);
+        });
     }
 
     bool SetAttribute(const QString& name, const QString& value) override {
         if (name == "image_place") {
             Face().pictureAtEnd = value == "end";
             return Face().pictureAtEnd || value == "start";
+        }
+        if (name == "hasty") {
+            m_takesHasty = value != "no";
+            return value == "no";
         }
         if (name == "shrink")
             Face().keepsText = value == "no";
@@ -100,7 +108,7 @@ public:
     // It comes before the window's own button for this key.
     bool OnKeyDown(int key, bool ctrl) override {
         const bool pressed = key == ZQ::Types::KeyReturn && !ctrl && Face().isEnabled();
-        if (pressed)
+        if (pressed && !LastInput().held)
             Face().click();
         return pressed;
     }
@@ -114,9 +122,19 @@ public:
     void OnLookChanged() override { Face().updateGeometry(); }
 
 private:
+    // A click right after another one was meant for what that has taken away.
+    bool IsHasty() {
+        constexpr quint64 kHaste = 500; // milliseconds
+        const quint64 now = LastInput().time, before = std::exchange(m_lastClick, now);
+        return !m_takesHasty && now > before && now - before < kHaste;
+    }
+
     void ShowText(const QString& text) override { Face().setText(QString(text).replace('&', "&&")); }
     bool IsNamedByText() const override { return true; }
     ButtonWidget& Face() const { return *static_cast<ButtonWidget*>(Widget()); }
+
+    bool m_takesHasty = true;
+    quint64 m_lastClick = 0;
 };
 
 const Element<Button> button("button");

@@ -27,6 +27,7 @@ struct MouseAction {
     Kind kind;
     QPoint position; // on the screen
     Qt::KeyboardModifiers modifiers;
+    bool again = false; // of a press: the second one of a double click
     // A control has handled it; those around it still see it go by. One that is there to be clicked or typed
     // into takes the press already.
     bool taken = false;

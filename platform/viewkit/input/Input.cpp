@@ -19,6 +19,7 @@ namespace {
 
 KeyFilter s_keyFilter;
 std::optional<QPoint> s_pointerStandIn;
+InputMoment s_lastInput;
 bool s_composing = false; // an input method holds text that is not typed yet
 
 struct PressedButton {
@@ -99,7 +100,8 @@ void Pressed(QWidget* receiver, const QMouseEvent& event) {
     Control* const control =
         receiver->isEnabled() && !IsScrollBar(receiver) ? Control::Of(receiver) : nullptr;
     s_pressed = {control, event.button(), event.type() == QEvent::MouseButtonDblClick};
-    MouseAction action{MouseAction::Press, event.globalPosition().toPoint(), event.modifiers()};
+    MouseAction action{MouseAction::Press, event.globalPosition().toPoint(), event.modifiers(),
+                       s_pressed.second};
     SendUp(control, action);
 }
 
@@ -128,7 +130,24 @@ void Released(const QMouseEvent& event) {
 
 } // namespace
 
+const InputMoment& LastInput() {
+    return s_lastInput;
+}
+
 bool DeliverInput(QWidget* receiver, QEvent* event, const std::function<bool()>& deliver) {
+    switch (event->type()) {
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease:
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::MouseButtonRelease: {
+        const auto* const key = dynamic_cast<QKeyEvent*>(event);
+        s_lastInput = {static_cast<QInputEvent*>(event)->timestamp(), key && key->isAutoRepeat()};
+        break;
+    }
+    default:
+        break;
+    }
     switch (event->type()) {
     case QEvent::KeyPress:
         if (!KeyTaken(receiver, static_cast<QKeyEvent*>(event)))

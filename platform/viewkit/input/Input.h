@@ -11,6 +11,14 @@ namespace Viewkit {
 // clicks on controls after the widget has seen them.
 bool DeliverInput(QWidget* receiver, QEvent* event, const std::function<bool()>& deliver);
 
+// When the key or button went down or up that is being acted on, by the system's clock in milliseconds,
+// however late that is done; and whether it is a key that is held down.
+struct InputMoment {
+    quint64 time = 0;
+    bool held = false;
+};
+const InputMoment& LastInput();
+
 // Code of a key as the program knows it; 0 for the others.
 int KeyCode(int qtKey);
 

@@ -15,7 +15,8 @@ void TableView::OnMouse(MouseAction& action) {
     const bool forCell = action.taken;
     Control::OnMouse(action);
     if (action.kind == MouseAction::Press) {
-        m_pressed = m_model.PathAt(ContentPoint(action.position).y());
+        if (!action.again) // else it means the same row, which may have moved since
+            m_pressed = m_model.PathAt(ContentPoint(action.position).y());
         m_pressTaken = action.taken;
         return;
     }

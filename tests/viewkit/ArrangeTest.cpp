@@ -56,6 +56,18 @@ TEST(Arrange, AnEdgeIsDraggedWithinItsLimitsAndLeavesRoomForTheRest) {
     }
 }
 
+TEST(Arrange, AScrolledPanelStaysWhereItIsWhenThePersonComesBackToItsWindow) {
+    const TestWindow window(R"(<window width="200" height="100"><scroll weight="1">
+        <panel name="above" height="60"/><button name="tall" height="90"/></scroll></window>)");
+    window["tall"]->SetFocus();
+    const int before = window["above"]->GetRect().y;
+    { const TestWindow other(R"(<window width="100" height="100"><edit name="field"/></window>)"); }
+    window->SetForeground();
+    Settle();
+    EXPECT_TRUE(window["tall"]->HasFocus());
+    EXPECT_EQ(window["above"]->GetRect().y, before);
+}
+
 TEST(Arrange, AScrollingPanelKeepsItsHeightsAndFollowsTheFocus) {
     const TestWindow window(R"(<window width="200" height="100"><scroll weight="1">
         <edit name="first"/><panel height="300"/><edit name="last"/></scroll></window>)");

@@ -46,6 +46,8 @@ public:
     // Ids, by their latest unread mail in the folder, and by their latest mail from the category's senders.
     std::vector<int> GetUnseenGroupList(int folderId, int limit);
     std::vector<int> GetContactGroupThreadList(int categoryId, int limit);
+    // Ids of those with an unread mail from these senders in the folder.
+    id_set_t GetUnreadGroupsFrom(const id_set_t& senderIds, int folderId);
     BeanPointerT<CEMailRefIdBean> GetEMailByRefId(const std::string& refId);
     BeanListT<CEMailRefIdBean> GetRefIdList(int groupId);
 
@@ -62,6 +64,7 @@ public:
     id_set_t GetEMailIdsWithSummary();
     id_set_t GetEMailIdListByGroupId(int groupId);
     id_set_t GetUnreadEMails(int folderId);
+    id_set_t GetEMailIdsInFolder(int folderId);
     // The n with the newest header date in the inbox, and in the Sent folder.
     id_set_t QueryLatestNInboxList(int n);
     id_set_t QueryLatestNDraftList(int n);

@@ -253,6 +253,10 @@ TEST_F(Queries, Conversations) {
         EXPECT_EQ(store.QueryEMailFavList(limit), First(GroupsWith(IS(r.m_flags & 4)), limit));
         EXPECT_EQ(store.GetUnseenGroupList(folder, limit),
                   First(GroupsByMail(IS(In(r, folder) && !(r.m_flags & 1))), limit));
+        const id_set_t senders = SomeIds(4);
+        EXPECT_EQ(
+            Sorted(store.GetUnreadGroupsFrom(senders, folder)),
+            Sorted(GroupsByMail(IS(In(r, folder) && !r.m_readed && senders.contains(r.fromaddressId)))));
         const int category = Random(0, 4);
         EXPECT_EQ(store.GetContactGroupThreadList(category, limit),
                   First(GroupsByMail(IS(CategoryOf(r) == category)), limit));
@@ -284,6 +288,7 @@ TEST_F(Queries, Mails) {
         EXPECT_EQ(store.GetUnseenCount(folder), std::ranges::count_if(mails, IS(unread(r) && In(r, folder))));
         EXPECT_EQ(store.GetFolderUnseenCount(folder),
                   std::ranges::count_if(mails, IS(!r.m_readed && In(r, folder))));
+        EXPECT_EQ(Sorted(store.GetEMailIdsInFolder(folder)), Keys(Where(mails, IS(In(r, folder)))));
         const auto newest = [&](int folderId) {
             return Sorted(First(Keys(Descending(Where(mails, IS(In(r, folderId))), &Mail::m_date)),
                                 std::max(limit, 0)));

@@ -256,11 +256,16 @@ void CEMailInfo::CheckForRender() {
 }
 
 void CEMailInfo::Reload() {
+    const auto row = CModelServices(*this).Database()->GetEMailContent(GetRecordId());
+    Reload(row.IsValid() ? row.GetBean() : nullptr);
+}
+
+void CEMailInfo::Reload(const boost::shared_ptr<CEMailContentBean>& row) {
     ResetLinks();
     ResetParts();
     m_text.reset();
-    if (const auto row = CModelServices(*this).Database()->GetEMailContent(GetRecordId()); row.IsValid())
-        __SetRow(row.GetBean());
+    if (row)
+        __SetRow(row);
 }
 
 boost::shared_ptr<CEMailInfo> CEMailInfo::Clone() {

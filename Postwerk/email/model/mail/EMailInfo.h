@@ -73,6 +73,7 @@ public:
 
     void CheckForRender(); // loads parts, links and text
     void Reload();         // a mail that is gone keeps its last row
+    void Reload(const boost::shared_ptr<EMailNS::CEMailContentBean>& row); // null: it is gone
     // A copy with parts, links and text, which no later change reaches.
     boost::shared_ptr<CEMailInfo> Clone();
 

@@ -1,6 +1,7 @@
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 
 #include "Postwerk/email/model/ModelServices.h"
+#include "Postwerk/email/model/RecordIds.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkInfo.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
@@ -187,8 +188,16 @@ bool IEMailInfoManager::IsEMailIncludeAddressNoCached(const id_set_t& recordIds,
 }
 
 void IEMailInfoManager::UpdateIfExists(const id_set_t& recordIds, id_set_t& updated) {
-    for (const auto& mail : m_mails.FindAll(recordIds)) {
-        mail->Reload();
+    const email_list_t cached = m_mails.FindAll(recordIds);
+    if (cached.empty())
+        return;
+    std::unordered_map<int, row_t> rows;
+    for (const row_t& row :
+         CModelServices(*this).Database()->GetEMailContentList(RecordIdsOf<id_set_t>(cached)))
+        rows.emplace(row->contentid, row);
+    for (const auto& mail : cached) {
+        const auto row = rows.find(mail->GetRecordId());
+        mail->Reload(row == rows.end() ? nullptr : row->second.GetBean());
         updated.insert(mail->GetRecordId());
     }
 }

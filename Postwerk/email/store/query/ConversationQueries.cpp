@@ -97,6 +97,14 @@ std::vector<int> IEMailDatabaseReadManager::GetUnseenGroupList(int folderId, int
     return NewestFirst(limit, among, [&] { return among(-1); });
 }
 
+id_set_t IEMailDatabaseReadManager::GetUnreadGroupsFrom(const id_set_t& senderIds, int folderId) {
+    return Ids(m_database,
+               "select distinct groupid value from emailContentBean_t e"
+               " where fromaddressId" +
+                   kInList + " and m_readed=0 and groupid>0 and " + kMailInFolder,
+               senderIds, folderId);
+}
+
 std::vector<int> IEMailDatabaseReadManager::GetContactGroupThreadList(int categoryId, int limit) {
     const std::string rest = " where a.addressid=e.fromaddressId and a.m_type={category} and +e.groupid>0"
                              " group by +e.groupid order by max(e.display_priority) desc limit {limit}";

@@ -104,6 +104,11 @@ id_set_t IEMailDatabaseReadManager::GetEMailIdListByGroupId(int groupId) {
     return Ids(m_database, "select contentid value from emailContentBean_t where groupid={group}", groupId);
 }
 
+id_set_t IEMailDatabaseReadManager::GetEMailIdsInFolder(int folderId) {
+    return Ids(m_database, "select emailRecordId value from emailFolderLinkBean_t where folderId={folder}",
+               folderId);
+}
+
 BeanListT<Mail> IEMailDatabaseReadManager::GetAllUnreadEMails() {
     return Rows<Mail>(m_database, "where " + kUnread + kLatestFirst);
 }

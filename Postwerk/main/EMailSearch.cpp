@@ -2,11 +2,12 @@
 
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
-#include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
 #include "Postwerk/email/ui/list/EMailDataSources.h"
 #include "Postwerk/email/ui/list/EMailListView.h"
 #include "Postwerk/main/MainUISwitchMonitor.h"
+
+#include <limits>
 
 namespace Varnu::PluginNS {
 
@@ -21,7 +22,7 @@ CEMailSearch::CEMailSearch(CEMailListView& list) : m_list(list) {
 }
 
 void CEMailSearch::__DoSearchEMail(const query_t& conditions) {
-    constexpr int kCount = 50;
+    constexpr int kCount = std::numeric_limits<int>::max(); // the list shows them in pages
     if (CMainUISwitchMonitor::GetShowingType() != UI::view_search)
         m_viewBefore = CMainUISwitchMonitor::GetShowingType();
     CMainUISwitchMonitor::Show(UI::view_search);
@@ -39,9 +40,7 @@ void CEMailSearch::__DoSearchEMail(const query_t& conditions) {
 
 void CEMailSearch::__ShowResult(const query_t& conditions, const std::vector<std::string>& mailIds) {
     G::GlobalNotificationManager()->onSearchEMailFinish.Fire({conditions, mailIds});
-    const auto result = boost::make_shared<CSearchEMailResultDataSource>(GetContext());
-    result->SetList(GetContext()->AppRes()->EMailGroupManager()->GetGroupListByContentIdList(mailIds));
-    m_list.SetDataSource(result);
+    m_list.SetDataSource(boost::make_shared<CSearchEMailResultDataSource>(GetContext(), mailIds));
 }
 
 void CEMailSearch::End() {

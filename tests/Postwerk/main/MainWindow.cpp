@@ -107,7 +107,7 @@ void MainWindow::AwaitIndex(const std::string& word, std::size_t mails) const {
     ASSERT_TRUE(WaitFor([&] {
         const auto found = std::make_shared<std::promise<std::size_t>>();
         (*account)->AppRes()->EMailFullTextSearchDatabase()->Query(
-            {{"keyword", word}}, 1, [found](const auto& ids) { found->set_value(ids.size()); });
+            {{"keyword", word}}, int(mails), [found](const auto& ids) { found->set_value(ids.size()); });
         return found->get_future().get() == mails;
     })) << word;
 }

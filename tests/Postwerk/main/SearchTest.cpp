@@ -1,9 +1,16 @@
 #include "tests/Postwerk/main/MainWindow.h"
 
 #include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/store/bean/BeanId.h"
+#include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/main/MainUISwitchMonitor.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
+#include "tests/sample/SampleMail.h"
 
 using namespace Varnu;
 using namespace ZQ::Testing;
@@ -97,6 +104,45 @@ TEST_F(Search, TheKeyboardStaysWhereItIsTakenJustAfterAToken) {
     Enter(L"hall");
     Pause(400);
     EXPECT_TRUE(Control("email_list")->HasFocus());
+}
+
+TEST_F(Search, GoesOnToTypeAfterTheLastTokenIsTakenBack) {
+    Begin();
+    Enter(L"hall");
+    PressKey(KeyBackspace);
+    EXPECT_SOON(list.Titles().size(), 3u);
+    Pause(200);
+    Enter(L"large");
+    EXPECT_SOON(list.Titles(), {L"Rooms"});
+}
+
+TEST_F(Search, KeepsItsWordsWhenTheOpenMailIsMovedElsewhere) {
+    ZQ::Testing::Click(list[L"Rooms"]);
+    EXPECT_SOON(Control("tab_reply")->IsEnabled(), true);
+    Click("old_search_frame_layout");
+    Type(L"lunch with");
+    const auto mails = (*account)->AppRes()->EMailInfoManager();
+    int id = 1;
+    while (mails->GetEMail(id)->GetSubject() != L"Rooms")
+        ++id;
+    (*account)->AppRes()->EMailActionManager()->MoveToTypedFolder( // without a word to the list
+        PluginNS::folder_allmail, FolderId(PluginNS::folder_inbox), {PluginNS::CEMailContentBeanID(id)});
+    EXPECT_SOON(list.Titles().size(), 2u);
+    EXPECT_SOON(Control("tab_reply")->IsEnabled(), false);
+    EXPECT_STREQ(Control("filter_edit")->GetText(), L"lunch with");
+}
+
+TEST_F(Search, ShowsEveryHitOfManyPages) {
+    PutFillerMail(Server(), user, 130);
+    list[L"Note 130 on the schedule"];
+    AwaitIndex("note", 130);
+    Begin();
+    Enter(L"note");
+    ZQ::Testing::Click(list[L"Note 130 on the schedule"]);
+    EXPECT_TRUE(WaitFor([&] {
+        PressKey(ZQ::Testing::KeyEnd);
+        return std::ranges::count(list.Titles(), L"Note 1 about the order") == 1;
+    }));
 }
 
 TEST_F(Search, ALateResultLeavesAnotherFolderAlone) {

@@ -13,6 +13,8 @@ public:
     virtual bool HasMore() = 0;
     virtual void LoadMore() = 0;        // the next GetList holds one more page
     virtual int GetType() { return 0; } // 1 for a search result
+    // The folder whose changes concern the list; 0 for none.
+    virtual int GetFolderId() { return 0; }
 };
 
 } // namespace Varnu::PluginNS

@@ -14,6 +14,7 @@ namespace Varnu::PluginNS {
 namespace {
 
 constexpr int kSearchPriority = 10, kWritePriority = 0, kCatchUpPriority = -1;
+constexpr int kFewestHits = 100;
 constexpr std::size_t kChangesPerTransaction = 200;
 constexpr std::size_t kCatchUpStep = 50; // a search waits for one step
 constexpr std::chrono::seconds kStopPatience(2);
@@ -41,12 +42,12 @@ public:
             __Queue({std::atoi(id.c_str()), true});
     }
 
-    void Query(const conditions_t& conditions, int, const result_callback_t& done) override {
+    void Query(const conditions_t& conditions, int count, const result_callback_t& done) override {
         if (conditions.empty() || !done)
             return;
-        __Post(kSearchPriority, [this, conditions, done] {
+        __Post(kSearchPriority, [this, conditions, limit = std::max(count, kFewestHits), done] {
             std::vector<std::string> ids;
-            GuardedCall([&] { ids = m_file.Search(conditions); });
+            GuardedCall([&] { ids = m_file.Search(conditions, limit); });
             done(ids);
         });
     }

@@ -37,8 +37,8 @@ public:
     virtual void AddItem(const std::string& mailId, const std::string& plainText) = 0;
     virtual void AddItemSubject(const std::string& mailId,
                                 const boost::shared_ptr<FullTextContext_t>& header) = 0;
-    // Answers on the index's thread with the newest 100 mails, whatever the count, and with none after an
-    // error. Without any condition it doesn't answer.
+    // Answers on the index's thread with the newest mails, up to the count but to 100 at least, and with none
+    // after an error. Without any condition it doesn't answer.
     virtual void Query(const conditions_t& conditions, int count, const result_callback_t& done) = 0;
     virtual void DeleteItem(const std::vector<std::string>& mailIds) = 0;
     // Brings the index up to the mail store, in the background: a crash may have come between their commits.

@@ -178,9 +178,9 @@ void CSearchIndexFile::__Write(const index_change_t& change, int heldContents) {
 }
 
 std::vector<std::string>
-CSearchIndexFile::Search(const CEMailFullTextSearchDatabase::conditions_t& conditions) {
+CSearchIndexFile::Search(const CEMailFullTextSearchDatabase::conditions_t& conditions, int limit) {
     __Open();
-    return SearchIndex(m_database, conditions);
+    return SearchIndex(m_database, conditions, limit);
 }
 
 std::unordered_map<int, int> CSearchIndexFile::ListContents() {

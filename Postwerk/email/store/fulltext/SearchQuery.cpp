@@ -64,7 +64,7 @@ public:
         m_conditions.push_back("(" + boost::join(matches, " union ") + ")");
     }
 
-    std::vector<std::string> Run(ZQ::ORM::CDatabase& index) const {
+    std::vector<std::string> Run(ZQ::ORM::CDatabase& index, int limit) const {
         if (m_conditions.empty())
             return {};
         const auto query = index.PrepareQuery<valueBean_t<std::string>>();
@@ -72,7 +72,7 @@ public:
             "select id value from " + m_conditions[0] + " cross join emailSearchOrder_t on id=docid";
         for (std::size_t i = 1; i < m_conditions.size(); ++i)
             sql += " and +id in " + m_conditions[i];
-        query->SimpleSet(sql + " order by priority desc limit 100");
+        query->SimpleSet(sql + " order by priority desc limit " + std::to_string(limit));
         for (std::size_t i = 0; i < m_expressions.size(); ++i)
             query->Bind(NameOf(i), m_expressions[i]);
         std::vector<std::string> ids;
@@ -91,7 +91,8 @@ private:
 } // namespace
 
 std::vector<std::string> SearchIndex(ZQ::ORM::CDatabase& index,
-                                     const CEMailFullTextSearchDatabase::conditions_t& conditions) {
+                                     const CEMailFullTextSearchDatabase::conditions_t& conditions,
+                                     int limit) {
     CHitConditions hits;
     for (const auto& [key, columns] : kFields) {
         const auto condition = conditions.find(key);
@@ -103,7 +104,7 @@ std::vector<std::string> SearchIndex(ZQ::ORM::CDatabase& index,
         for (const std::string& term : terms)
             hits.Require(term, columns);
     }
-    return hits.Run(index);
+    return hits.Run(index, limit);
 }
 
 } // namespace Varnu::PluginNS

@@ -8,9 +8,9 @@ class CDatabase;
 
 namespace Varnu::PluginNS {
 
-// The newest 100 mails of an open index that meet all conditions. No character of a condition has a meaning
-// of its own: only its words count.
+// The newest mails of an open index that meet all conditions, up to that many. No character of a condition
+// has a meaning of its own: only its words count.
 std::vector<std::string> SearchIndex(ZQ::ORM::CDatabase& index,
-                                     const CEMailFullTextSearchDatabase::conditions_t& conditions);
+                                     const CEMailFullTextSearchDatabase::conditions_t& conditions, int limit);
 
 } // namespace Varnu::PluginNS

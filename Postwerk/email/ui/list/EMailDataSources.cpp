@@ -10,33 +10,43 @@
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
+#include "Postwerk/email/ui/menu/ChosenMails.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
+
+#include <algorithm>
 
 namespace Varnu::PluginNS {
 namespace {
 
+// What has been read while the list is shown stays in it, or the row would go from under the person.
 class CEMailInboxUnreadDataSource : public IEMailGroupDataSource, public CBaseContextObject {
 public:
     using CBaseContextObject::CBaseContextObject;
 
     email_group_list_t GetList() override {
         const auto services = GetContext()->AppRes();
-        const auto inbox = services->EMailFolderManager()->GetFolderByFolderType(folder_inbox);
-        const int limit = m_pages * kPageSize;
-        const std::vector<int> ids =
-            inbox ? services->EMailDatabaseManager()->GetUnseenGroupList(inbox->GetRecordId(), limit)
-                  : std::vector<int>();
-        m_hasMore = int(ids.size()) == limit;
-        return services->EMailGroupManager()->GetGroupListByIdList(id_set_t(ids.begin(), ids.end()));
+        const int inboxId = GetFolderId(), limit = m_pages * kPageSize;
+        const std::vector<int> unread =
+            inboxId ? services->EMailDatabaseManager()->GetUnseenGroupList(inboxId, limit)
+                    : std::vector<int>();
+        m_hasMore = int(unread.size()) == limit;
+        m_listed.insert(unread.begin(), unread.end());
+        email_group_list_t groups = services->EMailGroupManager()->GetGroupListByIdList(m_listed);
+        std::erase_if(groups, [&](const auto& group) { return MailsInFolder(*group, inboxId).empty(); });
+        return groups;
     }
     bool HasMore() override { return m_hasMore; }
     void LoadMore() override { m_pages += m_hasMore; }
+    int GetFolderId() override {
+        return GetContext()->AppRes()->EMailFolderMapping()->GetFolderId(folder_inbox);
+    }
 
 private:
     static constexpr int kPageSize = 50;
 
     int m_pages = 1;
     bool m_hasMore = true;
+    id_set_t m_listed;
 };
 
 } // namespace
@@ -100,12 +110,26 @@ void CEMailStarredDataSource::LoadMore() {
     GetContext()->AppRes()->EMailFavManager()->Loadmore();
 }
 
-CSearchEMailResultDataSource::CSearchEMailResultDataSource(const boost::shared_ptr<CEMailContext>& context)
-    : CBaseContextObject(context) {
+CSearchEMailResultDataSource::CSearchEMailResultDataSource(const boost::shared_ptr<CEMailContext>& context,
+                                                           const std::vector<std::string>& mailIds)
+    : CBaseContextObject(context)
+    , m_mailIds(mailIds.rbegin(), mailIds.rend()) {
     m_groupsChanged = context->UINotifyManager()->onEMailGroupDbChange.Add([this](const auto& change) {
         std::erase_if(m_groups,
                       [&](const auto& group) { return change->deleteSet.contains(group->GetGroupId()); });
     });
+    LoadMore();
+}
+
+void CSearchEMailResultDataSource::LoadMore() {
+    constexpr std::ptrdiff_t kPageSize = 100;
+    const auto page = m_mailIds.end() - std::min(kPageSize, std::ssize(m_mailIds));
+    for (const auto& group :
+         GetContext()->AppRes()->EMailGroupManager()->GetGroupListByContentIdList({page, m_mailIds.end()}))
+        if (!std::ranges::count(m_groups, group))
+            m_groups.push_back(group);
+    m_mailIds.erase(page, m_mailIds.end());
+    std::ranges::sort(m_groups, std::greater(), &CEMailGroup::GetDisplayPriority);
 }
 
 } // namespace Varnu::PluginNS

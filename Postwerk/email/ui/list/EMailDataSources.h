@@ -17,6 +17,7 @@ public:
     email_group_list_t GetList() override;
     bool HasMore() override;
     void LoadMore() override;
+    int GetFolderId() override { return m_folderId; }
 
 private:
     boost::shared_ptr<CEMailFolder> __GetFolder() const;
@@ -38,20 +39,21 @@ public:
     void LoadMore() override;
 };
 
-// What a search found, less the conversations that were deleted since.
+// What a search found, a page at a time, less the conversations that were deleted since.
 class CSearchEMailResultDataSource : public IEMailGroupDataSource, public CBaseContextObject {
 public:
     static constexpr int kType = 1;
 
-    explicit CSearchEMailResultDataSource(const boost::shared_ptr<CEMailContext>& context);
-    void SetList(const email_group_list_t& groups) { m_groups = groups; }
+    CSearchEMailResultDataSource(const boost::shared_ptr<CEMailContext>& context,
+                                 const std::vector<std::string>& mailIds); // newest first
 
     email_group_list_t GetList() override { return m_groups; }
-    bool HasMore() override { return false; }
-    void LoadMore() override {}
+    bool HasMore() override { return !m_mailIds.empty(); }
+    void LoadMore() override;
     int GetType() override { return kType; }
 
 private:
+    std::vector<std::string> m_mailIds; // still to be shown, the newest last
     email_group_list_t m_groups;
     UI::CTypedNotifyWrapper m_groupsChanged;
 };

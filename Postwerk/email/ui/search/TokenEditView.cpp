@@ -117,8 +117,10 @@ private:
         switch (key) {
         case ZQ::Types::KeyBackspace:
         case ZQ::Types::KeyDelete:
-            if (empty && !m_tokens.empty())
+            if (empty && !m_tokens.empty()) {
                 DeleteToken(m_tokens.back().get());
+                SetFocus(true); // the way back to the folder has closed the field, but the person is typing
+            }
             return empty;
         case ZQ::Types::KeyReturn:
             __OnReturn();

@@ -1,5 +1,6 @@
 #include "Postwerk/main/EMailBadges.h"
 
+#include "DllUIWrapper/helper/GuardedCall.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
@@ -31,7 +32,6 @@ void CEMailBadges::_OnContextChanged() {
     m_subscriptions.clear();
     if (!GetContext())
         return;
-    Refresh();
     const auto hub = GetContext()->UINotifyManager();
     m_subscriptions.push_back(hub->onEMailFolderDbChanged.Add([this](const auto&) { __InitFolderBadges(); }));
     m_subscriptions.push_back(
@@ -39,14 +39,15 @@ void CEMailBadges::_OnContextChanged() {
     m_subscriptions.push_back(hub->onAddressUseenChanged.Add([this](const auto&) { __InitDialogaBadge(); }));
     m_subscriptions.push_back(
         G::GlobalNotificationManager()->onVIPContactGroupTypeChanged.Add([this] { __InitDialogaBadge(); }));
+    Refresh();
 }
 
 void CEMailBadges::Refresh() {
     if (!GetContext())
         return;
-    __InitFolderBadges();
-    __InitDraftBadge();
-    __InitDialogaBadge();
+    GuardedCall([this] { __InitFolderBadges(); });
+    GuardedCall([this] { __InitDraftBadge(); });
+    GuardedCall([this] { __InitDialogaBadge(); });
 }
 
 void CEMailBadges::__InitFolderBadges() {

@@ -1,5 +1,6 @@
 #include "Postwerk/main/EMailContactViews.h"
 
+#include "DllUIWrapper/helper/GuardedCall.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailAccountManager.h"
@@ -47,9 +48,9 @@ void CEMailContactViews::Attach(IEMailUIFormSectionManager& sectionManager) {
 
 void CEMailContactViews::_OnContextChanged() {
     m_head.SetChecked(false);
-    m_categories->SetContext(GetContext());
-    m_list->SetContext(GetContext());
-    m_categoryList->SetContext(GetContext());
+    for (CBaseContextObject* part :
+         std::initializer_list<CBaseContextObject*>{m_categories.get(), m_list.get(), m_categoryList.get()})
+        GuardedCall([&] { part->SetContext(GetContext()); });
     m_categoryRenamed = {};
     m_categoryDeleted = {};
     if (!GetContext())

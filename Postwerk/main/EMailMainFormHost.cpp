@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/controls/RadioBoxView.h"
 #include "DllUIWrapper/controls/RadioGroupWrapper.h"
+#include "DllUIWrapper/helper/GuardedCall.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/NotifyItem.h"
 #include "DllUIWrapper/platform/DelayPostProxy.h"
@@ -108,7 +109,7 @@ UI::CButton& CEMailMainFormHost::__Bind(const char* name, const UI::CBaseControl
 void CEMailMainFormHost::_OnContextChanged() {
     __CheckUI();
     if (m_drafts)
-        m_drafts->SetContext(GetContext());
+        GuardedCall([this] { m_drafts->SetContext(GetContext()); }); // its table may be damaged
     m_foldersChanged = {};
     if (!GetContext())
         return;

@@ -1,6 +1,7 @@
 #include "Postwerk/main/MainForm.h"
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/GuardedCall.h"
 #include "DllUIWrapper/helper/SingletonSupport.h"
 #include "DllUIWrapper/platform/PlatformUINotificationServiceWrapper.h"
 #include "DllUIWrapper/platform/UILoop.h"
@@ -91,14 +92,19 @@ void CMainForm::_OnContextChanged() {
     m_emptyCaptionPanel.SetVisible(context ? 0 : 1);
     m_accountCaptionPanel.SetVisible(context ? 1 : 0);
     m_captionAddress.SetText(CCodecConvertHelper::Utf8ToUnicode(AddressOf(context)));
-    IZorvan2ABExport::GetOrCreateZorvanExport()->SetContext(context);
-    IABModuleMain::GetOrCreateABModule()->SetContext(context);
-    if (m_calendar)
-        m_calendar->SetContext(context);
-    if (m_mailForm)
-        m_mailForm->SetContext(context);
-    m_userPanel->SetContext(context);
-    __RequestIcon();
+    // One of them may fail on a damaged database; the others must not stay with the former account.
+    const auto hand = [&](const auto& part) {
+        GuardedCall([&] {
+            if (part)
+                part->SetContext(context);
+        });
+    };
+    hand(IZorvan2ABExport::GetOrCreateZorvanExport());
+    hand(IABModuleMain::GetOrCreateABModule());
+    hand(m_calendar);
+    hand(m_mailForm);
+    hand(m_userPanel);
+    GuardedCall([this] { __RequestIcon(); });
 }
 
 void CMainForm::__RequestIcon() {

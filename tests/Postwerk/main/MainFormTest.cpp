@@ -1,9 +1,13 @@
 #include "tests/Postwerk/main/MainWindow.h"
 
 #include "DllUIWrapper/controls/TabPage.h"
+#include "Postwerk/context/ContextManager.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailActionMessagePanel.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "Postwerk/notify/TipMessagePanel.h"
+#include "tests/Postwerk/support/StoreAccount.h"
 
 #include <chrono>
 
@@ -64,6 +68,37 @@ TEST_F(MainForm, MessageBarsShowTheNewestTextAndGoByThemselves) {
     EXPECT_SOON(Control("app_msg_panel")->GetVisible(), 0);
     EXPECT_GT(std::chrono::steady_clock::now() - second, std::chrono::milliseconds(4500));
     EXPECT_EQ(Shown("app_msg"), L"Sent");
+}
+
+// What one account's damaged table keeps from being shown must not leave the window with the former account.
+TEST_F(MainForm, LeavesTheFormerAccountForOneThatIsDamaged) {
+    const auto showError = std::exchange(CAppActions::Table().showError, [](const auto&) {});
+    for (const char* table : {"emailDraftBean_t", "emailFolderBean_t", "emailGroupBean_t",
+                              "emailPureAddressBean_t", "emailContactGroupBean_t"}) {
+        SCOPED_TRACE(table);
+        std::optional<StoreAccount> sound(std::in_place, "sound@example.org");
+        sound->AddMail({.folderId = sound->AddFolder("INBOX", 1), .subject = "Sound"});
+        sound->Services().EMailFolderMapping()->SyncFromDb();
+        const StoreAccount damaged("damaged@example.org");
+        G::ContextManager()->SetCurrentContext(sound->Context());
+        list[L"Sound"];
+        RunCommand(
+            {"sqlite3", (damaged.Folder() / "emails.db").string(), std::string("drop table ") + table});
+        G::ContextManager()->SetCurrentContext(damaged.Context());
+        EXPECT_SOON(Shown("caption_address"), L"damaged@example.org");
+        EXPECT_SOON(list.Titles(), Texts{});
+
+        G::ContextManager()->SetCurrentContext(sound->Context());
+        list[L"Sound"];
+        sound.reset();
+        EXPECT_SOON(Shown("caption_address"), L"damaged@example.org");
+        for (const char* entry :
+             {"star", "email_badge", "email_tab", "btn_email_folder", "cbx_dialoga_group"})
+            Click(entry);
+        Pause(200);
+        EXPECT_EQ(list.Titles(), Texts{});
+    }
+    CAppActions::Table().showError = showError;
 }
 
 } // namespace

@@ -81,10 +81,11 @@ void AsyncGetPage(const request_t& request) {
 }
 
 void AsyncMarkAsRead(const request_t& request) {
-    CEMailActionManager::mail_ids_t mailIds;
-    for (const int id : request.MailIds())
-        mailIds.emplace_back(id);
-    request.services.EMailActionManager()->MakeEMailAsReaded(mailIds, true);
+    const id_set_t ids = request.MailIds();
+    if (const auto page = CEMailJSPageManger::GetInstance()->Find(request.json["sessionId"].string_value()))
+        page->MarkAsRead(ids);
+    else
+        request.services.EMailActionManager()->MakeEMailAsReaded({ids.begin(), ids.end()}, true);
     request.Answer({{"sucess", true}});
 }
 

@@ -13,7 +13,10 @@
 #include "Postwerk/email/page/BrowseIdToCtxIdManager.h"
 #include "Postwerk/email/page/PageActions.h"
 #include "Postwerk/email/page/data/MailJson.h"
+#include "Postwerk/email/store/bean/BeanId.h"
+#include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
+#include "platform/viewkit/Window.h"
 
 namespace Varnu::UI {
 namespace {
@@ -30,6 +33,7 @@ CBaseRenderPage::CBaseRenderPage(const boost::shared_ptr<CEMailContext>& context
                                  const boost::weak_ptr<CChromeView>& view)
     : CBaseContextObject(context)
     , m_view(view) {
+    m_lookAgain.SetCallback([this] { MarkSeenAsRead(); });
     const auto hub = context->UINotifyManager();
     if (!hub)
         return;
@@ -50,6 +54,24 @@ CBaseRenderPage::CBaseRenderPage(const boost::shared_ptr<CEMailContext>& context
 CBaseRenderPage::id_list_t CBaseRenderPage::NextPage() {
     ++m_pageCount;
     return HandleEmailList({}).added;
+}
+
+void CBaseRenderPage::MarkAsRead(const id_set_t& mailIds) {
+    m_seen.insert(mailIds.begin(), mailIds.end());
+    MarkSeenAsRead();
+}
+
+void CBaseRenderPage::MarkSeenAsRead() {
+    constexpr int kPatience = 1000;
+    const auto view = m_view.lock();
+    const auto services = view ? GetContext()->AppRes() : nullptr;
+    if (!services)
+        return;
+    ZQ::UI::IUIObject* const control = view->GetControl();
+    if (control && control->GetWindow() && !control->GetWindow()->IsForeground())
+        return m_lookAgain.StartDelayPost(kPatience);
+    const id_set_t seen = std::exchange(m_seen, {});
+    services->EMailActionManager()->MakeEMailAsReaded({seen.begin(), seen.end()}, true);
 }
 
 CBaseRenderPage::list_change_t CBaseRenderPage::_Show(const id_list_t& mailIds) {

@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/helper/BaseContextObject.h"
 #include "DllUIWrapper/helper/NotifyItem.h"
+#include "DllUIWrapper/platform/DelayPostProxy.h"
 #include "Postwerk/email/model/Forward.h"
 
 #include <boost/weak_ptr.hpp>
@@ -28,6 +29,8 @@ public:
     // The mails that come with twenty more, newest first.
     id_list_t NextPage();
     bool HasMore() const { return m_hasMore; }
+    // These mails have come into sight. Who works in another window reads them when he is back.
+    void MarkAsRead(const id_set_t& mailIds);
 
 protected:
     struct list_change_t {
@@ -49,6 +52,7 @@ protected:
     std::vector<CTypedNotifyWrapper> m_connections;
 
 private:
+    void MarkSeenAsRead();
     id_list_t InRendering(const id_set_t& mailIds) const;
     void NotifyEmailChange(const id_set_t& mailIds) const;
     void NotifyAttachChange(int mailId, const std::string& partId) const;
@@ -56,6 +60,8 @@ private:
     const boost::weak_ptr<CChromeView> m_view;
     std::set<int> m_everShown;
     int m_pageCount = 0;
+    id_set_t m_seen; // and not yet marked as read
+    CDelayPostProxy m_lookAgain;
 };
 
 // A conversation.

@@ -3,6 +3,7 @@
 #include "DllUIWrapper/controls/Checkbox.h"
 #include "DllUIWrapper/controls/SimpleControls.h"
 #include "DllUIWrapper/helper/AnyFormatString.h"
+#include "DllUIWrapper/helper/GuardedCall.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/platform/DelayPostProxy.h"
 #include "Postwerk/calendar/ui/reminder/CalendarAlarmTimerProxy.h"
@@ -47,7 +48,7 @@ public:
         m_root.Attach(form->FindControl("main_ui"));
         m_leftBar->DoInit();
         m_badges.Attach(m_root.GetControl());
-        m_list->Attach(m_root.FindControl("email_list"));
+        m_list->Attach(m_root.FindControl("email_list"), m_reading);
         m_folderList->AttachUI(m_root.FindControl("email_folder_listview_host"));
         m_contactViews.Attach(*this);
         m_searchField.Attach(form);
@@ -86,6 +87,7 @@ public:
     }
     void ShowDefaultPage() override {
         m_reading->ShowDefaultPage();
+        m_reading->SetSelected(0, {});
         m_searchField.Clear();
     }
 
@@ -120,11 +122,12 @@ private:
         m_attachments.SetVisible(context != nullptr);
         m_report.SetVisible(context != nullptr);
         m_cloudFiles.SetVisible(context && G::CloudFilePluginProxy()->GetPlugin());
-        // The left bar opens the inbox, so what shows it must have the account by then.
+        // The left bar opens the inbox, so what shows it must have the account by then. Who fails on an
+        // account's damaged database must leave none of the others with the former account.
         for (CBaseContextObject* part : std::initializer_list<CBaseContextObject*>{
                  &m_badges, &m_search, m_reading.get(), m_list.get(), m_leftBar.get(), m_folderList.get(),
                  &m_contactViews, &m_searchField})
-            part->SetContext(context);
+            GuardedCall([&] { part->SetContext(context); });
 
         m_foldersChanged = {};
         if (!context)
@@ -140,13 +143,13 @@ private:
         });
     }
 
-    boost::shared_ptr<CEMailGroup> GetSelectedEMailGroup() const {
-        return UI::CMainUISwitchMonitor::IsShowEmail() ? m_list->GetSelectedGroup() : nullptr;
-    }
-
-    boost::shared_ptr<CEMailInfo> _GetSelectedMail() const override {
-        const auto group = GetSelectedEMailGroup();
-        return group ? group->GetEMail() : nullptr;
+    // The mail that was open stays behind the calendar. While none is open, a key means the selected row.
+    CMailInSight _GetInSight() const override {
+        if (!UI::CMainUISwitchMonitor::IsShowEmail())
+            return {};
+        const CMailInSight& open = m_reading->GetInSight();
+        const auto selected = open.IsNothing() ? m_list->GetSelectedGroup() : nullptr;
+        return selected ? CMailInSight(GetContext(), m_list->GetFolderId(), {selected->GetGroupId()}) : open;
     }
 
     void __OnRenderEMailGroup(int groupId) {

@@ -32,7 +32,8 @@ function drawRecipients(to, cc, me, limit) {
 }
 
 // An open mail.
-export function drawHead({emailId, from, to = [], cc = [], sentDateStr}, {me, folderId, isCorrespondent, markKeywords}) {
+export function drawHead({emailId, from, to = [], cc = [], sentDateStr}, session) {
+    const {me, isCorrespondent, markKeywords} = session;
     const sender = personButton(from, el('bdi.name', {}, nameOf(from)), el('bdi.address', {}, from.address));
     return [
         avatar(from),
@@ -41,7 +42,7 @@ export function drawHead({emailId, from, to = [], cc = [], sentDateStr}, {me, fo
         el('.tools', {},
            iconButton('icon_reply_all', text('replyAll'), () => command('emailreply', {id: emailId})),
            isCorrespondent && iconButton('icon_open_window', text('openMail'), () => command('openEmail', {emailId})),
-           iconButton('icon_more', text('more'), () => command('popup', {id: emailId, folderId}))),
+           iconButton('icon_more', text('more'), () => command('popup', {id: emailId, folderId: session.folderId}))),
     ];
 }
 

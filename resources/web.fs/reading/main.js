@@ -52,6 +52,7 @@ window.takeAddress = address => {
 Object.assign(nativeBridge, {
     emailsChanged: json => coming?.applyChanges(JSON.parse(json)),
     groupInfoChanged: () => coming?.loadGroupInfo(),
+    seenFrom: folderId => coming && (coming.session.folderId = folderId),
     attachmentDownloaded: file => coming?.showFile(file),
     cidImageDownloaded: json => coming?.reloadPictures(JSON.parse(json).emailId),
 });

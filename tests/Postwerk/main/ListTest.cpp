@@ -164,6 +164,32 @@ TEST_F(List, OpensNothingBehindTheCalendar) {
     EXPECT_EQ(opened, 1);
 }
 
+TEST_F(List, UnreadMailThatComesJoinsThoseThatAreShown) {
+    Put({.subject = "A"});
+    Put({.subject = "Read", .read = true});
+    SignIn();
+    EXPECT_SOON(Shown("email_badge"), L"1");
+    Click("email_badge");
+    EXPECT_SOON(list.Titles(), {L"A"});
+    RightClick(list[L"A"]);
+    Pick("Mark as read");
+    EXPECT_SOON(OnServer("INBOX", "UNSEEN"), Subjects{});
+    Server().Save(user, "INBOX", "From: ben@example.org\nSubject: B\n\nText\n");
+    EXPECT_SOON(list.Titles(), {L"B", L"A"}); // the person may be reading A
+}
+
+TEST_F(List, YesterdaysMailLeavesToday) {
+    Put({.subject = "A", .time = std::time(nullptr) - 6 * 3600});
+    SignIn();
+    EXPECT_SOON(list.TextsOf("day"), {Said("Today")});
+    const std::string zone = getenv("TZ"); // where it is midday
+    setenv("TZ", ("NXT" + std::to_string(std::stoi(zone.substr(3)) - 12)).c_str(), 1);
+    tzset();
+    EXPECT_SOON(list.TextsOf("day"), {Said("Yesterday")});
+    setenv("TZ", zone.c_str(), 1);
+    tzset();
+}
+
 TEST_F(List, DropsAConversationThatStoodByItsSentMail) {
     const std::time_t now = std::time(nullptr);
     Put({.subject = "Question", .id = "q@x", .time = now - 9000});

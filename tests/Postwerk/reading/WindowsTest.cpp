@@ -1,6 +1,7 @@
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
 #include "Postwerk/desktop/hotkey/HotKeyMapping.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
@@ -69,6 +70,46 @@ TEST_F(Windows, AConversationAndEachOfItsMailsHaveOneWindowEach) {
     EXPECT_TRUE(WaitFor([] { return CountWindows("email_form") == 1; }));
     G::GlobalNotificationManager()->onContextDeleted.Fire(account.Context()->GetContextId());
     EXPECT_TRUE(WaitFor([] { return CountWindows("email_form") == 0; }));
+}
+
+TEST_F(Windows, DeleteMeansWhatLiesInTheFolderThatThePersonComesFrom) {
+    const int question = Add("Which day?"), group = GroupOf(question), sent = account.AddFolder("Sent", 2);
+    const int answer = account.AddMail({.folderId = sent, .flags = 1, .groupId = group, .text = "Monday"});
+    account.Services().EMailFolderMapping()->SyncFromDb();
+    std::vector<int> leaving;
+    const auto heard = account.Context()->UINotifyManager()->onEMailListViewSelectNext.Add(
+        [&](const auto& mailIds) { leaving = mailIds; });
+    DisplayEMailInForm(account.Context(), group, sent);
+    const auto window = WaitForWindow("email_form");
+    const PageProbe page(window->FindControl("email_content"));
+    EXPECT_TRUE(page.Becomes("$$('.mail').length", "2"));
+    auto* const form = static_cast<UI::CXmlForm*>(window->GetOwner());
+    for (const auto& [folder, mails] :
+         {std::pair(inbox, std::vector{question}), std::pair(0, std::vector{answer, question}),
+          std::pair(sent, std::vector{answer})}) {
+        DisplayEMailInForm(account.Context(), group, folder);
+        UI::CallFormAction(form, &UI::IMainFormHotkeyAction::DeleteMailInForm);
+        EXPECT_THAT(std::exchange(leaving, {}), testing::UnorderedElementsAreArray(mails)) << folder;
+    }
+    window->Close(1);
+}
+
+TEST_F(Windows, MailThatComesBehindAnotherWindowIsReadLater) {
+    const int first = Add("first");
+    DisplayEMailInForm(account.Context(), GroupOf(first), inbox);
+    const auto window = WaitForWindow("email_form");
+    const PageProbe page(window->FindControl("email_content"));
+    EXPECT_TRUE(page.Becomes("frames().length", "1"));
+    UI::IAttachmentDownloadFormAction::ShowBigDownloadForm(account.Context());
+    const auto other = WaitForWindow("attachment_manager");
+    const int second = AddAnswer(first, "second", "cleo@example.org", 0);
+    EXPECT_TRUE(page.Becomes("frames().length", "2"));
+    const auto isRead = [&] { return account.Services().EMailInfoManager()->GetEMail(second)->IsReaded(); };
+    EXPECT_FALSE(WaitFor(isRead, 2'000));
+    other->Close(1);
+    window->SetForeground();
+    EXPECT_TRUE(WaitFor(isRead, 10'000));
+    window->Close(1);
 }
 
 TEST(MailWindow, DeletesItsMailsByKeyButNotWhileAReplyIsTyped) {

@@ -82,7 +82,7 @@ public:
 private:
     void _OnContextChanged() override {
         m_panel.SetVisible(0);
-        m_table.Reset();
+        m_table.ResetAll();
         m_section.SetContext(GetContext());
         m_categoriesChanged = {};
         if (!GetContext())

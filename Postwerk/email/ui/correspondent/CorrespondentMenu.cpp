@@ -8,6 +8,7 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
+#include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/email/ui/correspondent/ContactRenderItem.h"
 #include "Postwerk/email/ui/list/RowText.h"
 #include "Postwerk/email/ui/menu/AccountMenu.h"
@@ -56,8 +57,8 @@ void DoCommand(const context_ptr& context, CApplicationResource& services, CEMai
         return services.EMailReplyManager()->SendEMailTo(address.GetEMail());
     case kMarkRead:
         return CChosenMails(context, 0,
-                            RecordIdsOf(services.EMailInfoManager()->GetUnreadEMailsForAddress(
-                                {address.GetRecordId()})))
+                            services.EMailDatabaseManager()->QueryEMailConversationFromAllUnread(
+                                {address.GetRecordId()}))
             .MarkRead(true);
     case kLeaveCategory:
         return address.ChangeAddressType(0);

@@ -63,7 +63,7 @@ private:
     void _OnContextChanged() override {
         m_groupId = kNoView;
         m_justOpened = 0;
-        m_table.Reset();
+        m_table.ResetAll();
         m_section.SetSectionInfo({});
         m_section.SetContext(GetContext());
         m_subscriptions.clear();

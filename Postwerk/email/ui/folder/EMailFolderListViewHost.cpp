@@ -67,7 +67,7 @@ void CEMailFolderListViewHostImpl::AttachUI(ZQ::UI::IUIObject* host) {
 
 void CEMailFolderListViewHostImpl::_OnContextChanged() {
     m_panel.SetVisible(0);
-    m_table.Reset();
+    m_table.ResetAll();
     m_foldersChanged = {};
     __RefreshListView();
     if (!GetContext())

@@ -15,6 +15,7 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/store/EMailDatabaseLifeCycle.h"
+#include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/email/ui/correspondent/KnownPeople.h"
@@ -25,6 +26,7 @@
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
 #include <algorithm>
+#include <ctime>
 #include <map>
 
 namespace Varnu::PluginNS {
@@ -32,10 +34,15 @@ namespace {
 
 constexpr int kRebuildDelay = 100;
 constexpr int kNextPageDelay = 1000;
+constexpr int kDayWatch = 20'000; // a timer until midnight would stand still while the machine sleeps
 
 // Section types beyond the days.
 constexpr int kVipUnread = label_earlier + 1;
 constexpr int kLoading = kVipUnread + 1;
+
+int Today() {
+    return TimeHelper::FetchDate(unsigned(std::time(nullptr)));
+}
 
 enum view_type_t { kRowView, kDayView, kLoadingView, kEarlierView, kOfflineView };
 
@@ -55,15 +62,11 @@ email_group_list_t UnreadOfVips(const boost::shared_ptr<CEMailContext>& context,
     id_set_t senderIds, groupIds;
     for (const auto& group : services->EMailGroupManager()->GetVIPUnreadGroupList(folderId, 0))
         groupIds.insert(group->GetGroupId());
-    const auto vips = KnownPeople::GetVips(context);
-    for (const auto& vip : vips)
+    for (const auto& vip : KnownPeople::GetVips(context))
         if (vip->GetUnreadCount() > 0)
             senderIds.insert(vip->GetRecordId());
     if (!senderIds.empty())
-        for (const auto& mail : services->EMailInfoManager()->GetUnreadEMailsForAddress(senderIds))
-            if (mail->HasLinkItemFor(folderId) &&
-                vips.contains(services->EMailAddressManager()->GetEMailAddress(mail->GetFromEMail())))
-                groupIds.insert(mail->GetGroupId());
+        groupIds.merge(services->EMailDatabaseManager()->GetUnreadGroupsFrom(senderIds, folderId));
     return groupIds.empty() ? email_group_list_t()
                             : services->EMailGroupManager()->GetGroupListByIdList(groupIds);
 }
@@ -75,6 +78,11 @@ CEMailGroupTableViewSection::CEMailGroupTableViewSection() {
     m_nextPageDelay.SetCallback([this] {
         m_nextPageDue = false;
         __BatchLoadMoreAndRefresh(Rebuild::WithNextPage);
+    });
+    m_dayWatch.SetCallback([this] {
+        if (m_source && Today() != m_builtOn)
+            __BatchLoadMoreAndRefresh(Rebuild::Plain);
+        m_dayWatch.StartDelayPost(kDayWatch);
     });
     m_syncStart.SetCallback(
         [this] { GetContext()->AppRes()->EMailFolderSyncManager()->CheckAndSyncFolder(m_folderId); });
@@ -110,9 +118,9 @@ void CEMailGroupTableViewSection::_OnContextChanged() {
 
 void CEMailGroupTableViewSection::SetDataSource(const boost::shared_ptr<IEMailGroupDataSource>& source,
                                                 int folderId, int categoryGroupId) {
-    for (CDelayPostProxy* delay : {&m_rebuildDelay, &m_nextPageDelay, &m_syncStart})
+    for (CDelayPostProxy* delay : {&m_nextPageDelay, &m_syncStart})
         delay->StopDelayPost();
-    m_rebuild = Rebuild::None;
+    m_rebuild = std::min(m_rebuild, Rebuild::Plain); // one that is due already shows the new source
     m_nextPageDue = false;
     m_sections.clear();
     m_shownPriorities.clear();
@@ -131,11 +139,16 @@ void CEMailGroupTableViewSection::SetDataSource(const boost::shared_ptr<IEMailGr
         m_syncStart.StartDelayPost(0);
     if (source)
         __BatchLoadMoreAndRefresh(Rebuild::Plain);
+    m_dayWatch.StartDelayPost(kDayWatch);
 }
 
 boost::shared_ptr<CEMailFolder> CEMailGroupTableViewSection::__GetFolder() const {
     return m_folderId > 0 ? GetContext()->AppRes()->EMailFolderManager()->GetFolderByRecordId(m_folderId)
                           : nullptr;
+}
+
+int CEMailGroupTableViewSection::__GetFollowedId() const {
+    return m_source ? m_source->GetFolderId() : 0;
 }
 
 void CEMailGroupTableViewSection::__BatchLoadMoreAndRefresh(Rebuild wanted) {
@@ -156,6 +169,7 @@ void CEMailGroupTableViewSection::__DirectLoadMoreAndRefresh() {
 }
 
 void CEMailGroupTableViewSection::__BuildCells() {
+    m_builtOn = Today();
     email_group_list_t groups = m_source->GetList();
     m_sections.clear();
     m_shownPriorities.clear();
@@ -181,17 +195,18 @@ void CEMailGroupTableViewSection::__BuildCells() {
     m_more = m_source->HasMore()                ? More::InStore
              : folder && !folder->IsAllSynced() ? More::OnServer
                                                 : More::None;
+    const int listed = __GetFollowedId() > 0 ? __NoteMailsInFolder(groups) : 0;
     if (m_folderId > 0)
-        GetContext()->AppRes()->EMailFolderSyncManager()->SyncToEMailIndex(m_folderId,
-                                                                           __NoteMailsInFolder(groups));
+        GetContext()->AppRes()->EMailFolderSyncManager()->SyncToEMailIndex(m_folderId, listed);
 }
 
 // Gives the number of the conversations' links into the folder.
 int CEMailGroupTableViewSection::__NoteMailsInFolder(const email_group_list_t& groups) {
+    const int folderId = __GetFollowedId();
     int count = 0;
     for (const auto& group : groups)
         for (const auto& mail : group->GetEMailList())
-            if (const int links = mail->GetLinkListCountForFolder(m_folderId)) {
+            if (const int links = mail->GetLinkListCountForFolder(folderId)) {
                 count += links;
                 m_shownMails.insert(mail->GetRecordId());
             }
@@ -223,19 +238,21 @@ bool CEMailGroupTableViewSection::__IsInShownRange(std::uint64_t priority) const
 
 // A conversation that changed without moving is drawn anew by its row.
 void CEMailGroupTableViewSection::__OnGroupsChanged(const DbChangeInfoAndFolderChange_t& change) {
-    const auto inFolder = change.folderPriorityMap.find(m_folderId);
-    const bool moved = m_folderId > 0 && inFolder != change.folderPriorityMap.end() && inFolder->second &&
+    const int folderId = __GetFollowedId();
+    const auto inFolder = change.folderPriorityMap.find(folderId);
+    const bool moved = folderId > 0 && inFolder != change.folderPriorityMap.end() && inFolder->second &&
                        std::ranges::any_of(*inFolder->second, [this](std::uint64_t priority) {
                            return __IsInShownRange(priority) && !m_shownPriorities.contains(priority);
                        });
-    if (moved || !change.deleteSet.empty() || (m_folderId > 0 && m_shownPriorities.empty()))
+    if (moved || !change.deleteSet.empty() || (folderId > 0 && m_shownPriorities.empty()))
         __BatchLoadMoreAndRefresh(Rebuild::Plain);
 }
 
 void CEMailGroupTableViewSection::__OnLinksChanged(const DbChangeInfoAndEMailSetInfo_t& change) {
-    if (m_folderId <= 0)
+    const int folderId = __GetFollowedId();
+    if (folderId <= 0)
         return;
-    const auto inFolder = change.folderPriorityMap.find(m_folderId);
+    const auto inFolder = change.folderPriorityMap.find(folderId);
     const bool inRange = inFolder != change.folderPriorityMap.end() && !inFolder->second.empty() &&
                          __IsInShownRange(*inFolder->second.rbegin());
     // A conversation stands by its newest mail, which may lie elsewhere: its mail in this folder can be old.
@@ -258,6 +275,20 @@ boost::shared_ptr<CEMailGroup> CEMailGroupTableViewSection::GetRawItem(index_pat
         return nullptr;
     const email_group_list_t& groups = m_sections[path.section].groups;
     return path.row >= 0 && path.row < int(groups.size()) ? groups[path.row] : nullptr;
+}
+
+ZQ::UI::index_path_t CEMailGroupTableViewSection::Find(int groupId) const {
+    for (index_path_t path{0, 0}; path.row >= 0; path = Below(path))
+        if (const auto group = GetRawItem(path); group && group->GetGroupId() == groupId)
+            return path;
+    return {};
+}
+
+ZQ::UI::index_path_t CEMailGroupTableViewSection::Below(index_path_t row) const {
+    for (const index_path_t next : {index_path_t{row.section, row.row + 1}, index_path_t{row.section + 1, 0}})
+        if (GetRawItem(next))
+            return next;
+    return {};
 }
 
 int CEMailGroupTableViewSection::GetSectionCount() {

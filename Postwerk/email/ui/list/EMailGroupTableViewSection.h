@@ -30,6 +30,8 @@ public:
                        int categoryGroupId);
     // Null for what is no conversation's row.
     boost::shared_ptr<CEMailGroup> GetRawItem(index_path_t path) const;
+    index_path_t Find(int groupId) const;       // (-1, -1) where it isn't listed
+    index_path_t Below(index_path_t row) const; // (-1, -1) after the last
     bool IsEmpty() const { return m_sections.empty(); }
 
     int GetSectionCount() override;
@@ -59,6 +61,7 @@ private:
     const char* __GetObstacle() const;
     bool __IsInShownRange(std::uint64_t priority) const;
     boost::shared_ptr<CEMailFolder> __GetFolder() const;
+    int __GetFollowedId() const; // the folder whose changes concern the list, or 0
     void __OnGroupsChanged(const DbChangeInfoAndFolderChange_t& change);
     void __OnLinksChanged(const DbChangeInfoAndEMailSetInfo_t& change);
     void __OnSyncFinished(bool failed);
@@ -74,10 +77,11 @@ private:
     id_set_t m_shownMails;                     // those that lie in the folder
     More m_more = More::None;
     bool m_serverAway = false;
+    int m_builtOn = 0; // the day
 
     Rebuild m_rebuild = Rebuild::None;
     bool m_nextPageDue = false;
-    CDelayPostProxy m_rebuildDelay, m_nextPageDelay, m_syncStart;
+    CDelayPostProxy m_rebuildDelay, m_nextPageDelay, m_syncStart, m_dayWatch;
     std::vector<UI::CTypedNotifyWrapper> m_subscriptions;
 };
 

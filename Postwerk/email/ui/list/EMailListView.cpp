@@ -5,12 +5,13 @@
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/ui/list/EMailDataSources.h"
 #include "Postwerk/email/ui/list/ListBackground.h"
 #include "Postwerk/email/ui/menu/ChosenMails.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
 #include "Postwerk/email/ui/reading/EMailDisplayForm.h"
-#include "Postwerk/main/EMailPlugin.h"
+#include "Postwerk/email/ui/reading/EMailRenderView.h"
 #include "Postwerk/main/MainUISwitchMonitor.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
@@ -28,12 +29,15 @@ boost::shared_ptr<CEMailListView> CEMailListView::CreateEMaliGroupListView() {
     return boost::make_shared<CEMailListView>();
 }
 
-void CEMailListView::Attach(ZQ::UI::IUIObject* table) {
+void CEMailListView::Attach(ZQ::UI::IUIObject* table,
+                            const boost::shared_ptr<IEMailRenderViewAction>& reading) {
+    m_reading = reading;
     m_table.Attach(table);
     m_table.SetAdapter(&m_section);
     m_table.EnableMultiSelect(true);
     m_section.SetHost(this);
     m_table.AddSelectListener([this](const std::vector<index_path_t>&, bool byUser) {
+        m_reading->SetSelected(m_folderId, __GetSelectedIds());
         if (byUser)
             __OpenSelected();
     });
@@ -47,7 +51,7 @@ void CEMailListView::Attach(ZQ::UI::IUIObject* table) {
 }
 
 void CEMailListView::_OnContextChanged() {
-    m_table.Reset();
+    m_table.ResetAll(); // no row may hold the former account
     m_section.SetContext(GetContext());
     m_awaitedFolderType = m_folderId = m_resetFolderId = m_opened = m_justOpened = 0;
     m_resetSource.reset();
@@ -135,7 +139,7 @@ void CEMailListView::__CloseIfGone() {
     if (const auto group = __GetOpened(); group && !MailsInFolder(*group, m_folderId).empty())
         return;
     m_opened = 0;
-    CEMailPlugin::GetInstance()->UIPart()->ShowDefaultPage();
+    m_reading->ShowDefaultPage();
 }
 
 std::vector<ZQ::UI::index_path_t> CEMailListView::__GetSelection() const {
@@ -144,17 +148,26 @@ std::vector<ZQ::UI::index_path_t> CEMailListView::__GetSelection() const {
     return paths;
 }
 
+std::vector<int> CEMailListView::__GetSelectedIds() const {
+    std::vector<int> ids;
+    for (const index_path_t path : __GetSelection())
+        if (const auto group = m_section.GetRawItem(path))
+            ids.push_back(group->GetGroupId());
+    return ids;
+}
+
 boost::shared_ptr<CEMailGroup> CEMailListView::GetSelectedGroup() const {
     const auto selection = __GetSelection();
-    return selection.empty() ? nullptr : m_section.GetRawItem(selection.front());
+    return selection.size() == 1 ? m_section.GetRawItem(selection.front()) : nullptr;
 }
 
 // A click comes as a change of the selection and as itself; it opens the conversation once.
 void CEMailListView::__OpenSelected() {
-    const auto group = __GetSelection().size() == 1 ? GetSelectedGroup() : nullptr;
+    const auto group = GetSelectedGroup();
     if (!group || group->GetGroupId() == m_justOpened)
         return;
     m_opened = m_justOpened = group->GetGroupId();
+    m_reading->Expect(m_folderId, m_opened);
     m_forgetOpened.StopDelayPost();
     UILoop::Post(m_life.Guard(boost::function<void()>([this, id = m_justOpened, list = m_listCount] {
         if (list != m_listCount) // the person has left it
@@ -175,35 +188,51 @@ void CEMailListView::__OnRightClick(index_path_t path) {
     if (!std::ranges::count(__GetSelection(), path))
         m_table.SelectIndexList({path});
 
-    std::vector<int> ids;
-    for (const index_path_t selected : __GetSelection())
-        if (const auto group = m_section.GetRawItem(selected))
-            ids.push_back(group->GetGroupId());
+    const std::vector<int> ids = __GetSelectedIds();
     if (ids.size() == 1)
         CEMailMenuUtils::PopupForEmailGroup(GetContext(), ids.front(), m_folderId);
     else
         CEMailMenuUtils::PopupForMultiEMail(GetContext(), ids, m_folderId);
 }
 
-// The selection steps off a conversation that is about to go, so that the next one is shown.
+// Only where the conversation that is shown is about to go, the next one is opened, which marks it as read.
+// The selection steps off the others.
 void CEMailListView::__OnMailsLeaving(const std::vector<int>& mailIds) {
     if (!UI::CMainUISwitchMonitor::IsShowEmail())
-        return; // the next one would be opened, and so marked as read, behind the calendar
+        return;
+    const id_set_t leaving(mailIds.begin(), mailIds.end());
     const auto isLeaving = [&](const boost::shared_ptr<CEMailGroup>& group) {
-        const std::vector<int> listed = group ? MailsInFolder(*group, m_folderId) : std::vector<int>();
-        return !listed.empty() &&
-               std::ranges::all_of(listed, [&](int id) { return std::ranges::count(mailIds, id); });
+        const email_list_t listed = group ? MailsInFolder(*group, m_folderId) : email_list_t();
+        return !listed.empty() && std::ranges::all_of(listed, [&](const auto& mail) {
+            return leaving.contains(mail->GetRecordId());
+        });
     };
+    // The last of the leaving ones that stand together there.
+    const auto lastFrom = [&](index_path_t path) {
+        for (index_path_t next = path; isLeaving(m_section.GetRawItem(next)); next = m_section.Below(next))
+            path = next;
+        return path;
+    };
+    const index_path_t opened = m_section.Find(m_opened);
+    if (isLeaving(__GetOpened()))
+        return __OpenNext(lastFrom(opened));
+
     const auto selection = __GetSelection();
-    if (selection.empty() || !isLeaving(m_section.GetRawItem(selection.back()))) {
-        // A right click takes the selection away from the conversation that is shown.
-        if (m_folderId > 0 && isLeaving(__GetOpened()))
-            CEMailPlugin::GetInstance()->UIPart()->ShowDefaultPage();
+    const auto gone = std::ranges::find_if(
+        selection, [&](index_path_t path) { return isLeaving(m_section.GetRawItem(path)); });
+    if (gone != selection.end())
+        m_table.SelectIndexList({opened.row < 0 ? m_section.Below(lastFrom(*gone)) : opened});
+}
+
+void CEMailListView::__OpenNext(index_path_t last) {
+    if (last.row < 0 || m_section.Below(last).row < 0) {
+        if (m_folderId > 0)
+            m_reading->ShowDefaultPage();
         return;
     }
+    m_table.SelectIndexList({last});
     m_table.SelectNext();
-    if (m_folderId > 0 && __GetSelection() == selection) // it is the folder's last
-        CEMailPlugin::GetInstance()->UIPart()->ShowDefaultPage();
+    m_reading->Expect(m_folderId, 0); // the person has yet to see it
 }
 
 } // namespace Varnu::PluginNS

@@ -5,14 +5,17 @@
 
 namespace Varnu::PluginNS {
 
+class IEMailRenderViewAction;
+
 // The conversation list of the main window: which conversations it shows, and what a click on one does.
-// Opening one fires onEMailGroupClicked. UI thread.
+// Opening one fires onEMailGroupClicked; the reading view beside the list hears at once what has been chosen.
+// UI thread.
 class CEMailListView : public IGroupTableViewAction, public CBaseContextObject {
 public:
     static boost::shared_ptr<CEMailListView> CreateEMaliGroupListView();
     ~CEMailListView() override { m_table.SetAdapter(nullptr); }
 
-    void Attach(ZQ::UI::IUIObject* table);
+    void Attach(ZQ::UI::IUIObject* table, const boost::shared_ptr<IEMailRenderViewAction>& reading);
 
     // A folder that the account doesn't have yet shows as soon as it is known.
     void SetFolderType(int type);
@@ -25,7 +28,7 @@ public:
     void Clear();
     void ShowLoading();
 
-    boost::shared_ptr<CEMailGroup> GetSelectedGroup() const;
+    boost::shared_ptr<CEMailGroup> GetSelectedGroup() const; // null unless exactly one is selected
     void SetFocus() { m_table.SetFocus(); }
     void Refresh() override;
 
@@ -36,12 +39,16 @@ private:
     void __Show(const boost::shared_ptr<IEMailGroupDataSource>& source);
     std::vector<index_path_t> __GetSelection() const;
     boost::shared_ptr<CEMailGroup> __GetOpened() const;
+    std::vector<int> __GetSelectedIds() const; // of conversations
+    void __OnSelected(bool byUser);
     void __OpenSelected();
+    void __OpenNext(index_path_t last);
     void __CloseIfGone();
     void __OnDoubleClick(index_path_t path);
     void __OnRightClick(index_path_t path);
     void __OnMailsLeaving(const std::vector<int>& mailIds);
 
+    boost::shared_ptr<IEMailRenderViewAction> m_reading;
     UI::CTableViewWrapper m_table;
     CEMailGroupTableViewSection m_section;
     int m_awaitedFolderType = 0;

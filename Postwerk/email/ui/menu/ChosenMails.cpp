@@ -12,11 +12,11 @@
 
 namespace Varnu::PluginNS {
 
-std::vector<int> MailsInFolder(CEMailGroup& group, int folderId) {
+email_list_t MailsInFolder(CEMailGroup& group, int folderId) {
     email_list_t mails = group.GetEMailList();
     if (folderId > 0)
         std::erase_if(mails, [folderId](const auto& mail) { return !mail->HasLinkItemFor(folderId); });
-    return RecordIdsOf(mails);
+    return mails;
 }
 
 template <class Action>

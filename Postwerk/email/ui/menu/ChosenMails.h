@@ -9,8 +9,8 @@ class CEMailContext;
 
 namespace Varnu::PluginNS {
 
-// The record ids of the conversation's mails that lie in the folder; of all of them for folder 0.
-std::vector<int> MailsInFolder(CEMailGroup& group, int folderId);
+// The conversation's mails that lie in the folder; all of them for folder 0.
+email_list_t MailsInFolder(CEMailGroup& group, int folderId);
 
 // The mails that a menu or a button acts on, and the folder in which the person sees them. Before they leave
 // that folder, the conversation list is told. Without a mail, or once the account has stopped, nothing
@@ -21,6 +21,8 @@ public:
         : m_context(context)
         , m_folderId(folderId)
         , m_mailIds(std::move(mailIds)) {}
+    CChosenMails(const boost::shared_ptr<CEMailContext>& context, int folderId, const id_set_t& mailIds)
+        : CChosenMails(context, folderId, std::vector<int>(mailIds.begin(), mailIds.end())) {}
 
     // Leaves the list's selection where it is.
     CChosenMails& Quietly();

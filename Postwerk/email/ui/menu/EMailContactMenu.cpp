@@ -7,6 +7,7 @@
 #include "Postwerk/email/model/address/EmailContactGroupManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/email/ui/category/ContactCategoryForm.h"
 #include "Postwerk/email/ui/menu/AccountMenu.h"
 #include "Postwerk/email/ui/menu/ChosenMails.h"
@@ -27,7 +28,7 @@ void MarkRead(const context_ptr& context, CApplicationResource& services, CEMail
     const auto addressIds = RecordIdsOf<id_set_t>(category.GetAddressList());
     if (!addressIds.empty())
         CChosenMails(context, 0,
-                     RecordIdsOf(services.EMailInfoManager()->GetUnreadEMailsForAddress(addressIds)))
+                     services.EMailDatabaseManager()->QueryEMailConversationFromAllUnread(addressIds))
             .MarkRead(true);
 }
 

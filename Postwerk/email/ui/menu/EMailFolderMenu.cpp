@@ -3,10 +3,8 @@
 #include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
-#include "Postwerk/email/model/mail/EMailGroupManager.h"
-#include "Postwerk/email/model/mail/EMailInfo.h"
-#include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
@@ -53,11 +51,8 @@ void DeleteIfEmpty(const context_ptr& context, CApplicationResource& services, c
 }
 
 void DeleteAll(CApplicationResource& services, int folderId) {
-    CEMailActionManager::mail_ids_t mailIds;
-    for (const auto& group : services.EMailGroupManager()->GetGroupListByFolder(folderId))
-        for (const int id : MailsInFolder(*group, folderId))
-            mailIds.emplace_back(id);
-    services.EMailActionManager()->DeleteEMailList(mailIds, folderId);
+    const id_set_t mailIds = services.EMailDatabaseManager()->GetEMailIdsInFolder(folderId);
+    services.EMailActionManager()->DeleteEMailList({mailIds.begin(), mailIds.end()}, folderId);
 }
 
 void DeleteAllWhenFetched(const context_ptr& context, CApplicationResource& services, int folderId) {
@@ -110,8 +105,7 @@ void DoCommand(const context_ptr& context, CApplicationResource& services, int f
         return;
     switch (command) {
     case kMarkRead:
-        return CChosenMails(context, folderId,
-                            RecordIdsOf(services.EMailInfoManager()->GetUnreadEMails(folderId)))
+        return CChosenMails(context, folderId, services.EMailDatabaseManager()->GetUnreadEMails(folderId))
             .MarkRead(true);
     case kReceive:
         return services.EMailFolderSyncManager()->ReSyncFolder(folderId);

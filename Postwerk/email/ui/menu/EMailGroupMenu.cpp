@@ -35,7 +35,8 @@ constexpr filing_items_t kFiling{kTrash, kDelete, kSpam, kNotSpam, kArchive};
 void DoCommand(const CEMailMenuUtils::context_ptr& context, CApplicationResource& services, int groupId,
                int folderId, int command) {
     const auto group = services.EMailGroupManager()->GetGroup(groupId);
-    const std::vector<int> inFolder = group ? MailsInFolder(*group, folderId) : std::vector<int>();
+    const std::vector<int> inFolder =
+        group ? RecordIdsOf(MailsInFolder(*group, folderId)) : std::vector<int>();
     if (inFolder.empty())
         return;
     const CChosenMails chosen(context, folderId, inFolder);
@@ -57,7 +58,7 @@ void DoCommand(const CEMailMenuUtils::context_ptr& context, CApplicationResource
     case kMarkUnread:
         return chosen.MarkRead(false);
     case kMarkRead: // in every folder, or the row would stay unread
-        return CChosenMails(context, folderId, MailsInFolder(*group, 0)).MarkRead(true);
+        return CChosenMails(context, folderId, RecordIdsOf(group->GetEMailList())).MarkRead(true);
     case kStar:
     case kUnstar:
         return actions.MakeStarredForGroup(groupId, folderId, command == kStar);

@@ -32,9 +32,7 @@ void CEMailMenuUtils::PopupForMultiEMail(const context_ptr& context, const std::
         const auto group = services ? services->EMailGroupManager()->GetGroup(groupId) : nullptr;
         if (!group)
             return;
-        for (const auto& mail : group->GetEMailList())
-            if (folderId <= 0 || mail->HasLinkItemFor(folderId))
-                mails.push_back(mail);
+        std::ranges::copy(MailsInFolder(*group, folderId), std::back_inserter(mails));
     }
     if (mails.empty())
         return;

@@ -57,7 +57,7 @@ void GetRawEMailSource(const context_ptr& context, const boost::shared_ptr<CEMai
 void DoCommand(const context_ptr& context, CApplicationResource& services, int mailId, int folderId,
                int command) {
     // Who throws a mail to himself away for good doesn't mean the one in Sent.
-    const CChosenMails chosen(context, command == kDelete ? folderId : 0, {mailId});
+    const CChosenMails chosen(context, command == kDelete ? folderId : 0, std::vector{mailId});
     const auto mail = services.EMailInfoManager()->GetEMail(mailId);
     switch (command) {
     case kReplyAll:

@@ -14,7 +14,6 @@
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/mail/FindMail.h"
 #include "Postwerk/email/store/bean/BeanId.h"
-#include "Postwerk/email/ui/menu/ChosenMails.h"
 #include "Postwerk/email/ui/reading/EMailRenderView.h"
 #include "Postwerk/email/ui/reading/SelectedMailKeys.h"
 
@@ -52,20 +51,17 @@ public:
             m_renderView->ShowEx(folderId, groupId, highlightIds);
     }
 
+    void SetFolder(int folderId) { m_renderView->SetFolder(folderId); }
+
     void ShowSingleEmail(const CEMailInfo& mail) {
-        m_singleMailId = mail.GetRecordId();
         if (__BeginGroup(mail.GetGroupId(), 0))
-            m_renderView->ShowSingleEmail(m_singleMailId);
+            m_renderView->ShowSingleEmail(mail.GetRecordId());
     }
 
     void FocusToSearch() override {}
     // The window closes when its page learns that the mails are gone.
-    void DeleteMailInForm() override {
-        CChosenMails(GetContext(), m_folderId, __GetRawIdList()).MoveToTrash();
-    }
-    void ShiftDeleteMailInForm() override {
-        CChosenMails(GetContext(), m_folderId, __GetRawIdList()).DeleteForGood();
-    }
+    void DeleteMailInForm() override { _GetInSight().GetChosen().MoveToTrash(); }
+    void ShiftDeleteMailInForm() override { _GetInSight().GetChosen().DeleteForGood(); }
 
 private:
     void __SetAccountTitle() {
@@ -77,19 +73,13 @@ private:
             CCodecConvertHelper::Utf8ToUnicode(name.empty() ? address : name + '<' + address + '>'));
     }
 
-    boost::shared_ptr<CEMailGroup> __GetGroup() const {
-        const auto services = GetContext()->AppRes();
-        return services ? services->EMailGroupManager()->GetGroup(m_groupId) : nullptr;
-    }
-
-    // False when there is no such conversation.
+    // Downloads what is missing. False when there is no such conversation.
     bool __BeginGroup(int groupId, int folderId) {
-        m_groupId = groupId;
-        m_folderId = folderId;
-        const auto group = __GetGroup();
+        const auto services = GetContext()->AppRes();
+        const auto group = services ? services->EMailGroupManager()->GetGroup(groupId) : nullptr;
         if (!group)
             return false;
-        const auto queue = GetContext()->AppRes()->EMailTextRequestQueue<IEMailTextRequests>();
+        const auto queue = services->EMailTextRequestQueue<IEMailTextRequests>();
         for (const auto& mail : group->GetNoTextList())
             queue->Push(mail->GetRecordId(), folderId);
         const email_list_t mails = group->GetEMailList();
@@ -97,29 +87,8 @@ private:
         return true;
     }
 
-    // The mail that is answered, passed on or printed.
-    boost::shared_ptr<CEMailInfo> _GetSelectedMail() const override {
-        if (m_singleMailId)
-            return FindMail(GetContext(), m_singleMailId);
-        const auto group = __GetGroup();
-        return group ? group->GetEMail() : nullptr;
-    }
+    CMailInSight _GetInSight() const override { return m_renderView->GetInSight(); }
 
-    // The mails that are deleted.
-    std::vector<int> __GetRawIdList() const {
-        if (m_singleMailId)
-            return {m_singleMailId};
-        std::vector<int> mailIds;
-        if (const auto group = __GetGroup())
-            for (const auto& mail : group->GetEMailList())
-                if (m_folderId <= 0 || mail->HasLinkItemFor(m_folderId))
-                    mailIds.push_back(mail->GetRecordId());
-        return mailIds;
-    }
-
-    int m_folderId = 0;
-    int m_groupId = 0;
-    int m_singleMailId = 0; // 0 in the window of a whole conversation
     boost::shared_ptr<IEMailRenderViewAction> m_renderView;
     UI::CTextView m_accountInfo;
     UI::CTypedNotifyWrapper m_nickNameChanged;
@@ -135,6 +104,8 @@ void DisplayEMailInForm(const context_t& context, int groupId, int folderId) {
 
 void DisplayEMailInFormEx(const context_t& context, int groupId, int folderId,
                           const std::vector<int>& highlightIds) {
+    if (const auto open = g_EMailDisplayForms.Find(context, groupId))
+        open->SetFolder(folderId); // what is deleted there is what the person has just pointed at
     g_EMailDisplayForms.Open(
         context, groupId, [&](CEMailDisplayForm& form) { form.ShowGroup(groupId, folderId, highlightIds); });
 }

@@ -5,6 +5,8 @@
 #include "DllUIWrapper/wrapper/ChromeView.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/mail/EMailGroup.h"
+#include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/page/PageAddress.h"
@@ -49,11 +51,11 @@ public:
         if (!provider)
             return;
         CPageAddress address = __BeginGroup(
-            AnyFormatString("%1%_%2%_%3%", UUIDHelper::RandomOne(), groupId, folderId), folderId, groupId);
+            AnyFormatString("%1%_%2%_%3%", UUIDHelper::RandomOne(), groupId, folderId), folderId, groupId, 0);
         if (!m_keywords.empty())
             address.Add("keywords", m_keywords);
-        if (!m_unfoldIds.empty())
-            address.Add("unfoldIds", boost::join(m_unfoldIds, ","));
+        if (const std::string found = __FoundIn(groupId); !found.empty())
+            address.Add("unfoldIds", found);
         if (!targets.empty())
             address.Add("target", targets.front());
         provider->SetEmailGroupRenderSession(m_sessionId, m_view, groupId);
@@ -67,7 +69,7 @@ public:
             return;
         const int groupId = mail->GetGroupId();
         const CPageAddress address = __BeginGroup(
-            AnyFormatString("%1%_%2%_0_%3%", UUIDHelper::RandomOne(), groupId, emailId), 0, groupId);
+            AnyFormatString("%1%_%2%_0_%3%", UUIDHelper::RandomOne(), groupId, emailId), 0, groupId, emailId);
         provider->SetEmailGroupRenderSessionForSingleEmail(m_sessionId, m_view, groupId, emailId);
         ShowUrl(address.Get());
     }
@@ -78,7 +80,7 @@ public:
             return;
         const session_page_t page = CorrespondentPage(*GetContext(), addressIds);
         __Reset();
-        m_toolbar.DoEMailFolderSwitch(); // or it would act on a conversation that is out of sight
+        m_toolbar.SetShown({}); // or it would act on a conversation that is out of sight
         m_sessionId = page.sessionId;
         provider->SetDialogaRenderSession(m_sessionId, m_view, addressIds);
         ShowUrl(page.address);
@@ -94,6 +96,29 @@ public:
     void ShowDefaultPage() override {
         if (!m_sessionId.empty())
             __ShowDefaultPage();
+        else
+            m_toolbar.SetShown({}); // what was expected doesn't come
+    }
+
+    const CMailInSight& GetInSight() const override { return m_toolbar.GetShown(); }
+
+    void Expect(int folderId, int groupId) override {
+        if (groupId)
+            m_toolbar.SetShown({GetContext(), folderId, {groupId}});
+        else
+            m_toolbar.AwaitNext();
+    }
+
+    void SetFolder(int folderId) override {
+        CMailInSight shown = m_toolbar.GetShown();
+        shown.SetFolderId(folderId);
+        m_toolbar.SetShown(shown);
+        m_view->CallJS("nativeBridge.seenFrom(" + std::to_string(folderId) + ");");
+    }
+
+    void SetSelected(int folderId, const std::vector<int>& groupIds) override {
+        m_toolbar.SetSelected(groupIds.size() > 1 ? CMailInSight(GetContext(), folderId, groupIds)
+                                                  : CMailInSight());
     }
 
     // The default page is the reading page without a mail, so the first click finds it ready.
@@ -121,10 +146,10 @@ private:
     }
 
     // Leaves the former page's session for this one, and gives the address of its page.
-    CPageAddress __BeginGroup(const std::string& sessionId, int folderId, int groupId) {
+    CPageAddress __BeginGroup(const std::string& sessionId, int folderId, int groupId, int mailId) {
         __Reset();
         m_sessionId = sessionId;
-        m_toolbar.SetContextInfo(folderId, groupId);
+        m_toolbar.SetShown({GetContext(), folderId, {groupId}, mailId});
         if (m_bridge) {
             m_bridge->SetDataContext(folderId, groupId);
             m_bridge->DisabledUrlFilter(false);
@@ -134,6 +159,17 @@ private:
             .AddSession(sessionId, *GetContext())
             .Add("folderId", folderId)
             .Add("bPopup", m_popup);
+    }
+
+    // The conversation's mails that the last search has found. All that it has found can be thousands.
+    std::string __FoundIn(int groupId) const {
+        const auto group =
+            m_found.empty() ? nullptr : GetContext()->AppRes()->EMailGroupManager()->GetGroup(groupId);
+        std::vector<std::string> ids;
+        for (const auto& mail : group ? group->GetEMailList() : email_list_t())
+            if (const std::string id = std::to_string(mail->GetRecordId()); m_found.contains(id))
+                ids.push_back(id);
+        return boost::join(ids, ",");
     }
 
     void __Reset() {
@@ -148,7 +184,7 @@ private:
         __Reset();
         m_hasPage = true;
         m_view->ShowDefaultPage();
-        m_toolbar.DoEMailFolderSwitch();
+        m_toolbar.SetShown({});
     }
 
     void __OnFolderSwitch(int folderId) {
@@ -158,7 +194,7 @@ private:
     }
 
     void __OnSearchFinish(const ss_map_list_t& result) {
-        m_unfoldIds = result.idList;
+        m_found = {result.idList.begin(), result.idList.end()};
         if (const auto keyword = result.conditions.find("keyword"); keyword != result.conditions.end()) {
             std::vector<std::string> words;
             boost::split(words, keyword->second, boost::is_any_of(" "), boost::token_compress_on);
@@ -176,7 +212,7 @@ private:
     std::string m_sessionId; // empty while no mail is shown
     // Of the last search: what to mark, and which mails to open.
     std::string m_keywords;
-    std::vector<std::string> m_unfoldIds;
+    std::unordered_set<std::string> m_found;
     CTypedNotifyWrapper m_folderSwitch, m_searchFocus, m_searchFinish;
 };
 

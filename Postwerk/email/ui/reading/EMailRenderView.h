@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DllUIWrapper/helper/BaseContextObject.h"
+#include "Postwerk/email/ui/menu/MailInSight.h"
 
 #include <string>
 #include <unordered_set>
@@ -27,6 +28,15 @@ public:
     virtual void ShowEx(int folderId, int groupId, const std::vector<int>& targets) = 0;
     // The pane of a window of its own has no default page. Before Attach.
     virtual void SetPopForm(bool popup) = 0;
+    // What the toolbar and the window's keys act on.
+    virtual const CMailInSight& GetInSight() const = 0;
+    // The conversation has been chosen and shows in a moment; commands mean it from now on. Group 0: they
+    // mean nothing until the next one shows.
+    virtual void Expect(int folderId, int groupId) = 0;
+    // The person looks at the shown conversation from another folder now.
+    virtual void SetFolder(int folderId) = 0;
+    // The conversations that are selected beside the view.
+    virtual void SetSelected(int folderId, const std::vector<int>& groupIds) = 0;
     virtual void ShowUrl(const std::wstring& url) = 0;
     virtual void ShowDefaultPage() = 0;
     // The mails exchanged with these addresses.

@@ -10,22 +10,22 @@
 namespace Varnu::PluginNS {
 
 void CSelectedMailKeys::ReplySelectedMail() {
-    if (const auto mail = _GetSelectedMail())
+    if (const auto mail = _GetInSight().GetMail())
         mail->GetContext()->AppRes()->EMailReplyManager()->ReplyEMail(mail->GetRecordId());
 }
 
 void CSelectedMailKeys::ReplyAllSelectedMail() {
-    if (const auto mail = _GetSelectedMail())
+    if (const auto mail = _GetInSight().GetMail())
         mail->GetContext()->AppRes()->EMailReplyManager()->ReplyAllEMail(mail->GetRecordId());
 }
 
 void CSelectedMailKeys::ForwardSelectedMail() {
-    if (const auto mail = _GetSelectedMail())
+    if (const auto mail = _GetInSight().GetMail())
         mail->GetContext()->AppRes()->EMailReplyManager()->ForwardEMail(mail->GetRecordId());
 }
 
 void CSelectedMailKeys::PrintSelectedMail() {
-    if (const auto mail = _GetSelectedMail())
+    if (const auto mail = _GetInSight().GetMail())
         UILoop::Post([context = mail->GetContext(), copy = mail->Clone()] {
             EMailPrintFormAction::Print(context, copy);
         });

@@ -1,12 +1,11 @@
 #pragma once
 
 #include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
+#include "Postwerk/email/ui/menu/MailInSight.h"
 
 namespace Varnu::PluginNS {
 
-class CEMailInfo;
-
-// Answers, forwards and prints the mail that a window names. UI thread.
+// Answers, forwards and prints the mail that a window shows. UI thread.
 class CSelectedMailKeys : public UI::IMainFormHotkeyAction {
 public:
     void ReplySelectedMail() override;
@@ -15,7 +14,7 @@ public:
     void PrintSelectedMail() override;
 
 protected:
-    virtual boost::shared_ptr<CEMailInfo> _GetSelectedMail() const = 0; // or null
+    virtual CMailInSight _GetInSight() const = 0;
 };
 
 } // namespace Varnu::PluginNS

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "Postwerk/email/ui/menu/ChosenMails.h"
+
+namespace Varnu::PluginNS {
+
+// What a command means that names no mail, whether it comes from a toolbar or by a key: the conversations, or
+// the one mail, that the person has before him, as seen from a folder (0: from none). UI thread.
+class CMailInSight {
+public:
+    using context_ptr = boost::shared_ptr<CEMailContext>;
+
+    CMailInSight() = default; // nothing
+    CMailInSight(const context_ptr& context, int folderId, std::vector<int> groupIds, int mailId = 0)
+        : m_context(context)
+        , m_folderId(folderId)
+        , m_groupIds(std::move(groupIds))
+        , m_mailId(mailId) {}
+
+    bool IsNothing() const { return m_groupIds.empty(); }
+    int GetFolderId() const { return m_folderId; }
+    void SetFolderId(int folderId) { m_folderId = folderId; }
+
+    // The one that is answered, passed on or printed: the newest, wherever it lies. Null without any.
+    boost::shared_ptr<CEMailInfo> GetMail() const;
+    // Those that are moved or deleted: what lies in the folder.
+    email_list_t GetMails() const;
+    CChosenMails GetChosen() const;
+
+private:
+    context_ptr m_context;
+    int m_folderId = 0;
+    std::vector<int> m_groupIds;
+    int m_mailId = 0; // 0: whole conversations
+};
+
+} // namespace Varnu::PluginNS

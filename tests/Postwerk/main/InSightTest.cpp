@@ -1,0 +1,179 @@
+#include "tests/Postwerk/main/MainWindow.h"
+
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/FindMail.h"
+#include "Postwerk/notify/AppActions.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
+
+using namespace Varnu;
+using namespace ZQ::Testing;
+using testing::ElementsAre;
+using testing::UnorderedElementsAre;
+using Keys = UI::IMainFormHotkeyAction;
+
+namespace {
+
+// Which mail a command hits, told by its subject.
+class InSight : public MainWindow {
+protected:
+    InSight() {
+        auto& actions = CAppActions::Table();
+        const auto hit = [this](const auto& mail) { hits.push_back(mail->GetSubject()); };
+        actions.replyToEMail = [hit](const auto&, const auto& mail, const auto&, bool) { hit(mail); };
+        actions.forwardEMail = actions.reEditEMail = [hit](const auto&, const auto& mail) { hit(mail); };
+    }
+    ~InSight() override { CAppActions::Table() = m_actions; }
+
+    void Begin(int count) {
+        for (int i = 1; i <= count; ++i)
+            Put({.subject = Name(i), .read = true});
+        SignIn();
+        const auto onLeaving = [this](const std::vector<int>& ids) {
+            for (const int id : ids)
+                hits.push_back(PluginNS::FindMail(account->GetContext(), id)->GetSubject());
+        };
+        const auto hub = (*account)->UINotifyManager();
+        m_removed = hub->onEMailListViewSelectNext.Add(onLeaving);
+        m_moved = hub->onEMailListViewMoveToFolder.Add(onLeaving);
+        EXPECT_SOON(list.Titles().size() > 4, true);
+    }
+    static std::string Name(int number) { return "Mail " + std::to_string(100 + number); }
+
+    Texts TakeHits(std::size_t count = 1) {
+        EXPECT_TRUE(WaitFor([&] { return hits.size() >= count; }, 5'000));
+        Pause(50); // for one too many
+        return std::exchange(hits, {});
+    }
+    void Open(const std::wstring& subject) {
+        ZQ::Testing::Click(list[subject]);
+        EXPECT_SOON(list.Selected(), Texts{subject});
+        EXPECT_SOON(Control("tab_reply")->IsEnabled(), true);
+    }
+    void Reload() {
+        G::GlobalNotificationManager()->onVIPContactGroupTypeChanged.Fire();
+        Pause(200);
+    }
+    void Receive() {
+        static int s_count = 0;
+        const std::string subject = "New " + std::to_string(++s_count);
+        Server().Save(user, "INBOX", "From: ben@example.org\nSubject: " + subject + "\n\nText\n");
+        list[std::wstring(subject.begin(), subject.end())];
+    }
+
+    Texts hits;
+
+private:
+    const app_actions_t m_actions = CAppActions::Table();
+    UI::CTypedNotifyWrapper m_removed, m_moved;
+};
+
+struct happening_t {
+    const char* name;
+    std::function<void(const std::wstring& other)> happen;
+    bool adds = false; // the other one to the selection
+};
+
+TEST_F(InSight, ToolbarAndKeysMeanTheMailThatIsShownWhateverHappensToTheList) {
+    Begin(24);
+    const happening_t happenings[] = {
+        {"nothing", [](const auto&) {}},
+        {"a right click",
+         [this](const auto& other) {
+             RightClick(list[other]);
+             PressKey(ZQ::Types::KeyEscape);
+         }},
+        {"a Ctrl+click", [this](const auto& other) { ZQ::Testing::Click(list[other], Button::Left, Ctrl); },
+         true},
+        {"a reload", [this](const auto&) { Reload(); }},
+        {"an arrival", [this](const auto&) { Receive(); }},
+    };
+    const auto press = [this](const char* button) { return [this, button] { Click(button); }; };
+    const auto key = [this](void (Keys::*action)()) {
+        return [=, this] { UI::CallFormAction(form, action); };
+    };
+    const struct {
+        const char* name;
+        std::function<void()> give;
+        bool files = false;
+    } commands[] = {
+        {"Reply", press("tab_reply")},
+        {"Reply all", press("tab_replyAll")},
+        {"Forward", press("tab_forward")},
+        {"Ctrl+R", key(&Keys::ReplySelectedMail)},
+        {"Ctrl+Shift+R", key(&Keys::ReplyAllSelectedMail)},
+        {"Ctrl+L", key(&Keys::ForwardSelectedMail)},
+        {"Archive", press("tab_archive"), true},
+        {"Spam", press("tab_spam"), true},
+        {"Trash", press("tab_delete"), true},
+    };
+    for (const happening_t& happening : happenings)
+        for (const auto& command : commands) {
+            SCOPED_TRACE(std::string(command.name) + " after " + happening.name);
+            EXPECT_SOON(list.Titles().size() > 4, true);
+            const Texts rows = list.Titles();
+            Open(rows[1]);
+            happening.happen(rows[3]);
+            command.give();
+            if (happening.adds && command.files)
+                EXPECT_THAT(TakeHits(2), UnorderedElementsAre(rows[1], rows[3]));
+            else
+                EXPECT_THAT(TakeHits(), ElementsAre(rows[1]));
+            if (command.files)
+                EXPECT_SOON(std::ranges::count(list.Titles(), rows[1]), 0);
+        }
+}
+
+TEST_F(InSight, AMenuMeansTheRowThatItWasOpenedOn) {
+    CreateFolder("Projects");
+    Begin(20);
+    const std::pair<const char*, std::function<void()>> happenings[] = {
+        {"nothing", [] {}}, {"a reload", [this] { Reload(); }}, {"an arrival", [this] { Receive(); }}};
+    for (const auto& [name, happen] : happenings)
+        for (const char* item : {"Reply", "Reply all", "Forward", "Edit as new", "Move to Archive",
+                                 "Mark as spam", "Move to Trash"}) {
+            SCOPED_TRACE(std::string(item) + " after " + name);
+            EXPECT_SOON(list.Titles().size() > 4, true);
+            const Texts rows = list.Titles();
+            Open(rows[1]);
+            RightClick(list[rows[3]]);
+            happen();
+            Pick(item);
+            EXPECT_THAT(TakeHits(), ElementsAre(rows[3]));
+            UI::CallFormAction(form, &Keys::ReplySelectedMail); // what is read stays
+            EXPECT_THAT(TakeHits(), ElementsAre(rows[1]));
+        }
+}
+
+TEST_F(InSight, ADoubleClickOnAButtonFilesOneConversation) {
+    Begin(12);
+    for (const char* button : {"tab_archive", "tab_spam", "tab_delete"}) {
+        const Texts rows = list.Titles();
+        Open(rows[1]);
+        DoubleClick(Control(button));
+        EXPECT_THAT(TakeHits(), ElementsAre(rows[1])) << button;
+        EXPECT_SOON(std::ranges::count(list.Titles(), rows[1]), 0);
+        EXPECT_EQ(list.Selected(), Texts{rows[2]});
+        Click(button); // and a later click means what has come into sight
+        EXPECT_THAT(TakeHits(), ElementsAre(rows[2])) << button;
+        EXPECT_SOON(std::ranges::count(list.Titles(), rows[2]), 0);
+    }
+}
+
+TEST_F(InSight, AnotherMailThatGoesOpensNothing) {
+    Begin(6);
+    const Texts rows = list.Titles();
+    Open(rows[0]);
+    int opened = 0;
+    const auto clicked = G::GlobalNotificationManager()->onEMailGroupClicked.Add([&](int) { ++opened; });
+    RightClick(list[rows[2]]);
+    Pick("Move to Trash");
+    EXPECT_SOON(std::ranges::count(list.Titles(), rows[2]), 0);
+    Pause(300);
+    EXPECT_EQ(opened, 0);
+    EXPECT_EQ(list.Selected(), Texts{rows[0]});
+}
+
+} // namespace

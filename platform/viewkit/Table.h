@@ -43,9 +43,9 @@ struct ZORVAN_API ITableViewEventCallback : IMiniComBase {
 struct ZORVAN_API ITableViewAction {
     virtual ~ITableViewAction() = default;
     virtual void SetAdapter(ITableViewAdapter* adapter) = 0; // shown from the next reload on
-    virtual void NotifyDataSetChanged() = 0; // reload; selection and folding follow the item ids
-    virtual void Reset() = 0;                // empty until the next reload
-    virtual void ResetAll() = 0;
+    virtual void NotifyDataSetChanged() = 0;      // reload; selection and folding follow the item ids
+    virtual void Reset() = 0;                     // empty until the next reload
+    virtual void ResetAll() = 0;                  // drops the views, too
     virtual void ScrollTo(index_path_t path) = 0; // the row to the top, as far as the list reaches
     virtual void MakeItemShowFully(index_path_t path) = 0;
     virtual void ShowSection(int section, bool show) = 0; // unfolds or folds it; the header stays

@@ -9,6 +9,7 @@
 #include <QAccessible>
 #include <QApplication>
 #include <QScrollBar>
+#include <QTimer>
 
 #include <algorithm>
 
@@ -17,6 +18,9 @@ namespace {
 
 // For a program that asks for a reload whenever it is asked for something.
 constexpr int kMostRounds = 5;
+// A list that is as high as its rows shows all of them, however many. New views come in portions, between
+// which the person is heard.
+constexpr int kPortion = 40;
 
 } // namespace
 
@@ -116,6 +120,13 @@ void CellList::Ask(const std::function<void()>& question) {
         Reload();
 }
 
+void CellList::PutViewsAside() {
+    for (Cell& cell : std::exchange(m_cells, {}))
+        KeepForLater(std::move(cell));
+    m_refill = true;
+    Rearrange();
+}
+
 void CellList::RemoveViews() {
     for (auto* cells : {&m_cells, &m_spares})
         for (Cell& cell : std::exchange(*cells, {}))
@@ -190,6 +201,8 @@ void CellList::Update() {
     m_updating = false;
     if (m_stale && Area())
         Area()->UpdateSoon();
+    if (std::exchange(m_unfinished, false))
+        QTimer::singleShot(0, this, [this] { Rearrange(); });
 }
 
 const std::vector<CellList::Cell>& CellList::VisibleCells() {
@@ -211,6 +224,8 @@ void CellList::FillOnce() {
     std::vector<bool> ready(wanted.size());
     for (Cell& former : std::exchange(m_cells, {})) {
         const auto same = std::ranges::find(wanted, former.path, &Cell::path);
+        if (former.awaited)
+            continue;
         if (refill || same == wanted.end()) {
             KeepForLater(std::move(former));
             continue;
@@ -218,8 +233,16 @@ void CellList::FillOnce() {
         same->view = std::move(former.view);
         ready[same - wanted.begin()] = true;
     }
+    int made = 0;
     for (std::size_t i = 0; i < wanted.size(); ++i) {
         Cell& cell = wanted[i];
+        const bool isNew = !ready[i] && !HasSpare(cell.type);
+        made += isNew;
+        if (isNew && made > kPortion && Area() && Area()->fitsRows) {
+            cell.awaited = m_unfinished = true;
+            m_cells.push_back(std::move(cell));
+            continue;
+        }
         if (!m_refill && (ready[i] || FindView(cell)) && cell.view) {
             cell.view->Widget()->setGeometry(cell.place.translated(0, -top));
             cell.view->SetSelected(cell.selected);
@@ -231,6 +254,10 @@ void CellList::FillOnce() {
     ShowCurrentRow();
     if (refill && Area())
         Area()->viewport()->update(); // the words of an empty list come or go
+}
+
+bool CellList::HasSpare(int type) const {
+    return std::ranges::any_of(m_spares, [type](const Cell& spare) { return spare.type == type; });
 }
 
 bool CellList::FindView(Cell& cell) {
@@ -253,6 +280,7 @@ bool CellList::FindView(Cell& cell) {
             for (Cell& other : *cells)
                 if (other.view == cell.view)
                     other.view.Reset();
+        cell.view->SetShownByContainer(false); // it would pass under the pointer before it has its place
         cell.view->SetContainer(this, Area()->viewport());
         OnNewView(*cell.view);
     }
@@ -265,7 +293,8 @@ void CellList::KeepForLater(Cell&& cell) {
 }
 
 void CellList::TidySpares() {
-    while (m_spares.size() > m_cells.size()) {
+    m_mostCells = std::max(m_mostCells, m_cells.size()); // an empty list keeps the views for the next
+    while (m_spares.size() > m_mostCells) {
         Drop(m_spares.front().view);
         m_spares.erase(m_spares.begin());
     }

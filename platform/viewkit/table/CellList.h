@@ -31,6 +31,7 @@ protected:
         QRect place;  // in the content
         bool selected = false;
         CMiniComPointerT<Control> view; // none where the program gave none
+        bool awaited = false;           // the view is made in a moment
     };
 
     // A reload copies what the program has to show: ReadContent asks for it, perhaps more than once, then
@@ -52,8 +53,9 @@ protected:
 
     void ShowCurrentRow(); // to the eye, and to a screen reader
 
-    void Rearrange();   // the content has changed its places, the views are still right
-    void RemoveViews(); // all of them, also those kept for later
+    void Rearrange();     // the content has changed its places, the views are still right
+    void PutViewsAside(); // to use them again for other content
+    void RemoveViews();   // all of them, also those kept for later
     void TakeOut(const Control* view);
 
     // From top to bottom. Those of Cells may show a former content; VisibleCells brings them up to date, and
@@ -74,6 +76,7 @@ private:
     void FillOnce();
     void FitScrollBar();
     bool FindView(Cell& cell);
+    bool HasSpare(int type) const;
     void KeepForLater(Cell&& cell);
     void TidySpares();
     static void Drop(CMiniComPointerT<Control>& view);
@@ -82,7 +85,9 @@ private:
 
     std::vector<Cell> m_cells;
     std::vector<Cell> m_spares; // the longest unused first
+    std::size_t m_mostCells = 0;
     bool m_stale = false, m_refill = false, m_updating = false;
+    bool m_unfinished = false; // views are awaited
     bool m_asking = false, m_reloadWanted = false;
     int m_reloads = 0;
     std::optional<item_id_t> m_announced; // the current row that a screen reader was told of

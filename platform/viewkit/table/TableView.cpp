@@ -35,7 +35,7 @@ void* TableView::GetAction(const char* name) {
 void TableView::SetAdapter(ZQ::UI::ITableViewAdapter* adapter) {
     if (adapter == m_adapter)
         return;
-    Reset(); // the new one may not know the rows of the former
+    ResetAll(); // the new one may not know the rows of the former
     m_adapter = adapter;
 }
 
@@ -66,9 +66,14 @@ void TableView::Reset() {
         m_model = {};
         m_pressed = {};
         m_selection.Set(m_model, {});
-        RemoveViews();
+        PutViewsAside();
         ScrollToPosition(0);
     });
+}
+
+void TableView::ResetAll() {
+    Reset();
+    RemoveViews();
 }
 
 std::vector<CellList::Cell> TableView::CellsBetween(int top, int bottom, int width) {

@@ -15,7 +15,7 @@ public:
     void SetAdapter(ZQ::UI::ITableViewAdapter* adapter) override;
     void NotifyDataSetChanged() override { Reload(); }
     void Reset() override;
-    void ResetAll() override { Reset(); }
+    void ResetAll() override;
     void ScrollTo(index_path_t path) override;
     void MakeItemShowFully(index_path_t path) override;
     void ShowSection(int section, bool show) override;

@@ -111,7 +111,7 @@ private:
     // The rows of the account before are let go; those of this one come with the next search.
     void _OnContextChanged() override {
         m_sections.clear();
-        m_table.Reset();
+        m_table.ResetAll();
         m_meetingsChanged = {};
         if (const auto hub = GetContext() ? GetContext()->UINotifyManager() : nullptr)
             m_meetingsChanged = hub->onMeetingInfoChanged.Add([this](const auto&) { __DoSearch(); });

@@ -105,6 +105,7 @@ public:
     // Drafts. Listed and counted are those that are ready, the newest first.
     BeanPointerT<CEMailDraftBean> GetEmailDraft(const std::string& guid);
     void QueryDraftList(BeanListT<CEMailDraftBean>& appendTo);
+    BeanListT<CEMailDraftBean> QueryDraftListOfType(int type); // those that are listed
     BeanListT<CEMailDraftBean> QuerySentDraftList(); // sent, and not yet known to be in the server's Sent
     int GetDraftCount();
     int GetSendErrorCount();

@@ -36,6 +36,7 @@ export class Conversation {
         do
             this.#add(await this.#nextMails(), false);
         while (this.#hasMore && this.session.target && !this.#find(this.session.target));
+        await this.reply.load(this.#cards.map(card => card.mail));
     }
 
     // In the document now: opens the mails that matter, and goes to the first of them.
@@ -52,6 +53,7 @@ export class Conversation {
 
     dispose() {
         removeEventListener('scroll', this.#onScroll);
+        this.reply.dispose();
         this.#near.disconnect();
         this.#inSight.disconnect();
         for (const card of this.#cards)

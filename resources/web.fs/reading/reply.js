@@ -3,8 +3,7 @@ import {button, el, icon, iconButton} from '../common/dom.js';
 import {isSame, nameOf} from '../common/people.js';
 import {text} from '../common/texts.js';
 
-// Half-typed replies, by the subject of their session: {mail, toList, typed}.
-const drafts = new Map;
+const KEEPING = 300; // milliseconds between two reports of what is being typed
 
 function recipientsOf({from, replyTo, to = [], cc = []}, {me, isCorrespondent}) {
     const isOwn = isSame(from.address, me);
@@ -25,9 +24,20 @@ const replySubject = subject => /^\s*(re|aw|回复|答复)\s*[:：]/i.test(subje
 
 const asHtml = typed => el('div', {}, typed).innerHTML.replace(/(?<=^| ) /gm, '&nbsp;').replaceAll('\n', '<br>');
 
-// The field at the foot of the page. Its recipients follow the newest mail until the person types or changes them.
+const asText = html => {
+    const page = new DOMParser().parseFromString(html, 'text/html');
+    page.querySelectorAll('br').forEach(end => end.replaceWith('\n'));
+    return page.body.textContent.replaceAll('\u00a0', ' ');
+};
+
+const newKey = () => Array.from(crypto.getRandomValues(new Uint8Array(16)), byte => byte.toString(16).padStart(2, '0')).join('');
+
+// The field at the foot of the page. Its recipients follow the newest mail until the person types or changes them. What
+// is typed belongs to the module, which keeps it as a draft.
 export class QuickReply {
-    #draft;
+    #draft; // {mail, toList, typed, key}
+    #untold; // the draft as the module doesn't know it yet
+    #timer;
     #newest;
     #recipients = el('.recipients');
     #field = el('textarea', {rows: 1, dir: 'auto', oninput: () => this.#keep({typed: this.#field.value})});
@@ -36,7 +46,6 @@ export class QuickReply {
 
     constructor(session) {
         this.session = session;
-        this.#draft = drafts.get(session.subject);
         const toWindow = () => this.#handOver('switchEditor');
         // A button that took the focus as it is pressed would move away under the pointer.
         const onmousedown = event => {
@@ -52,10 +61,21 @@ export class QuickReply {
             el('.buttons', {}, this.#error, button('flat', toWindow, icon('icon_open_window'), text('openInWindow')), this.#send)));
     }
 
+    // Takes up what was typed in answer to one of these mails.
+    async load(mails) {
+        const {reply} = await this.session.ask('keptReply', {emailIds: mails.map(mail => mail.emailId)});
+        if (reply)
+            this.#draft = {...reply, mail: mails.find(({emailId}) => emailId === reply.emailId), typed: asText(reply.body)};
+    }
+
     // In the document now.
     start() {
         this.#field.value = this.#draft?.typed ?? '';
         this.#draw();
+    }
+
+    dispose() {
+        this.#tell();
     }
 
     // `mails` are those on the page, oldest first.
@@ -71,17 +91,37 @@ export class QuickReply {
     }
 
     #keep(change) {
-        const draft = {...this.#current, ...change};
+        const draft = {key: newKey(), ...this.#current, ...change};
         this.#setDraft(draft.typed || change.toList ? draft : undefined);
+        this.#untold = draft;
+        this.#timer ??= setTimeout(() => this.#tell(), KEEPING);
     }
 
     #setDraft(draft) {
         this.#draft = draft;
-        if (draft?.typed)
-            drafts.set(this.session.subject, draft);
-        else
-            drafts.delete(this.session.subject);
         this.#draw();
+    }
+
+    async #tell() {
+        const draft = this.#untold;
+        this.#forgetUntold();
+        if (!draft)
+            return;
+        await this.#request('keepReply', draft);
+        // It was not taken: somebody writes on in a window of its own, so this one becomes another draft.
+        if (this.#draft?.key === draft.key && !draft.isAnother)
+            this.#keep({key: newKey(), isAnother: true});
+    }
+
+    #forgetUntold() {
+        clearTimeout(this.#timer);
+        this.#timer = this.#untold = undefined;
+    }
+
+    // The module answers only when it could not take the reply.
+    #request(type, {mail: {emailId, subject}, toList, typed, key}) {
+        return request(type, {sessionId: this.session.id, draftKey: key,
+                              allInfo: {emailId, toList, subject: replySubject(subject), body: asHtml(typed)}});
     }
 
     #draw() {
@@ -108,6 +148,8 @@ export class QuickReply {
     }
 
     #onKey(event) {
+        if (event.key.length > 1) // such as Ctrl, the first half of Ctrl+Q
+            this.#tell();
         if (event.key === 'Enter' && (event.ctrlKey || event.metaKey) && !this.#send.disabled)
             this.#handOver('quickReply');
         else if (event.key === 'Escape' && !event.isComposing)
@@ -117,18 +159,20 @@ export class QuickReply {
         event.preventDefault();
     }
 
-    // The module answers only when it could not take the reply.
     async #handOver(type) {
         const reply = this.#current;
-        const {mail: {emailId, subject}, toList, typed} = reply;
         this.#field.value = '';
         this.#error.hidden = true;
+        this.#forgetUntold();
         this.#setDraft(undefined);
         document.activeElement.blur();
-        await request(type, {sessionId: this.session.id, allInfo: {emailId, toList, subject: replySubject(subject), body: asHtml(typed)}});
-        const since = this.#field.value;
-        this.#field.value = since ? `${typed}\n${since}` : typed;
+        await this.#request(type, reply);
+        const since = this.#draft;
+        if (since)
+            this.#request('keepReply', {...since, typed: ''}); // it goes on in the one that has come back
+        this.#draft = reply;
+        this.#field.value = since ? `${reply.typed}\n${since.typed}` : reply.typed;
         this.#error.hidden = false;
-        this.#setDraft({...reply, typed: this.#field.value});
+        this.#keep({typed: this.#field.value});
     }
 }

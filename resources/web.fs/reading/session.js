@@ -18,8 +18,6 @@ export class Session {
         this.target = Number(values.get('target'));
         this.unfoldIds = new Set(numbers(values.get('unfoldIds')));
         this.markKeywords = keywordMarker(values.get('keywords') ?? '');
-        // The same whenever the person comes back to these mails.
-        this.subject = JSON.stringify([this.me, this.groupId, [...this.addressIds].sort()]);
     }
 
     end() {

@@ -5,6 +5,7 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/page/PageAddress.h"
+#include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "platform/json11/ParseOrNull.h"
@@ -159,6 +160,41 @@ TEST_F(ConversationPage, SendsAQuickReplyAsTypedAndKeepsAHalfTypedOne) {
                                                        person("dan@example.org", "Dan Specimen")}}})
                   .dump());
     EXPECT_EQ(pane.page.Eval("$('textarea').value"), "");
+}
+
+TEST_F(ConversationPage, AHalfTypedReplyIsADraftAndOutlivesItsPage) {
+    const int mail = AddAnswer(Add("question"), "answer");
+    const auto drafts = account.Services().EMailDraftManager();
+    const auto kept = [&] {
+        drafts->LoadSentList();
+        const auto& list = drafts->GetSentList();
+        return list.empty() ? "nothing" : list.size() > 1 ? "too much" : list[0]->GetBody();
+    };
+    {
+        const Pane pane(account.Context());
+        pane.ShowMail(mail);
+        pane.page.Click("$('textarea')");
+        Type(L"1 < 2");
+        PressKey(ZQ::Types::KeyReturn);
+        Type(L"so  far");
+        EXPECT_TRUE(WaitFor([&] {
+            return kept().find("<div>1 &lt; 2<br>so &nbsp;far<br></div>") != std::string::npos;
+        })) << kept();
+    }
+    const Pane pane(account.Context());
+    pane.ShowMail(mail);
+    EXPECT_EQ(pane.page.Eval("$('textarea').value"), "1 < 2\nso  far");
+
+    // A window of its own has stored it, so the page goes on with another one.
+    const auto taken = drafts->GetSentList().at(0)->Clone();
+    taken->SetDraftType(Varnu::PluginNS::draft_type_normal);
+    drafts->Store(taken);
+    pane.page.Click("$('textarea')");
+    Type(L"!");
+    EXPECT_TRUE(WaitFor([&] { return kept() == "too much"; })) << kept();
+    EXPECT_THAT(drafts->GetExists(taken->GetEMailId())->GetBody(), HasSubstr("far<br>"));
+    pane.page.Eval("$('textarea').value = '', $('textarea').dispatchEvent(new Event('input'))");
+    EXPECT_TRUE(WaitFor([&] { return kept() == taken->GetBody(); }));
 }
 
 TEST_F(ConversationPage, GivesAReplyBackThatCouldNotBeSent) {

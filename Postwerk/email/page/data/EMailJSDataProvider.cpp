@@ -126,10 +126,18 @@ void GetEventInfo(const request_t& request) {
 }
 
 // Only a failure is answered: the page then gives the person the text back.
-template <bool (CEMailReplyManager::*take)(const Json&)>
+template <bool (CEMailReplyManager::*take)(const Json&, const std::string&)>
 void TakeReply(const request_t& request) {
-    if (!(*request.services.EMailReplyManager().*take)(request.json["allInfo"]))
+    if (!(*request.services.EMailReplyManager().*take)(request.json["allInfo"],
+                                                       request.json["draftKey"].string_value()))
         request.Answer({{"sucess", false}});
+}
+
+void FindKeptReply(const request_t& request) {
+    std::vector<int> mailIds;
+    for (const Json& id : request.json["emailIds"].array_items())
+        mailIds.push_back(id.int_value());
+    request.Answer({{"reply", request.services.EMailReplyManager()->FindKeptReply(mailIds)}});
 }
 
 void SwitchGroup(const request_t& request) {
@@ -146,6 +154,8 @@ const std::map<std::string_view, void (*)(const request_t&)> kRequests{
     {"contactReport", GetContactReport},
     {"eventInfo", GetEventInfo},
     {"quickReply", TakeReply<&CEMailReplyManager::FastReply>},
+    {"keepReply", TakeReply<&CEMailReplyManager::KeepReply>},
+    {"keptReply", FindKeptReply},
     {"switchEditor", TakeReply<&CEMailReplyManager::SwitchToFullEditor>},
     {"switchGroup", SwitchGroup},
 };

@@ -26,7 +26,11 @@ std::string Summarise(std::string text) {
 } // namespace
 
 std::string CEMailDraftItemInfo::NewId() {
-    return "qzt_" + UUIDHelper::RandomOne() + "@" + kMailIdHost;
+    return NewId(UUIDHelper::RandomOne());
+}
+
+std::string CEMailDraftItemInfo::NewId(const std::string& uuid) {
+    return "qzt_" + uuid + "@" + kMailIdHost;
 }
 
 CEMailDraftItemInfo::CEMailDraftItemInfo(const boost::shared_ptr<bean_t>& bean)

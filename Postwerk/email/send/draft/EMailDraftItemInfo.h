@@ -19,7 +19,11 @@ enum send_state_t : int {
 };
 
 // The column "m_draftType".
-enum draft_type_t : int { draft_type_normal, draft_type_individually };
+enum draft_type_t : int {
+    draft_type_normal,
+    draft_type_individually,
+    draft_type_quick_reply, // as it was typed into a reading page, until a compose window has stored it
+};
 
 // How far the present editing has been saved.
 enum eDraftState_t : int { draft_unsaved, draft_auto_saved, draft_saved };
@@ -33,6 +37,7 @@ public:
 
     // A new draft's id, which becomes the message id of its mail.
     static std::string NewId();
+    static std::string NewId(const std::string& uuid);
 
     explicit CEMailDraftItemInfo(const boost::shared_ptr<bean_t>& bean); // loads its attachments
     CEMailDraftItemInfo(const bean_t& columns, draft_attachment_list_t attachments);

@@ -18,6 +18,7 @@
 #include "Postwerk/email/send/reply/EMailEditContent.h"
 #include "Postwerk/email/send/reply/EMailInviteTplRender.h"
 #include "Postwerk/email/send/reply/ReplyUtils.h"
+#include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/notify/AppActions.h"
 #include "platform/json11/Json.h"
 
@@ -58,8 +59,9 @@ std::string RenderReply(const context_ptr& context, const mail_ptr& mail, const 
     return boost::erase_first_copy(content.GetResult(), R"(class="-qZt-show-quote-placeholder")");
 }
 
-draft_ptr NewDraft(const context_ptr& context, const std::string& html) {
-    const auto draft = EMailNS::CEMailDraftManager::Of(context)->FakeDraft(CEMailDraftItemInfo::NewId());
+draft_ptr NewDraft(const context_ptr& context, const std::string& html,
+                   const std::string& id = CEMailDraftItemInfo::NewId()) {
+    const auto draft = EMailNS::CEMailDraftManager::Of(context)->FakeDraft(id);
     draft->SetFrom(ReplyUtils::GetSender(*context));
     draft->SetBody(html, "");
     draft->SetSendingContent(html);
@@ -77,12 +79,33 @@ void Send(const context_ptr& context, const draft_ptr& draft) {
         services->EMailSendLoop()->SendEMail(draft);
 }
 
+bool IsKey(const std::string& text) {
+    return text.size() == 32 && text.find_first_not_of("0123456789abcdef") == text.npos;
+}
+
+// What was typed stands first in the page, as text with nothing but line ends in it.
+std::string TypedInto(const std::string& page) {
+    constexpr std::string_view kStart = "<body><div>", kEnd = "<br></div>";
+    const auto start = page.find(kStart);
+    const auto end = page.find(kEnd, start);
+    return end == page.npos ? "" : page.substr(start + kStart.size(), end - start - kStart.size());
+}
+
+// Puts it into the list of drafts.
+void List(CEMailDraftItemInfo& draft, draft_type_t type) {
+    draft.SetCreateTime(TimeHelper::Now());
+    draft.SetDraftType(type);
+    draft.SetState(send_state_saved);
+    draft.SetReady(true);
+}
+
 // Null when the answered mail is gone.
-draft_ptr MakeQuickReply(const context_ptr& context, const json11::Json& info) {
+draft_ptr MakeQuickReply(const context_ptr& context, const json11::Json& info, const std::string& key) {
     const auto mail = FindMail(context, info["emailId"].int_value());
     if (!mail)
         return nullptr;
-    const auto draft = NewDraft(context, RenderReply(context, mail, info["body"].string_value()));
+    const auto draft = NewDraft(context, RenderReply(context, mail, info["body"].string_value()),
+                                IsKey(key) ? CEMailDraftItemInfo::NewId(key) : CEMailDraftItemInfo::NewId());
     const auto header = mail->GetHeader();
     if (header)
         draft->SetRefList(ReplyUtils::ListReferences(*header));
@@ -132,8 +155,8 @@ void CEMailReplyManager::SendEMailTo(int labelId, const std::string& title) {
     OpenEditorLater(&app_actions_t::writeToLabel, GetContext(), labelId, title);
 }
 
-bool CEMailReplyManager::FastReply(const json11::Json& info) {
-    const auto draft = MakeQuickReply(GetContext(), info);
+bool CEMailReplyManager::FastReply(const json11::Json& info, const std::string& key) {
+    const auto draft = MakeQuickReply(GetContext(), info, key);
     if (!draft)
         return false;
     const std::string html =
@@ -144,13 +167,71 @@ bool CEMailReplyManager::FastReply(const json11::Json& info) {
     return true;
 }
 
-bool CEMailReplyManager::SwitchToFullEditor(const json11::Json& info) {
-    const auto draft = MakeQuickReply(GetContext(), info);
+bool CEMailReplyManager::SwitchToFullEditor(const json11::Json& info, const std::string& key) {
+    const auto draft = MakeQuickReply(GetContext(), info, key);
     if (!draft)
         return false;
+    if (IsKey(key) && !info["body"].string_value().empty()) // it may be in the list by now, and stays there
+        List(*draft, draft_type_normal);
     EMailNS::CEMailDraftManager::Of(GetContext())->Store(draft);
     OpenEditorLater(&app_actions_t::showDraft, GetContext(), draft);
     return true;
+}
+
+std::set<std::string>& CEMailReplyManager::__KeptReplies() {
+    if (!m_keptReplies) {
+        m_keptReplies.emplace();
+        for (const auto& row :
+             GetContext()->AppRes()->EMailDatabaseManager()->QueryDraftListOfType(draft_type_quick_reply))
+            m_keptReplies->insert(row->m_guid);
+    }
+    return *m_keptReplies;
+}
+
+bool CEMailReplyManager::KeepReply(const json11::Json& info, const std::string& key) {
+    const auto drafts = EMailNS::CEMailDraftManager::Of(GetContext());
+    const std::string id = CEMailDraftItemInfo::NewId(key);
+    const auto kept = drafts->GetExists(id);
+    if (!IsKey(key) || (kept && kept->GetDraftType() != draft_type_quick_reply))
+        return false; // a compose window has taken it over
+    const std::string& typed = info["body"].string_value();
+    if (typed.empty())
+        return !kept || drafts->Delete(id);
+    auto draft = MakeQuickReply(GetContext(), info, key);
+    if (!draft && kept) { // the answered mail has gone meanwhile
+        draft = kept;
+        draft->SetBody(boost::replace_first_copy(kept->GetBody(), TypedInto(kept->GetBody()), typed), "");
+    }
+    if (!draft)
+        return false;
+    List(*draft, draft_type_quick_reply);
+    __KeptReplies().insert(id);
+    drafts->Store(draft);
+    return true;
+}
+
+json11::Json CEMailReplyManager::FindKeptReply(const std::vector<int>& mailIds) {
+    const auto drafts = EMailNS::CEMailDraftManager::Of(GetContext());
+    for (const std::string& id : __KeptReplies()) {
+        const auto draft = drafts->GetExists(id);
+        if (!draft || draft->GetDraftType() != draft_type_quick_reply)
+            continue;
+        for (const int mailId : mailIds) {
+            const auto mail = FindMail(GetContext(), mailId);
+            const auto header = mail ? mail->GetHeader() : nullptr;
+            if (!header || ReplyUtils::ListReferences(*header) != draft->GetRefList())
+                continue;
+            json11::Json::array to;
+            for (const auto& recipient : draft->GetTo()->GetList())
+                to.push_back(json11::Json::object{{"address", recipient->GetEMail()},
+                                                  {"nickName", recipient->GetTitle()}});
+            return json11::Json::object{{"key", id.substr(id.find('_') + 1, 32)},
+                                        {"emailId", mailId},
+                                        {"toList", to},
+                                        {"body", TypedInto(draft->GetBody())}};
+        }
+    }
+    return {};
 }
 
 void CEMailReplyManager::InviteUser(const std::string& address) {

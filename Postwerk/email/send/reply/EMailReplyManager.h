@@ -2,7 +2,10 @@
 
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 
+#include <optional>
+#include <set>
 #include <string>
+#include <vector>
 
 namespace json11 {
 class Json;
@@ -28,12 +31,23 @@ public:
 
     // A reply typed into a reading page: {"emailId", "toList": [{"address", "nickName"}], "subject", "body"}.
     // False when the answered mail is gone, so that the page can keep the text.
-    bool FastReply(const json11::Json& info);
-    bool SwitchToFullEditor(const json11::Json& info);
+    // The page may have kept it as a draft, whose key it then names.
+    bool FastReply(const json11::Json& info, const std::string& key = {});
+    bool SwitchToFullEditor(const json11::Json& info, const std::string& key = {});
+    // While it is being typed it is a draft like any other. The page makes up its key, 32 hexadecimal digits.
+    // An empty "body" drops it. False when it can't be kept under this key any more.
+    bool KeepReply(const json11::Json& info, const std::string& key);
+    // What was kept in answer to one of these mails: {"key", "emailId", "toList", "body"}, or null.
+    json11::Json FindKeptReply(const std::vector<int>& mailIds);
 
     // Sends a mail that asks somebody to use this program.
     void InviteUser(const std::string& address);
     void ChatWith(int, bool) {}
+
+private:
+    std::set<std::string>& __KeptReplies();
+
+    std::optional<std::set<std::string>> m_keptReplies; // the ids of drafts that were such replies
 };
 
 } // namespace Varnu::PluginNS

@@ -14,6 +14,10 @@ void IEMailDatabaseReadManager::QueryDraftList(BeanListT<Draft>& appendTo) {
                       std::back_inserter(appendTo));
 }
 
+BeanListT<Draft> IEMailDatabaseReadManager::QueryDraftListOfType(int type) {
+    return Rows<Draft>(m_database, "where bReady=1 and m_draftType=" + std::to_string(type));
+}
+
 BeanListT<Draft> IEMailDatabaseReadManager::QuerySentDraftList() {
     return Rows<Draft>(m_database, "where bReady=0 and m_state=1 order by m_createdate");
 }

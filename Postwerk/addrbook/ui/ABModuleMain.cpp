@@ -101,6 +101,11 @@ public:
         return __Ask(context, &IEmailContactsDataProvider::IsVip, address);
     }
 
+    bool HasNamesake(const context_ptr& context, const std::string& name,
+                     const std::string& address) override {
+        return __Ask(context, &IEmailContactsDataProvider::HasNamesake, name, address);
+    }
+
     std::unordered_set<std::string> GetAddressExtInfoSet(const context_ptr& context) override {
         return __Ask(context, &IEmailContactsDataProvider::GetContactPersonInfoSet);
     }

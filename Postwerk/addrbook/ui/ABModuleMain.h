@@ -66,6 +66,9 @@ public:
                                                                            int groupId) = 0;
     virtual boost::shared_ptr<PluginNS::contactsSection_t> GetVipGroupExtInfo(const context_ptr& context) = 0;
     virtual bool IsVip(const context_ptr& context, const std::string& address) = 0;
+    // Whether a person of this name has other addresses only.
+    virtual bool HasNamesake(const context_ptr& context, const std::string& name,
+                             const std::string& address) = 0;
     virtual std::unordered_set<std::string>
     GetAddressExtInfoSet(const context_ptr& context) = 0; // of all persons
 

@@ -1,5 +1,6 @@
 #include "Postwerk/addrbook/ui/ContactsDataProvider.h"
 
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/Callback.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
@@ -108,6 +109,14 @@ bool Provider::IsVip(const std::string& address) const {
     const auto person = _Persons()->GetContactPersonByAddr(address);
     const auto group = person ? _Groups()->GetContactGroupById(person->GetGroupId()) : nullptr;
     return group && group->GetGroupType() == contact_vip;
+}
+
+bool Provider::HasNamesake(const std::string& name, const std::string& address) const {
+    const auto owner = _Persons()->GetContactPersonByAddr(address);
+    return std::ranges::any_of(_Persons()->GetContactPersonList(), [&](const person_ptr& person) {
+        return person != owner && !person->IsEmpty() && person->GetName().size() == name.size() &&
+               AsciiText::ContainsNoCase(person->GetName(), name);
+    });
 }
 
 } // namespace Varnu::PluginNS

@@ -21,6 +21,7 @@ public:
     boost::shared_ptr<contactsSection_t> GetContactVipSectionInfo() const;
     std::unordered_set<std::string> GetContactPersonInfoSet() const;
     bool IsVip(const std::string& address) const;
+    bool HasNamesake(const std::string& name, const std::string& address) const;
 };
 
 } // namespace Varnu::PluginNS

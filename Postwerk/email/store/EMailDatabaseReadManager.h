@@ -119,6 +119,9 @@ public:
     id_set_t GetAddressIdListAfter(int createDate);
     // Those that have written and were written to.
     id_set_t GetInteractedAddressId();
+    // Those to whom the latest of the account's own mails went.
+    id_set_t GetWrittenAddressId(int mailLimit);
+    int GetNewestMailId(); // 0 when there is none
     BeanListT<CEMailAddressLinkBean> GetAddressLinkList(const id_set_t& addressIds, int mailId);
     BeanListT<CEMailContactGroupBean> GetContactGroupList();
     BeanPointerT<CEMailContactGroupBean> GetContactGroup(int groupType);

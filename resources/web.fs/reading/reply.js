@@ -7,14 +7,18 @@ const KEEPING = 300; // milliseconds between two reports of what is being typed
 
 function recipientsOf({from, replyTo, to = [], cc = []}, {me, isCorrespondent}) {
     const isOwn = isSame(from.address, me);
-    const all = [...isOwn ? [] : replyTo ?? [from], ...isOwn || !isCorrespondent ? [...to, ...cc] : []];
+    const answered = (replyTo ?? [from]).map(person => ({...person, showsAddress: !isSame(person.address, from.address)}));
+    const all = [...isOwn ? [] : answered, ...isOwn || !isCorrespondent ? [...to, ...cc] : []];
     const others = all.filter(({address}, index) => address && !isSame(address, me) &&
                                   all.findIndex(other => isSame(other.address, address)) === index);
-    return (others.length ? others : [from]).map(({address, nickName}) => ({address, nickName}));
+    return (others.length ? others : [from]).map(({address, nickName, showsAddress}) => ({address, nickName, ...showsAddress && {showsAddress}}));
 }
 
+// Another address than the sender's may bear the sender's name.
+const clearName = person => person.showsAddress ? person.address : nameOf(person);
+
 function nameList(persons) {
-    const names = persons.map(person => nameOf(person).split(/[\s,]/)[0]);
+    const names = persons.map(person => clearName(person).split(/[\s,]/)[0]);
     if (names.length > 3)
         return text('names', names.slice(0, 2), text('others', names.length - 2));
     return names.length > 1 ? text('names', names.slice(0, -1), names.at(-1)) : names.join();
@@ -80,7 +84,8 @@ export class QuickReply {
 
     // `mails` are those on the page, oldest first.
     answer(mails) {
-        this.#newest = mails.at(-1);
+        // What was passed on is no part of the talk, except with the one who got it.
+        this.#newest = mails.findLast(mail => this.session.isCorrespondent || !mail.isPassedOn) ?? mails.at(-1);
         if (this.#draft && this.#newest && !mails.some(mail => mail.emailId === this.#draft.mail.emailId))
             this.#draft.mail = this.#newest;
         this.#draw();
@@ -143,7 +148,7 @@ export class QuickReply {
             this.#field.focus();
             this.#keep({toList: all.filter(other => other !== person)});
         };
-        return el('span.chip', {title: person.address}, el('span', {}, nameOf(person)),
+        return el('span.chip', {title: person.address}, el('span', {}, clearName(person)),
                   all.length > 1 && iconButton('icon_close_small', text('remove', nameOf(person)), remove));
     }
 

@@ -118,6 +118,25 @@ TEST_F(Contacts, NothingIsStoredWhileAFieldIsWrong) {
     EXPECT_EQ(Shown("edt_phone_0"), L"555");
 }
 
+TEST_F(Contacts, ALabelFollowsAnAddressThatIsChanged) {
+    book.Add("Ann", {"ann@old.org", "ann@home.org"});
+    book.data->CreateLabel("Crew", {"Ann@old.org", "bob@x.org"});
+    book.Settle();
+    const auto edit = [&](const std::vector<const wchar_t*>& addresses) {
+        Edit(L"Ann");
+        for (const std::string field = "email_address_input"; int i : {0, 1})
+            Opened((field + std::to_string(i)).c_str())->SetText(addresses[i]);
+        ZQ::Testing::Click(Opened("btn_save"));
+        ASSERT_TRUE(Closed("family_name_input"));
+        book.Settle();
+    };
+    const auto members = [&] { return book.labels->GetContactLabelById(1)->GetAddressList(); };
+    edit({L"ann@new.org", L"ann@home.org"});
+    EXPECT_THAT(members(), testing::UnorderedElementsAre("ann@new.org", "bob@x.org"));
+    edit({L"", L"ann@home.org"});
+    EXPECT_THAT(members(), testing::UnorderedElementsAre("ann@home.org", "bob@x.org"));
+}
+
 TEST_F(Contacts, ANewNameIsShownAsItsLanguageWritesIt) {
     Click("btn_add_new_contact");
     for (const auto& [family, first, shown] :

@@ -80,10 +80,13 @@ TEST_F(WindowTest, EachKindOfAnswerHasItsRecipientsAndSubjectAndClosesUnaskedWhi
          {L"ben"},
          {},
          L"re:Plan"},
-        {[&] { Editor::CreateEditorForEMail(context, list, "", false); }, {L"list"}, {}, L"RE: Plan"},
+        {[&] { Editor::CreateEditorForEMail(context, list, "", false); },
+         {L"list@example.org"},
+         {},
+         L"RE: Plan"},
         {[&] { Editor::CreateEditorForEMail(context, toMe, "", false); }, {L"ben"}, {}, L"re:Plan"},
         {[&] { Editor::CreateEditorForEMail(context, list, "", true); },
-         {L"list", L"cleo"},
+         {L"list@example.org", L"cleo"},
          {L"dan"},
          L"RE: Plan"},
         {[&] { Editor::CreateEditorForEMailForward(context, list); }, {}, {}, L"fw:RE: Plan"},
@@ -192,7 +195,7 @@ TEST_F(WindowTest, SavingByItselfLeavesAHalfTypedAddressAlone) {
     window.After([&] { window->AutoSaveDraft(); });
     EXPECT_STREQ(window.Input("to")->GetText(), L"ben@example.co");
     EXPECT_EQ(window.Stored()->GetTo()->GetList().at(0)->GetText(), "ben@example.co");
-    EXPECT_EQ(window["edit_save_msg"]->GetVisible(), 1);
+    EXPECT_TRUE(WaitFor([&] { return window["edit_save_msg"]->GetVisible() == 1; }));
 }
 
 TEST_F(WindowTest, AQuickReplyThatIsContinuedHereIsNotDroppedUnasked) {

@@ -6,6 +6,7 @@
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/page/PageAddress.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "platform/json11/ParseOrNull.h"
@@ -195,6 +196,27 @@ TEST_F(ConversationPage, AHalfTypedReplyIsADraftAndOutlivesItsPage) {
     EXPECT_THAT(drafts->GetExists(taken->GetEMailId())->GetBody(), HasSubstr("far<br>"));
     pane.page.Eval("$('textarea').value = '', $('textarea').dispatchEvent(new Event('input'))");
     EXPECT_TRUE(WaitFor([&] { return kept() == taken->GetBody(); }));
+}
+
+TEST_F(ConversationPage, AnswersNeitherAnOwnForwardNorUnderABorrowedName) {
+    const std::string me = account.Context()->EMailAccountManager()->GetAccount();
+    const int question = AddAnswer(Add("question"), "more");
+    SetRecipients(question, {me});
+    const int forward = AddAnswer(question, "have a look", me);
+    SetRecipients(forward, {"Dan Specimen"});
+    const Pane pane(account.Context());
+    pane.ShowMail(forward);
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').placeholder", "Reply to ben"));
+
+    account.Write([&](StoreAccount::Store& store) {
+        Varnu::PluginNS::EMailNS::EMailAddressMetaInfoList list;
+        list.Add("thief@example.org", "ben");
+        auto row = store.GetEMailContent(question);
+        list.GetBuffer(row->m_replyTo);
+        row.Update();
+    });
+    pane.ShowMail(question);
+    EXPECT_TRUE(pane.page.Becomes("$('.reply .chip').innerText.trim()", "thief@example.org"));
 }
 
 TEST_F(ConversationPage, GivesAReplyBackThatCouldNotBeSent) {

@@ -53,11 +53,16 @@ constexpr std::pair<const char*, std::string Details::*> kFields[kFieldCount] = 
     {"note_input", &Details::note},
 };
 
-// In lower case.
+using successors_t = std::map<std::string, std::string>;
+
+std::string Normal(const std::string& address) {
+    return AsciiText::Lower(boost::trim_copy(address, std::locale::classic()));
+}
+
 std::set<std::string> AddressesOf(const Details& details) {
     std::set<std::string> addresses;
     for (const auto& row : details.emails)
-        addresses.insert(AsciiText::Lower(boost::trim_copy(row.value, std::locale::classic())));
+        addresses.insert(Normal(row.value));
     addresses.erase("");
     return addresses;
 }
@@ -233,10 +238,35 @@ private:
         const auto cardStored = std::make_shared<bool>();
         _Persons()->UpdatePersonExtinfo(id, card,
                                         [cardStored](int storedId) { *cardStored = storedId != 0; });
-        __StoreAddresses(addresses, [cardStored, saved = __WhenSaved()](int storedId) {
+        __StoreAddresses(addresses, [=, saved = __WhenSaved(),
+                                     successors = __FindSuccessors(addresses, details)](int storedId) {
+            for (const auto& [address, successor] : storedId ? successors : successors_t())
+                data->ReplaceInLabels(address, successor);
             saved(*cardStored && storedId != 0);
         });
         G::GlobalNotificationManager()->onContactInfoUpdated.Fire(id, 0);
+    }
+
+    // For each address that the person loses, the one by which their labels reach them from now on: a new
+    // one, best that in its row, or else the first that stays.
+    successors_t __FindSuccessors(const std::set<std::string>& kept, const Details& details) const {
+        std::set<std::string> former;
+        for (const std::string& address : m_person->GetAddressList())
+            former.insert(AsciiText::Lower(address));
+        successors_t successors;
+        for (const std::string& address : former) {
+            if (kept.contains(address))
+                continue;
+            std::string successor;
+            for (std::size_t i = 0; i < details.emails.size(); ++i) {
+                const std::string now = Normal(details.emails[i].value);
+                const bool isInItsRow = Normal(m_card.GetDetails().emails[i].value) == address;
+                if (kept.contains(now) && !former.contains(now) && (successor.empty() || isInItsRow))
+                    successor = now;
+            }
+            successors[address] = successor.empty() ? *kept.begin() : successor;
+        }
+        return successors;
     }
 
     // The new ones first, so that the file never has the person without any.

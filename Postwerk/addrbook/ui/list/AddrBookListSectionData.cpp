@@ -299,6 +299,19 @@ void SectionData::UpdateLabel(int labelId, const std::string& title, const addre
         });
 }
 
+void SectionData::ReplaceInLabels(const std::string& address, const std::string& by) {
+    for (const label_ptr& label : _Labels()->GetContactLabelList()) {
+        addresses_t members(label->GetAddressList().begin(), label->GetAddressList().end());
+        if (!std::erase_if(members, [&](const auto& member) {
+                return AsciiText::Lower(member) == AsciiText::Lower(address);
+            }))
+            continue;
+        if (!by.empty())
+            members.insert(by);
+        UpdateLabel(label->GetLabelId(), label->GetTitle(), members);
+    }
+}
+
 void SectionData::RemoveLabelList(const ids_t& labelIds) {
     for (const int id : labelIds)
         _Labels()->DeleteContactLabel(id);

@@ -50,6 +50,8 @@ public:
 
     void CreateLabel(const std::string& title, const std::vector<std::string>& addresses);
     void UpdateLabel(int labelId, const std::string& title, const addresses_t& addresses);
+    // In every label; an empty `by` only takes it out.
+    void ReplaceInLabels(const std::string& address, const std::string& by);
     void RemoveLabel(int labelId) { RemoveLabelList({labelId}); }
     void RemoveLabelList(const ids_t& labelIds);
 

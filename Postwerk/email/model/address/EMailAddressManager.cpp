@@ -32,7 +32,33 @@ address_t IEMailAddressManager::__Adopt(const BeanPointerT<CEMailPureAddressBean
         address->Reload(row.GetBean());
     else
         address = CEMailAddress::CreateNew(row.GetBean());
+    __IndexName(address);
     return m_byId[row->addressid] = address;
+}
+
+void IEMailAddressManager::__IndexName(const address_t& address) {
+    const std::string name = AsciiText::Lower(address->GetDisplayName());
+    const auto [first, end] = m_byName.equal_range(name);
+    if (std::none_of(first, end, [&](const auto& entry) { return entry.second == address; }))
+        m_byName.emplace(name, address);
+}
+
+email_address_list_t IEMailAddressManager::GetNamesakes(const std::string& name) const {
+    const std::string wanted = AsciiText::Lower(name);
+    email_address_list_t namesakes;
+    const auto [first, end] = m_byName.equal_range(wanted);
+    for (const auto& [key, address] : std::ranges::subrange(first, end))
+        if (AsciiText::Lower(address->GetDisplayName()) == wanted && IsExists(address->GetEMail()))
+            namesakes.push_back(address);
+    return namesakes;
+}
+
+const id_set_t& IEMailAddressManager::GetWrittenToIds() {
+    constexpr int kMostMails = 2'000; // the person waits for the answer
+    const auto database = CModelServices(*this).Database();
+    if (const int newest = database->GetNewestMailId(); std::exchange(m_writtenAsOf, newest) != newest)
+        m_writtenTo = database->GetWrittenAddressId(kMostMails);
+    return m_writtenTo;
 }
 
 address_t IEMailAddressManager::GetEMailAddress(const std::string& address) const {
@@ -146,6 +172,7 @@ bool IEMailAddressManager::UpdateIfExists(const id_set_t& recordIds) {
         if (row->m_address != address->GetEMail())
             m_byAddress.erase(address->GetEMail());
         address->Reload(row.GetBean());
+        __IndexName(address);
     }
     return false;
 }

@@ -36,6 +36,11 @@ public:
     bool IsExists(const std::string& address) const { return m_byAddress.contains(address); }
     id_set_t GetEMailAddressIdListByName(const std::vector<std::string>& addresses) const;
 
+    // The addresses with this display name, whatever the case.
+    email_address_list_t GetNamesakes(const std::string& name) const;
+    // To whom the account has written of late.
+    const id_set_t& GetWrittenToIds();
+
     email_address_list_t GetEMailList() const;
     email_address_list_t GetFromEMailList() const;   // those that have sent mail
     email_address_list_t GetNoEmailAddrList() const; // those that have not
@@ -56,10 +61,14 @@ public:
 private:
     template <class Test>
     email_address_list_t __Select(const Test& test, std::size_t limit = -1) const;
+    void __IndexName(const address_t& address);
     address_t __Adopt(const ZQ::ORM::BeanPointerT<EMailNS::CEMailPureAddressBean>& row);
 
     std::unordered_map<std::string, address_t> m_byAddress;
-    std::unordered_map<int, address_t> m_byId; // without those that are not stored yet
+    std::unordered_map<int, address_t> m_byId;                // without those that are not stored yet
+    std::unordered_multimap<std::string, address_t> m_byName; // in lower case; also former names
+    id_set_t m_writtenTo;
+    int m_writtenAsOf = -1; // the newest mail then
 };
 
 } // namespace Varnu::PluginNS

@@ -13,6 +13,7 @@
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkInfo.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/model/mail/AnsweredMail.h"
 #include "Postwerk/email/model/mail/EMailHeader.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
@@ -87,6 +88,8 @@ public:
         }
         addUnlessEmpty("label", __Labels(mail));
         addUnlessEmpty("attachment", __Attachments(mail));
+        if (AnsweredMail::IsPassedOn(mail))
+            json["isPassedOn"] = true;
         if (const auto invitation = mail.GetCalendarPart())
             json["calendar"] = __MeetingCards(*invitation);
         if (const auto text = mail.GetTextPart()) {

@@ -14,6 +14,8 @@ Entry ReadEntry(const json11::Json& stored) {
     switch (stored["type"].int_value()) {
     case Entry::type_address:
         entry.SetAddrInfo(stored["address"].string_value(), stored["title"].string_value());
+        if (stored["showsAddress"].bool_value())
+            entry.ShowAddress();
         break;
     case Entry::type_label: {
         std::vector<std::string> members;
@@ -30,12 +32,15 @@ Entry ReadEntry(const json11::Json& stored) {
 
 json11::Json WriteEntry(const Entry& entry) {
     const auto& members = entry.GetLabelAddrList();
-    return json11::Json::object{{"type", entry.GetType()},
-                                {"title", entry.GetTitle()},
-                                {"address", entry.GetEMail()},
-                                {"labelId", entry.GetLabelId()},
-                                {"labelAddrList", json11::Json::array(members.begin(), members.end())},
-                                {"text", entry.GetText()}};
+    json11::Json::object json{{"type", entry.GetType()},
+                              {"title", entry.GetTitle()},
+                              {"address", entry.GetEMail()},
+                              {"labelId", entry.GetLabelId()},
+                              {"labelAddrList", json11::Json::array(members.begin(), members.end())},
+                              {"text", entry.GetText()}};
+    if (entry.ShowsAddress())
+        json["showsAddress"] = true;
+    return json;
 }
 
 } // namespace

@@ -16,6 +16,10 @@ public:
     void SetLabelInfo(int labelId, const std::string& title, const std::vector<std::string>& addresses);
     void SetTextInfo(const std::string& text); // an empty one changes nothing
 
+    // Its name may be taken for somebody else's, so the person is shown the address.
+    void ShowAddress() { m_showsAddress = true; }
+    bool ShowsAddress() const { return m_showsAddress; }
+
     bool IsInited() const { return m_type != type_none; }
     int GetType() const { return m_type; }
     const std::string& GetEMail() const { return m_email; }
@@ -35,6 +39,7 @@ private:
     int m_labelId = 0;
     std::vector<std::string> m_labelAddrList;
     std::string m_text;
+    bool m_showsAddress = false;
 };
 
 // A draft's To, Cc or Bcc, and the JSON text in which it is stored. One thread at a time.

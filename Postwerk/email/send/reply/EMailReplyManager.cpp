@@ -110,8 +110,12 @@ draft_ptr MakeQuickReply(const context_ptr& context, const json11::Json& info, c
     if (header)
         draft->SetRefList(ReplyUtils::ListReferences(*header));
     const auto to = boost::make_shared<CDraftAddressMetaInfoList>();
-    for (const auto& recipient : info["toList"].array_items())
-        to->AddAddress(recipient["address"].string_value(), recipient["nickName"].string_value());
+    for (const auto& recipient : info["toList"].array_items()) {
+        const std::string& address = recipient["address"].string_value();
+        to->AddAddress(address, recipient["nickName"].string_value());
+        if (!address.empty() && recipient["showsAddress"].bool_value())
+            to->GetList().back()->ShowAddress();
+    }
     draft->SetTo(to);
     // The page names a mail without a subject by a few words of ours.
     const bool hasSubject = !header || !boost::trim_copy(header->GetSubject()).empty();

@@ -49,6 +49,18 @@ id_set_t IEMailDatabaseReadManager::GetInteractedAddressId() {
                            " where e.fromaddressId=0 and l.linktype=1)");
 }
 
+id_set_t IEMailDatabaseReadManager::GetWrittenAddressId(int mailLimit) {
+    return Ids(m_database,
+               "select l.addressid value from (select contentid from emailContentBean_t where fromaddressId=0"
+               " order by serverdate desc limit {limit}) e"
+               " cross join emailAddressLinkBean_t l on l.contentid=e.contentid where l.linktype=1",
+               mailLimit);
+}
+
+int IEMailDatabaseReadManager::GetNewestMailId() {
+    return Values<int>(m_database, "select ifnull(max(contentid), 0) value from emailContentBean_t").at(0);
+}
+
 BeanPointerT<Address> CEMailDatabaseManager::GetOrCreatePureEMailAddress(const std::string& address) {
     if (const auto found = FirstRow<Address>(m_database, "where m_address={address}", address);
         found.IsValid())

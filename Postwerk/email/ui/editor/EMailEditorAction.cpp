@@ -81,13 +81,14 @@ void __CreateEditorInUI(const context_ptr& context, const draft_ptr& draft, cons
 
 void CreateNew(const context_ptr& context, const InnerContext& how) {
     if (IsRunning(context))
-        __CreateEditorInUI(context, NewDrafts::Answer(context, nullptr, draft_action_none, nullptr), how);
+        __CreateEditorInUI(context, NewDrafts::Answer(context, nullptr, draft_action_none, {}), how);
 }
 
 void CreateAnswer(const context_ptr& context, const mail_ptr& mail, draftAction_t action,
-                  const recipient_ptr& first) {
-    const answer_t answer{context->GetContextId(), mail ? mail->GetRecordId() : 0, action,
-                          first ? first->GetEMail() + ":" + std::to_string(first->GetLabelId()) : ""};
+                  const std::vector<recipient_ptr>& first) {
+    answer_t answer{context->GetContextId(), mail ? mail->GetRecordId() : 0, action, ""};
+    for (const auto& addressee : first)
+        answer.to += addressee->GetEMail() + ":" + std::to_string(addressee->GetLabelId()) + ";";
     if (const auto open =
             FindForm([&](const auto&, const answer_t& other) { return mail && other == answer; }))
         return open->BringToTop();
@@ -108,18 +109,20 @@ void IEMailEditorAction::CreateEditorForEMail(const context_ptr& context, const 
                                               const std::string& to, bool replyAll) {
     if (IsRunning(context))
         CreateAnswer(context, mail, ReplyAction(replyAll),
-                     to.empty() ? nullptr : NewDrafts::Addressee(context, to));
+                     to.empty() ? std::vector<recipient_ptr>() : NewDrafts::Addressees(context, to));
 }
 
 void IEMailEditorAction::CreateEditorForLabel(const context_ptr& context, const mail_ptr& mail, int labelId,
                                               const std::string&, bool replyAll) {
-    if (IsRunning(context))
-        CreateAnswer(context, mail, ReplyAction(replyAll), RecipientBook::FindLabel(context, labelId));
+    if (!IsRunning(context))
+        return;
+    const auto label = RecipientBook::FindLabel(context, labelId);
+    CreateAnswer(context, mail, ReplyAction(replyAll), std::vector<recipient_ptr>(label ? 1 : 0, label));
 }
 
 void IEMailEditorAction::CreateEditorForEMailForward(const context_ptr& context, const mail_ptr& mail) {
     if (IsRunning(context))
-        CreateAnswer(context, mail, draft_action_forward, nullptr);
+        CreateAnswer(context, mail, draft_action_forward, {});
 }
 
 void IEMailEditorAction::CreateEditorForEMailReEdit(const context_ptr& context, const mail_ptr& mail) {

@@ -21,6 +21,8 @@
 #include <boost/algorithm/string/predicate.hpp>
 #include <boost/make_shared.hpp>
 
+#include <ranges>
+
 namespace Varnu::PluginNS::NewDrafts {
 namespace {
 
@@ -33,10 +35,13 @@ void AddOthers(CDraftAddressMetaInfoList& list, const CEMailHeader::address_list
             list.AddAddress(address->GetEMail(), address->GetTitle());
 }
 
-// Whom the sender names for answers, or else the sender.
+// Whom the sender names for answers, or else the sender. The name of another address may be the sender's.
 void AddAnswered(CDraftAddressMetaInfoList& list, CEMailHeader& header, CEMailContext& context) {
     const std::size_t before = list.GetList().size();
     AddOthers(list, header.GetReplyTo(), context);
+    for (const auto& other : list.GetList() | std::views::drop(before))
+        if (!boost::iequals(other->GetEMail(), header.GetFrom()->GetEMail()))
+            other->ShowAddress();
     if (list.GetList().size() == before)
         AddOthers(list, {header.GetFrom()}, context);
 }
@@ -71,21 +76,31 @@ std::string RenderBody(const context_ptr& context, const mail_ptr& mail, draftAc
 
 } // namespace
 
-recipient_ptr Addressee(const context_ptr& context, const std::string& address) {
+static recipient_ptr Addressee(const context_ptr& context, const std::string& address) {
     if (const auto person = RecipientBook::FindPerson(context, address))
         return RecipientText::MakeAddress(address, person->name);
     const auto seen = context->AppRes()->EMailAddressManager()->GetEMailAddress(address);
     return RecipientText::MakeAddress(address, seen ? seen->GetDisplayName() : "");
 }
 
+std::vector<recipient_ptr> Addressees(const context_ptr& context, const std::string& text) {
+    const auto typed = RecipientText::ReadTyped(text);
+    if (typed.recipients.size() < 2 || !typed.rest.empty())
+        return {Addressee(context, text)};
+    std::vector<recipient_ptr> addressees;
+    for (const auto& recipient : typed.recipients)
+        addressees.push_back(Addressee(context, recipient.address));
+    return addressees;
+}
+
 draft_ptr Answer(const context_ptr& context, const mail_ptr& mail, draftAction_t action,
-                 const recipient_ptr& first) {
+                 const std::vector<recipient_ptr>& first) {
     const auto draft = EMailNS::CEMailDraftManager::Of(context)->FakeDraft(CEMailDraftItemInfo::NewId());
     draft->SetBody(RenderBody(context, mail, action), "");
     const auto to = boost::make_shared<CDraftAddressMetaInfoList>(),
                cc = boost::make_shared<CDraftAddressMetaInfoList>();
-    if (first)
-        to->Add(first);
+    for (const auto& addressee : first)
+        to->Add(addressee);
     if (const auto header = mail ? mail->GetHeader() : nullptr) {
         draft->SetRefList(ReplyUtils::ListReferences(*header));
         draft->SetSubject(WithPrefix(action == draft_action_forward ? "fw:" : "re:", header->GetSubject()));

@@ -10,12 +10,12 @@ namespace Varnu::PluginNS::NewDrafts {
 using context_ptr = boost::shared_ptr<CEMailContext>;
 using mail_ptr = boost::shared_ptr<CEMailInfo>;
 
-// An address under the name by which the account knows it.
-recipient_ptr Addressee(const context_ptr& context, const std::string& address);
+// One address or a list of them, each under the name by which the account knows it.
+std::vector<recipient_ptr> Addressees(const context_ptr& context, const std::string& text);
 
-// A reply or a forward; without a mail, a new one. `first`, if any, comes before the mail's own recipients.
+// A reply or a forward; without a mail, a new one. `first` come before the mail's own recipients.
 draft_ptr Answer(const context_ptr& context, const mail_ptr& mail, draftAction_t action,
-                 const recipient_ptr& first);
+                 const std::vector<recipient_ptr>& first);
 // The same mail once more.
 draft_ptr Repeat(const context_ptr& context, CEMailInfo& mail);
 

@@ -2,6 +2,7 @@
 
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/mail/AnsweredMail.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
@@ -39,7 +40,7 @@ void CEMailSummaryMenuPanel::__ShowButtons(bool show) {
 }
 
 void CEMailSummaryMenuPanel::__OnBtnReplyAll() {
-    if (const auto mail = m_group ? m_group->GetEMail() : nullptr)
+    if (const auto mail = m_group ? PluginNS::AnsweredMail::Of(*m_group) : nullptr)
         GetContext()->AppRes()->EMailActionManager()->ReplyAllUsingEMail(mail->GetRecordId());
 }
 

@@ -1,5 +1,6 @@
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/model/mail/AnsweredMail.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
@@ -40,19 +41,20 @@ void DoCommand(const CEMailMenuUtils::context_ptr& context, CApplicationResource
     if (inFolder.empty())
         return;
     const CChosenMails chosen(context, folderId, inFolder);
-    const auto newest = group->GetEMail();
-    const int newestId = newest ? newest->GetRecordId() : 0;
+    const auto newest = group->GetEMail(), answered = AnsweredMail::Of(*group);
+    const int newestId = newest ? newest->GetRecordId() : 0,
+              answeredId = answered ? answered->GetRecordId() : 0;
     CEMailActionManager& actions = *services.EMailActionManager();
     switch (command) {
     case kOpen:
         UILoop::Post([=] { DisplayEMailInForm(context, groupId, folderId); });
         return;
     case kReplyAll:
-        return actions.ReplyAllUsingEMail(newestId);
+        return actions.ReplyAllUsingEMail(answeredId);
     case kReply:
-        return actions.Reply(newestId);
+        return actions.Reply(answeredId);
     case kForward:
-        return actions.Forward(newestId);
+        return actions.Forward(answeredId);
     case kReEdit:
         return actions.ReEdit(newestId);
     case kMarkUnread:

@@ -1,5 +1,6 @@
 #include "Postwerk/email/ui/menu/MailInSight.h"
 
+#include "Postwerk/email/model/mail/AnsweredMail.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/model/mail/FindMail.h"
@@ -22,6 +23,11 @@ boost::shared_ptr<CEMailInfo> CMailInSight::GetMail() const {
         return FindMail(m_context, m_mailId);
     const auto group = IsNothing() ? nullptr : FindGroup(m_context, m_groupIds.front());
     return group ? group->GetEMail() : nullptr;
+}
+
+boost::shared_ptr<CEMailInfo> CMailInSight::GetAnsweredMail() const {
+    const auto group = IsNothing() || m_mailId ? nullptr : FindGroup(m_context, m_groupIds.front());
+    return group ? AnsweredMail::Of(*group) : GetMail();
 }
 
 email_list_t CMailInSight::GetMails() const {

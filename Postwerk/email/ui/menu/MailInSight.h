@@ -21,8 +21,10 @@ public:
     int GetFolderId() const { return m_folderId; }
     void SetFolderId(int folderId) { m_folderId = folderId; }
 
-    // The one that is answered, passed on or printed: the newest, wherever it lies. Null without any.
+    // The newest, wherever it lies. Null without any.
     boost::shared_ptr<CEMailInfo> GetMail() const;
+    // The one that is answered or passed on.
+    boost::shared_ptr<CEMailInfo> GetAnsweredMail() const;
     // Those that are moved or deleted: what lies in the folder.
     email_list_t GetMails() const;
     CChosenMails GetChosen() const;

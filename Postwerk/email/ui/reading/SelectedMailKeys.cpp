@@ -10,17 +10,17 @@
 namespace Varnu::PluginNS {
 
 void CSelectedMailKeys::ReplySelectedMail() {
-    if (const auto mail = _GetInSight().GetMail())
+    if (const auto mail = _GetInSight().GetAnsweredMail())
         mail->GetContext()->AppRes()->EMailReplyManager()->ReplyEMail(mail->GetRecordId());
 }
 
 void CSelectedMailKeys::ReplyAllSelectedMail() {
-    if (const auto mail = _GetInSight().GetMail())
+    if (const auto mail = _GetInSight().GetAnsweredMail())
         mail->GetContext()->AppRes()->EMailReplyManager()->ReplyAllEMail(mail->GetRecordId());
 }
 
 void CSelectedMailKeys::ForwardSelectedMail() {
-    if (const auto mail = _GetInSight().GetMail())
+    if (const auto mail = _GetInSight().GetAnsweredMail())
         mail->GetContext()->AppRes()->EMailReplyManager()->ForwardEMail(mail->GetRecordId());
 }
 

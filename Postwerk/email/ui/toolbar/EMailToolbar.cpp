@@ -22,7 +22,7 @@ void CEMailToolbar::Attach(ZQ::UI::IUIObject* toolbar) {
     };
     const auto bindReply = [&](CButton& button, const char* name, void (*open)(CEMailReplyManager&, int)) {
         bind(button, name, [this, open] {
-            if (const auto mail = m_shown.GetMail())
+            if (const auto mail = m_shown.GetAnsweredMail())
                 open(*GetContext()->AppRes()->EMailReplyManager(), mail->GetRecordId());
         });
         button.SetEnabled(false);

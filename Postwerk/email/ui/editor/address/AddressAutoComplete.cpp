@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/form/FormScreenUtils.h"
 #include "DllUIWrapper/form/PopupBaseForm.h"
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "Postwerk/context/ApplicationResource.h"
@@ -22,7 +23,7 @@ namespace {
 using Action = IEMailAddressAutoCompleteFormAction;
 using sections_t = std::vector<suggestion_section_t>;
 
-constexpr int kMostOfOneSource = 15;
+constexpr std::size_t kMostOfOneSource = 15;
 
 class CEMailAddressAutoCompleteForm : public UI::CPopupBaseFormT<CEMailAddressAutoCompleteForm> {
 public:
@@ -55,35 +56,45 @@ boost::shared_ptr<CEMailAddressAutoCompleteForm> OpenForm() {
     return form && form->editor ? form : nullptr;
 }
 
-bool IsBuddy(const sections_t& sections, const std::string& address) {
-    return std::ranges::any_of(sections, [&](const suggestion_section_t& section) {
-        return section.type == suggestion_section_t::buddies &&
-               std::ranges::any_of(section.items, [&](const auto& item) {
-                   return boost::iequals(item->GetEMail(), address);
-               });
-    });
+using rank_t = std::tuple<bool, bool, int>;
+
+// Those to whom the person has written come first, for anybody can take a friend's name. Then the latest
+// correspondent, and addresses without mail.
+rank_t RankOf(const boost::shared_ptr<CEMailAddress>& known, const id_set_t& writtenTo) {
+    return known ? rank_t(writtenTo.contains(known->GetRecordId()), true, known->GetLatestEMailId())
+                 : rank_t();
 }
 
 suggestion_section_t SuggestSeen(IEMailAddressManager& index, const std::string& text,
                                  const std::vector<std::string>& entered, const sections_t& contacts) {
-    std::vector<CEMailSmartRenderInfo> candidates;
-    index.FilterEmailName(text, candidates, kMostOfOneSource);
-    std::ranges::sort(candidates, {},
-                      [](const auto& candidate) { return boost::to_lower_copy(candidate.address); });
+    std::unordered_set<std::string> offered(entered.begin(), entered.end());
+    for (const auto& section : contacts)
+        for (const auto& item : section.items)
+            if (section.type == suggestion_section_t::buddies)
+                offered.insert(AsciiText::Lower(item->GetEMail()));
+    const id_set_t& writtenTo = index.GetWrittenToIds();
+    std::vector<std::pair<rank_t, boost::shared_ptr<CEMailAddress>>> candidates;
+    for (const auto& known : index.GetAddrListByPrefix(text, 0))
+        if (!offered.contains(known->GetEMail()))
+            candidates.emplace_back(RankOf(known, writtenTo), known);
+    const auto end = candidates.begin() + std::min(candidates.size(), kMostOfOneSource);
+    std::ranges::partial_sort(candidates, end, [](const auto& first, const auto& second) {
+        return first.first != second.first ? first.first > second.first
+                                           : first.second->GetEMail() < second.second->GetEMail();
+    });
     suggestion_section_t section{LangUtils::GetMText("normal contacts"), suggestion_section_t::other, {}};
-    for (const auto& candidate : candidates)
-        if (!std::ranges::count(entered, candidate.address) && !IsBuddy(contacts, candidate.address))
-            section.items.push_back(RecipientText::MakeAddress(candidate.address, candidate.name));
+    for (const auto& [rank, known] : std::ranges::subrange(candidates.begin(), end))
+        section.items.push_back(RecipientText::MakeAddress(known->GetEMail(), known->GetName()));
     return section;
 }
 
-// The latest correspondent first, then addresses without mail, then labels.
-void SortByRecency(IEMailAddressManager& index, std::vector<recipient_ptr>& items) {
-    std::ranges::stable_sort(items, std::greater(), [&](const recipient_ptr& item) {
-        const auto known = index.GetEMailAddress(item->GetEMail());
-        return std::tuple(item->GetType() == CDraftAddressMetaInfo::type_address, bool(known),
-                          known ? known->GetLatestEMailId() : 0);
-    });
+// Labels last.
+void SortByRank(IEMailAddressManager& index, std::vector<recipient_ptr>& items) {
+    std::ranges::stable_sort(items, std::greater(),
+                             [&, &writtenTo = index.GetWrittenToIds()](const recipient_ptr& item) {
+                                 return std::pair(item->GetType() == CDraftAddressMetaInfo::type_address,
+                                                  RankOf(index.GetEMailAddress(item->GetEMail()), writtenTo));
+                             });
 }
 
 sections_t Suggest(const boost::shared_ptr<CEMailContext>& context, IEMailAddressManager& index,
@@ -96,14 +107,14 @@ sections_t Suggest(const boost::shared_ptr<CEMailContext>& context, IEMailAddres
     std::erase_if(sections, [](const auto& section) { return section.items.empty(); });
     for (auto& section : sections)
         if (section.type != suggestion_section_t::keeps_its_order)
-            SortByRecency(index, section.items);
+            SortByRank(index, section.items);
     return sections;
 }
 
-// Return after a whole address must not pick another one that happens to contain it.
-bool IsWholeAddress(const std::string& text, IEMailAddressManager& index, const sections_t& sections) {
-    return index.GetEMailAddress(text) ||
-           (IsAddress(text) && !boost::istarts_with(sections.front().items.front()->GetEMail(), text));
+// Return after a whole address must not pick another one that happens to contain it. No domain ends in a
+// single letter, so there the person is still typing.
+bool IsWholeAddress(const std::string& text) {
+    return IsAddress(text) && text.rfind('.') + 2 < text.size();
 }
 
 } // namespace
@@ -126,7 +137,7 @@ void Action::ShowNoActiveFor(const boost::shared_ptr<CEMailContext>& context, co
     form->list.SetContext(context);
     form->list.SetResultList(sections);
     form->ShowAt(x, y);
-    if (!IsWholeAddress(text, *index, sections))
+    if (!IsWholeAddress(text))
         form->list.SelectFirst();
 }
 

@@ -17,22 +17,32 @@ class CEMailBaseSectionViewDragCallback
     : public CBaseMiniComImplT<CEMailBaseSectionViewDragCallback, ZQ::UI::IDragSiteCallback> {
 public:
     boost::function<void(ZQ::UI::IWriteExchangeData*)> start;
-    boost::function<void()> dropped;
+    boost::function<void()> dropped, cancelled;
 
     void OnStartDrag(ZQ::UI::IUIObject*, ZQ::UI::IWriteExchangeData* data) override { start(data); }
-    void OnDragSourceCancel(ZQ::UI::IUIObject*) override {}
+    void OnDragSourceCancel(ZQ::UI::IUIObject*) override { cancelled(); }
     void OnDragSourceDrop(ZQ::UI::IUIObject*) override { dropped(); }
 };
+
+const CEMailAddressEditorSectionView* s_dragged = nullptr;
 
 class EMailAddressSectionView : public CEMailAddressEditorSectionView {
 public:
     EMailAddressSectionView(CEMailSmartAddressEditor& editor, const CDraftAddressMetaInfo& address)
         : CEMailAddressEditorSectionView(editor) {
+        m_recipient = address;
         m_recipient.SetAddrInfo(address.GetEMail(), address.GetDisplayName());
-        _ShowName(RecipientText::BeforeAtSign(m_recipient.GetTitle()));
+        __Show(RecipientText::BeforeAtSign(m_recipient.GetTitle()));
     }
 
 private:
+    // The name alone only where it can't mean anybody else.
+    void __Show(const std::string& name) {
+        const bool isClear = !m_recipient.ShowsAddress() &&
+                             !RecipientBook::IsNameShared(GetContext(), name, m_recipient.GetEMail());
+        _ShowName(isClear ? name : "");
+    }
+
     void _OnShowDetails(bool otherAccount) override {
         RecipientBook::ShowCard(
             GetContext(), RecipientText::MakeAddress(m_recipient.GetEMail(), _ShownName()), otherAccount);
@@ -43,7 +53,7 @@ private:
         if (!person || person->id != personId)
             return;
         m_recipient.SetAddrInfo(std::string(m_recipient.GetEMail()), person->name);
-        _ShowName(person->name);
+        __Show(person->name);
     }
 };
 
@@ -102,12 +112,24 @@ CEMailAddressEditorSectionView::CEMailAddressEditorSectionView(CEMailSmartAddres
 
     const CMiniComPointerT drag(new CEMailBaseSectionViewDragCallback);
     drag->start = _Guard(decltype(drag->start)([this](ZQ::UI::IWriteExchangeData* data) {
+        s_dragged = this;
         data->SetText(CCodecConvertHelper::Utf8ToUnicode(RecipientText::ForDrag(m_recipient)).c_str());
     }));
     drag->dropped = _Guard(leave);
+    drag->cancelled = [] { s_dragged = nullptr; };
     GetControl()->SetDragSite(drag.Get());
     m_contactUpdated = G::GlobalNotificationManager()->onContactInfoUpdated.Add(
         [this](int personId, int labelId) { _OnContactInfoUpdated(personId, labelId); });
+}
+
+// A token that was dropped elsewhere goes, too.
+CEMailAddressEditorSectionView::~CEMailAddressEditorSectionView() {
+    if (s_dragged == this)
+        s_dragged = nullptr;
+}
+
+const CEMailAddressEditorSectionView* CEMailAddressEditorSectionView::GetDragged() {
+    return s_dragged;
 }
 
 bool CEMailAddressEditorSectionView::StandsFor(const CDraftAddressMetaInfo& other) const {

@@ -21,6 +21,10 @@ public:
     static std::unique_ptr<CEMailAddressEditorSectionView> CreateNew(CEMailSmartAddressEditor& editor,
                                                                      const CDraftAddressMetaInfo& recipient);
 
+    // The one that the person is dragging, or null.
+    static const CEMailAddressEditorSectionView* GetDragged();
+    ~CEMailAddressEditorSectionView() override;
+
     const CDraftAddressMetaInfo& GetRecipient() const { return m_recipient; }
     // The same label, or the same address in any letter case.
     bool StandsFor(const CDraftAddressMetaInfo& other) const;

@@ -83,11 +83,35 @@ void CEMailSmartAddressEditor::SetText(const recipient_list_ptr& list) {
             AddItem(entry);
         else if (const auto label = RecipientBook::FindLabel(GetContext(), entry->GetLabelId()))
             AddItem(WithMembers(*entry, label->GetLabelAddrList()));
+        else
+            __AddMembers(*entry, GetContext());
         if (text.empty())
             text = entry->GetText();
     }
     if (!text.empty())
         __SetText(text);
+}
+
+// Another account has other labels under the same ids.
+void CEMailSmartAddressEditor::_OnContextChanged() {
+    const auto isForeign = [this](const token_t& token) {
+        return token.GetRecipient().GetType() == Recipient::type_label && token.GetContext() != GetContext();
+    };
+    std::vector<std::pair<Recipient, boost::shared_ptr<CEMailContext>>> labels;
+    for (const auto& token : m_tokens)
+        if (isForeign(*token))
+            labels.emplace_back(token->GetRecipient(), token->GetContext());
+    __RemoveIf(isForeign);
+    for (const auto& [label, former] : labels)
+        __AddMembers(label, former);
+}
+
+void CEMailSmartAddressEditor::__AddMembers(const Recipient& label,
+                                            const boost::shared_ptr<CEMailContext>& knownTo) {
+    for (const std::string& address : label.GetLabelAddrList()) {
+        const auto person = RecipientBook::FindPerson(knownTo, address);
+        AddItem(person ? person->name : "", address);
+    }
 }
 
 // Tokens from before a change of the account are not the list's to remove.
@@ -283,15 +307,28 @@ bool CEMailSmartAddressEditor::__OnKeyAtStart(int key) {
     }
 }
 
-bool CEMailSmartAddressEditor::__OnDrag(const std::string& text, bool dropped) {
+// Those that a drop adds. Of another account's label these are the members.
+std::vector<recipient_ptr> CEMailSmartAddressEditor::__ReadDragged(const std::string& text) const {
     auto recipients = RecipientText::ReadDropped(text);
-    std::erase_if(recipients, [this](const recipient_ptr& recipient) { return __Find(*recipient); });
-    for (const auto& recipient : dropped ? recipients : std::vector<recipient_ptr>()) {
-        const bool isLabel = recipient->GetType() == Recipient::type_label;
-        const auto label =
-            isLabel ? RecipientBook::FindLabel(GetContext(), recipient->GetLabelId()) : nullptr;
-        AddItem(label ? WithMembers(*recipient, label->GetLabelAddrList()) : recipient);
+    if (recipients.size() == 1 && recipients.front()->GetType() == Recipient::type_label) {
+        const Recipient dropped = *recipients.front();
+        const token_t* const source = token_t::GetDragged();
+        recipients.clear();
+        if (source && source->GetContext() != GetContext()) {
+            for (const std::string& address : source->GetRecipient().GetLabelAddrList())
+                recipients.push_back(RecipientText::MakeAddress(address, ""));
+        } else if (const auto label = RecipientBook::FindLabel(GetContext(), dropped.GetLabelId())) {
+            recipients.push_back(WithMembers(dropped, label->GetLabelAddrList()));
+        }
     }
+    std::erase_if(recipients, [this](const recipient_ptr& recipient) { return __Find(*recipient); });
+    return recipients;
+}
+
+bool CEMailSmartAddressEditor::__OnDrag(const std::string& text, bool dropped) {
+    const auto recipients = __ReadDragged(text);
+    for (const auto& recipient : dropped ? recipients : std::vector<recipient_ptr>())
+        AddItem(recipient);
     return !recipients.empty();
 }
 

@@ -22,7 +22,8 @@ public:
     // Gets the Tab key.
     void SetEditViewKeyDownCB(const UI::CEditView::KeyCallback& callback) { m_onTab = callback; }
 
-    // Adds a stored list; its labels get the members that they have now.
+    // Adds a stored list. Its labels get the members that they have now; one that is deleted stays as those
+    // that it had.
     void SetText(const recipient_list_ptr& list);
     // Makes the tokens those of the list. The typed text stays.
     void SetEMailAddressList(const recipient_list_ptr& list);
@@ -41,6 +42,8 @@ public:
 private:
     using token_t = CEMailAddressEditorSectionView;
 
+    void _OnContextChanged() override;
+    void __AddMembers(const CDraftAddressMetaInfo& label, const boost::shared_ptr<CEMailContext>& knownTo);
     token_t* __Find(const CDraftAddressMetaInfo& recipient) const;
     void __RemoveIf(const std::function<bool(const token_t&)>& test);
     std::vector<int> __Selected() const;
@@ -54,6 +57,7 @@ private:
     void __OnSuggestionChosen(const recipient_ptr& recipient);
     bool __OnKeyDown(int key);
     bool __OnKeyAtStart(int key);
+    std::vector<recipient_ptr> __ReadDragged(const std::string& text) const;
     bool __OnDrag(const std::string& text, bool dropped);
 
     UI::CEditView m_input;

@@ -1,6 +1,12 @@
 #include "Postwerk/email/ui/editor/address/RecipientBook.h"
 
 #include "Postwerk/addrbook/ui/ABModuleMain.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/address/EMailAddress.h"
+#include "Postwerk/email/model/address/EMailAddressManager.h"
+
+#include <boost/algorithm/string/predicate.hpp>
 
 namespace Varnu::PluginNS::RecipientBook {
 
@@ -15,6 +21,20 @@ static auto Windows() {
 std::optional<person_t> FindPerson(const context_ptr& context, const std::string& address) {
     const auto info = Data()->GetAddressExtInfo(context, address);
     return info ? std::optional(person_t{info->personId, info->name}) : std::nullopt;
+}
+
+bool IsNameShared(const context_ptr& context, const std::string& name, const std::string& address) {
+    const auto services = context ? context->AppRes() : nullptr;
+    if (!services || name.empty())
+        return false;
+    const auto owner = FindPerson(context, address);
+    return Data()->HasNamesake(context, name, address) ||
+           std::ranges::any_of(services->EMailAddressManager()->GetNamesakes(name), [&](const auto& other) {
+               if (boost::iequals(other->GetEMail(), address, std::locale::classic()))
+                   return false;
+               const auto person = owner ? FindPerson(context, other->GetEMail()) : std::nullopt;
+               return !person || person->id != owner->id;
+           });
 }
 
 recipient_ptr FindLabel(const context_ptr& context, int labelId) {

@@ -16,9 +16,7 @@ public:
         const auto form = m_form.lock();
         if (!form || (meeting == Meeting && individually == Individually))
             return;
-        const auto next = CreateNew(form, meeting, individually);
-        next->SetCache(m_cc, m_bcc);
-        form->SetEditorState(next);
+        form->SetEditorState(CreateNew(form, meeting, individually));
     }
 
     void layoutUI() override {
@@ -27,18 +25,12 @@ public:
             return;
         CRecipientRows& rows = form->GetRecipientRows();
         rows.CallThemAttendees(Meeting && !Individually);
-        rows.UseCc(!Individually, m_cc);
-        rows.UseBcc(!Meeting && !Individually, m_bcc);
-    }
-
-    void SetCache(const recipient_list_ptr& cc, const recipient_list_ptr& bcc) override {
-        m_cc = cc;
-        m_bcc = bcc;
+        rows.UseCc(!Individually);
+        rows.UseBcc(!Meeting && !Individually);
     }
 
 private:
     const boost::weak_ptr<CEMailEditorForm> m_form;
-    recipient_list_ptr m_cc, m_bcc;
 };
 
 using CEditFormM0F0State = CBaseEditFormState<false, false>;

@@ -3,6 +3,8 @@
 #include "DllUIWrapper/form/XmlForm.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 
+#include <boost/make_shared.hpp>
+
 namespace Varnu::PluginNS {
 namespace {
 
@@ -34,8 +36,8 @@ void CRecipientRows::Attach(UI::CXmlForm& form, UI::CBaseControl& next) {
     }
     m_bccBox.Attach(form.FindControl("folder_bccc"));
     m_bccBox.SetOnCheckChanged([this](bool checked) {
-        m_rows[Bcc].panel.SetVisible(checked);
-        if (checked)
+        __ShowBcc(checked);
+        if (m_bccBox.IsChecked())
             m_rows[Bcc].editor.SetFocus();
     });
 }
@@ -45,28 +47,26 @@ void CRecipientRows::CallThemAttendees(bool attendees) {
     m_rows[Cc].button.SetText(LangUtils::GetMText(attendees ? "Optional :" : "Cc  >>"));
 }
 
-void CRecipientRows::UseCc(bool inUse, recipient_list_ptr& cache) {
+void CRecipientRows::UseCc(bool inUse) {
+    m_rows[Cc].inUse = inUse;
     m_rows[Cc].panel.SetVisible(inUse);
-    __SetInUse(m_rows[Cc], inUse, cache);
 }
 
-void CRecipientRows::UseBcc(bool inUse, recipient_list_ptr& cache) {
-    const bool returns = inUse && cache && !cache->GetList().empty();
-    m_rows[Bcc].panel.SetVisible(returns);
-    m_bccBox.SetChecked(returns);
+void CRecipientRows::UseBcc(bool inUse) {
+    m_rows[Bcc].inUse = inUse;
     m_bccBox.SetVisible(inUse);
-    __SetInUse(m_rows[Bcc], inUse, cache);
+    __ShowBcc(false);
 }
 
-void CRecipientRows::__SetInUse(row_t& row, bool inUse, recipient_list_ptr& cache) {
-    if (!inUse && !cache) {
-        cache = row.editor.GetAddressList();
-        row.editor.ClearAll();
-    } else if (inUse && cache) {
-        for (const auto& recipient : cache->GetList())
-            row.editor.AddItem(recipient); // also the labels of the account before this one
-        row.editor.SetText(std::exchange(cache, nullptr));
-    }
+// Whoever gets the mail is in sight.
+void CRecipientRows::__ShowBcc(bool wanted) {
+    const bool shown = m_rows[Bcc].inUse && (wanted || !__List(m_rows[Bcc])->GetList().empty());
+    m_rows[Bcc].panel.SetVisible(shown);
+    m_bccBox.SetChecked(shown);
+}
+
+recipient_list_ptr CRecipientRows::__List(const row_t& row) {
+    return row.inUse ? row.editor.GetExistAddressList() : boost::make_shared<CDraftAddressMetaInfoList>();
 }
 
 // The dialog leaves this window open for typing: who is added to the row meanwhile stays.
@@ -98,14 +98,14 @@ void CRecipientRows::Commit() {
 }
 
 void CRecipientRows::Store(CEMailDraftItemInfo& draft) const {
-    draft.SetTo(m_rows[To].editor.GetExistAddressList());
-    draft.SetCc(m_rows[Cc].editor.GetExistAddressList());
-    draft.SetBcc(m_rows[Bcc].editor.GetExistAddressList());
+    draft.SetTo(__List(m_rows[To]));
+    draft.SetCc(__List(m_rows[Cc]));
+    draft.SetBcc(__List(m_rows[Bcc]));
 }
 
 bool CRecipientRows::Differs(CEMailDraftItemInfo& draft) const {
     const auto differs = [this](Field field, const recipient_list_ptr& stored) {
-        return Keys(*m_rows[field].editor.GetExistAddressList()) != Keys(*stored);
+        return Keys(*__List(m_rows[field])) != Keys(*stored);
     };
     return differs(To, draft.GetTo()) || differs(Cc, draft.GetCc()) || differs(Bcc, draft.GetBcc());
 }

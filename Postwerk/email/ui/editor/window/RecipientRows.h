@@ -14,9 +14,9 @@ public:
     // `next` takes the keyboard after the last row.
     void Attach(UI::CXmlForm& form, UI::CBaseControl& next);
     void CallThemAttendees(bool attendees);
-    // A row that is out of use is hidden, and its recipients lie in the cache until it comes back.
-    void UseCc(bool inUse, recipient_list_ptr& cache);
-    void UseBcc(bool inUse, recipient_list_ptr& cache);
+    // A row that is out of use keeps its recipients until it comes back, but the mail doesn't go to them.
+    void UseCc(bool inUse);
+    void UseBcc(bool inUse);
     void FocusTo() { m_rows[To].editor.SetFocus(); }
 
     void Load(CEMailDraftItemInfo& draft);
@@ -32,10 +32,12 @@ private:
         CEMailSmartAddressEditor editor;
         UI::CButton button;
         UI::CPanelView panel;
+        bool inUse = true;
     };
 
     void _OnContextChanged() override;
-    static void __SetInUse(row_t& row, bool inUse, recipient_list_ptr& cache);
+    static recipient_list_ptr __List(const row_t& row);
+    void __ShowBcc(bool wanted);
     void __SelectAddresses(UI::CXmlForm& form, row_t& row);
 
     std::array<row_t, 3> m_rows;

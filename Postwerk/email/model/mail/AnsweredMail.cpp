@@ -1,0 +1,81 @@
+#include "Postwerk/email/model/mail/AnsweredMail.h"
+
+#include "DllUIWrapper/helper/AsciiText.h"
+#include "DllUIWrapper/helper/format/WideText.h"
+#include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/mail/EMailGroup.h"
+#include "Postwerk/email/model/mail/EMailHeader.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+
+#include <boost/algorithm/string/trim.hpp>
+
+#include <set>
+
+namespace Varnu::PluginNS::AnsweredMail {
+namespace {
+
+using addresses_t = std::set<std::string>;
+
+constexpr std::string_view kForwardMarks[] = {
+    "fw:", "fwd:", "wg:", "tr:", "rv:", "转发:", "转发：", "轉寄:", "轉寄："};
+
+bool HasForwardMark(const CEMailHeader& header) {
+    const std::string subject = AsciiText::Lower(boost::trim_copy(Utf8(header.GetSubject())));
+    return std::ranges::any_of(kForwardMarks,
+                               [&](std::string_view mark) { return subject.starts_with(mark); });
+}
+
+void AddTo(addresses_t& addresses, const CEMailHeader::address_list_t& persons, const std::string& own) {
+    for (const auto& person : persons)
+        if (const std::string address = AsciiText::Lower(person->GetEMail());
+            !address.empty() && address != own)
+            addresses.insert(address);
+}
+
+addresses_t Recipients(CEMailHeader& header, const std::string& own) {
+    addresses_t addresses;
+    AddTo(addresses, header.GetToAddressList(), own);
+    AddTo(addresses, header.GetCcList(), own);
+    return addresses;
+}
+
+// Nobody of those who had to do with the conversation until then.
+bool GoesToOthersOnly(CEMailInfo& mail, const std::string& own) {
+    const addresses_t recipients = Recipients(*mail.GetHeader(), own);
+    const auto conversation = mail.GetGroup();
+    bool hadOthers = false;
+    for (const auto& earlier : conversation ? conversation->GetEMailList() : email_list_t()) {
+        const auto header = earlier->GetHeader();
+        if (!header || earlier->GetDisplayPriority() >= mail.GetDisplayPriority())
+            continue;
+        addresses_t persons = Recipients(*header, own);
+        AddTo(persons, {header->GetFrom()}, own);
+        AddTo(persons, header->GetReplyTo(), own);
+        hadOthers |= !persons.empty();
+        if (std::ranges::any_of(recipients, [&](const auto& address) { return persons.contains(address); }))
+            return false;
+    }
+    return hadOthers && !recipients.empty();
+}
+
+} // namespace
+
+bool IsPassedOn(CEMailInfo& mail) {
+    const auto account = mail.GetContext() ? mail.GetContext()->EMailAccountManager() : nullptr;
+    const auto header = mail.GetHeader();
+    const std::string own = account ? AsciiText::Lower(account->GetAccount()) : "";
+    return header && AsciiText::Lower(mail.GetFromEMail()) == own &&
+           (HasForwardMark(*header) || GoesToOthersOnly(mail, own));
+}
+
+boost::shared_ptr<CEMailInfo> Of(CEMailGroup& conversation) {
+    const auto newest = conversation.GetEMail();
+    if (!newest || !IsPassedOn(*newest))
+        return newest;
+    const email_list_t mails = conversation.GetEMailList();
+    const auto answered = std::ranges::find_if(mails, [](const auto& mail) { return !IsPassedOn(*mail); });
+    return answered == mails.end() ? newest : *answered;
+}
+
+} // namespace Varnu::PluginNS::AnsweredMail

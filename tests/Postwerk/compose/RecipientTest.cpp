@@ -1,0 +1,206 @@
+#include "Postwerk/email/model/mail/AnsweredMail.h"
+#include "Postwerk/email/model/mail/EMailGroup.h"
+#include "Postwerk/email/model/mail/EMailGroupManager.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/page/bridge/PageLinks.h"
+#include "Postwerk/email/store/EMailAddressMetaInfo.h"
+#include "Postwerk/email/store/bean/EMailAddressBeans.h"
+#include "tests/Postwerk/addrbook/Book.h"
+#include "tests/Postwerk/compose/Compose.h"
+#include "tests/Postwerk/support/StoreAccount.h"
+
+#include <gmock/gmock.h>
+
+using namespace Varnu::PluginNS;
+using namespace ZQ::Testing;
+using namespace testing;
+
+namespace {
+
+// Whom the mail goes to is whom the person sees.
+class RecipientTest : public Test {
+protected:
+    RecipientTest() { Compose::Prepare(); }
+
+    using texts_t = std::vector<std::string>;
+
+    // As the send loop reads them.
+    static texts_t Reached(const CDraftAddressMetaInfoList& list) {
+        texts_t addresses;
+        for (const auto& entry : list.GetList()) {
+            if (entry->GetType() == CDraftAddressMetaInfo::type_address)
+                addresses.push_back(entry->GetEMail());
+            std::ranges::copy(entry->GetLabelAddrList(), back_inserter(addresses));
+        }
+        return addresses;
+    }
+    static texts_t SavedTo(Compose& window) {
+        window.Press("tab_save_draft");
+        return Reached(*window.Stored()->GetTo());
+    }
+
+    StoreAccount account;
+    const int inbox = account.AddFolder("INBOX", 1);
+};
+
+TEST_F(RecipientTest, ARowThatHoldsAnybodyStaysInSight) {
+    Compose first(account.Context());
+    Click(first["folder_bccc"]);
+    EXPECT_EQ(first["bcc_panel"]->GetVisible(), 1);
+    Click(first["folder_bccc"]);
+    EXPECT_EQ(first["bcc_panel"]->GetVisible(), 0);
+    Click(first["folder_bccc"]);
+    first.TypeInto("bcc", L"boss@example.org");
+    Click(first["folder_bccc"]);
+    EXPECT_EQ(first["bcc_panel"]->GetVisible(), 1);
+    first.Close(ZQ::UI::AnswerYes);
+
+    IEMailEditorAction::ShowEditorForDraft(account.Context(), first.Stored());
+    Compose again;
+    EXPECT_EQ(again["bcc_panel"]->GetVisible(), 1);
+    EXPECT_THAT(again.Tokens("bcc"), ElementsAre(L"boss"));
+    Click(again.TokenViews("bcc")[0]->FindChild("btn"));
+    Click(again["folder_bccc"]);
+    EXPECT_EQ(again["bcc_panel"]->GetVisible(), 0);
+    EXPECT_THAT(again.Close(ZQ::UI::AnswerYes), SizeIs(1));
+    EXPECT_THAT(again.Stored()->GetBcc()->GetList(), IsEmpty());
+}
+
+TEST_F(RecipientTest, AGroupStaysItsPeopleInAnotherAccountAndWhenItIsDeleted) {
+    const StoreAccount office("office@example.org");
+    const Book own(account.Context()), others(office.Context());
+    own.Add("Mum", {"mum@example.org"});
+    own.data->CreateLabel("Family", {"mum@example.org", "dad@example.org"});
+    others.data->CreateLabel("Management", {"boss@example.org"});
+    own.Settle();
+    others.Settle();
+
+    Compose window(account.Context());
+    window.TypeInto("to", L"fam");
+    PressKey(ZQ::Types::KeyReturn);
+    ASSERT_THAT(window.Tokens("to"), ElementsAre(L"Family"));
+    const auto family = UnorderedElementsAre("mum@example.org", "dad@example.org");
+    EXPECT_THAT(SavedTo(window), family);
+    const auto stored = window.Stored();
+
+    window->ChangeAccount(office.Context());
+    ASSERT_TRUE(
+        WaitFor([&] { return window.StoredIn(office.Context()) && !window.StoredIn(account.Context()); }));
+    window.Close();
+    IEMailEditorAction::ShowEditorForDraft(office.Context(), window.StoredIn(office.Context()));
+    {
+        Compose moved;
+        EXPECT_THAT(moved.Tokens("to"), UnorderedElementsAre(L"Mum", L"dad"));
+        EXPECT_THAT(SavedTo(moved), family);
+    }
+
+    EMailNS::CEMailDraftManager::Of(account.Context())->Store(stored);
+    own.data->RemoveLabel(1);
+    own.Settle();
+    IEMailEditorAction::ShowEditorForDraft(account.Context(), stored);
+    Compose orphaned;
+    EXPECT_THAT(SavedTo(orphaned), family);
+}
+
+TEST_F(RecipientTest, AnAddressThatBearsAnotherOnesNameIsShownItself) {
+    const auto receive = [&](const std::string& from, const std::string& name, const std::string& replyTo) {
+        const int id = account.AddMail({.folderId = inbox, .from = from});
+        account.Write([&](auto& store) {
+            auto row = store.GetEMailContent(id);
+            EMailAddressMetaInfo(from, name).GetBuffer(row->m_from);
+            if (!replyTo.empty()) {
+                EMailAddressMetaInfoList list;
+                list.Add(replyTo, name);
+                list.GetBuffer(row->m_replyTo);
+            }
+            row.Update();
+            auto sender = store.GetOrCreatePureEMailAddress(from);
+            sender->m_name = name;
+            sender.Update();
+        });
+        return account.Services().EMailInfoManager()->GetEMail(id);
+    };
+    const auto tokens = [&](const boost::shared_ptr<CEMailInfo>& mail) {
+        IEMailEditorAction::CreateEditorForEMail(account.Context(), mail, "", false);
+        return Compose().Tokens("to");
+    };
+    EXPECT_THAT(tokens(receive("chief@example.org", "Chief", "")), ElementsAre(L"Chief"));
+    const auto trap = receive("chief@example.org", "Chief", "thief@example.org");
+    EXPECT_THAT(tokens(trap), ElementsAre(L"thief@example.org"));
+    EXPECT_THAT(tokens(receive("robber@example.org", "chief", "")), ElementsAre(L"robber@example.org"));
+}
+
+TEST_F(RecipientTest, CompletionPutsThoseFirstToWhomThePersonHasWritten) {
+    const auto carol = [&](const std::string& address) {
+        const int id = account.AddMail({.folderId = inbox, .from = address});
+        account.Write([&](auto& store) {
+            auto sender = store.GetOrCreatePureEMailAddress(address);
+            sender->m_name = "Carol";
+            sender.Update();
+        });
+        return id;
+    };
+    carol("carol@friend.org");
+    const int own = account.AddMail({.folderId = inbox, .from = "me@example.org"});
+    account.Write([&](auto& store) {
+        EMailNS::CEMailAddressLinkBean link;
+        link.addressid = store.GetOrCreatePureEMailAddress("carol@friend.org")->addressid;
+        link.contentid = own;
+        link.linktype = EMailNS::kRecipientLink;
+        store.CreateAddressLink(link);
+    });
+    for (int i = 0; i < 20; ++i)
+        carol("carol@evil" + std::to_string(i) + ".org");
+    Compose window(account.Context());
+    window.TypeInto("to", L"carol");
+    PressKey(ZQ::Types::KeyReturn);
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"carol@friend.org")) << "others are called so, too";
+}
+
+TEST_F(RecipientTest, AWholeAddressIsTakenAsItIsTyped) {
+    account.AddMail({.folderId = inbox, .from = "sales@acme.com.cn"});
+    Compose window(account.Context());
+    window.TypeInto("to", L"sales@acme.com");
+    PressKey(ZQ::Types::KeyReturn);
+    EXPECT_THAT(SavedTo(window), ElementsAre("sales@acme.com"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"sales@acme.com"));
+}
+
+TEST_F(RecipientTest, ALinkToSeveralReachesThemAll) {
+    Varnu::UI::PageLinks::Follow(account.Context(),
+                                 "mailto:ann+work@example.org,%20bob@example.org?subject=x");
+    Settle();
+    Compose window;
+    EXPECT_THAT(SavedTo(window), ElementsAre("ann+work@example.org", "bob@example.org"));
+}
+
+TEST_F(RecipientTest, AnOwnForwardIsNotWhatIsAnswered) {
+    const int first = account.AddMail({.folderId = inbox, .subject = "Plan", .from = "ben@example.org"});
+    const int group = account.Services().EMailInfoManager()->GetEMail(first)->GetGroupId();
+    const auto send = [&](const std::string& subject, const std::string& to) {
+        const int id = account.AddMail(
+            {.folderId = inbox, .subject = subject, .from = "me@example.org", .groupId = group});
+        account.Write([&](auto& store) {
+            EMailAddressMetaInfoList list;
+            list.Add(to, "");
+            auto row = store.GetEMailContent(id);
+            list.GetBuffer(row->m_to);
+            row.Update();
+        });
+        return id;
+    };
+    const auto answered = [&] {
+        const auto conversation = account.Services().EMailGroupManager()->GetGroup(group);
+        conversation->Reload();
+        return AnsweredMail::Of(*conversation)->GetRecordId();
+    };
+    send("fw:Plan", "dan@example.org");
+    EXPECT_EQ(answered(), first);
+    const int reply = send("re:Plan", "ben@example.org");
+    EXPECT_EQ(answered(), reply);
+    send("Have a look", "eve@example.org");
+    EXPECT_EQ(answered(), reply);
+}
+
+} // namespace

@@ -54,7 +54,7 @@ private:
     CTextView m_caption;
     CTabPage m_pages;
     CRadioGroupWrapper m_tabs;
-    CTypedNotifyWrapper m_listChanged;
+    CTypedNotifyWrapper m_listChanged, m_quitQuestion, m_forcedQuit;
     bool m_saveOnClose = true;
     bool m_saving = false; // events are handled while the editor is asked for the signature
 };
@@ -79,6 +79,13 @@ void CSystemSettingForm::BuildUI() {
         G::GlobalNotificationManager()->onContextListChanged.Add([this] { __OnContextListChanged(); });
     __OnContextListChanged();
     __FocusApply();
+    // As closing the window does.
+    m_quitQuestion = G::GlobalNotificationManager()->onAppCloseQuery.Add(
+        [this](bool* cancel) { *cancel = *cancel || m_saving || !__Save(); });
+    m_forcedQuit = G::GlobalNotificationManager()->onAppMustClose.Add([this] {
+        if (!m_saving)
+            __Save();
+    });
 }
 
 void CSystemSettingForm::__BuildPages() {

@@ -14,8 +14,10 @@ public:
         : CXmlFormT<Form, Base>(layout)
         , CAddrBookContextObject(context)
         , m_contextDeleted(G::GlobalNotificationManager()->onContextDeleted.Add([this](int contextId) {
-            if (this->GetNativeWindow() && contextId == GetABContext()->GetContextId())
-                this->Close();
+            if (!this->GetNativeWindow() || contextId != GetABContext()->GetContextId())
+                return;
+            m_forceClose = true;
+            this->Close();
         })) {}
 
     void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override {
@@ -24,6 +26,9 @@ public:
         handled = true;
         this->Close();
     }
+
+protected:
+    bool m_forceClose = false; // the account has gone, so Closing must not ask
 
 private:
     CTypedNotifyWrapper m_contextDeleted;

@@ -163,7 +163,9 @@ public:
                                             ical_response_type_t response) = 0;
     virtual void ASyncUpdateMeetingResponseSync(const std::string& meetingId, const std::string& address,
                                                 EMailNS::response_syncflag_t flag) = 0;
-    virtual void ASyncSaveAppointment(const std::string& ics, const EMailNS::CalendarContext& context) = 0;
+    // `done` runs exactly once, on any thread.
+    virtual void ASyncSaveAppointment(const std::string& ics, const EMailNS::CalendarContext& context,
+                                      result_t done = {}) = 0;
     virtual void ASyncDeleteAppointment(const std::string& meetingId) = 0;
 };
 

@@ -5,12 +5,14 @@
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/BindWeak.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
+#include "DllUIWrapper/platform/DllApplication.h"
 #include "Postwerk/addrbook/ui/AddrBookForm.h"
 #include "Postwerk/addrbook/ui/AddrBookTexts.h"
 #include "Postwerk/addrbook/ui/edit/TypedDropDown.h"
 #include "Postwerk/addrbook/ui/list/AddrBookListSectionData.h"
 #include "Postwerk/avatar/ui/EMailAvatarView.h"
 #include "Postwerk/helper/AddressText.h"
+#include "Postwerk/helper/TypedText.h"
 
 #include <boost/algorithm/string/trim.hpp>
 #include <boost/make_shared.hpp>
@@ -21,6 +23,7 @@ using namespace AddrBook;
 using namespace PluginNS;
 using LangUtils::GetMText;
 using Details = contact_details_t;
+using json11::Json;
 
 namespace {
 
@@ -67,6 +70,20 @@ std::set<std::string> AddressesOf(const Details& details) {
     return addresses;
 }
 
+Json ToJson(const Details::rows_t& rows) {
+    Json::array items;
+    for (const auto& row : rows)
+        items.push_back(Json::array{row.value, row.type, row.isDefault});
+    return items;
+}
+
+Details::rows_t ToRows(const Json& items) {
+    Details::rows_t rows;
+    for (std::size_t i = 0; i < rows.size(); ++i)
+        rows[i] = {items[i][0].string_value(), items[i][1].int_value(), items[i][2].bool_value()};
+    return rows;
+}
+
 class CAddrBookCntctDetailInfoCardForm : public CAddrBookFormT<CAddrBookCntctDetailInfoCardForm>,
                                          public IABDetailInfoCardFormAction {
 public:
@@ -91,7 +108,10 @@ public:
         m_save.Attach(FindControl("btn_save"));
         m_save.SetOnClick([this] { __Save(); });
         m_cancel.Attach(FindControl("btn_cancel"));
-        m_cancel.SetOnClick([this] { Close(); });
+        m_cancel.SetOnClick([this] {
+            m_typed.Forget();
+            Close();
+        });
         m_fields[kFamilyName].SetFocus();
     }
 
@@ -112,10 +132,52 @@ public:
         if (m_person && !m_person->IsEmpty())
             m_avatar->SetContact(m_person->GetAddressList().front(), m_person->GetName());
         s_open.push_back(weak_from_this());
+        __GuardText(personId);
         Show();
     }
 
+    void Closing(bool& cancel) override {
+        if (!m_forceClose)
+            m_typed.OnClosing(cancel);
+    }
+
 private:
+    void __GuardText(int personId) {
+        m_typed.Attach(GetContext(), "contact/" + std::to_string(m_person ? personId : 0),
+                       {.owner = weak_from_this(),
+                        .read = [this] { return __ReadText(); },
+                        .write = [this](const Json& text) { __WriteText(text); },
+                        .save = [this] { return __SaveAndWait(); },
+                        .raise = [this] { BringWindowToTop(); },
+                        .close = [this] { __CloseOnce(); }});
+    }
+
+    void __CloseOnce() {
+        if (GetNativeWindow())
+            Close();
+    }
+
+    Json __ReadText() const {
+        Json::array fields;
+        for (const CEditView& field : m_fields)
+            fields.push_back(Utf8(field.GetText()));
+        return Json::object{{"fields", fields},
+                            {"displayName", m_displayName.GetSelectedIndex()},
+                            {"gender", m_gender.GetSelectedIndex()},
+                            {"emails", ToJson(m_emails.GetRows())},
+                            {"phones", ToJson(m_phones.GetRows())}};
+    }
+
+    void __WriteText(const Json& text) {
+        for (int i = 0; i < kFieldCount; ++i)
+            m_fields[i].SetText(Wide(text["fields"][i].string_value()));
+        __OfferDisplayNames();
+        m_displayName.SetSelectedIndex(text["displayName"].int_value());
+        m_gender.SetSelectedIndex(text["gender"].int_value());
+        m_emails.SetRows(ToRows(text["emails"]));
+        m_phones.SetRows(ToRows(text["phones"]));
+    }
+
     // Of two windows on one person, the later save would take back what the other had saved.
     boost::shared_ptr<CAddrBookCntctDetailInfoCardForm> __FindOpen(int personId) const {
         std::erase_if(s_open, [](const auto& form) { return form.expired(); });
@@ -280,6 +342,13 @@ private:
         _Persons()->RemoveAddressListFromPerson(id, removed);
     }
 
+    bool __SaveAndWait() {
+        __Save();
+        while (m_saving && GetNativeWindow() && CDllApplication::RunLoop()) {
+        }
+        return !GetNativeWindow();
+    }
+
     std::function<void(bool)> __WhenSaved() {
         return BindWeak(weak_from_this(), &CAddrBookCntctDetailInfoCardForm::__OnSaved);
     }
@@ -287,8 +356,10 @@ private:
     // After a failure, of which the book tells, what was typed stays.
     void __OnSaved(bool stored) {
         m_saving = stored;
-        if (stored && GetNativeWindow())
-            Close();
+        if (!stored)
+            return;
+        m_typed.Forget();
+        __CloseOnce();
     }
 
     static inline std::vector<boost::weak_ptr<CAddrBookCntctDetailInfoCardForm>> s_open;
@@ -303,6 +374,7 @@ private:
     bool m_saving = false;
     CContactCardText m_card;
     person_ptr m_person; // null for a new contact
+    CTypedText m_typed;
 };
 
 } // namespace

@@ -57,6 +57,11 @@ public:
     }
 
     void OnLostFocus() override { Close(); }
+    void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override {
+        handled = info.key == ZQ::Types::KeyEscape;
+        if (handled)
+            Close();
+    }
 
 private:
     std::list<CButton> m_items;

@@ -4,6 +4,9 @@
 #include "DllUIWrapper/form/XmlForm.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
+#include "DllUIWrapper/platform/DllApplication.h"
+#include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/send/MeetingMail.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
@@ -79,24 +82,43 @@ public:
 
     bool IsVisible() override { return m_visible; }
 
-    void SaveAppointment() override {
-        const auto services = GetContext()->AppRes();
+    bool SaveAppointment() override {
+        const auto account = GetContext();
+        const auto services = account->AppRes();
         if (!m_draft || !services)
-            return;
+            return false;
         Json::array files;
-        std::string calendar;
+        std::string calendar, meetingId;
         for (const auto& file : m_draft->GetAttachmentList()) {
             files.push_back(Describe(*file));
-            if (file->IsCalendar())
+            if (file->IsCalendar()) {
                 calendar = file->GetContent();
+                meetingId = file->GetCID();
+            }
         }
         const Json record = Json::object{
             {"subject", m_draft->GetRawSubject()}, {"body", m_draft->GetBody()}, {"attachment", files}};
+        const auto isStored = std::make_shared<std::optional<bool>>();
         services->EMailSyncToDbLoop()->ASyncSaveAppointment(
-            calendar, {m_linkedMailId, EMailNS::meeting_type_appointment, record.dump()});
+            calendar, {m_linkedMailId, EMailNS::meeting_type_appointment, record.dump()},
+            [isStored](bool stored) { UILoop::Post([=] { *isStored = stored; }); });
+        while (!*isStored && CDllApplication::RunLoop()) {
+        }
+        if (!isStored->value_or(false))
+            return false;
+        __TakeFromFormerAccount(account, meetingId);
+        return true;
     }
 
 private:
+    // It would remind the person there, too.
+    void __TakeFromFormerAccount(const boost::shared_ptr<CEMailContext>& account,
+                                 const std::string& meetingId) {
+        const auto former = std::exchange(m_account, account);
+        if (const auto services = former && former != account ? former->AppRes() : nullptr)
+            services->MeetingManager()->RemoveAppointment(meetingId);
+    }
+
     // The mail is the former account's.
     void _OnContextChanged() override {
         m_mailPanel.SetVisible(0);
@@ -109,6 +131,7 @@ private:
     UI::CButton m_mailSubject;
     bool m_visible = false;
     int m_linkedMailId = 0;
+    boost::shared_ptr<CEMailContext> m_account = GetContext(); // whose calendar may hold it
 };
 
 } // namespace

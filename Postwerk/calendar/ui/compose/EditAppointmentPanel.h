@@ -19,7 +19,9 @@ public:
     virtual void Attach(UI::CXmlForm* form, const draft_ptr& draft) = 0;
     virtual void ShowPanel(int linkedMailId) = 0; // for the rest of the window's life
     virtual bool IsVisible() = 0;
-    virtual void SaveAppointment() = 0; // from the draft, whose meeting has been checked
+    // From the draft, whose meeting has been checked. Handles events while it waits for the writer; false
+    // when the appointment is not stored.
+    virtual bool SaveAppointment() = 0;
 };
 
 class IAppointmentUtils {

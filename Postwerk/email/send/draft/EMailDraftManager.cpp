@@ -67,7 +67,7 @@ bool CEMailDraftManager::SyncDraft(const draft_ptr& item) {
     return true;
 }
 
-void CEMailDraftManager::Store(const draft_ptr& item) {
+void CEMailDraftManager::Store(const draft_ptr& item, const written_t& written) {
     const auto saved = item->Clone();
     const std::string& id = saved->GetEMailId();
     CEMailDraftBean row;
@@ -79,9 +79,11 @@ void CEMailDraftManager::Store(const draft_ptr& item) {
     }
     m_drafts[id] = saved->Clone();
     m_deleted.erase(id);
-    const auto written = __RememberUntilWritten({id}, saved);
+    const auto done = __RememberUntilWritten({id}, saved, written);
     if (const auto writer = Writer(GetContext()))
-        writer->AsyncSaveDraft(row, attachmentRows, written);
+        writer->AsyncSaveDraft(row, attachmentRows, done);
+    else
+        done(false);
 }
 
 void CEMailDraftManager::Change(const std::string& id,
@@ -104,7 +106,7 @@ bool CEMailDraftManager::DeleteList(const std::vector<std::string>& ids) {
         m_drafts.erase(id);
     m_deleted.insert(ids.begin(), ids.end());
     const auto services = GetContext()->AppRes();
-    const auto written = __RememberUntilWritten(ids, nullptr);
+    const auto written = __RememberUntilWritten(ids, nullptr, {});
     if (!services)
         return true;
     services->EMailSyncToDbLoop()->AsyncDeleteDraft(
@@ -165,7 +167,8 @@ draft_ptr CEMailDraftManager::__Read(const std::string& id) {
 
 // The result is the writer's callback.
 std::function<void(bool)> CEMailDraftManager::__RememberUntilWritten(const std::vector<std::string>& ids,
-                                                                     const draft_ptr& draft) {
+                                                                     const draft_ptr& draft,
+                                                                     const written_t& written) {
     const unsigned serial = ++m_serial;
     for (const auto& id : ids)
         m_unwritten[id] = {draft, serial};
@@ -175,7 +178,7 @@ std::function<void(bool)> CEMailDraftManager::__RememberUntilWritten(const std::
                           [&](const auto& entry) { return entry.second.serial == serial; });
     };
     // The disk may have been full, and have room by now. What was saved anew meanwhile is left alone.
-    const auto retry = [weak = weak_from_this(), ids, serial] {
+    const auto retry = [weak = weak_from_this(), ids, serial, written] {
         const auto self = weak.lock();
         if (!self)
             return;
@@ -184,12 +187,14 @@ std::function<void(bool)> CEMailDraftManager::__RememberUntilWritten(const std::
             if (entry == self->m_unwritten.end() || entry->second.serial != serial)
                 continue;
             if (const draft_ptr unwritten = entry->second.draft)
-                self->Store(unwritten);
+                self->Store(unwritten, written);
             else
                 self->Delete(id);
         }
     };
-    return [forget, retry](bool isWritten) {
+    return [forget, retry, written](bool isWritten) {
+        if (written)
+            UILoop::Post([=] { written(isWritten); });
         if (isWritten)
             UILoop::Post(forget);
         else

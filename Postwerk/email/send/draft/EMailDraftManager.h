@@ -30,8 +30,10 @@ public:
 
     // Saves columns and attachments together. False, and nothing is saved, when the draft doesn't exist.
     bool SyncDraft(const draft_ptr& item);
-    // The same, also for a draft that doesn't exist yet.
-    void Store(const draft_ptr& item);
+    // The same, also for a draft that doesn't exist yet. `written` hears from each attempt, on the UI thread:
+    // after a failure another one follows, until the draft is stored anew or deleted.
+    using written_t = std::function<void(bool)>;
+    void Store(const draft_ptr& item, const written_t& written = {});
     // Changes what was saved last, if the draft still exists.
     void Change(const std::string& id, const std::function<void(CEMailDraftItemInfo&)>& change);
     // Adds it to the draft that the bean names.
@@ -57,7 +59,7 @@ private:
 
     draft_ptr __Read(const std::string& id);
     std::function<void(bool)> __RememberUntilWritten(const std::vector<std::string>& ids,
-                                                     const draft_ptr& draft);
+                                                     const draft_ptr& draft, const written_t& written);
 
     std::vector<draft_ptr> m_sentList;
     std::map<std::string, draft_ptr> m_drafts;

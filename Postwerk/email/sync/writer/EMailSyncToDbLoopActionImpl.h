@@ -90,7 +90,8 @@ public:
                                     ical_response_type_t response) override;
     void ASyncUpdateMeetingResponseSync(const std::string& meetingId, const std::string& address,
                                         EMailNS::response_syncflag_t flag) override;
-    void ASyncSaveAppointment(const std::string& ics, const EMailNS::CalendarContext& context) override;
+    void ASyncSaveAppointment(const std::string& ics, const EMailNS::CalendarContext& context,
+                              result_t done) override;
     void ASyncDeleteAppointment(const std::string& meetingId) override;
 
 private:

@@ -2,6 +2,7 @@
 #include "Postwerk/email/sync/writer/EMailSyncToDbLoopActionImpl.h"
 
 #include "Postwerk/calendar/sync/CalendarChanges.h"
+#include "Postwerk/email/sync/writer/Outcome.h"
 
 namespace Varnu::PluginNS {
 
@@ -49,8 +50,10 @@ void Writer::ASyncUpdateMeetingResponseSync(const std::string& meetingId, const 
         [=](Calendar& calendar) { CalendarChanges::SetAnswerState(calendar, meetingId, address, flag); });
 }
 
-void Writer::ASyncSaveAppointment(const std::string& ics, const CalendarContext& context) {
-    __SafePostEx(kUrgent, [=](write_task_t& task) { task.HandleCalendar(ics, 0, context); });
+void Writer::ASyncSaveAppointment(const std::string& ics, const CalendarContext& context, result_t done) {
+    __SafePostEx(kUrgent, [=, outcome = COutcome::For(std::move(done))](write_task_t& task) {
+        outcome->Tell(!task.HandleCalendar(ics, 0, context).empty());
+    });
 }
 
 void Writer::ASyncDeleteAppointment(const std::string& meetingId) {

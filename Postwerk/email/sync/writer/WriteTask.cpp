@@ -76,7 +76,9 @@ std::string write_task_t::HandleCalendar(const std::string& ics, int mailId, con
                               : std::nullopt;
     };
     calendar_source_t source{mailId, std::nullopt, mailId == 0, context, senderOf};
-    if (const auto mail = m_database->GetEMailContent(mailId); mail.IsValid()) {
+    // An appointment of the person's own needs no mail, and is stored even where those can't be read.
+    if (const auto mail = mailId ? m_database->GetEMailContent(mailId) : BeanPointerT<CEMailContentBean>();
+        mail.IsValid()) {
         source.date = static_cast<int>(mail->serverdate);
         source.isOwn = senderOf(mailId) == AsciiText::Lower(ownAddress);
     }

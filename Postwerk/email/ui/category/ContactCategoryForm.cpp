@@ -15,6 +15,7 @@
 #include "Postwerk/email/model/address/EmailContactGroupManager.h"
 #include "Postwerk/email/ui/category/ContactCategoryListView.h"
 #include "Postwerk/email/ui/editor/address/EMailSmartAddressEditor.h"
+#include "Postwerk/helper/TypedText.h"
 
 #include <boost/make_shared.hpp>
 
@@ -22,6 +23,8 @@
 
 namespace Varnu::PluginNS {
 namespace {
+
+using json11::Json;
 
 class CContactCategoryForm : public UI::CBaseAppXmlFormT<CContactCategoryForm>,
                              public IContactCategryFormAction {
@@ -36,7 +39,10 @@ public:
         __AttachAddressEditor();
         __AttachMembers();
         __Bind("btn_ok", [this] { __OnBtnOK(); });
-        __Bind("btn_cancel", [this] { Close(); });
+        __Bind("btn_cancel", [this] {
+            m_typed.Forget();
+            Close();
+        });
 
         if (const auto category = __GetCategory()) {
             m_name.SetText(category->GetWGroupTitle());
@@ -49,9 +55,21 @@ public:
             __EditName();
         }
         __ShowMembers();
+        m_typed.Attach(GetContext(), "category/" + std::to_string(m_categoryId),
+                       {.owner = weak_from_this(),
+                        .read = [this] { return __ReadText(); },
+                        .write = [this](const Json& text) { __WriteText(text); },
+                        .save = [this] { return __OnBtnOK(), !GetNativeWindow(); },
+                        .raise = [this] { BringWindowToTop(); },
+                        .close = [this] { GetNativeWindow() ? Close() : void(); }});
     }
 
     void ShowFront() override { Show(); }
+
+    void Closing(bool& cancel) override {
+        if (!m_forceClose)
+            m_typed.OnClosing(cancel);
+    }
 
     // While an address is being typed, both keys belong to its completion.
     void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override {
@@ -65,6 +83,26 @@ public:
     }
 
 private:
+    Json __ReadText() const {
+        Json::array members;
+        for (const auto& entry : m_members)
+            members.push_back(entry.first);
+        return Json::object{{"name", CCodecConvertHelper::UnicodeToUtf8(m_name.GetText())},
+                            {"members", members},
+                            {"typed", m_editor.GetExistAddressList()->ToJson()}};
+    }
+
+    void __WriteText(const Json& text) {
+        m_name.SetText(CCodecConvertHelper::Utf8ToUnicode(text["name"].string_value()));
+        m_members.clear();
+        for (const Json& address : text["members"].array_items())
+            if (const auto member =
+                    GetContext()->AppRes()->EMailAddressManager()->GetEMailAddress(address.string_value()))
+                m_members[member->GetEMail()] = member;
+        __ShowMembers();
+        m_editor.SetText(boost::make_shared<CDraftAddressMetaInfoList>(text["typed"].string_value()));
+    }
+
     void __Bind(const char* name, const UI::CBaseControl::Callback& onClick) {
         UI::CButton& button = m_buttons.emplace_back();
         button.Attach(FindControl(name));
@@ -175,6 +213,7 @@ private:
             return CToastDialog::ShowMessage(LangUtils::GetMText("Please enter category name."));
         if (!name.empty())
             __Store(name);
+        m_typed.Forget();
         Close();
     }
 
@@ -201,6 +240,7 @@ private:
     std::deque<UI::CButton> m_buttons;
     CEMailSmartAddressEditor m_editor;
     CContactCategoryListView m_list;
+    CTypedText m_typed;
 };
 
 } // namespace

@@ -9,13 +9,9 @@
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/platform/DllApplication.h"
-#include "Postwerk/email/model/DownloadRequests.h"
-#include "Postwerk/email/model/mail/FindMail.h"
-#include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/page/BrowseIdToCtxIdManager.h"
 #include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
 #include "Postwerk/email/send/loop/SendReports.h"
-#include "Postwerk/email/send/reply/AwaitedText.h"
 #include "Postwerk/email/send/reply/EMailEditContent.h"
 #include "Postwerk/email/send/reply/ReplyUtils.h"
 #include "Postwerk/email/ui/editor/window/EmailEditorFormUtils.h"
@@ -40,18 +36,21 @@ std::string GreetingPicture() {
            R"("/>)";
 }
 
+draft_ptr CopyFor(const boost::shared_ptr<CEMailContext>& context, const CEMailDraftItemInfo& draft) {
+    const auto copy = draft.Clone();
+    copy->SetContext(context);
+    copy->UpdateDraftState(draft.GetDraftState());
+    return copy;
+}
+
 } // namespace
 
 CEMailEditorForm::CEMailEditorForm(const boost::shared_ptr<CEMailContext>& context,
                                    const CEMailDraftItemInfo& draft)
     : CBaseAppXmlFormT("email/email_editor.xml", context)
-    , m_draft(draft.Clone())
-    , m_sendIndividually(draft.GetDraftType() == draft_type_individually) {
-    m_draft->SetContext(context);
-    m_draft->UpdateDraftState(draft.GetDraftState());
-    // A quick reply that is continued here has been typed, but no list shows it.
-    m_unstored = draft.GetDraftState() == draft_saved && !draft.IsReady() && !draft.GetBody().empty();
-}
+    , m_draft(CopyFor(context, draft))
+    , m_changes(m_draft, [this](bool isWritten) { __SetSaveMsg(isWritten); })
+    , m_sendIndividually(draft.GetDraftType() == draft_type_individually) {}
 
 void CEMailEditorForm::BuildUI() {
     CBaseAppXmlFormT::BuildUI();
@@ -116,41 +115,10 @@ void CEMailEditorForm::__BuildAttachments() {
 // The pictures of a quoted mail come from the account's store, and some only after the window has opened.
 void CEMailEditorForm::__TiePageToAccount() {
     G::BrowseIdToCtxIdManager()->Push(m_page.GetBrowserId(), GetContext()->GetContextId());
-    if (const auto signals = GetContext()->UINotifyManager()) {
+    m_quotation.SetContext(GetContext());
+    if (const auto signals = GetContext()->UINotifyManager())
         m_partArrived = signals->onAttachmentDownloaded.Add(
             [this](int, const std::string&) { m_page.CallJS("qzt_editor_reload_parts();"); });
-        m_textArrived = signals->onEMailContentDbChange.Add([this](const auto& mailIds) {
-            if (mailIds.contains(m_awaitedMail))
-                __TakeQuotedText();
-        });
-    }
-}
-
-// The text of a quoted mail may still be on the server.
-void CEMailEditorForm::__FetchQuotedText(const std::string& body) {
-    m_awaitedMail = AwaitedText::FindMailId(body);
-    __TakeQuotedText();
-    if (const auto services = GetContext()->AppRes(); services && m_awaitedMail > 0)
-        services->EMailTextRequestQueue<IEMailTextRequests>()->Push(m_awaitedMail, 0);
-}
-
-void CEMailEditorForm::__TakeQuotedText() {
-    if (m_awaitedMail <= 0 || !GetContext()->AppRes())
-        return;
-    const auto mail = FindMail(GetContext(), m_awaitedMail);
-    const auto text = mail ? mail->GetTextPart() : nullptr;
-    if (mail && (!text || text->IsEmpty()))
-        return;
-    const json11::Json html =
-        mail ? CEMailEditContent::GetQuotableText(*mail) : AwaitedText::MarkForLost(m_awaitedMail);
-    m_page.CallJS("qzt_editor_take_text(" + std::to_string(m_awaitedMail) + ", " + html.dump() + ");");
-    m_awaitedMail = 0;
-}
-
-// Whether the text that this body still awaits has been given to the page.
-bool CEMailEditorForm::__HasQuotedTextCome(const std::string& body) {
-    __FetchQuotedText(body);
-    return m_awaitedMail == 0 && AwaitedText::FindMailId(body) != 0;
 }
 
 void CEMailEditorForm::__BuildNeighbours() {
@@ -167,9 +135,9 @@ void CEMailEditorForm::BindingData() {
     std::string page;
     CEMailDraftTplContent(GetContext(), boost::make_shared<std::string>(m_draft->GetBody())).GetResult(page);
     m_editor.LoadHtml(page);
-    if (m_unstored)
+    if (m_changes.IsUnsaved())
         m_page.CallJS("qzt_editor_continue();");
-    __FetchQuotedText(m_draft->GetBody());
+    m_quotation.Fetch(m_draft->GetBody());
 
     m_recipients.Load(*m_draft);
     m_subject.SetText(m_draft->GetSubject());

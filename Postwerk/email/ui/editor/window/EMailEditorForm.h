@@ -10,6 +10,8 @@
 #include "Postwerk/email/ui/editor/DllRichComposer.h"
 #include "Postwerk/email/ui/editor/attachment/EMailEditorAttachmentPanel.h"
 #include "Postwerk/email/ui/editor/cloud/EMailCloudFilePanel.h"
+#include "Postwerk/email/ui/editor/window/AwaitedQuotation.h"
+#include "Postwerk/email/ui/editor/window/DraftChanges.h"
 #include "Postwerk/email/ui/editor/window/EMailSenderNameView.h"
 #include "Postwerk/email/ui/editor/window/EditFormState.h"
 #include "Postwerk/email/ui/editor/window/RecipientRows.h"
@@ -65,9 +67,6 @@ private:
     void __BuildAttachments();
     void __BuildNeighbours();
     void __TiePageToAccount();
-    void __FetchQuotedText(const std::string& body);
-    void __TakeQuotedText();
-    bool __HasQuotedTextCome(const std::string& body);
     void __AttachButton(const char* name, const boost::function<void()>& click);
     void __Show(bool toRecipients);
     void __ReportSwitches();
@@ -84,15 +83,15 @@ private:
     void __FetchAlone(const Step& step);
     content_ptr __FetchNow();
     void __GetUIContent(const content_ptr& content);
-    bool __IsBodyModify(const content_ptr& content);
     bool __IsEmailModify(const content_ptr& content);
     bool __PrepareMail(const content_ptr& content);
     void __Send(const content_ptr& content);
-    void __Store(const content_ptr& content, eDraftState_t state);
+    void __Store(const content_ptr& content, bool byPerson);
+    bool __IsWritten();
     void __OnBtnSaveDraft(bool toAnotherAccount);
     void __SaveAppointment(bool thenClose);
     bool __StoreAppointment(const content_ptr& content);
-    void __SetSaveMsg();
+    void __SetSaveMsg(bool isWritten);
     bool __HasAllToMove();
     void __MoveToAccount(const boost::shared_ptr<CEMailContext>& context, const content_ptr& content);
     bool __SettleChanges(const content_ptr& content, bool quitting);
@@ -101,13 +100,11 @@ private:
     void __CloseNow();
 
     const draft_ptr m_draft;
-    bool m_bodyAsLoaded = true; // the draft's body is still the one that the editor was given
-    bool m_unstored = false;    // the draft holds more than its account does
+    CDraftChanges m_changes;
     bool m_sendIndividually = false;
     bool m_busy = false; // with sending or closing, from the click to the end
     bool m_closeNow = false;
     bool m_closed = false;
-    int m_awaitedMail = 0; // whose quoted text is still on the server
 
     CEMailSenderNameView m_sender;
     CRecipientRows m_recipients;
@@ -115,6 +112,7 @@ private:
     UI::CEditView m_subject;
     CDllRichComposer m_editor;
     UI::CChromeView m_page;
+    CAwaitedQuotation m_quotation{m_page};
     CEMailEditorAttachmentPanel m_attachments;
     UI::CPanelView m_splitter;
     UI::CTextView m_captionTitle, m_captionSuffix, m_saveMessage;
@@ -123,7 +121,7 @@ private:
     boost::shared_ptr<IEditAppointmentPanelAction> m_appointment;
     boost::shared_ptr<CEMailCloudFilePanel> m_cloud;
     CDelayPostProxy m_autoSave;
-    UI::CTypedNotifyWrapper m_quitQuestion, m_forcedQuit, m_partArrived, m_textArrived;
+    UI::CTypedNotifyWrapper m_quitQuestion, m_forcedQuit, m_partArrived;
 };
 
 } // namespace Varnu::PluginNS

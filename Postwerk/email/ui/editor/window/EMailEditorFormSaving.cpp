@@ -30,12 +30,6 @@ boost::shared_ptr<CDraftAttachmentInfo> FindMeeting(CEMailDraftItemInfo& draft) 
     return found == all.end() ? nullptr : *found;
 }
 
-bool IsSameBody(std::string first, std::string second) {
-    CEmailEditorFormUtils::HTMLBodyCutAndConvert(first);
-    CEmailEditorFormUtils::HTMLBodyCutAndConvert(second);
-    return first == second;
-}
-
 bool AreSameFiles(const draft_attachment_list_t& shown, draft_attachment_list_t stored) {
     std::erase_if(stored, [](const auto& file) { return !file->IsAttachment() || file->IsCalendar(); });
     return std::ranges::equal(shown, stored,
@@ -78,12 +72,12 @@ void CEMailEditorForm::__GetUIContent(const content_ptr& content) {
     if (content) {
         m_draft->SetBody(content->source, content->plain);
         m_draft->SetSendingContent(content->handled);
-        m_bodyAsLoaded = false;
+        m_changes.OnBodyTaken();
         CEmailEditorFormUtils::AdjustDraftAttachment(content->cidPaths, content->exists, attachments);
     } else {
-        if (__IsBodyModify(nullptr)) {
-            m_draft->SetBody(*m_editor.GetReportedHtml(), "");
-            m_bodyAsLoaded = false;
+        if (const auto reported = m_editor.GetReportedHtml(); m_changes.IsNewBody(nullptr, reported)) {
+            m_draft->SetBody(*reported, "");
+            m_changes.OnBodyTaken();
         }
         std::ranges::copy(m_draft->GetCIDList(), back_inserter(attachments));
     }
@@ -98,20 +92,14 @@ void CEMailEditorForm::__GetUIContent(const content_ptr& content) {
     m_recipients.Store(*m_draft);
 }
 
-bool CEMailEditorForm::__IsBodyModify(const content_ptr& content) {
-    if (content && content->asLoaded && m_bodyAsLoaded)
-        return false;
-    const auto body = content ? content->source : m_editor.GetReportedHtml();
-    return body && !IsSameBody(*body, m_draft->GetBody());
-}
-
 bool CEMailEditorForm::__IsEmailModify(const content_ptr& content) {
     const auto stored = FindMeeting(*m_draft);
     const bool meeting = stored
                              ? !IEMailCalendarFormat::CompareCalendar(stored, m_meeting->GetCalendarContent())
                              : m_meeting->IsCalendarModify();
-    return m_unstored || __IsBodyModify(content) || meeting || m_subject.GetText() != m_draft->GetSubject() ||
-           m_recipients.Differs(*m_draft) ||
+    return m_changes.IsUnsaved() ||
+           m_changes.IsNewBody(content, content ? std::nullopt : m_editor.GetReportedHtml()) || meeting ||
+           m_subject.GetText() != m_draft->GetSubject() || m_recipients.Differs(*m_draft) ||
            !AreSameFiles(m_attachments.GetFiles(), m_draft->GetAttachmentList());
 }
 
@@ -121,7 +109,8 @@ bool CEMailEditorForm::__PrepareMail(const content_ptr& content) {
             LangUtils::GetMText("The editor does not answer. The mail was not sent."));
         return false;
     }
-    m_unstored = __IsEmailModify(content);
+    if (__IsEmailModify(content))
+        m_changes.SetUnsaved(true);
     m_recipients.Commit();
     __GetUIContent(content);
     const auto meeting = FindMeeting(*m_draft);
@@ -146,41 +135,51 @@ void CEMailEditorForm::SendEMail() {
 }
 
 void CEMailEditorForm::__Send(const content_ptr& content) {
-    if (content && __HasQuotedTextCome(content->source)) { // the page has it by now
+    if (content && m_quotation.HasCome(content->source)) { // the page has it by now
         UILoop::Post(BindWeak(weak_from_this(), &CEMailEditorForm::SendEMail));
         return;
     }
-    const auto services = __PrepareMail(content) ? GetContext()->AppRes() : nullptr;
-    if (!services)
+    if (!__PrepareMail(content))
+        return;
+    m_changes.SaveForSending(m_sendIndividually ? draft_type_individually : draft_type_normal);
+    const bool isWritten = __IsWritten();
+    const auto services = GetContext()->AppRes();
+    if (!isWritten || !services || !IsOpen())
         return;
     if (m_sendIndividually) {
         const auto copies = IBatchEMailSendOpViewAction::CreateNew(GetContext());
         copies->Attach(m_draft);
         if (!copies->DoWhenGotHtml()) // it has stored the draft
-            return m_draft->UpdateDraftState(draft_auto_saved);
+            return m_changes.SetSavedByProgram();
     } else {
-        m_draft->SetDraftType(draft_type_normal);
         services->EMailSendLoop()->SendEMail(m_draft);
     }
     __CloseNow();
 }
 
 // An address that is half typed stays so while the program saves by itself.
-void CEMailEditorForm::__Store(const content_ptr& content, eDraftState_t state) {
-    if (state == draft_saved)
+void CEMailEditorForm::__Store(const content_ptr& content, bool byPerson) {
+    if (byPerson)
         m_recipients.Commit();
-    m_draft->UpdateDraftState(state);
     __GetUIContent(content);
-    CEmailEditorFormUtils::SaveDraft(m_draft, m_sendIndividually);
-    m_unstored = false;
-    __SetSaveMsg();
+    m_changes.Save(byPerson, m_sendIndividually);
+}
+
+// Otherwise the person is told, and the window is the place where the text is.
+bool CEMailEditorForm::__IsWritten() {
+    const bool isWritten = m_changes.WaitUntilWritten();
+    if (!isWritten && IsOpen())
+        Inform("The text could not be saved. The disk may be full, or the account's data damaged.");
+    return isWritten;
 }
 
 void CEMailEditorForm::__OnBtnSaveDraft(bool toAnotherAccount) {
     if (m_busy)
         return;
     __Fetch([this, toAnotherAccount](const content_ptr& content) {
-        __Store(content, draft_saved);
+        __Store(content, true);
+        if (!__IsWritten())
+            return;
         const auto account = GetContext()->EMailAccountManager();
         if (!content)
             UI::IMessageBoxAction::ShowMessage(LangUtils::GetMText(
@@ -197,32 +196,37 @@ void CEMailEditorForm::AutoSaveDraft() {
     m_autoSave.Restart([this] { AutoSaveDraft(); });
     __Fetch([this](const content_ptr& content) {
         if (content) // the line may have been down
-            __FetchQuotedText(content->source);
+            m_quotation.Fetch(content->source);
         if (!m_busy && __IsEmailModify(content))
-            __Store(content, draft_auto_saved);
+            __Store(content, false);
     });
 }
 
 void CEMailEditorForm::__SaveAppointment(bool thenClose) {
     __FetchAlone([this, thenClose](const content_ptr& content) {
         if (__IsAppointment() && __StoreAppointment(content))
-            thenClose ? __CloseNow() : __SetSaveMsg();
+            thenClose ? __CloseNow() : __SetSaveMsg(true);
     });
 }
 
 bool CEMailEditorForm::__StoreAppointment(const content_ptr& content) {
     if (!__PrepareMail(content))
         return false;
-    m_appointment->SaveAppointment();
-    m_unstored = false;
+    if (!m_appointment->SaveAppointment()) {
+        m_changes.SetUnsaved(true);
+        Inform("The text could not be saved. The disk may be full, or the account's data damaged.");
+        return false;
+    }
+    m_changes.SetUnsaved(false);
     return true;
 }
 
-void CEMailEditorForm::__SetSaveMsg() {
-    m_saveMessage.SetText(
-        L"(" + TimeHelper::TimeToSimpleString(TimeHelper::Now()) + L" " +
-        LangUtils::GetMText(__IsAppointment() ? "Appointment has been saved" : "has been saved to Drafts") +
-        L")");
+void CEMailEditorForm::__SetSaveMsg(bool isWritten) {
+    const char* const textId = !isWritten          ? "could not be saved"
+                               : __IsAppointment() ? "Appointment has been saved"
+                                                   : "has been saved to Drafts";
+    m_saveMessage.SetText(L"(" + TimeHelper::TimeToSimpleString(TimeHelper::Now()) + L" " +
+                          LangUtils::GetMText(textId) + L")");
     m_saveMessage.SetVisible(1);
 }
 
@@ -235,7 +239,7 @@ void CEMailEditorForm::ChangeAccount(const boost::shared_ptr<CEMailContext>& con
 
 // What is still on the server is not within the other account's reach.
 bool CEMailEditorForm::__HasAllToMove() {
-    __FetchQuotedText(m_draft->GetBody());
+    m_quotation.Fetch(m_draft->GetBody());
     if (AwaitedText::FindMailId(m_draft->GetBody()) > 0) {
         Inform("The quoted mail is still being downloaded. Change the account when its text is here.");
         return false;
@@ -249,7 +253,8 @@ void CEMailEditorForm::__MoveToAccount(const boost::shared_ptr<CEMailContext>& c
     const auto former = GetContext();
     if (context == former || !context->AppRes())
         return m_sender.Show(former);
-    m_unstored = __IsEmailModify(content);
+    if (__IsEmailModify(content))
+        m_changes.SetUnsaved(true);
     __GetUIContent(content);
     if (!__HasAllToMove())
         return m_sender.Show(former);
@@ -262,7 +267,9 @@ void CEMailEditorForm::__MoveToAccount(const boost::shared_ptr<CEMailContext>& c
     m_sender.Show(context);
     if (__IsAppointment())
         return;
-    __Store(content, draft_saved);
+    __Store(content, true);
+    if (!__IsWritten())
+        return;
     if (const auto drafts = CEMailDraftManager::Of(former))
         drafts->Delete(GetDraftId());
     __OnBtnSaveDraft(true); // with the new signature
@@ -298,30 +305,30 @@ void CEMailEditorForm::__SaveAtForcedQuit() {
     const auto held = shared_from_this();
     const content_ptr content = IsOpen() ? __FetchNow() : nullptr;
     if (IsOpen() && __IsEmailModify(content))
-        __Store(content, draft_saved);
+        __Store(content, true);
 }
 
-// Asks what is to become of the changes; false keeps the window open. A draft that only the program has saved
-// goes with a No, but stays when the program quits.
+// Asks what is to become of the changes; false keeps the window open. What only the program has saved is a
+// change, too, but stays unasked when the program quits.
 bool CEMailEditorForm::__SettleChanges(const content_ptr& content, bool quitting) {
     enum { Yes = 1, Cancel, No };
-    const bool onlyAutoSaved = m_draft->GetDraftState() == draft_auto_saved && !quitting;
-    int answer = No;
-    if (!content || onlyAutoSaved || __IsEmailModify(content)) {
-        BringWindowToTop();
-        answer = UI::IMessageBoxAction::ShowModalMessageYesNoCancel(LangUtils::GetMText(
-            content ? "Want to save your changes?"
-                    : "The editor does not answer, so the latest changes to the text may be missing. "
-                      "Want to save the rest?"));
+    if (content && !__IsEmailModify(content) && (quitting || !m_changes.IsSavedByProgram())) {
+        if (!m_draft->IsReady())
+            m_changes.Undo(quitting);
+        return __IsAppointment() || !m_draft->IsReady() || __IsWritten();
     }
+    BringWindowToTop();
+    const int answer = UI::IMessageBoxAction::ShowModalMessageYesNoCancel(
+        LangUtils::GetMText(content ? "Want to save your changes?"
+                                    : "The editor does not answer, so the latest changes to the text may be "
+                                      "missing. Want to save the rest?"));
     if (answer == Yes && __IsAppointment())
         return __StoreAppointment(content);
     if (answer == Yes)
-        __Store(content, draft_saved);
-    const auto drafts = CEMailDraftManager::Of(GetContext());
-    if (answer == No && drafts && (onlyAutoSaved || !m_draft->IsReady()))
-        drafts->Delete(GetDraftId());
-    return answer != Cancel;
+        __Store(content, true);
+    if (answer == No)
+        m_changes.Undo(quitting);
+    return answer == Yes ? __IsWritten() : answer == No;
 }
 
 void CEMailEditorForm::__CloseNow() {

@@ -1,5 +1,6 @@
 #include "Postwerk/email/ui/editor/window/EmailEditorFormUtils.h"
 
+#include "DllUIWrapper/helper/Callback.h"
 #include "DllUIWrapper/helper/DllUtils.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "Postwerk/context/ApplicationResource.h"
@@ -43,12 +44,15 @@ std::wstring CEmailEditorFormUtils::GetSendIndividuallyNote(const draft_ptr& dra
                     std::to_wstring(rest));
 }
 
-void CEmailEditorFormUtils::SaveDraft(const draft_ptr& draft, bool sendIndividually) {
+void CEmailEditorFormUtils::SaveDraft(const draft_ptr& draft, bool sendIndividually,
+                                      const std::function<void(bool)>& written) {
     draft->SetDraftType(sendIndividually ? draft_type_individually : draft_type_normal);
     draft->SetState(send_state_saved);
     draft->SetReady(true);
     if (const auto drafts = EMailNS::CEMailDraftManager::Of(draft->GetContext()))
-        drafts->Store(draft);
+        drafts->Store(draft, written);
+    else
+        CallCopy(written, false);
 }
 
 void CEmailEditorFormUtils::HTMLBodyCutAndConvert(std::string& html) {

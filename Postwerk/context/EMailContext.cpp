@@ -1,5 +1,6 @@
 #include "Postwerk/context/EMailContext.h"
 
+#include "DllUIWrapper/helper/GuardedCall.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/ContextManager.h"
@@ -10,6 +11,35 @@ namespace Varnu {
 
 using PluginNS::CEMailUINotifyManager;
 using PluginNS::IEMailAccountManager;
+
+namespace {
+
+// For an account whose databases could not be opened. The disk may have been full, and have room by now.
+void StartLater(const boost::weak_ptr<CEMailContext>& weak) {
+    constexpr int kRetryDelay = 5000;
+    const auto start = [weak] {
+        const auto context = weak.lock();
+        const auto account = context ? context->EMailAccountManager() : nullptr;
+        if (!account || !context->AppRes()) // it has stopped
+            return;
+        try {
+            CAccountServices::Run(AccountStep::OpenDatabases, *context);
+        } catch (...) {
+            LogCaughtException();
+            return StartLater(context);
+        }
+        if (account->GetDomainInfo())
+            CAccountServices::Run(AccountStep::Connect, *context);
+        // The windows have shown an empty account.
+        if (const auto accounts = G::ContextManager(); accounts->GetCurrentContext() == context) {
+            accounts->SetCurrentContext(nullptr);
+            accounts->SetCurrentContext(context);
+        }
+    };
+    UILoop::DelayPost(start, kRetryDelay);
+}
+
+} // namespace
 
 bool CEMailContext::DoInit(const std::string& folder) {
     // No other thread knows this context yet.
@@ -54,7 +84,12 @@ void CEMailContext::__Start() {
     const auto account = EMailAccountManager();
     if (!services || !account)
         return;
-    services->DoInit();
+    try {
+        services->DoInit();
+    } catch (...) {
+        LogCaughtException();
+        return StartLater(shared_from_this());
+    }
     if (account->GetDomainInfo())
         CAccountServices::Run(AccountStep::Connect, *this);
 }

@@ -44,9 +44,10 @@ void CCalendarDatabaseManager::Init() {
     GuardedCall([this] { __AddQueryIndexes(); }); // without them it is only slower
 }
 
+// A calendar that can't be read is an empty one: the account's mail doesn't depend on it.
 void CCalendarDatabaseManager::InitForRead() {
     const std::lock_guard lock(g_ical_db_locker);
-    __Open();
+    InitAfterFailure();
 }
 
 void CCalendarDatabaseManager::InitAfterFailure() {

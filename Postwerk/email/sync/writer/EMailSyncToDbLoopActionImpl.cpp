@@ -1,5 +1,6 @@
 #include "Postwerk/email/sync/writer/EMailSyncToDbLoopActionImpl.h"
 
+#include "DllUIWrapper/helper/GuardedCall.h"
 #include "Postwerk/calendar/store/CalendarDatabaseManager.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
@@ -19,7 +20,7 @@ IEMailSyncToDbLoopAction::CreateOne(const boost::shared_ptr<CEMailContext>& cont
 void Writer::Init() {
     const auto services = GetContext()->AppRes();
     services->EMailDatabaseWriteManager()->Init();
-    services->CalendarDatabaseWriteManager()->Init();
+    GuardedCall([&] { services->CalendarDatabaseWriteManager()->Init(); }); // mail works without it
     CEMailWriteDatabaseLoop::GetInstance()->Check();
     m_isStopped = false;
 }

@@ -72,7 +72,7 @@ const event_t kEvents[] = {
 class Delivery : public testing::TestWithParam<event_t> {};
 
 TEST_P(Delivery, TheServerEndsUpAsThePersonLeftIt) {
-    CMailbox me("person@example.org");
+    CDovecotMailbox me;
     for (const char* subject : {"read", "star", "move", "trash", "archive", "spam", "delete", "keep"})
         me.Save("INBOX", subject);
     me.Save("INBOX", "unread", "\\Seen");
@@ -122,7 +122,7 @@ INSTANTIATE_TEST_SUITE_P(, Delivery, testing::ValuesIn(kEvents), [](const auto& 
 
 // Its copy comes into Sent a minute later.
 TEST(JustSent, AMailStaysWhereThePersonPutsIt) {
-    CMailbox me("person@example.org");
+    CDovecotMailbox me;
     me.Start();
     for (const char* folder : {"Sent", "Trash"})
         me.Sync(folder);
@@ -147,8 +147,7 @@ TEST(JustSent, AMailStaysWhereThePersonPutsIt) {
     EXPECT_EQ(me.InStore(), wanted);
 
     for (const char* subject : {"deleted", "trashed", "kept"})
-        me.GetServer().Admin({"save", "-u", "person@example.org", "-m", "Sent"}, mailOf(subject));
-    me.GetServer().Admin({"flags", "add", "-u", "person@example.org", "\\Seen", "mailbox", "Sent", "all"});
+        me.Save("Sent", subject, "\\Seen", mailOf(subject));
     me.Sync("Sent");
     EXPECT_TRUE(me.BecomesOnServer(wanted)) << testing::PrintToString(me.OnServer());
     me.Sync("Trash");
@@ -214,7 +213,7 @@ protected:
         return wanted;
     }
 
-    CMailbox m_me{"person@example.org"};
+    CDovecotMailbox m_me;
     std::map<std::string, mail_t> m_mails;
     std::mt19937 m_random;
 };

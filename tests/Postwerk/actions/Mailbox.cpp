@@ -23,9 +23,7 @@ using ZQ::Testing::WaitFor;
 
 namespace fs = std::filesystem;
 
-CMailbox::CMailbox(const std::string& address) : m_address(address) {
-    m_imap.Admin({"mailbox", "create", "-u", address, "Trash", "Junk", "Archive", "Work"});
-}
+CMailbox::CMailbox(const std::string& address, int serverPort) : m_address(address), m_line(serverPort) {}
 
 CMailbox::~CMailbox() {
     m_line.Repair();
@@ -35,12 +33,6 @@ CMailbox::~CMailbox() {
         if (m_context != m_account->GetContext())
             G::ContextManager()->Delete(m_context);
     }
-}
-
-void CMailbox::Save(const std::string& folder, const std::string& subject, const std::string& flags) {
-    m_imap.Save(m_address, folder, SimpleMail(subject));
-    if (!flags.empty())
-        m_imap.Admin({"flags", "add", "-u", m_address, flags, "mailbox", folder, "subject", subject});
 }
 
 void CMailbox::Start() {
@@ -117,22 +109,6 @@ mailbox_t CMailbox::InStore() const {
     return {rows.begin(), rows.end()};
 }
 
-mailbox_t CMailbox::OnServer() const {
-    mailbox_t mails;
-    std::istringstream lines(
-        m_imap.Admin({"-f", "tab", "fetch", "-u", m_address, "mailbox hdr.subject flags", "all"}));
-    std::string line;
-    std::getline(lines, line);
-    while (std::getline(lines, line)) {
-        const auto folderEnd = line.find('\t'), subjectEnd = line.find('\t', folderEnd + 1);
-        const auto has = [&](const char* flag) { return line.find(flag, subjectEnd) != line.npos; };
-        mails.insert(line.substr(0, folderEnd) + "/" +
-                     line.substr(folderEnd + 1, subjectEnd - folderEnd - 1) + (has("\\Seen") ? " read" : "") +
-                     (has("\\Flagged") ? " starred" : ""));
-    }
-    return mails;
-}
-
 bool CMailbox::BecomesOnServer(const mailbox_t& expected, int limit) const {
     const auto network = IEMailNetworkManager::Of(m_context);
     return WaitFor(
@@ -146,4 +122,35 @@ bool CMailbox::BecomesOnServer(const mailbox_t& expected, int limit) const {
 int CMailbox::CountPending() const {
     return std::stoi(Tables(GetFolder())("select count(*) from pendingActionBean_t where targetId <> 0 or "
                                          "read >= 0 or starred >= 0")[0]);
+}
+
+CDovecotMailbox::CDovecotMailbox() : CMailbox(kAddress, m_imap.GetPort()) {
+    m_imap.Admin({"mailbox", "create", "-u", kAddress, "Trash", "Junk", "Archive", "Work"});
+}
+
+void CDovecotMailbox::Save(const std::string& folder, const std::string& subject, const std::string& flags) {
+    Save(folder, subject, flags, SimpleMail(subject));
+}
+
+void CDovecotMailbox::Save(const std::string& folder, const std::string& subject, const std::string& flags,
+                           const std::string& mail) {
+    m_imap.Save(kAddress, folder, mail);
+    if (!flags.empty())
+        m_imap.Admin({"flags", "add", "-u", kAddress, flags, "mailbox", folder, "subject", subject});
+}
+
+mailbox_t CDovecotMailbox::OnServer() const {
+    mailbox_t mails;
+    std::istringstream lines(
+        m_imap.Admin({"-f", "tab", "fetch", "-u", kAddress, "mailbox hdr.subject flags", "all"}));
+    std::string line;
+    std::getline(lines, line);
+    while (std::getline(lines, line)) {
+        const auto folderEnd = line.find('\t'), subjectEnd = line.find('\t', folderEnd + 1);
+        const auto has = [&](const char* flag) { return line.find(flag, subjectEnd) != line.npos; };
+        mails.insert(line.substr(0, folderEnd) + "/" +
+                     line.substr(folderEnd + 1, subjectEnd - folderEnd - 1) + (has("\\Seen") ? " read" : "") +
+                     (has("\\Flagged") ? " starred" : ""));
+    }
+    return mails;
 }

@@ -15,16 +15,16 @@
 // Where mails lie and how they are marked: "INBOX/subject", with " read" and " starred".
 using mailbox_t = std::multiset<std::string>;
 
-// A person's account at a Dovecot, at the other end of a line of the test's.
+// A person's account, at the other end of a line of the test's.
 class CMailbox {
 public:
-    explicit CMailbox(const std::string& address);
-    ~CMailbox();
+    CMailbox(const std::string& address, int serverPort);
+    virtual ~CMailbox();
 
-    // These go before Start. The inbox is synchronised by it, the other folders by Sync.
-    void Save(const std::string& folder, const std::string& subject, const std::string& flags = {});
+    // Also synchronises the inbox; Sync does so with the other folders.
     void Start();
     void Sync(const std::string& folder);
+    virtual mailbox_t OnServer() const = 0;
 
     // As the person does, for the mails of that folder. All of them without a subject.
     using Action = std::function<void(Varnu::PluginNS::CEMailActionManager&,
@@ -37,21 +37,36 @@ public:
 
     int FolderId(const std::string& name) const;
     mailbox_t InStore() const;
-    mailbox_t OnServer() const;
     bool BecomesOnServer(const mailbox_t& expected, int limit = 60'000) const;
     // What is waiting for the server.
     int CountPending() const;
 
     Line& GetLine() { return m_line; }
-    const Dovecot& GetServer() const { return m_imap; }
     const boost::shared_ptr<Varnu::CEMailContext>& Context() const { return m_context; }
 
 private:
     std::filesystem::path GetFolder() const;
 
     const std::string m_address;
-    const Dovecot m_imap{{.settings = "ssl = no"}};
-    Line m_line{m_imap.GetPort()};
+    Line m_line;
     std::optional<ServerAccount> m_account;
     boost::shared_ptr<Varnu::CEMailContext> m_context;
+};
+
+struct dovecot_t {
+    const Dovecot m_imap{{.settings = "ssl = no"}};
+};
+
+// It has the folders Sent, Trash, Junk, Archive and Work.
+class CDovecotMailbox : private dovecot_t, public CMailbox {
+public:
+    CDovecotMailbox();
+
+    void Save(const std::string& folder, const std::string& subject, const std::string& flags = {});
+    void Save(const std::string& folder, const std::string& subject, const std::string& flags,
+              const std::string& mail);
+    mailbox_t OnServer() const override;
+
+private:
+    static constexpr const char* kAddress = "person@example.org";
 };

@@ -13,7 +13,8 @@ using Action = CPendingActionBean;
 
 namespace {
 
-constexpr int kMostMails = 1000; // in one command
+constexpr int kMostMails = 1000;        // in one command
+constexpr int kPatience = 24 * 60 * 60; // for a mail that has been moved
 const std::string kMovedId = "moved.";
 
 std::string PlaceId(int folderId, unsigned uid) {
@@ -119,11 +120,14 @@ bool CActionJournal::IsBin(int folderId) {
 }
 
 void CActionJournal::Move(int linkId, int toFolderId) {
-    for (const link_ptr& link : GetMeantLinks(linkId, toFolderId)) {
+    const link_list links = GetMeantLinks(linkId, toFolderId);
+    for (const link_ptr& link : links) {
         auto mail = link->GetEMail();
         if (link->folderId == toFolderId)
             continue;
         Action action = NoteFor(*mail.GetBean(), *link.GetBean());
+        if (link->recordId != links.front()->recordId)
+            action.mailKey.clear();
         if (action.isMoving) {
             action.nextTargetId = toFolderId == action.targetId ? 0 : toFolderId;
         } else {
@@ -140,6 +144,8 @@ void CActionJournal::Delete(int linkId) {
     for (const link_ptr& link : links) {
         const auto mail = link->GetEMail();
         Action action = NoteFor(*mail.GetBean(), *link.GetBean());
+        if (link->recordId != links.front()->recordId)
+            action.mailKey.clear();
         // To delete a mail from a label only takes the label off.
         const int trashId = mail->HasLabels() && !IsBin(action.folderId) ? m_database.GetTrashFolderId() : 0;
         if (!action.isMoving)
@@ -220,6 +226,8 @@ void CActionJournal::OnDone(const server_command_t& command, const new_uids_t& n
 }
 
 void CActionJournal::OnMoved(Action& action, unsigned newUid) {
+    if (action.mailKey.empty())
+        return m_database.ForgetPendingAction(action.recordId);
     action.folderId = action.targetId;
     const int nextId = action.nextTargetId;
     Stay(action);
@@ -293,6 +301,22 @@ void CActionJournal::OnRenumbered(int folderId) {
                                : link_ptr();
         if (moved.IsValid())
             m_task.SyncDeleteLinksImpl({moved});
+    }
+}
+
+// Another program may have moved or deleted them on their way. Who sent a mail has perhaps the only copy.
+void CActionJournal::ForgetLost(int folderId) {
+    const auto latest = TimeHelper::Now() - kPatience;
+    for (const auto& action : m_database.GetPendingActions(folderId)) {
+        if (action->folderId != folderId || action->uid != 0 || action->since > latest)
+            continue;
+        m_database.ForgetPendingAction(action->recordId);
+        const auto mail = m_database.GetEMailContent(action->mailId);
+        const auto awaited = mail.IsValid() && mail->uniqueId.starts_with(kMovedId)
+                                 ? FindLink(*mail.GetBean(), action->GetDestination(), 0)
+                                 : link_ptr();
+        if (awaited.IsValid())
+            m_task.SyncDeleteLinksImpl({awaited});
     }
 }
 

@@ -43,6 +43,8 @@ public:
 
     // The mails have got new UIDs, so that nothing can be done with the old ones.
     void OnRenumbered(int folderId);
+    // The folder has been compared with the server's, and nothing new is in it.
+    void ForgetLost(int folderId);
     // Mails that were on their way to the folder come back; those in it are gone. It still exists.
     void OnFolderGone(int folderId);
 

@@ -19,18 +19,6 @@ namespace {
 
 using answer_t = void (IEMailReplyAction::*)(int);
 
-// The mails that lack the mark.
-email_list_t FindOthers(CApplicationResource& services, const CEMailActionManager::mail_ids_t& mailIds,
-                        bool (CEMailInfo::*hasMark)() const, bool mark) {
-    email_list_t mails;
-    const auto cache = services.EMailInfoManager();
-    for (const int mailId : mailIds) {
-        if (const auto mail = cache->GetEMail(mailId); mail && (*mail.*hasMark)() != mark)
-            mails.push_back(mail);
-    }
-    return mails;
-}
-
 void PostAnswer(const boost::shared_ptr<CEMailContext>& context, answer_t answer, int mailId) {
     PostToAccount(context, [=](CApplicationResource& services) {
         (*services.EMailReplyManager<IEMailReplyAction>().*answer)(mailId);
@@ -57,25 +45,15 @@ void PostAnswerWithFiles(const boost::shared_ptr<CEMailContext>& context, answer
 
 } // namespace
 
+// The writer leaves alone what has the mark.
 void CEMailActionManager::MakeEMailAsReaded(const mail_ids_t& mailIds, bool read) {
-    const auto services = GetContext()->AppRes();
-    const auto mails =
-        services ? FindOthers(*services, mailIds, &CEMailInfo::IsReaded, read) : email_list_t();
-    if (mails.empty())
-        return;
-    services->EMailSyncToDbLoop()->ASyncSetEMailListReaded(mailIds, read);
+    if (const auto services = mailIds.empty() ? nullptr : GetContext()->AppRes())
+        services->EMailSyncToDbLoop()->ASyncSetEMailListReaded(mailIds, read);
 }
 
 void CEMailActionManager::MakeStarred(const mail_ids_t& mailIds, bool starred) {
-    const auto services = GetContext()->AppRes();
-    const auto mails =
-        services ? FindOthers(*services, mailIds, &CEMailInfo::IsStarred, starred) : email_list_t();
-    if (mails.empty())
-        return;
-    std::vector<int> ids;
-    for (const auto& mail : mails)
-        ids.push_back(mail->GetRecordId());
-    services->EMailSyncToDbLoop()->ASyncMakeStarred(ids, starred);
+    if (const auto services = mailIds.empty() ? nullptr : GetContext()->AppRes())
+        services->EMailSyncToDbLoop()->ASyncMakeStarred({mailIds.begin(), mailIds.end()}, starred);
 }
 
 void CEMailActionManager::MakeStarredForGroup(int groupId, int, bool starred) {

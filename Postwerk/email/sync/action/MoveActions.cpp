@@ -3,15 +3,13 @@
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
-#include "Postwerk/email/model/RecordIds.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
-#include "Postwerk/email/model/folder/EMailFolderLinkInfo.h"
-#include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
-#include "Postwerk/email/store/EMailDatabaseReadManager.h"
+#include "Postwerk/email/store/EMailDatabaseManager.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+#include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/sync/PostToAccount.h"
 #include "Postwerk/email/sync/action/ActionTexts.h"
@@ -27,66 +25,83 @@ namespace Varnu::PluginNS {
 
 namespace {
 
-constexpr std::size_t kFewLinks = 10;
+using EMailNS::id_set_t;
+
+constexpr std::size_t kFewMails = 10;
 constexpr int kShortShowing = 100, kLongShowing = 2000; // milliseconds
 
-void Show(const char* textId) {
+// A small window shows the text as well. Gives what closes it.
+IEMailSyncToDbLoopAction::result_t ShowWork(const char* textId, std::size_t mailCount) {
     UI::EMailActionMessagePanel::DisplayEMailActionError(LangUtils::GetMText(textId));
-}
-
-CEMailActionManager::link_ids_t ToLinkIds(const email_link_list_t& links) {
-    const auto ids = RecordIdsOf(links);
-    return {ids.begin(), ids.end()};
-}
-
-enum class Purpose { Move, Archive, Delete };
-
-// The copies that a person means who sees the mails in this folder, which may be none.
-email_link_list_t FindMeantLinks(CApplicationResource& services,
-                                 const CEMailActionManager::mail_ids_t& mailIds, int folderId,
-                                 Purpose purpose) {
-    const auto folders = services.EMailFolderMapping();
-    const auto folder = services.EMailFolderManager()->GetFolderByRecordId(folderId);
-    const bool isPlace =
-        folder && folder->GetFolderType() != folder_starred; // which shows mails of all others
-    std::map<int, email_link_list_t> byMail;
-    for (const auto& link :
-         services.EMailFolderLinkManager()->CheckForBatchEmail({mailIds.begin(), mailIds.end()}))
-        byMail[link->GetEMailRecordId()].push_back(link);
-    email_link_list_t meant;
-    for (const auto& [mailId, links] : byMail) {
-        const auto take = [&](int id, bool isWanted) {
-            const auto size = meant.size();
-            std::ranges::copy_if(links, std::back_inserter(meant),
-                                 [&](const auto& link) { return (link->GetFolderId() == id) == isWanted; });
-            return meant.size() > size;
-        };
-        if (isPlace && (take(folderId, true) || purpose == Purpose::Delete))
-            continue;
-        if (purpose == Purpose::Archive)
-            take(folders->GetFolderId(folder_inbox), true);
-        else if (!take(folders->GetFolderId(folder_sent), false))
-            take(folders->GetFolderId(folder_sent), true);
-    }
-    return meant;
-}
-
-using links_operation_t = std::function<void(IEMailSyncToDbLoopAction&, IEMailSyncToDbLoopAction::result_t)>;
-
-// A small window shows the text meanwhile.
-void Change(CApplicationResource& services, std::size_t count, const char* textId,
-            const links_operation_t& operation) {
-    Show(textId);
     const boost::weak_ptr<CProcessingForm> window =
         IProcessingFormAction::ShowMsg(LangUtils::GetMText(textId));
     const auto close = [window] {
         if (const auto form = window.lock())
             form->Close();
     };
-    operation(*services.EMailSyncToDbLoop(),
-              [close, delay = count <= kFewLinks ? kShortShowing : kLongShowing](bool) {
-                  UILoop::DelayPost(close, delay);
-              });
+    return [close, delay = mailCount <= kFewMails ? kShortShowing : kLongShowing](bool) {
+        UILoop::DelayPost(close, delay);
+    };
+}
+
+enum class Purpose { Move, Archive, Delete };
+
+// The copies that a person means who sees the mails in this folder, which may be none. Write loop.
+id_set_t FindMeantLinks(CApplicationResource& services, const id_set_t& mailIds, int folderId,
+                        Purpose purpose) {
+    const auto store = services.EMailDatabaseWriteManager();
+    const auto folder = store->GetFolder(folderId);
+    const bool isPlace =
+        folder.IsValid() && folder->m_folderType != folder_starred; // that shows all folders' mails
+    const int inboxId = services.EMailFolderMapping()->GetFolderId(folder_inbox);
+    const int sentId = services.EMailFolderMapping()->GetFolderId(folder_sent);
+    std::map<int, std::vector<std::pair<int, int>>> byMail; // folder and link
+    for (const auto& link : store->GetEMailLinkListByEmailIdList(mailIds))
+        byMail[link->emailRecordId].emplace_back(link->folderId, link->recordId);
+    id_set_t meant;
+    for (const auto& [mailId, links] : byMail) {
+        const auto take = [&](const auto& isWanted) {
+            const std::size_t size = meant.size();
+            for (const auto& [placeId, linkId] : links)
+                if (isWanted(placeId))
+                    meant.insert(linkId);
+            return meant.size() > size;
+        };
+        // Archived, a mail leaves the inbox and keeps its labels.
+        const auto isLabelled = [&, id = mailId] { return store->GetEMailContent(id)->HasLabels(); };
+        if (isPlace && !(purpose == Purpose::Archive && isLabelled()) &&
+            (take([&](int id) { return id == folderId; }) || purpose == Purpose::Delete))
+            continue;
+        if (purpose == Purpose::Archive)
+            take([&](int id) { return id == inboxId; });
+        else if (!take([&](int id) { return id != sentId; }))
+            take([](int) { return true; });
+    }
+    return meant;
+}
+
+using change_t = std::function<void(IEMailSyncToDbLoopAction&, const id_set_t& linkIds)>;
+
+void ChangeMeantLinks(const boost::shared_ptr<CEMailContext>& context,
+                      const CEMailActionManager::mail_ids_t& mailIds, int folderId, Purpose purpose,
+                      const change_t& change) {
+    const id_set_t ids(mailIds.begin(), mailIds.end());
+    const auto work = [=] {
+        if (const auto services = context->AppRes())
+            change(*services->EMailSyncToDbLoop(), FindMeantLinks(*services, ids, folderId, purpose));
+    };
+    EMailNS::CEMailWriteDatabaseLoop::GetInstance()->SafePost(work,
+                                                              EMailNS::CEMailWriteDatabaseLoop::kUrgent);
+}
+
+void Move(CApplicationResource& services, const CEMailActionManager::mail_ids_t& mailIds, int fromFolderId,
+          const CEMailFolder& target, Purpose purpose) {
+    const action_texts_t& texts = target.GetFolderType() == folder_trash ? kTrashTexts : kMoveTexts;
+    ChangeMeantLinks(services.GetContext(), mailIds, fromFolderId, purpose,
+                     [toId = target.GetRecordId(),
+                      done = ShowWork(texts.start, mailIds.size())](auto& writer, const id_set_t& linkIds) {
+                         writer.AsyncMoveLinks(linkIds, toId, done);
+                     });
 }
 
 } // namespace
@@ -101,14 +116,15 @@ void CEMailActionManager::MoveToTypedFolder(int folderType, int fromFolderId, co
         services ? services->EMailFolderManager()->GetFolderByFolderType(folderType) : nullptr;
     if (!target || services->EMailFolderMapping()->GetFolderType(fromFolderId) == folderType)
         return;
-    const auto purpose = folderType == folder_allmail ? Purpose::Archive : Purpose::Move;
-    const auto links = FindMeantLinks(*services, mailIds, fromFolderId, purpose);
-    MoveToFolder(ToLinkIds(links), target->GetRecordId());
+    Move(*services, mailIds, fromFolderId, *target,
+         folderType == folder_allmail ? Purpose::Archive : Purpose::Move);
 }
 
 void CEMailActionManager::MoveToFolder(int fromFolderId, const mail_ids_t& mailIds, int toFolderId) {
-    if (const auto services = GetContext()->AppRes())
-        MoveToFolder(ToLinkIds(FindMeantLinks(*services, mailIds, fromFolderId, Purpose::Move)), toFolderId);
+    const auto services = GetContext()->AppRes();
+    if (const auto target =
+            services ? services->EMailFolderManager()->GetFolderByRecordId(toFolderId) : nullptr)
+        Move(*services, mailIds, fromFolderId, *target, Purpose::Move);
 }
 
 void CEMailActionManager::RemoveLabel(const CEMailContentBeanID& mailId, int folderId) {
@@ -129,11 +145,9 @@ void CEMailActionManager::MoveToFolder(const link_ids_t& linkIds, int toFolderId
     const auto target = services ? services->EMailFolderManager()->GetFolderByRecordId(toFolderId) : nullptr;
     if (!target || linkIds.empty())
         return;
-    const id_set_t ids(linkIds.begin(), linkIds.end());
-    Change(*services, ids.size(), (target->GetFolderType() == folder_trash ? kTrashTexts : kMoveTexts).start,
-           [&](IEMailSyncToDbLoopAction& writer, const auto& done) {
-               writer.AsyncMoveLinks(ids, toFolderId, done);
-           });
+    const action_texts_t& texts = target->GetFolderType() == folder_trash ? kTrashTexts : kMoveTexts;
+    services->EMailSyncToDbLoop()->AsyncMoveLinks({linkIds.begin(), linkIds.end()}, toFolderId,
+                                                  ShowWork(texts.start, linkIds.size()));
 }
 
 void CEMailActionManager::DeleteOneEMail(const CEMailContentBeanID& mailId, int folderId) {
@@ -141,16 +155,12 @@ void CEMailActionManager::DeleteOneEMail(const CEMailContentBeanID& mailId, int 
 }
 
 void CEMailActionManager::DeleteEMailList(const mail_ids_t& mailIds, int folderId) {
-    const auto services = GetContext()->AppRes();
-    if (!services)
-        return;
-    const auto links = FindMeantLinks(*services, mailIds, folderId, Purpose::Delete);
-    if (links.empty())
-        return;
-    Change(*services, links.size(), kDeleteTexts.start,
-           [&](IEMailSyncToDbLoopAction& writer, const auto& done) {
-               writer.AsyncDeleteLinks(RecordIdsOf<id_set_t>(links), done);
-           });
+    if (!mailIds.empty())
+        ChangeMeantLinks(
+            GetContext(), mailIds, folderId, Purpose::Delete,
+            [done = ShowWork(kDeleteTexts.start, mailIds.size())](auto& writer, const id_set_t& linkIds) {
+                writer.AsyncDeleteLinks(linkIds, done);
+            });
 }
 
 void CEMailActionManager::DeleteFolder(int folderId) {

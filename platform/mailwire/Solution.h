@@ -23,6 +23,8 @@ struct ZORVAN_API IEMailLib : IMiniComBase {
     virtual void RenameFolder(const char* from, const char* to, ICommonSyncCallback* callback) = 0;
     virtual void DeleteEMail(const char* folder, const unsigned* uids, int count,
                              ICommonSyncCallback* callback) = 0;
+    // Copying and moving answer with where the mails lie now, where the server tells: "uidvalidity" of the
+    // target, and the lists "from" and "to" with the UIDs, in the same order.
     virtual void CopyEMailTo(const char* from, const char* to, const unsigned* uids, int count,
                              ICommonSyncCallback* callback) = 0;
     virtual void MoveEMailTo(const char* from, const char* to, const unsigned* uids, int count,

@@ -76,6 +76,20 @@ TEST(MailChanges, CopyFlagsAndAppend) {
     EXPECT_EQ(client->Ask([](auto& lib, auto* cb) { lib.GetRawEMail("Sent", 9, cb); }).response, 1);
 }
 
+TEST(MailChanges, TellWhereMovedAndCopiedMailsLie) {
+    for (const char* subject : {"one", "two", "three", "four"})
+        TestServer().Save("told", "INBOX", MakeMail(subject));
+    const auto client = MakeClient(TestServer(), "told");
+    const unsigned uids[] = {1, 2, 4};
+    const auto copied =
+        client->Ask([&](auto& lib, auto* cb) { lib.CopyEMailTo("INBOX", "Sent", uids, 1, cb); });
+    EXPECT_THAT(Dump(copied.detail.Get()), HasSubstr(R"("from": [1], "to": [1], "uidvalidity": )"));
+    const auto moved =
+        client->Ask([&](auto& lib, auto* cb) { lib.MoveEMailTo("INBOX", "Sent", uids, 3, cb); });
+    EXPECT_THAT(Dump(moved.detail.Get()),
+                HasSubstr(R"("from": [1, 2, 4], "to": [2, 3, 4], "uidvalidity": )"));
+}
+
 TEST(MailChanges, OutliveAConnectionThatTheServerHasJustClosed) {
     TestServer().Save("dropped", "INBOX", MakeMail("one"));
     const auto client = MakeClient(TestServer(), "dropped");

@@ -32,6 +32,20 @@ Uids ServerUids(const unsigned* uids, int count) {
     return sorted;
 }
 
+Json ToRecord(const Copied& copied) {
+    const auto list = [](const Uids& uids) {
+        Json::array numbers;
+        for (const uint32_t uid : uids)
+            numbers.push_back(static_cast<int>(uid));
+        return numbers;
+    };
+    if (copied.to.empty())
+        return nullptr;
+    return Json::object{{"uidvalidity", static_cast<int>(copied.uidValidity)},
+                        {"from", list(copied.from)},
+                        {"to", list(copied.to)}};
+}
+
 const char* NameOfFlag(int flag) {
     if (flag != 1 && flag != 4)
         throw Failure(Refused(Refusal::Layer, "There is no such mark"));
@@ -56,7 +70,7 @@ void MailLib::Run(ICommonSyncCallback* callback, Operation operation) {
 }
 
 void MailLib::RunWithMails(const char* folder, const unsigned* uids, int count, ICommonSyncCallback* callback,
-                           std::function<void(Session&, const Uids&)> operation) {
+                           std::function<Result(Session&, const Uids&)> operation) {
     const Uids serverUids = ServerUids(uids, count);
     if (serverUids.empty()) // nothing to do, so no need for a connection either
         return m_account->GetWork().Post([reply = Reply::To(callback)] { reply->Answer(Succeeded()); });
@@ -66,8 +80,7 @@ void MailLib::RunWithMails(const char* folder, const unsigned* uids, int count, 
                    operation = std::move(operation)](Session& session) {
         folder.Open(session, serverUids.back());
         account->GetFolders().AddChanged(folder.GetName(), serverUids);
-        operation(session, serverUids);
-        return Succeeded();
+        return operation(session, serverUids);
     });
 }
 
@@ -81,11 +94,12 @@ void MailLib::RunWithFolder(const char* folder, ICommonSyncCallback* callback,
 
 void MailLib::Transfer(const char* from, const char* to, const unsigned* uids, int count,
                        ICommonSyncCallback* callback,
-                       std::function<void(Session&, const Uids&, const std::string&)> operation) {
+                       std::function<Copied(Session&, const Uids&, const std::string&)> operation) {
     RunWithMails(from, uids, count, callback,
                  [account = m_account, to = Text(to), operation = std::move(operation)](Session& session,
                                                                                         const Uids& uids) {
-                     operation(session, uids, account->GetFolderNames().GetRawName(session, to));
+                     return Succeeded(ToRecord(
+                         operation(session, uids, account->GetFolderNames().GetRawName(session, to))));
                  });
 }
 
@@ -183,6 +197,7 @@ void MailLib::DeleteEMail(const char* folder, const unsigned* uids, int count,
     RunWithMails(folder, uids, count, callback,
                  [unmarked = std::make_shared<Uids>()](Session& session, const Uids& uids) {
                      DeleteMails(session, uids, *unmarked);
+                     return Succeeded();
                  });
 }
 
@@ -196,7 +211,7 @@ void MailLib::MoveEMailTo(const char* from, const char* to, const unsigned* uids
     Transfer(from, to, uids, count, callback,
              [unmarked = std::make_shared<Uids>()](Session& session, const Uids& uids,
                                                    const std::string& rawTarget) {
-                 MoveMails(session, uids, rawTarget, *unmarked);
+                 return MoveMails(session, uids, rawTarget, *unmarked);
              });
 }
 
@@ -204,6 +219,7 @@ void MailLib::DoEMailFlag(const char* folder, const unsigned* uids, int count, i
                           ICommonSyncCallback* callback) {
     RunWithMails(folder, uids, count, callback, [operation, flag](Session& session, const Uids& uids) {
         ChangeFlag(session, uids, operation == 1 ? FlagChange::Add : FlagChange::Remove, NameOfFlag(flag));
+        return Succeeded();
     });
 }
 

@@ -3,7 +3,7 @@
 #include "platform/mailwire/Solution.h"
 #include "platform/mailwire/account/Account.h"
 #include "platform/mailwire/account/Reply.h"
-#include "platform/mailwire/imap/UidSet.h"
+#include "platform/mailwire/imap/Mails.h"
 
 namespace Mailwire {
 
@@ -43,13 +43,13 @@ private:
     void Run(ICommonSyncCallback* callback, Operation operation);
     // Runs it in the open folder, with those UIDs that name mails of the server.
     void RunWithMails(const char* folder, const unsigned* uids, int count, ICommonSyncCallback* callback,
-                      std::function<void(Session&, const Uids&)> operation);
+                      std::function<Result(Session&, const Uids&)> operation);
     void RunWithFolder(const char* folder, ICommonSyncCallback* callback,
                        std::function<Result(Session&, const std::string& rawName)> operation);
     // Copies or moves.
     void Transfer(const char* from, const char* to, const unsigned* uids, int count,
                   ICommonSyncCallback* callback,
-                  std::function<void(Session&, const Uids&, const std::string& rawTarget)> operation);
+                  std::function<Copied(Session&, const Uids&, const std::string& rawTarget)> operation);
     // `isDone` tells, after a connection has died, whether the server had made the change that it now
     // refuses.
     using FolderChange = std::function<void(Session&, const std::string& rawName)>;

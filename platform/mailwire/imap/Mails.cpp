@@ -61,6 +61,27 @@ bool Holds(Session& session, const std::string& rawFolder, const std::string& me
     }
 }
 
+Copied Transfer(Session& session, const std::string& command, const Uids& uids,
+                const std::string& rawTarget) {
+    Copied copied;
+    const auto read = [&](const Response& response) {
+        std::string_view code = response.kind.Is("OK") ? response.GetCode() : "";
+        if (!Value::Take(code).Is("COPYUID"))
+            return;
+        const uint32_t uidValidity = Value::Take(code).GetNumber().value_or(0);
+        const Uids from = ReadSet(Value::Take(code).GetWritten(), uids.size());
+        const Uids to = ReadSet(Value::Take(code).GetWritten(), uids.size());
+        if (from.size() != to.size() || (copied.uidValidity != 0 && copied.uidValidity != uidValidity))
+            return;
+        copied.uidValidity = uidValidity;
+        copied.from.insert(copied.from.end(), from.begin(), from.end());
+        copied.to.insert(copied.to.end(), to.begin(), to.end());
+    };
+    for (const std::string& set : FormatSets(uids))
+        session.Run("UID " + command + " " + set + " " + Quote(rawTarget), read);
+    return copied;
+}
+
 std::string IdentityOf(const FetchedMail& mail) {
     return std::to_string(mail.date) + " " + std::to_string(mail.size) + " " + mail.section.value_or("");
 }
@@ -164,15 +185,16 @@ void DeleteMails(Session& session, const Uids& uids, Uids& unmarked) {
     ChangeFlag(session, unmarked, FlagChange::Add, kDeleted);
 }
 
-void CopyMails(Session& session, const Uids& uids, const std::string& rawTarget) {
-    RunForSets(session, "COPY", FindUncopied(session, uids, rawTarget), " " + Quote(rawTarget));
+Copied CopyMails(Session& session, const Uids& uids, const std::string& rawTarget) {
+    return Transfer(session, "COPY", FindUncopied(session, uids, rawTarget), rawTarget);
 }
 
-void MoveMails(Session& session, const Uids& uids, const std::string& rawTarget, Uids& unmarked) {
+Copied MoveMails(Session& session, const Uids& uids, const std::string& rawTarget, Uids& unmarked) {
     if (session.Has("MOVE"))
-        return RunForSets(session, "MOVE", uids, " " + Quote(rawTarget));
-    CopyMails(session, uids, rawTarget);
+        return Transfer(session, "MOVE", uids, rawTarget);
+    const Copied copied = CopyMails(session, uids, rawTarget);
     DeleteMails(session, uids, unmarked);
+    return copied;
 }
 
 void AppendMail(Session& session, const std::string& rawFolder, std::string_view message) {

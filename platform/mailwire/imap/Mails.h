@@ -20,8 +20,14 @@ void ChangeFlag(Session& session, const Uids& uids, FlagChange change, const std
 // mail is copied twice. `unmarked` is kept from one attempt to the next, and holds others' marks that are
 // still to be put back.
 void DeleteMails(Session& session, const Uids& uids, Uids& unmarked);
-void CopyMails(Session& session, const Uids& uids, const std::string& rawTarget);
-void MoveMails(Session& session, const Uids& uids, const std::string& rawTarget, Uids& unmarked);
+
+// Where mails have come to lie, as far as the server tells: the n-th of `to` is the n-th of `from`.
+struct Copied {
+    uint32_t uidValidity = 0; // of the target
+    Uids from, to;
+};
+Copied CopyMails(Session& session, const Uids& uids, const std::string& rawTarget);
+Copied MoveMails(Session& session, const Uids& uids, const std::string& rawTarget, Uids& unmarked);
 
 // Adds a mail, already seen, to any folder. One that lies there already is left out: some servers file what
 // is sent through them, and a connection may have died before it told of its success.

@@ -239,6 +239,8 @@ std::optional<Result> Session::Conclude(const Response& response) {
         Break(Fault::Lost, ToValidUtf8(std::string(response.GetStatusText())));
     if (!response.kind.Is("OK"))
         return command.mayFail ? std::nullopt : std::optional(RefusalOf(response));
+    if (command.listener)
+        command.listener(response);
     if (command.onSuccess)
         command.onSuccess();
     return std::nullopt;

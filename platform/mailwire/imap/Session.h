@@ -29,7 +29,8 @@ struct FolderState {
 // the server's refusal the session is broken and only good for being dropped.
 class Session {
 public:
-    using Listener = std::function<void(const Response&)>; // gets the data that a command brings
+    // Gets the data that a command brings, and then its success.
+    using Listener = std::function<void(const Response&)>;
 
     Session(const ServerConfig& config, const Wake& wake);
     Session(const ServerConfig& config, std::unique_ptr<Stream> stream);

@@ -1,5 +1,7 @@
 #include "platform/mailwire/imap/UidSet.h"
 
+#include <charconv>
+
 namespace Mailwire {
 
 namespace {
@@ -23,6 +25,23 @@ std::vector<std::string> FormatSets(const Uids& uids) {
         }
     }
     return sets;
+}
+
+Uids ReadSet(std::string_view set, std::size_t most) {
+    Uids uids;
+    for (const char *next = set.data(), *const end = next + set.size(); next < end; ++next) {
+        uint32_t first = 0;
+        next = std::from_chars(next, end, first).ptr;
+        uint32_t last = first;
+        if (next < end && *next == ':')
+            next = std::from_chars(next + 1, end, last).ptr;
+        if (first == 0 || last < first || last - first >= most - uids.size() || (next < end && *next != ','))
+            return {};
+        for (; first < last; ++first)
+            uids.push_back(first);
+        uids.push_back(last);
+    }
+    return uids;
 }
 
 } // namespace Mailwire

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace Mailwire {
@@ -10,5 +11,8 @@ using Uids = std::vector<uint32_t>;
 
 // The UIDs, which must ascend, as sets that are short enough for one command line each.
 std::vector<std::string> FormatSets(const Uids& uids);
+
+// The UIDs of a set in its order; none when it is unreadable or holds more than `most`.
+Uids ReadSet(std::string_view set, std::size_t most);
 
 } // namespace Mailwire

@@ -23,6 +23,7 @@ void ReadAll(const Fetched& fetched) {
 
 void Talk(Session& session) {
     FolderNames names;
+    Uids unmarked;
     const std::function<void()> operations[] = {
         [&] { RequireValidText(names.List(session)); },
         [&] { ReadFolderList(session, "INBOX"); },
@@ -35,7 +36,7 @@ void Talk(Session& session) {
             ReadAll(FetchParts(session, "INBOX", {{1, "1"}, {2, "1.2"}}));
         },
         [&] { Idle(session, 3, std::chrono::milliseconds(0), [] {}); },
-        [&] { MoveMails(session, {1}, names.GetRawName(session, "Sent")); },
+        [&] { MoveMails(session, {1}, names.GetRawName(session, "Sent"), unmarked); },
         [&] { AppendMail(session, "INBOX", "A: b\r\n\r\nc"); },
         [&] { CanBeOpened(session, "Sent"); },
     };

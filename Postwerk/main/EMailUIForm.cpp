@@ -22,6 +22,7 @@
 #include "Postwerk/email/ui/reading/EMailRenderView.h"
 #include "Postwerk/email/ui/report/EmailReportForm.h"
 #include "Postwerk/email/ui/search/EMailSearchUIWrapper.h"
+#include "Postwerk/main/AccountLineNotice.h"
 #include "Postwerk/main/EMailBadges.h"
 #include "Postwerk/main/EMailContactViews.h"
 #include "Postwerk/main/EMailMainFormHost.h"
@@ -125,8 +126,8 @@ private:
         // The left bar opens the inbox, so what shows it must have the account by then. Who fails on an
         // account's damaged database must leave none of the others with the former account.
         for (CBaseContextObject* part : std::initializer_list<CBaseContextObject*>{
-                 &m_badges, &m_search, m_reading.get(), m_list.get(), m_leftBar.get(), m_folderList.get(),
-                 &m_contactViews, &m_searchField})
+                 &m_badges, &m_lineNotice, &m_search, m_reading.get(), m_list.get(), m_leftBar.get(),
+                 m_folderList.get(), &m_contactViews, &m_searchField})
             GuardedCall([&] { part->SetContext(context); });
 
         m_foldersChanged = {};
@@ -176,6 +177,7 @@ private:
         UI::CreateEMailFolderListViewHost(*this);
     CEMailContactViews m_contactViews;
     CEMailBadges m_badges;
+    CAccountLineNotice m_lineNotice;
     CEMailSearchUIWrapper m_searchField;
     CEMailSearch m_search{*m_list};
     UI::CCheckbox m_foldersHead;

@@ -32,6 +32,7 @@ public:
         return boost::make_shared<CEMailUINotifyManager>();
     }
 
+    NOTIFY_ITEM(onAccountLineChanged, void()); // see CEMailNetworkSolution::GetLine
     NOTIFY_ITEM(onAttachmentDownloaded, void(int mailId, const std::string& partId));
     NOTIFY_ITEM(onAttachmentRequestPushed, void(int mailId, const std::string& partId));
     NOTIFY_ITEM(onEMailSystemFolderChanged, void());

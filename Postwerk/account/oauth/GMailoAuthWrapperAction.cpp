@@ -40,28 +40,33 @@ result_t Failure(const char* textId) {
 // One sign-in for one address.
 class GMailoAuthWrapper : public boost::enable_shared_from_this<GMailoAuthWrapper> {
 public:
-    GMailoAuthWrapper(const std::string& address, bool untilSuccess,
+    GMailoAuthWrapper(const std::string& address, bool untilSuccess, const std::string& refusedToken,
                       const IGMailoAuthWrapperAction::callback_t& callback)
         : m_address(address)
         , m_untilSuccess(untilSuccess)
+        , m_refusedToken(refusedToken)
         , m_callback(callback) {}
 
     const std::string& GetAddress() const { return m_address; }
     void Start();
+    void AskAgain();
     void DoWhenSuccess();
     void DoWhenFailed(const result_t& error);
     void End(const result_t& result);
 
 private:
     bool __CheckClient();
-    void __StartOAuth();
+    bool __HasUsableToken();
+    void __StartOAuth(int round);
     void __LeaveRelay();
 
     const std::string m_address;
     const bool m_untilSuccess;
+    const std::string m_refusedToken;
     const IGMailoAuthWrapperAction::callback_t m_callback;
     CMiniComPointerT<IGMailoAuthLib> m_client;
     bool m_onRelay = false;
+    int m_round = 0; // how often the person has wanted to be asked again
 };
 
 // Holds the sign-ins until they end, or until the program does.
@@ -88,10 +93,24 @@ void GMailoAuthWrapper::Start() {
     CRunningSignIns::GetInstance()->all.insert(shared_from_this());
     if (!__CheckClient())
         End(Failure("OAuth is not set up"));
-    else if (m_client->HasValidToken())
+    else if (__HasUsableToken())
         DoWhenSuccess();
     else
-        __StartOAuth();
+        __StartOAuth(m_round);
+}
+
+// A new client may open the browser.
+void GMailoAuthWrapper::AskAgain() {
+    __LeaveRelay();
+    if (__CheckClient())
+        __StartOAuth(++m_round);
+}
+
+bool GMailoAuthWrapper::__HasUsableToken() {
+    CMiniComPointerT<IDllJsonData> info;
+    if (m_client->HasValidToken())
+        m_client->GetTokenInfo(info.Receive());
+    return info && info->GetString("token") != m_refusedToken;
 }
 
 bool GMailoAuthWrapper::__CheckClient() {
@@ -106,8 +125,8 @@ bool GMailoAuthWrapper::__CheckClient() {
     return true;
 }
 
-void GMailoAuthWrapper::__StartOAuth() {
-    if (!m_client)
+void GMailoAuthWrapper::__StartOAuth(int round) {
+    if (!m_client || round != m_round)
         return;
     m_onRelay = UsesRelay() && !CEMailProxyConfigManager::GetInstance()->GetOAuth2Proxy().empty();
     if (m_onRelay)
@@ -135,7 +154,7 @@ void GMailoAuthWrapper::DoWhenSuccess() {
 void GMailoAuthWrapper::DoWhenFailed(const result_t& error) {
     __LeaveRelay();
     if (m_untilSuccess)
-        UILoop::DelayPost(BindWeak(weak_from_this(), &GMailoAuthWrapper::__StartOAuth), kRetryDelay);
+        UILoop::DelayPost(BindWeak(weak_from_this(), &GMailoAuthWrapper::__StartOAuth, m_round), kRetryDelay);
     else
         End(error);
 }
@@ -163,12 +182,19 @@ bool IGMailoAuthWrapperAction::IsAvailable() {
 }
 
 void IGMailoAuthWrapperAction::StartOAuth(const std::string& address, const callback_t& callback) {
-    boost::make_shared<GMailoAuthWrapper>(address, false, callback)->Start();
+    boost::make_shared<GMailoAuthWrapper>(address, false, "", callback)->Start();
 }
 
 void IGMailoAuthWrapperAction::StartOAuthUntilSuccess(const std::string& address,
+                                                      const std::string& refusedToken,
                                                       const callback_t& callback) {
-    boost::make_shared<GMailoAuthWrapper>(address, true, callback)->Start();
+    boost::make_shared<GMailoAuthWrapper>(address, true, refusedToken, callback)->Start();
+}
+
+void IGMailoAuthWrapperAction::AskAgain(const std::string& address) {
+    for (const auto running = CRunningSignIns::GetInstance()->all; const auto& signIn : running)
+        if (boost::iequals(signIn->GetAddress(), address, std::locale::classic()))
+            signIn->AskAgain();
 }
 
 void IGMailoAuthWrapperAction::ResetToken(const std::string& address) {

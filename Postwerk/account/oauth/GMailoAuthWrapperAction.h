@@ -32,8 +32,12 @@ public:
     static bool IsAvailable();
 
     static void StartOAuth(const std::string& address, const callback_t& callback);
-    // Starts again a second after each failure. It fails only when OAuth is not available, and by ResetToken.
-    static void StartOAuthUntilSuccess(const std::string& address, const callback_t& callback);
+    // For an account whose server has refused this token. Starts again a second after each failure. It fails
+    // only when OAuth is not available, and by ResetToken.
+    static void StartOAuthUntilSuccess(const std::string& address, const std::string& refusedToken,
+                                       const callback_t& callback);
+    // Opens the browser once more for such a sign-in, which asks the person only once by itself.
+    static void AskAgain(const std::string& address);
     // Deletes the stored token; sign-ins for the address that are under way fail.
     static void ResetToken(const std::string& address);
 };

@@ -12,6 +12,8 @@
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/email/sync/connection/EMailNetworkManager.h"
 
+#include <boost/algorithm/string/trim.hpp>
+
 namespace Varnu::UI {
 namespace {
 
@@ -82,7 +84,8 @@ void CChangePwdForm::__BtnOk() {
     const auto network = IEMailNetworkManager::Of(GetContext());
     if (m_callback || !account || !network)
         return Close();
-    const std::string password = CCodecConvertHelper::UnicodeToUtf8(m_password.GetText());
+    const std::string password =
+        boost::trim_copy(CCodecConvertHelper::UnicodeToUtf8(m_password.GetText()), std::locale::classic());
     if (password.empty())
         return Dlg::CToastDialog::ShowMessage(LangUtils::GetMText("Password is empty!"));
     const auto servers = account->GetDomainInfo();

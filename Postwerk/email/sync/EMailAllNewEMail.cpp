@@ -5,6 +5,7 @@
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
+#include "Postwerk/email/sync/connection/EMailOneSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 
 namespace Varnu::PluginNS {
@@ -14,6 +15,7 @@ void CEMailAllNewEMail::GetAllNewEMails() {
     const auto services = context ? context->AppRes() : nullptr;
     if (!services)
         return;
+    IEMailOneSolution::Of(context)->TryAgain();
     for (const auto& folder : services->EMailFolderManager()->GetSystemFolderList())
         services->EMailFolderSyncManager()->ReSyncFolder(folder->GetRecordId());
     services->EMailFolderSyncManager()->SyncAllFolders();

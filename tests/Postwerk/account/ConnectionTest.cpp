@@ -7,6 +7,8 @@
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/email/protocol/EMailDllFolderInfo.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
+#include "Postwerk/email/sync/EMailAllNewEMail.h"
+#include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
 #include "Postwerk/email/sync/connection/SignInRecovery.h"
 #include "platform/viewkit/Testing.h"
@@ -91,6 +93,42 @@ TEST_F(Connection, ARefusedPasswordIsAskedForUntilItIsRight) {
     CNewAccount stored;
     stored.Identity().LoadFromFolder("pw@example.org");
     EXPECT_EQ(stored.Identity().GetPassword(), "secret");
+}
+
+TEST_F(Connection, APasswordFormThatWasClosedComesBackWithTheNextReceive) {
+    const ServerAccount account(RecordFor(world.imap), "closed@example.org", "old");
+    Click(WaitForWindow("change_password")->FindControl("cancel"));
+    ASSERT_TRUE(WaitFor([] { return !FindWindow("change_password"); }));
+    const auto getState = [&] { return account->NetworkSolution()->GetLine().state; };
+    EXPECT_EQ(getState(), account_line_t::Refused);
+    CEMailAllNewEMail::GetAllNewEMails();
+    AnswerPasswordForm(L" secret\n ");
+    EXPECT_TRUE(ListsFolders(account));
+    EXPECT_TRUE(WaitFor([&] { return getState() == account_line_t::SignedIn; }));
+}
+
+TEST_F(Connection, ARefusedConsentIsToldAndAskedForAgainByTheNextReceive) {
+    world.provider.Set("person", "revoked@example.org");
+    world.provider.Set("lifetime", "-100");
+    std::string token;
+    IGMailoAuthWrapperAction::StartOAuth(
+        "", [&](const auto& result) { token = oauth_token_t::From(*result)->token; });
+    ASSERT_TRUE(WaitFor([&] { return !token.empty(); }));
+    world.provider.Set("lifetime", "3600");
+    world.provider.Set("generation", "revoked");
+    world.provider.Set("agrees", "no");
+    const int pages = world.provider.Count("pages");
+    const ServerAccount account(*G::EMailDomainManager()->GetDomainInfoByDomainId("oauth2"),
+                                "revoked@example.org", "refused");
+    const auto isIn = [&](account_line_t::state_t state) {
+        return WaitFor([&] { return account->NetworkSolution()->GetLine().state == state; });
+    };
+    EXPECT_TRUE(isIn(account_line_t::Refused));
+    EXPECT_EQ(world.provider.Count("pages"), pages + 1);
+    world.provider.Set("agrees", "yes");
+    CEMailAllNewEMail::GetAllNewEMails();
+    EXPECT_TRUE(isIn(account_line_t::SignedIn));
+    EXPECT_EQ(world.provider.Count("pages"), pages + 2);
 }
 
 TEST_F(Connection, APasswordThatCannotBeWrittenWorksAndIsTold) {

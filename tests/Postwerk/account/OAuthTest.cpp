@@ -78,7 +78,7 @@ TEST_F(OAuthSignIn, UntilSuccessTriesAgainAfterAFailure) {
     const int refreshes = world.provider.Count("refreshes");
     std::vector<result_t> results;
     IGMailoAuthWrapperAction::StartOAuthUntilSuccess(
-        "cy@example.org", [&](const result_t& result) { results.push_back(result); });
+        "cy@example.org", "", [&](const result_t& result) { results.push_back(result); });
     ASSERT_TRUE(ZQ::Testing::WaitFor([&] { return world.provider.Count("refreshes") >= refreshes + 3; }));
     EXPECT_EQ(NewPages(), 2) << "a person who said no is not asked again and again";
     EXPECT_THAT(results, IsEmpty());
@@ -95,12 +95,12 @@ TEST_F(OAuthSignIn, EveryFailureIsTold) {
 
     result_t result;
     const auto keep = [&](const result_t& given) { result = given; };
-    IGMailoAuthWrapperAction::StartOAuthUntilSuccess("gone@example.org", keep);
+    IGMailoAuthWrapperAction::StartOAuthUntilSuccess("gone@example.org", "", keep);
     IGMailoAuthWrapperAction::ResetToken("gone@example.org");
     EXPECT_TRUE(result && !std::exchange(result, {})->IsSuccess());
 
     CSystemSettings::Set("oauthClientId", "");
-    IGMailoAuthWrapperAction::StartOAuthUntilSuccess("", keep);
+    IGMailoAuthWrapperAction::StartOAuthUntilSuccess("", "", keep);
     EXPECT_TRUE(result && result->What() == OAuth::TextOf("OAuth is not set up"));
 }
 

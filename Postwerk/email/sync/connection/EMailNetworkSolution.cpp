@@ -4,6 +4,9 @@
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/sync/connection/EMailNetworkManager.h"
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
+
+#include <utility>
 
 namespace Varnu {
 
@@ -24,6 +27,25 @@ CEMailNetworkSolution::~CEMailNetworkSolution() {
 boost::shared_ptr<IEMailOneSolution> CEMailNetworkSolution::EMailOneSolution() {
     const std::lock_guard lock(m_mutex);
     return m_connection;
+}
+
+account_line_t CEMailNetworkSolution::GetLine() {
+    const std::lock_guard lock(m_mutex);
+    return m_line;
+}
+
+void CEMailNetworkSolution::SetLine(account_line_t::state_t state, const std::wstring& reason) {
+    {
+        const std::lock_guard lock(m_mutex);
+        const bool wasDown = m_line.IsDown();
+        m_line.reason = reason;
+        if (std::exchange(m_line.state, state) == state)
+            return;
+        if (wasDown != m_line.IsDown())
+            m_line.since = std::time(nullptr);
+    }
+    if (const auto hub = GetContext()->UINotifyManager())
+        hub->onAccountLineChanged.Fire();
 }
 
 void CEMailNetworkSolution::Connect() {

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "DllUIWrapper/helper/BaseContextObject.h"
+#include "Postwerk/email/sync/connection/AccountLine.h"
 
-#include <atomic>
 #include <mutex>
 
 namespace Varnu {
@@ -26,14 +26,15 @@ public:
     void Logout();
     void Stop();
 
-    // Whether the last attempt to sign in failed for the network.
-    bool IsServerAway() const { return m_isServerAway; }
-    void SetServerAway(bool isAway) { m_isServerAway = isAway; }
+    // How the last attempt to sign in went. A change fires onAccountLineChanged.
+    account_line_t GetLine();
+    bool IsServerAway() { return GetLine().state == account_line_t::Away; }
+    void SetLine(account_line_t::state_t state, const std::wstring& reason = {}); // UI thread
 
 private:
     const boost::shared_ptr<IEMailNetworkManager> m_manager;
-    std::atomic<bool> m_isServerAway = false;
     std::mutex m_mutex;
+    account_line_t m_line;
     boost::shared_ptr<IEMailOneSolution> m_connection;
 };
 

@@ -38,6 +38,10 @@ public:
     void Stop() override;
     void SetConfig(const json11::Json& config) override;
     void InstallCheck(const boost::function<void(int)>& callback) override;
+    void TryAgain() override {
+        if (m_recovery)
+            m_recovery->TryAgain();
+    }
     void Login(const result_callback_t& callback) override;
 
     void DownloadText(const downloadPartInfo_t& part, const download_callback_t& callback) override {

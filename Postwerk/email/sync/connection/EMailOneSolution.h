@@ -53,6 +53,8 @@ public:
     virtual void DownloadText(const downloadPartInfo_t& part, const download_callback_t& callback) = 0;
     virtual void DownloadPart(const downloadPartInfo_t& part, const progress_callback_t& progress,
                               const download_callback_t& callback) = 0;
+    // Signs in at once unless it is signed in, and asks for what the server has refused before. UI thread.
+    virtual void TryAgain() = 0;
     // Ends the requests that are under way, and signs in.
     virtual void Login(const result_callback_t& callback) = 0;
     // `out` stays as it is after Stop.

@@ -25,26 +25,47 @@ namespace Varnu {
 
 using namespace PluginNS;
 
+namespace {
+constexpr int kUsualRenewal = 5000; // an expired token is renewed in that time, and nobody need know
+}
+
 int CSignInRecovery::GetReconnectDelay(int failures) {
     return 1000 * (failures <= 10 ? failures * failures : 120);
 }
 
 void CSignInRecovery::OnAuthed() {
     m_failures = 0;
-    __NoteServerAway(false);
+    __SetLine(account_line_t::SignedIn);
     if (const auto services = GetContext()->AppRes()) {
         services->ActionDelivery()->CarryOut();
         services->EMailPartRequestQueue()->FetchMissingMeetings();
     }
 }
 
-void CSignInRecovery::__NoteServerAway(bool isAway) {
+void CSignInRecovery::TryAgain() {
+    std::string address, refused;
+    if (const auto network = IEMailNetworkManager::Of(GetContext()); network && m_asksForToken) {
+        network->GetCurrentConfig()->GetAccountInfo(address, refused);
+        IGMailoAuthWrapperAction::AskAgain(address);
+    } else {
+        m_reconnect();
+    }
+}
+
+void CSignInRecovery::__SetLine(account_line_t::state_t state, const std::wstring& reason) {
     if (const auto network = GetContext()->NetworkSolution())
-        network->SetServerAway(isAway);
+        network->SetLine(state, reason);
+}
+
+void CSignInRecovery::__TellOfMissingConsent() {
+    if (m_asksForToken)
+        __SetLine(account_line_t::Refused);
 }
 
 void CSignInRecovery::OnAuthError(const mail_result_t& error) {
-    __NoteServerAway(error->IsNetworkError());
+    const std::wstring reason = CCodecConvertHelper::Utf8ToUnicode(error->What());
+    if (error->IsNetworkError())
+        __SetLine(account_line_t::Away, reason);
     // An account that has no folders yet has no synchronisation that would tell.
     if (const auto hub = error->IsNetworkError() ? GetContext()->UINotifyManager() : nullptr)
         hub->onEMailInFolderSyncFinished.Fire(0, error->GetCode());
@@ -58,13 +79,15 @@ void CSignInRecovery::OnAuthError(const mail_result_t& error) {
     ++m_failures;
     const bool alert =
         config->CanSwitchToOAuth() && boost::iequals(error->GetTextCode(), "ALERT", std::locale::classic());
-    if (config->IsOAuth() || alert)
+    if (config->IsOAuth() || alert) {
         __TryRefreshOAuthToken(alert);
-    else if (error->IsLoginError())
-        CAppActions::Table().askForPassword(GetContext()->GetContextId(),
-                                            CCodecConvertHelper::Utf8ToUnicode(error->What()), true);
-    else
+    } else if (error->IsLoginError()) {
+        __SetLine(account_line_t::Refused, reason);
+        CAppActions::Table().askForPassword(GetContext()->GetContextId(), reason, true);
+    } else {
+        __SetLine(account_line_t::Away, reason);
         __ReconnectLater();
+    }
 }
 
 void CSignInRecovery::__ReconnectLater() {
@@ -82,8 +105,11 @@ void CSignInRecovery::__TryRefreshOAuthToken(bool switchToOAuth) {
     if (!record)
         return;
     m_asksForToken = true;
+    UILoop::DelayPost(BindWeak(weak_from_this(), &CSignInRecovery::__TellOfMissingConsent), kUsualRenewal);
+    std::string address, refused;
+    config->GetAccountInfo(address, refused);
     IGMailoAuthWrapperAction::StartOAuthUntilSuccess(
-        config->GetAccount(), BindWeak(weak_from_this(), &CSignInRecovery::__OnToken, record, switchToOAuth));
+        address, refused, BindWeak(weak_from_this(), &CSignInRecovery::__OnToken, record, switchToOAuth));
 }
 
 void CSignInRecovery::__OnToken(const record_ptr& record, bool switchToOAuth, const mail_result_t& result) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DllUIWrapper/helper/BaseContextObject.h"
+#include "Postwerk/email/sync/connection/AccountLine.h"
 #include "Postwerk/email/sync/connection/ResultCallback.h"
 
 #include <boost/enable_shared_from_this.hpp>
@@ -26,11 +27,14 @@ public:
 
     void OnAuthed();
     void OnAuthError(const mail_result_t& error);
+    // The person wants mail now: a password or consent that was refused before is asked for again.
+    void TryAgain();
 
 private:
     using record_ptr = boost::shared_ptr<PluginNS::EMailDomainInfo>;
 
-    void __NoteServerAway(bool isAway);
+    void __SetLine(account_line_t::state_t state, const std::wstring& reason = {});
+    void __TellOfMissingConsent();
     void __ReconnectLater();
     void __TryRefreshOAuthToken(bool switchToOAuth);
     void __OnToken(const record_ptr& record, bool switchToOAuth, const mail_result_t& result);

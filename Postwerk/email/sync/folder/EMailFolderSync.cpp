@@ -1,6 +1,8 @@
 #include "Postwerk/email/sync/folder/EMailFolderSync.h"
 
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
 #include "Postwerk/notify/EMailActionMessagePanel.h"
 
@@ -37,7 +39,9 @@ void CEMailFolderSync::Start() {
     __Init();
     if (!m_sync)
         return;
-    UI::EMailActionMessagePanel::DisplayMessage(LangUtils::GetMText("Sync Folder Now ..."));
+    const auto network = GetContext()->NetworkSolution();
+    if (network && !network->GetLine().IsDown()) // what keeps it from beginning stays in sight
+        UI::EMailActionMessagePanel::DisplayMessage(LangUtils::GetMText("Sync Folder Now ..."));
     m_sync->Start();
 }
 

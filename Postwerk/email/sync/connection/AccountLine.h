@@ -1,0 +1,25 @@
+#pragma once
+
+#include <ctime>
+#include <string>
+
+namespace Varnu {
+
+// Whether an account is signed in to its mail server, and if not, why and since when.
+struct account_line_t {
+    enum state_t {
+        Unknown, // it has not been tried yet
+        SignedIn,
+        Away,    // the server can't be reached, or says "not now"; it is tried again and again
+        Refused, // the server wants another password or consent; it is tried again when the person says so
+    };
+
+    bool IsDown() const { return state == Away || state == Refused; }
+    std::wstring GetText() const; // for the person; empty unless it is down
+
+    state_t state = Unknown;
+    std::time_t since = 0;
+    std::wstring reason; // in the server's or the system's words
+};
+
+} // namespace Varnu

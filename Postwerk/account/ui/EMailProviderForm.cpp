@@ -45,12 +45,13 @@ struct CCustomServer {
 
 class CEMailProviderForm : public CPopupBaseForm {
 public:
-    explicit CEMailProviderForm(const IEMailProviderFormAction::callback_t& callback)
+    CEMailProviderForm(const std::string& firstButton, const IEMailProviderFormAction::callback_t& callback)
         : CPopupBaseForm("login/choose_mail_form.xml")
+        , m_firstButton(firstButton)
         , m_callback(callback) {}
 
     void BuildUI() override;
-    void OnOpened() override { m_buttons["auto_detect"].SetFocus(); }
+    void OnOpened() override { m_buttons[m_firstButton].SetFocus(); }
     void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override;
 
 private:
@@ -60,6 +61,7 @@ private:
     const char* __FindCustomError() const;
     void __OnCustomOk();
 
+    const std::string m_firstButton;
     IEMailProviderFormAction::callback_t m_callback;
     std::map<std::string, CButton> m_buttons;
     CBaseControl::Callback m_focusedAction;
@@ -138,8 +140,9 @@ void CEMailProviderForm::__OnCustomOk() {
 
 } // namespace
 
-void IEMailProviderFormAction::ShowProviderForm(int x, int y, const callback_t& callback) {
-    auto* const form = new CEMailProviderForm(callback);
+void IEMailProviderFormAction::ShowProviderForm(int x, int y, const std::string& firstButton,
+                                                const callback_t& callback) {
+    auto* const form = new CEMailProviderForm(firstButton, callback);
     form->BuildUI();
     form->MoveTo(x, y + kGapBelowControl);
     CFormScreenUtils::LimitInWorkSpace(form);

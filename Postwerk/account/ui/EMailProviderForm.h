@@ -12,8 +12,9 @@ public:
     // A LoginMode, and with LoginProvider the provider's id.
     using callback_t = boost::function<void(int mode, const std::string& domainId)>;
 
-    // Opens below this point of the screen. The callback is not called when nothing is picked.
-    static void ShowProviderForm(int x, int y, const callback_t& callback);
+    // Opens below this point of the screen, with the keyboard on this button. The callback is not called when
+    // nothing is picked.
+    static void ShowProviderForm(int x, int y, const std::string& firstButton, const callback_t& callback);
 };
 
 } // namespace Varnu::UI

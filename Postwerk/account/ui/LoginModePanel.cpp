@@ -67,7 +67,8 @@ bool CLoginModePanel::GetDomainInfo(boost::shared_ptr<PluginNS::EMailDomainInfo>
 void CLoginModePanel::PopupModeSelectForm(const provider_callback_t& callback) {
     const auto rect = m_panel.GetScreenRect();
     IEMailProviderFormAction::ShowProviderForm(
-        rect.x, rect.y + rect.height, BindWeak(weak_from_this(), &CLoginModePanel::__OnChosen, callback));
+        rect.x, rect.y + rect.height, callback ? "imap" : "auto_detect", // which has just found nothing
+        BindWeak(weak_from_this(), &CLoginModePanel::__OnChosen, callback));
 }
 
 void CLoginModePanel::__OnChosen(const provider_callback_t& callback, int mode, const std::string& domainId) {

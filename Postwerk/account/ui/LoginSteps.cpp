@@ -30,6 +30,7 @@ namespace {
 using namespace PluginNS;
 using LangUtils::GetMText;
 
+constexpr int kLookAgain = 300; // milliseconds
 constexpr char kIllegalAddress[] = "%1%: the email address format is illegal";
 
 void Toast(const std::wstring& text) {
@@ -108,11 +109,17 @@ void CLoginForm::__DetectProvider(const std::string& address, const std::string&
 void CLoginForm::__OnProviderDetected(const std::string& domainId) {
     if (!IsOpen())
         return;
+    // The question would take the keys from the window in which the person has gone on.
+    if (domainId.empty() && !IsForegroundWindow()) {
+        UILoop::DelayPost(BindWeak(weak_from_this(), &CLoginForm::__OnProviderDetected, domainId),
+                          kLookAgain);
+        return;
+    }
     __ShowProgress(nullptr);
-    if (domainId.empty())
-        m_modePanel->PopupModeSelectForm(BindWeak(weak_from_this(), &CLoginForm::__OnContinueLogin));
-    else
-        __OnContinueLogin(domainId);
+    if (!domainId.empty())
+        return __OnContinueLogin(domainId);
+    Toast(LoginTexts::WithAddress("no_servers_found", GetAccountStr()));
+    m_modePanel->PopupModeSelectForm(BindWeak(weak_from_this(), &CLoginForm::__OnContinueLogin));
 }
 
 void CLoginForm::__CheckServer(const std::string& address, const char* errorTextId,

@@ -137,6 +137,7 @@ TEST_F(LoginForm, AnUnknownDomainIsFoundByItsExchangerOrChosen) {
     Open();
     Click(form->FindControl("defalut_account"));
     SignIn(L"cy@none.example");
+    EXPECT_THAT(WaitForMessage(), HasSubstr(L"cy@none.example"));
     Click(WaitForWindow("choose_mail")->FindControl("google"));
     EXPECT_EQ(WaitForAccount("cy@none.example")->GetDomainId(), "gmail.com");
     EXPECT_FALSE(G::ContextManager()->GetCurrentContext()->IsDefault());

@@ -52,6 +52,18 @@ TEST(OddServer, ListsNoFolders) {
     EXPECT_EQ(ListThrough(proxy.GetPort(), "nolist").response, 1);
 }
 
+// The program would remove the folder's mails.
+TEST(OddServer, ListsAllFoldersButOne) {
+    PlainServer().Admin({"mailbox", "create", "-u", "shortlist", "Box"});
+    const Proxy proxy(PlainServer().GetPort(), Replace("\"/\" Box", "\"/\" INBOX"));
+    const auto client = MakePlainClient(proxy.GetPort(), "shortlist");
+    client->GetLib().SetUidValidity("Box", 17);
+    const auto list = [&] { return client->Ask([](auto& lib, auto* cb) { lib.ListFolder(cb); }); };
+    EXPECT_FALSE(list().IsSuccess());
+    PlainServer().Admin({"mailbox", "delete", "-u", "shortlist", "Box"});
+    EXPECT_TRUE(list().IsSuccess());
+}
+
 TEST(OddServer, NumbersMailsAndConversationsItself) {
     PlainServer().Save("numbers", "INBOX", MakeMail("numbered"));
     const Proxy proxy(PlainServer().GetPort(),

@@ -109,6 +109,27 @@ TEST(SystemFolders, EachTypeGoesToTheFirstFolderOfItsNameUnlessTheServerGaveIt) 
                 ElementsAre(0, folder_sent, folder_junk, 0, folder_trash, 0, folder_drafts));
 }
 
+TEST(SystemFolders, AreKnownInTheLanguagesOfTheirServers) {
+    for (const auto& [name, type] : {std::pair{"Gesendete Objekte", folder_sent},
+                                     {"Éléments envoyés", folder_sent},
+                                     {"Elementos eliminados", folder_trash},
+                                     {"Lixo Eletrônico", folder_junk},
+                                     {"Posta inviata", folder_sent},
+                                     {"Concepten", folder_drafts},
+                                     {"Kosz", folder_trash},
+                                     {"Отправленные", folder_sent},
+                                     {"ごみ箱", folder_trash},
+                                     {"보낸편지함", folder_sent},
+                                     {"草稿箱", folder_drafts},
+                                     {"Archiv", folder_allmail}}) {
+        const std::vector folders{boost::make_shared<EMailDllFolderInfo>(name, "")};
+        CEMailSystemFolderBuilder builder;
+        builder.SetEMailProvider("");
+        builder.Build(folders);
+        EXPECT_EQ(folders[0]->boxType, type) << name;
+    }
+}
+
 TEST(SystemFolders, ProviderChoosesItsSection) {
     CEMailSystemFolderSectionList list;
     ASSERT_TRUE(XmlNS::ReadDocument(

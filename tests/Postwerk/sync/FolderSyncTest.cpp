@@ -242,6 +242,28 @@ TEST_F(FolderSync, ARenamedFolderGoesOnUnderItsNewName) {
     EXPECT_TRUE(BecomesEqual("New"));
 }
 
+TEST_F(FolderSync, FoldersBelowARenamedOneKeepTheirMails) {
+    SignIn(3);
+    m_me->Admin({"mailbox", "create"}, {"Old", "Old/Below", "Older"});
+    m_me->ListFolders();
+    const auto ids = [&](const std::string& name) {
+        return std::tuple(m_me->FolderId(name), m_me->FolderId(name + "/Below"));
+    };
+    const auto before = ids("Old");
+    const auto folder = m_me->Services().EMailFolderManager()->GetFolderByRecordId(std::get<0>(before));
+    m_me->Services().EMailLogic()->RenameFolder(folder, "New");
+    EXPECT_TRUE(WaitFor([&] { return ids("New") == before; }));
+    EXPECT_NE(m_me->FolderId("Older"), 0);
+    m_me->Admin({"copy"}, {"New/Below", "mailbox", "INBOX", "all"});
+    Syncs().CheckAndSyncFolder(std::get<1>(before));
+    EXPECT_TRUE(BecomesEqual("New/Below"));
+
+    m_me->Admin({"mailbox", "rename"}, {"New/Below", "Elsewhere"}); // by another program
+    Syncs().SyncAllFolders();
+    EXPECT_TRUE(WaitFor([&] { return m_me->FolderId("Elsewhere") == std::get<1>(before); }));
+    EXPECT_TRUE(BecomesEqual("Elsewhere"));
+}
+
 TEST_F(FolderSync, AnAccountThatIsDeletedInTheMiddleLeavesNothing) {
     SignIn(4000);
     m_me->Admin({"copy"}, {"Sent", "mailbox", "INBOX", "all"});
@@ -297,6 +319,18 @@ TEST_F(Action, MovesToTheTrashAndDeletesForGood) {
     StoreAccount::Settle();
     EXPECT_THAT(m_me->OnServer("Trash"), ElementsAre(testing::Key(2u)));
     EXPECT_EQ(m_me->Stored("Trash"), m_me->OnServer("Trash"));
+}
+
+TEST_F(Action, TheFirstMailThatIsThrownAwayMakesTheTrash) {
+    SignIn(3);
+    m_me->Admin({"mailbox", "delete"}, {"Trash"});
+    m_me->ListFolders();
+    ASSERT_EQ(m_me->Services().EMailFolderMapping()->GetFolderId(folder_trash), 0);
+    Actions().MoveToTrash(m_me->FolderId(), Mails({"1"}));
+    Actions().MoveToTrash(m_me->FolderId(), Mails({"2"}));
+    ASSERT_TRUE(WaitFor([&] { return m_me->FolderId("Trash") != 0; }));
+    EXPECT_TRUE(WaitFor([&] { return m_me->OnServer("Trash").size() == 2; }));
+    EXPECT_EQ(m_me->OnServer().size(), 1u);
 }
 
 TEST_F(Action, EmptyingTheTrashSparesTheSentCopy) {

@@ -173,11 +173,25 @@ void CEMailSentCheckQueue::__FileAgain(const draft_ptr& sent, bool lacksCopy) {
     });
 }
 
+// Without one the mail would be gone. Where it can't be made, the draft stays for the next start.
+void CEMailSentCheckQueue::__MakeSentFolder(const draft_ptr& sent) {
+    GetContext()->AppRes()->EMailFolderSyncManager()->RequireSystemFolder(
+        folder_sent, [context = GetContext(), sent](int folderId) {
+            const auto services = context->AppRes();
+            if (folderId == 0 || !services)
+                return;
+            CEmailDraftHandler::CreateByDraftInfo(context, sent);
+            services->EMailSentCheckQueue()->Push(sent);
+        });
+}
+
 void CEMailSentCheckQueue::Push(const draft_ptr& sent) {
     const auto services = GetContext()->AppRes();
     const int contextId = GetContext()->GetContextId();
     if (!services)
         return;
+    if (services->EMailFolderMapping()->GetFolderId(folder_sent) == 0)
+        return __MakeSentFolder(sent);
     if (m_method == method_server_files) {
         services->EMailDraftManager()->Delete(sent->GetEMailId());
         UILoop::DelayPost(ForAccount(contextId, ResyncSentFolder), 5000);

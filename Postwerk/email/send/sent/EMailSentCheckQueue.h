@@ -31,6 +31,7 @@ public:
 
 private:
     void __CheckLater(const std::string& draftId, const std::function<void(CApplicationResource&)>& check);
+    void __MakeSentFolder(const draft_ptr& sent);
     void __FileAgain(const draft_ptr& sent, bool lacksCopy);
 
     int m_method = method_unknown;

@@ -15,6 +15,7 @@
 #include "Postwerk/email/sync/action/ActionTexts.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/email/sync/connection/EMailLogic.h"
+#include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/notify/EMailActionMessagePanel.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/ProcessingForm.h"
@@ -110,14 +111,21 @@ void CEMailActionManager::MoveToTrash(int fromFolderId, const mail_ids_t& mailId
     MoveToTypedFolder(folder_trash, fromFolderId, mailIds);
 }
 
+// A mailbox may have had no need of the folder so far.
 void CEMailActionManager::MoveToTypedFolder(int folderType, int fromFolderId, const mail_ids_t& mailIds) {
     const auto services = GetContext()->AppRes();
-    const auto target =
-        services ? services->EMailFolderManager()->GetFolderByFolderType(folderType) : nullptr;
-    if (!target || services->EMailFolderMapping()->GetFolderType(fromFolderId) == folderType)
+    if (!services || services->EMailFolderMapping()->GetFolderType(fromFolderId) == folderType)
         return;
-    Move(*services, mailIds, fromFolderId, *target,
-         folderType == folder_allmail ? Purpose::Archive : Purpose::Move);
+    const auto purpose = folderType == folder_allmail ? Purpose::Archive : Purpose::Move;
+    services->EMailFolderSyncManager()->RequireSystemFolder(
+        folderType, [=, context = GetContext()](int folderId) {
+            const auto later = context->AppRes();
+            const auto target = later ? later->EMailFolderManager()->GetFolderByRecordId(folderId) : nullptr;
+            if (target)
+                Move(*later, mailIds, fromFolderId, *target, purpose);
+            else
+                UI::EMailActionMessagePanel::DisplayEMailActionError(LangUtils::GetMText(kMoveTexts.failure));
+        });
 }
 
 void CEMailActionManager::MoveToFolder(int fromFolderId, const mail_ids_t& mailIds, int toFolderId) {

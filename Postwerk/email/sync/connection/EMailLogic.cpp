@@ -155,10 +155,8 @@ void CEMailLogic::GetRawEMail(int folderId, unsigned uid) {
         return;
     const auto announce = [=](const mail_result_t& result, CApplicationResource&,
                               CEMailUINotifyManager& notify) {
-        if (!result->IsSuccess())
-            return;
         boost::shared_ptr<std::string> source;
-        if (CMiniComPointerT<IDllJsonData> data; result->GetData(data.Receive()))
+        if (CMiniComPointerT<IDllJsonData> data; result->IsSuccess() && result->GetData(data.Receive()))
             source =
                 boost::make_shared<std::string>(data->GetStringData(nullptr), data->GetStringLen(nullptr));
         notify.onGetEMailRawSource.Fire(folderId, uid, source);

@@ -35,7 +35,7 @@ public:
                               const uid_list_t& uids, const boost::function<void(int)>& callback) = 0;
     virtual void DeleteEMailList(const std::string& folder, const uid_list_t& uids,
                                  const result_callback_t& callback) = 0;
-    // A success fires onGetEMailRawSource.
+    // Fires onGetEMailRawSource, without a source when the server gives none.
     virtual void GetRawEMail(int folderId, unsigned uid) = 0;
     // Does nothing, and doesn't call back, for an account without a Sent folder.
     virtual void AppendSentDraft(const boost::shared_ptr<PluginNS::CEMailDraftItemInfo>& draft,

@@ -1,6 +1,7 @@
 #include "Postwerk/email/sync/download/EMailTextRequestQueue.h"
 
 #include "DllUIWrapper/helper/BindWeak.h"
+#include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ApplicationResource.h"
@@ -16,9 +17,12 @@
 #include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
 #include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
+#include "Postwerk/email/sync/PostToAccount.h"
 #include "Postwerk/email/sync/download/RecentKeys.h"
 #include "Postwerk/email/sync/download/ServerPart.h"
+#include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/helper/MimeUtils.h"
+#include "Postwerk/notify/EMailActionMessagePanel.h"
 
 #include <boost/make_shared.hpp>
 
@@ -30,6 +34,8 @@ namespace Varnu::PluginNS {
 namespace {
 
 using text_t = boost::shared_ptr<std::string>;
+
+constexpr int kNotOnServer = 7; // the mail layer's code for a part that is refused or missing
 
 struct CRequestItemInfo {
     EMailNS::CEMailContentPartBean row;
@@ -54,6 +60,14 @@ void StoreText(CApplicationResource& services, const EMailNS::CEMailContentPartB
         writer->ASyncAddCloudAttachment(mailId, file);
     writer->AsyncTextSaved(mailId, row.m_key, text, summary ? summary : plain, {});
     services.EMailFullTextSearchDatabase()->AddItem(std::to_string(mailId), *plain);
+}
+
+// Most likely the mail is gone too, and the list should say so.
+void TellThatItIsGone(CApplicationResource& services, const CRequestItemInfo& request) {
+    services.EMailFolderSyncManager()->ReSyncFolder(request.folderId);
+    if (request.isAwaited)
+        UI::EMailActionMessagePanel::DisplayEMailActionError(
+            LangUtils::GetMText("The server doesn't have the text of this mail any more."));
 }
 
 class CEMailTextRequestQueueImpl : public CEMailTextRequestQueue,
@@ -133,18 +147,22 @@ private:
         part->passCharset = true;
         m_running = request.row.contentid;
         IEMailOneSolution::Of(GetContext())
-            ->DownloadText(*part, [self = weak_from_this(), row = request.row](int code, const text_t& text) {
+            ->DownloadText(*part, [self = weak_from_this(), request](int code, const text_t& text) {
                 LoopNS::CDbLoop::GetInstance()->Check().Post(
-                    BindWeak(self, &CEMailTextRequestQueueImpl::__OnDownlaodResult, row, code, text));
+                    BindWeak(self, &CEMailTextRequestQueueImpl::__OnDownlaodResult, request, code, text));
             });
     }
 
     // On the application loop. The next text is fetched meanwhile, but no further one: they would pile up
     // there.
-    void __OnDownlaodResult(const EMailNS::CEMailContentPartBean& row, int code, const text_t& text) {
+    void __OnDownlaodResult(const CRequestItemInfo& request, int code, const text_t& text) {
+        const EMailNS::CEMailContentPartBean& row = request.row;
         UILoop::Post(
             BindWeak(weak_from_this(), &CEMailTextRequestQueueImpl::__RunNextTask, code == 0, row.m_key));
         const auto services = GetContext()->AppRes();
+        if (code == kNotOnServer)
+            PostToAccount(GetContext(),
+                          [request](CApplicationResource& later) { TellThatItIsGone(later, request); });
         if (code != 0 || m_stopped || !services)
             return;
         // An empty text would count as one that is still to come.

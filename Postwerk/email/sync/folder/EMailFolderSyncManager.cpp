@@ -20,9 +20,9 @@ namespace Varnu::PluginNS {
 namespace {
 
 int g_lookInterval = 15'000;
-constexpr int kLooksPerRound = 3;     // at all that were opened once
-constexpr int kStartsPerRound = 5;
-constexpr int kSmallFolder = 500; // mails; it is fetched without having been opened
+constexpr int kLooksPerRound = 3;  // at all that were opened once
+constexpr int kStartsPerRound = 5; // of large folders
+constexpr int kSmallFolder = 500;  // mails; it is fetched without having been opened
 
 class CEMailFolderSyncManagerImpl : public CEMailFolderSyncManager {
 public:
@@ -62,7 +62,8 @@ public:
     }
 
     void RequireSystemFolder(int type, std::function<void(int)> done) override {
-        m_list ? m_list->Require(type, std::move(done)) : done(0);
+        const int known = GetFolderId(type);
+        known || !m_list ? done(known) : m_list->Require(type, std::move(done));
     }
 
     void SyncInbox() override { ReSyncFolder(GetFolderId(folder_inbox)); }
@@ -160,8 +161,8 @@ private:
         for (const auto& folder : GetContext()->AppRes()->EMailFolderManager()->GetAll()) {
             if (CEMailFolderSync* const sync = Find(folder->GetRecordId()))
                 sync->Compare();
-            else if (folder->CanSelected() && (folder->GetValidUID() != 0 || isSmall(*folder)) &&
-                     starts++ < kStartsPerRound)
+            else if (folder->CanSelected() &&
+                     (isSmall(*folder) || (folder->GetValidUID() != 0 && starts++ < kStartsPerRound)))
                 Restart(folder->GetRecordId());
         }
     }

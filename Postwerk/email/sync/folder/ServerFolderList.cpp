@@ -83,8 +83,8 @@ void CServerFolderList::Take(IDllJsonData* list, bool isFollowing, const done_t&
 void CServerFolderList::Require(int type, std::function<void(int)> done) {
     const auto mapping = GetContext()->AppRes()->EMailFolderMapping();
     const char* const name = NameForNewFolder(type);
-    if (const int known = mapping->GetFolderId(type); known || !name)
-        return done(known);
+    if (!name)
+        return done(0);
     auto& waiting = m_required[type];
     waiting.push_back(std::move(done));
     if (waiting.size() > 1)

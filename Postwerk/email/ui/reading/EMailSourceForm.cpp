@@ -45,10 +45,14 @@ public:
 
 private:
     void __OnGetEMailRawSource(int folderId, unsigned int uid, const source_t& source) {
+        if ((m_folderId != 0 && folderId != m_folderId) || uid != m_uid)
+            return;
         m_progress.Stop();
         m_progress.SetVisible(0);
-        if ((m_folderId != 0 && folderId != m_folderId) || uid != m_uid || !source)
-            return;
+        if (!source)
+            return m_view.SetText(LangUtils::GetMText(
+                uid == 0 ? "The server doesn't have this mail yet. Please try again in a minute."
+                         : "The server doesn't hand over this mail."));
         m_source = source;
         m_view.SetText(CCodecConvertHelper::Utf8ToUnicode(*source));
         m_saveAs.SetEnabled(true);

@@ -10,7 +10,10 @@ namespace {
 
 using json11::Json;
 
+// An open folder seems to be there when it is gone.
 bool IsThere(Session& session, const std::string& rawName) {
+    if (session.WasOpenedLast(rawName))
+        session.Reopen("INBOX");
     try {
         ReadStatus(session, rawName);
         return true;

@@ -45,8 +45,11 @@ protected:
     // Runs Python lines with the second program's connection as `imap`, and gives what they print.
     std::string Script(const std::string& lines) const {
         static const std::string start = R"py(import imaplib, random, re, sys
-imap = imaplib.IMAP4_SSL('localhost', int(sys.argv[1]))
-imap.login(sys.argv[2], 'secret')
+def connect():
+    imap = imaplib.IMAP4_SSL('localhost', int(sys.argv[1]))
+    imap.login(sys.argv[2], 'secret')
+    return imap
+imap = connect()
 prefix = 'INBOX.' if b'"."' in imap.list('""', '*')[1][0] else ''
 def folders():
     names = [re.match(rb'.* "?([^"]+)"?$', line).group(1).decode() for line in imap.list('""', '*')[1] if line]
@@ -122,14 +125,15 @@ for name in folders(): fill('"%s"' % name, 40)
     ASSERT_TRUE(isEqual(OnServer()));
 
     auto done = std::async(std::launch::async, [&] {
-        return Script("random.seed(" + std::to_string(seed + 1) + ")\nfor i in range(" + changes + R"py():
+        return Script("random.seed(" + std::to_string(seed + 1) + ")\ncount = " + changes + R"py(
+def change(i):
     name = random.choice(folders())
     kind = random.randrange(20)
-    if kind == 0: imap.create('%sNew%d' % (prefix, i)); continue
+    if kind == 0: return imap.create('%sNew%d' % (prefix, i))
     if kind == 1 and name not in ('INBOX', prefix + 'Sent'):
-        imap.rename('"%s"' % name, '%sRenamed%d' % (prefix, i)); continue
-    if kind < 5: fill('"%s"' % name, 1); continue
-    if int(imap.select('"%s"' % name)[1][0]) == 0: continue
+        return imap.rename('"%s"' % name, '%sRenamed%d' % (prefix, i))
+    if kind < 5: return fill('"%s"' % name, 1)
+    if int(imap.select('"%s"' % name)[1][0]) == 0: return
     uids = imap.uid('search', None, 'ALL')[1][0].decode().split()
     some = ','.join(random.sample(uids, min(len(uids), random.choice([1, 1, 1, 5]))))
     if kind < 12: imap.uid('store', some, random.choice('+-') + 'FLAGS', '(\\Seen)')
@@ -139,6 +143,9 @@ for name in folders(): fill('"%s"' % name, 40)
         imap.uid('store', some, '+FLAGS', '(\\Deleted)')
         imap.expunge()
     imap.close()
+for i in range(count):
+    try: change(i)
+    except imaplib.IMAP4.abort: imap = connect() # where a folder went while it was open
 print('done')
 )py");
     });

@@ -18,6 +18,7 @@ person_ptr CContactPerson::CreateNew(const ab_context_ptr& context, const row_t&
 CContactPerson::CContactPerson(const ab_context_ptr& context, row_t row, std::vector<std::string> addresses)
     : CAddrBookContextObject(context)
     , m_row(std::move(row))
+    , m_hasExtInfo(!m_row->m_extInfo.empty())
     , m_addresses(std::move(addresses)) {}
 
 void CContactPerson::__LoadAddresses() {
@@ -25,6 +26,20 @@ void CContactPerson::__LoadAddresses() {
     const auto database = GetABContext()->ABAppRes()->ContactDatabaseManager();
     for (const auto& link : database->GetContactPersonLinkList(GetPersonId()))
         m_addresses.push_back(link->m_address);
+}
+
+const std::string& CContactPerson::GetExtInfo() const {
+    if (!std::exchange(m_hasExtInfo, true))
+        if (const auto row =
+                GetABContext()->ABAppRes()->ContactDatabaseManager()->GetContactPersonById(GetPersonId());
+            row.IsValid())
+            m_row->m_extInfo = row->m_extInfo;
+    return m_row->m_extInfo;
+}
+
+void CContactPerson::SetExtInfo(const std::string& extInfo) {
+    m_row->m_extInfo = extInfo;
+    m_hasExtInfo = true;
 }
 
 std::wstring CContactPerson::GetWName() const {
@@ -56,13 +71,16 @@ void CContactPerson::Reload() {
     if (!row.IsValid())
         return;
     m_row = row.GetBean();
+    m_hasExtInfo = true;
     __LoadAddresses();
 }
 
 void CContactPerson::Update() {
-    GetABContext()->ABAppRes()->Write([copy = *m_row](ContactDBManager& database) {
+    GetABContext()->ABAppRes()->Write([copy = *m_row, isWhole = m_hasExtInfo](ContactDBManager& database) {
         if (auto row = database.GetContactPersonById(copy.m_personId); row.IsValid()) {
+            const std::string extInfo = isWhole ? copy.m_extInfo : row->m_extInfo;
             *row.GetBean() = copy;
+            row->m_extInfo = extInfo;
             row.Update();
         }
     });

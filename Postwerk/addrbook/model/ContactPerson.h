@@ -23,12 +23,13 @@ public:
     const std::string& GetDisplayName() const { return GetName(); }
     std::wstring GetWName() const;
     const std::string& GetNickName() const { return m_row->m_nickName; }
-    const std::string& GetExtInfo() const { return m_row->m_extInfo; } // a vCard, or empty
+    // A vCard, or empty. It is read from the file when it is first asked for: it may hold a photo.
+    const std::string& GetExtInfo() const;
 
     void SetGroupId(int groupId) { m_row->m_groupId = groupId; }
     void SetName(const std::string& name) { m_row->m_name = name; }
     void SetNickName(const std::string& nickName) { m_row->m_nickName = nickName; }
-    void SetExtInfo(const std::string& extInfo) { m_row->m_extInfo = extInfo; }
+    void SetExtInfo(const std::string& extInfo);
 
     const std::vector<std::string>& GetAddressList() const { return m_addresses; }
     bool IsEmpty() const { return m_addresses.empty(); }
@@ -49,6 +50,7 @@ private:
     void __LoadAddresses();
 
     row_t m_row;
+    mutable bool m_hasExtInfo; // the row's vCard is that of the file
     std::vector<std::string> m_addresses;
 };
 

@@ -67,6 +67,9 @@ bool ContactDBManager::__TryOpen(bool readOnly) {
         __Checkversion();
         BeginTransaction();
         m_database.CreateModel();
+        // Without it, the photos are read too when the persons are listed.
+        m_database.ExecuteSql("create index if not exists person_in_short on "
+                              "contactPersonBean_t(m_personId, m_name, m_nickName, m_groupId)");
         CommintTransaction();
         return true;
     } catch (const std::exception&) {
@@ -199,7 +202,8 @@ ContactDBManager::person_t ContactDBManager::GetContactPersonByAddress(const std
 }
 
 std::vector<ContactDBManager::person_t> ContactDBManager::GetAllContactPersons() {
-    return __Select<CContactPersonBean>("");
+    return __Select<CContactPersonBean>(
+        "select m_personId, m_name, m_nickName, m_groupId from contactPersonBean_t");
 }
 
 std::vector<ContactDBManager::person_t> ContactDBManager::GetContactPersonListByGroup(int groupId) {

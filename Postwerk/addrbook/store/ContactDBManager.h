@@ -46,7 +46,7 @@ public:
 
     person_t GetContactPersonById(int personId);
     person_t GetContactPersonByAddress(const std::string& email);
-    std::vector<person_t> GetAllContactPersons();
+    std::vector<person_t> GetAllContactPersons(); // without their vCards
     std::vector<person_t> GetContactPersonListByGroup(int groupId);
     person_link_t GetContactPersonLink(int personId, const std::string& email);
     person_link_t GetContactPersonLinkByMail(const std::string& email);

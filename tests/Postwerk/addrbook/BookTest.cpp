@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "Postwerk/addrbook/model/ContactDetails.h"
 #include "Postwerk/addrbook/model/VCardImport.h"
+#include "Postwerk/addrbook/store/ContactDBManager.h"
 #include "Postwerk/addrbook/ui/ABModuleMain.h"
 #include "Postwerk/email/send/draft/DraftAddressList.h"
 #include "Postwerk/notify/AppActions.h"
@@ -81,6 +82,19 @@ TEST(AddressBook, AfterManyChangesAndAQuitInMidRunTheFileHoldsWhatWasShown) {
     reopened->DoInit();
     EXPECT_EQ(Contents(*reopened), shown);
     reopened->Stop();
+}
+
+TEST(AddressBook, IsListedWithoutItsPhotos) {
+    const StoreAccount account;
+    const Book book(account.Context());
+    const std::string card = "PHOTO:" + std::string(60'000, 'x');
+    book.Add("Ann", {"ann@example.org"}, card);
+    const auto database = book.context->ABAppRes()->ContactDatabaseManager();
+    const auto rows = database->GetAllContactPersons();
+    ASSERT_EQ(rows.size(), 1u);
+    EXPECT_EQ(rows[0]->m_extInfo, "");
+    const CContactPerson listed(book.context, rows[0].GetBean(), {});
+    EXPECT_EQ(listed.GetExtInfo(), card);
 }
 
 TEST(AddressBook, ANewAddressIsGivenToOnePersonOnly) {

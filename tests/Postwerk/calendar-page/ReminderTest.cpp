@@ -1,3 +1,4 @@
+#include "DllUIWrapper/platform/DllApplication.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
 #include "Postwerk/calendar/ui/reminder/CalendarAlarmForm.h"
 #include "Postwerk/calendar/ui/reminder/CalendarAlarmTimerProxy.h"
@@ -116,6 +117,17 @@ TEST_F(Reminder, GoesWithItsMeeting) {
     diary->Meetings().DeleteMeeting("Call");
     Written();
     EXPECT_FALSE(FindInWindows("meeting_item_panel"));
+}
+
+TEST_F(Reminder, OpensAMeetingWhoseMailIsGone) {
+    AddCall();
+    TimeHelper::SetNow(At("2026-03-12 08:45"));
+    timer.__CheckRemindItem();
+    Written();
+    const auto windows = CDllApplication::GetWindows().size();
+    Click(FindInWindows("meeting_item_panel"));
+    EXPECT_TRUE(WaitFor([] { return !FindInWindows("meeting_item_panel"); }));
+    EXPECT_EQ(CDllApplication::GetWindows().size(), windows) << "its page instead of the reminder";
 }
 
 // With a daily meeting, one that is snoozed, one that is cancelled and one that is moved. Berlin on Thursday,

@@ -1,0 +1,79 @@
+#include "Postwerk/calendar/model/MeetingManager.h"
+#include "Postwerk/calendar/send/MeetingMail.h"
+#include "Postwerk/email/send/loop/EMailSendLoop.h"
+#include "platform/viewkit/Testing.h"
+#include "tests/Postwerk/support/StoreAccount.h"
+#include "tests/Postwerk/support/SyncedAccount.h"
+#include "tests/mailwire/servers/Postfix.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using namespace Varnu::PluginNS;
+using ZQ::Testing::WaitFor;
+
+std::string Invitation(const std::string& organizer, const std::string& moreParts = {}) {
+    return "From: " + organizer +
+           "\r\nSubject: Plan\r\nMessage-ID: <plan@example.org>\r\nMIME-Version: 1.0\r\n"
+           "Content-Type: multipart/mixed; boundary=b\r\n\r\n--b\r\nContent-Type: text/plain\r\n\r\nCome\r\n"
+           "--b\r\nContent-Type: text/calendar; method=REQUEST\r\n\r\nBEGIN:VCALENDAR\r\nMETHOD:REQUEST\r\n"
+           "BEGIN:VEVENT\r\nUID:plan\r\nSUMMARY:Plan\r\nDTSTART:20360317T100000Z\r\nDTEND:"
+           "20360317T110000Z\r\n"
+           "ORGANIZER:mailto:" +
+           organizer + "\r\nATTENDEE;RSVP=TRUE:mailto:bob@example.org\r\nEND:VEVENT\r\nEND:VCALENDAR\r\n" +
+           moreParts + "--b--\r\n";
+}
+
+std::string File(const std::string& name, const std::string& type) {
+    return "--b\r\nContent-Type: " + type + "\r\nContent-Disposition: attachment; filename=\"" + name +
+           "\"\r\n\r\ncontent\r\n";
+}
+
+class Answer : public testing::Test {
+protected:
+    static meeting_info_ptr MeetingOf(const SyncedAccount& person) {
+        const auto find = [&] { return person.Services().MeetingManager()->GetMeeting("plan"); };
+        EXPECT_TRUE(WaitFor([&] { return find() != nullptr; }));
+        return find();
+    }
+
+    Dovecot imap;
+    Postfix smtp{imap};
+};
+
+TEST_F(Answer, WaitsForTheServerAndGoesOnceHoweverOftenItIsClicked) {
+    const SyncedAccount bob(imap, "bob@example.org", {Invitation("ann@example.org")}, &smtp);
+    ASSERT_TRUE(MeetingOf(bob));
+    const auto answer = [&](ical_response_type_t type) {
+        bob.Services().MeetingManager()->ReplyMeeting("plan", type);
+    };
+    const auto answers = [&] { return FlagsOnServer(imap, "ann@example.org", "INBOX").size(); };
+    smtp.Stop();
+    answer(ical_response_accepted);
+    answer(ical_response_accepted);
+    StoreAccount::Settle();
+    answer(ical_response_accepted);
+    smtp.Start();
+    EXPECT_TRUE(WaitFor([&] {
+        bob.Services().EMailSendLoop()->SendWaiting();
+        return answers() > 0;
+    }));
+    answer(ical_response_tentative);
+    EXPECT_TRUE(WaitFor([&] { return answers() > 1; }));
+    EXPECT_EQ(answers(), 2u);
+}
+
+TEST_F(Answer, AChangeCarriesTheInvitationsFilesButNoOldCalendar) {
+    const SyncedAccount ann(imap, "ann@example.org",
+                            {Invitation("ann@example.org", File("invite.ics", "application/ics") +
+                                                               File("agenda.pdf", "application/pdf"))});
+    const auto change = MeetingMail::DraftChange(*MeetingOf(ann), draft_file_meeting_update, "{}");
+    std::vector<std::string> names;
+    for (const auto& file : change->GetAttachmentList())
+        if (file->IsAttachment())
+            names.push_back(file->GetName());
+    EXPECT_THAT(names, testing::ElementsAre("agenda.pdf"));
+}
+
+} // namespace

@@ -4,6 +4,7 @@
 #include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
+#include "Postwerk/calendar/model/RuleText.h"
 #include "Postwerk/calendar/store/CalendarDatabaseManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/context/OwnAddress.h"
@@ -115,14 +116,14 @@ std::string CEMailMeetingInfo::GetDisplayRuleStr() {
     const auto rule = GetRule();
     if (!rule)
         return {};
-    std::wstring range = LocalDays::Text(LocalDays::Of(GetStartTime()));
-    if (const auto last = rule->GetLastDay())
-        range += Text(" to ") + LocalDays::Text(*last);
-    else if (const int count = rule->GetRawInfo()->count)
-        range += L" " + Text("%1% times", count);
-    range += L" , " + (IsAllDay() ? Text("all day")
-                                  : Text("from %1% to %2%", Clock(GetStartTime()), Clock(GetEndTime())));
-    return Utf8(rule->GetReadableRule() + L" , " + Text("effective time: %1%", range));
+    const auto last = rule->GetLastDay();
+    return Utf8(RuleText::Complete(
+        rule->GetReadableRule(),
+        {.first = LocalDays::Text(LocalDays::Of(GetStartTime())),
+         .last = last ? LocalDays::Text(*last) : L"",
+         .times = rule->GetRawInfo()->count,
+         .clock = IsAllDay() ? Text("all day")
+                             : RuleText::ClockRange(Clock(GetStartTime()), Clock(GetEndTime()))}));
 }
 
 void CEMailMeetingInfo::Reload() {

@@ -2,16 +2,13 @@
 
 #include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
-#include "Postwerk/calendar/model/MeetingTexts.h"
+#include "Postwerk/calendar/model/RuleText.h"
 #include "Postwerk/calendar/store/RuleDays.h"
 #include "VCalendarLib/CalValueUtils.h"
-
-#include <boost/algorithm/string/replace.hpp>
 
 namespace Varnu::PluginNS {
 
 using LocalDays::kSeconds;
-using MeetingTexts::Text;
 
 namespace {
 
@@ -39,20 +36,6 @@ int RestoreWrittenDays(EMailNS::CEMailMeetingRuleBean& rule) {
         return shift;
     }
     return 0;
-}
-
-template <class Word>
-std::wstring List(const std::set<int>& values, const Word& word) {
-    std::wstring list;
-    for (const int value : values)
-        list += (list.empty() ? L" " : L",") + word(value);
-    return list;
-}
-
-std::wstring Places(const std::set<int>& places, const char* unit) {
-    return List(places, [&](int place) {
-        return Text(place > 0 ? "No." : "last No.") + std::to_wstring(std::abs(place)) + Text(unit);
-    });
 }
 
 } // namespace
@@ -162,26 +145,7 @@ std::set<int> CEMailMeetingRuleInfo::GetStartTimes(int from, int to) {
 }
 
 std::wstring CEMailMeetingRuleInfo::GetReadableRule() const {
-    static const std::map<std::string, const char*> units{
-        {"WEEKLY", "Week"}, {"MONTHLY", "Month"}, {"YEARLY", "Year"}};
-    std::wstring text = Text("Every") + (m_row->interval > 1 ? std::to_wstring(m_row->interval) : L"");
-    const auto tidy = [](const std::wstring& words) { return boost::replace_all_copy(words, L"  ", L" "); };
-    if (const auto unit = units.find(m_row->freq); unit != units.end())
-        text += Text(unit->second);
-    else if (m_row->freq != "DAILY")
-        return Wide(m_row->rawInfo);
-    else if (GetByDay().size() % 7 == 0)
-        return tidy(text + Text("days"));
-    else if (GetByDay() == std::set{1, 2, 3, 4, 5})
-        return Text("Every workday");
-
-    const auto month = [](int number) {
-        return number >= 1 && number <= 12 ? Text(MeetingTexts::kMonths[number - 1])
-                                           : std::to_wstring(number);
-    };
-    return tidy(text + Places(GetYearDay(), "Day") + List(GetByMonth(), month) +
-                Places(GetByMonthDay(), "Day") + Places(GetbySetPos(), "Ge") +
-                List(GetByDay(), [](int day) { return Text(MeetingTexts::kWeekdays[day]); }));
+    return RuleText::Describe(*m_row, m_shown);
 }
 
 } // namespace Varnu::PluginNS

@@ -17,8 +17,11 @@ function recipientsOf({from, replyTo, to = [], cc = []}, {me, isCorrespondent}) 
 // Another address than the sender's may bear the sender's name.
 const clearName = person => person.showsAddress ? person.address : nameOf(person);
 
+// A title alone is no name: "Dr. Ann".
+const firstName = person => clearName(person).match(/^(\S*\.\s+)*[^\s,]+/)?.[0] ?? clearName(person);
+
 function nameList(persons) {
-    const names = persons.map(person => clearName(person).split(/[\s,]/)[0]);
+    const names = persons.map(firstName);
     if (names.length > 3)
         return text('names', names.slice(0, 2), text('others', names.length - 2));
     return names.length > 1 ? text('names', names.slice(0, -1), names.at(-1)) : names.join();

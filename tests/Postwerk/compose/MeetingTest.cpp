@@ -167,8 +167,7 @@ TEST_F(MeetingTest, TheDialogProposesTheMeetingsOwnDayAndNothingThatNeverHappens
     FindInWindows("edit_repeat_times")->SetText(L"00");
     Click(FindInWindows("ok"));
     Settle();
-    EXPECT_THAT(Shown(window["text_rule"]), StartsWith(Text("every %1% week(s)", 1) + L" " + Text("Thu")));
-    EXPECT_THAT(Shown(window["text_rule"]), HasSubstr(L" " + Text("%1% times", 1)));
+    EXPECT_EQ(Shown(window["text_rule"]), L"每周的周四，仅 2030-07-11，09:00 - 09:30");
 }
 
 TEST_F(MeetingTest, TheCheckTellsWhatIsWrongAndWritesOnlyWhatIsValid) {
@@ -317,7 +316,7 @@ TEST_F(MeetingTest, AnAppointmentGetsItsRuleFromTheDialogAndCanBeEditedAgain) {
         Settle();
         Click(FindInWindows("cancel"));
         Settle();
-        EXPECT_THAT(Shown(window["text_rule"]), HasSubstr(Text("Mon") + L" " + Text("Wed")));
+        EXPECT_THAT(Shown(window["text_rule"]), HasSubstr(Text("%1%, %2%", Text("Mon"), Text("Wed"))));
         SavePicture(window->GetNativeWindow(), "meeting-panel.png");
         EXPECT_THAT(window.Press("btn_save_appointment"), IsEmpty());
     }

@@ -40,8 +40,7 @@ TEST_F(Outbox, FollowsTheDraftsAndDeletesThem) {
     Save("Older", send_state_saved, 50);
     EXPECT_SOON(outbox.Titles(), {L"Failed", L"Old", L"Older"});
     EXPECT_SOON(outbox.TextsOf("day"), (Texts{Said("Today"), Said("Earlier")}));
-    EXPECT_THAT(outbox.TextsOf("email_to").at(0),
-                testing::AllOf(testing::HasSubstr(L"a@example.org"), testing::HasSubstr(L";b")));
+    EXPECT_EQ(outbox.TextsOf("email_to").at(0), L"a, b");
     EXPECT_EQ(outbox.TextsOf("email_summary").at(0), L"The server said no.");
     EXPECT_SOON(Shown("drafts_badge"), L"[3]");
     EXPECT_SOON(Control("img_senderror")->GetVisible(), 1);

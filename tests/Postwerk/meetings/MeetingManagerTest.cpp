@@ -1,8 +1,13 @@
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "Postwerk/calendar/model/CalendarDataProvider.h"
 #include "Postwerk/calendar/model/MeetingConflicts.h"
 #include "Postwerk/calendar/page/EMailCalendarJavascript.h"
 #include "Postwerk/calendar/page/EMailMeetingRender.h"
 #include "tests/Postwerk/meetings/Diary.h"
+
+#include <boost/algorithm/string/replace.hpp>
+
+#include <filesystem>
 
 namespace {
 
@@ -109,6 +114,21 @@ TEST_F(MeetingManager, TheCardTellsOfAMeetingByThePersonsClock) {
     EXPECT_THAT(Card("unknown").object_items(), IsEmpty());
 }
 
+TEST_F(MeetingManager, TellsInASentenceHowASeriesRecurs) {
+    const std::pair<std::string, std::string> cases[] = {
+        {"DAILY;COUNT=10", "每天，从 2026-01-05 起共 10 次"},
+        {"DAILY;BYDAY=MO,TU,WE,TH,FR", "每个工作日，从 2026-01-05 起"},
+        {"WEEKLY;UNTIL=20260202", "每周，从 2026-01-05 到 2026-02-02"},
+        {"WEEKLY;INTERVAL=2;BYDAY=MO,WE;COUNT=1", "每 2 周的周一、周三，仅 2026-01-05"},
+        {"MONTHLY;BYDAY=-1FR", "每月的最后一个周五，从 2026-01-05 起"},
+        {"MONTHLY;BYMONTHDAY=15,-1", "每月的最后一天、15日，从 2026-01-05 起"},
+        {"YEARLY;BYMONTH=3;BYMONTHDAY=3", "每年三月的3日，从 2026-01-05 起"}};
+    for (const auto& [rule, text] : cases) {
+        Put(rule, kMonday + "RRULE:FREQ=" + rule);
+        EXPECT_EQ(Card(rule)["ruleStr"].string_value(), text + "，10:00 - 11:00");
+    }
+}
+
 TEST_F(MeetingManager, AnAppointmentShowsItsTextAndItsFilesButNoPictures) {
     const int mail = account.AddMail({account.AddFolder("INBOX"), "Tickets"});
     const auto put = [&](const std::string& record) {
@@ -125,6 +145,22 @@ TEST_F(MeetingManager, AnAppointmentShowsItsTextAndItsFilesButNoPictures) {
     Meetings().RemoveAppointment("a");
     StoreAccount::Settle();
     EXPECT_FALSE(Meetings().GetMeeting("a"));
+}
+
+TEST_F(MeetingManager, APictureInAnAppointmentComesWithItsText) {
+    const std::string path = std::filesystem::absolute("a b.png");
+    FileContentHelper::Save(path, "PNG!");
+    std::string address = path;
+    boost::replace_all(address, " ", "%20");
+    const std::string body = "<img src=\"file://" + address + "\"><img src=\"file:///etc/passwd\">";
+    Put("a", kMonday,
+        {0, EMailNS::meeting_type_appointment,
+         Json(Json::object{
+                  {"body", body},
+                  {"attachment", Json::array{Json::object{{"bAttachment", false}, {"fullPath", path}}}}})
+             .dump()});
+    EXPECT_EQ(Card("a")["content"].string_value(),
+              "<img src=\"data:image/png;base64,UE5HIQ==\"><img src=\"file:///etc/passwd\">");
 }
 
 TEST_F(MeetingManager, NothingOfAnInvitationIsPrintedAsMarkup) {

@@ -2,6 +2,7 @@
 
 #include "Postwerk/calendar/model/EMailMeetingRuleInfo.h"
 #include "Postwerk/calendar/model/LocalDays.h"
+#include "Postwerk/calendar/model/RuleText.h"
 #include "Postwerk/calendar/ui/compose/EMailCalendarFormat.h"
 
 // Between the recurrence dialog's record and a rule's other forms.
@@ -25,10 +26,6 @@ public:
         const std::size_t index = m_record[key].int_value();
         return items[index < items.size() ? index : 0];
     }
-    std::wstring Word(const char* key, const rule_items_t& items) const {
-        return Text(Item(key, items).textId);
-    }
-
     rule_items_t Weekdays() const {
         rule_items_t chosen = kWeekItemInfoArr;
         std::erase_if(chosen, [&](const auto& weekday) { return !Is(weekday.textId); });
@@ -53,47 +50,6 @@ int Until(const CRecordReader& rule, int lastDay) {
     const std::int64_t firstDay = LocalDays::Parse(rule.String("st_date")).value_or(lastDay);
     return LocalDays::ClampTime(LocalDays::TimeAt(int(firstDay), start) + midnight -
                                 firstDay * LocalDays::kSeconds + 1);
-}
-
-std::wstring DescribeDays(const CRecordReader& rule) {
-    const auto ofMonth = [&](const char* day) {
-        return L" " + Text("%1%th day", rule.Word(day, kDayOrdinalItemInfoArr));
-    };
-    const auto ofWeek = [&](const char* position, const char* weekday) {
-        return L" " + Text("%1%th %2%", rule.Word(position, kWeekOrdinalItemInfoArr),
-                           rule.Word(weekday, kWeekItemInfoArr));
-    };
-    const auto inMonth = [&](const char* month) {
-        return Text("every year") + L" " + rule.Word(month, kMonthOrdinalItemInfoArr);
-    };
-    switch (rule.Frequency()) {
-    case rule_daily:
-        return rule.Is("every_fewdays") ? Text("every %1% day(s)", rule.Shown("day_interval"))
-                                        : Text("every workday");
-    case rule_weekly: {
-        std::wstring text = Text("every %1% week(s)", rule.Shown("week_interval"));
-        for (const auto& weekday : rule.Weekdays())
-            text += L" " + Text(weekday.textId);
-        return text;
-    }
-    case rule_monthly:
-        if (rule.Is("by_month_1"))
-            return Text("every %1% month", rule.Shown("month_interval_1")) +
-                   ofMonth("combo_month_day_ordinal");
-        if (rule.Is("by_month_2"))
-            return Text("every %1% month", rule.Shown("month_interval_2")) +
-                   ofWeek("combo_month_week_ordinal", "combo_month_week");
-        return Text("(lunar)every month") + L" " + Text("%1%th", rule.Shown("text_month_day_lunar"));
-    case rule_yearly:
-        if (rule.Is("every_year_1"))
-            return inMonth("combo_month_1") + ofMonth("combo_year_day_ordinal");
-        if (rule.Is("every_year_2"))
-            return inMonth("combo_month_2") + ofWeek("combo_year_week_ordinal", "combo_year_week");
-        return Text("(lunar)every year") + L" " + Text("%1%month", rule.Shown("text_month_3")) + L" " +
-               Text("%1%th", rule.Shown("text_year_day_lunar"));
-    default:
-        return {};
-    }
 }
 
 bool ConvertDays(const CEMailMeetingRuleInfo& rule, rule_record_t& record) {
@@ -230,15 +186,17 @@ bool CCalendarRuleForm::ConvertRule(const rule_info_ptr& rule, calendar_context_
 
 std::wstring CCalendarRuleForm::GetReadableStr(const rule_record_t& record) {
     const CRecordReader rule(record);
-    std::wstring when = rule.Shown("st_date");
-    if (rule.Is("radio_repeat_times"))
-        when += L" " + Text("%1% times", rule.Shown("edit_repeat_times"));
-    else if (rule.Is("radio_end_date"))
-        when += Text(" to ") + rule.Shown("end_date");
-    when += L", " + (rule.Is("bFullDay")
-                         ? Text("all day")
-                         : Text("from %1% to %2%", rule.Shown("st_time"), rule.Shown("end_time")));
-    return DescribeDays(rule) + L" , " + Text("effective time: %1%", when);
+    rule_record_t endless = record;
+    endless["radio_repeat_times"] = endless["radio_end_date"] = false;
+    std::string text;
+    GetIcalRule(endless, text);
+    return RuleText::Complete(
+        RuleText::Describe(text),
+        {.first = rule.Shown("st_date"),
+         .last = rule.Is("radio_end_date") && !rule.Is("radio_repeat_times") ? rule.Shown("end_date") : L"",
+         .times = rule.Is("radio_repeat_times") ? std::atoi(rule.String("edit_repeat_times").c_str()) : 0,
+         .clock = rule.Is("bFullDay") ? Text("all day")
+                                      : RuleText::ClockRange(rule.Shown("st_time"), rule.Shown("end_time"))});
 }
 
 } // namespace Varnu::PluginNS

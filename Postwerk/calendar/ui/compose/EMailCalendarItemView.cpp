@@ -54,7 +54,9 @@ void CEMailCalendarItemView::__InitCombox() {
     constexpr const char* texts[] = {"", "%1% Min Earlier", "%1% Hour Earlier", "%1% Day Earlier"};
     std::vector<std::wstring> titles;
     for (const auto [amount, unit] : CAlertTable::kEntries)
-        titles.push_back(unit == CAlertTable::none ? Text("None") : Text(texts[unit], amount));
+        titles.push_back(unit == CAlertTable::none                 ? Text("None")
+                         : unit == CAlertTable::days && amount > 1 ? Text("%1% Days Earlier", amount)
+                                                                   : Text(texts[unit], amount));
     m_reminder.SetChoices(titles);
     m_reminder.SetSelectedIndex(CAlertTable::kUsual);
 }

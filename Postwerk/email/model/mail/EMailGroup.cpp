@@ -16,7 +16,10 @@ using namespace EMailNS;
 
 namespace {
 
-constexpr std::wstring_view trim_str[] = {L"re:", L"fw:", L"Re:", L"Fwd:", L"Fw:", L"转发：", L"答复："};
+// Of replies, forwarded mail and answers to invitations.
+constexpr std::wstring_view trim_str[] = {L"re:",      L"fw:",    L"Re:",       L"Fwd:",       L"Fw:",
+                                          L"转发：",   L"答复：", L"ACCEPTED:", L"TENTATIVE:", L"DECLINED:",
+                                          L"已接受：", L"暂定：", L"已拒绝："};
 
 std::wstring WithoutPrefixes(std::wstring subject) {
     for (;;) {

@@ -48,8 +48,10 @@ void CEMailDraftCellView::SetData(const boost::shared_ptr<CEMailDraftItemInfo>& 
                                   const Callback& onDelete) {
     std::vector<std::string> recipients;
     for (const auto& entry : draft->GetTo()->GetList())
-        recipients.push_back(entry->GetInputFormat());
-    m_recipients.SetText(RowText::OneLine(boost::join(recipients, ";")));
+        recipients.push_back(entry->GetType() == CDraftAddressMetaInfo::type_address
+                                 ? entry->GetDisplayName()
+                                 : entry->GetInputFormat());
+    m_recipients.SetText(RowText::OneLine(boost::join(recipients, ", ")));
     m_subject.SetText(RowText::OneLine(draft->GetSubject()));
     const std::wstring reason = WhyUnsent(*draft);
     m_summary.SetText(RowText::OneLine(reason.empty() ? draft->GetSummary() : reason));

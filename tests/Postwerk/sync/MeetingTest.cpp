@@ -232,4 +232,23 @@ TEST_F(Meetings, AreFoundByTheirTimes) {
     EXPECT_EQ(ids(calendar->GetMeetingRulesByTime(0, kStart)), "");
 }
 
+TEST_F(Meetings, ACalendarOfAnOlderProgramKeepsItsReminders) {
+    Receive(1, Calendar("REQUEST", kTimes + "BEGIN:VALARM\nACTION:DISPLAY\nTRIGGER:-PT2H\nEND:VALARM\n"));
+    for (const char* column : {"alertlead", "snoozed"})
+        Query("alter table emailMeetingBean_t drop column " + std::string(column));
+    const auto old = std::filesystem::absolute("old.db");
+    std::filesystem::remove(old);
+    Query("vacuum into '" + old.string() + "'");
+    const StoreAccount next("next@example.org", [&](const std::filesystem::path& folder) {
+        const auto file = Tables(m_account.Folder(), "calendar.db").GetFile();
+        const auto place = folder / std::filesystem::relative(file, m_account.Folder());
+        std::filesystem::create_directories(place.parent_path());
+        std::filesystem::copy_file(old, place);
+    });
+    EXPECT_THAT(Tables(next.Folder(), "calendar.db")(
+                    "select starttime - alerttime, alertlead, snoozed from emailMeetingBean_t"),
+                ElementsAre("7200|7200|0"));
+    EXPECT_TRUE(next.Services().CalendarDatabaseManager()->QueryMeetingBean("m").IsValid());
+}
+
 } // namespace

@@ -11,6 +11,7 @@ public:
 
     explicit Tables(const std::filesystem::path& accountFolder, const std::string& name = "emails.db");
 
+    const std::filesystem::path& GetFile() const { return m_file; }
     Rows operator()(const std::string& sql) const;
     // Whatever the mail store derives equals a fresh count.
     void ExpectConsistent() const;

@@ -86,6 +86,7 @@ TEST_F(CloudMailTest, WhatDoesNotTravelWithTheMailIsAskedAboutByName) {
     AnswerMessageBox(2);
     EXPECT_THAT(window.Press("tb_send"), Contains(HasSubstr(L"large.bin")));
     EXPECT_TRUE(window->IsOpen());
+    EXPECT_THAT(SavedFileTypes(window), ElementsAre(draft_file_cloud)); // to be asked about tomorrow, too
 
     EMailNS::DraftAttachmentBean link;
     link.fileType = draft_file_cloud;

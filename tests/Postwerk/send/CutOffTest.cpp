@@ -11,6 +11,7 @@
 #include <csignal>
 #include <filesystem>
 #include <random>
+#include <regex>
 #include <thread>
 
 using namespace Varnu;
@@ -118,12 +119,22 @@ protected:
         m_mails.push_back({to, waiting == "2large.bin\n"});
     }
 
+    // How often the server has taken a mail for somebody. One that is stopped may itself deliver it twice.
+    int CountTaken(const std::string& to) {
+        const std::string texts = imap.Admin({"fetch", "-u", to, "hdr", "mailbox", "INBOX", "all"});
+        static const std::regex taken("\\(Postfix\\) with ESMTPS?A id (\\w+)");
+        std::set<std::string> ids;
+        for (std::sregex_iterator found(texts.begin(), texts.end(), taken), end; found != end; ++found)
+            ids.insert((*found)[1]);
+        return int(ids.size());
+    }
+
     // Nobody has it twice, and who hasn't got it has it in the outbox.
     void Check() {
         int delivered = 0, waiting = 0, unsure = 0;
         for (const auto& [to, isWaiting] : m_mails) {
             EXPECT_TRUE(isWaiting || WaitFor([&] { return Count(to) > 0; })) << to << " is lost";
-            const int count = Count(to);
+            const int count = CountTaken(to);
             EXPECT_LE(count, 1) << to;
             delivered += count;
             waiting += isWaiting;

@@ -1,6 +1,7 @@
 #include "Postwerk/email/send/draft/DraftAttachmentInfo.h"
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "Postwerk/email/protocol/EMailCloudFormat.h"
 #include "Postwerk/email/store/bean/EMailDraftBeans.h"
 
 #include <boost/make_shared.hpp>
@@ -57,6 +58,12 @@ bool CDraftAttachmentInfo::IsAttachment() const {
 
 bool CDraftAttachmentInfo::IsCalendar() const {
     return GetFileType() >= draft_file_invitation && GetFileType() <= draft_file_meeting_cancel;
+}
+
+bool CDraftAttachmentInfo::IsAwaited() const {
+    IEMailCloudFormat::record_t record;
+    return GetFileType() == draft_file_cloud && IEMailCloudFormat::Load(record, GetContent()) &&
+           std::get<3>(record).empty();
 }
 
 bool CDraftAttachmentInfo::IsHandled() const {

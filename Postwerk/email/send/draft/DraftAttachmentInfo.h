@@ -45,6 +45,7 @@ public:
 
     bool IsAttachment() const; // and no picture inside the text
     bool IsCalendar() const;
+    bool IsAwaited() const; // a cloud file that is not in the cloud yet, or could not be brought there
     bool IsHandled() const; // it knows its draft
     bool IsEqual(const CDraftAttachmentInfo& other) const;
     bool GetRawInfo(bean_t& out) const;

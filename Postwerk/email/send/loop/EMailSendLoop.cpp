@@ -159,8 +159,10 @@ void CEMailSendLoop::SendWaiting() {
         if (state == send_state_waiting || state == send_state_failed) {
             drafts->Change(id, [](CEMailDraftItemInfo& stored) { stored.SetState(send_state_waiting); });
             __Send(draft);
-        } else { // it has become an ordinary draft, or has gone
+        } else if (draft) { // it has become an ordinary one
             GetJournal()->Put(id, {}, {});
+        } else {
+            GetJournal()->Forget({id});
         }
     }
     __WatchWaiting();

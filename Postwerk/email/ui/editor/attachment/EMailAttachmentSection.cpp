@@ -73,15 +73,20 @@ private:
 } // namespace
 
 int CEMailAttachmentSection::AddFiles(const draft_attachment_list_t& files) {
-    const int before = GetCellCount();
+    int added = 0;
     std::string doubled;
     for (const auto& file : files) {
-        if (std::ranges::any_of(m_files, [&](const auto& known) { return known->IsEqual(*file); }))
+        if (file->GetFileType() == draft_file_cloud && !file->IsAwaited())
+            std::erase_if(m_files, [&](const auto& known) {
+                return known->IsAwaited() && known->GetName() == file->GetName();
+            });
+        if (std::ranges::any_of(m_files, [&](const auto& known) { return known->IsEqual(*file); })) {
             doubled += file->GetName() + " ";
-        else
+        } else {
             m_files.push_back(file);
+            ++added;
+        }
     }
-    const int added = GetCellCount() - before;
     if (!doubled.empty())
         UI::IMessageBoxAction::ShowMessage(
             TextWith(R"(File:"%1%" has already exist.)", CCodecConvertHelper::Utf8ToUnicode(doubled)));

@@ -4,6 +4,7 @@
 #include "DllUIWrapper/helper/BindWeak.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/DllUtils.h"
+#include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/protocol/EMailCloudFormat.h"
@@ -60,7 +61,7 @@ bool CEMailCloudFilePanel::IsAvailable() {
 std::string CEMailCloudFilePanel::ToJsJson(const draft_attachment_list_t& attachments) {
     std::vector<std::string> records;
     for (const auto& attachment : attachments)
-        if (attachment->GetFileType() == draft_file_cloud)
+        if (attachment->GetFileType() == draft_file_cloud && !attachment->IsAwaited())
             records.push_back(attachment->GetContent());
     return "[" + boost::join(records, ",") + "]";
 }
@@ -81,8 +82,16 @@ void CEMailCloudFilePanel::BtnCloudFile() {
 }
 
 void CEMailCloudFilePanel::DoUpload(const std::vector<std::wstring>& paths) {
-    for (const std::wstring& path : paths)
-        m_missing.push_back(FileActionUtils::GetFileName(path));
+    draft_attachment_list_t awaited;
+    for (const std::wstring& path : paths) {
+        const std::string id = UUIDHelper::RandomOne(),
+                          name = CCodecConvertHelper::UnicodeToUtf8(FileActionUtils::GetFileName(path));
+        std::string record;
+        IEMailCloudFormat::Save({id, name, "", "", ""}, record);
+        awaited.push_back(__MakeFile(id, name, record));
+    }
+    if (m_action)
+        m_action->OnAddCloudFileList(awaited);
     CMiniComPointerT<IDllList> files;
     DllUtils::WStringListToDllList(paths, files.Receive());
     if (auto* const plugin = G::CloudFilePluginProxy()->GetPlugin())
@@ -94,21 +103,23 @@ CMiniComPointerT<ICloudFilePluginDelegate> CEMailCloudFilePanel::__MakeDelegate(
     return new CCloudCallbackWrapper(BindWeak(weak_from_this(), &CEMailCloudFilePanel::__DoInsertCloudFiles));
 }
 
+boost::shared_ptr<CDraftAttachmentInfo> CEMailCloudFilePanel::__MakeFile(const std::string& id,
+                                                                         const std::string& name,
+                                                                         const std::string& record) const {
+    EMailNS::DraftAttachmentBean file;
+    file.cid = "cloud_" + id;
+    file.guid = m_draftId;
+    file.filename = name;
+    file.bAttachment = 1;
+    file.fileType = draft_file_cloud;
+    file.content = record;
+    return CDraftAttachmentInfo::CreateNew(file);
+}
+
 void CEMailCloudFilePanel::__DoInsertCloudFiles(const items_t& items) {
     draft_attachment_list_t files;
-    for (const CCloudFileItemWrapper& item : items) {
-        EMailNS::DraftAttachmentBean file;
-        file.cid = "cloud_" + item.GetGuid();
-        file.guid = m_draftId;
-        file.filename = item.GetName();
-        file.bAttachment = 1;
-        file.fileType = draft_file_cloud;
-        file.content = item.ToJson();
-        files.push_back(CDraftAttachmentInfo::CreateNew(file));
-        const auto missing = std::ranges::find(m_missing, CCodecConvertHelper::Utf8ToUnicode(file.filename));
-        if (missing != m_missing.end())
-            m_missing.erase(missing);
-    }
+    for (const CCloudFileItemWrapper& item : items)
+        files.push_back(__MakeFile(item.GetGuid(), item.GetName(), item.ToJson()));
     if (m_action && !files.empty())
         m_action->OnAddCloudFileList(files);
 }

@@ -36,18 +36,18 @@ public:
     // Shows and serves the form's button "tb_cloudfile".
     void Init(UI::CXmlForm* form, IEMailEditorCloudAction* action, const std::string& draftId);
     void BtnCloudFile(); // as a click on it
+    // The window has the files at once, and their links when they are in the cloud.
     void DoUpload(const std::vector<std::wstring>& paths);
-    // The names of files whose upload has failed, or goes on.
-    const std::vector<std::wstring>& GetMissing() const { return m_missing; }
 
 private:
     CMiniComPointerT<ICloudFilePluginDelegate> __MakeDelegate();
+    boost::shared_ptr<CDraftAttachmentInfo> __MakeFile(const std::string& id, const std::string& name,
+                                                       const std::string& record) const;
     void __DoInsertCloudFiles(const std::vector<CCloudFileItemWrapper>& items);
 
     UI::CButton m_button;
     IEMailEditorCloudAction* m_action = nullptr;
     std::string m_draftId;
-    std::vector<std::wstring> m_missing;
     UI::CXmlForm* m_form = nullptr;
 };
 

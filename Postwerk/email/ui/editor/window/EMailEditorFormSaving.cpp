@@ -118,8 +118,7 @@ bool CEMailEditorForm::__PrepareMail(const content_ptr& content) {
         SendChecks::CheckFiles(*m_draft) &&
         (__IsAppointment() ||
          (SendChecks::CheckRecipientsAndSubject(m_draft) && SendChecks::AcceptMissingQuote(*m_draft) &&
-          SendChecks::AcceptMissingLinks(*m_draft, m_cloud->GetMissing()) &&
-          SendChecks::AcceptSecondDelivery(*m_draft))) &&
+          SendChecks::AcceptMissingLinks(*m_draft) && SendChecks::AcceptSecondDelivery(*m_draft))) &&
         (!meeting || SendChecks::AcceptMeeting(
                          IEMailCalendarFormat::CheckAndSetCalendar(GetContext(), m_draft, meeting).code,
                          __IsAppointment()));

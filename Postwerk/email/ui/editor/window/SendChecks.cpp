@@ -106,11 +106,12 @@ bool AcceptMissingQuote(CEMailDraftItemInfo& draft) {
            Confirm("A picture of the quoted mail has not been downloaded yet. Send without it?");
 }
 
-bool AcceptMissingLinks(CEMailDraftItemInfo& draft, const std::vector<std::wstring>& notUploaded) {
-    std::vector<std::wstring> missing = notUploaded, expired;
+bool AcceptMissingLinks(CEMailDraftItemInfo& draft) {
+    std::vector<std::wstring> missing, expired;
     for (const auto& file : draft.GetAttachmentList()) {
         const std::wstring name = CCodecConvertHelper::Utf8ToUnicode(file->GetName());
-        std::erase(missing, name); // it was attached in another way
+        if (file->IsAwaited())
+            missing.push_back(name);
         IEMailCloudFormat::record_t record;
         if (file->GetFileType() != draft_file_cloud || !IEMailCloudFormat::Load(record, file->GetContent()))
             continue;

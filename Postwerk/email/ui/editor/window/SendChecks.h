@@ -11,7 +11,7 @@ bool HasStoredParts(CEMailDraftItemInfo& draft); // those that are still on the 
 bool CheckRecipientsAndSubject(const draft_ptr& draft);
 bool AcceptMissingQuote(CEMailDraftItemInfo& draft);
 // Large files that were to travel as links: their uploads that have not ended, and links that lead nowhere.
-bool AcceptMissingLinks(CEMailDraftItemInfo& draft, const std::vector<std::wstring>& notUploaded);
+bool AcceptMissingLinks(CEMailDraftItemInfo& draft);
 bool AcceptSecondDelivery(CEMailDraftItemInfo& draft); // of a mail that may have been sent before
 bool AcceptMeeting(calendar_check_result_t::code_t result, bool isAppointment);
 

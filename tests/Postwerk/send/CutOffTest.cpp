@@ -131,17 +131,19 @@ protected:
 
     // Nobody has it twice, and who hasn't got it has it in the outbox.
     void Check() {
-        int delivered = 0, waiting = 0, unsure = 0;
+        int delivered = 0, waiting = 0, unsure = 0, doubledByServer = 0;
         for (const auto& [to, isWaiting] : m_mails) {
             EXPECT_TRUE(isWaiting || WaitFor([&] { return Count(to) > 0; })) << to << " is lost";
             const int count = CountTaken(to);
             EXPECT_LE(count, 1) << to;
             delivered += count;
+            doubledByServer += Count(to) - count;
             waiting += isWaiting;
             unsure += isWaiting && count == 1;
         }
         std::cout << m_mails.size() << " cut off, " << delivered << " delivered once, " << waiting
-                  << " waiting with the reason, " << unsure << " of them delivered\n";
+                  << " waiting with the reason, " << unsure << " of them delivered, " << doubledByServer
+                  << " doubled by the server itself\n";
     }
 
     std::atomic<int> m_piecesLeft = 1'000'000;

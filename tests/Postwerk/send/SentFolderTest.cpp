@@ -103,7 +103,7 @@ TEST_F(SentFolderTest, TheNextStartFilesWhatWasSentAndSendsTheRest) {
     WaitForMail("bob@example.org");
     again->Stop();
     ASSERT_GE(Count(me, "Sent"), 2);
-    const std::string printed = imap.Admin({"fetch", "-u", me, "text", "mailbox", "Sent", "2"});
+    const std::string printed = imap.Admin({"fetch", "-u", me, "text", "mailbox", "Sent", "subject", "kept"});
     EXPECT_NE(printed.find("13 Sep 2020"), printed.npos);
     EXPECT_EQ(ReadWithPython(printed.substr(printed.find('\n') + 1))["parts"][2]["hex"], ToHex("as sent"));
     WaitForMail("kept@example.org"); // the server delivers in its own time

@@ -46,6 +46,7 @@ constexpr struct {
     {"text_by_mail", "emailTextPartBean_t(contentid)"},
     {"attachment_by_mail", "emailAttachmentPartBean_t(contentid)"},
     {"invitation_by_meeting", "emailAttachmentPartBean_t(meetingid) where beantype=1"},
+    {"action_by_place", "pendingActionBean_t(folderId, uid)"},
     {"reference_by_group", "emailRefIdBean_t(groupid)"},
     {"group_by_thread", "emailGroupBean_t(m_threadId) where m_threadId<>''"},
 };

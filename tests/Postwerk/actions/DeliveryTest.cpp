@@ -1,7 +1,9 @@
+#include "DllUIWrapper/helper/LangUtils.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/protocol/EMailEmlParser.h"
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/email/sync/intake/EMailDllHandler.h"
+#include "Postwerk/notify/AppActions.h"
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/actions/Mailbox.h"
 #include "tests/Postwerk/support/StoreAccount.h"
@@ -10,6 +12,7 @@
 #include <gmock/gmock.h>
 
 #include <cstdlib>
+#include <iostream>
 #include <map>
 #include <random>
 
@@ -29,8 +32,8 @@ void Pass(std::chrono::milliseconds time) {
 // What can happen to the line or the program around a click.
 struct event_t {
     const char* name;
-    std::function<void(CMailbox&)> before;
-    std::function<void(CMailbox&)> after;
+    std::function<void(CDovecotMailbox&)> before;
+    std::function<void(CDovecotMailbox&)> after;
 };
 
 void PrintTo(const event_t& event, std::ostream* out) {
@@ -38,31 +41,33 @@ void PrintTo(const event_t& event, std::ostream* out) {
 }
 
 const event_t kEvents[] = {
-    {"none", [](CMailbox&) {}, [](CMailbox&) {}},
-    {"offline", [](CMailbox& box) { box.GetLine().Cut(); },
-     [](CMailbox& box) {
+    {"none", [](CDovecotMailbox&) {}, [](CDovecotMailbox&) {}},
+    {"offline", [](CDovecotMailbox& box) { box.GetLine().Cut(); },
+     [](CDovecotMailbox& box) {
          Pass(std::getenv("LONG_TESTS") ? 180s : 3s);
          box.GetLine().Repair();
      }},
-    {"dead line", [](CMailbox& box) { box.GetLine().Die(); },
-     [](CMailbox& box) {
+    {"dead line", [](CDovecotMailbox& box) { box.GetLine().Die(); },
+     [](CDovecotMailbox& box) {
          Pass(std::getenv("LONG_TESTS") ? 180s : 3s);
          box.GetLine().Repair();
      }},
-    {"offline, quit, start", [](CMailbox& box) { box.GetLine().Cut(); },
-     [](CMailbox& box) {
+    {"offline, quit, start", [](CDovecotMailbox& box) { box.GetLine().Cut(); },
+     [](CDovecotMailbox& box) {
          box.Quit();
          box.GetLine().Repair();
          box.StartAgain();
      }},
-    {"killed at once", [](CMailbox&) {},
-     [](CMailbox& box) {
+    {"killed at once", [](CDovecotMailbox&) {},
+     [](CDovecotMailbox& box) {
          box.KillAndLeaveTheLineCut();
          box.GetLine().Repair();
          box.StartAgain();
      }},
-    {"slow line and a quit at once", [](CMailbox& box) { box.GetLine().Delay(400ms); },
-     [](CMailbox& box) {
+    {"changed password", [](CDovecotMailbox& box) { box.GetServer().ChangePassword("new"); },
+     [](CDovecotMailbox& box) { box.SetPassword("new"); }},
+    {"slow line and a quit at once", [](CDovecotMailbox& box) { box.GetLine().Delay(400ms); },
+     [](CDovecotMailbox& box) {
          box.Quit();
          box.GetLine().Repair();
          box.StartAgain();
@@ -72,6 +77,7 @@ const event_t kEvents[] = {
 class Delivery : public testing::TestWithParam<event_t> {};
 
 TEST_P(Delivery, TheServerEndsUpAsThePersonLeftIt) {
+    Varnu::CAppActions::Table().askForPassword = [](auto&&...) {};
     CDovecotMailbox me;
     for (const char* subject : {"read", "star", "move", "trash", "archive", "spam", "delete", "keep"})
         me.Save("INBOX", subject);
@@ -119,6 +125,44 @@ INSTANTIATE_TEST_SUITE_P(, Delivery, testing::ValuesIn(kEvents), [](const auto& 
     std::erase_if(name, [](char c) { return !std::isalpha(c); });
     return name;
 });
+
+class Refusal : public testing::Test {
+protected:
+    Refusal() {
+        for (const char* subject : {"first", "second"})
+            m_me.Save("INBOX", subject);
+        m_me.Start();
+    }
+    ~Refusal() override { Varnu::CAppActions::Table().showError = m_showError; }
+
+    CDovecotMailbox m_me;
+    const mailbox_t m_before{"INBOX/first", "INBOX/second"};
+    std::vector<std::wstring> m_errors;
+    const boost::function<void(const std::wstring&)> m_showError =
+        std::exchange(Varnu::CAppActions::Table().showError,
+                      [this](const std::wstring& text) { m_errors.push_back(text); });
+};
+
+TEST_F(Refusal, BringsTheMailBackAndSaysWhy) {
+    m_me.GetServer().Admin({"mailbox", "delete", "-u", m_me.kAddress, "Junk"});
+    m_me.Do("INBOX", "first",
+            [](Actions& a, const Ids& ids, int id) { a.MoveToTypedFolder(folder_junk, id, ids); });
+    EXPECT_TRUE(WaitFor([&] { return !m_errors.empty(); }));
+    EXPECT_NE(m_errors.at(0).find(Varnu::LangUtils::GetMText("refused_no_folder")), std::wstring::npos);
+    EXPECT_EQ(m_me.InStore(), m_before);
+    EXPECT_EQ(m_me.OnServer(), m_before);
+}
+
+TEST_F(Refusal, ComesFromNewUidsToo) {
+    m_me.GetLine().Cut();
+    m_me.Do("INBOX", "first", [](Actions& a, const Ids& ids, int id) { a.DeleteEMailList(ids, id); });
+    m_me.Do("INBOX", "second", [](Actions& a, const Ids& ids, int id) { a.MoveToTrash(id, ids); });
+    m_me.GetServer().Admin({"mailbox", "update", "-u", m_me.kAddress, "--uid-validity", "4242", "INBOX"});
+    m_me.GetLine().Repair();
+    EXPECT_TRUE(m_me.BecomesOnServer(m_before));
+    m_me.Sync("INBOX");
+    EXPECT_EQ(m_me.InStore(), m_before);
+}
 
 // Its copy comes into Sent a minute later.
 TEST(JustSent, AMailStaysWhereThePersonPutsIt) {
@@ -225,8 +269,8 @@ TEST_F(CutLine, LosesDoublesAndHitsNoMail) {
     m_random.seed(seed);
     const int rounds = std::getenv("LONG_TESTS") ? 200 : 8;
     for (int round = 0; round < rounds && !HasFailure(); ++round) {
-        if (m_mails.size() < 5)
-            break;
+        if (rounds > 100 && round % 10 == 0)
+            std::clog << "after " << round << " cuts\n";
         m_me.GetLine().CutAfter(1 + m_random() % 600);
         for (unsigned i = 0; i <= m_random() % 3; ++i)
             DoAnything();

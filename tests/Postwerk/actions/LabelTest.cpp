@@ -1,6 +1,8 @@
 // At a server where folders are labels: one mail lies in the inbox, in "All Mail" and under its labels at
 // once.
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
+#include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/actions/Mailbox.h"
 #include "tests/Postwerk/support/StoreAccount.h"
 #include "tests/mailwire/servers/Provider.h"
@@ -43,24 +45,45 @@ void PrintTo(const action_t& action, std::ostream* out) {
     *out << action.name;
 }
 
-class Labels : public testing::TestWithParam<action_t> {};
+class WithLabels : public testing::Test {
+protected:
+    WithLabels() {
+        m_me.m_provider.Ask("account.folders.update(Work=Folder('Work', ''))");
+        m_me.m_provider.Ask("account.save('mail', also=['Work'], flags=[chr(92) + 'Flagged'])");
+        m_me.Start();
+        for (const char* folder : {"Work", "[Gmail]/All Mail", "[Gmail]/Starred", "[Gmail]/Trash"})
+            m_me.Sync(folder);
+        EXPECT_EQ(m_me.InStore(), m_me.OnServer());
+    }
+
+    CLabelMailbox m_me;
+};
+
+class Labels : public WithLabels, public testing::WithParamInterface<action_t> {};
 
 TEST_P(Labels, OfAMailFollowWhatThePersonDoes) {
-    CLabelMailbox me;
-    me.m_provider.Ask("account.folders.update(Work=Folder('Work', ''))");
-    me.m_provider.Ask("account.save('mail', also=['Work'], flags=[chr(92) + 'Flagged'])");
-    me.Start();
-    for (const char* folder :
-         {"Work", "[Gmail]/All Mail", "[Gmail]/Starred", "[Gmail]/Trash", "[Gmail]/Spam"})
-        me.Sync(folder);
-    ASSERT_EQ(me.InStore(), me.OnServer());
-
-    me.Do(GetParam().folder, "mail", GetParam().act);
+    m_me.Do(GetParam().folder, "mail", GetParam().act);
     StoreAccount::Settle();
-    EXPECT_TRUE(me.BecomesOnServer(GetParam().expected)) << testing::PrintToString(me.OnServer());
+    EXPECT_TRUE(m_me.BecomesOnServer(GetParam().expected)) << testing::PrintToString(m_me.OnServer());
     for (const char* folder : {"[Gmail]/Trash", "[Gmail]/Spam", "[Gmail]/Starred"})
-        me.Sync(folder);
-    EXPECT_EQ(me.InStore(), me.OnServer());
+        m_me.Sync(folder);
+    EXPECT_EQ(m_me.InStore(), m_me.OnServer());
+}
+
+TEST_F(WithLabels, StayWhenAMailIsTakenOutOfTheTrashBeforeTheServerKnows) {
+    const mailbox_t before = m_me.OnServer();
+    m_me.GetLine().Cut();
+    ASSERT_TRUE(ZQ::Testing::WaitFor([&] { return m_me.Context()->NetworkSolution()->IsServerAway(); }));
+    m_me.Do("INBOX", "mail", [](Actions& a, const Ids& ids, int id) { a.MoveToTrash(id, ids); });
+    StoreAccount::Settle();
+    EXPECT_EQ(m_me.InStore(), mailbox_t{"[Gmail]/Trash/mail starred"});
+    m_me.Do("[Gmail]/Trash", "mail", [inbox = m_me.FolderId("INBOX")](Actions& a, const Ids& ids, int id) {
+        a.MoveToFolder(id, ids, inbox);
+    });
+    StoreAccount::Settle();
+    EXPECT_EQ(m_me.InStore(), before);
+    m_me.GetLine().Repair();
+    EXPECT_TRUE(m_me.BecomesOnServer(before));
 }
 
 INSTANTIATE_TEST_SUITE_P(

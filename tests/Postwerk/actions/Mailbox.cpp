@@ -109,11 +109,16 @@ mailbox_t CMailbox::InStore() const {
     return {rows.begin(), rows.end()};
 }
 
+void CMailbox::SetPassword(const std::string& password) {
+    m_password = password;
+    IEMailNetworkManager::Of(m_context)->ChangeAuthInfo(m_address, password);
+}
+
 bool CMailbox::BecomesOnServer(const mailbox_t& expected, int limit) const {
     const auto network = IEMailNetworkManager::Of(m_context);
     return WaitFor(
         [&] {
-            network->ChangeAuthInfo(m_address, "secret"); // the same: it signs in without the pause
+            network->ChangeAuthInfo(m_address, m_password); // the same: it signs in without the pause
             return CountPending() == 0 && OnServer() == expected;
         },
         limit);

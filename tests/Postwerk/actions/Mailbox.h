@@ -37,6 +37,7 @@ public:
 
     int FolderId(const std::string& name) const;
     mailbox_t InStore() const;
+    void SetPassword(const std::string& password); // which the person gives to the program
     bool BecomesOnServer(const mailbox_t& expected, int limit = 60'000) const;
     // What is waiting for the server.
     int CountPending() const;
@@ -48,13 +49,14 @@ private:
     std::filesystem::path GetFolder() const;
 
     const std::string m_address;
+    std::string m_password = "secret";
     Line m_line;
     std::optional<ServerAccount> m_account;
     boost::shared_ptr<Varnu::CEMailContext> m_context;
 };
 
 struct dovecot_t {
-    const Dovecot m_imap{{.settings = "ssl = no"}};
+    Dovecot m_imap{{.settings = "ssl = no"}};
 };
 
 // It has the folders Sent, Trash, Junk, Archive and Work.
@@ -66,7 +68,7 @@ public:
     void Save(const std::string& folder, const std::string& subject, const std::string& flags,
               const std::string& mail);
     mailbox_t OnServer() const override;
+    Dovecot& GetServer() { return m_imap; }
 
-private:
     static constexpr const char* kAddress = "person@example.org";
 };

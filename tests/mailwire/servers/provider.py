@@ -366,6 +366,7 @@ class Imap:
             if "DELETED" in args.upper(): uids = [u for u in uids if u in f.deleted]
             elif m := re.search(r'HEADER "?([\w-]+)"? (.*)', args, re.I):
                 what = self.name(m[2], literals).strip("<>"); uids = [u for u in uids if what in str(f.mails[u].msg[m[1]] or "")]
+            for no, flag in re.findall(r"\b(UN)?(SEEN|FLAGGED|ANSWERED)\b", args.upper()): uids = [u for u in uids if ("\\" + flag.capitalize() in f.mails[u].flags) != bool(no)]
             self.send("* SEARCH" + "".join(f" {u}" for u in uids) + "\r\n"); return "OK SEARCH completed (Success)"
         if name == "UID FETCH":
             which, items = args.split(" ", 1)

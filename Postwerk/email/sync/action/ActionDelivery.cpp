@@ -72,7 +72,9 @@ void CActionDelivery::CarryOut() {
 
 void CActionDelivery::__Next() {
     const auto services = GetContext()->AppRes();
-    if (m_isAtWork || !services)
+    const auto network = GetContext()->NetworkSolution();
+    // Until the account signs in again, what the server hasn't been asked can be taken back without a trace.
+    if (m_isAtWork || !services || !network || network->IsServerAway())
         return;
     const auto command = std::make_shared<server_command_t>();
     write_task_t task(services);
@@ -141,10 +143,12 @@ void CActionDelivery::__Tell(const server_command_t& command, const mail_result_
             CAppActions::Table().showError(text + L"\n" + GetReason(*result));
             syncs->RepairFolder(command.folderId);
         } else if (target) {
+            syncs->SetNeedResync({command.folderId});
             // Until a synchronisation has brought the mails' new UIDs, nothing more can be done with them.
             if (!hasNewUids && target->IsAllSynced())
                 syncs->ReSyncFolder(command.targetId);
-            syncs->SetNeedResync({command.targetId, command.folderId});
+            else
+                syncs->SetNeedResync({command.targetId});
         }
     });
 }

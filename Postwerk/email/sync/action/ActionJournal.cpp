@@ -135,7 +135,22 @@ void CActionJournal::Move(int linkId, int toFolderId) {
             action.nextTargetId = 0;
         }
         m_database.SavePendingAction(action);
+        const bool comesBack = link->GetUID() == 0 && !IsBin(toFolderId);
         PlaceIn(mail, link, toFolderId, action.IsLeaving() ? 0 : action.uid);
+        if (comesBack)
+            KeepOtherLabels(mail);
+    }
+}
+
+// The person has thought better of it, and the server shall not take them off after all.
+void CActionJournal::KeepOtherLabels(mail_ptr& mail) {
+    for (const auto& noted : m_database.GetPendingActionsOfMail(mail->contentid)) {
+        Action& other = *noted.GetBean();
+        if (!other.mailKey.empty() || other.isMoving || !other.IsLeaving())
+            continue;
+        BringBack(mail, other);
+        Stay(other);
+        m_database.SavePendingAction(other);
     }
 }
 
@@ -151,6 +166,7 @@ void CActionJournal::Delete(int linkId) {
         if (!action.isMoving)
             action.targetId = trashId ? trashId : Action::kForGood;
         action.nextTargetId = action.targetId == Action::kForGood ? 0 : Action::kForGood;
+        action.read = action.starred = Action::kNotSet;
         m_database.SavePendingAction(action);
     }
     m_task.SyncDeleteLinksImpl(links);
@@ -288,6 +304,10 @@ void CActionJournal::BringBack(mail_ptr& mail, const Action& action) {
     if (!FindLink(*mail.GetBean(), action.folderId, action.uid).IsValid())
         mail->AddLink(m_database.CreateFolderLinkItem(mail->contentid, action.folderId, action.uid));
     m_task.SyncUpdateUnseenFolderInfo(action.folderId);
+    if (auto sender = m_database.GetPureEMailAddress(mail->fromaddressId); sender.IsValid()) {
+        sender->m_unseencount = m_database.GetUnseenCountForFrom(sender->addressid);
+        sender.Update();
+    }
 }
 
 void CActionJournal::OnRenumbered(int folderId) {

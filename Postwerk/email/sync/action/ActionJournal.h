@@ -58,6 +58,7 @@ private:
     // What is noted for this copy of the mail, or an empty note.
     Action NoteFor(EMailNS::CEMailContentBean& mail, const EMailNS::CEMailFolderLinkBean& link);
     void PlaceIn(mail_ptr& mail, link_ptr link, int folderId, unsigned uid);
+    void KeepOtherLabels(mail_ptr& mail);
     void OnMoved(Action& action, unsigned newUid);
     unsigned FindUid(const Action& action);
     void BringBack(mail_ptr& mail, const Action& action);

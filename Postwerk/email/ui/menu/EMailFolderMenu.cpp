@@ -72,7 +72,7 @@ void DeleteAllWhenFetched(const context_ptr& context, CApplicationResource& serv
     UILoop::DelayPost([=] { go(false); }, kServerPatience);
 }
 
-// What was moved there since the folder was last shown is on the server alone.
+// What is listed goes at once. What was moved there since the folder was last shown is on the server alone.
 void Empty(const context_ptr& context, CApplicationResource& services, const CEMailFolder& folder) {
     const int folderId = folder.GetRecordId(), type = services.EMailFolderMapping()->GetFolderType(folderId);
     if (type != folder_trash && type != folder_junk)
@@ -80,21 +80,14 @@ void Empty(const context_ptr& context, CApplicationResource& services, const CEM
     const std::string name = folder.GetFolderName();
     if (!Confirm("Do you want to delete those emails?") || !context->AppRes())
         return;
-    IEMailOneSolution::Of(context)->AsyncCountEMail(name, [context, folderId](int count) {
+    const int listed = services.EMailFolderLinkManager()->GetEMailLinkCountByFolder(folderId);
+    IEMailOneSolution::Of(context)->AsyncCountEMail(name, [context, folderId, listed](int count) {
         UILoop::Post([=] {
-            if (count < 0)
-                return Inform("The server can't be reached.");
-            const auto now = context->AppRes();
-            if (!now)
-                return;
-            if (count == 0) // another program has emptied it, which the list may not show yet
-                return now->EMailFolderSyncManager()->RepairFolder(folderId);
-            if (now->EMailFolderLinkManager()->GetEMailLinkCountByFolder(folderId) == count)
-                DeleteAll(*now, folderId);
-            else
+            if (const auto now = count > 0 && count != listed ? context->AppRes() : nullptr)
                 DeleteAllWhenFetched(context, *now, folderId);
         });
     });
+    DeleteAll(services, folderId);
 }
 
 void DoCommand(const context_ptr& context, CApplicationResource& services, int folderId, int command) {

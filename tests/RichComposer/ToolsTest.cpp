@@ -122,6 +122,28 @@ TEST_F(ToolsTest, ASizeThatIsPickedWithoutASelectionHoldsForWhatIsTypedNext) {
     EXPECT_TRUE(Becomes(R"(<div><font style="font-size: 16px;">ab</font></div><font size="7">large</font>)"));
 }
 
+TEST_F(ToolsTest, PlainTextKeepsItsParagraphsAlignmentAndNothingElse) {
+    Load(
+        R"(<div style="text-align:center"><span style="font-size:30px;background-color:yellow">large</span></div>)");
+    Select("large");
+    Click(window["tb_editor_removeformat"]);
+    EXPECT_TRUE(Becomes(
+        testing::AllOf(HasSubstr("text-align: center"), Not(HasSubstr("30px")), Not(HasSubstr("yellow")))));
+    Value("qzt_editor_undo()");
+    EXPECT_TRUE(Becomes(testing::AllOf(HasSubstr("30px"), HasSubstr("yellow"))));
+}
+
+TEST_F(ToolsTest, TheTabKeyIndentsAListAndGoesFromCellToCell) {
+    Load("<ul><li>one</li><li>two</li></ul><table><tr><td>a</td><td>b</td></tr></table>");
+    Select("two");
+    PressKey(ZQ::Types::KeyTab);
+    EXPECT_TRUE(Becomes(testing::ContainsRegex("<li>one</li><ul><li>two")));
+    Value("(getSelection().collapse(body.querySelector('td').firstChild, 0), 1)");
+    PressKey(ZQ::Types::KeyTab);
+    Type(L"B");
+    EXPECT_TRUE(Becomes(HasSubstr("<td>a</td><td>B</td>")));
+}
+
 TEST_F(ToolsTest, AWrongWordIsUnderlinedWhileTheSpellingIsChecked) {
     const auto isUnderlined = [&] {
         const auto page = window["editor"]->GetRect();

@@ -100,6 +100,10 @@ public:
             m_takesHasty = value != "no";
             return value == "no";
         }
+        if (name == "tab") {
+            Face().setFocusPolicy(value == "no" ? Qt::NoFocus : Qt::TabFocus);
+            return value == "no" || value == "yes";
+        }
         if (name == "shrink")
             Face().keepsText = value == "no";
         return Face().picture.SetAttribute(name, value) || Control::SetAttribute(name, value);

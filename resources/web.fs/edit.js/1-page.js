@@ -35,6 +35,7 @@ addSheet(`
   html { background: #fff; color-scheme: light; }
   body { box-sizing: border-box; min-height: 100vh; margin: 0; padding: 8px; outline: none; color: #000;
          font: 14px/${LINE_HEIGHT} Arial, sans-serif; overflow-wrap: break-word; }
+  :where(address, blockquote, dd, div, dt, h1, h2, h3, h4, h5, h6, li, p, pre, td, th) { unicode-bidi: plaintext; }
   img[${PICTURE_ID}] { max-width: 100%; }
   .${AWAITED}::before { color: #525b6c; content: attr(data-note); }
   .${TEMPLATE_PICTURE} { height: 20px; vertical-align: text-bottom; }

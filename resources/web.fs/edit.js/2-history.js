@@ -72,6 +72,7 @@ const Steps = {
     this.replaying = true;
     changes.forEach(change => change[direction]());
     this.replaying = false;
+    Signature.renew();
     Backup.schedule();
     Style.report(true);
   },
@@ -79,7 +80,8 @@ const Steps = {
 
 // The order within a tag does not count: the browser puts undone attributes and styles back at other places.
 function fingerprint() {
-  const html = body.innerHTML.replace(Steps.arrived.text, () => Steps.arrived.mark);
+  const html = body.innerHTML.replace(Steps.arrived.text, () => Steps.arrived.mark)
+    .replace(Signature.own()?.outerHTML ?? '', '');
   let whole = 0, tag = null;
   for (let i = 0; i < html.length; ++i) {
     const code = html.charCodeAt(i);

@@ -28,6 +28,13 @@ const Caret = {
       first = first.firstElementChild;
     getSelection().collapse(first, 0);
   },
+  toNextCell(step) {
+    const cell = this.element.closest('td, th'), table = cell.closest('table');
+    const cells = [...table.querySelectorAll('td, th')].filter(other => other.closest('table') === table);
+    const next = cells[cells.indexOf(cell) + step];
+    if (next)
+      getSelection().selectAllChildren(next);
+  },
   restore() {
     if (!this.range)
       this.last ? this.select(this.last) : this.toStart();

@@ -44,7 +44,7 @@ const Brush = {
     const wanted = this.style;
     this.hold(null);
     Steps.make(() => {
-      run('removeFormat');
+      removeFormat();
       const commands = { Bold: 'bold', Italic: 'italic', Underline: 'underline', Strikethrough: 'strikeThrough',
                          FontName: 'fontName', ForeColor: 'foreColor', BackColor: 'hiliteColor' };
       for (const [name, command] of Object.entries(commands))
@@ -70,6 +70,26 @@ function selectedBlocks() {
     if (texts.currentNode.data.trim() && range.intersectsNode(texts.currentNode))
       blocks.add(blockOf(texts.currentNode));
   return blocks;
+}
+
+// The engine's command leaves some sizes and grounds, and takes the alignment, which belongs to the paragraph.
+function removeFormat() {
+  const aligned = [...selectedBlocks()].filter(block => block !== body)
+    .map(block => [block, block.style.textAlign, block.getAttribute('align')]);
+  run('removeFormat');
+  const { collapsed, commonAncestorContainer } = Caret.range;
+  if (!collapsed)
+    for (const element of elementOf(commonAncestorContainer).querySelectorAll('[style], font'))
+      if (getSelection().containsNode(element, true) && !isQuoted(element) && !element.matches('img'))
+        for (const property of ['font-size', 'font-family', 'color', 'background-color', 'font-weight', 'font-style', 'text-decoration'])
+          if (element.style.getPropertyValue(property))
+            Steps.setStyle(element, property, '');
+  for (const [block, textAlign, align] of aligned) {
+    if (block.style.textAlign !== textAlign)
+      Steps.setStyle(block, 'text-align', textAlign);
+    if (block.getAttribute('align') !== align)
+      Steps.setAttribute(block, 'align', align);
+  }
 }
 
 // The heights are shares of the text's size, so that the lines stay apart when it is enlarged.
@@ -107,7 +127,7 @@ function qzt_editor_make_order_list() { runStep('insertOrderedList'); }
 function qzt_editor_make_unorder_list() { runStep('insertUnorderedList'); }
 function qzt_editor_make_indent() { runStep('indent'); }
 function qzt_editor_make_outdent() { runStep('outdent'); }
-function qzt_editor_removeFormat() { runStep('removeFormat'); }
+function qzt_editor_removeFormat() { Steps.make(removeFormat); }
 
 function qzt_editor_spellcheck() {
   body.spellcheck = !body.spellcheck;

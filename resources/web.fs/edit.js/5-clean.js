@@ -10,6 +10,10 @@ const Clean = {
     span start title type valign width`.split(/\s+/)),
   pictures: /^(https?:|data:image\/(png|jpeg|gif|webp|bmp);base64,)/i,
   functions: /^(rgba?|hsla?|calc|(repeating-)?(linear|radial)-gradient)$/,
+  // The bullets of word processors are letters in a font that others lack.
+  symbols: { l: '●', n: '■', q: '□', v: '❖', u: '◆', 'Ø': '➢', 'ü': '✓', '§': '▪', '·': '•', '\uf0b7': '•', '\uf0a7': '▪', '\uf0d8': '➢', '\uf0fc': '✓' },
+  isSymbol: element => /^["']?(wingdings|symbol)/i.test(element.closest?.('[style*="font-family" i], font[face]')?.style.fontFamily ||
+                                                        (element.closest?.('font[face]')?.getAttribute('face') ?? '')),
   ownPictures: new Map(), // by address, as they were when something was copied from this page
 
   isLink: address => /^(https?:|mailto:|tel:|#)/i.test(address),
@@ -41,7 +45,7 @@ const Clean = {
     // The children of a form can take the names of its properties.
     for (const node of Object.getOwnPropertyDescriptor(Node.prototype, 'childNodes').get.call(from)) {
       if (node instanceof Text) {
-        to.append(node.data);
+        to.append(this.isSymbol(from) ? node.data.replace(/./g, sign => this.symbols[sign] ?? sign) : node.data);
       } else if (node instanceof HTMLFormElement) {
         this.copyChildren(node, to);
       } else if (node instanceof HTMLImageElement) {
@@ -70,7 +74,8 @@ const Clean = {
   },
 
   isStyle(property, value) {
-    return !/^(--|position$|-webkit-user-|user-)/.test(property) && !/[<\\]|\dvh\b/.test(value) &&
+    return !/^(--|position$|-webkit-user-|user-|opacity$|z-index$|transform|translate$|scale$|rotate$|(box|text)-shadow|outline)/.test(property) &&
+           !(/^(margin|text-indent)/.test(property) && value.includes('-')) && !/[<\\]|\dvh\b/.test(value) &&
            [...value.matchAll(/([\w-]*)\(("https?:)?/g)].every(
              ([, name, remote]) => name === 'url' ? remote : this.functions.test(name));
   },

@@ -1,7 +1,15 @@
+// What takes the place of a link would become blue and underlined.
+function dropSelectedLink() {
+  const range = Caret.range;
+  if (!range.collapsed && (range.cloneContents().querySelector('a') || Caret.element.closest('a')))
+    Bulk.run('delete');
+}
+
 function insert(html, onItsOwnLine = false) {
   const blocks = workshop.createElement('div');
   blocks.innerHTML = html;
   Steps.make(() => {
+    dropSelectedLink();
     if (html.length > Bulk.longest || blocks.querySelectorAll(Bulk.blocks).length > Bulk.most)
       Bulk.insert([...document.importNode(blocks, true).childNodes]);
     else
@@ -178,8 +186,11 @@ const Paste = {
         Bulk.insertLines(lines);
         Caret.reveal();
       });
-    else if (plain)
-      runStep('insertText', text);
+    else if (plain || Caret.range?.collapsed === false)
+      Steps.make(() => {
+        dropSelectedLink();
+        run('insertText', text);
+      });
     else
       return false;
     return true;
@@ -239,26 +250,39 @@ function qzt_editor_remove_tpl(tag) {
   });
 }
 
+// The program's choice and no part of any step, so that no undoing brings back that of another account.
 const Signature = {
   known: null, // as it was put in; one that differs holds words of the person's
+  former: new Set(),
 
   all: () => [...body.getElementsByClassName(SIGNATURE)].filter(element => !isQuoted(element)),
 
   replace(html) {
-    const fresh = document.createElement('div');
+    const own = this.own();
+    this.former.add(this.known);
+    const fresh = own ?? document.createElement('div');
+    fresh.innerHTML = html;
+    this.known = fresh.innerHTML;
+    this.former.delete(this.known);
+    Backup.schedule();
+    if (own || !html)
+      return;
     fresh.className = SIGNATURE;
     fresh.setAttribute('style', 'padding:0;margin:0;');
-    fresh.innerHTML = html;
-    const former = this.all().find(element => element.innerHTML === this.known);
     const quote = body.querySelector(`.${FOLD}, blockquote[type=cite], .zorvan-mail`);
     const next = [...body.children].find(child => child.contains(quote) && !child.contains(Caret.element));
-    if (former)
-      Steps.replace(former, fresh);
-    else if (html)
-      Steps.change(() => body.insertBefore(fresh, next ?? null), () => fresh.remove());
-    this.known = fresh.innerHTML;
+    body.insertBefore(fresh, next ?? null);
+  },
+  // The one without a word of the person's.
+  own() { return this.all().find(element => element.innerHTML === this.known); },
+  // An undone deletion may have brought back one from before a change of the account.
+  renew() {
+    for (const element of this.all())
+      if (this.former.has(element.innerHTML))
+        element.innerHTML = this.known;
+    this.all().filter(element => element.innerHTML === this.known).slice(0, -1).forEach(element => element.remove());
   },
 };
 
-function qzt_editor_replace_sig({ signature }) { Steps.make(() => Signature.replace(signature)); }
+function qzt_editor_replace_sig({ signature }) { Signature.replace(signature); }
 

@@ -137,6 +137,16 @@ function takePictures(root) {
   return files;
 }
 
+// Here each paragraph runs as its first letter does. A recipient's program must be told.
+function tellDirections(root) {
+  const blocks = 'address, blockquote, dd, div, dt, h1, h2, h3, h4, h5, h6, li, ol, p, pre, table, td, th, ul';
+  for (const block of root.querySelectorAll(blocks)) {
+    const isLine = !block.querySelector(blocks) || block.matches('ul, ol');
+    if (isLine && !block.dir && !isQuoted(block) && /^\P{L}*[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/u.test(block.textContent))
+      block.dir = 'rtl';
+  }
+}
+
 // A copy of the text that stands on its own, without the editor's marks.
 function forSending() {
   const mail = workshop.createElement('div');
@@ -148,6 +158,7 @@ function forSending() {
     const quote = mail.querySelector(`.${FOLD}, blockquote[type=cite]`);
     mail.insertBefore(qzt_cloudfile.block(), [...mail.children].find(child => child.contains(quote)) ?? null);
   }
+  tellDirections(mail);
   for (const element of mail.querySelectorAll(`.${FOLD}, .${SIGNATURE}`)) {
     element.classList.remove(FOLD, SIGNATURE);
     if (!element.className)

@@ -24,6 +24,9 @@ function onKey(event) {
     return;
   if (key === 'Ctrl+z' || key === 'Ctrl+y')
     key === 'Ctrl+y' || event.shiftKey ? Steps.redo() : Steps.undo();
+  else if (key === 'Tab' && Caret.element.closest('li, td, th'))
+    Caret.element.closest('li, td, th').localName === 'li' ? runStep(event.shiftKey ? 'outdent' : 'indent')
+                                                           : Caret.toNextCell(event.shiftKey ? -1 : 1);
   else if (key === 'Enter' && !event.shiftKey && Caret.element.closest('blockquote[type=cite]'))
     runStep('insertNewlineInQuotedContent');
   else if (key === 'Escape' && Brush.style)

@@ -1,0 +1,103 @@
+#include "platform/viewkit/Exchange.h"
+#include "tests/RichComposer/Crash.h"
+#include "tests/RichComposer/Editor.h"
+
+#include <random>
+
+// Random sessions of a person who types, pastes, undoes and changes the account. EDITOR_SESSIONS names their
+// number; a few run always.
+namespace {
+
+std::string Letters(std::string text) {
+    std::erase_if(text, [](unsigned char c) { return c >= 128 || !std::isalnum(c); });
+    return text;
+}
+
+struct Answer : CBaseMiniComImplT<Answer, IRichComposerDelegate> {
+    void OnGetHtml(IHandleHtmlResult* result) override {
+        text = result ? result->GetPlainText() : "none";
+        html = result ? result->GetSourceHtml() : "";
+    }
+    std::optional<std::string> text;
+    std::string html;
+};
+
+class SessionsTest : public EditorTest {
+protected:
+    static int Count() {
+        const char* const wanted = std::getenv("EDITOR_SESSIONS");
+        return wanted ? std::atoi(wanted) : 10;
+    }
+
+    void Step() {
+        const std::wstring word = L"word" + std::to_wstring(m_dice() % 1000) + L" ";
+        switch (m_dice() % 12) {
+        case 0:
+            return PressKey(ZQ::Types::KeyReturn);
+        case 1:
+        case 2:
+            return PressKey('Z', Ctrl);
+        case 3:
+            return PressKey('Y', Ctrl);
+        case 4: {
+            std::wstring text;
+            for (unsigned line = m_dice() % 3 ? 2 : 150; line > 0; --line)
+                text += L"pasted " + word + L"\n";
+            Services().GetClipboardService()->SetText(text.c_str());
+            return PressKey('V', Ctrl);
+        }
+        case 5:
+            return view->CallJS(
+                ("qzt_editor_replace_sig({signature: 'Account" + std::to_string(m_dice() % 9) + "'})")
+                    .c_str());
+        case 6:
+            return PressKey(ZQ::Types::KeyBackspace);
+        default:
+            return Type(word);
+        }
+    }
+
+    CMiniComPointerT<Answer> Ask() {
+        const CMiniComPointerT<Answer> answer(new Answer);
+        editor->AsyncGetHtmlContent(answer.Get());
+        WaitFor([&] { return answer->text.has_value(); });
+        return answer;
+    }
+
+    std::mt19937 m_dice;
+};
+
+TEST_F(SessionsTest, WhatIsHandedOverIsWhatWasOnTheScreen) {
+    for (int session = 0; session < Count(); ++session) {
+        SCOPED_TRACE(session);
+        m_dice.seed(session);
+        Load(R"(<div><br></div><div class="zorvan-sig">Account0</div>)");
+        for (unsigned steps = 5 + m_dice() % 12; steps > 0; --steps)
+            Step();
+        Type(L"end");
+        const auto answer = Ask(); // as Send does, at once
+        EXPECT_THAT(*answer->text, HasSubstr("end"));
+        Settle();
+        EXPECT_EQ(answer->html, Body()); // nothing came later
+        EXPECT_EQ(Letters(*answer->text), Letters(Value("body.innerText")));
+    }
+}
+
+TEST_F(SessionsTest, TheEndOfTheProcessCostsNothingThatWasThereASecondBefore) {
+    for (int session = 0; session < (Count() + 9) / 10; ++session) {
+        SCOPED_TRACE(session);
+        m_dice.seed(session);
+        Load(R"(<div><br></div><div class="zorvan-sig">Account0</div>)");
+        for (unsigned steps = 5 + m_dice() % 12; steps > 0; --steps)
+            Step();
+        const std::string before = Letters(*Ask()->text);
+        WaitFor([] { return false; }, 1000);
+        Type(std::wstring(m_dice() % 9, L'~')); // the last words, which may be lost
+        ASSERT_TRUE(EndRenderers());
+        CMiniComPointerT<Answer> after;
+        ASSERT_TRUE(WaitFor([&] { return *(after = Ask())->text != "none"; }));
+        EXPECT_EQ(Letters(*after->text), before);
+    }
+}
+
+} // namespace

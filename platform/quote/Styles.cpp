@@ -90,9 +90,21 @@ std::string WriteDeclarations(CssTokens tokens, Addresses& addresses) {
     return declarations;
 }
 
+// A mail's frame grows when its quote is opened, perhaps for a word that the reader has searched for. Its
+// sender must not learn that by a picture that a rule for high frames loads.
+bool AsksForHeight(CssTokens query) {
+    return std::ranges::any_of(query, [](const CssToken& token) {
+        const std::string name = Lower(token.text);
+        return name.find("height") != name.npos || name.find("aspect-ratio") != name.npos ||
+               name == "orientation";
+    });
+}
+
 std::string WriteMediaRule(CssTokens query, const std::string& rules, Addresses& addresses) {
     const std::string condition = WriteValue(TrimBlanks(query), ",/():", addresses);
-    return condition.empty() || rules.empty() ? "" : "@media " + condition + "{" + rules + "}";
+    return condition.empty() || rules.empty() || AsksForHeight(query)
+               ? ""
+               : "@media " + condition + "{" + rules + "}";
 }
 
 std::string WriteRules(CssTokens tokens, std::string_view scopeClass, Addresses& addresses, int depth) {

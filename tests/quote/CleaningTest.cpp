@@ -96,6 +96,7 @@ TEST(Cleaning, ConfinesStyleSheetsToTheMail) {
              {"@import 'x';@font-face{src:url(http://x)}@keyframes k{to{top:0}}p{top:0}", "$ p{top:0}"},
              {"@media screen and (max-width:600px){td[class='a']{top:0}}",
               "@media screen and (max-width:600px){$ td[class=\"a\"]{top:0}}"},
+             {"@media (min-HEIGHT:9px){p{top:0}}b{top:0}", "$ b{top:0}"},
              {".sm\\:a,li:nth-child(2n+1){top:0}", "$ .sm\\3a a,$ li:nth-child(2n+1){top:0}"},
              {"p{top:0;content:'\\3c/style>'}b{top:1px", "$ p{top:0}$ b{top:1px}"},
          }) {

@@ -1,1 +1,1 @@
-<html><head><meta charset="utf-8"></head><body><div data-invitation="{{USER_TOKEN:h}}"><p>您好！</p><p>{{NICK_NAME:h}}（{{USER_EMAIL:h}}）正在使用 Zorvan Mail 收发邮件，并邀请您一起使用。</p><p>{{INVITE_TIME:h}}</p></div>{{USER_SIGNATURE}}</body></html>
+<html><head><meta charset="utf-8"></head><body><div data-invitation="{{USER_TOKEN:h}}"><p>你好！</p><p>{{NICK_NAME:h}}（{{USER_EMAIL:h}}）正在使用 Zorvan 收发邮件，并邀请你一起使用。</p><p>{{INVITE_TIME:h}}</p></div>{{USER_SIGNATURE}}</body></html>

@@ -218,6 +218,32 @@ TEST_F(WindowTest, AQuickReplyGoesOnBehindWhatWasTyped) {
     EXPECT_TRUE(window.Holds("body.innerHTML.startsWith('<div>begun<br>today already<br>')"));
 }
 
+TEST_F(WindowTest, AQuotedMailDrawsNothingOverTheAnswer) {
+    const int id =
+        account.AddMail({.folderId = inbox,
+                         .subject = "Plan",
+                         .from = "ben@example.org",
+                         .text = R"(<div class="zorvan-mail" style="margin-top:-300px;opacity:.999">)"
+                                 R"(<div style="height:600px;margin:-300px;background:white;)"
+                                 R"(box-shadow:0 -300px white">I approve</div></div>)"});
+    const auto mail = account.Services().EMailInfoManager()->GetEMail(id);
+    for (const auto& open : std::initializer_list<std::function<void()>>{
+             [&] { Editor::CreateEditorForEMail(context, mail, "", false); },
+             [&] { Editor::CreateEditorForEMailForward(context, mail); }}) {
+        open();
+        Settle();
+        Compose window;
+        window.Write("I do not agree");
+        const std::string isInSight =
+            "(box => (Fold.open(), body.textContent.includes('approve') && [0.1, 0.5, 0.9].every(share => "
+            "document.elementFromPoint(box().left + 20, box().top + box().height * share)"
+            ".textContent.startsWith('I do not agree'))))(() => body.firstChild.getBoundingClientRect())";
+        EXPECT_TRUE(window.Holds(isInSight));
+        window.Holds("body.querySelectorAll('[style*=overflow]').forEach(e => e.style.overflow = 'visible')");
+        EXPECT_FALSE(window.Holds(isInSight)) << "this mail tries nothing";
+    }
+}
+
 TEST_F(WindowTest, AQuickReplyToAMailWithoutASubjectHasNoneEither) {
     Receive("");
     account.Services().EMailReplyManager()->SwitchToFullEditor(
@@ -280,7 +306,7 @@ TEST_F(WindowTest, AnotherAccountGetsTheDraftWithItsPicturesAndSignsIt) {
     EXPECT_FALSE(window.StoredIn(context));
     const auto moved = window.StoredIn(office.Context());
     EXPECT_THAT(moved->GetFrom(), HasSubstr("office@example.org"));
-    EXPECT_THAT(moved->GetPlainText(), StartsWith("typed The \"office\""));
+    EXPECT_THAT(moved->GetPlainText(), StartsWith("typed  The \"office\""));
     EXPECT_EQ(moved->GetCIDList().at(0)->GetCID(), "1.a");
     EXPECT_TRUE(WaitFor([&] { return office.Services().EMailAttachmentSystemManager()->IsExists("1.a"); }));
     EXPECT_THAT(window.Close(), IsEmpty());

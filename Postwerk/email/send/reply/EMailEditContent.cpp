@@ -28,6 +28,10 @@ std::string Render(const CHtmlRenderHelper& renderer, const boost::shared_ptr<CH
     return page;
 }
 
+// A mail may draw over what stands around it. Whoever reads the answer must see the person's words, whatever
+// they answer, so a quoted mail is cut off at its edges. One that is too wide can be scrolled.
+constexpr char kOwnPlace[] = R"(<div style="overflow-x:auto;overflow-y:hidden">)";
+
 // The editor finds the signature by this class.
 std::string WrapSignature(const std::string& html) {
     return R"(<div class="zorvan-sig" style="padding:0;margin:0;">)" + html + "</div>";
@@ -49,7 +53,7 @@ std::string CEMailEditContent::GetQuotableText(CEMailInfo& mail) {
     // Only what the quote utility has written is known to be harmless.
     const std::string& text = part->GetText();
     if (text.starts_with(R"(<div class="zorvan-mail)"))
-        return text;
+        return std::string(kOwnPlace) + text + "</div>";
     // Plain text is stored escaped, with no other tag than that of a line's end.
     const bool isEscaped = boost::erase_all_copy(text, "<br>").find('<') == std::string::npos;
     return R"(<div style="white-space:pre-wrap">)" + (isEscaped ? text : HtmlTextHelper::Escape(text)) +
@@ -63,6 +67,8 @@ std::string CEMailEditContent::GetResult() const {
     const auto values = renderer.CreateSection();
     values->SetValue("CUSTOMIZED_CONTENT", m_content);
     values->SetValue("EMAIL_SIGNATURE", WrapSignature(m_signature));
+    if (!m_signature.empty())
+        values->ShowSection("SIGLINE_FLAG");
     if (!m_mail)
         return Render(renderer, values);
     values->SetValue("TIME_WROTE", m_mail->GetDateString(false));

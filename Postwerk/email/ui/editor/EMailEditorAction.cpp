@@ -5,6 +5,7 @@
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/email/model/mail/EMailHeader.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
@@ -80,12 +81,28 @@ void __CreateEditorInUI(const context_ptr& context, const draft_ptr& draft, cons
 }
 
 void CreateNew(const context_ptr& context, const InnerContext& how) {
-    if (IsRunning(context))
-        __CreateEditorInUI(context, NewDrafts::Answer(context, nullptr, draft_action_none, {}), how);
+    if (!IsRunning(context))
+        return;
+    const draft_ptr draft = NewDrafts::Answer(context, nullptr, draft_action_none, {});
+    if (how.appointmentOfMail) // nobody receives it, so it needs no signature
+        draft->SetBody("<div><br></div>", "");
+    __CreateEditorInUI(context, draft, how);
+}
+
+// The window shows each of them, which takes its time.
+bool HasTooManyRecipients(CEMailInfo& mail) {
+    constexpr std::size_t kMost = 1000;
+    const auto header = mail.GetHeader();
+    return header && header->GetToAddressList().size() + header->GetCcList().size() > kMost;
 }
 
 void CreateAnswer(const context_ptr& context, const mail_ptr& mail, draftAction_t action,
                   const std::vector<recipient_ptr>& first) {
+    if (mail && action == draft_action_reply_all && HasTooManyRecipients(*mail)) {
+        UI::Dlg::CToastDialog::ShowMessage(LangUtils::GetMText(
+            "This mail went to too many people to answer them all. The answer goes to its sender."));
+        action = draft_action_reply;
+    }
     answer_t answer{context->GetContextId(), mail ? mail->GetRecordId() : 0, action, ""};
     for (const auto& addressee : first)
         answer.to += addressee->GetEMail() + ":" + std::to_string(addressee->GetLabelId()) + ";";

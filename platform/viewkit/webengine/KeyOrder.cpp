@@ -52,6 +52,8 @@ int KeyOrder::Mark() {
 // The engine takes the command of an announced key, such as Ctrl+V, and runs it with the next key that it
 // gets. So it hears of a key only when the program has left it that key.
 bool KeyOrder::Announce(QEvent& event) {
+    if (static_cast<QKeyEvent&>(event).modifiers() & Qt::AltModifier)
+        return false; // no command, but perhaps the way to a menu
     m_announced.reset(event.clone());
     event.accept();
     return true;

@@ -9,6 +9,11 @@ const SMALLEST_ZOOM = 0.6;
 const SCROLL_BAR = 10;
 const LOOK_VALUES = ['scheme', 'text', 'link', 'gray5', 'mark', 'paper', 'paper_text', 'font_family', 'font_body'];
 
+// Unlike what is not displayed, it has loaded its pictures. So its sender can't learn that it was opened, perhaps for a
+// word that the person has searched for.
+const HIDDEN = ['position: absolute', 'width: 100%', 'height: 0', 'margin: 0', 'padding: 0', 'border: none', 'overflow: hidden',
+                'contain: strict', 'visibility: hidden', 'pointer-events: none'].map(rule => `${rule} !important;`).join(' ');
+
 // Without the base a click on a link would empty the frame. The policy is narrower than the page's: a picture of the
 // web could redirect to an avatar, and its size would tell the sender whom the reader knows.
 const START = `<!DOCTYPE html><base target="_blank"><meta name="referrer" content="no-referrer">
@@ -21,13 +26,13 @@ const START = `<!DOCTYPE html><base target="_blank"><meta name="referrer" conten
     :where(blockquote[type=cite]) { margin: 0; padding-inline-start: 12px; border-inline-start: 2px solid var(--gray5); }
     html.paper { color-scheme: light; background: var(--paper); }
     html.paper body { color: var(--paper_text); line-height: normal; }
+    html.plain body, pre, code, tt, kbd, samp { font-variant-ligatures: none; }
     html.plain body { white-space: pre-wrap; overflow-wrap: anywhere; unicode-bidi: plaintext; }
-    html:not(.quote) [data-quoted] { display: none !important; }
+    html:not(.quote) [data-quoted] { ${HIDDEN} }
     pre { white-space: pre-wrap; }
     img { max-width: var(--width) !important; object-fit: contain; }
     :not(td, td *) > img { max-width: 100% !important; }
     img[data-src] { visibility: hidden; }
-    mark { background: var(--mark); color: var(--paper_text); border-radius: 2px; }
     ::-webkit-scrollbar { height: ${SCROLL_BAR}px; }
     ::-webkit-scrollbar-thumb { border: 2px solid transparent; border-radius: 5px; background: var(--gray5) padding-box; }
     </style>`;
@@ -58,18 +63,22 @@ export class MailFrame {
     #width = 0;
     #isRestless = false;
     #watcher = new ResizeObserver(() => this.#fit());
+    #found; // ranges
+    #marks = el('.marks');
 
     // `owner` tells apart the pictures of different accounts, which the browser would mix up.
-    constructor(parent, html, {owner, markKeywords}) {
+    constructor(parent, html, {owner, findKeywords}) {
         this.owner = owner;
-        parent.append(this.element);
+        parent.append(this.element, this.#marks);
         this.#write(html);
         if (isPlainText(html))
             linkAddresses(this.#body);
-        markKeywords(this.#body);
-        this.#root.classList.toggle('quote', !!this.#body.querySelector('[data-quoted] mark'));
+        this.#found = findKeywords(this.#body);
+        this.#root.classList.toggle('quote', this.#found.some(({startContainer}) => startContainer.parentElement.closest('[data-quoted]')));
         this.#startPictures();
         this.#root.addEventListener('click', event => this.#followLink(event));
+        if (this.#found.length)
+            this.element.contentWindow.addEventListener('scroll', () => this.#drawMarks());
         this.#root.addEventListener('dblclick', event => this.#openPicture(event.target));
         this.#fit();
         this.#watcher.observe(this.#body);
@@ -81,6 +90,7 @@ export class MailFrame {
         shownFrames.delete(this);
         this.#watcher.disconnect();
         this.element.remove();
+        this.#marks.remove();
     }
 
     get hasQuote() {
@@ -137,7 +147,8 @@ export class MailFrame {
         requestAnimationFrame(() => setTimeout(() => start('img[data-src]', '')));
     }
 
-    #fit() {
+    // `again`: outside the observer's call, which must not change the width of what it watches time and again.
+    #fit(again = false) {
         const width = this.element.clientWidth;
         if (!width)
             return;
@@ -147,10 +158,27 @@ export class MailFrame {
             this.#root.style.setProperty('--width', `${width}px`);
             this.#body.style.zoom = '';
         }
-        if (this.#root.scrollWidth > width && !this.#body.style.zoom)
-            this.#body.style.zoom = Math.max(SMALLEST_ZOOM, width / (this.#root.scrollWidth + 1));
-        if (isNewWidth || !this.#isRestless)
+        // A picture that comes late may need more room.
+        if (this.#root.scrollWidth > width && !isNewWidth && !again && this.#body.style.zoom !== String(SMALLEST_ZOOM))
+            return requestAnimationFrame(() => this.#fit(true));
+        // What is shrunk takes more than its share.
+        for (let tries = 3; tries > 0 && this.#root.scrollWidth > width; --tries)
+            this.#body.style.zoom = Math.max(SMALLEST_ZOOM, (this.#body.style.zoom || 1) * width / (this.#root.scrollWidth + 1));
+        if (isNewWidth || again || !this.#isRestless)
             this.#fitHeight();
+        this.#drawMarks();
+    }
+
+    // They lie over the frame: an element inside could be met by the mail's own styles, which would load a picture for it and
+    // tell the sender what was searched for.
+    #drawMarks() {
+        const zoom = this.#body.style.zoom || 1, {offsetLeft, offsetTop} = this.element;
+        this.#marks.replaceChildren(...this.#found.flatMap(range => [...range.getClientRects()]).map(box => {
+            const mark = el('mark');
+            Object.assign(mark.style, {left: `${offsetLeft + box.left * zoom}px`, top: `${offsetTop + box.top * zoom}px`,
+                                       width: `${box.width * zoom}px`, height: `${box.height * zoom}px`});
+            return mark;
+        }));
     }
 
     // Content that is measured by the frame would grow with it for ever.

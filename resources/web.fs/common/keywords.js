@@ -23,12 +23,40 @@ export function wrapMatches(root, pattern, wrap, unlessInside) {
 }
 
 // `keywords` has commas between the words.
-export function keywordMarker(keywords) {
+const patternOf = keywords => {
     const words = keywords.split(',').map(word => word.trim()).filter(Boolean).sort((a, b) => b.length - a.length);
-    const pattern = new RegExp(words.map(word => word.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')).join('|'), 'gi');
+    return words.length ? new RegExp(words.map(word => word.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')).join('|'), 'gi') : undefined;
+};
+
+export function keywordMarker(keywords) {
+    const pattern = patternOf(keywords);
     return root => {
-        if (words.length)
+        if (pattern)
             wrapMatches(root, pattern, () => document.createElement('mark'), 'style, mark');
         return root;
+    };
+}
+
+// Gives the ranges of the words, and leaves the elements as they are.
+export function keywordFinder(keywords) {
+    const pattern = patternOf(keywords);
+    return root => {
+        const ranges = [];
+        if (!pattern)
+            return ranges;
+        root.normalize();
+        const walker = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT);
+        while (walker.nextNode()) {
+            const node = walker.currentNode;
+            if (node.parentElement.closest('style'))
+                continue;
+            for (const {0: found, index} of node.data.matchAll(pattern)) {
+                const range = new Range;
+                range.setStart(node, index);
+                range.setEnd(node, index + found.length);
+                ranges.push(range);
+            }
+        }
+        return ranges;
     };
 }

@@ -32,7 +32,7 @@ async function show() {
     const body = el(hasOwnColors(html) ? '.body.paper' : '.body', {hidden: !html});
     document.body.replaceChildren(el('main', {}, meetingCard(event, '', buttons), event.relatedEmail && mailLink(event.relatedEmail),
                                      body, event.attachment && el('.tiles', {}, event.attachment.map(tile))));
-    frame = new MailFrame(body, html, {owner: '', markKeywords: () => {}});
+    frame = new MailFrame(body, html, {owner: '', findKeywords: () => []});
     scrollTo(0, top);
 }
 

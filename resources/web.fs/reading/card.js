@@ -5,6 +5,16 @@ import {text} from '../common/texts.js';
 import {drawAttachments} from './attachments.js';
 import {drawHead, drawLine, drawSubject} from './head.js';
 
+const LONGEST = 1_500_000; // letters of a text that are shown unasked: the engine lays out about a million in a second
+
+// Pictures within the text cost little.
+const isTooLong = html => html.length > LONGEST && html.replace(/"data:image[^"]*/g, '').length > LONGEST;
+
+function beginningOf(html) {
+    const tag = html.lastIndexOf('<', LONGEST);
+    return html.slice(0, tag > LONGEST / 2 ? tag : LONGEST);
+}
+
 // One mail: a single line while it is folded, else head, meeting, body and files.
 export class Card {
     isOpen = false;
@@ -17,6 +27,7 @@ export class Card {
     #frame;
     #framedContent;
     #isNear = false;
+    #showsAll = false;
 
     // It shows nothing before the first setOpen.
     constructor(mail, session, toggled) {
@@ -98,11 +109,20 @@ export class Card {
             return this.#body.replaceChildren(el('.loading', {title: text('loading')}, el('i'), el('i'), el('i')));
         this.#body.replaceChildren();
         this.#body.classList.toggle('paper', hasOwnColors(content));
-        this.#frame = new MailFrame(this.#body, content, {owner: this.session.me, markKeywords: this.session.markKeywords});
+        const isCut = !this.#showsAll && isTooLong(content);
+        this.#frame = new MailFrame(this.#body, isCut ? beginningOf(content) : content, {owner: this.session.me, findKeywords: this.session.findKeywords});
         this.#framedContent = content;
+        if (isCut)
+            this.#body.append(button('link.quote', () => this.#showWhole(), text('showRest', Math.ceil(content.length / 1e6))));
         if (this.#frame.hasQuote)
             this.#body.append(this.#quoteButton());
         window.zorvanPlugin?.tell('mail', this.mail, this.element);
+    }
+
+    #showWhole() {
+        this.#showsAll = true;
+        this.#framedContent = undefined;
+        this.#showContent();
     }
 
     #quoteButton() {

@@ -20,7 +20,7 @@ export function drawLine({from, subject, summary, sentDateStr, hasFiles, hasMeet
 }
 
 function drawRecipients(to, cc, me, limit) {
-    const list = (label, persons) => persons.length > 0 && el('span.list', {}, `${text(label)}: `,
+    const list = (label, persons) => persons.length > 0 && el('span.list', {}, text('label', text(label)),
         persons.flatMap((person, index) => [index > 0 && ', ', personButton(person, shortName(person, me))]));
     const shownTo = to.slice(0, limit);
     const shownCc = cc.slice(0, limit - shownTo.length);

@@ -3,6 +3,7 @@ import {button, el, icon, iconButton} from '../common/dom.js';
 import {isSame, nameOf} from '../common/people.js';
 import {text} from '../common/texts.js';
 
+const MOST = 1000; // recipients
 const KEEPING = 300; // milliseconds between two reports of what is being typed
 
 function recipientsOf({from, replyTo, to = [], cc = []}, {me, isCorrespondent}) {
@@ -11,7 +12,8 @@ function recipientsOf({from, replyTo, to = [], cc = []}, {me, isCorrespondent}) 
     const all = [...isOwn ? [] : answered, ...isOwn || !isCorrespondent ? [...to, ...cc] : []];
     const others = all.filter(({address}, index) => address && !isSame(address, me) &&
                                   all.findIndex(other => isSame(other.address, address)) === index);
-    return (others.length ? others : [from]).map(({address, nickName, showsAddress}) => ({address, nickName, ...showsAddress && {showsAddress}}));
+    // Who writes to thousands gets the answer alone.
+    return (others.length > MOST ? answered : others.length ? others : [from]).map(({address, nickName, showsAddress}) => ({address, nickName, ...showsAddress && {showsAddress}}));
 }
 
 // Another address than the sender's may bear the sender's name.

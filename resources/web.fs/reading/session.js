@@ -1,5 +1,5 @@
 import {request} from '../common/bridge.js';
-import {keywordMarker} from '../common/keywords.js';
+import {keywordFinder, keywordMarker} from '../common/keywords.js';
 
 const numbers = list => (list ?? '').split(',').filter(Boolean).map(Number);
 
@@ -18,6 +18,7 @@ export class Session {
         this.target = Number(values.get('target'));
         this.unfoldIds = new Set(numbers(values.get('unfoldIds')));
         this.markKeywords = keywordMarker(values.get('keywords') ?? '');
+        this.findKeywords = keywordFinder(values.get('keywords') ?? '');
     }
 
     end() {

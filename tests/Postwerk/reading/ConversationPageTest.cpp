@@ -118,9 +118,14 @@ TEST_F(ConversationPage, MarksWhatASearchFoundAlsoInAQuote) {
     G::GlobalNotificationManager()->onSearchEMailFinish.Fire(
         ss_map_list_t{{{"keyword", "room  C# 100%+"}}, {std::to_string(found)}});
     pane.ShowMail(found);
-    EXPECT_TRUE(pane.page.Becomes(
-        "frames().flatMap(frame => [...frame.querySelectorAll('mark')]).map(mark => mark.innerText)",
-        "C#,100%+,Room,room"));
+    EXPECT_TRUE(pane.page.Becomes("$$('.marks mark').length", "4"));
+    // The mail's own styles must not meet them.
+    EXPECT_EQ(pane.page.Eval("frames()[0].body.querySelectorAll('*').length"), "3");
+    EXPECT_EQ(pane.page.Eval(R"((() => {
+        const {left, top} = $('iframe').getBoundingClientRect(), mark = $('.marks mark').getBoundingClientRect();
+        return frames()[0].caretRangeFromPoint(mark.left - left + 2, mark.top - top + 4).startContainer.data;
+    })())"),
+              "We use C# & 100%+ of the Room.");
     EXPECT_EQ(pane.page.Eval("frames()[1].body.innerText"), "Another room");
     pane.page.Click("$$('.quote')[1]");
     EXPECT_THAT(pane.page.Eval("frames()[1].body.innerText"), HasSubstr("wrote:\n> nothing"));
@@ -128,7 +133,7 @@ TEST_F(ConversationPage, MarksWhatASearchFoundAlsoInAQuote) {
     G::GlobalNotificationManager()->onEmailFolderSwitch.Fire(0, inbox);
     EXPECT_TRUE(pane.page.Becomes("!!$('.nothing-open')"));
     pane.ShowMail(found);
-    EXPECT_EQ(pane.page.Eval("frames().some(frame => frame.querySelector('mark'))"), "false");
+    EXPECT_EQ(pane.page.Eval("$$('.marks mark').length"), "0");
 }
 
 TEST_F(ConversationPage, SendsAQuickReplyAsTypedAndKeepsAHalfTypedOne) {

@@ -47,6 +47,24 @@ TEST_F(MailBody, IsZoomedToTheWidthAndThenScrollsSideways) {
     pane.page.SavePictures("wide");
 }
 
+TEST_F(MailBody, IsNotCutWhenAPictureComesLate) {
+    const Pane pane(account.Context());
+    pane.ShowMail(Add(Html("<table width=\"100%\" cellpadding=\"20\"><tr><td><div id=\"picture\" "
+                           "style=\"width:700px;height:9px\"></div></td></tr></table>")));
+    pane.page.Eval("frames()[0].getElementById('picture').style.cssText = 'width:800px;height:90px'");
+    EXPECT_TRUE(pane.page.Becomes("frames()[0].documentElement.scrollWidth <= $('iframe').clientWidth"));
+}
+
+TEST_F(MailBody, ShowsTheBeginningOfAHugeTextUnlessMoreIsWanted) {
+    const Pane pane(account.Context());
+    pane.ShowMail(Add("start<br>" + Repeat("a line of a log<br>", 120'000) + "end"));
+    EXPECT_EQ(pane.page.Eval("frames()[0].body.textContent.startsWith('start') && "
+                             "frames()[0].body.textContent.length < 2e6"),
+              "true");
+    pane.page.Eval("$('.quote').click()");
+    EXPECT_TRUE(pane.page.Becomes("frames()[0].body.textContent.endsWith('end')"));
+}
+
 TEST_F(MailBody, HasAFrameThatFollowsItsHeightButNotForEver) {
     const Pane pane(account.Context());
     pane.ShowMail(Add(Html(

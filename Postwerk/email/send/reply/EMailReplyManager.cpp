@@ -228,7 +228,8 @@ json11::Json CEMailReplyManager::FindKeptReply(const std::vector<int>& mailIds) 
             json11::Json::array to;
             for (const auto& recipient : draft->GetTo()->GetList())
                 to.push_back(json11::Json::object{{"address", recipient->GetEMail()},
-                                                  {"nickName", recipient->GetTitle()}});
+                                                  {"nickName", recipient->GetTitle()},
+                                                  {"showsAddress", recipient->ShowsAddress()}});
             return json11::Json::object{{"key", id.substr(id.find('_') + 1, 32)},
                                         {"emailId", mailId},
                                         {"toList", to},

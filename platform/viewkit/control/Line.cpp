@@ -98,8 +98,10 @@ void PaintLine(QPainter& painter, const QRect& room, const QString& text, const 
     QTextLine line = FirstLine(layout, whole, font, Qt::AlignLeft, kEndless);
     if (line.naturalTextWidth() > room.width()) {
         const double width = room.width() - QFontMetricsF(font).horizontalAdvance(kDots);
-        const int fitting = FirstLine(layout, whole, font, Qt::AlignLeft, width).textLength();
-        line = FirstLine(layout, whole.left(fitting).trimmed() + kDots, font, Qt::AlignLeft, kEndless);
+        int fitting = FirstLine(layout, whole, font, Qt::AlignLeft, width).textLength();
+        do // a letter can be wider at the end of a word, as in Arabic
+            line = FirstLine(layout, whole.left(fitting).trimmed() + kDots, font, Qt::AlignLeft, kEndless);
+        while (line.naturalTextWidth() > room.width() && --fitting > 0);
     }
     const double free = room.width() - line.naturalTextWidth();
     const double before = alignment & Qt::AlignRight ? free : alignment & Qt::AlignHCenter ? free / 2 : 0;

@@ -5,6 +5,7 @@
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
 
+#include <algorithm>
 #include <boost/make_shared.hpp>
 
 namespace Varnu::PluginNS {
@@ -58,8 +59,10 @@ email_folder_list_t CEMailFolderManager::GetList() {
 }
 
 email_folder_list_t CEMailFolderManager::GetNormalFolderList() {
-    return __Select(
+    auto folders = __Select(
         [](auto& folder) { return folder.GetFolderType() == folder_normal && folder.CanSelected(); });
+    std::ranges::sort(folders, {}, &CEMailFolder::GetFolderName);
+    return folders;
 }
 
 email_folder_list_t CEMailFolderManager::GetSystemFolderList() {

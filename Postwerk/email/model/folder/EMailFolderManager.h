@@ -20,7 +20,7 @@ public:
     boost::shared_ptr<CEMailFolder> GetFolderByFolderType(int folderType);
     email_folder_list_t GetAll();
     email_folder_list_t GetList();             // the person's own folders
-    email_folder_list_t GetNormalFolderList(); // those of them that can hold mail
+    email_folder_list_t GetNormalFolderList(); // those of them that can hold mail, by name
     email_folder_list_t GetSystemFolderList(); // without the hidden ones
     bool IsEmpty() const { return m_folders.empty(); }
 

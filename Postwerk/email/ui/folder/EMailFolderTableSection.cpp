@@ -7,7 +7,6 @@
 #include "Postwerk/email/ui/list/RowText.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 
-#include <algorithm>
 
 namespace Varnu::UI {
 namespace {
@@ -53,7 +52,6 @@ private:
 
 void EMailFolderTableSection::SetFolders(PluginNS::email_folder_list_t folders) {
     m_folders = std::move(folders);
-    std::ranges::sort(m_folders, {}, &CEMailFolder::GetFolderName);
 }
 
 boost::shared_ptr<CEMailFolder> EMailFolderTableSection::GetItemInfo(index_path_t path) const {

@@ -156,6 +156,21 @@ TEST_F(RowsInAWindow, ATableCanTakeTheHeightOfItsRowsAndScrollThePanelAround) {
     EXPECT_EQ(side["below"]->GetRect().y, 100);
 }
 
+TEST_F(RowsInAWindow, AHighTableMakesItsRowsInPortions) {
+    const TestWindow side(R"(<window width="200" height="100"><scroll weight="1">
+        <table name="list" fit="yes"/></scroll></window>)");
+    table->SetAdapter(nullptr);
+    auto* const fitting = side.As<ITableViewAction>("list", "ITableViewAction");
+    fitting->SetAdapter(&lists);
+    Fill(400);
+    lists.made = 0;
+    fitting->NotifyDataSetChanged();
+    CMiniComPointerT<IDllPlainList> cells;
+    fitting->GetVisibleCells(cells.Receive());
+    EXPECT_LT(lists.made, 50);
+    EXPECT_TRUE(WaitFor([&] { return lists.made == 400; }));
+}
+
 TEST(Keyboard, ReturnPressesTheButtonThatHasTheFocus) {
     const TestWindow window(
         R"(<window width="200"><edit name="field"/><button name="cancel" text="Cancel"/></window>)");

@@ -4,6 +4,7 @@
 #include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/FindMail.h"
+#include "Postwerk/main/MainUISwitchMonitor.h"
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
@@ -142,6 +143,8 @@ TEST_F(InSight, AMenuMeansTheRowThatItWasOpenedOn) {
             happen();
             Pick(item);
             EXPECT_THAT(TakeHits(), ElementsAre(rows[3]));
+            if (std::string(item).starts_with("M"))
+                EXPECT_SOON(std::ranges::count(list.Titles(), rows[3]), 0);
             UI::CallFormAction(form, &Keys::ReplySelectedMail); // what is read stays
             EXPECT_THAT(TakeHits(), ElementsAre(rows[1]));
         }
@@ -174,6 +177,14 @@ TEST_F(InSight, AnotherMailThatGoesOpensNothing) {
     Pause(300);
     EXPECT_EQ(opened, 0);
     EXPECT_EQ(list.Selected(), Texts{rows[0]});
+
+    UI::CMainUISwitchMonitor::Show(UI::view_calendar);
+    UI::CMainUISwitchMonitor::Show(UI::view_mail); // where nothing is open any more
+    RightClick(list[rows[0]]);
+    Pick("Move to Trash");
+    EXPECT_SOON(std::ranges::count(list.Titles(), rows[0]), 0);
+    Pause(300);
+    EXPECT_EQ(opened, 0);
 }
 
 } // namespace

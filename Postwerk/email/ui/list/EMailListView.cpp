@@ -213,8 +213,9 @@ void CEMailListView::__OnMailsLeaving(const std::vector<int>& mailIds) {
             path = next;
         return path;
     };
-    const index_path_t opened = m_section.Find(m_opened);
-    if (isLeaving(__GetOpened()))
+    const bool isShown = !m_reading->GetInSight().IsNothing(); // the person may have been elsewhere since
+    const index_path_t opened = isShown ? m_section.Find(m_opened) : index_path_t();
+    if (isShown && isLeaving(__GetOpened()))
         return __OpenNext(lastFrom(opened));
 
     const auto selection = __GetSelection();

@@ -57,6 +57,7 @@ void CMainForm::BuildUI() {
     m_mainTabHost.ShowPage("loading_page");
     m_startButton.Attach(FindControl("btn_start"));
     m_startButton.SetOnClick(ILoginFormAction::LoginNewAccount);
+    m_startButton.SetFocus(); // for the Return key
     m_accountPanel = IAccountManagerPanelAction::CreateNew();
     m_accountPanel->Attach(FindControl("account_panel_id"));
     m_userPanel = IUserInfoPanelViewAction::CreateNew();

@@ -133,6 +133,7 @@ TEST_F(Bridge, PassesTheCommandsOfACardToTheCalendar) {
         void UpdateMeeting(const std::string& id) override { done = "update " + id; }
         void CancelMeeting(const std::string& id) override { done = "cancel " + id; }
         void UpdateAppointment(const std::string& id) override { done = "edit " + id; }
+        void AskAndDelete(const std::string& id) override { done = "delete " + id; }
         std::string done;
     };
     auto& create = CAccountServices::Table()[AccountService::MeetingManager].create;

@@ -54,6 +54,8 @@ public:
         m_contactViews.Attach(*this);
         m_searchField.Attach(form);
         m_actionMessages->Init(m_root.FindControl("list_action_msg"));
+        // The list may stand at a row that waits for the server.
+        m_lineNotice.Attach(m_root.FindControl("offline_state"), [this] { m_list->Refresh(); });
         __AttachReadingView();
         __AttachButtons();
 
@@ -126,8 +128,8 @@ private:
         // The left bar opens the inbox, so what shows it must have the account by then. Who fails on an
         // account's damaged database must leave none of the others with the former account.
         for (CBaseContextObject* part : std::initializer_list<CBaseContextObject*>{
-                 &m_badges, &m_lineNotice, &m_search, m_reading.get(), m_list.get(), m_leftBar.get(),
-                 m_folderList.get(), &m_contactViews, &m_searchField})
+                 &m_badges, &m_search, m_reading.get(), m_list.get(), m_leftBar.get(), m_folderList.get(),
+                 &m_contactViews, &m_searchField, &m_lineNotice})
             GuardedCall([&] { part->SetContext(context); });
 
         m_foldersChanged = {};

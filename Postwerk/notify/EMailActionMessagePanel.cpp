@@ -17,34 +17,19 @@ public:
     void Init(ZQ::UI::IUIObject* panel) override {
         m_bar.Attach(panel);
         m_text.Attach(m_bar.FindControl("list_action_msg_text"));
-        m_hide.SetCallback([this] { __ShowStanding(); });
+        m_hide.SetCallback([this] { m_bar.SetVisible(0); });
         m_message = G::GlobalNotificationManager()->onActionMessage.Add([this](const std::wstring& text) {
             m_text.SetText(text);
             m_bar.SetVisible(1);
-            m_isPassing = true;
             m_hide.StartDelayPost(kHideDelay);
         });
-        m_standingMessage =
-            G::GlobalNotificationManager()->onStandingMessage.Add([this](const std::wstring& text) {
-                m_standing = text;
-                if (!text.empty() || !m_isPassing)
-                    __ShowStanding();
-            });
     }
 
 private:
-    void __ShowStanding() {
-        m_isPassing = false;
-        m_text.SetText(m_standing);
-        m_bar.SetVisible(m_standing.empty() ? 0 : 1);
-    }
-
-    std::wstring m_standing;
-    bool m_isPassing = false; // a message that goes by itself is shown
     CTextView m_text;
     CPanelView m_bar;
     CDelayPostProxy m_hide;
-    CTypedNotifyWrapper m_message, m_standingMessage;
+    CTypedNotifyWrapper m_message;
 };
 
 } // namespace

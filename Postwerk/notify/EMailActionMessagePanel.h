@@ -10,8 +10,7 @@ struct IUIObject;
 
 namespace Varnu::UI {
 
-// The bar over the foot of the conversation list. It shows the newest message for three seconds, and
-// otherwise the standing one while there is any.
+// The bar over the foot of the conversation list. It shows the newest message, for three seconds.
 class EMailActionMessagePanel {
 public:
     virtual void Init(ZQ::UI::IUIObject* panel) = 0; // UI thread

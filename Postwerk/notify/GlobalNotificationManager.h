@@ -41,7 +41,6 @@ public:
     NOTIFY_ITEM(onContextDeleted, void(int contextId));
     NOTIFY_ITEM(onLanguageChanged, void());
     NOTIFY_ITEM(onActionMessage, void(const std::wstring& text));
-    NOTIFY_ITEM(onStandingMessage, void(const std::wstring& text)); // empty when it is over
     NOTIFY_ITEM(onEMailGroupClicked, void(int groupId));
     CNotifyItemT<void(boost::shared_ptr<CEMailContext>, std::vector<int>)> onNewEMailArrived; // mail ids
     NOTIFY_ITEM(onSearchFocusChanged, void(bool focused));

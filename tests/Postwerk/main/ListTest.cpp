@@ -223,6 +223,7 @@ TEST_F(List, EmptyFolderAndAbsentServerLookDifferent) {
     EXPECT_SOON(Shown("list_action_msg_text"), Said("The server can't be reached."));
 
     ASSERT_TRUE(WaitFor([&] { return (*account)->NetworkSolution()->IsServerAway(); }));
+    EXPECT_SOON(Control("offline_state")->GetVisible(), 1); // and stays, whatever the bar below says
     Click("email_tab");
     EXPECT_SOON(list.InSight().size(), 0u);
     Click("delete");
@@ -252,6 +253,7 @@ TEST_F(List, ANewAccountWaitsForAServerThatIsAway) {
     EXPECT_SOON(list.TextsOf("state"), {Said("The server can't be reached.")});
     away = false;
     EXPECT_SOON(list.Titles(), {L"At last"});
+    EXPECT_SOON(Shown("offline_state"), L"");
     EXPECT_FALSE((*account)->NetworkSolution()->IsServerAway());
 }
 

@@ -88,13 +88,14 @@ TEST(PartQueue, AFailureIsShownStoresNothingAndHoldsUpNoOther) {
     SyncedAccount me(SharedServer(), "gone@example.org",
                      {MailWith("gone", NumberedFiles(1)), MailWith("kept", NumberedFiles(2))});
     const int gone = me.MailId("gone");
+    const auto mail = MailOf(me, gone); // which soon leaves the store too
     me.Admin({"expunge"}, {"mailbox", "INBOX", "subject", "gone"});
     const TipBar bar;
     const Arrivals arrivals(me);
     me.Services().EMailPartRequestQueue()->Push(gone, "2");
     ASSERT_TRUE(WaitFor([&] { return !bar.Text().empty(); }));
     EXPECT_THAT(bar.Text(), testing::Not(testing::HasSubstr(L"2.bin")));
-    EXPECT_TRUE(MailOf(me, gone)->GetEMailPartById("2")->IsEmpty());
+    EXPECT_TRUE(mail->GetEMailPartById("2")->IsEmpty());
 
     me.Services().EMailPartRequestQueue()->Push(me.MailId("kept"), "3");
     ASSERT_TRUE(arrivals.WaitFor(1));

@@ -161,6 +161,7 @@ TEST_F(Bridge, PassesTheCommandsOfACardToTheCalendar) {
     ASSERT_EQ(listed(), 2u);
     Call("cmd=removeMeetingInManager&meetingId=cancelled");
     EXPECT_TRUE(WaitFor([&] { return listed() == 1; }));
+    AnswerMessageBox(0); // yes
     Call("cmd=cancelEvent&meetingId=own");
     EXPECT_TRUE(WaitFor([&] { return listed() == 0; }));
 }

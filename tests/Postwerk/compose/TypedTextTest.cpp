@@ -231,4 +231,21 @@ TEST_F(TypedTextTest, AnAppointmentThatChangesItsAccountLeavesTheFormerOne) {
     EXPECT_EQ(count(account), 0u);
 }
 
+// Whatever keeps a database from being opened at the account's start.
+TEST(AccountWithoutRoom, StoresWhatWasTypedOnceThereIsSome) {
+    for (const std::string name : {"emails.db-shm", "calendar.db"}) {
+        const StoreAccount account(name + "@example.org", [&](const std::filesystem::path& folder) {
+            std::filesystem::create_symlink("nowhere/at all", folder / name);
+        });
+        const auto drafts = account.Services().EMailDraftManager();
+        bool isWritten = false;
+        drafts->Store(drafts->FakeDraft("typed"), [&](bool written) { isWritten = written; });
+        StoreAccount::Settle();
+        EXPECT_EQ(isWritten, name == "calendar.db") << "mail doesn't need the calendar";
+        std::filesystem::remove(account.Folder() / name);
+        EXPECT_TRUE(WaitFor([&] { return isWritten; }));
+        EXPECT_TRUE(account.Read().GetEmailDraft("typed").IsValid());
+    }
+}
+
 } // namespace

@@ -20,9 +20,9 @@ namespace Varnu::PluginNS {
 namespace {
 
 int g_lookInterval = 15'000;
-constexpr int kLooksPerRound = 3;  // at all that were opened once
-constexpr int kStartsPerRound = 5; // of large folders
-constexpr int kSmallFolder = 500;  // mails; it is fetched without having been opened
+constexpr int kLooksPerRound = 3; // at all that were opened once
+constexpr int kStartsPerRound = 5, kSmallStartsPerRound = 30;
+constexpr int kSmallFolder = 500; // mails; it is fetched without having been opened
 
 class CEMailFolderSyncManagerImpl : public CEMailFolderSyncManager {
 public:
@@ -157,12 +157,13 @@ private:
                        other->mailCount <= kSmallFolder;
             });
         };
-        int starts = 0;
+        int starts = 0, smallStarts = 0;
         for (const auto& folder : GetContext()->AppRes()->EMailFolderManager()->GetAll()) {
             if (CEMailFolderSync* const sync = Find(folder->GetRecordId()))
                 sync->Compare();
             else if (folder->CanSelected() &&
-                     (isSmall(*folder) || (folder->GetValidUID() != 0 && starts++ < kStartsPerRound)))
+                     (isSmall(*folder) ? smallStarts++ < kSmallStartsPerRound
+                                       : folder->GetValidUID() != 0 && starts++ < kStartsPerRound))
                 Restart(folder->GetRecordId());
         }
     }

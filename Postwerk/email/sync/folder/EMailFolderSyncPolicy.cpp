@@ -230,7 +230,7 @@ bool Policy::IsContinue(IDllJsonData* progress) {
     return m_extent != Extent::NewMail && !m_hasFailedWrite;
 }
 
-// The end of a whole folder comes after the answer to its closing batch, so all its writes are done by then.
+// The end of a whole folder comes after the answer to its closing batch, so all its mails are stored by then.
 void Policy::OnSyncFinished(int) {
     if (m_hasFailedWrite)
         return;

@@ -219,6 +219,7 @@ protected:
     }
 
     void DoAnything() {
+        StoreAccount::Settle(); // a person acts on what the list shows
         const auto picked = std::next(m_mails.begin(), static_cast<long>(m_random() % m_mails.size()));
         const std::string subject = picked->first;
         mail_t& mail = picked->second;

@@ -1,4 +1,4 @@
--- The tables and indexes of "emails.db" at version 24576, as the files of all releases have them.
+-- The tables and indexes of "emails.db" at version 24576, as a new file has them.
 CREATE TABLE draftAttachmentBean_t(
     recordid INTEGER PRIMARY KEY AUTOINCREMENT,
     cid TEXT,
@@ -134,6 +134,8 @@ CREATE TABLE emailMeetingBean_t(
     summary TEXT,
     emailrecordid INTEGER,
     alerttime INTEGER,
+    alertlead INTEGER,
+    snoozed INTEGER,
     flag INTEGER,
     bAllDay INTEGER,
     type INTEGER,
@@ -207,3 +209,17 @@ CREATE TABLE emailTextPartBean_t(
     contentid INTEGER CONSTRAINT [fk_contentid_cc] REFERENCES [emailContentBean_t]([contentid]) ON DELETE CASCADE ON UPDATE CASCADE,
     m_text TEXT);
 CREATE INDEX [emailTextPartBean_t_m_contentId_index] ON [emailTextPartBean_t] ([m_contentId]);
+CREATE TABLE pendingActionBean_t(
+    recordId INTEGER PRIMARY KEY AUTOINCREMENT,
+    mailId INTEGER,
+    mailKey TEXT,
+    folderId INTEGER,
+    uid UNSIGNED INTEGER,
+    read INTEGER,
+    starred INTEGER,
+    targetId INTEGER,
+    isMoving INTEGER,
+    nextTargetId INTEGER,
+    since INTEGER);
+CREATE INDEX [pendingActionBean_t_folderId_index] ON [pendingActionBean_t] ([folderId]);
+CREATE INDEX [pendingActionBean_t_mailId_index] ON [pendingActionBean_t] ([mailId]);

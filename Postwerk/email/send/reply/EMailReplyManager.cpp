@@ -226,10 +226,13 @@ json11::Json CEMailReplyManager::FindKeptReply(const std::vector<int>& mailIds) 
             if (!header || ReplyUtils::ListReferences(*header) != draft->GetRefList())
                 continue;
             json11::Json::array to;
-            for (const auto& recipient : draft->GetTo()->GetList())
-                to.push_back(json11::Json::object{{"address", recipient->GetEMail()},
-                                                  {"nickName", recipient->GetTitle()},
-                                                  {"showsAddress", recipient->ShowsAddress()}});
+            for (const auto& recipient : draft->GetTo()->GetList()) {
+                json11::Json::object person{{"address", recipient->GetEMail()},
+                                            {"nickName", recipient->GetTitle()}};
+                if (recipient->ShowsAddress())
+                    person["showsAddress"] = true;
+                to.push_back(person);
+            }
             return json11::Json::object{{"key", id.substr(id.find('_') + 1, 32)},
                                         {"emailId", mailId},
                                         {"toList", to},

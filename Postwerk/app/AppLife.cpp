@@ -5,6 +5,7 @@
 #include "DllUIWrapper/loop/FileLoop.h"
 #include "Postwerk/account/oauth/GMailTokenProxy.h"
 #include "Postwerk/addrbook/model/AddrBookAppResource.h"
+#include "Postwerk/app/UnneededCopies.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailContext.h"
@@ -40,6 +41,7 @@ void CAppLifeImpl::OnApplicationDidFinishLaunching() {
     UI::CTrayIconManager::GetInstance()->Install();
     CAppLoop::Init();
     HotKeyNS::CHotKeyMapping::GetInstancePtr()->Init();
+    DropUnneededCopies();
     LoopNS::CDbLoop::GetInstance()->Check().Post([] { G::ContextManager()->LoadFromCache(); });
 }
 

@@ -34,8 +34,8 @@ void ThirdP::CZQScreenCaptureTmpFileWrapper::StartCapture() {
     m_capture =
         CZQScreenCaptureWrapper::StartCapture([callback = m_callback](ZQ::Services::INativeImage* image) {
             static int count = 0;
-            const std::wstring path =
-                CKeptFiles::Store(AnyFormatString("capture_%1%.jpg", ++count), ToPng(image));
+            const std::wstring path = CKeptFiles::Store(
+                AnyFormatString("capture_%1%_%2%.jpg", std::time(nullptr), ++count), ToPng(image));
             if (callback && !path.empty())
                 callback(path);
         });

@@ -117,19 +117,20 @@ TEST_F(WindowTest, WhatIsTypedBeforeThePageIsThereArrives) {
 
 TEST_F(WindowTest, ADraftOrReplyThatIsOpenGetsNoSecondWindow) {
     const auto mail = Receive();
+    const int others = Compose::CountWindows(); // such as messages about other accounts
     Editor::CreateEditorForEMail(context, mail, "", false);
     Compose reply;
     Editor::CreateEditorForEMail(context, mail, "", false);
     reply.Press("tab_save_draft");
     Editor::ShowEditorForDraft(context, reply.Stored());
-    EXPECT_EQ(Compose::CountWindows(), 1);
+    EXPECT_EQ(Compose::CountWindows(), others + 1);
     EXPECT_TRUE(Editor::OpenExistsEditForm(context, reply->GetDraftId()));
     EXPECT_FALSE(
         Editor::OpenExistsEditForm(StoreAccount("other@example.org").Context(), reply->GetDraftId()));
 
     Editor::CreateEditorForEMail(context, mail, "", true);
     const Compose toAll;
-    EXPECT_EQ(Compose::CountWindows(), 2);
+    EXPECT_EQ(Compose::CountWindows(), others + 2);
     EXPECT_TRUE(toAll->IsForegroundWindow());
     Editor::CreateEditorForEMail(context, mail, "", false);
     Settle();

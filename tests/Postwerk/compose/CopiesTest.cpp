@@ -1,0 +1,90 @@
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
+#include "DllUIWrapper/helper/format/WideText.h"
+#include "DllUIWrapper/loop/FileLoop.h"
+#include "DllUIWrapper/platform/KeptFiles.h"
+#include "Postwerk/app/UnneededCopies.h"
+#include "Postwerk/calendar/model/MeetingManager.h"
+#include "Postwerk/config/EMailSettingManager.h"
+#include "Postwerk/email/sync/download/AttachmentFiles.h"
+#include "tests/Postwerk/compose/Compose.h"
+#include "tests/Postwerk/support/StoreAccount.h"
+#include "tests/viewkit/Helpers.h"
+
+#include <gtest/gtest.h>
+
+using namespace Varnu;
+using namespace Varnu::PluginNS;
+using namespace ZQ::Testing;
+namespace fs = std::filesystem;
+
+namespace {
+
+void WaitForNextSecond() {
+    EXPECT_TRUE(WaitFor([now = std::time(nullptr)] { return std::time(nullptr) > now; }));
+}
+
+void Restart() {
+    WaitForNextSecond();
+    DropUnneededCopies();
+    StoreAccount::Settle();
+    const auto isDone = std::make_shared<std::atomic<bool>>();
+    G::FileLoop()->PostFileProcessTask(L"", [isDone](const std::wstring&) { *isDone = true; });
+    EXPECT_TRUE(WaitFor([&] { return isDone->load(); }));
+}
+
+} // namespace
+
+TEST(Copies, GoAtTheNextStartUnlessSomethingStoredNeedsThem) {
+    Compose::Prepare();
+    const StoreAccount account;
+    const auto source = fs::absolute(MakeFile("a/50% \"R&D\" 报告.txt", "words"));
+    const auto copy = [&] {
+        WaitForNextSecond(); // each has a folder of its own
+        return fs::path(Utf8(CKeptFiles::Copy(Wide(source))));
+    };
+    std::map<std::string, fs::path> needed, unneeded{{"attached", copy()}};
+
+    WaitForNextSecond();
+    Compose draft(account.Context());
+    draft.Attach({source});
+    draft.Write("words");
+    draft.Press("tab_save_draft");
+    for (const auto& file : draft.Stored()->GetAttachmentList())
+        needed["draft"] = file->GetFullPath();
+    CEMailSettingConfig* settings = nullptr;
+    account.Context()->EMailSettingManager()->GetRawConfig(&settings);
+    needed["signature"] = copy();
+    settings->signature = "<img src=\"file://" + needed["signature"].string() + "\">";
+    account.Context()->EMailSettingManager()->Save();
+    IEMailEditorAction::CreateNewAppointment(account.Context(), 0, 0);
+    {
+        Compose appointment;
+        appointment.Attach({source});
+        appointment.Press("btn_save_appointment");
+    }
+    const auto meetings = CMeetingManager::Of(account.Context())->GetDisplayMeetingList(0, INT_MAX);
+    ASSERT_EQ(meetings.size(), 1u);
+    std::string error;
+    needed["appointment"] =
+        json11::Json::parse(meetings[0].meeting->GetRawInfo(), error)["attachment"][0]["fullPath"]
+            .string_value();
+    WaitForNextSecond();
+    unneeded["opened"] = Utf8(AttachmentFiles::WriteReadOnlyCopy("contract", "pdf", "secret"));
+    WaitForNextSecond();
+    needed["written into"] = Utf8(AttachmentFiles::WriteCopy("contract.odt", "secret"));
+    fs::last_write_time(needed["written into"], fs::file_time_type::clock::now() + std::chrono::hours(1));
+    unneeded["pasted"] = Utf8(CKeptFiles::Store("paste_" + std::to_string(std::time(nullptr)) + ".png", "x"));
+
+    const auto expect = [](const auto& files, bool there) {
+        for (const auto& [name, path] : files)
+            EXPECT_EQ(fs::is_regular_file(path), there) << name << ' ' << path;
+    };
+    const auto unreadable = MakeFile(account.Folder() / "../other/emails.db", "no database");
+    Restart();
+    expect(needed, true);
+    expect(unneeded, true);
+    fs::remove_all(unreadable.parent_path());
+    Restart();
+    expect(needed, true);
+    expect(unneeded, false);
+}

@@ -7,10 +7,21 @@
 #include "Postwerk/context/PathManager.h"
 #include "Postwerk/helper/Questions.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
+#include "platform/json11/ParseOrNull.h"
 
 namespace Varnu {
 
 using json11::Json;
+
+namespace {
+
+// Empty once the account has stopped.
+std::string PathFor(const boost::shared_ptr<CEMailContext>& context) {
+    const auto services = context ? context->AppRes() : nullptr;
+    return services ? Utf8(services->PathManager()->GetFileInPrivateFolder("typed.json")) : "";
+}
+
+} // namespace
 
 void CTypedText::Attach(const boost::shared_ptr<CEMailContext>& context, const std::string& key,
                         const form_t& form) {
@@ -19,8 +30,7 @@ void CTypedText::Attach(const boost::shared_ptr<CEMailContext>& context, const s
     m_key = key;
     m_form = form;
     m_stored = m_form.read();
-    std::string error;
-    m_kept = Json::parse(FileContentHelper::Load(__GetPath()), error)[m_key];
+    m_kept = Find(m_context, m_key);
     if (m_kept.is_object())
         m_form.write(m_kept);
 
@@ -35,27 +45,28 @@ void CTypedText::Attach(const boost::shared_ptr<CEMailContext>& context, const s
     m_forcedQuit = G::GlobalNotificationManager()->onAppMustClose.Add([this] { __KeepNow(); });
 }
 
-std::string CTypedText::__GetPath() const {
-    const auto services = m_context ? m_context->AppRes() : nullptr;
-    return services ? Utf8(services->PathManager()->GetFileInPrivateFolder("typed.json")) : "";
-}
-
 void CTypedText::__KeepNow() {
     m_keeping.Restart([this] { __KeepNow(); });
     __Keep(__IsChanged() ? m_form.read() : Json());
 }
 
 void CTypedText::__Keep(const Json& text) {
-    const std::string path = text == m_kept ? "" : __GetPath();
-    if (path.empty())
-        return;
-    std::string error;
-    Json::object all = Json::parse(FileContentHelper::Load(path), error).object_items();
-    all.erase(m_key);
-    if (!text.is_null())
-        all[m_key] = text;
-    if (FileContentHelper::Save(path, Json(all).dump()))
+    if (text != m_kept && Keep(m_context, m_key, text))
         m_kept = text;
+}
+
+Json CTypedText::Find(const boost::shared_ptr<CEMailContext>& context, const std::string& key) {
+    return json11::ParseOrNull(FileContentHelper::Load(PathFor(context)))[key];
+}
+
+bool CTypedText::Keep(const boost::shared_ptr<CEMailContext>& context, const std::string& key,
+                      const Json& text) {
+    const std::string path = PathFor(context);
+    Json::object all = json11::ParseOrNull(FileContentHelper::Load(path)).object_items();
+    const Json former = std::exchange(all[key], text);
+    if (text.is_null())
+        all.erase(key);
+    return former == text || (!path.empty() && FileContentHelper::Save(path, Json(all).dump()));
 }
 
 void CTypedText::OnClosing(bool& cancel) {

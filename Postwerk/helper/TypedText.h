@@ -35,10 +35,15 @@ public:
     // The text is stored, or given up.
     void Forget();
 
+    // For a text that asks about itself: what was kept in the account's folder, or null, which also removes
+    // it.
+    static json11::Json Find(const boost::shared_ptr<CEMailContext>& context, const std::string& key);
+    static bool Keep(const boost::shared_ptr<CEMailContext>& context, const std::string& key,
+                     const json11::Json& text);
+
 private:
     bool __IsChanged() const { return m_form.read && m_form.read() != m_stored; }
     bool __MayClose();
-    std::string __GetPath() const;
     void __Keep(const json11::Json& text);
     void __KeepNow();
 

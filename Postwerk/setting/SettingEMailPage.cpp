@@ -12,6 +12,7 @@
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/send/reply/EMailEditContent.h"
 #include "Postwerk/email/ui/editor/DllRichComposer.h"
+#include "Postwerk/helper/TypedText.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
 #include <algorithm>
@@ -23,6 +24,7 @@ using context_t = boost::shared_ptr<CEMailContext>;
 using names_t = std::vector<std::string>;
 using PluginNS::IEMailSettingManager;
 
+constexpr const char* kTypedSignature = "signature";
 const names_t fontSizeInfo = {"8", "9", "10", "10.5", "11", "12", "14", "18", "24", "36"};
 
 // What the page shows of one account.
@@ -85,7 +87,8 @@ public:
     void Attach(ZQ::UI::IUIObject* view);
     void Start() override;
     bool Save() override;
-    void Stop() override { m_editor.Close(); }
+    bool HasTypedSignature() override;
+    void Stop() override;
 
 private:
     void SelectAccountIndex();
@@ -96,6 +99,8 @@ private:
     void __TakeSignature();
     void __ShowChosenAccount();
     void __LoadSignature();
+    void __KeepSignature();
+    void __ForgetTyped();
 
     CControlPanel m_panel;
     PluginNS::CDllRichComposer m_editor;
@@ -108,6 +113,7 @@ private:
     std::string m_loadedSignature;
     bool m_started = false;
     int m_waits = 0; // for the editor, which must keep its text meanwhile
+    CDelayPostProxy m_keeping;
     CTypedNotifyWrapper m_listChanged;
 };
 
@@ -138,8 +144,28 @@ bool CSettingEMailPage::Save() {
     for (const context_t& context : G::ContextManager()->GetList())
         if (const auto store = context->EMailSettingManager(); store && m_values.contains(context))
             stored &= Write(*store, m_values[context]);
+    if (stored)
+        __ForgetTyped();
     __ShowChosenAccount();
     return stored;
+}
+
+bool CSettingEMailPage::HasTypedSignature() {
+    return m_editor.GetReportedHtml() || std::ranges::any_of(m_values, [](const auto& entry) {
+               const auto store = entry.first->EMailSettingManager();
+               return store && store->GetEMailSignature() != entry.second.signature;
+           });
+}
+
+void CSettingEMailPage::Stop() {
+    m_keeping.StopDelayPost();
+    __ForgetTyped();
+    m_editor.Close();
+}
+
+void CSettingEMailPage::__ForgetTyped() {
+    for (const auto& [account, values] : m_values)
+        CTypedText::Keep(account, kTypedSignature, {});
 }
 
 void CSettingEMailPage::__SetAccountData() {
@@ -175,8 +201,11 @@ void CSettingEMailPage::__TakeSignature() {
     ++m_waits;
     const bool answered = m_started && m_editor.GetHtmlContent(content);
     --m_waits;
-    if (answered && account == m_shown)
-        m_values[account].signature = content.asLoaded ? m_loadedSignature : content.source;
+    if (!answered || account != m_shown)
+        return;
+    m_values[account].signature = content.asLoaded ? m_loadedSignature : content.source;
+    if (!content.asLoaded)
+        CTypedText::Keep(account, kTypedSignature, content.source);
 }
 
 void CSettingEMailPage::__ShowChosenAccount() {
@@ -187,7 +216,10 @@ void CSettingEMailPage::__ShowChosenAccount() {
     if (!store)
         return;
     m_shown = m_accounts[index];
-    const mail_values_t& values = m_values.try_emplace(m_shown, Read(*store)).first->second;
+    const auto [entry, isNew] = m_values.try_emplace(m_shown, Read(*store));
+    mail_values_t& values = entry->second;
+    if (const auto kept = CTypedText::Find(m_shown, kTypedSignature); isNew && kept.is_string())
+        values.signature = kept.string_value(); // the program was cut off
     m_usingSignature.SetChecked(values.usingSignature);
     Select(m_sizeButton, fontSizeInfo, values.fontSize);
     Select(m_fontButton, m_fontNames, values.fontName);
@@ -201,6 +233,16 @@ void CSettingEMailPage::__LoadSignature() {
     PluginNS::CEMailDraftTplContent(m_shown, boost::make_shared<std::string>(m_loadedSignature))
         .GetResult(page);
     m_editor.LoadHtml(page);
+    __KeepSignature();
+}
+
+// Against a crash.
+void CSettingEMailPage::__KeepSignature() {
+    constexpr int kInterval = 20'000;
+    m_keeping.SetDelay(kInterval);
+    m_keeping.Restart([this] { __KeepSignature(); });
+    if (const auto typed = m_editor.GetReportedHtml(); typed && m_shown)
+        CTypedText::Keep(m_shown, kTypedSignature, *typed);
 }
 
 } // namespace

@@ -19,6 +19,8 @@ public:
     // Stores what the person has changed, for each account. Handles events while it waits for the editor.
     // False when a file could not be written.
     virtual bool Save() = 0;
+    // Whether a signature has words that Save would store. It doesn't wait.
+    virtual bool HasTypedSignature() = 0;
     virtual void Stop() = 0;
 };
 

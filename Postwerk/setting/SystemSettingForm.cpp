@@ -2,9 +2,12 @@
 
 #include "DllUIWrapper/controls/TabPage.h"
 #include "DllUIWrapper/controls/TextView.h"
+#include "DllUIWrapper/dlg/MessageBoxDialog.h"
 #include "DllUIWrapper/dlg/ToastDialog.h"
 #include "DllUIWrapper/form/XmlForm.h"
+#include "DllUIWrapper/helper/BindWeak.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/config/AppSettingManager.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/helper/PlatformCalls.h"
@@ -43,6 +46,7 @@ private:
     bool __OnBtnApply();
     void __OnBtnOk();
     void __OnBtnCancel();
+    void __AskThenClose();
     void __FocusApply() { m_apply.SetFocus(); }
 
     boost::shared_ptr<CSettingCommonPage> m_commonPage;
@@ -56,6 +60,7 @@ private:
     CRadioGroupWrapper m_tabs;
     CTypedNotifyWrapper m_listChanged, m_quitQuestion, m_forcedQuit;
     bool m_saveOnClose = true;
+    bool m_isAsking = false;
     bool m_saving = false; // events are handled while the editor is asked for the signature
 };
 
@@ -162,16 +167,28 @@ void CSystemSettingForm::__OnBtnCancel() {
 void CSystemSettingForm::KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) {
     if (info.key == ZQ::Types::KeyEscape) {
         handled = true;
-        __OnBtnCancel();
+        if (m_mailPage->HasTypedSignature())
+            UILoop::Post(BindWeak(weak_from_this(), &CSystemSettingForm::__AskThenClose));
+        else
+            __OnBtnCancel();
     }
     CXmlFormT::KeyDown(info, handled);
 }
 
+// The key may have been meant for a menu.
+void CSystemSettingForm::__AskThenClose() {
+    enum { Yes = 1, Cancel, No };
+    if (m_saving || !GetNativeWindow() || std::exchange(m_isAsking, true))
+        return;
+    const int answer =
+        IMessageBoxAction::ShowModalMessageYesNoCancel(LangUtils::GetMText("Want to save your changes?"));
+    m_isAsking = false;
+    if (answer != Cancel && GetNativeWindow())
+        answer == Yes ? __OnBtnOk() : __OnBtnCancel();
+}
+
 void CSystemSettingForm::Closing(bool& cancel) {
-    if (m_saving)
-        cancel = true;
-    else if (m_saveOnClose)
-        __Save();
+    cancel = m_saving || (m_saveOnClose && !__Save());
 }
 
 // Not earlier: the last save needs the editor.

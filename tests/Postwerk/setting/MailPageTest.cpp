@@ -96,6 +96,40 @@ TEST(MailPageTest, KeepsTheChangesOfEachAccountUntilOkOrCancel) {
     EXPECT_THAT(FileOf(ben), AllOf(HasSubstr("Zorvan"), Not(HasSubstr("Yours"))));
 }
 
+TEST(MailPageTest, ATypedSignatureIsAskedAboutAtEscapeAndFoundAgainAfterACrash) {
+    const StoreAccount ann("ann@example.org"), ben("ben@example.org");
+    const std::string kept = (absolute(ann.Folder()) / "typed.json").string();
+    std::string text;
+    {
+        const MailPage window;
+        window.Write("Yours");
+        window.Pick("combo_account", L"ben@example.org");
+        EXPECT_TRUE(window.Shows("body.textContent.includes('Zorvan')"));
+        for (const int answer : {ZQ::UI::AnswerCancel, ZQ::UI::AnswerYes}) {
+            AnswerMessageBox(answer);
+            bool handled = false;
+            static_cast<CXmlForm*>(window.Get()->GetOwner())->KeyDown({ZQ::Types::KeyEscape}, handled);
+            EXPECT_TRUE(WaitFor([] { return TakeMessages().size() == 1; }));
+            EXPECT_EQ(window.IsOpen(), answer == ZQ::UI::AnswerCancel);
+        }
+        EXPECT_THAT(FileOf(ann), HasSubstr("Yours"));
+    }
+    {
+        const MailPage window;
+        window.Write("sincerely");
+        window.Pick("combo_account", L"ben@example.org");
+        EXPECT_TRUE(WaitFor([&] { return !(text = FileContentHelper::Load(kept)).empty(); }));
+        window.Click("btn_cancel");
+    }
+    EXPECT_THAT(FileOf(ann), Not(HasSubstr("sincerely")));
+    EXPECT_THAT(FileContentHelper::Load(kept), Not(HasSubstr("sincerely")));
+    FileContentHelper::Save(kept, text);
+    const MailPage window;
+    EXPECT_TRUE(window.Shows("body.textContent.includes('sincerely')"));
+    window.Click("btn_ok");
+    EXPECT_THAT(FileOf(ann), HasSubstr("sincerely"));
+}
+
 TEST(MailPageTest, LeavingTheEditorMarksNoOtherTab) {
     const StoreAccount account;
     const MailPage window;

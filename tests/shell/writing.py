@@ -21,29 +21,40 @@ def stored_drafts():
     return "\n".join(texts)
 
 
-class WritingTest(unittest.TestCase):
+class ProgramTest(unittest.TestCase):
     def setUp(self):
         self.screen = Screen()
         self.addCleanup(self.screen.close)
         self.screen.wait_until_ready()
         self.reader = Reader()
         self.addCleanup(self.reader.close)
+        self.words = "typed " + self._testMethodName.replace("_", " ")
+        self.addCleanup(self.end_what_is_left)
+        self.sam = self.start()
+        self.write()
+
+    def start(self):
         self.program = subprocess.Popen([os.environ["ZORVAN"]], start_new_session=True, stdout=subprocess.DEVNULL,
                                         env=os.environ | {"QT_QPA_PLATFORM": "xcb"})
-        self.addCleanup(self.end_what_is_left)
-        self.words = "typed " + self._testMethodName.replace("_", " ")
-        self.write()
+        sam = Person(self.screen, self.reader)
+        sam.program = self.program
+        sam.wait(self.reader.attach, "the program on the bus")
+        sam.turn_to("Zorvan")
+        return sam
 
     def end_what_is_left(self):
         with contextlib.suppress(ProcessLookupError):
             os.killpg(self.program.pid, signal.SIGKILL)
         self.program.wait()
 
+    def expect_draft(self):
+        self.program.wait(PATIENCE)
+        self.assertIn(self.words, stored_drafts())
+
+
+class WritingTest(ProgramTest):
     def write(self):
-        sam = Person(self.screen, self.reader)
-        sam.program = self.program
-        sam.wait(self.reader.attach, "the program on the bus")
-        sam.turn_to("Zorvan")
+        sam = self.sam
         sam.click("push button: New mail")
         sam.turn_to("New mail*")
         sam.see("*: Message text", "label: Sent from Zorvan")
@@ -53,10 +64,6 @@ class WritingTest(unittest.TestCase):
         for words in (self.words, ", and more"):
             sam.type(words)
             sam.see("*: Message text", f"label: *{words}*")
-
-    def expect_draft(self):
-        self.program.wait(PATIENCE)
-        self.assertIn(self.words, stored_drafts())
 
     def test_a_signal(self):
         self.program.terminate()
@@ -76,6 +83,32 @@ class WritingTest(unittest.TestCase):
     def test_a_lost_display(self):
         self.screen.server.terminate()
         self.expect_draft()
+
+
+class ReplyTest(ProgramTest):
+    """What is typed below a mail, without a window of its own."""
+
+    def write(self):
+        self.sam.click("list item: *, *")
+        self.sam.click("*: Reply to *")
+        self.sam.see("*: Reply to *", state="focused")
+        self.sam.type(self.words)
+
+    def expect_reply(self):
+        self.program.wait(PATIENCE)
+        self.sam = self.start()
+        self.sam.click("list item: *, *")
+        self.sam.wait(lambda: any(self.words in self.reader.text(field) for field in self.sam.look("*: Reply to *")),
+                      "what was typed")
+
+    def test_ctrl_q_at_once(self):
+        self.sam.press("ctrl+q")
+        self.expect_reply()
+
+    def test_a_sudden_end(self):
+        wait_for(lambda: self.words in stored_drafts(), "the draft")
+        os.killpg(self.program.pid, signal.SIGKILL)
+        self.expect_reply()
 
 
 if __name__ == "__main__":

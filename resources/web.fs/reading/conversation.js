@@ -53,7 +53,7 @@ export class Conversation {
 
     dispose() {
         removeEventListener('scroll', this.#onScroll);
-        this.reply.dispose();
+        this.reply.tell();
         this.#near.disconnect();
         this.#inSight.disconnect();
         for (const card of this.#cards)

@@ -20,6 +20,7 @@ function clear(...children) {
 }
 
 async function open(session) {
+    shown?.reply.tell(); // the same conversation may come again, and ask for it
     const conversation = coming = new Conversation(session);
     const impatience = setTimeout(() => coming === conversation && clear(), PATIENCE);
     await conversation.load();
@@ -52,6 +53,11 @@ window.takeAddress = address => {
 Object.assign(nativeBridge, {
     emailsChanged: json => coming?.applyChanges(JSON.parse(json)),
     groupInfoChanged: () => coming?.loadGroupInfo(),
+    // Before the program quits. Keys that are on their way come first.
+    tellAll: () => setTimeout(() => {
+        shown?.reply.tell();
+        callNative('told all');
+    }),
     seenFrom: folderId => coming && (coming.session.folderId = folderId),
     attachmentDownloaded: file => coming?.showFile(file),
     cidImageDownloaded: json => coming?.reloadPictures(JSON.parse(json).emailId),

@@ -83,10 +83,6 @@ export class QuickReply {
         this.#draw();
     }
 
-    dispose() {
-        this.#tell();
-    }
-
     // `mails` are those on the page, oldest first.
     answer(mails) {
         // What was passed on is no part of the talk, except with the one who got it.
@@ -104,7 +100,7 @@ export class QuickReply {
         const draft = {key: newKey(), ...this.#current, ...change};
         this.#setDraft(draft.typed || change.toList ? draft : undefined);
         this.#untold = draft;
-        this.#timer ??= setTimeout(() => this.#tell(), KEEPING);
+        this.#timer ??= setTimeout(() => this.tell(), KEEPING);
     }
 
     #setDraft(draft) {
@@ -112,7 +108,7 @@ export class QuickReply {
         this.#draw();
     }
 
-    async #tell() {
+    async tell() {
         const draft = this.#untold;
         this.#forgetUntold();
         if (!draft)
@@ -130,7 +126,7 @@ export class QuickReply {
 
     // The module answers only when it could not take the reply.
     #request(type, {mail: {emailId, subject}, toList, typed, key}) {
-        return request(type, {sessionId: this.session.id, draftKey: key,
+        return request(type, {sessionId: this.session.id, account: this.session.me, draftKey: key,
                               allInfo: {emailId, toList, subject: replySubject(subject), body: asHtml(typed)}});
     }
 
@@ -159,7 +155,7 @@ export class QuickReply {
 
     #onKey(event) {
         if (event.key.length > 1) // such as Ctrl, the first half of Ctrl+Q
-            this.#tell();
+            this.tell();
         if (event.key === 'Enter' && (event.ctrlKey || event.metaKey) && !this.#send.disabled)
             this.#handOver('quickReply');
         else if (event.key === 'Escape' && !event.isComposing)

@@ -27,7 +27,7 @@ export class Session {
 
     // No answer arrives once the session has ended.
     ask(type, values) {
-        return new Promise(answered => request(type, {sessionId: this.id, ...values})
+        return new Promise(answered => request(type, {sessionId: this.id, account: this.me, ...values})
                                            .then(answer => this.#hasEnded || answered(answer)));
     }
 

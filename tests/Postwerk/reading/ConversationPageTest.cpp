@@ -345,6 +345,35 @@ TEST_F(ConversationPage, GoesWithItsAccount) {
     }
 }
 
+// Typed a moment before, so that the module has not heard of it.
+TEST_F(ConversationPage, LosesNoLastWordOfAReplyWhenItIsLeft) {
+    const int mail = Add("text");
+    StoreAccount other("other@example.org");
+    ASSERT_EQ(other.AddMail({other.AddFolder("INBOX", 1)}), mail);
+    const Pane pane(account.Context());
+    const auto type = [&](const std::string& words) {
+        pane.page.Eval("$('textarea').value = '" + words +
+                       "', $('textarea').dispatchEvent(new Event('input')), ''");
+    };
+    const auto draftsOf = [](const StoreAccount& owner) {
+        const auto drafts = owner.Services().EMailDraftManager();
+        drafts->LoadSentList();
+        std::string bodies;
+        for (const auto& draft : drafts->GetSentList())
+            bodies += draft->GetBody();
+        return bodies;
+    };
+    pane.ShowMail(mail);
+    type("once");
+    pane.ShowMail(mail);
+    EXPECT_EQ(pane.page.Eval("$('textarea').value"), "once");
+    type("once more");
+    pane.view->SetContext(other.Context());
+    EXPECT_TRUE(WaitFor([&] { return draftsOf(account).find("once more") != std::string::npos; }))
+        << draftsOf(account);
+    EXPECT_EQ(draftsOf(other), "");
+}
+
 TEST_F(ConversationPage, OpensTheNextConversationAfterItsRendererHasDied) {
     const int first = Add("first"), second = Add("second");
     const Pane pane(account.Context());

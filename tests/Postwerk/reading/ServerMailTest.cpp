@@ -1,13 +1,17 @@
 #include "DllUIWrapper/helper/DllUtils.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
+#include "DllUIWrapper/helper/format/WideText.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/ui/print/EMailPrintForm.h"
 #include "Postwerk/email/ui/reading/EMailSourceForm.h"
 #include "platform/viewkit/Exchange.h"
 #include "tests/Postwerk/reading/StoredMail.h"
 #include "tests/Postwerk/support/SyncedAccount.h"
 #include "tests/mailwire/servers/Dovecot.h"
+#include "tests/mailwire/servers/Postfix.h"
+#include "tests/mailwire/servers/PythonMail.h"
 #include "tests/viewkit/Helpers.h"
 
 #include <boost/algorithm/hex.hpp>
@@ -103,6 +107,47 @@ TEST(ServerMail, ALongConversationComesInPagesAndANewMailDisturbsNothing) {
     Type(L" reply");
     EXPECT_TRUE(pane.page.Becomes("$('textarea').value", "half a reply"));
     EXPECT_TRUE(WaitFor([&] { return me.OnServer().rbegin()->second == 1; }));
+}
+
+// What another program does to the answered mail meanwhile.
+TEST(ServerMail, AReplyOutlivesTheMoveAndTheEndOfTheMail) {
+    const Postfix smtp(Server());
+    const SyncedAccount me(Server(), "answers@example.org", {SimpleMail("question")}, &smtp);
+    const auto kept = [&](const std::string& words) {
+        const auto drafts = me.Services().EMailDraftManager();
+        drafts->LoadSentList();
+        return std::ranges::any_of(drafts->GetSentList(), [&](const auto& draft) {
+            return boost::contains(draft->GetBody(), words);
+        });
+    };
+    const auto type = [&](const Pane& pane, const std::wstring& words) {
+        pane.page.Click("$('textarea')");
+        Type(words);
+        EXPECT_TRUE(WaitFor([&] { return kept(Utf8(words)); })) << Utf8(words);
+    };
+    {
+        const Pane pane(me.Context());
+        pane.ShowMail(me.MailId("question"), me.FolderId());
+        type(pane, L"here");
+        me.Admin({"move"}, {"Trash", "mailbox", "INBOX", "all"});
+        me.Sync();
+        me.Sync("Trash");
+        type(pane, L"there");
+    }
+    const Pane pane(me.Context());
+    pane.ShowMail(me.MailId("question", "Trash"), me.FolderId("Trash"));
+    EXPECT_EQ(pane.page.Eval("$('textarea').value"), "herethere");
+    me.Admin({"expunge"}, {"mailbox", "Trash", "all"});
+    me.Sync("Trash");
+    ASSERT_TRUE(WaitFor([&] { return me.MailId("question", "Trash") == 0; }));
+    type(pane, L"gone");
+    pane.page.Click("$('.reply .primary')");
+    EXPECT_TRUE(WaitFor([&] { return FlagsOnServer(Server(), "ann@example.org", "INBOX").size() == 1; }));
+    const std::string printed = Server().Admin({"fetch", "-u", "ann@example.org", "text", "all"});
+    const auto reply = ReadWithPython(printed.substr(printed.find('\n') + 1));
+    EXPECT_THAT(boost::algorithm::unhex(reply["parts"][0]["hex"].string_value()),
+                HasSubstr("heretheregone<br>"));
+    EXPECT_TRUE(WaitFor([&] { return !kept("here"); }));
 }
 
 TEST(ServerMail, AttachmentsAreOpenedSavedAndCopiedAsTheyWereSent) {

@@ -99,6 +99,17 @@ void List(CEMailDraftItemInfo& draft, draft_type_t type) {
     draft.SetReady(true);
 }
 
+void SetRecipients(CEMailDraftItemInfo& draft, const json11::Json& info) {
+    const auto to = boost::make_shared<CDraftAddressMetaInfoList>();
+    for (const auto& recipient : info["toList"].array_items()) {
+        const std::string& address = recipient["address"].string_value();
+        to->AddAddress(address, recipient["nickName"].string_value());
+        if (!address.empty() && recipient["showsAddress"].bool_value())
+            to->GetList().back()->ShowAddress();
+    }
+    draft.SetTo(to);
+}
+
 // Null when the answered mail is gone.
 draft_ptr MakeQuickReply(const context_ptr& context, const json11::Json& info, const std::string& key) {
     const auto mail = FindMail(context, info["emailId"].int_value());
@@ -109,14 +120,7 @@ draft_ptr MakeQuickReply(const context_ptr& context, const json11::Json& info, c
     const auto header = mail->GetHeader();
     if (header)
         draft->SetRefList(ReplyUtils::ListReferences(*header));
-    const auto to = boost::make_shared<CDraftAddressMetaInfoList>();
-    for (const auto& recipient : info["toList"].array_items()) {
-        const std::string& address = recipient["address"].string_value();
-        to->AddAddress(address, recipient["nickName"].string_value());
-        if (!address.empty() && recipient["showsAddress"].bool_value())
-            to->GetList().back()->ShowAddress();
-    }
-    draft->SetTo(to);
+    SetRecipients(*draft, info);
     // The page names a mail without a subject by a few words of ours.
     const bool hasSubject = !header || !boost::trim_copy(header->GetSubject()).empty();
     draft->SetSubject(hasSubject ? info["subject"].string_value() : "Re:");
@@ -159,8 +163,26 @@ void CEMailReplyManager::SendEMailTo(int labelId, const std::string& title) {
     OpenEditorLater(&app_actions_t::writeToLabel, GetContext(), labelId, title);
 }
 
+// Without the answered mail it goes on with what was kept while that was there.
+draft_ptr CEMailReplyManager::__TakeReply(const json11::Json& info, const std::string& key) {
+    if (const auto draft = MakeQuickReply(GetContext(), info, key))
+        return draft;
+    const auto kept =
+        IsKey(key) ? EMailNS::CEMailDraftManager::Of(GetContext())->GetExists(CEMailDraftItemInfo::NewId(key))
+                   : nullptr;
+    if (!kept || kept->GetDraftType() != draft_type_quick_reply)
+        return nullptr;
+    const std::string html =
+        boost::replace_first_copy(kept->GetBody(), TypedInto(kept->GetBody()), info["body"].string_value());
+    kept->SetBody(html, "");
+    kept->SetSendingContent(html);
+    kept->SetDraftType(draft_type_normal);
+    SetRecipients(*kept, info);
+    return kept;
+}
+
 bool CEMailReplyManager::FastReply(const json11::Json& info, const std::string& key) {
-    const auto draft = MakeQuickReply(GetContext(), info, key);
+    const auto draft = __TakeReply(info, key);
     if (!draft)
         return false;
     const std::string html =
@@ -172,7 +194,7 @@ bool CEMailReplyManager::FastReply(const json11::Json& info, const std::string& 
 }
 
 bool CEMailReplyManager::SwitchToFullEditor(const json11::Json& info, const std::string& key) {
-    const auto draft = MakeQuickReply(GetContext(), info, key);
+    const auto draft = __TakeReply(info, key);
     if (!draft)
         return false;
     if (IsKey(key) && !info["body"].string_value().empty()) // it may be in the list by now, and stays there
@@ -198,14 +220,9 @@ bool CEMailReplyManager::KeepReply(const json11::Json& info, const std::string& 
     const auto kept = drafts->GetExists(id);
     if (!IsKey(key) || (kept && kept->GetDraftType() != draft_type_quick_reply))
         return false; // a compose window has taken it over
-    const std::string& typed = info["body"].string_value();
-    if (typed.empty())
+    if (info["body"].string_value().empty())
         return !kept || drafts->Delete(id);
-    auto draft = MakeQuickReply(GetContext(), info, key);
-    if (!draft && kept) { // the answered mail has gone meanwhile
-        draft = kept;
-        draft->SetBody(boost::replace_first_copy(kept->GetBody(), TypedInto(kept->GetBody()), typed), "");
-    }
+    const auto draft = __TakeReply(info, key);
     if (!draft)
         return false;
     List(*draft, draft_type_quick_reply);

@@ -13,6 +13,8 @@ class Json;
 
 namespace Varnu::PluginNS {
 
+class CEMailDraftItemInfo;
+
 // Turns the wish to answer or pass on a mail into a compose window, which opens in a later task, or into a
 // mail on its way. UI thread.
 class CEMailReplyManager : public CBaseContextObject, public IEMailReplyAction {
@@ -30,7 +32,7 @@ public:
     void SendEMailTo(int labelId, const std::string& title);
 
     // A reply typed into a reading page: {"emailId", "toList": [{"address", "nickName"}], "subject", "body"}.
-    // False when the answered mail is gone, so that the page can keep the text.
+    // False when the answered mail is gone and no draft is kept, so that the page can keep the text.
     // The page may have kept it as a draft, whose key it then names.
     bool FastReply(const json11::Json& info, const std::string& key = {});
     bool SwitchToFullEditor(const json11::Json& info, const std::string& key = {});
@@ -45,6 +47,7 @@ public:
     void ChatWith(int, bool) {}
 
 private:
+    boost::shared_ptr<CEMailDraftItemInfo> __TakeReply(const json11::Json& info, const std::string& key);
     std::set<std::string>& __KeptReplies();
 
     std::optional<std::set<std::string>> m_keptReplies; // the ids of drafts that were such replies

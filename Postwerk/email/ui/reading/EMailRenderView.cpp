@@ -2,6 +2,8 @@
 
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/cipher/UUIDHelper.h"
+#include "DllUIWrapper/platform/DllApplication.h"
+#include "DllUIWrapper/platform/UILoop.h"
 #include "DllUIWrapper/wrapper/ChromeView.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
@@ -23,6 +25,22 @@ namespace {
 
 using namespace UI;
 
+// Hears the page say that it has told of all that was typed.
+class CToldAll : public CBaseMiniComImplT<CToldAll, IJavascriptCallback> {
+public:
+    explicit CToldAll(std::shared_ptr<bool> told) : m_told(std::move(told)) {}
+
+    void OnCall(const char*, const char* text, bool* handled, IJavascriptCallbackAsync*) override {
+        if (!text || std::string_view(text) != "told all")
+            return;
+        *handled = true;
+        UILoop::Post([told = m_told] { *told = true; }); // after what it has told
+    }
+
+private:
+    const std::shared_ptr<bool> m_told;
+};
+
 class CEMailRenderView : public IEMailRenderViewAction {
 public:
     using IEMailRenderViewAction::IEMailRenderViewAction;
@@ -34,8 +52,11 @@ public:
         m_bridge = CreateEMailJavascriptAction(GetContext());
         m_bridge->Init(m_view);
         m_bridge->SetChatPop(m_popup);
+        m_view->AddJavaCallback(new CToldAll(m_told));
         m_toolbar.Attach(toolbarHost);
         auto* const hub = G::GlobalNotificationManager();
+        m_quitQuestion = hub->onAppCloseQuery.Add([this](bool*) { __AwaitReply(); });
+        m_forcedQuit = hub->onAppMustClose.Add([this] { __AwaitReply(); });
         if (followFolderSwitch)
             m_folderSwitch = hub->onEmailFolderSwitch.Add([this](int, int to) { __OnFolderSwitch(to); });
         m_searchFocus = hub->onSearchFocusChanged.Add([this](bool focused) { m_toolbar.SetShow(!focused); });
@@ -140,6 +161,19 @@ private:
             m_bridge->SetContext(GetContext());
     }
 
+    // The last words of a quick reply may still be in the page only. It may also have stopped answering.
+    void __AwaitReply() {
+        constexpr int kPatience = 2000;
+        if (m_sessionId.empty())
+            return;
+        const auto told = m_told;
+        *told = false;
+        m_view->CallJS("nativeBridge.tellAll();");
+        UILoop::DelayPost([told] { *told = true; }, kPatience);
+        while (!*told && CDllApplication::RunLoop()) {
+        }
+    }
+
     boost::shared_ptr<IEMailJSDataProvider> __Provider() const {
         const auto services = GetContext() ? GetContext()->AppRes() : nullptr;
         return services ? services->EMailJSDataProvider() : nullptr;
@@ -213,7 +247,8 @@ private:
     // Of the last search: what to mark, and which mails to open.
     std::string m_keywords;
     std::unordered_set<std::string> m_found;
-    CTypedNotifyWrapper m_folderSwitch, m_searchFocus, m_searchFinish;
+    const std::shared_ptr<bool> m_told = std::make_shared<bool>();
+    CTypedNotifyWrapper m_folderSwitch, m_searchFocus, m_searchFinish, m_quitQuestion, m_forcedQuit;
 };
 
 } // namespace

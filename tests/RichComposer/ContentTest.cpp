@@ -147,6 +147,32 @@ TEST_F(ContentTest, WhatIsPastedIsCleaned) {
         EXPECT_THAT(body, HasSubstr(kept));
 }
 
+// What can't be cleaned must not reach the engine, which would take all of it.
+TEST_F(ContentTest, NoPageGetsPastTheCleaning) {
+    const std::string frame = "<iframe src='https://a.example'></iframe><b>seen</b>";
+    for (const std::string& html : {
+             "<form><input name=closest>seen" + frame + "</form>",
+             "<style>@namespace s url(a); s|b { color: red }</style>" + frame,
+             "<form style='color: red'><input name=getAttribute><input name=setAttribute>" + frame +
+                 "</form>",
+             "<style>form { color: red }</style><form><input name=setAttribute>" + frame + "</form>",
+             "<p style='display: none'>hidden</p>" + frame,
+             "<p style='font-size: 0'>shown</p><p style='color: transparent'>shown</p>" + frame,
+         }) {
+        SCOPED_TRACE(html);
+        Load("<div><br></div>");
+        PasteHtml(html);
+        EXPECT_TRUE(Becomes(HasSubstr("seen")));
+        for (const char* gone : {"iframe", "<form", "hidden", "font-size: 0", "transparent"})
+            EXPECT_THAT(Body(), Not(HasSubstr(gone)));
+    }
+    // As many rules as elements, each for all of them.
+    Load("<div><br></div>");
+    PasteHtml(
+        "<style>${'b { color: red; font-weight: bold }'.repeat(5000)}</style>${'<b>x</b>'.repeat(5000)}end");
+    EXPECT_TRUE(Becomes(HasSubstr("end")));
+}
+
 TEST_F(ContentTest, PicturesOfEveryOriginGetAFileAndAnIdOfTheirOwn) {
     struct Capture : CBaseMiniComImplT<Capture, IScreenCaptureLib> {
         void StartCapture() override { callback->OnGetImage(TinyImage()); }

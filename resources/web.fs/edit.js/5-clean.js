@@ -10,6 +10,7 @@ const Clean = {
     span start title type valign width`.split(/\s+/)),
   pictures: /^(https?:|data:image\/(png|jpeg|gif|webp|bmp);base64,)/i,
   functions: /^(rgba?|hsla?|calc|(repeating-)?(linear|radial)-gradient)$/,
+  mostStyle: 1e7, // in all, which no honest sheet comes near
   // The bullets of word processors are letters in a font that others lack.
   symbols: { l: '●', n: '■', q: '□', v: '❖', u: '◆', 'Ø': '➢', 'ü': '✓', '§': '▪', '·': '•', '\uf0b7': '•', '\uf0a7': '▪', '\uf0d8': '➢', '\uf0fc': '✓' },
   isSymbol: element => /^["']?(wingdings|symbol)/i.test(element.closest?.('[style*="font-family" i], font[face]')?.style.fontFamily ||
@@ -36,21 +37,36 @@ const Clean = {
   inlineSheets(source) {
     const sheet = new CSSStyleSheet();
     sheet.replaceSync([...source.querySelectorAll('style')].map(style => style.textContent).join('\n'));
-    for (const rule of [...sheet.cssRules].filter(rule => rule instanceof CSSStyleRule).reverse())
-      for (const element of source.querySelectorAll(rule.selectorText))
-        element.setAttribute('style', rule.style.cssText + (element.getAttribute('style') ?? ''));
+    const styles = new Map();
+    let room = this.mostStyle;
+    for (const { selectorText, style: { cssText } } of [...sheet.cssRules].filter(rule => rule instanceof CSSStyleRule))
+      for (const element of this.find(source, selectorText)) {
+        if ((room -= cssText.length) < 0)
+          break;
+        styles.set(element, (styles.get(element) ?? '') + cssText);
+      }
+    for (const [element, style] of styles)
+      if (!(element instanceof HTMLFormElement))
+        element.setAttribute('style', style + (element.getAttribute('style') ?? ''));
+  },
+  find(source, selector) {
+    try {
+      return source.querySelectorAll(selector);
+    } catch { // a sheet may have selectors that are none here
+      return [];
+    }
   },
 
   copyChildren(from, to) {
     // The children of a form can take the names of its properties.
     for (const node of Object.getOwnPropertyDescriptor(Node.prototype, 'childNodes').get.call(from)) {
       if (node instanceof Text) {
-        to.append(this.isSymbol(from) ? node.data.replace(/./g, sign => this.symbols[sign] ?? sign) : node.data);
+        to.append(!(from instanceof HTMLFormElement) && this.isSymbol(from) ? node.data.replace(/./g, sign => this.symbols[sign] ?? sign) : node.data);
       } else if (node instanceof HTMLFormElement) {
         this.copyChildren(node, to);
       } else if (node instanceof HTMLImageElement) {
         to.append(this.picture(node) ?? '');
-      } else if (node instanceof Element && !node.matches(this.goWithContent)) {
+      } else if (node instanceof Element && !node.matches(this.goWithContent) && node.style?.display !== 'none') {
         const name = node.matches(this.blocks) ? 'div' : node.localName;
         this.copyChildren(node, this.elements.has(name) ? to.appendChild(this.element(node, name)) : to);
       }
@@ -73,8 +89,16 @@ const Clean = {
     return copy;
   },
 
+  // Nothing that the person doesn't see may go to others in their name.
+  hides(property, value) {
+    const isTiny = /^(0(\.0\d*)?(?![\d.])|\d(\.\d+)?%|[0-3](\.\d+)?p[xt])/;
+    return /^(visibility|content-visib|clip|mask|filter|-webkit-(mask|text)|overflow|animation|transition|zoom)/.test(property) ||
+           (/^(font-size|line-height|max-(height|width))$/.test(property) && isTiny.test(value)) ||
+           (property === 'color' && /^transparent$|^(rgb|hsl)a.* 0(\.0\d*)?\)$/.test(value));
+  },
+
   isStyle(property, value) {
-    return !/^(--|position$|-webkit-user-|user-|opacity$|z-index$|transform|translate$|scale$|rotate$|(box|text)-shadow|outline)/.test(property) &&
+    return !this.hides(property, value) && !/^(--|position$|-webkit-user-|user-|opacity$|z-index$|transform|translate$|scale$|rotate$|(box|text)-shadow|outline)/.test(property) &&
            !(/^(margin|text-indent)/.test(property) && value.includes('-')) && !/[<\\]|\dvh\b/.test(value) &&
            [...value.matchAll(/([\w-]*)\(("https?:)?/g)].every(
              ([, name, remote]) => name === 'url' ? remote : this.functions.test(name));

@@ -119,8 +119,13 @@ const listeners = {
   copy: () => Clean.rememberPictures(),
   cut: () => Clean.rememberPictures(),
   paste(event) {
-    if (Paste.take(event.clipboardData))
-      event.preventDefault();
+    let isTaken = true; // also when that fails: the engine would let everything in
+    try {
+      isTaken = Paste.take(event.clipboardData);
+    } finally {
+      if (isTaken)
+        event.preventDefault();
+    }
   },
   dragstart() { dragsOwnText = true; },
   dragend() { dragsOwnText = false; },

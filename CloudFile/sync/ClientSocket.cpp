@@ -19,7 +19,7 @@ using Clock = std::chrono::steady_clock;
 
 constexpr std::string_view kHttpResponse = "HTTP/1.1 ",
                            kContentLengthKey = "Content-Length:", kETag = "ETag:";
-constexpr std::size_t kLongestHead = 64 << 10;
+constexpr std::size_t kLongestHead = 64 << 10, kLongestBody = 256 << 20;
 
 // How long nothing may move before the store counts as stalled.
 Clock::duration Patience() {
@@ -126,7 +126,7 @@ void CClientSocket::__StartRecv() {
 void CClientSocket::OnRecvResult(std::size_t headLength) {
     http_reply_t reply;
     const auto announced = ReadHead(m_received.substr(0, headLength), reply);
-    if (!announced)
+    if (!announced || static_cast<std::size_t>(*announced) > kLongestBody)
         return __Fail(asio::error::message_size);
     const std::size_t length = *announced;
     m_received = m_received.substr(headLength, length);

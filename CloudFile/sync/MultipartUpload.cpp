@@ -75,7 +75,8 @@ void MultipartUploadImpl::__OnInitiated(const http_reply_t& reply) {
     if (!answer)
         return;
     m_uploadId = (*answer)["uploadId"].string_value();
-    if (m_uploadId.empty())
+    // The id must not make this program sign another request than it sends.
+    if (m_uploadId.empty() || m_uploadId.find_first_of("&=") != m_uploadId.npos)
         return __Fail(errc::io_error);
     GetContext()->CloudFileInfoManager()->SetItemUploadId(m_record->m_guid, m_uploadId);
     __PrepareUpload();

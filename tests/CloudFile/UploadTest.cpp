@@ -93,6 +93,10 @@ TEST_F(UploadTest, AStoreThatStallsHangsUpEarlyOrIsAwayLosesNoRecord) {
     };
     store.SetFault("initiate say HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\n{}");
     expectFailure(HasSubstr(L"can't be read"));
+    store.SetFault("initiate say HTTP/1.1 200 OK\r\nContent-Length: 21\r\n\r\n{\"uploadId\": \"a&acl\"}");
+    expectFailure(HasSubstr(L"can't be read")); // it would have the other request signed
+    store.SetFault("initiate say HTTP/1.1 200 OK\r\nContent-Length: 2000000000\r\n\r\n{");
+    expectFailure(HasSubstr(L"net connect error!"));
     store.SetFault("part1 refuse"); // while the part is being written
     expectFailure(AnyOf(HasSubstr(L"refused"), HasSubstr(L"net connect error!")));
     store.SetFault("part1 stall");

@@ -54,6 +54,8 @@ TEST(FileActionTest, NamesOfOthersLeadNowhereAndHideNothing) {
     const std::pair<std::string, std::string> cases[] = {{"../../a.txt", "a.txt"},
                                                          {"C:\\a.txt", "a.txt"},
                                                          {".xsessionrc", "xsessionrc"},
+                                                         {"a\u202efdp.sh", "afdp.sh"},
+                                                         {"\u2066.profile", "profile"},
                                                          {"..bashrc", "bashrc"},
                                                          {"\x01.profile", "profile"},
                                                          {"..", ""},

@@ -20,6 +20,11 @@ constexpr int kLongestName = 240; // bytes; file systems take 255, and a number 
 
 QString CleanName(QString name) {
     name.remove(QChar(0));
+    name.removeIf([](QChar c) { // with signs that turn the direction, a program looks like a picture
+        const char16_t sign = c.unicode();
+        return sign == 0x200E || sign == 0x200F || (sign >= 0x202A && sign <= 0x202E) ||
+               (sign >= 0x2066 && sign <= 0x2069);
+    });
     name = name.mid(std::max(name.lastIndexOf('/'), name.lastIndexOf('\\')) + 1);
     while (name.startsWith('.')) // a shell or a desktop may run what such a name hides
         name.remove(0, 1);

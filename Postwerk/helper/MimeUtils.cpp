@@ -35,6 +35,13 @@ const mime_type_t mimeTypes[] = {
     {".doc", "application/msword"},
 };
 
+// What only gives a name to a file that has none. To send it with its type would mean more than "a file".
+const mime_type_t namedTypes[] = {
+    {".eml", "message/rfc822"},  {".ics", "text/calendar"}, {".ics", "application/ics"},
+    {".vcf", "text/vcard"},      {".vcf", "text/x-vcard"},  {".pdf", "application/pdf"},
+    {".zip", "application/zip"},
+};
+
 } // namespace
 
 std::string GetMimeType(const std::string& extension) {
@@ -46,6 +53,9 @@ std::string GetMimeType(const std::string& extension) {
 
 std::string GetExtByMime(const std::string& mime) {
     for (const auto& type : mimeTypes)
+        if (iequals(mime, type.mime))
+            return type.extension;
+    for (const auto& type : namedTypes)
         if (iequals(mime, type.mime))
             return type.extension;
     return GetUnknownFileExt();

@@ -107,6 +107,28 @@ TEST(MailReading, KnowsFileNamesHoweverTheyAreWritten) {
     }
 }
 
+TEST(MailReading, NamesAnAttachedMailAfterItsSubject) {
+    const std::string inner = "From: a@example.org\r\nSubject: =?utf-8?B?w7w=?=\r\n offer\r\n\r\nhello";
+    const std::string file = "\r\nContent-Disposition: attachment; filename=";
+    const std::pair<std::string, std::string> cases[] = {
+        {Part("message/rfc822", inner), "ü offer.eml"},
+        {Part("message/rfc822; name=\"a.eml\"", inner), "a.eml"},
+        {Part("message/rfc822" + file + "\"Re. hello\"", inner), "Re. hello.eml"},
+    };
+    std::vector<std::string> mails;
+    for (const auto& [mail, name] : cases)
+        mails.push_back(mail);
+    const std::vector<Json> reported = ReadFromServer("attached", mails);
+    ASSERT_EQ(reported.size(), mails.size());
+    for (std::size_t i = 0; i < mails.size(); ++i) {
+        for (const Json& mail : {reported[i], Mailwire::ReadMessage(mails[i], false)}) {
+            const Json& header = mail["body"]["header"];
+            const std::string& name = header["content-disposition"]["filename"].string_value();
+            EXPECT_EQ(name.empty() ? header["content-type"]["name"].string_value() : name, cases[i].second);
+        }
+    }
+}
+
 TEST(MailReading, ReadsBackFileNamesWithBackslashesAndQuotes) {
     for (const std::string& name : {std::string(50, '\\') + " a b.txt", std::string("a\\b \"c\" \\")}) {
         const CMiniComPointerT<Mailwire::OutgoingMail> mail = new Mailwire::OutgoingMail;

@@ -68,6 +68,10 @@ bool IEMailContentPart::IsInline() const {
     return m_header.Get().GetInt32("content-disposition.inline") == 1;
 }
 
+bool IEMailContentPart::IsAttachment() const {
+    return m_header.Get().HasItem("content-disposition") && !IsInline();
+}
+
 std::string IEMailContentPart::GetFileName() const {
     const std::string name = m_header.GetText("content-disposition.filename");
     return name.empty() ? m_header.GetText("content-type.name") : name;

@@ -84,6 +84,7 @@ public:
     int GetEncoding() const; // an index into kEncodingArray
     std::string GetContentId() const { return m_header.GetText("content-id"); }
     bool IsInline() const;
+    bool IsAttachment() const; // the sender says so
     std::string GetFileName() const;
     int GetLength() const;
     int GetDataLength() const { return m_record->GetStringLen("content"); }

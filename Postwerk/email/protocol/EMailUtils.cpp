@@ -19,8 +19,18 @@ std::string EncodingUtils::ConvertToStr(int index) {
     return kEncodingArray[exists ? static_cast<std::size_t>(index) : 0];
 }
 
+static const std::string kFileMark = "-file";
+
 std::string EMailPartGenerateKey(int mailId, const std::string& partId) {
     return std::to_string(mailId) + "_" + partId;
+}
+
+std::string MakeFilePartId(const std::string& partId) {
+    return partId + kFileMark;
+}
+
+std::string GetServerPartId(const std::string& partId) {
+    return partId.ends_with(kFileMark) ? partId.substr(0, partId.size() - kFileMark.size()) : partId;
 }
 
 bool EMailUtils::ParseAttachmentKey(const std::string& key, int& mailId, std::string& partId) {

@@ -17,6 +17,9 @@ std::string ConvertToStr(int index);     // the first name when there is no such
 
 // What names a part among those of all mails: "42_1.2".
 std::string EMailPartGenerateKey(int mailId, const std::string& partId);
+// A part that is an invitation as well as a file is stored twice. This is the file's id, and back.
+std::string MakeFilePartId(const std::string& partId);
+std::string GetServerPartId(const std::string& partId);
 
 namespace EMailUtils {
 

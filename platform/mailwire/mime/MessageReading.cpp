@@ -66,8 +66,7 @@ public:
                 if (name.starts_with("content-"))
                     fields.emplace(name, std::move(value));
             });
-        const std::string& type =
-            fields.emplace("content-type", isInDigest ? "message/rfc822" : "").first->second;
+        const std::string& type = fields.emplace("content-type", isInDigest ? kMailType : "").first->second;
         const Parameters parameters(type);
         PartHeader header;
         header.id = id;
@@ -103,6 +102,14 @@ private:
             header.encoding = "7bit";
         if (const auto disposition = fields.find("content-disposition"); disposition != fields.end())
             header.SetDisposition(MainValue(disposition->second), Parameters(disposition->second));
+        if (header.type == kMailType) {
+            std::string subject;
+            ForEachField(content, [&](const std::string& name, std::string value, bool) {
+                if (name == "subject" && subject.empty())
+                    subject = std::move(value);
+            });
+            header.SetSubject(subject);
+        }
         Json::object record{{"header", header.ToRecord()}};
         const bool isFile = !header.fileName.empty() || !header.name.empty();
         m_onPart(record, content, isFile && !header.isInline);

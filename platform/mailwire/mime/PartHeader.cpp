@@ -9,6 +9,8 @@ namespace Mailwire {
 
 using json11::Json;
 
+constexpr std::size_t kLongestSubject = 1000;
+
 void PartHeader::SetType(const std::string& written, const Parameters& parameters) {
     const std::size_t slash = written.find('/');
     const bool makesSense = slash != written.npos && slash > 0 && slash + 1 < written.size() &&
@@ -22,6 +24,14 @@ void PartHeader::SetDisposition(const std::string& written, const Parameters& pa
     hasDisposition = true;
     isInline = Lower(written) == "inline";
     fileName = parameters.GetText("filename");
+}
+
+void PartHeader::SetSubject(std::string_view written) {
+    std::string& known = fileName.empty() ? name : fileName;
+    if (known.empty())
+        known = Trim(DecodeWords(written.substr(0, kLongestSubject)));
+    if (!known.empty() && !Lower(known).ends_with(".eml"))
+        known += ".eml";
 }
 
 Json PartHeader::ToRecord() const {

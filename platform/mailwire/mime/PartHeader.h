@@ -8,6 +8,7 @@
 
 namespace Mailwire {
 
+constexpr const char* kMailType = "message/rfc822";
 constexpr int kDeepestPart = 100; // what is nested deeper is left out
 
 // What is known of a MIME part, whether the server told it or the mail was read here.
@@ -26,6 +27,8 @@ struct PartHeader {
     // A type that makes no sense is text.
     void SetType(const std::string& written, const Parameters& parameters);
     void SetDisposition(const std::string& written, const Parameters& parameters);
+    // Names a mail within the mail after its subject, so that a mail program opens it.
+    void SetSubject(std::string_view written);
     json11::Json ToRecord() const;
 };
 

@@ -12,6 +12,7 @@ using json11::Json;
 
 // What a server tells of a single part, in its order.
 enum Item { kType, kSubtype, kParameters, kId, kDescription, kEncoding, kSize, kMore };
+constexpr std::size_t kSubject = 1; // of a mail within the mail, in what follows its size
 
 Parameters ReadParameters(const Value& list) {
     Parameters parameters;
@@ -46,6 +47,9 @@ Json ReadSinglePart(const std::vector<Value>& items, const std::string& id) {
     if (const std::vector<Value> disposition = FindDisposition(items); !disposition.empty())
         header.SetDisposition(disposition[0].GetText(),
                               ReadParameters(disposition.size() > 1 ? disposition[1] : Value()));
+    if (header.type == kMailType && items.size() > kMore)
+        if (const std::vector<Value> envelope = items[kMore].GetItems(); envelope.size() > kSubject)
+            header.SetSubject(envelope[kSubject].GetText());
     Json::object record;
     record.emplace("header", header.ToRecord());
     return record;

@@ -44,6 +44,8 @@ TEST(Part, TellsItsKindAndName) {
     } cases[] = {
         {"application/pdf", "a.tar.PDF", 5, 0, kAttachmentPart, true, true, "a.tar.PDF", "PDF"},
         {"Text/Plain", "README", 5, 0, kAttachmentPart, true, false, "README", "data"},
+        {"text/plain", "", 5, 0, kAttachmentPart, true, false, ModelTest::Text("Rest of the text") + ".txt",
+         "txt"},
         {"image/png", "", 5, 1, kAttachmentPart, false, true, unnamed + ".png", "png"},
         {"MULTIPART/mixed", "", 0, 0, kAttachmentPart, false, false, unnamed + ".data", "data"},
         {"multipart/mixed", "a.", 0, 0, kCloudPart, true, false, "a.", "data"},

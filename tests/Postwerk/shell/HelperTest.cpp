@@ -60,6 +60,8 @@ TEST(MimeUtils, TheFirstFittingTypeCounts) {
     EXPECT_EQ(MimeUtils::GetMimeType("jpg"), "application/octet-stream");
     EXPECT_EQ(MimeUtils::GetExtByMime("IMAGE/X-PNG"), ".png");
     EXPECT_EQ(MimeUtils::GetExtByMime("text/html"), ".html");
+    EXPECT_EQ(MimeUtils::GetExtByMime("message/rfc822"), ".eml");
+    EXPECT_EQ(MimeUtils::GetMimeType(".eml"), "application/octet-stream"); // which may be encoded
     EXPECT_EQ(MimeUtils::GetExtByMime("font/woff"), ".data");
 }
 

@@ -137,6 +137,7 @@ TEST_F(Intake, ConversationsAreTheConnectedMailsOfARandomForest) {
 TEST_F(Intake, TellsAMailsTextFromItsFiles) {
     const Json plain = Part("p", "text/plain"), html = Part("h", "TEXT/HTML"),
                picture = Part("i", "image/png");
+    const Json typeWithName = Json::object{{"mime", "text/plain"}, {"name", "notes.txt"}};
     const std::tuple<Json, std::string, std::string> cases[] = {
         // The text's part; the count of attachments, and each other part with its type and inline flag.
         {plain, "p", "0|"},
@@ -144,6 +145,9 @@ TEST_F(Intake, TellsAMailsTextFromItsFiles) {
         {Multipart("mixed", {plain, html}), "h", "1|p00"},
         {Multipart("mixed", {plain, Part("r", "text/html", File("report.html"))}), "p", "1|r00"},
         {Multipart("mixed", {Part("n", "text/plain", File("notes.txt"))}), "", "1|n00"},
+        {Multipart("mixed", {Part("n", "text/plain", {{"content-type", typeWithName}})}), "n", "1|n00"},
+        {Part("n", "text/plain", File("notes.txt")), "n", "1|n00"},
+        {Multipart("mixed", {plain, Part("c", "text/calendar", File("tasks.ics"))}), "p", "1|c10,c-file00"},
         {Multipart("mixed", {Multipart("alternative", {plain, Multipart("related", {html, picture}),
                                                        Part("c", "text/calendar")}),
                              Part("f", "application/pdf")}),
@@ -181,7 +185,7 @@ TEST_F(Intake, KeepsTheContentsOfASentMailAndMergesTheServersCopyIntoIt) {
         return Json::object{{"body", Multipart("mixed", {Part("1", "text/html", {}, text),
                                                          Part("2", "image/png", header, picture)})}};
     };
-    const Json::object marker{{"x-zorvan-guid", "guid"}, {"from", Address("me@example.org")}};
+    const Json::object marker{{"x-zorvan-guid", "guid"}, {"from", Address("me@example.org")}, {"date", 1000}};
     StoreAsSent(
         {.subject = "sent", .header = marker, .record = body("Hello <img src=\"cid:pic\">", "PNG", {})},
         "guid");
@@ -215,7 +219,7 @@ TEST_F(Intake, ASentMailStandsOnceAlsoWhenTheServersCopyComesFirst) {
 }
 
 TEST_F(Intake, AMailToOneselfIsUnreadUntilTheCopyThatCameBackIsRead) {
-    const Json::object marker{{"x-zorvan-guid", "guid"}, {"from", Address("me@example.org")}};
+    const Json::object marker{{"x-zorvan-guid", "guid"}, {"from", Address("me@example.org")}, {"date", 1000}};
     const auto copy = [&](unsigned uid, int flags) {
         return Mail{.uid = uid, .subject = "note", .flags = flags, .header = marker};
     };
@@ -232,7 +236,9 @@ TEST_F(Intake, AMailToOneselfIsUnreadUntilTheCopyThatCameBackIsRead) {
 }
 
 TEST_F(Intake, AMarkerThatWasCopiedOrMadeUpHidesNoMail) {
-    const auto marked = [](const std::string& marker) { return Json::object{{"x-zorvan-guid", marker}}; };
+    const auto marked = [](const std::string& marker) {
+        return Json::object{{"x-zorvan-guid", marker}, {"date", 1000}};
+    };
     StoreAsSent({.subject = "sent", .header = marked("guid")}, "guid");
     Store(m_inbox, {{.uid = 1, .subject = "bounce", .header = marked("guid")},
                     {.uid = 2, .subject = "hostile", .header = marked(std::to_string(m_inbox) + ".3")},

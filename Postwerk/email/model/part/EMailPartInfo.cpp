@@ -132,7 +132,11 @@ int CEMailAttachmentPartInfo::GetLength() const {
 std::string CEMailAttachmentPartInfo::GetFileName() const {
     if (!m_row->m_fileName.empty())
         return m_row->m_fileName;
-    return CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText("No Name Attachment")) + "." + GetExt();
+    // Some programs write a text of its own behind each picture.
+    const bool isText = IsHtmlPart() || AsciiText::Lower(m_row->m_mimeType) == kMimeTextString;
+    return CCodecConvertHelper::UnicodeToUtf8(
+               LangUtils::GetMText(isText ? "Rest of the text" : "No Name Attachment")) +
+           "." + GetExt();
 }
 
 std::string CEMailAttachmentPartInfo::GetExt() const {

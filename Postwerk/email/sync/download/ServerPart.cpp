@@ -5,6 +5,7 @@
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkInfo.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
+#include "Postwerk/email/protocol/EMailUtils.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
 
 #include <boost/algorithm/string/predicate.hpp>
@@ -27,7 +28,7 @@ FindOnServer(CEMailContext& context, const EMailNS::CEMailContentPartBean& part,
         if (const auto folder = link->GetFolder(); folder && link->GetUID() != 0)
             return downloadPartInfo_t{folder->GetFolderName(),
                                       link->GetUID(),
-                                      part.m_partId,
+                                      GetServerPartId(part.m_partId),
                                       part.m_encoding,
                                       isText ? part.m_charset : std::string(),
                                       isText};

@@ -5,6 +5,7 @@
 #include "Postwerk/helper/MimeUtils.h"
 
 #include <algorithm>
+#include <functional>
 
 namespace Varnu::PluginNS {
 
@@ -19,8 +20,11 @@ constexpr std::string_view kRelatedStr = "multipart/related";
 
 void __HandleChildPart(const part_ptr_t& part, part_list_t& list, bool isRelated) {
     const std::string type = AsciiText::Lower(part->GetMIMEType());
+    const bool isCalendar = type == kMimeCalendarString;
     if (!type.starts_with(kNoContentMimeHeaderPrefix) || part->GetLength() > 0)
-        list.push_back({part, type, isRelated});
+        list.push_back({part, type, isRelated, isCalendar});
+    if (isCalendar && (part->IsAttachment() || !part->GetFileName().empty()))
+        list.push_back({part, type});
     for (const part_ptr_t& child : part->GetChildren())
         __HandleChildPart(child, list, isRelated || type == kRelatedStr);
 }
@@ -45,14 +49,15 @@ struct texts_t {
     const emailContentPartInfo_t& Best() const { return html.part ? html : plain; }
 };
 
-texts_t __FindTextAndHtmlInList(const part_list_t& list, bool skipsFiles) {
+using filter_t = std::function<bool(const part_ptr_t&)>;
+
+texts_t __FindTextAndHtmlInList(const part_list_t& list, const filter_t& isText) {
     texts_t texts;
     for (const emailContentPartInfo_t& entry : list) {
         auto* const text = entry.type == kMimeHtmlString   ? &texts.html
                            : entry.type == kMimeTextString ? &texts.plain
                                                            : nullptr;
-        if (text && !text->part &&
-            (!skipsFiles || entry.part->GetFileName().empty() || entry.part->IsInline()))
+        if (text && !text->part && isText(entry.part))
             *text = entry;
     }
     return texts;
@@ -61,7 +66,7 @@ texts_t __FindTextAndHtmlInList(const part_list_t& list, bool skipsFiles) {
 texts_t __FindTextAndHtml(const part_ptr_t& alternative) {
     part_list_t list;
     __HandleChildPart(alternative, list, false);
-    return __FindTextAndHtmlInList(list, false);
+    return __FindTextAndHtmlInList(list, [](const auto&) { return true; });
 }
 
 } // namespace
@@ -77,8 +82,17 @@ void CEMailBodyParser::Process() {
         __Remove(texts.plain);
     }
     if (!m_body.part) {
-        m_body = __FindTextAndHtmlInList(m_parts, true).Best();
+        const auto hasNoName = [](const part_ptr_t& part) {
+            return part->GetFileName().empty() || part->IsInline();
+        };
+        m_body = __FindTextAndHtmlInList(m_parts, hasNoName).Best();
         __Remove(m_body);
+    }
+    if (!m_body.part) { // better than none, but it stays a file
+        const auto isPerhapsText = [this](const part_ptr_t& part) {
+            return part == m_root || !part->IsAttachment();
+        };
+        m_body = __FindTextAndHtmlInList(m_parts, isPerhapsText).Best();
     }
 }
 

@@ -13,6 +13,7 @@ struct emailContentPartInfo_t {
     boost::shared_ptr<IEMailContentPart> part;
     std::string type;       // in lower case
     bool isRelated = false; // it lies in a "multipart/related"
+    bool isInvitation = false;
 };
 
 // Tells a mail's text from its other parts. HTML goes before plain text.
@@ -23,7 +24,8 @@ public:
     void Process();
     // Without a part when the mail has no text.
     const emailContentPartInfo_t& GetBody() const { return m_body; }
-    // In the order of the tree, without containers, the text and its other form.
+    // In the order of the tree, without containers, the text and its other form. An invitation that has a
+    // name, or is attached, comes again as a file: there may be more in it than a meeting.
     const std::vector<emailContentPartInfo_t>& GetParts() const { return m_parts; }
 
 private:

@@ -45,8 +45,10 @@ CEMailTextPartBean MakeTextRow(const emailContentPartInfo_t& entry, int mailId) 
 CEMailAttachmentPartBean MakeAttachmentRow(const emailContentPartInfo_t& entry, int mailId) {
     CEMailAttachmentPartBean row;
     ComTextPartToBean(entry, mailId, row);
+    if (entry.type == kMimeCalendarString && !entry.isInvitation)
+        row.m_partId = MakeFilePartId(row.m_partId);
     row.m_key = EMailPartGenerateKey(mailId, row.m_partId);
-    if (entry.type == kMimeCalendarString) {
+    if (entry.isInvitation) {
         row.beantype = kCalendarPart;
     } else {
         row.m_inline = entry.isRelated;
@@ -88,7 +90,7 @@ CPartIntake::CPartIntake(CEMailDatabaseManager& database, const boost::shared_pt
 void CPartIntake::Describe(CEMailContentBean& mail) const {
     mail.m_hastext = m_parser.GetBody().part != nullptr;
     for (const emailContentPartInfo_t& entry : m_parser.GetParts())
-        mail.attach_count += !entry.isRelated && entry.type != kMimeCalendarString;
+        mail.attach_count += !entry.isRelated && !entry.isInvitation;
 }
 
 std::vector<std::string> CPartIntake::__HandleBodyStructure(BeanPointerT<CEMailContentBean>& mail,

@@ -44,6 +44,8 @@ public:
     BeanPointerT<CEMailContentBean> CreateEMailContent(const CEMailContentBean& mail);
     // One that has a link without a UID.
     BeanPointerT<CEMailContentBean> GetLocalSameEMail(const std::string& uniqueId);
+    // Some of them: anybody can send any number.
+    BeanListT<CEMailContentBean> GetEMailsByMessageId(const std::string& messageId, unsigned int date);
     BeanPointerT<CEMailContentBean> GetEMailContentByFolderAndUID(int folderId, unsigned int uid);
     // What is no number finds nothing.
     BeanListT<CEMailContentBean> GetEMailContentByFolderAndUIDList(int folderId,

@@ -219,6 +219,34 @@ TEST_F(FolderSync, AMoveDoesNotEndAFoldersFirstSynchronisation) {
     EXPECT_TRUE(BecomesEqual("Sent"));
 }
 
+// On a new computer the inbox is read before the Sent folder.
+TEST_F(FolderSync, WhatARecipientSendsBackIsNotTheMailInSent) {
+    const auto mail = [](const std::string& from, const std::string& text) {
+        return "From: " + from + "\r\nTo: mallory@example.org\r\nSubject: offer\r\n" +
+               "Date: Sat, 26 Dec 2026 10:00:00 +0000\r\nMessage-ID: <qzt_1@zorvan.local>\r\n"
+               "X-Zorvan-Guid: 1f\r\n\r\n" +
+               text + "\r\n";
+    };
+    m_imap.Save(kAddress, "INBOX", mail("Mallory <mallory@example.org>", "I pay 900"));
+    m_imap.Save(kAddress, "INBOX", mail(kAddress, "I pay 900")); // as long as the real one
+    m_imap.Save(kAddress, "Sent", mail(kAddress, "I pay 100"));
+    SignIn(0);
+    const auto texts = [&](const std::string& folder) {
+        return Sql()("select trim(m_text) from emailFolderLinkBean_t join emailTextPartBean_t on contentid = "
+                     "emailRecordId where folderId = " +
+                     std::to_string(m_me->FolderId(folder)));
+    };
+    EXPECT_TRUE(WaitFor([&] { return !texts("INBOX").empty() && texts("INBOX").back().size() > 5; }));
+    m_me->Sync("Sent");
+    EXPECT_TRUE(WaitFor([&] {
+        return texts("Sent").size() == 1 && texts("Sent").front().find("I pay 100") != std::string::npos;
+    })) << testing::PrintToString(texts("Sent"));
+
+    Actions().DeleteEMailList(Mails({"offer"}), m_me->FolderId());
+    EXPECT_TRUE(WaitFor([&] { return m_me->OnServer().size() < 2; }));
+    EXPECT_EQ(m_me->OnServer("Sent").size(), 1u);
+}
+
 TEST_F(FolderSync, AFolderThatIsOpenedDuringAMoveShowsWhatWasMoved) {
     SignIn(3);
     m_me->Sync("Sent");

@@ -254,6 +254,59 @@ TEST_F(Intake, AMarkerThatWasCopiedOrMadeUpHidesNoMail) {
                 ElementsAre("1|1|bounce", "1|2|hostile", "1|3|next", "1|4|sent", "2|4|sent"));
 }
 
+// Who has got a mail can send it back with all its ids.
+TEST_F(Intake, OnlyARealCopyIsTheMailThatWasSent) {
+    const Json::object own{{"from", Address("me@example.org")}, {"date", 1000}};
+    const auto with = [&](Json::object header, int length) {
+        header.insert(own.begin(), own.end());
+        return Mail{.subject = "offer",
+                    .header = header,
+                    .record = {{"body", Part("1", "text/plain", {{"length", length}})}}};
+    };
+    const std::pair<Mail, std::string> cases[] = {
+        {with({}, 10), "1"}, // a mail to oneself
+        {with({{"from", Address("mallory@example.org", "Me")}}, 10), "2"},
+        {with({{"date", 1001}}, 10), "2"},
+        {with({}, 11), "2"},
+    };
+    int uid = 0;
+    for (const bool isSentFirst : {true, false}) {
+        for (auto [copy, count] : cases) {
+            SCOPED_TRACE(copy.to_json().dump());
+            Mail sent = with({}, 10);
+            const std::string id = std::to_string(uid);
+            for (Mail* mail : {&copy, &sent}) {
+                mail->uid = ++uid;
+                mail->header["x-zorvan-guid"] = "guid" + id;
+                mail->header["message-id"] = "qzt_" + id + "@zorvan.local";
+            }
+            Store(isSentFirst ? m_sent : m_inbox, {isSentFirst ? sent : copy});
+            Store(isSentFirst ? m_inbox : m_sent, {isSentFirst ? copy : sent});
+            EXPECT_THAT(
+                Sql("select count(distinct emailRecordId) from emailFolderLinkBean_t where emailUID > " +
+                    std::to_string(uid - 2)),
+                ElementsAre(count));
+            EXPECT_THAT(Sql("select m_date || m_from from emailFolderLinkBean_t join emailContentBean_t on "
+                            "contentid = emailRecordId where folderId = " +
+                            std::to_string(m_sent) + " order by emailUID desc limit 1"),
+                        ElementsAre(R"(1000{"address": "me@example.org", "title": ""})"));
+        }
+    }
+}
+
+// The copy that the server will file is still awaited.
+TEST_F(Intake, AForgeryTakesNoPlaceOfAMailThatWasJustSent) {
+    const auto from = [](const std::string& sender) {
+        return Json::object{{"x-zorvan-guid", "guid"}, {"from", Address(sender)}, {"date", 1000}};
+    };
+    StoreAsSent({.subject = "sent", .header = from("me@example.org")}, "guid");
+    Store(m_inbox, {{.uid = 1, .subject = "sent", .header = from("mallory@example.org")}});
+    Store(m_sent, {{.uid = 2, .subject = "sent", .header = from("me@example.org")}});
+    EXPECT_THAT(Sql("select folderId, emailUID, uniqueId from emailFolderLinkBean_t join emailContentBean_t "
+                    "on contentid = emailRecordId order by 1"),
+                ElementsAre("1|1|1.1", "2|2|guid"));
+}
+
 TEST_F(Intake, APlainTextKeepsItsLines) {
     StoreAsSent({.record = {{"body", Part("1", "text/plain", {}, "a < b\r\nc")}}}, "id");
     EXPECT_THAT(Sql("select m_text from emailTextPartBean_t"), ElementsAre("a &lt; b<br>c"));

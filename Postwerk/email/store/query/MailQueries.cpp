@@ -180,6 +180,11 @@ BeanPointerT<Mail> CEMailDatabaseManager::GetLocalSameEMail(const std::string& u
                           uniqueId);
 }
 
+BeanListT<Mail> CEMailDatabaseManager::GetEMailsByMessageId(const std::string& messageId, unsigned int date) {
+    return Rows<Mail>(m_database, "where m_messageID={id} and m_date={date} order by contentid limit 20",
+                      messageId, date);
+}
+
 BeanPointerT<Mail> CEMailDatabaseManager::GetEMailContentByFolderAndUID(int folderId, unsigned int uid) {
     return FirstRow<Mail>(m_database, kMailsOfFolder + " and l.emailUID={uid}", folderId, uid);
 }

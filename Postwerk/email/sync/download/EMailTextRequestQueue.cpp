@@ -65,6 +65,7 @@ void StoreText(CApplicationResource& services, const EMailNS::CEMailContentPartB
 // Most likely the mail is gone too, and the list should say so.
 void TellThatItIsGone(CApplicationResource& services, const CRequestItemInfo& request) {
     services.EMailFolderSyncManager()->ReSyncFolder(request.folderId);
+    services.EMailFolderSyncManager()->ResyncSentbox(); // where it is asked for first
     if (request.isAwaited)
         UI::EMailActionMessagePanel::DisplayEMailActionError(
             LangUtils::GetMText("The server doesn't have the text of this mail any more."));
@@ -95,6 +96,15 @@ public:
               const boost::shared_ptr<EMailNS::CEMailTextPartBean>& row) override {
         if (!m_stopped)
             __RawPush(folderId, *row, false);
+    }
+
+    void FetchAgain(int mailId) override {
+        const auto mail = m_stopped ? nullptr : GetContext()->AppRes()->EMailInfoManager()->GetEMail(mailId);
+        const auto part = mail ? mail->GetTextPart() : nullptr;
+        if (EMailNS::CEMailTextPartBean row; part && part->GetRawBeanInfo(row)) {
+            m_recent.Remove(row.m_key);
+            __RawPush(0, row, false);
+        }
     }
 
     void HoldBack() override {

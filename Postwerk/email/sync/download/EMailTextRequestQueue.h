@@ -23,6 +23,8 @@ public:
     // To the back, for a mail that has just been stored.
     virtual void Push(int folderId, unsigned int uid,
                       const boost::shared_ptr<EMailNS::CEMailTextPartBean>& row) = 0;
+    // Replaces a text that may be another's.
+    virtual void FetchAgain(int mailId) = 0;
     // For a moment, only what somebody waits for is fetched: the writer is busy with a folder's headers.
     virtual void HoldBack() = 0;
 

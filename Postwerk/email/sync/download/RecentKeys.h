@@ -16,6 +16,7 @@ public:
         m_keys.push_front(key);
         m_keys.resize(std::min(m_keys.size(), m_most));
     }
+    void Remove(const std::string& key) { std::erase(m_keys, key); }
 
 private:
     const std::size_t m_most;

@@ -5,6 +5,7 @@
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkInfo.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/protocol/EMailUtils.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
 
@@ -22,6 +23,11 @@ FindOnServer(CEMailContext& context, const EMailNS::CEMailContentPartBean& part,
     email_link_list_t links = services->EMailFolderLinkManager()->GetEMailLinkList(part.contentid);
     std::ranges::stable_partition(links,
                                   [&](const auto& link) { return link->GetFolderId() == wantedFolderId; });
+    // Elsewhere a copy may be one that another has made of it.
+    std::ranges::stable_partition(links, [](const auto& link) {
+        const auto folder = link->GetFolder();
+        return folder && folder->GetFolderType() == folder_sent;
+    });
     const bool isText =
         boost::istarts_with(part.m_mimeType, "text/") || boost::istarts_with(part.m_mimeType, "message/");
     for (const auto& link : links)

@@ -10,7 +10,9 @@
 #include "Postwerk/email/protocol/EMailRecords.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
+#include "Postwerk/email/sync/PostToAccount.h"
 #include "Postwerk/email/sync/action/ActionDelivery.h"
+#include "Postwerk/email/sync/download/EMailTextRequestQueue.h"
 #include "platform/mailwire/Sender.h"
 
 #include <boost/algorithm/string/join.hpp>
@@ -22,16 +24,24 @@ namespace Varnu::PluginNS {
 
 using namespace EMailNS;
 
+constexpr unsigned kLastHeaderDate = 0x7FFFFFFE;
+
 struct CEMailDllHandlerImpl::identity_t {
     unsigned uid = 0;
     unsigned date = 0;
     std::string messageId;
     std::string uniqueId; // a mail is stored once under it, however many folders hold it
     std::string threadId; // where the server has conversations of its own
-    std::string marker;   // of a mail that this program has sent
+    std::string ownId;    // under which this program says to have sent it
     int flags = 0;
-    bool isLocal = false; // it has just been sent
+    bool isLocal = false;      // it has just been sent
+    bool hasOnlyPlace = false; // its folder and UID are its unique id
 
+    // What the mail says itself, as far as it makes sense.
+    unsigned GetDateOf(const IEMailHeader& header) const {
+        const unsigned said = header.GetDate();
+        return said <= kLastHeaderDate ? said : date;
+    }
     unsigned long long GetDisplayPriority() const {
         return static_cast<unsigned long long>(date) << 32 | uid;
     }
@@ -39,11 +49,14 @@ struct CEMailDllHandlerImpl::identity_t {
 
 namespace {
 
-constexpr unsigned kLastHeaderDate = 0x7FFFFFFE;
-
 bool IsOwnMessageId(std::string_view id) {
     static const std::string start = "qzt_", end = std::string("@") + kMailIdHost;
     return id.size() > start.size() + end.size() && id.starts_with(start) && id.ends_with(end);
+}
+
+bool IsSentFolder(CEMailDatabaseManager& database, int folderId) {
+    const auto folder = database.GetFolder(folderId);
+    return folder.IsValid() && folder->m_folderType == folder_sent;
 }
 
 std::string ___RemoveReturnAndBlank(std::string subject) {
@@ -62,8 +75,7 @@ bool FollowServerFlags(CEMailDatabaseManager& database, CEMailContentBean& mail,
         });
     };
     if ((flags & kMailRead) && !mail.IsReaded() && liesElsewhere()) {
-        const auto folder = database.GetFolder(folderId);
-        if (folder.IsValid() && folder->m_folderType == folder_sent)
+        if (IsSentFolder(database, folderId))
             flags &= ~kMailRead;
     }
     return mail.UpdateEMailFlag(flags);
@@ -72,6 +84,7 @@ bool FollowServerFlags(CEMailDatabaseManager& database, CEMailContentBean& mail,
 CEMailDllHandlerImpl::CEMailDllHandlerImpl(CEMailDatabaseManager& database, int folderId)
     : m_database(database)
     , m_folderId(folderId)
+    , m_isSent(IsSentFolder(database, folderId))
     , m_isTrash(folderId != 0 && folderId == database.GetTrashFolderId())
     , m_pending(database, folderId)
     , m_addresses(database, GetOwnAddress(*database.GetContext()))
@@ -83,7 +96,9 @@ CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Store(const IEMailContent
     if (!header)
         return {};
     identity_t identity = Identify(record, *header, localId);
-    if (!identity.isLocal && m_pending.OnArrived(identity.uniqueId, identity.messageId, identity.uid))
+    const bool isOwn = identity.hasOnlyPlace && !identity.ownId.empty();
+    if (!identity.isLocal &&
+        m_pending.OnArrived(isOwn ? identity.ownId : identity.uniqueId, identity.messageId, identity.uid))
         m_followUps.push_back([context = m_database.GetContext()](auto&, auto&) {
             if (const auto services = context->AppRes())
                 services->ActionDelivery()->CarryOut();
@@ -92,10 +107,10 @@ CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Store(const IEMailContent
         return {};
     identity.flags = m_pending.Keep(identity.uid, record.GetFlags());
 
-    mail_ptr_t mail = identity.isLocal ? mail_ptr_t() : FindWaiting(identity, *header);
+    mail_ptr_t mail = identity.isLocal ? mail_ptr_t() : FindWaiting(identity, record);
     if (mail.IsValid())
         AdoptServerCopy(mail, record, identity);
-    else if (mail = m_database.GetEMailByUniqueId(identity.uniqueId); mail.IsValid())
+    else if (mail = FindKnown(identity, record); mail.IsValid())
         RefreshKnown(mail, identity);
     else
         return Create(record, *header, identity);
@@ -113,23 +128,23 @@ CEMailDllHandlerImpl::identity_t CEMailDllHandlerImpl::Identify(const IEMailCont
     identity.messageId = header.GetMessageId();
     if (identity.messageId.empty())
         identity.messageId = UUIDHelper::RandomOne();
-    identity.marker = record.GetZorvanInfo();
+    identity.ownId = record.GetZorvanInfo();
     identity.isLocal = !localId.empty();
-    const bool isMisleading = !identity.isLocal && IsMisleading(identity.marker, header);
-    if (isMisleading)
-        identity.marker.clear();
+    if (identity.isLocal && identity.ownId.empty())
+        identity.ownId = localId;
+    else if (!identity.isLocal && IsMisleading(identity.ownId, header))
+        identity.ownId.clear();
+    else if (identity.ownId.empty() && IsOwnMessageId(identity.messageId))
+        identity.ownId = identity.messageId;
 
     if (const auto gmail = record.GetGMailInfo(); gmail && !gmail->GetMessageUniqueId().empty()) {
         identity.uniqueId = gmail->GetMessageUniqueId();
         identity.threadId = gmail->GetMessageThreadId();
-    } else if (!identity.marker.empty()) {
-        identity.uniqueId = identity.marker;
-    } else if (identity.isLocal) {
-        identity.uniqueId = localId;
-    } else if (!isMisleading && IsOwnMessageId(identity.messageId)) {
-        identity.uniqueId = identity.messageId;
+    } else if (!identity.ownId.empty() && (identity.isLocal || m_isSent)) {
+        identity.uniqueId = identity.ownId;
     } else {
         identity.uniqueId = std::to_string(m_folderId) + "." + std::to_string(identity.uid);
+        identity.hasOnlyPlace = true;
     }
     return identity;
 }
@@ -146,14 +161,55 @@ bool CEMailDllHandlerImpl::IsMisleading(const std::string& marker, const IEMailH
 
 // A mail that was stored when it was sent, or that the person has moved here.
 CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::FindWaiting(const identity_t& identity,
-                                                                   const IEMailHeader& header) const {
+                                                                   const IEMailContent& record) const {
     mail_ptr_t mail;
-    if (!identity.marker.empty())
-        mail = m_database.GetLocalSameEMail(identity.marker);
+    if (!identity.ownId.empty())
+        mail = m_database.GetLocalSameEMail(identity.ownId);
+    if (mail.IsValid() && !m_isSent && !IsCopyOf(mail, identity, record))
+        mail = {};
     if (!mail.IsValid() && m_pending.AwaitsMail())
-        mail = m_database.GetMovedEMail(m_folderId, header.GetMessageId(),
-                                        ___RemoveReturnAndBlank(header.GetSubject()), identity.date);
+        mail = m_database.GetMovedEMail(m_folderId, record.GetHeader()->GetMessageId(),
+                                        ___RemoveReturnAndBlank(record.GetHeader()->GetSubject()),
+                                        identity.date);
     return mail;
+}
+
+CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::FindKnown(const identity_t& identity,
+                                                                 const IEMailContent& record) {
+    mail_ptr_t known = m_database.GetEMailByUniqueId(identity.uniqueId);
+    const bool isFromSent = identity.uniqueId == identity.ownId;
+    if (known.IsValid() || identity.ownId.empty() || !(isFromSent || identity.hasOnlyPlace))
+        return known;
+    for (mail_ptr_t& mail :
+         m_database.GetEMailsByMessageId(identity.messageId, identity.GetDateOf(*record.GetHeader()))) {
+        if ((isFromSent && mail->HasLinkTo(m_folderId)) || !IsCopyOf(mail, identity, record))
+            continue;
+        if (isFromSent)
+            TakeForSent(mail, identity);
+        return mail;
+    }
+    return known;
+}
+
+// Whoever has got a mail knows its ids and can send them back.
+bool CEMailDllHandlerImpl::IsCopyOf(mail_ptr_t& mail, const identity_t& identity,
+                                    const IEMailContent& record) const {
+    CEMailContentHeaderBean header;
+    FullTextContext_t searched;
+    mail_addresses_t(*record.GetHeader()).Describe(header, searched);
+    return mail->m_from == header.m_from && mail->m_date == identity.GetDateOf(*record.GetHeader()) &&
+           CPartIntake(m_database, record.GetPart()).IsLike(mail);
+}
+
+// Only the Sent folder tells for certain what the person has written.
+void CEMailDllHandlerImpl::TakeForSent(mail_ptr_t& mail, const identity_t& identity) {
+    mail->uniqueId = identity.uniqueId;
+    mail.Update();
+    if (!mail->m_textPart.IsValid() || mail->m_textPart->m_text.empty())
+        return;
+    m_followUps.push_back([context = m_database.GetContext(), id = mail->contentid](auto&, auto&) {
+        PostToAccount(context, [id](auto& services) { services.EMailTextRequestQueue()->FetchAgain(id); });
+    });
 }
 
 void CEMailDllHandlerImpl::AdoptServerCopy(mail_ptr_t& mail, const IEMailContent& record,
@@ -163,7 +219,8 @@ void CEMailDllHandlerImpl::AdoptServerCopy(mail_ptr_t& mail, const IEMailContent
     mail->display_priority = identity.GetDisplayPriority();
     FollowServerFlags(m_database, *mail.GetBean(), identity.flags, m_folderId);
 
-    if (Link(mail, identity.uid))
+    const bool keepsId = identity.hasOnlyPlace && mail->uniqueId == identity.ownId;
+    if (Link(mail, identity.uid) && !keepsId && !m_database.GetEMailByUniqueId(identity.uniqueId).IsValid())
         mail->uniqueId = identity.uniqueId;
     CPartIntake(m_database, record.GetPart()).__UpdateLocalBodyStructure(mail->contentid);
 
@@ -196,8 +253,7 @@ CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Create(const IEMailConten
     row.SetFlags(identity.isLocal ? kMailRead : identity.flags);
     row.uniqueId = identity.uniqueId;
     row.serverdate = identity.date;
-    const unsigned headerDate = header.GetDate();
-    row.m_date = headerDate <= kLastHeaderDate ? headerDate : identity.date;
+    row.m_date = identity.GetDateOf(header);
     row.m_messageID = identity.messageId;
     row.m_subject = ___RemoveReturnAndBlank(header.GetSubject());
 

@@ -40,7 +40,10 @@ private:
     identity_t Identify(const IEMailContent& record, const IEMailHeader& header,
                         const std::string& localId) const;
     bool IsMisleading(const std::string& marker, const IEMailHeader& header) const;
-    mail_ptr_t FindWaiting(const identity_t& identity, const IEMailHeader& header) const;
+    mail_ptr_t FindWaiting(const identity_t& identity, const IEMailContent& record) const;
+    mail_ptr_t FindKnown(const identity_t& identity, const IEMailContent& record);
+    bool IsCopyOf(mail_ptr_t& mail, const identity_t& identity, const IEMailContent& record) const;
+    void TakeForSent(mail_ptr_t& mail, const identity_t& identity);
     void AdoptServerCopy(mail_ptr_t& mail, const IEMailContent& record, const identity_t& identity);
     void RefreshKnown(mail_ptr_t& mail, const identity_t& identity);
     mail_ptr_t Create(const IEMailContent& record, const IEMailHeader& header, const identity_t& identity);
@@ -49,6 +52,7 @@ private:
 
     EMailNS::CEMailDatabaseManager& m_database;
     const int m_folderId;
+    const bool m_isSent;
     const bool m_isTrash;
     CPendingChanges m_pending;
     CAddressIntake m_addresses;

@@ -87,6 +87,24 @@ CPartIntake::CPartIntake(CEMailDatabaseManager& database, const boost::shared_pt
     m_parser.Process();
 }
 
+bool CPartIntake::IsLike(BeanPointerT<CEMailContentBean>& mail) const {
+    mail->CheckBodyStruct();
+    const emailContentPartInfo_t& body = m_parser.GetBody();
+    if (mail->m_textPart.IsValid() != (body.part != nullptr) ||
+        (body.part && mail->m_textPart->m_len != MakeTextRow(body, mail->contentid).m_len))
+        return false;
+    using file_t = std::tuple<std::string, std::string, std::string>;
+    std::set<file_t> stored, told;
+    for (const auto& part : *mail->m_partList)
+        if (part->beantype != kCloudPart)
+            stored.emplace(part->m_key, part->m_mimeType, part->m_fileName);
+    for (const emailContentPartInfo_t& entry : m_parser.GetParts()) {
+        const CEMailAttachmentPartBean part = MakeAttachmentRow(entry, mail->contentid);
+        told.emplace(part.m_key, part.m_mimeType, part.m_fileName);
+    }
+    return stored == told;
+}
+
 void CPartIntake::Describe(CEMailContentBean& mail) const {
     mail.m_hastext = m_parser.GetBody().part != nullptr;
     for (const emailContentPartInfo_t& entry : m_parser.GetParts())

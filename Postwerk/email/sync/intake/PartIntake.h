@@ -16,6 +16,9 @@ class CPartIntake {
 public:
     CPartIntake(EMailNS::CEMailDatabaseManager& database, const boost::shared_ptr<IEMailContentPart>& root);
 
+    // Whether the stored mail has a text of this length and files of these names and types. What has been
+    // downloaded has another length than the server told.
+    bool IsLike(EMailNS::BeanPointerT<EMailNS::CEMailContentBean>& mail) const;
     // Before the mail's row is inserted: whether it has a text, and how many attachments.
     void Describe(EMailNS::CEMailContentBean& mail) const;
     // Afterwards. Contents that came with the record are handed on by the follow-ups. Gives the files' names.

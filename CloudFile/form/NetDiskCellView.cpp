@@ -25,8 +25,7 @@ void CNetDiskCellView::OnAttach() {
     m_validity.Attach(FindControl("create_date"));
     m_size.Attach(FindControl("file_size"));
     m_progress.Attach(FindControl("progress_bar"));
-    m_reupload.Attach(FindControl("btn_reupload"));
-    m_reupload.SetOnClick([this] { __OnBtnReUpload(); });
+    m_reupload.Attach(FindControl("btn_reupload"), [this] { __OnBtnReUpload(); });
     m_reuploadPanel.Attach(FindControl("panel_reupload"));
 }
 

@@ -64,14 +64,10 @@ public:
     void BuildUI() override {
         CXmlFormT::BuildUI();
         SetWindowsText(GetMText("Cloud File"), false);
-        m_upload.Attach(FindControl("btn_upload"));
-        m_upload.SetOnClick([this] { __OnBtnUpload(); });
-        m_refresh.Attach(FindControl("btn_refresh"));
-        m_refresh.SetOnClick([this] { __OnRefreshClick(); });
-        m_insert.Attach(FindControl("btn_insert"));
-        m_insert.SetOnClick([this] { __OnBtnInsert(); });
-        m_cancel.Attach(FindControl("btn_cancel"));
-        m_cancel.SetOnClick([this] { __OnBtnCancel(); });
+        m_upload.Attach(FindControl("btn_upload"), [this] { __OnBtnUpload(); });
+        m_refresh.Attach(FindControl("btn_refresh"), [this] { __OnRefreshClick(); });
+        m_insert.Attach(FindControl("btn_insert"), [this] { __OnBtnInsert(); });
+        m_cancel.Attach(FindControl("btn_cancel"), [this] { __OnBtnCancel(); });
         m_buttons.Attach(FindControl("btn_panel"));
         m_storageBar.Attach(FindControl("size_progress_bar"));
         m_usedSpace.Attach(FindControl("used_space"));

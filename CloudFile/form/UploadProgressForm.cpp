@@ -33,8 +33,7 @@ public:
 
     void BuildUI() override {
         CXmlFormT::BuildUI();
-        m_cancel.Attach(FindControl("cancel"));
-        m_cancel.SetOnClick([this] { __OnBtnCancel(); });
+        m_cancel.Attach(FindControl("cancel"), [this] { __OnBtnCancel(); });
         m_bar.Attach(FindControl("progress_bar"));
         m_text.Attach(FindControl("progress_text"));
         m_name.Attach(FindControl("file_name"));

@@ -8,7 +8,7 @@
 namespace Varnu::UI {
 
 // Drives one control of a layout, mostly as a member of a form, which attaches it in BuildUI:
-//     m_send.Attach(FindControl("send"));
+//     m_send.Attach(FindControl("send"), [this] { __Send(); });
 // Attached to nothing, or to a control of another kind, it does nothing and answers with empty values. It
 // never owns the control. UI thread only.
 class CBaseControl {
@@ -22,6 +22,10 @@ public:
     virtual ~CBaseControl() = default;
 
     virtual void Attach(ZQ::UI::IUIObject* control) = 0;
+    void Attach(ZQ::UI::IUIObject* control, const Callback& onClick) {
+        Attach(control);
+        SetOnClick(onClick);
+    }
     ZQ::UI::IUIObject* GetControl() const { return m_control.Get(); }
     // The first control of that name inside this one, or null.
     ZQ::UI::IUIObject* FindControl(const std::string& name) const {
@@ -79,6 +83,7 @@ private:
 template <class Control>
 class CBaseControlT : public CBaseControl {
 public:
+    using CBaseControl::Attach;
     void Attach(ZQ::UI::IUIObject* control) override {
         _SetControl(control);
         static_cast<Control*>(this)->OnAttach();
@@ -91,6 +96,7 @@ public:
 template <class Control, class Interface, class Base = CBaseControlT<Control>>
 class CActionControlT : public Base {
 public:
+    using Base::Attach;
     void Attach(ZQ::UI::IUIObject* control) override {
         m_action.Take(control);
         Base::Attach(control);

@@ -9,6 +9,7 @@ namespace Varnu::UI {
 template <class Control>
 class CBaseContainerControlT : public CBaseControlT<Control> {
 public:
+    using CBaseControlT<Control>::Attach;
     void Attach(ZQ::UI::IUIObject* control) override {
         m_container.Take(control);
         CBaseControlT<Control>::Attach(control);

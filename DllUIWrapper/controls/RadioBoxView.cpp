@@ -3,8 +3,7 @@
 namespace Varnu::UI {
 
 void CRadioBoxView::SetupEvent() {
-    m_close.Attach(FindControl("close"));
-    m_close.SetOnClick([] {});
+    m_close.Attach(FindControl("close"), [] {});
 }
 
 void CRadioBoxView::ShowBadge(bool show) {

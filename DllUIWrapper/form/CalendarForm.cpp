@@ -18,10 +18,8 @@ void CCalendarForm::BuildUI() {
     m_behavior->SetOnDateChanged([this](int row, int column) { OnDaySelected(row, column); });
 
     m_month.Attach(FindControl("month"));
-    m_previous.Attach(FindControl("previous"));
-    m_previous.SetOnClick([this] { m_behavior->GotoPreviousMonth(); });
-    m_next.Attach(FindControl("next"));
-    m_next.SetOnClick([this] { m_behavior->GotoNextMonth(); });
+    m_previous.Attach(FindControl("previous"), [this] { m_behavior->GotoPreviousMonth(); });
+    m_next.Attach(FindControl("next"), [this] { m_behavior->GotoNextMonth(); });
     OnMonthChanged();
 }
 

@@ -34,15 +34,11 @@ void CEMailContactViews::Attach(IEMailUIFormSectionManager& sectionManager) {
         AttachContactGroupListView(root->FindChild("email_contactgroup_listview_part"), sectionManager);
 
     const auto popupTools = [this] { CContactToolMenuPanel::DoMenuPopup(GetContext()); };
-    m_head.Attach(root->FindChild("cbx_dialoga_group"));
-    m_head.SetOnClick([this] { m_categories->ShowGroupView(); });
+    m_head.Attach(root->FindChild("cbx_dialoga_group"), [this] { m_categories->ShowGroupView(); });
     m_head.SetRClick(popupTools);
-    m_tools.Attach(root->FindChild("btn_contact_tool"));
-    m_tools.SetOnClick(popupTools);
-    m_everybody.Attach(root->FindChild("btn_contact_list"));
-    m_everybody.SetOnClick([this] { ShowEverybody(); });
-    m_vips.Attach(root->FindChild("btn_important_list"));
-    m_vips.SetOnClick([this] { __ShowVips(); });
+    m_tools.Attach(root->FindChild("btn_contact_tool"), popupTools);
+    m_everybody.Attach(root->FindChild("btn_contact_list"), [this] { ShowEverybody(); });
+    m_vips.Attach(root->FindChild("btn_important_list"), [this] { __ShowVips(); });
     m_vips.SetRClick([this] { __PopupVipMenu(); });
 }
 

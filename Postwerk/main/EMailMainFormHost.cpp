@@ -82,8 +82,7 @@ private:
 void CEMailMainFormHost::DoInit() {
     m_root.Attach(m_sectionManager.GetEMailRootUI());
     m_entries.Attach(m_root.FindControl("left_menu_group"));
-    m_receive.Attach(m_root.FindControl("tab_collect"));
-    m_receive.SetOnClick([this] { __ReceiveAll(); });
+    m_receive.Attach(m_root.FindControl("tab_collect"), [this] { __ReceiveAll(); });
     m_receivePause.SetCallback([this] { m_receive.SetEnabled(true); });
 
     __Bind("email_new", [this] { IEMailEditorAction::CreateNewEditor(GetContext()); });
@@ -101,8 +100,7 @@ void CEMailMainFormHost::DoInit() {
 
 UI::CButton& CEMailMainFormHost::__Bind(const char* name, const UI::CBaseControl::Callback& onClick) {
     UI::CButton& button = m_buttons.emplace_back();
-    button.Attach(m_root.FindControl(name));
-    button.SetOnClick(onClick);
+    button.Attach(m_root.FindControl(name), onClick);
     return button;
 }
 

@@ -104,16 +104,15 @@ private:
     }
 
     void __AttachButtons() {
-        m_foldersHead.Attach(m_root.FindControl("btn_email_folder"));
-        m_foldersHead.SetOnClick([this] { m_folderList->ShowListView(); });
+        m_foldersHead.Attach(m_root.FindControl("btn_email_folder"),
+                             [this] { m_folderList->ShowListView(); });
         m_foldersHead.SetRClick([this] { CEMailMenuUtils::PopupEMailFolderRightMenu(GetContext()); });
-        m_attachments.Attach(m_root.FindControl("btn_download_list"));
-        m_attachments.SetOnClick(
-            [this] { UI::IAttachmentDownloadFormAction::ShowBigDownloadForm(GetContext()); });
-        m_report.Attach(m_root.FindControl("btn_email_report"));
-        m_report.SetOnClick([this] { UI::IEmailReportFormAction::ShowReportForm(GetContext()); });
-        m_cloudFiles.Attach(m_root.FindControl("btn_cloudfile_center"));
-        m_cloudFiles.SetOnClick([this] {
+        m_attachments.Attach(m_root.FindControl("btn_download_list"), [this] {
+            UI::IAttachmentDownloadFormAction::ShowBigDownloadForm(GetContext());
+        });
+        m_report.Attach(m_root.FindControl("btn_email_report"),
+                        [this] { UI::IEmailReportFormAction::ShowReportForm(GetContext()); });
+        m_cloudFiles.Attach(m_root.FindControl("btn_cloudfile_center"), [this] {
             if (GetContext())
                 G::CloudFilePluginProxy()->ShowForm(GetContext()->GetFolder());
         });

@@ -43,8 +43,7 @@ void* CMainForm::QueryInterface(const std::string& name) {
 void CMainForm::BuildUI() {
     CXmlFormT::BuildUI();
     SetWindowsText(L"Zorvan", false);
-    m_themeButton.Attach(FindControl("btn_theme"));
-    m_themeButton.SetOnClick(ISystemThemeFormAction::ShowThemeSetting);
+    m_themeButton.Attach(FindControl("btn_theme"), ISystemThemeFormAction::ShowThemeSetting);
     G::TipMessagePanel()->Attach(FindControl("app_msg_panel"));
     CMainUISwitchMonitor::SetMainForm(this);
     m_mailForm = PluginNS::CreateEMailUIForm();
@@ -55,8 +54,7 @@ void CMainForm::BuildUI() {
 
     m_mainTabHost.Attach(FindControl("main_tab_host"));
     m_mainTabHost.ShowPage("loading_page");
-    m_startButton.Attach(FindControl("btn_start"));
-    m_startButton.SetOnClick(ILoginFormAction::LoginNewAccount);
+    m_startButton.Attach(FindControl("btn_start"), ILoginFormAction::LoginNewAccount);
     m_startButton.SetFocus(); // for the Return key
     m_accountPanel = IAccountManagerPanelAction::CreateNew();
     m_accountPanel->Attach(FindControl("account_panel_id"));

@@ -12,8 +12,7 @@ void AccountCellView::OnAttach() {
     m_avatar->Attach(FindControl("account_avatar"));
     m_address.Attach(FindControl("lab_name"));
     m_defaultMark.Attach(FindControl("default_account"));
-    m_settingButton.Attach(FindControl("more_account"));
-    m_settingButton.SetOnClick([this] { __BtnSetting(); });
+    m_settingButton.Attach(FindControl("more_account"), [this] { __BtnSetting(); });
     const auto hub = G::GlobalNotificationManager();
     m_defaultChanged = hub->onDefaultContextChanged.Add([this](int contextId) {
         m_defaultMark.SetVisible(m_context && m_context->GetContextId() == contextId);

@@ -52,16 +52,11 @@ private:
 void CAccountManagerView::Attach(ZQ::UI::IUIObject* page) {
     m_listBox.Attach(page->FindChild("account_list_panel"));
     m_listBox.SetCallback([this](int row) { __OnSelected(row); });
-    m_new.Attach(page->FindChild("btn_new"));
-    m_new.SetOnClick(ILoginFormAction::LoginNewAccount);
-    m_delete.Attach(page->FindChild("btn_delete"));
-    m_delete.SetOnClick([this] { __OnBtnDelete(); });
-    m_default.Attach(page->FindChild("btn_default"));
-    m_default.SetOnClick([this] { __OnBtnDefault(); });
-    m_up.Attach(page->FindChild("btn_up"));
-    m_up.SetOnClick([this] { __SetPos(true); });
-    m_down.Attach(page->FindChild("btn_down"));
-    m_down.SetOnClick([this] { __SetPos(false); });
+    m_new.Attach(page->FindChild("btn_new"), ILoginFormAction::LoginNewAccount);
+    m_delete.Attach(page->FindChild("btn_delete"), [this] { __OnBtnDelete(); });
+    m_default.Attach(page->FindChild("btn_default"), [this] { __OnBtnDefault(); });
+    m_up.Attach(page->FindChild("btn_up"), [this] { __SetPos(true); });
+    m_down.Attach(page->FindChild("btn_down"), [this] { __SetPos(false); });
     const auto hub = G::GlobalNotificationManager();
     m_listChanged = hub->onContextListChanged.Add([this] { __OnCtxPosChanged(); });
     m_orderChanged = hub->onContextOrderChanged.Add([this] { __OnCtxPosChanged(); });

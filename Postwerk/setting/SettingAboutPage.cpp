@@ -9,8 +9,7 @@ namespace Varnu::UI {
 
 void CSettingAboutPage::OnAttach() {
     const auto link = [this](CButton& label, const char* name, const std::wstring& url) {
-        label.Attach(FindControl(name));
-        label.SetOnClick([url] { COSCallManager::GetInstance()->OpenUrl(url); });
+        label.Attach(FindControl(name), [url] { COSCallManager::GetInstance()->OpenUrl(url); });
     };
     const auto webSite = CCodecConvertHelper::Utf8ToUnicode(CSystemSettings::Get("webSite").string_value());
     link(m_webSite, "link_value", webSite);

@@ -16,10 +16,9 @@ public:
     explicit CSettingThemePage(ZQ::UI::IUIObject* view) { m_panel.Attach(view); }
 
     void Init() override {
-        m_restore.Attach(m_panel.FindControl("btn_restore_default"));
-        m_restore.SetOnClick([] { G::ThemeManager()->ResetDefault(); });
-        m_more.Attach(m_panel.FindControl("btn_more"));
-        m_more.SetOnClick(ISystemThemeFormAction::ShowThemeSetting);
+        m_restore.Attach(m_panel.FindControl("btn_restore_default"),
+                         [] { G::ThemeManager()->ResetDefault(); });
+        m_more.Attach(m_panel.FindControl("btn_more"), ISystemThemeFormAction::ShowThemeSetting);
         m_preview.Attach(m_panel.FindControl("current_theme_preview"));
         __OnThemeChanged();
         m_themeChanged = G::GlobalNotificationManager()->onThemeChanged.Add([this] { __OnThemeChanged(); });

@@ -69,12 +69,9 @@ boost::weak_ptr<CSystemSettingForm> g_form;
 void CSystemSettingForm::BuildUI() {
     CXmlFormT::BuildUI();
     __BuildPages();
-    m_apply.Attach(FindControl("btn_apply"));
-    m_apply.SetOnClick([this] { __OnBtnApply(); });
-    m_ok.Attach(FindControl("btn_ok"));
-    m_ok.SetOnClick([this] { __OnBtnOk(); });
-    m_cancel.Attach(FindControl("btn_cancel"));
-    m_cancel.SetOnClick([this] { __OnBtnCancel(); });
+    m_apply.Attach(FindControl("btn_apply"), [this] { __OnBtnApply(); });
+    m_ok.Attach(FindControl("btn_ok"), [this] { __OnBtnOk(); });
+    m_cancel.Attach(FindControl("btn_cancel"), [this] { __OnBtnCancel(); });
     m_caption.Attach(FindControl("caption_tex"));
     SetWindowsText(m_caption.GetText(), true);
     m_tabs.Attach(FindControl("tabs"));

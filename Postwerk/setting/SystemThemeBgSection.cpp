@@ -17,8 +17,7 @@ public:
 
     void OnAttach() {
         m_name.Attach(FindControl("theme_name"));
-        m_preview.Attach(FindControl("theme_custom_preview"));
-        m_preview.SetOnClick([this] { __OnClicked(); });
+        m_preview.Attach(FindControl("theme_custom_preview"), [this] { __OnClicked(); });
         SetOnClick([this] { __OnClicked(); });
     }
 

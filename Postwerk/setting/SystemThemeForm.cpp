@@ -34,10 +34,8 @@ public:
         m_panel->Attach(FindControl("theme_panel"), ids);
         m_themeChanged =
             G::GlobalNotificationManager()->onThemeChanged.Add([this] { m_panel->NotifySelectChanged(); });
-        m_restore.Attach(FindControl("btn_restore_default"));
-        m_restore.SetOnClick([] { G::ThemeManager()->ResetDefault(); });
-        m_more.Attach(FindControl("btn_more"));
-        m_more.SetOnClick(__GetMore);
+        m_restore.Attach(FindControl("btn_restore_default"), [] { G::ThemeManager()->ResetDefault(); });
+        m_more.Attach(FindControl("btn_more"), __GetMore);
         m_more.SetVisible(bool(CPluginShopWrapper::GetInstance()->shop));
     }
 

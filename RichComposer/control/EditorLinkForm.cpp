@@ -29,10 +29,8 @@ void CEditorLinkForm::BuildUI() {
     SetNoTaskBar(true);
     m_address.Attach(FindControl("rename"));
     m_address.SetText(m_link.empty() ? kProposal : m_link);
-    m_ok.Attach(FindControl("ok"));
-    m_ok.SetOnClick([this] { __OnOK(); });
-    m_cancel.Attach(FindControl("cancel"));
-    m_cancel.SetOnClick([this] { Close(); });
+    m_ok.Attach(FindControl("ok"), [this] { __OnOK(); });
+    m_cancel.Attach(FindControl("cancel"), [this] { Close(); });
 }
 
 void CEditorLinkForm::KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) {

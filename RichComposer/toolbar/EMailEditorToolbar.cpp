@@ -82,8 +82,7 @@ void CEMailEditorToolbar::Attach(ZQ::UI::IUIObject* host) {
 // Whatever a button does, the person goes on typing after it.
 UI::CButton& CEMailEditorToolbar::__AddButton(const char* name, const boost::function<void()>& action) {
     UI::CButton& button = m_buttons.emplace_back();
-    button.Attach(m_host.FindControl(name));
-    button.SetOnClick([this, action] {
+    button.Attach(m_host.FindControl(name), [this, action] {
         m_view.SetFocus();
         action();
     });

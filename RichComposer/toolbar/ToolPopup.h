@@ -24,8 +24,7 @@ protected:
     // A click on the control runs the action and closes the pop-up.
     UI::CPlainViewWrapper& _AddChoice(ZQ::UI::IUIObject* control, const boost::function<void()>& action) {
         UI::CPlainViewWrapper& choice = m_choices.emplace_back();
-        choice.Attach(control);
-        choice.SetOnClick([this, action] {
+        choice.Attach(control, [this, action] {
             action();
             this->Close();
         });

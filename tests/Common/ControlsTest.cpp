@@ -41,8 +41,7 @@ TEST(Controls, ReportEachOfTheirEvents) {
     std::vector<std::string> events;
     const auto note = [&](const char* event) { return [&events, event] { events.push_back(event); }; };
     CPanelView panel;
-    panel.Attach(form["panel"]);
-    panel.SetOnClick(note("click"));
+    panel.Attach(form["panel"], note("click"));
     panel.SetOnDbClick(note("double click"));
     panel.SetRClick(note("right click"));
     panel.SetOnVisibleChanged(note("visible"));
@@ -78,8 +77,7 @@ TEST(Controls, AreSilentOnceTheirWrapperHasGone) {
     const CTestForm form(R"(<button name="button" text="OK"/><edit name="edit"/><check name="check"/>)");
     int calls = 0;
     auto button = std::make_unique<CButton>();
-    button->Attach(form["button"]);
-    button->SetOnClick([&] {
+    button->Attach(form["button"], [&] {
         ++calls;
         button.reset(); // also from its own click
     });
@@ -104,8 +102,7 @@ TEST(Controls, WithoutAControlDoNothing) {
     CTabPage pages;
     CRichEditView rich;
     CTableViewWrapper table;
-    edit.Attach(nullptr);
-    edit.SetOnClick([] {});
+    edit.Attach(nullptr, [] {});
     edit.SetText(L"text");
     edit.RemoveFromParent();
     edit.ChangeLayoutWidth(5);

@@ -36,8 +36,7 @@ public:
 
     void BuildUI() override {
         Base::BuildUI();
-        m_ok.Attach(this->FindControl("ok"));
-        m_ok.SetOnClick([this] {
+        m_ok.Attach(this->FindControl("ok"), [this] {
             this->Close();
             UILoop::Post([] {});
             CDllApplication::RunLoop(); // as a message box would

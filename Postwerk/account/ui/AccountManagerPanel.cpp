@@ -45,10 +45,9 @@ private:
 
 void CAccountManagerPanel::Attach(ZQ::UI::IUIObject* host) {
     m_listBox.Attach(host->FindChild("account_list_panel"));
-    m_addButton.Attach(host->FindChild("add_account"));
-    m_settingButton.Attach(host->FindChild("main_setting"));
-    m_addButton.SetOnClick(ILoginFormAction::LoginNewAccount);
-    m_settingButton.SetOnClick([] { ISystemSettingFormAction::ShowSetting(setting_page_account); });
+    m_addButton.Attach(host->FindChild("add_account"), ILoginFormAction::LoginNewAccount);
+    m_settingButton.Attach(host->FindChild("main_setting"),
+                           [] { ISystemSettingFormAction::ShowSetting(setting_page_account); });
     m_listBox.SetCallback([this](int row) {
         // The row of a deleted account is there a moment longer.
         const auto context = m_model.GetItems().at(row).data;

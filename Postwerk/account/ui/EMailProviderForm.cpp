@@ -90,8 +90,7 @@ void CEMailProviderForm::BuildUI() {
 
 void CEMailProviderForm::__AddButton(const std::string& name, const CBaseControl::Callback& action) {
     CButton& button = m_buttons[name];
-    button.Attach(FindControl(name));
-    button.SetOnClick(action);
+    button.Attach(FindControl(name), action);
     button.SetOnGotFocusCallback([this, action] { m_focusedAction = action; });
 }
 

@@ -48,12 +48,11 @@ CLoginModePanel::CLoginModePanel(CXmlForm* parent, ILoginFormAction* loginForm)
     : m_parent(parent)
     , m_loginForm(loginForm)
     , m_manualPanel(IMAPConfigPanelAction::CreateNew(parent->FindControl("config_panel"))) {
-    m_panel.Attach(parent->FindControl("login_mode_panel"));
+    m_panel.Attach(parent->FindControl("login_mode_panel"), [this] { PopupModeSelectForm({}); });
     m_logo.Attach(m_panel.FindControl("img_login_mode"));
     m_text.Attach(m_panel.FindControl("text_login_mode"));
-    m_chooseButton.Attach(m_panel.FindControl("choose_login_mode"));
-    m_panel.SetOnClick([this] { PopupModeSelectForm({}); });
-    m_chooseButton.SetOnClick([this] { PopupModeSelectForm({}); }); // the keyboard's way there
+    m_chooseButton.Attach(m_panel.FindControl("choose_login_mode"),
+                          [this] { PopupModeSelectForm({}); }); // the keyboard's way there
 }
 
 bool CLoginModePanel::GetDomainInfo(boost::shared_ptr<PluginNS::EMailDomainInfo>& record,

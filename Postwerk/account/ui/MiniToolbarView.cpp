@@ -41,8 +41,7 @@ void OfferLanguages() {
 } // namespace
 
 void CMiniToolbarView::OnAttach() {
-    m_language.Attach(FindControl("btn_language"));
-    m_language.SetOnClick(OfferLanguages);
+    m_language.Attach(FindControl("btn_language"), OfferLanguages);
 }
 
 } // namespace Varnu::UI

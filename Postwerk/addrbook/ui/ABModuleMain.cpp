@@ -26,8 +26,7 @@ public:
     using context_ptr = boost::shared_ptr<CEMailContext>;
 
     void Init(ZQ::UI::INativeWindow* mainWindow) override {
-        m_button.Attach(mainWindow->FindControl("btn_contact"));
-        m_button.SetOnClick([this] { ShowContactsListview(); });
+        m_button.Attach(mainWindow->FindControl("btn_contact"), [this] { ShowContactsListview(); });
         m_view->InitUI(mainWindow);
     }
 

@@ -36,8 +36,7 @@ class CMoreFuncDropDownForm : public CPopupBaseFormT<CMoreFuncDropDownForm> {
 public:
     explicit CMoreFuncDropDownForm(const CBaseControl::Callback& importFiles)
         : CPopupBaseFormT("addrbook/contact_more_func_down_form.xml") {
-        m_import.Attach(FindControl("btn_import_vcf"));
-        m_import.SetOnClick([this, importFiles] {
+        m_import.Attach(FindControl("btn_import_vcf"), [this, importFiles] {
             Close();
             UILoop::Post(importFiles);
         });
@@ -73,8 +72,7 @@ public:
             return;
         const auto find = [window](const char* name) { return window->FindControl(name); };
         const auto bind = [&](CButton& button, const char* name, void (CAddrBookUIView::*action)()) {
-            button.Attach(find(name));
-            button.SetOnClick([this, action] {
+            button.Attach(find(name), [this, action] {
                 if (GetABContext())
                     (this->*action)();
             });

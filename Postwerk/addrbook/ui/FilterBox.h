@@ -11,9 +11,8 @@ class CFilterBox {
 public:
     void Attach(const CBaseControl& around, const std::function<void(const std::wstring&)>& changed) {
         m_field.Attach(around.FindControl("filter_edit"));
-        m_clear.Attach(around.FindControl("search_close_btn"));
+        m_clear.Attach(around.FindControl("search_close_btn"), [this] { Clear(); });
         m_icon.Attach(around.FindControl("search_icon_img"));
-        m_clear.SetOnClick([this] { Clear(); });
         m_field.SetOnGotFocusCallback([this] { __ShowInUse(true); });
         m_field.SetOnLoseFocusCallback(
             [this](ZQ::UI::IUIObject*) { __ShowInUse(!m_field.GetText().empty()); });

@@ -62,10 +62,8 @@ void CAvatarEditor::Attach(ZQ::UI::IUIObject* control) {
     m_area.Attach(m_editor.FindControl("area"));
     m_preview.Attach(control->FindChild("preview"));
     m_smallPreview.Attach(control->FindChild("preview32"));
-    m_ok.Attach(control->FindChild("avatar_btn_ok"));
-    m_ok.SetOnClick([this] { OnBtnSave(); });
-    m_change.Attach(control->FindChild("change"));
-    m_change.SetOnClick([this] { __AskForFile(); });
+    m_ok.Attach(control->FindChild("avatar_btn_ok"), [this] { OnBtnSave(); });
+    m_change.Attach(control->FindChild("change"), [this] { __AskForFile(); });
     m_pages.Attach(control->FindChild("avatar_pages"));
     m_tabs.Attach(control->FindChild("avatar_tabs"));
     m_tabs.SetCallback([this](ZQ::UI::IUIObject* item) { __OnTabChanged(item->GetName()); });

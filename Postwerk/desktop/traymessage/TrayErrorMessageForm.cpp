@@ -39,16 +39,12 @@ void CTrayErrorMessageForm::BuildUI() {
     CXmlForm::BuildUI();
     m_caption.Attach(FindControl("caption_tex"));
     m_message.Attach(FindControl("error_msg"));
-    m_copy.Attach(FindControl("copy"));
+    m_copy.Attach(FindControl("copy"), [this] { __Copy(); });
     m_solution.Attach(FindControl("solution"));
-    m_ok.Attach(FindControl("ok"));
-    m_cancel.Attach(FindControl("cancel"));
+    m_ok.Attach(FindControl("ok"), [this] { Close(); });
+    m_cancel.Attach(FindControl("cancel"), [this] { Close(); });
     m_minimize.Attach(FindControl("sys_min"));
-    m_help.Attach(FindControl("tview_help"));
-    m_copy.SetOnClick([this] { __Copy(); });
-    m_ok.SetOnClick([this] { Close(); });
-    m_cancel.SetOnClick([this] { Close(); });
-    m_help.SetOnClick([this] { __OpenHelp(); });
+    m_help.Attach(FindControl("tview_help"), [this] { __OpenHelp(); });
 }
 
 void CTrayErrorMessageForm::__Copy() {

@@ -42,15 +42,13 @@ std::string GenderOf(const contact_details_t& details) {
 void Card::InitUI(ZQ::UI::IUIObject* host) {
     m_panel.Attach(host ? host->FindChild("contact_info_card") : nullptr);
     m_avatar->Attach(m_panel.FindControl("avatar"));
-    m_send.Attach(m_panel.FindControl("btn_send"));
-    m_send.SetOnClick([this] {
+    m_send.Attach(m_panel.FindControl("btn_send"), [this] {
         if (m_person && !m_person->IsEmpty())
             IZorvan2ABExport::For(GetContext())
                 ->GetZorvanUIPart()
                 ->ShowEMailEditor(m_person->GetAddressList().front());
     });
-    m_edit.Attach(m_panel.FindControl("btn_edit"));
-    m_edit.SetOnClick([this] {
+    m_edit.Attach(m_panel.FindControl("btn_edit"), [this] {
         if (m_person)
             IABDetailInfoCardFormAction::CreateNew(GetABContext())->ShowPerson(m_person->GetPersonId());
     });

@@ -65,8 +65,7 @@ public:
         });
         __BindLeaving("dialoga", [this] { __Mail()->ShowDialoga(m_address); });
         __BindLeaving("invite_user", [this] { __Mail()->InviteUser(m_address); });
-        m_add.Attach(FindControl("add_user"));
-        m_add.SetOnClick([this] { __AddToContacts(); });
+        m_add.Attach(FindControl("add_user"), [this] { __AddToContacts(); });
         m_vip.Attach(FindControl("chxVIP"));
         m_vip.SetOnCheckChanged([this](bool ticked) { __OnVipCheckboxChanged(ticked); });
     }
@@ -114,8 +113,7 @@ private:
 
     void __BindLeaving(const char* name, const CBaseControl::Callback& action) {
         CButton& button = m_buttons.emplace_back();
-        button.Attach(FindControl(name));
-        button.SetOnClick([this, action] {
+        button.Attach(FindControl(name), [this, action] {
             const auto self = shared_from_this();
             Close();
             action();

@@ -31,8 +31,7 @@ void Card::InitUI(ZQ::UI::IUIObject* host) {
     });
 
     const auto bind = [this](CButton& button, const char* name, const CBaseControl::Callback& onClick) {
-        button.Attach(m_panel.FindControl(name));
-        button.SetOnClick(onClick);
+        button.Attach(m_panel.FindControl(name), onClick);
     };
     bind(m_send, "grpcontact_btn_send", [this] { __Send(); });
     bind(m_edit, "grpcontact_btn_edit", [this] { m_editing ? __SaveName() : __SetEditing(true); });

@@ -105,10 +105,8 @@ public:
         m_rowsPanel.Attach(FindControl("typed_rows"));
         m_emails.Attach(m_rowsPanel, CTypedRows::Emails);
         m_phones.Attach(m_rowsPanel, CTypedRows::Telephones);
-        m_save.Attach(FindControl("btn_save"));
-        m_save.SetOnClick([this] { __Save(); });
-        m_cancel.Attach(FindControl("btn_cancel"));
-        m_cancel.SetOnClick([this] {
+        m_save.Attach(FindControl("btn_save"), [this] { __Save(); });
+        m_cancel.Attach(FindControl("btn_cancel"), [this] {
             m_typed.Forget();
             Close();
         });

@@ -19,10 +19,8 @@ public:
 
     void BuildUI() override {
         CXmlForm::BuildUI();
-        m_ok.Attach(FindControl("ok"));
-        m_ok.SetOnClick([this] { _Confirm(); });
-        m_cancel.Attach(FindControl("cancel"));
-        m_cancel.SetOnClick([this] { Close(); });
+        m_ok.Attach(FindControl("ok"), [this] { _Confirm(); });
+        m_cancel.Attach(FindControl("cancel"), [this] { Close(); });
         m_name.SetFocus();
     }
 

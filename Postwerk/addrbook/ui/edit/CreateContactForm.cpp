@@ -41,10 +41,8 @@ public:
             if (*handled)
                 key == KeyTab ? m_name.SetFocus() : __OnOK();
         });
-        m_ok.Attach(FindControl("ok"));
-        m_ok.SetOnClick([this] { __OnOK(); });
-        m_cancel.Attach(FindControl("cancel"));
-        m_cancel.SetOnClick([this] { Close(); });
+        m_ok.Attach(FindControl("ok"), [this] { __OnOK(); });
+        m_cancel.Attach(FindControl("cancel"), [this] { Close(); });
         m_name.SetFocus();
     }
 

@@ -48,8 +48,7 @@ public:
             tick.Attach(FindControl(kind.values[i] + kind.tick));
             tick.SetVisible(isMark ? isDefault : i == type);
             CButton& item = m_items.emplace_back();
-            item.Attach(FindControl("mark_as_" + kind.values[i]));
-            item.SetOnClick([=, this] {
+            item.Attach(FindControl("mark_as_" + kind.values[i]), [=, this] {
                 chosen(isMark ? type : i, isMark ? !isDefault : isDefault);
                 Close();
             });
@@ -76,9 +75,9 @@ void CTypedRows::Attach(const CBaseControl& around, Kind kind) {
         const std::string number = std::to_string(i);
         row.field.Attach(around.FindControl(m_kind->field + number));
         row.panel.Attach(around.FindControl(m_kind->panel + number));
-        row.typeText.Attach(row.panel.FindControl(m_kind->panel + "text_" + number));
+        row.typeText.Attach(row.panel.FindControl(m_kind->panel + "text_" + number),
+                            [this, i] { __OnDropdownClicked(i); });
         row.defaultLabel.Attach(row.panel.FindControl(m_kind->panel + "text_default_" + number));
-        row.typeText.SetOnClick([this, i] { __OnDropdownClicked(i); });
     }
 }
 

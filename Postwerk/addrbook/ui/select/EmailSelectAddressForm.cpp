@@ -45,10 +45,8 @@ public:
         m_source.SetItemDbClick([this](ZQ::UI::index_path_t path) { __Move(path, m_source, m_selected); });
         m_selected.Attach(FindControl("select_list"), m_showLabels);
         m_selected.SetItemDbClick([this](ZQ::UI::index_path_t path) { __Move(path, m_selected, m_source); });
-        m_ok.Attach(FindControl("btn_ok"));
-        m_ok.SetOnClick([this] { _OnBtnOK(); });
-        m_cancel.Attach(FindControl("btn_cancel"));
-        m_cancel.SetOnClick([this] { Close(); });
+        m_ok.Attach(FindControl("btn_ok"), [this] { _OnBtnOK(); });
+        m_cancel.Attach(FindControl("btn_cancel"), [this] { Close(); });
         m_lists.Attach(FindControl("address_lists"));
         m_filter.Attach(m_lists, [this](const std::wstring& text) { m_source.Filter(text); });
         m_filter.SetFocus();

@@ -85,10 +85,8 @@ CCalendarRuleForm::CCalendarRuleForm(const callback_t& callback)
 
 void CCalendarRuleForm::BuildUI() {
     CXmlFormT::BuildUI();
-    m_ok.Attach(FindControl("ok"));
-    m_ok.SetOnClick([this] { __OnBtnOK(); });
-    m_cancel.Attach(FindControl("cancel"));
-    m_cancel.SetOnClick([this] { __Answer(false, {}); });
+    m_ok.Attach(FindControl("ok"), [this] { __OnBtnOK(); });
+    m_cancel.Attach(FindControl("cancel"), [this] { __Answer(false, {}); });
     m_pages.Attach(FindControl("pages"));
     __AttachControls();
     __SetDefaultData();

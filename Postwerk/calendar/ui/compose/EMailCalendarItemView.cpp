@@ -35,10 +35,8 @@ void CEMailCalendarItemView::OnAttach() {
     m_fullDay.Attach(FindControl("full_day_event"));
     m_fullDay.SetOnCheckChanged([this](bool checked) { __OnFullDayCheckChanged(checked); });
     m_ruleText.Attach(FindControl("text_rule"));
-    m_setRule.Attach(FindControl("btn_set_rule"));
-    m_setRule.SetOnClick([this] { __ShowRuleForm(); });
-    m_clearRule.Attach(FindControl("btn_clear_rule"));
-    m_clearRule.SetOnClick([this] { __OnBtnClearRule(); });
+    m_setRule.Attach(FindControl("btn_set_rule"), [this] { __ShowRuleForm(); });
+    m_clearRule.Attach(FindControl("btn_clear_rule"), [this] { __OnBtnClearRule(); });
     m_reminder.Attach(FindControl("combo_alert_time"));
     __InitCombox();
 

@@ -58,8 +58,8 @@ public:
         m_form = form;
         m_draft = draft;
         m_mailPanel.Attach(form->FindControl("email_panel"));
-        m_mailSubject.Attach(form->FindControl("email_subject"));
-        m_mailSubject.SetOnClick([this] { DisplaySingleEMailInForm(GetContext(), m_linkedMailId); });
+        m_mailSubject.Attach(form->FindControl("email_subject"),
+                             [this] { DisplaySingleEMailInForm(GetContext(), m_linkedMailId); });
     }
 
     void ShowPanel(int linkedMailId) override {

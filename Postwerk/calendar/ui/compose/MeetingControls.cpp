@@ -63,8 +63,7 @@ void CDayField::Attach(ZQ::UI::IUIObject* field, ZQ::UI::IUIObject* button,
                        const boost::function<void()>& changed) {
     m_field.SetOnTextChanged(changed);
     m_field.Attach(field);
-    m_button.Attach(button);
-    m_button.SetOnClick([this] {
+    m_button.Attach(button, [this] {
         const boost::function<void(int, int)> picked = [this](int time, int code) {
             if (code == 0)
                 SetDay(LocalDays::Of(time));

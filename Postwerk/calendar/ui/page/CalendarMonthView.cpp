@@ -41,12 +41,9 @@ public:
 
         const auto hub = G::CalendarUINotificationManager();
         m_title.Attach(root->FindChild("caption_title_time"));
-        m_today.Attach(root->FindChild("backtoday"));
-        m_today.SetOnClick([hub] { hub->onBackToToday.Fire(); });
-        m_previous.Attach(root->FindChild("month_left"));
-        m_previous.SetOnClick([hub] { hub->onSwitchMonth.Fire(false); });
-        m_next.Attach(root->FindChild("month_right"));
-        m_next.SetOnClick([hub] { hub->onSwitchMonth.Fire(true); });
+        m_today.Attach(root->FindChild("backtoday"), [hub] { hub->onBackToToday.Fire(); });
+        m_previous.Attach(root->FindChild("month_left"), [hub] { hub->onSwitchMonth.Fire(false); });
+        m_next.Attach(root->FindChild("month_right"), [hub] { hub->onSwitchMonth.Fire(true); });
         m_taskSelected = hub->onTaskSelected.Add([this](const std::string& meetingId, int start) {
             for (const auto& week : m_weeks)
                 week->SetSelectId({meetingId, start});

@@ -18,8 +18,7 @@ void CCalendarPageGrid::Attach(ZQ::UI::IUIObject* grid) {
     for (int row = 0; row < m_view.Rows; ++row)
         for (int column = 0; column < m_view.Columns; ++column) {
             UI::CButton& cell = m_cells[row][column];
-            cell.Attach(m_view.GetCellView(row, column));
-            cell.SetOnClick([=, this] { __Choose(row, column, true); });
+            cell.Attach(m_view.GetCellView(row, column), [=, this] { __Choose(row, column, true); });
             cell.SetRClick([=, this] {
                 __Choose(row, column, false);
                 CCalendarMenuUtils::PopupForDay(m_owner.GetContext(), m_view.GetDay(row, column));

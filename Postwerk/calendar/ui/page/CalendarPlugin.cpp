@@ -22,8 +22,7 @@ public:
     }
 
     void InitUI(ZQ::UI::INativeWindow* mainWindow) override {
-        m_button.Attach(mainWindow->FindControl("btn_calendar"));
-        m_button.SetOnClick([this] { __Show(); });
+        m_button.Attach(mainWindow->FindControl("btn_calendar"), [this] { __Show(); });
         m_day.Attach(mainWindow->FindControl("month_date"));
         m_day.SetText(TimeHelper::TimeToFormatedTime(TimeHelper::Now(), "%d"));
         m_view = ICalendarUIViewAction::CreateNew(mainWindow);

@@ -19,16 +19,14 @@ public:
         m_grid.SetOnMonthChanged([] { G::CalendarUINotificationManager()->onMonthChanged.Fire(); });
         m_list->Attach(root->FindChild("meeting_list"));
 
-        m_newMeeting.Attach(root->FindChild("newmeeting"));
-        m_newMeeting.SetOnClick([this] {
+        m_newMeeting.Attach(root->FindChild("newmeeting"), [this] {
             IEMailEditorAction::CreateNewCalendar(GetContext(), m_grid.Behavior().GetSelectedDay());
         });
-        m_newAppointment.Attach(root->FindChild("new_appointment"));
-        m_newAppointment.SetOnClick([this] {
+        m_newAppointment.Attach(root->FindChild("new_appointment"), [this] {
             IEMailEditorAction::CreateNewAppointment(GetContext(), 0, m_grid.Behavior().GetSelectedDay());
         });
-        m_reminders.Attach(root->FindChild("btn_meeting_alarm"));
-        m_reminders.SetOnClick([this] { UI::ICalendarAlarmFormAction::ShowForm(GetContext()); });
+        m_reminders.Attach(root->FindChild("btn_meeting_alarm"),
+                           [this] { UI::ICalendarAlarmFormAction::ShowForm(GetContext()); });
     }
 
     void SelectDateCell(int row, int column) override { __ShowDay(m_grid.View().GetDay(row, column), false); }

@@ -44,8 +44,7 @@ void CTaskInfoForm::BuildUI() {
     m_rightIcon.Attach(FindControl("right_icon"));
     m_details.Attach(FindControl("task_card"),
                      {.place = "site", .organizer = "organizer", .mail = "email_subject"});
-    m_delete.Attach(FindControl("btn_delete"));
-    m_delete.SetOnClick([this] { __OnBtnDelete(); });
+    m_delete.Attach(FindControl("btn_delete"), [this] { __OnBtnDelete(); });
 }
 
 void CTaskInfoForm::SetTaskInfo(const task_ptr& task) {

@@ -21,8 +21,7 @@ public:
 
     void BuildUI() override {
         CReminderFormT::BuildUI();
-        m_dismissAll.Attach(FindControl("dismiss_all"));
-        m_dismissAll.SetOnClick([this] { __DismissAll(); });
+        m_dismissAll.Attach(FindControl("dismiss_all"), [this] { __DismissAll(); });
         m_count.Attach(FindControl("reminder_num"));
         m_table->Attach(FindControl("meeting_list"), shared_from_this());
     }

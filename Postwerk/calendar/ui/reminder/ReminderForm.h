@@ -15,14 +15,12 @@ public:
     void BuildUI() override {
         CBaseAppXmlFormT<Form>::BuildUI();
         m_delay.Attach(this->FindControl("cbx_delaytime"));
-        m_snooze.Attach(this->FindControl("btn_snooze"));
-        m_snooze.SetOnClick([this] {
+        m_snooze.Attach(this->FindControl("btn_snooze"), [this] {
             if (const auto manager = PluginNS::CMeetingManager::Of(this->GetContext()))
                 manager->SnoozeReminder(m_meetingId, m_delay.GetSeconds());
             _OnAnswered();
         });
-        m_dismiss.Attach(this->FindControl("dismiss"));
-        m_dismiss.SetOnClick([this] {
+        m_dismiss.Attach(this->FindControl("dismiss"), [this] {
             if (const auto manager = PluginNS::CMeetingManager::Of(this->GetContext()))
                 manager->DismissReminders({m_meetingId});
             _OnAnswered();

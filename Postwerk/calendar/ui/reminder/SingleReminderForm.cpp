@@ -31,8 +31,7 @@ void CSingleReminderForm::BuildUI() {
     CReminderFormT::BuildUI();
     TopMost();
     SetWindowsText(LangUtils::GetMText("Calendar Reminder"), false);
-    m_panel.Attach(FindControl("meeting_item_panel"));
-    m_panel.SetOnClick([this] { __Open(); });
+    m_panel.Attach(FindControl("meeting_item_panel"), [this] { __Open(); });
     m_card.Attach(m_panel.GetControl());
     m_refresh.SetCallback([this] { __UpdateUI(); });
     m_meetingsChanged =

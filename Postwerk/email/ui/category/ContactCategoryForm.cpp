@@ -105,16 +105,13 @@ private:
 
     void __Bind(const char* name, const UI::CBaseControl::Callback& onClick) {
         UI::CButton& button = m_buttons.emplace_back();
-        button.Attach(FindControl(name));
-        button.SetOnClick(onClick);
+        button.Attach(FindControl(name), onClick);
     }
 
     void __AttachName() {
         m_name.Attach(FindControl("category_text"));
-        m_nameFrame.Attach(FindControl("category_text_containder"));
-        m_nameFrame.SetOnClick([this] { m_name.SetFocus(); });
-        m_rename.Attach(FindControl("btn_modify_category_name"));
-        m_rename.SetOnClick([this] { __EditName(); });
+        m_nameFrame.Attach(FindControl("category_text_containder"), [this] { m_name.SetFocus(); });
+        m_rename.Attach(FindControl("btn_modify_category_name"), [this] { __EditName(); });
     }
 
     void __AttachAddressEditor() {
@@ -140,8 +137,7 @@ private:
         });
         m_filter.Attach(FindControl("filter_edit"));
         m_searchIcon.Attach(FindControl("search_icon_img"));
-        m_clearFilter.Attach(FindControl("search_close_btn"));
-        m_clearFilter.SetOnClick([this] { m_filter.SetText(L""); });
+        m_clearFilter.Attach(FindControl("search_close_btn"), [this] { m_filter.SetText(L""); });
         m_filter.SetOnGotFocusCallback([this] { __MarkFilter(true); });
         m_filter.SetOnLoseFocusCallback([this](auto*) { __MarkFilter(!m_filter.GetText().empty()); });
         m_filter.SetOnTextChanged([this] {

@@ -12,8 +12,8 @@ void CGroupCellUIView::OnAttach() {
     m_icon.Attach(FindControl("emailcontact_group_icon"));
     m_title.Attach(FindControl("emailcontact_group_title"));
     m_unread.Attach(FindControl("emailcontact_group_badge"));
-    m_edit.Attach(FindControl("btn_setting"));
-    m_edit.SetOnClick([this] { IContactCategryFormAction::Popup(GetContext(), m_category->GetRecordId()); });
+    m_edit.Attach(FindControl("btn_setting"),
+                  [this] { IContactCategryFormAction::Popup(GetContext(), m_category->GetRecordId()); });
     SetOnGotHoverCallback([this] { m_edit.SetVisible(1); });
     SetOnLoseHoverCallback([this] { m_edit.SetVisible(2); });
 }

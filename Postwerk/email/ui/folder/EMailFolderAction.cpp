@@ -48,10 +48,8 @@ public:
         BuildUI();
         m_name.Attach(FindControl(field));
         m_name.SetText(name);
-        m_ok.Attach(FindControl("ok"));
-        m_ok.SetOnClick([this] { __OnBtnOK(m_name.GetText()); });
-        m_cancel.Attach(FindControl("cancel"));
-        m_cancel.SetOnClick([this] { Close(); });
+        m_ok.Attach(FindControl("ok"), [this] { __OnBtnOK(m_name.GetText()); });
+        m_cancel.Attach(FindControl("cancel"), [this] { Close(); });
         Show();
         m_name.SetFocus();
     }

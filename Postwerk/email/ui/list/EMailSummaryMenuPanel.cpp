@@ -12,11 +12,9 @@ namespace Varnu::UI::EMailNS::Cell {
 
 void CEMailSummaryMenuPanel::OnAttach() {
     m_time.Attach(FindControl("email_time"));
-    m_menu.Attach(FindControl("menu_all"));
+    m_menu.Attach(FindControl("menu_all"), [this] { PopupAll(); });
     m_buttons.Attach(FindControl("menu_panel_btns"));
-    m_replyAll.Attach(FindControl("btn_reply_all"));
-    m_menu.SetOnClick([this] { PopupAll(); });
-    m_replyAll.SetOnClick([this] { __OnBtnReplyAll(); });
+    m_replyAll.Attach(FindControl("btn_reply_all"), [this] { __OnBtnReplyAll(); });
     SetOnGotHoverCallback([this] { __ShowButtons(true); });
     SetOnLoseHoverCallback([this] { __ShowButtons(false); });
 }

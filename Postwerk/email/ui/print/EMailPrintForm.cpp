@@ -77,8 +77,7 @@ public:
         m_view.AddJavaCallback(new CPrintPageCallback(GetContext()));
         m_browserId = m_view.GetBrowserId();
         G::BrowseIdToCtxIdManager()->Push(m_browserId, GetContext()->GetContextId());
-        m_print.Attach(FindControl("btn_print"));
-        m_print.SetOnClick([this] { m_view.Prirnt(); });
+        m_print.Attach(FindControl("btn_print"), [this] { m_view.Prirnt(); });
         m_print.SetFocus();
     }
 

@@ -36,8 +36,7 @@ void CTokenCellView::DoInit() {
 }
 
 void CTokenCellView::OnAttach() {
-    m_delete.Attach(FindControl("btn"));
-    m_delete.SetOnClick([this] { CallCopy(m_onDelete); });
+    m_delete.Attach(FindControl("btn"), [this] { CallCopy(m_onDelete); });
     m_title.Attach(FindControl("title"));
     m_title.SetRClick([this] {
         CPopupXmlMenuWrapper menu;

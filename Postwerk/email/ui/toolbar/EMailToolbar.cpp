@@ -17,8 +17,7 @@ using namespace PluginNS;
 void CEMailToolbar::Attach(ZQ::UI::IUIObject* toolbar) {
     m_panel.Attach(toolbar);
     const auto bind = [this](CButton& button, const char* name, const CBaseControl::Callback& onClick) {
-        button.Attach(m_panel.FindControl(name));
-        button.SetOnClick(onClick);
+        button.Attach(m_panel.FindControl(name), onClick);
     };
     const auto bindReply = [&](CButton& button, const char* name, void (*open)(CEMailReplyManager&, int)) {
         bind(button, name, [this, open] {

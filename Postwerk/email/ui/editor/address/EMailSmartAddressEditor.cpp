@@ -54,8 +54,7 @@ void CEMailSmartAddressEditor::Attach(ZQ::UI::IUIObject* view, UI::CXmlForm* for
     if (!view)
         return;
     m_form = form;
-    m_list.Attach(view->FindChild("editor_list"));
-    m_list.SetOnClick([this] { SetFocus(); });
+    m_list.Attach(view->FindChild("editor_list"), [this] { SetFocus(); });
     m_list.GetControl()->SetDropTarget(new CEMailSmartAddressEditorDropCallback(
         m_life.Guard(boost::function<void(const std::string&, bool, bool&)>(
             [this](const std::string& text, bool dropped, bool& taken) {

@@ -32,8 +32,7 @@ public:
         m_name.Attach(FindControl("filename"));
         m_name.SetOnGotHoverCallback([this] { m_name.EnabledMultiLine(true); });
         m_name.SetOnLoseHoverCallback([this] { m_name.EnabledMultiLine(false); });
-        m_close.Attach(FindControl("close"));
-        m_close.SetOnClick([this] { m_section.Delete(m_file->GetCID()); });
+        m_close.Attach(FindControl("close"), [this] { m_section.Delete(m_file->GetCID()); });
         SetOnGotHoverCallback([this] { m_close.SetVisible(1); });
         SetOnLoseHoverCallback([this] { m_close.SetVisible(2); });
         SetOnDbClick([this] { m_section.Open(*m_file); });

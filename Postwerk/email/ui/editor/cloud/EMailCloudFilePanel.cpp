@@ -71,8 +71,7 @@ void CEMailCloudFilePanel::Init(UI::CXmlForm* form, IEMailEditorCloudAction* act
     m_form = form;
     m_action = action;
     m_draftId = draftId;
-    m_button.Attach(form->FindControl("tb_cloudfile"));
-    m_button.SetOnClick([this] { BtnCloudFile(); });
+    m_button.Attach(form->FindControl("tb_cloudfile"), [this] { BtnCloudFile(); });
     m_button.SetVisible(IsAvailable());
 }
 

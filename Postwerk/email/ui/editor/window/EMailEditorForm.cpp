@@ -85,8 +85,7 @@ void CEMailEditorForm::BuildUI() {
 
 void CEMailEditorForm::__AttachButton(const char* name, const boost::function<void()>& click) {
     UI::CButton& button = m_buttons.emplace_back();
-    button.Attach(FindControl(name));
-    button.SetOnClick(click);
+    button.Attach(FindControl(name), click);
 }
 
 void CEMailEditorForm::__BuildEditor() {

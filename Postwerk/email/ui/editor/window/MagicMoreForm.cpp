@@ -16,8 +16,7 @@ void CMagicMoreForm::BuildUI() {
 void CMagicMoreForm::__Attach(entry_t& entry, const char* button, const char* tick) {
     entry.tick.Attach(FindControl(tick));
     entry.tick.SetVisible(entry.on ? 1 : 2);
-    entry.button.Attach(FindControl(button));
-    entry.button.SetOnClick([this, &entry] {
+    entry.button.Attach(FindControl(button), [this, &entry] {
         ZQ::UI::INativeWindow* const opener = GetNativeWindow()->GetParent();
         Close();
         if (opener)

@@ -24,8 +24,7 @@ std::multiset<std::string> Keys(const CDraftAddressMetaInfoList& list) {
 void CRecipientRows::Attach(UI::CXmlForm& form, UI::CBaseControl& next) {
     for (auto row = m_rows.begin(); const std::string name : {"to", "cc", "bcc"}) {
         row->panel.Attach(form.FindControl(name + "_panel"));
-        row->button.Attach(form.FindControl(name));
-        row->button.SetOnClick([this, &form, row] { __SelectAddresses(form, *row); });
+        row->button.Attach(form.FindControl(name), [this, &form, row] { __SelectAddresses(form, *row); });
         row->editor.Attach(form.FindControl(name + "_list_host"), &form);
         row->editor.SetEditViewKeyDownCB([this, &next, row](int, bool* handled) {
             const bool rowFollows = row + 1 != m_rows.end() && row[1].panel.GetVisible() == 1;

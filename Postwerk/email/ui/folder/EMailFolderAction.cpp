@@ -1,15 +1,13 @@
 #include "Postwerk/email/ui/folder/EMailFolderAction.h"
 
-#include "DllUIWrapper/controls/EditView.h"
-#include "DllUIWrapper/controls/SimpleControls.h"
 #include "DllUIWrapper/dlg/MessageBoxDialog.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "Postwerk/context/ApplicationResource.h"
-#include "Postwerk/context/BaseAppXmlForm.h"
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
 #include "Postwerk/email/sync/connection/EMailLogic.h"
+#include "Postwerk/helper/NameForm.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 
 #include <boost/algorithm/string/trim.hpp>
@@ -39,28 +37,10 @@ private:
     const bool m_escapeCloses;
 };
 
-// What both windows have in common: a name, two buttons and their keys.
-class CFolderNameForm : public UI::CBaseAppXmlFormT<CFolderNameForm> {
+// Waits for the server's answer once the name is confirmed.
+class CFolderNameForm : public UI::CNameForm {
 public:
-    using CBaseAppXmlFormT::CBaseAppXmlFormT;
-
-    void Open(const char* field, const std::wstring& name) {
-        BuildUI();
-        m_name.Attach(FindControl(field));
-        m_name.SetText(name);
-        m_ok.Attach(FindControl("ok"), [this] { __OnBtnOK(m_name.GetText()); });
-        m_cancel.Attach(FindControl("cancel"), [this] { Close(); });
-        Show();
-        m_name.SetFocus();
-    }
-
-    void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override {
-        handled = info.key == ZQ::Types::KeyEscape || info.key == ZQ::Types::KeyReturn;
-        if (info.key == ZQ::Types::KeyEscape)
-            Close();
-        else if (info.key == ZQ::Types::KeyReturn)
-            __OnBtnOK(m_name.GetText());
-    }
+    using CNameForm::CNameForm;
 
 protected:
     void _BeginWaiting(const char* textId, bool escapeCloses) {
@@ -85,10 +65,6 @@ protected:
     UI::CTypedNotifyWrapper m_answered;
 
 private:
-    virtual void __OnBtnOK(const std::wstring& typed) = 0;
-
-    UI::CEditView m_name;
-    UI::CButton m_ok, m_cancel;
     boost::weak_ptr<CFolderTipsForm> m_tips;
 };
 
@@ -101,7 +77,7 @@ public:
     }
 
 private:
-    void __OnBtnOK(const std::wstring& typed) override {
+    void _OnConfirmed(const std::wstring& typed) override {
         m_pending = CCodecConvertHelper::UnicodeToUtf8(typed);
         if (!typed.empty())
             _BeginWaiting("Create Folder", false);
@@ -138,7 +114,7 @@ public:
     }
 
 private:
-    void __OnBtnOK(const std::wstring& typed) override {
+    void _OnConfirmed(const std::wstring& typed) override {
         const std::wstring name = boost::trim_copy(typed);
         if (name == m_oldName)
             return Close();

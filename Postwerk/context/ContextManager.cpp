@@ -39,6 +39,12 @@ void RecordCacheLogin(PluginNS::IEMailAccountManager& account) {
                         {"zorvan_id", ""}});
 }
 
+// Who fails on one account's damaged database must not leave the window without an account, or with a deleted
+// one.
+void TellListChanged() {
+    GuardedCall([] { G::GlobalNotificationManager()->onContextListChanged.Fire(); });
+}
+
 class ContextManagerImpl : public IContextManager, public CLazyInstanceT<ContextManagerImpl> {
 public:
     context_ptr CreateOne(const std::string& folder) override;
@@ -128,8 +134,7 @@ void ContextManagerImpl::LoadFromCache() {
 
 void ContextManagerImpl::__NotifyChangedList(const context_ptr& newCurrent) {
     UILoop::Post([newCurrent] {
-        // Who fails on one account's damaged database must not leave the window without any.
-        GuardedCall([] { G::GlobalNotificationManager()->onContextListChanged.Fire(); });
+        TellListChanged();
         G::ContextManager()->SetCurrentContext(newCurrent);
     });
 }
@@ -185,7 +190,7 @@ void ContextManagerImpl::Delete(const context_ptr& context) {
     context->AsyncStop();
     __SaveAllContext();
     UILoop::Post([this, wasCurrent = context == m_current] {
-        G::GlobalNotificationManager()->onContextListChanged.Fire();
+        TellListChanged();
         if (!wasCurrent)
             return;
         context_ptr first;

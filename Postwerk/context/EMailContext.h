@@ -19,9 +19,9 @@ class IEMailAccountManager;
 class IEMailSettingManager;
 } // namespace PluginNS
 
-// One mail account: through it everything that belongs to the account is reached. The accessors may be called
-// on any thread. They answer null once the account has stopped, which can happen while tasks still hold the
-// context: take a part once, test it, use it.
+// One mail account and the way to all that belongs to it, for any thread. Its parts are null once it has
+// stopped. By then no window shows it, so what answers an event in a window needs no test. What runs later,
+// a posted task or a callback, takes a part once, tests it and uses it.
 class CEMailContext : public boost::enable_shared_from_this<CEMailContext> {
 public:
     explicit CEMailContext(int id) : m_id(id) {}

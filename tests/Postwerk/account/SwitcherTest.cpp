@@ -78,3 +78,12 @@ TEST_F(Switcher, RowsFollowTheAccountsAndOnlyAClickSwitches) {
     EXPECT_EQ(accounts->GetCurrentContext(), first.GetContext());
     EXPECT_EQ(rows.GetSelectedItemIndex(), 1);
 }
+
+TEST_F(Switcher, ADeletedAccountIsLeftThoughSomebodyFailsOnAnother) {
+    const ServerAccount kept(world.imap, "row4@example.org");
+    std::optional<ServerAccount> deleted(std::in_place, world.imap, "row5@example.org");
+    const auto failing = G::GlobalNotificationManager()->onContextListChanged.Add(
+        [] { throw std::runtime_error("a damaged database"); });
+    deleted.reset();
+    EXPECT_EQ(G::ContextManager()->GetCurrentContext(), kept.GetContext());
+}

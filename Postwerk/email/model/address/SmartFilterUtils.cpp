@@ -3,9 +3,9 @@
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
-#include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/context/PostToAccount.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/model/address/EmailContactGroupManager.h"
@@ -28,16 +28,13 @@ CMiniComPointerT<IEMailCategoryLib> Classifier() {
     return classifier;
 }
 
-void Store(CEMailContext& context, categories_t found) {
-    const auto services = context.AppRes();
-    if (!services)
-        return;
+void Store(CApplicationResource& services, categories_t found) {
     // A new contact can be made a VIP in the moment in which the store learns of the address.
-    std::erase_if(found, [addresses = services->EMailAddressManager()](const auto& entry) {
+    std::erase_if(found, [addresses = services.EMailAddressManager()](const auto& entry) {
         const auto address = addresses->GetEMailAddress(entry.first);
         return address && address->GetGroupId() != 0;
     });
-    services->EmailContactGroupManager()->ChangeAddressInGroupByType(found);
+    services.EmailContactGroupManager()->ChangeAddressInGroupByType(found);
 }
 
 } // namespace
@@ -63,7 +60,7 @@ bool CSmartFilterUtils::DoFilterFor(const boost::shared_ptr<CEMailContext>& cont
                 found[email] = category;
         }
         if (!found.empty())
-            UILoop::Post([context, found] { Store(*context, found); });
+            PostToAccount(context, [found](CApplicationResource& services) { Store(services, found); });
     });
     return true;
 }

@@ -3,11 +3,11 @@
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
-#include "DllUIWrapper/platform/UILoop.h"
 #include "DllUIWrapper/wrapper/ChromeView.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/context/PostToAccount.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
@@ -35,7 +35,7 @@ struct command_t {
     boost::shared_ptr<CEMailContext> context;
     boost::weak_ptr<CChromeView> view;
     std::map<std::string, std::string> values;
-    boost::shared_ptr<CApplicationResource> services; // while it runs
+    CApplicationResource* services = nullptr; // while it runs
 
     std::string Text(const char* key) const {
         const auto found = values.find(key);
@@ -149,12 +149,12 @@ bool PostPageCommand(const boost::shared_ptr<CEMailContext>& context,
     const auto found = kCommands.find(std::string_view(text).substr(0, nameEnd).substr(kCmdTag.size()));
     if (found == kCommands.end())
         return false;
-    command_t command{context, view, {}, {}};
+    command_t command{context, view, {}};
     EMailEditorCmdUtlis::ParseCommand(text.substr(nameEnd), command.values);
-    UILoop::Post([command, run = found->second]() mutable {
-        command.services = command.context ? command.context->AppRes() : nullptr;
-        if (command.services)
-            run(command);
+    PostToAccount(context, [command, run = found->second](CApplicationResource& services) {
+        command_t now = command;
+        now.services = &services;
+        run(now);
     });
     return found->second != StarGroup;
 }

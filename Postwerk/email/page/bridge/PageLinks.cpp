@@ -3,12 +3,12 @@
 #include "DllUIWrapper/helper/SystemSettings.h"
 #include "DllUIWrapper/helper/cipher/AesCbc256Cpp.h"
 #include "DllUIWrapper/helper/format/WebURLEncoder.h"
-#include "DllUIWrapper/platform/UILoop.h"
 #include "DllUIWrapper/wrapper/OSCallManager.h"
 #include "Postwerk/account/EMailUserToken.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/context/PostToAccount.h"
 #include "Postwerk/email/page/bridge/UrlFilterConfigManager.h"
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
 
@@ -63,9 +63,8 @@ bool Follow(const boost::shared_ptr<CEMailContext>& context, const std::string& 
     if (boost::istarts_with(url, MAIL_TO_PREFIX)) {
         const std::string address =
             CWebURLEncoder::Decode(url.substr(0, url.find('?')).substr(MAIL_TO_PREFIX.size()));
-        UILoop::Post([context, address] {
-            if (const auto replies = RepliesOf(context))
-                replies->SendEMailTo(address);
+        PostToAccount(context, [address](CApplicationResource& services) {
+            services.EMailReplyManager()->SendEMailTo(address);
         });
     } else if (!FollowCallMe(context, url)) {
         OSCallWrapper::OpenLink(url);

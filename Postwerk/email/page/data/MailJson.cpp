@@ -5,10 +5,10 @@
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/helper/format/WideText.h"
 #include "DllUIWrapper/loop/AppLoop.h"
-#include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/calendar/page/EMailMeetingRender.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/context/PostToAccount.h"
 #include "Postwerk/email/model/DownloadRequests.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkInfo.h"
@@ -28,16 +28,14 @@ using json11::Json;
 using context_t = boost::shared_ptr<CEMailContext>;
 
 void RequestPart(const context_t& context, int mailId, const std::string& partId) {
-    UILoop::Post([=] {
-        if (const auto services = context->AppRes())
-            services->EMailPartRequestQueue<IEMailPartRequests>()->Push(mailId, partId);
+    PostToAccount(context, [=](CApplicationResource& services) {
+        services.EMailPartRequestQueue<IEMailPartRequests>()->Push(mailId, partId);
     });
 }
 
 void RequestText(const context_t& context, int mailId) {
-    UILoop::Post([=] {
-        if (const auto services = context->AppRes())
-            services->EMailTextRequestQueue<IEMailTextRequests>()->Push(mailId, 0);
+    PostToAccount(context, [=](CApplicationResource& services) {
+        services.EMailTextRequestQueue<IEMailTextRequests>()->Push(mailId, 0);
     });
 }
 

@@ -1,8 +1,8 @@
 #include "Postwerk/email/store/listener/BaseListener.h"
 
-#include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/context/PostToAccount.h"
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 
 #include <utility>
@@ -23,11 +23,8 @@ void CBaseListener::__TryHandle() {
 }
 
 void CBaseListener::_PostToUI(ui_task_t task) const {
-    UILoop::Post([context = GetContext(), task = std::move(task)] {
-        const auto services = context->AppRes();
-        const auto notify = context->UINotifyManager();
-        if (services && notify)
-            task(*services, *notify);
+    PostToAccount(GetContext(), [task = std::move(task)](CApplicationResource& services) {
+        task(services, *services.GetContext()->UINotifyManager());
     });
 }
 

@@ -2,6 +2,7 @@
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "Postwerk/context/PostToAccount.h"
 #include "Postwerk/email/model/DownloadRequests.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
@@ -10,7 +11,6 @@
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/store/bean/BeanId.h"
-#include "Postwerk/email/sync/PostToAccount.h"
 #include "Postwerk/notify/EMailActionMessagePanel.h"
 
 namespace Varnu::PluginNS {

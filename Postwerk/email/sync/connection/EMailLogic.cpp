@@ -9,6 +9,7 @@
 #include "Postwerk/account/oauth/GMailoAuthWrapperAction.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/context/PostToAccount.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkInfo.h"
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
@@ -61,11 +62,9 @@ void SwitchToOAuth(const context_ptr& context, const result_callback_t& callback
 template <class Function>
 result_callback_t WhileAccountRuns(const context_ptr& context, Function function) {
     return [=](const mail_result_t& result) {
-        UILoop::Post([=] {
-            const auto services = context->AppRes();
-            const auto notify = context->UINotifyManager();
-            if (services && notify && context->NetworkSolution<CBaseContextObject>())
-                function(result, *services, *notify);
+        PostToAccount(context, [=](CApplicationResource& services) {
+            if (context->NetworkSolution<CBaseContextObject>())
+                function(result, services, *context->UINotifyManager());
         });
     };
 }

@@ -1,11 +1,11 @@
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 
+#include "Postwerk/context/PostToAccount.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/protocol/EMailDllFolderInfo.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
-#include "Postwerk/email/sync/PostToAccount.h"
 #include "Postwerk/email/sync/Retry.h"
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSync.h"

@@ -1,5 +1,6 @@
 #include "Postwerk/email/sync/folder/ServerFolderList.h"
 
+#include "Postwerk/context/PostToAccount.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
@@ -8,7 +9,6 @@
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
 #include "Postwerk/email/protocol/EMailRecords.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
-#include "Postwerk/email/sync/PostToAccount.h"
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
 
 #include <algorithm>

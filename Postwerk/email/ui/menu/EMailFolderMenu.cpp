@@ -1,4 +1,5 @@
 #include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/context/PostToAccount.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
@@ -41,11 +42,11 @@ void DeleteIfEmpty(const context_ptr& context, CApplicationResource& services, c
     if (!Confirm("Do you want to delete this folder?") || !context->AppRes())
         return;
     IEMailOneSolution::Of(context)->AsyncCountEMail(name, [context, folderId](int count) {
-        UILoop::Post([=] {
+        PostToAccount(context, [=](CApplicationResource& now) {
             if (count != 0)
                 Inform(count > 0 ? kNotEmpty : "The server can't be reached.");
-            else if (const auto now = context->AppRes())
-                now->EMailActionManager()->DeleteFolder(folderId);
+            else
+                now.EMailActionManager()->DeleteFolder(folderId);
         });
     });
 }
@@ -82,10 +83,9 @@ void Empty(const context_ptr& context, CApplicationResource& services, const CEM
         return;
     const int listed = services.EMailFolderLinkManager()->GetEMailLinkCountByFolder(folderId);
     IEMailOneSolution::Of(context)->AsyncCountEMail(name, [context, folderId, listed](int count) {
-        UILoop::Post([=] {
-            if (const auto now = count > 0 && count != listed ? context->AppRes() : nullptr)
-                DeleteAllWhenFetched(context, *now, folderId);
-        });
+        if (count > 0 && count != listed)
+            PostToAccount(context,
+                          [=](CApplicationResource& now) { DeleteAllWhenFetched(context, now, folderId); });
     });
     DeleteAll(services, folderId);
 }

@@ -45,23 +45,24 @@ struct CCustomServer {
 
 class CEMailProviderForm : public CPopupBaseForm {
 public:
-    CEMailProviderForm(const std::string& firstButton, const IEMailProviderFormAction::callback_t& callback)
+    CEMailProviderForm(const std::wstring& notFound, const IEMailProviderFormAction::callback_t& callback)
         : CPopupBaseForm("login/choose_mail_form.xml")
-        , m_firstButton(firstButton)
+        , m_notFound(notFound)
         , m_callback(callback) {}
 
     void BuildUI() override;
-    void OnOpened() override { m_buttons[m_firstButton].SetFocus(); }
+    void OnOpened() override { m_buttons[m_notFound.empty() ? "auto_detect" : "imap"].SetFocus(); }
     void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override;
 
 private:
     void __AddButton(const std::string& name, const CBaseControl::Callback& action);
+    void __TellWhatWasNotFound();
     void __ShowPage(const std::string& page, const std::string& firstButton);
     void __Choose(int mode, const std::string& domainId);
     const char* __FindCustomError() const;
     void __OnCustomOk();
 
-    const std::string m_firstButton;
+    const std::wstring m_notFound;
     IEMailProviderFormAction::callback_t m_callback;
     std::map<std::string, CButton> m_buttons;
     CBaseControl::Callback m_focusedAction;
@@ -86,6 +87,24 @@ void CEMailProviderForm::BuildUI() {
     for (const char* back : {"btn_back", "btn_custom_back"})
         __AddButton(back, [this] { __ShowPage("provider_page", "other"); });
     __AddButton("btn_custom_ok", [this] { __OnCustomOk(); });
+    if (!m_notFound.empty())
+        __TellWhatWasNotFound();
+}
+
+// In the place of the entry for detection.
+void CEMailProviderForm::__TellWhatWasNotFound() {
+    ZQ::UI::IUIObject *const entry = FindControl("auto_detect"), *const text = FindControl("not_found");
+    ZQ::UI::IUIObject* const page = FindControl("provider_page");
+    const auto window = GetWindowRect();
+    const auto room = text->GetLayout();
+    const int growth = room.top + room.height + room.bottom - entry->GetLayout().height;
+    auto layout = page->GetLayout();
+    layout.height += growth;
+    page->SetLayout(layout);
+    text->SetText(m_notFound.c_str());
+    text->SetVisible(1);
+    entry->SetVisible(0);
+    Resize(window.width, window.height + growth);
 }
 
 void CEMailProviderForm::__AddButton(const std::string& name, const CBaseControl::Callback& action) {
@@ -139,9 +158,9 @@ void CEMailProviderForm::__OnCustomOk() {
 
 } // namespace
 
-void IEMailProviderFormAction::ShowProviderForm(int x, int y, const std::string& firstButton,
+void IEMailProviderFormAction::ShowProviderForm(int x, int y, const std::wstring& notFound,
                                                 const callback_t& callback) {
-    auto* const form = new CEMailProviderForm(firstButton, callback);
+    auto* const form = new CEMailProviderForm(notFound, callback);
     form->BuildUI();
     form->MoveTo(x, y + kGapBelowControl);
     CFormScreenUtils::LimitInWorkSpace(form);

@@ -12,9 +12,9 @@ public:
     // A LoginMode, and with LoginProvider the provider's id.
     using callback_t = boost::function<void(int mode, const std::string& domainId)>;
 
-    // Opens below this point of the screen, with the keyboard on this button. The callback is not called when
-    // nothing is picked.
-    static void ShowProviderForm(int x, int y, const std::string& firstButton, const callback_t& callback);
+    // Opens below this point of the screen. With a text that says what the detection has not found, it offers
+    // no detection, and IMAP first. The callback is not called when nothing is picked.
+    static void ShowProviderForm(int x, int y, const std::wstring& notFound, const callback_t& callback);
 };
 
 } // namespace Varnu::UI

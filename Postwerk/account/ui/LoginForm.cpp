@@ -6,6 +6,7 @@
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/account/oauth/GMailoAuthWrapperAction.h"
 #include "Postwerk/account/ui/LoginModePanel.h"
+#include "Postwerk/context/ContextManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
 #include <boost/algorithm/string.hpp>
@@ -33,6 +34,7 @@ void CLoginForm::BuildUI() {
     m_address.Attach(FindControl("account_id"));
     m_password.Attach(FindControl("password_id"));
     m_defaultAccount.Attach(FindControl("defalut_account"));
+    m_defaultAccount.SetChecked(G::ContextManager()->GetList().empty());
     m_formPanel.Attach(FindControl("form_panel"));
     m_progressPanel.Attach(FindControl("logining_panel"));
     m_spinner.Attach(FindControl("logining_spinner"));

@@ -10,6 +10,7 @@
 #include "Postwerk/account/ui/EMailProviderForm.h"
 #include "Postwerk/account/ui/IMAPConfigPanel.h"
 #include "Postwerk/account/ui/LoginFormAction.h"
+#include "Postwerk/account/ui/LoginTexts.h"
 
 #include <boost/make_shared.hpp>
 
@@ -66,7 +67,8 @@ bool CLoginModePanel::GetDomainInfo(boost::shared_ptr<PluginNS::EMailDomainInfo>
 void CLoginModePanel::PopupModeSelectForm(const provider_callback_t& callback) {
     const auto rect = m_panel.GetScreenRect();
     IEMailProviderFormAction::ShowProviderForm(
-        rect.x, rect.y + rect.height, callback ? "imap" : "auto_detect", // which has just found nothing
+        rect.x, rect.y + rect.height,
+        callback ? LoginTexts::WithAddress("no_servers_found", m_loginForm->GetAccountStr()) : L"",
         BindWeak(weak_from_this(), &CLoginModePanel::__OnChosen, callback));
 }
 

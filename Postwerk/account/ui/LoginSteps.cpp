@@ -118,7 +118,6 @@ void CLoginForm::__OnProviderDetected(const std::string& domainId) {
     __ShowProgress(nullptr);
     if (!domainId.empty())
         return __OnContinueLogin(domainId);
-    Toast(LoginTexts::WithAddress("no_servers_found", GetAccountStr()));
     m_modePanel->PopupModeSelectForm(BindWeak(weak_from_this(), &CLoginForm::__OnContinueLogin));
 }
 

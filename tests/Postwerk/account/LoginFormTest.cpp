@@ -135,10 +135,12 @@ TEST_F(LoginForm, AnUnknownDomainIsFoundByItsExchangerOrChosen) {
     EXPECT_EQ(WaitForAccount("bea@firm.example")->GetDomainId(), "home.example");
 
     Open();
-    Click(form->FindControl("defalut_account"));
     SignIn(L"cy@none.example");
-    EXPECT_THAT(WaitForMessage(), HasSubstr(L"cy@none.example"));
-    Click(WaitForWindow("choose_mail")->FindControl("google"));
+    auto* const chooser = WaitForWindow("choose_mail");
+    EXPECT_THAT(std::wstring(chooser->FindControl("not_found")->GetText()), HasSubstr(L"cy@none.example"));
+    EXPECT_EQ(chooser->FindControl("auto_detect")->GetVisible(), 0) << "it has just found nothing";
+    EXPECT_TRUE(chooser->FindControl("imap")->HasFocus());
+    Click(chooser->FindControl("google"));
     EXPECT_EQ(WaitForAccount("cy@none.example")->GetDomainId(), "gmail.com");
     EXPECT_FALSE(G::ContextManager()->GetCurrentContext()->IsDefault());
     EXPECT_THAT(TakeMessages(), IsEmpty()) << "without a relay nobody is asked about one";

@@ -6,6 +6,7 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
+#include "DllUIWrapper/platform/DllApplication.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
@@ -166,7 +167,11 @@ void CEMailEditorForm::__Store(const content_ptr& content, bool byPerson) {
 
 // Otherwise the person is told, and the window is the place where the text is.
 bool CEMailEditorForm::__IsWritten() {
+    m_isWaiting = true;
     const bool isWritten = m_changes.WaitUntilWritten();
+    m_isWaiting = false;
+    if (std::exchange(m_quitsLater, false))
+        UILoop::Post([] { CDllApplication::GetApplication()->Quit(); });
     if (!isWritten && IsOpen())
         Inform("The text could not be saved. The disk may be full, or the account's data damaged.");
     return isWritten;
@@ -285,6 +290,8 @@ void CEMailEditorForm::Closing(bool& cancel) {
 
 // True keeps the program running.
 bool CEMailEditorForm::__QueryCloseWhenExit() {
+    if (m_isWaiting) // what waits for the store, such as a send, goes on when this has returned
+        return m_quitsLater = true;
     const auto held = shared_from_this();
     const content_ptr content =
         IsOpen() ? __FetchNow() : nullptr; // a send that was waiting is over after this

@@ -92,14 +92,18 @@ TEST(PartQueue, AFailureIsShownStoresNothingAndHoldsUpNoOther) {
     me.Admin({"expunge"}, {"mailbox", "INBOX", "subject", "gone"});
     const TipBar bar;
     const Arrivals arrivals(me);
-    me.Services().EMailPartRequestQueue()->Push(gone, "2");
+    const auto queue = me.Services().EMailPartRequestQueue();
+    queue->PriorityPush(gone, "2", 1);
     ASSERT_TRUE(WaitFor([&] { return !bar.Text().empty(); }));
     EXPECT_THAT(bar.Text(), testing::Not(testing::HasSubstr(L"2.bin")));
     EXPECT_TRUE(mail->GetEMailPartById("2")->IsEmpty());
 
-    me.Services().EMailPartRequestQueue()->Push(me.MailId("kept"), "3");
+    queue->PriorityPush(me.MailId("kept"), "3", 1);
     ASSERT_TRUE(arrivals.WaitFor(1));
     EXPECT_THAT(arrivals.parts, ElementsAre("3"));
+    EXPECT_THAT(bar.Text(), testing::EndsWith(L"3.bin"));
+    queue->Push(me.MailId("kept"), "2"); // nobody waits for it
+    ASSERT_TRUE(arrivals.WaitFor(2));
     EXPECT_THAT(bar.Text(), testing::EndsWith(L"3.bin"));
 }
 

@@ -36,6 +36,12 @@ struct PartRequestItem_t {
 
     bool IsSame(const std::string& key) const { return row.m_key == key; }
     bool bCanInsert(int other) const { return other <= priority; }
+    // What comes by itself is not told of, which would move what is being read.
+    void Join(int other) {
+        priority = std::min(priority, other);
+        if (priority <= CEMailPartRequestQueue::kUserPriority && !isInvitation && row.m_inline != 1)
+            display.Show();
+    }
 };
 
 class CEMailPartRequestQueueImpl : public CEMailPartRequestQueue,
@@ -106,13 +112,17 @@ private:
         if (const auto known = m_places.find(row.m_key); known != m_places.end()) {
             PartRequestItem_t request = std::move(*known->second);
             m_waiting.erase(known->second);
-            request.priority = std::min(request.priority, priority);
+            request.Join(priority);
             __Insert(std::move(request));
         } else if (!isInvitation && m_recent.Contains(row.m_key)) {
             __Announce(&CEMailUINotifyManager::onAttachmentDownloaded, row);
-        } else if (!m_running || !m_running->IsSame(row.m_key)) {
-            __Insert(
-                {row, isInvitation, folderId, priority, {displayName, !isInvitation && row.m_inline != 1}});
+        } else if (m_running && m_running->IsSame(row.m_key)) {
+            m_running->Join(priority);
+        } else {
+            PartRequestItem_t request{row, isInvitation, folderId, priority,
+                                      CPartDownloadCallback(displayName)};
+            request.Join(priority);
+            __Insert(std::move(request));
             __Announce(&CEMailUINotifyManager::onAttachmentRequestPushed, row);
             __RunNext();
         }

@@ -13,9 +13,8 @@ constexpr int kWhole = 100;
 
 } // namespace
 
-CPartDownloadCallback::CPartDownloadCallback(const std::string& displayName, bool show)
-    : m_name(CCodecConvertHelper::Utf8ToUnicode(displayName))
-    , m_show(show) {}
+CPartDownloadCallback::CPartDownloadCallback(const std::string& displayName)
+    : m_name(CCodecConvertHelper::Utf8ToUnicode(displayName)) {}
 
 void CPartDownloadCallback::OnProgress(int bytesSinceLastCall, int total) {
     m_received += bytesSinceLastCall;

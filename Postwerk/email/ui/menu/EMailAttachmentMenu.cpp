@@ -49,14 +49,17 @@ void CEMailMenuUtils::PopupForEMailAttchment(const context_ptr& context, const s
                                              const std::string& type) {
     std::vector<std::string> keys;
     boost::split(keys, keyList, [](char c) { return c == ','; });
+    if (const auto services = context->AppRes(); keys.size() > 1) { // "Save all", which needs no menu
+        if (services)
+            services->EMailAttachmentMonitor()->DownloadAllInUI(keys);
+        return;
+    }
     CAccountMenu(context, type == "cloud" ? kCloudMenu : kPlainMenu)
         .Popup([keys](CApplicationResource& services, int command) {
             if (command == kOpen)
                 OpenAll(services, keys);
-            else if (command == kSave && keys.size() == 1)
-                services.EMailAttachmentMonitor()->Download(keys.front());
             else if (command == kSave)
-                services.EMailAttachmentMonitor()->DownloadAllInUI(keys);
+                services.EMailAttachmentMonitor()->Download(keys.front());
         });
 }
 

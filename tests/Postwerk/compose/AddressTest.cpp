@@ -123,6 +123,23 @@ TEST_F(AddressTest, ASeparatorTakesOnlyAWholeTextAndSavingWhatCanBeRead) {
                                        "g<g@h.org>", "text  word"));
 }
 
+TEST_F(AddressTest, ACommaAndLeavingTheFieldTakeAWholeAddress) {
+    window.TypeInto("to", L"a@b.org,Doe, Jane");
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a"));
+    EXPECT_STREQ(window.Input("to")->GetText(), L"Doe, Jane");
+    window.Input("to")->SetText(L"c@d.org");
+    InputMethod(L"", L"，");
+    Settle();
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a", L"c"));
+    for (const wchar_t* typed : {L"e@f.org", L"half"}) {
+        window.TypeInto("to", typed);
+        PressKey(KeyTab);
+        Settle();
+    }
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a", L"c", L"e"));
+    EXPECT_STREQ(window.Input("to")->GetText(), L"half");
+}
+
 TEST_F(AddressTest, ManyRecipientsLeaveRoomForTheTextAndTheFieldInSight) {
     std::wstring list;
     for (int i = 0; i < 200; ++i)

@@ -65,11 +65,13 @@ void CEMailSmartAddressEditor::Attach(ZQ::UI::IUIObject* view, UI::CXmlForm* for
     m_input.SetOnTextChanged([this] { __OnTextChanged(); });
     m_input.SetOnKeyDownCallback([this](int key, bool* handled) { *handled = __OnKeyDown(key); });
     m_input.SetOnCharCallback([this](wchar_t character) {
-        if (character == L';' || character == L'；')
+        if (std::wstring_view(L";；,，").find(character) != std::wstring_view::npos)
             __CommitLater();
     });
     m_input.SetOnClick([this] { __Select(-1); });
     m_input.SetOnLoseFocusCallback([this](auto*) {
+        if (m_form && m_form->IsForegroundWindow()) // else the person comes back and goes on here
+            __CommitLater();
         __Select(-1);
         Completion::HideFor(*this);
     });

@@ -27,8 +27,14 @@ std::string WithSemicolons(const std::string& text) {
         groupName = 0;
         hasAddress = false;
     };
+    constexpr std::string_view kWideComma = "，";
     for (std::size_t i = 0; i < text.size(); ++i) {
         const char character = text[i];
+        if (!quoted && hasAddress && std::string_view(text).substr(i).starts_with(kWideComma)) {
+            finish(true);
+            i += kWideComma.size() - 1;
+            continue;
+        }
         if (!quoted &&
             (character == ';' || (hasAddress && std::string_view(",\r\n").find(character) != text.npos))) {
             finish(true);

@@ -1,11 +1,13 @@
 #include "Postwerk/main/EMailSearch.h"
 
+#include "DllUIWrapper/helper/LangUtils.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
 #include "Postwerk/email/ui/list/EMailDataSources.h"
 #include "Postwerk/email/ui/list/EMailListView.h"
 #include "Postwerk/main/MainUISwitchMonitor.h"
+#include "Postwerk/notify/EMailActionMessagePanel.h"
 
 #include <limits>
 
@@ -25,6 +27,8 @@ void CEMailSearch::__DoSearchEMail(const query_t& conditions) {
     constexpr int kCount = std::numeric_limits<int>::max(); // the list shows them in pages
     if (CMainUISwitchMonitor::GetShowingType() != UI::view_search)
         m_viewBefore = CMainUISwitchMonitor::GetShowingType();
+    if (CMainUISwitchMonitor::GetShowingType() == UI::view_calendar)
+        UI::EMailActionMessagePanel::DisplayMessage(LangUtils::GetMText("search_finds_mail"));
     CMainUISwitchMonitor::Show(UI::view_search);
     m_list.Clear();
 

@@ -7,6 +7,7 @@
 #include "Postwerk/main/EMailPlugin.h"
 
 #include <iterator>
+#include <utility>
 
 namespace Varnu::UI {
 namespace {
@@ -68,13 +69,15 @@ void CMainUISwitchMonitor::SetMainForm(CXmlForm* form) {
 
 void CMainUISwitchMonitor::Show(int category) {
     panes_t& panes = *panes_t::GetInstance();
-    panes.showing = category;
+    const int before = std::exchange(panes.showing, category);
     if (!panes.form || category < 0 || category >= int(std::size(kViews)))
         return;
     const view_t& view = kViews[category];
 
-    if (view.cleared & kMenu)
+    if (view.cleared & kMenu || (category == view_search && before == view_calendar)) // it finds mail
         panes.menu.ClearChecked();
+    if (category == view_calendar && before == view_search)
+        panes.menu.SetCheckedItem("btn_calendar");
     if (view.cleared & kFolders)
         panes.folders.SelectIndexList({});
     if (view.cleared & kGroups)

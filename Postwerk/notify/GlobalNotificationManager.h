@@ -43,7 +43,6 @@ public:
     NOTIFY_ITEM(onActionMessage, void(const std::wstring& text));
     NOTIFY_ITEM(onEMailGroupClicked, void(int groupId));
     CNotifyItemT<void(boost::shared_ptr<CEMailContext>, std::vector<int>)> onNewEMailArrived; // mail ids
-    NOTIFY_ITEM(onSearchFocusChanged, void(bool focused));
     NOTIFY_ITEM(onEmailContentReturnToDefault, void());
     NOTIFY_ITEM(onSearchEMail, void(query_t));
     NOTIFY_ITEM(onSearchEMailFinish, void(ss_map_list_t));

@@ -116,6 +116,25 @@ TEST_F(Search, GoesOnToTypeAfterTheLastTokenIsTakenBack) {
     EXPECT_SOON(list.Titles(), {L"Rooms"});
 }
 
+TEST_F(Search, LeavesTheCalendarForTheMailThatItFindsAndComesBack) {
+    const auto isMarked = [&] {
+        return static_cast<ZQ::UI::ICheckableAction*>(Control("btn_calendar")->GetAction("ICheckableAction"))
+            ->IsChecked();
+    };
+    Click("btn_calendar");
+    Begin();
+    Enter(L"large");
+    EXPECT_SOON(list.Titles(), {L"Rooms"});
+    EXPECT_FALSE(isMarked());
+    EXPECT_SOON(Shown("list_action_msg_text"), Said("search_finds_mail"));
+    ZQ::Testing::Click(list[L"Rooms"]);
+    EXPECT_EQ(Control("email_toolbar")->GetVisible(), 1);
+
+    ZQ::Testing::Click(Control("search_token_list")->FindChild("btn"));
+    EXPECT_EQ(UI::CMainUISwitchMonitor::GetShowingType(), UI::view_calendar);
+    EXPECT_TRUE(isMarked());
+}
+
 TEST_F(Search, KeepsItsWordsWhenTheOpenMailIsMovedElsewhere) {
     ZQ::Testing::Click(list[L"Rooms"]);
     EXPECT_SOON(Control("tab_reply")->IsEnabled(), true);

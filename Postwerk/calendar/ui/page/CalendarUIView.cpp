@@ -15,9 +15,6 @@ public:
     void Init(ZQ::UI::INativeWindow& window) {
         m_leftPanel.Attach(window.FindControl("calendar_left"));
         m_rightPanel.Attach(window.FindControl("calendar_right"));
-        m_titlePanel.Attach(window.FindControl("calendar_title_panel"));
-        m_searchFocus = G::GlobalNotificationManager()->onSearchFocusChanged.Add(
-            [this](bool active) { m_titlePanel.SetVisible(active ? 2 : 1); });
     }
 
     void PrepareData() override {
@@ -70,9 +67,9 @@ private:
 
     boost::shared_ptr<ICalendarViewLeftAction> m_left;
     boost::shared_ptr<ICalendarMonthViewAction> m_month;
-    UI::CPanelView m_leftPanel, m_rightPanel, m_titlePanel;
+    UI::CPanelView m_leftPanel, m_rightPanel;
     bool m_prepared = false;
-    UI::CTypedNotifyWrapper m_monthChanged, m_dateSelected, m_backToToday, m_switchMonth, m_searchFocus;
+    UI::CTypedNotifyWrapper m_monthChanged, m_dateSelected, m_backToToday, m_switchMonth;
 };
 
 } // namespace

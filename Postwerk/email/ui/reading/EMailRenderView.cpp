@@ -59,7 +59,6 @@ public:
         m_forcedQuit = hub->onAppMustClose.Add([this] { __AwaitReply(); });
         if (followFolderSwitch)
             m_folderSwitch = hub->onEmailFolderSwitch.Add([this](int, int to) { __OnFolderSwitch(to); });
-        m_searchFocus = hub->onSearchFocusChanged.Add([this](bool focused) { m_toolbar.SetShow(!focused); });
         m_searchFinish =
             hub->onSearchEMailFinish.Add([this](const auto& result) { __OnSearchFinish(result); });
         _OnContextChanged();
@@ -248,7 +247,7 @@ private:
     std::string m_keywords;
     std::unordered_set<std::string> m_found;
     const std::shared_ptr<bool> m_told = std::make_shared<bool>();
-    CTypedNotifyWrapper m_folderSwitch, m_searchFocus, m_searchFinish, m_quitQuestion, m_forcedQuit;
+    CTypedNotifyWrapper m_folderSwitch, m_searchFinish, m_quitQuestion, m_forcedQuit;
 };
 
 } // namespace

@@ -102,7 +102,6 @@ public:
         if (takeFocus)
             focused ? m_edit.SetFocus() : m_idleFrame.SetFocus();
         hidden.SetVisible(0);
-        G::GlobalNotificationManager()->onSearchFocusChanged.Fire(focused);
     }
 
 private:

@@ -20,7 +20,6 @@ public:
     const PluginNS::CMailInSight& GetShown() const { return m_shown; }
     void SetSelected(const PluginNS::CMailInSight& several); // nothing: there aren't several
     // Its room is kept, so that the page below stays in its place.
-    void SetShow(bool show) { m_panel.SetVisible(show ? 1 : 2); }
 
 private:
     void _OnContextChanged() override;

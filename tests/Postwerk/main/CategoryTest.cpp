@@ -118,6 +118,7 @@ TEST_F(Category, ItsFormStoresNothingThatIsIncompleteOrCancelled) {
     ZQ::Testing::Click(InForm("btn_ok"));
     ExpectToast(L"stranger@example.org");
     ZQ::Testing::Click(InForm("category_text"));
+    AnswerMessageBox(ZQ::UI::AnswerNo); // what is typed is asked about
     PressKey(KeyEscape);
     EXPECT_SOON(IsFormOpen(), false);
     Pause(300);

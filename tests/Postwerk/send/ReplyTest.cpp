@@ -75,6 +75,24 @@ TEST_F(ReplyTest, AQuickReplyQuotesTheMailAndJoinsItsThread) {
     EXPECT_THAT(html, Not(AnyOf(HasSubstr("attack"), HasSubstr("placeholder"))));
 }
 
+// The conversation may be open in two windows. A server may drop a mail whose id it has seen.
+TEST_F(ReplyTest, WhatIsSentTwiceFromOnePageAreTwoMails) {
+    const Json::object info{{"emailId", Receive("bob@example.org")->GetRecordId()},
+                            {"toList", Json::array{Json::object{{"address", "bob@example.org"}}}},
+                            {"subject", "Re: Question"},
+                            {"body", "Because."}};
+    const std::string key(32, 'a');
+    for (int count = 1; count <= 2; ++count) {
+        ASSERT_TRUE(Services().EMailReplyManager()->FastReply(info, key));
+        EXPECT_TRUE(WaitFor([&] { return Count("bob@example.org") == count; }));
+    }
+    EXPECT_FALSE(Services().EMailReplyManager()->KeepReply(info, key));
+    const auto idOf = [&](const std::string& number) {
+        return imap.Admin({"fetch", "-u", "bob@example.org", "hdr.message-id", "mailbox", "INBOX", number});
+    };
+    EXPECT_NE(idOf("1"), idOf("2"));
+}
+
 TEST_F(ReplyTest, PlainTextIsQuotedAsItWasWritten) {
     EXPECT_THAT(CEMailEditContent::GetQuotableText(*Receive("bob@example.org", "plain", "a & b\r\n<br> c")),
                 HasSubstr(">a &amp; b<br>&lt;br&gt; c<"));

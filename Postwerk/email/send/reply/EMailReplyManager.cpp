@@ -164,7 +164,8 @@ void CEMailReplyManager::SendEMailTo(int labelId, const std::string& title) {
 }
 
 // Without the answered mail it goes on with what was kept while that was there.
-draft_ptr CEMailReplyManager::__TakeReply(const json11::Json& info, const std::string& key) {
+draft_ptr CEMailReplyManager::__TakeReply(const json11::Json& info, const std::string& pageKey) {
+    const std::string key = m_handedOver.contains(pageKey) ? "" : pageKey;
     if (const auto draft = MakeQuickReply(GetContext(), info, key))
         return draft;
     const auto kept =
@@ -189,6 +190,7 @@ bool CEMailReplyManager::FastReply(const json11::Json& info, const std::string& 
         boost::erase_first_copy(draft->GetBody(), AwaitedText::MarkFor(info["emailId"].int_value()));
     draft->SetBody(html, "");
     draft->SetSendingContent(html);
+    m_handedOver.insert(key);
     Send(GetContext(), draft);
     return true;
 }
@@ -199,6 +201,7 @@ bool CEMailReplyManager::SwitchToFullEditor(const json11::Json& info, const std:
         return false;
     if (IsKey(key) && !info["body"].string_value().empty()) // it may be in the list by now, and stays there
         List(*draft, draft_type_normal);
+    m_handedOver.insert(key);
     EMailNS::CEMailDraftManager::Of(GetContext())->Store(draft);
     OpenEditorLater(&app_actions_t::showDraft, GetContext(), draft);
     return true;
@@ -218,8 +221,8 @@ bool CEMailReplyManager::KeepReply(const json11::Json& info, const std::string& 
     const auto drafts = EMailNS::CEMailDraftManager::Of(GetContext());
     const std::string id = CEMailDraftItemInfo::NewId(key);
     const auto kept = drafts->GetExists(id);
-    if (!IsKey(key) || (kept && kept->GetDraftType() != draft_type_quick_reply))
-        return false; // a compose window has taken it over
+    if (!IsKey(key) || m_handedOver.contains(key) || (kept && kept->GetDraftType() != draft_type_quick_reply))
+        return false; // it has been sent, or a compose window has taken it over
     if (info["body"].string_value().empty())
         return !kept || drafts->Delete(id);
     const auto draft = __TakeReply(info, key);

@@ -51,6 +51,8 @@ private:
     std::set<std::string>& __KeptReplies();
 
     std::optional<std::set<std::string>> m_keptReplies; // the ids of drafts that were such replies
+    std::set<std::string> m_handedOver; // the keys of those that were sent or went to a window; a second page
+                                        // may still show one, and what it makes of that is another mail
 };
 
 } // namespace Varnu::PluginNS

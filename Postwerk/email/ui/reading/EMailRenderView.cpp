@@ -167,7 +167,7 @@ private:
             return;
         const auto told = m_told;
         *told = false;
-        m_view->CallJS("nativeBridge.tellAll();");
+        m_view->CallJS("window.nativeBridge?.tellAll?.() ?? callNative('told all')"); // or another page
         UILoop::DelayPost([told] { *told = true; }, kPatience);
         while (!*told && CDllApplication::RunLoop()) {
         }

@@ -142,16 +142,20 @@ TEST_F(RecipientTest, CompletionPutsThoseFirstToWhomThePersonHasWritten) {
         return id;
     };
     carol("carol@friend.org");
-    const int own = account.AddMail({.folderId = inbox, .from = "me@example.org"});
-    account.Write([&](auto& store) {
-        EMailNS::CEMailAddressLinkBean link;
-        link.addressid = store.GetOrCreatePureEMailAddress("carol@friend.org")->addressid;
-        link.contentid = own;
-        link.linktype = EMailNS::kRecipientLink;
-        store.CreateAddressLink(link);
-    });
+    const auto write = [&](int folderId, const std::string& address) {
+        const int own = account.AddMail({.folderId = folderId, .from = "me@example.org"});
+        account.Write([&](auto& store) {
+            EMailNS::CEMailAddressLinkBean link;
+            link.addressid = store.GetOrCreatePureEMailAddress(address)->addressid;
+            link.contentid = own;
+            link.linktype = EMailNS::kRecipientLink;
+            store.CreateAddressLink(link);
+        });
+    };
+    write(account.AddFolder("Sent", 2), "carol@friend.org");
     for (int i = 0; i < 20; ++i)
         carol("carol@evil" + std::to_string(i) + ".org");
+    write(inbox, "carol@evil19.org"); // by another, in the person's name
     Compose window(account.Context());
     window.TypeInto("to", L"carol");
     PressKey(ZQ::Types::KeyReturn);

@@ -49,9 +49,13 @@ id_set_t IEMailDatabaseReadManager::GetInteractedAddressId() {
                            " where e.fromaddressId=0 and l.linktype=1)");
 }
 
+// Anybody can send a mail with the person's own address as its sender.
 id_set_t IEMailDatabaseReadManager::GetWrittenAddressId(int mailLimit) {
     return Ids(m_database,
-               "select l.addressid value from (select contentid from emailContentBean_t where fromaddressId=0"
+               "select l.addressid value from (select contentid from emailContentBean_t m where "
+               "fromaddressId=0 and exists(select 1 from emailFolderLinkBean_t k where "
+               "k.emailRecordId=m.contentid and +k.folderId in (select recordid from emailFolderBean_t where "
+               "m_folderType=2))"
                " order by serverdate desc limit {limit}) e"
                " cross join emailAddressLinkBean_t l on l.contentid=e.contentid where l.linktype=1",
                mailLimit);

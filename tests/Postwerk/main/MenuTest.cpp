@@ -128,10 +128,12 @@ INSTANTIATE_TEST_SUITE_P(, Menu, testing::Values(Way::Conversation, Way::Several
 using MailToOneself = MainWindow;
 
 TEST_F(MailToOneself, StaysInSentWhenItIsThrownAway) {
+    const std::time_t sent = std::time(nullptr) - 60;
     for (const char* subject : {"Label", "Menu"})
         for (const char* folder : {"Sent", "Trash"})
             Put({.subject = subject,
                  .id = "qzt_" + std::string(subject) + "@zorvan.local",
+                 .time = sent,
                  .folder = folder});
     SignIn();
     Click("sent");

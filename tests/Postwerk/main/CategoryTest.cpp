@@ -4,6 +4,7 @@
 #include "Postwerk/email/model/address/EMailContactGroup.h"
 #include "Postwerk/email/model/address/SmartFilterUtils.h"
 #include "kernel/Extcore.h"
+#include "platform/viewkit/Dialogs.h"
 #include "tests/Postwerk/addrbook/Book.h"
 
 using namespace Varnu;

@@ -65,6 +65,8 @@ public:
     // The server has these mails no more. It does nothing when the folder's stored UIDs are of another
     // numbering. `done` always runs.
     virtual void AsyncMailsGone(int folderId, unsigned validity, const uid_list_t& uids, result_t done) = 0;
+    // All that the server has told of the folder has been handed over before.
+    virtual void AsyncFolderCompared(int folderId) = 0;
     // `isWhole` is false when the database refused some of the records.
     virtual void
     AsyncEMailHeaderContent(int folderId, CMiniComPointerT<IDllList> headers,

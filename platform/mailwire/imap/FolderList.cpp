@@ -81,6 +81,18 @@ int FolderList::GetFlags(uint32_t uid) const {
     return has(seen) | has(answered) << 1 | has(flagged) << 2;
 }
 
+void FolderList::PutFlags(const std::map<uint32_t, int>& flags) {
+    for (const auto& [marked, flag] :
+         {std::pair(&seen, 1), std::pair(&answered, 2), std::pair(&flagged, 4)}) {
+        std::erase_if(*marked, [&](uint32_t uid) { return flags.contains(uid); });
+        for (const auto& [uid, word] : flags) {
+            if (word & flag)
+                marked->push_back(uid);
+        }
+        std::ranges::sort(*marked);
+    }
+}
+
 FolderList ReadFolderList(Session& session, const std::string& rawFolder) {
     FolderList list;
     Uids unseen;

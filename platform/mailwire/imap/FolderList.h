@@ -14,6 +14,7 @@ struct FolderList {
     Uids seen, answered, flagged;
 
     int GetFlags(uint32_t uid) const; // as in a mail record
+    void PutFlags(const std::map<uint32_t, int>& flags);
 };
 
 // Opens the folder anew; in one exchange where the server takes extended searches.

@@ -199,6 +199,15 @@ TEST(JustSent, AMailStaysWhereThePersonPutsIt) {
     EXPECT_EQ(me.InStore(), wanted);
 }
 
+std::string Differences(const mailbox_t& found, const mailbox_t& wanted) {
+    mailbox_t lacking, surplus;
+    std::ranges::set_difference(wanted, found, std::inserter(lacking, lacking.end()));
+    std::ranges::set_difference(found, wanted, std::inserter(surplus, surplus.end()));
+    return lacking.empty() && surplus.empty() ? ""
+                                              : "lacking " + testing::PrintToString(lacking) + ", surplus " +
+                                                    testing::PrintToString(surplus);
+}
+
 // A mail lies in one folder, and may be read and starred there.
 struct mail_t {
     std::string folder = "INBOX";
@@ -276,13 +285,13 @@ TEST_F(CutLine, LosesDoublesAndHitsNoMail) {
         for (unsigned i = 0; i <= m_random() % 3; ++i)
             DoAnything();
         StoreAccount::Settle();
-        EXPECT_EQ(m_me.InStore(), Wanted()) << "round " << round;
+        EXPECT_EQ(Differences(m_me.InStore(), Wanted()), "") << "round " << round;
         EXPECT_TRUE(m_me.BecomesOnServer(Wanted())) << "round " << round << "\n"
-                                                    << testing::PrintToString(m_me.OnServer());
+                                                    << Differences(m_me.OnServer(), Wanted());
     }
     for (const char* folder : {"INBOX", "Work", "Trash"})
         m_me.Sync(folder);
-    EXPECT_EQ(m_me.InStore(), Wanted());
+    EXPECT_EQ(Differences(m_me.InStore(), Wanted()), "");
 }
 
 } // namespace

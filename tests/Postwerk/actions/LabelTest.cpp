@@ -5,34 +5,14 @@
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/actions/Mailbox.h"
 #include "tests/Postwerk/support/StoreAccount.h"
-#include "tests/mailwire/servers/Provider.h"
 
 #include <gmock/gmock.h>
-
-#include <sstream>
 
 namespace {
 
 using namespace Varnu::PluginNS;
 using Actions = CEMailActionManager;
 using Ids = Actions::mail_ids_t;
-
-struct provider_t {
-    const Provider m_provider;
-};
-
-class CLabelMailbox : public provider_t, public CMailbox {
-public:
-    CLabelMailbox() : CMailbox("sam@example.org", m_provider.GetPort()) {}
-
-    mailbox_t OnServer() const override {
-        std::istringstream lines(m_provider.Ask("listing(account)"));
-        mailbox_t mails;
-        for (std::string line; std::getline(lines, line);)
-            mails.insert(line);
-        return mails;
-    }
-};
 
 struct action_t {
     const char* name;
@@ -56,7 +36,7 @@ protected:
         EXPECT_EQ(m_me.InStore(), m_me.OnServer());
     }
 
-    CLabelMailbox m_me;
+    CProviderMailbox m_me;
 };
 
 class Labels : public WithLabels, public testing::WithParamInterface<action_t> {};

@@ -23,7 +23,10 @@ using ZQ::Testing::WaitFor;
 
 namespace fs = std::filesystem;
 
-CMailbox::CMailbox(const std::string& address, int serverPort) : m_address(address), m_line(serverPort) {}
+CMailbox::CMailbox(const std::string& address, int serverPort, int smtpPort)
+    : m_address(address)
+    , m_smtpPort(smtpPort)
+    , m_line(serverPort) {}
 
 CMailbox::~CMailbox() {
     m_line.Repair();
@@ -36,8 +39,10 @@ CMailbox::~CMailbox() {
 }
 
 void CMailbox::Start() {
-    const std::string server = "127.0.0.1:" + std::to_string(m_line.GetPort());
-    m_account.emplace(EMailDomainInfo{"", server, server, "", "", ""}, m_address);
+    const std::string host = "127.0.0.1:";
+    m_account.emplace(EMailDomainInfo{"", host + std::to_string(m_line.GetPort()),
+                                      host + std::to_string(m_smtpPort), "", "", ""},
+                      m_address);
     m_context = m_account->GetContext();
     StoreAccount::Settle();
     ASSERT_TRUE(WaitFor([&] {
@@ -157,5 +162,17 @@ mailbox_t CDovecotMailbox::OnServer() const {
                      line.substr(folderEnd + 1, subjectEnd - folderEnd - 1) + (has("\\Seen") ? " read" : "") +
                      (has("\\Flagged") ? " starred" : ""));
     }
+    return mails;
+}
+
+CProviderMailbox::CProviderMailbox(const std::string& arguments)
+    : provider_t(arguments)
+    , CMailbox("sam@example.org", m_provider.GetPort(), std::stoi(m_provider.Ask("account.smtp"))) {}
+
+mailbox_t CProviderMailbox::OnServer() const {
+    std::istringstream lines(m_provider.Ask("listing(account)"));
+    mailbox_t mails;
+    for (std::string line; std::getline(lines, line);)
+        mails.insert(line);
     return mails;
 }

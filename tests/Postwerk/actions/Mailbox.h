@@ -4,6 +4,7 @@
 #include "tests/Postwerk/support/ServerAccount.h"
 #include "tests/mailwire/servers/Dovecot.h"
 #include "tests/mailwire/servers/Line.h"
+#include "tests/mailwire/servers/Provider.h"
 
 #include <filesystem>
 #include <functional>
@@ -18,7 +19,7 @@ using mailbox_t = std::multiset<std::string>;
 // A person's account, at the other end of a line of the test's.
 class CMailbox {
 public:
-    CMailbox(const std::string& address, int serverPort);
+    CMailbox(const std::string& address, int serverPort, int smtpPort = 1);
     virtual ~CMailbox();
 
     // Also synchronises the inbox; Sync does so with the other folders.
@@ -49,6 +50,7 @@ private:
     std::filesystem::path GetFolder() const;
 
     const std::string m_address;
+    const int m_smtpPort;
     std::string m_password = "secret";
     Line m_line;
     std::optional<ServerAccount> m_account;
@@ -71,4 +73,16 @@ public:
     Dovecot& GetServer() { return m_imap; }
 
     static constexpr const char* kAddress = "person@example.org";
+};
+
+struct provider_t {
+    explicit provider_t(const std::string& arguments) : m_provider(arguments) {}
+    const Provider m_provider;
+};
+
+// At a provider's server, with labels unless the arguments say otherwise.
+class CProviderMailbox : public provider_t, public CMailbox {
+public:
+    explicit CProviderMailbox(const std::string& arguments = {});
+    mailbox_t OnServer() const override;
 };

@@ -326,6 +326,7 @@ class Imap:
             return f"OK [READ-WRITE] {f.name} selected. (Success)"
         if name == "STATUS":
             f = self.find(self.name(args, literals))
+            if not f: return "NO [NONEXISTENT] Unknown Mailbox: (Failure)"
             self.send(f'* STATUS "{f.name}" (MESSAGES {len(f.mails)} UIDNEXT {f.next} UIDVALIDITY {f.validity} UNSEEN {a.unseen(f.name)})\r\n'); return "OK Success"
         if name == "CREATE":
             n = self.name(args, literals)

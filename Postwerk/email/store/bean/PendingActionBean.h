@@ -23,7 +23,7 @@ public:
 
     int recordId = 0;
     int mailId = 0;       // may be gone
-    std::string mailKey;  // its unique id or Message-ID, which it keeps from folder to folder
+    std::string mailKey;  // its unique id or its looks, which it keeps from folder to folder
     int folderId = 0;     // where the server has it
     unsigned int uid = 0; // 0: it is on its way there, and no synchronisation has brought it yet
     int read = kNotSet;

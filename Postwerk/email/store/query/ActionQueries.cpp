@@ -56,7 +56,8 @@ BeanPointerT<Mail> CEMailDatabaseManager::GetMovedEMail(int folderId, const std:
     const std::string isWaiting = " and exists(select 1 from emailFolderLinkBean_t l where "
                                   "l.emailRecordId=me.contentid and +l.folderId={folder} and +l.emailUID=0)";
     if (!messageId.empty())
-        return FirstRow<Mail>(m_database, "where me.m_messageID={id}" + isWaiting, messageId, folderId);
+        return FirstRow<Mail>(m_database, "where me.m_messageID={id} and me.m_subject={subject}" + isWaiting,
+                              messageId, subject, folderId);
     return FirstRow<Mail>(m_database,
                           "where me.contentid in (select emailRecordId from emailFolderLinkBean_t where "
                           "folderId={folder} and emailUID=0) and me.serverdate={date} and "

@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/sync/action/PendingChanges.h"
 
 #include <algorithm>
 
@@ -13,8 +14,9 @@ using Action = CPendingActionBean;
 
 namespace {
 
-constexpr int kMostMails = 1000;        // in one command
-constexpr int kPatience = 24 * 60 * 60; // for a mail that has been moved
+constexpr int kMostMails = 1000;               // in one command
+constexpr int kPatience = 60;                  // seconds, for a mail that the server has moved
+constexpr int kPatienceForSent = 24 * 60 * 60; // its copy is still to come
 const std::string kMovedId = "moved.";
 
 std::string PlaceId(int folderId, unsigned uid) {
@@ -80,7 +82,7 @@ Action CActionJournal::NoteFor(CEMailContentBean& mail, const CEMailFolderLinkBe
     action.mailId = mail.contentid;
     const bool isPlace =
         mail.uniqueId.starts_with(kMovedId) || mail.uniqueId == PlaceId(link.folderId, link.GetUID());
-    action.mailKey = isPlace ? mail.m_messageID : mail.uniqueId;
+    action.mailKey = isPlace ? LooksOfMail(mail.m_messageID, mail.m_subject, mail.serverdate) : mail.uniqueId;
     action.folderId = link.folderId;
     action.uid = link.GetUID();
     action.since = static_cast<int>(TimeHelper::Now());
@@ -326,15 +328,15 @@ void CActionJournal::OnRenumbered(int folderId) {
 
 // Another program may have moved or deleted them on their way. Who sent a mail has perhaps the only copy.
 void CActionJournal::ForgetLost(int folderId) {
-    const auto latest = TimeHelper::Now() - kPatience;
     for (const auto& action : m_database.GetPendingActions(folderId)) {
-        if (action->folderId != folderId || action->uid != 0 || action->since > latest)
+        if (action->folderId != folderId || action->uid != 0)
+            continue;
+        const auto mail = m_database.GetEMailContent(action->mailId);
+        const bool isMoved = mail.IsValid() && (mail->uniqueId.starts_with(kMovedId) || mail->HasLabels());
+        if (TimeHelper::Now() - action->since < (isMoved ? kPatience : kPatienceForSent))
             continue;
         m_database.ForgetPendingAction(action->recordId);
-        const auto mail = m_database.GetEMailContent(action->mailId);
-        const auto awaited = mail.IsValid() && mail->uniqueId.starts_with(kMovedId)
-                                 ? FindLink(*mail.GetBean(), action->GetDestination(), 0)
-                                 : link_ptr();
+        const auto awaited = isMoved ? FindLink(*mail.GetBean(), action->GetDestination(), 0) : link_ptr();
         if (awaited.IsValid())
             m_task.SyncDeleteLinksImpl({awaited});
     }

@@ -4,6 +4,11 @@ namespace Varnu::PluginNS {
 
 using namespace EMailNS;
 
+// A mail without a Message-ID has got a random one here, without an "@".
+std::string LooksOfMail(const std::string& messageId, const std::string& subject, unsigned serverDate) {
+    return (messageId.find('@') == messageId.npos ? std::to_string(serverDate) : messageId) + " " + subject;
+}
+
 CPendingChanges::CPendingChanges(CEMailDatabaseManager& database, int folderId) : m_folderId(folderId) {
     for (const action_ptr& action : database.GetPendingActions(folderId)) {
         m_awaitsMail = m_awaitsMail || action->folderId != folderId || action->uid == 0;
@@ -34,10 +39,10 @@ int CPendingChanges::Keep(unsigned uid, int flags) const {
     return flags;
 }
 
-bool CPendingChanges::OnArrived(const std::string& uniqueId, const std::string& messageId, unsigned uid) {
+bool CPendingChanges::OnArrived(const std::string& uniqueId, const std::string& looks, unsigned uid) {
     auto found = m_arriving.find(uniqueId);
     if (found == m_arriving.end())
-        found = m_arriving.find(messageId);
+        found = m_arriving.find(looks);
     if (found == m_arriving.end())
         return false;
     action_ptr action = found->second;

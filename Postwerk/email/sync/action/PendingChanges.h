@@ -4,6 +4,10 @@
 
 namespace Varnu::PluginNS {
 
+// By which a mail is known again in another folder, where no server's or own id tells. Message-IDs are
+// lacking, repeated and copied, and whoever wrote a mail chose its.
+std::string LooksOfMail(const std::string& messageId, const std::string& subject, unsigned serverDate);
+
 // What a person has done to the mails of one folder and the server doesn't know yet. It wins over what the
 // server still says: whatever brings UIDs or flags of the server into the store asks here first. As of now;
 // for one task of the write loop.
@@ -19,7 +23,7 @@ public:
     // Whether mails have been moved to this folder whose UIDs aren't known.
     bool AwaitsMail() const { return m_awaitsMail; }
     // Tells that a mail has come under this UID. True: what the person wants of it can be carried out now.
-    bool OnArrived(const std::string& uniqueId, const std::string& messageId, unsigned uid);
+    bool OnArrived(const std::string& uniqueId, const std::string& looks, unsigned uid);
 
 private:
     using action_ptr = EMailNS::BeanPointerT<EMailNS::CPendingActionBean>;

@@ -240,6 +240,8 @@ void Policy::OnSyncFinished(int) {
         ReportEnd(kEnded, isFirstEnd);
     if (!isFollowing)
         UI::EMailActionMessagePanel::DisplayMessage(LangUtils::GetMText("Sync Folder All Finish."));
+    else if (const auto writer = m_extent == Extent::NewMail ? nullptr : GetWriter())
+        writer->AsyncFolderCompared(m_folderId);
 }
 
 void Policy::DoWhenError(IDllErrorCode* error) {

@@ -97,8 +97,10 @@ CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Store(const IEMailContent
         return {};
     identity_t identity = Identify(record, *header, localId);
     const bool isOwn = identity.hasOnlyPlace && !identity.ownId.empty();
+    const std::string looks =
+        LooksOfMail(identity.messageId, ___RemoveReturnAndBlank(header->GetSubject()), identity.date);
     if (!identity.isLocal &&
-        m_pending.OnArrived(isOwn ? identity.ownId : identity.uniqueId, identity.messageId, identity.uid))
+        m_pending.OnArrived(isOwn ? identity.ownId : identity.uniqueId, looks, identity.uid))
         m_followUps.push_back([context = m_database.GetContext()](auto&, auto&) {
             if (const auto services = context->AppRes())
                 services->ActionDelivery()->CarryOut();

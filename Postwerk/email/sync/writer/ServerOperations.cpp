@@ -183,6 +183,10 @@ void Writer::AsyncMailsGone(int folderId, unsigned validity, const uid_list_t& u
     __PostWithResult(remove, std::move(done), kOrdinary);
 }
 
+void Writer::AsyncFolderCompared(int folderId) {
+    __SafePost([=](write_task_t& task) { CActionJournal(task).ForgetLost(folderId); });
+}
+
 void Writer::AsyncEMailHeaderContent(int folderId, CMiniComPointerT<IDllList> headers,
                                      std::function<void(const mail_list_t&, bool)> done) {
     __SafePostEx(kOrdinary, [=](write_task_t& task) {

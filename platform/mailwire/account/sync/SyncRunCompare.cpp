@@ -66,6 +66,7 @@ bool SyncRun::CompareChanges(Session& session) {
     Uids uids;
     std::ranges::set_union(m_numbering.image.GetUids(), news.fresh, std::back_inserter(uids));
     m_numbering.walk.SetList(std::move(uids));
+    m_numbering.list.PutFlags(changes); // the program may know a new mail that was moved here
     m_numbering.isListCurrent = true;
     TellNews(news, now);
     return true;

@@ -1,0 +1,131 @@
+// What a person does while the same mails, or others that look like them, are under way.
+#include "DllUIWrapper/helper/TimeHelper.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
+#include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
+#include "platform/viewkit/Testing.h"
+#include "tests/Postwerk/actions/Mailbox.h"
+#include "tests/Postwerk/support/StoreAccount.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using namespace Varnu::PluginNS;
+using namespace std::chrono_literals;
+using Actions = CEMailActionManager;
+using Ids = Actions::mail_ids_t;
+using ZQ::Testing::WaitFor;
+
+// The server tells no new UIDs, so a moved mail is known again only by what it says.
+class Crossing : public testing::TestWithParam<const char*> {
+protected:
+    Crossing() { CEMailFolderSyncManager::SetLookInterval(500); }
+    ~Crossing() override { CEMailFolderSyncManager::SetLookInterval(15'000); }
+
+    void Start() {
+        m_me.Start();
+        for (const char* folder : {"Work", "Trash"})
+            m_me.Sync(folder);
+    }
+    CMailbox::Action To(const char* folder) const {
+        return [target = m_me.FolderId(folder)](Actions& a, const Ids& ids, int id) {
+            a.MoveToFolder(id, ids, target);
+        };
+    }
+    void ExpectBoth(const mailbox_t& expected) {
+        EXPECT_TRUE(m_me.BecomesOnServer(expected, 20'000)) << testing::PrintToString(m_me.OnServer());
+        EXPECT_TRUE(WaitFor([&] { return m_me.InStore() == expected; }, 20'000))
+            << testing::PrintToString(m_me.InStore());
+    }
+    void GoOffline() {
+        m_me.GetLine().Cut();
+        ASSERT_TRUE(WaitFor([&] { return m_me.Context()->NetworkSolution()->IsServerAway(); }));
+    }
+
+    CProviderMailbox m_me{"folders={n: '' for n in ['INBOX', 'Sent', 'Trash', 'Junk', 'Archive', 'Work']}, "
+                          "labels=False, caps='IMAP4rev1 IDLE'"};
+};
+
+void Delete(Actions& actions, const Ids& ids, int folderId) {
+    actions.DeleteEMailList(ids, folderId);
+}
+
+// Whatever Message-IDs they have.
+TEST_P(Crossing, AMailThatIsDeletedOnItsWayTakesNoOtherAlong) {
+    const std::string head = GetParam();
+    for (const std::string subject : {"first", "second", "third"})
+        m_me.m_provider.Ask("account.put(Mail(b'From: ann@example.org\\r\\nSubject: " + subject + "\\r\\n" +
+                            head + "\\r\\ntext\\r\\n', 1.7e9), account.folders['INBOX'])");
+    Start();
+    m_me.GetLine().Delay(200ms);
+    m_me.Do("INBOX", "", To("Work"));
+    StoreAccount::Settle();
+    ASSERT_TRUE(WaitFor([&] { return m_me.CountPending() == 3; }));
+    m_me.Do("Work", "second", Delete);
+    m_me.Do("Work", "third", [](Actions& a, const Ids& ids, int) { a.MakeStarred(ids, true); });
+    StoreAccount::Settle();
+    m_me.GetLine().Repair();
+    ExpectBoth({"Work/first", "Work/third starred"});
+}
+
+INSTANTIATE_TEST_SUITE_P(, Crossing, testing::Values("", "Message-ID: <same@example.org>\\r\\n"),
+                         [](const auto& info) { return *info.param ? "EqualIds" : "NoIds"; });
+
+using Elsewhere = Crossing;
+
+TEST_F(Elsewhere, AMailThatThePhoneHasMovedLiesWhereThePhonePutIt) {
+    for (const std::string subject : {"moved", "deleted", "kept"})
+        m_me.m_provider.Ask("account.save('" + subject + "')");
+    Start();
+    GoOffline();
+    m_me.Do("INBOX", "moved", To("Work"));
+    m_me.Do("INBOX", "deleted", To("Work"));
+    StoreAccount::Settle();
+    m_me.m_provider.Ask("account.move('moved', 'INBOX', 'Trash')");
+    m_me.m_provider.Ask("account.folders['INBOX'].drop(account.mail('deleted'))");
+    m_me.GetLine().Repair();
+    EXPECT_TRUE(WaitFor([&] { return m_me.CountPending() == 0; }));
+    Varnu::TimeHelper::SetNow(Varnu::TimeHelper::Now() + 120); // by then it would have come
+    ExpectBoth({"INBOX/kept", "Trash/moved"});
+    Varnu::TimeHelper::SetNow(0);
+}
+
+TEST_F(Elsewhere, AFolderThatWasRenamedOrDeletedLosesNoMail) {
+    for (const std::string subject : {"renamed", "deleted", "from deleted"})
+        m_me.m_provider.Ask("account.save('" + subject + "')");
+    m_me.m_provider.Ask("account.move('from deleted', 'INBOX', 'Archive')");
+    Start();
+    m_me.Sync("Archive");
+    GoOffline();
+    m_me.Do("INBOX", "renamed", To("Work"));
+    m_me.Do("INBOX", "deleted", To("Archive"));
+    m_me.Do("Archive", "from deleted", To("Work"));
+    StoreAccount::Settle();
+    m_me.m_provider.Ask("(account.folders.update(Projects=account.folders.pop('Work')), "
+                        "setattr(account.folders['Projects'], 'name', 'Projects'), "
+                        "account.folders.pop('Archive'))");
+    m_me.GetLine().Repair();
+    EXPECT_TRUE(
+        WaitFor([&] { return m_me.CountPending() == 0 && m_me.InStore() == m_me.OnServer(); }, 20'000))
+        << testing::PrintToString(m_me.InStore()) << testing::PrintToString(m_me.OnServer());
+    EXPECT_EQ(m_me.OnServer().size(), 2);
+}
+
+// Its new UID is known before the folder has been compared.
+TEST(MovedMail, KeepsItsMarks) {
+    CDovecotMailbox me;
+    me.Save("INBOX", "moved", "\\Seen \\Flagged");
+    me.Start();
+    me.Sync("Work");
+    const int work = me.FolderId("Work");
+    me.Do("INBOX", "moved", [=](Actions& a, const Ids& ids, int id) { a.MoveToFolder(id, ids, work); });
+    EXPECT_TRUE(me.BecomesOnServer({"Work/moved read starred"}));
+    me.Save("Work", "later");
+    me.Context()->AppRes()->EMailFolderSyncManager()->ReSyncFolder(work);
+    EXPECT_TRUE(WaitFor([&] { return me.InStore().contains("Work/later"); }));
+    StoreAccount::Settle();
+    EXPECT_EQ(me.InStore(), (mailbox_t{"Work/moved read starred", "Work/later"}));
+}
+
+} // namespace

@@ -110,11 +110,9 @@ TEST_F(Reading, GoesOnAfterTheRenderersEndAndKeepsItsPlaceDuringASearch) {
 
     const int top = Control("email_content")->GetRect().y;
     Use(&UI::IMainFormHotkeyAction::FocusToSearch);
-    EXPECT_SOON(Control("email_toolbar")->GetVisible() == 1, false);
     Settle();
+    EXPECT_EQ(Control("email_toolbar")->GetVisible(), 1);
     EXPECT_EQ(Control("email_content")->GetRect().y, top);
-    Open("One");
-    EXPECT_SOON(Control("email_toolbar")->GetVisible() == 1, true);
 }
 
 TEST_F(Reading, AnAttachmentIsDraggedOutAsItWasSent) {

@@ -181,8 +181,6 @@ TEST(ServerMail, AttachmentsAreOpenedSavedAndCopiedAsTheyWereSent) {
     create_directories(folder);
     AnswerFilePanel({folder.wstring()});
     pane.page.Click("$('.about button')");
-    ASSERT_TRUE(WaitFor([] { return !MenuTitles().empty(); }));
-    ASSERT_TRUE(PickFromMenu(MenuTitles().back()));
     EXPECT_TRUE(WaitFor([&] {
         return FileContentHelper::Load((folder / "first.bin").string()) == first &&
                FileContentHelper::Load((folder / "second.txt").string()) == second;

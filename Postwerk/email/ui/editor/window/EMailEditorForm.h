@@ -102,9 +102,8 @@ private:
     const draft_ptr m_draft;
     CDraftChanges m_changes;
     bool m_sendIndividually = false;
-    bool m_busy = false;      // with sending or closing, from the click to the end
-    bool m_isWaiting = false; // for the store
-    bool m_quitsLater = false;
+    bool m_busy = false;       // with sending or closing, from the click to the end
+    bool m_quitsLater = false; // when it is no longer busy
     bool m_closeNow = false;
     bool m_closed = false;
 

@@ -55,7 +55,11 @@ void CEMailEditorForm::__FetchAlone(const Step& step) {
     if (std::exchange(m_busy, true))
         return;
     __Fetch([this, step](const content_ptr& content) {
-        const std::shared_ptr<void> atEnd(nullptr, [this](void*) { m_busy = false; });
+        const std::shared_ptr<void> atEnd(nullptr, [this](void*) {
+            m_busy = false;
+            if (std::exchange(m_quitsLater, false))
+                UILoop::Post([] { CDllApplication::GetApplication()->Quit(); });
+        });
         step(content);
     });
 }
@@ -167,11 +171,7 @@ void CEMailEditorForm::__Store(const content_ptr& content, bool byPerson) {
 
 // Otherwise the person is told, and the window is the place where the text is.
 bool CEMailEditorForm::__IsWritten() {
-    m_isWaiting = true;
     const bool isWritten = m_changes.WaitUntilWritten();
-    m_isWaiting = false;
-    if (std::exchange(m_quitsLater, false))
-        UILoop::Post([] { CDllApplication::GetApplication()->Quit(); });
     if (!isWritten && IsOpen())
         Inform("The text could not be saved. The disk may be full, or the account's data damaged.");
     return isWritten;
@@ -290,15 +290,14 @@ void CEMailEditorForm::Closing(bool& cancel) {
 
 // True keeps the program running.
 bool CEMailEditorForm::__QueryCloseWhenExit() {
-    if (m_isWaiting) // what waits for the store, such as a send, goes on when this has returned
+    if (m_busy && IsOpen()) // a send goes on only when this has returned
         return m_quitsLater = true;
     const auto held = shared_from_this();
-    const content_ptr content =
-        IsOpen() ? __FetchNow() : nullptr; // a send that was waiting is over after this
+    const content_ptr content = IsOpen() ? __FetchNow() : nullptr;
     if (!IsOpen())
         return false;
-    if (std::exchange(m_busy, true)) // another question is on the screen
-        return true;
+    if (std::exchange(m_busy, true)) // since the text was asked for
+        return m_quitsLater = true;
     const bool settled = __SettleChanges(content, true);
     m_busy = false;
     if (settled)

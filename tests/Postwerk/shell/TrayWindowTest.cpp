@@ -4,6 +4,7 @@
 #include "Postwerk/desktop/traymessage/TrayErrorMessageForm.h"
 #include "Postwerk/desktop/traymessage/TrayQueryCloseForm.h"
 #include "Postwerk/desktop/traymessage/TraySmallTips.h"
+#include "platform/viewkit/Dialogs.h"
 #include "platform/viewkit/Application.h"
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/support/SyncedAccount.h"
@@ -124,6 +125,7 @@ TEST(TrayWindows, ThePanelWritesAndReceivesForAnAccount) {
     Settle();
     Click(open()->FindControl("btn_email"));
     ASSERT_TRUE(WaitFor([] { return FindWindow("email_editor") != nullptr; }));
+    AnswerMessageBox(ZQ::UI::AnswerNo); // there is no editor here that could say that nothing was typed
     static_cast<CXmlForm*>(FindWindow("email_editor")->GetOwner())->Close();
     EXPECT_TRUE(WaitFor([] { return !FindWindow("email_editor"); }));
 }

@@ -4,8 +4,8 @@
 #include "Postwerk/desktop/traymessage/TrayErrorMessageForm.h"
 #include "Postwerk/desktop/traymessage/TrayQueryCloseForm.h"
 #include "Postwerk/desktop/traymessage/TraySmallTips.h"
-#include "platform/viewkit/Dialogs.h"
 #include "platform/viewkit/Application.h"
+#include "platform/viewkit/Dialogs.h"
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/support/SyncedAccount.h"
 

@@ -21,12 +21,14 @@ const wchar_t* const kAddress = L"Ann <ann@example.org>";
 int s_drag = 0;  // the process that moves the mouse
 int s_asked = 0; // how often a target was asked since then
 
-// Presses the mouse at one place and holds it over the other until the target there lets go.
+// Presses the mouse at one place and holds it over the other until the target there lets go. A press that a
+// new window doesn't hear is repeated after some seconds.
 void Drag(const std::string& from, const std::string& to) {
     s_asked = 0;
     s_drag = TheDesktop().Start({"sh", "-c",
-                                 "xdotool mousemove " + from + " mousedown 1; while xdotool mousemove " + to +
-                                     " mousemove_relative 1 1; do sleep 0.02; done"});
+                                 "while xdotool mouseup 1 mousemove " + from +
+                                     " mousedown 1; do for i in $(seq 300); do xdotool mousemove " + to +
+                                     " mousemove_relative 1 1; sleep 0.02; done; done"});
 }
 
 void LetGo() {

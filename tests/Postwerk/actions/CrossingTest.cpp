@@ -34,9 +34,8 @@ protected:
         };
     }
     void ExpectBoth(const mailbox_t& expected) {
-        EXPECT_TRUE(m_me.BecomesOnServer(expected, 20'000)) << testing::PrintToString(m_me.OnServer());
-        EXPECT_TRUE(WaitFor([&] { return m_me.InStore() == expected; }, 20'000))
-            << testing::PrintToString(m_me.InStore());
+        EXPECT_TRUE(m_me.BecomesOnServer(expected)) << testing::PrintToString(m_me.OnServer());
+        EXPECT_TRUE(m_me.BecomesInStore(expected)) << testing::PrintToString(m_me.InStore());
     }
     void GoOffline() {
         m_me.GetLine().Cut();

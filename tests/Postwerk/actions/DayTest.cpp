@@ -112,8 +112,7 @@ TEST_P(Day, LeavesServerStoreAndSearchEqual) {
         Drafts::Make(m_me.Context(), "sam@example.org", {"bob@example.org"}, "sent"));
 
     EXPECT_TRUE(m_me.BecomesOnServer(GetParam().expected)) << testing::PrintToString(m_me.OnServer());
-    EXPECT_TRUE(WaitFor([&] { return m_me.InStore() == GetParam().expected; }, 60'000))
-        << testing::PrintToString(m_me.InStore());
+    EXPECT_TRUE(m_me.BecomesInStore(GetParam().expected)) << testing::PrintToString(m_me.InStore());
     EXPECT_EQ(m_me.m_provider.Ask("len(account.sent)"), "1");
     EXPECT_TRUE(drafts->GetExists(draft->GetEMailId()));
     for (const auto& [word, count] : std::map<std::string, int>{{"archive", 1}, {"delete", 0}, {"sent", 1}})

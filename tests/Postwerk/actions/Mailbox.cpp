@@ -119,14 +119,23 @@ void CMailbox::SetPassword(const std::string& password) {
     IEMailNetworkManager::Of(m_context)->ChangeAuthInfo(m_address, password);
 }
 
-bool CMailbox::BecomesOnServer(const mailbox_t& expected, int limit) const {
+bool CMailbox::BecomesOnServer(const mailbox_t& expected) const {
+    return WaitInAHurry([&] { return CountPending() == 0 && OnServer() == expected; });
+}
+
+bool CMailbox::BecomesInStore(const mailbox_t& expected) const {
+    return WaitInAHurry([&] { return InStore() == expected; });
+}
+
+// A server that has hung up often is otherwise left in peace for up to a minute.
+bool CMailbox::WaitInAHurry(const std::function<bool()>& condition) const {
     const auto network = IEMailNetworkManager::Of(m_context);
     return WaitFor(
         [&] {
             network->ChangeAuthInfo(m_address, m_password); // the same: it signs in without the pause
-            return CountPending() == 0 && OnServer() == expected;
+            return condition();
         },
-        limit);
+        60'000);
 }
 
 int CMailbox::CountPending() const {

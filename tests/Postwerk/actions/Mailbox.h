@@ -39,7 +39,8 @@ public:
     int FolderId(const std::string& name) const;
     mailbox_t InStore() const;
     void SetPassword(const std::string& password); // which the person gives to the program
-    bool BecomesOnServer(const mailbox_t& expected, int limit = 60'000) const;
+    bool BecomesOnServer(const mailbox_t& expected) const;
+    bool BecomesInStore(const mailbox_t& expected) const;
     // What is waiting for the server.
     int CountPending() const;
 
@@ -48,6 +49,7 @@ public:
 
 private:
     std::filesystem::path GetFolder() const;
+    bool WaitInAHurry(const std::function<bool()>& condition) const;
 
     const std::string m_address;
     const int m_smtpPort;

@@ -18,6 +18,9 @@ public:
 
     virtual std::string GetDomainId(const std::string& domain) = 0;              // empty when it is unknown
     virtual record_ptr GetDomainInfoByDomainId(const std::string& domainId) = 0; // null when it is unknown
+
+    // The program doesn't call what follows.
+
     // Copies the record, and writes "customized.xml" anew with the providers that it had.
     virtual record_ptr NewDomainInfo(const record_ptr& record) = 0;
 };

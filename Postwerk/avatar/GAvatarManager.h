@@ -27,14 +27,16 @@ public:
                                       const bytes_callback_t& callback) = 0;
     virtual void AsyncGetAvatarImage(const std::wstring& name, const std::string& address,
                                      const image_callback_t& callback) = 0;
-    virtual void AsyncGetAvatarImageFromWebsite(const std::string& address,
-                                                const bytes_callback_t& callback) = 0;
 
     // UI thread.
     virtual bool Save(const std::string& address, image_t image) = 0; // false when it could not be stored
     virtual image_t GetLocalAvatarImage(const std::wstring& name, const std::string& address) = 0;
     // For a new account: gives it a default picture, if it has none here and surely none in the cloud.
     virtual void AdoptAccount() = 0;
+
+    // The program doesn't call what follows.
+    virtual void AsyncGetAvatarImageFromWebsite(const std::string& address,
+                                                const bytes_callback_t& callback) = 0;
 };
 
 } // namespace Varnu

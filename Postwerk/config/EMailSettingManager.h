@@ -41,10 +41,12 @@ public:
     virtual std::string GetDefaultFontName() = 0;
     virtual std::string GetDefaultFontSize() = 0;
     virtual bool IsEnabledSignature() = 0;
-    virtual std::string GetListViewStyle() = 0;
     // The manager's own record: whoever changes it calls Save.
     virtual bool GetRawConfig(CEMailSettingConfig** out) = 0;
     virtual bool Save() = 0;
+
+    // The program doesn't call what follows.
+    virtual std::string GetListViewStyle() = 0;
     virtual void SetLeftBarStyle(bool small) = 0; // saves
     virtual bool IsLeftBarSmallStyle() = 0;
     virtual bool IsAutoDownloadAttachment() = 0;

@@ -34,24 +34,28 @@ public:
     explicit CWindowBean(const json11::Json& stored);
     json11::Json ToJsonObject() const;
 
-    // Takes the place of one with the same id, at the end of the list.
-    void AddRegionBean(const boost::shared_ptr<CRegionBean>& region);
-
     std::string windowid;
     std::uint32_t length, flags, showCmd;
     ZQ::Types::ZQPoint ptMinPosition, ptMaxPosition;
     ZQ::Types::ZQRect rcNormalPosition;
     region_list_t regions;
+
+    // The program doesn't call what follows.
+
+    // Takes the place of one with the same id, at the end of the list.
+    void AddRegionBean(const boost::shared_ptr<CRegionBean>& region);
 };
 
 class CWindowStateBean {
 public:
     // Takes the place of one with the same id, at the end of the list.
     void AddWindowBean(const boost::shared_ptr<CWindowBean>& window);
-    boost::shared_ptr<CWindowBean> GetWinBeanById(const std::string& id) const; // null when there is none
     std::vector<json11::Json> GetWinList() const;
     // Adds what the member "windowstate" holds.
     static void JsonObj2StateBean(const json11::Json& stored, CWindowStateBean& out);
+
+    // The program doesn't call what follows.
+    boost::shared_ptr<CWindowBean> GetWinBeanById(const std::string& id) const; // null when there is none
 
 private:
     std::vector<boost::shared_ptr<CWindowBean>> m_windows;
@@ -62,13 +66,15 @@ class CGlobalSettingConfig {
 public:
     CGlobalSettingConfig(); // writes the file when there is none
 
-    int GetFirstSetTheme() const;
-    void SetFirstSetTheme(int value);
     void Save();
     // Takes over the window states that another object has saved meanwhile.
     void Sync();
 
     CWindowStateBean windowState;
+
+    // The program doesn't call what follows.
+    int GetFirstSetTheme() const;
+    void SetFirstSetTheme(int value);
 
 private:
     std::map<std::string, std::string> m_values;

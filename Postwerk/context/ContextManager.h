@@ -23,7 +23,6 @@ public:
     // UI thread, as everything about the current account. Null when there is none.
     virtual context_ptr GetCurrentContext() = 0;
     virtual void SetCurrentContext(const context_ptr& context) = 0;
-    virtual bool IsCurrentContext(int id) = 0;
     virtual std::vector<context_ptr> GetList() = 0;
     virtual void LoadFromCache() = 0; // application loop
     // For a login in progress, which passes it to UpdateContext or, given up, stops it.
@@ -36,6 +35,9 @@ public:
 
     // The last step of a deleted account. A folder that an account uses again stays.
     virtual void DeleteAccountFolder(const std::string& folder) = 0;
+
+    // The program doesn't call what follows.
+    virtual bool IsCurrentContext(int id) = 0;
 };
 
 } // namespace Varnu

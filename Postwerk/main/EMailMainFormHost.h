@@ -11,10 +11,12 @@ class IEMailUIFormSectionManager;
 class IEMailBoxMainFormHost : public CBaseContextObject {
 public:
     virtual void DoInit() = 0; // before it is given an account
-    virtual bool CheckStarBoxSelected() const = 0;
-    virtual bool CheckDraftBoxSelected() const = 0;
     virtual void SwitchToStarFolder() = 0;
     virtual void SwitchToInbox() = 0;
+
+    // The program doesn't call what follows.
+    virtual bool CheckStarBoxSelected() const = 0;
+    virtual bool CheckDraftBoxSelected() const = 0;
 };
 
 boost::shared_ptr<IEMailBoxMainFormHost>

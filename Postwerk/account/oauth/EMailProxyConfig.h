@@ -28,9 +28,11 @@ public:
     CEMailProxyConfigManager();
 
     const std::string& GetOAuth2Proxy() const { return m_config.token; }
+    const std::string& GetGoogleApiProxy() const { return m_config.googleapi; }
+
+    // The program doesn't call what follows.
     const std::string& GetGmailImapProxy() const { return m_config.imap; }
     const std::string& GetGmailSmtpProxy() const { return m_config.smtp; }
-    const std::string& GetGoogleApiProxy() const { return m_config.googleapi; }
 
 private:
     const CEMailProxyConfig m_config;

@@ -19,7 +19,6 @@ public:
     explicit CAddrBookAppResource(const ab_context_ptr& context);
 
     const database_ptr& ContactDatabaseManager() const { return m_reader; }
-    const database_ptr& ContactWriteDBManager() const { return m_writer; } // for the application loop alone
     boost::shared_ptr<PluginNS::IContactGroupManager> ContactGroupManager();
     boost::shared_ptr<PluginNS::IContactLabelManager> ContactLabelManager();
     boost::shared_ptr<PluginNS::IContactPersonManager> ContactPersonManager();
@@ -33,6 +32,9 @@ public:
                std::function<void(bool stored)> done = {}) const;
     // Waits for the writes of all address books. False when the time ran out first.
     static bool FinishWrites(std::chrono::milliseconds limit);
+
+    // The program doesn't call what follows.
+    const database_ptr& ContactWriteDBManager() const { return m_writer; } // for the application loop alone
 
 private:
     const database_ptr m_reader, m_writer;

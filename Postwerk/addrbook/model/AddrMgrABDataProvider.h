@@ -23,6 +23,8 @@ public:
 
     list_t GetVIPAddressList() const;
     list_t GetMyBuddiesAddressList() const; // those that were written to and have written
+
+    // The program doesn't call what follows.
     list_t GetCustomizedCategories() const { return {}; }
 };
 

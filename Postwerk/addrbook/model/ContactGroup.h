@@ -42,12 +42,14 @@ public:
     std::vector<person_ptr> GetPersonList(); // the oldest first
     bool IsEmpty() { return __Members().empty(); }
     bool IsContains(int personId) { return __Members().contains(personId); }
-    person_ptr GetPerson(int personId);
     void AddPerson(const person_ptr& person); // also sets their group id
     void RemovePerson(int personId) { __Members().erase(personId); }
 
     void Reload();                                  // a group whose row is gone stays as it is
     void ResetPersonList() { m_members.emplace(); } // empty until Reload
+
+    // The program doesn't call what follows.
+    person_ptr GetPerson(int personId);
 
 private:
     std::map<int, person_ptr>& __Members();

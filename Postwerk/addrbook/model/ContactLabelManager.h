@@ -24,7 +24,6 @@ public:
                                  const std::function<void(int labelId)>& done);
     void DeleteContactLabel(int id);
     void UpdateLabelName(int id, const std::string& title);
-    void AddAddressToLabel(int id, const std::string& address) { AddAddressListToLabel(id, {address}); }
     void AddAddressListToLabel(int id, const std::vector<std::string>& addresses);
     void RemoveAddressFromLabel(int id, const std::string& address) {
         RemoveAddressListFromLabel(id, {address});
@@ -38,6 +37,9 @@ public:
     void ReloadContactLabelByIdList(const std::unordered_set<int>& ids);
     void RestLabelLinkCache(const std::unordered_set<int>& ids);
     void RemoveFromCache(const std::unordered_set<int>& ids);
+
+    // The program doesn't call what follows.
+    void AddAddressToLabel(int id, const std::string& address) { AddAddressListToLabel(id, {address}); }
 
 private:
     std::map<int, label_ptr> m_labels;

@@ -33,18 +33,20 @@ public:
 
     const std::vector<std::string>& GetAddressList() const { return m_addresses; }
     bool IsEmpty() const { return m_addresses.empty(); }
-    bool IsContains(const std::string& key) const; // an address in lower case
-    void AddAddress(const std::string& address);   // unless it is there in whatever case
-    void AddAddressList(const std::vector<std::string>& addresses);
+    bool IsContains(const std::string& key) const;  // an address in lower case
+    void AddAddress(const std::string& address);    // unless it is there in whatever case
     void RemoveAddress(const std::string& address); // exactly as it is listed
     void ResetAddressList() { m_addresses.clear(); }
 
     void Reload(); // a person whose row is gone stays as they are
     void Update(); // writes the row
 
-    bool FilterPersonName(const std::string& text) const;
     // All addresses when name or nickname holds the text, else those that hold it.
     std::vector<std::string> FilterPersonAddress(const std::string& text) const;
+
+    // The program doesn't call what follows.
+    void AddAddressList(const std::vector<std::string>& addresses);
+    bool FilterPersonName(const std::string& text) const;
 
 private:
     void __LoadAddresses();

@@ -45,7 +45,6 @@ public:
     std::vector<group_t> GetContactGroupList();
 
     person_t GetContactPersonById(int personId);
-    person_t GetContactPersonByAddress(const std::string& email);
     std::vector<person_t> GetAllContactPersons(); // without their vCards
     std::vector<person_t> GetContactPersonListByGroup(int groupId);
     person_link_t GetContactPersonLink(int personId, const std::string& email);
@@ -64,6 +63,9 @@ public:
     void DeleteContactLabel(int labelId);
     void DeleteAddressGroup(int groupId);
     void DeleteContactPerson(int personId);
+
+    // The program doesn't call what follows.
+    person_t GetContactPersonByAddress(const std::string& email);
 
 private:
     enum class State { New, Open, Unusable, Closed };

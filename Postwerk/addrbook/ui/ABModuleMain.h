@@ -56,7 +56,6 @@ public:
     // It answers before it returns.
     virtual void AsyncGetAutoCompeleteFormData(const context_ptr& context, const query_t& query,
                                                const found_t& done) = 0;
-    void GetAvatrBuffForUser(const context_ptr&, const std::string&) {}
     virtual boost::shared_ptr<PluginNS::CAddressExtInfo> GetAddressExtInfo(const context_ptr& context,
                                                                            const std::string& address) = 0;
     virtual boost::shared_ptr<PluginNS::CLabelExtInfo> GetLabelExtInfo(const context_ptr& context,
@@ -71,6 +70,9 @@ public:
                              const std::string& address) = 0;
     virtual std::unordered_set<std::string>
     GetAddressExtInfoSet(const context_ptr& context) = 0; // of all persons
+
+    // The program doesn't call what follows.
+    void GetAvatrBuffForUser(const context_ptr&, const std::string&) {}
 
 protected:
     ~IABModuleDataProvider() = default;

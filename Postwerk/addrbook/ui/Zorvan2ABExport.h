@@ -22,10 +22,12 @@ protected:
 
 class IZorvanDataProvider {
 public:
-    virtual boost::shared_ptr<Data::IAddrMgrABDataProvider> GetZorvanDataMigrator() = 0;
     // Appends the addresses that the mail has seen and the items lack.
     virtual void LoadPureAddressList(std::vector<PluginNS::CContactsItem::ptr>& items) = 0;
     virtual boost::shared_ptr<Data::abAddrInfo> GetPureAddressInfo(const std::string& address) = 0; // or null
+
+    // The program doesn't call what follows.
+    virtual boost::shared_ptr<Data::IAddrMgrABDataProvider> GetZorvanDataMigrator() = 0;
 
 protected:
     ~IZorvanDataProvider() = default;

@@ -12,6 +12,9 @@ public:
     using callback_t = std::function<void(bool isFull, PluginNS::meeting_list_t)>;
 
     virtual ~ICalendarDataProvider() = default;
+
+    // The program doesn't call what follows.
+
     // All pages up to that one. It answers before it returns.
     virtual void AsyncLoadAlert(int page, int time, const callback_t& callback) = 0;
 };

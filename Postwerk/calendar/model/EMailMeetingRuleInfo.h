@@ -20,16 +20,18 @@ public:
 
     std::wstring GetReadableRule() const;
     std::string GetMeetingId() const { return m_row->meetingid; }
-    std::string GetRawRule() const { return m_row->rawInfo; }
     const row_t& GetRawInfo() const { return m_row; }
 
     // In the days of the person's own clock. "The last Friday" is a position and a weekday.
     const std::set<int>& GetByDay() const { return m_shown.weekdays; }
     const std::set<int>& GetByMonthDay() const { return m_shown.monthDays; }
-    const std::set<int>& GetYearDay() const { return m_shown.yearDays; }
-    const std::set<int>& GetByWeekNo() const { return m_shown.weeks; }
     const std::set<int>& GetByMonth() const { return m_shown.months; }
     const std::set<int>& GetbySetPos() const { return m_shown.positions; }
+
+    // The program doesn't call what follows.
+    std::string GetRawRule() const { return m_row->rawInfo; }
+    const std::set<int>& GetYearDay() const { return m_shown.yearDays; }
+    const std::set<int>& GetByWeekNo() const { return m_shown.weeks; }
 
 private:
     void __Init();

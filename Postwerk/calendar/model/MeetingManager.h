@@ -47,7 +47,6 @@ public:
 
     // Both give an object over a copy, which is not the one that is read later.
     meeting_info_ptr CreateMeeting(const EMailNS::CEMailMeetingBean& row);
-    member_ptr CreateMeetingMember(const EMailNS::CEMailMeetingResponseBean& row);
     void UpdateMeetingTime(const ids_t& ids, int alertTime); // 0: no reminder
     void SnoozeReminder(const std::string& id, int seconds);
     void DismissReminders(const ids_t& ids); // a series goes on with its next occurrence
@@ -70,6 +69,9 @@ public:
     void UpdateRuleIfExists(const ids_t& ids) override;
     void UpdateMembersIfExists(const ids_t& ids) override;
     void RemoveFromCache(const ids_t& ids) override;
+
+    // The program doesn't call what follows.
+    member_ptr CreateMeetingMember(const EMailNS::CEMailMeetingResponseBean& row);
 
 private:
     boost::shared_ptr<EMailNS::ICalendarDatabaseReadManager> __Database() const;

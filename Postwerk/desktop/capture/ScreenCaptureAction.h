@@ -16,6 +16,9 @@ class IScreenCaptureAction {
 public:
     static void StartCapture(const boost::shared_ptr<CEMailContext>& context,
                              const CZQScreenCaptureWrapper::ImageFunction& onImage);
+
+    // The program doesn't call what follows.
+
     // As a PNG file in the temporary folder, named after its content.
     static void StartCaptureAsTmpFile(const boost::shared_ptr<CEMailContext>& context,
                                       const boost::function<void(const std::wstring& path)>& onFile);

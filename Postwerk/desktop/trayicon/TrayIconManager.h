@@ -15,6 +15,8 @@ public:
     void Uninstall();
     void EnablePopupMenu(bool enable); // only while it is installed
     bool IsPopupMenuEnabled() const { return m_icon.IsPopupMenuEnabled(); }
+
+    // The program doesn't call what follows.
     void ChangeBadge(int count) { m_icon.SetBadge(count); }
 
 private:

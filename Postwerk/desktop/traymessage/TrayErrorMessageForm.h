@@ -14,7 +14,6 @@ class CTrayErrorMessageForm : public CXmlForm {
 public:
     static void ShowMessage(const std::wstring& text);
     static int ShowModalMessage(const std::wstring& text, const std::wstring& helpAddress);
-    static int ShowModalMessageEX(const std::wstring& text);
 
     CTrayErrorMessageForm() : CXmlForm("tray_error_form.xml") {}
     void BuildUI() override;
@@ -24,6 +23,9 @@ public:
     void SetHelpUrl(const std::wstring& url) { m_helpUrl = url; }
     void HideCancelBtn() { m_cancel.SetVisible(0); }
     void HideSysMintBtn() { m_minimize.SetVisible(2); }
+
+    // The program doesn't call what follows.
+    static int ShowModalMessageEX(const std::wstring& text);
 
 private:
     static CTrayErrorMessageForm* __Create(const std::wstring& text);

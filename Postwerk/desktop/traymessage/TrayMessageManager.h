@@ -34,6 +34,9 @@ public:
     // A later message with the same id takes the place of the earlier one.
     virtual void ShowSendErrMessage(context_ptr context, const std::wstring& text, icon_mask_t icon,
                                     const std::string& id) = 0;
+
+    // The program doesn't call what follows.
+
     // These two are no news to anybody: they show nothing.
     virtual void ShowProgressMessage(context_ptr context, int, const std::string&) = 0;
     virtual void ShowICalSendErrMessage(context_ptr context, const std::wstring& text, icon_mask_t icon,

@@ -20,8 +20,10 @@ public:
     virtual void ShowLabelContactCard(int labelId) = 0;
     // In a window of its own, to look at.
     virtual void ShowStandAloneLabelContactCard(const ab_context_ptr& context, int labelId) = 0;
-    void ShowStandAlonePeronalContactCard(const std::string&) {}
     virtual bool Hide(bool force) = 0; // false when the person stays, or without a host
+
+    // The program doesn't call what follows.
+    void ShowStandAlonePeronalContactCard(const std::string&) {}
 };
 
 } // namespace Varnu::UI

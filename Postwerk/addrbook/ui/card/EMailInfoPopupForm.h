@@ -14,6 +14,9 @@ public:
     static void ShowEMailInfo(const ab_context_ptr& context, const std::string& name,
                               const std::string& address, bool readOnly);
     static void ShowLabelInfo(const ab_context_ptr& context, int labelId, bool readOnly);
+
+    // The program doesn't call what follows.
+
     // At that place on the screen. Null, and nothing opens, for an address that is no contact's.
     static boost::shared_ptr<CXmlForm> ShowHoverForm(const ab_context_ptr& context, const std::string& name,
                                                      const std::string& address, int x, int y, bool readOnly);

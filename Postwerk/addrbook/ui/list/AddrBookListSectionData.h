@@ -31,7 +31,6 @@ public:
 
     // VIP, the labels, the person's own sections, My Buddies. There are none before the first call.
     void PrepareSectionData();
-    const sections_t& GetRawSectionList() const { return m_raw; }
     section_ptr GetRawLabelSection() const { return __FindByType(PluginNS::contact_labels); }
     const sections_t& GetFilterSectionList() const { return m_filtered; }
     // A text of words that all must occur; with only one text the other kind of item is not shown.
@@ -68,6 +67,9 @@ public:
     // Once, for a Sent folder that is not all here yet: it tells with whom mail went both ways.
     void MigrateAgainWhenSentMailHasCome();
     void ChangePersonNameInfo(int personId, const std::string& name, const std::string& nickName);
+
+    // The program doesn't call what follows.
+    const sections_t& GetRawSectionList() const { return m_raw; }
 
 private:
     section_ptr __FindByType(int type) const;

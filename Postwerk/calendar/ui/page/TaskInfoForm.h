@@ -13,6 +13,8 @@ public:
 
     void BuildUI() override;
     void SetTaskInfo(const task_ptr& task);
+
+    // The program doesn't call what follows.
     void ShowRightIcon();
 
 private:

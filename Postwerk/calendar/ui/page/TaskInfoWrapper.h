@@ -21,9 +21,11 @@ public:
     const std::string& GetTitle() const { return m_meeting->GetSubject(); }
     int GetStartTime() const { return m_start; }
     int GetEndTime() const { return m_end; }
-    int GetAlertAt() const { return m_meeting->GetAlertTime(); }
     const meeting_info_ptr& GetRawInfo() const { return m_meeting; }
     task_ptr Clone() const { return nullptr; } // it never changes, so it is shared instead
+
+    // The program doesn't call what follows.
+    int GetAlertAt() const { return m_meeting->GetAlertTime(); }
 
 private:
     const meeting_info_ptr m_meeting;

@@ -42,21 +42,23 @@ public:
     const id_set_t& GetWrittenToIds();
 
     email_address_list_t GetEMailList() const;
-    email_address_list_t GetFromEMailList() const;   // those that have sent mail
     email_address_list_t GetNoEmailAddrList() const; // those that have not
     email_address_list_t GetFromEMailListByGtoupId(int groupId) const;
     email_address_list_t GetHiddenAddrList() const;
     email_address_list_t GetAddrListByPrefix(const std::string& key, int limit) const; // 0: no limit
-    email_address_list_t GetEMailListAfter(int createTime);                            // hidden ones too
     email_address_list_t GetInteractedAddrList();                                      // hidden ones too
     // Appends at most `limit` matches, a negative limit all, and sorts `out` by display name.
     void FilterEmailName(const std::string& key, std::vector<CEMailSmartRenderInfo>& out, int limit) const;
 
     // For the store's listener. Both answers are always false.
     bool UpdateIfExists(const id_set_t& recordIds) override;
-    bool RemoveCache(const id_set_t& recordIds);
     void Reload() override;                               // adds the rows that are missing
     void LoadCreated(const id_set_t& recordIds) override; // the same, reading only these
+
+    // The program doesn't call what follows.
+    email_address_list_t GetFromEMailList() const;          // those that have sent mail
+    email_address_list_t GetEMailListAfter(int createTime); // hidden ones too
+    bool RemoveCache(const id_set_t& recordIds);
 
 private:
     template <class Test>

@@ -38,15 +38,17 @@ public:
     // From addresses to the text ids of categories, such as "Category Social".
     void ChangeAddressInGroupByType(const std::map<std::string, std::string>& categories);
 
-    // Membership is a column of the address, so there are no links to drop.
-    void DeleteLink(int, int) {}
-    void RemoveFromLinkCache(const id_set_t&) {}
-
     // For the store's listeners.
     void DoGroupChanged(const id_set_t& recordIds) override; // their members changed
     void ReloadContactGroup() override;                      // adds the categories that are missing
     void ReloadContactGroupsByIdList(const id_set_t& recordIds) override;
     void RemoveFromCache(const id_set_t& recordIds) override;
+
+    // The program doesn't call what follows.
+
+    // Membership is a column of the address, so there are no links to drop.
+    void DeleteLink(int, int) {}
+    void RemoveFromLinkCache(const id_set_t&) {}
 
 private:
     void __CheckInit();

@@ -22,17 +22,14 @@ public:
     int GetMsgCount() const;
     std::uint64_t GetVersion() const;
     std::uint64_t GetValidUID() const;
-    int GetLatestTick() const;
     bool CanSelected() const;
     bool IsAllSynced() const;
 
     // Replaces `out` with all pages so far.
     void GetEmailGroupList(email_group_list_t& out);
     bool HasMore() const { return m_hasMore; }
-    void SetHasMore(bool hasMore) { m_hasMore = m_hasMore || hasMore; }
     bool Loadmore(); // false when there is no further page
 
-    bool HasSyncState() const { return m_syncState == SyncState::Normal; }
     bool HasNetworkError() const { return m_syncState == SyncState::NetworkError; }
     void SetNothingOnServer();
     void SetNetworkError(bool error);
@@ -51,6 +48,11 @@ public:
     bool SetName(const std::string& rawName, const std::string& name); // false when both are as they were
 
     void Reload(const ZQ::ORM::BeanPointerT<EMailNS::CEMailFolderBean>& row);
+
+    // The program doesn't call what follows.
+    int GetLatestTick() const;
+    void SetHasMore(bool hasMore) { m_hasMore = m_hasMore || hasMore; }
+    bool HasSyncState() const { return m_syncState == SyncState::Normal; }
 
 private:
     enum class SyncState { Normal, NetworkError, NothingOnServer };

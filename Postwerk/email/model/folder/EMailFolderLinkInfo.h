@@ -21,8 +21,7 @@ public:
     int GetRecordId() const;
     int GetEMailRecordId() const;
     int GetFolderId() const;
-    unsigned int GetUID() const;       // 0 while the server doesn't know of the link
-    void SetEMailRecordId(int mailId); // in memory only
+    unsigned int GetUID() const; // 0 while the server doesn't know of the link
 
     // Null when it is gone.
     boost::shared_ptr<CEMailInfo> GetEMailInfo();
@@ -31,6 +30,9 @@ public:
 
     boost::shared_ptr<CEMailFolderLinkInfo> Clone();
     void Reload(); // a link that is gone keeps its numbers
+
+    // The program doesn't call what follows.
+    void SetEMailRecordId(int mailId); // in memory only
 
 private:
     row_t m_row;

@@ -19,7 +19,6 @@ public:
     using CBaseContextObject::CBaseContextObject;
 
     link_t GetEMailLink(int linkId);
-    link_t GetEMailLinkByFolderAndUID(int folderId, std::uint32_t uid);
     link_t GetEMailLinkByFolderAndEMailId(int folderId, int mailId);
     link_t GetEMailByUniqueIdAndFolder(int folderId, const std::string& uniqueId); // never one with UID 0
     email_link_list_t GetEMailLinkList(int mailId);
@@ -29,6 +28,9 @@ public:
     // For the store's listener.
     void RemoveFromCache(const id_set_t& linkIds) override; // their mails forget their links
     void UpdateIfExists(const id_set_t& linkIds) override;
+
+    // The program doesn't call what follows.
+    link_t GetEMailLinkByFolderAndUID(int folderId, std::uint32_t uid);
 
 private:
     template <class Row>

@@ -29,12 +29,14 @@ public:
     int GetFolderId(int type) override;    // 0 when the account has no such folder
     int GetFolderType(int folderId) const; // 0 for the person's own folders
     bool IsInbox(int folderId) const { return GetFolderType(folderId) == folder_inbox; }
-    int GetSentFolderId() const; // 0 until SyncFromDb
 
     // These two fire onEMailSystemFolderChanged.
     void Set(const std::map<int, int>& folderIdsByType);
     void SyncFromDb();
     void Add(int folderId, int type);
+
+    // The program doesn't call what follows.
+    int GetSentFolderId() const; // 0 until SyncFromDb
 
 private:
     mutable std::mutex m_mutex;

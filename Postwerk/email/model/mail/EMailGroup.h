@@ -26,8 +26,6 @@ public:
     bool IsStarred() const;
     int GetDate() const;
     std::uint64_t GetDisplayPriority() const;
-    bool IsFromServer() const;
-    void SetFromServer(bool fromServer); // in memory only
     bool IsSelected() const { return m_selected; }
     void SetSelected(bool selected) { m_selected = selected; }
 
@@ -38,17 +36,21 @@ public:
     void GetEMailIdList(std::vector<EMailNS::CEMailContentBeanID>& out); // appends
     bool ContainEMail(unsigned recordId);
     bool IsEmpty() { return __Mails().empty(); }
-    email_list_t GetNoTextList();                         // those whose body is not downloaded
-    void GetMissingImagePartList(email_part_list_t& out); // appends the pictures of all its mails
+    email_list_t GetNoTextList(); // those whose body is not downloaded
 
-    void LoadEMailList() { __Mails(); }
-    void CheckChildren() { __Mails(); }
     bool IsEmailLoaded() const { return !m_needsLoad; }
     void SetEmailList(const email_list_t& mails);
     void Reset();  // forgets the mails
     void Reload(); // and reads the row again
 
     boost::shared_ptr<CEMailGroup> Clone() { return shared_from_this(); }
+
+    // The program doesn't call what follows.
+    bool IsFromServer() const;
+    void SetFromServer(bool fromServer);                  // in memory only
+    void GetMissingImagePartList(email_part_list_t& out); // appends the pictures of all its mails
+    void LoadEMailList() { __Mails(); }
+    void CheckChildren() { __Mails(); }
     boost::shared_ptr<CEMailGroupID> GetObjectID() const;
 
 private:

@@ -17,18 +17,20 @@ public:
 
     boost::shared_ptr<CEMailGroup> GetGroup(int groupId); // null when there is no such conversation
     email_group_list_t GetGroupList(int folderId, int limit);
-    email_group_list_t GetGroupListByFolder(int folderId);
     email_group_list_t GetGroupListByContentIdList(const std::vector<std::string>& mailIds);
     email_group_list_t GetGroupListByIdList(const std::vector<std::string>& groupIds);
     email_group_list_t GetGroupListByIdList(const id_set_t& groupIds);
     email_group_list_t GetVIPUnreadGroupList(int folderId, int categoryType);
-    email_group_list_t GetGroupListForCustomized(int folderId, int limit);
     // Gives the cached conversations their mails, which saves each of them the query.
     void UpdateGroupList(const email_list_t& mails);
 
     // For the store's listener.
     int UpdateExists(const id_set_t& groupIds) override; // how many were cached
     void RemoveFromCache(const id_set_t& groupIds) override;
+
+    // The program doesn't call what follows.
+    email_group_list_t GetGroupListByFolder(int folderId);
+    email_group_list_t GetGroupListForCustomized(int folderId, int limit);
 
 private:
     using row_t = ZQ::ORM::BeanPointerT<EMailNS::CEMailGroupBean>;

@@ -30,7 +30,6 @@ public:
     int GetGroupId() const;
     std::uint64_t GetDisplayPriority() const;
     int GetAttachmentCount() const;
-    void SetAttachmentCount(int count); // in memory only
     // Flags change through the writer and come back with Reload.
     void SetReaded(bool) {}
     void MakeStarred(bool) {}
@@ -50,8 +49,6 @@ public:
     boost::shared_ptr<CEMailMeetingPartInfo> GetCalendarPart();
     bool HasInlinePictures();
     boost::shared_ptr<CEMailAttachmentPartInfo> GetEMailPartById(const std::string& partId);
-    boost::shared_ptr<CEMailAttachmentPartInfo> GetEMailPartByKey(const std::string& key);
-    bool HasAttachmentPart() const; // doesn't load
     bool IsAttachmentLoaded() const { return m_parts.has_value(); }
     void SetAttachmentList(const email_part_list_t& parts); // unless they are loaded
     void ResetParts();
@@ -76,6 +73,11 @@ public:
     void Reload(const boost::shared_ptr<EMailNS::CEMailContentBean>& row); // null: it is gone
     // A copy with parts, links and text, which no later change reaches.
     boost::shared_ptr<CEMailInfo> Clone();
+
+    // The program doesn't call what follows.
+    void SetAttachmentCount(int count); // in memory only
+    boost::shared_ptr<CEMailAttachmentPartInfo> GetEMailPartByKey(const std::string& key);
+    bool HasAttachmentPart() const; // doesn't load
 
 private:
     explicit CEMailInfo(const boost::shared_ptr<EMailNS::CEMailContentBean>& row);

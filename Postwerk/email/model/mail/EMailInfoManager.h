@@ -20,9 +20,6 @@ public:
     email_list_t GetEMailListByGroup(int groupId);
     email_list_t GetUnreadEMails(int folderId);
     email_list_t GetEMailConversationList(const id_set_t& addressIds, int limit);
-    email_list_t GetEMailConversationListStar(const id_set_t& addressIds, int limit);
-    email_list_t GetEMailConversationListUnread(const id_set_t& addressIds, int limit);
-    email_list_t GetUnreadEMailsForAddress(const id_set_t& addressIds);
     email_list_t GetAllUnreadEMails();
     email_list_t GetFromEmailsByAddress(int addressId);
     email_list_t GetEMailLatestNSentList(int count);
@@ -42,6 +39,11 @@ public:
     bool UpdateEMailLinkIfExists(const id_set_t& recordIds); // true when one was cached
     // Also true when a mail of this priority would stand among those that were handed out.
     bool UpdateEMailLinkIfExists(const id_set_t& recordIds, std::uint64_t displayPriority) override;
+
+    // The program doesn't call what follows.
+    email_list_t GetEMailConversationListStar(const id_set_t& addressIds, int limit);
+    email_list_t GetEMailConversationListUnread(const id_set_t& addressIds, int limit);
+    email_list_t GetUnreadEMailsForAddress(const id_set_t& addressIds);
 
 private:
     using row_t = ZQ::ORM::BeanPointerT<EMailNS::CEMailContentBean>;

@@ -59,22 +59,24 @@ public:
     bool IsInline() const;
     bool IsBinaryPart() const;
     bool IsHtmlPart() const;
-    bool IsTextMimeType() const;
-    void SetIsInline(bool isInline); // in memory only
 
     std::string GetPrimaryKey() const;
-    std::string GetLocalPath() const;    // its key in the attachment store
-    int GetContentId() const;            // the record id of its mail
-    std::string GetContentIdStr() const; // the Content-ID header
+    std::string GetLocalPath() const; // its key in the attachment store
+    int GetContentId() const;         // the record id of its mail
     int GetLength() const;
     // Never empty. It is the sender's text: no path may be made of it as it is.
     std::string GetFileName() const;
     std::string GetExt() const; // without the dot, never empty
-    int GetEmailTimeOfPart() const;
 
     bool IsEmpty() override;
     // Over a copy of the row, without a mail.
     virtual boost::shared_ptr<CEMailAttachmentPartInfo> Clone() const;
+
+    // The program doesn't call what follows.
+    bool IsTextMimeType() const;
+    void SetIsInline(bool isInline);     // in memory only
+    std::string GetContentIdStr() const; // the Content-ID header
+    int GetEmailTimeOfPart() const;
 
 private:
     const boost::weak_ptr<CEMailInfo> m_mail;

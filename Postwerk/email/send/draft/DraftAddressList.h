@@ -58,7 +58,6 @@ public:
     // Entries that are not filled in, empty addresses and empty texts are dropped.
     void Add(const entry_ptr& entry);
     void AddAddress(const std::string& address, const std::string& title);
-    void AddLabel(int labelId, const std::string& title, const std::vector<std::string>& addresses);
     void AddText(const std::string& text);
 
     std::vector<entry_ptr>& GetList() { return m_entries; }
@@ -66,6 +65,9 @@ public:
 
     std::string ToJson() const;
     void GetBuffer(std::vector<unsigned char>& bytes) const;
+
+    // The program doesn't call what follows.
+    void AddLabel(int labelId, const std::string& title, const std::vector<std::string>& addresses);
 
 private:
     std::vector<entry_ptr> m_entries;

@@ -37,7 +37,6 @@ public:
     const std::string& GetFullPath() const;
     void SetFullPath(const std::wstring& path);
     const std::string& GetCID() const; // its key within the draft
-    void SetCID(const std::string& cid);
     // The record of a cloud file, the text of a meeting, the content type of a stored mail's part.
     const std::string& GetContent() const;
     void SetContent(const std::string& content);
@@ -46,9 +45,12 @@ public:
     bool IsAttachment() const; // and no picture inside the text
     bool IsCalendar() const;
     bool IsAwaited() const; // a cloud file that is not in the cloud yet, or could not be brought there
-    bool IsHandled() const; // it knows its draft
     bool IsEqual(const CDraftAttachmentInfo& other) const;
     bool GetRawInfo(bean_t& out) const;
+
+    // The program doesn't call what follows.
+    void SetCID(const std::string& cid);
+    bool IsHandled() const; // it knows its draft
 
 private:
     const boost::shared_ptr<bean_t> m_bean;

@@ -84,10 +84,8 @@ public:
     draft_attachment_list_t& GetAttachmentList() { return m_attachments; }
     void SetAttachmentList(const draft_attachment_list_t& attachments) { m_attachments = attachments; }
     draft_attachment_list_t GetCIDList() const; // the inline pictures
-    bool HasInlineCID() const { return !GetCIDList().empty(); }
 
     bool GetRawInfo(bean_t& out) const;
-    void CopyInfo(const CEMailDraftItemInfo& other); // every column but the id
     // Over copies of the columns and attachments: no later change of one reaches the other.
     boost::shared_ptr<CEMailDraftItemInfo> Clone() const;
 
@@ -95,6 +93,10 @@ public:
     // they agree even when the files change or go meanwhile.
     const boost::shared_ptr<IEMailSendInfo>& GetAssembled() const { return m_assembled; }
     void SetAssembled(const boost::shared_ptr<IEMailSendInfo>& message) { m_assembled = message; }
+
+    // The program doesn't call what follows.
+    bool HasInlineCID() const { return !GetCIDList().empty(); }
+    void CopyInfo(const CEMailDraftItemInfo& other); // every column but the id
 
 private:
     static list_ptr __GetList(list_ptr& list, const std::string& column);

@@ -15,7 +15,6 @@ public:
 
     // The mail that is under way goes on; no other starts.
     virtual void Stop() = 0;
-    virtual void ResetAccount() {}
     // Every mail is sent by this, whoever has written it. It stores the draft first, which needs no row of
     // its own before. The mail is then delivered once, or stays whole in the outbox, with the reason. What
     // can't go as the server can't be reached goes later by itself, also after the program's next start.
@@ -33,6 +32,9 @@ public:
     // Whether something is on its way that the person has just sent.
     virtual bool IsBusy() = 0;
     virtual const boost::shared_ptr<CSendJournal>& GetJournal() = 0;
+
+    // The program doesn't call what follows.
+    virtual void ResetAccount() {}
 };
 
 } // namespace Varnu::PluginNS

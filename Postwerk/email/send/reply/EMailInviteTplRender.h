@@ -10,6 +10,8 @@ public:
     void SetInfo(int userId, const std::string& nickName, const std::string& inviteTime,
                  const std::string& signature, const std::string& email);
     std::string GetResult() const;
+
+    // The program doesn't call what follows.
     const std::string& GetEmail() const { return m_email; }
 
 private:

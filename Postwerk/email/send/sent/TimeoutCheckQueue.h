@@ -23,8 +23,10 @@ public:
     // A key that still waits keeps its action.
     void Add(const std::string& key, int timeoutSeconds,
              const boost::shared_ptr<ITimeoutCheckAction>& action);
-    void Ack(const std::string& key, bool ok);
     void Stop(); // until the next Add
+
+    // The program doesn't call what follows.
+    void Ack(const std::string& key, bool ok);
 
 private:
     struct TimeoutCheckQueueItemInfo {

@@ -46,6 +46,8 @@ public:
     void Forward(int mailId);
     void ReEdit(int mailId);
     void ReplyUsingChat(int /*mailId*/, bool) {}
+
+    // The program doesn't call what follows.
     void TryReplyUsingChatWith(const std::string& /*address*/, bool) {}
 };
 

@@ -28,7 +28,6 @@ public:
     virtual void StartLogin(const result_callback_t& callback) = 0;
     virtual void Stop() = 0;
 
-    virtual void MarkReadForGroup(const mail_list_t& mails, bool read) = 0;
     virtual void MakeStarred(const mail_list_t& mails, bool starred) = 0;
     // The callback gets 0 for a success.
     virtual void MoveToFolder(const std::string& fromFolder, const std::string& toFolder,
@@ -54,6 +53,9 @@ public:
     void Reset() {}
     void DeleteRawOneEMail(int /*folderId*/, unsigned /*uid*/) {}
     void MoveRawOneToFolder(int /*fromFolderId*/, int /*toFolderId*/, unsigned /*uid*/) {}
+
+    // The program doesn't call what follows.
+    virtual void MarkReadForGroup(const mail_list_t& mails, bool read) = 0;
 };
 
 } // namespace Varnu

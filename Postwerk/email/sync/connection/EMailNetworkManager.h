@@ -32,12 +32,14 @@ public:
     virtual void SetOAuthName(const std::string& name) = 0;
     // Configures again with what the provider database says of the current provider.
     virtual void RefreshConfig() = 0;
-    virtual void ChangeAuthInfo(const std::string& account, const std::string& password) = 0;
-    // Makes the OAuth record the current one, without telling the connection.
-    virtual void RefreshOAuthToken() = 0;
     // Deletes the stored OAuth token.
     virtual void Logout() = 0;
+
+    // The program doesn't call what follows.
+    virtual void ChangeAuthInfo(const std::string& account, const std::string& password) = 0;
     virtual void SetServerAddress(const std::string& host) = 0;
+    // Makes the OAuth record the current one, without telling the connection.
+    virtual void RefreshOAuthToken() = 0;
     // Configures again through a relay, where the record asks for one.
     virtual void HandleAsBridge() = 0;
 };

@@ -74,8 +74,6 @@ public:
 
     virtual void AsyncDeleteEMail(const std::string& folder, const uid_list_t& uids,
                                   const result_callback_t& callback) = 0;
-    virtual void AsyncCopyEMailTo(const std::string& from, const std::string& to, const uid_list_t& uids,
-                                  const result_callback_t& callback) = 0;
     virtual void AsyncMoveEMailTo(const std::string& from, const std::string& to, const uid_list_t& uids,
                                   const result_callback_t& callback) = 0;
     // Operation 1 adds and 2 removes; flag 1 is "seen" and 4 the star.
@@ -102,6 +100,10 @@ public:
     // Renews the token of an OAuth account first.
     virtual void AsyncSend(const draft_ptr& draft, const result_callback_t& callback,
                            const progress_callback_t& progress) = 0;
+
+    // The program doesn't call what follows.
+    virtual void AsyncCopyEMailTo(const std::string& from, const std::string& to, const uid_list_t& uids,
+                                  const result_callback_t& callback) = 0;
 };
 
 } // namespace Varnu

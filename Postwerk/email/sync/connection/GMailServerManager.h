@@ -23,6 +23,9 @@ public:
     // The next choice avoids the one in use.
     virtual void ReportServerError() = 0;
     void ReportServerError(const std::string& /*serverId*/) { ReportServerError(); }
+
+    // The program doesn't call what follows.
+
     // Keeps the choice for the next run.
     virtual void SaveConfig() = 0;
 };

@@ -26,11 +26,13 @@ public:
     }
 
     virtual ~IEMailSendInfo() = default;
-    virtual std::string GetGUID() = 0;
     virtual ISenderEMail* GetRaw() = 0;
     virtual boost::shared_ptr<std::vector<unsigned char>> GetSendingData() = 0; // null when it can't be made
     virtual std::wstring GetSubject() = 0;
     virtual void SetMessageId(const std::string& id) = 0;
+
+    // The program doesn't call what follows.
+    virtual std::string GetGUID() = 0;
 };
 
 } // namespace Varnu::PluginNS

@@ -18,14 +18,16 @@ public:
 
     virtual void Download(const std::string& key) = 0; // asks where to save it
     virtual void Open(const std::string& key) = 0;
-    virtual void SaveOnePart(int mailId, const std::string& partId, const std::string& fileName) = 0;
-    virtual void DownloadAll(int mailId, const std::vector<std::string>& partIds,
-                             const std::wstring& folder) = 0;
     // `key` is that of a content in the attachment store.
     virtual void OpenByLocalPath(const std::string& key, const std::wstring& fileName) = 0;
     virtual void DownloadAllInUI(const std::vector<std::string>& keys) = 0; // asks for a folder
     virtual void DownloadInAttCenterWindow(const std::vector<std::string>& keys) = 0;
     virtual void DownloadAllInUI(const boost::shared_ptr<PluginNS::CEMailInfo>& mail) = 0;
+
+    // The program doesn't call what follows.
+    virtual void SaveOnePart(int mailId, const std::string& partId, const std::string& fileName) = 0;
+    virtual void DownloadAll(int mailId, const std::vector<std::string>& partIds,
+                             const std::wstring& folder) = 0;
 };
 
 } // namespace Varnu

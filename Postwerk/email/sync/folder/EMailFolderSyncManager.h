@@ -53,10 +53,12 @@ public:
 
     // Fetches the inbox's new mail.
     virtual void SyncInboxToLatest() = 0;
-    void SyncAllSystemFolder() {}
 
     // How often it looks at the folder that is shown: every 15 seconds, unless a test is in a hurry.
     static void SetLookInterval(int milliseconds);
+
+    // The program doesn't call what follows.
+    void SyncAllSystemFolder() {}
 };
 
 } // namespace Varnu::PluginNS

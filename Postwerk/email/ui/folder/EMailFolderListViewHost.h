@@ -18,6 +18,8 @@ class CEMailFolderListViewHost : public CBaseContextObject {
 public:
     virtual void AttachUI(ZQ::UI::IUIObject* host) = 0;
     virtual void ShowListView() = 0; // unfolds the list, or folds it
+
+    // The program doesn't call what follows.
     virtual void ClearSelection() = 0;
 };
 

@@ -25,13 +25,15 @@ public:
     static void HTMLBodyCutAndConvert(std::string& html);
     // Appends them.
     static void IDllListToWStrList(std::vector<std::wstring>& names, const CMiniComPointerT<IDllList>& list);
+
+    // Copies downloaded parts into another account's store, under the same keys.
+    static void CarryStoredParts(const std::set<std::string>& keys, CEMailContext& from, CEMailContext& to);
+
+    // The program doesn't call what follows.
     static bool IsSameEMail(const boost::shared_ptr<EMailNS::EMailAddressMetaInfo>& entry,
                             const std::string& address);
     // Every piece between ";", neither trimmed nor checked.
     static std::vector<boost::shared_ptr<smtpAddress_t>> ToAddress(const std::string& text);
-
-    // Copies downloaded parts into another account's store, under the same keys.
-    static void CarryStoredParts(const std::set<std::string>& keys, CEMailContext& from, CEMailContext& to);
 };
 
 } // namespace Varnu::PluginNS

@@ -71,7 +71,7 @@ INativeWindow* CreateWindow(CXmlForm* parent, const std::string& layout) {
 
 } // namespace
 
-CXmlForm::CXmlForm(const std::string& layout) : m_layout(layout) {
+CXmlForm::CXmlForm(const std::string& layout) {
     __Bind(CreateWindow(nullptr, layout));
 }
 

@@ -52,7 +52,6 @@ public:
     // Null when the layout has no control of that name.
     ZQ::UI::IUIObject* FindControl(const std::string& name) const;
     ZQ::UI::IUIObject* _FindControl(const std::string& name) const { return FindControl(name); }
-    const std::string& GetLayoutName() const { return m_layout; }
     std::string GetId() const { return m_window->GetId(); }
 
     ZQ::Types::ZQRect GetWindowRect() const { return m_window->GetRect(); }
@@ -93,7 +92,6 @@ private:
 
     CMiniComPointerT<ZQ::UI::INativeWindow> m_window; // kept until the form goes, as late tasks may use it
     bool m_windowGone = false;
-    const std::string m_layout;
     CMiniComPointerT<CDummyNativeWindowListener> m_listener;
 };
 

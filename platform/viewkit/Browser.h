@@ -35,7 +35,6 @@ struct ZORVAN_API IChromeContextMenuParam : IMiniComBase {
     virtual bool IsLink() = 0;
     virtual bool IsSelectedText() = 0;
     virtual bool GetImageUrl(IDllStringA** out) = 0;
-    virtual bool GetSelectedText(IDllStringA** out) = 0;
     virtual bool GetLinkUrl(IDllStringA** out) = 0;
 };
 

@@ -75,7 +75,6 @@ struct ZORVAN_API INativeCanvas : IMiniComBase {
 struct ZORVAN_API INativeDrawingService {
     virtual ~INativeDrawingService() = default;
     virtual INativeCanvas* CreateCanvas() = 0;
-    virtual UI::INativeFont* CreateFont(const wchar_t* family, int size, bool bold, bool italic) = 0;
 };
 
 } // namespace ZQ::Services

@@ -171,7 +171,6 @@ TEST(XmlForm, ShowsItsTitleInTheCaptionToo) {
     EXPECT_STREQ(form->FindControl("caption_tex")->GetText(), L"Inbox & <b>more</b>");
     EXPECT_EQ(form->FindControl("missing"), nullptr);
     EXPECT_EQ(form->GetId(), "sample");
-    EXPECT_EQ(form->GetLayoutName(), "");
     form->Close();
     Settle();
 }

@@ -67,15 +67,6 @@ private:
 class DrawingService : public INativeDrawingService {
 public:
     INativeCanvas* CreateCanvas() override { return new Canvas; }
-
-    ZQ::UI::INativeFont* CreateFont(const wchar_t* family, int size, bool bold, bool italic) override {
-        QFont font(QString::fromWCharArray(family));
-        if (size > 0)
-            font.setPixelSize(size);
-        font.setBold(bold);
-        font.setItalic(italic);
-        return new Font(font);
-    }
 };
 
 const ProvidesService<INativeDrawingService, DrawingService> s_drawing;

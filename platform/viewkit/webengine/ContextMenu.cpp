@@ -19,20 +19,19 @@ class Click : public CBaseMiniComImplT<Click, IChromeContextMenuParam> {
 public:
     explicit Click(const QWebEngineContextMenuRequest& request)
         : m_isImage(request.mediaType() == QWebEngineContextMenuRequest::MediaTypeImage)
+        , m_hasText(!request.selectedText().isEmpty())
         , m_image(m_isImage ? WrittenAddress(request.mediaUrl()).toUtf8() : QByteArray())
-        , m_text(request.selectedText().toUtf8())
         , m_link(WrittenAddress(request.linkUrl()).toUtf8()) {}
 
     bool IsImage() override { return m_isImage; }
     bool IsLink() override { return !m_link.isEmpty(); }
-    bool IsSelectedText() override { return !m_text.isEmpty(); }
+    bool IsSelectedText() override { return m_hasText; }
     bool GetImageUrl(IDllStringA** out) override { return HandOut(m_image, out); }
-    bool GetSelectedText(IDllStringA** out) override { return HandOut(m_text, out); }
     bool GetLinkUrl(IDllStringA** out) override { return HandOut(m_link, out); }
 
 private:
-    const bool m_isImage;
-    const QByteArray m_image, m_text, m_link;
+    const bool m_isImage, m_hasText;
+    const QByteArray m_image, m_link;
 };
 
 } // namespace

@@ -28,12 +28,6 @@ public:
     virtual void StartLogin(const result_callback_t& callback) = 0;
     virtual void Stop() = 0;
 
-    virtual void MakeStarred(const mail_list_t& mails, bool starred) = 0;
-    // The callback gets 0 for a success.
-    virtual void MoveToFolder(const std::string& fromFolder, const std::string& toFolder,
-                              const uid_list_t& uids, const boost::function<void(int)>& callback) = 0;
-    virtual void DeleteEMailList(const std::string& folder, const uid_list_t& uids,
-                                 const result_callback_t& callback) = 0;
     // Fires onGetEMailRawSource, without a source when the server gives none.
     virtual void GetRawEMail(int folderId, unsigned uid) = 0;
     // Does nothing, and doesn't call back, for an account without a Sent folder.
@@ -54,7 +48,13 @@ public:
     void DeleteRawOneEMail(int /*folderId*/, unsigned /*uid*/) {}
     void MoveRawOneToFolder(int /*fromFolderId*/, int /*toFolderId*/, unsigned /*uid*/) {}
 
-    // The program doesn't call what follows.
+    // The program doesn't call what follows: what the person does goes by CActionDelivery.
+    virtual void MakeStarred(const mail_list_t& mails, bool starred) = 0;
+    // The callback gets 0 for a success.
+    virtual void MoveToFolder(const std::string& fromFolder, const std::string& toFolder,
+                              const uid_list_t& uids, const boost::function<void(int)>& callback) = 0;
+    virtual void DeleteEMailList(const std::string& folder, const uid_list_t& uids,
+                                 const result_callback_t& callback) = 0;
     virtual void MarkReadForGroup(const mail_list_t& mails, bool read) = 0;
 };
 

@@ -117,6 +117,9 @@ TEST(MainMenu, StandsInTheMainWindowAndItsKeysWorkInAll) {
     PressKey('E', Ctrl);
     ClickAt(window.Get(), 15, top.y / 2);
     EXPECT_THAT(MenuTitles(), ElementsAre(L"New", L"Reply"));
+    PressKey(ZQ::Types::KeyRight);
+    EXPECT_THAT(MenuTitles(), ElementsAre(L"Windows"));
+    PressKey(ZQ::Types::KeyLeft);
     EXPECT_TRUE(PickFromMenu(L"Reply"));
     ClickAt(window.Get(), 60, top.y / 2);
     EXPECT_TRUE(PickFromMenu(L"Windows"));

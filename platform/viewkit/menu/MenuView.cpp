@@ -36,6 +36,7 @@ void FillMenu(QMenu& target, const MenuItem& source, const std::function<void(co
         action->setChecked(item->checked);
         if (item->icon && item->iconVisible)
             action->setIcon(QPixmap::fromImage(PixelsOf(item->icon.Get())));
+        action->setShortcutContext(Qt::WidgetShortcut); // the key only shows here; it works in every window
         if (!item->key.isEmpty())
             action->setShortcut(QKeySequence::fromString(item->key, QKeySequence::PortableText));
         if (below)

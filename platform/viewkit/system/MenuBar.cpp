@@ -49,9 +49,6 @@ void MenuBar::OnOpening(QMenu& shown) {
     if (position < m_menu->Root().items.size())
         FillMenu(shown, *m_menu->Root().items[position],
                  [this](const MenuItem* item) { m_menu->Choose(item); });
-    // The keys only show here; they work in every window.
-    for (QAction* action : shown.findChildren<QAction*>())
-        action->setShortcutContext(Qt::WidgetShortcut);
 }
 
 void MenuBar::OnClosing() {

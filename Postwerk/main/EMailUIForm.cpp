@@ -89,9 +89,11 @@ public:
         m_reading->ShowAddrList(addressIds);
     }
     void ShowDefaultPage() override {
-        m_reading->ShowDefaultPage();
-        m_reading->SetSelected(0, {});
         m_searchField.Clear();
+        // The open mail waits behind the address book. When the folder changes, the list closes it.
+        const int view = UI::CMainUISwitchMonitor::GetShowingType();
+        if (view != UI::view_mail && view != UI::view_addrbook)
+            m_reading->ShowDefaultPage();
     }
 
 private:

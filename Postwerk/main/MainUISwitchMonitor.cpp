@@ -22,27 +22,33 @@ struct view_t {
     const char* innerPage;
     const char* contentPage;
     bool defaultPage;
+    const char* focus;
 };
 
 constexpr const char* kMailPart = "email_part";
 constexpr const char* kMailList = "email_list_frame";
 constexpr const char* kReading = "email_content_part";
+constexpr const char* kMails = "email_list";
 
 // By main_view_t.
 constexpr view_t kViews[] = {
-    {kFolders | kGroups, kMailPart, kMailList, kReading, true},
-    {kMenu | kFolders | kGroups, "buddy_recent_tab", "buddy_list", nullptr, false},
-    {kMenu | kFolders | kGroups, "buddy_recent_tab", "discussion_list", nullptr, false},
-    {kFolders | kGroups, kMailPart, "email_sent_list", kReading, true},
-    {kFolders | kGroups, kMailPart, kMailList, kReading, false},
-    {kMenu | kGroups, kMailPart, kMailList, kReading, true},
-    {kFolders | kGroups, "contact_listview", nullptr, kReading, true},
-    {0, kMailPart, kMailList, kReading, true},
-    {kMenu | kFolders, "contactgroup_listview", nullptr, kReading, true},
-    {0, nullptr, nullptr, kReading, true},
-    {kFolders | kGroups, "calendar_left", nullptr, "calendar_right", false},
-    {kFolders | kGroups, "addrbook_listview_panel", nullptr, "addrbook_right", true},
+    {kFolders | kGroups, kMailPart, kMailList, kReading, true, kMails},
+    {kMenu | kFolders | kGroups, "buddy_recent_tab", "buddy_list", nullptr, false, nullptr},
+    {kMenu | kFolders | kGroups, "buddy_recent_tab", "discussion_list", nullptr, false, nullptr},
+    {kFolders | kGroups, kMailPart, "email_sent_list", kReading, true, "email_sent_list"},
+    {kFolders | kGroups, kMailPart, kMailList, kReading, false, kMails},
+    {kMenu | kGroups, kMailPart, kMailList, kReading, true, kMails},
+    {kFolders | kGroups, "contact_listview", nullptr, kReading, true, "contact_listview"},
+    {0, kMailPart, kMailList, kReading, true, kMails},
+    {kMenu | kFolders, "contactgroup_listview", nullptr, kReading, true, "contactgroup_listview"},
+    {0, nullptr, nullptr, kReading, true, nullptr},
+    {kFolders | kGroups, "calendar_left", nullptr, "calendar_right", false, "meeting_list"},
+    {kFolders | kGroups, "addrbook_listview_panel", nullptr, "addrbook_right", true, "addrbook_listview"},
 };
+
+const view_t* ViewOf(int category) {
+    return category < 0 || category >= int(std::size(kViews)) ? nullptr : &kViews[category];
+}
 
 struct panes_t : CSingletonSupportT<panes_t> {
     CTabPage tabHost, contentPager, listFrameTab, recentHost;
@@ -70,9 +76,9 @@ void CMainUISwitchMonitor::SetMainForm(CXmlForm* form) {
 void CMainUISwitchMonitor::Show(int category) {
     panes_t& panes = *panes_t::GetInstance();
     const int before = std::exchange(panes.showing, category);
-    if (!panes.form || category < 0 || category >= int(std::size(kViews)))
+    if (!panes.form || !ViewOf(category))
         return;
-    const view_t& view = kViews[category];
+    const view_t& view = *ViewOf(category);
 
     if (view.cleared & kMenu || (category == view_search && before == view_calendar)) // it finds mail
         panes.menu.ClearChecked();
@@ -83,12 +89,17 @@ void CMainUISwitchMonitor::Show(int category) {
     if (view.cleared & kGroups)
         panes.groups.SelectIndexList({});
 
+    const bool takesFocus =
+        view.focus && (!ViewOf(before) || ViewOf(before)->focus != view.focus) &&
+        (panes.tabHost.GetControl()->HasFocus() || panes.contentPager.GetControl()->HasFocus());
     if (view.listPage)
         panes.tabHost.ShowPage(view.listPage);
     if (view.innerPage)
         (view.listPage == kMailPart ? panes.listFrameTab : panes.recentHost).ShowPage(view.innerPage);
     if (view.contentPage)
         panes.contentPager.ShowPage(view.contentPage);
+    if (takesFocus) // the keyboard would go from the hidden page to the accounts
+        panes.form->FindControl(view.focus)->SetFocus();
     if (view.defaultPage)
         PluginNS::CEMailPlugin::GetInstance()->UIPart()->ShowDefaultPage();
 }

@@ -178,7 +178,7 @@ TEST_F(InSight, AnotherMailThatGoesOpensNothing) {
     EXPECT_EQ(opened, 0);
     EXPECT_EQ(list.Selected(), Texts{rows[0]});
 
-    UI::CMainUISwitchMonitor::Show(UI::view_calendar);
+    UI::CMainUISwitchMonitor::Show(UI::view_outbox);
     UI::CMainUISwitchMonitor::Show(UI::view_mail); // where nothing is open any more
     RightClick(list[rows[0]]);
     Pick("Move to Trash");

@@ -164,6 +164,29 @@ TEST_F(List, OpensNothingBehindTheCalendar) {
     EXPECT_EQ(opened, 1);
 }
 
+TEST_F(List, ThePersonComesBackToTheOpenMailWithTheKeyboard) {
+    for (const char* subject : {"C", "B", "A"})
+        Put({.subject = subject, .read = true});
+    SignIn();
+    ZQ::Testing::Click(list[L"A"]);
+    EXPECT_SOON(opened, 1);
+    for (const auto& [view, table] : std::initializer_list<std::pair<int, const char*>>{
+             {UI::view_addrbook, "addrbook_listview"},
+             {UI::view_calendar, "meeting_list"},
+             {UI::view_outbox, "email_sent_list"},
+             {UI::view_contact_list, "contact_listview"},
+         }) {
+        UI::CMainUISwitchMonitor::Show(view);
+        EXPECT_TRUE(Control(table)->HasFocus()) << table;
+        Click("email_tab");
+        EXPECT_TRUE(Control("email_list")->HasFocus()) << table;
+        EXPECT_EQ(list.Selected(), Texts{L"A"}) << table;
+        EXPECT_SOON(Control("tab_reply")->IsEnabled(), true);
+        Pause(400);
+    }
+    EXPECT_EQ(opened, 3); // again after the two that need the pane
+}
+
 TEST_F(List, UnreadMailThatComesJoinsThoseThatAreShown) {
     Put({.subject = "A"});
     Put({.subject = "Read", .read = true});

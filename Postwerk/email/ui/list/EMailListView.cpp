@@ -75,11 +75,24 @@ void CEMailListView::_OnContextChanged() {
 void CEMailListView::SetFolderType(int type) {
     const int folderId = GetContext()->AppRes()->EMailFolderMapping()->GetFolderId(type);
     if (folderId == 0) {
+        m_reading->ShowDefaultPage();
         Clear();
         m_awaitedFolderType = type;
     } else if (folderId != m_folderId) {
         SetFolderId(folderId);
+    } else {
+        __ComeBack();
     }
+}
+
+// The person finds the mail that they were reading.
+void CEMailListView::__ComeBack() {
+    __CloseIfGone();
+    const auto selected = GetSelectedGroup();
+    if (!selected || selected->GetGroupId() != m_opened || !m_reading->GetInSight().IsNothing())
+        return;
+    m_justOpened = 0;
+    __OpenSelected();
 }
 
 void CEMailListView::SetFolderId(int folderId) {
@@ -87,13 +100,16 @@ void CEMailListView::SetFolderId(int folderId) {
         folderId ? folderId : GetContext()->AppRes()->EMailFolderMapping()->GetFolderId(folder_inbox);
     m_resetSource.reset();
     m_awaitedFolderType = 0;
+    m_reading->ShowDefaultPage();
     G::GlobalNotificationManager()->onEmailFolderSwitch.Fire(std::exchange(m_folderId, folderId), folderId);
     __Show(boost::make_shared<CEMailNormalFolderDataSource>(GetContext(), folderId));
 }
 
 void CEMailListView::SetDataSource(const boost::shared_ptr<IEMailGroupDataSource>& source) {
-    if (source && source->GetType() != CSearchEMailResultDataSource::kType)
+    if (source && source->GetType() != CSearchEMailResultDataSource::kType) {
         m_resetSource = source;
+        m_reading->ShowDefaultPage();
+    }
     m_awaitedFolderType = m_folderId = 0;
     __Show(source);
 }
@@ -116,6 +132,7 @@ void CEMailListView::ShowLoading() {
 
 void CEMailListView::__Show(const boost::shared_ptr<IEMailGroupDataSource>& source) {
     m_table.Reset();
+    m_reading->SetSelected(0, {});
     m_opened = m_justOpened = 0;
     ++m_listCount;
     m_section.SetDataSource(source, m_folderId, 0);

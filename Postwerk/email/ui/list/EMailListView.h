@@ -44,6 +44,7 @@ private:
     void __OpenSelected();
     void __OpenNext(index_path_t last);
     void __CloseIfGone();
+    void __ComeBack();
     void __OnDoubleClick(index_path_t path);
     void __OnRightClick(index_path_t path);
     void __OnMailsLeaving(const std::vector<int>& mailIds);

@@ -60,6 +60,7 @@ void Account::Stop() {
 
 void Account::Reconnect() {
     m_work->Connect();
+    m_work->Check();
 }
 
 bool Account::MaySignIn(const Link& link, Terms& terms) {

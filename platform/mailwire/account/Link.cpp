@@ -81,7 +81,7 @@ void Link::Renew(int version) {
 
 void Link::Check() {
     m_worker->Post([self = shared_from_this()] {
-        if (self->m_session && !self->m_session->IsAlive(true))
+        if (self->m_session && !self->m_session->Answers())
             self->SignInAgain();
     });
 }
@@ -179,6 +179,10 @@ void Link::OnSignInFailed(const Result& result, bool triesAgain) {
 
 // The tasks keep waiting. Only a server that has hung up soon after letting us in is given a pause.
 void Link::SignInAgain() {
+    const auto rules = m_rules.lock();
+    if (rules && m_session->IsBroken() &&
+        m_session->GetFault() == Fault::Timeout) // the sign-in may take as long again
+        rules->OnSignIn(*this, m_version, Failed(Fault::Timeout, "The mail server does not answer"));
     const bool hasLasted = Clock::now() - m_signedInAt >= kLeastHold;
     if (hasLasted)
         m_failures = 0;

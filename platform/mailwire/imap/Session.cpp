@@ -14,7 +14,7 @@ using namespace std::chrono_literals;
 using Clock = BootClock;
 
 constexpr auto kTrustedIdleTime = 10s;
-constexpr auto kProbeLimit = 10s;
+constexpr auto kProbeLimit = 5s;
 constexpr auto kFarewellLimit = 1s;
 
 Result RefusalOf(const Response& response) {
@@ -254,8 +254,14 @@ bool Session::IsAlive(bool looksFirst) {
     try {
         // What a server says unasked may be its farewell. An answer that is still to be read is none.
         const bool mayBeGone = looksFirst && m_pending.empty() && WaitForData(0ms);
-        if (Clock::now() - m_lastUse < kTrustedIdleTime && !mayBeGone)
-            return !IsBroken();
+        return Clock::now() - m_lastUse < kTrustedIdleTime && !mayBeGone ? !IsBroken() : Answers();
+    } catch (const Failure&) {
+        return false;
+    }
+}
+
+bool Session::Answers() {
+    try {
         ExpectQuickAnswer(true);
         Run("NOOP");
         ExpectQuickAnswer(false);

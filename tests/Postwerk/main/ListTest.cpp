@@ -254,6 +254,22 @@ TEST_F(List, EmptyFolderAndAbsentServerLookDifferent) {
     EXPECT_EQ(list.TextsOf("state"), Texts{Said("The server can't be reached.")}); // at once
 }
 
+TEST_F(List, ALineThatHasFallenSilentIsToldOfSoon) {
+    Put({.subject = "A"});
+    std::atomic<bool> silent = false;
+    const Proxy line(Server().GetTlsPort(), [&](std::string&) { silent.wait(true); });
+    account.emplace(
+        PluginNS::EMailDomainInfo{"", "localhost:" + std::to_string(line.GetPort()), "", "ssl", "ssl", ""},
+        user);
+    EXPECT_SOON(list.Titles(), {L"A"});
+    silent = true;
+    Click("tab_collect");
+    EXPECT_TRUE(WaitFor([&] { return Control("offline_state")->GetVisible() == 1; }, 30'000));
+    silent = false;
+    silent.notify_all();
+    EXPECT_SOON(Control("offline_state")->GetVisible(), 0);
+}
+
 TEST_F(List, ANewAccountWaitsForAServerThatIsAway) {
     Put({.subject = "At last"});
     std::atomic<bool> away = true;

@@ -8,14 +8,14 @@ struct IUIObject;
 
 namespace Varnu::UI {
 
-// The bar under the reading column, for what takes a while: a text, with or without its progress. It shows
+// The note over the foot of the list, for what takes a while: a text, with or without its progress. It shows
 // nothing before Attach and after Release. UI thread.
 class ITipMessagePanel {
 public:
     virtual ~ITipMessagePanel() = default;
     virtual void Attach(ZQ::UI::IUIObject* panel) = 0;
     virtual void ShowMessage(const std::wstring& text) = 0;
-    // In percent. The bar goes five seconds after a progress of 100.
+    // In percent. The note goes five seconds after a progress of 100.
     virtual void ShowMessage(const std::wstring& text, int progress) = 0;
     virtual void Release() = 0;
 };

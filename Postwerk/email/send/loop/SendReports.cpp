@@ -11,7 +11,6 @@
 #include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/send/sent/EMailSentCheckQueue.h"
 #include "Postwerk/notify/AppActions.h"
-#include "Postwerk/notify/EMailActionMessagePanel.h"
 #include "Postwerk/notify/TipMessagePanel.h"
 #include "platform/mailwire/record/Result.h"
 
@@ -61,7 +60,9 @@ std::wstring TextWith(const char* textId, const std::wstring& value) {
 }
 
 void AnnounceSending(const CEMailDraftItemInfo& draft) {
-    UI::EMailActionMessagePanel::DisplayMessage(LangUtils::GetMText("Sending EMail :") + draft.GetSubject());
+    UILoop::Post([text = LangUtils::GetMText("Sending EMail :") + draft.GetSubject()] {
+        G::TipMessagePanel()->ShowMessage(text, 0);
+    });
 }
 
 std::wstring DescribeFailure(IEMailErrorInfoWrapper& error) {

@@ -16,6 +16,14 @@ bool IsInbox(const std::string& name) {
     return Varnu::AsciiText::Lower(name) == "inbox";
 }
 
+// What can't be read keeps the server's spelling.
+std::string ReadableName(const std::string& rawName) {
+    const std::string name = DecodeFolderName(rawName);
+    const bool isReadable =
+        !name.empty() && std::ranges::none_of(name, [](unsigned char c) { return c < ' '; });
+    return isReadable ? name : rawName;
+}
+
 } // namespace
 
 json11::Json::array FolderNames::List(Session& session) {
@@ -29,7 +37,7 @@ json11::Json::array FolderNames::List(Session& session) {
     for (const auto& [rawName, attributes, delimiter] : folders) {
         const std::string rest = rawName.substr(rawName.starts_with(prefix) ? prefix.size() : 0);
         const bool isTaken = rest.empty() || IsInbox(rest) || rawNames.contains(rest);
-        const std::string name = DecodeFolderName(isTaken ? rawName : rest);
+        const std::string name = ReadableName(isTaken ? rawName : rest);
         if (listed.emplace(name, rawName).second)
             records.push_back(
                 json11::Json::object{{"name", name}, {"tag", attributes}, {"delimiter", delimiter}});

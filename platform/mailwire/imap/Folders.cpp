@@ -30,6 +30,11 @@ std::string ReadName(std::string_view rest) {
                : std::string(rest.substr(0, rest.find_last_not_of(' ') + 1));
 }
 
+// In a command.
+bool CanBeNamed(const std::string& rawName) {
+    return !rawName.empty() && rawName.find_first_of(std::string("\r\n\0", 3)) == rawName.npos;
+}
+
 // The program deletes the folders that a list lacks, so no line may be passed over.
 std::vector<ListedFolder> List(Session& session, const std::string& what) {
     std::vector<ListedFolder> folders;
@@ -42,7 +47,7 @@ std::vector<ListedFolder> List(Session& session, const std::string& what) {
         std::string_view name = rest;
         if (!attributes.IsList() || !delimiter || !Value::Take(name))
             session.Break(Fault::Unreadable, "The mail server's list of folders is unreadable");
-        if (std::string rawName = ReadName(rest); !rawName.empty())
+        if (std::string rawName = ReadName(rest); CanBeNamed(rawName))
             folders.push_back({std::move(rawName), ReadAttributes(attributes), delimiter.GetText()});
     });
     return folders;

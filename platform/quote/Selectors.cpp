@@ -87,6 +87,19 @@ CssTokens TakeCompound(CssTokens& tokens) {
     return compound;
 }
 
+// Whether it asks for more than the mail's own text, of which nothing changes.
+bool IsPassing(CssTokens selector) {
+    for (std::size_t i = 1; i < selector.size(); ++i) {
+        const std::string name = Lower(selector[i].text);
+        if (selector[i - 1].Is(':') && !selector[i].Is(':') && !name.starts_with("nth-") &&
+            !IsOneOf(name, {"after", "any-link", "before", "empty", "first-child", "first-letter",
+                            "first-line", "first-of-type", "lang", "last-child", "last-of-type", "link",
+                            "not", "only-child", "only-of-type", "root"}))
+            return true;
+    }
+    return false;
+}
+
 std::string ScopeSelector(CssTokens tokens, std::string_view scopeClass) {
     if (tokens.empty() || tokens.front().IsAnyOf(">"))
         return {};
@@ -135,13 +148,15 @@ CssTokens TakeUntil(CssTokens& tokens, char sign) {
     return TrimBlanks(front);
 }
 
-std::string ScopeSelectors(CssTokens selectors, std::string_view scopeClass) {
-    std::string list;
+ScopedSelectors ScopeSelectors(CssTokens selectors, std::string_view scopeClass) {
+    ScopedSelectors lists;
     while (!selectors.empty()) {
-        const std::string selector = ScopeSelector(TakeUntil(selectors, ','), scopeClass);
+        const CssTokens tokens = TakeUntil(selectors, ',');
+        const std::string selector = ScopeSelector(tokens, scopeClass);
+        std::string& list = IsPassing(tokens) ? lists.passing : lists.lasting;
         list += (list.empty() || selector.empty() ? "" : ",") + selector;
     }
-    return list;
+    return lists;
 }
 
 } // namespace Quote

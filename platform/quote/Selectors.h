@@ -14,7 +14,12 @@ std::size_t FindSign(CssTokens tokens, std::string_view signs);
 // Takes off what stands before the next such sign, and the sign.
 CssTokens TakeUntil(CssTokens& tokens, char sign);
 
+struct ScopedSelectors {
+    std::string lasting;
+    std::string passing; // what they fit can change by what the person does, such as pointing at it
+};
+
 // The selectors of a rule, each confined to the element of that class. Those that can't be are left out.
-std::string ScopeSelectors(CssTokens selectors, std::string_view scopeClass);
+ScopedSelectors ScopeSelectors(CssTokens selectors, std::string_view scopeClass);
 
 } // namespace Quote

@@ -13,9 +13,22 @@ using Varnu::AsciiText::Lower;
 
 constexpr int kDeepestMediaRule = 4;
 
+// A picture that is fetched only when the person points at something, or scrolls to it, would tell the
+// sender. So nothing puts off what a mail loads, and what the person does changes no more than colours and
+// lines.
 bool IsAllowedProperty(const std::string& name) {
     return IsPlainCssName(name) && !name.starts_with("--") &&
-           !IsOneOf(name, {"position", "behavior", "-moz-binding"});
+           !IsOneOf(name, {"position", "behavior", "-moz-binding", "content-visibility"});
+}
+
+bool IsAllowedInPassing(const std::string& name) {
+    return name.ends_with("color") || name.starts_with("border") || name.starts_with("outline") ||
+           name.starts_with("text-decoration") ||
+           IsOneOf(name, {"background", "box-shadow", "cursor", "opacity"});
+}
+
+bool HasUrl(CssTokens value) {
+    return std::ranges::count(value, CssToken::Url, &CssToken::kind) > 0;
 }
 
 bool IsAllowedFunction(const std::string& name) {
@@ -77,17 +90,25 @@ std::string WriteValue(CssTokens tokens, std::string_view signs, Addresses& addr
     return depth == 0 ? value : "";
 }
 
-std::string WriteDeclarations(CssTokens tokens, Addresses& addresses) {
+std::string WriteDeclarations(CssTokens tokens, Addresses& addresses, bool inPassing = false) {
     std::string declarations;
     while (!tokens.empty()) {
         CssTokens rest = TakeUntil(tokens, ';');
         const CssTokens name = TakeUntil(rest, ':');
         if (name.size() != 1 || name[0].kind != CssToken::Name || !IsAllowedProperty(Lower(name[0].text)))
             continue;
+        if (inPassing && !IsAllowedInPassing(Lower(name[0].text)))
+            continue;
+        if (HasUrl(rest) && (inPassing || Lower(name[0].text) == "cursor"))
+            continue;
         if (const std::string value = WriteValue(TrimBlanks(rest), ",/()+-*!", addresses); !value.empty())
             declarations += (declarations.empty() ? "" : ";") + name[0].text + ":" + value;
     }
     return declarations;
+}
+
+std::string WriteRule(const std::string& selectors, const std::string& declarations) {
+    return declarations.empty() ? "" : selectors + "{" + declarations + "}";
 }
 
 // A mail's frame grows when its quote is opened, perhaps for a word that the reader has searched for. Its
@@ -118,9 +139,9 @@ std::string WriteRules(CssTokens tokens, std::string_view scopeClass, Addresses&
             continue;
         const CssTokens block = TakeUntil(tokens, '}');
         if (!isAtRule) {
-            const std::string selectors = ScopeSelectors(prelude, scopeClass);
-            const std::string declarations = selectors.empty() ? "" : WriteDeclarations(block, addresses);
-            rules += declarations.empty() ? "" : selectors + "{" + declarations + "}";
+            const auto [lasting, passing] = ScopeSelectors(prelude, scopeClass);
+            rules += WriteRule(lasting, lasting.empty() ? "" : WriteDeclarations(block, addresses));
+            rules += WriteRule(passing, passing.empty() ? "" : WriteDeclarations(block, addresses, true));
         } else if (Lower(prelude[0].text) == "media" && depth < kDeepestMediaRule) {
             rules += WriteMediaRule(prelude.subspan(1), WriteRules(block, scopeClass, addresses, depth + 1),
                                     addresses);

@@ -90,7 +90,10 @@ TEST(Cleaning, WritesDeclarationsAnew) {
 
 TEST(Cleaning, ConfinesStyleSheetsToTheMail) {
     for (const auto& [css, clean] : Cases{
-             {"<!-- p, a:hover > b{top:0} -->", "$ p,$ a:hover > b{top:0}"},
+             {"<!-- p, a > b{top:0} -->", "$ p,$ a > b{top:0}"},
+             {"a,a:hover,a:not(:focus){color:red;display:block;background:url(http://x)}",
+              "$ a{color:red;display:block;background:url(\"http://x\")}$ a:hover,$ "
+              "a:not(:focus){color:red}"},
              {"html,body,:root,html > body.x p,*{top:0}", "$,$,$,$.x p,$ *{top:0}"},
              {"body + p,body~*,~ p,html ~ body,body:not(a ~ b),body:has(p),p + p{top:0}", "$ p + p{top:0}"},
              {"@import 'x';@font-face{src:url(http://x)}@keyframes k{to{top:0}}p{top:0}", "$ p{top:0}"},

@@ -130,6 +130,9 @@ export class MailFrame {
         member(content, 'close').call(content);
         this.#root = member(content, 'documentElement');
         this.#body = member(content, 'body');
+        // Not only when one is clicked on, or a style sheet could tell.
+        for (const link of this.#body.querySelectorAll('a[href], area[href]'))
+            link.target = '_blank';
         this.#root.className = isPlain ? 'plain' : hasOwnColors(html) ? 'paper' : '';
         this.showLook();
     }
@@ -196,7 +199,6 @@ export class MailFrame {
     // Links leave through the module, whatever target they name; one to a place in the mail scrolls there.
     #followLink(event) {
         const link = Element.prototype.closest.call(event.target, 'a[href], area[href]');
-        link?.setAttribute('target', '_blank');
         const address = link?.getAttribute('href');
         if (!address?.startsWith('#'))
             return;

@@ -133,3 +133,43 @@ TEST_F(HostileMail, CannotCoverThePrintedSender) {
                      "($('.print-head td').getBoundingClientRect())"));
     window->Close(1);
 }
+
+// A picture that is fetched only then would tell the sender.
+TEST_F(HostileMail, CannotSeeWhatThePersonDoesWithIt) {
+    const auto text = boost::make_shared<std::string>(boost::replace_all_copy<std::string>(
+        "<style>a:hover { background: url(WEB/hover) } a:active { background: url(WEB/active) }"
+        "a:focus { background: url(WEB/focus) } p:focus-within { background: url(WEB/within) }"
+        "a[target] { background: url(WEB/clicked) } a:visited { background: url(WEB/visited) }"
+        ".hidden { display: none; background: url(WEB/unhidden) } p:hover .hidden { display: inline }"
+        "p:hover { cursor: url(WEB/cursor), auto } ::selection { background: url(WEB/selected) }"
+        ":target { background: url(WEB/target) }"
+        "b:hover { list-style-image: url(WEB/bullet); display: list-item }"
+        ".late { content-visibility: auto } .late p { background: url(WEB/scrolled) }"
+        "blockquote div { content-visibility: auto } blockquote p { background: url(WEB/unfolded) }</style>"
+        "<p><a href='https://example.org/'>a link</a> <a href='#below'>below</a> <b>text</b> <i "
+        "class=hidden>x</i></p>"
+        "<div style='height:5000px'></div><div class=late id=below><p>far below</p></div><img "
+        "src='WEB/picture'>"
+        "<div>On 1 May 2026, Ann wrote:</div><blockquote type=cite><div><p>quoted</p></div></blockquote>",
+        "WEB", web.Url()));
+    const int mailId = Add("");
+    auto summary = boost::make_shared<std::string>();
+    std::string plain, cloudFiles;
+    std::set<std::string> contentIds;
+    EMailTextContentHandler::Process(true, mailId, text, plain, summary, contentIds, cloudFiles);
+    SetText(mailId, *text);
+    pane.ShowMail(mailId);
+    ASSERT_TRUE(WaitFor([&] { return web.WasAsked("/picture"); }));
+    pane.page.Eval("await drawn()");
+    const std::string before = testing::PrintToString(web.Paths());
+    pane.page.Click("frames()[0].querySelector('b')");
+    pane.page.Click("frames()[0].querySelector('a')");
+    pane.page.Eval("frames()[0].querySelector('a').focus()");
+    pane.page.Eval("frames()[0].getSelection().selectAllChildren(frames()[0].body)");
+    pane.page.Click("frames()[0].querySelectorAll('a')[1]");
+    pane.page.Eval("$('.quote').click()");
+    pane.page.Eval("frames()[0].querySelector('blockquote').scrollIntoView()");
+    pane.page.Eval("await drawn(), await drawn()");
+    WaitFor([] { return false; }, 1000);
+    EXPECT_EQ(testing::PrintToString(web.Paths()), before);
+}

@@ -173,6 +173,50 @@ TEST_F(ContentTest, NoPageGetsPastTheCleaning) {
     EXPECT_TRUE(Becomes(HasSubstr("end")));
 }
 
+// It goes out in the name of the person, who has to see all of it.
+TEST_F(ContentTest, NoPastedWordIsTooPaleOrTooSmallToBeSeen) {
+    const std::string look = R"js((() => {
+        const numbers = text => text.match(/[\d.]+/g).map(Number);
+        const isClear = color => numbers(color)[3] === 0;
+        const word = [...body.querySelectorAll('*')].find(element => element.textContent === 'word' && !element.children.length);
+        const [ink, size] = [getComputedStyle(word).color, parseFloat(getComputedStyle(word).fontSize)];
+        let ground = word;
+        while (ground && isClear(getComputedStyle(ground).backgroundColor))
+            ground = ground.parentElement;
+        const paper = numbers(ground ? getComputedStyle(ground).backgroundColor : 'rgb(255, 255, 255)');
+        const [r, g, b, alpha = 1] = numbers(ink);
+        const contrast = alpha * Math.max(...[r, g, b].map((value, i) => Math.abs(value - paper[i])));
+        return (contrast > 40 && size >= 4) + ' ' + ink;
+    })())js";
+    for (const std::string html : {
+             "<p style='color: #fff'>word</p>",
+             "<p style='color: #fefefe'>word</p>",
+             "<p style='color: rgba(0, 0, 0, 0.11)'>word</p>",
+             "<p><font color=white>word</font></p>",
+             "<style>i { color: white }</style><i>word</i>",
+             "<div style='background: black; color: white'>a<span style='background: "
+             "white'>word</span></div>",
+             "<div style='color: white'>a<p style='background: black'>word</p></div>",
+             "<table bgcolor=black><tr><td>word</td></tr></table>",
+             "<p style='background: linear-gradient(#fff, #fff); color: white'>word</p>",
+             "<p style='background: currentcolor'>word</p>",
+             "<p style='font-size: 0.1em'>word</p>",
+             "<p style='font-size: 0.01in'>word</p>",
+             "<p style='font-size: 40%'>a<b style='font-size: 40%'>a<i style='font-size: "
+             "40%'>word</i></b></p>",
+         }) {
+        Load("<div><br></div>");
+        PasteHtml(html);
+        ASSERT_TRUE(Becomes(HasSubstr("word")));
+        EXPECT_THAT(Value(look), testing::StartsWith("true")) << html << Body();
+    }
+    Load("<div><br></div>");
+    PasteHtml(
+        "<table bgcolor=navy><tr><td style='color: white'>a<font color=#eee>word</font></td></tr></table>");
+    ASSERT_TRUE(Becomes(HasSubstr("word")));
+    EXPECT_EQ(Value(look), "true rgb(238, 238, 238)");
+}
+
 TEST_F(ContentTest, PicturesOfEveryOriginGetAFileAndAnIdOfTheirOwn) {
     struct Capture : CBaseMiniComImplT<Capture, IScreenCaptureLib> {
         void StartCapture() override { callback->OnGetImage(TinyImage()); }

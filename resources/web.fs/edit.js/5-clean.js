@@ -30,6 +30,7 @@ const Clean = {
     this.inlineSheets(source);
     const result = workshop.createElement('div');
     this.copyChildren(source.body, result);
+    Visible.ensure(result);
     return result;
   },
 
@@ -83,23 +84,22 @@ const Clean = {
       copy.setAttribute('href', link);
     for (const property of source.style) {
       const value = source.style.getPropertyValue(property);
-      if (this.isStyle(property, value))
-        copy.style.setProperty(property, value);
+      if (this.isStyle(property, value)) // what follows would cover the words that have no room
+        copy.style.setProperty(property === 'height' && name !== 'img' ? 'min-height' : property, value);
     }
     return copy;
   },
 
-  // Nothing that the person doesn't see may go to others in their name.
+  // Colours and sizes are seen to by Visible.
   hides(property, value) {
     const isTiny = /^(0(\.0\d*)?(?![\d.])|\d(\.\d+)?%|[0-3](\.\d+)?p[xt])/;
     return /^(visibility|content-visib|clip|mask|filter|-webkit-(mask|text)|overflow|animation|transition|zoom)/.test(property) ||
-           (/^(font-size|line-height|max-(height|width))$/.test(property) && isTiny.test(value)) ||
-           (property === 'color' && /^transparent$|^(rgb|hsl)a.* 0(\.0\d*)?\)$/.test(value));
+           (/^(line-height|max-(height|width))$/.test(property) && isTiny.test(value));
   },
 
   isStyle(property, value) {
-    return !this.hides(property, value) && !/^(--|position$|-webkit-user-|user-|opacity$|z-index$|transform|translate$|scale$|rotate$|(box|text)-shadow|outline)/.test(property) &&
-           !(/^(margin|text-indent)/.test(property) && value.includes('-')) && !/[<\\]|\dvh\b/.test(value) &&
+    return !this.hides(property, value) && !/currentcolor/i.test(value) && !/^(--|position$|-webkit-user-|user-|opacity$|z-index$|transform|translate$|scale$|rotate$|(box|text)-shadow|outline)/.test(property) &&
+           !(/^(margin|text-indent|(letter|word)-spacing)/.test(property) && value.includes('-')) && !/[<\\]|\dvh\b/.test(value) &&
            [...value.matchAll(/([\w-]*)\(("https?:)?/g)].every(
              ([, name, remote]) => name === 'url' ? remote : this.functions.test(name));
   },

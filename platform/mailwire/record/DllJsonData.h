@@ -7,6 +7,7 @@
 class DllJsonData : public CBaseMiniComImplT<DllJsonData, IDllJsonData> {
 public:
     explicit DllJsonData(json11::Json value);
+    static CMiniComPointerT<IDllJsonData> Make(const json11::Json& value) { return new DllJsonData(value); }
 
     bool HasItem(const char* key) override;
     const char* GetString(const char* key) override;

@@ -90,9 +90,7 @@ void SyncRun::TellNews(const FolderImage::News& news, const FolderState& now) {
             uids.push_back(static_cast<int>(uid));
         const Json record =
             Json::object{{"uidvalidity", static_cast<int>(m_numbering.uidValidity)}, {"gone", uids}};
-        CallPolicy([&](auto& policy) {
-            policy.DoWithFlagList(CMiniComPointerT<IDllJsonData>(new DllJsonData(record)).Get());
-        });
+        CallPolicy([&](auto& policy) { policy.DoWithFlagList(DllJsonData::Make(record).Get()); });
         m_numbering.image.Remove(news.gone);
     }
     m_numbering.image.Put(news.flags);

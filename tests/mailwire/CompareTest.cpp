@@ -125,6 +125,14 @@ TEST_P(Comparison, BringsWhatOthersDoAnywhereInTheFolder) {
     EXPECT_TRUE(m_store->GetErrors().empty());
 }
 
+TEST_P(Comparison, FindsAStarInALargeFolderSoonAndCheaply) {
+    Begin("large", 3300); // about a third of them read
+    Change({"flags", "add", "\\Flagged"}, "17");
+    Compare();
+    ExpectEqual();
+    EXPECT_LT(m_line.GetBytes(), 15'000);
+}
+
 TEST_P(Comparison, CostsOneExchangeWhenNothingHasChanged) {
     Begin("unchanged", 1000);
     m_client->Ask([](auto& lib, auto* cb) { lib.CountEMail("Sent", cb); }); // as after a click elsewhere

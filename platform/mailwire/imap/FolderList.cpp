@@ -52,6 +52,26 @@ void SortUnique(Uids& uids) {
         uids.erase(uids.begin());
 }
 
+// Opens the folder anew.
+void SearchAnew(Session& session, const std::string& rawFolder,
+                const std::vector<std::pair<std::string, Uids*>>& searches) {
+    const bool isExtended = session.Has("ESEARCH");
+    std::vector<std::pair<std::string, Session::Listener>> commands;
+    for (const auto& [mark, uids] : searches)
+        commands.emplace_back(
+            (isExtended ? "UID SEARCH RETURN (ALL) " : "UID SEARCH ") + mark,
+            [&session, uids = uids](const Response& response) { ReadFound(session, response, *uids); });
+    session.ForgetFolder();
+    if (isExtended) {
+        session.ReadEach(rawFolder, commands);
+    } else { // what is found for several at a time couldn't be told apart
+        for (const auto& [command, listener] : commands)
+            session.Read(rawFolder, {command}, listener);
+    }
+    for (const auto& [mark, uids] : searches)
+        SortUnique(*uids);
+}
+
 std::string StatusItems(const Session& session) {
     return std::string(" (MESSAGES UIDNEXT UIDVALIDITY UNSEEN") +
            (session.Has("CONDSTORE") ? " HIGHESTMODSEQ)" : ")");
@@ -96,26 +116,29 @@ void FolderList::PutFlags(const std::map<uint32_t, int>& flags) {
 FolderList ReadFolderList(Session& session, const std::string& rawFolder) {
     FolderList list;
     Uids unseen;
-    const bool isExtended = session.Has("ESEARCH");
-    const std::string search = isExtended ? "UID SEARCH RETURN (ALL) " : "UID SEARCH ";
-    std::vector<std::pair<std::string, Session::Listener>> commands;
-    for (const auto& [flag, uids] :
-         {std::pair("SEEN", &list.seen), std::pair("UNSEEN", &unseen), std::pair("ANSWERED", &list.answered),
-          std::pair("FLAGGED", &list.flagged)})
-        commands.emplace_back(search + flag, [&session, uids = uids](const Response& response) {
-            ReadFound(session, response, *uids);
-        });
-    session.ForgetFolder();
-    if (isExtended) {
-        session.ReadEach(rawFolder, commands);
-    } else { // what is found for several at a time couldn't be told apart
-        for (const auto& [command, listener] : commands)
-            session.Read(rawFolder, {command}, listener);
-    }
+    SearchAnew(session, rawFolder,
+               {{"SEEN", &list.seen},
+                {"UNSEEN", &unseen},
+                {"ANSWERED", &list.answered},
+                {"FLAGGED", &list.flagged}});
     list.state = session.GetFolderState();
-    for (Uids* uids : {&list.seen, &unseen, &list.answered, &list.flagged})
-        SortUnique(*uids);
     std::ranges::set_union(list.seen, unseen, std::back_inserter(list.uids));
+    return list;
+}
+
+FolderList ReadMarks(Session& session, const std::string& rawFolder, Uids known, bool areMostRead) {
+    FolderList list;
+    Uids fewer;
+    SearchAnew(session, rawFolder,
+               {{areMostRead ? "UNSEEN" : "SEEN", &fewer},
+                {"ANSWERED", &list.answered},
+                {"FLAGGED", &list.flagged}});
+    list.state = session.GetFolderState();
+    if (areMostRead)
+        std::ranges::set_difference(known, fewer, std::back_inserter(list.seen));
+    else
+        list.seen = std::move(fewer);
+    list.uids = std::move(known);
     return list;
 }
 

@@ -20,6 +20,10 @@ struct FolderList {
 // Opens the folder anew; in one exchange where the server takes extended searches.
 FolderList ReadFolderList(Session& session, const std::string& rawFolder);
 
+// The same for known mails, of which none has gone: of those that are read and those that aren't, the server
+// only tells the fewer.
+FolderList ReadMarks(Session& session, const std::string& rawFolder, Uids known, bool areMostRead);
+
 // What the server tells of a folder without opening it.
 struct FolderStatus {
     FolderState state;

@@ -116,6 +116,7 @@ private:
     void Ask(Session& session);
     void Compare(Session& session);
     bool CompareChanges(Session& session);
+    bool CompareMarks(Session& session);
     void CompareList(Session& session);
     void TellNews(const FolderImage::News& news, const FolderState& now);
 

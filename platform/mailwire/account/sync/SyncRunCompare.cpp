@@ -10,10 +10,15 @@ namespace Mailwire {
 namespace {
 
 using json11::Json;
+using namespace std::chrono_literals;
 
-// Where a server doesn't count the changes, only a list tells of a star. The longer it is, the rarer.
-std::chrono::milliseconds PauseBetweenLists(std::size_t mailCount) {
-    return std::chrono::milliseconds(10 * mailCount);
+// Where a server doesn't count the changes, only a search tells of a star. The longer its answer, the rarer.
+// A folder that is asked for by itself is on the screen, and may not stay behind for long.
+std::chrono::milliseconds PauseBetweenSearches(std::size_t mailCount, std::size_t unseenCount, bool isShown) {
+    const std::size_t fewer = std::min(unseenCount, mailCount - std::min(unseenCount, mailCount));
+    if (!isShown)
+        return 10ms * mailCount;
+    return std::clamp<std::chrono::milliseconds>(10ms * fewer, 10s, 30s);
 }
 
 } // namespace
@@ -22,26 +27,31 @@ void SyncRun::Ask(Session& session) {
     const std::string rawName = GetRawName(session);
     const Numbering& known = m_numbering;
     FolderStatus now;
-    if (const auto told = m_account->GetFolders().TakeStatus(rawName))
+    const auto told = m_account->GetFolders().TakeStatus(rawName); // with all other folders'
+    if (told)
         now = *told;
     else if (session.IsOpen(rawName))
         now = {session.Reopen(rawName), std::nullopt};
     else
         now = ReadStatus(session, rawName);
-    const bool isListDue = now.state.modSeq == 0 &&
-                           (m_account->GetFolders().TakeNews(rawName) ||
-                            (now.unseen && *now.unseen != known.image.CountUnseen()) ||
-                            Worker::Clock::now() >= known.comparedAt + PauseBetweenLists(now.state.exists));
-    if (now.state == known.compared && !isListDue && known.image.GetUnknown().empty())
-        Finish();
-    else
-        Continue(State::Comparing);
+    const std::size_t unseenCount = known.image.CountUnseen();
+    const auto pause = PauseBetweenSearches(now.state.exists, unseenCount, !told);
+    const bool isSearchDue = now.state.modSeq == 0 && (m_account->GetFolders().TakeNews(rawName) ||
+                                                       (now.unseen && *now.unseen != unseenCount) ||
+                                                       Worker::Clock::now() >= known.comparedAt + pause);
+    if (now.state == known.compared && !isSearchDue && known.image.GetUnknown().empty())
+        return Finish();
+    // Without the next UID, as many mails needn't be the same ones.
+    m_numbering.needsList =
+        known.compared.modSeq == 0 && (now.state != known.compared || now.state.uidNext == 0);
+    Continue(State::Comparing);
 }
 
 void SyncRun::Compare(Session& session) {
-    if (m_numbering.compared.modSeq == 0 || std::exchange(m_numbering.needsList, false))
+    if (std::exchange(m_numbering.needsList, false))
         return CompareList(session);
-    m_numbering.needsList = !CompareChanges(session);
+    m_numbering.needsList =
+        !(m_numbering.compared.modSeq == 0 ? CompareMarks(session) : CompareChanges(session));
     if (m_numbering.needsList)
         Continue(State::Comparing);
 }
@@ -69,6 +79,18 @@ bool SyncRun::CompareChanges(Session& session) {
     m_numbering.list.PutFlags(changes); // the program may know a new mail that was moved here
     m_numbering.isListCurrent = true;
     TellNews(news, now);
+    return true;
+}
+
+// False when mails have come or gone meanwhile.
+bool SyncRun::CompareMarks(Session& session) {
+    const FolderImage& known = m_numbering.image;
+    m_numbering.changedSinceList.clear();
+    const FolderList list = ReadMarks(session, GetRawName(session), known.GetUids(),
+                                      2 * known.CountUnseen() < m_numbering.compared.exists);
+    if (list.state != m_numbering.compared)
+        return false;
+    TellNews(known.Compare(list), list.state);
     return true;
 }
 

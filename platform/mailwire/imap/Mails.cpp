@@ -134,6 +134,24 @@ Uids FindUncopied(Session& session, const Uids& uids, const std::string& rawTarg
     return uncopied;
 }
 
+// Mails that the server won't remove lose their mark, or the next program that tidies up removes them.
+void RemoveMarked(Session& session, const Uids& uids, const Uids& unmarked,
+                  const std::function<void()>& expunge) {
+    std::optional<Failure> refusal;
+    ChangeFlag(session, uids, FlagChange::Add, kDeleted);
+    try {
+        expunge();
+    } catch (const Failure& failure) {
+        if (session.IsBroken())
+            throw;
+        refusal = failure;
+        ChangeFlag(session, uids, FlagChange::Remove, kDeleted);
+    }
+    ChangeFlag(session, unmarked, FlagChange::Add, kDeleted);
+    if (refusal)
+        throw Failure(*refusal);
+}
+
 // Some servers refuse a mail with other line ends.
 std::string WithNetworkLineEnds(std::string_view message) {
     std::string text;
@@ -169,20 +187,15 @@ void ChangeFlag(Session& session, const Uids& uids, FlagChange change, const std
 }
 
 void DeleteMails(Session& session, const Uids& uids, Uids& unmarked) {
-    if (session.Has("UIDPLUS")) {
-        ChangeFlag(session, uids, FlagChange::Add, kDeleted);
-        RunForSets(session, "EXPUNGE", uids, "");
-        return;
-    }
+    if (session.Has("UIDPLUS"))
+        return RemoveMarked(session, uids, {}, [&] { RunForSets(session, "EXPUNGE", uids, ""); });
     // The server can only remove all mails that are marked, so those of others lose their mark meanwhile.
     Uids marked = unmarked;
     session.Run("UID SEARCH DELETED", CollectFound(marked));
     unmarked.clear();
     std::ranges::set_difference(Sorted(marked), uids, std::back_inserter(unmarked));
     ChangeFlag(session, unmarked, FlagChange::Remove, kDeleted);
-    ChangeFlag(session, uids, FlagChange::Add, kDeleted);
-    session.Run("EXPUNGE");
-    ChangeFlag(session, unmarked, FlagChange::Add, kDeleted);
+    RemoveMarked(session, uids, unmarked, [&] { session.Run("EXPUNGE"); });
 }
 
 Copied CopyMails(Session& session, const Uids& uids, const std::string& rawTarget) {

@@ -17,10 +17,12 @@
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailActionMessagePanel.h"
+#include "platform/mailwire/record/Result.h"
 
 #include <boost/algorithm/string/case_conv.hpp>
 
 #include <algorithm>
+#include <set>
 #include <thread>
 
 namespace Varnu::PluginNS {
@@ -28,6 +30,7 @@ namespace Varnu::PluginNS {
 namespace {
 
 constexpr int kFirstPause = 2'000, kLongestPause = 300'000; // milliseconds
+constexpr int kMostSingleRefusals = 10; // in a row; then they aren't the single mail's fault
 
 void PostToWriteLoop(const std::function<void()>& task) {
     EMailNS::CEMailWriteDatabaseLoop::GetInstance()->SafePost(task,
@@ -64,6 +67,13 @@ std::wstring GetReason(IEMailErrorInfoWrapper& result) {
                                                       CCodecConvertHelper::Utf8ToUnicode(result.What()));
 }
 
+// Not the folder's, whatever the mail.
+bool MayBeOneMailsFault(IEMailErrorInfoWrapper& result) {
+    static const std::set<std::string> kOfFolders{"TRYCREATE", "NONEXISTENT", "NOPERM"};
+    return result.GetResponseCode() != static_cast<int>(Mailwire::Refusal::Layer) &&
+           !kOfFolders.contains(boost::to_upper_copy(result.GetTextCode()));
+}
+
 } // namespace
 
 void CActionDelivery::CarryOut() {
@@ -78,9 +88,13 @@ void CActionDelivery::__Next() {
         return;
     const auto command = std::make_shared<server_command_t>();
     write_task_t task(services);
-    task.Commit([&] { *command = CActionJournal(task).GetNext(); });
+    task.Commit([&] { *command = CActionJournal(task).GetNext(m_mostMails); });
     if (command->kind != server_command_t::None)
-        __Ask(command);
+        return __Ask(command);
+    m_mostMails = kMostMails;
+    m_refusalsInARow = 0;
+    for (const auto& [refused, result] : std::exchange(m_untold, {}))
+        __Tell(*refused, result, false);
 }
 
 void CActionDelivery::__Ask(const command_ptr& command) {
@@ -109,14 +123,36 @@ void CActionDelivery::__OnAnswer(const command_ptr& command, const mail_result_t
     if (result->IsNetworkError())
         return __Repeat();
     m_failures = 0;
+    if (__Divide(*command, *result))
+        return __Next();
     const auto newUids = ReadNewUids(*result);
     write_task_t task(services);
     task.Commit([&] {
         CActionJournal journal(task);
         result->IsSuccess() ? journal.OnDone(*command, newUids) : journal.OnRefused(*command);
     });
-    __Tell(*command, result, newUids.size() == command->uids.size());
+    if (result->IsSuccess())
+        __Tell(*command, result, newUids.size() == command->uids.size());
+    else if (std::ranges::none_of(m_untold, [&](const auto& told) { return told.first->IsLike(*command); }))
+        m_untold.emplace_back(command, result);
     __Next();
+}
+
+// A server refuses a command for the sake of a single mail, too. The others shall be done.
+bool CActionDelivery::__Divide(const server_command_t& command, IEMailErrorInfoWrapper& result) {
+    const int count = static_cast<int>(command.uids.size());
+    if (result.IsSuccess()) {
+        m_refusalsInARow = 0;
+        m_mostMails = std::min(2 * m_mostMails, kMostMails);
+        return false;
+    }
+    if (count > 1 && m_refusalsInARow < kMostSingleRefusals && MayBeOneMailsFault(result)) {
+        m_mostMails = count / 2;
+        return true;
+    }
+    if (++m_refusalsInARow >= kMostSingleRefusals)
+        m_mostMails = kMostMails;
+    return false;
 }
 
 void CActionDelivery::__Repeat() {

@@ -7,6 +7,8 @@
 
 #include <atomic>
 #include <chrono>
+#include <memory>
+#include <vector>
 
 namespace Varnu::PluginNS {
 
@@ -24,16 +26,21 @@ public:
 
 private:
     using command_ptr = std::shared_ptr<const server_command_t>;
+    static constexpr int kMostMails = 1000;
 
     // Write loop.
     void __Next();
     void __Ask(const command_ptr& command);
     void __OnAnswer(const command_ptr& command, const mail_result_t& result);
+    bool __Divide(const server_command_t& command, IEMailErrorInfoWrapper& result);
     void __Repeat();
     void __Tell(const server_command_t& command, const mail_result_t& result, bool hasNewUids);
 
     std::atomic<bool> m_isAtWork = false;
     int m_failures = 0;
+    int m_mostMails = kMostMails; // in the next command
+    int m_refusalsInARow = 0;
+    std::vector<std::pair<command_ptr, mail_result_t>> m_untold; // refusals, one of each kind
 };
 
 } // namespace Varnu::PluginNS

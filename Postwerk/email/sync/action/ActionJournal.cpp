@@ -14,7 +14,6 @@ using Action = CPendingActionBean;
 
 namespace {
 
-constexpr int kMostMails = 1000;               // in one command
 constexpr int kPatience = 60;                  // seconds, for a mail that the server has moved
 constexpr int kPatienceForSent = 24 * 60 * 60; // its copy is still to come
 const std::string kMovedId = "moved.";
@@ -50,11 +49,6 @@ server_command_t CommandFor(const Action& action) {
     return command;
 }
 
-bool IsSame(const server_command_t& a, const server_command_t& b) {
-    return std::tie(a.kind, a.isOn, a.folderId, a.targetId) ==
-           std::tie(b.kind, b.isOn, b.folderId, b.targetId);
-}
-
 int& MarkIn(Action& action, mail_flag_t mark) {
     return mark == kMailRead ? action.read : action.starred;
 }
@@ -68,6 +62,11 @@ void Stay(Action& action) {
 }
 
 } // namespace
+
+bool server_command_t::IsLike(const server_command_t& other) const {
+    return std::tie(kind, isOn, folderId, targetId) ==
+           std::tie(other.kind, other.isOn, other.folderId, other.targetId);
+}
 
 Action CActionJournal::NoteFor(CEMailContentBean& mail, const CEMailFolderLinkBean& link) {
     if (link.GetUID() != 0) {
@@ -196,14 +195,14 @@ void CActionJournal::PlaceIn(mail_ptr& mail, link_ptr link, int folderId, unsign
     }
 }
 
-server_command_t CActionJournal::GetNext() {
+server_command_t CActionJournal::GetNext(int mostMails) {
     for (;;) {
-        const auto actions = m_database.GetNextPendingActions(kMostMails);
+        const auto actions = m_database.GetNextPendingActions(mostMails);
         if (actions.empty())
             return {};
         server_command_t command = CommandFor(*actions.front().GetBean());
         for (const auto& action : actions) {
-            if (!IsSame(CommandFor(*action.GetBean()), command))
+            if (!CommandFor(*action.GetBean()).IsLike(command))
                 continue;
             command.actionIds.push_back(action->recordId);
             command.uids.push_back(action->uid);

@@ -16,6 +16,8 @@ struct server_command_t {
     std::string target;
     std::vector<int> actionIds;
     std::vector<unsigned> uids;
+
+    bool IsLike(const server_command_t& other) const; // but for the mails
 };
 
 // Changes stored mails as a person asks, and notes with them what the server has to be told. A note stays
@@ -34,8 +36,8 @@ public:
     void Delete(int linkId);
     bool IsOnServer(int linkId) const; // in that folder
 
-    // What the server is to be asked next. It stays in the journal.
-    server_command_t GetNext();
+    // What the server is to be asked next, for so many mails at most. It stays in the journal.
+    server_command_t GetNext(int mostMails);
     // Where the server tells no new UIDs, a synchronisation brings them.
     void OnDone(const server_command_t& command, const new_uids_t& newUids);
     // Undoes it, as far as it is known here. Mails that aren't come back with the folder's synchronisation.

@@ -2,6 +2,7 @@
 // once.
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
+#include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/actions/Mailbox.h"
 #include "tests/Postwerk/support/StoreAccount.h"
@@ -64,6 +65,24 @@ TEST_F(WithLabels, StayWhenAMailIsTakenOutOfTheTrashBeforeTheServerKnows) {
     EXPECT_EQ(m_me.InStore(), before);
     m_me.GetLine().Repair();
     EXPECT_TRUE(m_me.BecomesOnServer(before));
+}
+
+// The server has taken them off by then.
+TEST_F(WithLabels, ComeBackWithAMailWhoseWayToTheTrashHasBegun) {
+    CEMailFolderSyncManager::SetLookInterval(500);
+    const mailbox_t before = m_me.OnServer();
+    m_me.GetLine().Delay(std::chrono::seconds(1));
+    m_me.Do("INBOX", "mail", [](Actions& a, const Ids& ids, int id) { a.MoveToTrash(id, ids); });
+    ASSERT_TRUE(ZQ::Testing::WaitFor([&] { return m_me.OnServer() != before; }));
+    m_me.Do("[Gmail]/Trash", "mail", [inbox = m_me.FolderId("INBOX")](Actions& a, const Ids& ids, int id) {
+        a.MoveToFolder(id, ids, inbox);
+    });
+    StoreAccount::Settle();
+    EXPECT_TRUE(m_me.InStore().contains("Work/mail starred"));
+    m_me.GetLine().Repair();
+    EXPECT_TRUE(m_me.BecomesOnServer(before)) << testing::PrintToString(m_me.OnServer());
+    EXPECT_TRUE(m_me.BecomesInStore(before)) << testing::PrintToString(m_me.InStore());
+    CEMailFolderSyncManager::SetLookInterval(15'000);
 }
 
 INSTANTIATE_TEST_SUITE_P(

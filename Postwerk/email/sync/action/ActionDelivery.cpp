@@ -110,6 +110,8 @@ void CActionDelivery::__Ask(const command_ptr& command) {
                                             command->kind == server_command_t::Read ? 1 : 4, onAnswer);
     case server_command_t::Move:
         return connection->AsyncMoveEMailTo(command->folder, command->target, command->uids, onAnswer);
+    case server_command_t::Label:
+        return connection->AsyncCopyEMailTo(command->folder, command->target, command->uids, onAnswer);
     default:
         return connection->AsyncDeleteEMail(command->folder, command->uids, onAnswer);
     }
@@ -173,7 +175,8 @@ void CActionDelivery::__Tell(const server_command_t& command, const mail_result_
         const std::wstring text = LangUtils::GetMText(isMark      ? "refused_mark"
                                                       : isSuccess ? texts.success
                                                                   : texts.failure);
-        UI::EMailActionMessagePanel::DisplayEMailActionError(text);
+        if (command.kind != server_command_t::Label || !isSuccess)
+            UI::EMailActionMessagePanel::DisplayEMailActionError(text);
         const auto syncs = services.EMailFolderSyncManager();
         if (!isSuccess) {
             CAppActions::Table().showError(text + L"\n" + GetReason(*result));
@@ -181,7 +184,9 @@ void CActionDelivery::__Tell(const server_command_t& command, const mail_result_
         } else if (target) {
             syncs->SetNeedResync({command.folderId});
             // Until a synchronisation has brought the mails' new UIDs, nothing more can be done with them.
-            if (!hasNewUids && target->IsAllSynced())
+            if (!hasNewUids && command.kind == server_command_t::Label) // it may have been there all the time
+                syncs->RepairFolder(command.targetId);
+            else if (!hasNewUids && target->IsAllSynced())
                 syncs->ReSyncFolder(command.targetId);
             else
                 syncs->SetNeedResync({command.targetId});

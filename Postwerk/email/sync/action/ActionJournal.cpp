@@ -29,12 +29,21 @@ auto FindLink(CEMailContentBean& mail, int folderId, unsigned uid) {
     return found == links.end() ? BeanPointerT<CEMailFolderLinkBean>() : *found;
 }
 
+// That the mail gets the label of the target beside its place. The note names that place by a negative id, so
+// that nobody takes it for a note of the mail there. It has no UID until the mail has arrived.
+bool IsLabel(const Action& action) {
+    return action.folderId < 0;
+}
+
 // What comes first: a mail that may have been moved already has no other UID to be named by, and its marks go
 // with it.
 server_command_t CommandFor(const Action& action) {
     server_command_t command;
-    command.folderId = action.folderId;
-    if (!action.isMoving && action.read != Action::kNotSet) {
+    command.folderId = std::abs(action.folderId);
+    if (IsLabel(action)) {
+        command.kind = server_command_t::Label;
+        command.targetId = action.targetId;
+    } else if (!action.isMoving && action.read != Action::kNotSet) {
         command.kind = server_command_t::Read;
         command.isOn = action.read != 0;
     } else if (!action.isMoving && action.starred != Action::kNotSet) {
@@ -120,14 +129,25 @@ bool CActionJournal::IsBin(int folderId) {
     return folder.IsValid() && (folder->m_folderType == folder_trash || folder->m_folderType == folder_junk);
 }
 
+bool CActionJournal::IsPersonsOwn(int folderId) {
+    const auto folder = m_database.GetFolder(folderId);
+    return folder.IsValid() &&
+           (folder->m_folderType == folder_normal || folder->m_folderType == folder_inbox);
+}
+
 void CActionJournal::Move(int linkId, int toFolderId) {
     const link_list links = GetMeantLinks(linkId, toFolderId);
+    bool isNoted = false;
     for (const link_ptr& link : links) {
         auto mail = link->GetEMail();
         if (link->folderId == toFolderId)
             continue;
         Action action = NoteFor(*mail.GetBean(), *link.GetBean());
-        if (link->recordId != links.front()->recordId)
+        if (IsLabel(action) && IsBin(toFolderId)) {
+            EndLabel(action);
+            continue;
+        }
+        if (std::exchange(isNoted, true)) // by the first of them the mail is known again
             action.mailKey.clear();
         if (action.isMoving) {
             action.nextTargetId = toFolderId == action.targetId ? 0 : toFolderId;
@@ -136,10 +156,12 @@ void CActionJournal::Move(int linkId, int toFolderId) {
             action.nextTargetId = 0;
         }
         m_database.SavePendingAction(action);
-        const bool comesBack = link->GetUID() == 0 && !IsBin(toFolderId);
+        const bool comesBack = IsBin(link->folderId) && !IsBin(toFolderId);
         PlaceIn(mail, link, toFolderId, action.IsLeaving() ? 0 : action.uid);
-        if (comesBack)
+        if (comesBack && !action.isMoving && !IsBin(action.folderId))
             KeepOtherLabels(mail);
+        else if (comesBack)
+            PutOtherLabelsBack(mail, toFolderId);
     }
 }
 
@@ -147,7 +169,7 @@ void CActionJournal::Move(int linkId, int toFolderId) {
 void CActionJournal::KeepOtherLabels(mail_ptr& mail) {
     for (const auto& noted : m_database.GetPendingActionsOfMail(mail->contentid)) {
         Action& other = *noted.GetBean();
-        if (!other.mailKey.empty() || other.isMoving || !other.IsLeaving())
+        if (!other.mailKey.empty() || other.isMoving || !other.IsLeaving() || IsLabel(other))
             continue;
         BringBack(mail, other);
         Stay(other);
@@ -155,12 +177,73 @@ void CActionJournal::KeepOtherLabels(mail_ptr& mail) {
     }
 }
 
+// The server takes them off when it throws the mail away, and that can't be stopped any more. Folders that
+// show all mails, or the starred ones, get theirs back by themselves.
+void CActionJournal::PutOtherLabelsBack(mail_ptr& mail, int folderId) {
+    for (const auto& noted : m_database.GetPendingActionsOfMail(mail->contentid)) {
+        const Action& other = *noted.GetBean();
+        if (!other.mailKey.empty() || !other.IsLeaving() || IsLabel(other))
+            continue;
+        const bool isThere = mail->HasLinkTo(other.folderId);
+        if (!isThere && IsPersonsOwn(other.folderId))
+            AddLabel(mail, other.folderId, folderId);
+        else if (!isThere)
+            BringBack(mail, other);
+        if (!other.isMoving)
+            m_database.ForgetPendingAction(other.recordId);
+    }
+}
+
+void CActionJournal::AddLabel(mail_ptr& mail, int labelId, int placeId) {
+    mail->AddLink(m_database.CreateFolderLinkItem(mail->contentid, labelId, 0));
+    m_task.SyncUpdateUnseenFolderInfo(labelId);
+    Action label;
+    label.mailId = mail->contentid;
+    label.folderId = -placeId;
+    label.targetId = labelId;
+    label.since = static_cast<int>(TimeHelper::Now());
+    m_database.SavePendingAction(label);
+}
+
+void CActionJournal::LabelWhereItLies(const Action& mail) {
+    for (const auto& noted : m_database.GetPendingActionsOfMail(mail.mailId)) {
+        Action& label = *noted.GetBean();
+        if (!IsLabel(label) || label.uid != 0)
+            continue;
+        if (mail.uid == 0) {
+            EndLabel(label);
+        } else {
+            label.folderId = -mail.folderId;
+            label.uid = mail.uid;
+            m_database.SavePendingAction(label);
+        }
+    }
+}
+
+// Without a UID a synchronisation brings the label, if the server has it.
+void CActionJournal::EndLabel(const Action& label, unsigned uid) {
+    m_database.ForgetPendingAction(label.recordId);
+    auto mail = m_database.GetEMailContent(label.mailId);
+    const auto awaited = mail.IsValid() ? FindLink(*mail.GetBean(), label.targetId, 0) : link_ptr();
+    if (!awaited.IsValid())
+        return;
+    if (uid != 0 && !m_database.QueryEMailLinkItemByFolderAndUID(label.targetId, uid).IsValid())
+        PlaceIn(mail, awaited, label.targetId, uid);
+    else
+        m_task.SyncDeleteLinksImpl({awaited});
+}
+
 void CActionJournal::Delete(int linkId) {
     const link_list links = GetMeantLinks(linkId, Action::kForGood);
+    bool isNoted = false;
     for (const link_ptr& link : links) {
         const auto mail = link->GetEMail();
         Action action = NoteFor(*mail.GetBean(), *link.GetBean());
-        if (link->recordId != links.front()->recordId)
+        if (IsLabel(action)) {
+            EndLabel(action);
+            continue;
+        }
+        if (std::exchange(isNoted, true)) // by the first of them the mail is known again
             action.mailKey.clear();
         // To delete a mail from a label only takes the label off.
         const int trashId = mail->HasLabels() && !IsBin(action.folderId) ? m_database.GetTrashFolderId() : 0;
@@ -215,7 +298,7 @@ server_command_t CActionJournal::GetNext(int mostMails) {
         const auto target = m_database.GetFolder(command.targetId);
         if (!folder.IsValid()) { // its mails have gone with it
             OnRenumbered(command.folderId);
-        } else if (command.kind == server_command_t::Move && !target.IsValid()) {
+        } else if (command.targetId != 0 && !target.IsValid()) {
             OnRefused(command);
         } else {
             command.folder = folder->m_folderName;
@@ -230,9 +313,10 @@ void CActionJournal::OnDone(const server_command_t& command, const new_uids_t& n
         Action& action = *noted.GetBean();
         if (command.kind == server_command_t::Delete) {
             m_database.ForgetPendingAction(action.recordId);
-        } else if (command.kind == server_command_t::Move) {
-            const auto newUid = newUids.find(action.uid);
-            OnMoved(action, newUid == newUids.end() ? 0 : newUid->second);
+        } else if (command.kind == server_command_t::Label || command.kind == server_command_t::Move) {
+            const auto found = newUids.find(action.uid);
+            const unsigned newUid = found == newUids.end() ? 0 : found->second;
+            command.kind == server_command_t::Move ? OnMoved(action, newUid) : EndLabel(action, newUid);
         } else {
             int& mark = MarkIn(action, command.kind == server_command_t::Read ? kMailRead : kMailStarred);
             if (mark == command.isOn) // otherwise the person has changed it back meanwhile
@@ -261,6 +345,8 @@ void CActionJournal::OnMoved(Action& action, unsigned newUid) {
             PlaceIn(mail, waiting, action.folderId, action.uid);
     }
     m_database.SavePendingAction(action);
+    if (!action.IsLeaving())
+        LabelWhereItLies(action);
 }
 
 // 0 while a mail is awaited there.
@@ -282,6 +368,8 @@ void CActionJournal::OnRefused(const server_command_t& command) {
         auto mail = m_database.GetEMailContent(action.mailId);
         if (command.kind == server_command_t::Delete) {
             m_database.ForgetPendingAction(action.recordId);
+        } else if (command.kind == server_command_t::Label) {
+            EndLabel(action);
         } else if (command.kind == server_command_t::Move) {
             if (mail.IsValid())
                 BringBack(mail, action);
@@ -335,6 +423,7 @@ void CActionJournal::ForgetLost(int folderId) {
         if (TimeHelper::Now() - action->since < (isMoved ? kPatience : kPatienceForSent))
             continue;
         m_database.ForgetPendingAction(action->recordId);
+        LabelWhereItLies(*action.GetBean());
         const auto awaited = isMoved ? FindLink(*mail.GetBean(), action->GetDestination(), 0) : link_ptr();
         if (awaited.IsValid())
             m_task.SyncDeleteLinksImpl({awaited});
@@ -345,7 +434,7 @@ void CActionJournal::OnFolderGone(int folderId) {
     OnRenumbered(folderId);
     for (const auto& action : m_database.GetPendingActions(folderId)) {
         auto mail = m_database.GetEMailContent(action->mailId);
-        if (action->folderId == folderId) {
+        if (action->folderId == folderId || IsLabel(*action.GetBean())) {
             m_database.ForgetPendingAction(action->recordId);
         } else if (mail.IsValid()) {
             BringBack(mail, *action.GetBean());

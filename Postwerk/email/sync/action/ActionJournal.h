@@ -6,7 +6,7 @@ namespace Varnu::PluginNS {
 
 // One command for the mails of one folder, which it names by their UIDs.
 struct server_command_t {
-    enum Kind { None, Read, Star, Move, Delete };
+    enum Kind { None, Read, Star, Move, Delete, Label };
 
     Kind kind = None;
     bool isOn = false; // the mark
@@ -56,11 +56,16 @@ private:
 
     link_list GetMeantLinks(int linkId, int toFolderId);
     bool IsBin(int folderId);
+    bool IsPersonsOwn(int folderId); // neither made by the server's rules nor for mail of one kind
 
     // What is noted for this copy of the mail, or an empty note.
     Action NoteFor(EMailNS::CEMailContentBean& mail, const EMailNS::CEMailFolderLinkBean& link);
     void PlaceIn(mail_ptr& mail, link_ptr link, int folderId, unsigned uid);
     void KeepOtherLabels(mail_ptr& mail);
+    void PutOtherLabelsBack(mail_ptr& mail, int folderId);
+    void AddLabel(mail_ptr& mail, int labelId, int placeId);
+    void LabelWhereItLies(const Action& mail);
+    void EndLabel(const Action& label, unsigned uid = 0);
     void OnMoved(Action& action, unsigned newUid);
     unsigned FindUid(const Action& action);
     void BringBack(mail_ptr& mail, const Action& action);

@@ -34,7 +34,7 @@ struct ZORVAN_API IEMailLib : IMiniComBase {
     virtual void AppendMessage(const char* folder, const void* message, int length,
                                ICommonSyncCallback* callback) = 0;
     virtual void GetRawEMail(const char* folder, unsigned uid, ICommonSyncCallback* callback) = 0;
-    virtual void CountEMail(const char* folder, ICommonSyncCallback* callback) = 0; // the data has "count"
+    virtual void CountEMail(const char* folder, ICommonSyncCallback* callback) = 0; // the data has "count" and "uidnext"
     virtual void Stop() = 0; // ends this client's requests, not the synchronisations
     // The UID validity of the mails that the program has kept from an earlier run. Until a synchronisation
     // has reported another, commands for the folder's mails are refused unless the server still has this one.

@@ -164,7 +164,9 @@ void MailLib::CreateFolder(const char* name, ICommonSyncCallback* callback) {
 
 void MailLib::CountEMail(const char* folder, ICommonSyncCallback* callback) {
     RunWithFolder(folder, callback, [](Session& session, const std::string& rawName) {
-        return Succeeded(Json::object{{"count", int(session.Reopen(rawName).exists)}});
+        const FolderState folder = session.Reopen(rawName);
+        return Succeeded(Json::object{{"count", static_cast<int>(folder.exists)},
+                                      {"uidnext", static_cast<int>(folder.uidNext)}});
     });
 }
 

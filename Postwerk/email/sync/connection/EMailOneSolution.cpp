@@ -67,11 +67,14 @@ public:
     void AsyncCreateFolder(const std::string& name, const result_callback_t& callback) override {
         __Ask(callback, &IEMailLib::CreateFolder, name.c_str());
     }
-    void AsyncCountEMail(const std::string& folder, const boost::function<void(int)>& callback) override {
+    void AsyncCountEMail(const std::string& folder,
+                         const boost::function<void(int, unsigned)>& callback) override {
         const auto answer = [callback](const mail_result_t& result) {
             CMiniComPointerT<IDllJsonData> data;
-            CallCopy(callback,
-                     result->IsSuccess() && result->GetData(data.Receive()) ? data->GetInt32("count") : -1);
+            if (result->IsSuccess() && result->GetData(data.Receive()))
+                CallCopy(callback, data->GetInt32("count"), static_cast<unsigned>(data->GetInt32("uidnext")));
+            else
+                CallCopy(callback, -1, 0u);
         };
         __Ask(answer, &IEMailLib::CountEMail, folder.c_str());
     }

@@ -41,7 +41,7 @@ void DeleteIfEmpty(const context_ptr& context, CApplicationResource& services, c
     const std::string name = folder.GetFolderName();
     if (!Confirm("Do you want to delete this folder?") || !context->AppRes())
         return;
-    IEMailOneSolution::Of(context)->AsyncCountEMail(name, [context, folderId](int count) {
+    IEMailOneSolution::Of(context)->AsyncCountEMail(name, [context, folderId](int count, unsigned) {
         PostToAccount(context, [=](CApplicationResource& now) {
             if (count != 0)
                 Inform(count > 0 ? kNotEmpty : "The server can't be reached.");
@@ -56,13 +56,22 @@ void DeleteAll(CApplicationResource& services, int folderId) {
     services.EMailActionManager()->DeleteEMailList({mailIds.begin(), mailIds.end()}, folderId);
 }
 
-void DeleteAllWhenFetched(const context_ptr& context, CApplicationResource& services, int folderId) {
+// But for what has come since, under that UID or a higher one.
+void DeleteFetched(CApplicationResource& services, int folderId, unsigned uidNext) {
+    std::vector<int> mailIds;
+    for (const auto& link : services.EMailDatabaseManager()->QueryEMailFolderLinkList(folderId, 1, uidNext))
+        mailIds.push_back(link->emailRecordId);
+    services.EMailActionManager()->DeleteEMailList({mailIds.begin(), mailIds.end()}, folderId);
+}
+
+void DeleteAllWhenFetched(const context_ptr& context, CApplicationResource& services, int folderId,
+                          unsigned uidNext) {
     const auto waiting = std::make_shared<UI::CTypedNotifyWrapper>();
     const auto go = [=](bool isFetched) {
         const auto now = context->AppRes();
         if (!std::exchange(*waiting, {}).IsConnected() || !now)
             return;
-        isFetched ? DeleteAll(*now, folderId) : Inform("The server can't be reached.");
+        isFetched ? DeleteFetched(*now, folderId, uidNext) : Inform("The server can't be reached.");
     };
     *waiting = context->UINotifyManager()->onEMailInFolderSyncFinished.Add([=](int id, int error) {
         if (id == folderId)
@@ -82,11 +91,13 @@ void Empty(const context_ptr& context, CApplicationResource& services, const CEM
     if (!Confirm("Do you want to delete those emails?") || !context->AppRes())
         return;
     const int listed = services.EMailFolderLinkManager()->GetEMailLinkCountByFolder(folderId);
-    IEMailOneSolution::Of(context)->AsyncCountEMail(name, [context, folderId, listed](int count) {
-        if (count > 0 && count != listed)
-            PostToAccount(context,
-                          [=](CApplicationResource& now) { DeleteAllWhenFetched(context, now, folderId); });
-    });
+    IEMailOneSolution::Of(context)->AsyncCountEMail(
+        name, [context, folderId, listed](int count, unsigned uidNext) {
+            if (count > 0 && count != listed && uidNext != 0)
+                PostToAccount(context, [=](CApplicationResource& now) {
+                    DeleteAllWhenFetched(context, now, folderId, uidNext);
+                });
+        });
     DeleteAll(services, folderId);
 }
 

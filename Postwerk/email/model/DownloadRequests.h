@@ -8,11 +8,13 @@
 // mail. UI thread.
 namespace Varnu::PluginNS {
 
-// The body's arrival is told by onEMailContentDbChange.
+// The body's arrival, or the server's refusal, is told by onEMailContentDbChange.
 class IEMailTextRequests {
 public:
     virtual ~IEMailTextRequests() = default;
     virtual void Push(int mailId, int folderId) = 0;
+    // A moment ago. Until it is asked again, Push does nothing.
+    virtual bool IsRefused(int mailId) const = 0;
 };
 
 // The part's arrival is told by onAttachmentDownloaded.

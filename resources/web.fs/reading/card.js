@@ -100,11 +100,13 @@ export class Card {
 
     // A mail without a text has no "content"; an empty one is still on the server.
     #showContent() {
-        const {content} = this.mail;
+        const {content, isRefused} = this.mail;
         if (content === undefined || content === this.#framedContent)
             return;
         this.#frame?.remove();
         this.#frame = this.#framedContent = undefined;
+        if (!content && isRefused)
+            return this.#body.replaceChildren(el('.refused', {}, text('refused')));
         if (!content || !this.#isNear)
             return this.#body.replaceChildren(el('.loading', {title: text('loading')}, el('i'), el('i'), el('i')));
         this.#body.replaceChildren();

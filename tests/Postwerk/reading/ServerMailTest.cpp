@@ -1,4 +1,5 @@
 #include "DllUIWrapper/helper/DllUtils.h"
+#include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/helper/format/WideText.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
@@ -11,6 +12,7 @@
 #include "tests/Postwerk/support/SyncedAccount.h"
 #include "tests/mailwire/servers/Dovecot.h"
 #include "tests/mailwire/servers/Postfix.h"
+#include "tests/mailwire/servers/Provider.h"
 #include "tests/mailwire/servers/PythonMail.h"
 #include "tests/viewkit/Helpers.h"
 
@@ -201,6 +203,35 @@ TEST(ServerMail, TheSavedSourceIsTheServersByteForByte) {
     Click(window->FindControl("save_as"));
     ASSERT_TRUE(WaitFor([] { return std::filesystem::exists("source.eml"); }));
     EXPECT_EQ(FileContentHelper::Load(std::string("source.eml")), source);
+}
+
+TEST(ServerMail, WhatTheServerDoesNotHandOverIsSaidAndNotAwaited) {
+    const Provider server("labels=False, folders={'INBOX': ''}, caps='IMAP4rev1 IDLE'");
+    server.Ask("account.save('damaged')");
+    server.Ask(
+        "setattr(account, 'on_command', lambda s, name, rest: 'NO It is damaged' if name == 'UID FETCH' "
+        "and 'PEEK[' in rest.replace('PEEK[HEADER', '') else None)");
+    const ServerAccount me(PluginNS::EMailDomainInfo{"", "127.0.0.1:" + std::to_string(server.GetPort()),
+                                                     "127.0.0.1:1", "", "", ""},
+                           "sam@example.org");
+    std::vector<int> mailIds;
+    ASSERT_TRUE(
+        WaitFor([&] { return !(mailIds = me->AppRes()->EMailDatabaseManager()->GetAllEMailIds()).empty(); }));
+    const Pane pane(me.GetContext());
+    pane.ShowMail(mailIds[0]);
+    EXPECT_TRUE(
+        pane.page.Becomes("$('.mail .body').innerText", "The mail server does not hand over this text."));
+    server.Ask("account.save('next')");
+    ASSERT_TRUE(WaitFor([&] { return me->AppRes()->EMailDatabaseManager()->CountEMails() == 2; }));
+    EXPECT_TRUE(pane.page.Becomes("!!$('.refused')"));
+
+    const int inbox = me->AppRes()->EMailDatabaseManager()->GetFolderList().front()->recordid;
+    PluginNS::RequestAndDisplayEMailSource(me.GetContext(), inbox, 1);
+    const auto window = WindowWithId("source_form");
+    EXPECT_TRUE(WaitFor([&] {
+        return std::wstring(window->FindControl("source_view")->GetText()) ==
+               LangUtils::GetMText("The server doesn't hand over this mail.");
+    }));
 }
 
 TEST(ServerMail, APrintedMailReadsRight) {

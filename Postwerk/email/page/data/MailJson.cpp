@@ -33,6 +33,11 @@ void RequestPart(const context_t& context, int mailId, const std::string& partId
     });
 }
 
+bool IsRefused(const context_t& context, int mailId) {
+    const auto services = context->AppRes();
+    return services && services->EMailTextRequestQueue<IEMailTextRequests>()->IsRefused(mailId);
+}
+
 void RequestText(const context_t& context, int mailId) {
     PostToAccount(context, [=](CApplicationResource& services) {
         services.EMailTextRequestQueue<IEMailTextRequests>()->Push(mailId, 0);
@@ -92,7 +97,9 @@ public:
             json["calendar"] = __MeetingCards(*invitation);
         if (const auto text = mail.GetTextPart()) {
             json["content"] = text->GetText();
-            if (text->IsEmpty())
+            if (text->IsEmpty() && IsRefused(m_context, mail.GetRecordId()))
+                json["isRefused"] = true;
+            else if (text->IsEmpty())
                 RequestText(m_context, mail.GetRecordId());
         }
         return json;

@@ -23,11 +23,14 @@
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/helper/MimeUtils.h"
 #include "Postwerk/notify/EMailActionMessagePanel.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
 
 #include <boost/make_shared.hpp>
 
 #include <atomic>
+#include <chrono>
 #include <list>
+#include <map>
 #include <unordered_map>
 
 namespace Varnu::PluginNS {
@@ -98,11 +101,17 @@ public:
             __RawPush(folderId, *row, false);
     }
 
+    bool IsRefused(int mailId) const override {
+        const auto refused = m_refused.find(mailId);
+        return refused != m_refused.end() && Clock::now() < refused->second + kPauseAfterRefusal;
+    }
+
     void FetchAgain(int mailId) override {
         const auto mail = m_stopped ? nullptr : GetContext()->AppRes()->EMailInfoManager()->GetEMail(mailId);
         const auto part = mail ? mail->GetTextPart() : nullptr;
         if (EMailNS::CEMailTextPartBean row; part && part->GetRawBeanInfo(row)) {
             m_recent.Remove(row.m_key);
+            m_refused.erase(mailId);
             __RawPush(0, row, false);
         }
     }
@@ -119,6 +128,8 @@ public:
     }
 
 private:
+    using Clock = std::chrono::steady_clock;
+    static constexpr std::chrono::minutes kPauseAfterRefusal{1};
     static constexpr std::size_t kRemembered = 40;
     static constexpr int kHoldTime = 500; // on a slow line, the texts go on between the batches
 
@@ -128,7 +139,7 @@ private:
     }
 
     void __RawPush(int folderId, const EMailNS::CEMailContentPartBean& row, bool priority) {
-        if (row.contentid == m_running || m_recent.Contains(row.m_key))
+        if (row.contentid == m_running || m_recent.Contains(row.m_key) || IsRefused(row.contentid))
             return;
         const auto [known, isNew] = m_places.try_emplace(row.contentid);
         if (isNew)
@@ -167,8 +178,8 @@ private:
     // there.
     void __OnDownlaodResult(const CRequestItemInfo& request, int code, const text_t& text) {
         const EMailNS::CEMailContentPartBean& row = request.row;
-        UILoop::Post(
-            BindWeak(weak_from_this(), &CEMailTextRequestQueueImpl::__RunNextTask, code == 0, row.m_key));
+        UILoop::Post(BindWeak(weak_from_this(), &CEMailTextRequestQueueImpl::__RunNextTask, code,
+                              row.contentid, row.m_key));
         const auto services = GetContext()->AppRes();
         if (code == kNotOnServer)
             PostToAccount(GetContext(),
@@ -179,11 +190,16 @@ private:
         StoreText(*services, row, text && !text->empty() ? text : boost::make_shared<std::string>(" "));
     }
 
-    void __RunNextTask(bool success, const std::string& key) {
-        if (success)
+    void __RunNextTask(int code, int mailId, const std::string& key) {
+        if (code == 0)
             m_recent.Add(key);
         m_running = 0;
         __RunNext();
+        if (code != kNotOnServer)
+            return;
+        m_refused[mailId] = Clock::now();
+        if (const auto notify = m_stopped ? nullptr : GetContext()->UINotifyManager())
+            notify->onEMailContentDbChange.Fire({mailId});
     }
 
     std::list<CRequestItemInfo> m_waiting;
@@ -192,6 +208,7 @@ private:
     int m_holds = 0;
     std::atomic<bool> m_stopped = false;
     CRecentKeys m_recent{kRemembered};
+    std::map<int, Clock::time_point> m_refused; // by mail id
 };
 
 } // namespace

@@ -3,6 +3,7 @@
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
+#include "Postwerk/email/send/sent/EMailSentCheckQueue.h"
 #include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "platform/viewkit/Testing.h"
@@ -117,6 +118,61 @@ TEST_P(Day, LeavesServerStoreAndSearchEqual) {
     EXPECT_TRUE(drafts->GetExists(draft->GetEMailId()));
     for (const auto& [word, count] : std::map<std::string, int>{{"archive", 1}, {"delete", 0}, {"sent", 1}})
         EXPECT_TRUE(WaitFor([&] { return CountFound(word) == count; })) << word;
+}
+
+// Minutes long, so only when LONG_TESTS is set.
+TEST(SlowDay, AtAServerThatHangsUpEveryTwentySeconds) {
+    if (!std::getenv("LONG_TESTS"))
+        GTEST_SKIP();
+    CProviderMailbox me(kWithoutUses + kUsual);
+    const std::pair<const char*, CMailbox::Action> actions[] = {
+        {"read", [](Actions& a, const Ids& ids, int) { a.MakeEMailAsReaded(ids, true); }},
+        {"star", [](Actions& a, const Ids& ids, int) { a.MakeStarred(ids, true); }},
+        {"archive", [](Actions& a, const Ids& ids, int id) { a.MoveToTypedFolder(folder_allmail, id, ids); }},
+        {"trash", [](Actions& a, const Ids& ids, int id) { a.MoveToTrash(id, ids); }},
+        {"spam", [](Actions& a, const Ids& ids, int id) { a.MoveToTypedFolder(folder_junk, id, ids); }},
+        {"delete", [](Actions& a, const Ids& ids, int id) { a.DeleteEMailList(ids, id); }},
+    };
+    for (int hour = 0; hour < 3; ++hour)
+        for (const auto& [subject, act] : actions)
+            me.m_provider.Ask("account.save('" + (subject + std::to_string(hour)) + "')");
+    me.m_provider.Ask(
+        "threading.Thread(target=lambda: [(time.sleep(20), account.cut('Session expired')) for i in "
+        "range(100)], daemon=True).start()");
+    me.Start();
+    mailbox_t expected;
+    for (int hour = 0; hour < 3; ++hour) {
+        const std::string number = std::to_string(hour);
+        for (const auto& [subject, act] : actions) {
+            me.Do("INBOX", subject + number, act);
+            WaitFor([] { return false; }, 7'000);
+        }
+        expected.insert({"INBOX/read" + number + " read", "INBOX/star" + number + " starred",
+                         "Archive/archive" + number, "Trash/trash" + number, "Junk/spam" + number,
+                         "Sent/sent" + number + " read"});
+        me.Context()->AppRes()->EMailSendLoop()->SendEMail(
+            Drafts::Make(me.Context(), "sam@example.org", {"bob@example.org"}, "sent" + number));
+    }
+    EXPECT_TRUE(me.BecomesOnServer(expected)) << testing::PrintToString(me.OnServer());
+    EXPECT_TRUE(me.BecomesInStore(expected)) << testing::PrintToString(me.InStore());
+    EXPECT_EQ(me.m_provider.Ask("len(account.sent)"), "3");
+}
+
+// Many servers give a new mailbox nothing but an inbox, and leave it to the program to file what was sent.
+TEST(NewMailbox, KeepsWhatWasSentAndThrownAway) {
+    CProviderMailbox me("folders={'INBOX': ''}, labels=False, files_sent=False, caps=" + kUsual);
+    me.m_provider.Ask("account.save('trash')");
+    me.Start();
+    CEMailFolderSyncManager::SetLookInterval(500);
+    me.Do("INBOX", "trash", [](Actions& a, const Ids& ids, int id) { a.MoveToTrash(id, ids); });
+    // Otherwise it waits for a minute whether the server does so.
+    me.Context()->AppRes()->EMailSentCheckQueue()->SetAutoSaveMethod(CEMailSentCheckQueue::method_upload);
+    me.Context()->AppRes()->EMailSendLoop()->SendEMail(
+        Drafts::Make(me.Context(), "sam@example.org", {"bob@example.org"}, "sent"));
+    const mailbox_t expected{"Sent/sent read", "Trash/trash"};
+    EXPECT_TRUE(me.BecomesOnServer(expected)) << testing::PrintToString(me.OnServer());
+    EXPECT_TRUE(me.BecomesInStore(expected)) << testing::PrintToString(me.InStore());
+    CEMailFolderSyncManager::SetLookInterval(15'000);
 }
 
 } // namespace

@@ -267,31 +267,50 @@ protected:
         return wanted;
     }
 
+    void LiveThrough(const std::function<void()>& before, const std::function<void()>& after) {
+        const char* const seedText = std::getenv("SEED");
+        const unsigned seed = seedText ? std::stoul(seedText) : std::random_device()();
+        SCOPED_TRACE("seed " + std::to_string(seed));
+        m_random.seed(seed);
+        const int rounds = std::getenv("LONG_TESTS") ? 200 : 8;
+        for (int round = 0; round < rounds && !HasFailure(); ++round) {
+            if (rounds > 100 && round % 10 == 0)
+                std::clog << "after " << round << " rounds\n";
+            before();
+            for (unsigned i = 0; i <= m_random() % 3; ++i)
+                DoAnything();
+            StoreAccount::Settle();
+            after();
+            EXPECT_EQ(Differences(m_me.InStore(), Wanted()), "") << "round " << round;
+            EXPECT_TRUE(m_me.BecomesOnServer(Wanted())) << "round " << round << "\n"
+                                                        << Differences(m_me.OnServer(), Wanted());
+        }
+        for (const char* folder : {"INBOX", "Work", "Trash"})
+            m_me.Sync(folder);
+        EXPECT_EQ(Differences(m_me.InStore(), Wanted()), "");
+    }
+
     CDovecotMailbox m_me;
     std::map<std::string, mail_t> m_mails;
     std::mt19937 m_random;
 };
 
 TEST_F(CutLine, LosesDoublesAndHitsNoMail) {
-    const char* const seedText = std::getenv("SEED");
-    const unsigned seed = seedText ? std::stoul(seedText) : std::random_device()();
-    SCOPED_TRACE("seed " + std::to_string(seed));
-    m_random.seed(seed);
-    const int rounds = std::getenv("LONG_TESTS") ? 200 : 8;
-    for (int round = 0; round < rounds && !HasFailure(); ++round) {
-        if (rounds > 100 && round % 10 == 0)
-            std::clog << "after " << round << " cuts\n";
-        m_me.GetLine().CutAfter(1 + m_random() % 600);
-        for (unsigned i = 0; i <= m_random() % 3; ++i)
-            DoAnything();
-        StoreAccount::Settle();
-        EXPECT_EQ(Differences(m_me.InStore(), Wanted()), "") << "round " << round;
-        EXPECT_TRUE(m_me.BecomesOnServer(Wanted())) << "round " << round << "\n"
-                                                    << Differences(m_me.OnServer(), Wanted());
-    }
-    for (const char* folder : {"INBOX", "Work", "Trash"})
-        m_me.Sync(folder);
-    EXPECT_EQ(Differences(m_me.InStore(), Wanted()), "");
+    LiveThrough([this] { m_me.GetLine().CutAfter(1 + m_random() % 600); }, [] {});
+}
+
+using SlowLine = CutLine;
+
+TEST_F(SlowLine, NorDoRestartsInBetween) {
+    LiveThrough([this] { m_me.GetLine().Delay(std::chrono::milliseconds(m_random() % 150)); },
+                [this] {
+                    const unsigned chance = m_random() % 3;
+                    if (chance == 0)
+                        return;
+                    chance == 1 ? m_me.Quit() : m_me.KillAndLeaveTheLineCut();
+                    m_me.GetLine().Repair();
+                    m_me.StartAgain();
+                });
 }
 
 } // namespace

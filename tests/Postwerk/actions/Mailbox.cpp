@@ -33,14 +33,14 @@ CMailbox::~CMailbox() {
     StoreAccount::Settle();
     if (m_context && m_context->AppRes()) {
         Tables(GetFolder()).ExpectConsistent();
-        if (m_context != m_account->GetContext())
+        if (!m_account || m_context != m_account->GetContext())
             G::ContextManager()->Delete(m_context);
     }
 }
 
-void CMailbox::Start() {
+void CMailbox::Start(int linePort) {
     const std::string host = "127.0.0.1:";
-    m_account.emplace(EMailDomainInfo{"", host + std::to_string(m_line.GetPort()),
+    m_account.emplace(EMailDomainInfo{"", host + std::to_string(linePort ? linePort : m_line.GetPort()),
                                       host + std::to_string(m_smtpPort), "", "", ""},
                       m_address);
     m_context = m_account->GetContext();
@@ -91,8 +91,12 @@ void CMailbox::KillAndLeaveTheLineCut() {
 }
 
 void CMailbox::StartAgain() {
-    const auto former = m_context;
-    m_context = G::ContextManager()->CreateOne(former->GetFolder());
+    StartAgain(m_context->GetFolder());
+}
+
+void CMailbox::StartAgain(const std::string& accountFolder) {
+    LoadMailLayer();
+    m_context = G::ContextManager()->CreateOne(accountFolder);
     StoreAccount::Settle();
 }
 

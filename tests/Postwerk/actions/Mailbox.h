@@ -22,8 +22,8 @@ public:
     CMailbox(const std::string& address, int serverPort, int smtpPort = 1);
     virtual ~CMailbox();
 
-    // Also synchronises the inbox; Sync does so with the other folders.
-    void Start();
+    // Also synchronises the inbox; Sync does so with the other folders. The line may be another process's.
+    void Start(int linePort = 0);
     void Sync(const std::string& folder);
     virtual mailbox_t OnServer() const = 0;
 
@@ -35,6 +35,7 @@ public:
     void Quit();
     void KillAndLeaveTheLineCut(); // what lies on the disk at this moment is what the next start finds
     void StartAgain();
+    void StartAgain(const std::string& accountFolder);
 
     int FolderId(const std::string& name) const;
     mailbox_t InStore() const;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Postwerk/email/store/ConversationPlace.h"
 #include "Postwerk/email/store/EMailDatabase.h"
 #include "Postwerk/email/store/bean/EMailAccountBeans.h"
 #include "Postwerk/email/store/bean/EMailAddressBeans.h"
@@ -12,6 +13,7 @@
 #include "Postwerk/email/store/bean/PendingActionBean.h"
 
 #include <functional>
+#include <optional>
 #include <set>
 #include <tuple>
 
@@ -41,6 +43,13 @@ public:
     BeanListT<CEMailGroupBean> QueryGroupListForVIPUnread(int folderId, int);
     // Those with another mail than that; hidden senders in other categories don't count.
     BeanListT<CEMailGroupBean> QueryGroupListForCustomized(int folderId, int limit);
+    // The places of those that lie in the folder, among the next `count` of all conversations below `last`,
+    // which moves on and is nothing at the end.
+    conversation_places_t GetPlacesInFolder(int folderId, std::optional<conversation_place_t>& last,
+                                            int count);
+    // In folder 0 lies all mail.
+    conversation_places_t GetPlaces(const id_set_t& groupIds, int folderId = 0);
+    id_set_t GetGroupIdsOfMails(const std::vector<std::string>& contentIds);
     // Ids of the starred ones.
     std::vector<int> QueryEMailFavList(int limit);
     // Ids, by their latest unread mail in the folder, and by their latest mail from the category's senders.

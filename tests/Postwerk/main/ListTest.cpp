@@ -24,6 +24,11 @@ namespace {
 
 class List : public MainWindow {
 protected:
+    bool HasRow(int row) { // brings it into sight
+        list.table.MakeItemShowFully({0, row});
+        return list.table.GetVisibleCellByIndex({0, row});
+    }
+
     int opened = 0;
 
 private:
@@ -74,20 +79,17 @@ TEST_F(List, SentMailNamesItsRecipients) {
     EXPECT_SOON(Shown("caption_lab"), Said("Sent_menu"));
 }
 
-TEST_F(List, PagesThroughFiveHundredMailsEachOnce) {
+TEST_F(List, HasFiveHundredMailsEachOnceAndEndLeadsToTheLast) {
     PutFillerMail(Server(), user, 500);
     SignIn();
     list[L"Note 500 on the schedule"];
+    ASSERT_TRUE(WaitFor([&] { return HasRow(499); }, 120'000));
+    list.table.ScrollTo({0, 0});
     Control("email_list")->SetFocus();
-    ASSERT_TRUE(WaitFor(
-        [&] {
-            list.table.ScrollTo({0, 499});
-            if (list.Titles().back() == L"Note 1 about the order")
-                return list.InSight().back()->FindChild("email_title") != nullptr;
-            list.table.ScrollTo({1, -1}); // the loading row
-            return false;
-        },
-        120'000));
+    PressKey(KeyEnd);
+    EXPECT_EQ(list.Titles().back(), L"Note 1 about the order");
+    EXPECT_EQ(list.Selected(), Texts{L"Note 1 about the order"});
+    EXPECT_SOON(opened, 1);
 
     for (int row = 0; row < 500; ++row) {
         list.table.MakeItemShowFully({0, row});
@@ -95,6 +97,20 @@ TEST_F(List, PagesThroughFiveHundredMailsEachOnce) {
             list.table.GetVisibleCellByIndex({0, row})->FindChild("email_title")->GetText();
         ASSERT_THAT(subject, testing::StartsWith(L"Note " + std::to_wstring(500 - row) + L" "));
     }
+}
+
+TEST_F(List, FollowsChangesFarDown) {
+    PutFillerMail(Server(), user, 60);
+    SignIn();
+    EXPECT_SOON(HasRow(59), true);
+    RightClick(list.table.GetVisibleCellByIndex({0, 57})); // above the bar that tells what the program does
+    Pick("Move to Trash");
+    EXPECT_SOON(HasRow(59), false);
+
+    list.table.ScrollTo({0, 0});
+    Server().Admin({"expunge", "-u", user, "mailbox", "INBOX", "subject", "Note 20 "}); // never in sight
+    EXPECT_SOON(HasRow(58), false);
+    EXPECT_TRUE(HasRow(57));
 }
 
 TEST_F(List, NewMailMovesNeitherRowsNorSelectionNorFocus) {

@@ -221,6 +221,13 @@ private:
     }
 };
 
+list_t IdsOf(const conversation_places_t& places) {
+    list_t ids;
+    for (const auto& place : places)
+        ids.push_back(place.groupId);
+    return ids;
+}
+
 // A test of the row "r".
 #define IS(...) [&](const auto& r) -> bool { return __VA_ARGS__; }
 
@@ -237,6 +244,18 @@ TEST_F(Queries, Conversations) {
         EXPECT_EQ(Keys(store.QueryGroupListForFolder(folder)), inFolder);
         EXPECT_EQ(Keys(store.QueryGroupListForFolder(folder, limit)), First(inFolder, limit));
         EXPECT_EQ(Keys(store.QueryGroupListForFolder(folder, 0, 5, limit)), First(inFolder, limit));
+        conversation_places_t places;
+        std::optional<conversation_place_t> end;
+        do
+            std::ranges::copy(store.GetPlacesInFolder(folder, end, Random(1, kGroups)),
+                              std::back_inserter(places));
+        while (end);
+        EXPECT_EQ(IdsOf(places), inFolder);
+        const id_set_t some = SomeIds(kGroups);
+        EXPECT_EQ(IdsOf(store.GetPlaces(some, folder)),
+                  GroupsWith(IS(In(r, folder) && some.contains(r.groupid))));
+        EXPECT_EQ(Sorted(store.GetGroupIdsOfMails(Texts(some))),
+                  Sorted(GroupsByMail(IS(some.contains(r.contentid)))));
         const Group& last = groups[Random(0, kGroups - 1)];
         EXPECT_EQ(Keys(store.QueryGroupListForFolder(folder, last.display_priority, last.groupid, limit)),
                   First(GroupsWith(IS(In(r, folder) && r.groupid > 0 && r.groupid < last.groupid &&

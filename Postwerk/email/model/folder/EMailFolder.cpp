@@ -60,15 +60,8 @@ bool CEMailFolder::IsAllSynced() const {
 }
 
 void CEMailFolder::GetEmailGroupList(email_group_list_t& out) {
-    const int limit = (m_page + 1) * kPageSize;
-    out = CModelServices(*this).Groups()->GetGroupList(GetRecordId(), limit);
-    m_hasMore = std::ssize(out) == limit;
-}
-
-bool CEMailFolder::Loadmore() {
-    if (m_hasMore)
-        ++m_page;
-    return m_hasMore;
+    out = CModelServices(*this).Groups()->GetGroupList(GetRecordId(), kPageSize);
+    m_hasMore = std::ssize(out) == kPageSize;
 }
 
 void CEMailFolder::SetNothingOnServer() {

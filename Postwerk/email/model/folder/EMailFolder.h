@@ -10,7 +10,7 @@
 
 namespace Varnu::PluginNS {
 
-// One folder, with how far its conversations were paged through and how its last sync ended. UI thread.
+// One folder, with how its last sync ended. UI thread.
 class CEMailFolder : public boost::enable_shared_from_this<CEMailFolder>, public CBaseContextObject {
 public:
     explicit CEMailFolder(const boost::shared_ptr<EMailNS::CEMailFolderBean>& row);
@@ -25,10 +25,9 @@ public:
     bool CanSelected() const;
     bool IsAllSynced() const;
 
-    // Replaces `out` with all pages so far.
+    // Replaces `out` with the first page of its conversations.
     void GetEmailGroupList(email_group_list_t& out);
     bool HasMore() const { return m_hasMore; }
-    bool Loadmore(); // false when there is no further page
 
     bool HasNetworkError() const { return m_syncState == SyncState::NetworkError; }
     void SetNothingOnServer();
@@ -60,7 +59,6 @@ private:
     void __Store();
 
     boost::shared_ptr<EMailNS::CEMailFolderBean> m_row;
-    int m_page = 0;
     bool m_hasMore = true;
     SyncState m_syncState = SyncState::Normal;
 };

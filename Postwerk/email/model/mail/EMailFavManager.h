@@ -6,22 +6,18 @@
 
 namespace Varnu::PluginNS {
 
-// The ids of the conversations with a starred mail, newest first, a page at a time. UI thread.
+// The ids of the newest conversations with a starred mail, newest first: a page of them. UI thread.
 class CEMailFavManager : public CBaseContextObject {
 public:
     static boost::shared_ptr<CEMailFavManager> CreateOne(const boost::shared_ptr<CEMailContext>& context);
     using CBaseContextObject::CBaseContextObject;
 
-    void Init() { __LoadPages(1); }
-    void Loadmore() { __LoadPages(m_pages + 1); }
     bool HasMore() const { return m_hasMore; }
     std::vector<int> GetLoadedList();
-    void ResetList() { __LoadPages(m_pages > 0 ? m_pages : 1); } // reads the same pages anew
+    void ResetList(); // reads it anew
 
 private:
-    void __LoadPages(int pages);
-
-    int m_pages = 0;
+    bool m_isLoaded = false;
     bool m_hasMore = true;
     std::vector<int> m_groupIds;
 };

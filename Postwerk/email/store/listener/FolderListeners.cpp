@@ -61,7 +61,8 @@ void CEMailFolderLinkListener::OnBeanPorcessing() {
                 links->UpdateIfExists(change->updateSet);
         }
         const auto mails = services.EMailInfoManager<IEMailInfoCache>();
-        if (mails && mails->UpdateEMailLinkIfExists(change->emailIdSet, top))
+        // A long list may hold the row of a mail that no cache knows.
+        if (mails && (mails->UpdateEMailLinkIfExists(change->emailIdSet, top) || !change->deleteSet.empty()))
             notify.onEMailLinkerDbChange.Fire(change);
     });
 }

@@ -1,6 +1,8 @@
 #include "Postwerk/email/store/EMailDatabaseManager.h"
 #include "Postwerk/email/store/query/Queries.h"
 
+#include <limits>
+
 namespace Varnu::PluginNS::EMailNS {
 
 using Group = CEMailGroupBean;
@@ -19,6 +21,29 @@ struct folderPriorityBean_t {
     int folderId = 0;
     unsigned long long priority = 0;
 };
+
+struct placeBean_t {
+    void TableMetaInfo(ZQ::ORM::IColumnVisitor& visitor) {
+        visitor& ZQ::ORM::OrmFieldT("groupid", groupId) & ZQ::ORM::OrmFieldT("m_date", date) &
+            ZQ::ORM::OrmFieldT("display_priority", priority) & ZQ::ORM::OrmFieldT("listed", listed);
+    }
+    int groupId = 0, date = 0;
+    unsigned long long priority = 0;
+    int listed = 0;
+};
+
+const std::string kPlaces = "select groupid, m_date, display_priority, {folder}=0 or exists("
+                            "select 1 from emailContentBean_t e cross join emailFolderLinkBean_t l"
+                            " on l.emailRecordId=e.contentid where e.groupid=me.groupid"
+                            " and +l.folderId={sameFolder}) listed from emailGroupBean_t me where ";
+
+conversation_places_t Listed(const BeanListT<placeBean_t>& rows) {
+    conversation_places_t places;
+    for (const auto& row : rows)
+        if (row->listed)
+            places.push_back({row->groupId, row->date, row->priority});
+    return places;
+}
 
 } // namespace
 
@@ -73,6 +98,33 @@ BeanListT<Group> IEMailDatabaseReadManager::QueryGroupListForCustomized(int fold
                        " or case g.groupType when {vip} then e.m_readed=1 else a.hidden=0 end) and " +
                            kMailInFolder + ")" + kLatestFirst + " limit {limit}",
                        kVipGroupType, folderId, limit);
+}
+
+conversation_places_t IEMailDatabaseReadManager::GetPlacesInFolder(int folderId,
+                                                                   std::optional<conversation_place_t>& last,
+                                                                   int count) {
+    const long long bound = last ? last->priority : std::numeric_limits<long long>::max();
+    const auto rows = Records<placeBean_t>(
+        m_database,
+        kPlaces + "display_priority<={bound} and (display_priority<{sameBound} or groupid<{group})" +
+            kLatestFirst + " limit {count}",
+        folderId, folderId, bound, bound, last ? last->groupId : 0, count);
+    last.reset();
+    if (std::ssize(rows) == count)
+        last = {rows.back()->groupId, rows.back()->date, rows.back()->priority};
+    return Listed(rows);
+}
+
+conversation_places_t IEMailDatabaseReadManager::GetPlaces(const id_set_t& groupIds, int folderId) {
+    return Listed(Records<placeBean_t>(m_database, kPlaces + "groupid" + kInList + kLatestFirst, folderId,
+                                       folderId, groupIds));
+}
+
+id_set_t IEMailDatabaseReadManager::GetGroupIdsOfMails(const std::vector<std::string>& contentIds) {
+    return Ids(m_database,
+               "select distinct groupid value from emailContentBean_t where groupid>0 and contentid" +
+                   kInList,
+               ToNumbers<int>(contentIds));
 }
 
 std::vector<int> IEMailDatabaseReadManager::QueryEMailFavList(int limit) {

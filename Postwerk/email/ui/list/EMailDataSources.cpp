@@ -14,6 +14,8 @@
 #include "Postwerk/notify/EMailUINotifyManager.h"
 
 #include <algorithm>
+#include <iterator>
+#include <ranges>
 
 namespace Varnu::PluginNS {
 namespace {
@@ -25,18 +27,17 @@ public:
 
     email_group_list_t GetList() override {
         const auto services = GetContext()->AppRes();
-        const int inboxId = GetFolderId(), limit = m_pages * kPageSize;
-        const std::vector<int> unread =
-            inboxId ? services->EMailDatabaseManager()->GetUnseenGroupList(inboxId, limit)
-                    : std::vector<int>();
-        m_hasMore = int(unread.size()) == limit;
-        m_listed.insert(unread.begin(), unread.end());
-        email_group_list_t groups = services->EMailGroupManager()->GetGroupListByIdList(m_listed);
-        std::erase_if(groups, [&](const auto& group) { return MailsInFolder(*group, inboxId).empty(); });
-        return groups;
+        const conversation_places_t places = __GetPlaces(kPageSize);
+        m_hasMore = std::ssize(places) >= kPageSize;
+        id_set_t page;
+        for (const auto& place : places | std::views::take(kPageSize))
+            page.insert(place.groupId);
+        return services->EMailGroupManager()->GetGroupListByIdList(page);
     }
     bool HasMore() override { return m_hasMore; }
-    void LoadMore() override { m_pages += m_hasMore; }
+    void ReadOn(std::optional<conversation_place_t>&, conversation_places_t& places) override {
+        places = __GetPlaces(-1);
+    }
     int GetFolderId() override {
         return GetContext()->AppRes()->EMailFolderMapping()->GetFolderId(folder_inbox);
     }
@@ -44,7 +45,16 @@ public:
 private:
     static constexpr int kPageSize = 50;
 
-    int m_pages = 1;
+    conversation_places_t __GetPlaces(int limit) {
+        const int inboxId = GetFolderId();
+        if (!inboxId)
+            return {};
+        const auto store = GetContext()->AppRes()->EMailDatabaseManager();
+        const std::vector<int> unread = store->GetUnseenGroupList(inboxId, limit);
+        m_listed.insert(unread.begin(), unread.end());
+        return store->GetPlaces(m_listed, inboxId);
+    }
+
     bool m_hasMore = true;
     id_set_t m_listed;
 };
@@ -77,9 +87,12 @@ bool CEMailNormalFolderDataSource::HasMore() {
     return folder && folder->HasMore();
 }
 
-void CEMailNormalFolderDataSource::LoadMore() {
-    if (const auto folder = __GetFolder())
-        folder->Loadmore();
+void CEMailNormalFolderDataSource::ReadOn(std::optional<conversation_place_t>& last,
+                                          conversation_places_t& places) {
+    constexpr int kPortion = 5000;
+    std::ranges::copy(
+        GetContext()->AppRes()->EMailDatabaseManager()->GetPlacesInFolder(m_folderId, last, kPortion),
+        std::back_inserter(places));
 }
 
 boost::shared_ptr<IEMailGroupDataSource>
@@ -106,30 +119,28 @@ bool CEMailStarredDataSource::HasMore() {
     return GetContext()->AppRes()->EMailFavManager()->HasMore();
 }
 
-void CEMailStarredDataSource::LoadMore() {
-    GetContext()->AppRes()->EMailFavManager()->Loadmore();
+void CEMailStarredDataSource::ReadOn(std::optional<conversation_place_t>&, conversation_places_t& places) {
+    const auto store = GetContext()->AppRes()->EMailDatabaseManager();
+    const std::vector<int> ids = store->QueryEMailFavList(-1);
+    places = store->GetPlaces({ids.begin(), ids.end()});
 }
 
 CSearchEMailResultDataSource::CSearchEMailResultDataSource(const boost::shared_ptr<CEMailContext>& context,
                                                            const std::vector<std::string>& mailIds)
     : CBaseContextObject(context)
-    , m_mailIds(mailIds.rbegin(), mailIds.rend()) {
+    , m_mailIds(mailIds)
+    , m_groups(context->AppRes()->EMailGroupManager()->GetGroupListByContentIdList(
+          {mailIds.begin(), mailIds.begin() + std::min(kPageSize, std::ssize(mailIds))})) {
     m_groupsChanged = context->UINotifyManager()->onEMailGroupDbChange.Add([this](const auto& change) {
         std::erase_if(m_groups,
                       [&](const auto& group) { return change->deleteSet.contains(group->GetGroupId()); });
     });
-    LoadMore();
 }
 
-void CSearchEMailResultDataSource::LoadMore() {
-    constexpr std::ptrdiff_t kPageSize = 100;
-    const auto page = m_mailIds.end() - std::min(kPageSize, std::ssize(m_mailIds));
-    for (const auto& group :
-         GetContext()->AppRes()->EMailGroupManager()->GetGroupListByContentIdList({page, m_mailIds.end()}))
-        if (!std::ranges::count(m_groups, group))
-            m_groups.push_back(group);
-    m_mailIds.erase(page, m_mailIds.end());
-    std::ranges::sort(m_groups, std::greater(), &CEMailGroup::GetDisplayPriority);
+void CSearchEMailResultDataSource::ReadOn(std::optional<conversation_place_t>&,
+                                          conversation_places_t& places) {
+    const auto store = GetContext()->AppRes()->EMailDatabaseManager();
+    places = store->GetPlaces(store->GetGroupIdsOfMails(m_mailIds));
 }
 
 } // namespace Varnu::PluginNS

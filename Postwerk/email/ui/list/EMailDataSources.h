@@ -7,7 +7,7 @@
 // What the conversation list can show. UI thread.
 namespace Varnu::PluginNS {
 
-// One folder. It is the folder that counts the pages, so they are still there when it is shown again.
+// One folder.
 class CEMailNormalFolderDataSource : public IEMailGroupDataSource, public CBaseContextObject {
 public:
     CEMailNormalFolderDataSource(const boost::shared_ptr<CEMailContext>& context, int folderId)
@@ -16,7 +16,7 @@ public:
 
     email_group_list_t GetList() override;
     bool HasMore() override;
-    void LoadMore() override;
+    void ReadOn(std::optional<conversation_place_t>& last, conversation_places_t& places) override;
     int GetFolderId() override { return m_folderId; }
 
 private:
@@ -36,10 +36,10 @@ public:
 
     email_group_list_t GetList() override;
     bool HasMore() override;
-    void LoadMore() override;
+    void ReadOn(std::optional<conversation_place_t>& last, conversation_places_t& places) override;
 };
 
-// What a search found, a page at a time, less the conversations that were deleted since.
+// What a search found, less the conversations that were deleted since.
 class CSearchEMailResultDataSource : public IEMailGroupDataSource, public CBaseContextObject {
 public:
     static constexpr int kType = 1;
@@ -48,13 +48,15 @@ public:
                                  const std::vector<std::string>& mailIds); // newest first
 
     email_group_list_t GetList() override { return m_groups; }
-    bool HasMore() override { return !m_mailIds.empty(); }
-    void LoadMore() override;
+    bool HasMore() override { return std::ssize(m_mailIds) > kPageSize; }
+    void ReadOn(std::optional<conversation_place_t>& last, conversation_places_t& places) override;
     int GetType() override { return kType; }
 
 private:
-    std::vector<std::string> m_mailIds; // still to be shown, the newest last
-    email_group_list_t m_groups;
+    static constexpr std::ptrdiff_t kPageSize = 100;
+
+    const std::vector<std::string> m_mailIds;
+    email_group_list_t m_groups; // of the first page
     UI::CTypedNotifyWrapper m_groupsChanged;
 };
 
@@ -63,7 +65,7 @@ class CEmptyLoadingDataSource : public IEMailGroupDataSource {
 public:
     email_group_list_t GetList() override { return {}; }
     bool HasMore() override { return true; }
-    void LoadMore() override {}
+    void ReadOn(std::optional<conversation_place_t>&, conversation_places_t&) override {}
 };
 
 } // namespace Varnu::PluginNS

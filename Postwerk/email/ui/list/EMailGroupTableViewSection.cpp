@@ -27,13 +27,16 @@
 
 #include <algorithm>
 #include <ctime>
+#include <iterator>
 #include <map>
 
 namespace Varnu::PluginNS {
 namespace {
 
 constexpr int kRebuildDelay = 100;
-constexpr int kNextPageDelay = 1000;
+constexpr int kReadOnDelay = 50; // first the person sees what has been read
+constexpr int kPausePerWork = 4;
+constexpr std::chrono::milliseconds kAtOnce(15); // what takes less needs no portions
 constexpr int kDayWatch = 20'000; // a timer until midnight would stand still while the machine sleeps
 
 // Section types beyond the days.
@@ -71,17 +74,21 @@ email_group_list_t UnreadOfVips(const boost::shared_ptr<CEMailContext>& context,
                             : services->EMailGroupManager()->GetGroupListByIdList(groupIds);
 }
 
+conversation_places_t PlacesOf(const email_group_list_t& groups) {
+    conversation_places_t places;
+    for (const auto& group : groups)
+        places.push_back({group->GetGroupId(), group->GetDate(), group->GetDisplayPriority()});
+    return places;
+}
+
 } // namespace
 
 CEMailGroupTableViewSection::CEMailGroupTableViewSection() {
     m_rebuildDelay.SetCallback([this] { __DirectLoadMoreAndRefresh(); });
-    m_nextPageDelay.SetCallback([this] {
-        m_nextPageDue = false;
-        __BatchLoadMoreAndRefresh(Rebuild::WithNextPage);
-    });
+    m_readOn.SetCallback([this] { __ReadOn(); });
     m_dayWatch.SetCallback([this] {
         if (m_source && Today() != m_builtOn)
-            __BatchLoadMoreAndRefresh(Rebuild::Plain);
+            __BatchLoadMoreAndRefresh();
         m_dayWatch.StartDelayPost(kDayWatch);
     });
     m_syncStart.SetCallback(
@@ -106,24 +113,26 @@ void CEMailGroupTableViewSection::_OnContextChanged() {
     }));
     m_subscriptions.push_back(G::GlobalNotificationManager()->onVIPContactGroupTypeChanged.Add([this] {
         if (m_folderType == folder_inbox)
-            __BatchLoadMoreAndRefresh(Rebuild::Plain);
+            __BatchLoadMoreAndRefresh();
     }));
     // The folder's record may learn of the end of its synchronisation later than the list does.
     m_subscriptions.push_back(hub->onEMailFolderDbChanged.Add([this](const auto&) {
         const auto folder = m_more == More::OnServer ? __GetFolder() : nullptr;
         if (folder && folder->IsAllSynced())
-            __BatchLoadMoreAndRefresh(Rebuild::Plain);
+            __BatchLoadMoreAndRefresh();
     }));
 }
 
 void CEMailGroupTableViewSection::SetDataSource(const boost::shared_ptr<IEMailGroupDataSource>& source,
                                                 int folderId, int categoryGroupId) {
-    for (CDelayPostProxy* delay : {&m_nextPageDelay, &m_syncStart})
+    for (CDelayPostProxy* delay : {&m_readOn, &m_syncStart})
         delay->StopDelayPost();
-    m_rebuild = std::min(m_rebuild, Rebuild::Plain); // one that is due already shows the new source
-    m_nextPageDue = false;
+    m_reading = Reading::None;
+    m_readUntil.reset();
+    m_isWhole = false;
+    for (conversation_places_t* places : {&m_read, &m_vips, &m_firstPage, &m_listed})
+        places->clear();
     m_sections.clear();
-    m_shownPriorities.clear();
     m_shownMails.clear();
     m_more = More::None;
 
@@ -138,7 +147,7 @@ void CEMailGroupTableViewSection::SetDataSource(const boost::shared_ptr<IEMailGr
     if (folderId > 0)
         m_syncStart.StartDelayPost(0);
     if (source)
-        __BatchLoadMoreAndRefresh(Rebuild::Plain);
+        __BatchLoadMoreAndRefresh();
     m_dayWatch.StartDelayPost(kDayWatch);
 }
 
@@ -151,53 +160,130 @@ int CEMailGroupTableViewSection::__GetFollowedId() const {
     return m_source ? m_source->GetFolderId() : 0;
 }
 
-void CEMailGroupTableViewSection::__BatchLoadMoreAndRefresh(Rebuild wanted) {
-    if (m_rebuild == Rebuild::None)
+void CEMailGroupTableViewSection::__BatchLoadMoreAndRefresh() {
+    if (!std::exchange(m_isRebuildDue, true)) // one that is due already shows a new source
         m_rebuildDelay.StartDelayPost(kRebuildDelay);
-    m_rebuild = std::max(m_rebuild, wanted);
 }
 
 void CEMailGroupTableViewSection::__DirectLoadMoreAndRefresh() {
-    const Rebuild wanted = std::exchange(m_rebuild, Rebuild::None);
+    m_isRebuildDue = false;
     if (!m_source)
         return;
-    if (wanted == Rebuild::WithNextPage)
-        m_source->LoadMore();
+    __ReadFirstPage();
+    const bool isQuick = m_isWhole && !m_readUntil && m_readingTime < kAtOnce;
+    if (m_source->HasMore() && !(isQuick && __ReadPortion()))
+        __ReadOnSoon();
     __BuildCells();
     if (m_host)
         m_host->Refresh();
 }
 
+void CEMailGroupTableViewSection::__ReadFirstPage() {
+    email_group_list_t groups = m_source->GetList();
+    m_firstPage = PlacesOf(groups);
+    __MergeFirstPage();
+
+    m_shownMails.clear();
+    m_vips.clear();
+    if (m_folderType == folder_inbox) {
+        const email_group_list_t vips = UnreadOfVips(GetContext(), m_folderId);
+        std::erase_if(groups, [&](const auto& group) { return std::ranges::count(vips, group); });
+        __NoteMailsInFolder(vips);
+        m_vips = PlacesOf(vips);
+    }
+    const int listed = __GetFollowedId() > 0 ? __NoteMailsInFolder(groups) : 0;
+    if (m_folderId > 0)
+        GetContext()->AppRes()->EMailFolderSyncManager()->SyncToEMailIndex(m_folderId, listed);
+}
+
+// The page is newer than what is known of the others.
+void CEMailGroupTableViewSection::__MergeFirstPage() {
+    if (!m_source->HasMore() || m_firstPage.empty()) {
+        m_listed = m_firstPage;
+        return;
+    }
+    id_set_t inPage;
+    for (const auto& place : m_firstPage)
+        inPage.insert(place.groupId);
+    conversation_places_t merged = m_firstPage;
+    std::ranges::copy_if(m_listed, std::back_inserter(merged), [&](const conversation_place_t& place) {
+        return m_firstPage.back().IsAbove(place) && !inPage.contains(place.groupId);
+    });
+    m_listed = std::move(merged);
+}
+
+// Long lists are read often only as long as that leaves the thread to the person.
+void CEMailGroupTableViewSection::__ReadOnSoon() {
+    if (m_reading == Reading::Begun)
+        m_reading = Reading::Outdated;
+    if (m_reading != Reading::None)
+        return;
+    m_reading = Reading::Due;
+    const auto worked = std::chrono::duration_cast<std::chrono::milliseconds>(m_readingTime);
+    m_readOn.StartDelayPost(std::max(kReadOnDelay, kPausePerWork * int(worked.count())));
+}
+
+void CEMailGroupTableViewSection::__ReadOn() {
+    if (m_reading == Reading::Due)
+        m_reading = Reading::Begun;
+    const conversation_places_t former = m_listed;
+    const bool wasWhole = m_isWhole;
+    if (!__ReadPortion())
+        return m_readOn.StartDelayPost(0);
+    if (std::exchange(m_reading, Reading::None) == Reading::Outdated)
+        __ReadOnSoon();
+    if (wasWhole == m_isWhole && former == m_listed)
+        return;
+    __BuildCells();
+    if (m_host)
+        m_host->Refresh();
+}
+
+// True when that was the last one.
+bool CEMailGroupTableViewSection::__ReadPortion() {
+    if (!m_readUntil)
+        m_readingTime = {};
+    const auto start = std::chrono::steady_clock::now();
+    m_source->ReadOn(m_readUntil, m_read);
+    m_readingTime += std::chrono::steady_clock::now() - start;
+    if (m_readUntil)
+        return false;
+    if (!m_read.empty()) { // else the first conversation is still awaited
+        m_listed = std::exchange(m_read, {});
+        m_isWhole = true;
+        __MergeFirstPage();
+    }
+    return true;
+}
+
 void CEMailGroupTableViewSection::__BuildCells() {
     m_builtOn = Today();
-    email_group_list_t groups = m_source->GetList();
     m_sections.clear();
-    m_shownPriorities.clear();
-    m_shownMails.clear();
+    id_set_t vips;
+    for (const auto& vip : m_vips)
+        vips.insert(vip.groupId);
+    if (!vips.empty())
+        m_sections.push_back({kVipUnread, m_vips});
 
-    if (m_folderType == folder_inbox) {
-        const auto vip = UnreadOfVips(GetContext(), m_folderId);
-        std::erase_if(groups, [&](const auto& group) { return std::ranges::count(vip, group); });
-        if (!vip.empty())
-            m_sections.push_back({kVipUnread, vip});
-        __NoteMailsInFolder(vip);
-    }
-
-    std::map<int, email_group_list_t> days;
-    for (const auto& group : groups) {
-        days[TimeHelper::TimeLabelContent(TimeHelper::FetchDate(group->GetDate()))].push_back(group);
-        m_shownPriorities.insert(group->GetDisplayPriority());
+    std::map<int, conversation_places_t> days;
+    int earlier = 0; // the latest date that is known to be so: most are below it
+    for (const auto& place : m_listed) {
+        if (vips.contains(place.groupId))
+            continue;
+        const int label = place.date < earlier
+                              ? label_earlier
+                              : TimeHelper::TimeLabelContent(TimeHelper::FetchDate(place.date));
+        if (label == label_earlier)
+            earlier = std::max(earlier, place.date);
+        days[label].push_back(place);
     }
     for (auto& [label, ofDay] : days)
         m_sections.push_back({label, std::move(ofDay)});
 
     const auto folder = __GetFolder();
-    m_more = m_source->HasMore()                ? More::InStore
+    m_more = m_source->HasMore() && !m_isWhole  ? More::InStore
              : folder && !folder->IsAllSynced() ? More::OnServer
                                                 : More::None;
-    const int listed = __GetFollowedId() > 0 ? __NoteMailsInFolder(groups) : 0;
-    if (m_folderId > 0)
-        GetContext()->AppRes()->EMailFolderSyncManager()->SyncToEMailIndex(m_folderId, listed);
 }
 
 // Gives the number of the conversations' links into the folder.
@@ -213,12 +299,6 @@ int CEMailGroupTableViewSection::__NoteMailsInFolder(const email_group_list_t& g
     return count;
 }
 
-// The loading row has come into sight. What is still on the server comes without being asked for.
-void CEMailGroupTableViewSection::__TryLoading() {
-    if (m_more == More::InStore && !std::exchange(m_nextPageDue, true))
-        m_nextPageDelay.StartDelayPost(kNextPageDelay);
-}
-
 // The text id of what keeps the rest from coming, or null.
 const char* CEMailGroupTableViewSection::__GetObstacle() const {
     const bool noFolders =
@@ -231,34 +311,52 @@ const char* CEMailGroupTableViewSection::__GetObstacle() const {
     return isAway && (noFolders || m_more == More::OnServer) ? "The server can't be reached." : nullptr;
 }
 
-// A list that shows all that is stored has no lower end.
-bool CEMailGroupTableViewSection::__IsInShownRange(std::uint64_t priority) const {
-    return m_more != More::InStore || m_shownPriorities.empty() || priority >= *m_shownPriorities.begin();
+// In its place. Those of VIPs stand apart, and not for long.
+bool CEMailGroupTableViewSection::__IsListed(std::uint64_t priority) const {
+    return std::ranges::binary_search(m_listed, priority, std::greater(), &conversation_place_t::priority) &&
+           !std::ranges::count(m_vips, priority, &conversation_place_t::priority);
+}
+
+bool CEMailGroupTableViewSection::__IsInFirstPage(std::uint64_t priority) const {
+    return !m_source->HasMore() || m_firstPage.empty() || priority >= m_firstPage.back().priority ||
+           std::ranges::count(m_vips, priority, &conversation_place_t::priority);
 }
 
 // A conversation that changed without moving is drawn anew by its row.
 void CEMailGroupTableViewSection::__OnGroupsChanged(const DbChangeInfoAndFolderChange_t& change) {
     const int folderId = __GetFollowedId();
+    std::set<std::uint64_t> moved;
     const auto inFolder = change.folderPriorityMap.find(folderId);
-    const bool moved = folderId > 0 && inFolder != change.folderPriorityMap.end() && inFolder->second &&
-                       std::ranges::any_of(*inFolder->second, [this](std::uint64_t priority) {
-                           return __IsInShownRange(priority) && !m_shownPriorities.contains(priority);
-                       });
-    if (moved || !change.deleteSet.empty() || (folderId > 0 && m_shownPriorities.empty()))
-        __BatchLoadMoreAndRefresh(Rebuild::Plain);
+    if (folderId > 0 && inFolder != change.folderPriorityMap.end() && inFolder->second)
+        std::ranges::copy_if(*inFolder->second, std::inserter(moved, moved.end()),
+                             [this](std::uint64_t priority) { return !__IsListed(priority); });
+    std::erase_if(m_listed, [&](const auto& place) { return change.deleteSet.contains(place.groupId); });
+    if (!change.deleteSet.empty() || (folderId > 0 && m_listed.empty()))
+        __BatchLoadMoreAndRefresh();
+    else
+        __Follow(moved);
 }
 
 void CEMailGroupTableViewSection::__OnLinksChanged(const DbChangeInfoAndEMailSetInfo_t& change) {
     const int folderId = __GetFollowedId();
     if (folderId <= 0)
         return;
-    const auto inFolder = change.folderPriorityMap.find(folderId);
-    const bool inRange = inFolder != change.folderPriorityMap.end() && !inFolder->second.empty() &&
-                         __IsInShownRange(*inFolder->second.rbegin());
     // A conversation stands by its newest mail, which may lie elsewhere: its mail in this folder can be old.
-    if (inRange ||
-        std::ranges::any_of(change.emailIdSet, [this](int id) { return m_shownMails.contains(id); }))
-        __BatchLoadMoreAndRefresh(Rebuild::Plain);
+    if (std::ranges::any_of(change.emailIdSet, [this](int id) { return m_shownMails.contains(id); }))
+        __BatchLoadMoreAndRefresh();
+    else if (const auto inFolder = change.folderPriorityMap.find(folderId);
+             inFolder != change.folderPriorityMap.end())
+        __Follow(inFolder->second);
+}
+
+// By the places that are new or no longer right.
+void CEMailGroupTableViewSection::__Follow(const std::set<std::uint64_t>& priorities) {
+    if (priorities.empty())
+        return;
+    if (__IsInFirstPage(*priorities.rbegin()))
+        __BatchLoadMoreAndRefresh();
+    else
+        __ReadOnSoon();
 }
 
 void CEMailGroupTableViewSection::__OnSyncFinished(bool failed) {
@@ -267,26 +365,32 @@ void CEMailGroupTableViewSection::__OnSyncFinished(bool failed) {
             LangUtils::GetMText("The server can't be reached."));
     m_serverAway = failed;
     if (m_more == More::OnServer)
-        __BatchLoadMoreAndRefresh(Rebuild::WithNextPage);
+        __BatchLoadMoreAndRefresh();
+}
+
+int CEMailGroupTableViewSection::GetGroupId(index_path_t path) const {
+    if (path.section < 0 || __IsLoadingSection(path.section))
+        return 0;
+    const conversation_places_t& groups = m_sections[path.section].groups;
+    return path.row >= 0 && path.row < int(groups.size()) ? groups[path.row].groupId : 0;
 }
 
 boost::shared_ptr<CEMailGroup> CEMailGroupTableViewSection::GetRawItem(index_path_t path) const {
-    if (path.section < 0 || __IsLoadingSection(path.section))
-        return nullptr;
-    const email_group_list_t& groups = m_sections[path.section].groups;
-    return path.row >= 0 && path.row < int(groups.size()) ? groups[path.row] : nullptr;
+    const int id = GetGroupId(path);
+    const auto services = id ? GetContext()->AppRes() : nullptr;
+    return services ? services->EMailGroupManager()->GetGroup(id) : nullptr;
 }
 
 ZQ::UI::index_path_t CEMailGroupTableViewSection::Find(int groupId) const {
     for (index_path_t path{0, 0}; path.row >= 0; path = Below(path))
-        if (const auto group = GetRawItem(path); group && group->GetGroupId() == groupId)
+        if (GetGroupId(path) == groupId)
             return path;
     return {};
 }
 
 ZQ::UI::index_path_t CEMailGroupTableViewSection::Below(index_path_t row) const {
     for (const index_path_t next : {index_path_t{row.section, row.row + 1}, index_path_t{row.section + 1, 0}})
-        if (GetRawItem(next))
+        if (GetGroupId(next))
             return next;
     return {};
 }
@@ -300,8 +404,8 @@ int CEMailGroupTableViewSection::GetRowCount(int section) {
 }
 
 ZQ::UI::item_id_t CEMailGroupTableViewSection::GetItemId(index_path_t path) {
-    if (const auto group = GetRawItem(path))
-        return ZQ::UI::item_id_t(kLoading) + group->GetGroupId();
+    if (const int groupId = GetGroupId(path))
+        return ZQ::UI::item_id_t(kLoading) + groupId;
     return __IsLoadingSection(path.section) ? kLoading : m_sections[path.section].type;
 }
 
@@ -325,7 +429,6 @@ int CEMailGroupTableViewSection::GetSectionItemHeight(int section) {
 ZQ::UI::IUIObject* CEMailGroupTableViewSection::GetView(index_path_t path, ZQ::UI::IUIObject* reused) {
     switch (GetViewType(path)) {
     case kLoadingView:
-        __TryLoading();
         return UI::CLoadingCellView::HandleView(reused)->GetControl();
     case kOfflineView:
         return EMailOfflineCellView::Show(__GetObstacle(), reused);
@@ -339,9 +442,12 @@ ZQ::UI::IUIObject* CEMailGroupTableViewSection::GetView(index_path_t path, ZQ::U
                                       reused);
     }
     }
+    const auto group = GetRawItem(path);
+    if (!group)
+        return nullptr;
     EMailGroupInfoCellView* const row = EMailGroupInfoCellView::HandleView(reused);
     row->SetContext(GetContext());
-    row->SetData(GetRawItem(path), m_folderId, m_categoryGroupId, m_folderType == folder_sent);
+    row->SetData(group, m_folderId, m_categoryGroupId, m_folderType == folder_sent);
     return row->GetControl();
 }
 

@@ -7,6 +7,8 @@
 #include "Postwerk/email/model/mail/EMailGroupDataSource.h"
 #include "platform/viewkit/Table.h"
 
+#include <chrono>
+
 namespace Varnu::PluginNS {
 
 // The view around the table.
@@ -17,7 +19,9 @@ public:
 };
 
 // The rows of the conversation list: a source's conversations in sections by day, and a loading row while
-// there are more. It follows the store, with one rebuild for all that changes within 100 ms. UI thread.
+// there are more. It follows the store, with one rebuild for all that changes within 100 ms. That shows the
+// first page as it is now; the places of all others are read behind it, and their mails when a row comes into
+// sight. UI thread.
 class CEMailGroupTableViewSection : public ZQ::UI::ITableViewAdapter, public CBaseContextObject {
 public:
     using index_path_t = ZQ::UI::index_path_t;
@@ -28,7 +32,9 @@ public:
     // Folder 0: the source is no single folder.
     void SetDataSource(const boost::shared_ptr<IEMailGroupDataSource>& source, int folderId,
                        int categoryGroupId);
-    // Null for what is no conversation's row.
+    // 0 for what is no conversation's row.
+    int GetGroupId(index_path_t path) const;
+    // Also null for a conversation that has just gone.
     boost::shared_ptr<CEMailGroup> GetRawItem(index_path_t path) const;
     index_path_t Find(int groupId) const;       // (-1, -1) where it isn't listed
     index_path_t Below(index_path_t row) const; // (-1, -1) after the last
@@ -45,25 +51,31 @@ public:
 private:
     struct groupItemSection_t {
         int type; // a time_of_label_t, or kVipUnread
-        email_group_list_t groups;
+        conversation_places_t groups;
     };
     enum class More { None, InStore, OnServer };
-    enum class Rebuild { None, Plain, WithNextPage };
+    enum class Reading { None, Due, Begun, Outdated }; // of the places
 
     void _OnContextChanged() override;
-    void __BatchLoadMoreAndRefresh(Rebuild wanted);
+    void __BatchLoadMoreAndRefresh();
     void __DirectLoadMoreAndRefresh();
+    void __ReadFirstPage();
+    void __MergeFirstPage();
+    void __ReadOnSoon();
+    void __ReadOn();
+    bool __ReadPortion();
     void __BuildCells();
     int __NoteMailsInFolder(const email_group_list_t& groups);
-    void __TryLoading();
 
     bool __IsLoadingSection(int section) const { return section >= int(m_sections.size()); }
     const char* __GetObstacle() const;
-    bool __IsInShownRange(std::uint64_t priority) const;
+    bool __IsListed(std::uint64_t priority) const;
+    bool __IsInFirstPage(std::uint64_t priority) const;
     boost::shared_ptr<CEMailFolder> __GetFolder() const;
     int __GetFollowedId() const; // the folder whose changes concern the list, or 0
     void __OnGroupsChanged(const DbChangeInfoAndFolderChange_t& change);
     void __OnLinksChanged(const DbChangeInfoAndEMailSetInfo_t& change);
+    void __Follow(const std::set<std::uint64_t>& priorities);
     void __OnSyncFinished(bool failed);
 
     IGroupTableViewAction* m_host = nullptr;
@@ -73,15 +85,21 @@ private:
     int m_categoryGroupId = 0;
 
     std::vector<groupItemSection_t> m_sections;
-    std::set<std::uint64_t> m_shownPriorities; // of the day sections
-    id_set_t m_shownMails;                     // those that lie in the folder
+    conversation_places_t m_vips, m_firstPage;
+    conversation_places_t m_listed; // all in their order, those of m_vips too
+    bool m_isWhole = false;         // it holds more than the first page
+    id_set_t m_shownMails;          // the first page's that lie in the folder
     More m_more = More::None;
     bool m_serverAway = false;
     int m_builtOn = 0; // the day
 
-    Rebuild m_rebuild = Rebuild::None;
-    bool m_nextPageDue = false;
-    CDelayPostProxy m_rebuildDelay, m_nextPageDelay, m_syncStart, m_dayWatch;
+    Reading m_reading = Reading::None;
+    std::optional<conversation_place_t> m_readUntil;
+    conversation_places_t m_read;
+    std::chrono::steady_clock::duration m_readingTime{}; // of all portions
+
+    bool m_isRebuildDue = false;
+    CDelayPostProxy m_rebuildDelay, m_readOn, m_syncStart, m_dayWatch;
     std::vector<UI::CTypedNotifyWrapper> m_subscriptions;
 };
 

@@ -168,8 +168,8 @@ std::vector<ZQ::UI::index_path_t> CEMailListView::__GetSelection() const {
 std::vector<int> CEMailListView::__GetSelectedIds() const {
     std::vector<int> ids;
     for (const index_path_t path : __GetSelection())
-        if (const auto group = m_section.GetRawItem(path))
-            ids.push_back(group->GetGroupId());
+        if (const int id = m_section.GetGroupId(path))
+            ids.push_back(id);
     return ids;
 }
 

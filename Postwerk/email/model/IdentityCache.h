@@ -2,15 +2,22 @@
 
 #include "Postwerk/email/model/Forward.h"
 
+#include <algorithm>
+#include <limits>
 #include <unordered_map>
 
 namespace Varnu::PluginNS {
 
-// At most one object for each key, so that all views share it and one refresh reaches them all.
+// At most one object for each key, so that all views share it and one refresh reaches them all. Beyond the
+// limit those go that nobody else holds: what is found stays only as long as the caller keeps it.
 template <class Key, class Object>
 class CIdentityCacheT {
 public:
     using pointer_t = boost::shared_ptr<Object>;
+
+    explicit CIdentityCacheT(std::size_t limit = std::numeric_limits<std::size_t>::max())
+        : m_least(limit)
+        , m_limit(limit) {}
 
     pointer_t Find(const Key& key) const {
         const auto found = m_objects.find(key);
@@ -21,6 +28,8 @@ public:
     pointer_t FindOrAdd(const Key& key, const Make& make) {
         if (auto known = Find(key))
             return known;
+        if (m_objects.size() >= m_limit)
+            __MakeRoom();
         return m_objects.emplace(key, make()).first->second;
     }
 
@@ -51,7 +60,13 @@ public:
     }
 
 private:
+    void __MakeRoom() {
+        std::erase_if(m_objects, [](const auto& entry) { return entry.second.use_count() == 1; });
+        m_limit = std::max(m_least, 2 * m_objects.size());
+    }
+
     std::unordered_map<Key, pointer_t> m_objects;
+    std::size_t m_least, m_limit;
 };
 
 } // namespace Varnu::PluginNS

@@ -38,7 +38,7 @@ private:
     template <class Row>
     email_link_list_t __Adopt(const std::vector<Row>& rows);
 
-    CIdentityCacheT<int, CEMailFolderLinkInfo> m_links;
+    CIdentityCacheT<int, CEMailFolderLinkInfo> m_links{5000};
 };
 
 } // namespace Varnu::PluginNS

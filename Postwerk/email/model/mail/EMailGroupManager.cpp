@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <boost/make_shared.hpp>
+#include <iterator>
 
 namespace Varnu::PluginNS {
 
@@ -54,11 +55,11 @@ email_group_list_t CEMailGroupManager::GetGroupListByIdList(const std::vector<st
 }
 
 email_group_list_t CEMailGroupManager::GetGroupListByIdList(const id_set_t& groupIds) {
+    email_group_list_t groups = m_groups.FindAll(groupIds);
     std::vector<std::string> missing;
     for (const int id : m_groups.Missing(groupIds))
         missing.push_back(std::to_string(id));
-    GetGroupListByIdList(missing);
-    email_group_list_t groups = m_groups.FindAll(groupIds);
+    std::ranges::copy(GetGroupListByIdList(missing), std::back_inserter(groups));
     std::ranges::sort(groups, std::greater(), &CEMailGroup::GetDisplayPriority);
     return groups;
 }

@@ -38,7 +38,7 @@ private:
     boost::shared_ptr<CEMailGroup> __Adopt(const row_t& row);
     email_group_list_t __GetGroupList(const std::vector<row_t>& rows);
 
-    CIdentityCacheT<int, CEMailGroup> m_groups;
+    CIdentityCacheT<int, CEMailGroup> m_groups{5000};
 };
 
 } // namespace Varnu::PluginNS

@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <boost/make_shared.hpp>
+#include <iterator>
 
 namespace Varnu::PluginNS {
 
@@ -58,9 +59,10 @@ email_list_t IEMailInfoManager::__Adopt(const std::vector<row_t>& rows) {
 }
 
 email_list_t IEMailInfoManager::__GetEMailListByIdList(const id_set_t& recordIds) {
-    if (const id_set_t missing = m_mails.Missing(recordIds); !missing.empty())
-        __Adopt(CModelServices(*this).Database()->GetEMailContentList(missing));
     email_list_t mails = m_mails.FindAll(recordIds);
+    if (const id_set_t missing = m_mails.Missing(recordIds); !missing.empty())
+        std::ranges::copy(__Adopt(CModelServices(*this).Database()->GetEMailContentList(missing)),
+                          std::back_inserter(mails));
     std::ranges::sort(mails, std::greater(), &CEMailInfo::GetDisplayPriority);
     return mails;
 }

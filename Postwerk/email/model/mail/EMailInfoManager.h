@@ -55,7 +55,7 @@ private:
     void __PreloadParts(const email_list_t& mails);
     void __PreloadTexts(const email_list_t& mails);
 
-    CIdentityCacheT<int, CEMailInfo> m_mails;
+    CIdentityCacheT<int, CEMailInfo> m_mails{5000};
     std::uint64_t m_lowestPriority = std::numeric_limits<std::uint64_t>::max();
 };
 

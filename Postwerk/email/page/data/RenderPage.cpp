@@ -82,6 +82,10 @@ CBaseRenderPage::list_change_t CBaseRenderPage::_Show(const id_list_t& mailIds) 
     change.removed.assign(m_shown.begin(), m_shown.end());
     m_shown = {mailIds.begin(), mailIds.end()};
     m_everShown.insert(mailIds.begin(), mailIds.end());
+    if (const auto services = GetContext()->AppRes())
+        std::ranges::copy(services->EMailInfoManager()->GetEMailListByIdList(
+                              {change.added.begin(), change.added.end()}, false),
+                          std::back_inserter(m_kept));
     if (const auto view = m_view.lock())
         G::BrowseIdToCtxIdManager()->LimitToMails(view->GetBrowserId(), m_everShown);
     return change;

@@ -59,6 +59,7 @@ private:
 
     const boost::weak_ptr<CChromeView> m_view;
     std::set<int> m_everShown;
+    PluginNS::email_list_t m_kept; // the store tells what becomes of mails that somebody holds
     int m_pageCount = 0;
     id_set_t m_seen; // and not yet marked as read
     CDelayPostProxy m_lookAgain;

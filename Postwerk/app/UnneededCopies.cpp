@@ -23,9 +23,14 @@ namespace {
 namespace fs = std::filesystem;
 
 // The second in which a copy was made stands in its path. No escaping changes digits, so that a text which
-// refers to the copy has them, too.
+// refers to the copy has them, too. Former versions numbered the captures of the screen, whose names stand
+// for themselves.
 constexpr std::size_t kDigits = 10;
 using copies_t = std::multimap<std::string, fs::path>;
+
+bool IsNumberedCapture(const std::string& name) {
+    return name.starts_with("capture_") && name.ends_with(".jpg");
+}
 
 void VisitNumbers(std::string_view text, const std::function<void(std::string_view)>& visit) {
     std::size_t digits = 0;
@@ -57,6 +62,8 @@ copies_t ListCopies(const fs::path& folder) {
         const bool isOurs = entry.is_directory(error) ? made == name : entry.is_regular_file(error);
         if (isOurs && !made.empty() && std::stoll(made) < now)
             copies.emplace(made, entry.path());
+        else if (isOurs && made.empty() && IsNumberedCapture(name))
+            copies.emplace(name, entry.path());
     }
     return copies;
 }
@@ -96,6 +103,9 @@ void DropUnneededCopies() {
                 for (const char* const fold : {"\r\n ", "\n "}) // of a calendar's lines
                     boost::erase_all(text, fold);
                 VisitNumbers(text, [&](std::string_view number) { copies.erase(std::string(number)); });
+                std::erase_if(copies, [&](const auto& copy) {
+                    return IsNumberedCapture(copy.first) && text.find(copy.first) != text.npos;
+                });
             });
         G::FileLoop()->PostFileProcessTask(L"", [copies](const std::wstring&) { Drop(copies); });
     });

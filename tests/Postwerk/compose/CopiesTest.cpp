@@ -48,6 +48,7 @@ TEST(Copies, GoAtTheNextStartUnlessSomethingStoredNeedsThem) {
     Compose draft(account.Context());
     draft.Attach({source});
     draft.Write("words");
+    draft.Holds("body.insertAdjacentHTML('beforeend', '<img alt=capture_1.jpg>')");
     draft.Press("tab_save_draft");
     for (const auto& file : draft.Stored()->GetAttachmentList())
         needed["draft"] = file->GetFullPath();
@@ -73,6 +74,8 @@ TEST(Copies, GoAtTheNextStartUnlessSomethingStoredNeedsThem) {
     WaitForNextSecond();
     needed["written into"] = Utf8(AttachmentFiles::WriteCopy("contract.odt", "secret"));
     fs::last_write_time(needed["written into"], fs::file_time_type::clock::now() + std::chrono::hours(1));
+    needed["numbered"] = Utf8(CKeptFiles::Store("capture_1.jpg", "x"));
+    unneeded["numbered"] = Utf8(CKeptFiles::Store("capture_11.jpg", "x"));
     unneeded["pasted"] = Utf8(CKeptFiles::Store("paste_" + std::to_string(std::time(nullptr)) + ".png", "x"));
 
     const auto expect = [](const auto& files, bool there) {

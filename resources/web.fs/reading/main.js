@@ -58,6 +58,7 @@ Object.assign(nativeBridge, {
         shown?.reply.tell();
         callNative('told all');
     }),
+    replyHandedOver: json => coming?.reply.dropHandedOver(JSON.parse(json)),
     seenFrom: folderId => coming && (coming.session.folderId = folderId),
     attachmentDownloaded: file => coming?.showFile(file),
     cidImageDownloaded: json => coming?.reloadPictures(JSON.parse(json).emailId),

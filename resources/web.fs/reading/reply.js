@@ -77,6 +77,15 @@ export class QuickReply {
             this.#draft = {...reply, mail: mails.find(({emailId}) => emailId === reply.emailId), typed: asText(reply.body)};
     }
 
+    // Another page has sent this text, or a window has taken it over.
+    dropHandedOver({draftKey, body}) {
+        if (this.#draft?.key !== draftKey || asHtml(this.#draft.typed) !== body)
+            return;
+        this.#forgetUntold();
+        this.#field.value = '';
+        this.#setDraft(undefined);
+    }
+
     // In the document now.
     start() {
         this.#field.value = this.#draft?.typed ?? '';

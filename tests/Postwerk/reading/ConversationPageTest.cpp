@@ -203,6 +203,21 @@ TEST_F(ConversationPage, AHalfTypedReplyIsADraftAndOutlivesItsPage) {
     EXPECT_TRUE(WaitFor([&] { return kept() == taken->GetBody(); }));
 }
 
+TEST_F(ConversationPage, AReplyThatIsSentInOneWindowGoesFromTheOther) {
+    const int mail = Add("question");
+    const Pane first(account.Context());
+    first.ShowMail(mail);
+    first.page.Click("$('textarea')");
+    Type(L"yes, gladly");
+    ASSERT_TRUE(
+        WaitFor([&] { return LastRequest(first.page, "keepReply")["allInfo"]["body"] == "yes, gladly"; }));
+    const Pane second(account.Context());
+    second.ShowMail(mail);
+    EXPECT_TRUE(second.page.Becomes("$('textarea').value", "yes, gladly"));
+    first.page.Click("$('.reply .primary')");
+    EXPECT_TRUE(second.page.Becomes("$('textarea').value + $('.reply .primary').disabled", "true"));
+}
+
 TEST_F(ConversationPage, AnswersNeitherAnOwnForwardNorUnderABorrowedName) {
     const std::string me = account.Context()->EMailAccountManager()->GetAccount();
     const int question = AddAnswer(Add("question"), "more");

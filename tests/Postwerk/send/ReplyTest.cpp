@@ -76,16 +76,18 @@ TEST_F(ReplyTest, AQuickReplyQuotesTheMailAndJoinsItsThread) {
 }
 
 // The conversation may be open in two windows. A server may drop a mail whose id it has seen.
-TEST_F(ReplyTest, WhatIsSentTwiceFromOnePageAreTwoMails) {
-    const Json::object info{{"emailId", Receive("bob@example.org")->GetRecordId()},
-                            {"toList", Json::array{Json::object{{"address", "bob@example.org"}}}},
-                            {"subject", "Re: Question"},
-                            {"body", "Because."}};
+TEST_F(ReplyTest, ASecondWindowSendsOnlyWhatIsNew) {
+    Json::object info{{"emailId", Receive("bob@example.org")->GetRecordId()},
+                      {"toList", Json::array{Json::object{{"address", "bob@example.org"}}}},
+                      {"subject", "Re: Question"}};
     const std::string key(32, 'a');
-    for (int count = 1; count <= 2; ++count) {
+    for (const char* body : {"Because.", "Because.", "Because. And more."}) {
+        info["body"] = body;
         ASSERT_TRUE(Services().EMailReplyManager()->FastReply(info, key));
-        EXPECT_TRUE(WaitFor([&] { return Count("bob@example.org") == count; }));
     }
+    EXPECT_TRUE(WaitFor([&] { return Count("bob@example.org") >= 2; }));
+    EXPECT_TRUE(WaitFor([&] { return !Services().EMailSendLoop()->IsBusy(); }));
+    EXPECT_EQ(Count("bob@example.org"), 2);
     EXPECT_FALSE(Services().EMailReplyManager()->KeepReply(info, key));
     const auto idOf = [&](const std::string& number) {
         return imap.Admin({"fetch", "-u", "bob@example.org", "hdr.message-id", "mailbox", "INBOX", number});

@@ -127,10 +127,24 @@ void GetEventInfo(const request_t& request) {
 
 // Only a failure is answered: the page then gives the person the text back.
 template <bool (CEMailReplyManager::*take)(const Json&, const std::string&)>
-void TakeReply(const request_t& request) {
-    if (!(*request.services.EMailReplyManager().*take)(request.json["allInfo"],
-                                                       request.json["draftKey"].string_value()))
+bool TakeReply(const request_t& request) {
+    const bool isTaken = (*request.services.EMailReplyManager().*
+                          take)(request.json["allInfo"], request.json["draftKey"].string_value());
+    if (!isTaken)
         request.Answer({{"sucess", false}});
+    return isTaken;
+}
+
+void KeepReply(const request_t& request) {
+    TakeReply<&CEMailReplyManager::KeepReply>(request);
+}
+
+// Other pages may show the same reply.
+template <bool (CEMailReplyManager::*take)(const Json&, const std::string&)>
+void HandOverReply(const request_t& request) {
+    if (TakeReply<take>(request))
+        CEMailJSPageManger::GetInstance()->TellOfReply(
+            Json::object{{"draftKey", request.json["draftKey"]}, {"body", request.json["allInfo"]["body"]}});
 }
 
 void FindKeptReply(const request_t& request) {
@@ -153,10 +167,10 @@ const std::map<std::string_view, void (*)(const request_t&)> kRequests{
     {"groupInfo", AsyncGetGroupInfo},
     {"contactReport", GetContactReport},
     {"eventInfo", GetEventInfo},
-    {"quickReply", TakeReply<&CEMailReplyManager::FastReply>},
-    {"keepReply", TakeReply<&CEMailReplyManager::KeepReply>},
+    {"quickReply", HandOverReply<&CEMailReplyManager::FastReply>},
+    {"keepReply", KeepReply},
     {"keptReply", FindKeptReply},
-    {"switchEditor", TakeReply<&CEMailReplyManager::SwitchToFullEditor>},
+    {"switchEditor", HandOverReply<&CEMailReplyManager::SwitchToFullEditor>},
     {"switchGroup", SwitchGroup},
 };
 

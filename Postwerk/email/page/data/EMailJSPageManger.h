@@ -21,6 +21,11 @@ public:
         const auto found = m_pages.find(sessionId);
         return found == m_pages.end() ? nullptr : found->second;
     }
+    void TellOfReply(const json11::Json& reply) {
+        __DropOrphans();
+        for (const auto& entry : m_pages)
+            entry.second->TellOfReply(reply);
+    }
 
 private:
     void __DropOrphans() {

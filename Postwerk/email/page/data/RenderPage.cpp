@@ -74,6 +74,10 @@ void CBaseRenderPage::MarkSeenAsRead() {
     services->EMailActionManager()->MakeEMailAsReaded({seen.begin(), seen.end()}, true);
 }
 
+void CBaseRenderPage::TellOfReply(const Json& reply) const {
+    _Push("replyHandedOver(" + AsScriptText(reply) + ")");
+}
+
 CBaseRenderPage::list_change_t CBaseRenderPage::_Show(const id_list_t& mailIds) {
     list_change_t change;
     for (const int id : mailIds)

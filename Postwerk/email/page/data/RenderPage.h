@@ -11,6 +11,10 @@
 
 struct DbChangeInfoAndFolderChange_t;
 
+namespace json11 {
+class Json;
+}
+
 namespace Varnu::UI {
 
 class CChromeView;
@@ -31,6 +35,8 @@ public:
     bool HasMore() const { return m_hasMore; }
     // These mails have come into sight. Who works in another window reads them when he is back.
     void MarkAsRead(const id_set_t& mailIds);
+    // A reply that was typed into one of the pages has left it: {"draftKey", "body"}.
+    void TellOfReply(const json11::Json& reply) const;
 
 protected:
     struct list_change_t {

@@ -183,6 +183,9 @@ draft_ptr CEMailReplyManager::__TakeReply(const json11::Json& info, const std::s
 }
 
 bool CEMailReplyManager::FastReply(const json11::Json& info, const std::string& key) {
+    const std::string& typed = info["body"].string_value();
+    if (const auto sent = m_sent.find(key); sent != m_sent.end() && sent->second == typed)
+        return true; // by a second page that has not heard of it yet
     const auto draft = __TakeReply(info, key);
     if (!draft)
         return false;
@@ -191,6 +194,8 @@ bool CEMailReplyManager::FastReply(const json11::Json& info, const std::string& 
     draft->SetBody(html, "");
     draft->SetSendingContent(html);
     m_handedOver.insert(key);
+    if (!key.empty())
+        m_sent[key] = typed;
     Send(GetContext(), draft);
     return true;
 }

@@ -2,6 +2,7 @@
 
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 
+#include <map>
 #include <optional>
 #include <set>
 #include <string>
@@ -53,6 +54,7 @@ private:
     std::optional<std::set<std::string>> m_keptReplies; // the ids of drafts that were such replies
     std::set<std::string> m_handedOver; // the keys of those that were sent or went to a window; a second page
                                         // may still show one, and what it makes of that is another mail
+    std::map<std::string, std::string> m_sent; // their typed texts, by those keys
 };
 
 } // namespace Varnu::PluginNS

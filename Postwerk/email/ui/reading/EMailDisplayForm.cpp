@@ -1,6 +1,7 @@
 #include "Postwerk/email/ui/reading/EMailDisplayForm.h"
 
 #include "DllUIWrapper/controls/TextView.h"
+#include "DllUIWrapper/helper/BindWeak.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/AccountForms.h"
@@ -58,12 +59,25 @@ public:
             m_renderView->ShowSingleEmail(mail.GetRecordId());
     }
 
+    void Closing(bool& cancel) override {
+        cancel = !m_forceClose && !m_isReplyKept;
+        if (cancel && !std::exchange(m_isClosing, true))
+            UILoop::Post(BindWeak(weak_from_this(), &CEMailDisplayForm::__CloseWithReply));
+    }
+
     void FocusToSearch() override {}
     // The window closes when its page learns that the mails are gone.
     void DeleteMailInForm() override { _GetInSight().GetChosen().MoveToTrash(); }
     void ShiftDeleteMailInForm() override { _GetInSight().GetChosen().DeleteForGood(); }
 
 private:
+    void __CloseWithReply() {
+        m_renderView->AwaitReply();
+        m_isReplyKept = true;
+        if (GetNativeWindow())
+            Close();
+    }
+
     void __SetAccountTitle() {
         const auto account = GetContext()->EMailAccountManager();
         if (!account)
@@ -91,6 +105,7 @@ private:
 
     boost::shared_ptr<IEMailRenderViewAction> m_renderView;
     UI::CTextView m_accountInfo;
+    bool m_isClosing = false, m_isReplyKept = false;
     UI::CTypedNotifyWrapper m_nickNameChanged;
 };
 

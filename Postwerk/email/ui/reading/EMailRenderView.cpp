@@ -55,8 +55,8 @@ public:
         m_view->AddJavaCallback(new CToldAll(m_told));
         m_toolbar.Attach(toolbarHost);
         auto* const hub = G::GlobalNotificationManager();
-        m_quitQuestion = hub->onAppCloseQuery.Add([this](bool*) { __AwaitReply(); });
-        m_forcedQuit = hub->onAppMustClose.Add([this] { __AwaitReply(); });
+        m_quitQuestion = hub->onAppCloseQuery.Add([this](bool*) { AwaitReply(); });
+        m_forcedQuit = hub->onAppMustClose.Add([this] { AwaitReply(); });
         if (followFolderSwitch)
             m_folderSwitch = hub->onEmailFolderSwitch.Add([this](int, int to) { __OnFolderSwitch(to); });
         m_searchFinish =
@@ -141,6 +141,19 @@ public:
                                                   : CMailInSight());
     }
 
+    // They may still be in the page only.
+    void AwaitReply() override {
+        constexpr int kPatience = 2000;
+        if (m_sessionId.empty())
+            return;
+        const auto told = m_told;
+        *told = false;
+        m_view->CallJS("window.nativeBridge?.tellAll?.() ?? callNative('told all')"); // or another page
+        UILoop::DelayPost([told] { *told = true; }, kPatience);
+        while (!*told && CDllApplication::RunLoop()) {
+        }
+    }
+
     // The default page is the reading page without a mail, so the first click finds it ready.
     void SetVisible(bool visible) override {
         m_view->SetVisible(visible);
@@ -158,19 +171,6 @@ private:
         m_toolbar.SetContext(GetContext());
         if (m_bridge)
             m_bridge->SetContext(GetContext());
-    }
-
-    // The last words of a quick reply may still be in the page only. It may also have stopped answering.
-    void __AwaitReply() {
-        constexpr int kPatience = 2000;
-        if (m_sessionId.empty())
-            return;
-        const auto told = m_told;
-        *told = false;
-        m_view->CallJS("window.nativeBridge?.tellAll?.() ?? callNative('told all')"); // or another page
-        UILoop::DelayPost([told] { *told = true; }, kPatience);
-        while (!*told && CDllApplication::RunLoop()) {
-        }
     }
 
     boost::shared_ptr<IEMailJSDataProvider> __Provider() const {

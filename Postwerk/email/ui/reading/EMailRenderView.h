@@ -41,6 +41,9 @@ public:
     virtual void ShowDefaultPage() = 0;
     // The mails exchanged with these addresses.
     virtual void ShowAddrList(const std::unordered_set<int>& addressIds) = 0;
+    // Returns when the last words of a quick reply are kept, or the page doesn't answer. Handles events while
+    // it waits.
+    virtual void AwaitReply() = 0;
     // Shown for the first time, the pane gets its page ready, which takes the UI thread a moment.
     virtual void SetVisible(bool visible) = 0;
 };

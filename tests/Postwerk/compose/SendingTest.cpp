@@ -1,3 +1,4 @@
+#include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/cipher/Base64.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
@@ -95,6 +96,67 @@ TEST_F(SendingTest, AMailThatIsOnItsWayIsNotOpenedAgain) {
     IEMailEditorAction::ShowEditorForDraft(account->GetContext(), draft);
     EXPECT_FALSE(IEMailEditorAction::OpenExistsEditForm(account->GetContext(), draft->GetEMailId()));
     Finish(draft);
+}
+
+// As a server may drop the second mail of a Message-ID.
+TEST_F(SendingTest, AMailThatMayHaveArrivedIsAskedAboutAndIsAnotherOneOnceItIsChanged) {
+    std::atomic<bool> answers = true;
+    SignInThrough([&](std::string& reply) {
+        if (!answers && reply.starts_with("250 2.0.0 Ok: queued"))
+            reply.clear();
+    });
+    ServerAccount office(imap, "office@example.org", &smtp);
+    const std::wstring question =
+        Varnu::LangUtils::GetMText("The recipients may have this mail already. Send it again?");
+    const struct {
+        std::string to;
+        std::function<void(Compose&)> change;
+        std::size_t ids;
+    } cases[] = {{"ben", [](Compose&) {}, 1},
+                 {"cleo", [](Compose& window) { window.Write("changed"); }, 2},
+                 {"dan",
+                  [](Compose& window) {
+                      window.Write("changed");
+                      window.Close(ZQ::UI::AnswerYes);
+                      IEMailEditorAction::ShowEditorForDraft(window->GetContext(), window.Stored());
+                  },
+                  2},
+                 {"eve",
+                  [&](Compose& window) {
+                      window->ChangeAccount(office.GetContext());
+                      ASSERT_TRUE(WaitFor([&] { return window.StoredIn(office.GetContext()) != nullptr; }));
+                  },
+                  2}};
+    for (const auto& [name, change, ids] : cases) {
+        SCOPED_TRACE(name);
+        const std::string to = name + "@example.org";
+        answers = false;
+        const auto draft = Write({to}, "Hello");
+        Start(draft);
+        ASSERT_EQ(Finish(draft)->GetState(), send_state_failed);
+        WaitForMail(to);
+        answers = true;
+
+        IEMailEditorAction::ShowEditorForDraft(account->GetContext(), Finish(draft));
+        Compose first;
+        change(first);
+        std::optional<Compose> reopened;
+        if (!first->IsOpen())
+            reopened.emplace();
+        AnswerMessageBox(ZQ::UI::AnswerOK);
+        EXPECT_THAT((reopened ? *reopened : first).Press("tb_send"), Contains(HasSubstr(question)));
+        EXPECT_TRUE(WaitFor([&] { return Count(to) == 2; }));
+        const std::string headers =
+            imap.Admin({"fetch", "-u", to, "hdr.message-id", "mailbox", "INBOX", "all"});
+        std::set<std::string> found;
+        for (std::size_t at = 0; (at = headers.find("qzt_", at)) != headers.npos; ++at)
+            found.insert(headers.substr(at, headers.find('@', at) - at));
+        EXPECT_EQ(found.size(), ids) << headers;
+        EXPECT_TRUE(WaitFor([&] {
+            const auto left = Services().EMailDraftManager()->GetExists(draft->GetEMailId());
+            return !left || !left->IsReady();
+        }));
+    }
 }
 
 TEST_F(SendingTest, AReplyWithAPastedPictureIsSavedOpenedAgainAndSentWithEachPictureOnce) {

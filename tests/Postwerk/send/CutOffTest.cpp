@@ -2,9 +2,7 @@
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
-#include "Postwerk/notify/AppActions.h"
 #include "tests/Postwerk/send/Sender.h"
-#include "tests/mailwire/servers/Proxy.h"
 
 #include <boost/algorithm/string/replace.hpp>
 
@@ -57,11 +55,6 @@ TEST(KilledProgram, DISABLED_StartsAgain) {
 
 class CutOffTest : public SenderTest {
 protected:
-    CutOffTest() {
-        CAppActions::Table().showSendError = [](auto&, auto&, auto&) {};
-    }
-    ~CutOffTest() override { CAppActions::Table() = m_actions; }
-
     int Random(int below) { return std::uniform_int_distribution(0, below - 1)(m_random); }
     std::string NewRecipient() { return "r" + std::to_string(++m_count) + "@example.org"; }
 
@@ -155,7 +148,6 @@ private:
         bool isWaiting;
     };
 
-    const app_actions_t m_actions = CAppActions::Table();
     std::mt19937 m_random{std::random_device()()};
     int m_count = 0;
     std::vector<mail_t> m_mails;

@@ -2,12 +2,10 @@
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
-#include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
 #include "Postwerk/email/send/loop/FinishSending.h"
+#include "Postwerk/email/sync/connection/EMailNetworkManager.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
-#include "Postwerk/notify/AppActions.h"
 #include "tests/Postwerk/send/Sender.h"
-#include "tests/mailwire/servers/Proxy.h"
 
 #include <boost/algorithm/string.hpp>
 #include <gmock/gmock.h>
@@ -24,39 +22,10 @@ namespace {
 
 class SendTest : public SenderTest {
 protected:
-    SendTest() {
-        CAppActions::Table().showSendError = [this](auto&, const std::wstring& text, auto&) {
-            errors.push_back(text);
-        };
-        CAppActions::Table().askForPassword = [this](int, auto&, bool receive) {
-            askedForPassword = !receive;
-        };
+    void SendIndividually(const draft_ptr& draft) {
+        draft->SetDraftType(draft_type_individually);
+        Services().EMailSendLoop()->SendEMail(draft);
     }
-    ~SendTest() override { CAppActions::Table() = m_actions; }
-
-    // The server's replies pass through `change`, without TLS.
-    void SignInThrough(const Proxy::Change& change) {
-        m_proxy.emplace(smtp.GetPort(), [change](std::string& reply) {
-            boost::replace_first(reply, "250-STARTTLS\r\n", "");
-            change(reply);
-        });
-        auto servers = RecordFor(imap, &smtp);
-        servers.smtpAddress = "127.0.0.1:" + std::to_string(m_proxy->GetPort());
-        servers.smtpFeature = "";
-        SignIn(servers);
-    }
-    bool SendIndividually(const draft_ptr& draft) {
-        const auto preparer = IBatchEMailSendOpViewAction::CreateNew(account->GetContext());
-        preparer->Attach(draft);
-        return preparer->DoWhenGotHtml();
-    }
-
-    std::vector<std::wstring> errors;
-    bool askedForPassword = false;
-
-private:
-    const app_actions_t m_actions = CAppActions::Table();
-    std::optional<Proxy> m_proxy;
 };
 
 TEST_F(SendTest, AnotherProgramFindsEverythingButTheBcc) {
@@ -152,11 +121,11 @@ TEST_F(SendTest, SendingIndividuallyGoesOnWhereItWasCutOff) {
     draft->SetTo(draft->GetTo());
     draft->SetSendingContent("Dear %To.Name%!");
 
-    ASSERT_TRUE(SendIndividually(draft));
+    SendIndividually(draft);
     const auto stopped = Finish(draft);
     ASSERT_TRUE(stopped);
     EXPECT_EQ(stopped->GetState(), send_state_failed);
-    ASSERT_TRUE(SendIndividually(stopped));
+    SendIndividually(stopped);
     EXPECT_EQ(Finish(draft)->GetState(), send_state_sent);
 
     const auto last = ReadWithPython(WaitForMail("zoe@example.org"));
@@ -196,6 +165,23 @@ TEST_F(SendTest, WhatTheServerCannotTakeNowGoesLater) {
     Services().EMailSendLoop()->SendWaiting();
     WaitForMail("bob@example.org");
     EXPECT_EQ(Finish(draft)->GetState(), send_state_sent);
+}
+
+TEST_F(SendTest, AMailGoesByItselfOnceTheRightPasswordIsThere) {
+    SignIn();
+    const auto network = Varnu::IEMailNetworkManager::Of(account->GetContext());
+    network->ChangeAuthInfo(me, "outdated");
+    const auto draft = Write({"bob@example.org"}, "Later");
+    Start(draft);
+    EXPECT_EQ(Finish(draft)->GetState(), send_state_failed);
+    EXPECT_TRUE(std::exchange(askedForPassword, false));
+    Services().EMailSendLoop()->SendWaiting();
+    EXPECT_FALSE(Services().EMailSendLoop()->IsSending(draft->GetEMailId())) << "the server has said no";
+    network->ChangeAuthInfo(me, "secret");
+    WaitForMail("bob@example.org");
+    EXPECT_EQ(Finish(draft)->GetState(), send_state_sent);
+    EXPECT_FALSE(askedForPassword);
+    EXPECT_EQ(errors.size(), 1u);
 }
 
 TEST_F(SendTest, AMailThatMayHaveArrivedIsNotSentAgainUnasked) {
@@ -239,7 +225,7 @@ TEST_F(SendTest, WhatIsDeletedFromTheOutboxBeforeItsTurnStaysHere) {
                copies = Write({"dora@example.org", "emil@example.org"}, "copies");
     Start(first);
     Start(second);
-    ASSERT_TRUE(SendIndividually(copies));
+    SendIndividually(copies);
     Services().EMailDraftManager()->DeleteList({second->GetEMailId(), copies->GetEMailId()});
     Start(Write({"bob@example.org"}, "last"));
     EXPECT_TRUE(WaitFor([&] { return Count("bob@example.org") == 2; }));
@@ -254,7 +240,8 @@ TEST_F(SendTest, SendingIndividuallyToNobodyKeepsTheDraft) {
     const auto draft = Write({}, "Hello");
     draft->SetCc(CDraftAddressMetaInfoList::CreateByAddress("bob@example.org"));
     ZQ::Testing::AnswerMessageBox(1);
-    EXPECT_FALSE(SendIndividually(draft));
+    SendIndividually(draft);
+    EXPECT_EQ(ZQ::Testing::TakeMessages().size(), 1u);
     const auto stored = Finish(draft);
     ASSERT_TRUE(stored);
     EXPECT_EQ(stored->GetState(), send_state_refused);

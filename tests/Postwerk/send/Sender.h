@@ -3,11 +3,15 @@
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
+#include "Postwerk/notify/AppActions.h"
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/send/Drafts.h"
 #include "tests/Postwerk/support/ServerAccount.h"
 #include "tests/mailwire/servers/Postfix.h"
+#include "tests/mailwire/servers/Proxy.h"
 #include "tests/mailwire/servers/PythonMail.h"
+
+#include <boost/algorithm/string/replace.hpp>
 
 #include <gtest/gtest.h>
 
@@ -16,10 +20,31 @@ class SenderTest : public testing::Test {
 protected:
     using draft_ptr = Varnu::PluginNS::draft_ptr;
 
+    SenderTest() {
+        Varnu::CAppActions::Table().showSendError = [this](auto&, const std::wstring& text, auto&) {
+            errors.push_back(text);
+        };
+        Varnu::CAppActions::Table().askForPassword = [this](int, auto&, bool receive) {
+            askedForPassword = !receive;
+        };
+    }
+    ~SenderTest() override { Varnu::CAppActions::Table() = m_actions; }
+
     void SignIn() { SignIn(RecordFor(imap, &smtp)); }
     void SignIn(const Varnu::PluginNS::EMailDomainInfo& servers) {
         account.emplace(servers, me);
         ASSERT_TRUE(ZQ::Testing::WaitFor([&] { return SentFolderId() != 0; }));
+    }
+    // The server's replies pass through `change`, without TLS.
+    void SignInThrough(const Proxy::Change& change) {
+        m_proxy.emplace(smtp.GetPort(), [change](std::string& reply) {
+            boost::replace_first(reply, "250-STARTTLS\r\n", "");
+            change(reply);
+        });
+        auto servers = RecordFor(imap, &smtp);
+        servers.smtpAddress = "127.0.0.1:" + std::to_string(m_proxy->GetPort());
+        servers.smtpFeature = "";
+        SignIn(servers);
     }
     Varnu::CApplicationResource& Services() { return *(*account)->AppRes(); }
     int SentFolderId() { return Services().EMailFolderMapping()->GetFolderId(Varnu::PluginNS::folder_sent); }
@@ -50,5 +75,11 @@ protected:
     const std::string me = "ann@example.org";
     Dovecot imap;
     Postfix smtp{imap};
+    std::vector<std::wstring> errors; // that the person was told of
+    bool askedForPassword = false;
     std::optional<ServerAccount> account;
+
+private:
+    const Varnu::app_actions_t m_actions = Varnu::CAppActions::Table();
+    std::optional<Proxy> m_proxy;
 };

@@ -29,13 +29,16 @@ int EMailDraftValidator::Validate(const draft_ptr& draft) {
     const auto isText = [](const auto& entry) {
         return entry->GetType() == CDraftAddressMetaInfo::type_text;
     };
+    const auto reachesSomebody = [](const auto& entry) {
+        return entry->GetType() == CDraftAddressMetaInfo::type_address || !entry->GetLabelAddrList().empty();
+    };
     const std::pair<CEMailDraftItemInfo::list_ptr, result_t> fields[] = {
         {draft->GetTo(), text_in_to}, {draft->GetCc(), text_in_cc}, {draft->GetBcc(), text_in_bcc}};
     result_t result = no_recipient;
     for (const auto& [list, fault] : fields) {
         if (std::ranges::any_of(list->GetList(), isText))
             return fault;
-        if (!list->GetList().empty())
+        if (std::ranges::any_of(list->GetList(), reachesSomebody))
             result = valid;
     }
     return result;

@@ -32,13 +32,9 @@ public:
         if (!services || !m_draft)
             return false;
         const auto recipients = __ListRecipients(*services->EMailAddressManager());
-        const bool hasRecipients = !recipients.GetList().empty();
-        const auto drafts = services->EMailDraftManager();
-        m_draft->SetDraftType(draft_type_individually);
-        m_draft->SetState(hasRecipients ? send_state_waiting : send_state_refused);
-        m_draft->SetReady(true);
-        drafts->Store(m_draft);
-        if (!hasRecipients) {
+        if (recipients.GetList().empty()) {
+            services->EMailDraftManager()->Change(m_draft->GetEMailId(),
+                                                  [](auto& stored) { stored.SetState(send_state_refused); });
             EMailDraftValidator::ShowErrorMessage(EMailDraftValidator::no_recipient);
             return false;
         }

@@ -4,7 +4,8 @@
 
 namespace Varnu::PluginNS {
 
-// Sends a draft individually: one copy to each recipient in To who has not got one yet. UI thread.
+// How the send loop sends a stored draft individually: one copy to each recipient in To who has not got one
+// yet. UI thread.
 class IBatchEMailSendOpViewAction {
 public:
     static boost::shared_ptr<IBatchEMailSendOpViewAction>

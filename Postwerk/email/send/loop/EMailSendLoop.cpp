@@ -11,6 +11,8 @@
 #include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/send/loop/SendReports.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
+#include "Postwerk/email/sync/connection/EMailInfoConfig.h"
+#include "Postwerk/email/sync/connection/EMailNetworkManager.h"
 #include "Postwerk/notify/AppActions.h"
 
 #include <boost/enable_shared_from_this.hpp>
@@ -21,11 +23,15 @@
 namespace Varnu::PluginNS {
 namespace {
 
-constexpr int kFirstRetryDelay = 60'000, kLongestRetryDelay = 16 * kFirstRetryDelay; // milliseconds
+constexpr int kFirstRetryDelay = 60'000, kLongestRetryDelay = 16 * kFirstRetryDelay, // milliseconds
+    kPasswordCheckDelay = 2000;
 
-bool IsBeingEdited(const boost::shared_ptr<CEMailContext>& context, const std::string& draftId) {
-    const auto& isOpen = CAppActions::Table().isDraftOpen;
-    return isOpen && isOpen(context, draftId);
+// Or the token that stands for it.
+std::string PasswordOf(const boost::shared_ptr<CEMailContext>& context) {
+    std::string address, password;
+    if (const auto network = IEMailNetworkManager::Of(context))
+        network->GetCurrentConfig()->GetAccountInfo(address, password);
+    return password;
 }
 
 class CEMailSendLoop : public IEMailSendLoop, public boost::enable_shared_from_this<CEMailSendLoop> {
@@ -45,7 +51,15 @@ public:
         draft->SetReady(true);
         if (draft->GetCreateDate() == 0)
             draft->SetCreateTime(TimeHelper::Now());
+        const std::string former = draft->GetEMailId();
+        const bool isAnother = GetJournal()->Get(former).stage == send_record_t::changed;
+        if (isAnother) { // a server or a reader may drop the second mail of an id
+            draft->SetGuid(CEMailDraftItemInfo::NewId());
+            GetJournal()->Inherit(draft->GetEMailId(), *GetJournal(), former);
+        }
         drafts->Store(draft);
+        if (isAnother)
+            drafts->Delete(former);
         GetJournal()->Put(draft->GetEMailId(), {}, {});
         __Send(draft);
     }
@@ -54,6 +68,7 @@ public:
         __Enqueue(CreateBatchEMailSendOp(GetContext(), drafts, key));
         return true;
     }
+    void AwaitPassword() override { m_refusedPassword = m_usedPassword; }
     bool IsSending(const std::string& key) override {
         return std::ranges::any_of(m_queue,
                                    [&](const auto& operation) { return operation->GetKey() == key; });
@@ -94,6 +109,7 @@ private:
     void __Start() {
         if (m_stopped || m_queue.empty())
             return;
+        m_usedPassword = PasswordOf(GetContext());
         m_queue.front()->Send([loop = weak_from_this(), operation = boost::weak_ptr(m_queue.front())] {
             UILoop::Post([loop, operation] {
                 if (const auto self = loop.lock())
@@ -110,6 +126,9 @@ private:
         __WatchWaiting();
     }
 
+    // A server may close an account after several wrong ones.
+    bool __AwaitsPassword() { return m_refusedPassword && *m_refusedPassword == PasswordOf(GetContext()); }
+
     void __WatchWaiting() {
         if (!m_queue.empty() || m_stopped)
             return;
@@ -118,6 +137,8 @@ private:
             return;
         }
         m_retry.SetCallback([this] { SendWaiting(); });
+        if (__AwaitsPassword())
+            return m_retry.StartDelayPost(kPasswordCheckDelay);
         m_retry.StartDelayPost(m_retryDelay);
         m_retryDelay = std::min(2 * m_retryDelay, kLongestRetryDelay);
     }
@@ -127,6 +148,8 @@ private:
     boost::shared_ptr<CSendJournal> m_journal;
     CDelayPostProxy m_retry;
     int m_retryDelay = kFirstRetryDelay;
+    std::string m_usedPassword; // for what is under way
+    std::optional<std::string> m_refusedPassword;
 };
 
 void CEMailSendLoop::Resume() {
@@ -151,8 +174,10 @@ void CEMailSendLoop::SendWaiting() {
     const auto drafts = EMailNS::CEMailDraftManager::Of(GetContext());
     if (!drafts || m_stopped)
         return;
+    if (__AwaitsPassword())
+        return __WatchWaiting();
     for (const std::string& id : GetJournal()->ListWaiting()) {
-        if (IsSending(id) || IsBeingEdited(GetContext(), id))
+        if (IsSending(id) || IsBeingEdited(id))
             continue;
         const auto draft = drafts->GetExists(id);
         const int state = draft && draft->IsReady() ? draft->GetState() : send_state_saved;
@@ -169,6 +194,11 @@ void CEMailSendLoop::SendWaiting() {
 }
 
 } // namespace
+
+bool IEMailSendLoop::IsBeingEdited(const std::string& draftId) {
+    const auto& isOpen = CAppActions::Table().isDraftOpen;
+    return isOpen && isOpen(GetContext(), draftId);
+}
 
 boost::shared_ptr<IEMailSendLoop> IEMailSendLoop::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
     return boost::make_shared<CEMailSendLoop>(context);

@@ -23,12 +23,17 @@ public:
     virtual bool SendEMailList(const std::vector<draft_ptr>& drafts, const std::string& key) = 0;
     // Whether this draft waits here or is under way.
     virtual bool IsSending(const std::string& key) = 0;
+    // Whether a compose window shows it.
+    bool IsBeingEdited(const std::string& draftId);
 
     // At the account's start: takes up what an earlier run has not sent. What it may have sent stays, and the
     // person is told.
     virtual void Resume() = 0;
     // Tries again what waits for the server.
     virtual void SendWaiting() = 0;
+    // The server has refused the password of the mail that is under way: what waits goes as soon as the
+    // account has another one.
+    virtual void AwaitPassword() = 0;
     // Whether something is on its way that the person has just sent.
     virtual bool IsBusy() = 0;
     virtual const boost::shared_ptr<CSendJournal>& GetJournal() = 0;

@@ -92,6 +92,25 @@ void CSendJournal::Forget(const std::vector<std::string>& draftIds) {
         __SaveSoon();
 }
 
+void CSendJournal::NoteChange(const std::string& draftId) {
+    send_record_t record = Get(draftId);
+    if (record.stage != send_record_t::handed_over)
+        return;
+    record.stage = send_record_t::changed;
+    Put(draftId, {}, record);
+}
+
+void CSendJournal::Inherit(const std::string& draftId, CSendJournal& from, const std::string& formerId) {
+    std::map<key_t, send_record_t> known;
+    {
+        const std::lock_guard lock(from.m_mutex);
+        known = from.m_records;
+    }
+    for (const auto& [key, record] : known)
+        if (key.first == formerId)
+            Put(draftId, key.second, record);
+}
+
 // Whoever comes later writes what is newer.
 void CSendJournal::__Save() {
     const std::lock_guard fileLock(m_fileMutex);

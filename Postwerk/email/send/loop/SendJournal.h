@@ -13,8 +13,11 @@ namespace Varnu::PluginNS {
 
 // What is known of the sending of one mail.
 struct send_record_t {
-    // Handed over: the server has the mail, or nearly, and its answer is not known.
-    enum stage_t : int { not_sent, handed_over, delivered };
+    // Handed over: the server has the mail, or nearly, and its answer is not known. Changed: the same, but
+    // the draft has become another mail since.
+    enum stage_t : int { not_sent, handed_over, delivered, changed };
+
+    bool MayHaveArrived() const { return stage == handed_over || stage == changed; }
 
     stage_t stage = not_sent;
     std::string reason = {}; // for the person, why it has not been sent
@@ -39,6 +42,10 @@ public:
     // The file follows.
     void Put(const std::string& draftId, const std::string& recipient, const send_record_t& record);
     void Forget(const std::vector<std::string>& draftIds); // with their copies
+    // The draft is no longer what was sent.
+    void NoteChange(const std::string& draftId);
+    // What another id is known for, in this journal or another account's, holds for this draft as well.
+    void Inherit(const std::string& draftId, CSendJournal& from, const std::string& formerId);
 
     // No earlier run of the program has kept one here.
     bool IsNew() const { return m_isNew; }

@@ -45,6 +45,8 @@ const char* WhereItLies(unsent_t next) {
     switch (next) {
     case unsent_t::waiting:
         return "It lies in Drafts and goes out by itself as soon as the server can be reached.";
+    case unsent_t::without_password:
+        return "It lies in Drafts and goes out by itself as soon as the account has the right password.";
     case unsent_t::may_be_sent:
         return "The server may have taken it all the same. It lies in Drafts: ask the recipient before you "
                "send it again.";
@@ -70,10 +72,16 @@ std::wstring DescribeFailure(IEMailErrorInfoWrapper& error) {
     return LangUtils::GetMText(words ? words : error.GetSmtpError());
 }
 
-void AskForPasswordIfRefused(CEMailContext& context, IEMailErrorInfoWrapper& error) {
+static bool IsPasswordRefused(IEMailErrorInfoWrapper& error) {
     const int reply = error.GetResponseCode();
-    if (error.IsNetworkError() || (reply != 535 && reply != 526))
+    return !error.IsNetworkError() && (reply == 535 || reply == 526);
+}
+
+void AskForPasswordIfRefused(CEMailContext& context, IEMailErrorInfoWrapper& error) {
+    if (!IsPasswordRefused(error))
         return;
+    if (const auto services = context.AppRes())
+        services->EMailSendLoop()->AwaitPassword();
     UILoop::Post(
         [id = context.GetContextId(), text = CCodecConvertHelper::Utf8ToUnicode(error.GetSmtpError())] {
             CAppActions::Table().askForPassword(id, text, false);
@@ -83,6 +91,8 @@ void AskForPasswordIfRefused(CEMailContext& context, IEMailErrorInfoWrapper& err
 unsent_t WhatNext(IEMailErrorInfoWrapper& error, bool isHandedOver) {
     if (isHandedOver)
         return unsent_t::may_be_sent;
+    if (IsPasswordRefused(error))
+        return unsent_t::without_password;
     switch (Fault(error.GetCode())) {
     case Fault::Connect:
     case Fault::Timeout:
@@ -108,7 +118,7 @@ void ReportUnsent(CEMailDraftItemInfo& draft, unsent_t next, const std::wstring&
     const bool isKnown = record.again && next == unsent_t::waiting;
     const std::wstring where = LangUtils::GetMText(WhereItLies(next));
     record.reason = CCodecConvertHelper::UnicodeToUtf8(reason + L" " + where);
-    record.again = next == unsent_t::waiting;
+    record.again = next == unsent_t::waiting || next == unsent_t::without_password;
     journal->Put(id, {}, record);
     if (isKnown)
         return;

@@ -16,9 +16,10 @@ std::wstring DescribeFailure(IEMailErrorInfoWrapper& error);
 void AskForPasswordIfRefused(CEMailContext& context, IEMailErrorInfoWrapper& error);
 
 enum class unsent_t {
-    failed,      // it waits for the person
-    waiting,     // for the server, and goes by itself
-    may_be_sent, // only the person can tell
+    failed,           // it waits for the person
+    waiting,          // for the server, and goes by itself
+    without_password, // the same, for the right one
+    may_be_sent,      // only the person can tell
 };
 unsent_t WhatNext(IEMailErrorInfoWrapper& error, bool isHandedOver);
 // Marks the stored draft, and tells which mail was not sent, why, and where it lies. A mail that waits is

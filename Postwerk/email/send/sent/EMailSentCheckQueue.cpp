@@ -206,7 +206,8 @@ void CEMailSentCheckQueue::LookFor(const std::string& draftId) {
     __CheckLater(draftId, [draftId](CApplicationResource& services) {
         const auto loop = services.EMailSendLoop();
         const bool isOpen = loop->GetJournal()->Get(draftId).stage == send_record_t::handed_over;
-        if (isOpen && !loop->IsSending(draftId) && IsInServersSentFolder(services, draftId))
+        if (isOpen && !loop->IsSending(draftId) && !loop->IsBeingEdited(draftId) &&
+            IsInServersSentFolder(services, draftId))
             services.EMailDraftManager()->Delete(draftId);
     });
 }

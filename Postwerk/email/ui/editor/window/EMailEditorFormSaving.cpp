@@ -10,8 +10,8 @@
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
-#include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
+#include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/send/loop/SendReports.h"
 #include "Postwerk/email/send/reply/AwaitedText.h"
 #include "Postwerk/email/ui/editor/window/EmailEditorFormUtils.h"
@@ -73,6 +73,8 @@ CEMailEditorForm::content_ptr CEMailEditorForm::__FetchNow() {
 // Without content the draft gets the text that the page has reported last, and keeps the pictures that it
 // has.
 void CEMailEditorForm::__GetUIContent(const content_ptr& content) {
+    if (const auto services = GetContext()->AppRes(); services && __IsEmailModify(content))
+        services->EMailSendLoop()->GetJournal()->NoteChange(GetDraftId());
     draft_attachment_list_t attachments = m_attachments.GetFiles();
     if (content) {
         m_draft->SetBody(content->source, content->plain);
@@ -150,14 +152,7 @@ void CEMailEditorForm::__Send(const content_ptr& content) {
     const auto services = GetContext()->AppRes();
     if (!isWritten || !services || !IsOpen())
         return;
-    if (m_sendIndividually) {
-        const auto copies = IBatchEMailSendOpViewAction::CreateNew(GetContext());
-        copies->Attach(m_draft);
-        if (!copies->DoWhenGotHtml()) // it has stored the draft
-            return m_changes.SetSavedByProgram();
-    } else {
-        services->EMailSendLoop()->SendEMail(m_draft);
-    }
+    services->EMailSendLoop()->SendEMail(m_draft);
     __CloseNow();
 }
 
@@ -267,6 +262,7 @@ void CEMailEditorForm::__MoveToAccount(const boost::shared_ptr<CEMailContext>& c
         if (attachment->GetFileType() == draft_file_stored_part)
             parts.insert(attachment->GetCID());
     CEmailEditorFormUtils::CarryStoredParts(parts, *former, *context);
+    CEmailEditorFormUtils::CarrySendRecords(GetDraftId(), *former, *context);
     SetContext(context);
     m_sender.Show(context);
     if (__IsAppointment())

@@ -7,6 +7,8 @@
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/part/EMailAttachmentSystemManager.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/send/loop/EMailSendLoop.h"
+#include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/send/loop/SendReports.h"
 
 #include <boost/algorithm/string.hpp>
@@ -96,6 +98,16 @@ void CEmailEditorFormUtils::CarryStoredParts(const std::set<std::string>& keys, 
         if (source->EMailAttachmentSystemManager()->Get(key, name, bytes) && bytes)
             target->EMailAttachmentSystemManager()->AsyncSave(key, name, bytes, [](bool) {});
     }
+}
+
+void CEmailEditorFormUtils::CarrySendRecords(const std::string& draftId, CEMailContext& from,
+                                             CEMailContext& to) {
+    const auto source = from.AppRes(), target = to.AppRes();
+    if (!source || !target)
+        return;
+    const auto& journal = target->EMailSendLoop()->GetJournal();
+    journal->Inherit(draftId, *source->EMailSendLoop()->GetJournal(), draftId);
+    journal->NoteChange(draftId);
 }
 
 } // namespace Varnu::PluginNS

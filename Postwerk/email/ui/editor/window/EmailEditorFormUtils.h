@@ -28,6 +28,8 @@ public:
 
     // Copies downloaded parts into another account's store, under the same keys.
     static void CarryStoredParts(const std::set<std::string>& keys, CEMailContext& from, CEMailContext& to);
+    // So that the other account also knows who may have the mail already. From there it is another one.
+    static void CarrySendRecords(const std::string& draftId, CEMailContext& from, CEMailContext& to);
 
     // The program doesn't call what follows.
     static bool IsSameEMail(const boost::shared_ptr<EMailNS::EMailAddressMetaInfo>& entry,

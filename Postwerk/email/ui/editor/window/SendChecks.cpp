@@ -131,8 +131,7 @@ bool AcceptMissingLinks(CEMailDraftItemInfo& draft) {
 
 bool AcceptSecondDelivery(CEMailDraftItemInfo& draft) {
     const auto services = draft.GetContext()->AppRes();
-    const auto stage = services->EMailSendLoop()->GetJournal()->Get(draft.GetEMailId()).stage;
-    return stage != send_record_t::handed_over ||
+    return !services->EMailSendLoop()->GetJournal()->Get(draft.GetEMailId()).MayHaveArrived() ||
            Confirm("The recipients may have this mail already. Send it again?");
 }
 

@@ -26,7 +26,7 @@ public:
     bool OnMayQuit() override {
         bool cancel = false;
         G::GlobalNotificationManager()->onAppCloseQuery.Fire(&cancel);
-        return !cancel && PluginNS::FinishSending();
+        return !cancel && PluginNS::FinishSaving() && PluginNS::FinishSending();
     }
     void OnMustQuit() override {
         G::GlobalNotificationManager()->onAppMustClose.Fire();

@@ -31,8 +31,8 @@ void CTypedText::Attach(const boost::shared_ptr<CEMailContext>& context, const s
     m_form = form;
     m_stored = m_form.read();
     m_kept = Find(m_context, m_key);
-    if (m_kept.is_object())
-        m_form.write(m_kept);
+    if (m_kept["over"] == m_stored)
+        m_form.write(m_kept["typed"]);
 
     m_keeping.SetDelay(kInterval);
     m_keeping.Restart([this] { __KeepNow(); });
@@ -47,7 +47,7 @@ void CTypedText::Attach(const boost::shared_ptr<CEMailContext>& context, const s
 
 void CTypedText::__KeepNow() {
     m_keeping.Restart([this] { __KeepNow(); });
-    __Keep(__IsChanged() ? m_form.read() : Json());
+    __Keep(__IsChanged() ? Json::object{{"over", m_stored}, {"typed", m_form.read()}} : Json());
 }
 
 void CTypedText::__Keep(const Json& text) {

@@ -15,7 +15,8 @@ class CEMailContext;
 
 // What a person types into a form that is stored only at its end. Before the form closes or the program quits
 // it is asked about. Against a crash it is kept in the account's folder, and the next form of that key shows
-// it again. UI thread.
+// it again, if what is stored is still what it was typed over: the key's number may be another's by then. UI
+// thread.
 class CTypedText {
 public:
     struct form_t {

@@ -151,10 +151,11 @@ bool CSettingEMailPage::Save() {
 }
 
 bool CSettingEMailPage::HasTypedSignature() {
-    return m_editor.GetReportedHtml() || std::ranges::any_of(m_values, [](const auto& entry) {
-               const auto store = entry.first->EMailSettingManager();
-               return store && store->GetEMailSignature() != entry.second.signature;
-           });
+    __TakeSignature(); // the page reports its last words a moment later
+    return std::ranges::any_of(m_values, [](const auto& entry) {
+        const auto store = entry.first->EMailSettingManager();
+        return store && store->GetEMailSignature() != entry.second.signature;
+    });
 }
 
 void CSettingEMailPage::Stop() {

@@ -164,10 +164,7 @@ void CSystemSettingForm::__OnBtnCancel() {
 void CSystemSettingForm::KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) {
     if (info.key == ZQ::Types::KeyEscape) {
         handled = true;
-        if (m_mailPage->HasTypedSignature())
-            UILoop::Post(BindWeak(weak_from_this(), &CSystemSettingForm::__AskThenClose));
-        else
-            __OnBtnCancel();
+        UILoop::Post(BindWeak(weak_from_this(), &CSystemSettingForm::__AskThenClose));
     }
     CXmlFormT::KeyDown(info, handled);
 }
@@ -177,6 +174,10 @@ void CSystemSettingForm::__AskThenClose() {
     enum { Yes = 1, Cancel, No };
     if (m_saving || !GetNativeWindow() || std::exchange(m_isAsking, true))
         return;
+    if (!m_mailPage->HasTypedSignature()) {
+        m_isAsking = false;
+        return __OnBtnCancel();
+    }
     const int answer =
         IMessageBoxAction::ShowModalMessageYesNoCancel(LangUtils::GetMText("Want to save your changes?"));
     m_isAsking = false;

@@ -3,7 +3,15 @@
 #include "OrmLib/orm/Database.h"
 #include "Postwerk/addrbook/ui/edit/ContactEditForm.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
+#include "Postwerk/config/EMailSettingManager.h"
+#include "Postwerk/email/model/address/EMailContactGroup.h"
+#include "Postwerk/email/model/address/EmailContactGroupManager.h"
+#include "Postwerk/email/model/mail/FindMail.h"
+#include "Postwerk/email/send/loop/FinishSending.h"
 #include "Postwerk/email/store/bean/EMailDraftBeans.h"
+#include "Postwerk/email/ui/category/ContactCategoryForm.h"
+#include "Postwerk/email/ui/reading/EMailDisplayForm.h"
+#include "Postwerk/setting/SystemSettingForm.h"
 #include "tests/Postwerk/addrbook/Book.h"
 #include "tests/Postwerk/compose/Compose.h"
 #include "tests/Postwerk/support/StoreAccount.h"
@@ -25,9 +33,12 @@ protected:
     struct Place {
         const char* name;
         std::function<void(const std::string& words)> type;
-        std::function<void()> close, giveUp;
+        std::function<void()> giveUp;
         std::function<bool()> isOpen;
+        std::function<void()> close;
+        bool asks = true;        // before it closes with what was typed
         bool tellsItself = true; // of a failure, in a box
+        bool closesAtEscape = true;
     };
 
     TypedTextTest() { Compose::Prepare(); }
@@ -35,36 +46,112 @@ protected:
     static bool MayQuit() {
         bool cancel = false;
         G::GlobalNotificationManager()->onAppCloseQuery.Fire(&cancel);
-        return !cancel;
+        return !cancel && FinishSaving();
     }
+    static std::wstring Wide(const std::string& text) {
+        return Varnu::CCodecConvertHelper::Utf8ToUnicode(text);
+    }
+    // Each with another start, so that no question about a conflict comes.
+    int NextStart() { return m_start += 86'400; }
+
     Place Writing(const char* name, const std::function<void()>& open) {
         const auto window = std::make_shared<std::optional<Compose>>();
-        return {name,
-                [=](const std::string& words) {
-                    window->reset();
-                    open();
-                    window->emplace();
-                    (*window)->Write(words);
-                },
-                [=] { (**window)->Close(); }, [=] { window->reset(); }, [=] { return (**window)->IsOpen(); }};
+        return {.name = name,
+                .type =
+                    [=](const std::string& words) {
+                        window->reset();
+                        open();
+                        window->emplace();
+                        (*window)->Write(words);
+                    },
+                .giveUp = [=] { window->reset(); },
+                .isOpen = [=] { return (**window)->IsOpen(); },
+                .close = [=] { (**window)->Close(); },
+                .closesAtEscape = false};
+    }
+    // What a form with this field keeps itself.
+    static Place Form(const char* name, const char* field, const std::function<void()>& open,
+                      const std::function<void(const std::string& words)>& fill) {
+        return {.name = name,
+                .type =
+                    [=](const std::string& words) {
+                        open();
+                        Opened(field)->SetFocus();
+                        fill(words);
+                    },
+                .giveUp = [] { Click(FindInWindows("btn_cancel")); },
+                .isOpen = [=] { return FindInWindows(field) != nullptr; },
+                .close = [=] { FindInWindows(field)->GetWindow()->Close(0); }};
     }
     Place Contact() {
-        return {"contact",
-                [this](const std::string& words) {
-                    Varnu::UI::IABDetailInfoCardFormAction::CreateNew(book.context)->ShowAddNewPerson();
-                    Opened("first_name_input")->SetText(L"Ann");
-                    Opened("email_address_input0")
-                        ->SetText(Varnu::CCodecConvertHelper::Utf8ToUnicode(words + "@example.org").c_str());
-                    Opened("note_input")->SetText(Varnu::CCodecConvertHelper::Utf8ToUnicode(words).c_str());
-                },
-                [] {
-                    FindInWindows("note_input")->SetFocus();
-                    PressKey(ZQ::Types::KeyEscape);
-                    Settle();
-                },
-                [] { Click(FindInWindows("btn_cancel")); },
-                [] { return FindInWindows("note_input") != nullptr; },
-                false};
+        Place place = Form(
+            "contact", "note_input",
+            [this] { Varnu::UI::IABDetailInfoCardFormAction::CreateNew(book.context)->ShowAddNewPerson(); },
+            [](const std::string& words) {
+                FindInWindows("first_name_input")->SetText(L"Ann");
+                FindInWindows("email_address_input0")->SetText(Wide(words + "@example.org").c_str());
+                FindInWindows("note_input")->SetText(Wide(words).c_str());
+            });
+        place.tellsItself = false;
+        return place;
+    }
+    Place Category() {
+        return Form(
+            "category", "category_text", [this] { IContactCategryFormAction::Popup(account.Context(), 0); },
+            [](const std::string& words) { FindInWindows("category_text")->SetText(Wide(words).c_str()); });
+    }
+    Place Signature() {
+        Place place = Form(
+            "signature", "using_signature",
+            [] { Varnu::UI::ISystemSettingFormAction::ShowSetting(Varnu::UI::setting_page_email); },
+            [](const std::string& words) { TypeIntoPage("editor", "document.body", words); });
+        place.asks = place.tellsItself = false;
+        return place;
+    }
+    Place QuickReply() {
+        Place place = Form(
+            "quick reply", "email_content",
+            [this, inbox = account.AddFolder("INBOX", 1)] {
+                const int mail = account.AddMail({.folderId = inbox, .text = "<p>Why?</p>"});
+                DisplayEMailInForm(account.Context(), FindMail(account.Context(), mail)->GetGroupId(), inbox);
+            },
+            [](const std::string& words) {
+                TypeIntoPage("email_content", "document.querySelector('textarea')", words);
+            });
+        place.giveUp = [] { FindInWindows("email_content")->GetWindow()->Close(1); };
+        place.asks = place.closesAtEscape = false;
+        return place;
+    }
+    std::vector<Place> Places() {
+        return {Writing("mail", [this] { Editor::CreateNewEditor(account.Context()); }),
+                Writing("meeting", [this] { Editor::CreateNewCalendar(account.Context(), NextStart()); }),
+                Writing("appointment",
+                        [this] { Editor::CreateNewAppointment(account.Context(), 0, NextStart()); }),
+                Contact(),
+                Category(),
+                Signature(),
+                QuickReply()};
+    }
+
+    // Returns when the element of that control's page has the words.
+    static void TypeIntoPage(const char* control, const std::string& element, const std::string& words) {
+        auto* const page = Opened(control);
+        auto* const view = static_cast<IChromeViewAction*>(page->GetAction("IChromeViewAction"));
+        const auto heard = std::make_shared<std::set<std::string>>();
+        view->AddJavaCallback(
+            new PageCalls([heard](const std::string& text, const ReplyPointer&) { // its own calls go on
+                return text.starts_with("test ") && heard->insert(text).second;
+            }));
+        const auto await = [&](const std::string& what, const std::string& condition) {
+            view->CallJS(("(function look() { const field = " + element + "; field?.focus(); " + condition +
+                          " ? callNative('test " + what + "') : setTimeout(look, 20); })()")
+                             .c_str());
+            ASSERT_TRUE(WaitFor([&] { return heard->contains("test " + what); })) << what;
+        };
+        page->SetFocus();
+        await("focus", "field && document.hasFocus()");
+        Type(Wide(words));
+        await("words", "(field.value ?? field.textContent).includes('" + words + "')");
     }
 
     // All that the next start finds.
@@ -73,6 +160,7 @@ protected:
         book.Settle();
         std::string all = Varnu::FileContentHelper::Load(
             (std::filesystem::absolute(account.Folder()) / "typed.json").string());
+        all += account.Context()->EMailSettingManager()->GetEMailSignature();
         EMailNS::BeanListT<EMailNS::CEMailDraftBean> drafts;
         account.Read().QueryDraftList(drafts);
         for (const auto& draft : drafts)
@@ -81,82 +169,122 @@ protected:
             all += day.meeting->GetRawInfo();
         for (const auto& person : book.persons->GetContactPersonList())
             all += person->GetExtInfo();
+        for (const auto& category : account.Services().EmailContactGroupManager()->GetContactGroupList())
+            all += Varnu::CCodecConvertHelper::UnicodeToUtf8(category->GetWGroupTitle());
         return all;
     }
-    // No row of these tables is taken.
+    // No row of these tables is taken, and no other settings.
     void FillDisk(bool full) {
+        const auto settings = account.Folder() / "emailconfig.xml";
+        std::filesystem::remove_all(settings);
+        if (full)
+            MakeFile(settings / "file", "in the way");
         for (const auto& [file, table] : {std::pair{"emails.db", "emailDraftBean_t"},
+                                          {"emails.db", "emailContactGroupBean_t"},
                                           {"calendar.db", "emailMeetingBean_t"},
                                           {"contact.db", "contactPersonBean_t"}}) {
             ZQ::ORM::CDatabase disk;
             disk.Open((account.Folder() / file).string(), false);
-            for (const std::string event : {"insert", "update"})
-                disk.ExecuteSql(full ? "create trigger full_" + event + " before " + event + " on " + table +
+            for (const std::string event : {"insert", "update"}) {
+                const std::string name = "full_" + event + "_" + table;
+                disk.ExecuteSql(full ? "create trigger " + name + " before " + event + " on " + table +
                                            " begin select raise(abort, 'full'); end"
-                                     : "drop trigger full_" + event);
+                                     : "drop trigger " + name);
+            }
         }
     }
 
     StoreAccount account;
     const Book book{account.Context()};
+
+private:
+    int m_start = Varnu::TimeHelper::Now();
 };
 
 TEST_F(TypedTextTest, IsThereAgainOrWasAskedAboutWhateverEndsTheWindow) {
-    const Place places[] = {
-        Writing("mail", [this] { Editor::CreateNewEditor(account.Context()); }),
-        Writing("appointment",
-                [this, start = Varnu::TimeHelper::Now()]() mutable {
-                    Editor::CreateNewAppointment(account.Context(), 0, start += 86'400);
-                }),
-        Contact(),
-    };
     int count = 0;
-    for (const Place& place : places) {
-        const auto begin = [&, &place = place] {
-            const std::string words = "words" + std::to_string(++count);
-            place.type(words);
-            return words;
-        };
-        const auto ends = [&] { return WaitFor([&] { return !place.isOpen(); }); };
+    for (const Place& place : Places()) {
         SCOPED_TRACE(place.name);
+        std::string words;
+        const auto begin = [&, &place = place] { place.type(words = "words" + std::to_string(++count)); };
+        const auto answer = [&, &place = place](int with) {
+            if (place.asks)
+                AnswerMessageBox(with);
+        };
+        const auto ends = [&, &place = place] {
+            EXPECT_TRUE(WaitFor([&] { return !place.isOpen(); }));
+            EXPECT_THAT(Kept(), HasSubstr(words));
+            TakeMessages();
+        };
 
-        std::string words = begin();
-        AnswerMessageBox(AnswerCancel);
+        begin();
+        if (place.asks) {
+            AnswerMessageBox(AnswerCancel);
+            place.close();
+            EXPECT_TRUE(WaitFor([] { return TakeMessages().size() == 1; }));
+            EXPECT_TRUE(place.isOpen());
+        }
+        answer(AnswerYes);
         place.close();
-        EXPECT_TRUE(WaitFor([] { return TakeMessages().size() == 1; }));
-        EXPECT_TRUE(place.isOpen());
-        AnswerMessageBox(AnswerYes);
-        place.close();
-        EXPECT_TRUE(ends());
-        EXPECT_THAT(Kept(), HasSubstr(words));
+        ends();
 
-        words = begin();
-        AnswerMessageBox(AnswerYes);
-        EXPECT_TRUE(MayQuit());
-        EXPECT_TRUE(ends());
-        EXPECT_THAT(Kept(), HasSubstr(words));
-        TakeMessages();
+        begin();
+        if (place.closesAtEscape)
+            AnswerMessageBox(AnswerYes);
+        PressKey(ZQ::Types::KeyEscape);
+        Settle();
+        if (!place.closesAtEscape) {
+            EXPECT_TRUE(place.isOpen());
+            answer(AnswerYes);
+            place.close();
+        }
+        ends();
 
-        words = begin();
+        const auto quits = [&, &place = place] {
+            answer(AnswerYes);
+            EXPECT_TRUE(MayQuit());
+            if (!place.asks) // the application closes it
+                place.giveUp();
+            ends();
+        };
+        begin();
+        quits();
+
+        begin();
         FillDisk(true);
-        AnswerMessageBox(AnswerYes);
+        answer(AnswerYes);
         if (place.tellsItself)
-            AnswerMessageBox(AnswerOK);
+            AnswerMessageBox(place.asks ? AnswerOK : AnswerCancel);
         EXPECT_FALSE(MayQuit());
         EXPECT_TRUE(place.isOpen());
         FillDisk(false);
-        AnswerMessageBox(AnswerYes);
-        EXPECT_TRUE(MayQuit());
-        EXPECT_TRUE(ends());
-        EXPECT_THAT(Kept(), HasSubstr(words));
-        TakeMessages();
+        quits();
 
-        words = begin();
+        begin();
         G::GlobalNotificationManager()->onAppMustClose.Fire();
         EXPECT_THAT(TakeMessages(), IsEmpty());
         EXPECT_THAT(Kept(), HasSubstr(words));
         place.giveUp();
     }
+}
+
+TEST_F(TypedTextTest, IsKeptAMinuteLaterWhateverEndsTheProgram) {
+    constexpr int kPatience = 120'000;
+    const std::vector<Place> places = Places();
+    for (const Place& place : places)
+        place.type("typed into the " + std::string(place.name));
+    EXPECT_TRUE(WaitFor(
+        [&] {
+            const std::string kept = Kept();
+            return std::ranges::all_of(places, [&](const Place& place) {
+                return kept.find("typed into the " + std::string(place.name)) != kept.npos;
+            });
+        },
+        kPatience))
+        << Kept();
+    EXPECT_THAT(TakeMessages(), IsEmpty());
+    for (const Place& place : places)
+        place.giveUp();
 }
 
 TEST_F(TypedTextTest, AContactThatWasCutOffIsThereInTheNextWindow) {

@@ -23,6 +23,7 @@ enum draft_type_t : int {
     draft_type_normal,
     draft_type_individually,
     draft_type_quick_reply, // as it was typed into a reading page, until a compose window has stored it
+    draft_type_appointment, // not yet in the calendar; its references are the record id of the linked mail
 };
 
 // How far the present editing has been saved.

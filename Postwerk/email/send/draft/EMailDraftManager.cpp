@@ -1,5 +1,7 @@
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 
+#include "DllUIWrapper/helper/BindWeak.h"
+#include "DllUIWrapper/platform/DllApplication.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
@@ -118,6 +120,21 @@ bool CEMailDraftManager::DeleteList(const std::vector<std::string>& ids) {
     return true;
 }
 
+bool CEMailDraftManager::AwaitWrites() {
+    const auto all = m_unwritten;
+    for (const auto& [id, unwritten] : all)
+        if (unwritten.draft && unwritten.isRefused)
+            __TryAgain(unwritten.serial);
+    const auto has = [this](bool isRefused) {
+        return std::ranges::any_of(m_unwritten, [=](const auto& entry) {
+            return entry.second.draft && entry.second.isRefused == isRefused;
+        });
+    };
+    while (has(false) && CDllApplication::RunLoop()) {
+    }
+    return !has(true);
+}
+
 void CEMailDraftManager::LoadSentList() {
     BeanListT<CEMailDraftBean> rows;
     if (const auto reader = Reader(GetContext()))
@@ -171,35 +188,35 @@ std::function<void(bool)> CEMailDraftManager::__RememberUntilWritten(const std::
                                                                      const written_t& written) {
     const unsigned serial = ++m_serial;
     for (const auto& id : ids)
-        m_unwritten[id] = {draft, serial};
-    const auto forget = [weak = weak_from_this(), serial] {
-        if (const auto self = weak.lock())
-            std::erase_if(self->m_unwritten,
-                          [&](const auto& entry) { return entry.second.serial == serial; });
-    };
-    // The disk may have been full, and have room by now. What was saved anew meanwhile is left alone.
-    const auto retry = [weak = weak_from_this(), ids, serial, written] {
-        const auto self = weak.lock();
-        if (!self)
-            return;
-        for (const auto& id : ids) {
-            const auto entry = self->m_unwritten.find(id);
-            if (entry == self->m_unwritten.end() || entry->second.serial != serial)
-                continue;
-            if (const draft_ptr unwritten = entry->second.draft)
-                self->Store(unwritten, written);
-            else
-                self->Delete(id);
-        }
-    };
-    return [forget, retry, written](bool isWritten) {
+        m_unwritten[id] = {draft, serial, written};
+    const auto weak = weak_from_this();
+    return [=](bool isWritten) {
         if (written)
             UILoop::Post([=] { written(isWritten); });
-        if (isWritten)
-            UILoop::Post(forget);
-        else
-            UILoop::DelayPost(retry, kRetryDelay);
+        UILoop::Post(BindWeak(weak, &CEMailDraftManager::__OnWritten, serial, isWritten));
+        if (!isWritten)
+            UILoop::DelayPost(BindWeak(weak, &CEMailDraftManager::__TryAgain, serial), kRetryDelay);
     };
+}
+
+void CEMailDraftManager::__OnWritten(unsigned serial, bool isWritten) {
+    for (auto& [id, unwritten] : m_unwritten)
+        unwritten.isRefused |= unwritten.serial == serial;
+    if (isWritten)
+        std::erase_if(m_unwritten, [&](const auto& entry) { return entry.second.serial == serial; });
+}
+
+// The disk may have been full, and have room by now. What was saved anew meanwhile is left alone.
+void CEMailDraftManager::__TryAgain(unsigned serial) {
+    const auto all = m_unwritten;
+    for (const auto& [id, unwritten] : all) {
+        if (unwritten.serial != serial)
+            continue;
+        if (unwritten.draft)
+            Store(unwritten.draft, unwritten.written);
+        else
+            Delete(id);
+    }
 }
 
 } // namespace Varnu::PluginNS::EMailNS

@@ -40,6 +40,9 @@ public:
     boost::shared_ptr<CDraftAttachmentInfo> CreateAttachment(const DraftAttachmentBean& bean);
     bool Delete(const std::string& id) { return DeleteList({id}); }
     bool DeleteList(const std::vector<std::string>& ids);
+    // Handles events until the writer has tried each draft that isn't written yet. False: one is in memory
+    // only.
+    bool AwaitWrites();
     // In this run of the program, and not stored again since.
     bool IsDeleted(const std::string& id) const { return m_deleted.contains(id); }
 
@@ -55,11 +58,15 @@ private:
     struct unwritten_t {
         draft_ptr draft; // null: deleted
         unsigned serial = 0;
+        written_t written = {};
+        bool isRefused = false; // by the writer, which will be asked again
     };
 
     draft_ptr __Read(const std::string& id);
     std::function<void(bool)> __RememberUntilWritten(const std::vector<std::string>& ids,
                                                      const draft_ptr& draft, const written_t& written);
+    void __OnWritten(unsigned serial, bool isWritten);
+    void __TryAgain(unsigned serial);
 
     std::vector<draft_ptr> m_sentList;
     std::map<std::string, draft_ptr> m_drafts;

@@ -5,6 +5,7 @@
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/helper/Questions.h"
 
@@ -29,6 +30,17 @@ bool WaitUntilSent() {
 }
 
 } // namespace
+
+bool FinishSaving() {
+    const auto accounts = G::ContextManager()->GetList();
+    const auto isSaved = [](const auto& context) {
+        const auto drafts = EMailNS::CEMailDraftManager::Of(context);
+        return !drafts || drafts->AwaitWrites();
+    };
+    return std::ranges::all_of(accounts, isSaved) ||
+           Confirm(
+               "Some of what you have written could not be saved. The disk may be full. Quit all the same?");
+}
 
 bool FinishSending() {
     return WaitUntilSent() ||

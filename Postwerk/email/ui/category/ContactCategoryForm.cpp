@@ -4,8 +4,11 @@
 #include "DllUIWrapper/controls/SimpleControls.h"
 #include "DllUIWrapper/dlg/ToastDialog.h"
 #include "DllUIWrapper/helper/AnyFormatString.h"
+#include "DllUIWrapper/helper/BindWeak.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/platform/DllApplication.h"
+#include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/addrbook/ui/ABModuleMain.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/BaseAppXmlForm.h"
@@ -13,8 +16,10 @@
 #include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/model/address/EMailContactGroup.h"
 #include "Postwerk/email/model/address/EmailContactGroupManager.h"
+#include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/email/ui/category/ContactCategoryListView.h"
 #include "Postwerk/email/ui/editor/address/EMailSmartAddressEditor.h"
+#include "Postwerk/helper/Questions.h"
 #include "Postwerk/helper/TypedText.h"
 
 #include <boost/make_shared.hpp>
@@ -39,10 +44,7 @@ public:
         __AttachAddressEditor();
         __AttachMembers();
         __Bind("btn_ok", [this] { __OnBtnOK(); });
-        __Bind("btn_cancel", [this] {
-            m_typed.Forget();
-            Close();
-        });
+        __Bind("btn_cancel", [this] { __CloseForGood(); });
 
         if (const auto category = __GetCategory()) {
             m_name.SetText(category->GetWGroupTitle());
@@ -59,7 +61,7 @@ public:
                        {.owner = weak_from_this(),
                         .read = [this] { return __ReadText(); },
                         .write = [this](const Json& text) { __WriteText(text); },
-                        .save = [this] { return __OnBtnOK(), !GetNativeWindow(); },
+                        .save = [this] { return __SaveAndWait(); },
                         .raise = [this] { BringWindowToTop(); },
                         .close = [this] { GetNativeWindow() ? Close() : void(); }});
     }
@@ -207,8 +209,37 @@ private:
         const std::wstring name = m_name.GetText();
         if (name.empty() && (m_categoryId || !m_members.empty()))
             return CToastDialog::ShowMessage(LangUtils::GetMText("Please enter category name."));
-        if (!name.empty())
-            __Store(name);
+        if (name.empty())
+            return __CloseForGood();
+        if (std::exchange(m_isSaving, true))
+            return;
+        __Store(name);
+        const auto look = BindWeak(weak_from_this(), &CContactCategoryForm::__OnWritten, name);
+        EMailNS::CEMailWriteDatabaseLoop::GetInstance()->SafePost([look] { UILoop::Post(look); });
+    }
+
+    // After the store's listeners.
+    void __OnWritten(const std::wstring& name) {
+        const auto services = GetContext()->AppRes();
+        if (!GetNativeWindow() || !services)
+            return;
+        const auto all = services->EmailContactGroupManager()->GetContactGroupList();
+        m_isSaving =
+            std::ranges::any_of(all, [&](const auto& entry) { return entry->GetWGroupTitle() == name; });
+        if (m_isSaving)
+            __CloseForGood();
+        else
+            Inform("The text could not be saved. The disk may be full, or the account's data damaged.");
+    }
+
+    bool __SaveAndWait() {
+        __OnBtnOK();
+        while (m_isSaving && GetNativeWindow() && CDllApplication::RunLoop()) {
+        }
+        return !GetNativeWindow();
+    }
+
+    void __CloseForGood() {
         m_typed.Forget();
         Close();
     }
@@ -237,6 +268,7 @@ private:
     CEMailSmartAddressEditor m_editor;
     CContactCategoryListView m_list;
     CTypedText m_typed;
+    bool m_isSaving = false;
 };
 
 } // namespace

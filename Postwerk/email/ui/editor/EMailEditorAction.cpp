@@ -165,7 +165,10 @@ void IEMailEditorAction::ShowEditorForDraft(const context_ptr& context, const dr
         return UI::Dlg::CToastDialog::ShowMessage(LangUtils::GetMText("Sending email"));
     const draft_ptr stored = drafts->CreateOrGet(id.empty() ? "qzt_" + UUIDHelper::RandomOne() : id);
     stored->UpdateDraftState(draft_saved);
-    __CreateEditorInUI(context, stored, {});
+    InnerContext how;
+    if (stored->GetDraftType() == draft_type_appointment)
+        how.appointmentOfMail = std::atoi(stored->GetRefList().c_str());
+    __CreateEditorInUI(context, stored, how);
 }
 
 void IEMailEditorAction::ShowEditorForCalendarDraft(const context_ptr& context, const draft_ptr& draft) {

@@ -36,13 +36,13 @@ void CDraftChanges::SetUnsaved(bool unsaved) {
     ++m_saves; // what is told of an earlier one is about less than the draft holds
 }
 
-void CDraftChanges::Save(bool byPerson, bool sendIndividually) {
-    CEmailEditorFormUtils::SaveDraft(m_draft, sendIndividually, __Expect(byPerson));
+void CDraftChanges::Save(bool byPerson, draft_type_t type) {
+    CEmailEditorFormUtils::SaveDraft(m_draft, type, __Expect(byPerson));
     if (byPerson)
         m_savedByPerson = m_draft->Clone();
 }
 
-void CDraftChanges::SaveForSending(int type) {
+void CDraftChanges::SaveForSending(draft_type_t type) {
     m_draft->SetDraftType(type);
     m_draft->SetReady(true);
     m_draft->SetState(send_state_saved); // the sending itself says that it waits
@@ -51,6 +51,15 @@ void CDraftChanges::SaveForSending(int type) {
         drafts->Store(m_draft, done);
     else
         done(false);
+}
+
+void CDraftChanges::DropDraft() {
+    SetUnsaved(false);
+    m_isSavedByProgram = false;
+    m_savedByPerson = nullptr;
+    m_draft->SetReady(false);
+    if (const auto drafts = CEMailDraftManager::Of(m_draft->GetContext()))
+        drafts->Delete(m_draft->GetEMailId());
 }
 
 CDraftChanges::written_t CDraftChanges::__Expect(bool byPerson) {

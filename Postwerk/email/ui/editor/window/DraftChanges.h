@@ -27,8 +27,10 @@ public:
     bool IsSavedByProgram() const { return m_isSavedByProgram; }
     void SetSavedByProgram() { m_isSavedByProgram = true; }
 
-    void Save(bool byPerson, bool sendIndividually);
-    void SaveForSending(int type);
+    void Save(bool byPerson, draft_type_t type);
+    void SaveForSending(draft_type_t type);
+    // The calendar has it.
+    void DropDraft();
     // Handles events while it waits for the writer. False: what was saved last is in memory only.
     bool WaitUntilWritten();
     // Back to what the person has saved last, or to nothing. At quit, a draft that only the program has saved

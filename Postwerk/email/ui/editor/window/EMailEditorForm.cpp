@@ -49,7 +49,10 @@ CEMailEditorForm::CEMailEditorForm(const boost::shared_ptr<CEMailContext>& conte
                                    const CEMailDraftItemInfo& draft)
     : CBaseAppXmlFormT("email/email_editor.xml", context)
     , m_draft(CopyFor(context, draft))
-    , m_changes(m_draft, [this](bool isWritten) { __SetSaveMsg(isWritten); })
+    , m_changes(m_draft,
+                [this](bool isWritten) {
+                    __SetSaveMsg(isWritten ? "has been saved to Drafts" : "could not be saved");
+                })
     , m_sendIndividually(draft.GetDraftType() == draft_type_individually) {}
 
 void CEMailEditorForm::BuildUI() {
@@ -159,19 +162,26 @@ void CEMailEditorForm::ShowCalendarPanel(int startTime) {
 
 void CEMailEditorForm::ShowForEdit() {
     SetEditorState(IEditFormState::CreateNew(weak_from_this(), IsCalendarVisible(), m_sendIndividually));
-    m_autoSave.SetDelay(60'000);
-    m_autoSave.Restart([this] { AutoSaveDraft(); });
     __Show(true);
 }
 
 void CEMailEditorForm::ShowForAppointment(int linkedMailId) {
+    m_draft->SetRefList(std::to_string(linkedMailId));
     m_appointment->ShowPanel(linkedMailId);
     __SubjectTxtChanged();
     __Show(false);
 }
 
+draft_type_t CEMailEditorForm::__GetType() const {
+    return __IsAppointment()    ? draft_type_appointment
+           : m_sendIndividually ? draft_type_individually
+                                : draft_type_normal;
+}
+
 // The fields drop what is doubled and read what was typed. That is no change of the person's.
 void CEMailEditorForm::__Show(bool toRecipients) {
+    m_autoSave.SetDelay(60'000);
+    m_autoSave.Restart([this] { AutoSaveDraft(); });
     m_recipients.Store(*m_draft);
     m_draft->SetSubject(CCodecConvertHelper::UnicodeToUtf8(m_subject.GetText()));
     if (!toRecipients)

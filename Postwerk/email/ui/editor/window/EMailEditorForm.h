@@ -78,6 +78,7 @@ private:
     void __OnBtnAddAttach();
     void __AddFilesToAttachmentPanel(const std::vector<std::wstring>& paths);
     bool __IsAppointment() const { return m_appointment->IsVisible(); }
+    draft_type_t __GetType() const;
 
     void __Fetch(const Step& step);
     void __FetchAlone(const Step& step);
@@ -91,7 +92,7 @@ private:
     void __OnBtnSaveDraft(bool toAnotherAccount);
     void __SaveAppointment(bool thenClose);
     bool __StoreAppointment(const content_ptr& content);
-    void __SetSaveMsg(bool isWritten);
+    void __SetSaveMsg(const char* textId);
     bool __HasAllToMove();
     void __MoveToAccount(const boost::shared_ptr<CEMailContext>& context, const content_ptr& content);
     bool __SettleChanges(const content_ptr& content, bool quitting);

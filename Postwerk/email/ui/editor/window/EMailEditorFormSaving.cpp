@@ -147,7 +147,7 @@ void CEMailEditorForm::__Send(const content_ptr& content) {
     }
     if (!__PrepareMail(content))
         return;
-    m_changes.SaveForSending(m_sendIndividually ? draft_type_individually : draft_type_normal);
+    m_changes.SaveForSending(__GetType());
     const bool isWritten = __IsWritten();
     const auto services = GetContext()->AppRes();
     if (!isWritten || !services || !IsOpen())
@@ -161,7 +161,7 @@ void CEMailEditorForm::__Store(const content_ptr& content, bool byPerson) {
     if (byPerson)
         m_recipients.Commit();
     __GetUIContent(content);
-    m_changes.Save(byPerson, m_sendIndividually);
+    m_changes.Save(byPerson, __GetType());
 }
 
 // Otherwise the person is told, and the window is the place where the text is.
@@ -204,7 +204,7 @@ void CEMailEditorForm::AutoSaveDraft() {
 void CEMailEditorForm::__SaveAppointment(bool thenClose) {
     __FetchAlone([this, thenClose](const content_ptr& content) {
         if (__IsAppointment() && __StoreAppointment(content))
-            thenClose ? __CloseNow() : __SetSaveMsg(true);
+            thenClose ? __CloseNow() : __SetSaveMsg("Appointment has been saved");
     });
 }
 
@@ -216,14 +216,11 @@ bool CEMailEditorForm::__StoreAppointment(const content_ptr& content) {
         Inform("The text could not be saved. The disk may be full, or the account's data damaged.");
         return false;
     }
-    m_changes.SetUnsaved(false);
+    m_changes.DropDraft();
     return true;
 }
 
-void CEMailEditorForm::__SetSaveMsg(bool isWritten) {
-    const char* const textId = !isWritten          ? "could not be saved"
-                               : __IsAppointment() ? "Appointment has been saved"
-                                                   : "has been saved to Drafts";
+void CEMailEditorForm::__SetSaveMsg(const char* textId) {
     m_saveMessage.SetText(L"(" + TimeHelper::TimeToSimpleString(TimeHelper::Now()) + L" " +
                           LangUtils::GetMText(textId) + L")");
     m_saveMessage.SetVisible(1);
@@ -266,13 +263,15 @@ void CEMailEditorForm::__MoveToAccount(const boost::shared_ptr<CEMailContext>& c
     SetContext(context);
     m_sender.Show(context);
     if (__IsAppointment())
-        return;
-    __Store(content, true);
+        m_draft->SetRefList(""); // the linked mail is the former account's
+    if (!__IsAppointment() || m_changes.IsUnsaved() || m_changes.IsSavedByProgram())
+        __Store(content, !__IsAppointment());
     if (!__IsWritten())
         return;
     if (const auto drafts = CEMailDraftManager::Of(former))
         drafts->Delete(GetDraftId());
-    __OnBtnSaveDraft(true); // with the new signature
+    if (!__IsAppointment())
+        __OnBtnSaveDraft(true); // with the new signature
 }
 
 void CEMailEditorForm::Closing(bool& cancel) {
@@ -301,7 +300,7 @@ bool CEMailEditorForm::__QueryCloseWhenExit() {
     return !settled;
 }
 
-// Also an appointment is kept as a draft, as nobody can be asked about it.
+// An appointment is kept as a draft, too, as nobody can be asked about it.
 void CEMailEditorForm::__SaveAtForcedQuit() {
     const auto held = shared_from_this();
     const content_ptr content = IsOpen() ? __FetchNow() : nullptr;
@@ -310,9 +309,10 @@ void CEMailEditorForm::__SaveAtForcedQuit() {
 }
 
 // Asks what is to become of the changes; false keeps the window open. What only the program has saved is a
-// change, too, but stays unasked when the program quits.
+// change, too, but stays unasked when the program quits; an appointment would remind nobody from there.
 bool CEMailEditorForm::__SettleChanges(const content_ptr& content, bool quitting) {
     enum { Yes = 1, Cancel, No };
+    quitting = quitting && !__IsAppointment();
     if (content && !__IsEmailModify(content) && (quitting || !m_changes.IsSavedByProgram())) {
         if (!m_draft->IsReady())
             m_changes.Undo(quitting);

@@ -46,9 +46,9 @@ std::wstring CEmailEditorFormUtils::GetSendIndividuallyNote(const draft_ptr& dra
                     std::to_wstring(rest));
 }
 
-void CEmailEditorFormUtils::SaveDraft(const draft_ptr& draft, bool sendIndividually,
+void CEmailEditorFormUtils::SaveDraft(const draft_ptr& draft, draft_type_t type,
                                       const std::function<void(bool)>& written) {
-    draft->SetDraftType(sendIndividually ? draft_type_individually : draft_type_normal);
+    draft->SetDraftType(type);
     draft->SetState(send_state_saved);
     draft->SetReady(true);
     if (const auto drafts = EMailNS::CEMailDraftManager::Of(draft->GetContext()))

@@ -19,7 +19,7 @@ public:
                                       draft_attachment_list_t& attachments);
     static std::wstring GetSendIndividuallyNote(const draft_ptr& draft);
     // Into the account that the draft belongs to.
-    static void SaveDraft(const draft_ptr& draft, bool sendIndividually,
+    static void SaveDraft(const draft_ptr& draft, draft_type_t type,
                           const std::function<void(bool)>& written = {});
     // Takes out what the browser writes in its own way, so that two bodies can be compared.
     static void HTMLBodyCutAndConvert(std::string& html);

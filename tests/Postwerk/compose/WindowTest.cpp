@@ -12,6 +12,7 @@
 #include "tests/Postwerk/compose/Compose.h"
 #include "tests/Postwerk/support/StoreAccount.h"
 #include "tests/RichComposer/Crash.h"
+#include "tests/support/Repeat.h"
 
 #include <gmock/gmock.h>
 
@@ -242,6 +243,26 @@ TEST_F(WindowTest, AQuotedMailDrawsNothingOverTheAnswer) {
         EXPECT_TRUE(window.Holds(isInSight));
         window.Holds("body.querySelectorAll('[style*=overflow]').forEach(e => e.style.overflow = 'visible')");
         EXPECT_FALSE(window.Holds(isInSight)) << "this mail tries nothing";
+    }
+}
+
+TEST_F(WindowTest, AHugeMailIsQuotedWithItsBeginningAndLetsThePersonWrite) {
+    const std::string wrapper = "<div class=\"zorvan-mail\">";
+    const std::string picture = "<img alt=\"" + std::string(3'000'000, 'x') + "\">";
+    for (const std::string& text :
+         {"start" + Repeat("a line of a log &amp; more<br>", 400'000) + "end",
+          wrapper + "start" + picture + Repeat("<p>一行</p>", 900'000) + "end</div>",
+          wrapper + "start" + std::string(12'000'000, 'x') + "end</div>",
+          wrapper + "start" + picture + "end</div>"}) {
+        const int id = account.AddMail({.folderId = inbox, .from = "ben@example.org", .text = text});
+        Editor::CreateEditorForEMailForward(context, account.Services().EMailInfoManager()->GetEMail(id));
+        Settle();
+        Compose window;
+        window.Write("I do not agree");
+        const bool isShort = text.ends_with(picture + "end</div>");
+        EXPECT_TRUE(window.Holds("body.textContent.includes('start')"));
+        EXPECT_EQ(window.Holds("body.textContent.includes('end')"), isShort);
+        EXPECT_EQ(window.Holds("body.querySelector('i')"), !isShort);
     }
 }
 

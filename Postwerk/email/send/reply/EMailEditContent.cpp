@@ -1,5 +1,7 @@
 #include "Postwerk/email/send/reply/EMailEditContent.h"
 
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
 #include "Postwerk/config/EMailSettingManager.h"
 #include "Postwerk/context/EMailContext.h"
@@ -32,6 +34,40 @@ std::string Render(const CHtmlRenderHelper& renderer, const boost::shared_ptr<CH
 // they answer, so a quoted mail is cut off at its edges. One that is too wide can be scrolled.
 constexpr char kOwnPlace[] = R"(<div style="overflow-x:auto;overflow-y:hidden">)";
 
+// The editor would stand still over more, or its page die. What lies in a tag, such as a picture, costs
+// little.
+constexpr std::size_t kMostQuoted = 500'000;
+constexpr std::size_t kWeightOfTag = 20;
+
+// Where to cut, in a text between two tags, and in no character.
+std::size_t FindQuotedEnd(const std::string& html) {
+    std::size_t room = kMostQuoted;
+    for (std::size_t text = 0; text < html.size();) {
+        const std::size_t tag = std::min(html.find('<', text), html.size());
+        if (tag - text + kWeightOfTag > room) {
+            std::size_t end = std::min(text + room, tag);
+            if (const std::size_t entity = html.rfind('&', end); entity != html.npos && end - entity < 10)
+                end = std::max(entity, text);
+            while (end > text && (html[end] & 0xC0) == 0x80)
+                --end;
+            return end;
+        }
+        room -= tag - text + kWeightOfTag;
+        text = std::min(html.find('>', tag), html.size() - 1) + 1;
+    }
+    return html.size();
+}
+
+// A browser closes the tags that are left open.
+std::string Shortened(const std::string& html) {
+    const std::size_t end = FindQuotedEnd(html);
+    if (end == html.size())
+        return html;
+    const std::string note = CCodecConvertHelper::UnicodeToUtf8(
+        LangUtils::GetMText("Only the beginning of this long mail follows."));
+    return "<div><i>" + HtmlTextHelper::Escape(note) + "</i></div>" + html.substr(0, end);
+}
+
 // The editor finds the signature by this class.
 std::string WrapSignature(const std::string& html) {
     return R"(<div class="zorvan-sig" style="padding:0;margin:0;">)" + html + "</div>";
@@ -53,11 +89,11 @@ std::string CEMailEditContent::GetQuotableText(CEMailInfo& mail) {
     // Only what the quote utility has written is known to be harmless.
     const std::string& text = part->GetText();
     if (text.starts_with(R"(<div class="zorvan-mail)"))
-        return std::string(kOwnPlace) + text + "</div>";
+        return std::string(kOwnPlace) + Shortened(text) + "</div>";
     // Plain text is stored escaped, with no other tag than that of a line's end.
     const bool isEscaped = boost::erase_all_copy(text, "<br>").find('<') == std::string::npos;
-    return R"(<div style="white-space:pre-wrap">)" + (isEscaped ? text : HtmlTextHelper::Escape(text)) +
-           "</div>";
+    return R"(<div style="white-space:pre-wrap">)" +
+           Shortened(isEscaped ? text : HtmlTextHelper::Escape(text)) + "</div>";
 }
 
 std::string CEMailEditContent::GetResult() const {

@@ -3,9 +3,9 @@
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "DllUIWrapper/helper/file/SafeFileHelper.h"
 
-#include <boost/algorithm/string/erase.hpp>
 #include <boost/filesystem.hpp>
 
 namespace Varnu {
@@ -65,10 +65,7 @@ std::string FileActionUtils::GetExt(const std::string& path) {
 std::string FileActionUtils::GetSafeFileName(const std::string& name) {
     std::string last = name.substr(name.find_last_of("/\\") + 1);
     std::erase_if(last, [](unsigned char c) { return c < ' ' || c == 0x7F; });
-    // Signs that turn the direction, with which a program looks like a picture.
-    for (const char* turn : {"\u200e", "\u200f", "\u202a", "\u202b", "\u202c", "\u202d", "\u202e", "\u2066",
-                             "\u2067", "\u2068", "\u2069"})
-        boost::erase_all(last, turn);
+    last = WithoutTurns(std::move(last));
     return last.substr(std::min(last.find_first_not_of('.'), last.size()));
 }
 

@@ -1,5 +1,6 @@
 #include "platform/mailwire/mime/AddressReading.h"
 
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "platform/mailwire/mime/Decoding.h"
 #include "platform/mailwire/mime/Gmime.h"
 #include "platform/mailwire/mime/HeaderText.h"
@@ -107,8 +108,8 @@ private:
         if (m_bracketed)
             EndEntry(';');
         Take(1);
-        const std::size_t end = m_rest.find_first_of(m_rest.starts_with('@') ? "<>" : "<>,");
-        std::string address = Trim(WithoutComments(Take(end)));
+        const std::size_t routeEnd = m_rest.starts_with('@') ? m_rest.find_first_of("<>:") : 0;
+        std::string address = Trim(WithoutComments(Take(m_rest.find_first_of("<>,", routeEnd))));
         if (address.starts_with('@') || address.starts_with("mailto:")) // a route may come first
             address.erase(0, address.find(':') + 1);
         if (!address.starts_with('"'))
@@ -166,7 +167,7 @@ private:
             return;
         Json::object record;
         record.emplace("email", std::string(email));
-        record.emplace("name", Trim(DecodeWords(name)));
+        record.emplace("name", Varnu::PlainName(DecodeWords(name)));
         m_addresses.emplace_back(std::move(record));
     }
 

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <string>
+
+namespace Varnu {
+
+// Of a text in UTF-8, without the signs that turn its direction. With them "moc.knab" reads as a bank, and a
+// program looks like a picture.
+std::string WithoutTurns(std::string text);
+
+// The name of a person, as strangers give it, on one line.
+std::string PlainName(std::string name);
+
+} // namespace Varnu

@@ -2,9 +2,13 @@
 
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "libvcard/VCardHelper.h"
 
 #include <boost/algorithm/string/trim.hpp>
+
+#include <cstring>
+#include <functional>
 
 namespace Varnu::PluginNS {
 namespace {
@@ -36,6 +40,30 @@ std::vector<std::string> CutIntoCards(std::string_view text) {
     return cards;
 }
 
+// Whether its texts or its lines are more than any window could show in time. Pictures and keys may be large.
+bool IsEndless(std::string_view card) {
+    constexpr std::size_t kMostText = 200'000, kMostLines = 2'000;
+    std::size_t text = 0, lines = 0;
+    for (bool isData = false; !card.empty();) {
+        const std::string_view line = card.substr(0, std::min(card.find('\n'), card.size() - 1) + 1);
+        card.remove_prefix(line.size());
+        if (kSpace.find(line.front()) == kSpace.npos && line.find(':') != line.npos) { // none that goes on
+            const std::string head = AsciiText::Lower(line.substr(0, line.find_first_of(":;")));
+            const std::string name = head.substr(head.find('.') + 1);
+            isData = name == "photo" || name == "logo" || name == "sound" || name == "key";
+            ++lines;
+        }
+        text += isData ? 0 : line.size();
+    }
+    return text > kMostText || lines > kMostLines;
+}
+
+// A mail to "a@x;b@y" would go to somebody whom the person doesn't see.
+bool IsOneAddress(const std::string& text) {
+    return !text.empty() &&
+           std::ranges::none_of(text, [](unsigned char c) { return c <= ' ' || std::strchr(",;<>\"", c); });
+}
+
 std::string NameOf(const lvc4::VCard4& card, const std::string& address) {
     if (std::string name = CVCardHelper::GetPropertyValue(card, Property::FN); !name.empty())
         return name;
@@ -56,18 +84,22 @@ vcard_import_t ReadVCardFiles(const std::vector<std::wstring>& paths) {
         if (texts.empty())
             found.refusedFiles.push_back(path);
         for (std::string& text : texts) {
+            if (IsEndless(text)) {
+                ++found.endlessCards;
+                continue;
+            }
             lvc4::VCard4 card;
             card.loadFromString(text);
             auto addresses = CVCardHelper::GetPropertyValues(card, Property::EMAIL);
             for (std::string& address : addresses)
                 boost::trim(address, std::locale::classic());
-            std::erase(addresses, "");
+            std::erase_if(addresses, std::not_fn(IsOneAddress));
             if (addresses.empty()) {
                 ++found.cardsWithoutAddress;
                 continue;
             }
-            new_person_t person{NameOf(card, addresses.front()),
-                                CVCardHelper::GetPropertyValue(card, Property::NICKNAME),
+            new_person_t person{PlainName(NameOf(card, addresses.front())),
+                                PlainName(CVCardHelper::GetPropertyValue(card, Property::NICKNAME)),
                                 std::move(text),
                                 0,
                                 {}};

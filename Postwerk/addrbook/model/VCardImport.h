@@ -7,6 +7,7 @@ namespace Varnu::PluginNS {
 struct vcard_import_t {
     std::vector<new_person_t> persons; // without a group; each keeps the text of their card as it came
     std::vector<std::wstring> refusedFiles;
+    int endlessCards = 0;
     int cardsWithoutAddress = 0;
     int cardsOfKnownAddresses = 0; // all of them another card's
 };

@@ -53,6 +53,9 @@ void TellWhatWasLeftOut(const vcard_import_t& found) {
     for (const std::wstring& path : found.refusedFiles)
         lines.push_back(AnyFormatString(GetMText("%1% is not a vCard file, or cannot be read."),
                                         path.substr(path.rfind('/') + 1)));
+    if (found.endlessCards)
+        lines.push_back(
+            AnyFormatString(GetMText("Cards that are too long were not imported: %1%"), found.endlessCards));
     if (found.cardsWithoutAddress)
         lines.push_back(AnyFormatString(GetMText("Cards without an email address were not imported: %1%"),
                                         found.cardsWithoutAddress));

@@ -81,6 +81,8 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
         m_time = TimeHelper::Now();
 
     m_meeting = m_calendar.QueryMeetingBean(event.GetUID());
+    if (m_source.isJunk && m_meeting.IsValid()) // perhaps forged
+        return m_meeting;
     const bool isOccurrence = !event.GetRecurrenceId().empty();
     if (isOccurrence && m_meeting.IsValid() && m_meeting->createtime != kOccurrenceOnly)
         return m_meeting;
@@ -118,6 +120,13 @@ bool CMeetingIntake::MayChangeMeeting() const {
            (!inviter && m_meeting->organizer != m_ownAddress);
 }
 
+// An answer may come from another address or a service of the attendee's house, but from no stranger.
+bool CMeetingIntake::SpeaksFor(const std::string& attendee) const {
+    const auto hostOf = [](const std::string& address) { return address.substr(address.rfind('@') + 1); };
+    const auto sender = m_source.senderOf(m_source.mailId);
+    return !sender || hostOf(*sender) == hostOf(attendee);
+}
+
 bool CMeetingIntake::HasRule(const CCalEvent& event) const {
     const meeting_rule_ptr_t stored = m_calendar.QueryMeetingRuleBean(m_meeting->meetingid);
     return (stored.IsValid() ? stored->rawInfo : "") == (event.GetRule() ? event.GetRule()->raw : "");
@@ -150,7 +159,7 @@ CEMailMeetingBean CMeetingIntake::MakeMeeting(const CCalEvent& event) const {
     meeting.emailrecordid = m_source.mailId;
     meeting.alertlead = LeadOf(event, m_source.context.type == meeting_type_appointment);
     meeting.alerttime = meeting.alertlead ? ReminderTimes::First(meeting.starttime, meeting.alertlead) : 0;
-    meeting.flag = m_method == "CANCEL" ? meeting_flag_deleted : meeting_flag_normal;
+    meeting.flag = m_method == "CANCEL" || m_source.isJunk ? meeting_flag_deleted : meeting_flag_normal;
     meeting.bAllDay = event.IsAllDay();
     meeting.type = m_source.context.type;
     meeting.linkEmailId = m_source.context.linkEmailId;
@@ -220,7 +229,8 @@ void CMeetingIntake::StoreAttendees(const CCalEvent& event, bool isChanged) {
     std::set<std::string> listed;
     for (const auto& attendee : event.GetAttendeeList()) {
         const std::string address = AsciiText::Lower(attendee->GetEMail());
-        if (address == m_ownAddress && IsAnswer(m_method) && !m_source.isOwn) // nobody answers for the person
+        const bool isOwn = address == m_ownAddress; // nobody answers for the person
+        if (IsAnswer(m_method) && !m_source.isOwn && (isOwn || !SpeaksFor(address)))
             continue;
         listed.insert(address);
         StoreAttendee(address, *attendee);
@@ -276,7 +286,8 @@ CEMailMeetingResponseBean CMeetingIntake::MakeMember(const std::string& address)
 // A meeting is off for who has declined it.
 void CMeetingIntake::FollowOwnAnswer(const std::string& answer) {
     const bool isDeclined = answer == "DECLINED";
-    if (m_meeting->meetingmethod == "CANCEL" || isDeclined == (m_meeting->flag == meeting_flag_deleted))
+    if (m_source.isJunk || m_meeting->meetingmethod == "CANCEL" ||
+        isDeclined == (m_meeting->flag == meeting_flag_deleted))
         return;
     m_meeting->flag = isDeclined ? meeting_flag_deleted : meeting_flag_normal;
     m_meeting.Update();

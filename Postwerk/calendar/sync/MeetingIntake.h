@@ -18,6 +18,7 @@ struct calendar_source_t {
     int mailId = 0;          // 0: the person's own appointment
     std::optional<int> date; // of that mail
     bool isOwn = true;       // the account itself has written it
+    bool isJunk = false;
     EMailNS::CalendarContext context;
     // The address in lower case; nothing when the mail is not stored.
     std::function<std::optional<std::string>(int mailId)> senderOf;
@@ -35,6 +36,7 @@ public:
 
 private:
     bool MayChangeMeeting() const;
+    bool SpeaksFor(const std::string& attendee) const;
     bool HasRule(const ICNS::CCalEvent& event) const; // the stored rule is the event's
     bool HasSameTimes(const EMailNS::CEMailMeetingBean& offered) const;
     void KeepReminder(EMailNS::CEMailMeetingBean& offered) const;

@@ -1,5 +1,6 @@
 #include "Postwerk/calendar/store/CalendarDatabaseManager.h"
 #include "Postwerk/calendar/store/RuleDays.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "tests/Postwerk/sync/WriterFixture.h"
 
 #include <boost/algorithm/string/replace.hpp>
@@ -28,10 +29,11 @@ protected:
     }
 
     // In a mail; the higher number is the later one.
-    void Receive(unsigned number, const std::string& ics, const std::string& from = "ann@example.org") {
-        Store(m_inbox, {{.uid = number,
-                         .header = {{"from", Address(from)}},
-                         .record = {{"body", Part("1", "text/calendar", {}, ics)}}}});
+    void Receive(unsigned number, const std::string& ics, const std::string& from = "ann@example.org",
+                 int folderId = 0) {
+        Store(folderId ? folderId : m_inbox, {{.uid = number,
+                                               .header = {{"from", Address(from)}},
+                                               .record = {{"body", Part("1", "text/calendar", {}, ics)}}}});
     }
 
     Rows Query(const std::string& sql) const {
@@ -120,6 +122,32 @@ TEST_F(Meetings, AreChangedOnlyByTheOrganizerOrWhoSentTheInvitation) {
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Second|0"));
     Receive(3, Calendar("CANCEL", ""), "ANN@example.org");
     EXPECT_THAT(Meeting(), ElementsAre("CANCEL|Second|1"));
+}
+
+// A forged cancellation lands there as well as an invitation that nobody wants.
+TEST_F(Meetings, WhatLiesInJunkIsOffUntilItIsAcceptedAndChangesNothing) {
+    const int junk = m_account.AddFolder("Junk", folder_junk);
+    Receive(1, Calendar("REQUEST", kTimes + "SUMMARY:Plan\n" + kMe));
+    Receive(2, Calendar("CANCEL", ""), "ann@example.org", junk);
+    Receive(3, Calendar("REQUEST", kTimes + "SUMMARY:Forged\n" + kMe), "ann@example.org", junk);
+    Receive(4, Calendar("REQUEST", kTimes + "SUMMARY:You have won\n" + kMe, "prize"), "ann@example.org",
+            junk);
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0", "REQUEST|You have won|1"));
+    Receive(5, Calendar("REPLY", "ATTENDEE;PARTSTAT=ACCEPTED:mailto:me@example.org\n", "prize"),
+            "me@example.org", m_sent);
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0", "REQUEST|You have won|0"));
+}
+
+// Not even in the name of another attendee.
+TEST_F(Meetings, AnAnswerCountsOnlyFromWhomItNames) {
+    const auto answer = [](const std::string& who) {
+        return Calendar("REPLY", "ATTENDEE;PARTSTAT=DECLINED:mailto:" + who + "\n");
+    };
+    Receive(1, Calendar("REQUEST", kTimes + kCarl + "ATTENDEE:mailto:dora@example.org\n"));
+    Receive(2, answer("carl@example.org"), "carl@evil.example");
+    Receive(3, answer("dora@example.org"), "dora.lee@example.org"); // under her other address
+    EXPECT_THAT(Attendees(),
+                ElementsAre("carl@example.org||1", "dora@example.org|DECLINED|0", "me@example.org||2"));
 }
 
 TEST_F(Meetings, WhatAnAttendeeSaysGivesWayToAnInvitationThatIsFetchedLater) {

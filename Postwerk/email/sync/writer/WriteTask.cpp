@@ -4,6 +4,7 @@
 #include "Postwerk/calendar/sync/MeetingIntake.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/OwnAddress.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/sync/intake/EMailDllHandlerImpl.h"
 
@@ -75,12 +76,17 @@ std::string write_task_t::HandleCalendar(const std::string& ics, int mailId, con
         return mail.IsValid() ? std::optional(AsciiText::Lower(EMailAddressMetaInfo(mail->m_from).GetEMail()))
                               : std::nullopt;
     };
-    calendar_source_t source{mailId, std::nullopt, mailId == 0, context, senderOf};
+    calendar_source_t source{mailId, std::nullopt, mailId == 0, false, context, senderOf};
     // An appointment of the person's own needs no mail, and is stored even where those can't be read.
     if (const auto mail = mailId ? m_database->GetEMailContent(mailId) : BeanPointerT<CEMailContentBean>();
         mail.IsValid()) {
         source.date = static_cast<int>(mail->serverdate);
         source.isOwn = senderOf(mailId) == AsciiText::Lower(ownAddress);
+        const auto links = mail->GetLinks();
+        source.isJunk = !links.empty() && std::ranges::all_of(links, [this](const auto& link) {
+            const auto folder = m_database->GetFolder(link->folderId);
+            return folder.IsValid() && folder->m_folderType == folder_junk;
+        });
     }
     const auto calendar = m_services->CalendarDatabaseWriteManager();
     meeting_ptr_t meeting;

@@ -3,6 +3,7 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/ui/print/EMailPrintForm.h"
 #include "tests/Postwerk/reading/Attacks.h"
 #include "tests/Postwerk/reading/StoredMail.h"
@@ -172,4 +173,24 @@ TEST_F(HostileMail, CannotSeeWhatThePersonDoesWithIt) {
     pane.page.Eval("await drawn(), await drawn()");
     WaitFor([] { return false; }, 1000);
     EXPECT_EQ(testing::PrintToString(web.Paths()), before);
+}
+
+TEST_F(HostileMail, NothingButItsTextIsReadAsHtml) {
+    const std::string attack =
+        Fill("\"><img src='WEB/name' onerror=RUN><script>RUN</script><a href='javascript:RUN'>x");
+    const int mailId = Add(Html("text"), attack);
+    SetRecipients(mailId, {"a@example.org" + attack});
+    AddPart(mailId, attack + ".pdf", "x");
+    AddPart(mailId, "invite.ics", "x");
+    account.Services().EMailSyncToDbLoop()->ASyncSaveAppointment(
+        "BEGIN:VCALENDAR\nMETHOD:REQUEST\nBEGIN:VEVENT\nUID:meeting-1\nSUMMARY:" + attack +
+            "\nLOCATION:" + attack + "\nDESCRIPTION:" + attack +
+            "\nDTSTART:20370317T100000Z\nDTEND:20370317T113000Z\nORGANIZER:mailto:" + attack +
+            "\nATTENDEE;PARTSTAT=" + attack + ":mailto:" + attack + "\nEND:VEVENT\nEND:VCALENDAR",
+        {0, EMailNS::meeting_type_invitation, ""});
+    StoreAccount::Settle();
+    Use(mailId);
+    EXPECT_THAT(pane.page.Eval("$('.meeting .topic').innerText"), StartsWith("\">"));
+    EXPECT_THAT(pane.page.Calls(), Not(Contains("ran")));
+    EXPECT_THAT(web.Paths(), IsEmpty());
 }

@@ -12,6 +12,7 @@
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "platform/viewkit/Dialogs.h"
 #include "platform/viewkit/Testing.h"
+#include "platform/viewkit/TestingOpener.h"
 #include "tests/Postwerk/download/Downloads.h"
 #include "tests/Postwerk/support/StoreAccount.h"
 
@@ -136,6 +137,23 @@ TEST_F(AttachmentMonitor, OpeningAndSavingShareOneDownloadAndCopiesArePrivate) {
                              L"../../x.pdf");
     EXPECT_THAT(WaitForFiles(copies, 3),
                 testing::Contains(testing::Pair(testing::EndsWith(".x.pdf"), "the plan")));
+}
+
+TEST_F(AttachmentMonitor, AProgramIsNotOpened) {
+    SyncedAccount me(SharedServer(), "program@example.org",
+                     {MailWith("files", {{"Invoice.pdf.Desktop", "[Desktop Entry]\nType=Application\nExec=x"},
+                                         {"plan.pdf", "the plan"}})});
+    std::vector<std::string> opened;
+    SetOpener([&](const std::string& path) { opened.push_back(path); });
+    std::wstring told;
+    const auto showError =
+        std::exchange(CAppActions::Table().showError, [&](const auto& text) { told = text; });
+    for (const char* part : {"2", "3"})
+        me.Services().EMailAttachmentMonitor()->Open(EMailPartGenerateKey(me.MailId("files"), part));
+    EXPECT_TRUE(WaitFor([&] { return !opened.empty() && !told.empty(); }));
+    EXPECT_THAT(opened, ElementsAre(HasSubstr("plan.pdf")));
+    CAppActions::Table().showError = showError;
+    SetOpener(nullptr);
 }
 
 TEST_F(AttachmentMonitor, OpeningWritesNoFileForASaveWhoseDownloadHasFailed) {

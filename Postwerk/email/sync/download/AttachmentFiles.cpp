@@ -1,6 +1,7 @@
 #include "Postwerk/email/sync/download/AttachmentFiles.h"
 
 #include "DllUIWrapper/helper/AnyFormatString.h"
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/helper/file/SafeFileHelper.h"
@@ -59,6 +60,13 @@ std::string Distinct(const std::string& name, std::set<std::string>& taken) {
     for (int number = 2; !taken.insert(free).second; ++number)
         free = AnyFormatString("%1% (%2%)%3%", stem, number, extension);
     return free;
+}
+
+// A launcher, or what a desktop hands on to an interpreter that is installed.
+bool IsProgram(const std::string& name) {
+    static const std::set<std::string> extensions{".desktop", ".kdelnk", ".exe", ".msi", ".com", ".bat",
+                                                  ".cmd",     ".scr",    ".pif", ".lnk", ".jar", ".jnlp"};
+    return extensions.contains(AsciiText::Lower(Split(name).second));
 }
 
 std::wstring WriteReadOnlyCopy(const std::string& name, const std::string& extension,

@@ -13,6 +13,9 @@ std::string NameOf(const std::string& name);
 // The name, or "name (2).pdf" and so on when it is taken. It is taken afterwards.
 std::string Distinct(const std::string& name, std::set<std::string>& taken);
 
+// Whether a desktop may start what such a file holds, without asking, when it is to open it.
+bool IsProgram(const std::string& name);
+
 // Copies for other programs to open, in a folder that only the person can read. They give the path, or
 // nothing when the copy can't be written. Application loop.
 std::wstring WriteReadOnlyCopy(const std::string& name, const std::string& extension,

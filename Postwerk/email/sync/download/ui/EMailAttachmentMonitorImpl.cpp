@@ -65,7 +65,12 @@ void OpenCloudPage(const std::string& reference) {
 // These two run on the application loop.
 
 void OpenCopy(const std::wstring& path) {
-    if (!path.empty())
+    if (AttachmentFiles::IsProgram(Utf8(path)))
+        UILoop::Post([] {
+            CAppActions::Table().showError(GetMText(
+                "This file is a program, which could do harm. It can be saved, but is not opened here."));
+        });
+    else if (!path.empty())
         UILoop::Post([path] { COSCallManager::GetInstance()->OpenFile(path); });
 }
 

@@ -96,6 +96,8 @@ TEST(OddMail, OtherHeadersAreUnderstood) {
         {"Subject: Grüße \xa9", R"({"subject": "Grüße ©"})"},
         {"Message-ID: (by <relay>) <a@x> (added by postmaster)", R"({"message-id": "a@x"})"},
         {"Message-ID: a@x (bare)", R"({"message-id": "a@x"})"},
+        {"Message-ID: <a\r\rb@x>\r\n", R"({"message-id": "ab@x"})"},
+        {"From: Ann <a@x\r.org>\r\n", R"({"from": {"email": "a@x.org", "name": "Ann"}})"},
         {"Date: 1 Jan 2040 10:00:00 +0000", R"({"date": 2147483647})"},
         {"Date: 1 Jan 2110 10:00:00 +0000", R"({"date": 2147483647})"},
     };

@@ -13,7 +13,8 @@ namespace {
 constexpr std::size_t kLongestField = 256 << 10; // some thousand recipients
 constexpr std::size_t npos = std::string_view::npos;
 
-// The next line with its continuations joined to it; empty at the end of the header.
+// The next line with its continuations joined to it; empty at the end of the header. A return within it goes:
+// no answer could be sent to what holds one.
 std::string TakeLine(std::string_view& lines) {
     std::string line;
     do {
@@ -24,6 +25,7 @@ std::string TakeLine(std::string_view& lines) {
             part.remove_suffix(1);
         line += part.substr(0, kLongestField - line.size());
     } while (!line.empty() && (lines.starts_with(' ') || lines.starts_with('\t')));
+    std::erase(line, '\r');
     return line;
 }
 

@@ -4,7 +4,9 @@
 #include "DllUIWrapper/helper/GuardedCall.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/model/mail/EMailFilterManager.h"
 #include "Postwerk/email/protocol/EMailRecords.h"
+#include "Postwerk/email/sync/action/ActionDelivery.h"
 #include "Postwerk/email/sync/action/ActionJournal.h"
 #include "Postwerk/email/sync/action/PendingChanges.h"
 #include "Postwerk/email/sync/intake/EMailDllHandlerImpl.h"
@@ -22,6 +24,7 @@ namespace {
 
 // When so many single mails fail in a row, the trouble is the file's.
 constexpr int kFailuresInARow = 5;
+constexpr int kDeleteByRule = 3; // what the filter answers
 
 template <class Reader>
 std::vector<Reader> ReadRecords(IDllList& list) {
@@ -83,7 +86,7 @@ private:
             if (!folder.IsValid()) // it was deleted while its mails were under way
                 return;
             for (const IEMailContent& record : records) {
-                if (const auto mail = intake.Store(record); mail.IsValid())
+                if (const auto mail = intake.Store(record); mail.IsValid() && !FollowRule(record))
                     mails.push_back(mail.GetBean());
             }
             intake.Finish();
@@ -95,6 +98,21 @@ private:
     } catch (const std::exception&) {
         LogCaughtException();
         return false;
+    }
+
+    // What a rule wants with a mail is done like what the person does: here at once, and then at the server.
+    bool FollowRule(const IEMailContent& record) {
+        int action = 0, targetId = 0;
+        if (!m_task.Services().FilterManager()->DoFilter(boost::make_shared<IEMailContent>(record),
+                                                         {action, targetId}))
+            return false;
+        const auto link = m_task.Database().QueryEMailLinkItemByFolderAndUID(m_folderId, record.GetUID());
+        if (!link.IsValid())
+            return false;
+        CActionJournal journal(m_task);
+        action == kDeleteByRule ? journal.Delete(link->recordId) : journal.Move(link->recordId, targetId);
+        m_task.AfterCommit([delivery = m_task.Services().ActionDelivery()] { delivery->CarryOut(); });
+        return true;
     }
 
     // Counting a large folder for each batch would take longer than storing it, so new mails are just added.

@@ -184,6 +184,30 @@ TEST(Keyboard, ReturnPressesTheButtonThatHasTheFocus) {
     EXPECT_EQ(clicks, 1);
 }
 
+TEST(Keyboard, AGroupIsOneStopInWhichArrowsPick) {
+    const TestWindow window(R"(<window width="200" height="300"><edit name="before"/><group name="group">
+        <radio name="a" text="A"/><panel><radio name="b" text="B" checked="yes"/></panel>
+        <radio text="hidden" visible="0"/><radio name="c" text="C"/></group><edit name="after"/></window>)");
+    auto* const group = window.As<ZQ::UI::IRadioGroupAction>("group", "IRadioGroupAction");
+    std::vector<std::string> clicked;
+    for (const char* const name : {"a", "b", "c"})
+        window[name]->SetEvent(GuiEvent::Click, new FunctionEvent([&, name] { clicked.push_back(name); }));
+    window["before"]->SetFocus();
+    PressKey(KeyTab);
+    EXPECT_TRUE(window["b"]->HasFocus());
+    PressKey(KeyDown);
+    EXPECT_TRUE(window["c"]->HasFocus());
+    EXPECT_EQ(group->GetCheckedItem(), window["c"]);
+    PressKey(KeyDown); // the last one
+    EXPECT_EQ(clicked, std::vector<std::string>{"c"});
+    PressKey(KeyTab);
+    EXPECT_TRUE(window["after"]->HasFocus());
+    group->ClearChecked();
+    window["before"]->SetFocus();
+    PressKey(KeyTab);
+    EXPECT_TRUE(window["a"]->HasFocus());
+}
+
 TEST(Keyboard, ATabAndAFieldOfTokensShowTheFocus) {
     const TestWindow window(R"(<window width="200"><panel style="field"><edit style="bare"/></panel>
         <group><radio name="tab" style="side_tab" text="Inbox"/></group></window>)");

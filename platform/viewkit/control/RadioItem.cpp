@@ -25,18 +25,33 @@ RadioMark& MarkOf(const Control& mark) {
     return *static_cast<RadioMark*>(mark.Widget());
 }
 
+// It has the keyboard's focus for its item.
+class FocusedMark : public Control {
+public:
+    FocusedMark() : Control(new RadioMark) {}
+
+    bool OnKeyDown(int key, bool ctrl) override {
+        auto* const item = static_cast<RadioItem*>(Container());
+        return (item && !ctrl && item->StepFrom(key)) || Control::OnKeyDown(key, ctrl);
+    }
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override {
+        if (auto* const item = static_cast<RadioItem*>(Container()); item && event->type() == QEvent::Show)
+            item->ShareStop();
+        return Control::eventFilter(watched, event);
+    }
+};
+
 } // namespace
 
-RadioItem::RadioItem() : m_mark(new Control(new RadioMark)) {
+RadioItem::RadioItem() : m_mark(new FocusedMark) {
     Area()->arrangement.direction = Direction::Row;
     Area()->arrangement.gap = 6;
     QRadioButton& mark = MarkOf(*m_mark);
     mark.setAutoExclusive(false); // the group decides
     mark.setAttribute(Qt::WA_TransparentForMouseEvents);
-    QObject::connect(&mark, &QRadioButton::clicked, this, [this] { // by the keyboard
-        Pick();
-        Fire(ZQ::UI::GuiEvent::Click);
-    });
+    QObject::connect(&mark, &QRadioButton::clicked, this, &RadioItem::PickByKey);
     m_mark->SetLayout({.weight = 1});
     AddChild(m_mark.Get());
 }
@@ -44,6 +59,34 @@ RadioItem::RadioItem() : m_mark(new Control(new RadioMark)) {
 void RadioItem::Show(bool checked) {
     MarkOf(*m_mark).setChecked(checked);
     SetSelected(checked);
+    ShareStop();
+}
+
+void RadioItem::ShareStop() {
+    if (const Group* const group = AroundIt())
+        group->ShareStop();
+}
+
+void RadioItem::SetStop(bool isStop) {
+    m_mark->Widget()->setFocusPolicy(isStop ? Qt::StrongFocus : Qt::ClickFocus);
+}
+
+bool RadioItem::StepFrom(int key) {
+    using namespace ZQ::Types;
+    const bool back = key == KeyUp || key == KeyLeft;
+    const Group* const group = AroundIt();
+    if (!group || (!back && key != KeyDown && key != KeyRight))
+        return false;
+    if (RadioItem* const next = group->Beside(*this, back)) {
+        next->SetFocus();
+        next->PickByKey();
+    }
+    return true;
+}
+
+void RadioItem::PickByKey() {
+    Pick();
+    Fire(ZQ::UI::GuiEvent::Click);
 }
 
 bool RadioItem::SetAttribute(const QString& name, const QString& value) {
@@ -135,6 +178,27 @@ ZQ::UI::IUIObject* Group::GetCheckedItem() {
     const auto items = Items();
     const auto found = std::ranges::find_if(items, &RadioItem::IsChecked);
     return found == items.end() ? nullptr : *found;
+}
+
+RadioItem* Group::Beside(const RadioItem& item, bool back) const {
+    auto items = Items();
+    std::erase_if(items, [&](RadioItem* other) {
+        return other != &item && (!other->Widget()->isVisible() || !other->IsEnabled());
+    });
+    const auto place = std::ranges::find(items, &item);
+    if (back)
+        return place == items.begin() ? nullptr : *std::prev(place);
+    return place == items.end() || std::next(place) == items.end() ? nullptr : *std::next(place);
+}
+
+// The checked one; without it the first in sight.
+void Group::ShareStop() const {
+    const auto items = Items();
+    auto stop = std::ranges::find_if(items, &RadioItem::IsChecked);
+    if (stop == items.end())
+        stop = std::ranges::find_if(items, [](RadioItem* item) { return item->Widget()->isVisible(); });
+    for (auto item = items.begin(); item != items.end(); ++item)
+        (*item)->SetStop(item == stop);
 }
 
 std::vector<RadioItem*> Group::Items() const {

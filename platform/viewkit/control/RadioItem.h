@@ -13,6 +13,9 @@ public:
 
     // Shows the state, without a word to anybody.
     void Show(bool checked);
+    void ShareStop(); // has the group choose its stop of the Tab key
+    void SetStop(bool isStop);
+    bool StepFrom(int key); // picks the neighbour that an arrow key leads to; false for other keys
 
     bool SetAttribute(const QString& name, const QString& value) override;
     void* GetAction(const char* name) override;
@@ -31,13 +34,14 @@ private:
     bool IsNamedByText() const override { return true; }
     QWidget* SpokenWidget() const override { return m_mark->Widget(); }
     void Pick(); // by the person
+    void PickByKey();
     Group* AroundIt() const;
 
     CMiniComPointerT<Control> m_mark;
     CMiniComPointerT<ZQ::UI::IOnCheckedChangeListener> m_listener;
 };
 
-// A panel of which at most one radio item, at any depth, is checked.
+// A panel of which at most one radio item, at any depth, is checked. Its items are one stop of the Tab key.
 class Group : public Panel, public ZQ::UI::IRadioGroupAction {
 public:
     void* GetAction(const char* name) override;
@@ -47,6 +51,9 @@ public:
     void ClearChecked() override;
     ZQ::UI::IUIObject* GetCheckedItem() override;
     void SetListener(ZQ::UI::IItemCheckedListener* listener) override { m_listener = listener; }
+
+    RadioItem* Beside(const RadioItem& item, bool back) const; // in sight; null at the end
+    void ShareStop() const;
 
 private:
     std::vector<RadioItem*> Items() const;

@@ -47,7 +47,7 @@ private:
     void __OnBtnOk();
     void __OnBtnCancel();
     void __AskThenClose();
-    void __FocusApply() { m_apply.SetFocus(); }
+    void __FocusTab() { m_tabs.GetCheckedItem()->SetFocus(); }
 
     boost::shared_ptr<CSettingCommonPage> m_commonPage;
     CSettingAboutPage m_aboutPage;
@@ -80,7 +80,6 @@ void CSystemSettingForm::BuildUI() {
     m_listChanged =
         G::GlobalNotificationManager()->onContextListChanged.Add([this] { __OnContextListChanged(); });
     __OnContextListChanged();
-    __FocusApply();
     // As closing the window does.
     m_quitQuestion = G::GlobalNotificationManager()->onAppCloseQuery.Add(
         [this](bool* cancel) { *cancel = *cancel || m_saving || !__Save(); });
@@ -106,6 +105,7 @@ void CSystemSettingForm::__BuildPages() {
 void CSystemSettingForm::ShowPage(eSettingFormPage_t page) {
     if (page <= setting_page_about)
         m_tabs.SetCheckedItem(kPages[page]);
+    __FocusTab();
     Show();
 }
 
@@ -114,7 +114,7 @@ void CSystemSettingForm::__OnTabChanged(const std::string& name) {
     // The focus falls to one of these from the page that went.
     const char* const firstTab = kPages[setting_page_account];
     if (m_cancel.GetControl()->HasFocus() || (name != firstTab && m_tabs.FindControl(firstTab)->HasFocus()))
-        __FocusApply();
+        __FocusTab();
     if (name == kPages[setting_page_email])
         m_mailPage->Start();
 }

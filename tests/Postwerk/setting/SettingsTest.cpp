@@ -133,7 +133,7 @@ TEST(SettingsWindow, OffersWhatNeedsAnAccountOnlyWhileThereIsOne) {
 
 TEST(SettingsWindow, LeavesTheKeyboardWhereThePersonPutsIt) {
     const Settings window(setting_page_common);
-    EXPECT_TRUE(window["btn_apply"]->HasFocus());
+    EXPECT_TRUE(window["tabs"]->FindChild("common_pager")->HasFocus());
     window["hide_when_min"]->SetFocus();
     EXPECT_FALSE(WaitFor([&] { return !window["hide_when_min"]->HasFocus(); }, 300));
 }

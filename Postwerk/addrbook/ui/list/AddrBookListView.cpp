@@ -118,8 +118,6 @@ public:
         if (const auto data = __Data())
             data->PrepareSectionData();
         Refresh();
-        for (int i = 0; const auto section = m_adapter.GetSection(i); ++i)
-            __SetFolded(i, section->sectionType != PluginNS::contact_buddies);
     }
 
     void Filter(std::map<std::string, std::string> query) override {

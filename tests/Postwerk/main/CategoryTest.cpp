@@ -88,7 +88,7 @@ TEST_F(Category, IsMadeRenamedAndDeleted) {
     const Rows listed(InForm("address_list"), "email_lab");
     ZQ::Testing::Click(InForm("filter_edit"));
     Type(L"BEN");
-    EXPECT_SOON(listed.Titles(), Texts{L"Ben Example<ben@example.org>"});
+    EXPECT_SOON(listed.Titles(), Texts{L"Ben Example <ben@example.org>"});
     ZQ::Testing::Click(listed.InSight().back()->FindChild("delete"));
     EXPECT_EQ(InForm("txt_no_content")->GetVisible(), 0);
     PressKey(KeyReturn);
@@ -139,7 +139,7 @@ TEST_F(Category, MembersAreChosenFromTheAddressBook) {
     DoubleClick(Rows(InForm("address_list"), "email_lab")[L"Annie"]);
     ZQ::Testing::Click(InForm("btn_ok"));
     ASSERT_TRUE(Closed("select_list"));
-    EXPECT_SOON(listed.Titles(), {L"Ann Example<ann@example.org>"});
+    EXPECT_SOON(listed.Titles(), {L"Ann Example <ann@example.org>"});
     ZQ::Testing::Click(ok);
     EXPECT_SOON(TypeOf("ann@example.org"), PluginNS::CEMailContactGroup::Social);
 }

@@ -62,7 +62,7 @@ TEST_F(AddressTest, NewAddressGetsItsRowAndKeepsWhatWasSetMeanwhile) {
     bob->Update();
     account.Settle();
     EXPECT_EQ(Addresses().GetEMailAddressById(carl->GetRecordId()), carl);
-    EXPECT_EQ(bob->GetDisplayFullName(), "Bob Baker<bob@example.org>");
+    EXPECT_EQ(bob->GetDisplayFullName(), "Bob Baker <bob@example.org>");
     EXPECT_EQ(account.Read().GetPureEMailAddress(bob->GetRecordId())->m_name, "Bob Baker");
     EXPECT_THAT(Addresses().GetNoEmailAddrList(), UnorderedElementsAre(bob, carl));
     EXPECT_THAT(Addresses().GetFromEMailList(), IsEmpty());

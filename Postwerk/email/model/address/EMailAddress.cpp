@@ -43,7 +43,7 @@ std::string CEMailAddress::GetDisplayName() const {
 
 std::string CEMailAddress::GetDisplayFullName() const {
     const std::string& name = m_row->m_nickname.empty() ? m_row->m_name : m_row->m_nickname;
-    return name.empty() ? GetEMail() : name + "<" + GetEMail() + ">";
+    return name.empty() ? GetEMail() : name + " <" + GetEMail() + ">";
 }
 
 int CEMailAddress::GetUnreadCount() const {

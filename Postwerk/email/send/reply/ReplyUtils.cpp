@@ -21,7 +21,7 @@ std::string GetSender(CEMailContext& context) {
     if (!account)
         return {};
     const std::string name = account->GetNickName();
-    return name.empty() ? account->GetAccount() : name + "<" + account->GetAccount() + ">";
+    return name.empty() ? account->GetAccount() : name + " <" + account->GetAccount() + ">";
 }
 
 std::string GetSignature(CEMailContext& context) {

@@ -6,10 +6,10 @@
 #include "DllUIWrapper/wrapper/ChromeView.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/BaseAppXmlForm.h"
-#include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/email/page/PageAddress.h"
 #include "Postwerk/email/page/bridge/EMailJavascriptAction.h"
 #include "Postwerk/email/page/data/EMailJSDataProvider.h"
+#include "Postwerk/email/send/reply/ReplyUtils.h"
 #include "Postwerk/email/ui/correspondent/DialogaManager.h"
 
 #include <boost/make_shared.hpp>
@@ -32,11 +32,8 @@ public:
         m_bridge->Init(m_view);
         m_bridge->SetChatPop(true);
 
-        const auto account = GetContext()->EMailAccountManager();
-        const std::string name = account->GetNickName(), address = account->GetAccount();
         m_account.Attach(FindControl("account_info"));
-        m_account.SetText(
-            CCodecConvertHelper::Utf8ToUnicode(name.empty() ? address : name + "<" + address + ">"));
+        m_account.SetText(CCodecConvertHelper::Utf8ToUnicode(ReplyUtils::GetSender(*GetContext())));
     }
 
     void ShowFront() override { BringWindowToTop(); }

@@ -109,7 +109,7 @@ void CEMailMeetingInfo::OpenLinkEmail() const {
 
 std::string CEMailMeetingInfo::GetDisplayStr(bool withSubject) const {
     return (withSubject && !GetSubject().empty() ? GetSubject() + ": " : "") +
-           Utf8(WithWeekday(GetStartTime()) + L" - " + WithWeekday(GetEndTime()));
+           Utf8(WithWeekday(GetStartTime()) + L" - " + EndWithWeekday(GetStartTime(), GetEndTime()));
 }
 
 std::string CEMailMeetingInfo::GetDisplayRuleStr() {

@@ -7,6 +7,15 @@
 #include "Postwerk/email/model/address/EMailAddressManager.h"
 
 namespace Varnu::PluginNS::MeetingTexts {
+namespace {
+
+// On the day of the start, the clock is enough.
+std::wstring EndAfter(int start, int end, std::wstring (*inFull)(int)) {
+    return LocalDays::Of(start) == LocalDays::Of(end) ? TimeHelper::TimeToFormatedTime(end, "%H:%M")
+                                                      : inFull(end);
+}
+
+} // namespace
 
 std::wstring Clock(int time) {
     return TimeHelper::TimeToOutlookTime(time, time_hour_minute);
@@ -17,11 +26,17 @@ std::wstring DateAndClock(int time) {
 }
 
 std::wstring WithWeekday(int time) {
-    return DateAndClock(time) + L" " + Text(kWeekdays[LocalDays::Weekday(LocalDays::Of(time))]);
+    return TimeHelper::TimeToFormatedTime(time, "%Y-%m-%d ") +
+           Text(kWeekdays[LocalDays::Weekday(LocalDays::Of(time))]) +
+           TimeHelper::TimeToFormatedTime(time, " %H:%M");
+}
+
+std::wstring EndWithWeekday(int start, int end) {
+    return EndAfter(start, end, WithWeekday);
 }
 
 std::wstring Span(int start, int end) {
-    return DateAndClock(start) + L" - " + DateAndClock(end);
+    return DateAndClock(start) + L" - " + EndAfter(start, end, DateAndClock);
 }
 
 std::wstring Subject(const CEMailMeetingInfo& meeting) {

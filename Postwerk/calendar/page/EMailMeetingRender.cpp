@@ -140,7 +140,7 @@ void CEMailMeetingRender::GetJson(Json::object& card) const {
     card["month"] = Utf8(Text(TimeHelper::DateReturnMonth(start)));
     card["day"] = TimeHelper::DateReturnDay(start);
     card["startTime"] = Utf8(WithWeekday(start));
-    card["endTime"] = Utf8(WithWeekday(meeting->GetEndTime()));
+    card["endTime"] = Utf8(EndWithWeekday(start, meeting->GetEndTime()));
     card["summary"] = DescriptionAsHtml(*meeting);
     if (meeting->GetRule())
         card["ruleStr"] = meeting->GetDisplayRuleStr();

@@ -198,7 +198,7 @@ TEST_F(CalendarPage, ABarOpensTheCardOfItsOccurrenceWhichDeletesTheSeriesOnceThe
     EXPECT_EQ(bars[1]->GetState(), 17);
     EXPECT_EQ(Chosen(large), Texts{L"12"});
     ASSERT_TRUE(FindInWindows("task_card"));
-    EXPECT_STREQ(FindInWindows("time")->GetText(), L"2026-04-06 09:00 - 2026-04-06 10:30");
+    EXPECT_STREQ(FindInWindows("time")->GetText(), L"2026-04-06 09:00 - 10:30");
     EXPECT_STREQ(FindInWindows("organizer")->GetText(), L"dan");
 
     AnswerMessageBox(ZQ::UI::AnswerCancel);
@@ -285,8 +285,8 @@ TEST_F(CalendarPage, RowsTellHowAnEntryStandsAndOfferWhatFitsIt) {
     RightClick(day[L"Bank"]);
     AnswerMessageBox(ZQ::UI::AnswerOK);
     Pick("Delete");
-    EXPECT_SOON(day.TextsOf("ical_time"), Texts{L"2026-03-12 09:00 - 2026-03-12 10:00", L"10:00",
-                                                L"2026-03-12 12:00 - 2026-03-12 13:00"});
+    EXPECT_SOON(day.TextsOf("ical_time"),
+                Texts{L"2026-03-12 09:00 - 10:00", L"10:00", L"2026-03-12 12:00 - 13:00"});
     EXPECT_EQ(day.TextsOf("ical_linkemail"), (Texts{L"", L"Ticket"}));
     EXPECT_FALSE(diary.Meetings().GetMeeting("Bank"));
 }

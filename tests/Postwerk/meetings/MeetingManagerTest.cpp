@@ -98,7 +98,8 @@ TEST_F(MeetingManager, TheCardTellsOfAMeetingByThePersonsClock) {
         kPeople +
             "DTSTART;TZID=America/New_York:20260706T200000\nDURATION:PT1H\nSUMMARY:<b>\nDESCRIPTION:<i>\\nx");
     const Json card = Card("summer");
-    EXPECT_THAT(card["startTime"].string_value(), testing::StartsWith("2026-07-07 02:00 "));
+    EXPECT_THAT(card["startTime"].string_value(), testing::MatchesRegex("2026-07-07 .+ 02:00"));
+    EXPECT_EQ(card["endTime"].string_value(), "03:00");
     EXPECT_EQ(card["day"].string_value(), "7");
     EXPECT_EQ(card["topic"].string_value(), "<b>");
     EXPECT_EQ(card["summary"].string_value(), "&lt;i&gt;<br>x");

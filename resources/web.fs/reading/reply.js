@@ -23,7 +23,7 @@ const clearName = person => person.showsAddress ? person.address : nameOf(person
 const firstName = person => clearName(person).match(/^(\S*\.\s+)*[^\s,]+/)?.[0] ?? clearName(person);
 
 function nameList(persons) {
-    const names = persons.map(firstName);
+    const names = persons.map(persons.length > 1 ? firstName : clearName);
     if (names.length > 3)
         return text('names', names.slice(0, 2), text('others', names.length - 2));
     return names.length > 1 ? text('names', names.slice(0, -1), names.at(-1)) : names.join();

@@ -21,6 +21,7 @@ public:
     int GetHeight() const;
     bool IsVisible() const { return m_panel.GetVisible() == 1; }
     void SetVisible(int visible) { m_panel.SetVisible(visible); }
+    void SetFocus() { m_imap.host.SetFocus(); }
     // Proposes the usual server names of this domain.
     void SetDomainText(const std::string& domain);
     // False, and nothing is shown, unless both addresses are a host and a port.

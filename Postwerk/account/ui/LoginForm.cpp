@@ -41,17 +41,17 @@ void CLoginForm::BuildUI() {
     m_progressText.Attach(FindControl("logining_text"));
     m_captionBar.Attach(FindControl("captionbar"));
     m_modePanel = ILoginModePanelAction::CreateNew(this, this);
-    FindControl("oauth_panel")->SetVisible(IGMailoAuthWrapperAction::IsAvailable());
+    if (!IGMailoAuthWrapperAction::IsAvailable()) {
+        ZQ::UI::IUIObject* const panel = FindControl("oauth_panel");
+        panel->SetVisible(0);
+        Resize(GetWindowRect().width, GetWindowRect().height - panel->GetLayout().height);
+    }
 
     m_loginButton.SetOnClick([this] { __OnLoginButton(); });
     m_oauthButton.SetOnClick([this] { __OnContinueLogin(PluginNS::kOAuthDomainId); });
     m_address.SetOnKeyDownCallback([this](int key, bool* handled) {
         if ((*handled = key == KeyTab || key == KeyReturn))
             m_password.SetFocus();
-    });
-    m_password.SetOnKeyDownCallback([this](int key, bool* handled) {
-        if ((*handled = key == KeyTab))
-            m_loginButton.SetFocus();
     });
 
     const auto hub = G::GlobalNotificationManager();

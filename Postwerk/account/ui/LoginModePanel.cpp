@@ -89,8 +89,10 @@ void CLoginModePanel::__PopupFormCb(int mode, const std::string& domainId) {
     } else if (mode == LoginManual) {
         __ShowMode("IMAP");
         const std::string address = m_loginForm->GetAccountStr();
-        if (const std::size_t at = address.rfind('@'); at != address.npos)
+        if (const std::size_t at = address.rfind('@'); at != address.npos) {
             m_manualPanel->SetDomainText(address.substr(at + 1));
+            m_manualPanel->SetFocus(); // what the person has to look at next
+        }
     } else {
         const auto* const provider =
             std::ranges::find(kOfferedProviders, domainId, &offered_provider_t::domainId);

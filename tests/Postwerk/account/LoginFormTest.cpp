@@ -152,6 +152,10 @@ TEST_F(LoginForm, TheChooserChangesTheFieldsAndTheWindowsHeight) {
     Choose({"imap"});
     EXPECT_EQ(Get("imap_addr") + L" " + Get("smtp_addr"), L"imap.own.example smtp.own.example");
     EXPECT_GT(form->GetRect().height, height);
+    form->FindControl("password_id")->SetFocus();
+    PressKey(ZQ::Types::KeyTab);
+    PressKey(ZQ::Types::KeyTab); // over the provider
+    EXPECT_TRUE(form->FindControl("imap_addr")->HasFocus());
     Click(form->FindControl("imap_feature"));
     EXPECT_EQ(Get("imap_port") + L" " + Get("smtp_port"), L"143 465");
     Choose({"other", "qqentrp_lab"});

@@ -193,8 +193,10 @@ TEST_F(Contacts, TheListIsSearchedAndItsMenuMovesAndDeletes) {
     Pick("Set VIP");
     EXPECT_SOON(ann->GetGroupId(), book.groups->GetVip()->GetGroupId());
 
+    ZQ::Testing::Click(rows[Said("Category VIP")]);
+    EXPECT_SOON(rows.TextsOf("email"), Texts{L"bob@x.org"});
     G::GlobalNotificationManager()->onSearchAddrBook.Fire({{"person", "DEMO y.org"}});
-    EXPECT_SOON(rows.TextsOf("email"), Texts{L"ann@y.org"}); // although the VIPs were folded
+    EXPECT_SOON(rows.TextsOf("email"), Texts{L"ann@y.org"}); // although the VIPs are folded
     RightClick(rows[L"Ann Demo"]);
     AnswerMessageBox(kYes);
     Pick("Delete");
@@ -215,7 +217,6 @@ TEST_F(Contacts, AddingToAGroupKeepsMembersWhoAreNoContacts) {
     EXPECT_THAT(book.labels->GetContactLabelById(1)->GetAddressList(),
                 ElementsAre("stranger@x.org", "ann@x.org"));
 
-    ZQ::Testing::Click(rows[Said("Category My Contact Group")]);
     ZQ::Testing::Click(rows[L"Team"]);
     EXPECT_SOON(Shown("contact_group_number"), L"[2]");
     Settle();

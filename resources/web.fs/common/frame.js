@@ -71,8 +71,8 @@ export class MailFrame {
         this.owner = owner;
         parent.append(this.element, this.#marks);
         this.#write(html);
-        if (isPlainText(html))
-            linkAddresses(this.#body);
+        for (const plain of isPlainText(html) ? [this.#body] : this.#body.querySelectorAll('.plain-text'))
+            linkAddresses(plain);
         this.#found = findKeywords(this.#body);
         this.#root.classList.toggle('quote', this.#found.some(({startContainer}) => startContainer.parentElement.closest('[data-quoted]')));
         this.#startPictures();

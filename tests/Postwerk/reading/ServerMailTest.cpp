@@ -153,18 +153,26 @@ TEST(ServerMail, AReplyOutlivesTheMoveAndTheEndOfTheMail) {
 }
 
 TEST(ServerMail, AttachmentsAreOpenedSavedAndCopiedAsTheyWereSent) {
-    const std::string first = EveryByte(300), second = "second\r\nfile\n";
+    const std::string first = EveryByte(300), second = "second\r\nfile\n",
+                      tasks = "BEGIN:VCALENDAR\r\nBEGIN:VTODO\r\nUID:t\r\nEND:VTODO\r\nEND:VCALENDAR\r\n";
+    const std::string calendar = Part(
+        "Content-Type: text/calendar; name=tasks.ics\r\nContent-Disposition: attachment; filename=tasks.ics",
+        tasks);
     const SyncedAccount me(
         Server(), "files@example.org",
-        {MailOfParts("files", "text", File("../../first.bin", first) + File("second.txt", second))});
+        {MailOfParts("files", "text",
+                     File("../../first.bin", first) + File("second.txt", second) + calendar)});
     const Opened opened;
     const Pane pane(me.Context());
     pane.ShowMail(me.MailId("files"));
-    ASSERT_TRUE(pane.page.Becomes("frames().length + ' ' + $$('.file').length", "1 2"));
+    ASSERT_TRUE(pane.page.Becomes("frames().length + ' ' + $$('.file').length", "1 3"));
 
     pane.page.Click("$('.file .open')");
     ASSERT_TRUE(WaitFor([&] { return !opened.all.empty(); }));
     EXPECT_TRUE(FileContentHelper::Load(opened.all[0]) == first);
+    pane.page.Click("$$('.file .open')[2]");
+    ASSERT_TRUE(WaitFor([&] { return opened.all.size() > 1; }));
+    EXPECT_EQ(FileContentHelper::Load(opened.all[1]), tasks);
 
     auto& clipboard = *Services().GetClipboardService();
     clipboard.SetText(L"no file");
@@ -185,8 +193,38 @@ TEST(ServerMail, AttachmentsAreOpenedSavedAndCopiedAsTheyWereSent) {
     pane.page.Click("$('.about button')");
     EXPECT_TRUE(WaitFor([&] {
         return FileContentHelper::Load((folder / "first.bin").string()) == first &&
-               FileContentHelper::Load((folder / "second.txt").string()) == second;
+               FileContentHelper::Load((folder / "second.txt").string()) == second &&
+               FileContentHelper::Load((folder / "tasks.ics").string()) == tasks;
     }));
+}
+
+// As phones write them: a text of its own behind each picture.
+TEST(ServerMail, TextsAroundAPictureAreReadInTheirPlaces) {
+    const std::string photo = Part("Content-Type: image/png; name=photo.png\r\nContent-Disposition: inline",
+                                   Picture()),
+                      plain = "Content-Type: text/plain; charset=utf-8";
+    const auto mail = [](const std::string& subject, const std::string& parts) {
+        return SimpleMail(subject, parts + "--part--",
+                          "MIME-Version: 1.0\r\nContent-Type: multipart/mixed; boundary=part\r\n");
+    };
+    const SyncedAccount me(
+        Server(), "photos@example.org",
+        {mail("plain", Part(plain, "a < b:") + photo + Part(plain, "Grüße, zebra www.example.org")),
+         mail("html",
+              Part("Content-Type: text/html; charset=utf-8", "<html><body><b>a &lt; b:</b></body></html>") +
+                  photo + Part(plain, "Grüße, zebra www.example.org"))});
+    for (const std::string subject : {"plain", "html"}) {
+        SCOPED_TRACE(subject);
+        const Pane pane(me.Context());
+        pane.ShowMail(me.MailId(subject));
+        EXPECT_TRUE(pane.page.Becomes("frames()[0].body.innerText.trim().replace(/\\s+/g, ' ')",
+                                      "a < b: Grüße, zebra www.example.org"));
+        EXPECT_TRUE(pane.page.Becomes("frames()[0].images[0]?.naturalWidth", "40"));
+        EXPECT_EQ(pane.page.Eval("frames()[0].images[0]?.compareDocumentPosition(frames()[0].links[0])"),
+                  "4");
+        EXPECT_EQ(pane.page.Eval("$$('.file').length"), "0");
+        pane.page.SavePictures("photo_" + subject);
+    }
 }
 
 TEST(ServerMail, TheSavedSourceIsTheServersByteForByte) {

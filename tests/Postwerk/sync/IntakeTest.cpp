@@ -136,7 +136,7 @@ TEST_F(Intake, ConversationsAreTheConnectedMailsOfARandomForest) {
 
 TEST_F(Intake, TellsAMailsTextFromItsFiles) {
     const Json plain = Part("p", "text/plain"), html = Part("h", "TEXT/HTML"),
-               picture = Part("i", "image/png");
+               picture = Part("i", "image/png"), more = Part("m", "text/plain");
     const Json typeWithName = Json::object{{"mime", "text/plain"}, {"name", "notes.txt"}};
     const std::tuple<Json, std::string, std::string> cases[] = {
         // The text's part; the count of attachments, and each other part with its type and inline flag.
@@ -152,6 +152,14 @@ TEST_F(Intake, TellsAMailsTextFromItsFiles) {
                                                        Part("c", "text/calendar")}),
                              Part("f", "application/pdf")}),
          "h", "1|i01,c10,f00"},
+        // Texts that go on in further parts.
+        {Multipart("mixed", {plain, Part("i", "image/png", {{"content-disposition.inline", 1}}), more}), "p",
+         "0|i01,m31"},
+        {Multipart("alternative",
+                   {plain, Multipart("mixed", {html, Part("f", "application/pdf"), Part("m", "text/html")})}),
+         "h", "1|f00,m31"},
+        {Multipart("mixed", {Multipart("alternative", {plain, html}), more}), "h", "0|m31"},
+        {Multipart("mixed", {plain, Part("l", "text/plain", {{"length", 2'000'000}})}), "p", "1|l00"},
         {Json(), "", "0|"},
     };
     unsigned uid = 0;

@@ -35,7 +35,12 @@ public:
 };
 
 // The values of CEMailAttachmentPartBean::beantype.
-enum part_bean_type_t : int { kAttachmentPart = 0, kCalendarPart = 1, kCloudPart = 2 };
+enum part_bean_type_t : int {
+    kAttachmentPart = 0,
+    kCalendarPart = 1,
+    kCloudPart = 2,
+    kFurtherTextPart = 3 // its content is stored with the mail's text
+};
 
 // The local path of an invitation that was read and holds no meeting.
 constexpr const char* kNoMeeting = "no meeting";

@@ -14,10 +14,12 @@
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
 #include "Postwerk/email/protocol/EMailCloudFormat.h"
+#include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
 #include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
+#include "Postwerk/email/sync/download/JoinedText.h"
 #include "Postwerk/email/sync/download/RecentKeys.h"
 #include "Postwerk/email/sync/download/ServerPart.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
@@ -29,6 +31,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <deque>
 #include <list>
 #include <map>
 #include <unordered_map>
@@ -44,17 +47,33 @@ struct CRequestItemInfo {
     EMailNS::CEMailContentPartBean row;
     int folderId = 0;
     bool isAwaited = false;
+    std::deque<EMailNS::CEMailContentPartBean> parts = {}; // what is to be fetched, once it is its turn
+    CJoinedText text = {};                                 // what has arrived
 };
 
-void StoreText(CApplicationResource& services, const EMailNS::CEMailContentPartBean& row,
+// The mail's text, and what its text goes on with: further texts and the pictures in front of them.
+std::deque<EMailNS::CEMailContentPartBean> PartsOf(CApplicationResource& services,
+                                                   const EMailNS::CEMailContentPartBean& text) {
+    std::deque<EMailNS::CEMailContentPartBean> parts{text}, pictures;
+    for (const auto& part : services.EMailDatabaseManager()->QueryEMailPartList(text.contentid)) {
+        if (part->m_inline && MimeUtils::IsImage(part->m_mimeType))
+            pictures.push_back(*part.GetBean());
+        if (part->beantype != EMailNS::kFurtherTextPart)
+            continue;
+        std::ranges::move(std::exchange(pictures, {}), std::back_inserter(parts));
+        parts.push_back(*part.GetBean());
+    }
+    return parts;
+}
+
+void StoreText(CApplicationResource& services, const EMailNS::CEMailContentPartBean& row, bool isHtml,
                const text_t& text) {
     const int mailId = row.contentid;
     const auto plain = boost::make_shared<std::string>();
     text_t summary;
     std::set<std::string> contentIds;
     std::string cloudFiles;
-    EMailTextContentHandler::Process(MimeUtils::IsHtml(row.m_mimeType), mailId, text, *plain, summary,
-                                     contentIds, cloudFiles);
+    EMailTextContentHandler::Process(isHtml, mailId, text, *plain, summary, contentIds, cloudFiles);
     const auto writer = services.EMailSyncToDbLoop();
     writer->AsyncAttachmentInlineInfo(mailId, contentIds);
     std::vector<IEMailCloudFormat::record_t> files;
@@ -153,18 +172,19 @@ private:
 
     void __RunNext() {
         while (!m_running && !m_waiting.empty() && (m_holds == 0 || m_waiting.front().isAwaited)) {
-            const CRequestItemInfo request = std::move(m_waiting.front());
+            CRequestItemInfo request = std::move(m_waiting.front());
             m_waiting.pop_front();
             m_places.erase(request.row.contentid);
+            request.parts = PartsOf(*GetContext()->AppRes(), request.row);
             __RequestEMailText(request);
         }
     }
 
     void __RequestEMailText(const CRequestItemInfo& request) {
-        auto part = FindOnServer(*GetContext(), request.row, request.folderId);
+        auto part = FindOnServer(*GetContext(), request.parts.front(), request.folderId);
         if (!part)
             return;
-        part->charset = request.row.m_charset;
+        part->charset = request.parts.front().m_charset;
         part->passCharset = true;
         m_running = request.row.contentid;
         IEMailOneSolution::Of(GetContext())
@@ -174,10 +194,27 @@ private:
             });
     }
 
+    void __RequestRest(const CRequestItemInfo& request) {
+        m_running = 0;
+        __RequestEMailText(request);
+        __RunNext();
+    }
+
     // On the application loop. The next text is fetched meanwhile, but no further one: they would pile up
     // there.
-    void __OnDownlaodResult(const CRequestItemInfo& request, int code, const text_t& text) {
+    void __OnDownlaodResult(CRequestItemInfo request, int code, const text_t& text) {
         const EMailNS::CEMailContentPartBean& row = request.row;
+        if (code == 0) {
+            request.text.AddText(request.parts.front().m_mimeType, text ? *text : "");
+            request.parts.pop_front();
+            for (; !request.parts.empty() && MimeUtils::IsImage(request.parts.front().m_mimeType);
+                 request.parts.pop_front())
+                request.text.AddPicture(request.parts.front().m_contentId);
+            if (!request.parts.empty()) {
+                UILoop::Post(BindWeak(weak_from_this(), &CEMailTextRequestQueueImpl::__RequestRest, request));
+                return;
+            }
+        }
         UILoop::Post(BindWeak(weak_from_this(), &CEMailTextRequestQueueImpl::__RunNextTask, code,
                               row.contentid, row.m_key));
         const auto services = GetContext()->AppRes();
@@ -186,8 +223,10 @@ private:
                           [request](CApplicationResource& later) { TellThatItIsGone(later, request); });
         if (code != 0 || m_stopped || !services)
             return;
-        // An empty text would count as one that is still to come.
-        StoreText(*services, row, text && !text->empty() ? text : boost::make_shared<std::string>(" "));
+        const auto whole = boost::make_shared<std::string>(request.text.Get());
+        if (whole->empty()) // it would count as one that is still to come
+            *whole = " ";
+        StoreText(*services, row, request.text.IsHtml(), whole);
     }
 
     void __RunNextTask(int code, int mailId, const std::string& key) {

@@ -2,10 +2,12 @@
 
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "Postwerk/email/protocol/EMailRecords.h"
+#include "Postwerk/email/sync/intake/ReadingOrder.h"
 #include "Postwerk/helper/MimeUtils.h"
 
 #include <algorithm>
 #include <functional>
+#include <ranges>
 
 namespace Varnu::PluginNS {
 
@@ -78,28 +80,72 @@ void CEMailBodyParser::Process() {
     if (const part_ptr_t alternative = IsAlternative(m_root) ? m_root : ___FindAlertInChild(m_root)) {
         const texts_t texts = __FindTextAndHtml(alternative);
         m_body = texts.Best();
-        __Remove(texts.html);
-        __Remove(texts.plain);
+        __Remove(texts.html.part);
+        __Remove(texts.plain.part);
     }
     if (!m_body.part) {
         const auto hasNoName = [](const part_ptr_t& part) {
             return part->GetFileName().empty() || part->IsInline();
         };
         m_body = __FindTextAndHtmlInList(m_parts, hasNoName).Best();
-        __Remove(m_body);
+        __Remove(m_body.part);
     }
     if (!m_body.part) { // better than none, but it stays a file
         const auto isPerhapsText = [this](const part_ptr_t& part) {
             return part == m_root || !part->IsAttachment();
         };
         m_body = __FindTextAndHtmlInList(m_parts, isPerhapsText).Best();
+    } else if (!m_body.part->GetData()) { // what comes with its contents is the program's own mail
+        __FindFurtherTexts();
     }
 }
 
-void CEMailBodyParser::__Remove(const emailContentPartInfo_t& chosen) {
-    if (!chosen.part)
+// Some programs write a text of its own behind each picture, and mailing lists write theirs below the mail.
+void CEMailBodyParser::__FindFurtherTexts() {
+    // What nobody reads through stays a file, as do parts without end.
+    constexpr int kLongest = 1'000'000;
+    constexpr std::size_t kMost = 200;
+    const std::string bodyId = m_body.part->GetPartId();
+    readingOrder_t order = FindReadingOrder(m_root);
+    std::erase_if(order.shown, [&](const part_ptr_t& part) {
+        return part->GetLength() > kLongest && !MimeUtils::IsImage(part->GetMIMEType()) &&
+               part->GetPartId() != bodyId;
+    });
+    order.shown.resize(std::min(order.shown.size(), kMost));
+    part_list_t all;
+    __HandleChildPart(m_root, all, false);
+    const auto find = [&](const part_ptr_t& part) {
+        return std::ranges::find(all, part->GetPartId(),
+                                 [](const auto& entry) { return entry.part->GetPartId(); });
+    };
+    std::vector<part_list_t::iterator> shown; // from the first text to the last
+    std::ranges::transform(order.shown, std::back_inserter(shown), find);
+    const auto isText = [](const auto& entry) { return !MimeUtils::IsImage(entry->type); };
+    shown.erase(shown.begin(), std::ranges::find_if(shown, isText));
+    while (!shown.empty() && !isText(shown.back()))
+        shown.pop_back();
+    if (shown.size() < 2 || std::ranges::find(shown, find(m_body.part)) == shown.end())
         return;
-    const std::string id = chosen.part->GetPartId();
+    const bool isPerhapsOtherForm = order.otherForms.empty() && shown.size() == 2 &&
+                                    shown[1] == shown[0] + 1 && shown[0]->type != shown[1]->type;
+    if (isPerhapsOtherForm)
+        return;
+
+    m_body = *shown.front();
+    for (const auto& entry : shown | std::views::drop(1)) {
+        entry->isRelated = true;
+        entry->isFurtherText = isText(entry);
+    }
+    m_parts = std::move(all);
+    __Remove(m_body.part);
+    for (const part_ptr_t& part : order.otherForms)
+        __Remove(part);
+}
+
+void CEMailBodyParser::__Remove(const part_ptr_t& chosen) {
+    if (!chosen)
+        return;
+    const std::string id = chosen->GetPartId();
     const auto entry =
         std::ranges::find(m_parts, id, [](const auto& other) { return other.part->GetPartId(); });
     if (entry != m_parts.end())

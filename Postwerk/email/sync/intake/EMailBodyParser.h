@@ -12,11 +12,12 @@ class IEMailContentPart;
 struct emailContentPartInfo_t {
     boost::shared_ptr<IEMailContentPart> part;
     std::string type;       // in lower case
-    bool isRelated = false; // it lies in a "multipart/related"
+    bool isRelated = false; // it lies in a "multipart/related", or between the texts
     bool isInvitation = false;
+    bool isFurtherText = false;
 };
 
-// Tells a mail's text from its other parts. HTML goes before plain text.
+// Tells a mail's text from its other parts. HTML goes before plain text. A text can go on in further parts.
 class CEMailBodyParser {
 public:
     explicit CEMailBodyParser(boost::shared_ptr<IEMailContentPart> root) : m_root(std::move(root)) {}
@@ -29,7 +30,8 @@ public:
     const std::vector<emailContentPartInfo_t>& GetParts() const { return m_parts; }
 
 private:
-    void __Remove(const emailContentPartInfo_t& chosen);
+    void __Remove(const boost::shared_ptr<IEMailContentPart>& chosen); // may be null
+    void __FindFurtherTexts();
 
     const boost::shared_ptr<IEMailContentPart> m_root; // may be null
     emailContentPartInfo_t m_body;

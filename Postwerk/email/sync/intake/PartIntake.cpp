@@ -51,6 +51,8 @@ CEMailAttachmentPartBean MakeAttachmentRow(const emailContentPartInfo_t& entry, 
     if (entry.isInvitation) {
         row.beantype = kCalendarPart;
     } else {
+        if (entry.isFurtherText)
+            row.beantype = kFurtherTextPart;
         row.m_inline = entry.isRelated;
         boost::trim_if(row.m_fileName, [](char c) { return c == '"'; });
     }
@@ -122,7 +124,7 @@ std::vector<std::string> CPartIntake::__HandleBodyStructure(BeanPointerT<CEMailC
     for (const emailContentPartInfo_t& entry : m_parser.GetParts()) {
         CEMailAttachmentPartBean row = MakeAttachmentRow(entry, mail->contentid);
         const bool isCalendar = row.beantype == kCalendarPart;
-        if (!isCalendar) {
+        if (!isCalendar && !entry.isFurtherText) {
             if (row.m_contentId.empty())
                 row.m_contentId = UUIDHelper::RandomOne();
             row.localpath = MakeLocalPath(row.contentid, row.m_contentId);
@@ -132,7 +134,7 @@ std::vector<std::string> CPartIntake::__HandleBodyStructure(BeanPointerT<CEMailC
                 fileNames.push_back(row.m_fileName);
         }
         mail->m_partList->push_back(m_database.CreateAttachmentPart(row));
-        if (entry.part->GetDataLength() == 0)
+        if (entry.part->GetDataLength() == 0 || entry.isFurtherText)
             continue;
         followUps.push_back([isCalendar, id = row.contentid, key = row.m_key,
                              content = CopyContent(*entry.part)](auto& writer, auto&) {

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+namespace Varnu::PluginNS {
+
+// One text of all that a mail wants to be read one below the other. UTF-8, any thread.
+class CJoinedText {
+public:
+    void AddText(const std::string& mimeType, const std::string& text);
+    void AddPicture(const std::string& contentId); // nothing when a text before it shows it
+    // As long as there is nothing else, plain text stays so.
+    bool IsHtml() const;
+    std::string Get() const;
+
+private:
+    struct piece_t {
+        std::string text;
+        bool isHtml;
+    };
+    std::vector<piece_t> m_pieces;
+};
+
+} // namespace Varnu::PluginNS

@@ -21,6 +21,9 @@ namespace {
 constexpr char kDot[] =
     "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==";
 
+constexpr char kTasks[] =
+    "BEGIN:VCALENDAR\r\nBEGIN:VTODO\r\nUID:t\r\nSUMMARY:Paint\r\nEND:VTODO\r\nEND:VCALENDAR";
+
 // From the window to the recipient's mailbox, through real servers.
 class SendingTest : public SenderTest {
 protected:
@@ -40,7 +43,8 @@ protected:
                       kDot +
                       "\r\n--r--\r\n--m\r\nContent-Type: application/pdf\r\nContent-Disposition: attachment; "
                       "filename=plan.pdf\r\n\r\n"
-                      "the plan\r\n--m--\r\n");
+                      "the plan\r\n--m\r\nContent-Type: text/calendar; name=tasks.ics\r\n\r\n" +
+                      kTasks + "\r\n--m--\r\n");
         SignIn();
         Services().EMailFolderSyncManager()->ResyncInbox();
         boost::shared_ptr<CEMailInfo> mail;
@@ -193,7 +197,7 @@ TEST_F(SendingTest, AReplyWithAPastedPictureIsSavedOpenedAgainAndSentWithEachPic
         }
 }
 
-TEST_F(SendingTest, AForwardBringsTheFileAndThePictureThatWereStillOnTheServer) {
+TEST_F(SendingTest, AForwardBringsTheFilesAndThePictureThatWereStillOnTheServer) {
     const auto question = Receive("<p>See <img src='cid:dot@x'></p>");
     IEMailEditorAction::CreateEditorForEMailForward(account->GetContext(), question);
     Compose window;
@@ -203,6 +207,7 @@ TEST_F(SendingTest, AForwardBringsTheFileAndThePictureThatWereStillOnTheServer) 
     window.Press("tb_send");
     const Json mail = ReadWithPython(WaitForMail("cleo@example.org"));
     EXPECT_THAT(Parts(mail, "plan.pdf"), ElementsAre("the plan"));
+    EXPECT_THAT(Parts(mail, "tasks.ics"), ElementsAre(kTasks));
     EXPECT_THAT(Parts(mail, "image/png"), SizeIs(1));
 }
 

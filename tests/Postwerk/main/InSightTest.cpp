@@ -1,5 +1,6 @@
 #include "tests/Postwerk/main/MainWindow.h"
 
+#include "DllUIWrapper/platform/DllApplication.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
@@ -12,7 +13,7 @@
 using namespace Varnu;
 using namespace ZQ::Testing;
 using testing::ElementsAre;
-using testing::UnorderedElementsAre;
+using testing::UnorderedElementsAreArray;
 using Keys = UI::IMainFormHotkeyAction;
 
 namespace {
@@ -64,6 +65,18 @@ protected:
         list[std::wstring(subject.begin(), subject.end())];
     }
 
+    // Of the window that was opened last.
+    static CMiniComPointerT<ZQ::UI::INativeWindow> InFront() { return CDllApplication::GetWindows().back(); }
+    static std::wstring TitleInFront() { return InFront()->GetTitle(); }
+    void CloseOtherWindows() const {
+        WaitFor([&] {
+            for (const auto& window : CDllApplication::GetWindows())
+                if (window->GetId() != std::string_view("main"))
+                    window->Close(0);
+            return CDllApplication::GetWindows().size() == 1;
+        });
+    }
+
     Texts hits;
 
 private:
@@ -71,14 +84,18 @@ private:
     UI::CTypedNotifyWrapper m_removed, m_moved;
 };
 
+// What can happen between the opening of a mail and the command. Rows are told by their place before it.
 struct happening_t {
     const char* name;
     std::function<void(const std::wstring& other)> happen;
-    bool adds = false; // the other one to the selection
+    int read = kOpen;                // which is in sight afterwards
+    std::vector<int> filed = {read}; // which ones are moved and deleted
+    static constexpr int kOpen = 1, kOther = 3;
 };
 
 TEST_F(InSight, ToolbarAndKeysMeanTheMailThatIsShownWhateverHappensToTheList) {
-    Begin(24);
+    constexpr int kOpen = happening_t::kOpen, kOther = happening_t::kOther;
+    Begin(32);
     const happening_t happenings[] = {
         {"nothing", [](const auto&) {}},
         {"a right click",
@@ -86,8 +103,16 @@ TEST_F(InSight, ToolbarAndKeysMeanTheMailThatIsShownWhateverHappensToTheList) {
              RightClick(list[other]);
              PressKey(ZQ::Types::KeyEscape);
          }},
-        {"a Ctrl+click", [this](const auto& other) { ZQ::Testing::Click(list[other], Button::Left, Ctrl); },
-         true},
+        {"a Ctrl+click",
+         [this](const auto& other) { ZQ::Testing::Click(list[other], Button::Left, Ctrl); },
+         kOpen,
+         {kOpen, kOther}},
+        {"a double click",
+         [this](const auto& other) {
+             DoubleClick(list[other]);
+             EXPECT_SOON(TitleInFront(), other);
+         },
+         kOther},
         {"a reload", [this](const auto&) { Reload(); }},
         {"an arrival", [this](const auto&) { Receive(); }},
     };
@@ -115,15 +140,63 @@ TEST_F(InSight, ToolbarAndKeysMeanTheMailThatIsShownWhateverHappensToTheList) {
             SCOPED_TRACE(std::string(command.name) + " after " + happening.name);
             EXPECT_SOON(list.Titles().size() > 4, true);
             const Texts rows = list.Titles();
-            Open(rows[1]);
-            happening.happen(rows[3]);
+            Open(rows[kOpen]);
+            happening.happen(rows[kOther]);
             command.give();
-            if (happening.adds && command.files)
-                EXPECT_THAT(TakeHits(2), UnorderedElementsAre(rows[1], rows[3]));
-            else
-                EXPECT_THAT(TakeHits(), ElementsAre(rows[1]));
+            Texts meant;
+            for (const int row : command.files ? happening.filed : std::vector{happening.read})
+                meant.push_back(rows[row]);
+            EXPECT_THAT(TakeHits(meant.size()), UnorderedElementsAreArray(meant));
+            if (command.files)
+                EXPECT_SOON(std::ranges::count(list.Titles(), meant[0]), 0);
+            CloseOtherWindows();
+        }
+}
+
+TEST_F(InSight, AWindowOfItsOwnMeansItsMailWhateverHappensInTheMainWindow) {
+    Begin(30);
+    const auto press = [](const char* button) {
+        return [=](UI::CXmlForm&) { ZQ::Testing::Click(FindInWindows(button)); };
+    };
+    const auto key = [](void (Keys::*action)()) {
+        return [=](UI::CXmlForm& window) { UI::CallFormAction(&window, action); };
+    };
+    const struct {
+        const char* name;
+        std::function<void(UI::CXmlForm&)> give;
+        bool files = false;
+    } commands[] = {
+        {"Reply", press("tab_reply")},
+        {"Forward", press("tab_forward")},
+        {"Ctrl+Shift+R", key(&Keys::ReplyAllSelectedMail)},
+        {"Trash", press("tab_delete"), true},
+        {"Delete", key(&Keys::DeleteMailInForm), true},
+        {"Shift+Delete",
+         [](UI::CXmlForm& window) {
+             AnswerMessageBox(kYes);
+             UI::CallFormAction(&window, &Keys::ShiftDeleteMailInForm);
+         },
+         true},
+    };
+    const std::pair<const char*, std::function<void(const std::wstring&)>> happenings[] = {
+        {"nothing", [](const auto&) {}},
+        {"another is opened", [this](const auto& other) { Open(other); }},
+        {"an arrival", [this](const auto&) { Receive(); }},
+    };
+    for (const auto& [name, happen] : happenings)
+        for (const auto& command : commands) {
+            SCOPED_TRACE(std::string(command.name) + " after " + name);
+            EXPECT_SOON(list.Titles().size() > 4, true);
+            const Texts rows = list.Titles();
+            DoubleClick(list[rows[1]]);
+            EXPECT_SOON(TitleInFront(), rows[1]);
+            auto& window = *static_cast<UI::CXmlForm*>(InFront()->GetOwner());
+            happen(rows[3]);
+            command.give(window);
+            EXPECT_THAT(TakeHits(), ElementsAre(rows[1]));
             if (command.files)
                 EXPECT_SOON(std::ranges::count(list.Titles(), rows[1]), 0);
+            CloseOtherWindows();
         }
 }
 
@@ -133,18 +206,26 @@ TEST_F(InSight, AMenuMeansTheRowThatItWasOpenedOn) {
     const std::pair<const char*, std::function<void()>> happenings[] = {
         {"nothing", [] {}}, {"a reload", [this] { Reload(); }}, {"an arrival", [this] { Receive(); }}};
     for (const auto& [name, happen] : happenings)
-        for (const char* item : {"Reply", "Reply all", "Forward", "Edit as new", "Move to Archive",
-                                 "Mark as spam", "Move to Trash"}) {
+        for (const char* item : {"Open in a window", "Reply", "Reply all", "Forward", "Edit as new",
+                                 "Move to Archive", "Mark as spam", "Move to Trash", "Delete Permanent"}) {
             SCOPED_TRACE(std::string(item) + " after " + name);
             EXPECT_SOON(list.Titles().size() > 4, true);
             const Texts rows = list.Titles();
             Open(rows[1]);
             RightClick(list[rows[3]]);
             happen();
+            const bool opens = std::string(item).starts_with("Open"),
+                       deletes = std::string(item).starts_with("D");
+            if (deletes)
+                AnswerMessageBox(kYes);
             Pick(item);
-            EXPECT_THAT(TakeHits(), ElementsAre(rows[3]));
-            if (std::string(item).starts_with("M"))
+            if (opens)
+                EXPECT_SOON(TitleInFront(), rows[3]);
+            else
+                EXPECT_THAT(TakeHits(), ElementsAre(rows[3]));
+            if (deletes || std::string(item).starts_with("M"))
                 EXPECT_SOON(std::ranges::count(list.Titles(), rows[3]), 0);
+            CloseOtherWindows();
             UI::CallFormAction(form, &Keys::ReplySelectedMail); // what is read stays
             EXPECT_THAT(TakeHits(), ElementsAre(rows[1]));
         }

@@ -115,6 +115,21 @@ TEST_F(Reading, GoesOnAfterTheRenderersEndAndKeepsItsPlaceDuringASearch) {
     EXPECT_EQ(Control("email_content")->GetRect().y, top);
 }
 
+TEST_F(Reading, PrintsTheMailInSightAfterARightClickOnAnother) {
+    Put({.subject = "One", .text = "first"});
+    Put({.subject = "Two", .text = "second"});
+    SignIn();
+    Open("One");
+    RightClick(list[L"Two"]);
+    PressKey(ZQ::Types::KeyEscape);
+    Use(&UI::IMainFormHotkeyAction::PrintSelectedMail);
+    ASSERT_TRUE(WaitFor([&] { return WindowWithId("email_print") != nullptr; }));
+    const auto window = WindowWithId("email_print");
+    EXPECT_TRUE(
+        PageProbe(window->FindControl("viewer")).Becomes("document.body.innerText.includes('first')"));
+    window->Close(1);
+}
+
 TEST_F(Reading, AnAttachmentIsDraggedOutAsItWasSent) {
     struct Target : CBaseMiniComImplT<Target, IDragDropCallback> {
         bool OnDragOver(IDragDropParam* dragged) override { return dragged->HasFiles(); }

@@ -7,6 +7,8 @@
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/ModelServices.h"
+#include "Postwerk/email/model/address/EMailAddress.h"
+#include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
@@ -54,12 +56,19 @@ bool IsCalendarFile(const boost::shared_ptr<CDraftAttachmentInfo>& file) {
     return AsciiText::Lower(file->GetName()).ends_with(".ics");
 }
 
+// With the name that the person is known by.
+void AddPerson(const CEMailMeetingInfo& meeting, const std::string& address,
+               CDraftAddressMetaInfoList& list) {
+    const auto known = CModelServices(meeting).Addresses()->GetOrInsert(address);
+    list.AddAddress(OnOneLine(address), OnOneLine(known->GetName()));
+}
+
 CEMailDraftItemInfo::list_ptr Attendees(CEMailMeetingInfo& meeting, EMailNS::attendee_role_t role) {
-    std::vector<std::string> addresses;
+    const auto list = boost::make_shared<CDraftAddressMetaInfoList>();
     for (const auto& member : meeting.GetMembers())
         if (member->GetRequired() == role)
-            addresses.push_back(OnOneLine(member->GetEMail()));
-    return CDraftAddressMetaInfoList::CreateByAddrList(addresses);
+            AddPerson(meeting, member->GetEMail(), *list);
+    return list;
 }
 
 } // namespace
@@ -114,7 +123,9 @@ void SendReply(CEMailMeetingInfo& meeting, ical_response_type_t answer) {
     draft->SetBody(HtmlTextHelper::Escape(body), body);
     draft->SetSendingContent(draft->GetBody());
     draft->SetFrom(name.empty() ? address : name + "<" + address + ">");
-    draft->SetTo(CDraftAddressMetaInfoList::CreateByAddress(OnOneLine(meeting.GetOrganizer())));
+    const auto organizer = boost::make_shared<CDraftAddressMetaInfoList>();
+    AddPerson(meeting, meeting.GetOrganizer(), *organizer);
+    draft->SetTo(organizer);
     if (const auto invitation = meeting.GetInvitation())
         draft->SetRefList(ReplyUtils::ListReferences(*invitation->GetHeader()));
     draft->SetAttachmentList({NewPart(meeting.GetMeetingId(), draft_file_meeting_reply, {},

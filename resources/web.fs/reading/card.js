@@ -1,6 +1,7 @@
 import {button, el, Part} from '../common/dom.js';
 import {hasOwnColors, MailFrame} from '../common/frame.js';
 import {invitationButtons, meetingCard} from '../common/meeting.js';
+import {isSame} from '../common/people.js';
 import {text} from '../common/texts.js';
 import {drawAttachments} from './attachments.js';
 import {drawHead, drawLine, drawSubject} from './head.js';
@@ -68,9 +69,15 @@ export class Card {
         }
         this.#top.show({emailId, from, to, cc, sentDateStr}, true);
         this.#subject.show({emailId, groupId, subject});
-        this.#meetings.show(calendar);
+        this.#meetings.show(calendar.filter(meeting => !this.#isAnswerTo(meeting)));
         this.#files.show(attachment);
         this.#showContent();
+    }
+
+    // What the reader has written about somebody else's meeting only says what the invitation's card shows.
+    #isAnswerTo({organizer}) {
+        const {me} = this.session;
+        return isSame(this.mail.from.address, me) && !isSame(organizer.address, me);
     }
 
     // The card is near the screen, so it is worth a frame.

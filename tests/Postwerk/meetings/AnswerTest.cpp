@@ -14,8 +14,8 @@ using namespace Varnu::PluginNS;
 using ZQ::Testing::WaitFor;
 
 std::string Invitation(const std::string& organizer, const std::string& moreParts = {}) {
-    return "From: " + organizer +
-           "\r\nSubject: Plan\r\nMessage-ID: <plan@example.org>\r\nMIME-Version: 1.0\r\n"
+    return "From: Ann Archer <" + organizer +
+           ">\r\nSubject: Plan\r\nMessage-ID: <plan@example.org>\r\nMIME-Version: 1.0\r\n"
            "Content-Type: multipart/mixed; boundary=b\r\n\r\n--b\r\nContent-Type: text/plain\r\n\r\nCome\r\n"
            "--b\r\nContent-Type: text/calendar; method=REQUEST\r\n\r\nBEGIN:VCALENDAR\r\nMETHOD:REQUEST\r\n"
            "BEGIN:VEVENT\r\nUID:plan\r\nSUMMARY:Plan\r\nDTSTART:20360317T100000Z\r\nDTEND:"
@@ -62,6 +62,8 @@ TEST_F(Answer, WaitsForTheServerAndGoesOnceHoweverOftenItIsClicked) {
     answer(ical_response_tentative);
     EXPECT_TRUE(WaitFor([&] { return answers() > 1; }));
     EXPECT_EQ(answers(), 2u);
+    EXPECT_THAT(imap.Admin({"fetch", "-u", "ann@example.org", "hdr.to", "all"}),
+                testing::HasSubstr("Ann Archer"));
 }
 
 TEST_F(Answer, AChangeCarriesTheInvitationsFilesButNoOldCalendar) {

@@ -423,6 +423,18 @@ TEST_F(ConversationPage, IsReplacedByTheReportWhichCountsAndOpensCorrespondents)
               account.Services().EMailAddressManager()->GetEMailAddress("cleo@example.org")->GetRecordId());
 }
 
+TEST_F(ConversationPage, OnesOwnAnswerToAnInvitationAsksForNone) {
+    const int invitation = Add("text");
+    AddPart(invitation, "invite.ics", "x");
+    const int answer = AddAnswer(invitation, "yes", account.Context()->EMailAccountManager()->GetAccount());
+    AddPart(answer, "answer.ics", "x");
+    AddMeeting("meeting-1");
+    const Pane pane(account.Context());
+    pane.ShowMail(invitation, inbox, {invitation, answer});
+    EXPECT_EQ(pane.page.Eval("$$('.mail.open').map(mail => mail.querySelectorAll('.meeting').length)"),
+              "1,0");
+}
+
 TEST_F(ConversationPage, AsksNoAnswerToAnAppointmentFromItsOwner) {
     account.Services().EMailSyncToDbLoop()->ASyncSaveAppointment(
         "BEGIN:VCALENDAR\nBEGIN:VEVENT\nUID:alone\nDTSTART:20370317T100000Z\nEND:VEVENT\nEND:VCALENDAR", {});

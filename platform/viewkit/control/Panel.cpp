@@ -13,6 +13,33 @@ namespace {
 
 const Element<Panel> panel("panel");
 
+QWidget* LastInside(QWidget* widget) {
+    QWidget* last = widget;
+    while (widget->isAncestorOf(last->nextInFocusChain()))
+        last = last->nextInFocusChain();
+    return last;
+}
+
+// The Tab key goes to what a panel is given later in its place, not after all else.
+void PutBehind(QWidget* previous, QWidget* added) {
+    if (previous->nextInFocusChain() == added)
+        return;
+    const auto isStop = [](const QWidget* widget) { return widget->focusPolicy() != Qt::NoFocus; };
+    std::vector<QWidget*> stops; // Qt moves nothing else
+    for (QWidget* inside = added; inside == added || added->isAncestorOf(inside);
+         inside = inside->nextInFocusChain())
+        if (isStop(inside))
+            stops.push_back(inside);
+    while (!isStop(previous) && !previous->isWindow())
+        previous = previous->previousInFocusChain();
+    if (!isStop(previous))
+        return;
+    for (QWidget* stop : stops) {
+        QWidget::setTabOrder(previous, stop);
+        previous = stop;
+    }
+}
+
 } // namespace
 
 Panel::Panel() : Control(new PanelWidget) {}
@@ -72,8 +99,11 @@ void Panel::AddChild(ZQ::UI::IUIObject* child) {
     const CMiniComPointerT<Control> held(control);
     if (auto* const former = dynamic_cast<Panel*>(control->Container()))
         former->RemoveChild(control);
+    QWidget* const before = m_children.empty() ? nullptr : m_children.back()->Widget();
     m_children.push_back(held);
     control->SetContainer(this, Widget());
+    if (control->Widget())
+        PutBehind(before ? LastInside(before) : Widget(), control->Widget());
     Rearrange();
 }
 

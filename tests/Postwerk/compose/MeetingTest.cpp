@@ -340,6 +340,22 @@ TEST_F(MeetingTest, AnAppointmentGetsItsRuleFromTheDialogAndCanBeEditedAgain) {
     EXPECT_EQ(appointment->GetRule(), nullptr);
 }
 
+TEST_F(MeetingTest, TheTabKeyGoesThroughAnAppointmentFromTopToBottom) {
+    Editor::CreateNewAppointment(context, -1, -1);
+    Compose window;
+    Click(window["subject"]);
+    std::vector<std::string> stops;
+    for (int i = 0; i < 20 && !window["editor"]->HasFocus(); ++i) {
+        PressKey(ZQ::Types::KeyTab);
+        for (const char* name : {"st_date", "end_date", "st_time", "end_time", "full_day_event",
+                                 "address_lab", "combo_alert_time", "btn_set_rule", "editor"})
+            if (window[name]->HasFocus())
+                stops.push_back(name);
+    }
+    EXPECT_THAT(stops, ElementsAre("st_date", "end_date", "st_time", "end_time", "full_day_event",
+                                   "address_lab", "combo_alert_time", "btn_set_rule", "editor"));
+}
+
 TEST_F(MeetingTest, TheWindowOfAnAppointmentGoesWithIt) {
     const auto part = Part(Meeting("2030-07-02", "09:00", "10:00"));
     Check(part);

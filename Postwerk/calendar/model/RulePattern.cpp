@@ -68,6 +68,22 @@ std::set<int> ParseNumbers(const std::string& list) {
 
 } // namespace
 
+EMailNS::CEMailMeetingRuleBean MakeRuleRow(const std::string& ruleText) {
+    auto parts = ICNS::ParseRule(ruleText);
+    EMailNS::CEMailMeetingRuleBean row;
+    row.freq = parts["FREQ"];
+    row.interval = ICNS::ParseNumber(parts["INTERVAL"]);
+    row.BYDAY = parts["BYDAY"];
+    row.BYMONTHDAY = parts["BYMONTHDAY"];
+    row.BYYEARDAY = parts["BYYEARDAY"];
+    row.BYWEEKNO = parts["BYWEEKNO"];
+    row.BYMONTH = parts["BYMONTH"];
+    row.BYSETPOS = parts["BYSETPOS"];
+    row.WKST = parts["WKST"];
+    row.rawInfo = ruleText;
+    return row;
+}
+
 rule_lists_t::rule_lists_t(const EMailNS::CEMailMeetingRuleBean& row)
     : monthDays(ParseNumbers(row.BYMONTHDAY))
     , yearDays(ParseNumbers(row.BYYEARDAY))

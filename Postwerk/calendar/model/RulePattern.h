@@ -8,6 +8,9 @@
 
 namespace Varnu::PluginNS {
 
+// What an iCalendar rule says of its days, and how it was written.
+EMailNS::CEMailMeetingRuleBean MakeRuleRow(const std::string& ruleText);
+
 // The BY parts of a rule. What is no value of its kind is left out. Weekdays count from Sunday, 0; negative
 // numbers from the end.
 struct rule_lists_t {

@@ -1,7 +1,6 @@
 #include "Postwerk/calendar/model/RuleText.h"
 
 #include "Postwerk/calendar/model/MeetingTexts.h"
-#include "VCalendarLib/CalValueUtils.h"
 
 #include <map>
 
@@ -76,15 +75,7 @@ std::wstring Describe(const EMailNS::CEMailMeetingRuleBean& rule, const rule_lis
 }
 
 std::wstring Describe(const std::string& ruleText) {
-    auto parts = ICNS::ParseRule(ruleText);
-    EMailNS::CEMailMeetingRuleBean rule;
-    rule.freq = parts["FREQ"];
-    rule.interval = ICNS::ParseNumber(parts["INTERVAL"]);
-    rule.BYMONTH = parts["BYMONTH"];
-    rule.BYMONTHDAY = parts["BYMONTHDAY"];
-    rule.BYSETPOS = parts["BYSETPOS"];
-    rule.BYDAY = parts["BYDAY"];
-    rule.rawInfo = ruleText;
+    const auto rule = MakeRuleRow(ruleText);
     return Describe(rule, rule_lists_t(rule));
 }
 

@@ -11,7 +11,6 @@
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
-#include "VCalendarLib/CalValueUtils.h"
 
 #include <boost/make_shared.hpp>
 
@@ -57,22 +56,9 @@ const char* MethodOf(int kind) {
     }
 }
 
-CRulePattern PatternOf(const std::string& ruleText, int firstDay) {
-    auto parts = ICNS::ParseRule(ruleText);
-    EMailNS::CEMailMeetingRuleBean rule;
-    rule.freq = parts["FREQ"];
-    rule.interval = ICNS::ParseNumber(parts["INTERVAL"]);
-    rule.BYMONTH = parts["BYMONTH"];
-    rule.BYMONTHDAY = parts["BYMONTHDAY"];
-    rule.BYSETPOS = parts["BYSETPOS"];
-    rule.BYDAY = parts["BYDAY"];
-    rule.WKST = parts["WKST"];
-    return CRulePattern(rule, firstDay);
-}
-
 // The first day of the series on which its rule lets it happen; the day itself when there is none.
 int FirstOccurrence(const std::string& ruleText, int day) {
-    CRulePattern pattern = PatternOf(ruleText, day);
+    CRulePattern pattern(MakeRuleRow(ruleText), day);
     while (pattern.GetCursor().value_or(INT_MAX) < day + kFarAway)
         if (const auto days = pattern.TakePeriod(); !days.empty())
             return days.front();
@@ -234,7 +220,7 @@ bool IEMailCalendarFormat::KeepsSeries(CEMailMeetingInfo& stored, const std::str
     for (const int time :
          rule->GetStartTimes(int(start), LocalDays::ClampTime(start + std::int64_t(kFarAway) * kSeconds)))
         days.push_back(firstDay + int((time - start + kSeconds / 2) / kSeconds)); // summer time moves some
-    CRulePattern pattern = PatternOf(text, firstDay);
+    CRulePattern pattern(MakeRuleRow(text), firstDay);
     while (kept.size() < days.size() && pattern.GetCursor().value_or(INT_MAX) <= days.back())
         std::ranges::copy(pattern.TakePeriod(), back_inserter(kept));
     kept.resize(std::min(kept.size(), days.size()));

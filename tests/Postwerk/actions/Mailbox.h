@@ -86,6 +86,10 @@ struct provider_t {
 // At a provider's server, with labels unless the arguments say otherwise.
 class CProviderMailbox : public provider_t, public CMailbox {
 public:
+    static constexpr const char* kPlainFolders =
+        "folders={n: '' for n in ['INBOX', 'Sent', 'Trash', 'Junk', 'Archive', 'Work']}, labels=False, "
+        "caps='IMAP4rev1 IDLE UIDPLUS MOVE'";
+
     explicit CProviderMailbox(const std::string& arguments = {});
     mailbox_t OnServer() const override;
 };

@@ -13,10 +13,6 @@ using namespace Varnu::PluginNS;
 using Actions = CEMailActionManager;
 using Ids = Actions::mail_ids_t;
 
-constexpr const char* kPlainFolders =
-    "folders={n: '' for n in ['INBOX', 'Sent', 'Trash', 'Junk', 'Archive', 'Work']}, labels=False, "
-    "caps='IMAP4rev1 IDLE UIDPLUS MOVE'";
-
 struct action_t {
     const char* name;
     const char* command; // that the server refuses
@@ -42,7 +38,7 @@ TEST_P(Many, OnlyWhatTheServerRefusesComesBack) {
     const action_t& action = GetParam();
     constexpr int kCount = 100;
     const std::set<int> refused{7, 8, 60};
-    CProviderMailbox me(kPlainFolders);
+    CProviderMailbox me(CProviderMailbox::kPlainFolders);
     mailbox_t wanted;
     for (int i = 1; i <= kCount; ++i) {
         const std::string subject = std::to_string(i);
@@ -81,7 +77,7 @@ INSTANTIATE_TEST_SUITE_P(
 // Each has its own journal and line.
 TEST(TwoMailboxes, AreTakenCareOfAtTheSameTime) {
     CDovecotMailbox one;
-    CProviderMailbox other(kPlainFolders);
+    CProviderMailbox other(CProviderMailbox::kPlainFolders);
     for (const std::string subject : {"star", "trash", "keep"}) {
         one.Save("INBOX", subject);
         other.m_provider.Ask("account.save('" + subject + "')");

@@ -87,8 +87,7 @@ void CActionDelivery::__Next() {
     if (m_isAtWork || !services || !network || network->IsServerAway())
         return;
     const auto command = std::make_shared<server_command_t>();
-    write_task_t task(services);
-    task.Commit([&] { *command = CActionJournal(task).GetNext(m_mostMails); });
+    __Write(services, [&](CActionJournal& journal) { *command = journal.GetNext(m_mostMails); });
     if (command->kind != server_command_t::None)
         return __Ask(command);
     m_mostMails = kMostMails;
@@ -128,9 +127,7 @@ void CActionDelivery::__OnAnswer(const command_ptr& command, const mail_result_t
     if (__Divide(*command, *result))
         return __Next();
     const auto newUids = ReadNewUids(*result);
-    write_task_t task(services);
-    task.Commit([&] {
-        CActionJournal journal(task);
+    __Write(services, [&](CActionJournal& journal) {
         result->IsSuccess() ? journal.OnDone(*command, newUids) : journal.OnRefused(*command);
     });
     if (result->IsSuccess())
@@ -138,6 +135,21 @@ void CActionDelivery::__OnAnswer(const command_ptr& command, const mail_result_t
     else if (std::ranges::none_of(m_untold, [&](const auto& told) { return told.first->IsLike(*command); }))
         m_untold.emplace_back(command, result);
     __Next();
+}
+
+// On a full disk all stays as it was, and the server is asked again.
+void CActionDelivery::__Write(const boost::shared_ptr<CApplicationResource>& services,
+                              const std::function<void(CActionJournal&)>& work) {
+    write_task_t task(services);
+    try {
+        task.Commit([&] {
+            CActionJournal journal(task);
+            work(journal);
+        });
+    } catch (...) {
+        __Repeat();
+        throw;
+    }
 }
 
 // A server refuses a command for the sake of a single mail, too. The others shall be done.

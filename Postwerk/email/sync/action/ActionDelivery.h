@@ -7,11 +7,17 @@
 
 #include <atomic>
 #include <chrono>
+#include <functional>
 #include <memory>
 #include <vector>
 
+namespace Varnu {
+class CApplicationResource;
+}
+
 namespace Varnu::PluginNS {
 
+class CActionJournal;
 struct server_command_t;
 
 // Carries out on the server what the journal of an account holds, one command after another. What the server
@@ -32,6 +38,8 @@ private:
     void __Next();
     void __Ask(const command_ptr& command);
     void __OnAnswer(const command_ptr& command, const mail_result_t& result);
+    void __Write(const boost::shared_ptr<CApplicationResource>& services,
+                 const std::function<void(CActionJournal&)>& work);
     bool __Divide(const server_command_t& command, IEMailErrorInfoWrapper& result);
     void __Repeat();
     void __Tell(const server_command_t& command, const mail_result_t& result, bool hasNewUids);

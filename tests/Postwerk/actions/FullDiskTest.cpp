@@ -1,0 +1,73 @@
+// What a person does while nothing can be written.
+#include "platform/viewkit/Testing.h"
+#include "tests/Postwerk/actions/Mailbox.h"
+#include "tests/Postwerk/support/StoreAccount.h"
+
+#include <gmock/gmock.h>
+
+#include <csignal>
+#include <sys/resource.h>
+
+namespace {
+
+using namespace Varnu::PluginNS;
+using Actions = CEMailActionManager;
+using Ids = Actions::mail_ids_t;
+using ZQ::Testing::WaitFor;
+
+// While it lives, no file of this process takes another byte.
+class FullDisk {
+public:
+    FullDisk() {
+        std::signal(SIGXFSZ, SIG_IGN);
+        getrlimit(RLIMIT_FSIZE, &m_former);
+        const rlimit none{0, m_former.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &none);
+    }
+    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &m_former); }
+
+private:
+    rlimit m_former;
+};
+
+void Star(Actions& actions, const Ids& ids, int) {
+    actions.MakeStarred(ids, true);
+}
+
+void Trash(Actions& actions, const Ids& ids, int folderId) {
+    actions.MoveToTrash(folderId, ids);
+}
+
+TEST(OnAFullDisk, NothingIsLostAndTheRestFollows) {
+    CProviderMailbox me(CProviderMailbox::kPlainFolders); // asked by a socket, as programs couldn't answer
+    for (const std::string subject : {"early", "late", "star"})
+        me.m_provider.Ask("account.save('" + subject + "')");
+    me.Start();
+    me.Sync("Trash");
+    const mailbox_t before = me.InStore();
+    me.GetLine().Delay(std::chrono::milliseconds(500));
+    {
+        const FullDisk full;
+        me.Do("INBOX", "early", Trash);
+        StoreAccount::Settle();
+        EXPECT_EQ(me.InStore(), before);
+    }
+    me.Do("INBOX", "late", Trash);
+    me.Do("INBOX", "star", Star);
+    StoreAccount::Settle();
+    const mailbox_t wanted{"INBOX/early", "INBOX/star starred", "Trash/late"};
+    EXPECT_EQ(me.InStore(), wanted);
+    {
+        const FullDisk full; // the server's answers can't be noted
+        EXPECT_TRUE(WaitFor([&] { return me.OnServer().contains("Trash/late"); }));
+        WaitFor([] { return false; }, 1500);
+        EXPECT_GT(me.CountPending(), 0);
+    }
+    EXPECT_TRUE(WaitFor([&] { return me.CountPending() == 0; })) << "without another click or sign-in";
+    EXPECT_EQ(me.OnServer(), wanted);
+    me.GetLine().Repair();
+    me.Sync("Trash");
+    EXPECT_EQ(me.InStore(), wanted);
+}
+
+} // namespace

@@ -8,6 +8,7 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <future>
 #include <random>
 
@@ -111,7 +112,8 @@ TEST_P(Devices, WhatIsDoneElsewhereShowsByItself) {
     const std::string changes = wish ? wish : "60";
     if (!wish)
         CEMailFolderSyncManager::SetLookInterval(500);
-    const unsigned seed = std::random_device()();
+    const char* const given = std::getenv("SEED");
+    const unsigned seed = given ? std::stoul(given) : std::random_device()();
     SCOPED_TRACE("seed " + std::to_string(seed));
     Script("random.seed(" + std::to_string(seed) + R"py()
 for name in ['Work', 'Private']: imap.create(prefix + name)
@@ -160,7 +162,12 @@ print('done')
                   << std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count()
                   << " s after the last of " << changes << " changes\n";
     if (HasFailure()) {
-        EXPECT_THAT(Stored(me), testing::ElementsAreArray(onServer));
+        const auto stored = Stored(me);
+        std::vector<std::string> lacking, surplus;
+        std::ranges::set_difference(onServer, stored, std::back_inserter(lacking));
+        std::ranges::set_difference(stored, onServer, std::back_inserter(surplus));
+        ADD_FAILURE() << "lacking " << testing::PrintToString(lacking) << "\nsurplus "
+                      << testing::PrintToString(surplus);
     }
     StoreAccount::Settle();
     Tables(CGlobalPathManager::GetAppFolderFile(me->GetFolder())).ExpectConsistent();

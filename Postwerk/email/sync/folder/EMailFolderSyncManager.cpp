@@ -20,7 +20,7 @@ namespace Varnu::PluginNS {
 namespace {
 
 int g_lookInterval = 15'000;
-constexpr int kLooksPerRound = 3; // at all that were opened once
+constexpr int kLooksPerRound = 2; // at all that were opened once
 constexpr int kStartsPerRound = 5, kSmallStartsPerRound = 30;
 constexpr int kSmallFolder = 500; // mails; it is fetched without having been opened
 
@@ -143,7 +143,7 @@ private:
 
     void Look() {
         m_nextLook.Reset(UILoop::DelayPost([this] { Look(); }, g_lookInterval));
-        if (++m_looks % kLooksPerRound == 0)
+        if (++m_looks % kLooksPerRound == 0 || m_hasLeftSome)
             SyncAllFolders();
         else if (CEMailFolderSync* const shown = Find(m_shownId))
             shown->Compare();
@@ -166,6 +166,7 @@ private:
                                        : folder->GetValidUID() != 0 && starts++ < kStartsPerRound))
                 Restart(folder->GetRecordId());
         }
+        m_hasLeftSome = smallStarts > kSmallStartsPerRound;
     }
 
     // Of folders whose names are new. Commands for their mails are refused while the server has another one.
@@ -211,6 +212,7 @@ private:
     int m_looks = 0;
     int m_shownId = 0;
     bool m_isInRound = false;
+    bool m_hasLeftSome = false; // small folders, for the next look
     bool m_isEnabled = true;
     std::set<std::string> m_toldNames;
 };

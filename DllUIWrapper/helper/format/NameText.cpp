@@ -19,7 +19,7 @@ std::string PlainName(std::string name) {
     for (const char* lineEnd : {"\u0085", "\u2028", "\u2029"})
         boost::replace_all(name, lineEnd, " ");
     std::ranges::replace_if(
-        name, [](unsigned char c) { return c < ' ' || c == 0x7F; }, ' ');
+        name, [](unsigned char c) { return (c < ' ' && c != '\t') || c == 0x7F; }, ' ');
     return boost::trim_copy(WithoutTurns(std::move(name)), std::locale::classic());
 }
 

@@ -156,10 +156,12 @@ TEST_F(RecipientTest, CompletionPutsThoseFirstToWhomThePersonHasWritten) {
     for (int i = 0; i < 20; ++i)
         carol("carol@evil" + std::to_string(i) + ".org");
     write(inbox, "carol@evil19.org"); // by another, in the person's name
-    Compose window(account.Context());
-    window.TypeInto("to", L"carol");
-    PressKey(ZQ::Types::KeyReturn);
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"carol@friend.org")) << "others are called so, too";
+    for (const int key : {ZQ::Types::KeyReturn, ZQ::Types::KeyTab}) {
+        Compose window(account.Context());
+        window.TypeInto("to", L"carol");
+        PressKey(key);
+        EXPECT_THAT(window.Tokens("to"), ElementsAre(L"carol@friend.org")) << "others are called so, too";
+    }
 }
 
 TEST_F(RecipientTest, AWholeAddressIsTakenAsItIsTyped) {

@@ -61,8 +61,10 @@ protected:
     // The line breaks with the n-th piece from either side. Postfix answers eight times.
     void SignInThroughTheLine() {
         const auto pass = [this](std::string& bytes) {
+            // Without the end of the message both sides would wait for minutes.
+            const bool isLast = bytes.size() <= 1000 || bytes.ends_with("\r\n.\r\n");
             if (m_piecesLeft-- <= 0)
-                bytes.resize(bytes.size() > 1000 ? bytes.size() / 2 : 0);
+                bytes.resize(isLast ? 0 : bytes.size() / 2);
         };
         m_line.emplace(
             smtp.GetPort(),

@@ -272,6 +272,8 @@ bool CEMailSmartAddressEditor::__OnKeyDown(int key) {
         break;
     case KeyTab:
         handled = false;
+        if (const auto suggestion = Completion::ReturnCurrentItem())
+            __OnSuggestionChosen(suggestion);
         __Select(-1);
         CallCopy(m_onTab, key, &handled);
         break;

@@ -31,6 +31,8 @@ public:
         const std::wstring text = MeetingTexts::Text("%1% Reminder(s)", count);
         m_count.SetText(text);
         SetWindowsText(text, true);
+        _EnableAnswers(count > 0);
+        m_dismissAll.SetEnabled(count > 0);
     }
     void CloseForm() override { Close(); }
 

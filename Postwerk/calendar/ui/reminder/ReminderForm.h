@@ -37,6 +37,10 @@ public:
 
 protected:
     virtual void _OnAnswered() {}
+    void _EnableAnswers(bool enabled) {
+        m_snooze.SetEnabled(enabled);
+        m_dismiss.SetEnabled(enabled);
+    }
 
     std::string m_meetingId; // empty: the buttons change nothing
 

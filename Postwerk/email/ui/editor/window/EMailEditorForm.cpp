@@ -185,10 +185,10 @@ void CEMailEditorForm::__Show(bool toRecipients) {
     m_autoSave.Restart([this] { AutoSaveDraft(); });
     m_recipients.Store(*m_draft);
     m_draft->SetSubject(CCodecConvertHelper::UnicodeToUtf8(m_subject.GetText()));
-    if (!toRecipients)
-        m_subject.SetFocus();
-    else if (m_draft->GetTo()->GetList().empty())
+    if (toRecipients && m_draft->GetTo()->GetList().empty())
         m_recipients.FocusTo();
+    else if (!toRecipients || m_subject.GetText().empty())
+        m_subject.SetFocus();
     else
         m_editor.SetFocus();
     Show();

@@ -34,6 +34,12 @@ public:
         m_view->OpenUrl(CPageAddress("report/emailreport").AddLocale().Get());
     }
 
+    void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override {
+        handled = info.key == ZQ::Types::KeyEscape;
+        if (handled)
+            Close();
+    }
+
 private:
     static inline boost::weak_ptr<CEmailReportForm> g_form;
 

@@ -148,14 +148,13 @@ TEST_F(LoginForm, AnUnknownDomainIsFoundByItsExchangerOrChosen) {
 
 TEST_F(LoginForm, TheChooserChangesTheFieldsAndTheWindowsHeight) {
     const int height = form->GetRect().height;
+    form->FindControl("password_id")->SetFocus();
+    PressKey(ZQ::Types::KeyTab);
+    EXPECT_TRUE(form->FindControl("choose_login_mode")->HasFocus());
     Set("account_id", L"a@Own.example");
     Choose({"imap"});
     EXPECT_EQ(Get("imap_addr") + L" " + Get("smtp_addr"), L"imap.own.example smtp.own.example");
     EXPECT_GT(form->GetRect().height, height);
-    form->FindControl("password_id")->SetFocus();
-    PressKey(ZQ::Types::KeyTab);
-    PressKey(ZQ::Types::KeyTab); // over the provider
-    EXPECT_TRUE(form->FindControl("imap_addr")->HasFocus());
     Click(form->FindControl("imap_feature"));
     EXPECT_EQ(Get("imap_port") + L" " + Get("smtp_port"), L"143 465");
     Choose({"other", "qqentrp_lab"});

@@ -58,7 +58,7 @@ TEST_F(Windows, AConversationAndEachOfItsMailsHaveOneWindowEach) {
     EXPECT_TRUE(whole->IsForeground()); // at once, or it could cover what the person opens next
     EXPECT_STREQ(whole->GetTitle(), L"Re: Subject");
     EXPECT_THAT(std::wstring(whole->FindControl("account_info")->GetText()),
-                testing::StartsWith(L"Sam<aconv"));
+                testing::StartsWith(L"Sam <aconv"));
 
     const std::string shown = "$$('.mail').length + ' ' + frames().map(frame => frame.body.innerText)";
     const PageProbe page(whole->FindControl("email_content"));

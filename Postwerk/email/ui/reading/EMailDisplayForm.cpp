@@ -7,13 +7,13 @@
 #include "Postwerk/context/AccountForms.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/BaseAppXmlForm.h"
-#include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/email/model/DownloadRequests.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/mail/FindMail.h"
+#include "Postwerk/email/send/reply/ReplyUtils.h"
 #include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/ui/reading/EMailRenderView.h"
 #include "Postwerk/email/ui/reading/SelectedMailKeys.h"
@@ -79,12 +79,7 @@ private:
     }
 
     void __SetAccountTitle() {
-        const auto account = GetContext()->EMailAccountManager();
-        if (!account)
-            return;
-        const std::string name = account->GetNickName(), address = account->GetAccount();
-        m_accountInfo.SetText(
-            CCodecConvertHelper::Utf8ToUnicode(name.empty() ? address : name + '<' + address + '>'));
+        m_accountInfo.SetText(CCodecConvertHelper::Utf8ToUnicode(ReplyUtils::GetSender(*GetContext())));
     }
 
     // Downloads what is missing. False when there is no such conversation.

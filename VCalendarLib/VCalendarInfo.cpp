@@ -7,11 +7,13 @@
 
 #include <boost/algorithm/string/case_conv.hpp>
 #include <boost/algorithm/string/predicate.hpp>
+#include <boost/date_time/gregorian/formatters.hpp>
 #include <boost/make_shared.hpp>
 
 #include <algorithm>
 #include <locale>
 #include <set>
+#include <sstream>
 #include <stdexcept>
 
 namespace Varnu::ICNS {
@@ -106,6 +108,13 @@ void CCalAlarm::SetProperty(const std::string& line) {
 
 void CCalEvent::SetProperty(const std::string& line) {
     const auto [name, params, value] = CLineParser(line).GetResult();
+    if (name == "EXDATE")
+        return AddOccurrences(params, value, m_exceptions);
+    if (name == "RECURRENCE-ID" && !params.contains("RANGE")) {
+        std::vector<posix::ptime> occurrence;
+        AddOccurrences(params, value, occurrence);
+        m_occurrence = occurrence.empty() ? posix::ptime() : occurrence.front();
+    }
     if (SetText(name, value) || SetTime(name, params, value) || name == "TRANSP")
         return;
     if (name == "ORGANIZER" || name == "ATTENDEE") {
@@ -172,6 +181,19 @@ bool CCalEvent::SetTime(const std::string& name, const CLineParser::Parameters& 
     return true;
 }
 
+void CCalEvent::AddOccurrences(const CLineParser::Parameters& params, const std::string& values,
+                               std::vector<posix::ptime>& list) const {
+    std::istringstream stream(values);
+    for (std::string value; std::getline(stream, value, ',');)
+        try {
+            CalStringUtils::RemoveRN(value);
+            posix::ptime time;
+            ___SetProperty(time, params, value, m_calendar.lock());
+            list.push_back(time);
+        } catch (const std::exception&) { // the others still count
+        }
+}
+
 void CCalEvent::SetRule(const std::string& value) {
     std::string text = value;
     CalStringUtils::RemoveRN(text);
@@ -206,6 +228,14 @@ void CCalEvent::PopupEvent() {
 
 int CCalEvent::GetUtcDayShift() const {
     return m_start.is_special() ? 0 : static_cast<int>((m_start.date() - ParseDate(m_startValue)).days());
+}
+
+posix::ptime CCalEvent::GetStartAfter(int days) const {
+    posix::ptime time;
+    ___SetProperty(time, m_startParams,
+                   greg::to_iso_string(ParseDate(m_startValue) + greg::days(days)) + m_startValue.substr(8),
+                   m_calendar.lock());
+    return time;
 }
 
 // A series may end with a day, which is included: it ends just behind the beginning of that day's event.

@@ -88,6 +88,9 @@ public:
     const std::string& GetSequence() const { return m_sequence; }
     // The occurrence of a series that the event is about, as written; empty: all.
     const std::string& GetRecurrenceId() const { return m_recurrenceId; }
+    boost::posix_time::ptime GetOccurrence() const { return m_occurrence; } // when that would have started
+    // The starts of those occurrences of a series that don't take place.
+    const std::vector<boost::posix_time::ptime>& GetExceptions() const { return m_exceptions; }
     boost::posix_time::ptime GetStartTime() const { return m_start; }
     boost::posix_time::ptime GetEndTime() const { return m_end; }
     boost::posix_time::ptime GetLastModified() const { return m_lastModified; } // 1970 when it isn't given
@@ -95,6 +98,9 @@ public:
     boost::posix_time::ptime GetStamp() const { return m_stamp; }
     // How many days the start's date in UTC lies behind the date that the text gives.
     int GetUtcDayShift() const;
+    // When it is the same time as at the start, that many days later, by the clock that the start is given
+    // by.
+    boost::posix_time::ptime GetStartAfter(int days) const;
     bool IsAllDay() const { return m_allDay; }
     const boost::shared_ptr<CCalUserInfo>& GetOrganizer() const { return m_organizer; } // may be null
     const std::vector<boost::shared_ptr<CCalUserInfo>>& GetAttendeeList() const { return m_attendees; }
@@ -105,11 +111,14 @@ private:
     bool SetText(const std::string& name, const std::string& value);
     bool SetTime(const std::string& name, const CLineParser::Parameters& params, const std::string& value);
     void SetRule(const std::string& value);
+    void AddOccurrences(const CLineParser::Parameters& params, const std::string& values,
+                        std::vector<boost::posix_time::ptime>& list) const;
     void CompleteRule();
 
     std::string m_uid, m_class, m_status, m_topic, m_address, m_description;
     std::string m_priority, m_sequence, m_recurrenceId;
-    boost::posix_time::ptime m_start, m_end, m_created, m_stamp;
+    boost::posix_time::ptime m_start, m_end, m_created, m_stamp, m_occurrence;
+    std::vector<boost::posix_time::ptime> m_exceptions;
     boost::posix_time::ptime m_lastModified{boost::gregorian::date(1970, 1, 1)};
     bool m_allDay = false;
     CLineParser::Parameters m_startParams;

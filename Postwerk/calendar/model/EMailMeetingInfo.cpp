@@ -26,7 +26,7 @@ meeting_info_ptr CEMailMeetingInfo::CreateNew(const boost::shared_ptr<CEMailCont
 }
 
 int CEMailMeetingInfo::__ByTheClock(int time) const {
-    return IsAllDay() ? LocalDays::NearestStart(time) : time;
+    return IsAllDay() ? LocalDays::StartHere(time) : time;
 }
 
 std::set<int> CEMailMeetingInfo::GetStartTimes(int from, int to) {
@@ -34,13 +34,23 @@ std::set<int> CEMailMeetingInfo::GetStartTimes(int from, int to) {
     return rule ? rule->GetStartTimes(from, to) : std::set{GetStartTime()};
 }
 
-int CEMailMeetingInfo::GetAlertTime() const {
-    if (m_row->alerttime == 0 || m_row->snoozed)
-        return m_row->alerttime;
-    return __ByTheClock(m_row->alerttime + m_row->alertlead) - m_row->alertlead;
+std::map<int, int> CEMailMeetingInfo::GetChangedOccurrences() const {
+    std::map<int, int> changed;
+    const CChangedOccurrences told(m_row->occurrences);
+    for (const auto& [original, change] : told.Get())
+        changed[__ByTheClock(original)] = change.start == 0 ? 0 : __ByTheClock(change.start);
+    return changed;
 }
 
-ReminderTimes::reminder_t CEMailMeetingInfo::GetReminder() const {
+int CEMailMeetingInfo::GetAlertTime() {
+    if (m_row->alerttime == 0 || m_row->snoozed)
+        return m_row->alerttime;
+    const int start = __ByTheClock(m_row->alerttime + m_row->alertlead), time = start - m_row->alertlead;
+    const auto rule = m_row->occurrences.empty() ? nullptr : GetRule();
+    return rule && rule->IsChanged(start) ? ReminderTimes::Next(GetStarts(), m_row->alertlead, time) : time;
+}
+
+ReminderTimes::reminder_t CEMailMeetingInfo::GetReminder() {
     return {GetAlertTime(), m_row->alertlead, !NeedRemind()};
 }
 

@@ -44,8 +44,10 @@ public:
         return [this](int from, int to) { return GetStartTimes(from, to); };
     }
     int GetLastModifiedTime() const { return m_row->createtime; }
-    int GetAlertTime() const; // 0: no reminder
-    ReminderTimes::reminder_t GetReminder() const;
+    // Of a series, by the starts that its rule gives them; 0 where one was cancelled.
+    std::map<int, int> GetChangedOccurrences() const;
+    int GetAlertTime(); // 0: no reminder
+    ReminderTimes::reminder_t GetReminder();
     int GetEMailRecordId() const { return m_row->emailrecordid; }
     int GetLinkEmailId() const { return m_row->linkEmailId; }
     bool IsDeleted() const { return m_row->flag == EMailNS::meeting_flag_deleted; }

@@ -51,9 +51,13 @@ void CEMailMeetingRuleInfo::__Init() {
     if (const auto meeting = manager ? manager->GetMeeting(m_row->meetingid) : nullptr) {
         m_duration = std::max<std::int64_t>(std::int64_t(meeting->GetEndTime()) - meeting->GetStartTime(), 0);
         m_allDay = meeting->IsAllDay();
+        m_changed = meeting->GetChangedOccurrences();
+        m_isByOwnClock = meeting->IsAppointment();
     }
+    m_clockChanges = CClockChanges(m_row->clockchanges);
+    m_isByOwnClock &= !m_clockChanges.IsKnown();
     EMailNS::CEMailMeetingRuleBean rule = *m_row;
-    m_start = m_allDay ? LocalDays::NearestStart(rule.start) : rule.start;
+    m_start = m_allDay ? LocalDays::StartHere(rule.start) : rule.start;
     m_localDay = LocalDays::Of(m_start);
     m_lastDay = __FindLastDay();
     m_firstDay = m_allDay ? m_localDay : LocalDays::InUtc(rule.start) - RestoreWrittenDays(rule);
@@ -69,15 +73,19 @@ void CEMailMeetingRuleInfo::__Init() {
 
 // Whole days begin when the person's do, who may travel.
 void CEMailMeetingRuleInfo::__FollowZone() {
-    if (!m_allDay || LocalDays::NearestStart(m_row->start) == m_start)
+    if (!m_allDay || LocalDays::StartHere(m_row->start) == m_start)
         return;
     m_times.clear();
     __Init();
 }
 
 std::int64_t CEMailMeetingRuleInfo::__StartOn(std::int64_t day) const {
-    const std::int64_t start = m_start + (day - m_firstDay) * kSeconds;
-    return m_allDay && start == LocalDays::ClampTime(start) ? LocalDays::Start(int(day)) : start;
+    const std::int64_t number = day - m_firstDay;
+    const std::int64_t start =
+        m_start + number * kSeconds + m_clockChanges.GetShift(LocalDays::ClampTime(number));
+    if ((!m_allDay && !m_isByOwnClock) || start != LocalDays::ClampTime(start))
+        return start;
+    return LocalDays::TimeAt(int(m_localDay + number), m_allDay ? 0 : TimeHelper::FetchTime(m_start));
 }
 
 std::int64_t CEMailMeetingRuleInfo::__EndOf(int start) const {
@@ -94,6 +102,13 @@ std::optional<int> CEMailMeetingRuleInfo::__FindLastDay() const {
     if (m_allDay)
         return isBareDate ? LocalDays::InUtc(until) : LocalDays::Of(m_row->until);
     const int day = m_localDay + LocalDays::InUtc(until - m_start);
+    if (m_clockChanges.HasSummerTime()) {
+        const auto isOver = [&](int last) {
+            const int number = last - m_localDay;
+            return m_start + std::int64_t(number) * kSeconds + m_clockChanges.GetShift(number) > until;
+        };
+        return isOver(day) ? day - 1 : isOver(day + 1) ? day : day + 1;
+    }
     return day + (!isBareDate && __EndsInSummer(day + 1));
 }
 
@@ -126,8 +141,26 @@ void CEMailMeetingRuleInfo::__SetTimes(int to) {
     }
 }
 
+bool CEMailMeetingRuleInfo::IsChanged(int start) const {
+    return m_changed.contains(start);
+}
+
+void CEMailMeetingRuleInfo::__Change(std::set<int>& starts, int from, int to) {
+    for (const auto& [original, start] : m_changed) {
+        starts.erase(original);
+        if (start == 0 || start >= to || __EndOf(start) <= from)
+            continue;
+        __SetTimes(original + 1);
+        if (std::ranges::binary_search(m_times, original)) // the series may have been moved since
+            starts.insert(start);
+    }
+}
+
 bool CEMailMeetingRuleInfo::CanOccur(int from, int to) const {
     const auto isOver = [&](int lastStart) { return lastStart + m_duration + kSeconds < from; };
+    if (std::ranges::any_of(m_changed,
+                            [&](const auto& one) { return one.second != 0 && !isOver(one.second); }))
+        return true;
     return m_start <= to && !(m_row->until != 0 && isOver(m_row->until)) &&
            (m_pattern || (!m_times.empty() && !isOver(m_times.back())));
 }
@@ -141,7 +174,9 @@ std::set<int> CEMailMeetingRuleInfo::GetStartTimes(int from, int to) {
         m_times, [&](int start) { return start < from && __EndOf(start) <= from; });
     const auto begun = std::lower_bound(first, m_times.end(), from) - first;
     const auto kept = first + std::max<std::ptrdiff_t>(begun - kMostRunning, 0);
-    return {kept, std::lower_bound(kept, m_times.end(), to)};
+    std::set<int> starts(kept, std::lower_bound(kept, m_times.end(), to));
+    __Change(starts, from, to);
+    return starts;
 }
 
 std::wstring CEMailMeetingRuleInfo::GetReadableRule() const {

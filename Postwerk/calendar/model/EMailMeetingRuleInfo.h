@@ -1,11 +1,13 @@
 #pragma once
 
 #include "Postwerk/calendar/model/RulePattern.h"
+#include "Postwerk/calendar/store/SeriesChanges.h"
 
 namespace Varnu::PluginNS {
 
-// When a meeting recurs. Every occurrence has the first one's time of day in UTC; those that last all day
-// begin at the person's midnight. They are worked out as far as they are asked for, and kept. UI thread.
+// When a meeting recurs. Every occurrence has the first one's time of day by the organizer's clock, or in UTC
+// where that is unknown; those that last all day begin at the person's midnight. They are worked out as far
+// as they are asked for, and kept. UI thread.
 class CEMailMeetingRuleInfo : public CBaseContextObject {
 public:
     using row_t = boost::shared_ptr<EMailNS::CEMailMeetingRuleBean>;
@@ -16,6 +18,7 @@ public:
     std::set<int> GetStartTimes(int from, int to);
     // False when it has certainly none there.
     bool CanOccur(int from, int to) const;
+    bool IsChanged(int start) const;                            // that occurrence was moved or cancelled
     std::optional<int> GetLastDay() const { return m_lastDay; } // a local day, for a series that ends by date
 
     std::wstring GetReadableRule() const;
@@ -37,6 +40,7 @@ private:
     void __Init();
     void __FollowZone();
     void __SetTimes(int to);
+    void __Change(std::set<int>& starts, int from, int to);
     std::int64_t __StartOn(std::int64_t day) const;
     std::optional<int> __FindLastDay() const;
     bool __EndsInSummer(int day) const;
@@ -45,6 +49,7 @@ private:
 
     const row_t m_row;
     bool m_allDay = false;
+    bool m_isByOwnClock = false; // an appointment from before the clock's changes were kept
     std::int64_t m_duration = 0;
     int m_start = 0;    // of the first occurrence
     int m_localDay = 0; // on which that is
@@ -52,7 +57,9 @@ private:
     std::optional<int> m_lastDay;
     rule_lists_t m_shown;
     std::optional<CRulePattern> m_pattern; // nothing once the series has ended
-    std::vector<int> m_times;              // ascending
+    std::vector<int> m_times;              // ascending, as the rule gives them
+    CClockChanges m_clockChanges;
+    std::map<int, int> m_changed; // their starts, by those that the rule gives them; 0: cancelled
 };
 
 } // namespace Varnu::PluginNS

@@ -41,9 +41,12 @@ inline int Of(int time) {
     return time < Start(day) ? day - 1 : time < Start(day + 1) ? day : day + 1;
 }
 
-// The midnight that a whole day was stored with may have been that of another zone.
-inline int NearestStart(int time) {
-    return Start(Of(ClampTime(std::int64_t(time) + kSeconds / 2)));
+// When a whole day begins here that was stored with its midnight in any zone. Where two zones with people in
+// them are a day apart, the western one is taken to be Hawaii, and the eastern one New Zealand.
+inline int StartHere(int storedStart) {
+    constexpr int kEasternmost = 13 * 3600;
+    const int day = Of(storedStart);
+    return storedStart == Start(day) ? storedStart : Start(InUtc(std::int64_t(storedStart) + kEasternmost));
 }
 
 inline int Today() {

@@ -17,7 +17,7 @@ using namespace EMailNS;
 namespace {
 
 // How far the midnight of a whole day may be from the stored one, after a journey.
-constexpr unsigned kJourney = LocalDays::kSeconds / 2, kLastTime = std::numeric_limits<int>::max();
+constexpr unsigned kJourney = 26 * 3600, kLastTime = std::numeric_limits<int>::max();
 
 template <class Bean>
 boost::shared_ptr<Bean> CopyOf(const ZQ::ORM::BeanPointerT<Bean>& row) {

@@ -82,12 +82,21 @@ void CCalendarDatabaseManager::__CheckVersion() {
     if (version < kVersion)
         m_database.SetDatabaseVersion(kVersion);
     __AddReminderColumns();
+    for (const auto& [table, column] : {std::pair(CEMailMeetingBean::GetClassName(), "occurrences"),
+                                        {CEMailMeetingRuleBean::GetClassName(), "clockchanges"}})
+        if (!__HasColumn(table, column))
+            m_database.ExecuteSql(std::string("alter table ") + table + " add column " + column +
+                                  " TEXT DEFAULT ''");
+}
+
+bool CCalendarDatabaseManager::__HasColumn(const std::string& table, const std::string& column) {
+    return Count(m_database, "from pragma_table_info({table}) where name={column}", table, column) != 0;
 }
 
 // Older programs leave them alone, so they need no version.
 void CCalendarDatabaseManager::__AddReminderColumns() {
     const std::string table = CEMailMeetingBean::GetClassName();
-    if (Count(m_database, "from pragma_table_info({table}) where name='snoozed'", table) != 0)
+    if (__HasColumn(table, "snoozed"))
         return;
     InTransaction([&] {
         m_database.ExecuteSql("alter table " + table + " add column alertlead INTEGER DEFAULT 900");

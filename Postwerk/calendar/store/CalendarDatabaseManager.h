@@ -72,6 +72,7 @@ private:
     void __InitModule();
     void __CheckVersion();
     void __AddReminderColumns();
+    bool __HasColumn(const std::string& table, const std::string& column);
     void __AddQueryIndexes();
     void __OnNeedNewModule() { m_database.CreateModel(); }
 

@@ -23,7 +23,7 @@ void CEMailMeetingBean::TableMetaInfo(IColumnVisitor& visitor) {
         COLUMN(subject) & COLUMN(address) & COLUMN(starttime) & COLUMN(endtime) & COLUMN(organizer) &
         COLUMN(createtime) & COLUMN(summary) & COLUMN(emailrecordid) & COLUMN(alerttime) & COLUMN(alertlead) &
         COLUMN(snoozed) & COLUMN(flag) & COLUMN(bAllDay) & COLUMN(type) & COLUMN(linkEmailId) &
-        COLUMN(rawinfo);
+        COLUMN(rawinfo) & COLUMN(occurrences);
 }
 
 void CEMailMeetingResponseBean::TableMetaInfo(IColumnVisitor& visitor) {
@@ -36,7 +36,8 @@ void CEMailMeetingRuleBean::TableMetaInfo(IColumnVisitor& visitor) {
     visitor& OrmFieldT("recordid", recordid, kPrimaryKey | kAutoIncrement) & MeetingColumn(meetingid) &
         COLUMN(freq) & COLUMN(interval) & COLUMN(count) & COLUMN(start) & COLUMN(until) & COLUMN(BYSECOND) &
         COLUMN(BYMINUTE) & COLUMN(BYHOUR) & COLUMN(BYDAY) & COLUMN(BYMONTHDAY) & COLUMN(BYYEARDAY) &
-        COLUMN(BYWEEKNO) & COLUMN(BYMONTH) & COLUMN(BYSETPOS) & COLUMN(WKST) & COLUMN(rawInfo);
+        COLUMN(BYWEEKNO) & COLUMN(BYMONTH) & COLUMN(BYSETPOS) & COLUMN(WKST) & COLUMN(rawInfo) &
+        COLUMN(clockchanges);
 }
 
 #undef COLUMN

@@ -46,6 +46,7 @@ public:
     int type = meeting_type_invitation;
     int linkEmailId = 0;
     std::string rawinfo;
+    std::string occurrences; // see CChangedOccurrences
 };
 
 // An attendee and their answer.
@@ -92,6 +93,7 @@ public:
     int until = 0;
     std::string BYSECOND, BYMINUTE, BYHOUR, BYDAY, BYMONTHDAY, BYYEARDAY, BYWEEKNO, BYMONTH, BYSETPOS, WKST;
     std::string rawInfo;
+    std::string clockchanges; // see CClockChanges
 };
 
 } // namespace Varnu::PluginNS::EMailNS

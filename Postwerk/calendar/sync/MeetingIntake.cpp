@@ -62,6 +62,35 @@ bool IsSameMessage(const CEMailMeetingBean& one, const CEMailMeetingBean& other)
     return facts(one) == facts(other);
 }
 
+// Looks at the series' clock once in four weeks, and for the day of the change where it has been moved.
+CClockChanges FindClockChanges(const CCalEvent& event) {
+    constexpr int kStep = 28;
+    const boost::posix_time::ptime start = event.GetStartTime();
+    const auto dayOf = [&](int year) {
+        return int((boost::gregorian::date(year, 1, 1) - start.date()).days());
+    };
+    const auto shiftOn = [&](int day) {
+        return int((event.GetStartAfter(day) - start - boost::posix_time::hours(24 * day)).total_seconds());
+    };
+    CClockChanges changes;
+    if (start.is_special())
+        return changes;
+    int shift = 0;
+    changes.Add(0, shift);
+    for (int day = std::max(dayOf(1970), 0), last = dayOf(2038); day < last;) {
+        int same = day, other = day + kStep;
+        if (shiftOn(other) == shift) {
+            day = other;
+            continue;
+        }
+        while (other - same > 1)
+            (shiftOn((same + other) / 2) == shift ? same : other) = (same + other) / 2;
+        changes.Add(other, shift = shiftOn(other));
+        day = other;
+    }
+    return changes;
+}
+
 } // namespace
 
 CMeetingIntake::CMeetingIntake(CCalendarDatabaseManager& calendar, const std::string& ownAddress,
@@ -84,10 +113,16 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
     if (m_source.isJunk && m_meeting.IsValid()) // perhaps forged
         return m_meeting;
     const bool isOccurrence = !event.GetRecurrenceId().empty();
-    if (isOccurrence && m_meeting.IsValid() && m_meeting->createtime != kOccurrenceOnly)
+    CChangedOccurrences occurrences(m_meeting.IsValid() ? m_meeting->occurrences : "");
+    const bool isNews = !IsAnswer(m_method) && FindOccurrences(*calendar, event, occurrences);
+    if (isOccurrence && m_meeting.IsValid() && m_meeting->createtime != kOccurrenceOnly) {
+        if (isNews && MayChangeMeeting())
+            ChangeOccurrences(occurrences);
         return m_meeting;
+    }
 
     CEMailMeetingBean offered = MakeMeeting(event);
+    offered.occurrences = occurrences.GetText();
     if (m_meeting.IsValid() && !IsAnswer(m_method)) {
         if (!MayChangeMeeting())
             return m_meeting;
@@ -107,6 +142,34 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
         StoreRule(event);
     StoreAttendees(event, isChanged);
     return m_meeting;
+}
+
+// What the text says of single occurrences. False when it is nothing new.
+bool CMeetingIntake::FindOccurrences(const ICNS::CCalCalendar& calendar, const CCalEvent& main,
+                                     CChangedOccurrences& occurrences) const {
+    bool isNews = false;
+    const auto add = [&](const boost::posix_time::ptime& original, int start) {
+        if (!original.is_special())
+            isNews |= occurrences.Set(TimeHelper::PTimeToCTime(original), {start, m_time});
+    };
+    for (const auto& exception : main.GetExceptions())
+        add(exception, 0);
+    for (const auto& event : calendar.GetEventList())
+        if (event->GetUID() == main.GetUID() && !event->GetRecurrenceId().empty()) {
+            const bool isCancelled = m_method == "CANCEL" || event->GetStatus() == "CANCELLED";
+            add(event->GetOccurrence(), isCancelled ? 0 : TimeHelper::PTimeToCTime(event->GetStartTime()));
+        }
+    return isNews;
+}
+
+void CMeetingIntake::ChangeOccurrences(const CChangedOccurrences& occurrences) {
+    m_meeting->occurrences = occurrences.GetText();
+    // One that has become the next is announced before the one that was.
+    for (const auto& [original, change] : occurrences.Get())
+        if (change.told == m_time && change.start > TimeHelper::Now() && m_meeting->alerttime != 0)
+            m_meeting->alerttime =
+                std::min(m_meeting->alerttime, ReminderTimes::First(change.start, m_meeting->alertlead));
+    m_meeting.Update();
 }
 
 // Every attendee knows a meeting's id. A service or a delegate that sent the invitation speaks for the
@@ -214,8 +277,11 @@ void CMeetingIntake::StoreRule(const CCalEvent& event) {
     };
     parts(rule) = parts(*written);
     rule.rawInfo = written->raw;
-    if (!event.IsAllDay()) // whole days are local ones wherever they are shown
+    rule.clockchanges.clear();
+    if (!event.IsAllDay()) { // whole days are local ones wherever they are shown
         ShiftRuleDays(rule, event.GetUtcDayShift());
+        rule.clockchanges = FindClockChanges(event).GetText();
+    }
     if (stored.IsValid())
         stored.Update();
     else

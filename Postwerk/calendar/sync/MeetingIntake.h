@@ -1,12 +1,14 @@
 #pragma once
 
 #include "Postwerk/calendar/store/CalendarDatabaseManager.h"
+#include "Postwerk/calendar/store/SeriesChanges.h"
 
 #include <functional>
 #include <map>
 #include <optional>
 
 namespace Varnu::ICNS {
+class CCalCalendar;
 class CCalEvent;
 class CCalUserInfo;
 } // namespace Varnu::ICNS
@@ -37,6 +39,9 @@ public:
 private:
     bool MayChangeMeeting() const;
     bool SpeaksFor(const std::string& attendee) const;
+    bool FindOccurrences(const ICNS::CCalCalendar& calendar, const ICNS::CCalEvent& main,
+                         CChangedOccurrences& occurrences) const;
+    void ChangeOccurrences(const CChangedOccurrences& occurrences);
     bool HasRule(const ICNS::CCalEvent& event) const; // the stored rule is the event's
     bool HasSameTimes(const EMailNS::CEMailMeetingBean& offered) const;
     void KeepReminder(EMailNS::CEMailMeetingBean& offered) const;

@@ -1,5 +1,6 @@
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
+#include "Postwerk/calendar/store/SeriesChanges.h"
 #include "Postwerk/calendar/ui/reminder/CalendarAlarmForm.h"
 #include "Postwerk/calendar/ui/reminder/CalendarAlarmTimerProxy.h"
 #include "Postwerk/calendar/ui/reminder/Reminders.h"
@@ -106,6 +107,29 @@ TEST_F(Reminder, DismissedInTheEveningItComesInTheMorning) {
     Written();
     Press("dismiss_all");
     EXPECT_EQ(Pass("2026-03-13 08:40", "2026-03-13 08:50"), Texts{L"08:45 Call"});
+}
+
+TEST_F(Reminder, FollowsOccurrencesThatAreMovedOrCancelled) {
+    AddCall("DAILY");
+    diary->Write([&](auto&) {
+        PluginNS::CChangedOccurrences changes;
+        changes.Set(At("2026-03-12 09:00"), {0, 1});
+        changes.Set(At("2026-03-13 09:00"), {At("2026-03-13 15:00"), 1});
+        auto meeting = diary->Writing()->QueryMeetingBean("Call");
+        meeting->occurrences = changes.GetText();
+        meeting.Update();
+    });
+    EXPECT_EQ(Pass("2026-03-12 08:30", "2026-03-13 16:00"), (Texts{L"14:45 Call", L"15:00 Call"}));
+}
+
+TEST_F(Reminder, OfAnAppointmentStoredByAnOlderProgramKeepsItsHourInSummer) {
+    diary->Add({{.subject = "Gym",
+                 .start = At("2026-03-23 18:00"),
+                 .reminder = At("2026-03-23 17:45"),
+                 .frequency = "WEEKLY",
+                 .appointment = true}});
+    EXPECT_EQ(Pass("2026-03-23 17:00", "2026-03-23 18:30", {"dismiss"}), Texts{L"17:45 Gym"});
+    EXPECT_EQ(Pass("2026-03-30 17:00", "2026-03-30 18:30", {"dismiss"}), Texts{L"17:45 Gym"});
 }
 
 TEST_F(Reminder, GoesWithItsMeeting) {

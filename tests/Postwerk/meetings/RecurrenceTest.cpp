@@ -1,3 +1,4 @@
+#include "DllUIWrapper/helper/format/WideText.h"
 #include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/model/MeetingConflicts.h"
 #include "tests/Postwerk/meetings/Diary.h"
@@ -9,6 +10,7 @@ using namespace Varnu;
 using namespace Varnu::PluginNS;
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::UnorderedElementsAre;
 
 constexpr int kLastTime = std::numeric_limits<int>::max();
 
@@ -117,17 +119,23 @@ TEST_F(Recurrence, WholeDaysStayOnThePersonsDatesOverAChangeOfTheClock) {
 }
 
 TEST_F(Recurrence, WholeDaysKeepTheirDateOnAJourney) {
-    const auto single = Put("single", "DTSTART;VALUE=DATE:20260302");
-    const auto series = Put("series", "DTSTART;VALUE=DATE:20260302\nRRULE:FREQ=DAILY;COUNT=2");
-    for (const char* const zone : {"America/New_York", "Asia/Singapore", "Europe/Berlin"}) {
-        clock.SetZone(zone);
-        Texts days;
-        for (const int day : {1, 2, 3, 4})
-            for (const auto& item :
-                 Meetings().GetDisplayMeetingList(LocalDays::Start(*LocalDays::Parse("2026-03-01") + day - 1),
-                                                  LocalDays::Start(*LocalDays::Parse("2026-03-01") + day)))
-                days.push_back(std::to_string(day) + item.meeting->GetMeetingId());
-        EXPECT_THAT(days, ElementsAre("2single", "2series", "3series")) << zone;
+    const char* const zones[] = {"Europe/Berlin", "America/New_York", "Asia/Singapore", "Pacific/Honolulu",
+                                 "Pacific/Auckland"};
+    for (const std::string home : zones) {
+        clock.SetZone(home.c_str());
+        Put("single", "DTSTART;VALUE=DATE:20260302\nSUMMARY:" + home);
+        Put("series", "DTSTART;VALUE=DATE:20260302\nRRULE:FREQ=DAILY;COUNT=2\nSUMMARY:" + home);
+        for (const char* const zone : zones) {
+            clock.SetZone(zone);
+            Texts days;
+            for (const int day : {1, 2, 3, 4})
+                for (const auto& item : Meetings().GetDisplayMeetingList(
+                         LocalDays::Start(*LocalDays::Parse("2026-03-01") + day - 1),
+                         LocalDays::Start(*LocalDays::Parse("2026-03-01") + day)))
+                    days.push_back(std::to_string(day) + item.meeting->GetMeetingId());
+            EXPECT_THAT(days, UnorderedElementsAre("2single", "2series", "3series"))
+                << home << " to " << zone;
+        }
     }
 }
 
@@ -146,10 +154,42 @@ TEST_F(Recurrence, EndsWithTheOccurrenceThatItsEndNames) {
         {"20260323T080000Z\nRRULE:FREQ=WEEKLY;UNTIL=20260406T070000Z", "04-06"}, // by then it is summer there
         {"20260105T090000\nRRULE:FREQ=DAILY;UNTIL=20260107T090000", "01-07"},
         {"20260105T003000\nRRULE:FREQ=DAILY;UNTIL=20260107T235959", "01-07"},
-        {"20260323T233000\nRRULE:FREQ=WEEKLY;UNTIL=20260406T235959", "04-07"}, // half past midnight by then
+        {"20260323T233000\nRRULE:FREQ=WEEKLY;UNTIL=20260406T235959", "04-06"},
+        {"20261019T233000\nRRULE:FREQ=WEEKLY;UNTIL=20261102T235959", "11-02"},
     };
     for (const auto& [lines, last] : cases)
         EXPECT_EQ(Starts("DTSTART:" + lines, "%m-%d").back(), last) << lines;
+}
+
+// In 2026 summer time begins on 8 March in New York, and on the 29th in Berlin.
+TEST_F(Recurrence, KeepsTheOrganizersTimeOfDayInSummer) {
+    EXPECT_THAT(Starts("DTSTART:20260323T003000\nRRULE:FREQ=WEEKLY;COUNT=2"),
+                ElementsAre("03-23 00:30", "03-30 00:30"));
+    EXPECT_THAT(Starts("DTSTART;TZID=America/New_York:20260302T090000\nRRULE:FREQ=WEEKLY;COUNT=5"),
+                ElementsAre("03-02 15:00", "03-09 14:00", "03-16 14:00", "03-23 14:00", "03-30 15:00"));
+    EXPECT_THAT(Starts("DTSTART;TZID=Europe/Berlin:20251031T090000\nRRULE:FREQ=MONTHLY;INTERVAL=5;COUNT=3"),
+                ElementsAre("10-31 09:00", "03-31 09:00", "08-31 09:00"));
+}
+
+TEST_F(Recurrence, FollowsTheLatestWordOnEachOccurrenceInWhateverOrderTheyCome) {
+    const auto said = [](const char* day, const std::string& lines) {
+        return lines + "\nLAST-MODIFIED:202601" + day + "T000000Z";
+    };
+    const std::string wednesday = "RECURRENCE-ID:20260107T090000\nDTSTART:20260107T";
+    Texts texts{said("01", "DTSTART:20260105T090000\nRRULE:FREQ=DAILY;COUNT=5\nEXDATE:20260106T090000"),
+                said("02", wednesday + "180000"), said("03", wednesday + "150000"),
+                said("04", "RECURRENCE-ID:20260108T090000\nDTSTART:20260108T090000\nSTATUS:CANCELLED")};
+    std::ranges::sort(texts);
+    for (int order = 0; std::ranges::next_permutation(texts).found; ++order) {
+        const std::string id = "order" + std::to_string(order);
+        for (const std::string& text : texts)
+            Put(id, text);
+        Texts starts;
+        for (const auto& item : Meetings().GetDisplayMeetingList(0, kLastTime))
+            if (item.meeting->GetMeetingId() == id)
+                starts.push_back(Utf8(TimeHelper::TimeToFormatedTime(item.start, "%d %H")));
+        EXPECT_THAT(starts, ElementsAre("05 09", "07 15", "09 09")) << testing::PrintToString(texts);
+    }
 }
 
 TEST_F(Recurrence, ListsTheLastOccurrenceWhileItRuns) {

@@ -262,8 +262,10 @@ TEST_F(Meetings, AreFoundByTheirTimes) {
 
 TEST_F(Meetings, ACalendarOfAnOlderProgramKeepsItsReminders) {
     Receive(1, Calendar("REQUEST", kTimes + "BEGIN:VALARM\nACTION:DISPLAY\nTRIGGER:-PT2H\nEND:VALARM\n"));
-    for (const char* column : {"alertlead", "snoozed"})
-        Query("alter table emailMeetingBean_t drop column " + std::string(column));
+    for (const std::string column :
+         {"emailMeetingBean_t drop column alertlead", "emailMeetingBean_t drop column snoozed",
+          "emailMeetingBean_t drop column occurrences", "emailMeetingRuleBean_t drop column clockchanges"})
+        Query("alter table " + column);
     const auto old = std::filesystem::absolute("old.db");
     std::filesystem::remove(old);
     Query("vacuum into '" + old.string() + "'");
@@ -274,8 +276,9 @@ TEST_F(Meetings, ACalendarOfAnOlderProgramKeepsItsReminders) {
         std::filesystem::copy_file(old, place);
     });
     EXPECT_THAT(Tables(next.Folder(), "calendar.db")(
-                    "select starttime - alerttime, alertlead, snoozed from emailMeetingBean_t"),
-                ElementsAre("7200|7200|0"));
+                    "select starttime - alerttime, alertlead, snoozed, occurrences, "
+                    "(select count(clockchanges) from emailMeetingRuleBean_t) from emailMeetingBean_t"),
+                ElementsAre("7200|7200|0||0"));
     EXPECT_TRUE(next.Services().CalendarDatabaseManager()->QueryMeetingBean("m").IsValid());
 }
 

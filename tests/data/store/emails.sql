@@ -140,7 +140,8 @@ CREATE TABLE emailMeetingBean_t(
     bAllDay INTEGER,
     type INTEGER,
     linkEmailId INTEGER,
-    rawinfo TEXT);
+    rawinfo TEXT,
+    occurrences TEXT);
 CREATE TABLE emailMeetingResponseBean_t(
     recordid INTEGER PRIMARY KEY AUTOINCREMENT,
     email TEXT,
@@ -169,7 +170,8 @@ CREATE TABLE emailMeetingRuleBean_t(
     BYMONTH TEXT,
     BYSETPOS TEXT,
     WKST TEXT,
-    rawInfo TEXT);
+    rawInfo TEXT,
+    clockchanges TEXT);
 CREATE TABLE emailPlanBean_t(
     m_emailid UNSIGNED INTEGER PRIMARY KEY,
     m_from INTEGER,

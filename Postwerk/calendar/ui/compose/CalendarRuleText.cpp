@@ -41,15 +41,13 @@ int IndexOf(const std::set<int>& values, const rule_items_t& items) {
     return found == items.end() ? 0 : int(found - items.begin());
 }
 
-// Just after the last day's occurrence has begun, which keeps the first one's time of day in UTC.
+// Just after the last day's occurrence has begun.
 int Until(const CRecordReader& rule, int lastDay) {
     const std::int64_t midnight = std::int64_t(lastDay) * LocalDays::kSeconds;
     int start = 0;
     if (rule.Is("bFullDay") || !TimeHelper::ConvertTime(rule.String("st_time"), start))
         return LocalDays::ClampTime(midnight);
-    const std::int64_t firstDay = LocalDays::Parse(rule.String("st_date")).value_or(lastDay);
-    return LocalDays::ClampTime(LocalDays::TimeAt(int(firstDay), start) + midnight -
-                                firstDay * LocalDays::kSeconds + 1);
+    return LocalDays::TimeAt(lastDay, start) + 1;
 }
 
 bool ConvertDays(const CEMailMeetingRuleInfo& rule, rule_record_t& record) {

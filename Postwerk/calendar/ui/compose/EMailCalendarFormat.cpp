@@ -11,7 +11,9 @@
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
+#include "VCalendarLib/NamedTimeZone.h"
 
+#include <boost/date_time/posix_time/conversion.hpp>
 #include <boost/make_shared.hpp>
 
 namespace Varnu::PluginNS {
@@ -99,14 +101,27 @@ std::string PlainTextOf(const CEMailDraftItemInfo& draft) {
     return unquoted && !unquoted->empty() ? *unquoted : plain;
 }
 
-// Times are in UTC. But a rule names days by the clock of its start, so a series that starts on another date
-// there is written in a zone that keeps the person's offset.
+std::optional<ICNS::own_zone_t> FindOwnZone(moment_t start) {
+    using boost::posix_time::from_time_t;
+    auto zone = ICNS::DescribeOwnZone(from_time_t(start.Utc()));
+    const bool isOurs =
+        zone && ICNS::NamedZoneToUtc(zone->tzid, from_time_t(start.Shown())) == from_time_t(start.Utc());
+    return isOurs ? zone : std::nullopt;
+}
+
+// Times are in UTC. But a rule names days by the clock of its start, and follows that clock's summer time. So
+// a series is written in the person's zone, or where it starts on another date than in UTC, at least in one
+// that keeps the offset.
 void AddTimes(CCalNode& calendar, CCalNode& event, const calendar_context_t& meeting, moment_t start,
               moment_t end) {
     const auto digits = [](int time, int count) { return TimeHelper::GetUtcString(time).substr(0, count); };
     if (meeting.fullDay) {
         event.AddProperty("DTSTART;VALUE=DATE", digits(start.Shown(), 8));
         event.AddProperty("DTEND;VALUE=DATE", digits(end.Shown(), 8));
+    } else if (const auto zone = meeting.bHasRule ? FindOwnZone(start) : std::nullopt) {
+        calendar.AddChild(zone->component);
+        event.AddProperty("DTSTART;TZID=" + zone->tzid, digits(start.Shown(), 15));
+        event.AddProperty("DTEND;TZID=" + zone->tzid, digits(end.Shown(), 15));
     } else if (!meeting.bHasRule || LocalDays::InUtc(start.Utc()) == start.day) {
         event.AddProperty("DTSTART", TimeHelper::GetUtcString(start.Utc()));
         event.AddProperty("DTEND", TimeHelper::GetUtcString(end.Utc()));

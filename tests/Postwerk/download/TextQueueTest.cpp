@@ -1,6 +1,7 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/part/EMailAttachmentManager.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/send/reply/EMailEditContent.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
 #include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
 #include "Postwerk/email/sync/download/EMailTextRequestQueue.h"
@@ -48,6 +49,19 @@ private:
 
 } // namespace
 
+int FindInIndex(const SyncedAccount& account, const std::string& word) {
+    const auto found = std::make_shared<std::atomic<int>>(0);
+    WaitFor([&] {
+        account.Services().EMailFullTextSearchDatabase()->Query({{"keyword", word}}, 1,
+                                                                [found](const auto& ids) {
+                                                                    if (!ids.empty())
+                                                                        *found = std::stoi(ids.front());
+                                                                });
+        return *found != 0;
+    });
+    return *found;
+}
+
 TEST(TextQueue, BodiesArriveDecodedAndCanBeFound) {
     const std::string latin = "Content-Type: text/plain; charset=iso-8859-1\r\n"
                               "Content-Transfer-Encoding: quoted-printable\r\n";
@@ -61,16 +75,24 @@ TEST(TextQueue, BodiesArriveDecodedAndCanBeFound) {
     EXPECT_THAT(WaitForText(me, me.MailId("html")), HasSubstr("<b>move</b>"));
     EXPECT_NE(WaitForText(me, me.MailId("empty")), "") << "or it would be asked for again and again";
 
-    const auto found = std::make_shared<std::atomic<int>>(0);
-    WaitFor([&] {
-        me.Services().EMailFullTextSearchDatabase()->Query({{"keyword", "zebra"}}, 1,
-                                                           [found](const auto& ids) {
-                                                               if (!ids.empty())
-                                                                   *found = std::stoi(ids.front());
-                                                           });
-        return *found != 0;
-    });
-    EXPECT_EQ(*found, me.MailId("plain"));
+    EXPECT_EQ(FindInIndex(me, "zebra"), me.MailId("plain"));
+}
+
+TEST(TextQueue, ATextBehindAPictureIsQuotedAndFoundWithTheFirst) {
+    SyncedAccount me(
+        SharedServer(), "further@example.org",
+        {SimpleMail("photo",
+                    "--b\r\nContent-Type: text/plain\r\n\r\nthe first\r\n"
+                    "--b\r\nContent-Type: image/png\r\nContent-Disposition: inline\r\n\r\nPNG\r\n"
+                    "--b\r\nContent-Type: text/plain; charset=iso-8859-1\r\n"
+                    "Content-Transfer-Encoding: quoted-printable\r\n\r\na gir=E4ffe\r\n--b--",
+                    "MIME-Version: 1.0\r\nContent-Type: multipart/mixed; boundary=b\r\n")});
+    const int id = me.MailId("photo");
+    WaitForText(me, id);
+    EXPECT_THAT(CEMailEditContent::GetQuotableText(*MailOf(me, id)),
+                testing::ContainsRegex("the first.*<img.*a giräffe"));
+    EXPECT_EQ(FindInIndex(me, "giräffe"), id);
+    EXPECT_EQ(MailOf(me, id)->GetAttachmentCount(), 0);
 }
 
 TEST(TextQueue, APictureThatTheTextShowsIsNoAttachmentAndArrivesWhenThePageAsks) {

@@ -47,6 +47,7 @@ constexpr struct {
     {"attachment_by_mail", "emailAttachmentPartBean_t(contentid)"},
     {"invitation_by_meeting", "emailAttachmentPartBean_t(meetingid) where beantype=1"},
     {"action_by_place", "pendingActionBean_t(folderId, uid)"},
+    {"action_by_mail", "pendingActionBean_t(mailId)"},
     {"reference_by_group", "emailRefIdBean_t(groupid)"},
     {"group_by_thread", "emailGroupBean_t(m_threadId) where m_threadId<>''"},
 };

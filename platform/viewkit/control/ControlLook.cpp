@@ -63,7 +63,7 @@ void Control::ShowFocus() {
 void Control::Repolish() {
     if (!m_widget)
         return;
-    m_widget->setProperty("look", QString::fromStdString(m_style));
+    m_widget->setObjectName(QString::fromStdString(m_style));
     m_widget->setProperty("state", m_state);
     m_widget->setProperty("selected", m_selected);
     m_widget->setProperty("hovered", m_hovered);

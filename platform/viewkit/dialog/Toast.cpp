@@ -16,7 +16,7 @@ void ShowToast(const QString& text) {
     auto* const toast = new QLabel(text);
     last = toast;
     toast->setTextFormat(Qt::PlainText);
-    toast->setProperty("look", "toast");
+    toast->setObjectName("toast");
     toast->setWindowFlags(Qt::ToolTip | Qt::FramelessWindowHint | Qt::WindowTransparentForInput |
                           Qt::WindowDoesNotAcceptFocus);
     toast->setAttribute(Qt::WA_ShowWithoutActivating);

@@ -19,7 +19,7 @@ Book::Face ReadFace(const LayoutNode& node, const QStringList& families) {
 QString InQtWords(const LayoutNode& style) {
     static const QRegularExpression self("\\bself\\b");
     return QString(style.content)
-        .replace(self, "[look=\"" + style.Attribute("name") + "\"]")
+        .replace(self, "#" + style.Attribute("name"))
         .replace("icon-color", "alternate-background-color");
 }
 

@@ -1,13 +1,16 @@
 #include "bench/main/RunningProgram.h"
 
+#include "bench/support/Stopwatch.h"
 #include "tests/sample/SampleHome.h"
 
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
 
+#include <algorithm>
 #include <chrono>
 #include <fcntl.h>
 #include <fstream>
+#include <future>
 #include <optional>
 #include <sstream>
 #include <stdexcept>
@@ -16,6 +19,7 @@
 
 namespace {
 
+Window s_window = 0;
 int s_left = 0, s_top = 0; // of the window
 
 // An X server with a window manager, for this process and those that it starts.
@@ -77,11 +81,10 @@ RunningProgram::RunningProgram(const SampleHome& home) {
 RunningProgram::~RunningProgram() = default;
 
 void RunningProgram::FindWindow() {
-    const Window window =
-        std::stoul(RunCommand({"xdotool", "search", "--sync", "--onlyvisible", "--name", "^Zorvan$"}));
+    s_window = std::stoul(RunCommand({"xdotool", "search", "--sync", "--onlyvisible", "--name", "^Zorvan$"}));
     std::this_thread::sleep_for(std::chrono::seconds(1)); // until the window manager has placed it
     Window child = 0;
-    XTranslateCoordinates(TheDisplay(), window, DefaultRootWindow(TheDisplay()), 0, 0, &s_left, &s_top,
+    XTranslateCoordinates(TheDisplay(), s_window, DefaultRootWindow(TheDisplay()), 0, 0, &s_left, &s_top,
                           &child);
 }
 
@@ -112,6 +115,47 @@ std::string RunningProgram::Read(const char* procFile) const {
     std::ostringstream content;
     content << std::ifstream("/proc/" + std::to_string(m_process->GetId()) + "/" + procFile).rdbuf();
     return content.str();
+}
+
+// As a window manager asks whether a program still lives. The window's own thread answers.
+double RunningProgram::LongestWait(const std::function<void()>& action, int seconds) {
+    Display* const display = TheDisplay();
+    const Window root = DefaultRootWindow(display);
+    const auto ping = long(XInternAtom(display, "_NET_WM_PING", False));
+    XSelectInput(display, root, StructureNotifyMask | SubstructureNotifyMask);
+    auto acting = std::async(std::launch::async, action);
+    const auto isActing = [&] {
+        return acting.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
+    };
+
+    double longest = 0;
+    auto end = Clock::now();
+    for (long number = 1; isActing() || Clock::now() < end; ++number) {
+        if (isActing())
+            end = Clock::now() + std::chrono::seconds(seconds);
+        XEvent question{};
+        question.xclient.type = ClientMessage;
+        question.xclient.window = s_window;
+        question.xclient.message_type = XInternAtom(display, "WM_PROTOCOLS", False);
+        question.xclient.format = 32;
+        question.xclient.data.l[0] = ping;
+        question.xclient.data.l[1] = number;
+        question.xclient.data.l[2] = long(s_window);
+        const auto start = Clock::now();
+        XSendEvent(display, s_window, False, NoEventMask, &question);
+        XFlush(display);
+        WaitUntil(
+            [&] {
+                XEvent answer;
+                return XCheckTypedWindowEvent(display, root, ClientMessage, &answer) &&
+                       answer.xclient.data.l[0] == ping && answer.xclient.data.l[1] == number;
+            },
+            "the window's answer", 60);
+        longest = std::max(longest, MillisecondsSince(start));
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    acting.get();
+    return longest;
 }
 
 double RunningProgram::GetMegabytes() const {

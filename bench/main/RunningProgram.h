@@ -17,13 +17,17 @@ public:
     explicit RunningProgram(const SampleHome& home);
     ~RunningProgram(); // quits it
 
-    // Once for all runs, as the window comes to the same place in each.
+    // Once for all runs, as the window comes to the same place in each, but anew for LongestWait.
     void FindWindow();
     static unsigned ColorAt(int x, int y); // 0xRRGGBB
 
     static void Click(int x, int y, int button = 1);
     static void Press(const std::vector<std::string>& keys);
     static void Type(const std::string& text);
+
+    // The longest time, in milliseconds, in which the window answered nothing: during the action and these
+    // seconds after it.
+    static double LongestWait(const std::function<void()>& action, int seconds = 4);
 
     double GetMegabytes() const; // resident
     bool HasBrowserEngine() const;

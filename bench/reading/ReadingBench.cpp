@@ -1,4 +1,5 @@
 #include "bench/support/Stopwatch.h"
+#include "bench/support/Turns.h"
 #include "platform/json11/Json.h"
 #include "platform/viewkit/Application.h"
 #include "tests/Postwerk/reading/Pane.h"
@@ -82,14 +83,7 @@ void TellEachConversationDrawn(const PageProbe& page) {
         "new MutationObserver(() => $('iframe') && tellDrawn()).observe(document.body, {childList: true})");
 }
 
-double Median(std::vector<double> values) {
-    std::ranges::sort(values);
-    return values[values.size() / 2];
-}
-
-// Shows one body after the other, and gives the seconds until each is drawn.
-using next_t = std::function<double()>;
-
+// Each shows one body after the other, until it is drawn.
 next_t Clicks(int mailsInEach, std::string (*body)(int), bool keepsPage = true) {
     static int count = 0;
     struct Reader {
@@ -133,19 +127,6 @@ next_t BareFrames(std::string (*body)(int)) {
         const std::string script = "show(" + json11::Json(body(++number)).dump() + ")";
         return SecondsUntilDrawn(pane->page, [&] { ViewOf(*pane).CallJS(script.c_str()); });
     };
-}
-
-// The two take turns, so that both meet the same load of the machine.
-void Compare(benchmark::State& state, const next_t& ours, const next_t& other) {
-    std::vector<double> oursTook, otherTook;
-    ours(), other();
-    for (auto _ : state) {
-        state.SetIterationTime(oursTook.emplace_back(ours()));
-        otherTook.push_back(other());
-    }
-    state.counters = {{"ours_ms", 1000 * Median(oursTook)},
-                      {"other_ms", 1000 * Median(otherTook)},
-                      {"ratio", Median(oursTook) / Median(otherTook)}};
 }
 
 void ShortMailBesideBareFrame(benchmark::State& state) {

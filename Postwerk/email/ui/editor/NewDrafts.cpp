@@ -48,7 +48,7 @@ void AddAnswered(CDraftAddressMetaInfoList& list, CEMailHeader& header, CEMailCo
 
 std::string WithPrefix(const char* prefix, const std::wstring& subject) {
     const std::string text = CCodecConvertHelper::UnicodeToUtf8(subject);
-    return boost::istarts_with(text, prefix) ? text : prefix + (" " + text);
+    return boost::istarts_with(text, prefix) ? text : prefix + text;
 }
 
 // Those that are still on the server are asked for, to be here when the mail is sent.
@@ -103,7 +103,7 @@ draft_ptr Answer(const context_ptr& context, const mail_ptr& mail, draftAction_t
         to->Add(addressee);
     if (const auto header = mail ? mail->GetHeader() : nullptr) {
         draft->SetRefList(ReplyUtils::ListReferences(*header));
-        draft->SetSubject(WithPrefix(action == draft_action_forward ? "Fw:" : "Re:", header->GetSubject()));
+        draft->SetSubject(WithPrefix(action == draft_action_forward ? "fw:" : "re:", header->GetSubject()));
         if (action != draft_action_forward)
             AddAnswered(*to, *header, *context);
         if (action == draft_action_reply_all) {

@@ -287,6 +287,18 @@ TEST_F(TypedTextTest, IsKeptAMinuteLaterWhateverEndsTheProgram) {
         place.giveUp();
 }
 
+TEST_F(TypedTextTest, AboutAContactOutlivesIt) {
+    const auto person = book.Add("Ann", {"ann@example.org"});
+    Varnu::UI::IABDetailInfoCardFormAction::CreateNew(book.context)->ShowPerson(person->GetPersonId());
+    Opened("note_input")->SetText(L"about Ann");
+    book.persons->DeleteContactPerson(person->GetPersonId());
+    book.Settle();
+    AnswerMessageBox(AnswerYes);
+    EXPECT_TRUE(MayQuit());
+    EXPECT_TRUE(Closed("note_input"));
+    EXPECT_THAT(Kept(), HasSubstr("about Ann"));
+}
+
 TEST_F(TypedTextTest, AContactThatWasCutOffIsThereInTheNextWindow) {
     const Place contact = Contact();
     contact.type("typed");

@@ -81,7 +81,7 @@ void Link::Renew(int version) {
 
 void Link::Check() {
     m_worker->Post([self = shared_from_this()] {
-        if (self->m_session && !self->m_session->Answers())
+        if (self->m_session && !self->m_session->IsAlive(true, 1s)) // many may ask at once
             self->SignInAgain();
     });
 }

@@ -13,7 +13,6 @@ namespace {
 using namespace std::chrono_literals;
 using Clock = BootClock;
 
-constexpr auto kTrustedIdleTime = 10s;
 constexpr auto kProbeLimit = 5s;
 constexpr auto kFarewellLimit = 1s;
 
@@ -250,18 +249,12 @@ void Session::ExpectQuickAnswer(bool isQuick) {
     m_stream->HurryUp(isQuick ? std::optional<std::chrono::milliseconds>(kProbeLimit) : std::nullopt);
 }
 
-bool Session::IsAlive(bool looksFirst) {
+bool Session::IsAlive(bool looksFirst, std::chrono::seconds unusedFor) {
     try {
         // What a server says unasked may be its farewell. An answer that is still to be read is none.
         const bool mayBeGone = looksFirst && m_pending.empty() && WaitForData(0ms);
-        return Clock::now() - m_lastUse < kTrustedIdleTime && !mayBeGone ? !IsBroken() : Answers();
-    } catch (const Failure&) {
-        return false;
-    }
-}
-
-bool Session::Answers() {
-    try {
+        if (Clock::now() - m_lastUse < unusedFor && !mayBeGone)
+            return !IsBroken();
         ExpectQuickAnswer(true);
         Run("NOOP");
         ExpectQuickAnswer(false);

@@ -3,6 +3,7 @@
 
 #include "DllUIWrapper/helper/GuardedCall.h"
 #include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/EMailFilterManager.h"
 #include "Postwerk/email/protocol/EMailRecords.h"

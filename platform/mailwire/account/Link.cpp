@@ -15,6 +15,7 @@ using Clock = Worker::Clock;
 constexpr std::chrono::seconds kRetryDelays[] = {1s, 2s, 5s, 10s, 30s, 60s};
 constexpr auto kPatience = 60s;
 constexpr auto kPauseWhileBusy = 2s;
+constexpr auto kPauseBetweenChecks = 2s;
 constexpr auto kLeastHold = 10s; // some servers hang up on whoever has said nothing for a few seconds
 constexpr auto kTimeAside = 10min;
 
@@ -79,11 +80,17 @@ void Link::Renew(int version) {
     });
 }
 
+// The person's commands must not wait behind a row of questions.
 void Link::Check() {
-    m_worker->Post([self = shared_from_this()] {
-        if (self->m_session && !self->m_session->IsAlive(true, 1s)) // many may ask at once
+    if (m_isCheckDue.exchange(true))
+        return;
+    const auto check = [self = shared_from_this()] {
+        self->m_isCheckDue = false;
+        if (self->m_session && !self->m_session->Answers())
             self->SignInAgain();
-    });
+        self->m_checkedAt = Clock::now();
+    };
+    m_worker->Post(check, m_checkedAt.load() + kPauseBetweenChecks);
 }
 
 void Link::StepAside(Link& other) {

@@ -96,6 +96,8 @@ private:
     bool m_isIdle = false;
     bool m_isStopped = false;
     std::atomic<bool> m_isSigningIn = false;
+    std::atomic<bool> m_isCheckDue = false;
+    std::atomic<Worker::Clock::time_point> m_checkedAt{};
     std::atomic<Worker::Clock::time_point> m_asideUntil{};
 
     // Of the worker's thread alone.

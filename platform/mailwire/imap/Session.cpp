@@ -13,6 +13,7 @@ namespace {
 using namespace std::chrono_literals;
 using Clock = BootClock;
 
+constexpr auto kTrustedIdleTime = 10s;
 constexpr auto kProbeLimit = 5s;
 constexpr auto kFarewellLimit = 1s;
 
@@ -249,12 +250,18 @@ void Session::ExpectQuickAnswer(bool isQuick) {
     m_stream->HurryUp(isQuick ? std::optional<std::chrono::milliseconds>(kProbeLimit) : std::nullopt);
 }
 
-bool Session::IsAlive(bool looksFirst, std::chrono::seconds unusedFor) {
+bool Session::IsAlive(bool looksFirst) {
     try {
         // What a server says unasked may be its farewell. An answer that is still to be read is none.
         const bool mayBeGone = looksFirst && m_pending.empty() && WaitForData(0ms);
-        if (Clock::now() - m_lastUse < unusedFor && !mayBeGone)
-            return !IsBroken();
+        return Clock::now() - m_lastUse < kTrustedIdleTime && !mayBeGone ? !IsBroken() : Answers();
+    } catch (const Failure&) {
+        return false;
+    }
+}
+
+bool Session::Answers() {
+    try {
         ExpectQuickAnswer(true);
         Run("NOOP");
         ExpectQuickAnswer(false);

@@ -77,7 +77,8 @@ public:
 
     // Finds out, at the price of a round trip, whether a connection that was not used for a while still
     // works. With `looksFirst` also whether one that was has been closed since.
-    bool IsAlive(bool looksFirst, std::chrono::seconds unusedFor = std::chrono::seconds(10));
+    bool IsAlive(bool looksFirst);
+    bool Answers(); // at that price, in any case
 
 private:
     struct Pending {

@@ -101,7 +101,8 @@ TEST_F(WindowTest, EachKindOfAnswerHasItsRecipientsAndSubjectAndClosesUnaskedWhi
         EXPECT_EQ(window.Tokens("cc"), cc);
         EXPECT_EQ(window["subject"]->GetText(), subject);
         EXPECT_EQ(window.Holds("body.textContent.includes('old words')"), !subject.empty() || !cc.empty());
-        EXPECT_TRUE((to.empty() ? window.Input("to") : window["editor"])->HasFocus());
+        const auto first = to.empty() ? window.Input("to") : window[subject.empty() ? "subject" : "editor"];
+        EXPECT_TRUE(first->HasFocus());
         window->AutoSaveDraft();
         EXPECT_THAT(window.Close(), IsEmpty());
         EXPECT_FALSE(window->IsOpen());

@@ -148,8 +148,12 @@ TEST_F(RealInput, KeysAlonePageSearchAndMove) {
     Choose("Move to Trash");
     EXPECT_SOON(OnServer("Trash").size(), 1u);
 
-    BackTo("delete");
-    Hand({"key", "space"});
+    BackTo("email_tab");
+    ASSERT_TRUE(WaitFor([&] {
+        Hand({"key", "Down"});
+        Pause(200);
+        return Control("delete")->HasFocus();
+    }));
     EXPECT_SOON(Shown("caption_lab"), Said("Delete_menu"));
     EXPECT_SOON(list.Titles(), {L"会议记录"});
 }

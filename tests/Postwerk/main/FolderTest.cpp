@@ -174,8 +174,8 @@ TEST_F(Folders, KeysReachThemAndTheirMenus) {
     EXPECT_TRUE(Control("email_list")->HasFocus());
     Control("btn_email_folder")->SetFocus();
     PressKey(ZQ::Types::KeyTab, Shift);
-    PressKey(ZQ::Types::KeyTab, Shift);
-    Type(L" ");
+    for (int i = 0; i < 10 && !Control("junk")->HasFocus(); ++i)
+        PressKey(ZQ::Types::KeyDown);
     EXPECT_SOON(list.Titles(), {L"Spam"});
     PressKey(KeyMenu);
     Pick("Mark all as read");

@@ -135,19 +135,22 @@ TEST_F(AddressTest, DeletedCategoryLetsGoOfAllItsMembers) {
     EXPECT_EQ(bob->GetGroupId(), 0);
 }
 
-TEST_F(AddressTest, CategoryListsItsConversations) {
+TEST_F(AddressTest, CategoryListsItsConversationsInPages) {
     account.Write([&](Store& store) {
         for (int i = 0; i < 50; ++i)
             account.AddMail(store, {inbox, "", i % 10 ? "ann@example.org" : "bob@example.org"});
     });
     const auto work = AddCategory("Work", {Addresses().GetEMailAddress("ann@example.org")->GetRecordId()});
     const auto source = CreateEMailContactGroupDataSource(account.Context(), work->GetRecordId());
-    EXPECT_EQ(source->GetList().size(), 30u);
-    EXPECT_TRUE(source->HasMore());
     conversation_places_t places;
     std::optional<conversation_place_t> last;
     source->ReadOn(last, places);
     EXPECT_EQ(places.size(), 45u);
+    EXPECT_EQ(source->GetList().size(), 30u);
+    EXPECT_TRUE(source->HasMore());
+    source->LoadMore();
+    EXPECT_EQ(source->GetList().size(), 45u);
+    EXPECT_FALSE(source->HasMore());
 }
 
 } // namespace

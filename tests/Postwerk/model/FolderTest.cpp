@@ -61,19 +61,19 @@ TEST_F(FolderTest, MappingSeesChangesThatTheListenerHasNotToldYet) {
     EXPECT_TRUE(Mapping().IsInbox(inbox));
 }
 
-TEST_F(FolderTest, GivesTheFirstPageOfItsConversations) {
-    const int sent = account.AddFolder("Sent");
+TEST_F(FolderTest, PagesThroughItsConversations) {
     account.Write([&](Store& store) {
-        for (int i = 0; i < 31; ++i)
-            account.AddMail(store, {i ? inbox : sent});
+        for (int i = 0; i < 60; ++i)
+            account.AddMail(store, {inbox});
     });
+    const auto folder = Folders().GetFolderByRecordId(inbox);
+    std::vector<std::size_t> sizes;
     email_group_list_t groups;
-    for (const auto& [id, size] : {std::pair(inbox, 30u), std::pair(sent, 1u)}) {
-        const auto folder = Folders().GetFolderByRecordId(id);
+    do {
         folder->GetEmailGroupList(groups);
-        EXPECT_EQ(groups.size(), size);
-        EXPECT_EQ(folder->HasMore(), size == 30);
-    }
+        sizes.push_back(groups.size());
+    } while (folder->Loadmore() && sizes.size() < 9);
+    EXPECT_THAT(sizes, ElementsAre(30, 60, 60));
 }
 
 TEST_F(FolderTest, KeepsHowItsSyncEnded) {

@@ -181,17 +181,17 @@ TEST_F(MailTest, TellsWhetherMailsInvolveAnAddressCachedOrNot) {
     }
 }
 
-TEST_F(MailTest, TheNewestStarredConversationsMakeAPage) {
+TEST_F(MailTest, StarredConversationsComeInPages) {
     account.Write([&](Store& store) {
-        for (int i = 0; i < 22; ++i)
+        for (int i = 0; i < 41; ++i)
             account.AddMail(store, {.folderId = inbox, .flags = i == 7 ? 0 : kMailStarred});
     });
     const auto starred = Services().EMailFavManager();
     EXPECT_EQ(starred->GetLoadedList().size(), 20u);
     EXPECT_TRUE(starred->HasMore());
-    account.Write([](Store& store) { store.QueryEMailGroupById(1).Delete(); });
+    starred->Loadmore();
     starred->ResetList();
-    EXPECT_EQ(starred->GetLoadedList().size(), 20u);
+    EXPECT_EQ(starred->GetLoadedList().size(), 40u);
     EXPECT_FALSE(starred->HasMore());
 }
 

@@ -20,13 +20,18 @@ public:
 
     email_group_list_t GetList() override {
         const CModelServices services(*this);
-        const std::vector<int> ids =
-            services.Database()->GetContactGroupThreadList(m_contactGroupId, kPageSize);
-        m_hasMore = std::ssize(ids) == kPageSize;
+        const int limit = (m_page + 1) * kPageSize;
+        const std::vector<int> ids = services.Database()->GetContactGroupThreadList(m_contactGroupId, limit);
+        m_hasMore = std::ssize(ids) == limit;
         return services.Groups()->GetGroupListByIdList(id_set_t(ids.begin(), ids.end()));
     }
 
     bool HasMore() override { return m_hasMore; }
+
+    void LoadMore() override {
+        if (m_hasMore)
+            ++m_page;
+    }
 
     void ReadOn(std::optional<conversation_place_t>&, conversation_places_t& places) override {
         const auto store = CModelServices(*this).Database();
@@ -36,6 +41,7 @@ public:
 
 private:
     const int m_contactGroupId;
+    int m_page = 0;
     bool m_hasMore = true;
 };
 

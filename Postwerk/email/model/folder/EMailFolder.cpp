@@ -60,8 +60,15 @@ bool CEMailFolder::IsAllSynced() const {
 }
 
 void CEMailFolder::GetEmailGroupList(email_group_list_t& out) {
-    out = CModelServices(*this).Groups()->GetGroupList(GetRecordId(), kPageSize);
-    m_hasMore = std::ssize(out) == kPageSize;
+    const int limit = (m_page + 1) * kPageSize;
+    out = CModelServices(*this).Groups()->GetGroupList(GetRecordId(), limit);
+    m_hasMore = std::ssize(out) == limit;
+}
+
+bool CEMailFolder::Loadmore() {
+    if (m_hasMore)
+        ++m_page;
+    return m_hasMore;
 }
 
 void CEMailFolder::SetNothingOnServer() {

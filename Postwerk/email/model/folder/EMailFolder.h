@@ -10,7 +10,7 @@
 
 namespace Varnu::PluginNS {
 
-// One folder, with how its last sync ended. UI thread.
+// One folder, with how far its conversations were paged through and how its last sync ended. UI thread.
 class CEMailFolder : public boost::enable_shared_from_this<CEMailFolder>, public CBaseContextObject {
 public:
     explicit CEMailFolder(const boost::shared_ptr<EMailNS::CEMailFolderBean>& row);
@@ -25,7 +25,7 @@ public:
     bool CanSelected() const;
     bool IsAllSynced() const;
 
-    // Replaces `out` with the first page of its conversations.
+    // Replaces `out` with all pages so far.
     void GetEmailGroupList(email_group_list_t& out);
     bool HasMore() const { return m_hasMore; }
 
@@ -52,6 +52,7 @@ public:
     int GetLatestTick() const;
     void SetHasMore(bool hasMore) { m_hasMore = m_hasMore || hasMore; }
     bool HasSyncState() const { return m_syncState == SyncState::Normal; }
+    bool Loadmore(); // false when there is no further page
 
 private:
     enum class SyncState { Normal, NetworkError, NothingOnServer };
@@ -59,6 +60,7 @@ private:
     void __Store();
 
     boost::shared_ptr<EMailNS::CEMailFolderBean> m_row;
+    int m_page = 0;
     bool m_hasMore = true;
     SyncState m_syncState = SyncState::Normal;
 };

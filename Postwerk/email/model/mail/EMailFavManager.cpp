@@ -17,15 +17,17 @@ CEMailFavManager::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
 }
 
 std::vector<int> CEMailFavManager::GetLoadedList() {
-    if (!m_isLoaded)
+    if (m_pages == 0)
         ResetList();
     return m_groupIds;
 }
 
-void CEMailFavManager::ResetList() {
-    m_groupIds = CModelServices(*this).Database()->QueryEMailFavList(kPageSize + 1);
-    m_isLoaded = true;
-    m_hasMore = std::ssize(m_groupIds) > kPageSize;
+// Always from the top, since stars come and go between two pages.
+void CEMailFavManager::__LoadPages(int pages) {
+    const int wanted = pages * kPageSize;
+    m_groupIds = CModelServices(*this).Database()->QueryEMailFavList(wanted + 1);
+    m_pages = pages;
+    m_hasMore = std::ssize(m_groupIds) > wanted;
     if (m_hasMore)
         m_groupIds.pop_back();
 }

@@ -6,7 +6,7 @@
 
 namespace Varnu::PluginNS {
 
-// The ids of the newest conversations with a starred mail, newest first: a page of them. UI thread.
+// The ids of the conversations with a starred mail, newest first, a page at a time. UI thread.
 class CEMailFavManager : public CBaseContextObject {
 public:
     static boost::shared_ptr<CEMailFavManager> CreateOne(const boost::shared_ptr<CEMailContext>& context);
@@ -14,10 +14,16 @@ public:
 
     bool HasMore() const { return m_hasMore; }
     std::vector<int> GetLoadedList();
-    void ResetList(); // reads it anew
+    void ResetList() { __LoadPages(m_pages > 0 ? m_pages : 1); } // reads the same pages anew
+
+    // The program doesn't call what follows.
+    void Init() { __LoadPages(1); }
+    void Loadmore() { __LoadPages(m_pages + 1); }
 
 private:
-    bool m_isLoaded = false;
+    void __LoadPages(int pages);
+
+    int m_pages = 0;
     bool m_hasMore = true;
     std::vector<int> m_groupIds;
 };

@@ -12,14 +12,16 @@ class IEMailGroupDataSource {
 public:
     virtual ~IEMailGroupDataSource() = default;
 
-    virtual email_group_list_t GetList() = 0; // the first page, in display order
-    virtual bool HasMore() = 0;               // than the first page holds
-    // Reads the places of all conversations, in display order and in portions that don't keep the person
-    // waiting. `last` is where the former portion has ended, nothing at first and after the last one.
-    virtual void ReadOn(std::optional<conversation_place_t>& last, conversation_places_t& places) = 0;
+    virtual email_group_list_t GetList() = 0; // all pages so far, in display order
+    virtual bool HasMore() = 0;               // than these pages hold
+    // The next GetList holds one more page. The program reads on instead.
+    virtual void LoadMore() = 0;
     virtual int GetType() { return 0; } // 1 for a search result
     // The folder whose changes concern the list; 0 for none.
     virtual int GetFolderId() { return 0; }
+    // Reads the places of all conversations, in display order and in portions that don't keep the person
+    // waiting. `last` is where the former portion has ended, nothing at first and after the last one.
+    virtual void ReadOn(std::optional<conversation_place_t>& last, conversation_places_t& places) = 0;
 };
 
 } // namespace Varnu::PluginNS

@@ -27,14 +27,16 @@ public:
 
     email_group_list_t GetList() override {
         const auto services = GetContext()->AppRes();
-        const conversation_places_t places = __GetPlaces(kPageSize);
-        m_hasMore = std::ssize(places) >= kPageSize;
-        id_set_t page;
-        for (const auto& place : places | std::views::take(kPageSize))
-            page.insert(place.groupId);
-        return services->EMailGroupManager()->GetGroupListByIdList(page);
+        const int limit = m_pages * kPageSize;
+        const conversation_places_t places = __GetPlaces(limit);
+        m_hasMore = std::ssize(places) >= limit;
+        id_set_t listed;
+        for (const auto& place : places | std::views::take(limit))
+            listed.insert(place.groupId);
+        return services->EMailGroupManager()->GetGroupListByIdList(listed);
     }
     bool HasMore() override { return m_hasMore; }
+    void LoadMore() override { m_pages += m_hasMore; }
     void ReadOn(std::optional<conversation_place_t>&, conversation_places_t& places) override {
         places = __GetPlaces(-1);
     }
@@ -55,6 +57,7 @@ private:
         return store->GetPlaces(m_listed, inboxId);
     }
 
+    int m_pages = 1;
     bool m_hasMore = true;
     id_set_t m_listed;
 };
@@ -85,6 +88,11 @@ email_group_list_t CEMailNormalFolderDataSource::GetList() {
 bool CEMailNormalFolderDataSource::HasMore() {
     const auto folder = __GetFolder();
     return folder && folder->HasMore();
+}
+
+void CEMailNormalFolderDataSource::LoadMore() {
+    if (const auto folder = __GetFolder())
+        folder->Loadmore();
 }
 
 void CEMailNormalFolderDataSource::ReadOn(std::optional<conversation_place_t>& last,
@@ -119,6 +127,10 @@ bool CEMailStarredDataSource::HasMore() {
     return GetContext()->AppRes()->EMailFavManager()->HasMore();
 }
 
+void CEMailStarredDataSource::LoadMore() {
+    GetContext()->AppRes()->EMailFavManager()->Loadmore();
+}
+
 void CEMailStarredDataSource::ReadOn(std::optional<conversation_place_t>&, conversation_places_t& places) {
     const auto store = GetContext()->AppRes()->EMailDatabaseManager();
     const std::vector<int> ids = store->QueryEMailFavList(-1);
@@ -128,13 +140,23 @@ void CEMailStarredDataSource::ReadOn(std::optional<conversation_place_t>&, conve
 CSearchEMailResultDataSource::CSearchEMailResultDataSource(const boost::shared_ptr<CEMailContext>& context,
                                                            const std::vector<std::string>& mailIds)
     : CBaseContextObject(context)
-    , m_mailIds(mailIds)
-    , m_groups(context->AppRes()->EMailGroupManager()->GetGroupListByContentIdList(
-          {mailIds.begin(), mailIds.begin() + std::min(kPageSize, std::ssize(mailIds))})) {
+    , m_mailIds(mailIds) {
     m_groupsChanged = context->UINotifyManager()->onEMailGroupDbChange.Add([this](const auto& change) {
         std::erase_if(m_groups,
                       [&](const auto& group) { return change->deleteSet.contains(group->GetGroupId()); });
     });
+    LoadMore();
+}
+
+void CSearchEMailResultDataSource::LoadMore() {
+    constexpr std::ptrdiff_t kPageSize = 100;
+    const auto page = m_mailIds.begin() + m_shown;
+    m_shown = std::min(m_shown + kPageSize, std::ssize(m_mailIds));
+    for (const auto& group : GetContext()->AppRes()->EMailGroupManager()->GetGroupListByContentIdList(
+             {page, m_mailIds.begin() + m_shown}))
+        if (!std::ranges::count(m_groups, group))
+            m_groups.push_back(group);
+    std::ranges::sort(m_groups, std::greater(), &CEMailGroup::GetDisplayPriority);
 }
 
 void CSearchEMailResultDataSource::ReadOn(std::optional<conversation_place_t>&,

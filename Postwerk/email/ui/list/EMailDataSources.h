@@ -16,6 +16,7 @@ public:
 
     email_group_list_t GetList() override;
     bool HasMore() override;
+    void LoadMore() override;
     void ReadOn(std::optional<conversation_place_t>& last, conversation_places_t& places) override;
     int GetFolderId() override { return m_folderId; }
 
@@ -36,6 +37,7 @@ public:
 
     email_group_list_t GetList() override;
     bool HasMore() override;
+    void LoadMore() override;
     void ReadOn(std::optional<conversation_place_t>& last, conversation_places_t& places) override;
 };
 
@@ -48,15 +50,15 @@ public:
                                  const std::vector<std::string>& mailIds); // newest first
 
     email_group_list_t GetList() override { return m_groups; }
-    bool HasMore() override { return std::ssize(m_mailIds) > kPageSize; }
+    bool HasMore() override { return m_shown < std::ssize(m_mailIds); }
+    void LoadMore() override;
     void ReadOn(std::optional<conversation_place_t>& last, conversation_places_t& places) override;
     int GetType() override { return kType; }
 
 private:
-    static constexpr std::ptrdiff_t kPageSize = 100;
-
     const std::vector<std::string> m_mailIds;
-    email_group_list_t m_groups; // of the first page
+    std::ptrdiff_t m_shown = 0; // of those
+    email_group_list_t m_groups;
     UI::CTypedNotifyWrapper m_groupsChanged;
 };
 
@@ -65,6 +67,7 @@ class CEmptyLoadingDataSource : public IEMailGroupDataSource {
 public:
     email_group_list_t GetList() override { return {}; }
     bool HasMore() override { return true; }
+    void LoadMore() override {}
     void ReadOn(std::optional<conversation_place_t>&, conversation_places_t&) override {}
 };
 

@@ -42,7 +42,7 @@ constexpr view_t kViews[] = {
     {0, kMailPart, kMailList, kReading, true, kMails},
     {kMenu | kFolders, "contactgroup_listview", nullptr, kReading, true, "contactgroup_listview"},
     {0, nullptr, nullptr, kReading, true, nullptr},
-    {kFolders | kGroups, "calendar_left", nullptr, "calendar_right", false, "meeting_list"},
+    {kFolders | kGroups, "calendar_left", nullptr, "calendar_right", false, "calendar"},
     {kFolders | kGroups, "addrbook_listview_panel", nullptr, "addrbook_right", true, "addrbook_listview"},
 };
 

@@ -209,6 +209,26 @@ TEST_F(List, MonthStartsOnTheSundayBeforeAndReportsEachChangeOnce) {
     EXPECT_STREQ(cell->FindChild("text")->GetText(), L"29");
 }
 
+TEST_F(List, ArrowsClickOnTheDaysOfAMonth) {
+    AddLayout("key_day.xml", R"(<panel><text name="text"/></panel>)");
+    const TestWindow window(
+        R"(<window width="300" height="300"><month name="month" arrows="yes" cell="key_day.xml"/></window>)");
+    auto* const month = window.As<ICalendarViewAction>("month", "ICalendarViewAction");
+    month->SetMonth(2020, 3); // begins on a Sunday
+    std::vector<std::pair<int, int>> clicked;
+    for (int row = 0; row < 6; ++row)
+        for (int column = 0; column < 7; ++column)
+            month->GetCellView(row, column)->SetEvent(GuiEvent::Click, new FunctionEvent([&, row, column] {
+                                                          clicked.emplace_back(row, column);
+                                                      }));
+    window["month"]->SetFocus();
+    using namespace ZQ::Types;
+    for (const int key : {KeyRight, KeyDown, KeyLeft, KeyUp, KeyUp}) // the last one leads into February
+        PressKey(key);
+    EXPECT_THAT(clicked, ElementsAre(std::pair(0, 1), std::pair(1, 1), std::pair(1, 0), std::pair(0, 0),
+                                     std::pair(4, 0)));
+}
+
 TEST_F(List, MonthHasItsPlacesBeforeItShows) {
     const TestWindow window(
         R"(<window width="700" height="600"><month name="it" weight="1" cell="cell.xml"/></window>)", false);

@@ -88,6 +88,10 @@ void MonthGrid::Build() {
 }
 
 bool MonthGrid::SetAttribute(const QString& name, const QString& value) {
+    if (name == "arrows") {
+        Widget()->setFocusPolicy(value == "yes" ? Qt::TabFocus : Qt::NoFocus);
+        return true;
+    }
     if (name != "cell" && name != "row")
         return Control::SetAttribute(name, value);
     (name == "cell" ? m_cellLayout : m_weekLayout) = value;
@@ -190,7 +194,34 @@ int MonthGrid::CellAt(const QPoint& onScreen) const {
     return cell == m_cells.end() ? -1 : static_cast<int>(cell - m_cells.begin());
 }
 
+QDate MonthGrid::Picked() const {
+    for (const QDate& day : {m_picked, QDate::currentDate()})
+        if (day.isValid() && day >= m_firstDay && day < DayAt(kWeeks * kDays))
+            return day;
+    return m_month;
+}
+
+// The arrows go from day to day, and on into the months beside.
+bool MonthGrid::OnKeyDown(int key, bool ctrl) {
+    using namespace ZQ::Types;
+    const int days = key == KeyLeft    ? -1
+                     : key == KeyRight ? 1
+                     : key == KeyUp    ? -kDays
+                     : key == KeyDown  ? kDays
+                                       : 0;
+    if (days == 0 || ctrl || m_cells.empty())
+        return Control::OnKeyDown(key, ctrl);
+    const QDate day = Picked().addDays(days);
+    SetMonth(day.year(), day.month());
+    const int cell = static_cast<int>(m_firstDay.daysTo(day));
+    Pick(cell);
+    const View view = m_cells[cell];
+    view->Fire(ZQ::UI::GuiEvent::Click);
+    return true;
+}
+
 void MonthGrid::Pick(int cell) {
+    m_picked = DayAt(cell);
     if (const auto event = m_event)
         Call([&] { event->OnDaySelected(cell / kDays, cell % kDays); });
 }

@@ -29,6 +29,7 @@ public:
 protected:
     void BeforeMouse(const MouseAction& action) override;
     void OnMouse(MouseAction& action) override;
+    bool OnKeyDown(int key, bool ctrl) override;
 
 private:
     class Area;
@@ -40,10 +41,11 @@ private:
     QDate DayAt(int cell) const { return m_firstDay.addDays(cell); }
     int CellAt(const QPoint& onScreen) const; // -1 outside
     void Pick(int cell);
+    QDate Picked() const; // or a day in sight to begin at
 
     std::vector<View> m_headers, m_cells, m_weeks; // seven; row by row; empty without a layout
     QString m_cellLayout, m_weekLayout;            // until they are built
-    QDate m_month, m_firstDay;
+    QDate m_month, m_firstDay, m_picked;
     bool m_headerShown = true;
     bool m_inCell = false; // the mouse action goes to a day itself, not to what lies over it
     CMiniComPointerT<ZQ::UI::IBuildUIViewCallback> m_callback;

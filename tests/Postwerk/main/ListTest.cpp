@@ -188,7 +188,7 @@ TEST_F(List, ThePersonComesBackToTheOpenMailWithTheKeyboard) {
     EXPECT_SOON(opened, 1);
     for (const auto& [view, table] : std::initializer_list<std::pair<int, const char*>>{
              {UI::view_addrbook, "addrbook_listview"},
-             {UI::view_calendar, "meeting_list"},
+             {UI::view_calendar, "calendar"},
              {UI::view_outbox, "email_sent_list"},
              {UI::view_contact_list, "contact_listview"},
          }) {

@@ -131,6 +131,14 @@ TEST_F(Connection, ARefusedConsentIsToldAndAskedForAgainByTheNextReceive) {
     EXPECT_EQ(world.provider.Count("pages"), pages + 2);
 }
 
+TEST_F(Connection, AConsentForAnotherAddressLeavesTheAccountVisiblySignedOut) {
+    world.provider.Set("person", "second@example.org");
+    const ServerAccount account(*G::EMailDomainManager()->GetDomainInfoByDomainId("oauth2"),
+                                "first@example.org", "refused");
+    EXPECT_TRUE(
+        WaitFor([&] { return account->NetworkSolution()->GetLine().state == account_line_t::Refused; }));
+}
+
 TEST_F(Connection, APasswordThatCannotBeWrittenWorksAndIsTold) {
     const ServerAccount account(RecordFor(world.imap), "unwritable@example.org", "old");
     WaitForWindow("change_password");

@@ -122,8 +122,8 @@ void CSignInRecovery::__OnToken(const record_ptr& record, bool switchToOAuth, co
         network->SetOAuthName(signedIn->uid);
     std::string address, refused;
     network->GetCurrentConfig()->GetAccountInfo(address, refused);
-    if (signedIn->name != address)
-        return;
+    if (signedIn->name != address) // the person has several and took another one
+        return __SetLine(account_line_t::Refused);
     if (signedIn->token == refused)
         return __ReconnectLater();
     network->SetConfig(address, signedIn->token, record);

@@ -157,6 +157,21 @@ TEST_F(FolderSync, TriesAgainAfterTheDatabaseHasRefusedMail) {
     EXPECT_TRUE(BecomesEqual("Sent"));
 }
 
+TEST_F(FolderSync, ListsTheFoldersAgainAfterTheDatabaseHasRefusedOne) {
+    SignIn(0);
+    const auto require = [&] {
+        const auto folderId = std::make_shared<std::optional<int>>();
+        Syncs().RequireSystemFolder(folder_allmail, [=](int id) { *folderId = id; });
+        EXPECT_TRUE(WaitFor([&] { return folderId->has_value(); }));
+        return folderId->value_or(-1);
+    };
+    Sql()("create trigger refuse before insert on emailFolderBean_t "
+          "begin select raise(abort, 'refused'); end");
+    EXPECT_EQ(require(), 0);
+    Sql()("drop trigger refuse");
+    EXPECT_GT(require(), 0);
+}
+
 TEST_F(FolderSync, TellsOfADiskThatTakesNothingAndCatchesUpAfterwards) {
     SignIn(300);
     m_me->Admin({"copy"}, {"Sent", "mailbox", "INBOX", "all"});

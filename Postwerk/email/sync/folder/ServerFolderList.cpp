@@ -10,6 +10,7 @@
 #include "Postwerk/email/protocol/EMailRecords.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
+#include "Postwerk/email/sync/writer/Outcome.h"
 
 #include <algorithm>
 
@@ -72,12 +73,15 @@ void CServerFolderList::Take(IDllJsonData* list, bool isFollowing, const done_t&
     services->EMailSystemFolderBuilder()->Build(folders);
     if (isFollowing && AreStored(*services, folders))
         return done(folders);
-    services->EMailSyncToDbLoop()->AsyncCheckFolder(folders, [=, context = GetContext()] {
+    const auto report = [=, context = GetContext()](bool isStored) {
         PostToAccount(context, [=](CApplicationResource& later) {
-            later.EMailFolderMapping()->SyncFromDb();
-            done(folders);
+            if (isStored)
+                later.EMailFolderMapping()->SyncFromDb();
+            done(isStored ? folders : folders_t());
         });
-    });
+    };
+    services->EMailSyncToDbLoop()->AsyncCheckFolder(
+        folders, [outcome = COutcome::For(report)] { outcome->Tell(true); });
 }
 
 void CServerFolderList::Require(int type, std::function<void(int)> done) {

@@ -121,6 +121,19 @@ TEST_F(Writing, MakesTheStoredFoldersThoseOfTheServer) {
                 ElementsAre("INBOX|INBOX", "raw|shown", "New|New"));
 }
 
+// At a server with labels. What names a mail by a place that is gone would be asked for without end.
+TEST_F(Writing, AWaitingLabelEndsWithThePlaceOfItsMail) {
+    for (const int folderId : {m_inbox, m_sent})
+        Sql("insert into pendingActionBean_t(mailId, mailKey, folderId, uid, read, starred, targetId, "
+            "isMoving, "
+            "nextTargetId, since) values(1, '', -" +
+            std::to_string(folderId) + ", 7, -1, -1, " + std::to_string(m_trash) + ", 0, 0, 0)");
+    for (const unsigned validity : {5, 6})
+        Writer().AsyncFolderValidity(m_inbox, validity, {});
+    Writer().ASyncDeleteFolder(m_sent);
+    EXPECT_THAT(Sql("select folderId from pendingActionBean_t"), IsEmpty());
+}
+
 TEST_F(Writing, CountsAsAttachmentsWhatTheTextDoesNotShow) {
     const auto picture = [](const char* id) { return Part(id, "image/png", {{"content-id", id}}); };
     const Json related = Multipart("related", {Part("1", "text/html"), picture("2")});

@@ -399,7 +399,15 @@ void CActionJournal::BringBack(mail_ptr& mail, const Action& action) {
     }
 }
 
+// Of the mails that lie in the folder, and when it is gone, also of those that are on their way there.
+void CActionJournal::EndLabelsFrom(int folderId, bool isGone) {
+    for (const auto& label : m_database.GetPendingActions(-folderId))
+        if (label->folderId == -folderId && (isGone || label->uid != 0))
+            EndLabel(*label.GetBean());
+}
+
 void CActionJournal::OnRenumbered(int folderId) {
+    EndLabelsFrom(folderId, false);
     for (const auto& action : m_database.GetPendingActions(folderId)) {
         if (action->folderId != folderId || action->uid == 0)
             continue;
@@ -431,6 +439,7 @@ void CActionJournal::ForgetLost(int folderId) {
 }
 
 void CActionJournal::OnFolderGone(int folderId) {
+    EndLabelsFrom(folderId, true);
     OnRenumbered(folderId);
     for (const auto& action : m_database.GetPendingActions(folderId)) {
         auto mail = m_database.GetEMailContent(action->mailId);

@@ -66,6 +66,7 @@ private:
     void AddLabel(mail_ptr& mail, int labelId, int placeId);
     void LabelWhereItLies(const Action& mail);
     void EndLabel(const Action& label, unsigned uid = 0);
+    void EndLabelsFrom(int folderId, bool isGone);
     void OnMoved(Action& action, unsigned newUid);
     unsigned FindUid(const Action& action);
     void BringBack(mail_ptr& mail, const Action& action);

@@ -94,7 +94,8 @@ TEST_F(FolderTest, KeepsHowItsSyncEnded) {
 
 TEST(SystemFolders, EachTypeGoesToTheFirstFolderOfItsNameUnlessTheServerGaveIt) {
     std::vector<boost::shared_ptr<EMailDllFolderInfo>> folders;
-    for (const auto& [name, tag] : {std::pair{"Sent", ""},
+    for (const auto& [name, tag] : {std::pair{"Others/Bob/Out", "\\Sent"},
+                                    {"Sent", ""},
                                     {"Out", "\\Sent"},
                                     {"JUNK", ""},
                                     {"Junk", ""},
@@ -106,7 +107,7 @@ TEST(SystemFolders, EachTypeGoesToTheFirstFolderOfItsNameUnlessTheServerGaveIt) 
     builder.SetEMailProvider("example.org");
     builder.Build(folders);
     EXPECT_THAT(Each(folders, &EMailDllFolderInfo::boxType),
-                ElementsAre(0, folder_sent, folder_junk, 0, folder_trash, 0, folder_drafts));
+                ElementsAre(0, 0, folder_sent, folder_junk, 0, folder_trash, 0, folder_drafts));
 }
 
 TEST(SystemFolders, AreKnownInTheLanguagesOfTheirServers) {

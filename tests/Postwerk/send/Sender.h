@@ -20,7 +20,7 @@ class SenderTest : public testing::Test {
 protected:
     using draft_ptr = Varnu::PluginNS::draft_ptr;
 
-    SenderTest() {
+    explicit SenderTest(const Dovecot::Options& options = {}) : imap(options) {
         Varnu::CAppActions::Table().showSendError = [this](auto&, const std::wstring& text, auto&) {
             errors.push_back(text);
         };

@@ -2,7 +2,9 @@
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "Postwerk/context/ContextManager.h"
+#include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
+#include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/send/sent/TimeoutCheckQueue.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "tests/Postwerk/send/Sender.h"
@@ -25,6 +27,7 @@ enum class Server { FilesNothing, FilesACopy, FilesACopyThatIsNotSeenInTime };
 
 class SentFolderTest : public SenderTest, public testing::WithParamInterface<Server> {
 protected:
+    using SenderTest::SenderTest;
     ~SentFolderTest() override { TimeHelper::SetNow(0); }
 
     int CountStored() {
@@ -65,6 +68,28 @@ TEST_P(SentFolderTest, HoldsTheMailOnce) {
 INSTANTIATE_TEST_SUITE_P(Servers, SentFolderTest,
                          testing::Values(Server::FilesNothing, Server::FilesACopy,
                                          Server::FilesACopyThatIsNotSeenInTime));
+
+// As many servers are set up, for the sake of different programs.
+class TwoSentFolders : public SentFolderTest {
+protected:
+    TwoSentFolders()
+        : SentFolderTest({.settings = "namespace inbox {\n mailbox \"Sent Messages\" {\n  auto = create\n"
+                                      "  special_use = \\Sent\n }\n}"}) {}
+};
+
+TEST_F(TwoSentFolders, AreBothShownAndOneOfThemHoldsTheMail) {
+    SignIn();
+    const auto shown = Services().EMailFolderManager()->GetNormalFolderList();
+    EXPECT_EQ(std::ranges::count(shown, "Sent Messages", &CEMailFolder::GetFolderName), 1);
+    const auto draft = Write({"bob@example.org"}, "Hello");
+    Start(draft);
+    Finish(draft);
+    EXPECT_TRUE(WaitFor([&] {
+        TimeHelper::SetNow(TimeHelper::Now() + 1);
+        return IsOnServer(draft);
+    }));
+    EXPECT_EQ(Count(me, "Sent"), 1);
+}
 
 TEST_F(SentFolderTest, TheNextStartFilesWhatWasSentAndSendsTheRest) {
     SignIn();

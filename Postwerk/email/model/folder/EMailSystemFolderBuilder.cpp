@@ -25,6 +25,22 @@ folder_type_t TypeOfWord(const std::string& word) {
     return found == types.end() ? folder_normal : found->second;
 }
 
+// Servers mark "Sent" and "Sent Messages" alike, or the trash of others, too. The second one would be shown
+// nowhere, or get what belongs into the first.
+void KeepOneOfEachType(const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders) {
+    std::map<int, EMailDllFolderInfo*> chosen;
+    for (const auto& folder : folders) {
+        if (folder->IsNormalBox())
+            continue;
+        EMailDllFolderInfo* other = folder.get();
+        EMailDllFolderInfo*& best = chosen[folder->boxType];
+        if (!best || other->name.size() < best->name.size())
+            std::swap(best, other);
+        if (other)
+            other->SetBoxType(folder_normal);
+    }
+}
+
 } // namespace
 
 void CEMailSystemFolderBuilder::Init() {
@@ -47,6 +63,7 @@ void CEMailSystemFolderBuilder::SetEMailProvider(const std::string& providerId) 
 
 void CEMailSystemFolderBuilder::Build(
     const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders) const {
+    KeepOneOfEachType(folders);
     std::set<int> taken{folder_normal};
     for (const auto& folder : folders)
         taken.insert(folder->boxType);

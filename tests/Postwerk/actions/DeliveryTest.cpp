@@ -2,6 +2,8 @@
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/protocol/EMailEmlParser.h"
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
+#include "Postwerk/email/sync/action/ActionDelivery.h"
+#include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/email/sync/intake/EMailDllHandler.h"
 #include "Postwerk/notify/AppActions.h"
 #include "platform/viewkit/Testing.h"
@@ -125,6 +127,26 @@ INSTANTIATE_TEST_SUITE_P(, Delivery, testing::ValuesIn(kEvents), [](const auto& 
     std::erase_if(name, [](char c) { return !std::isalpha(c); });
     return name;
 });
+
+// Nobody could answer.
+TEST(AQuit, DoesNotWaitForAnAccountThatIsSignedOut) {
+    Varnu::CAppActions::Table().askForPassword = [](auto&&...) {};
+    CDovecotMailbox me;
+    me.Save("INBOX", "star");
+    me.Start();
+    me.GetServer().ChangePassword("new");
+    const auto isIn = [&](Varnu::account_line_t::state_t state) {
+        return WaitFor([&] { return me.Context()->NetworkSolution()->GetLine().state == state; });
+    };
+    ASSERT_TRUE(isIn(Varnu::account_line_t::Refused));
+    me.Do("INBOX", "star", [](Actions& a, const Ids& ids, int) { a.MakeStarred(ids, true); });
+    StoreAccount::Settle();
+    const auto deadline = std::chrono::steady_clock::now() + 5s;
+    me.Context()->AppRes()->ActionDelivery()->Finish(deadline);
+    EXPECT_LT(std::chrono::steady_clock::now(), deadline);
+    me.SetPassword("new");
+    EXPECT_TRUE(me.BecomesOnServer({"INBOX/star starred"}));
+}
 
 class Refusal : public testing::Test {
 protected:

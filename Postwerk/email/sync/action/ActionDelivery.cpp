@@ -84,7 +84,7 @@ void CActionDelivery::__Next() {
     const auto services = GetContext()->AppRes();
     const auto network = GetContext()->NetworkSolution();
     // Until the account signs in again, what the server hasn't been asked can be taken back without a trace.
-    if (m_isAtWork || !services || !network || network->IsServerAway())
+    if (m_isAtWork || !services || !network || network->GetLine().IsDown())
         return;
     const auto command = std::make_shared<server_command_t>();
     __Write(services, [&](CActionJournal& journal) { *command = journal.GetNext(m_mostMails); });
@@ -209,7 +209,7 @@ void CActionDelivery::__Tell(const server_command_t& command, const mail_result_
 void CActionDelivery::Finish(std::chrono::steady_clock::time_point deadline) {
     using namespace std::chrono_literals;
     const auto network = GetContext()->NetworkSolution();
-    if (!network || network->IsServerAway())
+    if (!network || network->GetLine().IsDown())
         return;
     const auto hasBegun = std::make_shared<std::atomic<bool>>(false);
     PostToWriteLoop([self = shared_from_this(), hasBegun] { // behind what the person has just done

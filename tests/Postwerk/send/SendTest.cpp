@@ -184,6 +184,28 @@ TEST_F(SendTest, AMailGoesByItselfOnceTheRightPasswordIsThere) {
     EXPECT_EQ(errors.size(), 1u);
 }
 
+// A server may close an account after several refusals, and may take later what it has refused.
+TEST_F(SendTest, ARefusedPasswordIsTriedOnceForAllThatWaitsAndAgainWhenItIsGivenAgain) {
+    std::atomic<int> connections = 0;
+    std::atomic<bool> refuses = true;
+    SignInThrough([&](std::string& reply) {
+        connections += reply.starts_with("220 ");
+        if (refuses)
+            boost::replace_first(reply, "235 2.7.0 Authentication successful", "535 5.7.8 Not now");
+    });
+    const std::vector<std::string> people{"bob@example.org", "carl@example.org", "dora@example.org"};
+    std::vector<draft_ptr> drafts;
+    for (const auto& person : people)
+        Start(drafts.emplace_back(Write({person}, "Hello")));
+    for (const auto& draft : drafts)
+        Finish(draft);
+    EXPECT_EQ(connections, 1);
+    refuses = false;
+    Varnu::IEMailNetworkManager::Of(account->GetContext())->ChangeAuthInfo(me, "secret");
+    for (const auto& person : people)
+        WaitForMail(person);
+}
+
 TEST_F(SendTest, AMailThatMayHaveArrivedIsNotSentAgainUnasked) {
     SignInThrough([](std::string& reply) {
         if (reply.starts_with("250 2.0.0 Ok: queued"))

@@ -26,12 +26,9 @@ namespace {
 constexpr int kFirstRetryDelay = 60'000, kLongestRetryDelay = 16 * kFirstRetryDelay, // milliseconds
     kPasswordCheckDelay = 2000;
 
-// Or the token that stands for it.
-std::string PasswordOf(const boost::shared_ptr<CEMailContext>& context) {
-    std::string address, password;
-    if (const auto network = IEMailNetworkManager::Of(context))
-        network->GetCurrentConfig()->GetAccountInfo(address, password);
-    return password;
+int SignInOf(const boost::shared_ptr<CEMailContext>& context) {
+    const auto network = IEMailNetworkManager::Of(context);
+    return network ? network->GetCurrentConfig()->GetRevision() : 0;
 }
 
 class CEMailSendLoop : public IEMailSendLoop, public boost::enable_shared_from_this<CEMailSendLoop> {
@@ -68,7 +65,12 @@ public:
         __Enqueue(CreateBatchEMailSendOp(GetContext(), drafts, key));
         return true;
     }
-    void AwaitPassword() override { m_refusedPassword = m_usedPassword; }
+    // What stands behind that mail would be refused as well.
+    void AwaitPassword() override {
+        m_refusedSignIn = m_usedSignIn;
+        for (; __AwaitsPassword() && m_queue.size() > 1; m_queue.pop_back())
+            GetJournal()->Put(m_queue.back()->GetKey(), {}, {.again = true});
+    }
     bool IsSending(const std::string& key) override {
         return std::ranges::any_of(m_queue,
                                    [&](const auto& operation) { return operation->GetKey() == key; });
@@ -109,7 +111,7 @@ private:
     void __Start() {
         if (m_stopped || m_queue.empty())
             return;
-        m_usedPassword = PasswordOf(GetContext());
+        m_usedSignIn = SignInOf(GetContext());
         m_queue.front()->Send([loop = weak_from_this(), operation = boost::weak_ptr(m_queue.front())] {
             UILoop::Post([loop, operation] {
                 if (const auto self = loop.lock())
@@ -127,7 +129,7 @@ private:
     }
 
     // A server may close an account after several wrong ones.
-    bool __AwaitsPassword() { return m_refusedPassword && *m_refusedPassword == PasswordOf(GetContext()); }
+    bool __AwaitsPassword() { return m_refusedSignIn == SignInOf(GetContext()); }
 
     void __WatchWaiting() {
         if (!m_queue.empty() || m_stopped)
@@ -148,8 +150,8 @@ private:
     boost::shared_ptr<CSendJournal> m_journal;
     CDelayPostProxy m_retry;
     int m_retryDelay = kFirstRetryDelay;
-    std::string m_usedPassword; // for what is under way
-    std::optional<std::string> m_refusedPassword;
+    int m_usedSignIn = 0; // for what is under way
+    std::optional<int> m_refusedSignIn;
 };
 
 void CEMailSendLoop::Resume() {

@@ -98,10 +98,17 @@ json11::Json IEMailInfoConfig::GenerateJson() {
 void IEMailInfoConfig::SetConfig(const std::string& account, const std::string& password,
                                  const record_ptr& current, const record_ptr& origin) {
     const std::lock_guard lock(m_mutex);
+    const bool isToken = current && current->domainId == kOAuthDomainId;
+    m_revision += !isToken || password != m_password;
     m_account = account;
     m_password = password;
     m_current = Copy(current);
     m_origin = Copy(origin);
+}
+
+int IEMailInfoConfig::GetRevision() {
+    const std::lock_guard lock(m_mutex);
+    return m_revision;
 }
 
 void IEMailInfoConfig::SetDomainInfo(const record_ptr& current) {

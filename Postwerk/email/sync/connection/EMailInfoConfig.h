@@ -36,6 +36,9 @@ public:
 
     void SetConfig(const std::string& account, const std::string& password, const record_ptr& current,
                    const record_ptr& origin);
+    // Another one after each SetConfig: a password that is given once more may be right by now. A token
+    // isn't.
+    int GetRevision();
     void SetDomainInfo(const record_ptr& current);
     void SetOAuthName(const std::string& name);
 
@@ -48,6 +51,7 @@ private:
     std::string m_oauthName;
     record_ptr m_current;
     record_ptr m_origin;
+    int m_revision = 0;
 };
 
 } // namespace Varnu::PluginNS

@@ -163,6 +163,31 @@ TEST_F(SendingTest, AMailThatMayHaveArrivedIsAskedAboutAndIsAnotherOneOnceItIsCh
     }
 }
 
+TEST_F(SendingTest, AChangedIndividualMailIsAnotherOneForWhomMayHaveTheFirst) {
+    std::atomic<int> answers = 1;
+    SignInThrough([&](std::string& reply) {
+        if (reply.starts_with("250 2.0.0 Ok: queued") && --answers < 0)
+            reply.clear();
+    });
+    const auto draft = Write({"ben@example.org", "cleo@example.org"}, "Hello");
+    draft->SetDraftType(draft_type_individually);
+    Start(draft);
+    ASSERT_EQ(Finish(draft)->GetState(), send_state_failed);
+    const std::string first = ReadWithPython(WaitForMail("cleo@example.org"))["headers"]["Message-ID"].dump();
+    answers = 10;
+
+    IEMailEditorAction::ShowEditorForDraft(account->GetContext(), Finish(draft));
+    Compose window;
+    window.Write("changed");
+    AnswerMessageBox(ZQ::UI::AnswerOK);
+    EXPECT_THAT(window.Press("tb_send"), ElementsAre(HasSubstr(L"cleo@example.org")));
+    ASSERT_TRUE(WaitFor([&] { return Count("cleo@example.org") == 2; }));
+    const std::string headers =
+        imap.Admin({"fetch", "-u", "cleo@example.org", "hdr.message-id", "mailbox", "INBOX", "2"});
+    EXPECT_THAT(headers, AllOf(HasSubstr("qzt_"), Not(HasSubstr(first.substr(2, 36)))));
+    EXPECT_EQ(Count("ben@example.org"), 1);
+}
+
 TEST_F(SendingTest, AReplyWithAPastedPictureIsSavedOpenedAgainAndSentWithEachPictureOnce) {
     const auto secret = std::filesystem::absolute(MakeFile("secret.png", "nobody's business"));
     const auto question =

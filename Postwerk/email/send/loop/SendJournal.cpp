@@ -93,9 +93,9 @@ void CSendJournal::Forget(const std::vector<std::string>& draftIds) {
 }
 
 void CSendJournal::NoteChange(const std::string& draftId) {
-    send_record_t record = Get(draftId);
-    if (record.stage != send_record_t::handed_over)
+    if (Find(draftId, send_record_t::handed_over).empty())
         return;
+    send_record_t record = Get(draftId);
     record.stage = send_record_t::changed;
     Put(draftId, {}, record);
 }

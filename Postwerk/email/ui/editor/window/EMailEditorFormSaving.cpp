@@ -125,7 +125,8 @@ bool CEMailEditorForm::__PrepareMail(const content_ptr& content) {
         SendChecks::CheckFiles(*m_draft) &&
         (__IsAppointment() ||
          (SendChecks::CheckRecipientsAndSubject(m_draft) && SendChecks::AcceptMissingQuote(*m_draft) &&
-          SendChecks::AcceptMissingLinks(*m_draft) && SendChecks::AcceptSecondDelivery(*m_draft))) &&
+          SendChecks::AcceptMissingLinks(*m_draft) &&
+          SendChecks::AcceptSecondDelivery(*m_draft, m_sendIndividually))) &&
         (!meeting || SendChecks::AcceptMeeting(
                          IEMailCalendarFormat::CheckAndSetCalendar(GetContext(), m_draft, meeting).code,
                          __IsAppointment()));

@@ -129,10 +129,17 @@ bool AcceptMissingLinks(CEMailDraftItemInfo& draft) {
                            "mail all the same?");
 }
 
-bool AcceptSecondDelivery(CEMailDraftItemInfo& draft) {
-    const auto services = draft.GetContext()->AppRes();
-    return !services->EMailSendLoop()->GetJournal()->Get(draft.GetEMailId()).MayHaveArrived() ||
-           Confirm("The recipients may have this mail already. Send it again?");
+// Of individual copies the sending itself asks, by the recipient's name.
+bool AcceptSecondDelivery(CEMailDraftItemInfo& draft, bool individually) {
+    const auto& journal = draft.GetContext()->AppRes()->EMailSendLoop()->GetJournal();
+    const std::string& id = draft.GetEMailId();
+    auto served = journal->Find(id, send_record_t::delivered);
+    for (const std::string& recipient : journal->Find(id, send_record_t::handed_over))
+        served.push_back(recipient);
+    const bool hadCopies =
+        std::ranges::any_of(served, [](const auto& recipient) { return !recipient.empty(); });
+    const bool mayHaveArrived = hadCopies ? !individually : journal->Get(id).MayHaveArrived();
+    return !mayHaveArrived || Confirm("The recipients may have this mail already. Send it again?");
 }
 
 bool AcceptMeeting(calendar_check_result_t::code_t result, bool isAppointment) {

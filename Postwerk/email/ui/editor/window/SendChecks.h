@@ -12,7 +12,7 @@ bool CheckRecipientsAndSubject(const draft_ptr& draft);
 bool AcceptMissingQuote(CEMailDraftItemInfo& draft);
 // Large files that were to travel as links: their uploads that have not ended, and links that lead nowhere.
 bool AcceptMissingLinks(CEMailDraftItemInfo& draft);
-bool AcceptSecondDelivery(CEMailDraftItemInfo& draft); // of a mail that may have been sent before
+bool AcceptSecondDelivery(CEMailDraftItemInfo& draft, bool individually); // of what may have arrived before
 bool AcceptMeeting(calendar_check_result_t::code_t result, bool isAppointment);
 
 } // namespace Varnu::PluginNS::SendChecks

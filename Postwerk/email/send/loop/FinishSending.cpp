@@ -43,9 +43,8 @@ bool FinishSaving() {
 }
 
 bool FinishSending() {
-    return WaitUntilSent() ||
-           Confirm(
-               "A mail is still being sent. If you quit now, it goes out after the next start. Quit now?");
+    return WaitUntilSent() || Confirm("A mail is still being sent. If you quit now, it goes out after the "
+                                      "next start, unless the server may have it by then. Quit now?");
 }
 
 void FinishSendingUnasked() {

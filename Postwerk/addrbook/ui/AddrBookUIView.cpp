@@ -42,7 +42,13 @@ public:
         });
     }
 
+    void OnOpened() override { m_import.SetFocus(); }
     void OnLostFocus() override { Close(); }
+    void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override {
+        handled = info.key == ZQ::Types::KeyEscape;
+        if (handled)
+            Close();
+    }
 
 private:
     CButton m_import;

@@ -268,6 +268,17 @@ TEST_F(Contacts, AnImportTellsWhatItLeavesOut) {
                                                  testing::EndsWith(AnyFormatString(known.c_str(), 1)))));
 }
 
+TEST_F(Contacts, AnImportCanBeChosenByKeyboard) {
+    FileContentHelper::Save(std::string("ann.vcf"), "BEGIN:VCARD\nFN:Ann\nEMAIL:ann@x.org\nEND:VCARD\n");
+    AnswerFilePanel({L"ann.vcf"});
+    Control("btn_more_func")->SetFocus();
+    PressKey(ZQ::Types::KeyReturn);
+    ASSERT_TRUE(WaitFor([&] { return ZQ::Testing::FindInWindows("btn_import_vcf"); }));
+    Settle();
+    PressKey(ZQ::Types::KeyReturn);
+    EXPECT_TRUE(rows[L"Ann"]);
+}
+
 TEST_F(Contacts, ImportPicksUpTheVipSendersOnce) {
     const int inbox = me.AddFolder("INBOX", 1);
     me.AddMail({.folderId = inbox, .from = "vip@x.org"});

@@ -262,6 +262,13 @@ TEST(ServerMail, WhatTheServerDoesNotHandOverIsSaidAndNotAwaited) {
     server.Ask("account.save('next')");
     ASSERT_TRUE(WaitFor([&] { return me->AppRes()->EMailDatabaseManager()->CountEMails() == 2; }));
     EXPECT_TRUE(pane.page.Becomes("!!$('.refused')"));
+    PluginNS::EMailPrintFormAction::Print(me.GetContext(),
+                                          me->AppRes()->EMailInfoManager()->GetEMail(mailIds[0])->Clone());
+    const auto paper = WindowWithId("email_print");
+    EXPECT_TRUE(PageProbe(paper->FindControl("viewer"))
+                    .Becomes("document.querySelector('.print-body:not([data-loading])')?.innerText",
+                             "The server doesn't hand over this mail."));
+    paper->Close(1);
 
     const int inbox = me->AppRes()->EMailDatabaseManager()->GetFolderList().front()->recordid;
     PluginNS::RequestAndDisplayEMailSource(me.GetContext(), inbox, 1);

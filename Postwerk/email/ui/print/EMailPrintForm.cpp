@@ -1,6 +1,8 @@
 #include "Postwerk/email/ui/print/EMailPrintForm.h"
 
 #include "DllUIWrapper/controls/SimpleControls.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/format/WideText.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "DllUIWrapper/wrapper/ChromeView.h"
 #include "Postwerk/calendar/page/EMailMeetingRender.h"
@@ -51,7 +53,12 @@ public:
 private:
     static std::string __Content(CEMailInfo& mail) {
         const auto text = mail.GetTextPart();
-        return text ? text->GetText() : std::string();
+        if (!text)
+            return {};
+        const auto queue = mail.GetContext()->AppRes()->EMailTextRequestQueue<IEMailTextRequests>();
+        return text->IsEmpty() && queue->IsRefused(mail.GetRecordId())
+                   ? Utf8(LangUtils::GetMText("The server doesn't hand over this mail."))
+                   : text->GetText();
     }
 
     static std::string __Calendar(CEMailInfo& mail) {

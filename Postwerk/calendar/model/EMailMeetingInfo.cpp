@@ -47,7 +47,7 @@ int CEMailMeetingInfo::GetAlertTime() {
         return m_row->alerttime;
     const int start = __ByTheClock(m_row->alerttime + m_row->alertlead), time = start - m_row->alertlead;
     const auto rule = m_row->occurrences.empty() ? nullptr : GetRule();
-    return rule && rule->IsChanged(start) ? ReminderTimes::Next(GetStarts(), m_row->alertlead, time) : time;
+    return rule && rule->IsVacated(start) ? ReminderTimes::Next(GetStarts(), m_row->alertlead, time) : time;
 }
 
 ReminderTimes::reminder_t CEMailMeetingInfo::GetReminder() {
@@ -124,7 +124,7 @@ std::string CEMailMeetingInfo::GetDisplayStr(bool withSubject) const {
 
 std::string CEMailMeetingInfo::GetDisplayRuleStr() {
     const auto rule = GetRule();
-    if (!rule)
+    if (!rule || rule->GetRawInfo()->freq.empty()) // single days
         return {};
     const auto last = rule->GetLastDay();
     return Utf8(RuleText::Complete(

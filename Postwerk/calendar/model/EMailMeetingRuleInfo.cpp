@@ -141,17 +141,20 @@ void CEMailMeetingRuleInfo::__SetTimes(int to) {
     }
 }
 
-bool CEMailMeetingRuleInfo::IsChanged(int start) const {
-    return m_changed.contains(start);
+bool CEMailMeetingRuleInfo::IsVacated(int start) const {
+    return m_changed.contains(start) &&
+           std::ranges::none_of(m_changed, [&](const auto& one) { return one.second == start; });
 }
 
 void CEMailMeetingRuleInfo::__Change(std::set<int>& starts, int from, int to) {
+    for (const auto& change : m_changed)
+        starts.erase(change.first);
     for (const auto& [original, start] : m_changed) {
-        starts.erase(original);
         if (start == 0 || start >= to || __EndOf(start) <= from)
             continue;
         __SetTimes(original + 1);
-        if (std::ranges::binary_search(m_times, original)) // the series may have been moved since
+        // The series may have been moved since.
+        if (m_row->freq.empty() || std::ranges::binary_search(m_times, original))
             starts.insert(start);
     }
 }

@@ -18,7 +18,7 @@ public:
     std::set<int> GetStartTimes(int from, int to);
     // False when it has certainly none there.
     bool CanOccur(int from, int to) const;
-    bool IsChanged(int start) const;                            // that occurrence was moved or cancelled
+    bool IsVacated(int start) const; // that occurrence was moved or cancelled, and no other put there
     std::optional<int> GetLastDay() const { return m_lastDay; } // a local day, for a series that ends by date
 
     std::wstring GetReadableRule() const;

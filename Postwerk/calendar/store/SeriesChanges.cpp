@@ -20,6 +20,11 @@ bool CChangedOccurrences::Set(int original, change_t change) {
     return std::exchange(known->second, change).start != change.start || isNew;
 }
 
+void CChangedOccurrences::CancelAll() {
+    for (auto& one : m_changes)
+        one.second.start = 0;
+}
+
 std::string CChangedOccurrences::GetText() const {
     std::ostringstream stream;
     for (const auto& [original, change] : m_changes)

@@ -17,6 +17,7 @@ public:
     explicit CChangedOccurrences(const std::string& text = {});
     // False when it changes nothing, as something newer is known.
     bool Set(int original, change_t change);
+    void CancelAll();
     std::string GetText() const;
     const std::map<int, change_t>& Get() const { return m_changes; }
 

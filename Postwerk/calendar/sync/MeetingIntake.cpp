@@ -62,6 +62,11 @@ bool IsSameMessage(const CEMailMeetingBean& one, const CEMailMeetingBean& other)
     return facts(one) == facts(other);
 }
 
+int CountStanding(const CChangedOccurrences& occurrences) {
+    return int(
+        std::ranges::count_if(occurrences.Get(), [](const auto& one) { return one.second.start != 0; }));
+}
+
 // Looks at the series' clock once in four weeks, and for the day of the change where it has been moved.
 CClockChanges FindClockChanges(const CCalEvent& event) {
     constexpr int kStep = 28;
@@ -114,8 +119,12 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
         return m_meeting;
     const bool isOccurrence = !event.GetRecurrenceId().empty();
     CChangedOccurrences occurrences(m_meeting.IsValid() ? m_meeting->occurrences : "");
+    const bool hasOccurrencesOnly = m_meeting.IsValid() && m_meeting->createtime == kOccurrenceOnly;
+    if (isOccurrence && hasOccurrencesOnly && m_meeting->flag == meeting_flag_deleted)
+        occurrences.CancelAll(); // an invitation to another day doesn't bring them back
     const bool isNews = !IsAnswer(m_method) && FindOccurrences(*calendar, event, occurrences);
-    if (isOccurrence && m_meeting.IsValid() && m_meeting->createtime != kOccurrenceOnly) {
+    const bool othersStand = hasOccurrencesOnly && IsCancelled(event) && CountStanding(occurrences) > 0;
+    if (isOccurrence && m_meeting.IsValid() && (!hasOccurrencesOnly || othersStand)) {
         if (isNews && MayChangeMeeting())
             ChangeOccurrences(occurrences);
         return m_meeting;
@@ -137,6 +146,8 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
 
     if (m_meeting.IsValid() && HasSameTimes(offered) && HasRule(event))
         KeepReminder(offered);
+    if (isOccurrence && CountStanding(occurrences) > 1 && m_meeting->alerttime != 0)
+        offered.alerttime = std::min(offered.alerttime, m_meeting->alerttime);
     const bool isChanged = StoreMeeting(offered);
     if (isChanged)
         StoreRule(event);
@@ -155,11 +166,14 @@ bool CMeetingIntake::FindOccurrences(const ICNS::CCalCalendar& calendar, const C
     for (const auto& exception : main.GetExceptions())
         add(exception, 0);
     for (const auto& event : calendar.GetEventList())
-        if (event->GetUID() == main.GetUID() && !event->GetRecurrenceId().empty()) {
-            const bool isCancelled = m_method == "CANCEL" || event->GetStatus() == "CANCELLED";
-            add(event->GetOccurrence(), isCancelled ? 0 : TimeHelper::PTimeToCTime(event->GetStartTime()));
-        }
+        if (event->GetUID() == main.GetUID() && !event->GetRecurrenceId().empty())
+            add(event->GetOccurrence(),
+                IsCancelled(*event) ? 0 : TimeHelper::PTimeToCTime(event->GetStartTime()));
     return isNews;
+}
+
+bool CMeetingIntake::IsCancelled(const CCalEvent& event) const {
+    return m_method == "CANCEL" || event.GetStatus() == "CANCELLED";
 }
 
 void CMeetingIntake::ChangeOccurrences(const CChangedOccurrences& occurrences) {
@@ -259,8 +273,17 @@ void CMeetingIntake::StoreRule(const CCalEvent& event) {
     meeting_rule_ptr_t stored = m_calendar.QueryMeetingRuleBean(m_meeting->meetingid);
     const auto& written = event.GetRule();
     if (!written) {
+        // Who was invited to some days of a series has a series of those: a rule that names none itself.
+        const bool hasDays = m_meeting->createtime == kOccurrenceOnly &&
+                             CountStanding(CChangedOccurrences(m_meeting->occurrences)) > 1;
         if (stored.IsValid())
             stored.Delete();
+        if (hasDays) {
+            CEMailMeetingRuleBean days;
+            days.meetingid = m_meeting->meetingid;
+            days.start = m_meeting->starttime;
+            m_calendar.CreateMeetingRuleBean(days);
+        }
         return;
     }
     CEMailMeetingRuleBean fresh;

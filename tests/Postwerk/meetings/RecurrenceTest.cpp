@@ -192,6 +192,33 @@ TEST_F(Recurrence, FollowsTheLatestWordOnEachOccurrenceInWhateverOrderTheyCome) 
     }
 }
 
+TEST_F(Recurrence, ADayCanTakeThePlaceOfAnother) {
+    Put("m", "DTSTART:20260105T090000\nRRULE:FREQ=DAILY;COUNT=3\nEXDATE:20260106T090000");
+    Put("m", "RECURRENCE-ID:20260105T090000\nDTSTART:20260106T090000");
+    const auto meeting = Meetings().GetMeeting("m");
+    EXPECT_THAT(meeting->GetStartTimes(0, kLastTime),
+                ElementsAre(Utc("20260106T080000"), Utc("20260107T080000")));
+}
+
+TEST_F(Recurrence, WhoIsInvitedToSomeDaysOfASeriesHasThemAll) {
+    const auto day = [this](const std::string& date, const std::string& status = "CONFIRMED") {
+        Put("m",
+            "RECURRENCE-ID:202601" + date + "T090000\nDTSTART:202601" + date + "T100000\nSTATUS:" + status);
+        Texts days;
+        for (const auto& item : Meetings().GetDisplayMeetingList(0, kLastTime))
+            days.push_back(Utf8(TimeHelper::TimeToFormatedTime(item.start, "%d %H")));
+        return days;
+    };
+    EXPECT_THAT(day("05"), ElementsAre("05 10"));
+    EXPECT_THAT(day("19"), ElementsAre("05 10", "19 10"));
+    EXPECT_THAT(day("12"), ElementsAre("05 10", "12 10", "19 10"));
+    EXPECT_EQ(Meetings().GetMeeting("m")->GetDisplayRuleStr(), "");
+    EXPECT_THAT(day("12", "CANCELLED"), ElementsAre("05 10", "19 10"));
+    EXPECT_THAT(day("19", "CANCELLED"), ElementsAre("05 10"));
+    Put("m", "DTSTART:20260105T090000\nRRULE:FREQ=WEEKLY;COUNT=4");
+    EXPECT_THAT(day("26"), ElementsAre("05 10", "26 10"));
+}
+
 TEST_F(Recurrence, ListsTheLastOccurrenceWhileItRuns) {
     Put("m", "DTSTART:20260105T080000Z\nDTEND:20260108T080000Z\nRRULE:FREQ=WEEKLY;UNTIL=20260112T080001Z");
     EXPECT_EQ(Meetings().GetDisplayMeetingList(Utc("20260115T000000"), Utc("20260116T000000")).size(), 1u);

@@ -42,6 +42,17 @@ std::map<int, int> CEMailMeetingInfo::GetChangedOccurrences() const {
     return changed;
 }
 
+std::optional<std::pair<int, int>> CEMailMeetingInfo::FindOccurrenceToldAt(int time) const {
+    const CChangedOccurrences told(m_row->occurrences);
+    const auto isMeant = [time](const auto& one) { return one.second.told == time; };
+    // A word on the whole series also names occurrences.
+    if (GetLastModifiedTime() == 0 || time <= GetLastModifiedTime() ||
+        std::ranges::count_if(told.Get(), isMeant) != 1)
+        return std::nullopt;
+    const auto& [original, change] = *std::ranges::find_if(told.Get(), isMeant);
+    return std::pair(__ByTheClock(original), change.start == 0 ? 0 : __ByTheClock(change.start));
+}
+
 int CEMailMeetingInfo::GetAlertTime() {
     if (m_row->alerttime == 0 || m_row->snoozed)
         return m_row->alerttime;

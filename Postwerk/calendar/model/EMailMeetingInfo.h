@@ -46,6 +46,8 @@ public:
     int GetLastModifiedTime() const { return m_row->createtime; }
     // Of a series, by the starts that its rule gives them; 0 where one was cancelled.
     std::map<int, int> GetChangedOccurrences() const;
+    // The single occurrence that a mail of that time was about: when it was to start, and when it does.
+    std::optional<std::pair<int, int>> FindOccurrenceToldAt(int time) const;
     int GetAlertTime(); // 0: no reminder
     ReminderTimes::reminder_t GetReminder();
     int GetEMailRecordId() const { return m_row->emailrecordid; }

@@ -12,6 +12,7 @@
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
 #include "Postwerk/helper/EMailTplManager.h"
 #include "Postwerk/helper/HtmlRenderHelper.h"
@@ -122,27 +123,32 @@ void CEMailMeetingRender::GetJson(Json::object& card) const {
     const auto meeting = __Meeting();
     if (!meeting)
         return;
-    const int start = meeting->GetStartTime();
+    const auto mail = CModelServices(*this).Mails()->GetEMail(m_emailRecordId);
+    const auto occurrence = mail ? meeting->FindOccurrenceToldAt(mail->GetDate()) : std::nullopt;
+    const bool isOff = occurrence && occurrence->second == 0;
+    const int start = !occurrence ? meeting->GetStartTime() : isOff ? occurrence->first : occurrence->second;
+    const int end = occurrence ? meeting->GetEndOf(start) : meeting->GetEndTime();
     card["meetingId"] = m_meetingId;
     card["organizer"] = Person(*meeting, meeting->GetOrganizer());
     card["topic"] = meeting->GetSubject();
     card["address"] = meeting->GetAddress();
-    card["method"] = meeting->GetMeetingMethod();
+    card["method"] = isOff ? "CANCEL" : meeting->GetMeetingMethod();
+    card["isOneOfSeries"] = occurrence.has_value();
     card["hasConflict"] = !MeetingConflicts::Find(GetContext(), m_meetingId).empty();
     card["latestEmailId"] = meeting->GetEMailRecordId();
     card["isAppointment"] = meeting->IsAppointment();
     card["reader"] = GetOwnAddress(*GetContext());
-    if (const auto mail = meeting->GetLinkEmail())
+    if (const auto related = meeting->GetLinkEmail())
         card["relatedEmail"] =
-            Json::object{{"emailId", mail->GetRecordId()}, {"subject", Utf8(mail->GetSubject())}};
-    card["expired"] = !meeting->GetRule() && TimeHelper::Now() > meeting->GetEndTime();
+            Json::object{{"emailId", related->GetRecordId()}, {"subject", Utf8(related->GetSubject())}};
+    card["expired"] = (occurrence || !meeting->GetRule()) && TimeHelper::Now() > end;
     card["week"] = Utf8(Text(TimeHelper::DateReturnWeekShortString(start)));
     card["month"] = Utf8(Text(TimeHelper::DateReturnMonth(start)));
     card["day"] = TimeHelper::DateReturnDay(start);
     card["startTime"] = Utf8(WithWeekday(start));
-    card["endTime"] = Utf8(EndWithWeekday(start, meeting->GetEndTime()));
+    card["endTime"] = Utf8(EndWithWeekday(start, end));
     card["summary"] = DescriptionAsHtml(*meeting);
-    if (meeting->GetRule())
+    if (meeting->GetRule() && !occurrence)
         card["ruleStr"] = meeting->GetDisplayRuleStr();
     if (Json::array attendees = Attendees(*meeting); !attendees.empty())
         card["attendee"] = std::move(attendees);

@@ -47,6 +47,8 @@ function answerButton(meeting, result, given) {
 
 // What the reader of an invitation can do.
 export function invitationButtons(meeting, me) {
+    if (meeting.isOneOfSeries) // they are about all of it
+        return [];
     if (isCancelled(meeting))
         return [meetingButton(meeting, 'removeMeetingInManager', 'removeMeeting', 'icon_trash')];
     if (meeting.expired)

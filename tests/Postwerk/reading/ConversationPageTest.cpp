@@ -435,6 +435,30 @@ TEST_F(ConversationPage, OnesOwnAnswerToAnInvitationAsksForNone) {
               "1,0");
 }
 
+TEST_F(ConversationPage, ShowsTheDayThatAMailAboutASeriesMeansAndAnswersForNoOther) {
+    const int series = Add("series"), moved = AddAnswer(series, "moved", "ann@example.org"),
+              cancelled = AddAnswer(series, "cancelled", "ann@example.org");
+    const auto tell = [&](int mailId, const std::string& method, const std::string& lines) {
+        account.Services().EMailSyncToDbLoop()->ASyncCalendarSaved(
+            mailId, "invitation" + std::to_string(mailId),
+            boost::make_shared<std::string>("BEGIN:VCALENDAR\nMETHOD:" + method +
+                                            "\nBEGIN:VEVENT\nUID:weekly\nORGANIZER:mailto:ann@example.org\n" +
+                                            lines + "\nEND:VEVENT\nEND:VCALENDAR"),
+            {});
+        StoreAccount::Settle();
+    };
+    tell(series, "REQUEST", "DTSTART:20370302T100000Z\nDTEND:20370302T110000Z\nRRULE:FREQ=WEEKLY");
+    tell(moved, "REQUEST", "RECURRENCE-ID:20370309T100000Z\nDTSTART:20370311T100000Z");
+    tell(cancelled, "CANCEL", "RECURRENCE-ID:20370316T100000Z\nDTSTART:20370316T100000Z");
+    const Pane pane(account.Context());
+    pane.ShowMail(series, inbox, {moved});
+    pane.page.Click("$('.mail .summary')");
+    EXPECT_TRUE(
+        pane.page.Becomes("$$('.meeting').map(card => card.querySelector('.day').lastChild.textContent + "
+                          "card.matches('.cancelled') + card.querySelectorAll('.buttons button').length)",
+                          "2false3,11false0,16true0"));
+}
+
 TEST_F(ConversationPage, AsksNoAnswerToAnAppointmentFromItsOwner) {
     account.Services().EMailSyncToDbLoop()->ASyncSaveAppointment(
         "BEGIN:VCALENDAR\nBEGIN:VEVENT\nUID:alone\nDTSTART:20370317T100000Z\nEND:VEVENT\nEND:VCALENDAR", {});

@@ -180,9 +180,10 @@ void CMeetingIntake::ChangeOccurrences(const CChangedOccurrences& occurrences) {
     m_meeting->occurrences = occurrences.GetText();
     // One that has become the next is announced before the one that was.
     for (const auto& [original, change] : occurrences.Get())
-        if (change.told == m_time && change.start > TimeHelper::Now() && m_meeting->alerttime != 0)
-            m_meeting->alerttime =
-                std::min(m_meeting->alerttime, ReminderTimes::First(change.start, m_meeting->alertlead));
+        if (change.told == m_time && change.start > TimeHelper::Now() && m_meeting->alertlead != 0) {
+            const int time = ReminderTimes::First(change.start, m_meeting->alertlead);
+            m_meeting->alerttime = m_meeting->alerttime == 0 ? time : std::min(m_meeting->alerttime, time);
+        }
     m_meeting.Update();
 }
 

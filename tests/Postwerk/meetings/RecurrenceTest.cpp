@@ -219,6 +219,16 @@ TEST_F(Recurrence, WhoIsInvitedToSomeDaysOfASeriesHasThemAll) {
     EXPECT_THAT(day("26"), ElementsAre("05 10", "26 10"));
 }
 
+TEST_F(Recurrence, TheLastDayRemindsAgainWhenItIsPutOffAfterItsReminder) {
+    TimeHelper::SetNow(Utc("20260106T084500"));
+    Put("m", "DTSTART:20260105T090000Z\nRRULE:FREQ=DAILY;COUNT=2");
+    Meetings().DismissReminders({"m"});
+    StoreAccount::Settle();
+    ASSERT_EQ(Meetings().GetMeeting("m")->GetAlertTime(), 0);
+    Put("m", "RECURRENCE-ID:20260106T090000Z\nDTSTART:20260106T150000Z");
+    EXPECT_EQ(Meetings().GetMeeting("m")->GetAlertTime(), Utc("20260106T144500"));
+}
+
 TEST_F(Recurrence, ListsTheLastOccurrenceWhileItRuns) {
     Put("m", "DTSTART:20260105T080000Z\nDTEND:20260108T080000Z\nRRULE:FREQ=WEEKLY;UNTIL=20260112T080001Z");
     EXPECT_EQ(Meetings().GetDisplayMeetingList(Utc("20260115T000000"), Utc("20260116T000000")).size(), 1u);

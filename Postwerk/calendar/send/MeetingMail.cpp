@@ -35,6 +35,10 @@ std::string __GetReplyContent(const std::string& address, const CEMailMeetingInf
     const std::string now = TimeHelper::GetUtcString(TimeHelper::Now());
     CCalNode event("VEVENT");
     event.AddProperty("UID", meeting.GetMeetingId());
+    const bool isOfSingleDays = meeting.GetLastModifiedTime() == 0; // the person isn't invited to the series
+    for (const auto& [original, start] : meeting.GetChangedOccurrences())
+        if (isOfSingleDays && start == meeting.GetStartTime() && !meeting.IsAllDay())
+            event.AddProperty("RECURRENCE-ID", TimeHelper::GetUtcString(original));
     event.AddProperty("CLASS", "PUBLIC");
     event.AddProperty("ORGANIZER", "MAILTO:" + OnOneLine(meeting.GetOrganizer()));
     event.AddProperty("ATTENDEE;PARTSTAT=" + CEMailMeetingResponseInfo::TextOf(answer), "MAILTO:" + address);

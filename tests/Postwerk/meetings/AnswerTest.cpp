@@ -6,6 +6,7 @@
 #include "tests/Postwerk/support/SyncedAccount.h"
 #include "tests/mailwire/servers/Postfix.h"
 
+#include <boost/algorithm/string/replace.hpp>
 #include <gmock/gmock.h>
 
 namespace {
@@ -64,6 +65,17 @@ TEST_F(Answer, WaitsForTheServerAndGoesOnceHoweverOftenItIsClicked) {
     EXPECT_EQ(answers(), 2u);
     EXPECT_THAT(imap.Admin({"fetch", "-u", "ann@example.org", "hdr.to", "all"}),
                 testing::HasSubstr("Ann Archer"));
+}
+
+TEST_F(Answer, ToOneDayOfASeriesSpeaksOfThatDay) {
+    std::string invitation = Invitation("ann@example.org");
+    boost::replace_first(invitation, "SUMMARY:Plan", "RECURRENCE-ID:20360316T100000Z\r\nSUMMARY:Plan");
+    const SyncedAccount bob(imap, "bob@example.org", {invitation}, &smtp);
+    ASSERT_TRUE(MeetingOf(bob));
+    bob.Services().MeetingManager()->ReplyMeeting("plan", ical_response_declined);
+    ASSERT_TRUE(WaitFor([&] { return FlagsOnServer(imap, "ann@example.org", "INBOX").size() == 1; }));
+    EXPECT_THAT(imap.Admin({"fetch", "-u", "ann@example.org", "text.utf8", "all"}),
+                testing::HasSubstr("RECURRENCE-ID:20360316T100000Z"));
 }
 
 TEST_F(Answer, AChangeCarriesTheInvitationsFilesButNoOldCalendar) {

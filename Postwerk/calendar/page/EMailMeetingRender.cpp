@@ -79,6 +79,23 @@ void AddAppointment(const CEMailMeetingInfo& meeting, Json::object& card) {
         card["attachment"] = std::move(files);
 }
 
+// What a mail says of its meeting, which may be about one occurrence of a series.
+struct told_t {
+    int start, end;
+    std::string method;
+    bool isOneOfSeries = false;
+};
+
+told_t ToldBy(int mailId, const CEMailMeetingInfo& meeting) {
+    const auto mail = CModelServices(meeting).Mails()->GetEMail(mailId);
+    const auto occurrence = mail ? meeting.FindOccurrenceToldAt(mail->GetDate()) : std::nullopt;
+    if (!occurrence)
+        return {meeting.GetStartTime(), meeting.GetEndTime(), meeting.GetMeetingMethod()};
+    const auto [original, now] = *occurrence;
+    const int start = now == 0 ? original : now;
+    return {start, meeting.GetEndOf(start), now == 0 ? "CANCEL" : meeting.GetMeetingMethod(), true};
+}
+
 // Today 09:30 Tue
 std::string PrintedTime(int time) {
     const std::string text = TimeHelper::TimeToShortStringA(time, true);
@@ -88,13 +105,13 @@ std::string PrintedTime(int time) {
 void ___HandleMeeting(int emailRecordId, CEMailMeetingInfo& meeting, std::string& html) {
     static const CHtmlRenderHelper render(CEMailTplManager::GetInstance()->GetCalendarTpl());
     const auto root = render.CreateSection();
-    root->ShowSection("METHOD_SECTION_" + meeting.GetMeetingMethod());
+    const auto [start, end, method, isOneOfSeries] = ToldBy(emailRecordId, meeting);
+    root->ShowSection("METHOD_SECTION_" + method);
     root->SetValue("EMAIL_ID", std::to_string(emailRecordId));
     root->SetValue("MEETING_ID", meeting.GetMeetingId());
     const auto event = root->AddSection("EVENT");
     if (!event)
         return;
-    const int start = meeting.GetStartTime();
     event->SetValue("WEEK", TimeHelper::DateReturnWeekShortString(start));
     event->SetValue("MONTH", TimeHelper::DateReturnMonth(start));
     event->SetValue("DAY", TimeHelper::DateReturnDay(start));
@@ -102,7 +119,7 @@ void ___HandleMeeting(int emailRecordId, CEMailMeetingInfo& meeting, std::string
     event->SetValue("ADDRESS", meeting.GetAddress());
     event->SetValue("TOPIC", meeting.GetSubject());
     event->SetValue("START_TIME", PrintedTime(start));
-    event->SetValue("END_TIME", PrintedTime(meeting.GetEndTime()));
+    event->SetValue("END_TIME", PrintedTime(end));
     event->AddSection("FROM_SECTION")->SetValue("USER_NICK", meeting.GetOrganizer());
     for (const auto& member : meeting.GetMembers()) {
         const auto attendee = event->AddSection("TO_SECTION");
@@ -123,17 +140,13 @@ void CEMailMeetingRender::GetJson(Json::object& card) const {
     const auto meeting = __Meeting();
     if (!meeting)
         return;
-    const auto mail = CModelServices(*this).Mails()->GetEMail(m_emailRecordId);
-    const auto occurrence = mail ? meeting->FindOccurrenceToldAt(mail->GetDate()) : std::nullopt;
-    const bool isOff = occurrence && occurrence->second == 0;
-    const int start = !occurrence ? meeting->GetStartTime() : isOff ? occurrence->first : occurrence->second;
-    const int end = occurrence ? meeting->GetEndOf(start) : meeting->GetEndTime();
+    const auto [start, end, method, isOneOfSeries] = ToldBy(m_emailRecordId, *meeting);
     card["meetingId"] = m_meetingId;
     card["organizer"] = Person(*meeting, meeting->GetOrganizer());
     card["topic"] = meeting->GetSubject();
     card["address"] = meeting->GetAddress();
-    card["method"] = isOff ? "CANCEL" : meeting->GetMeetingMethod();
-    card["isOneOfSeries"] = occurrence.has_value();
+    card["method"] = method;
+    card["isOneOfSeries"] = isOneOfSeries;
     card["hasConflict"] = !MeetingConflicts::Find(GetContext(), m_meetingId).empty();
     card["latestEmailId"] = meeting->GetEMailRecordId();
     card["isAppointment"] = meeting->IsAppointment();
@@ -141,14 +154,14 @@ void CEMailMeetingRender::GetJson(Json::object& card) const {
     if (const auto related = meeting->GetLinkEmail())
         card["relatedEmail"] =
             Json::object{{"emailId", related->GetRecordId()}, {"subject", Utf8(related->GetSubject())}};
-    card["expired"] = (occurrence || !meeting->GetRule()) && TimeHelper::Now() > end;
+    card["expired"] = (isOneOfSeries || !meeting->GetRule()) && TimeHelper::Now() > end;
     card["week"] = Utf8(Text(TimeHelper::DateReturnWeekShortString(start)));
     card["month"] = Utf8(Text(TimeHelper::DateReturnMonth(start)));
     card["day"] = TimeHelper::DateReturnDay(start);
     card["startTime"] = Utf8(WithWeekday(start));
     card["endTime"] = Utf8(EndWithWeekday(start, end));
     card["summary"] = DescriptionAsHtml(*meeting);
-    if (meeting->GetRule() && !occurrence)
+    if (meeting->GetRule() && !isOneOfSeries)
         card["ruleStr"] = meeting->GetDisplayRuleStr();
     if (Json::array attendees = Attendees(*meeting); !attendees.empty())
         card["attendee"] = std::move(attendees);

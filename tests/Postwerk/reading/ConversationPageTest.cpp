@@ -1,4 +1,5 @@
 #include "Postwerk/calendar/model/MeetingManager.h"
+#include "Postwerk/calendar/page/EMailMeetingRender.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
@@ -457,6 +458,8 @@ TEST_F(ConversationPage, ShowsTheDayThatAMailAboutASeriesMeansAndAnswersForNoOth
         pane.page.Becomes("$$('.meeting').map(card => card.querySelector('.day').lastChild.textContent + "
                           "card.matches('.cancelled') + card.querySelectorAll('.buttons button').length)",
                           "2false3,11false0,16true0"));
+    EXPECT_THAT(Varnu::PluginNS::CEMailMeetingRender(account.Context(), cancelled, "weekly").GetHtml(),
+                testing::AllOf(HasSubstr("2037-03-16"), HasSubstr("has been cancelled")));
 }
 
 TEST_F(ConversationPage, AsksNoAnswerToAnAppointmentFromItsOwner) {

@@ -4,6 +4,7 @@
 #include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
 #include "Postwerk/email/send/loop/FinishSending.h"
 #include "Postwerk/email/sync/connection/EMailNetworkManager.h"
+#include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "tests/Postwerk/send/Sender.h"
 
@@ -163,6 +164,24 @@ TEST_F(SendTest, WhatTheServerCannotTakeNowGoesLater) {
                                  HasSubstr(LangUtils::GetMText("The mail server can't be reached."))));
     smtp.Start();
     Services().EMailSendLoop()->SendWaiting();
+    WaitForMail("bob@example.org");
+    EXPECT_EQ(Finish(draft)->GetState(), send_state_sent);
+}
+
+TEST_F(SendTest, WhatWaitsGoesWhenTheAccountIsSignedInAgainHoweverLongItWasAway) {
+    SignIn();
+    smtp.Stop();
+    const auto draft = Write({"bob@example.org"}, "From the train");
+    Start(draft);
+    for (int attempt = 0; attempt < 4; ++attempt) { // each is followed by a longer pause
+        Finish(draft);
+        Services().EMailSendLoop()->SendWaiting();
+    }
+    ASSERT_EQ(Finish(draft)->GetState(), send_state_failed);
+    smtp.Start();
+    const auto network = account->GetContext()->NetworkSolution();
+    network->SetLine(Varnu::account_line_t::Away);
+    network->SetLine(Varnu::account_line_t::SignedIn);
     WaitForMail("bob@example.org");
     EXPECT_EQ(Finish(draft)->GetState(), send_state_sent);
 }

@@ -13,7 +13,9 @@
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/email/sync/connection/EMailInfoConfig.h"
 #include "Postwerk/email/sync/connection/EMailNetworkManager.h"
+#include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/notify/AppActions.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
 
 #include <boost/enable_shared_from_this.hpp>
 #include <boost/make_shared.hpp>
@@ -37,6 +39,7 @@ public:
 
     void Stop() override {
         m_stopped = true;
+        m_lineChanged = {};
         m_retry.StopDelayPost();
     }
 
@@ -149,6 +152,7 @@ private:
     std::deque<operation_ptr> m_queue; // the first is under way
     boost::shared_ptr<CSendJournal> m_journal;
     CDelayPostProxy m_retry;
+    UI::CTypedNotifyWrapper m_lineChanged;
     int m_retryDelay = kFirstRetryDelay;
     int m_usedSignIn = 0; // for what is under way
     std::optional<int> m_refusedSignIn;
@@ -169,6 +173,13 @@ void CEMailSendLoop::Resume() {
         else
             __Send(draft);
     }
+    // The next attempt may be a quarter of an hour away.
+    if (const auto signals = GetContext()->UINotifyManager())
+        m_lineChanged = signals->onAccountLineChanged.Add([this] {
+            const auto network = GetContext()->NetworkSolution();
+            if (network && network->GetLine().state == account_line_t::SignedIn)
+                SendWaiting();
+        });
     SendWaiting();
 }
 

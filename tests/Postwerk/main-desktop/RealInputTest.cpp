@@ -58,6 +58,20 @@ protected:
         form->GetNativeWindow()->RemoveListener(heard.Get());
         ASSERT_TRUE(Control(name)->HasFocus()) << name;
     }
+
+    // Through the folders of the left bar, some of which may be hidden.
+    void DownTo(const std::string& wanted) {
+        const auto find = [this] {
+            for (const char* folder : {"email_tab", "star", "draft", "sent", "allmail", "junk", "delete"})
+                if (Control(folder)->HasFocus())
+                    return std::string(folder);
+            return std::string();
+        };
+        for (std::string at = find(), next; at != wanted; at = next) {
+            Hand({"key", "Down"});
+            ASSERT_TRUE(WaitFor([&] { return !(next = find()).empty() && next != at; })) << at;
+        }
+    }
 };
 
 TEST_F(RealInput, TheMouseOpensMarksAndMoves) {
@@ -148,12 +162,9 @@ TEST_F(RealInput, KeysAlonePageSearchAndMove) {
     Choose("Move to Trash");
     EXPECT_SOON(OnServer("Trash").size(), 1u);
 
-    BackTo("email_tab");
-    ASSERT_TRUE(WaitFor([&] {
-        Hand({"key", "Down"});
-        Pause(200);
-        return Control("delete")->HasFocus();
-    }));
+    BackTo("email_badge");
+    Hand({"key", "shift+Tab"});
+    DownTo("delete");
     EXPECT_SOON(Shown("caption_lab"), Said("Delete_menu"));
     EXPECT_SOON(list.Titles(), {L"会议记录"});
 }

@@ -193,7 +193,7 @@ TEST_F(SendTest, AMailGoesByItselfOnceTheRightPasswordIsThere) {
     const auto draft = Write({"bob@example.org"}, "Later");
     Start(draft);
     EXPECT_EQ(Finish(draft)->GetState(), send_state_failed);
-    EXPECT_TRUE(std::exchange(askedForPassword, false));
+    EXPECT_TRUE(WaitFor([&] { return std::exchange(askedForPassword, false); }));
     Services().EMailSendLoop()->SendWaiting();
     EXPECT_FALSE(Services().EMailSendLoop()->IsSending(draft->GetEMailId())) << "the server has said no";
     network->ChangeAuthInfo(me, "secret");

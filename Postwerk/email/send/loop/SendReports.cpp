@@ -80,12 +80,12 @@ static bool IsPasswordRefused(IEMailErrorInfoWrapper& error) {
 void AskForPasswordIfRefused(CEMailContext& context, IEMailErrorInfoWrapper& error) {
     if (!IsPasswordRefused(error))
         return;
-    if (const auto services = context.AppRes())
-        services->EMailSendLoop()->AwaitPassword();
-    UILoop::Post(
-        [id = context.GetContextId(), text = CCodecConvertHelper::Utf8ToUnicode(error.GetSmtpError())] {
-            CAppActions::Table().askForPassword(id, text, false);
-        });
+    UILoop::Post([services = context.AppRes(), id = context.GetContextId(),
+                  text = CCodecConvertHelper::Utf8ToUnicode(error.GetSmtpError())] {
+        if (services)
+            services->EMailSendLoop()->AwaitPassword();
+        CAppActions::Table().askForPassword(id, text, false);
+    });
 }
 
 unsent_t WhatNext(IEMailErrorInfoWrapper& error, bool isHandedOver) {

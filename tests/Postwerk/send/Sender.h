@@ -25,7 +25,7 @@ protected:
             errors.push_back(text);
         };
         Varnu::CAppActions::Table().askForPassword = [this](int, auto&, bool receive) {
-            askedForPassword = !receive;
+            askedForPassword = askedForPassword || !receive;
         };
     }
     ~SenderTest() override { Varnu::CAppActions::Table() = m_actions; }

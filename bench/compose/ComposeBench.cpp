@@ -1,3 +1,4 @@
+#include "DllUIWrapper/platform/ClipboardHelper.h"
 #include "Postwerk/email/ui/editor/address/AutoCompleteListView.h"
 #include "Postwerk/email/ui/editor/address/RecipientText.h"
 #include "bench/support/Stopwatch.h"
@@ -125,7 +126,8 @@ std::string ReplyToNewsletter() {
 }
 
 // From the key to the page's new layout. `owner` is what keeps the control.
-next_t Letters(const std::shared_ptr<void>& owner, ZQ::UI::IUIObject* control, const std::string& prepare) {
+next_t Keys(const std::shared_ptr<void>& owner, ZQ::UI::IUIObject* control, const std::string& prepare,
+            const std::function<void(int)>& press) {
     auto* const view = static_cast<IChromeViewAction*>(control->GetAction("IChromeViewAction"));
     const auto laidOut = std::make_shared<int>(0);
     view->AddJavaCallback(new PageCalls([laidOut](const std::string& call, const ReplyPointer&) {
@@ -137,13 +139,17 @@ next_t Letters(const std::shared_ptr<void>& owner, ZQ::UI::IUIObject* control, c
                             "document.addEventListener('input', done); done();")
                      .c_str());
     WaitFor([&] { return *laidOut > 0; });
-    return [owner, control, laidOut] {
+    return [owner, control, laidOut, press] {
         BringToFront(control);
         return Seconds([&, before = *laidOut] {
-            Type(before % 6 ? L"a" : L" ");
+            press(before);
             Spin([&] { return *laidOut > before; });
         });
     };
+}
+
+void Letter(int before) {
+    Type(before % 6 ? L"a" : L" ");
 }
 
 next_t LettersInEditor(const char* prepare) {
@@ -156,7 +162,7 @@ next_t LettersInEditor(const char* prepare) {
     draft->SetBody(ReplyToNewsletter(), "");
     IEMailEditorAction::ShowEditorForDraft(reply->account.Context(), draft);
     reply->window.emplace();
-    return Letters(reply, (*reply->window)["editor"], prepare);
+    return Keys(reply, (*reply->window)["editor"], prepare, Letter);
 }
 
 next_t LettersInBareView() {
@@ -164,8 +170,32 @@ next_t LettersInBareView() {
         R"(<window width="824" height="400"><browser name="view" weight="1"/></window>)");
     window->As<IChromeViewAction>("view", "IChromeViewAction")
         ->ShowHtml(L"bare.html", ("<body contenteditable>" + ReplyToNewsletter()).c_str());
-    return Letters(window, (*window)["view"],
-                   "document.body.focus(); getSelection().collapse(document.body.firstChild, 0)");
+    return Keys(window, (*window)["view"],
+                "document.body.focus(); getSelection().collapse(document.body.firstChild, 0)", Letter);
+}
+
+// A megabyte of plain text takes the place of all that is there.
+void PasteOverAll(int) {
+    PressKey('A', Ctrl);
+    PressKey('V', Ctrl);
+}
+
+next_t PasteInEditor() {
+    struct Mail {
+        const StoreAccount account;
+        const Compose window{account.Context()};
+    };
+    const auto mail = std::make_shared<Mail>();
+    return Keys(mail, mail->window["editor"], "", PasteOverAll);
+}
+
+next_t PasteInBareView() {
+    const auto window = std::make_shared<TestWindow>(
+        R"(<window width="824" height="400"><browser name="view" weight="1"/></window>)");
+    window->As<IChromeViewAction>("view", "IChromeViewAction")
+        ->ShowHtml(L"bare.html", "<body contenteditable=plaintext-only autofocus><br>"
+                                 "<script>document.body.focus()</script>");
+    return Keys(window, (*window)["view"], "", PasteOverAll);
 }
 
 void Window(benchmark::State& state) {
@@ -184,6 +214,13 @@ void LetterAboveFoldedQuote(benchmark::State& state) {
 void LetterAboveOpenQuote(benchmark::State& state) {
     Compare(state, LettersInEditor("Fold.open()"), LettersInBareView());
 }
+void MegabytePasted(benchmark::State& state) {
+    std::wstring text;
+    while (text.size() < 1'000'000)
+        text += L"2026-12-27 08:00:00 something has happened, and this line of the log tells what\n";
+    Varnu::ClipboardHelper::SetText(text);
+    Compare(state, PasteInEditor(), PasteInBareView());
+}
 
 void Timed(benchmark::internal::Benchmark* one) {
     one->UseManualTime()->Unit(benchmark::kMillisecond);
@@ -194,6 +231,7 @@ BENCHMARK(TwentyThousandAddressesBesideTwo)->Apply(Timed)->Iterations(100);
 BENCHMARK(CompletionBesideBareReload)->Apply(Timed)->Iterations(100);
 BENCHMARK(LetterAboveFoldedQuote)->Apply(Timed)->Iterations(200);
 BENCHMARK(LetterAboveOpenQuote)->Apply(Timed)->Iterations(200);
+BENCHMARK(MegabytePasted)->Apply(Timed)->Iterations(1);
 
 // The tests' environment is the running program's.
 TEST(Compose, Benchmarks) {

@@ -151,6 +151,25 @@ TEST(Control, AButtonCanTakeADoubleClickForOne) {
     EXPECT_EQ(clicks, 2);
 }
 
+TEST(Control, TheSecondHalfOfADoubleClickIsNotForTheButtonThatHasComeUp) {
+    TestWindow window(R"(<window width="300" height="200"><panel dir="row">
+        <button name="first" hasty="no" text="File" width="80"/>
+        <button name="second" hasty="no" text="File" width="80"/></panel></window>)");
+    int clicks = 0;
+    window["first"]->SetEvent(GuiEvent::Click, Count(clicks).Get());
+    window["second"]->SetEvent(GuiEvent::Click, Count(clicks).Get());
+    Click(window["first"]);
+    ClickAgain(window["second"]); // another place, so the person means it
+    EXPECT_EQ(clicks, 2);
+    Click(window["first"]);
+    window["first"]->SetVisible(0);
+    Settle();
+    ClickAgain(window["second"]);
+    EXPECT_EQ(clicks, 3);
+    Click(window["second"]);
+    EXPECT_EQ(clicks, 4);
+}
+
 TEST(Control, RowTakenOutDuringAClickInItLivesUntilThatEnds) {
     TestWindow window(R"(<window width="300" height="200"><panel name="list"/></window>)");
     AddLayout("row.xml", R"(<panel height="30"><button name="remove" text="Remove"/></panel>)");

@@ -126,11 +126,19 @@ public:
     void OnLookChanged() override { Face().updateGeometry(); }
 
 private:
-    // A click right after another one was meant for what that has taken away.
+    // A click right after another one was meant for what that has taken away, also where a list has closed up
+    // and moved the next row's button there.
     bool IsHasty() {
+        struct Click {
+            quint64 time = 0;
+            QRect place = {};
+        };
         constexpr quint64 kHaste = 500; // milliseconds
-        const quint64 now = LastInput().time, before = std::exchange(m_lastClick, now);
-        return !m_takesHasty && now > before && now - before < kHaste;
+        static Click last;              // of all buttons
+        const Click now{LastInput().time, {Face().mapToGlobal(QPoint()), Face().size()}};
+        const Click before = std::exchange(last, now);
+        return !m_takesHasty && now.time > before.time && now.time - before.time < kHaste &&
+               now.place.intersects(before.place);
     }
 
     void ShowText(const QString& text) override { Face().setText(QString(text).replace('&', "&&")); }
@@ -138,7 +146,6 @@ private:
     ButtonWidget& Face() const { return *static_cast<ButtonWidget*>(Widget()); }
 
     bool m_takesHasty = true;
-    quint64 m_lastClick = 0;
 };
 
 const Element<Button> button("button");

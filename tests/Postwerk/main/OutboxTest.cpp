@@ -58,6 +58,19 @@ TEST_F(Outbox, FollowsTheDraftsAndDeletesThem) {
     EXPECT_SOON(Shown("drafts_badge"), L"");
 }
 
+TEST_F(Outbox, ADoubleClickOnABinDeletesOneDraft) {
+    SignIn();
+    for (int day = 0; day < 3; ++day)
+        Save(std::to_string(day), send_state_saved, day);
+    Click("draft");
+    EXPECT_SOON(outbox.Titles().size(), 3u);
+    ZQ::Testing::Click(outbox[L"0"]->FindChild("btn_del"));
+    EXPECT_SOON(outbox.Titles(), {L"1", L"2"});
+    ClickAgain(outbox[L"1"]->FindChild("btn_del"));
+    ZQ::Testing::Click(outbox[L"2"]->FindChild("btn_del"));
+    EXPECT_SOON(outbox.Titles(), {L"1"});
+}
+
 TEST_F(Outbox, IsEmptiedAlsoBeforeItWasShown) {
     SignIn();
     Save("Old", send_state_saved, 1);

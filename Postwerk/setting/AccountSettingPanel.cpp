@@ -10,6 +10,8 @@
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/context/OwnAddress.h"
+#include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/ui/editor/EMailEditorAction.h"
 #include "Postwerk/helper/Questions.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "Postwerk/setting/AccountSettingCell.h"
@@ -30,6 +32,21 @@ public:
 } // namespace AMNS
 
 namespace {
+
+// What a person may not think of when they delete the account to sign in anew.
+std::wstring WhatIsNowhereElse(const context_t& context) {
+    std::wstring text;
+    const auto drafts = PluginNS::EMailNS::CEMailDraftManager::Of(context);
+    if (const int count = drafts ? drafts->GetDraftCount() : 0; count > 0)
+        text +=
+            L"\n\n" + AnyFormatString(LangUtils::GetMText("Drafts and mails that have not been sent: %1%. "
+                                                          "They are nowhere else."),
+                                      count);
+    if (PluginNS::IEMailEditorAction::IsAnyOpen(context))
+        text +=
+            std::wstring(L"\n\n") + LangUtils::GetMText("What you are writing in open windows is lost, too.");
+    return text;
+}
 
 class CAccountManagerView : public IAccountSettingPanelAction {
 public:
@@ -86,7 +103,7 @@ void CAccountManagerView::__OnBtnDelete() {
     const std::wstring question =
         AnyFormatString(LangUtils::GetMText("Are you sure to delete the account %1%"),
                         CCodecConvertHelper::Utf8ToUnicode(m_model.GetKeyFromData(context)));
-    if (!Confirm(question))
+    if (!Confirm(question + WhatIsNowhereElse(context)))
         return;
     m_model.DeleteSelectedItem();
     G::ContextManager()->Delete(context);

@@ -1,3 +1,4 @@
+#include "DllUIWrapper/helper/AnyFormatString.h"
 #include "Postwerk/config/AppSettingManager.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
@@ -223,6 +224,28 @@ TEST_F(AccountPage, ReordersMakesDefaultAndDeletes) {
     Expect("aB");
     EXPECT_EQ(Enabled(), "");
     EXPECT_FALSE(exists(cleo.Folder() / "account.json"));
+}
+
+TEST_F(AccountPage, SaysBeforeItDeletesWhatIsNowhereElse) {
+    const auto ask = [&](int row) {
+        Select(row);
+        AnswerMessageBox(1); // no
+        window.Click("btn_delete");
+        return TakeMessages().at(0);
+    };
+    const std::wstring typed = Text("What you are writing in open windows is lost, too.");
+    const std::wstring unsent = AnyFormatString(
+        LangUtils::GetMText("Drafts and mails that have not been sent: %1%. They are nowhere else."), 1);
+    const auto drafts = PluginNS::EMailNS::CEMailDraftManager::Of(ann.Context());
+    const auto draft = drafts->FakeDraft("waits");
+    draft->SetReady(true);
+    drafts->Store(draft);
+    StoreAccount::Settle();
+    EXPECT_THAT(ask(0), AllOf(HasSubstr(unsent), Not(HasSubstr(typed))));
+    const Compose page(ben.Context());
+    EXPECT_THAT(ask(1), AllOf(Not(HasSubstr(unsent)), HasSubstr(typed)));
+    EXPECT_THAT(ask(2), AllOf(Not(HasSubstr(unsent)), Not(HasSubstr(typed))));
+    Expect("Abc");
 }
 
 TEST(Themes, AClickChangesWindowsAndPagesAlike) {

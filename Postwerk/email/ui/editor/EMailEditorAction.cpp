@@ -180,6 +180,11 @@ void IEMailEditorAction::ShowEditorForAppointment(const context_ptr& context, in
     __CreateEditorInUI(context, draft, {.appointmentOfMail = linkedMailId});
 }
 
+bool IEMailEditorAction::IsAnyOpen(const context_ptr& context) {
+    return bool(FindForm(
+        [&](const CEMailEditorForm& form, const answer_t&) { return form.GetContext() == context; }));
+}
+
 bool IEMailEditorAction::IsDraftOpen(const context_ptr& context, const std::string& draftGuid) {
     return bool(FindFormOfDraft(context, draftGuid));
 }

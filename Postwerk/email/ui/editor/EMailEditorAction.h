@@ -41,6 +41,7 @@ public:
     static void ShowEditorForAppointment(const context_ptr& context, int linkedMailId,
                                          const draft_ptr& draft);
 
+    static bool IsAnyOpen(const context_ptr& context);
     static bool IsDraftOpen(const context_ptr& context, const std::string& draftGuid);
     // Brings the draft's window to the front; false when it has none.
     static bool OpenExistsEditForm(const context_ptr& context, const std::string& draftGuid);

@@ -309,4 +309,15 @@ TEST_F(List, ChoiceShowsAnItemOfItsMenu) {
     EXPECT_STREQ(choice->GetText(), L"d");
 }
 
+TEST_F(List, ChoiceOpensByTheArrows) {
+    auto* const choice =
+        Open<IPopupButtonAction>(R"(<choice name="it" width="100"/>)", "IPopupButtonAction", 200, 200);
+    choice->SetMenu(MenuOf({L"a", L"b"}).Get());
+    Settle();
+    control->SetFocus();
+    PressKey(ZQ::Types::KeyDown);
+    EXPECT_TRUE(PickFromMenu(L"b"));
+    EXPECT_STREQ(choice->GetText(), L"b");
+}
+
 } // namespace

@@ -3,6 +3,7 @@
 #include "platform/viewkit/layout/ElementRegistry.h"
 
 #include <QComboBox>
+#include <QKeyEvent>
 #include <QStylePainter>
 
 #include <algorithm>
@@ -30,6 +31,14 @@ public:
     }
 
 protected:
+    // There is one item, among which the arrows find no other.
+    void keyPressEvent(QKeyEvent* event) override {
+        if (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down)
+            showPopup();
+        else
+            QComboBox::keyPressEvent(event);
+    }
+
     // A text that has no room ends in dots.
     void paintEvent(QPaintEvent*) override {
         QStyleOptionComboBox option;

@@ -1,5 +1,6 @@
 #include "Postwerk/setting/AccountSettingPanel.h"
 
+#include "DllUIWrapper/controls/table/TableViewSelectModelWrapper.h"
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
@@ -15,6 +16,7 @@
 #include "Postwerk/helper/Questions.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "Postwerk/setting/AccountSettingCell.h"
+#include "Postwerk/setting/UserInfoSettingForm.h"
 
 namespace Varnu::UI {
 
@@ -61,6 +63,7 @@ private:
     void __OnCtxPosChanged();
 
     CSimpleListBoxWrapper m_listBox;
+    TableViewSelectModelWrapper m_rows;
     AMNS::CDiaplayModel m_model{&m_listBox};
     CButton m_new, m_delete, m_default, m_up, m_down;
     CTypedNotifyWrapper m_listChanged, m_orderChanged;
@@ -69,6 +72,9 @@ private:
 void CAccountManagerView::Attach(ZQ::UI::IUIObject* page) {
     m_listBox.Attach(page->FindChild("account_list_panel"));
     m_listBox.SetCallback([this](int row) { __OnSelected(row); });
+    m_rows.DoInit(page->FindChild("account_list_panel"));
+    m_rows.SetListItemDbClick(
+        [this](auto) { IUserInfoSettingFormAction::ShowSetting(m_model.GetSelectedData()); });
     m_new.Attach(page->FindChild("btn_new"), ILoginFormAction::LoginNewAccount);
     m_delete.Attach(page->FindChild("btn_delete"), [this] { __OnBtnDelete(); });
     m_default.Attach(page->FindChild("btn_default"), [this] { __OnBtnDefault(); });

@@ -163,8 +163,11 @@ void Group::CheckItem(ZQ::UI::IUIObject* wanted) {
     const auto found = std::ranges::find(items, wanted);
     if (found == items.end() || (*found)->IsChecked())
         return;
+    const bool hasFocus = std::ranges::any_of(items, &RadioItem::HasFocus);
     for (RadioItem* const item : items)
         item->Show(item == *found);
+    if (hasFocus) // its ring must not stay on another one
+        wanted->SetFocus();
     if (const auto listener = m_listener)
         Call([&] { listener->OnItemChecked(this, wanted); });
 }

@@ -135,6 +135,9 @@ TEST(SettingsWindow, OffersWhatNeedsAnAccountOnlyWhileThereIsOne) {
 TEST(SettingsWindow, LeavesTheKeyboardWhereThePersonPutsIt) {
     const Settings window(setting_page_common);
     EXPECT_TRUE(window["tabs"]->FindChild("common_pager")->HasFocus());
+    window.Click("theme_pager");
+    EXPECT_TRUE(window["tabs"]->FindChild("theme_pager")->HasFocus());
+    window.Click("common_pager");
     window["hide_when_min"]->SetFocus();
     EXPECT_FALSE(WaitFor([&] { return !window["hide_when_min"]->HasFocus(); }, 300));
 }
@@ -197,6 +200,13 @@ TEST(EarlySettings, OpenBeforeTheFirstAccountHasStarted) {
     }
     manager->Delete(context);
     EXPECT_TRUE(WaitFor([&] { return !context->AppRes(); }));
+}
+
+TEST_F(AccountPage, OpensAnAccountsOwnWindowByReturn) {
+    Select(1);
+    window["account_list_panel"]->SetFocus();
+    PressKey(ZQ::Types::KeyReturn);
+    EXPECT_TRUE(WaitFor([] { return FindInWindows("imap_addr") != nullptr; }));
 }
 
 TEST_F(AccountPage, ReordersMakesDefaultAndDeletes) {

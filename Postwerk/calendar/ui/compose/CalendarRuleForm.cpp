@@ -77,6 +77,7 @@ void CCalendarRuleForm::ShowCalendarRuleForm(UI::CXmlForm* parent, const callbac
         form->BindData(ProposeDays(*day));
     form->BindData(record);
     form->ShowModal(parent);
+    form->m_lists["combo_freq"].SetFocus();
 }
 
 CCalendarRuleForm::CCalendarRuleForm(const callback_t& callback)
@@ -204,9 +205,11 @@ void CCalendarRuleForm::__Answer(bool accepted, const rule_record_t& record) {
 }
 
 void CCalendarRuleForm::KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) {
-    handled = info.key == ZQ::Types::KeyEscape;
-    if (handled)
+    handled = info.key == ZQ::Types::KeyEscape || info.key == ZQ::Types::KeyReturn;
+    if (info.key == ZQ::Types::KeyEscape)
         __Answer(false, {});
+    else if (info.key == ZQ::Types::KeyReturn)
+        __OnBtnOK();
 }
 
 } // namespace Varnu::PluginNS

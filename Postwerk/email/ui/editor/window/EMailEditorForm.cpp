@@ -169,7 +169,6 @@ void CEMailEditorForm::ShowForEdit() {
 void CEMailEditorForm::ShowForAppointment(int linkedMailId) {
     m_draft->SetRefList(std::to_string(linkedMailId));
     m_appointment->ShowPanel(linkedMailId);
-    __SubjectTxtChanged();
     __Show(false);
 }
 
@@ -185,6 +184,7 @@ void CEMailEditorForm::__Show(bool toRecipients) {
     m_autoSave.Restart([this] { AutoSaveDraft(); });
     m_recipients.Store(*m_draft);
     m_draft->SetSubject(CCodecConvertHelper::UnicodeToUtf8(m_subject.GetText()));
+    __SubjectTxtChanged(); // the title tells a meeting and an appointment from a mail
     if (toRecipients && m_draft->GetTo()->GetList().empty())
         m_recipients.FocusTo();
     else if (!toRecipients || m_subject.GetText().empty())
@@ -196,6 +196,7 @@ void CEMailEditorForm::__Show(bool toRecipients) {
 
 void CEMailEditorForm::SetIcalPanelVisible(bool visible) {
     m_meeting->SetVisible(visible);
+    __SubjectTxtChanged();
     __ReportSwitches();
 }
 
@@ -212,8 +213,10 @@ void CEMailEditorForm::__ReportSwitches() {
 
 void CEMailEditorForm::__SubjectTxtChanged() {
     const std::wstring subject = m_subject.GetText();
-    m_captionTitle.SetText(
-        subject.empty() ? LangUtils::GetMText(__IsAppointment() ? "No Subject" : "Untitled") : subject);
+    const char* const untitled = __IsAppointment()     ? "No Subject"
+                                 : IsCalendarVisible() ? "New meeting"
+                                                       : "Untitled";
+    m_captionTitle.SetText(subject.empty() ? LangUtils::GetMText(untitled) : subject);
     SetWindowsText(m_captionTitle.GetText() + m_captionSuffix.GetText(), false);
 }
 

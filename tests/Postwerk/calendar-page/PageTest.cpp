@@ -123,7 +123,7 @@ TEST_F(CalendarPage, BarsCoverTheirDaysAlsoAcrossWeeksAndTheChangeOfTheClocks) {
     Open();
     EXPECT_EQ(Shown("caption_lab"), Said("Calendar_menu"));
     EXPECT_EQ(Shown("month_date"), L"12");
-    EXPECT_EQ(Shown("caption_title_time"), Text("%d Y %d M", 2026, 3));
+    EXPECT_EQ(Shown("caption_title_time"), Text("%d Y %d M", 2026, Said("March")));
     EXPECT_EQ(Bars(),
               (Texts{L"Night 22:00 0:6-6", L"Night 22:00 1:0-1", L"Fair " + Said("all day") + L" 2:6-6",
                      L"Early 00:30 4:1-1", L"Moment 00:00 5:0-0"}));
@@ -152,7 +152,7 @@ TEST_F(CalendarPage, BothMonthsTurnAndChooseTogether) {
     ZQ::Testing::Click(small.GetCellView(2, 3));
     EXPECT_EQ(Chosen(large), Texts{L"13"});
     Open();
-    EXPECT_EQ(Shown("caption_title_time"), Text("%d Y %d M", 2026, 5));
+    EXPECT_EQ(Shown("caption_title_time"), Text("%d Y %d M", 2026, Said("May")));
 
     Turn("backtoday");
     EXPECT_EQ(Bars(), Texts{L"Now 16:00 1:4-4"});

@@ -123,7 +123,7 @@ TEST_F(MeetingManager, TellsInASentenceHowASeriesRecurs) {
         {"WEEKLY;INTERVAL=2;BYDAY=MO,WE;COUNT=1", "每 2 周的周一、周三，仅 2026-01-05"},
         {"MONTHLY;BYDAY=-1FR", "每月的最后一个周五，从 2026-01-05 起"},
         {"MONTHLY;BYMONTHDAY=15,-1", "每月的最后一天、15日，从 2026-01-05 起"},
-        {"YEARLY;BYMONTH=3;BYMONTHDAY=3", "每年三月的3日，从 2026-01-05 起"}};
+        {"YEARLY;BYMONTH=3;BYMONTHDAY=3", "每年3月的3日，从 2026-01-05 起"}};
     for (const auto& [rule, text] : cases) {
         Put(rule, kMonday + "RRULE:FREQ=" + rule);
         EXPECT_EQ(Card(rule)["ruleStr"].string_value(), text + "，10:00 - 11:00");

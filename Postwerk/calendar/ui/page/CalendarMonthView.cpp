@@ -53,7 +53,9 @@ public:
 
     void SetMonth(int year, int month) override {
         m_grid.Behavior().SetCalendarMonth(year, month);
-        m_title.SetText(MeetingTexts::Text("%d Y %d M", year, month));
+        const int inMonth = m_grid.View().GetDay(1, 0); // the second week always is
+        m_title.SetText(
+            MeetingTexts::Text("%d Y %d M", year, MeetingTexts::Text(TimeHelper::DateReturnMonth(inMonth))));
         Refresh();
     }
     void SelectDateCell(int row, int column) override {

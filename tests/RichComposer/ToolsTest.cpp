@@ -153,7 +153,9 @@ TEST_F(ToolsTest, AWrongWordIsUnderlinedWhileTheSpellingIsChecked) {
                 return true;
         return false;
     };
-    Load("<div>wrnogly spelled</div>");
+    Load("<div><br></div>");
+    editor->SetFocus();
+    Type(L"wrnogly spelled before");
     Click(window["tb_editor_spellcheck"]);
     EXPECT_TRUE(WaitFor(isUnderlined));
     Click(window["tb_editor_spellcheck"]);

@@ -129,10 +129,21 @@ function qzt_editor_make_indent() { runStep('indent'); }
 function qzt_editor_make_outdent() { runStep('outdent'); }
 function qzt_editor_removeFormat() { Steps.make(removeFormat); }
 
+// The engine forgets the text that it was to check before its dictionary was there.
+function checkAgain() {
+  if (!body.spellcheck)
+    return;
+  body.spellcheck = false;
+  body.spellcheck = true;
+}
+
 function qzt_editor_spellcheck() {
   body.spellcheck = !body.spellcheck;
-  if (body.spellcheck)
-    callNative.checkSpelling();
+  if (!body.spellcheck)
+    return;
+  callNative.checkSpelling();
+  for (const delay of [300, 1000, 3000])
+    setTimeout(checkAgain, delay);
 }
 
 const linkAtCaret = () => Caret.element.closest('a[href]');

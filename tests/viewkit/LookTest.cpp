@@ -137,6 +137,26 @@ TEST(Look, AJoinedEmojiIsOneSignInColor) {
     }
 }
 
+// "->" is no arrow, and "2x3" has no sign for times.
+TEST(Look, SignsStayAsTheyWereWritten) {
+    for (const auto& [part, whole] : {std::pair(L"a-", L"a->"), std::pair(L"2x", L"2x3")}) {
+        const TestWindow window(R"(<window width='200'><text name='text' place='start'/></window>)");
+        window["text"]->SetText(part);
+        const auto place = window["text"]->GetRect();
+        const auto pixels = [&] {
+            std::vector<unsigned> colors;
+            for (int x = place.x; x < place.x + place.width - 3; ++x) // the next letter lies close
+                for (int y = place.y; y < place.y + place.height; ++y)
+                    colors.push_back(ColorAt(window.Get(), x, y));
+            return colors;
+        };
+        const auto alone = pixels();
+        ASSERT_TRUE(HasInk(window, place));
+        window["text"]->SetText(whole);
+        EXPECT_TRUE(pixels() == alone) << std::string(whole, whole + 2);
+    }
+}
+
 // The dots at the end of the text are low, so the upper half is empty on their side.
 TEST(Look, RightToLeftTextEndsAtTheLeftButKeepsTheLeftEdge) {
     for (const std::string element : {"text", "check style='strong_if_checked'"}) {

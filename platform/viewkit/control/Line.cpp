@@ -38,6 +38,15 @@ QList<QTextLayout::FormatRange> EmojiIn(const QString& text, const QFont& font) 
     return ranges;
 }
 
+// The look's font draws "->" as an arrow and "2x3" with the sign for times. Letters that lie in ranges of
+// their own don't see each other, so everything stays as it was written.
+void KeepApart(const QString& text, QList<QTextLayout::FormatRange>& ranges) {
+    const auto isPart = [](QChar unit) { return QStringView(u"-<=>").contains(unit); };
+    for (int i = 1; i < text.size(); ++i)
+        if ((isPart(text[i]) && isPart(text[i - 1])) || (text[i] == 'x' && text[i - 1].isDigit()))
+            ranges.append({i, 1, {}});
+}
+
 QString OnOneLine(const QString& text) {
     constexpr int kMostInSight = 1000; // characters
     QString line = text.left(kMostInSight);
@@ -70,7 +79,9 @@ void Prepare(QTextLayout& layout, const QString& text, const QFont& font, Qt::Al
     layout.setText(text);
     layout.setFont(font);
     layout.setTextOption(option);
-    layout.setFormats(EmojiIn(text, font));
+    QList<QTextLayout::FormatRange> ranges = EmojiIn(text, font);
+    KeepApart(text, ranges);
+    layout.setFormats(ranges);
     layout.setCacheEnabled(true);
 }
 

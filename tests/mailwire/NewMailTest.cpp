@@ -91,6 +91,21 @@ TEST(NewMail, IsWatchedAgainSoonAfterTheLineHasDiedInSilence) {
         kill(process, SIGKILL);
 }
 
+TEST(DeadLine, IsToldOfSoonAlsoWhenItWasUsedAMomentAgo) {
+    const auto client = MakeClient(TestServer(), "silent");
+    const auto list = [](auto& lib, auto* cb) { lib.ListFolder(cb); };
+    ASSERT_TRUE(client->Ask(list).IsSuccess());
+    std::this_thread::sleep_for(2500ms); // that moment
+    const std::vector<pid_t> dead = ServingProcesses(TestServer(), "silent");
+    for (const pid_t process : dead)
+        kill(process, SIGSTOP);
+    auto answer = client->Start(list);
+    EXPECT_TRUE(WaitUntil([&] { return !client->GetSignIns().failures.empty(); }, 40s));
+    for (const pid_t process : dead)
+        kill(process, SIGKILL);
+    answer.wait();
+}
+
 TEST(NewMail, AndTextsAndFilesComeWhereTheServerAllowsFewConnections) {
     Mailwire::NewMailWatch::SetPollInterval(20ms);
     for (const char* limit : {"1", "2"}) {

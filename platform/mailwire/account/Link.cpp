@@ -186,15 +186,19 @@ void Link::OnSignInFailed(const Result& result, bool triesAgain) {
 
 // The tasks keep waiting. Only a server that has hung up soon after letting us in is given a pause.
 void Link::SignInAgain() {
-    const auto rules = m_rules.lock();
-    if (rules && m_session->IsBroken() &&
-        m_session->GetFault() == Fault::Timeout) // the sign-in may take as long again
-        rules->OnSignIn(*this, m_version, Failed(Fault::Timeout, "The mail server does not answer"));
+    TellOfSilence();
     const bool hasLasted = Clock::now() - m_signedInAt >= kLeastHold;
     if (hasLasted)
         m_failures = 0;
     DropSession(hasLasted ? 0s : NextPause());
     m_worker->Post([self = shared_from_this()] { self->Pump(); }, m_retryAt);
+}
+
+// At once, as the next sign-in may take as long again.
+void Link::TellOfSilence() {
+    const auto rules = m_rules.lock();
+    if (rules && m_session->IsBroken() && m_session->GetFault() == Fault::Timeout)
+        rules->OnSignIn(*this, m_version, Failed(Fault::Timeout, "The mail server does not answer"));
 }
 
 void Link::RunNext() {
@@ -207,6 +211,7 @@ void Link::RunNext() {
     if (m_session->IsBroken()) {
         const Fault fault = m_session->GetFault();
         const bool goesOnAtOnce = fault == Fault::Unreadable || fault == Fault::Stopped;
+        TellOfSilence();
         DropSession(goesOnAtOnce ? 0s : NextPause());
         m_worker->Post([self = shared_from_this()] { self->Pump(); }, m_retryAt);
         if (const auto rules = m_rules.lock(); rules && !goesOnAtOnce)

@@ -75,6 +75,7 @@ private:
     void SignIn();
     void OnSignInFailed(const Result& result, bool triesAgain);
     void SignInAgain();
+    void TellOfSilence();
     void RunNext();
     void RunTask(Task task);
     std::chrono::seconds NextPause();

@@ -14,6 +14,7 @@ using namespace std::chrono_literals;
 using Clock = BootClock;
 
 constexpr auto kTrustedIdleTime = 10s;
+constexpr auto kFreshIdleTime = 2s;
 constexpr auto kProbeLimit = 5s;
 constexpr auto kFarewellLimit = 1s;
 
@@ -182,15 +183,29 @@ bool Session::WaitForData(std::chrono::milliseconds limit) {
     }
 }
 
+// A command may take its time, and its silence is no sign of a dead line. So the server is first asked for
+// what it answers at once, in the same breath.
+void Session::ProveFirst() {
+    const std::string tag = "z" + std::to_string(++m_commandCount);
+    m_unsent.insert(0, tag + " NOOP\r\n");
+    m_pending.push_front({.tag = tag, .listener = nullptr, .mayFail = true});
+    ExpectQuickAnswer(true);
+}
+
 // Reads until every command is answered, and then throws the first refusal.
 void Session::Finish(std::span<const std::string> pieces, const ResponseReader::Progress& progress) {
     const auto begin = Clock::now();
     const std::size_t received = m_reader.GetReceived();
     std::optional<Result> refusal;
+    bool isInDoubt = m_reader.IsSignedIn() && begin - m_lastUse >= kFreshIdleTime;
     try {
+        if (isInDoubt)
+            ProveFirst();
         Flush();
         while (!m_pending.empty()) {
             const Response response = Receive(progress);
+            if (std::exchange(isInDoubt, false) && !m_isDismissed)
+                ExpectQuickAnswer(false);
             if (response.IsData()) {
                 Tell(response);
             } else if (response.tag.starts_with('+') && !pieces.empty()) {
@@ -262,9 +277,8 @@ bool Session::IsAlive(bool looksFirst) {
 
 bool Session::Answers() {
     try {
-        ExpectQuickAnswer(true);
-        Run("NOOP");
-        ExpectQuickAnswer(false);
+        m_lastUse = {}; // so that the answer has to come soon
+        Finish();
         return !IsBroken();
     } catch (const Failure&) {
         return false;

@@ -98,6 +98,7 @@ private:
     Pending& Queue(const std::string& command, Listener listener = nullptr);
     void QueueSelect(const std::string& folder);
     void Flush();
+    void ProveFirst();
     void Finish(std::span<const std::string> pieces = {}, const ResponseReader::Progress& progress = nullptr);
     void Tell(const Response& response) const;
     std::optional<Result> Conclude(const Response& response);

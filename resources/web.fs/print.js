@@ -10,9 +10,13 @@ style.replaceSync(`
     .print-head { width: 100%; margin-bottom: 20px; padding-bottom: 12px; border-spacing: 0;
                   border-bottom: 1px solid; font: var(--font_normal); }
     .print-head th { width: 0; padding: 1px 16px 1px 0; text-align: start; vertical-align: top; white-space: nowrap; }
+    .name:not(:empty) + .address::before { content: ' <'; }
+    .name:not(:empty) + .address::after { content: '>'; }
     /* A mail that pulls itself upwards stays behind the lines that say whose it is. */
     .print-subject, .print-head { position: relative; z-index: 1; background: var(--paper); }
     .print-body { isolation: isolate; }
+    .print-subject, .print-head, .print-body.plain, .print-body :is(pre, code, tt, kbd, samp) {
+        font-variant-ligatures: none; }
     .print-meeting { margin-bottom: 20px; }
     .print-body img { max-width: 100%; object-fit: contain; }
     .print-body pre, .print-body.plain { white-space: pre-wrap; }

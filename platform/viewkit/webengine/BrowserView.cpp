@@ -92,8 +92,10 @@ void BrowserView::PrintToFile(const QString& pdfFile) {
 
 void BrowserView::Print() {
     constexpr int kDotsPerInch = 300; // the engine sends pages as pictures
+    constexpr int kMargin = 18;       // in millimetres; it takes none from a page's style
     const auto printer = std::make_shared<QPrinter>(QPrinter::HighResolution);
     printer->setResolution(kDotsPerInch);
+    printer->setPageMargins({kMargin, kMargin, kMargin, kMargin}, QPageLayout::Millimeter);
     auto* dialog = new QPrintDialog(printer.get(), this);
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     connect(dialog, &QDialog::accepted, this, [this, printer] {

@@ -4,11 +4,10 @@
 <body>
 <h1 class="print-subject" dir="auto">{{SUBJECT:h}}</h1>
 <table class="print-head">
-<tr><th>发件人</th><td>{{FROM:h}} &lt;{{FROM_EMAIL:h}}&gt;</td></tr>
-<tr><th>收件人</th><td>{{#TO_ADDRESS}}{{NAME:h}} &lt;{{EMAIL:h}}&gt;{{#TO_ADDRESS_separator}}, {{/TO_ADDRESS_separator}}{{/TO_ADDRESS}}</td></tr>
-{{#CC_SECTION}}<tr><th>抄送</th><td>{{#CC_ADDRESS}}{{NAME:h}} &lt;{{EMAIL:h}}&gt;{{#CC_ADDRESS_separator}}, {{/CC_ADDRESS_separator}}{{/CC_ADDRESS}}</td></tr>{{/CC_SECTION}}
+<tr><th>发件人</th><td><bdi class="name">{{FROM:h}}</bdi><bdi class="address">{{FROM_EMAIL:h}}</bdi></td></tr>
+<tr><th>收件人</th><td>{{#TO_ADDRESS}}<bdi class="name">{{NAME:h}}</bdi><bdi class="address">{{EMAIL:h}}</bdi>{{#TO_ADDRESS_separator}}, {{/TO_ADDRESS_separator}}{{/TO_ADDRESS}}</td></tr>
+{{#CC_SECTION}}<tr><th>抄送</th><td>{{#CC_ADDRESS}}<bdi class="name">{{NAME:h}}</bdi><bdi class="address">{{EMAIL:h}}</bdi>{{#CC_ADDRESS_separator}}, {{/CC_ADDRESS_separator}}{{/CC_ADDRESS}}</td></tr>{{/CC_SECTION}}
 <tr><th>日期</th><td>{{SENTDATE:h}}</td></tr>
-{{#LABEL_SECTION}}<tr><th>文件夹</th><td>{{#LABEL_SECTION_ITEM}}{{LABEL:h}}{{#LABEL_SECTION_ITEM_separator}}, {{/LABEL_SECTION_ITEM_separator}}{{/LABEL_SECTION_ITEM}}</td></tr>{{/LABEL_SECTION}}
 </table>
 {{#CALENDAR}}<div class="print-meeting"></div>{{/CALENDAR}}
 <div class="print-body" dir="auto"{{#CONTENT_LOADING}} data-loading="正在获取邮件正文…"{{/CONTENT_LOADING}}>{{CONTENT}}</div>

@@ -67,9 +67,14 @@ ReminderTimes::reminder_t CEMailMeetingInfo::GetReminder() {
 
 int CEMailMeetingInfo::GetEndOf(int occurrenceStart) const {
     using namespace LocalDays;
-    if (IsAllDay())
-        return Start(Of(occurrenceStart) + Of(GetEndTime()) - Of(GetStartTime()));
-    return ClampTime(std::int64_t(occurrenceStart) + GetEndTime() - GetStartTime());
+    int length = GetEndTime() - GetStartTime();
+    const CChangedOccurrences told(m_row->occurrences);
+    for (const auto& [original, change] : told.Get())
+        if (change.length != 0 && __ByTheClock(change.start) == occurrenceStart)
+            length = change.length;
+    if (IsAllDay()) // not all days have 24 hours
+        return Start(Of(occurrenceStart) + (length + kSeconds / 2) / kSeconds);
+    return ClampTime(std::int64_t(occurrenceStart) + length);
 }
 
 std::string CEMailMeetingInfo::__OwnAddress() const {
@@ -135,8 +140,14 @@ std::string CEMailMeetingInfo::GetDisplayStr(bool withSubject) const {
 
 std::string CEMailMeetingInfo::GetDisplayRuleStr() {
     const auto rule = GetRule();
-    if (!rule || rule->GetRawInfo()->freq.empty()) // single days
+    if (!rule)
         return {};
+    if (rule->GetRawInfo()->freq.empty()) { // single days
+        std::wstring days;
+        for (const int start : GetStartTimes(0, std::numeric_limits<int>::max()))
+            days += (days.empty() ? L"" : L", ") + LocalDays::Text(LocalDays::Of(start));
+        return Utf8(days);
+    }
     const auto last = rule->GetLastDay();
     return Utf8(RuleText::Complete(
         rule->GetReadableRule(),

@@ -3,7 +3,9 @@
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
+#include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
+#include "Postwerk/calendar/sync/MeetingIntake.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/ModelServices.h"
@@ -30,28 +32,42 @@ std::string OnOneLine(std::string text) {
     return text;
 }
 
-std::string __GetReplyContent(const std::string& address, const CEMailMeetingInfo& meeting,
-                              ical_response_type_t answer) {
+// `original` is when a single day of a series was to start.
+CCalNode AnswerFor(const std::string& address, const CEMailMeetingInfo& meeting, ical_response_type_t answer,
+                   int start, std::optional<int> original = {}) {
     const std::string now = TimeHelper::GetUtcString(TimeHelper::Now());
     CCalNode event("VEVENT");
     event.AddProperty("UID", meeting.GetMeetingId());
-    const bool isOfSingleDays = meeting.GetLastModifiedTime() == 0; // the person isn't invited to the series
-    for (const auto& [original, start] : meeting.GetChangedOccurrences())
-        if (isOfSingleDays && start == meeting.GetStartTime() && !meeting.IsAllDay())
-            event.AddProperty("RECURRENCE-ID", TimeHelper::GetUtcString(original));
+    if (original && meeting.IsAllDay())
+        event.AddProperty(
+            "RECURRENCE-ID;VALUE=DATE",
+            TimeHelper::GetUtcString(LocalDays::Of(*original) * LocalDays::kSeconds).substr(0, 8));
+    else if (original)
+        event.AddProperty("RECURRENCE-ID", TimeHelper::GetUtcString(*original));
     event.AddProperty("CLASS", "PUBLIC");
     event.AddProperty("ORGANIZER", "MAILTO:" + OnOneLine(meeting.GetOrganizer()));
     event.AddProperty("ATTENDEE;PARTSTAT=" + CEMailMeetingResponseInfo::TextOf(answer), "MAILTO:" + address);
     event.AddProperty("SUMMARY", meeting.GetSubject());
     event.AddProperty("LOCATION", meeting.GetAddress());
     event.AddProperty("DESCRIPTION", "");
-    event.AddProperty("DTSTART", TimeHelper::GetUtcString(meeting.GetStartTime()));
-    event.AddProperty("DTEND", TimeHelper::GetUtcString(meeting.GetEndTime()));
+    event.AddProperty("DTSTART", TimeHelper::GetUtcString(start));
+    event.AddProperty("DTEND", TimeHelper::GetUtcString(meeting.GetEndOf(start)));
     event.AddProperty("CREATED", now);
     event.AddProperty("DTSTAMP", TimeHelper::GetUtcString(meeting.GetLastModifiedTime()));
     event.AddProperty("LAST-MODIFIED", now);
+    return event;
+}
+
+// Who is invited to some days of a series answers for all of those.
+std::string __GetReplyContent(const std::string& address, const CEMailMeetingInfo& meeting,
+                              ical_response_type_t answer) {
     CCalNode calendar = NewCalendar("REPLY");
-    calendar.AddChild(event);
+    if (meeting.GetLastModifiedTime() != 0)
+        calendar.AddChild(AnswerFor(address, meeting, answer, meeting.GetStartTime()));
+    else
+        for (const auto& [original, start] : meeting.GetChangedOccurrences())
+            if (start != 0)
+                calendar.AddChild(AnswerFor(address, meeting, answer, start, original));
     return calendar.GetContent();
 }
 
@@ -81,7 +97,7 @@ CCalNode NewCalendar(const std::string& method) {
     CCalNode calendar("VCALENDAR");
     calendar.AddProperty("VERSION", "2.0");
     calendar.AddProperty("CALSCALE", "GREGORIAN");
-    calendar.AddProperty("PRODID", "-//Calverind//Zorvan");
+    calendar.AddProperty("PRODID", kOwnProduct);
     calendar.AddProperty("METHOD", method);
     return calendar;
 }

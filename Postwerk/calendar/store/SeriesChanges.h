@@ -10,8 +10,9 @@ namespace Varnu::PluginNS {
 class CChangedOccurrences {
 public:
     struct change_t {
-        int start; // 0: it doesn't take place
-        int told;  // when that was said
+        int start;      // 0: it doesn't take place
+        int told;       // when that was said
+        int length = 0; // in seconds; 0: that of the series
     };
 
     explicit CChangedOccurrences(const std::string& text = {});

@@ -17,6 +17,9 @@ using ICNS::CCalEvent;
 
 namespace {
 
+// Of a stranger's invitation. The windows that list them would stand still over more.
+constexpr std::size_t kMostAttendees = 1000;
+
 // The time of a row that was made from a single occurrence: whatever is said of the whole series replaces it.
 constexpr int kOccurrenceOnly = 0;
 
@@ -37,16 +40,21 @@ const CCalEvent& MainEvent(const ICNS::CCalCalendar& calendar) {
     return series == events.end() ? *events.front() : **series;
 }
 
-// How long before its start an event reminds; 0 when it doesn't.
-int LeadOf(const CCalEvent& event, bool isAppointment) {
+// How long before its start an event reminds; 0 when it doesn't. What others write seldom says it.
+int LeadOf(const CCalEvent& event, bool isPersonsChoice) {
     std::optional<int> lead;
     for (const auto& alarm : event.GetALarms()) {
         if (AsciiText::Lower(alarm->GetAction()) == "display")
             lead = alarm->GetTrigger();
     }
-    if (!lead && isAppointment)
+    if (!lead && isPersonsChoice)
         return 0;
     return lead.value_or(0) > 0 ? *lead : ReminderTimes::kUsualLead;
+}
+
+int LengthOf(const CCalEvent& event) {
+    return std::max(
+        TimeHelper::PTimeToCTime(event.GetEndTime()) - TimeHelper::PTimeToCTime(event.GetStartTime()), 0);
 }
 
 // What attendees send. All else comes in the organizer's name.
@@ -110,6 +118,7 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
         return {};
     const CCalEvent& event = MainEvent(*calendar);
     m_method = calendar->GetMethod();
+    m_isWrittenHere = m_source.isOwn && calendar->GetProductId() == kOwnProduct;
     m_time = m_source.date.value_or(TimeHelper::PTimeToCTime(event.GetLastModified()));
     if (m_time <= 0)
         m_time = TimeHelper::Now();
@@ -159,16 +168,20 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
 bool CMeetingIntake::FindOccurrences(const ICNS::CCalCalendar& calendar, const CCalEvent& main,
                                      CChangedOccurrences& occurrences) const {
     bool isNews = false;
-    const auto add = [&](const boost::posix_time::ptime& original, int start) {
+    const auto add = [&](const boost::posix_time::ptime& original, int start, int length = 0) {
         if (!original.is_special())
-            isNews |= occurrences.Set(TimeHelper::PTimeToCTime(original), {start, m_time});
+            isNews |= occurrences.Set(TimeHelper::PTimeToCTime(original), {start, m_time, length});
     };
     for (const auto& exception : main.GetExceptions())
         add(exception, 0);
-    for (const auto& event : calendar.GetEventList())
-        if (event->GetUID() == main.GetUID() && !event->GetRecurrenceId().empty())
-            add(event->GetOccurrence(),
-                IsCancelled(*event) ? 0 : TimeHelper::PTimeToCTime(event->GetStartTime()));
+    for (const auto& event : calendar.GetEventList()) {
+        if (event->GetUID() != main.GetUID() || event->GetRecurrenceId().empty())
+            continue;
+        if (IsCancelled(*event))
+            add(event->GetOccurrence(), 0);
+        else
+            add(event->GetOccurrence(), TimeHelper::PTimeToCTime(event->GetStartTime()), LengthOf(*event));
+    }
     return isNews;
 }
 
@@ -235,7 +248,7 @@ CEMailMeetingBean CMeetingIntake::MakeMeeting(const CCalEvent& event) const {
     meeting.createtime = event.GetRecurrenceId().empty() ? m_time : kOccurrenceOnly;
     meeting.summary = StringFormatUtils::FormatCalendarPlainText(event.GetDescription());
     meeting.emailrecordid = m_source.mailId;
-    meeting.alertlead = LeadOf(event, m_source.context.type == meeting_type_appointment);
+    meeting.alertlead = LeadOf(event, m_isWrittenHere || m_source.context.type == meeting_type_appointment);
     meeting.alerttime = meeting.alertlead ? ReminderTimes::First(meeting.starttime, meeting.alertlead) : 0;
     meeting.flag = m_method == "CANCEL" || m_source.isJunk ? meeting_flag_deleted : meeting_flag_normal;
     meeting.bAllDay = event.IsAllDay();
@@ -321,6 +334,8 @@ void CMeetingIntake::StoreAttendees(const CCalEvent& event, bool isChanged) {
         const std::string address = AsciiText::Lower(attendee->GetEMail());
         const bool isOwn = address == m_ownAddress; // nobody answers for the person
         if (IsAnswer(m_method) && !m_source.isOwn && (isOwn || !SpeaksFor(address)))
+            continue;
+        if (listed.size() >= kMostAttendees && !isOwn && m_meeting->organizer != m_ownAddress)
             continue;
         listed.insert(address);
         StoreAttendee(address, *attendee);

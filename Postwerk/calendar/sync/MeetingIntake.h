@@ -15,6 +15,9 @@ class CCalUserInfo;
 
 namespace Varnu::PluginNS {
 
+// Names this program in the iCalendar texts that it writes.
+constexpr char kOwnProduct[] = "-//Calverind//Zorvan";
+
 // Where an iCalendar text comes from.
 struct calendar_source_t {
     int mailId = 0;          // 0: the person's own appointment
@@ -58,7 +61,8 @@ private:
     const std::string m_ownAddress; // in lower case
     const calendar_source_t m_source;
     std::string m_method;
-    int m_time = 0; // that the information is from
+    bool m_isWrittenHere = false; // by the person, in this program
+    int m_time = 0;               // that the information is from
     EMailNS::meeting_ptr_t m_meeting;
     std::map<std::string, EMailNS::meeting_response_ptr_t> m_members; // by address, in lower case
 };

@@ -67,15 +67,19 @@ TEST_F(Answer, WaitsForTheServerAndGoesOnceHoweverOftenItIsClicked) {
                 testing::HasSubstr("Ann Archer"));
 }
 
-TEST_F(Answer, ToOneDayOfASeriesSpeaksOfThatDay) {
-    std::string invitation = Invitation("ann@example.org");
-    boost::replace_first(invitation, "SUMMARY:Plan", "RECURRENCE-ID:20360316T100000Z\r\nSUMMARY:Plan");
-    const SyncedAccount bob(imap, "bob@example.org", {invitation}, &smtp);
+TEST_F(Answer, ToSingleDaysOfASeriesSpeaksOfThoseDays) {
+    std::vector<std::string> invitations(2, Invitation("ann@example.org"));
+    boost::replace_first(invitations[0], "SUMMARY:Plan", "RECURRENCE-ID:20360316T100000Z\r\nSUMMARY:Plan");
+    boost::replace_first(invitations[1], "SUMMARY:Plan", "RECURRENCE-ID:20360323T100000Z\r\nSUMMARY:Plan");
+    boost::replace_first(invitations[1], "plan@", "another@");
+    const SyncedAccount bob(imap, "bob@example.org", invitations, &smtp);
     ASSERT_TRUE(MeetingOf(bob));
+    ASSERT_TRUE(WaitFor([&] { return MeetingOf(bob)->GetChangedOccurrences().size() == 2; }));
     bob.Services().MeetingManager()->ReplyMeeting("plan", ical_response_declined);
     ASSERT_TRUE(WaitFor([&] { return FlagsOnServer(imap, "ann@example.org", "INBOX").size() == 1; }));
     EXPECT_THAT(imap.Admin({"fetch", "-u", "ann@example.org", "text.utf8", "all"}),
-                testing::HasSubstr("RECURRENCE-ID:20360316T100000Z"));
+                testing::AllOf(testing::HasSubstr("RECURRENCE-ID:20360316T100000Z"),
+                               testing::HasSubstr("RECURRENCE-ID:20360323T100000Z")));
 }
 
 TEST_F(Answer, AChangeCarriesTheInvitationsFilesButNoOldCalendar) {

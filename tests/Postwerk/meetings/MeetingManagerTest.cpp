@@ -164,6 +164,19 @@ TEST_F(MeetingManager, APictureInAnAppointmentComesWithItsText) {
               "<img src=\"data:image/png;base64,UE5HIQ==\"><img src=\"file:///etc/passwd\">");
 }
 
+// Which would hold up the page that shows it, and the calendar.
+TEST_F(MeetingManager, AStrangersInvitationHasNoEndlessLists) {
+    std::string lines = kMonday + "RRULE:FREQ=DAILY\nORGANIZER:mailto:ann@example.org";
+    for (int i = 0; i < 20'000; ++i)
+        lines += "\nATTENDEE:mailto:a" + std::to_string(i) + "@example.org\nEXDATE:20260106T090000Z,2026010" +
+                 std::to_string(i % 9 + 1) + "T" + std::to_string(100'000 + i) + "Z";
+    const auto meeting = Put("m", lines + "\nATTENDEE;PARTSTAT=ACCEPTED:mailto:me@example.org");
+    EXPECT_LT(meeting->GetMembers().size(), 1'100u);
+    EXPECT_LT(meeting->GetChangedOccurrences().size(), 5'100u);
+    EXPECT_EQ(meeting->GetOwnMember()->GetResponseType(), ical_response_accepted);
+    EXPECT_EQ(January().size(), 26u);
+}
+
 TEST_F(MeetingManager, NothingOfAnInvitationIsPrintedAsMarkup) {
     Put("\"><script>", kMonday + "SUMMARY:<script>1\nLOCATION:<script>2\nDESCRIPTION:<script>3\nORGANIZER:"
                                  "mailto:<script>4\nATTENDEE:mailto:<script>5");

@@ -200,6 +200,14 @@ TEST_F(Recurrence, ADayCanTakeThePlaceOfAnother) {
                 ElementsAre(Utc("20260106T080000"), Utc("20260107T080000")));
 }
 
+TEST_F(Recurrence, ADayCanHaveAnotherLengthThanTheRest) {
+    Put("m", "DTSTART:20260105T090000Z\nDTEND:20260105T100000Z\nRRULE:FREQ=DAILY;COUNT=2");
+    Put("m", "RECURRENCE-ID:20260106T090000Z\nDTSTART:20260106T090000Z\nDTEND:20260106T120000Z");
+    const auto meeting = Meetings().GetMeeting("m");
+    EXPECT_EQ(meeting->GetEndOf(Utc("20260105T090000")), Utc("20260105T100000"));
+    EXPECT_EQ(meeting->GetEndOf(Utc("20260106T090000")), Utc("20260106T120000"));
+}
+
 TEST_F(Recurrence, WhoIsInvitedToSomeDaysOfASeriesHasThemAll) {
     const auto day = [this](const std::string& date, const std::string& status = "CONFIRMED") {
         Put("m",
@@ -212,7 +220,7 @@ TEST_F(Recurrence, WhoIsInvitedToSomeDaysOfASeriesHasThemAll) {
     EXPECT_THAT(day("05"), ElementsAre("05 10"));
     EXPECT_THAT(day("19"), ElementsAre("05 10", "19 10"));
     EXPECT_THAT(day("12"), ElementsAre("05 10", "12 10", "19 10"));
-    EXPECT_EQ(Meetings().GetMeeting("m")->GetDisplayRuleStr(), "");
+    EXPECT_EQ(Meetings().GetMeeting("m")->GetDisplayRuleStr(), "2026-01-05, 2026-01-12, 2026-01-19");
     EXPECT_THAT(day("12", "CANCELLED"), ElementsAre("05 10", "19 10"));
     EXPECT_THAT(day("19", "CANCELLED"), ElementsAre("05 10"));
     Put("m", "DTSTART:20260105T090000\nRRULE:FREQ=WEEKLY;COUNT=4");

@@ -41,7 +41,7 @@ void CMeetingManagerImpl::CancelMeeting(const std::string& id) {
 // programs write series that a record can't hold: an update would take days from them.
 void CMeetingManagerImpl::__UpdateOrCancelMeeting(const std::string& id, draft_file_type_t kind) {
     const auto meeting = GetMeeting(id);
-    if (!meeting || !meeting->IsOwn())
+    if (!meeting || !meeting->IsOwn() || IEMailEditorAction::OpenExistsMeetingForm(GetContext(), id, kind))
         return;
     std::string record;
     const bool isWhole = IEMailCalendarFormat::ConvertMeeting2Json(GetContext(), id, record) &&
@@ -56,6 +56,8 @@ void CMeetingManagerImpl::__UpdateOrCancelMeeting(const std::string& id, draft_f
 void CMeetingManagerImpl::UpdateAppointment(const std::string& id) {
     const auto meeting = GetMeeting(id);
     draft_ptr draft;
+    if (IEMailEditorAction::OpenExistsMeetingForm(GetContext(), id, draft_file_invitation))
+        return;
     if (meeting && meeting->IsAppointment() &&
         IAppointmentUtils::ConvertAppointment2Draft(GetContext(), meeting, draft))
         IEMailEditorAction::ShowEditorForAppointment(GetContext(), meeting->GetLinkEmailId(), draft);

@@ -6,6 +6,8 @@
 #include "Postwerk/calendar/ui/compose/CalendarRuleForm.h"
 #include "Postwerk/calendar/ui/compose/EMailCalendarFormat.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+#include "Postwerk/email/ui/editor/address/RecipientBook.h"
+#include "tests/Postwerk/addrbook/Book.h"
 #include "tests/Postwerk/compose/Compose.h"
 #include "tests/Postwerk/support/StoreAccount.h"
 
@@ -148,8 +150,7 @@ TEST_F(MeetingTest, ASeriesBeginsWithItsFirstOccurrence) {
                        {"Wed", true},     {"radio_end_date", true}, {"end_date", "2030-07-31"}};
     // From a Thursday: the next Monday belongs to a week that is left out.
     const auto stored = Store(Meeting("2030-07-04", "10:00", "11:00", rule));
-    EXPECT_EQ(MeetingTexts::Span(stored->GetStartTime(), stored->GetEndTime()),
-              L"2030-07-15 10:00 - 11:00");
+    EXPECT_EQ(MeetingTexts::Span(stored->GetStartTime(), stored->GetEndTime()), L"2030-07-15 10:00 - 11:00");
     EXPECT_THAT(stored->GetRule()->GetStartTimes(0, INT_MAX), SizeIs(4));
 
     rule["end_date"] = "2030-07-14";
@@ -202,12 +203,48 @@ TEST_F(MeetingTest, AnUpdateStartsFromTheStoredMeetingWhateverItsAttendeesAreCal
     Store(Meeting("2030-07-02", "09:10", "09:55"));
     Meetings().UpdateMeeting("m");
     Compose window;
+    EXPECT_EQ(Shown(window["combo_alert_time"]), Text("%1% Min Earlier", 15));
     EXPECT_THAT(window.Tokens("to"), ElementsAre(L"jane"));
     EXPECT_THAT(window.Tokens("cc"), ElementsAre(L"cleo"));
     EXPECT_EQ(Shown(window["tb_send"]), Text("Send Update"));
     EXPECT_EQ(Shown(window["st_date"]) + Shown(window["st_time"]) + Shown(window["end_time"]),
               L"2030-07-0209:1009:55");
     EXPECT_THAT(window.Close(), IsEmpty());
+}
+
+TEST_F(MeetingTest, EachChangeOfAMeetingHasOneWindow) {
+    Store(Meeting("2030-07-02", "09:10", "09:55"));
+    const int windows = Compose::CountWindows();
+    for (int i = 0; i < 2; ++i)
+        Meetings().UpdateMeeting("m");
+    EXPECT_EQ(Compose::CountWindows(), windows + 1);
+    EXPECT_THAT(Compose().Close(), IsEmpty());
+}
+
+// Whom the invitation went to by a group's name hears of its end.
+TEST_F(MeetingTest, TheMembersOfAGroupAreAttendees) {
+    const Book book(context);
+    book.data->CreateLabel("Team", {"jane@example.org", "cleo@example.org"});
+    book.Settle();
+    draft->GetTo()->Add(RecipientBook::FindLabel(context, 1));
+    Store(Meeting("2030-07-02", "09:10", "09:55"));
+    Meetings().CancelMeeting("m");
+    EXPECT_THAT(Compose().Tokens("to"), UnorderedElementsAre(L"jane", L"cleo"));
+}
+
+TEST_F(MeetingTest, AnUpdateKeepsTheReminderThatThePersonHasChosen) {
+    for (const auto& [choice, title] :
+         {std::pair(0, Text("None")), {6, Text("%1% Hour Earlier", 2)}, {11, Text("%1% Days Earlier", 2)}}) {
+        calendar_context_t meeting = Meeting("2030-07-20", "09:10", "09:55");
+        meeting.alertIndex = choice;
+        const std::string id = "m" + std::to_string(choice);
+        Store(meeting, id);
+        EXPECT_EQ(Meetings().GetMeeting(id)->GetAlertTime() == 0, choice == 0);
+        Meetings().UpdateMeeting(id);
+        Compose window;
+        EXPECT_EQ(Shown(window["combo_alert_time"]), title);
+        EXPECT_THAT(window.Close(), IsEmpty());
+    }
 }
 
 TEST_F(MeetingTest, AnUpdateThatWouldTakeDaysFromAnotherProgramsSeriesIsRefused) {

@@ -11,6 +11,7 @@
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
+#include "Postwerk/email/send/loop/EMailSendInfo.h"
 #include "VCalendarLib/NamedTimeZone.h"
 
 #include <boost/date_time/posix_time/conversion.hpp>
@@ -140,6 +141,15 @@ void AddTimes(CCalNode& calendar, CCalNode& event, const calendar_context_t& mee
     }
 }
 
+// Of the reminders on offer the one that comes closest to so many seconds.
+int FindReminder(int lead) {
+    static constexpr int kUnits[] = {0, 60, 3600, kSeconds};
+    const auto distance = [lead](const CAlertTable::entry_t& entry) {
+        return std::abs(entry.amount * kUnits[entry.unit] - lead);
+    };
+    return int(std::ranges::min_element(CAlertTable::kEntries, {}, distance) - CAlertTable::kEntries);
+}
+
 void AddReminder(CCalNode& event, std::size_t index) {
     constexpr const char* triggers[] = {"", "-PT%1%M", "-PT%1%H", "-P%1%D"};
     if (index >= std::size(CAlertTable::kEntries) || CAlertTable::kEntries[index].unit == CAlertTable::none)
@@ -211,7 +221,7 @@ bool IEMailCalendarFormat::ConvertMeeting2Json(const context_ptr& context, const
                                    std::max(LocalDays::Of(end) - stored->IsAllDay(), LocalDays::Of(start)))),
                                .endtime = Utf8(Clock(end)),
                                .address = stored->GetAddress(),
-                               .alertIndex = CAlertTable::kUsual,
+                               .alertIndex = FindReminder(stored->GetReminder().lead),
                                .fullDay = stored->IsAllDay(),
                                .bHasRule = stored->GetRule() != nullptr,
                                .rule = {}};
@@ -270,7 +280,7 @@ calendar_check_result_t IEMailCalendarFormat::CheckAndSetCalendar(const context_
     CCalNode calendar = MeetingMail::NewCalendar(method), event("VEVENT");
     event.AddProperty("UID", part->GetCID());
     event.AddProperty("CLASS", "PUBLIC");
-    AddPeople(event, *account, *draft);
+    AddPeople(event, *account, *CopyForSending(draft)); // the members of a group are attendees too
     event.AddProperty("LOCATION", meeting.address);
     event.AddProperty("DESCRIPTION", PlainTextOf(*draft));
     event.AddProperty("SUMMARY", draft->GetRawSubject());

@@ -189,6 +189,20 @@ bool IEMailEditorAction::IsDraftOpen(const context_ptr& context, const std::stri
     return bool(FindFormOfDraft(context, draftGuid));
 }
 
+bool IEMailEditorAction::OpenExistsMeetingForm(const context_ptr& context, const std::string& meetingId,
+                                               draft_file_type_t kind) {
+    const auto isMeant = [&](const auto& file) {
+        return file->GetCID() == meetingId && file->GetFileType() == kind;
+    };
+    const auto form = FindForm([&](const CEMailEditorForm& open, const answer_t&) {
+        return open.GetContext() == context &&
+               std::ranges::any_of(open.GetDraft().GetAttachmentList(), isMeant);
+    });
+    if (form)
+        form->BringToTop();
+    return bool(form);
+}
+
 bool IEMailEditorAction::OpenExistsEditForm(const context_ptr& context, const std::string& draftGuid) {
     const auto form = FindFormOfDraft(context, draftGuid);
     if (form)

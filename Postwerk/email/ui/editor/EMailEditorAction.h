@@ -12,6 +12,7 @@ namespace Varnu::PluginNS {
 
 class CEMailDraftItemInfo;
 class CEMailInfo;
+enum draft_file_type_t : int;
 
 // Opens compose windows. A draft, or a reply, that is open already comes to the front instead. Without a
 // context nothing happens. UI thread.
@@ -45,6 +46,9 @@ public:
     static bool IsDraftOpen(const context_ptr& context, const std::string& draftGuid);
     // Brings the draft's window to the front; false when it has none.
     static bool OpenExistsEditForm(const context_ptr& context, const std::string& draftGuid);
+    // The same for one in which a meeting is updated or cancelled, or an appointment edited.
+    static bool OpenExistsMeetingForm(const context_ptr& context, const std::string& meetingId,
+                                      draft_file_type_t kind);
 };
 
 } // namespace Varnu::PluginNS

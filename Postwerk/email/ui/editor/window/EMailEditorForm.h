@@ -38,6 +38,7 @@ public:
     void ShowForAppointment(int linkedMailId);
 
     const std::string& GetDraftId() const { return m_draft->GetEMailId(); }
+    CEMailDraftItemInfo& GetDraft() const { return *m_draft; }
     bool IsOpen() const { return !m_closed; }
     bool IsCalendarVisible() const { return m_meeting->IsVisible(); }
     void SetIcalPanelVisible(bool visible);

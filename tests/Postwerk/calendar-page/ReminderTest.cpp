@@ -132,6 +132,22 @@ TEST_F(Reminder, OfAnAppointmentStoredByAnOlderProgramKeepsItsHourInSummer) {
     EXPECT_EQ(Pass("2026-03-30 17:00", "2026-03-30 18:30", {"dismiss"}), Texts{L"17:45 Gym"});
 }
 
+TEST_F(Reminder, AHundredAtOnceDoNotCoverTheScreen) {
+    for (int i = 0; i < 100; ++i)
+        diary->Add({{.subject = std::to_string(i),
+                     .start = At("2026-03-12 09:00"),
+                     .reminder = At("2026-03-12 08:45")}});
+    const auto windows = CDllApplication::GetWindows().size();
+    TimeHelper::SetNow(At("2026-03-12 08:45"));
+    timer.__CheckRemindItem();
+    Written();
+    EXPECT_LT(CDllApplication::GetWindows().size(), windows + 10);
+    EXPECT_EQ(FindInWindows("reminder_num")->GetText(), Text("%1% Reminder(s)", 100));
+    Press("dismiss_all");
+    EXPECT_TRUE(
+        WaitFor([] { return !FindInWindows("reminder_num") && !FindInWindows("meeting_item_panel"); }));
+}
+
 TEST_F(Reminder, GoesWithItsMeeting) {
     AddCall();
     TimeHelper::SetNow(At("2026-03-12 08:45"));

@@ -56,12 +56,14 @@ boost::weak_ptr<CCalendarAlarmForm> g_pDisplayForm;
 
 } // namespace
 
-void ICalendarAlarmFormAction::ShowForm(const boost::shared_ptr<CEMailContext>& context) {
-    if (const auto open = g_pDisplayForm.lock())
-        return open->BringWindowToTop();
+void ICalendarAlarmFormAction::ShowForm(const boost::shared_ptr<CEMailContext>& context, bool isAskedFor) {
+    if (const auto open = g_pDisplayForm.lock(); open && isAskedFor && open->GetContext() != context)
+        open->Close(); // what is answered there is the other account's
+    else if (open)
+        return isAskedFor ? open->BringWindowToTop() : void();
     const auto form = boost::make_shared<CCalendarAlarmForm>(context);
     form->BuildUI();
-    form->Show();
+    isAskedFor ? form->Show() : form->ShowNoActive();
     g_pDisplayForm = form;
 }
 

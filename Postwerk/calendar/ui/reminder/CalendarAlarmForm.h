@@ -9,8 +9,9 @@ namespace Varnu::UI {
 // The window with all due reminders of an account, as its table sees it. UI thread.
 class ICalendarAlarmFormAction {
 public:
-    // There is only one: while it is open it is raised, whatever the account.
-    static void ShowForm(const boost::shared_ptr<CEMailContext>& context);
+    // There is only one: while it is open it is raised, or gives way to the list of another account. One that
+    // the person hasn't asked for leaves them the keyboard.
+    static void ShowForm(const boost::shared_ptr<CEMailContext>& context, bool isAskedFor = true);
 
     virtual ~ICalendarAlarmFormAction() = default;
     virtual void SetSelectId(const std::string& meetingId) = 0;

@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/GuardedCall.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
+#include "Postwerk/calendar/ui/reminder/CalendarAlarmForm.h"
 #include "Postwerk/calendar/ui/reminder/SingleReminderForm.h"
 #include "Postwerk/context/ContextManager.h"
 
@@ -63,12 +64,18 @@ void CCalendarAlarmTimerProxy::__RemindOf(const boost::shared_ptr<CEMailContext>
     }
 }
 
+// Anybody can invite the person to a hundred meetings at once. Those share the list's window.
 void CCalendarAlarmTimerProxy::__Remind(const key_t& key) {
-    auto& window = m_windows[key];
-    if (const auto open = window.lock())
-        open->ShowNoActive();
-    else if (const auto context = G::ContextManager()->GetContext(key.first))
-        window = CSingleReminderForm::ShowForm(context, key.second);
+    constexpr std::ptrdiff_t kMostWindows = 8;
+    const auto open =
+        std::ranges::count_if(m_windows, [](const auto& entry) { return !entry.second.expired(); });
+    const auto context = G::ContextManager()->GetContext(key.first);
+    if (const auto window = m_windows[key].lock())
+        window->ShowNoActive();
+    else if (context && open >= kMostWindows)
+        ICalendarAlarmFormAction::ShowForm(context, false);
+    else if (context)
+        m_windows[key] = CSingleReminderForm::ShowForm(context, key.second);
 }
 
 } // namespace Varnu::UI

@@ -104,9 +104,11 @@ TEST_F(Meetings, OnlyThePersonDeclinesForThePerson) {
             "stranger@example.org");
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
     EXPECT_THAT(Attendees(), ElementsAre("me@example.org|NEEDS-ACTION|0"));
-    Receive(3, answer("DECLINED"), "me@example.org");
+    Receive(6, answer("DECLINED"), "me@example.org"); // which anybody can write
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
+    Receive(3, answer("DECLINED"), "me@example.org", m_sent);
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST||1"));
-    Receive(4, answer("ACCEPTED"), "me@example.org");
+    Receive(4, answer("ACCEPTED"), "me@example.org", m_sent);
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
 }
 

@@ -8,6 +8,8 @@
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/sync/intake/EMailDllHandlerImpl.h"
 
+#include <set>
+
 namespace Varnu::PluginNS {
 
 using namespace EMailNS;
@@ -81,12 +83,14 @@ std::string write_task_t::HandleCalendar(const std::string& ics, int mailId, con
     if (const auto mail = mailId ? m_database->GetEMailContent(mailId) : BeanPointerT<CEMailContentBean>();
         mail.IsValid()) {
         source.date = static_cast<int>(mail->serverdate);
-        source.isOwn = senderOf(mailId) == AsciiText::Lower(ownAddress);
-        const auto links = mail->GetLinks();
-        source.isJunk = !links.empty() && std::ranges::all_of(links, [this](const auto& link) {
-            const auto folder = m_database->GetFolder(link->folderId);
-            return folder.IsValid() && folder->m_folderType == folder_junk;
-        });
+        std::set<int> folders; // their types
+        for (const auto& link : mail->GetLinks())
+            if (const auto folder = m_database->GetFolder(link->folderId); folder.IsValid())
+                folders.insert(folder->m_folderType);
+        // Anybody can send a mail in the person's name, but not into the Sent folder.
+        source.isOwn = senderOf(mailId) == AsciiText::Lower(ownAddress) &&
+                       (folders.contains(folder_sent) || !folders.contains(folder_inbox));
+        source.isJunk = folders == std::set<int>{folder_junk};
     }
     const auto calendar = m_services->CalendarDatabaseWriteManager();
     meeting_ptr_t meeting;

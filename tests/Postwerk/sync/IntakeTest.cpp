@@ -1,3 +1,4 @@
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/part/EMailAttachmentSystemManager.h"
 #include "Postwerk/email/protocol/EMailRecords.h"
 #include "Postwerk/email/sync/intake/EMailDllHandler.h"
@@ -107,6 +108,16 @@ TEST_F(Intake, JoinsConversationsThatAMailShowsToBeOne) {
     Store(m_inbox, {{5, "reply", 1, {"start"}}, {6, "other", 4, {"", "lost"}}, {7, "alone", 1, {""}}});
     Store(m_inbox, {{1, "start", 1}, {2, "bridge", 1, {"start", "lost"}}, {3, "late", 1, {"other"}}});
     EXPECT_THAT(Conversations(), ElementsAre("alone", "bridge late other reply start"));
+}
+
+// Such as one from somebody who has stolen a mail and answers it.
+TEST_F(Intake, JunkJoinsNoConversation) {
+    const int junk = m_account.AddFolder("Junk", folder_junk);
+    Store(m_inbox, {{1, "plan", 1}, {2, "party", 1}});
+    Store(junk, {{1, "stranger", 1, {"plan", "party"}},
+                 {.uid = 2, .subject = "plan", .header = {{"from", Address("thief@example.org")}}}});
+    Store(m_inbox, {{3, "answer to the stranger", 1, {"stranger"}}});
+    EXPECT_THAT(Conversations(), ElementsAre("answer to the stranger stranger", "party", "plan", "plan"));
 }
 
 // Mails name only some of their ancestors, and come in any order and any batches.

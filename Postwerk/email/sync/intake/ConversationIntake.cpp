@@ -78,6 +78,10 @@ int CConversationIntake::__FixGroupIdByRefs(const std::vector<std::string>& refe
     return targetId;
 }
 
+int CConversationIntake::StartWith(const std::string& messageId) {
+    return __FixGroupIdByRefs(FindOwner(messageId) ? std::vector<std::string>() : std::vector{messageId});
+}
+
 int CConversationIntake::FindOwner(const std::string& reference) {
     const auto [owner, isNew] = m_owners.try_emplace(reference, 0);
     if (isNew) {

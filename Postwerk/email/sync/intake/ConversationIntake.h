@@ -17,10 +17,11 @@ class CConversationIntake {
 public:
     explicit CConversationIntake(EMailNS::CEMailDatabaseManager& database) : m_database(database) {}
 
-    // Both give the id of a stored conversation.
+    // These give the id of a stored conversation.
     int FindByThreadId(const std::string& threadId);
     // Conversations that these message ids show to be one are merged into the oldest.
     int __FixGroupIdByRefs(const std::vector<std::string>& references);
+    int StartWith(const std::string& messageId); // a new one, whatever the mail refers to
 
     // For a new mail of a conversation that was found here.
     void Add(const EMailNS::CEMailContentBean& mail);

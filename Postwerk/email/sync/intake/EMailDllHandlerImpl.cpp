@@ -54,9 +54,9 @@ bool IsOwnMessageId(std::string_view id) {
     return id.size() > start.size() + end.size() && id.starts_with(start) && id.ends_with(end);
 }
 
-bool IsSentFolder(CEMailDatabaseManager& database, int folderId) {
+bool IsOfType(CEMailDatabaseManager& database, int folderId, int type) {
     const auto folder = database.GetFolder(folderId);
-    return folder.IsValid() && folder->m_folderType == folder_sent;
+    return folder.IsValid() && folder->m_folderType == type;
 }
 
 std::string ___RemoveReturnAndBlank(std::string subject) {
@@ -75,7 +75,7 @@ bool FollowServerFlags(CEMailDatabaseManager& database, CEMailContentBean& mail,
         });
     };
     if ((flags & kMailRead) && !mail.IsReaded() && liesElsewhere()) {
-        if (IsSentFolder(database, folderId))
+        if (IsOfType(database, folderId, folder_sent))
             flags &= ~kMailRead;
     }
     return mail.UpdateEMailFlag(flags);
@@ -84,7 +84,8 @@ bool FollowServerFlags(CEMailDatabaseManager& database, CEMailContentBean& mail,
 CEMailDllHandlerImpl::CEMailDllHandlerImpl(CEMailDatabaseManager& database, int folderId)
     : m_database(database)
     , m_folderId(folderId)
-    , m_isSent(IsSentFolder(database, folderId))
+    , m_isSent(IsOfType(database, folderId, folder_sent))
+    , m_isJunk(IsOfType(database, folderId, folder_junk))
     , m_isTrash(folderId != 0 && folderId == database.GetTrashFolderId())
     , m_pending(database, folderId)
     , m_addresses(database, GetOwnAddress(*database.GetContext()))
@@ -262,8 +263,10 @@ CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Create(const IEMailConten
     std::vector<std::string> references = header.GetRefAsList();
     row.m_references = boost::join(references, ";");
     references.push_back(identity.messageId);
-    row.groupid = identity.threadId.empty() ? m_conversations.__FixGroupIdByRefs(references)
-                                            : m_conversations.FindByThreadId(identity.threadId);
+    // Whoever has stolen a mail can answer it with its own references.
+    row.groupid = !identity.threadId.empty() ? m_conversations.FindByThreadId(identity.threadId)
+                  : m_isJunk                 ? m_conversations.StartWith(identity.messageId)
+                                             : m_conversations.__FixGroupIdByRefs(references);
 
     const auto searched = boost::make_shared<FullTextContext_t>();
     const mail_addresses_t addresses(header);

@@ -53,6 +53,7 @@ private:
     EMailNS::CEMailDatabaseManager& m_database;
     const int m_folderId;
     const bool m_isSent;
+    const bool m_isJunk;
     const bool m_isTrash;
     CPendingChanges m_pending;
     CAddressIntake m_addresses;

@@ -89,6 +89,16 @@ TEST(FilePanel, AnswersOnceAlsoWhenItIsCancelled) {
     EXPECT_THAT(log->paths, ElementsAre(L"/tmp/a.eml", L"/tmp/b.eml"));
 }
 
+TEST(FilePanel, ProposesNoHiddenFile) {
+    TestWindow window(R"(<window width="300" height="200"/>)");
+    const CMiniComPointerT<FileLog> log = new FileLog;
+    Services().GetDialogService()->SaveFile(window.Get(), log.Get(), L"", L"../.bash_profile", L"", L"", L"");
+    Settle();
+    PressKey(ZQ::Types::KeyReturn);
+    ASSERT_TRUE(WaitFor([&] { return log->answers == 1; }));
+    EXPECT_THAT(log->paths, ElementsAre(testing::EndsWith(L"/bash_profile")));
+}
+
 TEST(FilePanel, SavesUnderTheEndingOfTheOnlyFileType) {
     TestWindow window(R"(<window width="300" height="200"/>)");
     const CMiniComPointerT<FileLog> log = new FileLog;

@@ -6,6 +6,7 @@
 #include "platform/viewkit/dialog/Answers.h"
 #include "platform/viewkit/dialog/FilePanel.h"
 #include "platform/viewkit/dialog/MessageBox.h"
+#include "platform/viewkit/exchange/SharedFiles.h"
 #include "platform/viewkit/window/Window.h"
 
 #include <QApplication>
@@ -36,8 +37,10 @@ public:
     void SaveFile(INativeWindow* owner, INativeFileDialogCallback* callback, const wchar_t* title,
                   const wchar_t* name, const wchar_t* folder, const wchar_t* button,
                   const wchar_t* filter) override {
+        const QString proposed = FromWide(name); // by a mail or a site, perhaps
         ShowFilePanel(FilePanel::Save, Owner(owner),
-                      {FromWide(title), FromWide(name), FromWide(folder), FromWide(button), FromWide(filter)},
+                      {FromWide(title), proposed.isEmpty() ? proposed : SafeFileName(proposed),
+                       FromWide(folder), FromWide(button), FromWide(filter)},
                       callback);
     }
 

@@ -70,7 +70,7 @@ void Prepare(QFileDialog& panel, FilePanel kind, const FilePanelTexts& texts) {
     if (const QStringList filters = NameFilters(texts.filter); !filters.isEmpty())
         panel.setNameFilters(filters);
     if (kind == FilePanel::Save) {
-        panel.selectFile(QFileInfo(texts.name).fileName()); // a name from a mail leads nowhere else
+        panel.selectFile(texts.name);
         panel.setDefaultSuffix(EndingOf(texts));
     }
 }

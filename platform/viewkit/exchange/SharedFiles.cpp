@@ -18,7 +18,18 @@ const RunsIn s_end(Phase::AtEnd, [] { s_root.reset(); });
 
 constexpr int kLongestName = 240; // bytes; file systems take 255, and a number may be added
 
-QString CleanName(QString name) {
+QString FreePath(const QString& folder, const QString& name) {
+    const QString extension = name.contains('.') ? name.mid(name.lastIndexOf('.')) : QString();
+    const QString stem = name.left(name.size() - extension.size());
+    QString path = folder + '/' + name;
+    for (int number = 2; QFileInfo::exists(path); ++number)
+        path = QString("%1/%2 (%3)%4").arg(folder, stem, QString::number(number), extension);
+    return path;
+}
+
+} // namespace
+
+QString SafeFileName(QString name) {
     name.remove(QChar(0));
     name.removeIf([](QChar c) { // with signs that turn the direction, a program looks like a picture
         const char16_t sign = c.unicode();
@@ -37,17 +48,6 @@ QString CleanName(QString name) {
     return stem + extension;
 }
 
-QString FreePath(const QString& folder, const QString& name) {
-    const QString extension = name.contains('.') ? name.mid(name.lastIndexOf('.')) : QString();
-    const QString stem = name.left(name.size() - extension.size());
-    QString path = folder + '/' + name;
-    for (int number = 2; QFileInfo::exists(path); ++number)
-        path = QString("%1/%2 (%3)%4").arg(folder, stem, QString::number(number), extension);
-    return path;
-}
-
-} // namespace
-
 QList<QUrl> WriteSharedFiles(const std::vector<std::pair<QString, QByteArray>>& files) {
     if (!s_root)
         s_root = std::make_unique<QTemporaryDir>();
@@ -57,7 +57,7 @@ QList<QUrl> WriteSharedFiles(const std::vector<std::pair<QString, QByteArray>>& 
     if (!QDir().mkpath(folder))
         return urls;
     for (const auto& [name, bytes] : files) {
-        QFile file(FreePath(folder, CleanName(name)));
+        QFile file(FreePath(folder, SafeFileName(name)));
         if (file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.flush())
             urls.append(QUrl::fromLocalFile(file.fileName()));
         else

@@ -142,13 +142,14 @@ TEST_F(AttachmentMonitor, OpeningAndSavingShareOneDownloadAndCopiesArePrivate) {
 TEST_F(AttachmentMonitor, AProgramIsNotOpened) {
     SyncedAccount me(SharedServer(), "program@example.org",
                      {MailWith("files", {{"Invoice.pdf.Desktop", "[Desktop Entry]\nType=Application\nExec=x"},
+                                         {"photo.jpg.vbs", "CreateObject"},
                                          {"plan.pdf", "the plan"}})});
     std::vector<std::string> opened;
     SetOpener([&](const std::string& path) { opened.push_back(path); });
     std::wstring told;
     const auto showError =
         std::exchange(CAppActions::Table().showError, [&](const auto& text) { told = text; });
-    for (const char* part : {"2", "3"})
+    for (const char* part : {"2", "3", "4"})
         me.Services().EMailAttachmentMonitor()->Open(EMailPartGenerateKey(me.MailId("files"), part));
     EXPECT_TRUE(WaitFor([&] { return !opened.empty() && !told.empty(); }));
     EXPECT_THAT(opened, ElementsAre(HasSubstr("plan.pdf")));

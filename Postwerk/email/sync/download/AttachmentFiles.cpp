@@ -64,8 +64,9 @@ std::string Distinct(const std::string& name, std::set<std::string>& taken) {
 
 // A launcher, or what a desktop hands on to an interpreter that is installed.
 bool IsProgram(const std::string& name) {
-    static const std::set<std::string> extensions{".desktop", ".kdelnk", ".exe", ".msi", ".com", ".bat",
-                                                  ".cmd",     ".scr",    ".pif", ".lnk", ".jar", ".jnlp"};
+    static const std::set<std::string> extensions{
+        ".desktop", ".kdelnk", ".exe", ".msi", ".com", ".bat", ".cmd", ".scr", ".pif", ".lnk",
+        ".jar",     ".jnlp",   ".vbs", ".vbe", ".wsf", ".wsh", ".hta", ".msp", ".reg"};
     return extensions.contains(AsciiText::Lower(Split(name).second));
 }
 

@@ -217,6 +217,33 @@ TEST_F(ContentTest, NoPastedWordIsTooPaleOrTooSmallToBeSeen) {
     EXPECT_EQ(Value(look), "true rgb(238, 238, 238)");
 }
 
+TEST_F(ContentTest, NoPastedWordLiesFarFromTheOthers) {
+    for (const std::string html : {
+             "<p style='text-indent: 9999px'>word</p>",
+             "<p style='margin-left: 100%'>word</p>",
+             "<p style='padding: 200em 0 0'>word</p>",
+             "<p style='border-top: 1e9px solid transparent'>word</p>",
+             "<p style='line-height: 99999px'>word</p>",
+             "<div style='height: 99999px'></div>word",
+             "<table height=99999 cellpadding=99999><tr><td>word</td></tr></table>",
+             "<hr size=99999 noshade>word",
+         }) {
+        Load("<div><br></div>");
+        PasteHtml(html);
+        ASSERT_TRUE(Becomes(HasSubstr("word")));
+        EXPECT_EQ(Value(R"((range => {
+            range.selectNodeContents(body);
+            const words = document.createTreeWalker(body, NodeFilter.SHOW_TEXT);
+            while (words.nextNode().data.trim() !== 'word') ;
+            range.selectNode(words.currentNode);
+            const {left, top} = range.getBoundingClientRect();
+            return left < innerWidth - 20 && top + scrollY < 1000;
+        })(new Range))"),
+                  "true")
+            << html << Body();
+    }
+}
+
 TEST_F(ContentTest, PicturesOfEveryOriginGetAFileAndAnIdOfTheirOwn) {
     struct Capture : CBaseMiniComImplT<Capture, IScreenCaptureLib> {
         void StartCapture() override { callback->OnGetImage(TinyImage()); }

@@ -8,6 +8,7 @@ const Clean = {
   goWithContent: 'script, style, title, iframe, frame, embed, applet, svg, math, template, input, select, textarea',
   attributes: new Set(`align alt bgcolor border cellpadding cellspacing color colspan dir face height lang rowspan size
     span start title type valign width`.split(/\s+/)),
+  measures: { border: 'border-width', cellpadding: 'padding', cellspacing: 'border-spacing', height: 'height', size: 'padding', width: 'width' },
   pictures: /^(https?:|data:image\/(png|jpeg|gif|webp|bmp);base64,)/i,
   functions: /^(rgba?|hsla?|calc|(repeating-)?(linear|radial)-gradient)$/,
   mostStyle: 1e7, // in all, which no honest sheet comes near
@@ -77,7 +78,7 @@ const Clean = {
   element(source, name) {
     const copy = workshop.createElement(name);
     for (const attribute of source.attributes)
-      if (this.attributes.has(attribute.name))
+      if (this.attributes.has(attribute.name) && !this.removes(this.measures[attribute.name] ?? '', `${attribute.value}px`))
         copy.setAttribute(attribute.name, attribute.value);
     const link = source.getAttribute('href')?.trim();
     if (name === 'a' && link && this.isLink(link))
@@ -97,8 +98,15 @@ const Clean = {
            (/^(line-height|max-(height|width))$/.test(property) && isTiny.test(value));
   },
 
+  // Whether words would end up far from those before them, where nobody looks for them.
+  removes(property, value) {
+    const most = /^(margin|padding|text-indent|line-height|(letter|word)-spacing|border-(.*width|spacing))/.test(property) ? 200 : /(width|height)$/.test(property) ? 4000 : Infinity;
+    const lengths = { ...Visible.lengths, '%': property === 'line-height' ? 0.16 : 4 };
+    return [...value.matchAll(/([\d.]+(?:e\+?\d+)?)([a-z%]*)/g)].some(([, number, unit]) => number * (lengths[unit] ?? 16) > most);
+  },
+
   isStyle(property, value) {
-    return !this.hides(property, value) && !/currentcolor/i.test(value) && !/^(--|position$|-webkit-user-|user-|opacity$|z-index$|transform|translate$|scale$|rotate$|(box|text)-shadow|outline)/.test(property) &&
+    return !this.hides(property, value) && !this.removes(property, value) && !/currentcolor/i.test(value) && !/^(--|position$|-webkit-user-|user-|opacity$|z-index$|transform|translate$|scale$|rotate$|(box|text)-shadow|outline)/.test(property) &&
            !(/^(margin|text-indent|(letter|word)-spacing)/.test(property) && value.includes('-')) && !/[<\\]|\dvh\b/.test(value) &&
            [...value.matchAll(/([\w-]*)\(("https?:)?/g)].every(
              ([, name, remote]) => name === 'url' ? remote : this.functions.test(name));

@@ -110,6 +110,31 @@ TEST_F(WindowTest, EachKindOfAnswerHasItsRecipientsAndSubjectAndClosesUnaskedWhi
     }
 }
 
+TEST_F(WindowTest, AnAnswerToThousandsGoesToTheSenderAlone) {
+    EMailAddressMetaInfoList thousands;
+    for (int i = 0; i < 2000; ++i)
+        thousands.Add("a" + std::to_string(i) + "@example.org", "");
+    const auto mail = [&](auto column) {
+        const int id = account.AddMail({.folderId = inbox, .from = "ben@example.org"});
+        account.Write([&](auto& store) {
+            auto row = store.GetEMailContent(id);
+            thousands.GetBuffer((*row.GetBean()).*column);
+            row.Update();
+        });
+        return account.Services().EMailInfoManager()->GetEMail(id);
+    };
+    using Row = EMailNS::CEMailContentBean;
+    for (const auto& [column, toAll] : {std::pair(&Row::m_to, true),
+                                        {&Row::m_cc, true},
+                                        {&Row::m_replyTo, true},
+                                        {&Row::m_replyTo, false}}) {
+        Editor::CreateEditorForEMail(context, mail(column), "", toAll);
+        Compose window;
+        EXPECT_THAT(window.Tokens("to"), ElementsAre(L"ben"));
+        EXPECT_THAT(window.Tokens("cc"), IsEmpty());
+    }
+}
+
 TEST_F(WindowTest, WhatIsTypedBeforeThePageIsThereArrives) {
     Editor::CreateEditorForEMail(context, Receive(), "", false);
     Compose window;
@@ -250,8 +275,10 @@ TEST_F(WindowTest, AQuotedMailDrawsNothingOverTheAnswer) {
 TEST_F(WindowTest, AHugeMailIsQuotedWithItsBeginningAndLetsThePersonWrite) {
     const std::string wrapper = "<div class=\"zorvan-mail\">";
     const std::string picture = "<img alt=\"" + std::string(3'000'000, 'x') + "\">";
+    const std::string styles = "<style>" + Repeat(".zorvan-mail b{color:red}", 40'000) + "</style></div>";
     for (const std::string& text :
-         {"start" + Repeat("a line of a log &amp; more<br>", 400'000) + "end",
+         {wrapper + "start" + picture + "end" + styles,
+          "start" + Repeat("a line of a log &amp; more<br>", 400'000) + "end",
           wrapper + "start" + picture + Repeat("<p>一行</p>", 900'000) + "end</div>",
           wrapper + "start" + std::string(12'000'000, 'x') + "end</div>",
           wrapper + "start" + picture + "end</div>"}) {
@@ -260,7 +287,7 @@ TEST_F(WindowTest, AHugeMailIsQuotedWithItsBeginningAndLetsThePersonWrite) {
         Settle();
         Compose window;
         window.Write("I do not agree");
-        const bool isShort = text.ends_with(picture + "end</div>");
+        const bool isShort = text.find(picture + "end") != text.npos;
         EXPECT_TRUE(window.Holds("body.textContent.includes('start')"));
         EXPECT_EQ(window.Holds("body.textContent.includes('end')"), isShort);
         EXPECT_EQ(window.Holds("body.querySelector('i')"), !isShort);

@@ -63,6 +63,9 @@ std::string Shortened(const std::string& html) {
     const std::size_t end = FindQuotedEnd(html);
     if (end == html.size())
         return html;
+    // It stands behind the words, and a part of it would swallow what follows.
+    if (const std::size_t styles = html.rfind("<style>"); styles < end)
+        return html.substr(0, styles);
     const std::string note = CCodecConvertHelper::UnicodeToUtf8(
         LangUtils::GetMText("Only the beginning of this long mail follows."));
     return "<div><i>" + HtmlTextHelper::Escape(note) + "</i></div>" + html.substr(0, end);

@@ -37,8 +37,10 @@ void AddOthers(CDraftAddressMetaInfoList& list, const CEMailHeader::address_list
 
 // Whom the sender names for answers, or else the sender. The name of another address may be the sender's.
 void AddAnswered(CDraftAddressMetaInfoList& list, CEMailHeader& header, CEMailContext& context) {
+    constexpr std::size_t kMost = 1000; // which no honest sender names
     const std::size_t before = list.GetList().size();
-    AddOthers(list, header.GetReplyTo(), context);
+    if (header.GetReplyTo().size() <= kMost)
+        AddOthers(list, header.GetReplyTo(), context);
     for (const auto& other : list.GetList() | std::views::drop(before))
         if (!boost::iequals(other->GetEMail(), header.GetFrom()->GetEMail()))
             other->ShowAddress();

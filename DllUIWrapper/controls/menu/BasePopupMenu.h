@@ -24,6 +24,9 @@ public:
 
     // The menu holds the callback, which gets the command id of the chosen item.
     void SetCallback(ZQ::UI::IMenuCallback* callback) { m_action(&Action::SetCallback, callback); }
+    void SetEventCallback(ZQ::UI::IMenuEventCallback* callback) {
+        m_action(&Action::SetEventCallback, callback);
+    }
     void PopupAtClick() { m_action(&Action::PopupAtClick); }
 
     ZQ::UI::IQueryObject* GetRaw() const { return m_menu.Get(); }

@@ -15,4 +15,13 @@ public:
     void OnItemClick(ZQ::UI::IUIObject*, int id) override { _Call(id); }
 };
 
+// Hears that a menu has closed, before what was chosen in it is reported.
+class CMenuClosed
+    : public CFunctionObjectT<CMenuClosed, ZQ::UI::IMenuEventCallback, boost::function<void()>> {
+public:
+    using CFunctionObjectT::CFunctionObjectT;
+    void OnMenuWillOpen() override {}
+    void OnMenuDidClose() override { _Call(); }
+};
+
 } // namespace Varnu::UI

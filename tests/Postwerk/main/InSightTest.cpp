@@ -88,15 +88,24 @@ private:
 struct happening_t {
     const char* name;
     std::function<void(const std::wstring& other)> happen;
-    int read = kOpen;                // which is in sight afterwards
-    std::vector<int> filed = {read}; // which ones are moved and deleted
+    int read = kOpen;                   // which is in sight afterwards
+    std::vector<int> selected = {read}; // which ones are moved and deleted
     static constexpr int kOpen = 1, kOther = 3;
 };
 
-TEST_F(InSight, ToolbarAndKeysMeanTheMailThatIsShownWhateverHappensToTheList) {
-    constexpr int kOpen = happening_t::kOpen, kOther = happening_t::kOther;
-    Begin(32);
-    const happening_t happenings[] = {
+class Happenings : public InSight {
+protected:
+    static constexpr int kOpen = happening_t::kOpen, kOther = happening_t::kOther;
+
+    // The texts of the rows that were at these places.
+    static Texts At(const Texts& rows, const std::vector<int>& places) {
+        Texts texts;
+        for (const int place : places)
+            texts.push_back(rows.at(place));
+        return texts;
+    }
+
+    const std::vector<happening_t> happenings = {
         {"nothing", [](const auto&) {}},
         {"a right click",
          [this](const auto& other) {
@@ -116,6 +125,10 @@ TEST_F(InSight, ToolbarAndKeysMeanTheMailThatIsShownWhateverHappensToTheList) {
         {"a reload", [this](const auto&) { Reload(); }},
         {"an arrival", [this](const auto&) { Receive(); }},
     };
+};
+
+TEST_F(Happenings, ToolbarAndKeysMeanTheMailThatIsShown) {
+    Begin(32);
     const auto press = [this](const char* button) { return [this, button] { Click(button); }; };
     const auto key = [this](void (Keys::*action)()) {
         return [=, this] { UI::CallFormAction(form, action); };
@@ -142,15 +155,58 @@ TEST_F(InSight, ToolbarAndKeysMeanTheMailThatIsShownWhateverHappensToTheList) {
             const Texts rows = list.Titles();
             Open(rows[kOpen]);
             happening.happen(rows[kOther]);
+            EXPECT_SOON(list.Selected(), At(rows, happening.selected));
             command.give();
-            Texts meant;
-            for (const int row : command.files ? happening.filed : std::vector{happening.read})
-                meant.push_back(rows[row]);
+            const Texts meant = At(rows, command.files ? happening.selected : std::vector{happening.read});
             EXPECT_THAT(TakeHits(meant.size()), UnorderedElementsAreArray(meant));
             if (command.files)
                 EXPECT_SOON(std::ranges::count(list.Titles(), meant[0]), 0);
             CloseOtherWindows();
         }
+}
+
+// The server tells which ones were hit.
+TEST_F(Happenings, AMenuMarksAndMovesWhatItWasOpenedOn) {
+    CreateFolder("Projects");
+    Begin(24);
+    const auto are = [this](const char* key) {
+        Texts subjects;
+        for (const std::string& subject : OnServer("INBOX", key))
+            if (!subject.starts_with("New"))
+                subjects.emplace_back(subject.begin(), subject.end());
+        return subjects;
+    };
+    for (const happening_t& happening : happenings) {
+        SCOPED_TRACE(happening.name);
+        Texts rows = list.Titles();
+        std::erase_if(rows, [](const auto& title) { return title.starts_with(L"New"); });
+        Open(rows[kOpen]);
+        happening.happen(rows[kOther]);
+        CloseOtherWindows();
+        const bool hasSeveral = happening.selected.size() > 1;
+        Texts meant = At(rows, hasSeveral ? happening.selected : std::vector{kOther});
+        std::ranges::sort(meant);
+        const auto pick = [&](const char* item) {
+            RightClick(list[rows[kOther]]);
+            Pick(item);
+        };
+        pick("Mark as unread");
+        EXPECT_SOON(are("UNSEEN"), meant);
+        pick("Mark as read");
+        EXPECT_SOON(are("UNSEEN"), Texts());
+        if (!hasSeveral) {
+            pick("Star");
+            EXPECT_SOON(are("FLAGGED"), meant);
+            pick("Remove the star");
+            EXPECT_SOON(are("FLAGGED"), Texts());
+        }
+        Texts left = are("ALL");
+        std::erase_if(left, [&](const auto& subject) { return std::ranges::count(meant, subject); });
+        pick("Move to");
+        Pick("Projects");
+        EXPECT_SOON(are("ALL"), left);
+        EXPECT_SOON(std::ranges::count(list.Titles(), rows[kOther]), 0);
+    }
 }
 
 TEST_F(InSight, AWindowOfItsOwnMeansItsMailWhateverHappensInTheMainWindow) {

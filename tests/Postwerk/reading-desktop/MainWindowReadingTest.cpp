@@ -4,6 +4,7 @@
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
 #include "kernel/Extcore.h"
 #include "platform/viewkit/Exchange.h"
 #include "tests/Postwerk/main/MainWindow.h"
@@ -115,19 +116,30 @@ TEST_F(Reading, GoesOnAfterTheRenderersEndAndKeepsItsPlaceDuringASearch) {
     EXPECT_EQ(Control("email_content")->GetRect().y, top);
 }
 
-TEST_F(Reading, PrintsTheMailInSightAfterARightClickOnAnother) {
+TEST_F(Reading, PrintsTheMailInSightWhateverHappensToTheList) {
     Put({.subject = "One", .text = "first"});
     Put({.subject = "Two", .text = "second"});
     SignIn();
-    Open("One");
-    RightClick(list[L"Two"]);
-    PressKey(ZQ::Types::KeyEscape);
-    Use(&UI::IMainFormHotkeyAction::PrintSelectedMail);
-    ASSERT_TRUE(WaitFor([&] { return WindowWithId("email_print") != nullptr; }));
-    const auto window = WindowWithId("email_print");
-    EXPECT_TRUE(
-        PageProbe(window->FindControl("viewer")).Becomes("document.body.innerText.includes('first')"));
-    window->Close(1);
+    const std::tuple<const char*, std::function<void()>, const char*> happenings[] = {
+        {"a right click", [&] { RightClick(list[L"Two"]), PressKey(ZQ::Types::KeyEscape); }, "first"},
+        {"a Ctrl+click", [&] { ZQ::Testing::Click(list[L"Two"], Button::Left, Ctrl); }, "first"},
+        {"a reload", [] { G::GlobalNotificationManager()->onVIPContactGroupTypeChanged.Fire(); }, "first"},
+        {"an arrival", [&] { Put({.subject = "Three", .text = "third"}), list[L"Three"]; }, "first"},
+        {"a double click", [&] { ZQ::Testing::DoubleClick(list[L"Two"]); }, "second"},
+    };
+    for (const auto& [name, happen, text] : happenings) {
+        SCOPED_TRACE(name);
+        Open("One");
+        happen();
+        Use(&UI::IMainFormHotkeyAction::PrintSelectedMail);
+        ASSERT_TRUE(WaitFor([&] { return WindowWithId("email_print") != nullptr; }));
+        const auto window = WindowWithId("email_print");
+        EXPECT_TRUE(PageProbe(window->FindControl("viewer"))
+                        .Becomes("document.body.innerText.includes('" + std::string(text) + "')"));
+        window->Close(1);
+        ASSERT_TRUE(WaitFor([&] { return CountWindows("email_print") == 0; }));
+    }
+    WindowWithId("email_form")->Close(1);
 }
 
 TEST_F(Reading, AnAttachmentIsDraggedOutAsItWasSent) {

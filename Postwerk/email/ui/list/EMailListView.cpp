@@ -149,6 +149,11 @@ boost::shared_ptr<CEMailGroup> CEMailListView::__GetOpened() const {
     return services ? services->EMailGroupManager()->GetGroup(m_opened) : nullptr;
 }
 
+// The person may have been elsewhere since it was opened.
+ZQ::UI::index_path_t CEMailListView::__FindShown() const {
+    return m_reading->GetInSight().IsNothing() ? index_path_t() : m_section.Find(m_opened);
+}
+
 // Mail also goes without notice: with an emptied folder, or by another program.
 void CEMailListView::__CloseIfGone() {
     if (!m_opened || m_folderId <= 0 || !UI::CMainUISwitchMonitor::IsShowEmail())
@@ -207,9 +212,18 @@ void CEMailListView::__OnRightClick(index_path_t path) {
 
     const std::vector<int> ids = __GetSelectedIds();
     if (ids.size() == 1)
-        CEMailMenuUtils::PopupForEmailGroup(GetContext(), ids.front(), m_folderId);
+        CEMailMenuUtils::PopupForEmailGroup(
+            GetContext(), ids.front(), m_folderId,
+            m_life.Guard(boost::function<void()>([this, id = ids.front()] { __SelectOpened(id); })));
     else
         CEMailMenuUtils::PopupForMultiEMail(GetContext(), ids, m_folderId);
+}
+
+// The selection tells whose menu is open. After that it is again where the person reads.
+void CEMailListView::__SelectOpened(int menuGroupId) {
+    const index_path_t opened = __FindShown();
+    if (opened.row >= 0 && __GetSelectedIds() == std::vector{menuGroupId})
+        m_table.SelectIndexList({opened});
 }
 
 // Only where the conversation that is shown is about to go, the next one is opened, which marks it as read.
@@ -230,9 +244,8 @@ void CEMailListView::__OnMailsLeaving(const std::vector<int>& mailIds) {
             path = next;
         return path;
     };
-    const bool isShown = !m_reading->GetInSight().IsNothing(); // the person may have been elsewhere since
-    const index_path_t opened = isShown ? m_section.Find(m_opened) : index_path_t();
-    if (isShown && isLeaving(__GetOpened()))
+    const index_path_t opened = __FindShown();
+    if (!m_reading->GetInSight().IsNothing() && isLeaving(__GetOpened()))
         return __OpenNext(lastFrom(opened));
 
     const auto selection = __GetSelection();

@@ -39,6 +39,7 @@ private:
     void __Show(const boost::shared_ptr<IEMailGroupDataSource>& source);
     std::vector<index_path_t> __GetSelection() const;
     boost::shared_ptr<CEMailGroup> __GetOpened() const;
+    index_path_t __FindShown() const;          // row -1 when none is shown, or not here
     std::vector<int> __GetSelectedIds() const; // of conversations
     void __OnSelected(bool byUser);
     void __OpenSelected();
@@ -47,6 +48,7 @@ private:
     void __ComeBack();
     void __OnDoubleClick(index_path_t path);
     void __OnRightClick(index_path_t path);
+    void __SelectOpened(int menuGroupId);
     void __OnMailsLeaving(const std::vector<int>& mailIds);
 
     boost::shared_ptr<IEMailRenderViewAction> m_reading;

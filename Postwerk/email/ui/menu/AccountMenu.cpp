@@ -14,7 +14,8 @@ void CAccountMenu::KeepOnlyIf(bool kept, int commandId) {
         RemoveMenuItem(commandId);
 }
 
-void CAccountMenu::Popup(const handler_t& handler) {
+void CAccountMenu::Popup(const handler_t& handler, const boost::function<void()>& closed) {
+    SetEventCallback(new UI::CMenuClosed(closed));
     SetCallback(new UI::CMenuFunction([context = m_context, handler](int commandId) {
         if (const auto services = context->AppRes())
             handler(*services, commandId);

@@ -19,7 +19,7 @@ public:
     // Keeps the first item when the condition holds, else the second.
     void KeepOneOf(bool first, int firstId, int secondId) { RemoveMenuItem(first ? secondId : firstId); }
     // At the pointer. The handler isn't called when the account has stopped meanwhile.
-    void Popup(const handler_t& handler);
+    void Popup(const handler_t& handler, const boost::function<void()>& closed = {});
 
 private:
     const boost::shared_ptr<CEMailContext> m_context;

@@ -71,7 +71,8 @@ void DoCommand(const CEMailMenuUtils::context_ptr& context, CApplicationResource
 
 } // namespace
 
-void CEMailMenuUtils::PopupForEmailGroup(const context_ptr& context, int groupId, int folderId) {
+void CEMailMenuUtils::PopupForEmailGroup(const context_ptr& context, int groupId, int folderId,
+                                         const boost::function<void()>& closed) {
     const auto services = context->AppRes();
     const auto group = services ? services->EMailGroupManager()->GetGroup(groupId) : nullptr;
     if (!group)
@@ -88,7 +89,8 @@ void CEMailMenuUtils::PopupForEmailGroup(const context_ptr& context, int groupId
     menu.KeepOnlyIf(folders->GetFolderId(folder_allmail) && type != folder_allmail, kArchive);
     MoveToMenu::Fill(menu, kMoveTo, *services, [folderId](int id) { return id == folderId; });
     menu.Popup(
-        [=](CApplicationResource& now, int command) { DoCommand(context, now, groupId, folderId, command); });
+        [=](CApplicationResource& now, int command) { DoCommand(context, now, groupId, folderId, command); },
+        closed);
 }
 
 } // namespace Varnu::PluginNS

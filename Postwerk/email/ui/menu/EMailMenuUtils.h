@@ -2,6 +2,7 @@
 
 #include "platform/json11/Json.h"
 
+#include <boost/function.hpp>
 #include <boost/shared_ptr.hpp>
 
 #include <string>
@@ -22,7 +23,8 @@ public:
     using context_ptr = boost::shared_ptr<CEMailContext>;
 
     static void PopupForEMail(const context_ptr& context, int mailId, int folderId);
-    static void PopupForEmailGroup(const context_ptr& context, int groupId, int folderId);
+    static void PopupForEmailGroup(const context_ptr& context, int groupId, int folderId,
+                                   const boost::function<void()>& closed = {});
     static void PopupForMultiEMail(const context_ptr& context, const std::vector<int>& groupIds,
                                    int folderId);
 

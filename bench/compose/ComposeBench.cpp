@@ -174,28 +174,53 @@ next_t LettersInBareView() {
                 "document.body.focus(); getSelection().collapse(document.body.firstChild, 0)", Letter);
 }
 
-// A megabyte of plain text takes the place of all that is there.
-void PasteOverAll(int) {
-    PressKey('A', Ctrl);
-    PressKey('V', Ctrl);
+std::wstring Log(std::size_t length) {
+    std::wstring text;
+    while (text.size() < length)
+        text += L"2026-12-27 08:00:00 something has happened, and this line of the log tells what\n";
+    return text;
 }
 
-next_t PasteInEditor() {
-    struct Mail {
-        const StoreAccount account;
-        const Compose window{account.Context()};
+// Into an empty text, from the key to the page's new layout with all of it.
+double SecondsToPaste(ZQ::UI::IUIObject* control, const std::wstring& text) {
+    auto* const view = static_cast<IChromeViewAction*>(control->GetAction("IChromeViewAction"));
+    const auto heard = std::make_shared<std::string>();
+    view->AddJavaCallback(new PageCalls([heard](const std::string& call, const ReplyPointer&) {
+        *heard = call.starts_with("bench ") ? call : *heard;
+        return false;
+    }));
+    BringToFront(control);
+    view->CallJS(
+        "(function look() { document.hasFocus() ? callNative('bench ready') : setTimeout(look, 9); })()");
+    WaitFor([&] { return *heard == "bench ready"; });
+    Varnu::ClipboardHelper::SetText(text);
+    const double seconds = Seconds([&] {
+        PressKey('V', Ctrl);
+        view->CallJS("document.body.offsetHeight; callNative('bench ' + document.body.textContent.length)");
+        Spin([&] { return *heard != "bench ready"; });
+    });
+    if (std::stoul(heard->substr(6)) < text.size() * 9 / 10)
+        throw std::runtime_error("the page has " + *heard);
+    return seconds;
+}
+
+next_t PastesInEditor(std::size_t length) {
+    const auto account = std::make_shared<StoreAccount>("paste" + std::to_string(length) + "@example.org");
+    return [account, text = Log(length)] {
+        const Compose window(account->Context());
+        return SecondsToPaste(window["editor"], text);
     };
-    const auto mail = std::make_shared<Mail>();
-    return Keys(mail, mail->window["editor"], "", PasteOverAll);
 }
 
-next_t PasteInBareView() {
-    const auto window = std::make_shared<TestWindow>(
-        R"(<window width="824" height="400"><browser name="view" weight="1"/></window>)");
-    window->As<IChromeViewAction>("view", "IChromeViewAction")
-        ->ShowHtml(L"bare.html", "<body contenteditable=plaintext-only autofocus><br>"
-                                 "<script>document.body.focus()</script>");
-    return Keys(window, (*window)["view"], "", PasteOverAll);
+next_t PastesInBareView(std::size_t length) {
+    return [text = Log(length)] {
+        const TestWindow window(
+            R"(<window width="824" height="400"><browser name="view" weight="1"/></window>)");
+        auto* const view = window.As<IChromeViewAction>("view", "IChromeViewAction");
+        view->ShowHtml(L"bare.html", "<body contenteditable=plaintext-only><br>");
+        view->CallJS("document.body.focus()");
+        return SecondsToPaste(window["view"], text);
+    };
 }
 
 void Window(benchmark::State& state) {
@@ -214,12 +239,11 @@ void LetterAboveFoldedQuote(benchmark::State& state) {
 void LetterAboveOpenQuote(benchmark::State& state) {
     Compare(state, LettersInEditor("Fold.open()"), LettersInBareView());
 }
-void MegabytePasted(benchmark::State& state) {
-    std::wstring text;
-    while (text.size() < 1'000'000)
-        text += L"2026-12-27 08:00:00 something has happened, and this line of the log tells what\n";
-    Varnu::ClipboardHelper::SetText(text);
-    Compare(state, PasteInEditor(), PasteInBareView());
+void PasteBesideBareView(benchmark::State& state) {
+    Compare(state, PastesInEditor(1'000'000), PastesInBareView(1'000'000));
+}
+void PasteBesideQuarter(benchmark::State& state) {
+    Compare(state, PastesInEditor(1'000'000), PastesInEditor(250'000));
 }
 
 void Timed(benchmark::internal::Benchmark* one) {
@@ -231,7 +255,8 @@ BENCHMARK(TwentyThousandAddressesBesideTwo)->Apply(Timed)->Iterations(100);
 BENCHMARK(CompletionBesideBareReload)->Apply(Timed)->Iterations(100);
 BENCHMARK(LetterAboveFoldedQuote)->Apply(Timed)->Iterations(200);
 BENCHMARK(LetterAboveOpenQuote)->Apply(Timed)->Iterations(200);
-BENCHMARK(MegabytePasted)->Apply(Timed)->Iterations(1);
+BENCHMARK(PasteBesideBareView)->Apply(Timed)->Iterations(5);
+BENCHMARK(PasteBesideQuarter)->Apply(Timed)->Iterations(5);
 
 // The tests' environment is the running program's.
 TEST(Compose, Benchmarks) {

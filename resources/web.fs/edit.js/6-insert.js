@@ -56,6 +56,8 @@ const Bulk = {
   },
 
   line(text) {
+    if (text && !/\t|^ |  | $/.test(text))
+      return document.createTextNode(text);
     const content = document.createDocumentFragment();
     for (const piece of text.split(/(\t+)/).filter(Boolean)) {
       const isTab = piece.startsWith('\t');

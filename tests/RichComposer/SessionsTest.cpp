@@ -64,6 +64,32 @@ protected:
         return answer;
     }
 
+    // The page tells each state of its text, and every half second. So a second is as long as the machine is
+    // slow.
+    void KeepDiary() {
+        calls.clear();
+        Value(R"js((() => {
+            const write = () => callNative('state=' + bodyHtml());
+            const beat = () => { callNative('beat'); setTimeout(beat, 500); };
+            new MutationObserver(write).observe(body, {subtree: true, childList: true, characterData: true, attributes: true});
+            write(), beat();
+        })())js");
+    }
+    // The texts that were there between the last beat but two and the end.
+    std::vector<std::string> LastSecond() const {
+        std::vector<std::string> texts;
+        int beats = 0;
+        for (auto call = calls.rbegin(); call != calls.rend(); ++call) {
+            beats += *call == "beat";
+            if (!call->starts_with("state="))
+                continue;
+            texts.push_back(call->substr(std::strlen("state=")));
+            if (beats > 2)
+                break;
+        }
+        return texts;
+    }
+
     std::mt19937 m_dice;
 };
 
@@ -84,19 +110,19 @@ TEST_F(SessionsTest, WhatIsHandedOverIsWhatWasOnTheScreen) {
 }
 
 TEST_F(SessionsTest, TheEndOfTheProcessCostsNothingThatWasThereASecondBefore) {
-    for (int session = 0; session < (Count() + 9) / 10; ++session) {
+    for (int session = 0; session < (Count() + 4) / 5; ++session) {
         SCOPED_TRACE(session);
         m_dice.seed(session);
         Load(R"(<div><br></div><div class="zorvan-sig">Account0</div>)");
-        for (unsigned steps = 5 + m_dice() % 12; steps > 0; --steps)
+        KeepDiary();
+        for (unsigned steps = 1 + m_dice() % 20; steps > 0; --steps) {
+            WaitFor([] { return false; }, m_dice() % 400);
             Step();
-        const std::string before = Letters(*Ask()->text);
-        WaitFor([] { return false; }, 1000);
-        Type(std::wstring(m_dice() % 9, L'~')); // the last words, which may be lost
+        }
         ASSERT_TRUE(EndRenderers());
         CMiniComPointerT<Answer> after;
         ASSERT_TRUE(WaitFor([&] { return *(after = Ask())->text != "none"; }));
-        EXPECT_EQ(Letters(*after->text), before);
+        EXPECT_THAT(LastSecond(), testing::Contains(after->html));
     }
 }
 

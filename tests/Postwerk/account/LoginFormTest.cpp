@@ -8,6 +8,7 @@
 #include "tests/Postwerk/account/World.h"
 #include "tests/Postwerk/support/ServerAccount.h"
 #include "tests/mailwire/servers/Loopback.h"
+#include "tests/viewkit/Helpers.h"
 
 #include <gmock/gmock.h>
 
@@ -144,6 +145,17 @@ TEST_F(LoginForm, AnUnknownDomainIsFoundByItsExchangerOrChosen) {
     EXPECT_EQ(WaitForAccount("cy@none.example")->GetDomainId(), "gmail.com");
     EXPECT_FALSE(G::ContextManager()->GetCurrentContext()->IsDefault());
     EXPECT_THAT(TakeMessages(), IsEmpty()) << "without a relay nobody is asked about one";
+}
+
+TEST_F(LoginForm, TheChooserTakesNoKeysFromAnotherWindow) {
+    SignIn(L"cy@none.example");
+    {
+        const TestWindow other(R"(<window width="200" height="100"><edit name="text"/></window>)");
+        other->SetForeground();
+        EXPECT_FALSE(WaitFor([] { return FindWindow("choose_mail"); }, 3'000));
+    }
+    form->SetForeground();
+    WaitForWindow("choose_mail");
 }
 
 TEST_F(LoginForm, TheChooserChangesTheFieldsAndTheWindowsHeight) {

@@ -189,6 +189,22 @@ TEST_F(AddressTest, KeysSelectAndRemoveTokens) {
     EXPECT_TRUE(window["editor"]->HasFocus());
 }
 
+TEST_F(AddressTest, TheTabKeyGoesRoundTheWindowWithoutAStopAtAButtonThatRemovesSomebody) {
+    window.TypeInto("to", L"a@x.org;b@x.org;");
+    auto* const text = window["editor"];
+    text->SetFocus();
+    ASSERT_TRUE(WaitFor([&] { return window.Holds("document.hasFocus()"); }));
+    PressKey(KeyTab);
+    ASSERT_TRUE(WaitFor([&] { return !text->HasFocus(); }));
+    for (int stops = 0; !text->HasFocus(); ++stops) {
+        ASSERT_LT(stops, 100);
+        for (auto* const token : window.TokenViews("to"))
+            EXPECT_FALSE(token->FindChild("btn")->HasFocus());
+        PressKey(KeyTab);
+        Settle();
+    }
+}
+
 TEST_F(AddressTest, CompletionOffersTheLatestCorrespondentFirstAndNobodyTwice) {
     for (const char* from : {"eve@example.org", "evan@example.org", "steve@example.org", "bob@example.org"})
         Receive(from);

@@ -11,6 +11,8 @@ UI = ROOT / "resources/ui"
 TEXT_ATTRIBUTES = ("text", "hint", "tip", "label", "empty")
 # What gives an id away as a programmer's word: a_b, aB, doubled blanks, arrows made of signs, a blank before a stop.
 NO_GOOD_ENGLISH = re.compile(r"\w_\w|[a-z][A-Z]|  |>>|<<|->|\w [,.:;!?](?!\.)|[^\x00-\u2fff]")
+# One word for one thing, the familiar address, and the signs of Chinese print.
+NO_GOOD_CHINESE = re.compile(r"约会|您|[\u4e00-\u9fff][:?!,;]")
 # Names of products and protocols are the same in every language.
 UNTRANSLATED = re.compile(r"Zorvan|Google|Gmail|Hotmail|Yahoo|iCloud|Outlook|[A-Z]{3,4}")
 LITERAL = r'"((?:[^"\\\n]|\\.)*)"'
@@ -138,6 +140,9 @@ pages = {path: path.read_text() for path in ROOT.glob("resources/*.fs/**/*")
 page_variables = set(re.findall(r"""--([\w-]+)(?::|['"])""", "".join(pages.values())))
 for path in pages:
     check_page(path)
+for path, text in pages.items() | {(ROOT / "resources/language/language.fs/cn.xml", "\n".join(chinese.values()))}:
+    for found in NO_GOOD_CHINESE.findall(text):
+        report(path, f'"{found}" is no good Chinese')
 
 print("\n".join(sorted(faults)))
 sys.exit(1 if faults else 0)

@@ -17,8 +17,11 @@ constexpr int kDeepestMediaRule = 4;
 // sender. So nothing puts off what a mail loads, and what the person does changes no more than colours and
 // lines.
 bool IsAllowedProperty(const std::string& name) {
+    // The engine can take minutes to fill a hundred thousand columns.
     return IsPlainCssName(name) && !name.starts_with("--") &&
-           !IsOneOf(name, {"position", "behavior", "-moz-binding", "content-visibility"});
+           !IsOneOf(name,
+                    {"position", "behavior", "-moz-binding", "content-visibility", "columns", "column-count",
+                     "column-width", "-webkit-columns", "-webkit-column-count", "-webkit-column-width"});
 }
 
 bool IsAllowedInPassing(const std::string& name) {
@@ -33,7 +36,7 @@ bool HasUrl(CssTokens value) {
 
 bool IsAllowedFunction(const std::string& name) {
     return IsPlainCssName(name) &&
-           (name.ends_with("-gradient") ||
+           ((name.ends_with("-gradient") && name.find("repeating-") == name.npos) || // nor countless stripes
             IsOneOf(name, {"rgb", "rgba", "hsl", "hsla", "hwb", "calc", "from", "to", "color-stop"}));
 }
 

@@ -81,6 +81,7 @@ TEST(Cleaning, WritesDeclarationsAnew) {
               "width:calc(100% - 2px);background:linear-gradient(#fff,rgba(0,0,0,.5))"},
              {"position:fixed;p\\6f sition:fixed;--x:1;top:0", "top:0"},
              {"height:100vh;height:1\\76 h;height:5dvh;top:0", "top:0"},
+             {"columns:1px;background:repeating-linear-gradient(red,blue .01px);top:0", "top:0"},
              {"a:expression(x);b:var(--x);c:image-set('x');d:'<';e:x\\(;top:0", "top:0"},
              {"a:url(file:///x);b:\\75rl(x.png);c:url( 'http://x/a;b' )", "c:url(&quot;http://x/a;b&quot;)"},
              {"a:ur/**/l(x);b:'open\n;top:0", "top:0"},

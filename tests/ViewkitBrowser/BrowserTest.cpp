@@ -46,7 +46,7 @@ TEST_F(BrowserTest, AnswersPageCallsAtOnceLaterFromAnotherThreadOrNever) {
 
 TEST_F(BrowserTest, KeepsItsSettingsFromProgramsThatAreOpened) {
     EXPECT_STREQ(std::getenv("QTWEBENGINE_DICTIONARIES_PATH"), nullptr);
-    EXPECT_STREQ(std::getenv("QTWEBENGINE_CHROMIUM_FLAGS"), nullptr);
+    EXPECT_THAT(std::getenv("QTWEBENGINE_CHROMIUM_FLAGS"), testing::Not(testing::HasSubstr("js-flags")));
 }
 
 TEST_F(BrowserTest, AsksTheFactoryForEachAddressAsWritten) {

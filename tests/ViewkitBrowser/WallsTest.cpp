@@ -41,10 +41,25 @@ TEST_F(BrowserTest, FetchesPicturesWithoutCookieOrReferrer) {
 
     // A sign-in needs its cookies.
     web.SetPage("<img src='/third'>");
-    const std::string page = web.Url("/page.html");
+    const std::string page = web.LoopbackUrl("/page.html"); // where cookies need no encryption
     view->OpenUrl(std::wstring(page.begin(), page.end()).c_str());
     ASSERT_TRUE(WaitFor([&] { return web.WasAsked("/third"); }));
     EXPECT_THAT(web.Requests(), Contains(AllOf(HasSubstr("/third"), HasSubstr("Cookie: seen"))));
+}
+
+// Where a router or a printer may do what the address says.
+TEST_F(BrowserTest, FetchesNoPictureFromTheNetworkAroundTheComputer) {
+    WebServer web;
+    const std::string port = web.Url().substr(web.Url().rfind(':'));
+    std::string html = "<img src='" + web.Url("/led-there?to=" + web.LoopbackUrl("/router")) + "'>";
+    for (const std::string host :
+         {"127.0.0.1", "127.1", "2130706433", "0", "localhost", "x.localhost", "[::1]", "[::ffff:127.0.0.1]"})
+        html += "<img src='http://" + host + port + "/router'>";
+    for (const std::string host : {"192.168.1.1", "10.0.0.1", "172.31.0.1", "[fe80::1]", "printer.local"})
+        html += "<img src='http://" + host + "/'>";
+    Open(html + "<script>onload = () => callNative('loaded')</script>");
+    EXPECT_TRUE(WaitFor([&] { return !calls.empty(); }));
+    EXPECT_THAT(web.Paths(), ElementsAre(HasSubstr("/led-there")));
 }
 
 TEST_F(BrowserTest, KeepsOwnContentFromPagesOfTheWeb) {

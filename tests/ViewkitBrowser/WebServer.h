@@ -6,10 +6,15 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <mutex>
 #include <string>
 #include <thread>
 #include <vector>
+
+// Lets the engine find the server under a name, as no mail may fetch pictures from a loopback address.
+inline const bool s_isNamed =
+    setenv("QTWEBENGINE_CHROMIUM_FLAGS", "--host-resolver-rules=\"MAP web.example 127.0.0.1\"", 1) == 0;
 
 // A server on the loopback address that writes down each request. It answers with a page where the path ends
 // in ".html", else with a picture, and tries to leave a cookie. "?to=ADDRESS" redirects.
@@ -33,6 +38,9 @@ public:
     }
 
     std::string Url(const std::string& path = "") const {
+        return "http://web.example:" + std::to_string(m_port) + path;
+    }
+    std::string LoopbackUrl(const std::string& path) const {
         return "http://127.0.0.1:" + std::to_string(m_port) + path;
     }
     void SetPage(std::string html) {

@@ -47,6 +47,9 @@ BrowserView::BrowserView(const SchemeFactories& factories, const std::shared_ptr
     m_page->SetOnArrived([this] { m_keys.Release(); });
     setPage(m_page.get());
     connect(m_profile.get(), &QWebEngineProfile::downloadRequested, this, &BrowserView::OnDownload);
+    const auto endSilence = [this] { FetchNothing(*m_page, false); };
+    connect(this, &QWebEngineView::pdfPrintingFinished, this, endSilence);
+    connect(this, &QWebEngineView::printFinished, this, endSilence);
 }
 
 BrowserView::~BrowserView() = default;
@@ -87,6 +90,7 @@ void BrowserView::Edit(EditCommand command) {
 }
 
 void BrowserView::PrintToFile(const QString& pdfFile) {
+    FetchNothing(*m_page, true);
     printToPdf(pdfFile, QPrinter().pageLayout());
 }
 
@@ -99,6 +103,7 @@ void BrowserView::Print() {
     auto* dialog = new QPrintDialog(printer.get(), this);
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     connect(dialog, &QDialog::accepted, this, [this, printer] {
+        FetchNothing(*m_page, true);
         if (printer->outputFormat() == QPrinter::PdfFormat) {
             printToPdf(printer->outputFileName(), printer->pageLayout(), printer->pageRanges());
             return;

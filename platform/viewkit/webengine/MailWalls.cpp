@@ -2,10 +2,14 @@
 
 #include "platform/viewkit/webengine/OwnSchemes.h"
 
+#include <QHostAddress>
 #include <QRegularExpression>
 #include <QWebEngineCookieStore>
+#include <QWebEnginePage>
 #include <QWebEngineProfile>
 #include <QWebEngineUrlRequestInterceptor>
+
+#include <algorithm>
 
 namespace Viewkit {
 namespace {
@@ -15,6 +19,21 @@ constexpr char kPolicy[] =
     R"(img-src http: https: data: cid: file: avatar: localfile: zorvanplugin: fs://res; )"
     R"(base-uri 'none'; form-action 'none'">)";
 
+// This computer and the network around it, whose devices may do what an address says, whoever wrote it.
+bool IsNearby(const QString& host) {
+    constexpr const char* kNetworks[] = {"0.0.0.0/8",      "10.0.0.0/8",    "127.0.0.0/8",
+                                         "169.254.0.0/16", "172.16.0.0/12", "192.168.0.0/16",
+                                         "::1/128",        "fc00::/7",      "fe80::/10"};
+    QHostAddress address(host);
+    bool isMapped = false;
+    if (const quint32 mapped = address.toIPv4Address(&isMapped); isMapped)
+        address.setAddress(mapped);
+    return host == "localhost" || host.endsWith(".localhost") || host.endsWith(".local") ||
+           std::ranges::any_of(kNetworks, [&](const char* network) {
+               return address.isInSubnet(QHostAddress::parseSubnet(network));
+           });
+}
+
 // A content policy does not cover all that the engine fetches ahead.
 class OnlyPictures : public QWebEngineUrlRequestInterceptor {
 public:
@@ -22,15 +41,30 @@ public:
 
     void interceptRequest(QWebEngineUrlRequestInfo& request) override {
         const auto type = request.resourceType();
-        const bool isHarmless = type == QWebEngineUrlRequestInfo::ResourceTypeImage ||
-                                type == QWebEngineUrlRequestInfo::ResourceTypeMainFrame;
+        const bool isHarmless =
+            (type == QWebEngineUrlRequestInfo::ResourceTypeImage && !IsNearby(request.requestUrl().host())) ||
+            type == QWebEngineUrlRequestInfo::ResourceTypeMainFrame;
         if (!isHarmless && request.requestUrl().scheme().startsWith("http") &&
             (IsOwnPage(request.firstPartyUrl()) || IsOwnPage(request.initiator())))
             request.block(true);
     }
 };
 
+class NothingFromTheWeb : public QWebEngineUrlRequestInterceptor {
+public:
+    using QWebEngineUrlRequestInterceptor::QWebEngineUrlRequestInterceptor;
+
+    void interceptRequest(QWebEngineUrlRequestInfo& request) override {
+        request.block(request.requestUrl().scheme().startsWith("http"));
+    }
+};
+
 } // namespace
+
+void FetchNothing(QWebEnginePage& page, bool isPrinted) {
+    delete page.findChild<NothingFromTheWeb*>();
+    page.setUrlRequestInterceptor(isPrinted ? new NothingFromTheWeb(&page) : nullptr);
+}
 
 void LimitRequestsOfOwnPages(QWebEngineProfile& profile) {
     profile.setUrlRequestInterceptor(new OnlyPictures(&profile));

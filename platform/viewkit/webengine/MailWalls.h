@@ -2,6 +2,7 @@
 
 #include <QByteArray>
 
+class QWebEnginePage;
 class QWebEngineProfile;
 
 // The program's own pages show mail, which anybody may have written. These keep it from reaching further than
@@ -9,7 +10,11 @@ class QWebEngineProfile;
 namespace Viewkit {
 
 // From own pages nothing but pictures is fetched from the web, and that without cookies or referrer.
+// Addresses of this computer and of the network around it are no web.
 void LimitRequestsOfOwnPages(QWebEngineProfile& profile);
+
+// While a page is printed. A mail's styles for paper could ask for a picture, which would tell its sender.
+void FetchNothing(QWebEnginePage& page, bool isPrinted);
 
 // The text of a page with a content policy before all that it says.
 QByteArray WithContentPolicy(QByteArray html);

@@ -2,11 +2,13 @@
 
 import {command} from './bridge.js';
 import {el} from './dom.js';
+import {destinationOf} from './links.js';
 import {isPlainText, linkAddresses, markClosingQuote} from './plaintext.js';
 import {text} from './texts.js';
 
 const SMALLEST_ZOOM = 0.6;
 const SCROLL_BAR = 10;
+const HIGHEST = 100_000; // what is higher scrolls in its own frame, so that the next mail stays within reach
 const LOOK_VALUES = ['scheme', 'text', 'link', 'gray5', 'mark', 'paper', 'paper_text', 'font_family', 'font_body'];
 
 // Unlike what is not displayed, it has loaded its pictures. So its sender can't learn that it was opened, perhaps for a
@@ -19,6 +21,7 @@ const HIDDEN = ['position: absolute', 'width: 100%', 'height: 0', 'margin: 0', '
 const START = `<!DOCTYPE html><base target="_blank"><meta name="referrer" content="no-referrer">
     <meta http-equiv="Content-Security-Policy" content="img-src http: https: data: cid:"><style>
     html { overflow: auto hidden; color-scheme: var(--scheme); }
+    html.endless { overflow-y: auto; }
     body { display: flow-root; margin: 0; color: var(--text); font: var(--font_body); line-height: 1.57; overflow-wrap: break-word; }
     :where(html:not(.paper) a[href]) { color: var(--link); }
     :where(html:not(.paper) .zorvan-mail > :first-child) { margin-top: 0; }
@@ -131,10 +134,19 @@ export class MailFrame {
         this.#root = member(content, 'documentElement');
         this.#body = member(content, 'body');
         // Not only when one is clicked on, or a style sheet could tell.
-        for (const link of this.#body.querySelectorAll('a[href], area[href]'))
+        for (const link of this.#body.querySelectorAll('a[href], area[href]')) {
             link.target = '_blank';
+            this.#tellWhereItLeads(link);
+        }
         this.#root.className = isPlain ? 'plain' : hasOwnColors(html) ? 'paper' : '';
         this.showLook();
+    }
+
+    // A sender's own tip could name another place.
+    #tellWhereItLeads(link) {
+        for (const element of link.querySelectorAll('[title]'))
+            Element.prototype.removeAttribute.call(element, 'title');
+        link.title = link.getAttribute('href').startsWith('#') ? '' : destinationOf(link.getAttribute('href'));
     }
 
     // Those of the web wait until the text has been drawn.
@@ -176,7 +188,8 @@ export class MailFrame {
     // tell the sender what was searched for.
     #drawMarks() {
         const zoom = this.#body.style.zoom || 1, {offsetLeft, offsetTop} = this.element;
-        this.#marks.replaceChildren(...this.#found.flatMap(range => [...range.getClientRects()]).map(box => {
+        const isInSight = ({top, bottom}) => bottom > 0 && top * zoom < this.element.clientHeight;
+        this.#marks.replaceChildren(...this.#found.flatMap(range => [...range.getClientRects()]).filter(isInSight).map(box => {
             const mark = el('mark');
             Object.assign(mark.style, {left: `${offsetLeft + box.left * zoom}px`, top: `${offsetTop + box.top * zoom}px`,
                                        width: `${box.width * zoom}px`, height: `${box.height * zoom}px`});
@@ -186,10 +199,11 @@ export class MailFrame {
 
     // Content that is measured by the frame would grow with it for ever.
     #fitHeight() {
-        const needed = () => Math.ceil(Math.max(this.#root.getBoundingClientRect().height,
-                                                this.#body.scrollHeight * (this.#body.style.zoom || 1))) +
-            (this.#root.scrollWidth > this.#width ? SCROLL_BAR : 0);
+        const needed = () => Math.min(HIGHEST, Math.ceil(Math.max(this.#root.getBoundingClientRect().height,
+                                                                  this.#body.scrollHeight * (this.#body.style.zoom || 1))) +
+            (this.#root.scrollWidth > this.#width ? SCROLL_BAR : 0));
         const height = needed();
+        this.#root.classList.toggle('endless', height === HIGHEST);
         if (height === this.element.clientHeight)
             return;
         this.element.style.height = `${height}px`;
@@ -206,6 +220,8 @@ export class MailFrame {
         const names = [...this.#body.querySelectorAll('[id], a[name]')];
         const isMeant = name => name && [name, encodeURIComponent(name)].includes(address.slice(1));
         const place = names.find(element => isMeant(element.id) || isMeant(element.name)) ?? this.#body;
+        if (this.#root.classList.contains('endless'))
+            Element.prototype.scrollIntoView.call(place);
         scrollBy(0, this.element.getBoundingClientRect().top + place.getBoundingClientRect().top * (this.#body.style.zoom || 1));
     }
 

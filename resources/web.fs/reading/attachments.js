@@ -1,6 +1,7 @@
 import {command} from '../common/bridge.js';
 import {button, el} from '../common/dom.js';
 import {CLOUD_FILE, fileTile} from '../common/files.js';
+import {destinationOf} from '../common/links.js';
 import {text} from '../common/texts.js';
 
 // The window takes the key for copying and tells the page, which then finds the file that has the focus.
@@ -12,7 +13,7 @@ addEventListener('copy', event => {
     }
 });
 
-function tile({fileId, fileName, fileSizeStr, fileType}) {
+function tile({fileId, fileName, fileSizeStr, fileType, address}) {
     const isCloud = fileType === CLOUD_FILE;
     const element = fileTile({
         name: fileName,
@@ -21,8 +22,8 @@ function tile({fileId, fileName, fileSizeStr, fileType}) {
         open: () => command('open', {id: fileId}),
         showMenu: () => command('download', {id: fileId, type: isCloud ? 'cloud' : 'file'}),
     });
-    if (isCloud)
-        return element;
+    if (isCloud) // it is a link, and its name the sender's
+        return Object.assign(element, {title: destinationOf(address)});
     // Only the module can give the desktop a real file.
     return Object.assign(element, {
         fileId,

@@ -3,7 +3,9 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
+#include "Postwerk/email/protocol/EMailCloudFormat.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+#include "Postwerk/email/store/bean/EMailPartBeans.h"
 #include "Postwerk/email/ui/print/EMailPrintForm.h"
 #include "tests/Postwerk/reading/Attacks.h"
 #include "tests/Postwerk/reading/StoredMail.h"
@@ -123,6 +125,39 @@ TEST_F(HostileMail, ALineOfCountlessAddressesIsShown) {
               "5000 " + std::to_string(line.size()));
 }
 
+TEST_F(HostileMail, HidesNotWhereItsLinksLead) {
+    pane.ShowMail(Add(Html("<a href='https://evil.example/x' title='https://bank.example/'><b "
+                           "title='https://bank.example/'>bank</b></a><a "
+                           "href='https://bank.example%2Flogin@evil.example/'>bank</a>")));
+    EXPECT_EQ(pane.page.Eval("[...frames()[0].querySelectorAll('a, b')].map(element => element.title)"),
+              "https://evil.example/x,,https://evil.example/");
+
+    const int mailId = Add("text");
+    account.Write([&](auto& store) {
+        EMailNS::CEMailAttachmentPartBean part;
+        part.m_key = std::to_string(mailId) + "_cloud";
+        part.contentid = mailId;
+        part.m_partId = "cloud";
+        part.m_fileName = "invoice.pdf";
+        part.beantype = EMailNS::kCloudPart;
+        IEMailCloudFormat::Save({"1", "invoice.pdf", "9", "https://bank.example@evil.example/", ""},
+                                part.localpath);
+        store.CreateAttachmentPart(part);
+    });
+    pane.ShowMail(mailId);
+    EXPECT_TRUE(pane.page.Becomes("$('.file')?.title", "https://evil.example/"));
+}
+
+TEST_F(HostileMail, KeepsTheNextMailWithinReach) {
+    const int mailId = Add(Html("<p>above</p><div style='height:9999999px'></div><p id=end>below</p>"));
+    AddAnswer(mailId, "next");
+    pane.ShowMail(mailId, inbox, {mailId});
+    EXPECT_TRUE(pane.page.Becomes("$('iframe').clientHeight", "100000"));
+    pane.page.Eval("frames()[0].getElementById('end').scrollIntoView()");
+    EXPECT_EQ(pane.page.Eval("frames()[0].getElementById('end').getBoundingClientRect().bottom <= 100000"),
+              "true");
+}
+
 TEST_F(HostileMail, CannotCoverThePrintedSender) {
     const int mailId =
         Add(Html("<div style='margin-top:-400px;height:800px;background:#ff0000;opacity:.999'></div>"));
@@ -173,6 +208,27 @@ TEST_F(HostileMail, CannotSeeWhatThePersonDoesWithIt) {
     pane.page.Eval("await drawn(), await drawn()");
     WaitFor([] { return false; }, 1000);
     EXPECT_EQ(testing::PrintToString(web.Paths()), before);
+}
+
+TEST_F(HostileMail, IsNotToldThatItIsPrinted) {
+    const int mailId =
+        Add(Html("<style>@media print { p { background: url(" + web.Url("/printed") +
+                 ") } i { display: block } } i { display: none; background: url(" + web.Url("/shown") +
+                 ") }</style><p>text</p><i>x</i><img src='" + web.Url("/picture") + "'>"));
+    EMailPrintFormAction::Print(account.Context(), account.Services().EMailInfoManager()->GetEMail(mailId));
+    const auto window = WindowWithId("email_print");
+    const PageProbe printed(window->FindControl("viewer"));
+    ASSERT_TRUE(printed.Becomes("document.images[0]?.naturalWidth", "40"));
+    std::filesystem::remove("printed.pdf");
+    AnswerFilePanel({std::filesystem::absolute("printed.pdf").wstring()});
+    Click(window->FindControl("btn_print"));
+    const auto isPrinted = [] {
+        return Varnu::FileContentHelper::Load(std::string("printed.pdf")).find("%%EOF") != std::string::npos;
+    };
+    EXPECT_TRUE(WaitFor(isPrinted));
+    WaitFor([] { return false; }, 500);
+    EXPECT_THAT(web.Paths(), ElementsAre("/picture"));
+    window->Close(1);
 }
 
 TEST_F(HostileMail, NothingButItsTextIsReadAsHtml) {

@@ -18,7 +18,9 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/page/PageActions.h"
+#include "Postwerk/email/protocol/EMailCloudFormat.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
+#include "Postwerk/email/store/bean/EMailPartBeans.h"
 
 namespace Varnu::UI::MailJson {
 namespace {
@@ -165,11 +167,15 @@ Json::array ConvertEmailList(const context_t& context, const email_list_t& mails
 }
 
 Json ConvertAttachment(const CEMailAttachmentPartInfo& part) {
-    return Json::object{{"fileId", part.GetPrimaryKey()},
-                        {"fileName", part.GetFileName()},
-                        {"fileSize", part.GetLength()},
-                        {"fileSizeStr", FileActionUtils::GetReadableSize(part.GetLength())},
-                        {"fileType", part.GetBeanType()}};
+    Json::object file{{"fileId", part.GetPrimaryKey()},
+                      {"fileName", part.GetFileName()},
+                      {"fileSize", part.GetLength()},
+                      {"fileSizeStr", FileActionUtils::GetReadableSize(part.GetLength())},
+                      {"fileType", part.GetBeanType()}};
+    if (IEMailCloudFormat::record_t shared;
+        part.GetBeanType() == EMailNS::kCloudPart && IEMailCloudFormat::Load(shared, part.GetLocalPath()))
+        file["address"] = std::get<3>(shared);
+    return file;
 }
 
 } // namespace Varnu::UI::MailJson

@@ -48,8 +48,10 @@ std::string WriteToken(const CssToken& token, std::string_view within) {
                    ? token.text + "("
                    : "";
     default:
-        return token.IsAnyOf(".:*[])") || (mayCombine && token.IsAnyOf(">+~")) ||
-                       (within == "[" && token.IsAnyOf("=|^$"))
+        // For "~" the engine compares each element with all before it, which takes half a minute in a long
+        // mail.
+        return token.IsAnyOf(".:*[])") || (mayCombine && token.IsAnyOf(">+")) ||
+                       (within == "[" && token.IsAnyOf("=|^$~"))
                    ? token.text
                    : "";
     }

@@ -96,7 +96,8 @@ TEST(Cleaning, ConfinesStyleSheetsToTheMail) {
               "$ a{color:red;display:block;background:url(\"http://x\")}$ a:hover,$ "
               "a:not(:focus){color:red}"},
              {"html,body,:root,html > body.x p,*{top:0}", "$,$,$,$.x p,$ *{top:0}"},
-             {"body + p,body~*,~ p,html ~ body,body:not(a ~ b),body:has(p),p + p{top:0}", "$ p + p{top:0}"},
+             {"body + p,body~*,~ p,html ~ body,body:not(a ~ b),body:has(p),p + p,b ~ b,[class~=a]{top:0}",
+              "$ p + p,$ [class~=a]{top:0}"},
              {"@import 'x';@font-face{src:url(http://x)}@keyframes k{to{top:0}}p{top:0}", "$ p{top:0}"},
              {"@media screen and (max-width:600px){td[class='a']{top:0}}",
               "@media screen and (max-width:600px){$ td[class=\"a\"]{top:0}}"},

@@ -2,6 +2,7 @@
 #include "tests/mailwire/client/TestServer.h"
 #include "tests/mailwire/servers/Loopback.h"
 #include "tests/mailwire/servers/Proxy.h"
+#include "tests/mailwire/servers/RefusingProxy.h"
 
 #include <gmock/gmock.h>
 
@@ -16,24 +17,6 @@ using testing::HasSubstr;
 using testing::Not;
 
 namespace {
-
-// Has the server refuse the commands that `chooses` picks, with these words.
-class RefusingProxy : public Proxy {
-public:
-    RefusingProxy(std::string words, std::function<bool(const std::string& command)> chooses)
-        : Proxy(
-              PlainServer().GetPort(),
-              [words](std::string& reply) {
-                  static const std::regex unknown(R"(BAD Error in IMAP command REFUSED[^\r]*)");
-                  if (reply.find("REFUSED") != reply.npos)
-                      reply = std::regex_replace(reply, unknown, words);
-              },
-              [chooses](std::string& bytes) {
-                  std::istringstream lines(std::exchange(bytes, {}));
-                  for (std::string line; std::getline(lines, line);)
-                      bytes += (chooses(line) ? line.substr(0, line.find(' ')) + " REFUSED\r" : line) + "\n";
-              }) {}
-};
 
 std::function<bool(const std::string&)> Nth(const char* command, int number) {
     return [command, left = std::make_shared<int>(number)](const std::string& line) {
@@ -69,7 +52,7 @@ TEST(FaultyServer, OneRefusalCostsNoMail) {
                  {"NO Locked", "SELECT", 1},
                  {"BAD What", "UID SEARCH", 1}};
     for (const auto& [words, command, number] : cases) {
-        const RefusingProxy proxy(words, Nth(command, number));
+        const RefusingProxy proxy(PlainServer().GetPort(), words, Nth(command, number));
         const auto client = MakePlainClient(proxy.GetPort(), "once");
         const auto store = FolderStore::Create();
         const auto sync = store->Start(*client);
@@ -81,7 +64,7 @@ TEST(FaultyServer, OneRefusalCostsNoMail) {
 TEST(FaultyServer, AMailThatItWithholdsKeepsNoOtherAwayAndTheSyncUnfinished) {
     Fill("withheld", 300);
     std::atomic<bool> isDamaged = true;
-    const RefusingProxy proxy("NO Damaged",
+    const RefusingProxy proxy(PlainServer().GetPort(), "NO Damaged",
                               [&](const std::string& line) { return isDamaged && Fetches(line, 290); });
     const auto client = MakePlainClient(proxy.GetPort(), "withheld");
     const auto store = FolderStore::Create();
@@ -95,7 +78,7 @@ TEST(FaultyServer, AMailThatItWithholdsKeepsNoOtherAwayAndTheSyncUnfinished) {
 
 TEST(FaultyServer, IsAskedAgainForFoldersAndTextsWhenItIsBusy) {
     Fill("patient", 1);
-    const RefusingProxy proxy("NO [UNAVAILABLE] Later",
+    const RefusingProxy proxy(PlainServer().GetPort(), "NO [UNAVAILABLE] Later",
                               [list = Nth("LIST", 1), fetch = Nth("FETCH", 1)](const std::string& line) {
                                   return list(line) || fetch(line);
                               });
@@ -129,10 +112,12 @@ TEST(FaultyServer, ForgetsTheSessionBehindAnOpenConnection) {
     Fill("forgotten", 1);
     const unsigned uid = 1;
     bool isForgotten = false;
-    const RefusingProxy proxy("BAD User is authenticated but not connected.", [&](const std::string& line) {
-        isForgotten = (isForgotten || line.find("STORE") != line.npos) && line.find("LOGIN") == line.npos;
-        return isForgotten;
-    });
+    const RefusingProxy proxy(PlainServer().GetPort(), "BAD User is authenticated but not connected.",
+                              [&](const std::string& line) {
+                                  isForgotten = (isForgotten || line.find("STORE") != line.npos) &&
+                                                line.find("LOGIN") == line.npos;
+                                  return isForgotten;
+                              });
     const auto client = MakePlainClient(proxy.GetPort(), "forgotten");
     // The second sign-in brings a session that is forgotten too; then it is for the program to wait.
     const Outcome outcome =
@@ -154,7 +139,7 @@ TEST(FaultyServer, SaysNotNowAndTheProgramMayAskAgain) {
                  {"BAD Try again later", 8, 0},
                  {"NO [CANNOT] Never", 0, 1}};
     for (const auto& [words, code, response] : cases) {
-        const RefusingProxy proxy(words, Nth("STORE", 1));
+        const RefusingProxy proxy(PlainServer().GetPort(), words, Nth("STORE", 1));
         const auto client = MakePlainClient(proxy.GetPort(), "throttled");
         const Outcome outcome =
             client->Ask([&](auto& lib, auto* cb) { lib.DoEMailFlag("INBOX", &uid, 1, 1, 4, cb); });
@@ -166,7 +151,7 @@ TEST(FaultyServer, SaysNotNowAndTheProgramMayAskAgain) {
 TEST(FaultyServer, OpensFoldersOnlyForThoseWhoSayWhoTheyAre) {
     Fill("introduced", 1);
     bool isKnown = false;
-    const RefusingProxy proxy("NO Unsafe Login", [&](const std::string& line) {
+    const RefusingProxy proxy(PlainServer().GetPort(), "NO Unsafe Login", [&](const std::string& line) {
         const bool isId = line.find(R"( ID ("name" "Zorvan"))") != line.npos;
         isKnown = (isKnown || isId) && line.find(" LOGIN ") == line.npos;
         return isId || (!isKnown && line.find("SELECT") != line.npos); // and even refuses the ID
@@ -177,8 +162,9 @@ TEST(FaultyServer, OpensFoldersOnlyForThoseWhoSayWhoTheyAre) {
 
 TEST(FaultyServer, SaysBadWhichIsARefusalAndNotTriedAgain) {
     std::atomic<int> attempts = 0;
-    const RefusingProxy proxy(
-        "BAD", [&](const std::string& line) { return line.find(" LOGIN ") != line.npos && ++attempts; });
+    const RefusingProxy proxy(PlainServer().GetPort(), "BAD", [&](const std::string& line) {
+        return line.find(" LOGIN ") != line.npos && ++attempts;
+    });
     const auto client = MakePlainClient(proxy.GetPort(), "bad");
     ASSERT_TRUE(WaitUntil([&] { return !client->GetSignIns().failures.empty(); }));
     const Outcome outcome = client->GetSignIns().failures[0];

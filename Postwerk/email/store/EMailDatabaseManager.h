@@ -104,8 +104,9 @@ public:
     BeanListT<CPendingActionBean> GetPendingActions(const std::vector<int>& recordIds);
     BeanListT<CPendingActionBean> GetPendingActionsOfMail(int mailId);
     BeanPointerT<CPendingActionBean> GetPendingAction(int folderId, unsigned int uid);
-    // The oldest that the server can be asked for, and others of the same folder.
-    BeanListT<CPendingActionBean> GetNextPendingActions(int limit);
+    // The first behind that one that the server can be asked for, and others of the same folder. Behind the
+    // newest comes the oldest.
+    BeanListT<CPendingActionBean> GetNextPendingActions(int limit, int afterId);
     // Of mails that were sent or moved there, and that no synchronisation has brought yet.
     BeanListT<CEMailFolderLinkBean> GetLinksWithoutUid(int folderId);
     // The mail that a person has moved there and whose UID isn't known yet. The subject and the date count

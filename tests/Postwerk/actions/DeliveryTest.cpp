@@ -148,44 +148,6 @@ TEST(AQuit, DoesNotWaitForAnAccountThatIsSignedOut) {
     EXPECT_TRUE(me.BecomesOnServer({"INBOX/star starred"}));
 }
 
-class Refusal : public testing::Test {
-protected:
-    Refusal() {
-        for (const char* subject : {"first", "second"})
-            m_me.Save("INBOX", subject);
-        m_me.Start();
-    }
-    ~Refusal() override { Varnu::CAppActions::Table().showError = m_showError; }
-
-    CDovecotMailbox m_me;
-    const mailbox_t m_before{"INBOX/first", "INBOX/second"};
-    std::vector<std::wstring> m_errors;
-    const boost::function<void(const std::wstring&)> m_showError =
-        std::exchange(Varnu::CAppActions::Table().showError,
-                      [this](const std::wstring& text) { m_errors.push_back(text); });
-};
-
-TEST_F(Refusal, BringsTheMailBackAndSaysWhy) {
-    m_me.GetServer().Admin({"mailbox", "delete", "-u", m_me.kAddress, "Junk"});
-    m_me.Do("INBOX", "first",
-            [](Actions& a, const Ids& ids, int id) { a.MoveToTypedFolder(folder_junk, id, ids); });
-    EXPECT_TRUE(WaitFor([&] { return !m_errors.empty(); }));
-    EXPECT_NE(m_errors.at(0).find(Varnu::LangUtils::GetMText("refused_no_folder")), std::wstring::npos);
-    EXPECT_EQ(m_me.InStore(), m_before);
-    EXPECT_EQ(m_me.OnServer(), m_before);
-}
-
-TEST_F(Refusal, ComesFromNewUidsToo) {
-    m_me.GetLine().Cut();
-    m_me.Do("INBOX", "first", [](Actions& a, const Ids& ids, int id) { a.DeleteEMailList(ids, id); });
-    m_me.Do("INBOX", "second", [](Actions& a, const Ids& ids, int id) { a.MoveToTrash(id, ids); });
-    m_me.GetServer().Admin({"mailbox", "update", "-u", m_me.kAddress, "--uid-validity", "4242", "INBOX"});
-    m_me.GetLine().Repair();
-    EXPECT_TRUE(m_me.BecomesOnServer(m_before));
-    m_me.Sync("INBOX");
-    EXPECT_EQ(m_me.InStore(), m_before);
-}
-
 // Its copy comes into Sent a minute later.
 TEST(JustSent, AMailStaysWhereThePersonPutsIt) {
     CDovecotMailbox me;

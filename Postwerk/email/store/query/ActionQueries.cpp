@@ -39,12 +39,12 @@ BeanPointerT<Action> CEMailDatabaseManager::GetPendingAction(int folderId, unsig
     return FirstRow<Action>(m_database, "where folderId={folder} and uid={uid}", folderId, uid);
 }
 
-BeanListT<Action> CEMailDatabaseManager::GetNextPendingActions(int limit) {
-    const std::string ready = "uid<>0 and (targetId<>0 or read>=0 or starred>=0) order by recordId limit ";
+BeanListT<Action> CEMailDatabaseManager::GetNextPendingActions(int limit, int afterId) {
+    const std::string ready = "uid<>0 and (targetId<>0 or read>=0 or starred>=0) order by recordId<=";
     return Rows<Action>(m_database,
                         "where folderId=(select folderId from pendingActionBean_t where " + ready +
-                            "1) and " + ready + "{limit}",
-                        limit);
+                            "{after}, recordId limit 1) and " + ready + "{afterToo}, recordId limit {limit}",
+                        afterId, afterId, limit);
 }
 
 BeanListT<CEMailFolderLinkBean> CEMailDatabaseManager::GetLinksWithoutUid(int folderId) {

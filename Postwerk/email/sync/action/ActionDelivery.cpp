@@ -87,13 +87,13 @@ void CActionDelivery::__Next() {
     if (m_isAtWork || !services || !network || network->GetLine().IsDown())
         return;
     const auto command = std::make_shared<server_command_t>();
-    __Write(services, [&](CActionJournal& journal) { *command = journal.GetNext(m_mostMails); });
+    __Write(services,
+            [&](CActionJournal& journal) { *command = journal.GetNext(m_mostMails, m_lastFailedId); });
     if (command->kind != server_command_t::None)
         return __Ask(command);
     m_mostMails = kMostMails;
     m_refusalsInARow = 0;
-    for (const auto& [refused, result] : std::exchange(m_untold, {}))
-        __Tell(*refused, result, false);
+    __TellRefusals();
 }
 
 void CActionDelivery::__Ask(const command_ptr& command) {
@@ -122,7 +122,7 @@ void CActionDelivery::__OnAnswer(const command_ptr& command, const mail_result_t
     if (!services)
         return;
     if (result->IsNetworkError())
-        return __Repeat();
+        return __SetAside(*command);
     m_failures = 0;
     if (__Divide(*command, *result))
         return __Next();
@@ -135,6 +135,15 @@ void CActionDelivery::__OnAnswer(const command_ptr& command, const mail_result_t
     else if (std::ranges::none_of(m_untold, [&](const auto& told) { return told.first->IsLike(*command); }))
         m_untold.emplace_back(command, result);
     __Next();
+}
+
+// A server may say "not now", or hang up, at one and the same mail for ever. It keeps its turn, and the
+// others have theirs.
+void CActionDelivery::__SetAside(const server_command_t& command) {
+    m_lastFailedId = command.actionIds.back();
+    m_mostMails = std::max(static_cast<int>(command.uids.size()) / 2, 1);
+    __TellRefusals();
+    __Repeat();
 }
 
 // On a full disk all stays as it was, and the server is asked again.
@@ -171,7 +180,20 @@ bool CActionDelivery::__Divide(const server_command_t& command, IEMailErrorInfoW
 
 void CActionDelivery::__Repeat() {
     const int pause = std::min(kFirstPause << std::min(m_failures++, 10), kLongestPause);
-    UILoop::DelayPost(BindWeak(weak_from_this(), &CActionDelivery::CarryOut), pause);
+    const auto goOn = [self = weak_from_this(), number = ++m_pauses] {
+        PostToWriteLoop(BindWeak(self, &CActionDelivery::__OnPauseOver, number));
+    };
+    UILoop::DelayPost(goOn, pause);
+}
+
+void CActionDelivery::__OnPauseOver(int number) {
+    if (number == m_pauses) // otherwise a later one has begun
+        __Next();
+}
+
+void CActionDelivery::__TellRefusals() {
+    for (const auto& [refused, result] : std::exchange(m_untold, {}))
+        __Tell(*refused, result, false);
 }
 
 void CActionDelivery::__Tell(const server_command_t& command, const mail_result_t& result, bool hasNewUids) {

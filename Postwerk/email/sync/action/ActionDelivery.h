@@ -41,12 +41,17 @@ private:
     void __Write(const boost::shared_ptr<CApplicationResource>& services,
                  const std::function<void(CActionJournal&)>& work);
     bool __Divide(const server_command_t& command, IEMailErrorInfoWrapper& result);
+    void __SetAside(const server_command_t& command);
     void __Repeat();
+    void __OnPauseOver(int number);
+    void __TellRefusals();
     void __Tell(const server_command_t& command, const mail_result_t& result, bool hasNewUids);
 
     std::atomic<bool> m_isAtWork = false;
     int m_failures = 0;
+    int m_pauses = 0;
     int m_mostMails = kMostMails; // in the next command
+    int m_lastFailedId = 0;       // of the last note in a command that the server didn't answer
     int m_refusalsInARow = 0;
     std::vector<std::pair<command_ptr, mail_result_t>> m_untold; // refusals, one of each kind
 };

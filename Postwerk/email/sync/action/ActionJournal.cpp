@@ -278,9 +278,9 @@ void CActionJournal::PlaceIn(mail_ptr& mail, link_ptr link, int folderId, unsign
     }
 }
 
-server_command_t CActionJournal::GetNext(int mostMails) {
+server_command_t CActionJournal::GetNext(int mostMails, int afterId) {
     for (;;) {
-        const auto actions = m_database.GetNextPendingActions(mostMails);
+        const auto actions = m_database.GetNextPendingActions(mostMails, afterId);
         if (actions.empty())
             return {};
         server_command_t command = CommandFor(*actions.front().GetBean());

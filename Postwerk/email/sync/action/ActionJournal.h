@@ -36,8 +36,9 @@ public:
     void Delete(int linkId);
     bool IsOnServer(int linkId) const; // in that folder
 
-    // What the server is to be asked next, for so many mails at most. It stays in the journal.
-    server_command_t GetNext(int mostMails);
+    // What the server is to be asked next, for so many mails at most, behind that note and then from the
+    // beginning. It stays in the journal.
+    server_command_t GetNext(int mostMails, int afterId);
     // Where the server tells no new UIDs, a synchronisation brings them.
     void OnDone(const server_command_t& command, const new_uids_t& newUids);
     // Undoes it, as far as it is known here. Mails that aren't come back with the folder's synchronisation.

@@ -87,4 +87,19 @@ TEST_F(Refusal, ForNowOfOneMailHoldsUpNoOther) {
     EXPECT_THAT(m_errors, testing::IsEmpty());
 }
 
+// Whoever reads there hasn't asked for the mark.
+TEST_F(Refusal, OfAMarkForWhatWasReadIsNoNews) {
+    Start("NO [NOPERM] Read-only", "UID STORE");
+    m_me.Do("INBOX", "first", [](Actions& a, const Ids& ids, int) { a.MakeEMailAsReaded(ids, true); });
+    StoreAccount::Settle();
+    EXPECT_TRUE(m_me.BecomesOnServer(m_before));
+    m_me.Do("INBOX", "second", [](Actions& a, const Ids& ids, int) { a.MakeStarred(ids, true); });
+    StoreAccount::Settle();
+    EXPECT_TRUE(m_me.BecomesOnServer(m_before));
+    EXPECT_TRUE(WaitFor([&] { return !m_errors.empty(); }));
+    StoreAccount::Settle();
+    EXPECT_EQ(m_errors.size(), 1u);
+    EXPECT_EQ(m_me.InStore(), m_before);
+}
+
 } // namespace

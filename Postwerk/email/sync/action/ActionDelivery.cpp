@@ -197,10 +197,11 @@ void CActionDelivery::__TellRefusals() {
 }
 
 void CActionDelivery::__Tell(const server_command_t& command, const mail_result_t& result, bool hasNewUids) {
-    const bool isMark = command.kind == server_command_t::Read || command.kind == server_command_t::Star;
-    if (isMark && result->IsSuccess())
-        return;
+    const bool isMark = command.kind == server_command_t::Star;
     const bool isSuccess = result->IsSuccess();
+    // Whoever opens a mail hasn't asked for the mark that it was read.
+    if (command.kind == server_command_t::Read || (isMark && isSuccess))
+        return;
     PostToAccount(GetContext(), [=](CApplicationResource& services) {
         const auto target = services.EMailFolderManager()->GetFolderByRecordId(command.targetId);
         const action_texts_t& texts = command.kind == server_command_t::Delete            ? kDeleteTexts
@@ -214,7 +215,8 @@ void CActionDelivery::__Tell(const server_command_t& command, const mail_result_
         const auto syncs = services.EMailFolderSyncManager();
         if (!isSuccess) {
             CAppActions::Table().showError(text + L"\n" + GetReason(*result));
-            syncs->RepairFolder(command.folderId);
+            if (!isMark) // which is off again already
+                syncs->RepairFolder(command.folderId);
         } else if (target) {
             syncs->SetNeedResync({command.folderId});
             // Until a synchronisation has brought the mails' new UIDs, nothing more can be done with them.

@@ -14,7 +14,9 @@
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/account/World.h"
 #include "tests/Postwerk/support/SyncedAccount.h"
+#include "tests/mailwire/servers/Proxy.h"
 
+#include <boost/algorithm/string/replace.hpp>
 #include <future>
 #include <gmock/gmock.h>
 
@@ -93,6 +95,21 @@ TEST_F(Connection, ARefusedPasswordIsAskedForUntilItIsRight) {
     CNewAccount stored;
     stored.Identity().LoadFromFolder("pw@example.org");
     EXPECT_EQ(stored.Identity().GetPassword(), "secret");
+}
+
+TEST_F(Connection, APasswordThatIsRefusedInUnknownWordsIsAskedForToo) {
+    const Dovecot imap{{.settings = "ssl = no"}};
+    const Proxy proxy(imap.GetPort(), [](std::string& reply) {
+        boost::replace_all(reply, "NO [AUTHENTICATIONFAILED] Authentication failed.",
+                           "NO [EXPIRED] That password has expired.");
+    });
+    EMailDomainInfo servers;
+    servers.imapAddress = "127.0.0.1:" + std::to_string(proxy.GetPort());
+    const ServerAccount account(servers, "expired@example.org", "old");
+    EXPECT_STREQ(WaitForWindow("change_password")->FindControl("error_info")->GetText(),
+                 L"That password has expired.");
+    AnswerPasswordForm(L"secret");
+    EXPECT_TRUE(ListsFolders(account));
 }
 
 TEST_F(Connection, APasswordFormThatWasClosedComesBackWithTheNextReceive) {

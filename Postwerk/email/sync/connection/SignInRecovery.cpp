@@ -27,7 +27,8 @@ using namespace PluginNS;
 
 namespace {
 constexpr int kUsualRenewal = 5000; // an expired token is renewed in that time, and nobody need know
-}
+constexpr int kMostRefusals = 3;    // in unknown words; then the password is taken for wrong, too
+} // namespace
 
 int CSignInRecovery::GetReconnectDelay(int failures) {
     return 1000 * (failures <= 10 ? failures * failures : 120);
@@ -81,7 +82,7 @@ void CSignInRecovery::OnAuthError(const mail_result_t& error) {
         config->CanSwitchToOAuth() && boost::iequals(error->GetTextCode(), "ALERT", std::locale::classic());
     if (config->IsOAuth() || alert) {
         __TryRefreshOAuthToken(alert);
-    } else if (error->IsLoginError()) {
+    } else if (error->IsLoginError() || (!error->IsNetworkError() && m_failures >= kMostRefusals)) {
         __SetLine(account_line_t::Refused, reason);
         CAppActions::Table().askForPassword(GetContext()->GetContextId(), reason, true);
     } else {

@@ -86,7 +86,7 @@ std::string DownloadMessage(Session& session, const KnownFolder& folder, uint32_
 }
 
 Result DownloadFailure(Result result) {
-    if (result.code != 0)
+    if (result.code != 0 || result.IsTemporaryRefusal()) // the part is there all the same
         return result;
     json11::Json::object detail = result.detail.object_items();
     detail["msg"] = result.detail["info"]["status"];

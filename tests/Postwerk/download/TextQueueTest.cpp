@@ -1,4 +1,5 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailAttachmentManager.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/send/reply/EMailEditContent.h"
@@ -7,6 +8,7 @@
 #include "Postwerk/email/sync/download/EMailTextRequestQueue.h"
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/download/Downloads.h"
+#include "tests/mailwire/servers/RefusingProxy.h"
 
 #include <gmock/gmock.h>
 
@@ -118,6 +120,29 @@ TEST(TextQueue, APictureThatTheTextShowsIsNoAttachmentAndArrivesWhenThePageAsks)
     std::string bytes(picture.size() + 1, 0);
     bytes.resize(item->content->Read(bytes.data(), static_cast<int>(bytes.size())));
     EXPECT_EQ(bytes, picture);
+}
+
+TEST(TextQueue, WhatSomebodyWaitsForComesWhenTheServerIsWellAgain) {
+    const Dovecot imap{{.settings = "ssl = no"}};
+    imap.Save("patient@example.org", "INBOX", SimpleMail("mail", "a zebra"));
+    std::atomic<bool> isUnwell = true;
+    std::atomic<int> refusals = 0;
+    const RefusingProxy proxy(imap.GetPort(), "NO [THROTTLED] Slow down", [&](const std::string& command) {
+        return isUnwell && command.find("BODY.PEEK[1]") != command.npos && ++refusals;
+    });
+    EMailDomainInfo servers;
+    servers.imapAddress = "127.0.0.1:" + std::to_string(proxy.GetPort());
+    const ServerAccount account(servers, "patient@example.org");
+    ASSERT_TRUE(WaitFor([&] { return refusals > 0; })); // the program fetches it, and now somebody opens it
+    const auto queue = account->AppRes()->EMailTextRequestQueue();
+    queue->Push(1, 0);
+    constexpr int kPatienceOfTheMailLayer = 4;
+    ASSERT_TRUE(WaitFor([&] { return refusals >= kPatienceOfTheMailLayer; }));
+    isUnwell = false;
+    EXPECT_TRUE(WaitFor([&] {
+        return !account->AppRes()->EMailInfoManager()->GetEMail(1)->GetTextPart()->GetText().empty();
+    }));
+    EXPECT_FALSE(queue->IsRefused(1));
 }
 
 TEST(TextQueue, WhatSomebodyWaitsForComesFirstAndNothingTwice) {

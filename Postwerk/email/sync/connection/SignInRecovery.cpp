@@ -16,6 +16,7 @@
 #include "Postwerk/email/sync/connection/EMailNetworkManager.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/email/sync/download/EMailPartRequestQueue.h"
+#include "Postwerk/email/sync/download/EMailTextRequestQueue.h"
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 
@@ -40,6 +41,7 @@ void CSignInRecovery::OnAuthed() {
     if (const auto services = GetContext()->AppRes()) {
         services->ActionDelivery()->CarryOut();
         services->EMailPartRequestQueue()->FetchMissingMeetings();
+        services->EMailTextRequestQueue()->FetchAwaited();
     }
 }
 

@@ -19,6 +19,7 @@
 #include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
 #include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
+#include "Postwerk/email/sync/Retry.h"
 #include "Postwerk/email/sync/download/JoinedText.h"
 #include "Postwerk/email/sync/download/RecentKeys.h"
 #include "Postwerk/email/sync/download/ServerPart.h"
@@ -125,6 +126,12 @@ public:
         return refused != m_refused.end() && Clock::now() < refused->second + kPauseAfterRefusal;
     }
 
+    void FetchAwaited() override {
+        m_retry.Cancel();
+        for (const CRequestItemInfo& request : std::exchange(m_failed, {}))
+            __RawPush(request.folderId, request.row, true);
+    }
+
     void FetchAgain(int mailId) override {
         const auto mail = m_stopped ? nullptr : GetContext()->AppRes()->EMailInfoManager()->GetEMail(mailId);
         const auto part = mail ? mail->GetTextPart() : nullptr;
@@ -144,6 +151,8 @@ public:
         m_stopped = true;
         m_waiting.clear();
         m_places.clear();
+        m_failed.clear();
+        m_retry.Cancel();
     }
 
 private:
@@ -158,6 +167,8 @@ private:
     }
 
     void __RawPush(int folderId, const EMailNS::CEMailContentPartBean& row, bool priority) {
+        if (row.contentid == m_running)
+            m_isRunningAwaited |= priority;
         if (row.contentid == m_running || m_recent.Contains(row.m_key) || IsRefused(row.contentid))
             return;
         const auto [known, isNew] = m_places.try_emplace(row.contentid);
@@ -176,6 +187,7 @@ private:
             m_waiting.pop_front();
             m_places.erase(request.row.contentid);
             request.parts = PartsOf(*GetContext()->AppRes(), request.row);
+            m_isRunningAwaited = request.isAwaited;
             __RequestEMailText(request);
         }
     }
@@ -216,7 +228,7 @@ private:
             }
         }
         UILoop::Post(BindWeak(weak_from_this(), &CEMailTextRequestQueueImpl::__RunNextTask, code,
-                              row.contentid, row.m_key));
+                              CRequestItemInfo{row, request.folderId}));
         const auto services = GetContext()->AppRes();
         if (code == kNotOnServer)
             PostToAccount(GetContext(),
@@ -229,21 +241,32 @@ private:
         StoreText(*services, row, request.text.IsHtml(), whole);
     }
 
-    void __RunNextTask(int code, int mailId, const std::string& key) {
-        if (code == 0)
-            m_recent.Add(key);
+    void __RunNextTask(int code, const CRequestItemInfo& request) {
+        if (m_stopped)
+            return;
+        if (code == 0) {
+            m_recent.Add(request.row.m_key);
+            m_retry.OnSuccess();
+        } else if (code != kNotOnServer && m_isRunningAwaited) {
+            m_failed.push_back(request);
+            m_retry.Schedule([this] { FetchAwaited(); });
+        }
         m_running = 0;
         __RunNext();
         if (code != kNotOnServer)
             return;
+        const int mailId = request.row.contentid;
         m_refused[mailId] = Clock::now();
-        if (const auto notify = m_stopped ? nullptr : GetContext()->UINotifyManager())
+        if (const auto notify = GetContext()->UINotifyManager())
             notify->onEMailContentDbChange.Fire({mailId});
     }
 
     std::list<CRequestItemInfo> m_waiting;
     std::unordered_map<int, std::list<CRequestItemInfo>::iterator> m_places; // by mail id
     int m_running = 0;                                                       // a mail id
+    bool m_isRunningAwaited = false;
+    std::vector<CRequestItemInfo> m_failed; // for no fault of theirs; they are awaited
+    CRetry m_retry;
     int m_holds = 0;
     std::atomic<bool> m_stopped = false;
     CRecentKeys m_recent{kRemembered};

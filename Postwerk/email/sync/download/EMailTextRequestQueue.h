@@ -23,6 +23,9 @@ public:
     // To the back, for a mail that has just been stored.
     virtual void Push(int folderId, unsigned int uid,
                       const boost::shared_ptr<EMailNS::CEMailTextPartBean>& row) = 0;
+    // Asks once more for what somebody waits for and the server couldn't give. It happens by itself, too, but
+    // only after a pause.
+    virtual void FetchAwaited() = 0;
     // Replaces a text that may be another's.
     virtual void FetchAgain(int mailId) = 0;
     // For a moment, only what somebody waits for is fetched: the writer is busy with a folder's headers.

@@ -1,3 +1,4 @@
+#include "DllUIWrapper/helper/TimeHelper.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/part/EMailAttachmentSystemManager.h"
 #include "Postwerk/email/protocol/EMailRecords.h"
@@ -349,6 +350,16 @@ TEST_F(Intake, AnnouncesOnlyUnreadInboxMailThatIsNewerThanAllBefore) {
     EXPECT_THAT(announced, IsEmpty());
     Store(m_inbox, {{11, "new"}, {12, "seen", 1}});
     EXPECT_THAT(announced, ElementsAre(ElementsAre(IdOf("new"))));
+}
+
+TEST_F(Intake, AMailFromTheFutureSilencesNoneThatComesAfterIt) {
+    int announced = 0;
+    const auto listening = G::GlobalNotificationManager()->onNewEMailArrived.Add(
+        [&](const auto&, const std::vector<int>&) { ++announced; });
+    const int now = static_cast<int>(Varnu::TimeHelper::Now());
+    Store(m_inbox, {{.uid = 1, .subject = "misdated", .record = {{"serverdate", now + 10'000'000}}}});
+    Store(m_inbox, {{.uid = 2, .subject = "new", .record = {{"serverdate", now}}}});
+    EXPECT_EQ(announced, 2);
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 #include "Postwerk/email/sync/writer/EMailSyncToDbLoopActionImpl.h"
 
 #include "DllUIWrapper/helper/GuardedCall.h"
+#include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
@@ -119,12 +120,17 @@ private:
     // Counting a large folder for each batch would take longer than storing it, so new mails are just added.
     void UpdateFolders(BeanPointerT<CEMailFolderBean>& folder, const Writer::mail_list_t& mails,
                        bool recounts) {
+        const auto before = std::pair(folder->display_priority, folder->m_nUnSeenCount);
+        // Beside a date in the future, all mail that comes would count as old.
+        const auto latest = static_cast<unsigned long long>(TimeHelper::Now() + 1) << 32;
+        if (folder->display_priority > latest)
+            folder->display_priority = 0;
         if (m_stored.empty())
             m_previousPriority = folder->display_priority;
         m_isInbox = folder->m_folderType == folder_inbox;
-        const auto before = std::pair(folder->display_priority, folder->m_nUnSeenCount);
         for (const auto& mail : mails) {
-            folder->display_priority = std::max(folder->display_priority, mail->display_priority);
+            if (mail->display_priority < latest)
+                folder->display_priority = std::max(folder->display_priority, mail->display_priority);
             if (recounts)
                 m_task.RecountFoldersOf(*mail);
             else

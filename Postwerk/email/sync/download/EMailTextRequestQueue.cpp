@@ -42,7 +42,8 @@ namespace {
 
 using text_t = boost::shared_ptr<std::string>;
 
-constexpr int kNotOnServer = 7; // the mail layer's code for a part that is refused or missing
+// The mail layer's codes for a part that is refused or missing, and for one that the server can't give now.
+constexpr int kNotOnServer = 7, kNotNow = 8;
 
 struct CRequestItemInfo {
     EMailNS::CEMailContentPartBean row;
@@ -128,8 +129,10 @@ public:
 
     void FetchAwaited() override {
         m_retry.Cancel();
-        for (const CRequestItemInfo& request : std::exchange(m_failed, {}))
+        for (const CRequestItemInfo& request : std::exchange(m_failed, {})) {
+            m_refused.erase(request.row.contentid);
             __RawPush(request.folderId, request.row, true);
+        }
     }
 
     void FetchAgain(int mailId) override {
@@ -244,16 +247,17 @@ private:
     void __RunNextTask(int code, const CRequestItemInfo& request) {
         if (m_stopped)
             return;
+        const bool isStillAwaited = code != 0 && code != kNotOnServer && m_isRunningAwaited;
         if (code == 0) {
             m_recent.Add(request.row.m_key);
             m_retry.OnSuccess();
-        } else if (code != kNotOnServer && m_isRunningAwaited) {
+        } else if (isStillAwaited) {
             m_failed.push_back(request);
             m_retry.Schedule([this] { FetchAwaited(); });
         }
         m_running = 0;
         __RunNext();
-        if (code != kNotOnServer)
+        if (code != kNotOnServer && !(code == kNotNow && isStillAwaited))
             return;
         const int mailId = request.row.contentid;
         m_refused[mailId] = Clock::now();

@@ -17,6 +17,8 @@ namespace {
 constexpr int kPatience = 60;                  // seconds, for a mail that the server has moved
 constexpr int kPatienceForSent = 24 * 60 * 60; // its copy is still to come
 const std::string kMovedId = "moved.";
+// Also when its upper half is cut off, as for the mail layer.
+constexpr unsigned long long kNoServersNumbering = (1ULL << 33) - 1;
 
 std::string PlaceId(int folderId, unsigned uid) {
     return std::to_string(folderId) + "." + std::to_string(uid);
@@ -418,6 +420,32 @@ void CActionJournal::OnRenumbered(int folderId) {
                                : link_ptr();
         if (moved.IsValid())
             m_task.SyncDeleteLinksImpl({moved});
+    }
+}
+
+void CActionJournal::OnOtherServer() {
+    for (auto folder : m_database.GetFolderList()) {
+        EndLabelsFrom(folder->recordid, false);
+        for (const auto& noted : m_database.GetPendingActions(folder->recordid)) {
+            Action& action = *noted.GetBean();
+            if (action.folderId != folder->recordid || action.uid == 0)
+                continue;
+            const int wantedId = action.GetDestination();
+            Stay(action);
+            action.targetId = wantedId == action.folderId ? 0 : wantedId;
+            action.uid = 0;
+            action.since = static_cast<int>(TimeHelper::Now()) + kPatienceForSent; // a folder may be large
+            if (!action.IsLeaving())                                               // the mail is stored anew
+                action.mailId = 0;
+            if (action.mailKey.empty() || !action.HasWish())
+                m_database.ForgetPendingAction(action.recordId);
+            else
+                m_database.SavePendingAction(action);
+        }
+        if (folder->m_validUID != 0) {
+            folder->m_validUID = kNoServersNumbering;
+            folder.Update();
+        }
     }
 }
 

@@ -46,6 +46,9 @@ public:
 
     // The mails have got new UIDs, so that nothing can be done with the old ones.
     void OnRenumbered(int folderId);
+    // All folders are another server's from now on. Nothing can be done with their mails until each was
+    // compared; what waits is done with those that are found to be the same.
+    void OnOtherServer();
     // The folder has been compared with the server's, and nothing new is in it.
     void ForgetLost(int folderId);
     // Mails that were on their way to the folder come back; those in it are gone. It still exists.

@@ -6,6 +6,7 @@
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/email/sync/writer/Outcome.h"
+#include "Postwerk/email/sync/writer/ServerChange.h"
 
 namespace Varnu::PluginNS {
 
@@ -20,6 +21,7 @@ IEMailSyncToDbLoopAction::CreateOne(const boost::shared_ptr<CEMailContext>& cont
 void Writer::Init() {
     const auto services = GetContext()->AppRes();
     services->EMailDatabaseWriteManager()->Init();
+    GuardedCall([&] { FollowChangeOfServer(services); });
     GuardedCall([&] { services->CalendarDatabaseWriteManager()->Init(); }); // mail works without it
     CEMailWriteDatabaseLoop::GetInstance()->Check();
     m_isStopped = false;

@@ -42,8 +42,9 @@ export class Conversation {
     // In the document now: opens the mails that matter, and goes to the first of them.
     start() {
         this.#hasStarted = true;
-        this.#cards.at(-1)?.setOpen(true);
-        const first = this.#find(this.session.target) ?? this.#cards.find(card => !card.mail.isRead) ??
+        this.#newest?.setOpen(true);
+        const first = this.#find(this.session.target) ??
+            this.#cards.find(({mail}) => !mail.isRead && !this.session.isAside(mail)) ??
             this.#cards.find(card => card.isOpen);
         if (first)
             this.#goTo(first);
@@ -78,6 +79,10 @@ export class Conversation {
 
     reloadPictures(emailId) {
         this.#find(emailId)?.reloadPictures();
+    }
+
+    get #newest() {
+        return this.#cards.findLast(({mail}) => !this.session.isAside(mail)) ?? this.#cards.at(-1);
     }
 
     #find(id) {
@@ -122,7 +127,7 @@ export class Conversation {
         this.#cards.splice(this.#cards.indexOf(card), 1);
         card.remove();
         if (!this.#cards.some(other => other.isOpen))
-            this.#cards.at(-1)?.setOpen(true);
+            this.#newest?.setOpen(true);
     }
 
     #onToggled(card) {

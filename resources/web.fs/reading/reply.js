@@ -95,7 +95,8 @@ export class QuickReply {
     // `mails` are those on the page, oldest first.
     answer(mails) {
         // What was passed on is no part of the talk, except with the one who got it.
-        this.#newest = mails.findLast(mail => this.session.isCorrespondent || !mail.isPassedOn) ?? mails.at(-1);
+        const kept = mails.filter(mail => !this.session.isAside(mail));
+        this.#newest = kept.findLast(mail => this.session.isCorrespondent || !mail.isPassedOn) ?? kept.at(-1) ?? mails.at(-1);
         if (this.#draft && this.#newest && !mails.some(mail => mail.emailId === this.#draft.mail.emailId))
             this.#draft.mail = this.#newest;
         this.#draw();

@@ -21,6 +21,11 @@ export class Session {
         this.findKeywords = keywordFinder(values.get('keywords') ?? '');
     }
 
+    // Thrown away, and not looked at where it lies now.
+    isAside({isThrownAway, label = []}) {
+        return isThrownAway && !label.some(({folderId}) => folderId === this.folderId);
+    }
+
     end() {
         this.#hasEnded = true;
     }

@@ -199,7 +199,7 @@ TEST_F(RecipientTest, AnOwnForwardIsNotWhatIsAnswered) {
     const auto answered = [&] {
         const auto conversation = account.Services().EMailGroupManager()->GetGroup(group);
         conversation->Reload();
-        return AnsweredMail::Of(*conversation)->GetRecordId();
+        return AnsweredMail::Of(*conversation, 0)->GetRecordId();
     };
     send("fw:Plan", "dan@example.org");
     EXPECT_EQ(answered(), first);

@@ -3,8 +3,13 @@
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/model/mail/EMailGroup.h"
+#include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/FindMail.h"
+#include "Postwerk/email/store/bean/BeanId.h"
+#include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/main/MainUISwitchMonitor.h"
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
@@ -83,6 +88,25 @@ private:
     const app_actions_t m_actions = CAppActions::Table();
     UI::CTypedNotifyWrapper m_removed, m_moved;
 };
+
+TEST_F(InSight, AMailThatWasThrownAwayNoLongerSpeaksForItsConversation) {
+    Put({.subject = "Plan", .text = "First", .id = "plan@x", .read = true});
+    Put({.from = "ben@example.org",
+         .subject = "Re: Plan",
+         .text = "Second",
+         .answers = "plan@x",
+         .read = true});
+    SignIn();
+    EXPECT_SOON(list.TextsOf("email_summary"), {L"Second"});
+    const auto services = (*account)->AppRes();
+    const PluginNS::EMailNS::CEMailContentBeanID newest(
+        services->EMailGroupManager()->GetGroup(1)->GetEMail()->GetRecordId());
+    services->EMailActionManager()->MoveToTrash(FolderId(PluginNS::folder_inbox), {newest});
+    EXPECT_SOON(list.TextsOf("email_summary"), {L"First"});
+    Open(L"Plan");
+    Click("tab_reply");
+    EXPECT_EQ(TakeHits(), Texts{L"Plan"});
+}
 
 // What can happen between the opening of a mail and the command. Rows are told by their place before it.
 struct happening_t {

@@ -3,6 +3,7 @@
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/page/PageAddress.h"
@@ -238,6 +239,23 @@ TEST_F(ConversationPage, AnswersNeitherAnOwnForwardNorUnderABorrowedName) {
     });
     pane.ShowMail(question);
     EXPECT_TRUE(pane.page.Becomes("$('.reply .chip').innerText.trim()", "thief@example.org"));
+}
+
+TEST_F(ConversationPage, OpensAndAnswersWhatWasThrownAwayOnlyInItsFolder) {
+    const int question = Add("question");
+    const int trash = account.AddFolder("Trash", Varnu::PluginNS::folder_trash);
+    account.AddMail({.folderId = trash,
+                     .from = "eve@example.org",
+                     .flags = 1,
+                     .groupId = GroupOf(question),
+                     .text = "deleted"});
+    const Pane pane(account.Context());
+    pane.ShowMail(question, inbox);
+    EXPECT_EQ(pane.page.Eval(kFolds), "o-");
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').placeholder", "Reply to ann"));
+    pane.ShowMail(question, trash);
+    EXPECT_EQ(pane.page.Eval(kFolds), "-o");
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').placeholder", "Reply to eve"));
 }
 
 TEST_F(ConversationPage, GivesAReplyBackThatCouldNotBeSent) {

@@ -4,6 +4,9 @@
 #include "DllUIWrapper/helper/format/WideText.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/folder/EMailFolder.h"
+#include "Postwerk/email/model/folder/EMailFolderLinkInfo.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailHeader.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
@@ -59,6 +62,19 @@ bool GoesToOthersOnly(CEMailInfo& mail, const std::string& own) {
     return hadOthers && !recipients.empty();
 }
 
+template <class Condition>
+boost::shared_ptr<CEMailInfo> FindNewest(CEMailGroup& conversation, int folderId, const Condition& isMeant) {
+    boost::shared_ptr<CEMailInfo> newest;
+    for (const auto& mail : conversation.GetEMailList()) {
+        if (IsThrownAway(*mail) && !mail->HasLinkItemFor(folderId))
+            continue;
+        if (isMeant(*mail))
+            return mail;
+        newest = newest ? newest : mail;
+    }
+    return newest ? newest : conversation.GetEMail();
+}
+
 } // namespace
 
 bool IsPassedOn(CEMailInfo& mail) {
@@ -69,13 +85,20 @@ bool IsPassedOn(CEMailInfo& mail) {
            (HasForwardMark(*header) || GoesToOthersOnly(mail, own));
 }
 
-boost::shared_ptr<CEMailInfo> Of(CEMailGroup& conversation) {
-    const auto newest = conversation.GetEMail();
-    if (!newest || !IsPassedOn(*newest))
-        return newest;
-    const email_list_t mails = conversation.GetEMailList();
-    const auto answered = std::ranges::find_if(mails, [](const auto& mail) { return !IsPassedOn(*mail); });
-    return answered == mails.end() ? newest : *answered;
+bool IsThrownAway(CEMailInfo& mail) {
+    const email_link_list_t links = mail.GetLinkList();
+    return !links.empty() && std::ranges::all_of(links, [](const auto& link) {
+        const auto folder = link->GetFolder();
+        return folder && (folder->GetFolderType() == folder_trash || folder->GetFolderType() == folder_junk);
+    });
+}
+
+boost::shared_ptr<CEMailInfo> Newest(CEMailGroup& conversation, int folderId) {
+    return FindNewest(conversation, folderId, [](CEMailInfo&) { return true; });
+}
+
+boost::shared_ptr<CEMailInfo> Of(CEMailGroup& conversation, int folderId) {
+    return FindNewest(conversation, folderId, [](CEMailInfo& mail) { return !IsPassedOn(mail); });
 }
 
 } // namespace Varnu::PluginNS::AnsweredMail

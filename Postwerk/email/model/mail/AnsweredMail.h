@@ -2,13 +2,21 @@
 
 #include "Postwerk/email/model/Forward.h"
 
-// Which mail of a conversation "Reply" and "Forward" are about. UI thread.
+// Which mail of a conversation its row shows, and which one "Reply" and "Forward" are about. A folder is the
+// one from which the person looks at it (0: none). UI thread.
 namespace Varnu::PluginNS::AnsweredMail {
+
+// Whether it lies only in the trash or among the junk.
+bool IsThrownAway(CEMailInfo& mail);
 
 // Whether the account has passed the conversation on with it, to somebody whom an answer doesn't concern.
 bool IsPassedOn(CEMailInfo& mail);
 
-// The newest that was not passed on; null when there is none.
-boost::shared_ptr<CEMailInfo> Of(CEMailGroup& conversation);
+// The newest, but for what was thrown away; that counts only in its own folder, or when there is nothing
+// else. Null without any.
+boost::shared_ptr<CEMailInfo> Newest(CEMailGroup& conversation, int folderId);
+
+// The newest of those that was not passed on, or else Newest.
+boost::shared_ptr<CEMailInfo> Of(CEMailGroup& conversation, int folderId);
 
 } // namespace Varnu::PluginNS::AnsweredMail

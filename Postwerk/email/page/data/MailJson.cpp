@@ -95,6 +95,8 @@ public:
         addUnlessEmpty("attachment", __Attachments(mail));
         if (AnsweredMail::IsPassedOn(mail))
             json["isPassedOn"] = true;
+        if (AnsweredMail::IsThrownAway(mail))
+            json["isThrownAway"] = true;
         if (const auto invitation = mail.GetCalendarPart())
             json["calendar"] = __MeetingCards(*invitation);
         if (const auto text = mail.GetTextPart()) {

@@ -12,6 +12,7 @@
 #include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/model/address/EMailContactGroup.h"
 #include "Postwerk/email/model/address/EmailContactGroupManager.h"
+#include "Postwerk/email/model/mail/AnsweredMail.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailHeader.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
@@ -106,7 +107,7 @@ void EMailGroupInfoCellView::SetData(const boost::shared_ptr<CEMailGroup>& group
 }
 
 boost::shared_ptr<CEMailInfo> EMailGroupInfoCellView::__GetMailOrRepair() {
-    const auto mail = m_group->GetEMail();
+    const auto mail = AnsweredMail::Newest(*m_group, m_folderId);
     if (!mail)
         CEMailDataRepair::OnGroupError(GetContext(), m_group->GetGroupId());
     return mail;
@@ -134,7 +135,7 @@ void EMailGroupInfoCellView::__UpdateUIView() {
 }
 
 void EMailGroupInfoCellView::__SetTime() {
-    if (const auto mail = m_group ? m_group->GetEMail() : nullptr)
+    if (const auto mail = m_group ? AnsweredMail::Newest(*m_group, m_folderId) : nullptr)
         m_hoverPanel.SetTime(RowText::Time(mail->GetDate(), GetControl()->GetRect().width));
 }
 

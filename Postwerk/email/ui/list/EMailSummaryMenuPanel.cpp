@@ -38,7 +38,7 @@ void CEMailSummaryMenuPanel::__ShowButtons(bool show) {
 }
 
 void CEMailSummaryMenuPanel::__OnBtnReplyAll() {
-    if (const auto mail = m_group ? PluginNS::AnsweredMail::Of(*m_group) : nullptr)
+    if (const auto mail = m_group ? PluginNS::AnsweredMail::Of(*m_group, m_folderId) : nullptr)
         GetContext()->AppRes()->EMailActionManager()->ReplyAllUsingEMail(mail->GetRecordId());
 }
 

@@ -41,7 +41,7 @@ void DoCommand(const CEMailMenuUtils::context_ptr& context, CApplicationResource
     if (inFolder.empty())
         return;
     const CChosenMails chosen(context, folderId, inFolder);
-    const auto newest = group->GetEMail(), answered = AnsweredMail::Of(*group);
+    const auto newest = AnsweredMail::Newest(*group, folderId), answered = AnsweredMail::Of(*group, folderId);
     const int newestId = newest ? newest->GetRecordId() : 0,
               answeredId = answered ? answered->GetRecordId() : 0;
     CEMailActionManager& actions = *services.EMailActionManager();

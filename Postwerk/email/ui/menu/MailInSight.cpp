@@ -22,12 +22,12 @@ boost::shared_ptr<CEMailInfo> CMailInSight::GetMail() const {
     if (m_mailId)
         return FindMail(m_context, m_mailId);
     const auto group = IsNothing() ? nullptr : FindGroup(m_context, m_groupIds.front());
-    return group ? group->GetEMail() : nullptr;
+    return group ? AnsweredMail::Newest(*group, m_folderId) : nullptr;
 }
 
 boost::shared_ptr<CEMailInfo> CMailInSight::GetAnsweredMail() const {
     const auto group = IsNothing() || m_mailId ? nullptr : FindGroup(m_context, m_groupIds.front());
-    return group ? AnsweredMail::Of(*group) : GetMail();
+    return group ? AnsweredMail::Of(*group, m_folderId) : GetMail();
 }
 
 email_list_t CMailInSight::GetMails() const {

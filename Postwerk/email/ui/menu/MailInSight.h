@@ -21,7 +21,7 @@ public:
     int GetFolderId() const { return m_folderId; }
     void SetFolderId(int folderId) { m_folderId = folderId; }
 
-    // The newest, wherever it lies. Null without any.
+    // The newest, wherever it lies, but for what was thrown away elsewhere. Null without any.
     boost::shared_ptr<CEMailInfo> GetMail() const;
     // The one that is answered or passed on.
     boost::shared_ptr<CEMailInfo> GetAnsweredMail() const;

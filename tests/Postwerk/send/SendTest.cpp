@@ -1,8 +1,11 @@
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
+#include "DllUIWrapper/platform/DelayPostProxy.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
 #include "Postwerk/email/send/loop/FinishSending.h"
+#include "Postwerk/email/send/loop/SendJournal.h"
+#include "Postwerk/email/send/loop/SendReports.h"
 #include "Postwerk/email/sync/connection/EMailNetworkManager.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
@@ -250,6 +253,42 @@ TEST_F(SendTest, AMailThatMayHaveArrivedIsNotSentAgainUnasked) {
         return !Services().EMailDraftManager()->GetExists(draft->GetEMailId());
     }));
     TimeHelper::SetNow(0);
+}
+
+TEST_F(SendTest, WhoMayHaveAnIndividualCopyIsAskedAboutOnce) {
+    SignIn();
+    const std::string uncertain = "carl@example.org", next = "bob@example.org";
+    const auto draft = Write({uncertain, next}, "Hello");
+    draft->SetDraftType(draft_type_individually);
+    draft->SetState(send_state_failed);
+    Services().EMailDraftManager()->SyncDraft(draft);
+    Services().EMailDraftManager()->Store(draft);
+    const auto loop = Services().EMailSendLoop();
+    loop->GetJournal()->Put(draft->GetEMailId(), uncertain, {send_record_t::handed_over});
+    loop->GetJournal()->Put(draft->GetEMailId(), {}, {.again = true});
+    smtp.Stop();
+    ZQ::Testing::TakeMessages();
+    bool isFirst = true;
+    CDelayPostProxy person; // says no to each question
+    person.SetCallback([&] {
+        person.StartDelayPost(100);
+        if (std::exchange(isFirst, false))
+            loop->SendWaiting(); // the account signs in again while the question stands
+        ZQ::Testing::PressKey(ZQ::Types::KeyEscape);
+    });
+    person.StartDelayPost(100);
+    for (int attempt = 0; attempt < 2; ++attempt) {
+        loop->SendWaiting();
+        Finish(draft);
+    }
+    EXPECT_THAT(ZQ::Testing::TakeMessages(),
+                testing::ElementsAre(HasSubstr(
+                    TextWith("%1% may have this mail already. Send it there again?", L"carl@example.org"))));
+    smtp.Start();
+    loop->SendWaiting();
+    WaitForMail(next);
+    EXPECT_EQ(Finish(draft)->GetState(), send_state_sent);
+    EXPECT_EQ(Count(uncertain), 0);
 }
 
 TEST_F(SendTest, QuittingFinishesWhatIsBeingSent) {

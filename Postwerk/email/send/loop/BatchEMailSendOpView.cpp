@@ -38,6 +38,8 @@ public:
             EMailDraftValidator::ShowErrorMessage(EMailDraftValidator::no_recipient);
             return false;
         }
+        if (!__AskAboutUncertain(*services->EMailSendLoop()->GetJournal()))
+            return false;
         const auto served = __ListServed(*services->EMailSendLoop()->GetJournal());
         if (const auto copies = __MakeCopies(recipients, served); !copies.empty())
             services->EMailSendLoop()->SendEMailList(copies, m_draft->GetEMailId());
@@ -59,19 +61,29 @@ private:
         return recipients;
     }
 
-    // In small letters. Who may have got a copy gets another one only if the person says so.
+    // Who may have got a copy gets another one only if the person says so. The answer is kept at once, as the
+    // mail may have to wait, and is then taken up again. False: the account has gone meanwhile.
+    bool __AskAboutUncertain(CSendJournal& journal) {
+        const std::string& id = m_draft->GetEMailId();
+        for (const std::string& recipient : journal.Find(id, send_record_t::handed_over)) {
+            if (recipient.empty())
+                continue;
+            const bool again = Confirm(TextWith("%1% may have this mail already. Send it there again?",
+                                                CCodecConvertHelper::Utf8ToUnicode(recipient)));
+            if (!GetContext()->AppRes())
+                return false;
+            journal.Put(id, recipient, {again ? send_record_t::not_sent : send_record_t::delivered});
+        }
+        return true;
+    }
+
+    // In small letters.
     std::set<std::string> __ListServed(CSendJournal& journal) {
         std::set<std::string> served;
         const std::string sent = CCodecConvertHelper::UnicodeToUtf8(m_draft->GetSent());
         boost::split(served, boost::to_lower_copy(sent), boost::is_any_of(";"));
-        const std::string& id = m_draft->GetEMailId();
-        for (const std::string& recipient : journal.Find(id, send_record_t::delivered))
+        for (const std::string& recipient : journal.Find(m_draft->GetEMailId(), send_record_t::delivered))
             served.insert(recipient);
-        for (const std::string& recipient : journal.Find(id, send_record_t::handed_over))
-            if (!recipient.empty() &&
-                !Confirm(TextWith("%1% may have this mail already. Send it there again?",
-                                  CCodecConvertHelper::Utf8ToUnicode(recipient))))
-                served.insert(recipient);
         return served;
     }
 

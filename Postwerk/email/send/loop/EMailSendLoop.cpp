@@ -148,7 +148,7 @@ private:
         m_retryDelay = std::min(2 * m_retryDelay, kLongestRetryDelay);
     }
 
-    bool m_stopped = false;
+    bool m_stopped = false, m_isTakingUp = false;
     std::deque<operation_ptr> m_queue; // the first is under way
     boost::shared_ptr<CSendJournal> m_journal;
     CDelayPostProxy m_retry;
@@ -183,14 +183,18 @@ void CEMailSendLoop::Resume() {
     SendWaiting();
 }
 
+// A question to the person may stand meanwhile, during which the account may sign in again, or go.
 void CEMailSendLoop::SendWaiting() {
     const auto drafts = EMailNS::CEMailDraftManager::Of(GetContext());
-    if (!drafts || m_stopped)
+    if (!drafts || m_stopped || m_isTakingUp)
         return;
     if (__AwaitsPassword())
         return __WatchWaiting();
+    m_isTakingUp = true;
+    const std::shared_ptr<void> atEnd(nullptr,
+                                      [self = shared_from_this()](void*) { self->m_isTakingUp = false; });
     for (const std::string& id : GetJournal()->ListWaiting()) {
-        if (IsSending(id) || IsBeingEdited(id))
+        if (m_stopped || IsSending(id) || IsBeingEdited(id))
             continue;
         const auto draft = drafts->GetExists(id);
         const int state = draft && draft->IsReady() ? draft->GetState() : send_state_saved;

@@ -157,7 +157,7 @@ TEST_F(AttachmentMonitor, AProgramIsNotOpened) {
     SetOpener(nullptr);
 }
 
-TEST_F(AttachmentMonitor, OpeningWritesNoFileForASaveWhoseDownloadHasFailed) {
+TEST_F(AttachmentMonitor, WhatAFailedDownloadWasForIsNotDoneWhenTheFileComesLater) {
     StoreAccount me; // no server has the mail
     const int mail = me.AddMail({.folderId = me.AddFolder("INBOX", 1)});
     const std::string key = EMailPartGenerateKey(mail, "2");
@@ -172,18 +172,21 @@ TEST_F(AttachmentMonitor, OpeningWritesNoFileForASaveWhoseDownloadHasFailed) {
         }
     });
     const auto monitor = me.Services().EMailAttachmentMonitor();
+    monitor->Open(key);
+    Settle();
     AnswerFilePanel({Wide(folder / "mine.pdf")});
     monitor->Download(key);
     Settle();
-    monitor->Open(key);
 
     me.Services().EMailSyncToDbLoop()->ASyncAttachmentSaved(
         mail, key, boost::make_shared<std::string>("the plan"), [](bool) {});
     ASSERT_TRUE(WaitFor(
         [&] { return !me.Services().EMailInfoManager()->GetEMail(mail)->GetEMailPartById("2")->IsEmpty(); }));
     me.Context()->UINotifyManager()->onAttachmentDownloaded.Fire(mail, "2");
-    EXPECT_EQ(WaitForFiles(copies, 1).size(), 1);
-    EXPECT_EQ(FilesIn(folder), Files());
+    AnswerFilePanel({Wide(folder / "asked again.pdf")});
+    monitor->Download(key);
+    EXPECT_EQ(WaitForFiles(folder, 1), (Files{{"asked again.pdf", "the plan"}}));
+    EXPECT_EQ(FilesIn(copies), Files());
 }
 
 TEST_F(AttachmentMonitor, AFileThatCannotBeWrittenIsReported) {

@@ -24,6 +24,10 @@ public:
     virtual void DownloadInAttCenterWindow(const std::vector<std::string>& keys) = 0;
     virtual void DownloadAllInUI(const boost::shared_ptr<PluginNS::CEMailInfo>& mail) = 0;
 
+    // What was to be done with the file is not done when it comes later: the person has been told that it
+    // failed.
+    virtual void OnDownloadFailed(const std::string& key) = 0;
+
     // The program doesn't call what follows.
     virtual void SaveOnePart(int mailId, const std::string& partId, const std::string& fileName) = 0;
     virtual void DownloadAll(int mailId, const std::vector<std::string>& partIds,

@@ -12,6 +12,7 @@
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
 #include "Postwerk/email/sync/Retry.h"
+#include "Postwerk/email/sync/download/EMailAttachmentMonitor.h"
 #include "Postwerk/email/sync/download/PartDownloadCallback.h"
 #include "Postwerk/email/sync/download/RecentKeys.h"
 #include "Postwerk/email/sync/download/ServerPart.h"
@@ -58,10 +59,6 @@ public:
     }
     void PriorityPush(int mailId, const std::string& partId, int priority) override {
         __Push(mailId, 0, partId, priority);
-    }
-
-    bool IsExpected(const std::string& key) const override {
-        return (m_running && m_running->IsSame(key)) || m_recent.Contains(key) || m_places.contains(key);
     }
 
     void FetchMissingMeetings() override {
@@ -143,6 +140,19 @@ private:
         });
     }
 
+    void __Fail(const PartRequestItem_t& request) {
+        request.display.OnError();
+        UILoop::Post(BindWeak(weak_from_this(), &Self::__TellFailure, request.row.m_key));
+    }
+
+    // Unless somebody has asked for it again.
+    void __TellFailure(const std::string& key) {
+        const auto services = GetContext()->AppRes();
+        const bool isExpected = (m_running && m_running->IsSame(key)) || m_places.contains(key);
+        if (services && !isExpected)
+            services->EMailAttachmentMonitor()->OnDownloadFailed(key);
+    }
+
     void __RunNext() {
         while (!m_running && !m_waiting.empty()) {
             m_running = std::move(m_waiting.front());
@@ -151,7 +161,7 @@ private:
             if (const auto part = FindOnServer(*GetContext(), m_running->row, m_running->folderId))
                 __RequestPart(*part);
             else
-                std::exchange(m_running, std::nullopt)->display.OnError();
+                __Fail(*std::exchange(m_running, std::nullopt));
         }
     }
 
@@ -197,7 +207,7 @@ private:
             if (!ended.isInvitation)
                 __Announce(&CEMailUINotifyManager::onAttachmentDownloaded, ended.row);
         } else {
-            ended.display.OnError();
+            __Fail(ended);
             if (ended.isInvitation) // nobody is there to ask for it again
                 m_retry.Schedule([this] { FetchMissingMeetings(); });
         }

@@ -29,10 +29,6 @@ public:
     // For the invitations whose download was cut short, or never begun. After each sign-in.
     virtual void FetchMissingMeetings() = 0;
 
-    // Whether the part of that primary key is on its way or has just come. False after a download that has
-    // failed.
-    virtual bool IsExpected(const std::string& key) const = 0;
-
     virtual void Stop() = 0; // for good
 };
 

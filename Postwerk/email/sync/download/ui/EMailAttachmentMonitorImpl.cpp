@@ -151,6 +151,8 @@ public:
             DownloadAllInUI(keys);
     }
 
+    void OnDownloadFailed(const std::string& key) override { m_requests.erase(key); }
+
 private:
     using Self = CEMailAttachmentMonitorImpl;
 
@@ -204,14 +206,13 @@ private:
                 __Request(part).savePath = path;
     }
 
-    // Asks for the part. It is announced from the event loop, so the caller has time to say what is wanted.
+    // Asks for the part. Its arrival or failure is told from the event loop, so the caller has time to say
+    // what is wanted.
     AttachmentRequestInfo& __Request(const part_t& part) {
         const int mailId = part->GetEMailRecordId();
         if (part->IsEmpty()) {
-            const auto queue = GetContext()->AppRes()->EMailPartRequestQueue();
-            if (!queue->IsExpected(part->GetPrimaryKey()))
-                m_requests.erase(part->GetPrimaryKey()); // what was wanted of a download that has failed
-            queue->PriorityPush(mailId, part->GetPartId(), CEMailPartRequestQueue::kUserPriority);
+            GetContext()->AppRes()->EMailPartRequestQueue()->PriorityPush(
+                mailId, part->GetPartId(), CEMailPartRequestQueue::kUserPriority);
         } else {
             UILoop::Post([context = GetContext(), mailId, partId = part->GetPartId()] {
                 if (const auto hub = context->UINotifyManager())

@@ -15,7 +15,7 @@ struct ZORVAN_API IJavascriptCallbackAsync : IMiniComBase {
 // Takes the calls of the program's own pages: callNative(text, answered), where the function "answered" gets
 // the answer's text. Such a page also has callNative.copyClickedImage(), for the picture of the last right
 // click, and callNative.checkSpelling(), which loads the dictionary. It is told the look: as CSS variables,
-// and by data-look="light" or "dark" on its root.
+// and by data-look="light" or "dark" on its root. callNative.afterKeys(run) waits for the keys typed so far.
 struct ZORVAN_API IJavascriptCallback : IMiniComBase {
     // Setting "handled" keeps the call from the callbacks that were added later.
     virtual void OnCall(const char* name, const char* text, bool* handled,

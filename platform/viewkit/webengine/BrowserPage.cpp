@@ -290,6 +290,8 @@ bool BrowserPage::javaScriptPrompt(const QUrl& origin, const QString& message, c
         Later([this] { RunWaiting(); });
     } else if (kind == "timer") {
         QTimer::singleShot(text.toInt(), this, [this, id] { Answer(id, {}); });
+    } else if (kind == "mark") {
+        Later([this] { m_markWanted(); });
     } else if (kind == "copyImage") {
         Later([this] { triggerAction(CopyImageToClipboard); });
     } else if (kind == "spelling") {

@@ -33,6 +33,8 @@ public:
     void Run(const QString& script, int keyMark = 0);
     // Told when a page that was on its way is there, or has failed.
     void SetOnArrived(std::function<void()> arrived) { m_arrived = std::move(arrived); }
+    // Told when an own page waits for a mark behind the keys that were typed so far.
+    void SetOnMarkWanted(std::function<void()> wanted) { m_markWanted = std::move(wanted); }
     void Answer(const QString& id, const QString& text); // to a call of the page
 
 protected:
@@ -73,7 +75,7 @@ private:
     PageLook m_look;
     Request m_request;
     std::vector<QString> m_waiting;
-    std::function<void()> m_arrived;
+    std::function<void()> m_arrived, m_markWanted;
     int m_loadCount = 0;
     bool m_loading = false;
     bool m_scriptsOutdated = false; // they hold a former look

@@ -45,6 +45,7 @@ BrowserView::BrowserView(const SchemeFactories& factories, const std::shared_ptr
     ServeOwnSchemes(*m_profile, m_schemes.get());
     LimitRequestsOfOwnPages(*m_profile);
     m_page->SetOnArrived([this] { m_keys.Release(); });
+    m_page->SetOnMarkWanted([this] { m_keys.Send(); });
     setPage(m_page.get());
     connect(m_profile.get(), &QWebEngineProfile::downloadRequested, this, &BrowserView::OnDownload);
     const auto endSilence = [this] { FetchNothing(*m_page, false); };

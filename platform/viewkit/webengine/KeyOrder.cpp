@@ -41,12 +41,16 @@ void KeyOrder::Release() {
 int KeyOrder::Mark() {
     if (std::exchange(m_isMarked, true))
         return m_marks;
+    Send();
+    return ++m_marks;
+}
+
+void KeyOrder::Send() {
     auto mark = std::make_unique<QKeyEvent>(QEvent::KeyPress, kMarkKey, Qt::NoModifier);
     if (m_holding)
         m_held.push_back(std::move(mark));
     else if (QObject* const receiver = m_view.focusProxy())
         receiver->event(mark.get()); // it is nobody else's business
-    return ++m_marks;
 }
 
 // The engine takes the command of an announced key, such as Ctrl+V, and runs it with the next key that it

@@ -21,6 +21,7 @@ public:
     void OnCommand() { m_isMarked = false; }
     // The number of the mark behind all that was typed so far; 0 when nothing was.
     int Mark();
+    void Send(); // a mark that nobody counts
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;

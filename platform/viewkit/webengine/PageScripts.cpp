@@ -29,6 +29,27 @@ constexpr char kCalls[] = R"(secret => {
     callNative.ready = () => { send('ready', location.href); };
     callNative.copyClickedImage = () => { send('copyImage', ''); };
     callNative.checkSpelling = () => { send('spelling', ''); };
+    callNative.afterKeys = run => {
+        const over = new AbortController;
+        const goOn = () => {
+            if (over.signal.aborted)
+                return;
+            over.abort();
+            run();
+        };
+        // The keys go to the frame that has the focus, and to none while the page is out of sight.
+        for (const place of [window, ...Array.from(window, frame => frame)])
+            place.addEventListener('keydown', event => {
+                if (event.key !== 'F24')
+                    return;
+                event.preventDefault();
+                event.stopImmediatePropagation();
+                goOn();
+            }, {capture: true, signal: over.signal});
+        send('mark', '');
+        setTimeout(goOn, document.hidden ? 0 : 500);
+        return true;
+    };
     callNative.answer = (id, text) => {
         const answered = waiting.get(id);
         waiting.delete(id);

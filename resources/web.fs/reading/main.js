@@ -53,8 +53,8 @@ window.takeAddress = address => {
 Object.assign(nativeBridge, {
     emailsChanged: json => coming?.applyChanges(JSON.parse(json)),
     groupInfoChanged: () => coming?.loadGroupInfo(),
-    // Before the program quits. Keys that are on their way come first.
-    tellAll: () => setTimeout(() => {
+    // Before the page goes.
+    tellAll: () => callNative.afterKeys(() => {
         shown?.reply.tell();
         callNative('told all');
     }),

@@ -46,7 +46,7 @@ const newKey = () => Array.from(crypto.getRandomValues(new Uint8Array(16)), byte
 export class QuickReply {
     #draft; // {mail, toList, typed, key}
     #untold; // the draft as the module doesn't know it yet
-    #timer;
+    #pause; // until it is told of the next ones
     #newest;
     #recipients = el('.recipients');
     #field = el('textarea', {rows: 1, dir: 'auto', oninput: () => this.#keep({typed: this.#field.value})});
@@ -81,7 +81,7 @@ export class QuickReply {
     dropHandedOver({draftKey, body}) {
         if (this.#draft?.key !== draftKey || asHtml(this.#draft.typed) !== body)
             return;
-        this.#forgetUntold();
+        this.#untold = undefined;
         this.#field.value = '';
         this.#setDraft(undefined);
     }
@@ -110,7 +110,18 @@ export class QuickReply {
         const draft = {key: newKey(), ...this.#current, ...change};
         this.#setDraft(draft.typed || change.toList ? draft : undefined);
         this.#untold = draft;
-        this.#timer ??= setTimeout(() => this.tell(), KEEPING);
+        this.#tellSoon();
+    }
+
+    // The first letter at once, as the mail may be gone a moment later.
+    #tellSoon() {
+        if (this.#pause || !this.#untold)
+            return;
+        this.tell();
+        this.#pause = setTimeout(() => {
+            this.#pause = undefined;
+            this.#tellSoon();
+        }, KEEPING);
     }
 
     #setDraft(draft) {
@@ -120,18 +131,13 @@ export class QuickReply {
 
     async tell() {
         const draft = this.#untold;
-        this.#forgetUntold();
+        this.#untold = undefined;
         if (!draft)
             return;
         await this.#request('keepReply', draft);
         // It was not taken: somebody writes on in a window of its own, so this one becomes another draft.
         if (this.#draft?.key === draft.key && !draft.isAnother)
             this.#keep({key: newKey(), isAnother: true});
-    }
-
-    #forgetUntold() {
-        clearTimeout(this.#timer);
-        this.#timer = this.#untold = undefined;
     }
 
     // The module answers only when it could not take the reply.
@@ -179,7 +185,7 @@ export class QuickReply {
         const reply = this.#current;
         this.#field.value = '';
         this.#error.hidden = true;
-        this.#forgetUntold();
+        this.#untold = undefined;
         this.#setDraft(undefined);
         document.activeElement.blur();
         await this.#request(type, reply);

@@ -267,6 +267,13 @@ TEST_F(ConversationPage, GivesAReplyBackThatCouldNotBeSent) {
     ASSERT_TRUE(pane.page.Becomes("$('textarea').value", "precious"));
     pane.page.Eval("nativeBridge.emailsChanged = () => {}"); // the page has not heard of it yet
     account.Write([&](StoreAccount::Store& store) { store.GetEMailContent(mail).Delete(); });
+    const auto drafts = account.Services().EMailDraftManager(); // nor of the draft, which the person deletes
+    ASSERT_TRUE(WaitFor([&] {
+        drafts->LoadSentList();
+        const auto& kept = drafts->GetSentList();
+        return !kept.empty() && kept[0]->GetBody().find("precious") != std::string::npos &&
+               drafts->Delete(kept[0]->GetEMailId());
+    }));
     // The person begins the next one before the answer comes.
     pane.page.Eval("$('.reply .primary').click(), $('textarea').value = 'more', "
                    "$('textarea').dispatchEvent(new Event('input'))");

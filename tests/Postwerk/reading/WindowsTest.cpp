@@ -1,3 +1,4 @@
+#include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
 #include "Postwerk/desktop/hotkey/HotKeyMapping.h"
@@ -6,15 +7,20 @@
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/page/PageAddress.h"
+#include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/email/ui/attachment/AttachmentDataProvider.h"
 #include "Postwerk/email/ui/attachment/AttachmentDownloadForm.h"
 #include "Postwerk/email/ui/reading/EMailDisplayForm.h"
 #include "Postwerk/email/ui/reading/SimpleChromeForm.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
+#include "platform/json11/Json.h"
 #include "tests/Postwerk/reading/StoredMail.h"
 #include "tests/Postwerk/support/SyncedAccount.h"
+#include "tests/ViewkitBrowser/Renderers.h"
 #include "tests/mailwire/servers/Dovecot.h"
+
+#include <signal.h>
 
 using namespace Varnu;
 using namespace Varnu::PluginNS;
@@ -110,6 +116,30 @@ TEST_F(Windows, MailThatComesBehindAnotherWindowIsReadLater) {
     window->SetForeground();
     EXPECT_TRUE(WaitFor(isRead, 10'000));
     window->Close(1);
+}
+
+TEST_F(Windows, ClosesWithTheLastKeysOfAReplyHoweverBusyItsPageIs) {
+    const std::string words = "to the last letter";
+    for (const int busy : {0, 0, 0, 3000}) { // milliseconds
+        const int mail = Add("question");
+        DisplayEMailInForm(account.Context(), GroupOf(mail), inbox);
+        const auto window = WaitForWindow("email_form");
+        const PageProbe page(window->FindControl("email_content"));
+        EXPECT_TRUE(page.Becomes("frames().length", "1"));
+        page.Click("$('textarea')");
+        const auto renderers = OwnRenderers();
+        const auto signalAll = [&](int signal) {
+            for (const pid_t renderer : renderers)
+                kill(renderer, signal);
+        };
+        signalAll(SIGSTOP);
+        Type(std::wstring(words.begin(), words.end()));
+        window->Close(0);
+        UILoop::DelayPost([=] { signalAll(SIGCONT); }, busy);
+        EXPECT_TRUE(WaitFor([] { return CountWindows("email_form") == 0; }));
+        EXPECT_EQ(account.Services().EMailReplyManager()->FindKeptReply({mail})["body"].string_value(),
+                  words);
+    }
 }
 
 TEST(MailWindow, DeletesItsMailsByKeyButNotWhileAReplyIsTyped) {

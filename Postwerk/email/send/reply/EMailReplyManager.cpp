@@ -51,7 +51,14 @@ draft_attachment_list_t ListQuotedPictures(CEMailInfo& mail) {
     return pictures;
 }
 
+// Without a mail it quotes none.
 std::string RenderReply(const context_ptr& context, const mail_ptr& mail, const std::string& typed) {
+    if (!mail) {
+        CEMailPlanTxtEditContent content(context);
+        content.SetSignature(ReplyUtils::GetSignature(*context));
+        content.SetContent(typed);
+        return content.GetResult();
+    }
     CEMailEditContent content(context, mail);
     content.SetReplyAction(draft_action_reply_all);
     content.SetSignature(ReplyUtils::GetSignature(*context));
@@ -110,21 +117,20 @@ void SetRecipients(CEMailDraftItemInfo& draft, const json11::Json& info) {
     draft.SetTo(to);
 }
 
-// Null when the answered mail is gone.
-draft_ptr MakeQuickReply(const context_ptr& context, const json11::Json& info, const std::string& key) {
-    const auto mail = FindMail(context, info["emailId"].int_value());
-    if (!mail)
-        return nullptr;
+// The mail is null when it is gone.
+draft_ptr MakeQuickReply(const context_ptr& context, const mail_ptr& mail, const json11::Json& info,
+                         const std::string& key) {
     const auto draft = NewDraft(context, RenderReply(context, mail, info["body"].string_value()),
                                 IsKey(key) ? CEMailDraftItemInfo::NewId(key) : CEMailDraftItemInfo::NewId());
-    const auto header = mail->GetHeader();
+    const auto header = mail ? mail->GetHeader() : nullptr;
     if (header)
         draft->SetRefList(ReplyUtils::ListReferences(*header));
     SetRecipients(*draft, info);
     // The page names a mail without a subject by a few words of ours.
     const bool hasSubject = !header || !boost::trim_copy(header->GetSubject()).empty();
     draft->SetSubject(hasSubject ? info["subject"].string_value() : "Re:");
-    draft->SetAttachmentList(ListQuotedPictures(*mail));
+    if (mail)
+        draft->SetAttachmentList(ListQuotedPictures(*mail));
     return draft;
 }
 
@@ -166,8 +172,8 @@ void CEMailReplyManager::SendEMailTo(int labelId, const std::string& title) {
 // Without the answered mail it goes on with what was kept while that was there.
 draft_ptr CEMailReplyManager::__TakeReply(const json11::Json& info, const std::string& pageKey) {
     const std::string key = m_handedOver.contains(pageKey) ? "" : pageKey;
-    if (const auto draft = MakeQuickReply(GetContext(), info, key))
-        return draft;
+    if (const auto mail = FindMail(GetContext(), info["emailId"].int_value()))
+        return MakeQuickReply(GetContext(), mail, info, key);
     const auto kept =
         IsKey(key) ? EMailNS::CEMailDraftManager::Of(GetContext())->GetExists(CEMailDraftItemInfo::NewId(key))
                    : nullptr;
@@ -230,9 +236,9 @@ bool CEMailReplyManager::KeepReply(const json11::Json& info, const std::string& 
         return false; // it has been sent, or a compose window has taken it over
     if (info["body"].string_value().empty())
         return !kept || drafts->Delete(id);
-    const auto draft = __TakeReply(info, key);
-    if (!draft)
-        return false;
+    auto draft = __TakeReply(info, key);
+    if (!draft) // the mail was deleted before the first letter came here
+        draft = MakeQuickReply(GetContext(), nullptr, info, key);
     List(*draft, draft_type_quick_reply);
     __KeptReplies().insert(id);
     drafts->Store(draft);

@@ -41,6 +41,19 @@ private:
     const std::shared_ptr<bool> m_told;
 };
 
+// Hears of the end of the page's process.
+class CPageEnd : public CBaseMiniComImplT<CPageEnd, IDocumentEventCb> {
+public:
+    explicit CPageEnd(std::shared_ptr<bool> ended) : m_ended(std::move(ended)) {}
+
+    void OnTitleChanged(const wchar_t*) override {}
+    void OnLoadError(const char*) override { *m_ended = true; }
+    void OnLoadFinished() override { *m_ended = false; }
+
+private:
+    const std::shared_ptr<bool> m_ended;
+};
+
 class CEMailRenderView : public IEMailRenderViewAction {
 public:
     using IEMailRenderViewAction::IEMailRenderViewAction;
@@ -53,6 +66,7 @@ public:
         m_bridge->Init(m_view);
         m_bridge->SetChatPop(m_popup);
         m_view->AddJavaCallback(new CToldAll(m_told));
+        m_view->SetDocumentEventCallback(new CPageEnd(m_ended));
         m_toolbar.Attach(toolbarHost);
         auto* const hub = G::GlobalNotificationManager();
         m_quitQuestion = hub->onAppCloseQuery.Add([this](bool*) { AwaitReply(); });
@@ -143,8 +157,8 @@ public:
 
     // They may still be in the page only.
     void AwaitReply() override {
-        constexpr int kPatience = 2000;
-        if (m_sessionId.empty())
+        constexpr int kPatience = 10'000;
+        if (m_sessionId.empty() || *m_ended)
             return;
         const auto told = m_told;
         *told = false;
@@ -246,7 +260,7 @@ private:
     // Of the last search: what to mark, and which mails to open.
     std::string m_keywords;
     std::unordered_set<std::string> m_found;
-    const std::shared_ptr<bool> m_told = std::make_shared<bool>();
+    const std::shared_ptr<bool> m_told = std::make_shared<bool>(), m_ended = std::make_shared<bool>();
     CTypedNotifyWrapper m_folderSwitch, m_searchFinish, m_quitQuestion, m_forcedQuit;
 };
 

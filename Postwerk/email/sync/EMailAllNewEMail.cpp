@@ -5,6 +5,7 @@
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 
@@ -16,9 +17,12 @@ void CEMailAllNewEMail::GetAllNewEMails() {
     if (!services)
         return;
     IEMailOneSolution::Of(context)->TryAgain();
-    for (const auto& folder : services->EMailFolderManager()->GetSystemFolderList())
-        services->EMailFolderSyncManager()->ReSyncFolder(folder->GetRecordId());
-    services->EMailFolderSyncManager()->SyncAllFolders();
+    const auto syncs = services->EMailFolderSyncManager();
+    for (const auto& folder : services->EMailFolderManager()->GetSystemFolderList()) {
+        const int id = folder->GetRecordId();
+        services->EMailFolderMapping()->IsInbox(id) ? syncs->ReceiveFolder(id) : syncs->ReSyncFolder(id);
+    }
+    syncs->SyncAllFolders();
 }
 
 } // namespace Varnu::PluginNS

@@ -136,7 +136,7 @@ TEST_F(RealInput, KeysAlonePageSearchAndMove) {
     Put({.subject = "会议记录", .text = "预算报告"});
     SignIn();
     list[L"会议记录"];
-    EXPECT_SOON(std::ranges::count(list.TextsOf("email_summary"), L"loading..."), 0); // so they can be found
+    EXPECT_SOON(std::ranges::count(list.TextsOf("email_summary"), Said("loading...")), 0); // so they can be found
     // The loading row stands below the last conversation, and must come into sight with it.
     ASSERT_TRUE(WaitFor([&] {
         Hand({"key", "End"});

@@ -21,7 +21,7 @@ TEST(RowText, NamesOnePersonInFullAndSeveralByFirstName) {
         {{{"e@x.org", "first.last@mail.example.org"}}, L"first.last"},
         {{{"e@x.org", "Meet @ noon"}}, L"Meet @ noon"},
         {{{"e@x.org", ""}}, L"e"},
-        {{{"e@x.org", "Two\r\nLines"}}, L"Two  Lines"},
+        {{{"e@x.org", "Two\r\nLines"}}, L"Two Lines"},
     };
     for (const auto& [people, shown] : cases)
         EXPECT_EQ(RowText::Names(people, "me@x.org"), shown);
@@ -30,9 +30,10 @@ TEST(RowText, NamesOnePersonInFullAndSeveralByFirstName) {
 TEST(RowText, SubjectsAndSummariesAreOneShortLine) {
     EXPECT_EQ(RowText::Subject("'\"It's <b>so</b>\"'"), L"It's <b>so</b>");
     EXPECT_EQ(RowText::Subject(""), Said("No Subject"));
-    EXPECT_EQ(RowText::Summary(""), L"loading...");
+    EXPECT_EQ(RowText::Summary(""), Said("loading..."));
     EXPECT_EQ(RowText::Summary(" "), Said("No content"));
     EXPECT_EQ(RowText::Summary("one\ntwo\u2028three"), L"one two three");
+    EXPECT_EQ(RowText::Summary("Hello,\r\n\r\n  how"), L"Hello, how");
     EXPECT_LT(RowText::Names({{"e@x.org", std::string(10'000, 'a') + "@"}}, "").size(), 300u);
 }
 

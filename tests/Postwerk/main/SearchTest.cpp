@@ -29,7 +29,7 @@ protected:
              .files = {{"menu.pdf", "application/pdf", "%PDF"}}});
         SignIn();
         EXPECT_SOON(list.Titles().size(), 3u);
-        EXPECT_SOON(std::ranges::count(list.TextsOf("email_summary"), L"loading..."), 0);
+        EXPECT_SOON(std::ranges::count(list.TextsOf("email_summary"), Said("loading...")), 0);
         AwaitIndex("hall", 2);
         AwaitIndex("预算", 1);
     }

@@ -262,6 +262,17 @@ TEST_F(FolderSync, WhatARecipientSendsBackIsNotTheMailInSent) {
     EXPECT_EQ(m_me->OnServer("Sent").size(), 1u);
 }
 
+TEST_F(FolderSync, OnlyWhoAsksForMailHearsThatThereIsNone) {
+    SignIn(3);
+    StoreAccount::Settle();
+    m_shown.clear();
+    m_me->Sync("Sent");
+    StoreAccount::Settle();
+    EXPECT_THAT(m_shown, testing::IsEmpty());
+    Syncs().ReceiveFolder(m_me->FolderId());
+    EXPECT_TRUE(IsShown("Sync Folder All Finish."));
+}
+
 TEST_F(FolderSync, AFolderThatIsOpenedDuringAMoveShowsWhatWasMoved) {
     SignIn(3);
     m_me->Sync("Sent");
@@ -423,11 +434,9 @@ TEST_F(Action, NoneIsCarriedOutWhileTheStoreCannotForgetAnOldNumbering) {
           "begin select raise(abort, 'refused'); end");
     m_me->Admin({"mailbox", "update"}, {"--uid-validity", "4242", "INBOX"});
     m_imap.Admin({"kick", kAddress});
-    m_shown.clear();
     Syncs().ResyncInbox();
-    const std::wstring start = LangUtils::GetMText("Sync Folder Now ...");
-    ASSERT_TRUE(
-        WaitFor([&] { return std::ranges::count(m_shown, start) > 1; })); // it has failed, and tries again
+    const auto inbox = m_me->Services().EMailFolderManager()->GetFolderByRecordId(m_me->FolderId());
+    ASSERT_TRUE(WaitFor([&] { return !inbox->IsAllSynced(); })); // it has failed, and tries again
     Actions().DeleteEMailList(Mails({"1"}), m_me->FolderId());
     EXPECT_TRUE(IsShown("Permanently Delete email error..."));
     EXPECT_EQ(m_me->OnServer().size(), 2u);

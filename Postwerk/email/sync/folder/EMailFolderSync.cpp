@@ -37,12 +37,18 @@ void CEMailFolderSync::__Init() {
 
 void CEMailFolderSync::Start() {
     __Init();
-    if (!m_sync)
-        return;
+    if (m_sync)
+        m_sync->Start();
+}
+
+void CEMailFolderSync::Receive() {
     const auto network = GetContext()->NetworkSolution();
-    if (network && !network->GetLine().IsDown()) // what keeps it from beginning stays in sight
+    __Init();
+    if (m_sync && network && !network->GetLine().IsDown()) { // what keeps it from beginning stays in sight
         UI::EMailActionMessagePanel::DisplayMessage(LangUtils::GetMText("Sync Folder Now ..."));
-    m_sync->Start();
+        m_policy->TellEnd();
+    }
+    Start();
 }
 
 void CEMailFolderSync::Compare() {

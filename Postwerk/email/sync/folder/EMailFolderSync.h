@@ -19,6 +19,8 @@ public:
     bool HasEnded() const { return m_policy && m_policy->HasEnded(); }
 
     void Start();
+    // The same, or else a comparison, for a person who waits for it and hears when it begins and ends.
+    void Receive();
     // Brings what other programs have done since. Silent, and cheap when that is nothing.
     void Compare();
     // Goes on until that many of the newest mails are covered. During the first walk through the folder it

@@ -83,6 +83,12 @@ public:
             Restart(folderId);
     }
 
+    void ReceiveFolder(int folderId) override {
+        CEMailFolderSync* const known = Find(folderId);
+        if (CEMailFolderSync* const sync = known ? known : Renew(folderId))
+            sync->Receive();
+    }
+
     // An answer may take as long as the server is away.
     void SyncAllFolders() override {
         if (!m_list || std::exchange(m_isInRound, true))
@@ -135,10 +141,15 @@ public:
     }
 
 private:
-    void Restart(int folderId) {
+    CEMailFolderSync* Renew(int folderId) {
         m_syncs.erase(folderId);
-        if (auto sync = Create(folderId))
-            m_syncs.emplace(folderId, std::move(sync)).first->second->Start();
+        auto sync = Create(folderId);
+        return sync ? m_syncs.emplace(folderId, std::move(sync)).first->second.get() : nullptr;
+    }
+
+    void Restart(int folderId) {
+        if (CEMailFolderSync* const sync = Renew(folderId))
+            sync->Start();
     }
 
     void Look() {

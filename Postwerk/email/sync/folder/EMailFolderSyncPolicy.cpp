@@ -226,6 +226,7 @@ bool Policy::IsContinue(IDllJsonData* progress) {
         UI::EMailActionMessagePanel::DisplayMessage(
             AnyFormatString(LangUtils::GetMText("Sync EMail:[%1%->%2%]"), progress->GetInt32("from"),
                             progress->GetInt32("to")));
+        m_tellsEnd = m_extent != Extent::NewMail; // which shows by itself
     });
     return m_extent != Extent::NewMail && !m_hasFailedWrite;
 }
@@ -238,9 +239,9 @@ void Policy::OnSyncFinished(int) {
     const bool isFirstEnd = !m_isFinished.exchange(true);
     if (std::exchange(m_hasNetworkError, false) || isFirstEnd)
         ReportEnd(kEnded, isFirstEnd);
-    if (!isFollowing)
+    if (m_tellsEnd.exchange(false))
         UI::EMailActionMessagePanel::DisplayMessage(LangUtils::GetMText("Sync Folder All Finish."));
-    else if (const auto writer = m_extent == Extent::NewMail ? nullptr : GetWriter())
+    if (const auto writer = isFollowing && m_extent != Extent::NewMail ? GetWriter() : nullptr)
         writer->AsyncFolderCompared(m_folderId);
 }
 
@@ -248,6 +249,7 @@ void Policy::DoWhenError(IDllErrorCode* error) {
     const auto result = CEMailErrorInfoWrapper::CreateByDll(error);
     if (result->IsNetworkError()) {
         m_hasNetworkError = true;
+        m_tellsEnd = false;
         ReportEnd(kNetworkFailed, false);
     } else if (!result->IsSuccess()) {
         LOG_LINE(error) << result->Dump();

@@ -34,6 +34,9 @@ std::wstring Name(const EMailAddressMetaInfo& person, const std::string& ownAddr
 std::wstring OneLine(const std::wstring& text) {
     std::wstring line = text.substr(0, kLongestLine);
     std::ranges::replace_if(line, BreaksLine, L' ');
+    line.erase(
+        std::unique(line.begin(), line.end(), [](wchar_t a, wchar_t b) { return a == b && b == L' '; }),
+        line.end());
     return boost::trim_copy(line);
 }
 
@@ -49,7 +52,7 @@ std::wstring Subject(const std::string& topic) {
 
 std::wstring Summary(const std::string& summary) {
     if (summary.empty())
-        return L"loading...";
+        return LangUtils::GetMText("loading...");
     return summary == " " ? LangUtils::GetMText("No content") : OneLine(summary);
 }
 

@@ -112,7 +112,7 @@ void DoCommand(const context_ptr& context, CApplicationResource& services, int f
         return CChosenMails(context, folderId, services.EMailDatabaseManager()->GetUnreadEMails(folderId))
             .MarkRead(true);
     case kReceive:
-        return services.EMailFolderSyncManager()->ReSyncFolder(folderId);
+        return services.EMailFolderSyncManager()->ReceiveFolder(folderId);
     case kEmptyTrash:
     case kEmptySpam:
         return Empty(context, services, *folder);

@@ -34,7 +34,7 @@ public:
             m_address.SetText(L"[" + std::to_wstring(item.GetLabelAddrList().size()) + L"]");
             m_avatar->SetAvatarRes("icon_contacts");
         } else {
-            m_address.SetText(CCodecConvertHelper::Utf8ToUnicode(" <" + item.GetEMail() + ">"));
+            m_address.SetText(CCodecConvertHelper::Utf8ToUnicode(item.GetEMail()));
             m_avatar->SetEMail(item.GetEMail());
         }
     }

@@ -69,6 +69,16 @@ TEST_F(OAuthSignIn, OnlyARevokedGrantOpensTheBrowserAgain) {
     EXPECT_EQ(NewPages(), 2);
 }
 
+TEST_F(OAuthSignIn, ATokenThatAServerHasRefusedIsNotGivenAgain) {
+    world.provider.Set("person", "hal@example.org");
+    const std::string refused = TokenOf("hal@example.org");
+    result_t result;
+    IGMailoAuthWrapperAction::StartOAuthUntilSuccess("hal@example.org", refused,
+                                                     [&](const result_t& given) { result = given; });
+    ASSERT_TRUE(ZQ::Testing::WaitFor([&] { return result != nullptr; }));
+    EXPECT_NE(oauth_token_t::From(*result).value().token, refused);
+}
+
 TEST_F(OAuthSignIn, UntilSuccessTriesAgainAfterAFailure) {
     world.provider.Set("person", "cy@example.org");
     world.provider.Set("lifetime", "30");

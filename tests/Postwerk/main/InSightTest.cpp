@@ -114,7 +114,7 @@ struct happening_t {
     std::function<void(const std::wstring& other)> happen;
     int read = kOpen;                   // which is in sight afterwards
     std::vector<int> selected = {read}; // which ones are moved and deleted
-    static constexpr int kOpen = 1, kOther = 3;
+    static constexpr int kOpen = 3, kOther = 1;
 };
 
 class Happenings : public InSight {
@@ -139,7 +139,7 @@ protected:
         {"a Ctrl+click",
          [this](const auto& other) { ZQ::Testing::Click(list[other], Button::Left, Ctrl); },
          kOpen,
-         {kOpen, kOther}},
+         {kOther, kOpen}},
         {"a double click",
          [this](const auto& other) {
              DoubleClick(list[other]);

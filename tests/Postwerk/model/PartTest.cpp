@@ -47,6 +47,7 @@ TEST(Part, TellsItsKindAndName) {
         {"text/plain", "", 5, 0, kAttachmentPart, true, false, ModelTest::Text("Rest of the text") + ".txt",
          "txt"},
         {"image/png", "", 5, 1, kAttachmentPart, false, true, unnamed + ".png", "png"},
+        {"message/rfc822", "", 5, 0, kAttachmentPart, true, true, unnamed + ".eml", "eml"},
         {"MULTIPART/mixed", "", 0, 0, kAttachmentPart, false, false, unnamed + ".data", "data"},
         {"multipart/mixed", "a.", 0, 0, kCloudPart, true, false, "a.", "data"},
         {"text/calendar", "a.ics", 5, 0, kCalendarPart, false, true, "a.ics", "ics"},

@@ -3,16 +3,22 @@
 #include "Postwerk/account/oauth/GMailoAuthWrapperAction.h"
 #include "Postwerk/account/oauth/TokenFile.h"
 #include "Postwerk/account/ui/NewAccount.h"
+#include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/email/protocol/EMailDllFolderInfo.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
+#include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/sync/EMailAllNewEMail.h"
+#include "Postwerk/email/sync/connection/EMailInfoConfig.h"
+#include "Postwerk/email/sync/connection/EMailNetworkManager.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
 #include "Postwerk/email/sync/connection/SignInRecovery.h"
+#include "Postwerk/notify/AppActions.h"
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/account/World.h"
+#include "tests/Postwerk/send/Drafts.h"
 #include "tests/Postwerk/support/SyncedAccount.h"
 #include "tests/mailwire/servers/Proxy.h"
 
@@ -154,6 +160,72 @@ TEST_F(Connection, AConsentForAnotherAddressLeavesTheAccountVisiblySignedOut) {
                                 "first@example.org", "refused");
     EXPECT_TRUE(
         WaitFor([&] { return account->NetworkSolution()->GetLine().state == account_line_t::Refused; }));
+}
+
+// The sending server refuses the token: another one may do, or the person has to sign in again.
+TEST_F(Connection, ARefusedTokenIsRenewedOrConsentedToOnceAndWhatWaitsGoesOut) {
+    const std::string me = "letters@example.org";
+    world.provider.Set("person", me);
+    std::string token;
+    IGMailoAuthWrapperAction::StartOAuth(
+        "", [&](const auto& result) { token = oauth_token_t::From(*result)->token; });
+    ASSERT_TRUE(WaitFor([&] { return !token.empty(); }));
+    const app_actions_t actions = CAppActions::Table();
+    const std::shared_ptr<void> restored(nullptr, [&](void*) { CAppActions::Table() = actions; });
+    int errors = 0, passwords = 0;
+    CAppActions::Table().showSendError = [&](const auto&...) { ++errors; };
+    CAppActions::Table().askForPassword = [&](const auto&...) { ++passwords; };
+
+    std::atomic<int> refusals = 0;
+    const Proxy line(world.smtp.GetPort(), [&](std::string& reply) {
+        boost::replace_first(reply, "250-STARTTLS\r\n", "");
+        if (reply.starts_with("235 ") && refusals-- > 0)
+            reply = "535 5.7.8 The token was revoked\r\n";
+        if (reply.starts_with("250 2.1.0") && refusals > 0) // to a connection that was signed in before
+            reply = "421 4.7.0 Sign in again\r\n";
+    });
+    auto servers = *G::EMailDomainManager()->GetDomainInfoByDomainId("oauth2");
+    const ServerAccount account(servers, me, token);
+    ASSERT_TRUE(ListsFolders(account));
+    servers.smtpAddress = "127.0.0.1:" + std::to_string(line.GetPort());
+    servers.smtpFeature = "oauth2";
+    IEMailNetworkManager::Of(account.GetContext())
+        ->SetConfig(me, token, boost::make_shared<EMailDomainInfo>(servers));
+    const auto& loop = account->AppRes()->EMailSendLoop();
+    const auto send = [&](const std::string& to) {
+        loop->SendEMail(Drafts::Make(account.GetContext(), me, {to}, "Hello"));
+    };
+    const auto arrives = [&](const std::string& to) {
+        return WaitFor([&] {
+            return !world.imap.Admin({"search", "-u", to, "mailbox", "INBOX", "all"}).empty();
+        });
+    };
+    const int pages = world.provider.Count("pages");
+
+    refusals = 1;
+    send("fresh@example.org");
+    EXPECT_TRUE(arrives("fresh@example.org"));
+    EXPECT_EQ(errors, 0);
+    EXPECT_EQ(world.provider.Count("pages"), pages);
+
+    refusals = 1'000;
+    world.provider.Set("generation", "letters");
+    world.provider.Set("agrees", "no");
+    for (const char* to : {"first@example.org", "second@example.org"})
+        send(to);
+    EXPECT_TRUE(WaitFor([&] { return !loop->IsBusy(); }));
+    loop->SendWaiting();
+    send("third@example.org");
+    EXPECT_TRUE(WaitFor([&] { return !loop->IsBusy(); }));
+    EXPECT_EQ(world.provider.Count("pages"), pages + 1);
+
+    refusals = 0;
+    world.provider.Set("agrees", "yes");
+    CEMailAllNewEMail::GetAllNewEMails();
+    for (const char* to : {"first@example.org", "second@example.org", "third@example.org"})
+        EXPECT_TRUE(arrives(to)) << to;
+    EXPECT_EQ(world.provider.Count("pages"), pages + 2);
+    EXPECT_EQ(passwords, 0);
 }
 
 TEST_F(Connection, APasswordThatCannotBeWrittenWorksAndIsTold) {

@@ -99,7 +99,7 @@ private:
         m_keepSending = false;
         const auto& journal = GetContext()->AppRes()->EMailSendLoop()->GetJournal();
         const auto stage = journal->Get(m_key, AddressOf(copy)).stage;
-        AskForPasswordIfRefused(*GetContext(), error);
+        AskForPasswordIfRefused(GetContext(), error);
         std::wstring reason = DescribeFailure(error);
         __TellState(RecipientOf(copy), state_failed, reason);
         reason = RecipientOf(copy) + L": " + reason;

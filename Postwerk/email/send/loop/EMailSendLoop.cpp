@@ -68,9 +68,11 @@ public:
         __Enqueue(CreateBatchEMailSendOp(GetContext(), drafts, key));
         return true;
     }
-    // What stands behind that mail would be refused as well.
+    // What stands behind that mail would be refused as well. A token has been renewed meanwhile.
     void AwaitPassword() override {
-        m_refusedSignIn = m_usedSignIn;
+        const auto network = IEMailNetworkManager::Of(GetContext());
+        const bool byOAuth = network && network->GetCurrentConfig()->IsOAuth();
+        m_refusedSignIn = byOAuth ? SignInOf(GetContext()) : m_usedSignIn;
         for (; __AwaitsPassword() && m_queue.size() > 1; m_queue.pop_back())
             GetJournal()->Put(m_queue.back()->GetKey(), {}, {.again = true});
     }

@@ -83,7 +83,7 @@ private:
     void __OnSendFailed(CApplicationResource& services, IEMailErrorInfoWrapper& error) {
         const auto stage = services.EMailSendLoop()->GetJournal()->Get(GetKey()).stage;
         const unsent_t next = WhatNext(error, stage == send_record_t::handed_over);
-        AskForPasswordIfRefused(*GetContext(), error);
+        AskForPasswordIfRefused(GetContext(), error);
         if (!__IsWaiting())
             __RecordUsage(error);
 

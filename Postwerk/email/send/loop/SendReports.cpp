@@ -10,6 +10,9 @@
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/send/sent/EMailSentCheckQueue.h"
+#include "Postwerk/email/sync/connection/EMailInfoConfig.h"
+#include "Postwerk/email/sync/connection/EMailNetworkManager.h"
+#include "Postwerk/email/sync/connection/SignInRecovery.h"
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/TipMessagePanel.h"
 #include "platform/mailwire/record/Result.h"
@@ -41,12 +44,19 @@ const char* WordsFor(Fault fault) {
     }
 }
 
-const char* WhereItLies(unsent_t next) {
+bool SignsInByOAuth(const boost::shared_ptr<CEMailContext>& context) {
+    const auto network = IEMailNetworkManager::Of(context);
+    return network && network->GetCurrentConfig()->IsOAuth();
+}
+
+const char* WhereItLies(unsent_t next, bool byOAuth) {
     switch (next) {
     case unsent_t::waiting:
         return "It lies in Drafts and goes out by itself as soon as the server can be reached.";
     case unsent_t::without_password:
-        return "It lies in Drafts and goes out by itself as soon as the account has the right password.";
+        return byOAuth ? "It lies in Drafts and goes out by itself as soon as you have signed in again."
+                       : "It lies in Drafts and goes out by itself as soon as the account has the right "
+                         "password.";
     case unsent_t::may_be_sent:
         return "The server may have taken it all the same. It lies in Drafts: ask the recipient before you "
                "send it again.";
@@ -72,26 +82,23 @@ std::wstring DescribeFailure(IEMailErrorInfoWrapper& error) {
     return LangUtils::GetMText(words ? words : error.GetSmtpError());
 }
 
-static bool IsPasswordRefused(IEMailErrorInfoWrapper& error) {
-    const int reply = error.GetResponseCode();
-    return !error.IsNetworkError() && (reply == 535 || reply == 526);
-}
-
-void AskForPasswordIfRefused(CEMailContext& context, IEMailErrorInfoWrapper& error) {
-    if (!IsPasswordRefused(error))
+void AskForPasswordIfRefused(const boost::shared_ptr<CEMailContext>& context, IEMailErrorInfoWrapper& error) {
+    if (!CSignInRecovery::IsSendingRefused(error))
         return;
-    UILoop::Post([services = context.AppRes(), id = context.GetContextId(),
+    UILoop::Post([services = context->AppRes(), id = context->GetContextId(),
+                  byOAuth = SignsInByOAuth(context),
                   text = CCodecConvertHelper::Utf8ToUnicode(error.GetSmtpError())] {
         if (services)
             services->EMailSendLoop()->AwaitPassword();
-        CAppActions::Table().askForPassword(id, text, false);
+        if (!byOAuth)
+            CAppActions::Table().askForPassword(id, text, false);
     });
 }
 
 unsent_t WhatNext(IEMailErrorInfoWrapper& error, bool isHandedOver) {
     if (isHandedOver)
         return unsent_t::may_be_sent;
-    if (IsPasswordRefused(error))
+    if (CSignInRecovery::IsSendingRefused(error))
         return unsent_t::without_password;
     switch (Fault(error.GetCode())) {
     case Fault::Connect:
@@ -115,8 +122,9 @@ void ReportUnsent(CEMailDraftItemInfo& draft, unsent_t next, const std::wstring&
     send_record_t record = journal->Get(id);
     if (next == unsent_t::may_be_sent && journal->Find(id, send_record_t::handed_over).empty())
         record.stage = send_record_t::handed_over;
-    const bool isKnown = record.again && next == unsent_t::waiting;
-    const std::wstring where = LangUtils::GetMText(WhereItLies(next));
+    const bool byOAuth = SignsInByOAuth(draft.GetContext());
+    const bool isKnown = record.again && (next == unsent_t::waiting || byOAuth);
+    const std::wstring where = LangUtils::GetMText(WhereItLies(next, byOAuth));
     record.reason = CCodecConvertHelper::UnicodeToUtf8(reason + L" " + where);
     record.again = next == unsent_t::waiting || next == unsent_t::without_password;
     journal->Put(id, {}, record);

@@ -12,8 +12,9 @@ std::wstring TextWith(const char* textId, const std::wstring& value);
 void AnnounceSending(const CEMailDraftItemInfo& draft);
 // Why a send has failed, in the person's language where we have the words.
 std::wstring DescribeFailure(IEMailErrorInfoWrapper& error);
-// Opens the password form if the server has refused the password.
-void AskForPasswordIfRefused(CEMailContext& context, IEMailErrorInfoWrapper& error);
+// If the server has refused the password, the person is asked for another. An OAuth account sees to its token
+// itself.
+void AskForPasswordIfRefused(const boost::shared_ptr<CEMailContext>& context, IEMailErrorInfoWrapper& error);
 
 enum class unsent_t {
     failed,           // it waits for the person

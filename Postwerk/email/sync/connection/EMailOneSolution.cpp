@@ -141,7 +141,8 @@ private:
     CMiniComPointerT<IEMailSenderLib> __CreateSender();
     void __Download(const downloadPartInfo_t& part, const download_callback_t& callback,
                     const CMiniComPointerT<ICommonProgressCallback>& progress);
-    void __RenewToken(const result_callback_t& callback);
+    void __SendWithToken(const send_info_ptr& message, const std::string& refused,
+                         const result_callback_t& callback, const progress_callback_t& progress);
     void __Reconnect();
 
     boost::shared_ptr<CSignInRecovery> m_recovery;
@@ -261,23 +262,28 @@ void EMailOneSolutionImpl::AsyncSend(const draft_ptr& draft, const result_callba
     const send_info_ptr message = CreateSendInfo(draft);
     if (!boost::icontains(__Get(m_config)["imap"]["auth"].string_value(), "oauth2", std::locale::classic()))
         return AsyncSend(message, callback, progress);
-    UILoop::Post([=, self = shared_from_this()] {
-        self->__RenewToken([=](const mail_result_t& result) {
-            result->IsSuccess() ? self->AsyncSend(message, callback, progress) : CallCopy(callback, result);
-        });
-    });
+    UILoop::Post([=, self = shared_from_this()] { self->__SendWithToken(message, "", callback, progress); });
 }
 
-// UI thread.
-void EMailOneSolutionImpl::__RenewToken(const result_callback_t& callback) {
-    const auto network = IEMailNetworkManager::Of(GetContext());
-    if (!network)
-        return callback(CreateStoppedEMailErrorInfo());
-    const std::string address = network->GetCurrentConfig()->GetAccount();
-    IGMailoAuthWrapperAction::StartOAuth(address, [=](const mail_result_t& result) {
-        if (const auto signedIn = oauth_token_t::From(*result); signedIn && signedIn->name == address)
-            network->SetConfig(address, signedIn->token, network->GetCurrentConfig()->GetOriginDomainInfo());
-        callback(result);
+// A token that the server refuses may have been revoked, so another one is tried, once. UI thread.
+void EMailOneSolutionImpl::__SendWithToken(const send_info_ptr& message, const std::string& refused,
+                                           const result_callback_t& callback,
+                                           const progress_callback_t& progress) {
+    if (!m_recovery)
+        return CallCopy(callback, CreateStoppedEMailErrorInfo());
+    m_recovery->RenewToken(refused, [=, self = shared_from_this()](const mail_result_t& result) {
+        const auto network = IEMailNetworkManager::Of(self->GetContext());
+        if (!result->IsSuccess() || !network)
+            return CallCopy(callback, result->IsSuccess() ? CreateStoppedEMailErrorInfo() : result);
+        std::string address, token;
+        network->GetCurrentConfig()->GetAccountInfo(address, token);
+        const auto done = [=](const mail_result_t& sent) {
+            if (refused.empty() && CSignInRecovery::IsSendingRefused(*sent))
+                UILoop::Post([=] { self->__SendWithToken(message, token, callback, progress); });
+            else
+                CallCopy(callback, sent);
+        };
+        self->AsyncSend(message, done, progress);
     });
 }
 

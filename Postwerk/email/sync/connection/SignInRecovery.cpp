@@ -19,6 +19,7 @@
 #include "Postwerk/email/sync/download/EMailTextRequestQueue.h"
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
+#include "platform/mailwire/record/Result.h"
 
 #include <boost/algorithm/string/predicate.hpp>
 
@@ -27,12 +28,26 @@ namespace Varnu {
 using namespace PluginNS;
 
 namespace {
+
 constexpr int kUsualRenewal = 5000; // an expired token is renewed in that time, and nobody need know
 constexpr int kMostRefusals = 3;    // in unknown words; then the password is taken for wrong, too
+constexpr int kWrongPassword = 535, kNoPassword = 526;
+
+mail_result_t SignedOut() {
+    const std::string text = CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText("You are signed out."));
+    return CEMailErrorInfoWrapper::CreateByDll(
+        MakeErrorCode(Mailwire::RefusedBySmtp(kWrongPassword, {text})).Get());
+}
+
 } // namespace
 
 int CSignInRecovery::GetReconnectDelay(int failures) {
     return 1000 * (failures <= 10 ? failures * failures : 120);
+}
+
+bool CSignInRecovery::IsSendingRefused(IEMailErrorInfoWrapper& error) {
+    const int reply = error.GetResponseCode();
+    return !error.IsNetworkError() && (reply == kWrongPassword || reply == kNoPassword);
 }
 
 void CSignInRecovery::OnAuthed() {
@@ -60,9 +75,14 @@ void CSignInRecovery::__SetLine(account_line_t::state_t state, const std::wstrin
         network->SetLine(state, reason);
 }
 
+// Without a line nobody can tell whether the consent is missing.
 void CSignInRecovery::__TellOfMissingConsent() {
-    if (m_asksForToken)
+    const auto network = GetContext()->NetworkSolution();
+    const bool isAway = network && network->GetLine().state == account_line_t::Away;
+    m_needsConsent = !isAway;
+    if (m_needsConsent)
         __SetLine(account_line_t::Refused);
+    __AnswerSenders(isAway ? CreateStoppedEMailErrorInfo() : SignedOut());
 }
 
 void CSignInRecovery::OnAuthError(const mail_result_t& error) {
@@ -107,28 +127,62 @@ void CSignInRecovery::__TryRefreshOAuthToken(bool switchToOAuth) {
                                       : config->GetDomainInfo();
     if (!record)
         return;
-    m_asksForToken = true;
-    UILoop::DelayPost(BindWeak(weak_from_this(), &CSignInRecovery::__TellOfMissingConsent), kUsualRenewal);
     std::string address, refused;
     config->GetAccountInfo(address, refused);
+    __AskForToken(refused, record, switchToOAuth);
+}
+
+void CSignInRecovery::RenewToken(const std::string& refused, const result_callback_t& done) {
+    const auto network = IEMailNetworkManager::Of(GetContext());
+    if (!network)
+        return done(CreateStoppedEMailErrorInfo());
+    if (m_needsConsent)
+        return done(SignedOut());
+    m_senders.push_back(done);
+    if (!m_asksForToken)
+        __AskForToken(refused, network->GetCurrentConfig()->GetOriginDomainInfo(), false);
+}
+
+void CSignInRecovery::__AskForToken(const std::string& refused, const record_ptr& record,
+                                    bool switchToOAuth) {
+    m_asksForToken = true;
+    m_patience.Reset(UILoop::DelayPost(BindWeak(weak_from_this(), &CSignInRecovery::__TellOfMissingConsent),
+                                       kUsualRenewal));
     IGMailoAuthWrapperAction::StartOAuthUntilSuccess(
-        address, refused, BindWeak(weak_from_this(), &CSignInRecovery::__OnToken, record, switchToOAuth));
+        IEMailNetworkManager::Of(GetContext())->GetCurrentConfig()->GetAccount(), refused,
+        BindWeak(weak_from_this(), &CSignInRecovery::__OnToken, record, switchToOAuth));
 }
 
 void CSignInRecovery::__OnToken(const record_ptr& record, bool switchToOAuth, const mail_result_t& result) {
-    m_asksForToken = false;
+    m_patience.Reset();
+    m_asksForToken = m_needsConsent = false;
+    __AnswerSenders(__TakeToken(record, switchToOAuth, result) ? result : SignedOut());
+}
+
+void CSignInRecovery::__AnswerSenders(const mail_result_t& result) {
+    for (const auto& done : std::exchange(m_senders, {}))
+        done(result);
+}
+
+// False when it is no token for this account.
+bool CSignInRecovery::__TakeToken(const record_ptr& record, bool switchToOAuth, const mail_result_t& result) {
     const auto signedIn = oauth_token_t::From(*result);
     const auto network = IEMailNetworkManager::Of(GetContext());
     if (!signedIn || !network)
-        return;
+        return false;
     if (!signedIn->uid.empty())
         network->SetOAuthName(signedIn->uid);
-    std::string address, refused;
-    network->GetCurrentConfig()->GetAccountInfo(address, refused);
-    if (signedIn->name != address) // the person has several and took another one
-        return __SetLine(account_line_t::Refused);
-    if (signedIn->token == refused)
-        return __ReconnectLater();
+    std::string address, current;
+    network->GetCurrentConfig()->GetAccountInfo(address, current);
+    if (signedIn->name != address) { // the person has several and took another one
+        __SetLine(account_line_t::Refused);
+        return false;
+    }
+    if (signedIn->token == current) {
+        if (m_failures > 0)
+            __ReconnectLater();
+        return true;
+    }
     network->SetConfig(address, signedIn->token, record);
     if (const auto account = GetContext()->EMailAccountManager(); account && switchToOAuth) {
         const std::string nickName = account->GetNickName();
@@ -136,6 +190,7 @@ void CSignInRecovery::__OnToken(const record_ptr& record, bool switchToOAuth, co
         account->SetExtraInfo(nickName);
         account->Save();
     }
+    return true;
 }
 
 } // namespace Varnu

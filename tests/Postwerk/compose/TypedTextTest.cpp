@@ -15,6 +15,7 @@
 #include "tests/Postwerk/addrbook/Book.h"
 #include "tests/Postwerk/compose/Compose.h"
 #include "tests/Postwerk/support/StoreAccount.h"
+#include "tests/RichComposer/Crash.h"
 
 #include <gmock/gmock.h>
 
@@ -36,9 +37,13 @@ protected:
         std::function<void()> giveUp;
         std::function<bool()> isOpen;
         std::function<void()> close;
-        bool asks = true;        // before it closes with what was typed
-        bool tellsItself = true; // of a failure, in a box
+        std::function<void()> lose = [] {};    // as another program does: what the text is about
+        std::function<void()> archive = [] {}; // the same, by key
+        std::function<void()> report = [] {};  // returns when the page has told of the words
+        bool asks = true;                      // before it closes with what was typed
+        bool tellsItself = true;               // of a failure, in a box
         bool closesAtEscape = true;
+        bool comesBack = false; // with its text, when the page has died
     };
 
     TypedTextTest() { Compose::Prepare(); }
@@ -67,7 +72,19 @@ protected:
                 .giveUp = [=] { window->reset(); },
                 .isOpen = [=] { return (**window)->IsOpen(); },
                 .close = [=] { (**window)->Close(); },
-                .closesAtEscape = false};
+                .lose = [this] { DeleteMail(); },
+                .report =
+                    [=] { EXPECT_TRUE(WaitFor([&] { return (*window)->Holds("Backup.timer === null"); })); },
+                .closesAtEscape = false,
+                .comesBack = true};
+    }
+    boost::shared_ptr<CEMailInfo> NewMail() {
+        m_mail = account.AddMail({.folderId = m_inbox, .text = "<p>Why?</p>"});
+        return FindMail(account.Context(), m_mail);
+    }
+    void DeleteMail() {
+        if (const int mail = std::exchange(m_mail, 0))
+            account.Write([&](StoreAccount::Store& store) { store.GetEMailContent(mail).Delete(); });
     }
     // What a form with this field keeps itself.
     static Place Form(const char* name, const char* field, const std::function<void()>& open,
@@ -95,10 +112,38 @@ protected:
         place.tellsItself = false;
         return place;
     }
+    Place KnownContact() {
+        const auto person = std::make_shared<int>();
+        Place place = Contact();
+        place.name = "known contact";
+        place.type = [=, this, fill = place.type](const std::string& words) {
+            *person = book.Add(words, {words + "@example.org"})->GetPersonId();
+            Varnu::UI::IABDetailInfoCardFormAction::CreateNew(book.context)->ShowPerson(*person);
+            Opened("note_input")->SetText(Wide(words + " in the note").c_str());
+        };
+        place.lose = [=, this] {
+            book.persons->DeleteContactPerson(*person);
+            book.Settle();
+        };
+        return place;
+    }
     Place Category() {
-        return Form(
-            "category", "category_text", [this] { IContactCategryFormAction::Popup(account.Context(), 0); },
+        const auto id = std::make_shared<int>();
+        Place place = Form(
+            "category", "category_text",
+            [=, this] {
+                const auto categories = account.Services().EmailContactGroupManager();
+                categories->CreateAddressGroup("category " + std::to_string(NextStart()), {});
+                StoreAccount::Settle();
+                *id = categories->GetContactGroupList().back()->GetRecordId();
+                IContactCategryFormAction::Popup(account.Context(), *id);
+            },
             [](const std::string& words) { FindInWindows("category_text")->SetText(Wide(words).c_str()); });
+        place.lose = [=, this] {
+            account.Services().EmailContactGroupManager()->DeleteContactGroup(*id);
+            StoreAccount::Settle();
+        };
+        return place;
     }
     Place Signature() {
         Place place = Form(
@@ -106,52 +151,67 @@ protected:
             [] { Varnu::UI::ISystemSettingFormAction::ShowSetting(Varnu::UI::setting_page_email); },
             [](const std::string& words) { TypeIntoPage("editor", "document.body", words); });
         place.asks = place.tellsItself = false;
+        place.report = [] { AwaitInPage("editor", "report", "Backup.timer === null"); };
+        place.comesBack = true;
         return place;
     }
     Place QuickReply() {
+        const auto typed = std::make_shared<std::string>();
         Place place = Form(
             "quick reply", "email_content",
-            [this, inbox = account.AddFolder("INBOX", 1)] {
-                const int mail = account.AddMail({.folderId = inbox, .text = "<p>Why?</p>"});
-                DisplayEMailInForm(account.Context(), FindMail(account.Context(), mail)->GetGroupId(), inbox);
-            },
-            [](const std::string& words) {
-                TypeIntoPage("email_content", "document.querySelector('textarea')", words);
+            [this] { DisplayEMailInForm(account.Context(), NewMail()->GetGroupId(), m_inbox); },
+            [=](const std::string& words) {
+                TypeIntoPage("email_content", "document.querySelector('textarea')", *typed = words);
             });
         place.giveUp = [] { FindInWindows("email_content")->GetWindow()->Close(1); };
+        place.lose = [this] { DeleteMail(); };
+        place.archive = [] {
+            FindInWindows("tab_archive")->SetFocus();
+            PressKey(' ');
+        };
+        place.report = [=, this] {
+            EXPECT_TRUE(WaitFor([&] { return Kept().find(*typed) != std::string::npos; }));
+        };
         place.asks = place.closesAtEscape = false;
         return place;
     }
     std::vector<Place> Places() {
-        return {Writing("mail", [this] { Editor::CreateNewEditor(account.Context()); }),
+        return {Writing("mail",
+                        [this] { Editor::CreateEditorForEMail(account.Context(), NewMail(), "", false); }),
                 Writing("meeting", [this] { Editor::CreateNewCalendar(account.Context(), NextStart()); }),
                 Writing("appointment",
-                        [this] { Editor::CreateNewAppointment(account.Context(), 0, NextStart()); }),
+                        [this] {
+                            Editor::CreateNewAppointment(account.Context(), NewMail()->GetRecordId(),
+                                                         NextStart());
+                        }),
                 Contact(),
+                KnownContact(),
                 Category(),
                 Signature(),
                 QuickReply()};
     }
 
-    // Returns when the element of that control's page has the words.
-    static void TypeIntoPage(const char* control, const std::string& element, const std::string& words) {
-        auto* const page = Opened(control);
-        auto* const view = static_cast<IChromeViewAction*>(page->GetAction("IChromeViewAction"));
+    // Returns when the condition holds in that control's page.
+    static void AwaitInPage(const char* control, const std::string& what, const std::string& condition) {
+        auto* const view = static_cast<IChromeViewAction*>(Opened(control)->GetAction("IChromeViewAction"));
         const auto heard = std::make_shared<std::set<std::string>>();
         view->AddJavaCallback(
             new PageCalls([heard](const std::string& text, const ReplyPointer&) { // its own calls go on
                 return text.starts_with("test ") && heard->insert(text).second;
             }));
-        const auto await = [&](const std::string& what, const std::string& condition) {
-            view->CallJS(("(function look() { const field = " + element + "; field?.focus(); " + condition +
-                          " ? callNative('test " + what + "') : setTimeout(look, 20); })()")
-                             .c_str());
-            ASSERT_TRUE(WaitFor([&] { return heard->contains("test " + what); })) << what;
-        };
-        page->SetFocus();
-        await("focus", "field && document.hasFocus()");
+        const auto isHeard = [&] { return heard->contains("test " + what); };
+        ASSERT_TRUE(WaitFor([&] { // a page that has died comes back
+            view->CallJS(("if (" + condition + ") callNative('test " + what + "')").c_str());
+            return WaitFor(isHeard, 50);
+        })) << what;
+    }
+    // Returns when the element of that control's page has the words.
+    static void TypeIntoPage(const char* control, const std::string& element, const std::string& words) {
+        Opened(control)->SetFocus();
+        AwaitInPage(control, "focus", "(" + element + ")?.focus(), " + element + " && document.hasFocus()");
         Type(Wide(words));
-        await("words", "(field.value ?? field.textContent).includes('" + words + "')");
+        AwaitInPage(control, "words",
+                    "(" + element + ".value ?? " + element + ".textContent).includes('" + words + "')");
     }
 
     // All that the next start finds.
@@ -198,6 +258,8 @@ protected:
     const Book book{account.Context()};
 
 private:
+    const int m_inbox = account.AddFolder("INBOX", 1);
+    int m_mail = 0;
     int m_start = Varnu::TimeHelper::Now();
 };
 
@@ -249,6 +311,25 @@ TEST_F(TypedTextTest, IsThereAgainOrWasAskedAboutWhateverEndsTheWindow) {
         };
         begin();
         quits();
+
+        begin();
+        place.report();
+        EndRenderers();
+        if (place.comesBack)
+            AwaitInPage("editor", "again", "document.body.textContent.includes('" + words + "')");
+        answer(AnswerYes);
+        place.close();
+        ends();
+
+        for (const auto& happen : {place.lose, place.archive}) {
+            begin();
+            happen();
+            if (place.isOpen()) {
+                answer(AnswerYes);
+                place.close();
+            }
+            ends();
+        }
 
         begin();
         FillDisk(true);
@@ -318,6 +399,40 @@ TEST_F(TypedTextTest, AContactThatWasCutOffIsThereInTheNextWindow) {
     EXPECT_TRUE(Closed("note_input"));
     EXPECT_TRUE(book.persons->GetContactPersonByAddr("typed@example.org"));
     EXPECT_THAT(Varnu::FileContentHelper::Load(kept), Not(HasSubstr("typed")));
+}
+
+TEST_F(TypedTextTest, AnAppointmentThatWasChangedMeanwhileIsReplacedOnlyWhenThePersonSaysSo) {
+    const auto calendar = CMeetingManager::Of(account.Context());
+    const auto stored = [&] { return calendar->GetDisplayMeetingList(0, INT_MAX).at(0).meeting; };
+    const auto edit = [&](const std::string& words) {
+        Varnu::TimeHelper::SetNow(Varnu::TimeHelper::Now() + 60);
+        calendar->UpdateAppointment(stored()->GetMeetingId());
+        Settle();
+        auto window = std::make_unique<Compose>();
+        window->Write(words);
+        return window;
+    };
+    Editor::CreateNewAppointment(account.Context(), 0, NextStart() + 10 * 86'400);
+    Compose().Press("btn_save_appointment");
+    StoreAccount::Settle();
+    draft_ptr cutOff;
+    {
+        const auto window = edit("older");
+        window->After([&] { (*window)->AutoSaveDraft(); });
+        cutOff = window->Stored();
+    }
+    EMailNS::CEMailDraftManager::Of(account.Context())->Store(cutOff); // as after a crash
+    edit("newer")->Press("btn_save_appointment");
+    Editor::ShowEditorForDraft(account.Context(), cutOff);
+    Compose again;
+    for (const auto& [reply, words] : {std::pair(AnswerCancel, "newer"), std::pair(AnswerOK, "older")}) {
+        AnswerMessageBox(reply);
+        EXPECT_THAT(again.Press("btn_save_appointment"), SizeIs(1));
+        StoreAccount::Settle();
+        EXPECT_THAT(stored()->GetRawInfo(), HasSubstr(words));
+        EXPECT_EQ(again->IsOpen(), reply == AnswerCancel);
+    }
+    Varnu::TimeHelper::SetNow(0);
 }
 
 TEST_F(TypedTextTest, ANoGoesBackToWhatThePersonHasSaved) {

@@ -212,6 +212,10 @@ void CEMailEditorForm::__SaveAppointment(bool thenClose) {
 bool CEMailEditorForm::__StoreAppointment(const content_ptr& content) {
     if (!__PrepareMail(content))
         return false;
+    if (!m_appointment->MayReplace() || !IsOpen()) {
+        m_changes.SetUnsaved(true);
+        return false;
+    }
     if (!m_appointment->SaveAppointment()) {
         m_changes.SetUnsaved(true);
         Inform("The text could not be saved. The disk may be full, or the account's data damaged.");

@@ -10,8 +10,10 @@
 #include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/model/address/EMailContactGroup.h"
 #include "Postwerk/email/model/address/EmailContactGroupManager.h"
+#include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
+#include "platform/viewkit/Dialogs.h"
 #include "tests/Postwerk/main/MainWindow.h"
 #include "tests/Postwerk/support/StoreAccount.h"
 
@@ -318,6 +320,21 @@ TEST_F(Contacts, ThePopUpAddsAnAddressAndMakesItVip) {
     ZQ::Testing::Click(Opened("chxVIP"));
     EXPECT_TRUE(
         IABModuleMain::GetOrCreateABModule()->GetABModuleDataPart()->IsVip(me.Context(), "ida@x.org"));
+}
+
+TEST_F(Contacts, AStrangerIsInvitedToTheProgramOnlyWhenThePersonSaysSo) {
+    for (const auto& [answer, drafts] :
+         {std::pair(ZQ::UI::AnswerCancel, 0), std::pair(ZQ::UI::AnswerOK, 1)}) {
+        IABModuleMain::GetOrCreateABModule()->GetABModuleUIPart()->PopupContactCardFrom(me.Context(), "Ida",
+                                                                                        "ida@x.org", false);
+        TakeMessages();
+        AnswerMessageBox(answer);
+        ZQ::Testing::Click(Opened("invite_user"));
+        Settle();
+        EXPECT_THAT(TakeMessages(), testing::Contains(HasSubstr(L"ida@x.org")));
+        StoreAccount::Settle();
+        EXPECT_EQ(me.Services().EMailDraftManager()->GetDraftCount(), drafts);
+    }
 }
 
 } // namespace

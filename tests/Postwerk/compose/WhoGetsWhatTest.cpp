@@ -21,6 +21,10 @@ namespace {
 constexpr const char* kPeople[] = {"ben", "cleo", "dan",  "eve", "mum",
                                    "dad", "boss", "list", "ann", "office"};
 
+auto HasNoQuestion() {
+    return Not(Contains(AnyOf(HasSubstr(L"?"), HasSubstr(L"？"))));
+}
+
 // From the window to the mailboxes of everybody, through real servers.
 class WhoGetsWhatTest : public SenderTest {
 protected:
@@ -99,38 +103,71 @@ TEST_F(WhoGetsWhatTest, WhomThePersonSeesWhateverHappensToTheDraft) {
         };
     ServerAccount other(imap, "office@example.org", &smtp);
     const std::string folder = other->GetFolder();
+    const auto write = [](const auto& open, const auto& fill) {
+        open();
+        auto window = std::make_unique<Compose>();
+        if (fill)
+            fill(*window);
+        if (std::wstring((*window)["subject"]->GetText()).empty())
+            (*window)["subject"]->SetText(L"Subject");
+        window->Write("typed");
+        return window;
+    };
+    const auto store = [](Compose& window) {
+        window.Press("tab_save_draft");
+        EXPECT_THAT(window.Close(), HasNoQuestion());
+    };
+    const auto changeAccount = [&](Compose& window) {
+        window->ChangeAccount(other.GetContext());
+        EXPECT_TRUE(
+            WaitFor([&] { return window.StoredIn(other.GetContext()) && !window.StoredIn(context); }));
+    };
+
+    counts_t expected = CountAll();
+    const auto send = [&](Compose& window, const std::set<std::string>& people) {
+        EXPECT_THAT(window.Press("tb_send"), HasNoQuestion());
+        for (const std::string& person : people)
+            ++expected[person];
+    };
+    for (const auto& [name, open, fill, people] : ways) {
+        SCOPED_TRACE(name);
+        send(*write(open, fill), people);
+        const auto stored = write(open, fill);
+        store(*stored);
+        Editor::ShowEditorForDraft(context, stored->Stored());
+        send(*std::make_unique<Compose>(), people);
+        const auto moved = write(open, fill);
+        changeAccount(*moved);
+        send(*moved, people);
+    }
+    const Json reply = Json::object{
+        {"emailId", 1},
+        {"subject", "Re: Question"},
+        {"body", "at once"},
+        {"toList", Json::array{Json::object{{"address", "list@example.org"}, {"nickName", "Ben"}}}}};
+    EXPECT_TRUE(Services().EMailReplyManager()->FastReply(reply));
+    ++expected["list"];
+    EXPECT_TRUE(WaitFor([&] { return CountAll() == expected; })) << PrintToString(CountAll());
+
     std::vector<std::string> drafts;
     for (const auto& [name, open, fill, people] : ways) {
         SCOPED_TRACE(name);
-        open();
-        Compose window;
-        if (fill)
-            fill(window);
-        if (std::wstring(window["subject"]->GetText()).empty())
-            window["subject"]->SetText(L"Subject");
-        window.Write("typed");
-        window.Press("tab_save_draft");
-        drafts.push_back(window->GetDraftId());
-        window->ChangeAccount(other.GetContext());
-        ASSERT_TRUE(
-            WaitFor([&] { return window.StoredIn(other.GetContext()) && !window.StoredIn(context); }));
-        EXPECT_THAT(window.Close(), Not(Contains(HasSubstr(L"?"))));
+        const auto window = write(open, fill);
+        window->Press("tab_save_draft");
+        drafts.push_back((*window)->GetDraftId());
+        changeAccount(*window);
+        store(*window);
     }
 
     other->Stop();
     const auto restarted = G::ContextManager()->CreateOne(folder);
     ASSERT_TRUE(
         WaitFor([&] { return restarted->AppRes()->EMailFolderMapping()->GetFolderId(folder_sent) != 0; }));
-    counts_t expected = CountAll();
     for (std::size_t i = 0; i < std::size(ways); ++i) {
-        const auto& [name, open, fill, people] = ways[i];
-        SCOPED_TRACE(name);
-        for (const std::string& person : people)
-            ++expected[person];
+        SCOPED_TRACE(std::get<0>(ways[i]));
         Editor::ShowEditorForDraft(restarted,
                                    EMailNS::CEMailDraftManager::Of(restarted)->GetExists(drafts[i]));
-        Compose window;
-        EXPECT_THAT(window.Press("tb_send"), IsEmpty());
+        send(*std::make_unique<Compose>(), std::get<3>(ways[i]));
     }
     EXPECT_TRUE(WaitFor([&] { return CountAll() == expected; })) << PrintToString(CountAll());
     restarted->Stop();

@@ -103,6 +103,23 @@ TEST_F(RecipientTest, AGroupStaysItsPeopleInAnotherAccountAndWhenItIsDeleted) {
     EXPECT_THAT(SavedTo(orphaned), family);
 }
 
+TEST_F(RecipientTest, WhoIsTakenOutInTheAddressBookIsOutAlsoAfterAChangeOfTheAccount) {
+    const StoreAccount office("office@example.org");
+    const Book book(office.Context());
+    Compose window(account.Context());
+    window.TypeInto("to", L"anna@example.org;bob@example.org;");
+    window->ChangeAccount(office.Context());
+    ASSERT_TRUE(WaitFor([&] { return window->GetContext() == office.Context(); }));
+    ASSERT_THAT(window.Tokens("to"), SizeIs(2));
+    Click(window["to"]);
+    Opened("select_list")->SetFocus();
+    PressKey(KeyHome);
+    PressKey(ZQ::Types::KeyReturn); // the first one goes
+    Click(Opened("btn_ok"));
+    ASSERT_TRUE(Closed("select_list"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"bob"));
+}
+
 TEST_F(RecipientTest, AnAddressThatBearsAnotherOnesNameIsShownItself) {
     const auto receive = [&](const std::string& from, const std::string& name, const std::string& replyTo) {
         const int id = account.AddMail({.folderId = inbox, .from = from});

@@ -73,10 +73,16 @@ void CRecipientRows::__SelectAddresses(UI::CXmlForm& form, row_t& row) {
     const auto before = row.editor.GetExistAddressList();
     const auto take = [&row, known = Keys(*before)](const recipient_list_ptr& chosen) {
         const auto now = row.editor.GetExistAddressList();
-        for (const auto& entry : now->GetList())
-            if (chosen && entry->GetType() != CDraftAddressMetaInfo::type_text &&
-                !known.contains(KeyOf(*entry)))
+        const auto kept = Keys(chosen ? *chosen : *now);
+        for (const auto& entry : now->GetList()) {
+            const std::string key = KeyOf(*entry);
+            if (entry->GetType() == CDraftAddressMetaInfo::type_text || kept.contains(key))
+                continue;
+            if (known.contains(key)) // also one that was entered under another account
+                row.editor.RemoveItem(*entry);
+            else
                 chosen->Add(entry);
+        }
         if (chosen)
             row.editor.SetEMailAddressList(chosen);
         row.editor.SetFocus();

@@ -2,10 +2,12 @@
 #include "Postwerk/config/EMailSettingManager.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailAttachmentSystemManager.h"
+#include "Postwerk/email/protocol/EMailCloudFormat.h"
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
+#include "Postwerk/email/store/bean/EMailDraftBeans.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
 #include "platform/json11/Json.h"
 #include "tests/Postwerk/addrbook/Book.h"
@@ -133,6 +135,27 @@ TEST_F(WindowTest, AnAnswerToThousandsGoesToTheSenderAlone) {
         EXPECT_THAT(window.Tokens("to"), ElementsAre(L"ben"));
         EXPECT_THAT(window.Tokens("cc"), IsEmpty());
     }
+}
+
+TEST_F(WindowTest, OfTwoLargeFilesWithOneNameTheSecondIsStillAwaited) {
+    const auto file = [](const std::string& id, const std::string& link) {
+        EMailNS::DraftAttachmentBean row;
+        row.cid = "cloud_" + id;
+        row.filename = "report.pdf";
+        row.bAttachment = 1;
+        row.fileType = draft_file_cloud;
+        IEMailCloudFormat::Save({id, "report.pdf", "5", link, ""}, row.content);
+        return CDraftAttachmentInfo::CreateNew(row);
+    };
+    Compose window(context);
+    window->OnAddCloudFileList({file("1", ""), file("2", "")});
+    window->OnAddCloudFileList({file("3", "http://localhost/report.pdf")});
+    window.Press("tab_save_draft");
+    const auto files = window.Stored()->GetAttachmentList();
+    EXPECT_EQ(files.size(), 2u);
+    EXPECT_EQ(std::ranges::count_if(
+                  files, &CDraftAttachmentInfo::IsAwaited, [](const auto& entry) -> auto& { return *entry; }),
+              1);
 }
 
 TEST_F(WindowTest, WhatIsTypedBeforeThePageIsThereArrives) {

@@ -75,10 +75,11 @@ int CEMailAttachmentSection::AddFiles(const draft_attachment_list_t& files) {
     int added = 0;
     std::string doubled;
     for (const auto& file : files) {
-        if (file->GetFileType() == draft_file_cloud && !file->IsAwaited())
-            std::erase_if(m_files, [&](const auto& known) {
-                return known->IsAwaited() && known->GetName() == file->GetName();
-            });
+        const auto awaited = std::ranges::find_if(m_files, [&](const auto& known) {
+            return known->IsAwaited() && known->GetName() == file->GetName();
+        });
+        if (file->GetFileType() == draft_file_cloud && !file->IsAwaited() && awaited != m_files.end())
+            m_files.erase(awaited);
         if (std::ranges::any_of(m_files, [&](const auto& known) { return known->IsEqual(*file); })) {
             doubled += file->GetName() + " ";
         } else {

@@ -241,6 +241,7 @@ protected:
             MakeFile(settings / "file", "in the way");
         for (const auto& [file, table] : {std::pair{"emails.db", "emailDraftBean_t"},
                                           {"emails.db", "emailContactGroupBean_t"},
+                                          {"emails.db", "emailPureAddressBean_t"},
                                           {"calendar.db", "emailMeetingBean_t"},
                                           {"contact.db", "contactPersonBean_t"}}) {
             ZQ::ORM::CDatabase disk;
@@ -433,6 +434,27 @@ TEST_F(TypedTextTest, AnAppointmentThatWasChangedMeanwhileIsReplacedOnlyWhenTheP
         EXPECT_EQ(again->IsOpen(), reply == AnswerCancel);
     }
     Varnu::TimeHelper::SetNow(0);
+}
+
+TEST_F(TypedTextTest, IsStoredWithTheMembersOfACategory) {
+    const auto categories = account.Services().EmailContactGroupManager();
+    account.Write([](auto& store) { store.GetOrCreatePureEMailAddress("ann@example.org"); });
+    categories->CreateAddressGroup("Team", {});
+    StoreAccount::Settle();
+    const auto all = categories->GetContactGroupList();
+    const auto team = std::ranges::find(all, "Team", &CEMailContactGroup::GetGroupTitle);
+    ASSERT_NE(team, all.end());
+    IContactCategryFormAction::Popup(account.Context(), (*team)->GetRecordId());
+    Opened("editor_text")->SetText(L"ann@example.org");
+    FillDisk(true);
+    AnswerMessageBox(AnswerOK);
+    Click(FindInWindows("btn_ok"));
+    EXPECT_TRUE(WaitFor([] { return TakeMessages().size() == 1; }));
+    EXPECT_TRUE(FindInWindows("category_text"));
+    FillDisk(false);
+    Click(FindInWindows("btn_ok"));
+    EXPECT_TRUE(Closed("category_text"));
+    EXPECT_THAT((*team)->GetAddressList(), SizeIs(1));
 }
 
 TEST_F(TypedTextTest, ANoGoesBackToWhatThePersonHasSaved) {

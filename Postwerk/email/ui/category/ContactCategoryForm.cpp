@@ -224,12 +224,25 @@ private:
         if (!GetNativeWindow() || !services)
             return;
         const auto all = services->EmailContactGroupManager()->GetContactGroupList();
-        m_isSaving =
-            std::ranges::any_of(all, [&](const auto& entry) { return entry->GetWGroupTitle() == name; });
+        m_isSaving = std::ranges::any_of(
+            all, [&](const auto& entry) { return entry->GetWGroupTitle() == name && __HasMembers(*entry); });
         if (m_isSaving)
             __CloseForGood();
         else
             Inform("The text could not be saved. The disk may be full, or the account's data damaged.");
+    }
+
+    // A hidden sender can be a member, but is not listed.
+    bool __HasMembers(CEMailContactGroup& category) const {
+        const auto addresses = GetContext()->AppRes()->EMailAddressManager();
+        return std::ranges::all_of(m_members,
+                                   [&](const auto& entry) {
+                                       const auto stored = addresses->GetEMailAddress(entry.first);
+                                       return !stored || stored->GetGroupId() == category.GetRecordId();
+                                   }) &&
+               std::ranges::all_of(category.GetAddressList(), [this](const auto& member) {
+                   return m_members.contains(member->GetEMail());
+               });
     }
 
     bool __SaveAndWait() {

@@ -136,6 +136,13 @@ TEST_F(CalendarPage, BarsCoverTheirDaysAlsoAcrossWeeksAndTheChangeOfTheClocks) {
     EXPECT_EQ(day.Titles(), Texts{});
 }
 
+TEST_F(CalendarPage, FollowsTheDayByItself) {
+    Open();
+    TimeHelper::SetNow(At("2026-03-13 08:00"));
+    EXPECT_SOON(Shown("month_date"), L"13");
+    EXPECT_EQ(DaysWith(large, "today"), Texts{L"13"});
+}
+
 TEST_F(CalendarPage, BothMonthsTurnAndChooseTogether) {
     diary.Add({{"Now", At("2026-03-12 16:00")},
                {.subject = "Round", .start = At("2026-05-25 09:00"), .frequency = "WEEKLY"}});

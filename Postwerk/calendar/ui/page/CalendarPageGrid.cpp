@@ -32,11 +32,12 @@ void CCalendarPageGrid::Attach(ZQ::UI::IUIObject* grid) {
         __MarkDays();
         CallCopy(m_onMonthChanged);
     });
+    m_nextDay = G::CalendarUINotificationManager()->onNextDay.Add([this] { __MarkDays(); });
 }
 
 void CCalendarPageGrid::SelectDay(int time, bool showMonth) {
     m_behavior->SetCalendarDay(time, showMonth);
-    __MarkDays(); // midnight may have passed
+    __MarkDays();
 }
 
 void CCalendarPageGrid::__Choose(int row, int column, bool leftClick) {

@@ -3,6 +3,7 @@
 #include "DllUIWrapper/controls/SimpleControls.h"
 #include "DllUIWrapper/form/CalendarCommonBehavior.h"
 #include "DllUIWrapper/helper/BaseContextObject.h"
+#include "DllUIWrapper/helper/NotifyItem.h"
 
 namespace Varnu::PluginNS {
 
@@ -34,6 +35,7 @@ private:
     CMiniComPointerT<CCalendarCommonBehavior> m_behavior;
     boost::function<void()> m_onMonthChanged;
     cell_callback_t m_beforeChoosing;
+    UI::CTypedNotifyWrapper m_nextDay;
 };
 
 } // namespace Varnu::PluginNS

@@ -4,6 +4,8 @@
 #include "DllUIWrapper/controls/TextView.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
+#include "DllUIWrapper/platform/DelayPostProxy.h"
+#include "Postwerk/calendar/ui/page/CalendarUINotificationManager.h"
 #include "Postwerk/calendar/ui/page/CalendarUIView.h"
 #include "Postwerk/calendar/ui/page/CalendarWeekTaskLayout.h"
 #include "Postwerk/main/MainUISwitchMonitor.h"
@@ -24,7 +26,7 @@ public:
     void InitUI(ZQ::UI::INativeWindow* mainWindow) override {
         m_button.Attach(mainWindow->FindControl("btn_calendar"), [this] { __Show(); });
         m_day.Attach(mainWindow->FindControl("month_date"));
-        m_day.SetText(TimeHelper::TimeToFormatedTime(TimeHelper::Now(), "%d"));
+        __FollowDay();
         m_view = ICalendarUIViewAction::CreateNew(mainWindow);
     }
 
@@ -34,6 +36,17 @@ public:
     }
 
 private:
+    void __FollowDay() {
+        constexpr int kInterval = 20'000; // a timer until midnight would stand still while the machine sleeps
+        const std::wstring today = TimeHelper::TimeToFormatedTime(TimeHelper::Now(), "%d");
+        if (today != m_day.GetText()) {
+            m_day.SetText(today);
+            G::CalendarUINotificationManager()->onNextDay.Fire();
+        }
+        m_dayWatch.SetDelay(kInterval);
+        m_dayWatch.Restart([this] { __FollowDay(); });
+    }
+
     void __Show() {
         const auto hub = G::GlobalNotificationManager();
         hub->onCaptionChanged.Fire(LangUtils::GetMText("Calendar_menu"));
@@ -45,6 +58,7 @@ private:
     boost::shared_ptr<ICalendarUIViewAction> m_view;
     UI::CButton m_button;
     UI::CTextView m_day;
+    CDelayPostProxy m_dayWatch;
 };
 
 } // namespace

@@ -15,6 +15,7 @@ public:
     NOTIFY_ITEM(onDateSelected, void(int row, int column));
     NOTIFY_ITEM(onBackToToday, void());
     NOTIFY_ITEM(onSwitchMonth, void(bool next));
+    NOTIFY_ITEM(onNextDay, void()); // midnight has passed
 };
 
 } // namespace Varnu::PluginNS

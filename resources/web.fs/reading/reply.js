@@ -39,6 +39,9 @@ const asText = html => {
     return page.body.textContent.replaceAll('\u00a0', ' ');
 };
 
+// The second half of a double click was meant for what the first has taken away.
+const once = act => ({detail: clicks}) => clicks < 2 && act();
+
 const newKey = () => Array.from(crypto.getRandomValues(new Uint8Array(16)), byte => byte.toString(16).padStart(2, '0')).join('');
 
 // The field at the foot of the page. Its recipients follow the newest mail until the person types or changes them. What
@@ -51,11 +54,11 @@ export class QuickReply {
     #recipients = el('.recipients');
     #field = el('textarea', {rows: 1, dir: 'auto', oninput: () => this.#keep({typed: this.#field.value})});
     #error = el('span.error', {hidden: true}, text('replyFailed'));
-    #send = button('primary', () => this.#handOver('quickReply'), icon('icon_sent'), text('send'));
+    #send = button('primary', once(() => this.#handOver('quickReply')), icon('icon_sent'), text('send'));
 
     constructor(session) {
         this.session = session;
-        const toWindow = () => this.#handOver('switchEditor');
+        const toWindow = once(() => this.#handOver('switchEditor'));
         // A button that took the focus as it is pressed would move away under the pointer.
         const onmousedown = event => {
             if (event.target === this.#field)
@@ -161,10 +164,10 @@ export class QuickReply {
     }
 
     #token(person, all) {
-        const remove = () => {
+        const remove = once(() => {
             this.#field.focus();
             this.#keep({toList: all.filter(other => other !== person)});
-        };
+        });
         return el('span.chip', {title: person.address}, el('span', {}, clearName(person)),
                   all.length > 1 && iconButton('icon_close_small', text('remove', nameOf(person)), remove));
     }

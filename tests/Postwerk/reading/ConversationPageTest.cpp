@@ -170,6 +170,30 @@ TEST_F(ConversationPage, SendsAQuickReplyAsTypedAndKeepsAHalfTypedOne) {
     EXPECT_EQ(pane.page.Eval("$('textarea').value"), "");
 }
 
+TEST_F(ConversationPage, ADoubleClickHandsAReplyOverOnce) {
+    const int mail = Add("question");
+    for (const bool isTyped : {true, false}) {
+        const Pane pane(account.Context());
+        pane.ShowMail(mail);
+        if (isTyped) {
+            pane.page.Click("$('textarea')");
+            Type(L"yes");
+            ASSERT_TRUE(pane.page.Becomes("$('.reply .primary').disabled", "false"));
+        }
+        const auto place = pane.page.PlaceOf(isTyped ? "$('.reply .primary')" : "$('.reply .line button')");
+        DoubleClickAt(pane.window.Get(), place.x, place.y);
+        const auto count = [&] {
+            return std::ranges::count_if(pane.page.Calls(), [](const std::string& call) {
+                const Json type = json11::ParseOrNull(call)["type"];
+                return type == Json("quickReply") || type == Json("switchEditor");
+            });
+        };
+        EXPECT_TRUE(WaitFor([&] { return count() > 0; }));
+        pane.page.Eval("await drawn()");
+        EXPECT_EQ(count(), 1);
+    }
+}
+
 TEST_F(ConversationPage, AHalfTypedReplyIsADraftAndOutlivesItsPage) {
     const int mail = AddAnswer(Add("question"), "answer");
     const auto drafts = account.Services().EMailDraftManager();

@@ -148,6 +148,35 @@ TEST(AQuit, DoesNotWaitForAnAccountThatIsSignedOut) {
     EXPECT_TRUE(me.BecomesOnServer({"INBOX/star starred"}));
 }
 
+// Another program renames the folder before the server hears of what was done there.
+TEST(ARenamedFolder, KeepsWhatWasWaitingForIt) {
+    for (const bool isClosedMeanwhile : {true, false}) {
+        SCOPED_TRACE(isClosedMeanwhile);
+        CDovecotMailbox me;
+        me.Save("INBOX", "filed");
+        for (const char* subject : {"star", "trash"})
+            me.Save("Work", subject);
+        me.Start();
+        me.Sync("Work");
+        me.GetLine().Cut();
+        me.Do("Work", "star", [](Actions& a, const Ids& ids, int) { a.MakeStarred(ids, true); });
+        me.Do("Work", "trash", [](Actions& a, const Ids& ids, int id) { a.MoveToTrash(id, ids); });
+        me.Do("INBOX", "filed", [work = me.FolderId("Work")](Actions& a, const Ids& ids, int id) {
+            a.MoveToFolder(id, ids, work);
+        });
+        StoreAccount::Settle();
+        if (isClosedMeanwhile)
+            me.Quit();
+        me.GetServer().Admin({"mailbox", "rename", "-u", me.kAddress, "Work", "Done"});
+        me.GetLine().Repair();
+        if (isClosedMeanwhile)
+            me.StartAgain();
+        const mailbox_t wanted{"Done/star starred", "Done/filed", "Trash/trash"};
+        EXPECT_TRUE(me.BecomesOnServer(wanted)) << testing::PrintToString(me.OnServer());
+        EXPECT_TRUE(me.BecomesInStore(wanted)) << testing::PrintToString(me.InStore());
+    }
+}
+
 // Its copy comes into Sent a minute later.
 TEST(JustSent, AMailStaysWhereThePersonPutsIt) {
     CDovecotMailbox me;

@@ -37,7 +37,7 @@ protected:
 TEST_P(Many, OnlyWhatTheServerRefusesComesBack) {
     const action_t& action = GetParam();
     constexpr int kCount = 100;
-    const std::set<int> refused{7, 8, 60};
+    const std::set<int> refused{1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 60};
     CProviderMailbox me(CProviderMailbox::kPlainFolders);
     mailbox_t wanted;
     for (int i = 1; i <= kCount; ++i) {
@@ -50,7 +50,7 @@ TEST_P(Many, OnlyWhatTheServerRefusesComesBack) {
     }
     me.m_provider.Ask(
         std::string("setattr(account, 'on_command', lambda s, name, a: 'NO Not this one' if name == '") +
-        action.command + "' and {7, 8, 60} & set(s.set(a.split()[0])) else None)");
+        action.command + "' and {*range(1, 13), 60} & set(s.set(a.split()[0])) else None)");
     me.Start();
     me.Do("INBOX", "", action.act);
     StoreAccount::Settle();

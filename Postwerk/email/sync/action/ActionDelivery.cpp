@@ -15,11 +15,13 @@
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
+#include "Postwerk/email/sync/folder/ServerFolderList.h"
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailActionMessagePanel.h"
 #include "platform/mailwire/record/Result.h"
 
 #include <boost/algorithm/string/case_conv.hpp>
+#include <boost/algorithm/string/predicate.hpp>
 
 #include <algorithm>
 #include <set>
@@ -30,7 +32,7 @@ namespace Varnu::PluginNS {
 namespace {
 
 constexpr int kFirstPause = 2'000, kLongestPause = 300'000; // milliseconds
-constexpr int kMostSingleRefusals = 10; // in a row; then they aren't the single mail's fault
+constexpr int kMostSingleRefusals = 50; // in a row; then they aren't the single mail's fault
 
 void PostToWriteLoop(const std::function<void()>& task) {
     EMailNS::CEMailWriteDatabaseLoop::GetInstance()->SafePost(task,
@@ -67,11 +69,15 @@ std::wstring GetReason(IEMailErrorInfoWrapper& result) {
                                                       CCodecConvertHelper::Utf8ToUnicode(result.What()));
 }
 
+bool IsOfMissingFolder(IEMailErrorInfoWrapper& result) {
+    static const std::set<std::string> kCodes{"TRYCREATE", "NONEXISTENT"};
+    return !result.IsSuccess() && kCodes.contains(boost::to_upper_copy(result.GetTextCode()));
+}
+
 // Not the folder's, whatever the mail.
 bool MayBeOneMailsFault(IEMailErrorInfoWrapper& result) {
-    static const std::set<std::string> kOfFolders{"TRYCREATE", "NONEXISTENT", "NOPERM"};
     return result.GetResponseCode() != static_cast<int>(Mailwire::Refusal::Layer) &&
-           !kOfFolders.contains(boost::to_upper_copy(result.GetTextCode()));
+           !IsOfMissingFolder(result) && !boost::iequals(result.GetTextCode(), "NOPERM");
 }
 
 } // namespace
@@ -87,8 +93,9 @@ void CActionDelivery::__Next() {
     if (m_isAtWork || !services || !network || network->GetLine().IsDown())
         return;
     const auto command = std::make_shared<server_command_t>();
-    __Write(services,
-            [&](CActionJournal& journal) { *command = journal.GetNext(m_mostMails, m_lastFailedId); });
+    __Write(services, [&](CActionJournal& journal) {
+        *command = journal.GetNext(m_mostMails, m_lastFailedId, m_refusalsInARow);
+    });
     if (command->kind != server_command_t::None)
         return __Ask(command);
     m_mostMails = kMostMails;
@@ -124,6 +131,44 @@ void CActionDelivery::__OnAnswer(const command_ptr& command, const mail_result_t
     if (result->IsNetworkError())
         return __SetAside(*command);
     m_failures = 0;
+    IsOfMissingFolder(*result) ? __LookForFolders(command, result) : __Conclude(command, result);
+}
+
+// Another program may have renamed it since the folders were last listed.
+void CActionDelivery::__LookForFolders(const command_ptr& command, const mail_result_t& result) {
+    m_isAtWork = true;
+    PostToAccount(GetContext(), [=, self = shared_from_this()](CApplicationResource&) {
+        const auto list = std::make_shared<CServerFolderList>(self->GetContext());
+        list->Sync([=](const auto& folders) { // which keeps the list until then
+            PostToWriteLoop([=, held = list, isListed = !folders.empty()] {
+                self->__OnFoldersListed(isListed, command, result);
+            });
+        });
+    });
+}
+
+void CActionDelivery::__OnFoldersListed(bool isListed, const command_ptr& command,
+                                        const mail_result_t& result) {
+    m_isAtWork = false;
+    const auto services = GetContext()->AppRes();
+    if (!services)
+        return;
+    if (!isListed)
+        return __Repeat();
+    const auto isRenamed = [&](int folderId, const std::string& name) {
+        const auto folder = services->EMailDatabaseWriteManager()->GetFolder(folderId);
+        return folder.IsValid() && folder->m_folderName != name;
+    };
+    if (isRenamed(command->folderId, command->folder) ||
+        (command->targetId > 0 && isRenamed(command->targetId, command->target)))
+        return __Next();
+    __Conclude(command, result);
+}
+
+void CActionDelivery::__Conclude(const command_ptr& command, const mail_result_t& result) {
+    const auto services = GetContext()->AppRes();
+    if (!services)
+        return;
     if (__Divide(*command, *result))
         return __Next();
     const auto newUids = ReadNewUids(*result);
@@ -161,7 +206,8 @@ void CActionDelivery::__Write(const boost::shared_ptr<CApplicationResource>& ser
     }
 }
 
-// A server refuses a command for the sake of a single mail, too. The others shall be done.
+// A server refuses a command for the sake of a single mail, too. The others shall be done. After many
+// refusals of mails from everywhere among them, the rest is asked for once more in one command.
 bool CActionDelivery::__Divide(const server_command_t& command, IEMailErrorInfoWrapper& result) {
     const int count = static_cast<int>(command.uids.size());
     if (result.IsSuccess()) {

@@ -38,6 +38,9 @@ private:
     void __Next();
     void __Ask(const command_ptr& command);
     void __OnAnswer(const command_ptr& command, const mail_result_t& result);
+    void __Conclude(const command_ptr& command, const mail_result_t& result);
+    void __LookForFolders(const command_ptr& command, const mail_result_t& result);
+    void __OnFoldersListed(bool isListed, const command_ptr& command, const mail_result_t& result);
     void __Write(const boost::shared_ptr<CApplicationResource>& services,
                  const std::function<void(CActionJournal&)>& work);
     bool __Divide(const server_command_t& command, IEMailErrorInfoWrapper& result);

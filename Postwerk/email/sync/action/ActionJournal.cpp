@@ -280,15 +280,19 @@ void CActionJournal::PlaceIn(mail_ptr& mail, link_ptr link, int folderId, unsign
     }
 }
 
-server_command_t CActionJournal::GetNext(int mostMails, int afterId) {
+server_command_t CActionJournal::GetNext(int mostMails, int afterId, int sample) {
+    constexpr int kSampled = 1000, kStride = 617;
     for (;;) {
-        const auto actions = m_database.GetNextPendingActions(mostMails, afterId);
+        auto actions =
+            m_database.GetNextPendingActions(sample ? std::max(mostMails, kSampled) : mostMails, afterId);
         if (actions.empty())
             return {};
         server_command_t command = CommandFor(*actions.front().GetBean());
-        for (const auto& action : actions) {
-            if (!CommandFor(*action.GetBean()).IsLike(command))
-                continue;
+        std::erase_if(actions,
+                      [&](const auto& action) { return !CommandFor(*action.GetBean()).IsLike(command); });
+        const auto count = std::min<std::ptrdiff_t>(std::ssize(actions), mostMails);
+        const auto first = actions.begin() + sample * kStride % (std::ssize(actions) - count + 1);
+        for (const auto& action : std::ranges::subrange(first, first + count)) {
             command.actionIds.push_back(action->recordId);
             command.uids.push_back(action->uid);
             if (command.kind == server_command_t::Move && !action->isMoving) {

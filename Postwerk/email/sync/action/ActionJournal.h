@@ -37,8 +37,8 @@ public:
     bool IsOnServer(int linkId) const; // in that folder
 
     // What the server is to be asked next, for so many mails at most, behind that note and then from the
-    // beginning. It stays in the journal.
-    server_command_t GetNext(int mostMails, int afterId);
+    // beginning. It stays in the journal. Of more mails than that, each sample takes others.
+    server_command_t GetNext(int mostMails, int afterId, int sample = 0);
     // Where the server tells no new UIDs, a synchronisation brings them.
     void OnDone(const server_command_t& command, const new_uids_t& newUids);
     // Undoes it, as far as it is known here. Mails that aren't come back with the folder's synchronisation.

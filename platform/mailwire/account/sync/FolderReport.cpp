@@ -24,7 +24,9 @@ bool IsThere(Session& session, const std::string& rawName) {
     }
 }
 
-void RequireStoredFolders(Account& account, Session& session, const Json::array& records) {
+// False when one of them is gone. It may have got another name.
+bool HasStoredFolders(Account& account, Session& session, const Json::array& records) {
+    bool hasAll = true;
     std::set<std::string> names;
     for (const Json& record : records)
         names.insert(Varnu::AsciiText::Lower(record["name"].string_value()));
@@ -34,7 +36,9 @@ void RequireStoredFolders(Account& account, Session& session, const Json::array&
         if (IsThere(session, account.GetFolderNames().GetRawName(session, name)))
             throw Failure(Fault::Unreadable, "The mail server's list of folders lacks " + name);
         account.GetFolders().Forget(name);
+        hasAll = false;
     }
+    return hasAll;
 }
 
 } // namespace
@@ -45,8 +49,7 @@ Json::array ReportFolders(Account& account, Session& session) {
     Json::array records = names.List(session);
     if (records.empty())
         return records;
-    RequireStoredFolders(account, session, records);
-    if (isFirst) // it is wanted soon
+    if (HasStoredFolders(account, session, records) && isFirst) // it is wanted soon
         return records;
     std::vector<std::string> rawNames;
     for (const Json& record : records) {

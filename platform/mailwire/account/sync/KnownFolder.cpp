@@ -1,5 +1,7 @@
 #include "platform/mailwire/account/sync/KnownFolder.h"
 
+#include "platform/mailwire/imap/Folders.h"
+
 namespace Mailwire {
 
 KnownFolder::KnownFolder(std::shared_ptr<Account> account, std::string name)
@@ -7,8 +9,16 @@ KnownFolder::KnownFolder(std::shared_ptr<Account> account, std::string name)
     , m_name(std::move(name))
     , m_uidValidity(std::make_shared<uint32_t>(m_account->GetFolders().GetUidValidity(m_name))) {}
 
+// Not every server tells a folder that is gone from one that can't be opened now.
 void KnownFolder::Open(Session& session, uint32_t uid) const {
-    session.Open(Prepare(session, uid));
+    const std::string rawName = Prepare(session, uid);
+    try {
+        session.Open(rawName);
+    } catch (const Failure& failure) {
+        if (failure.GetResult().code != 0 || session.IsBroken() || CanBeOpened(session, rawName))
+            throw;
+        throw Failure(Refused(Refusal::No, "The mail server has no such folder", "NONEXISTENT"));
+    }
     Check(session);
 }
 

@@ -62,6 +62,27 @@ TEST(HostileServer, WhatNobodyAskedForChangesNoMail) {
     }
 }
 
+TEST(HostileServer, WhoSendsMailsUnaskedWithoutEndIsLeft) {
+    Fill("endless");
+    for (const std::string uid : {"UID 777 ", ""}) {
+        SCOPED_TRACE(uid);
+        std::atomic<bool> isFirst = true;
+        const Proxy proxy(PlainServer().GetPort(), [&](std::string& reply) {
+            const std::size_t at = reply.find("* 1 FETCH");
+            if (at == reply.npos || !isFirst.exchange(false))
+                return;
+            std::string unasked;
+            for (int place = 100; place < 120; ++place)
+                unasked += "* " + std::to_string(place) + " FETCH (" + uid + "BODY[1] {8000000}\r\n" +
+                           std::string(8'000'000, 'x') + ")\r\n";
+            reply.insert(at, unasked);
+        });
+        const auto client = MakePlainClient(proxy.GetPort(), "endless");
+        EXPECT_EQ(client->Download("INBOX", 1, "1").code, 6);
+        EXPECT_EQ(client->Download("INBOX", 1, "1").bytes, "text\r\n");
+    }
+}
+
 TEST(HostileServer, ALengthBeyondAllReasonEndsInAnError) {
     Fill("lengths");
     for (const char* length : {"4294967295", "99999999999999999999", "2147483648"}) {

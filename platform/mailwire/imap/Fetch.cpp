@@ -18,6 +18,8 @@ constexpr const char* kHeaderItems =
     "FLAGS INTERNALDATE BODYSTRUCTURE BODY.PEEK[HEADER.FIELDS (Message-ID Date "
     "From To Cc Bcc Reply-To Subject References X-Zorvan-Guid)]";
 
+constexpr std::size_t kMostUnasked = 128 << 20; // bytes, in one answer
+
 int ReadFlags(const Value& list) {
     int word = 0;
     for (const Value& flag : list.GetItems())
@@ -59,9 +61,11 @@ void ReadItem(const Value& name, const Value& value, FetchedMail& mail) {
 }
 
 // Replies name a mail by its place in the folder, which changes as others are removed, and only one of them
-// has to tell its UID.
+// has to tell its UID. Without a list of those that are wanted, all are that have told theirs.
 class Collector {
 public:
+    explicit Collector(const Uids* wanted) : m_wanted(wanted) {}
+
     void Take(const Response& response) {
         if (response.kind.Is("FETCH"))
             OnFetch(response);
@@ -69,17 +73,20 @@ public:
             OnExpunge(response.number);
     }
 
-    // Without a list: every one that has told its UID.
-    std::map<uint32_t, FetchedMail> Finish(const Uids* wanted) {
+    std::map<uint32_t, FetchedMail> Finish() {
         std::map<uint32_t, FetchedMail> mails;
         for (auto& [place, mail] : m_mails) {
-            if (wanted ? std::ranges::binary_search(*wanted, mail.uid) : mail.uid != 0)
+            if (m_wanted ? IsNamed(mail) : mail.uid != 0)
                 mails.emplace_hint(mails.end(), mail.uid, std::move(mail));
         }
         return mails;
     }
 
 private:
+    bool IsNamed(const FetchedMail& mail) const {
+        return m_wanted && std::ranges::binary_search(*m_wanted, mail.uid);
+    }
+
     void OnFetch(const Response& response) {
         std::string_view rest = response.rest;
         const std::vector<Value> items = Value::Take(rest).GetItems();
@@ -92,8 +99,21 @@ private:
                 mail = {};
             mail.uid = uid;
         }
+        if (!IsNamed(mail))
+            CountUnasked(response.rest.size());
+        if (m_wanted && mail.uid != 0 && !IsNamed(mail)) {
+            m_mails.erase(response.number);
+            return;
+        }
         for (std::size_t i = 0; i + 1 < items.size(); i += 2)
             ReadItem(items[i], items[i + 1], mail);
+    }
+
+    // One reply may be as large as it likes: its UID can follow.
+    void CountUnasked(std::size_t length) {
+        if (m_unasked > kMostUnasked)
+            throw Failure(Fault::Unreadable, "The mail server goes on sending what nobody has asked for");
+        m_unasked += length;
     }
 
     void OnExpunge(uint32_t place) {
@@ -105,6 +125,8 @@ private:
         }
     }
 
+    const Uids* const m_wanted;
+    std::size_t m_unasked = 0;               // bytes
     std::map<uint32_t, FetchedMail> m_mails; // by place
 };
 
@@ -116,7 +138,7 @@ void AddCommands(std::vector<std::string>& commands, const Uids& uids, const std
 Fetched Run(Session& session, const std::string& rawFolder, const Uids* uids,
             const std::vector<std::string>& commands, const ResponseReader::Progress& progress) {
     Fetched fetched;
-    Collector collector;
+    Collector collector(uids);
     try {
         session.Read(
             rawFolder, commands, [&](const Response& response) { collector.Take(response); }, progress);
@@ -125,7 +147,7 @@ Fetched Run(Session& session, const std::string& rawFolder, const Uids* uids,
             throw;
         fetched.refusal = failure.GetResult();
     }
-    fetched.mails = collector.Finish(uids);
+    fetched.mails = collector.Finish();
     return fetched;
 }
 

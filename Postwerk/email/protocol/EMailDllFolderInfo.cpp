@@ -12,8 +12,8 @@ bool Has(const std::string& tag, const char* attribute) {
 }
 
 int BoxTypeOf(const std::string& name, const std::string& tag) {
-    static constexpr std::pair<const char*, int> kTypes[] = {
-        {"\\Draft", 7}, {"\\Sent", 2}, {"\\Trash", 4}, {"\\Junk", 5}, {"\\All", 3}};
+    static constexpr std::pair<const char*, int> kTypes[] = {{"\\Draft", 7}, {"\\Sent", 2}, {"\\Trash", 4},
+                                                             {"\\Junk", 5},  {"\\All", 3},  {"\\Archive", 3}};
     if (boost::iequals(name, "INBOX", std::locale::classic()))
         return 1;
     for (const auto& [attribute, type] : kTypes)
@@ -34,6 +34,7 @@ EMailDllFolderInfo::EMailDllFolderInfo(const boost::shared_ptr<IEMailFolder>& fo
 EMailDllFolderInfo::EMailDllFolderInfo(const std::string& name, const std::string& tag)
     : name(name)
     , selectable(!Has(tag, "Noselect"))
-    , boxType(BoxTypeOf(name, tag)) {}
+    , boxType(BoxTypeOf(name, tag))
+    , isArchive(Has(tag, "\\Archive")) {}
 
 } // namespace Varnu::PluginNS

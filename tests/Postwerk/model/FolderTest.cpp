@@ -110,6 +110,18 @@ TEST(SystemFolders, EachTypeGoesToTheFirstFolderOfItsNameUnlessTheServerGaveIt) 
                 ElementsAre(0, 0, folder_sent, folder_junk, 0, folder_trash, 0, folder_drafts));
 }
 
+// Mail can't be moved into a view of all folders.
+TEST(SystemFolders, AnArchiveIsTakenBeforeAViewOfAllMail) {
+    for (const bool hasArchive : {true, false}) {
+        std::vector folders{boost::make_shared<EMailDllFolderInfo>("All", "\\HasNoChildren \\All")};
+        if (hasArchive)
+            folders.push_back(boost::make_shared<EMailDllFolderInfo>("Old mail", "\\Archive"));
+        CEMailSystemFolderBuilder().Build(folders);
+        EXPECT_EQ(folders.back()->boxType, folder_allmail);
+        EXPECT_EQ(folders.front()->boxType, hasArchive ? folder_normal : folder_allmail);
+    }
+}
+
 TEST(SystemFolders, AreKnownInTheLanguagesOfTheirServers) {
     for (const auto& [name, type] : {std::pair{"Gesendete Objekte", folder_sent},
                                      {"Éléments envoyés", folder_sent},

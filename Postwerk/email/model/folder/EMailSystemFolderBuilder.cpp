@@ -28,13 +28,16 @@ folder_type_t TypeOfWord(const std::string& word) {
 // Servers mark "Sent" and "Sent Messages" alike, or the trash of others, too. The second one would be shown
 // nowhere, or get what belongs into the first.
 void KeepOneOfEachType(const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders) {
+    const auto rank = [](const EMailDllFolderInfo& folder) {
+        return std::pair(!folder.isArchive, folder.name.size());
+    };
     std::map<int, EMailDllFolderInfo*> chosen;
     for (const auto& folder : folders) {
         if (folder->IsNormalBox())
             continue;
         EMailDllFolderInfo* other = folder.get();
         EMailDllFolderInfo*& best = chosen[folder->boxType];
-        if (!best || other->name.size() < best->name.size())
+        if (!best || rank(*other) < rank(*best))
             std::swap(best, other);
         if (other)
             other->SetBoxType(folder_normal);

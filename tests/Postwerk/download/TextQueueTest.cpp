@@ -1,15 +1,20 @@
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/LangUtils.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailAttachmentManager.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/send/reply/EMailEditContent.h"
+#include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
 #include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
 #include "Postwerk/email/sync/download/EMailTextRequestQueue.h"
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/download/Downloads.h"
+#include "tests/mailwire/servers/Proxy.h"
 #include "tests/mailwire/servers/RefusingProxy.h"
 
+#include <boost/algorithm/string/replace.hpp>
 #include <gmock/gmock.h>
 
 using namespace Varnu;
@@ -80,15 +85,38 @@ TEST(TextQueue, BodiesArriveDecodedAndCanBeFound) {
     EXPECT_EQ(FindInIndex(me, "zebra"), me.MailId("plain"));
 }
 
+// The texts are the parts 1 and 3.
+static const std::string kPhotoBetweenTexts =
+    SimpleMail("photo",
+               "--b\r\nContent-Type: text/plain\r\n\r\nthe first\r\n"
+               "--b\r\nContent-Type: image/png\r\nContent-Disposition: inline\r\n\r\nPNG\r\n"
+               "--b\r\nContent-Type: text/plain; charset=iso-8859-1\r\n"
+               "Content-Transfer-Encoding: quoted-printable\r\n\r\na gir=E4ffe\r\n--b--",
+               "MIME-Version: 1.0\r\nContent-Type: multipart/mixed; boundary=b\r\n");
+
+TEST(TextQueue, ATextThatTheServerRefusesKeepsNoOtherAway) {
+    const Dovecot imap{{.settings = "ssl = no"}};
+    imap.Save("half@example.org", "INBOX", kPhotoBetweenTexts);
+    const Proxy proxy(imap.GetPort(), nullptr, [](std::string& command) {
+        for (const char* part : {"PEEK[3]", "PEEK[]"}) // nor can it be cut out of the whole mail
+            boost::replace_all(command, part, "PEEK[none]");
+    });
+    const ServerAccount me(
+        EMailDomainInfo{"", "127.0.0.1:" + std::to_string(proxy.GetPort()), "127.0.0.1:1", "", "", ""},
+        "half@example.org");
+    std::string text;
+    EXPECT_TRUE(WaitFor([&] {
+        for (const int id : me->AppRes()->EMailDatabaseManager()->GetAllEMailIds())
+            text = me->AppRes()->EMailDatabaseManager()->GetEMailTextPart(id)->m_text;
+        return !text.empty();
+    }));
+    const std::string missing = CCodecConvertHelper::UnicodeToUtf8(
+        LangUtils::GetMText("The server doesn't hand over this part of the text."));
+    EXPECT_THAT(text, testing::ContainsRegex("the first.*<img.*" + missing));
+}
+
 TEST(TextQueue, ATextBehindAPictureIsQuotedAndFoundWithTheFirst) {
-    SyncedAccount me(
-        SharedServer(), "further@example.org",
-        {SimpleMail("photo",
-                    "--b\r\nContent-Type: text/plain\r\n\r\nthe first\r\n"
-                    "--b\r\nContent-Type: image/png\r\nContent-Disposition: inline\r\n\r\nPNG\r\n"
-                    "--b\r\nContent-Type: text/plain; charset=iso-8859-1\r\n"
-                    "Content-Transfer-Encoding: quoted-printable\r\n\r\na gir=E4ffe\r\n--b--",
-                    "MIME-Version: 1.0\r\nContent-Type: multipart/mixed; boundary=b\r\n")});
+    SyncedAccount me(SharedServer(), "further@example.org", {kPhotoBetweenTexts});
     const int id = me.MailId("photo");
     WaitForText(me, id);
     EXPECT_THAT(CEMailEditContent::GetQuotableText(*MailOf(me, id)),

@@ -1,6 +1,7 @@
 #include "Postwerk/email/sync/download/EMailTextRequestQueue.h"
 
 #include "DllUIWrapper/helper/BindWeak.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/platform/UILoop.h"
@@ -219,8 +220,14 @@ private:
     // there.
     void __OnDownlaodResult(CRequestItemInfo request, int code, const text_t& text) {
         const EMailNS::CEMailContentPartBean& row = request.row;
-        if (code == 0) {
+        if (code == kNotOnServer && !request.text.IsEmpty()) { // the others are read all the same
+            code = 0;
+            request.text.AddText("text/plain", CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText(
+                                                   "The server doesn't hand over this part of the text.")));
+        } else if (code == 0) {
             request.text.AddText(request.parts.front().m_mimeType, text ? *text : "");
+        }
+        if (code == 0) {
             request.parts.pop_front();
             for (; !request.parts.empty() && MimeUtils::IsImage(request.parts.front().m_mimeType);
                  request.parts.pop_front())

@@ -10,6 +10,7 @@ class CJoinedText {
 public:
     void AddText(const std::string& mimeType, const std::string& text);
     void AddPicture(const std::string& contentId); // nothing when a text before it shows it
+    bool IsEmpty() const { return m_pieces.empty(); }
     // As long as there is nothing else, plain text stays so.
     bool IsHtml() const;
     std::string Get() const;

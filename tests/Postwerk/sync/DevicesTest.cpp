@@ -1,4 +1,6 @@
 #include "DllUIWrapper/platform/GlobalPathManager.h"
+#include "Postwerk/email/model/folder/EMailFolder.h"
+#include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/support/StoreAccount.h"
@@ -64,15 +66,17 @@ def fill(folder, count):
         return RunCommand({"python3", "-c", start + lines, std::to_string(m_port), kAddress});
     }
 
-    // As "folder uid flags" lines, the inbox under its name and the others as the program shows them.
+    // As "folder|uid|flags" lines, and a "folder: unread mails" line for its badge. The inbox stands under
+    // its name and the others as the program shows them.
     std::vector<std::string> OnServer() const {
         const std::string text = Script(R"py(
 for name in folders():
     shown = name[len(prefix):] if name.startswith(prefix) and name != 'INBOX' else name
     print(shown)
-    if int(imap.select('"%s"' % name, readonly=True)[1][0]) == 0: continue
-    for line in imap.uid('fetch', '1:*', '(UID FLAGS)')[1]:
-        line = line.decode()
+    count = int(imap.select('"%s"' % name, readonly=True)[1][0])
+    lines = [line.decode() for line in imap.uid('fetch', '1:*', '(UID FLAGS)')[1]] if count else []
+    print('%s: %d' % (shown, sum('\\Seen' not in line for line in lines)))
+    for line in lines:
         word = ('\\Seen' in line) + 2 * ('\\Answered' in line) + 4 * ('\\Flagged' in line)
         print('%s|%s|%d' % (shown, re.search('UID (\\d+)', line).group(1), word))
 )py");
@@ -87,6 +91,8 @@ for name in folders():
                  "on "
                  "f.recordid = folderId join emailContentBean_t c on contentid = emailRecordId"))
             rows.push_back(row);
+        for (const auto& folder : me->AppRes()->EMailFolderManager()->GetAll())
+            rows.push_back(folder->GetFolderName() + ": " + std::to_string(folder->GetUnseenCount()));
         std::ranges::sort(rows);
         return rows;
     }

@@ -296,6 +296,7 @@ TEST_F(SendTest, QuittingFinishesWhatIsBeingSent) {
     const auto draft = Write({"bob@example.org"}, "Goodbye");
     Start(draft);
     EXPECT_TRUE(FinishSending());
+    EXPECT_FALSE(Services().EMailSendLoop()->IsBusy()) << "the program ends now";
     EXPECT_EQ(Finish(draft)->GetState(), send_state_sent);
 }
 

@@ -2,6 +2,7 @@
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/platform/DelayPostProxy.h"
+#include "Postwerk/context/ContextManager.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
 #include "Postwerk/email/send/loop/FinishSending.h"
 #include "Postwerk/email/send/loop/SendJournal.h"
@@ -298,6 +299,30 @@ TEST_F(SendTest, QuittingFinishesWhatIsBeingSent) {
     EXPECT_TRUE(FinishSending());
     EXPECT_FALSE(Services().EMailSendLoop()->IsBusy()) << "the program ends now";
     EXPECT_EQ(Finish(draft)->GetState(), send_state_sent);
+}
+
+TEST_F(SendTest, WhatTheServerHadTakenBeforeTheProgramEndedIsDoneAtTheNextStart) {
+    SignIn();
+    const auto draft = Write({"bob@example.org"}, "Goodbye");
+    Start(draft);
+    Finish(draft);
+    const auto& drafts = Services().EMailDraftManager();
+    drafts->Change(draft->GetEMailId(), [](auto& stored) { // as it was until the server's yes
+        stored.SetState(send_state_waiting);
+        stored.SetReady(true);
+    });
+    ASSERT_TRUE(drafts->AwaitWrites());
+    (*account)->Stop();
+    const auto again = G::ContextManager()->CreateOne((*account)->GetFolder());
+    EXPECT_TRUE(WaitFor([&] {
+        const auto stored = again->AppRes()->EMailDraftManager()->GetExists(draft->GetEMailId());
+        return !stored || stored->GetState() == send_state_sent;
+    }));
+    EXPECT_TRUE(WaitFor([&] { return !again->AppRes()->EMailSendLoop()->IsBusy(); }));
+    WaitForMail("bob@example.org");
+    EXPECT_EQ(Count("bob@example.org"), 1);
+    EXPECT_EQ(errors, std::vector<std::wstring>());
+    again->Stop();
 }
 
 TEST_F(SendTest, WhatIsDeletedFromTheOutboxBeforeItsTurnStaysHere) {

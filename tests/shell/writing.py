@@ -21,6 +21,15 @@ def stored_drafts():
     return "\n".join(texts)
 
 
+def page_processes(session):
+    """In which the browser engine runs pages. Its other processes have one thread."""
+    for process in pathlib.Path("/proc").glob("[0-9]*"):
+        with contextlib.suppress(OSError):
+            if (os.getsid(int(process.name)) == session and b"QtWebEngineProcess" in (process / "cmdline").read_bytes()
+                    and len(list((process / "task").iterdir())) > 1):
+                yield int(process.name)
+
+
 class ProgramTest(unittest.TestCase):
     def setUp(self):
         self.screen = Screen()
@@ -102,6 +111,15 @@ class ReplyTest(ProgramTest):
                       "what was typed")
 
     def test_ctrl_q_at_once(self):
+        self.sam.press("ctrl+q")
+        self.expect_reply()
+
+    def test_the_end_of_the_engine(self):
+        wait_for(lambda: self.words in stored_drafts(), "the draft")
+        processes = list(page_processes(self.program.pid))
+        self.assertTrue(processes)
+        for process in processes:
+            os.kill(process, signal.SIGKILL)
         self.sam.press("ctrl+q")
         self.expect_reply()
 

@@ -465,11 +465,16 @@ TEST_F(ContentTest, AQuestionIsNeverAnsweredWithATextFromBeforeTheLastChange) {
 }
 
 TEST_F(ContentTest, TheLastKeysBeforeAQuestionAreInItsAnswer) {
-    for (int round = 0; round < 20; ++round) {
+    for (const int busyTime : {0, 0, 0, 0, 0, 800, 1500}) {
         Load("<div><br></div>");
         const CMiniComPointerT<Answers> answers(new Answers);
+        for (const pid_t renderer : OwnRenderers()) // both come at once, as after a long piece of work
+            kill(renderer, SIGSTOP);
         Type(L"to the last letter");
         editor->AsyncGetHtmlContent(answers.Get());
+        WaitFor([] { return false; }, busyTime);
+        for (const pid_t renderer : OwnRenderers())
+            kill(renderer, SIGCONT);
         ASSERT_TRUE(WaitFor([&] { return !answers->texts.empty(); }));
         EXPECT_THAT(answers->texts, ElementsAre("to the last letter"));
     }

@@ -115,7 +115,7 @@ TEST_F(SessionsTest, TheEndOfTheProcessCostsNothingThatWasThereASecondBefore) {
         m_dice.seed(session);
         Load(R"(<div><br></div><div class="zorvan-sig">Account0</div>)");
         KeepDiary();
-        for (unsigned steps = 1 + m_dice() % 20; steps > 0; --steps) {
+        for (unsigned steps = 10 + m_dice() % 20; steps > 0; --steps) {
             WaitFor([] { return false; }, m_dice() % 400);
             Step();
         }

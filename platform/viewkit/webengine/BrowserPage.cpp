@@ -5,6 +5,7 @@
 #include "platform/viewkit/webengine/PageScripts.h"
 #include "platform/viewkit/webengine/UiThread.h"
 
+#include <QDeadlineTimer>
 #include <QPointer>
 #include <QUuid>
 #include <QWebEngineNewWindowRequest>
@@ -22,7 +23,6 @@ namespace {
 
 // Two seconds in all, counted in ticks so that a busy UI thread is not held against the renderer.
 constexpr int kTickMilliseconds = 250, kPatientTicks = 8;
-constexpr int kKeyMilliseconds = 500; // by which a key has reached a page that is not busy
 
 QWebEngineScript Script(const QString& source, quint32 world, QWebEngineScript::InjectionPoint point) {
     QWebEngineScript script;
@@ -198,10 +198,28 @@ void BrowserPage::Run(const QString& script, int keyMark) {
     if (keyMark == 0)
         return m_loading ? m_waiting.push_back(script) : RunNow(script);
     Run(PageScripts::BehindKeys(script, keyMark));
-    // The engine drops keys now and then, as when the page is out of sight.
-    QTimer::singleShot(kKeyMilliseconds, this, [this, keyMark, load = m_loadCount] {
-        if (load == m_loadCount)
-            Run(PageScripts::CountKeys(keyMark));
+    if (const std::pair keys(m_loadCount, keyMark); keys > m_watchedKeys) {
+        m_watchedKeys = keys;
+        CountKeysWhenIdle(keyMark, 0);
+    }
+}
+
+// The engine drops keys now and then, as when the page is out of sight. Those that it hasn't dropped have
+// reached a page that has answered at once for half a second. A busy page gets to them later.
+void BrowserPage::CountKeysWhenIdle(int keyMark, int promptAnswers) {
+    constexpr int kInterval = 100, kEnough = 5;
+    if (promptAnswers == kEnough)
+        return Run(PageScripts::CountKeys(keyMark));
+    QTimer::singleShot(kInterval, this, [=, this, load = m_loadCount] {
+        if (load != m_loadCount)
+            return;
+        if (m_loading)
+            return CountKeysWhenIdle(keyMark, 0);
+        const QPointer patience(&m_patience); // gone when the base class answers at its end
+        runJavaScript("0", World(), [=, this, inTime = QDeadlineTimer(kInterval)](const QVariant&) {
+            if (patience && load == m_loadCount)
+                CountKeysWhenIdle(keyMark, inTime.hasExpired() ? 0 : promptAnswers + 1);
+        });
     });
 }
 

@@ -63,6 +63,7 @@ private:
     void OnTitleChanged(const QString& title);
     void OnPopup(const QUrl& url);
     void RunNow(const QString& script);
+    void CountKeysWhenIdle(int keyMark, int promptAnswers);
     void RunWaiting();
     void AllowClipboard(bool allow);
     void OnCall(const QString& id, const QString& text);
@@ -77,6 +78,7 @@ private:
     std::vector<QString> m_waiting;
     std::function<void()> m_arrived, m_markWanted;
     int m_loadCount = 0;
+    std::pair<int, int> m_watchedKeys; // load and mark
     bool m_loading = false;
     bool m_scriptsOutdated = false; // they hold a former look
     bool m_ownPageStands = false;   // and runs its scripts

@@ -131,6 +131,13 @@ TEST_F(ToolsTest, PlainTextKeepsItsParagraphsAlignmentAndNothingElse) {
         testing::AllOf(HasSubstr("text-align: center"), Not(HasSubstr("30px")), Not(HasSubstr("yellow")))));
     Value("qzt_editor_undo()");
     EXPECT_TRUE(Becomes(testing::AllOf(HasSubstr("30px"), HasSubstr("yellow"))));
+
+    Load(R"(<div>plain</div><div style="text-align:center"><b>bold</b></div>)");
+    Select("plain");
+    Click(window["tb_editor_stylebrush"]);
+    Select("bold");
+    Click(window["tb_editor_stylebrush"]);
+    EXPECT_TRUE(Becomes(testing::AllOf(HasSubstr("text-align: center"), Not(HasSubstr("<b>")))));
 }
 
 TEST_F(ToolsTest, TheTabKeyIndentsAListAndGoesFromCellToCell) {

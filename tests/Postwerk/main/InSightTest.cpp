@@ -15,6 +15,8 @@
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
+#include <ranges>
+
 using namespace Varnu;
 using namespace ZQ::Testing;
 using testing::ElementsAre;
@@ -68,6 +70,25 @@ protected:
         const std::string subject = "New " + std::to_string(++s_count);
         Server().Save(user, "INBOX", "From: ben@example.org\nSubject: " + subject + "\n\nText\n");
         list[std::wstring(subject.begin(), subject.end())];
+    }
+
+    static constexpr const char* kMenuItems[] = {"Open in a window", "Reply",         "Reply all",
+                                                 "Forward",          "Edit as new",   "Move to Archive",
+                                                 "Mark as spam",     "Move to Trash", "Delete Permanent"};
+
+    static bool IsFiling(const std::string& item) { return item[0] == 'M' || item[0] == 'D'; }
+    // In the open menu.
+    void ExpectHits(const std::string& item, const Texts& meant) {
+        if (item[0] == 'D')
+            AnswerMessageBox(kYes);
+        Pick(item.c_str());
+        if (item.starts_with("Open"))
+            EXPECT_SOON(TitleInFront(), meant[0]);
+        else
+            EXPECT_THAT(TakeHits(meant.size()), UnorderedElementsAreArray(meant));
+        if (IsFiling(item))
+            EXPECT_SOON(std::ranges::count(list.Titles(), meant[0]), 0);
+        CloseOtherWindows();
     }
 
     // Of the window that was opened last.
@@ -189,6 +210,24 @@ TEST_F(Happenings, ToolbarAndKeysMeanTheMailThatIsShown) {
         }
 }
 
+TEST_F(Happenings, AMenuMeansWhatItWasOpenedOnWhateverWasClickedBefore) {
+    Begin(32);
+    for (const happening_t& happening : happenings | std::views::drop(1) | std::views::take(3))
+        for (const char* item : kMenuItems) {
+            const bool hasSeveral = happening.selected.size() > 1;
+            if (hasSeveral && (!IsFiling(item) || item == std::string("Move to Archive")))
+                continue;
+            SCOPED_TRACE(std::string(item) + " after " + happening.name);
+            EXPECT_SOON(list.Titles().size() > 4, true);
+            const Texts rows = list.Titles();
+            Open(rows[kOpen]);
+            happening.happen(rows[kOther]);
+            CloseOtherWindows();
+            RightClick(list[rows[kOther]]);
+            ExpectHits(item, At(rows, hasSeveral ? happening.selected : std::vector{kOther}));
+        }
+}
+
 // The server tells which ones were hit.
 TEST_F(Happenings, AMenuMarksAndMovesWhatItWasOpenedOn) {
     CreateFolder("Projects");
@@ -286,26 +325,14 @@ TEST_F(InSight, AMenuMeansTheRowThatItWasOpenedOn) {
     const std::pair<const char*, std::function<void()>> happenings[] = {
         {"nothing", [] {}}, {"a reload", [this] { Reload(); }}, {"an arrival", [this] { Receive(); }}};
     for (const auto& [name, happen] : happenings)
-        for (const char* item : {"Open in a window", "Reply", "Reply all", "Forward", "Edit as new",
-                                 "Move to Archive", "Mark as spam", "Move to Trash", "Delete Permanent"}) {
+        for (const char* item : kMenuItems) {
             SCOPED_TRACE(std::string(item) + " after " + name);
             EXPECT_SOON(list.Titles().size() > 4, true);
             const Texts rows = list.Titles();
             Open(rows[1]);
             RightClick(list[rows[3]]);
             happen();
-            const bool opens = std::string(item).starts_with("Open"),
-                       deletes = std::string(item).starts_with("D");
-            if (deletes)
-                AnswerMessageBox(kYes);
-            Pick(item);
-            if (opens)
-                EXPECT_SOON(TitleInFront(), rows[3]);
-            else
-                EXPECT_THAT(TakeHits(), ElementsAre(rows[3]));
-            if (deletes || std::string(item).starts_with("M"))
-                EXPECT_SOON(std::ranges::count(list.Titles(), rows[3]), 0);
-            CloseOtherWindows();
+            ExpectHits(item, {rows[3]});
             UI::CallFormAction(form, &Keys::ReplySelectedMail); // what is read stays
             EXPECT_THAT(TakeHits(), ElementsAre(rows[1]));
         }

@@ -131,6 +131,10 @@ void CEMailGroup::Reset() {
     m_needsLoad = true;
 }
 
+void CEMailGroup::SetRow(const CEMailGroupBean& row) {
+    *m_row = row;
+}
+
 void CEMailGroup::Reload() {
     if (const auto row = CModelServices(*this).Database()->QueryEMailGroupById(GetGroupId()); row.IsValid())
         *m_row = *row.GetBean();

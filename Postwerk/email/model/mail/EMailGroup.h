@@ -40,8 +40,8 @@ public:
 
     bool IsEmailLoaded() const { return !m_needsLoad; }
     void SetEmailList(const email_list_t& mails);
-    void Reset();  // forgets the mails
-    void Reload(); // and reads the row again
+    void Reset(); // forgets the mails
+    void SetRow(const EMailNS::CEMailGroupBean& row);
 
     boost::shared_ptr<CEMailGroup> Clone() { return shared_from_this(); }
 
@@ -49,6 +49,7 @@ public:
     bool IsFromServer() const;
     void SetFromServer(bool fromServer);                  // in memory only
     void GetMissingImagePartList(email_part_list_t& out); // appends the pictures of all its mails
+    void Reload();                                        // also reads the row again
     void LoadEMailList() { __Mails(); }
     void CheckChildren() { __Mails(); }
     boost::shared_ptr<CEMailGroupID> GetObjectID() const;

@@ -85,7 +85,14 @@ void CEMailGroupManager::UpdateGroupList(const email_list_t& mails) {
 
 int CEMailGroupManager::UpdateExists(const id_set_t& groupIds) {
     const email_group_list_t groups = m_groups.FindAll(groupIds);
-    std::ranges::for_each(groups, &CEMailGroup::Reload);
+    std::vector<std::string> ids;
+    for (const auto& group : groups) {
+        group->Reset();
+        ids.push_back(std::to_string(group->GetGroupId()));
+    }
+    if (!ids.empty())
+        for (const row_t& row : CModelServices(*this).Database()->GetGroupListByIdList(ids))
+            m_groups.Find(row->groupid)->SetRow(*row.GetBean());
     return static_cast<int>(groups.size());
 }
 

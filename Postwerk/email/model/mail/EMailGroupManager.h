@@ -20,7 +20,6 @@ public:
     email_group_list_t GetGroupListByContentIdList(const std::vector<std::string>& mailIds);
     email_group_list_t GetGroupListByIdList(const std::vector<std::string>& groupIds);
     email_group_list_t GetGroupListByIdList(const id_set_t& groupIds);
-    email_group_list_t GetVIPUnreadGroupList(int folderId, int categoryType);
     // Gives the cached conversations their mails, which saves each of them the query.
     void UpdateGroupList(const email_list_t& mails);
 
@@ -30,6 +29,7 @@ public:
 
     // The program doesn't call what follows.
     email_group_list_t GetGroupListByFolder(int folderId);
+    email_group_list_t GetVIPUnreadGroupList(int folderId, int categoryType);
     email_group_list_t GetGroupListForCustomized(int folderId, int limit);
 
 private:

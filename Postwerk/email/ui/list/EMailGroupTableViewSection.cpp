@@ -5,8 +5,6 @@
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
-#include "Postwerk/email/model/address/EMailAddress.h"
-#include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
@@ -15,10 +13,8 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/store/EMailDatabaseLifeCycle.h"
-#include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
-#include "Postwerk/email/ui/correspondent/KnownPeople.h"
 #include "Postwerk/email/ui/list/EMailDayCellView.h"
 #include "Postwerk/email/ui/list/EMailGroupInfoCellView.h"
 #include "Postwerk/notify/EMailActionMessagePanel.h"
@@ -59,21 +55,6 @@ struct EMailOfflineCellView : UI::CLayoutCellT<EMailOfflineCellView> {
     }
 };
 
-// The store knows its own VIP category, but not who is a VIP in the address book.
-email_group_list_t UnreadOfVips(const boost::shared_ptr<CEMailContext>& context, int folderId) {
-    const auto services = context->AppRes();
-    id_set_t senderIds, groupIds;
-    for (const auto& group : services->EMailGroupManager()->GetVIPUnreadGroupList(folderId, 0))
-        groupIds.insert(group->GetGroupId());
-    for (const auto& vip : KnownPeople::GetVips(context))
-        if (vip->GetUnreadCount() > 0)
-            senderIds.insert(vip->GetRecordId());
-    if (!senderIds.empty())
-        groupIds.merge(services->EMailDatabaseManager()->GetUnreadGroupsFrom(senderIds, folderId));
-    return groupIds.empty() ? email_group_list_t()
-                            : services->EMailGroupManager()->GetGroupListByIdList(groupIds);
-}
-
 conversation_places_t PlacesOf(const email_group_list_t& groups) {
     conversation_places_t places;
     for (const auto& group : groups)
@@ -83,7 +64,7 @@ conversation_places_t PlacesOf(const email_group_list_t& groups) {
 
 } // namespace
 
-CEMailGroupTableViewSection::CEMailGroupTableViewSection() {
+CEMailGroupTableViewSection::CEMailGroupTableViewSection() : m_vips([this] { __Rebuild(); }) {
     m_rebuildDelay.SetCallback([this] { __DirectLoadMoreAndRefresh(); });
     m_readOn.SetCallback([this] { __ReadOn(); });
     m_dayWatch.SetCallback([this] {
@@ -97,6 +78,7 @@ CEMailGroupTableViewSection::CEMailGroupTableViewSection() {
 
 void CEMailGroupTableViewSection::_OnContextChanged() {
     SetDataSource(nullptr, 0, 0);
+    m_vips.SetContext(GetContext());
     m_subscriptions.clear();
     const auto hub = GetContext() ? GetContext()->UINotifyManager() : nullptr;
     if (!hub)
@@ -130,8 +112,9 @@ void CEMailGroupTableViewSection::SetDataSource(const boost::shared_ptr<IEMailGr
     m_reading = Reading::None;
     m_readUntil.reset();
     m_isWhole = false;
-    for (conversation_places_t* places : {&m_read, &m_vips, &m_firstPage, &m_listed})
+    for (conversation_places_t* places : {&m_read, &m_firstPage, &m_listed})
         places->clear();
+    m_vips.Clear();
     m_sections.clear();
     m_shownMails.clear();
     m_more = More::None;
@@ -173,24 +156,23 @@ void CEMailGroupTableViewSection::__DirectLoadMoreAndRefresh() {
     const bool isQuick = m_isWhole && !m_readUntil && m_readingTime < kAtOnce;
     if (m_source->HasMore() && !(isQuick && __ReadPortion()))
         __ReadOnSoon();
+    __Rebuild();
+}
+
+void CEMailGroupTableViewSection::__Rebuild() {
     __BuildCells();
     if (m_host)
         m_host->Refresh();
 }
 
 void CEMailGroupTableViewSection::__ReadFirstPage() {
-    email_group_list_t groups = m_source->GetList();
+    const email_group_list_t groups = m_source->GetList();
     m_firstPage = PlacesOf(groups);
     __MergeFirstPage();
 
     m_shownMails.clear();
-    m_vips.clear();
-    if (m_folderType == folder_inbox) {
-        const email_group_list_t vips = UnreadOfVips(GetContext(), m_folderId);
-        std::erase_if(groups, [&](const auto& group) { return std::ranges::count(vips, group); });
-        __NoteMailsInFolder(vips);
-        m_vips = PlacesOf(vips);
-    }
+    if (m_folderType == folder_inbox)
+        m_vips.Read(m_folderId);
     const int listed = __GetFollowedId() > 0 ? __NoteMailsInFolder(groups) : 0;
     if (m_folderId > 0)
         GetContext()->AppRes()->EMailFolderSyncManager()->SyncToEMailIndex(m_folderId, listed);
@@ -232,11 +214,8 @@ void CEMailGroupTableViewSection::__ReadOn() {
         return m_readOn.StartDelayPost(0);
     if (std::exchange(m_reading, Reading::None) == Reading::Outdated)
         __ReadOnSoon();
-    if (wasWhole == m_isWhole && former == m_listed)
-        return;
-    __BuildCells();
-    if (m_host)
-        m_host->Refresh();
+    if (wasWhole != m_isWhole || former != m_listed)
+        __Rebuild();
 }
 
 // True when that was the last one.
@@ -260,10 +239,10 @@ void CEMailGroupTableViewSection::__BuildCells() {
     m_builtOn = Today();
     m_sections.clear();
     id_set_t vips;
-    for (const auto& vip : m_vips)
+    for (const auto& vip : m_vips.GetPlaces())
         vips.insert(vip.groupId);
     if (!vips.empty())
-        m_sections.push_back({kVipUnread, m_vips});
+        m_sections.push_back({kVipUnread, m_vips.GetPlaces()});
 
     std::map<int, conversation_places_t> days;
     int earlier = 0; // the latest date that is known to be so: most are below it
@@ -314,12 +293,12 @@ const char* CEMailGroupTableViewSection::__GetObstacle() const {
 // In its place. Those of VIPs stand apart, and not for long.
 bool CEMailGroupTableViewSection::__IsListed(std::uint64_t priority) const {
     return std::ranges::binary_search(m_listed, priority, std::greater(), &conversation_place_t::priority) &&
-           !std::ranges::count(m_vips, priority, &conversation_place_t::priority);
+           !m_vips.Contains(priority);
 }
 
 bool CEMailGroupTableViewSection::__IsInFirstPage(std::uint64_t priority) const {
     return !m_source->HasMore() || m_firstPage.empty() || priority >= m_firstPage.back().priority ||
-           std::ranges::count(m_vips, priority, &conversation_place_t::priority);
+           m_vips.Contains(priority);
 }
 
 // A conversation that changed without moving is drawn anew by its row.

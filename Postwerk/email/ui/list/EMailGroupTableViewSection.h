@@ -5,6 +5,7 @@
 #include "DllUIWrapper/helper/NotifyItem.h"
 #include "DllUIWrapper/platform/DelayPostProxy.h"
 #include "Postwerk/email/model/mail/EMailGroupDataSource.h"
+#include "Postwerk/email/ui/list/UnreadOfVips.h"
 #include "platform/viewkit/Table.h"
 
 #include <chrono>
@@ -59,6 +60,7 @@ private:
     void _OnContextChanged() override;
     void __BatchLoadMoreAndRefresh();
     void __DirectLoadMoreAndRefresh();
+    void __Rebuild();
     void __ReadFirstPage();
     void __MergeFirstPage();
     void __ReadOnSoon();
@@ -85,7 +87,8 @@ private:
     int m_categoryGroupId = 0;
 
     std::vector<groupItemSection_t> m_sections;
-    conversation_places_t m_vips, m_firstPage;
+    CUnreadOfVips m_vips; // in the inbox
+    conversation_places_t m_firstPage;
     conversation_places_t m_listed; // all in their order, those of m_vips too
     bool m_isWhole = false;         // it holds more than the first page
     id_set_t m_shownMails;          // the first page's that lie in the folder

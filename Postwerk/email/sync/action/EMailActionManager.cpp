@@ -9,7 +9,9 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/store/EMailDatabaseManager.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+#include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/notify/EMailActionMessagePanel.h"
 
@@ -49,6 +51,19 @@ void PostAnswerWithFiles(const boost::shared_ptr<CEMailContext>& context, answer
 void CEMailActionManager::MakeEMailAsReaded(const mail_ids_t& mailIds, bool read) {
     if (const auto services = mailIds.empty() ? nullptr : GetContext()->AppRes())
         services->EMailSyncToDbLoop()->ASyncSetEMailListReaded(mailIds, read);
+}
+
+// To look for them would take the UI thread too long.
+void CEMailActionManager::MakeAllReaded(int folderId) {
+    const auto work = [folderId, context = GetContext()] {
+        const auto services = context->AppRes();
+        if (!services)
+            return;
+        const auto unread = services->EMailDatabaseWriteManager()->GetUnreadEMails(folderId);
+        services->EMailSyncToDbLoop()->ASyncSetEMailListReaded({unread.begin(), unread.end()}, true);
+    };
+    EMailNS::CEMailWriteDatabaseLoop::GetInstance()->SafePost(work,
+                                                              EMailNS::CEMailWriteDatabaseLoop::kUrgent);
 }
 
 void CEMailActionManager::MakeStarred(const mail_ids_t& mailIds, bool starred) {

@@ -21,6 +21,7 @@ public:
     using CBaseContextObject::CBaseContextObject;
 
     void MakeEMailAsReaded(const mail_ids_t& mailIds, bool read);
+    void MakeAllReaded(int folderId);
     void MakeStarred(const mail_ids_t& mailIds, bool starred);
     // Stars the conversation's first mail, or unstars all of them.
     void MakeStarredForGroup(int groupId, int, bool starred);
@@ -38,6 +39,7 @@ public:
     // For good. `folderId` is the one that the person sees, or 0.
     void DeleteEMailList(const mail_ids_t& mailIds, int folderId);
     void DeleteOneEMail(const EMailNS::CEMailContentBeanID& mailId, int folderId);
+    void DeleteAllIn(int folderId, unsigned endUid = 0); // with one: what has a lower UID
     void DeleteFolder(int folderId);
 
     // Each opens a compose window in a later turn of the UI loop.

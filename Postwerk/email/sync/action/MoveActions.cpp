@@ -81,18 +81,27 @@ id_set_t FindMeantLinks(CApplicationResource& services, const id_set_t& mailIds,
     return meant;
 }
 
+using find_t = std::function<id_set_t(CApplicationResource&)>;
 using change_t = std::function<void(IEMailSyncToDbLoopAction&, const id_set_t& linkIds)>;
+
+// Looks for them on the write loop, too.
+void ChangeLinks(const boost::shared_ptr<CEMailContext>& context, const find_t& find,
+                 const change_t& change) {
+    const auto work = [=] {
+        if (const auto services = context->AppRes())
+            change(*services->EMailSyncToDbLoop(), find(*services));
+    };
+    EMailNS::CEMailWriteDatabaseLoop::GetInstance()->SafePost(work,
+                                                              EMailNS::CEMailWriteDatabaseLoop::kUrgent);
+}
 
 void ChangeMeantLinks(const boost::shared_ptr<CEMailContext>& context,
                       const CEMailActionManager::mail_ids_t& mailIds, int folderId, Purpose purpose,
                       const change_t& change) {
-    const id_set_t ids(mailIds.begin(), mailIds.end());
-    const auto work = [=] {
-        if (const auto services = context->AppRes())
-            change(*services->EMailSyncToDbLoop(), FindMeantLinks(*services, ids, folderId, purpose));
+    const auto find = [=, ids = id_set_t(mailIds.begin(), mailIds.end())](CApplicationResource& services) {
+        return FindMeantLinks(services, ids, folderId, purpose);
     };
-    EMailNS::CEMailWriteDatabaseLoop::GetInstance()->SafePost(work,
-                                                              EMailNS::CEMailWriteDatabaseLoop::kUrgent);
+    ChangeLinks(context, find, change);
 }
 
 void Move(CApplicationResource& services, const CEMailActionManager::mail_ids_t& mailIds, int fromFolderId,
@@ -169,6 +178,23 @@ void CEMailActionManager::DeleteEMailList(const mail_ids_t& mailIds, int folderI
             [done = ShowWork(kDeleteTexts.start, mailIds.size())](auto& writer, const id_set_t& linkIds) {
                 writer.AsyncDeleteLinks(linkIds, done);
             });
+}
+
+void CEMailActionManager::DeleteAllIn(int folderId, unsigned endUid) {
+    const auto find = [=](CApplicationResource& services) {
+        const auto store = services.EMailDatabaseWriteManager();
+        id_set_t mailIds;
+        if (endUid == 0)
+            mailIds = store->GetEMailIdsInFolder(folderId);
+        else
+            for (const auto& link : store->QueryEMailFolderLinkList(folderId, 1, endUid))
+                mailIds.insert(link->emailRecordId);
+        return FindMeantLinks(services, mailIds, folderId, Purpose::Delete);
+    };
+    ChangeLinks(GetContext(), find,
+                [done = ShowWork(kDeleteTexts.start, kFewMails + 1)](auto& writer, const id_set_t& linkIds) {
+                    writer.AsyncDeleteLinks(linkIds, done);
+                });
 }
 
 void CEMailActionManager::DeleteFolder(int folderId) {

@@ -5,15 +5,12 @@
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
-#include "Postwerk/email/store/EMailDatabaseReadManager.h"
-#include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/email/ui/editor/EMailEditorAction.h"
 #include "Postwerk/email/ui/folder/EMailFolderAction.h"
 #include "Postwerk/email/ui/menu/AccountMenu.h"
-#include "Postwerk/email/ui/menu/ChosenMails.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
 #include "Postwerk/helper/Questions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
@@ -51,19 +48,6 @@ void DeleteIfEmpty(const context_ptr& context, CApplicationResource& services, c
     });
 }
 
-void DeleteAll(CApplicationResource& services, int folderId) {
-    const id_set_t mailIds = services.EMailDatabaseManager()->GetEMailIdsInFolder(folderId);
-    services.EMailActionManager()->DeleteEMailList({mailIds.begin(), mailIds.end()}, folderId);
-}
-
-// But for what has come since, under that UID or a higher one.
-void DeleteFetched(CApplicationResource& services, int folderId, unsigned uidNext) {
-    std::vector<int> mailIds;
-    for (const auto& link : services.EMailDatabaseManager()->QueryEMailFolderLinkList(folderId, 1, uidNext))
-        mailIds.push_back(link->emailRecordId);
-    services.EMailActionManager()->DeleteEMailList({mailIds.begin(), mailIds.end()}, folderId);
-}
-
 void DeleteAllWhenFetched(const context_ptr& context, CApplicationResource& services, int folderId,
                           unsigned uidNext) {
     const auto waiting = std::make_shared<UI::CTypedNotifyWrapper>();
@@ -71,7 +55,9 @@ void DeleteAllWhenFetched(const context_ptr& context, CApplicationResource& serv
         const auto now = context->AppRes();
         if (!std::exchange(*waiting, {}).IsConnected() || !now)
             return;
-        isFetched ? DeleteFetched(*now, folderId, uidNext) : Inform("The server can't be reached.");
+        if (!isFetched)
+            return Inform("The server can't be reached.");
+        now->EMailActionManager()->DeleteAllIn(folderId, uidNext); // but for what has come since
     };
     *waiting = context->UINotifyManager()->onEMailInFolderSyncFinished.Add([=](int id, int error) {
         if (id == folderId)
@@ -98,7 +84,8 @@ void Empty(const context_ptr& context, CApplicationResource& services, const CEM
                     DeleteAllWhenFetched(context, now, folderId, uidNext);
                 });
         });
-    DeleteAll(services, folderId);
+    if (listed > 0)
+        services.EMailActionManager()->DeleteAllIn(folderId);
 }
 
 void DoCommand(const context_ptr& context, CApplicationResource& services, int folderId, int command) {
@@ -109,8 +96,7 @@ void DoCommand(const context_ptr& context, CApplicationResource& services, int f
         return;
     switch (command) {
     case kMarkRead:
-        return CChosenMails(context, folderId, services.EMailDatabaseManager()->GetUnreadEMails(folderId))
-            .MarkRead(true);
+        return services.EMailActionManager()->MakeAllReaded(folderId);
     case kReceive:
         return services.EMailFolderSyncManager()->ReceiveFolder(folderId);
     case kEmptyTrash:

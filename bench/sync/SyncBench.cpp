@@ -4,6 +4,7 @@
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
+#include "Postwerk/email/sync/folder/ServerFolderList.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "bench/support/Stopwatch.h"
 #include "bench/sync/PlainRows.h"
@@ -76,6 +77,8 @@ public:
 class NewAccount : public ServerAccount {
 public:
     explicit NewAccount(int mails) : ServerAccount(Server(mails), AddressFor(mails)) {
+        const auto list = std::make_shared<CServerFolderList>(GetContext());
+        list->Sync([](const auto&) {});
         WaitFor([&] { return InboxId() != 0; });
         StoreAccount::Settle();
     }
@@ -218,13 +221,9 @@ BENCHMARK(StoreAlone)->Apply(Once);
 
 // The tests' environment gives them the surroundings of the running program.
 TEST(Synchronisation, Benchmarks) {
-    // An account only lists its folders, until a benchmark asks for more.
+    // An account synchronises nothing until a benchmark asks for it.
     CAccountServices::Table()[AccountService::EMailFolderSyncManager].steps[AccountStep::Connect] =
-        [](auto& service) {
-            auto& folders = dynamic_cast<CEMailFolderSyncManager&>(service);
-            folders.SyncFolderList();
-            folders.StopAll();
-        };
+        [](auto&) {};
     benchmark::RunSpecifiedBenchmarks();
 }
 

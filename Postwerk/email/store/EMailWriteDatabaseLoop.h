@@ -16,8 +16,9 @@ public:
     // The listeners hear of a task's changes before its session ends.
     static constexpr int kListenerPriority = 100;
     static constexpr int kSessionEndPriority = 10;
-    // What a person does overtakes what the server reports.
-    static constexpr int kUrgent = 1;
+    // What a person does overtakes what the server reports, also in the middle of a long list. Other reports
+    // wait for its end.
+    static constexpr int kGoingOn = 1, kUrgent = 2;
 
     CEMailWriteDatabaseLoop();
 

@@ -5,9 +5,11 @@
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/EMailFilterManager.h"
 #include "Postwerk/email/protocol/EMailRecords.h"
+#include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/email/sync/action/ActionDelivery.h"
 #include "Postwerk/email/sync/action/ActionJournal.h"
 #include "Postwerk/email/sync/action/PendingChanges.h"
@@ -26,7 +28,8 @@ namespace {
 
 // When so many single mails fail in a row, the trouble is the file's.
 constexpr int kFailuresInARow = 5;
-constexpr int kDeleteByRule = 3; // what the filter answers
+constexpr std::size_t kPortion = 500; // mails; a draft waits no longer than they take
+constexpr int kDeleteByRule = 3;      // what the filter answers
 
 template <class Reader>
 std::vector<Reader> ReadRecords(IDllList& list) {
@@ -47,7 +50,44 @@ void SortUnique(Writer::uid_list_t& uids) {
 // One list of mail records on its way into a folder.
 class CHeaderBatch {
 public:
-    CHeaderBatch(write_task_t& task, int folderId) : m_task(task), m_folderId(folderId) {}
+    using done_t = std::function<void(const Writer::mail_list_t&, bool isWhole)>;
+
+    CHeaderBatch(int folderId, const CMiniComPointerT<IDllList>& list, done_t done)
+        : m_folderId(folderId)
+        , m_list(list)
+        , m_done(std::move(done)) {}
+
+    // Then the person has his turn, if he wants it.
+    static void StoreSome(write_task_t& task, const std::shared_ptr<CHeaderBatch>& batch) {
+        if (batch->StorePortion(task))
+            return batch->End(task);
+        const auto goOn = [batch, context = task.Database().GetContext()] {
+            if (const auto services = context->AppRes()) {
+                write_task_t next(services);
+                StoreSome(next, batch);
+            }
+        };
+        CEMailWriteDatabaseLoop::GetInstance()->SafePost(goOn, CEMailWriteDatabaseLoop::kGoingOn);
+    }
+
+private:
+    // True when that was the last one.
+    bool StorePortion(write_task_t& task) {
+        m_task = &task;
+        if (m_next == 0)
+            m_records = ReadRecords<IEMailContent>(*m_list);
+        const auto left = std::span<const IEMailContent>(m_records).subspan(m_next);
+        const auto portion = left.first(std::min(left.size(), kPortion));
+        m_isWhole = Store(portion) && m_isWhole;
+        m_next += portion.size();
+        return portion.size() == left.size();
+    }
+
+    void End(write_task_t& task) {
+        TellOfNewMail(task.Database().GetContext());
+        if (m_done)
+            m_done(m_stored, m_isWhole);
+    }
 
     // False when one of them was refused; the others are stored then.
     bool Store(std::span<const IEMailContent> records) {
@@ -62,7 +102,7 @@ public:
     }
 
     // Old mail that is fetched late is no news.
-    void TellOfNewMail() const {
+    void TellOfNewMail(const boost::shared_ptr<CEMailContext>& context) const {
         std::vector<int> unreadIds;
         bool isNews = false;
         for (const auto& mail : m_stored) {
@@ -72,19 +112,16 @@ public:
             isNews = isNews || mail->display_priority > m_previousPriority;
         }
         if (isNews && m_isInbox)
-            UILoop::Post([context = m_task.Database().GetContext(), unreadIds] {
+            UILoop::Post([context, unreadIds] {
                 G::GlobalNotificationManager()->onNewEMailArrived.Fire(context, unreadIds);
             });
     }
 
-    const Writer::mail_list_t& GetStored() const { return m_stored; }
-
-private:
     bool TryToStore(std::span<const IEMailContent> records) try {
-        CEMailDllHandlerImpl intake(m_task.Database(), m_folderId);
+        CEMailDllHandlerImpl intake(m_task->Database(), m_folderId);
         Writer::mail_list_t mails;
-        m_task.Commit([&] {
-            auto folder = m_task.Database().GetFolder(m_folderId);
+        m_task->Commit([&] {
+            auto folder = m_task->Database().GetFolder(m_folderId);
             if (!folder.IsValid()) // it was deleted while its mails were under way
                 return;
             for (const IEMailContent& record : records) {
@@ -105,15 +142,15 @@ private:
     // What a rule wants with a mail is done like what the person does: here at once, and then at the server.
     bool FollowRule(const IEMailContent& record) {
         int action = 0, targetId = 0;
-        if (!m_task.Services().FilterManager()->DoFilter(boost::make_shared<IEMailContent>(record),
-                                                         {action, targetId}))
+        if (!m_task->Services().FilterManager()->DoFilter(boost::make_shared<IEMailContent>(record),
+                                                          {action, targetId}))
             return false;
-        const auto link = m_task.Database().QueryEMailLinkItemByFolderAndUID(m_folderId, record.GetUID());
+        const auto link = m_task->Database().QueryEMailLinkItemByFolderAndUID(m_folderId, record.GetUID());
         if (!link.IsValid())
             return false;
-        CActionJournal journal(m_task);
+        CActionJournal journal(*m_task);
         action == kDeleteByRule ? journal.Delete(link->recordId) : journal.Move(link->recordId, targetId);
-        m_task.AfterCommit([delivery = m_task.Services().ActionDelivery()] { delivery->CarryOut(); });
+        m_task->AfterCommit([delivery = m_task->Services().ActionDelivery()] { delivery->CarryOut(); });
         return true;
     }
 
@@ -132,7 +169,7 @@ private:
             if (mail->display_priority < latest)
                 folder->display_priority = std::max(folder->display_priority, mail->display_priority);
             if (recounts)
-                m_task.RecountFoldersOf(*mail);
+                m_task->RecountFoldersOf(*mail);
             else
                 folder->m_nUnSeenCount += !mail->IsReaded();
         }
@@ -140,8 +177,13 @@ private:
             folder.Update();
     }
 
-    write_task_t& m_task;
     const int m_folderId;
+    const CMiniComPointerT<IDllList> m_list;
+    const done_t m_done;
+    write_task_t* m_task = nullptr; // the present one
+    std::vector<IEMailContent> m_records;
+    std::size_t m_next = 0;
+    bool m_isWhole = true;
     Writer::mail_list_t m_stored;
     unsigned long long m_previousPriority = 0;
     bool m_isInbox = false;
@@ -214,13 +256,8 @@ void Writer::AsyncFolderCompared(int folderId) {
 
 void Writer::AsyncEMailHeaderContent(int folderId, CMiniComPointerT<IDllList> headers,
                                      std::function<void(const mail_list_t&, bool)> done) {
-    __SafePostEx(kOrdinary, [=](write_task_t& task) {
-        CHeaderBatch batch(task, folderId);
-        const bool isWhole = batch.Store(ReadRecords<IEMailContent>(*headers));
-        batch.TellOfNewMail();
-        if (done)
-            done(batch.GetStored(), isWhole);
-    });
+    __SafePostEx(kOrdinary, [batch = std::make_shared<CHeaderBatch>(folderId, headers, done)](
+                                write_task_t& task) { CHeaderBatch::StoreSome(task, batch); });
 }
 
 void Writer::ASyncEMailFlags(int folderId, CMiniComPointerT<IDllList> flags,

@@ -72,18 +72,24 @@ suggestion_section_t SuggestSeen(IEMailAddressManager& index, const std::string&
         for (const auto& item : section.items)
             if (section.type == suggestion_section_t::buddies)
                 offered.insert(AsciiText::Lower(item->GetEMail()));
-    const id_set_t& writtenTo = index.GetWrittenToIds();
-    std::vector<std::pair<rank_t, boost::shared_ptr<CEMailAddress>>> candidates;
-    for (const auto& known : index.GetAddrListByPrefix(text, 0))
-        if (!offered.contains(known->GetEMail()))
-            candidates.emplace_back(RankOf(known, writtenTo), known);
-    const auto end = candidates.begin() + std::min(candidates.size(), kMostOfOneSource);
-    std::ranges::partial_sort(candidates, end, [](const auto& first, const auto& second) {
+    using candidate_t = std::pair<rank_t, boost::shared_ptr<CEMailAddress>>;
+    const auto isBetter = [](const candidate_t& first, const candidate_t& second) {
         return first.first != second.first ? first.first > second.first
                                            : first.second->GetEMail() < second.second->GetEMail();
-    });
+    };
+    const id_set_t& writtenTo = index.GetWrittenToIds();
+    std::vector<candidate_t> best; // in their order; thousands may match at each letter
+    for (auto& known : index.GetAddrListByPrefix(text, 0)) {
+        candidate_t candidate(RankOf(known, writtenTo), std::move(known));
+        const bool isFull = best.size() == kMostOfOneSource;
+        if ((isFull && !isBetter(candidate, best.back())) || offered.contains(candidate.second->GetEMail()))
+            continue;
+        if (isFull)
+            best.pop_back();
+        best.insert(std::ranges::upper_bound(best, candidate, isBetter), std::move(candidate));
+    }
     suggestion_section_t section{LangUtils::GetMText("normal contacts"), suggestion_section_t::other, {}};
-    for (const auto& [rank, known] : std::ranges::subrange(candidates.begin(), end))
+    for (const auto& [rank, known] : best)
         section.items.push_back(RecipientText::MakeAddress(known->GetEMail(), known->GetName()));
     return section;
 }

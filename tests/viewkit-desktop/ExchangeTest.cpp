@@ -270,6 +270,8 @@ TEST(Exchange, OtherProgramsSeeWhatWasCopied) {
     EXPECT_EQ(Printed("cat \"$(xclip -o -selection clipboard -t text/uri-list | tr -d '\\r' |"
                       " sed 's|^file://||; s|%20| |')\""),
               "one\ntwo.\n");
+    EXPECT_NE(Printed("xclip -o -selection clipboard -t text/uri-list").find("/a%20b.txt"),
+              std::string::npos);
 }
 
 } // namespace

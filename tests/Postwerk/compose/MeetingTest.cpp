@@ -212,6 +212,17 @@ TEST_F(MeetingTest, AnUpdateStartsFromTheStoredMeetingWhateverItsAttendeesAreCal
     EXPECT_THAT(window.Close(), IsEmpty());
 }
 
+TEST_F(MeetingTest, WhoDeletesAnOwnMeetingIsOfferedToTellItsAttendees) {
+    draft->GetTo()->AddAddress("jane@example.org", "");
+    Store(Meeting("2030-07-02", "09:10", "09:55"));
+    AnswerMessageBox(AnswerOK);
+    Meetings().AskAndDelete("m");
+    EXPECT_THAT(TakeMessages(), SizeIs(1));
+    const Compose window;
+    EXPECT_EQ(Shown(window["tb_send"]), Text("Send Cancellation"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"jane"));
+}
+
 TEST_F(MeetingTest, EachChangeOfAMeetingHasOneWindow) {
     Store(Meeting("2030-07-02", "09:10", "09:55"));
     const int windows = Compose::CountWindows();

@@ -146,12 +146,11 @@ TEST_F(AttachmentMonitor, AProgramIsNotOpened) {
                                          {"plan.pdf", "the plan"}})});
     std::vector<std::string> opened;
     SetOpener([&](const std::string& path) { opened.push_back(path); });
-    std::wstring told;
-    const auto showError =
-        std::exchange(CAppActions::Table().showError, [&](const auto& text) { told = text; });
+    int told = 0;
+    const auto showError = std::exchange(CAppActions::Table().showError, [&](const auto&) { ++told; });
     for (const char* part : {"2", "3", "4"})
         me.Services().EMailAttachmentMonitor()->Open(EMailPartGenerateKey(me.MailId("files"), part));
-    EXPECT_TRUE(WaitFor([&] { return !opened.empty() && !told.empty(); }));
+    EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 3; }));
     EXPECT_THAT(opened, ElementsAre(HasSubstr("plan.pdf")));
     CAppActions::Table().showError = showError;
     SetOpener(nullptr);

@@ -1,6 +1,7 @@
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/send/MeetingMail.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
+#include "Postwerk/email/send/loop/SendJournal.h"
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/support/StoreAccount.h"
 #include "tests/Postwerk/support/SyncedAccount.h"
@@ -53,15 +54,19 @@ TEST_F(Answer, WaitsForTheServerAndGoesOnceHoweverOftenItIsClicked) {
     smtp.Stop();
     answer(ical_response_accepted);
     answer(ical_response_accepted);
-    StoreAccount::Settle();
+    EXPECT_TRUE(
+        WaitFor([&] { return !bob.Services().EMailSendLoop()->GetJournal()->ListWaiting().empty(); }));
     answer(ical_response_accepted);
     smtp.Start();
     EXPECT_TRUE(WaitFor([&] {
         bob.Services().EMailSendLoop()->SendWaiting();
         return answers() > 0;
     }));
-    answer(ical_response_tentative);
-    EXPECT_TRUE(WaitFor([&] { return answers() > 1; }));
+    answer(ical_response_tentative); // which goes last
+    EXPECT_TRUE(WaitFor([&] {
+        return imap.Admin({"fetch", "-u", "ann@example.org", "text.utf8", "all"}).find("=TENTATIVE") !=
+               std::string::npos;
+    }));
     EXPECT_EQ(answers(), 2u);
     EXPECT_THAT(imap.Admin({"fetch", "-u", "ann@example.org", "hdr.to", "all"}),
                 testing::HasSubstr("Ann Archer"));
@@ -71,6 +76,7 @@ TEST_F(Answer, ToSingleDaysOfASeriesSpeaksOfThoseDays) {
     std::vector<std::string> invitations(2, Invitation("ann@example.org"));
     boost::replace_first(invitations[0], "SUMMARY:Plan", "RECURRENCE-ID:20360316T100000Z\r\nSUMMARY:Plan");
     boost::replace_first(invitations[1], "SUMMARY:Plan", "RECURRENCE-ID:20360323T100000Z\r\nSUMMARY:Plan");
+    boost::replace_all(invitations[1], "20360317", "20360324");
     boost::replace_first(invitations[1], "plan@", "another@");
     const SyncedAccount bob(imap, "bob@example.org", invitations, &smtp);
     ASSERT_TRUE(MeetingOf(bob));

@@ -59,7 +59,7 @@ TEST_F(MailBody, ShowsTheBeginningOfAHugeTextUnlessMoreIsWanted) {
     const Pane pane(account.Context());
     pane.ShowMail(Add("start<br>" + Repeat("a line of a log<br>", 120'000) + "end"));
     EXPECT_EQ(pane.page.Eval("frames()[0].body.textContent.startsWith('start') && "
-                             "frames()[0].body.textContent.length < 2e6"),
+                             "!frames()[0].body.textContent.endsWith('end')"),
               "true");
     pane.page.Eval("$('.quote').click()");
     EXPECT_TRUE(pane.page.Becomes("frames()[0].body.textContent.endsWith('end')"));

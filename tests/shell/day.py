@@ -241,6 +241,10 @@ class Day(Person):
         self.miss("list item: *Lunch on Friday*")
         self.miss("heading: Lunch on Friday*")
         self.expect_folders("Lunch on Friday", "Trash")
+        self.open("Notes from the print shop")
+        self.press("Delete")
+        self.miss("list item: *Notes from the print shop*")
+        self.expect_folders("Notes from the print shop", "Trash")
 
     def add_a_contact(self):
         self.click("check box: Contacts")

@@ -1,5 +1,6 @@
 #include "Postwerk/calendar/ui/reminder/SingleReminderForm.h"
 
+#include "DllUIWrapper/form/FormScreenUtils.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
@@ -17,6 +18,7 @@ boost::shared_ptr<CSingleReminderForm>
 CSingleReminderForm::ShowForm(const boost::shared_ptr<CEMailContext>& context, const std::string& meetingId) {
     const auto form = boost::make_shared<CSingleReminderForm>(context, meetingId);
     form->BuildUI();
+    form->__MoveToCorner();
     form->ShowNoActive(); // the person may be typing elsewhere
     return form;
 }
@@ -37,6 +39,13 @@ void CSingleReminderForm::BuildUI() {
     m_meetingsChanged =
         GetContext()->UINotifyManager()->onMeetingInfoChanged.Add([this](const auto&) { __FollowMeeting(); });
     __UpdateUI();
+}
+
+// It stays on top, and in the middle it would cover what is being written.
+void CSingleReminderForm::__MoveToCorner() {
+    constexpr int kMargin = 24;
+    const ZQ::Types::ZQRect area = CFormScreenUtils::GetWorkspaceRect(), own = GetWindowRect();
+    MoveTo(area.x + area.width - own.width - kMargin, area.y + area.height - own.height - kMargin);
 }
 
 // It may have been cancelled, moved, or answered in the list of reminders.

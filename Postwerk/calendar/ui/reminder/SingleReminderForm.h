@@ -21,6 +21,7 @@ private:
     PluginNS::meeting_info_ptr __Meeting() const;
     void __FollowMeeting();
     void __UpdateUI();
+    void __MoveToCorner();
     void __Open();
 
     CPanelView m_panel;

@@ -47,6 +47,12 @@ void CTrayErrorMessageForm::BuildUI() {
     m_help.Attach(FindControl("tview_help"), [this] { __OpenHelp(); });
 }
 
+void CTrayErrorMessageForm::KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) {
+    handled = info.key == ZQ::Types::KeyReturn || info.key == ZQ::Types::KeyEscape;
+    if (handled)
+        Close();
+}
+
 void CTrayErrorMessageForm::__Copy() {
     if (const std::wstring text = m_message.GetText(); !text.empty())
         ClipboardHelper::SetText(text);

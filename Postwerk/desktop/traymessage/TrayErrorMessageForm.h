@@ -17,6 +17,7 @@ public:
 
     CTrayErrorMessageForm() : CXmlForm("tray_error_form.xml") {}
     void BuildUI() override;
+    void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override;
 
     void SetMessage(const std::wstring& text) { m_message.SetText(text); }
     // Without one, the help link opens the program's own help.

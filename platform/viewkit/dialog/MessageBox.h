@@ -10,7 +10,7 @@ namespace Viewkit {
 int AskPerson(QWidget* owner, const QString& text, const QString& caption, int buttons);
 
 // Lets the open question alone stay on top: the other windows take no input meanwhile, and must not lie over
-// it. Call it when a window that stays on top was shown. False when no question is open.
+// it. Call it when another window was shown. False when no question is open.
 bool KeepQuestionInSight();
 
 // Shows a short message over the window in front, which goes by itself and takes no clicks.

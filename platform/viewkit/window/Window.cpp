@@ -138,7 +138,7 @@ void Window::Show() {
         return;
     Widget()->setAttribute(Qt::WA_ShowWithoutActivating, !m_enableActivate);
     Appear();
-    if (!(m_topMost && KeepQuestionInSight()) && m_enableActivate) {
+    if (!KeepQuestionInSight() && m_enableActivate) {
         Widget()->raise();
         Widget()->activateWindow();
     }
@@ -151,7 +151,7 @@ void Window::ShowNoActivate() {
         Widget()->setWindowState(Widget()->windowState() & ~Qt::WindowMinimized);
     Widget()->setAttribute(Qt::WA_ShowWithoutActivating);
     Appear();
-    if (!(m_topMost && KeepQuestionInSight()))
+    if (!KeepQuestionInSight())
         Widget()->raise();
 }
 

@@ -64,6 +64,13 @@ TEST(TrayWindows, AnErrorStaysUntilItIsClosed) {
     Click(window->FindControl("ok"));
     Settle();
     EXPECT_EQ(FindWindow("tray_error"), nullptr);
+
+    CTrayErrorMessageForm::ShowMessage(L"Another one.");
+    FindWindow("tray_error")->SetForeground();
+    Settle();
+    PressKey(ZQ::Types::KeyReturn);
+    Settle();
+    EXPECT_EQ(FindWindow("tray_error"), nullptr);
 }
 
 TEST(TrayWindows, TipsStackInTheCornerAndTheFifthWaits) {

@@ -117,9 +117,17 @@ TEST_F(Folders, OneWithMailThatWasNeverFetchedIsNotDeleted) {
     Put({.folder = "Full"});
     SignInAndUnfold();
     RightClick(folders[L"Full"]);
-    AnswerMessageBox(kYes);
-    PickAndConfirm("Delete folder", "Do you want to delete this folder?");
-    ExpectMessage("Still have email in folder, can not delete.");
+    for (int i = 0; i < 2; ++i)
+        AnswerMessageBox(kYes);
+    Pick("Delete folder");
+    Texts messages; // the server may have answered already
+    EXPECT_TRUE(WaitFor([&] {
+        std::ranges::move(TakeMessages(), std::back_inserter(messages));
+        return messages.size() == 2;
+    }));
+    EXPECT_THAT(messages, testing::ElementsAre(
+                              Said("Do you want to delete this folder?"),
+                              testing::StartsWith(Said("Still have email in folder, can not delete."))));
     EXPECT_SOON(OnServer("Full").size(), 1u);
 }
 

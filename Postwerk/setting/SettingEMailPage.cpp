@@ -202,8 +202,12 @@ void CSettingEMailPage::__TakeSignature() {
     ++m_waits;
     const bool answered = m_started && m_editor.GetHtmlContent(content);
     --m_waits;
-    if (!answered || account != m_shown)
+    if (account != m_shown)
         return;
+    if (!answered) { // the page may have died, and has told of what was typed
+        m_values[account].signature = m_editor.GetReportedHtml().value_or(m_values[account].signature);
+        return;
+    }
     m_values[account].signature = content.asLoaded ? m_loadedSignature : content.source;
     if (!content.asLoaded)
         CTypedText::Keep(account, kTypedSignature, content.source);

@@ -43,7 +43,7 @@ protected:
         bool asks = true;                      // before it closes with what was typed
         bool tellsItself = true;               // of a failure, in a box
         bool closesAtEscape = true;
-        bool comesBack = false; // with its text, when the page has died
+        bool needsPage = false; // to be stored, when its process has died
     };
 
     TypedTextTest() { Compose::Prepare(); }
@@ -75,8 +75,7 @@ protected:
                 .lose = [this] { DeleteMail(); },
                 .report =
                     [=] { EXPECT_TRUE(WaitFor([&] { return (*window)->Holds("Backup.timer === null"); })); },
-                .closesAtEscape = false,
-                .comesBack = true};
+                .closesAtEscape = false};
     }
     boost::shared_ptr<CEMailInfo> NewMail() {
         m_mail = account.AddMail({.folderId = m_inbox, .text = "<p>Why?</p>"});
@@ -152,7 +151,6 @@ protected:
             [](const std::string& words) { TypeIntoPage("editor", "document.body", words); });
         place.asks = place.tellsItself = false;
         place.report = [] { AwaitInPage("editor", "report", "Backup.timer === null"); };
-        place.comesBack = true;
         return place;
     }
     Place QuickReply() {
@@ -176,14 +174,14 @@ protected:
         return place;
     }
     std::vector<Place> Places() {
+        Place appointment = Writing("appointment", [this] {
+            Editor::CreateNewAppointment(account.Context(), NewMail()->GetRecordId(), NextStart());
+        });
+        appointment.needsPage = true;
         return {Writing("mail",
                         [this] { Editor::CreateEditorForEMail(account.Context(), NewMail(), "", false); }),
                 Writing("meeting", [this] { Editor::CreateNewCalendar(account.Context(), NextStart()); }),
-                Writing("appointment",
-                        [this] {
-                            Editor::CreateNewAppointment(account.Context(), NewMail()->GetRecordId(),
-                                                         NextStart());
-                        }),
+                appointment,
                 Contact(),
                 KnownContact(),
                 Category(),
@@ -316,7 +314,7 @@ TEST_F(TypedTextTest, IsThereAgainOrWasAskedAboutWhateverEndsTheWindow) {
         begin();
         place.report();
         EndRenderers();
-        if (place.comesBack)
+        if (place.needsPage)
             AwaitInPage("editor", "again", "document.body.textContent.includes('" + words + "')");
         answer(AnswerYes);
         place.close();

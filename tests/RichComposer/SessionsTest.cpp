@@ -4,8 +4,8 @@
 
 #include <random>
 
-// Random sessions of a person who types, pastes, undoes and changes the account. EDITOR_SESSIONS names their
-// number; a few run always.
+// Random sessions of a person who types, pastes, drops, undoes and changes the account. EDITOR_SESSIONS names
+// their number; a few run always.
 namespace {
 
 std::string Letters(std::string text) {
@@ -31,7 +31,7 @@ protected:
 
     void Step() {
         const std::wstring word = L"word" + std::to_wstring(m_dice() % 1000) + L" ";
-        switch (m_dice() % 12) {
+        switch (m_dice() % 13) {
         case 0:
             return PressKey(ZQ::Types::KeyReturn);
         case 1:
@@ -52,6 +52,13 @@ protected:
                     .c_str());
         case 6:
             return PressKey(ZQ::Types::KeyBackspace);
+        case 7: // words and a picture
+            return view->CallJS((R"((data => {
+                data.setData('text/html', '<i>dropped</i><img src="data:image/png;base64,)" +
+                                 std::string(kTinyPng) + R"(">');
+                body.dispatchEvent(new DragEvent('drop', {dataTransfer: data, bubbles: true, clientX: 30, clientY: 15}));
+            })(new DataTransfer))")
+                                    .c_str());
         default:
             return Type(word);
         }

@@ -84,6 +84,9 @@ void Waits(benchmark::State& state) {
         Program::Click(kRowX, kRowY);
         Rest(2000);
         state.counters["end_of_the_list"] = Program::LongestWait([] { Program::Press({"End"}); });
+        Program::Press({"Home"});
+        Rest(2000);
+        state.counters["select_all"] = Program::LongestWait([] { Program::Press({"shift+End"}); });
         state.counters["unfold_folders"] = Program::LongestWait([] { Program::Click(kEntryX, kFoldersY); });
         Program::Click(kEntryX, kTrashY, 3);
         Rest();

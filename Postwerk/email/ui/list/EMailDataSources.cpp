@@ -8,7 +8,6 @@
 #include "Postwerk/email/model/mail/EMailFavManager.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
-#include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/email/ui/menu/ChosenMails.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
@@ -72,16 +71,7 @@ email_group_list_t CEMailNormalFolderDataSource::GetList() {
     email_group_list_t groups;
     if (const auto folder = __GetFolder())
         folder->GetEmailGroupList(groups);
-
-    id_set_t withoutMails;
-    for (const auto& group : groups)
-        if (!group->IsEmailLoaded())
-            withoutMails.insert(group->GetGroupId());
-    if (!withoutMails.empty()) {
-        const auto services = GetContext()->AppRes();
-        services->EMailGroupManager()->UpdateGroupList(
-            services->EMailInfoManager()->CheckForBatchGroup(withoutMails));
-    }
+    LoadMails(*GetContext()->AppRes(), groups);
     return groups;
 }
 

@@ -4,11 +4,16 @@
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
+#include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/helper/Questions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
+
+#include <algorithm>
+#include <iterator>
 
 namespace Varnu::PluginNS {
 
@@ -17,6 +22,26 @@ email_list_t MailsInFolder(CEMailGroup& group, int folderId) {
     if (folderId > 0)
         std::erase_if(mails, [folderId](const auto& mail) { return !mail->HasLinkItemFor(folderId); });
     return mails;
+}
+
+email_list_t MailsInFolder(CApplicationResource& services, const std::vector<int>& groupIds, int folderId) {
+    const email_group_list_t groups =
+        services.EMailGroupManager()->GetGroupListByIdList(id_set_t(groupIds.begin(), groupIds.end()));
+    LoadMails(services, groups);
+    email_list_t mails;
+    for (const auto& group : groups)
+        std::ranges::copy(MailsInFolder(*group, folderId), std::back_inserter(mails));
+    return mails;
+}
+
+void LoadMails(CApplicationResource& services, const email_group_list_t& groups) {
+    id_set_t withoutMails;
+    for (const auto& group : groups)
+        if (!group->IsEmailLoaded())
+            withoutMails.insert(group->GetGroupId());
+    if (!withoutMails.empty())
+        services.EMailGroupManager()->UpdateGroupList(
+            services.EMailInfoManager()->CheckForBatchGroup(withoutMails));
 }
 
 template <class Action>

@@ -4,13 +4,17 @@
 #include "Postwerk/email/model/RecordIds.h"
 
 namespace Varnu {
+class CApplicationResource;
 class CEMailContext;
-}
+} // namespace Varnu
 
 namespace Varnu::PluginNS {
 
 // The conversation's mails that lie in the folder; all of them for folder 0.
 email_list_t MailsInFolder(CEMailGroup& group, int folderId);
+email_list_t MailsInFolder(CApplicationResource& services, const std::vector<int>& groupIds, int folderId);
+// One query for the mails of all these conversations, where each would ask for its own.
+void LoadMails(CApplicationResource& services, const email_group_list_t& groups);
 
 // The mails that a menu or a button acts on, and the folder in which the person sees them. Before they leave
 // that folder, the conversation list is told. Without a mail, or once the account has stopped, nothing

@@ -1,6 +1,4 @@
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
-#include "Postwerk/email/model/mail/EMailGroup.h"
-#include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
 #include "Postwerk/email/ui/menu/FilingItems.h"
@@ -27,13 +25,7 @@ void DoCommand(CChosenMails chosen, int command) {
 void CEMailMenuUtils::PopupForMultiEMail(const context_ptr& context, const std::vector<int>& groupIds,
                                          int folderId) {
     const auto services = context->AppRes();
-    email_list_t mails;
-    for (const int groupId : groupIds) {
-        const auto group = services ? services->EMailGroupManager()->GetGroup(groupId) : nullptr;
-        if (!group)
-            return;
-        std::ranges::copy(MailsInFolder(*group, folderId), std::back_inserter(mails));
-    }
+    const email_list_t mails = services ? MailsInFolder(*services, groupIds, folderId) : email_list_t();
     if (mails.empty())
         return;
     const int type = services->EMailFolderMapping()->GetFolderType(folderId);

@@ -6,7 +6,6 @@
 #include "Postwerk/email/model/mail/FindMail.h"
 
 #include <algorithm>
-#include <iterator>
 
 namespace Varnu::PluginNS {
 namespace {
@@ -31,16 +30,24 @@ boost::shared_ptr<CEMailInfo> CMailInSight::GetAnsweredMail() const {
 }
 
 email_list_t CMailInSight::GetMails() const {
-    email_list_t mails;
     if (m_mailId) {
-        if (const auto mail = FindMail(m_context, m_mailId))
-            mails.push_back(mail);
-        return mails;
+        const auto mail = FindMail(m_context, m_mailId);
+        return mail ? email_list_t{mail} : email_list_t();
     }
-    for (const int groupId : m_groupIds)
-        if (const auto group = FindGroup(m_context, groupId))
-            std::ranges::copy(MailsInFolder(*group, m_folderId), std::back_inserter(mails));
-    return mails;
+    const auto services = m_context ? m_context->AppRes() : nullptr;
+    return services ? MailsInFolder(*services, m_groupIds, m_folderId) : email_list_t();
+}
+
+bool CMailInSight::HasMail(const std::function<bool(CEMailInfo&)>& isMeant) const {
+    const auto isOneMeant = [&](const email_list_t& mails) {
+        return std::ranges::any_of(mails, [&](const auto& mail) { return isMeant(*mail); });
+    };
+    if (m_mailId)
+        return isOneMeant(GetMails());
+    return std::ranges::any_of(m_groupIds, [&](int groupId) {
+        const auto group = FindGroup(m_context, groupId);
+        return group && isOneMeant(MailsInFolder(*group, m_folderId));
+    });
 }
 
 CChosenMails CMailInSight::GetChosen() const {

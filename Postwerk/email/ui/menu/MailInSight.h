@@ -2,6 +2,8 @@
 
 #include "Postwerk/email/ui/menu/ChosenMails.h"
 
+#include <functional>
+
 namespace Varnu::PluginNS {
 
 // What a command means that names no mail, whether it comes from a toolbar or by a key: the conversations, or
@@ -27,6 +29,8 @@ public:
     boost::shared_ptr<CEMailInfo> GetAnsweredMail() const;
     // Those that are moved or deleted: what lies in the folder.
     email_list_t GetMails() const;
+    // Whether it is so for one of these. Looks no further than that one.
+    bool HasMail(const std::function<bool(CEMailInfo&)>& isMeant) const;
     CChosenMails GetChosen() const;
 
 private:

@@ -8,8 +8,6 @@
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 
-#include <algorithm>
-
 namespace Varnu::UI {
 
 using namespace PluginNS;
@@ -91,9 +89,9 @@ bool CEMailToolbar::__CanBeSpam() const {
     if (__GetFiled().GetFolderId() != 0)
         return __GetFolderType() != folder_junk && __GetFolderType() != folder_sent;
     const auto folders = GetContext()->AppRes()->EMailFolderMapping();
-    return std::ranges::any_of(__GetFiled().GetMails(), [&](const auto& mail) {
-        return !mail->HasLinkItemFor(folders->GetFolderId(folder_sent)) &&
-               !mail->HasLinkItemFor(folders->GetFolderId(folder_junk));
+    return __GetFiled().HasMail([&](CEMailInfo& mail) {
+        return !mail.HasLinkItemFor(folders->GetFolderId(folder_sent)) &&
+               !mail.HasLinkItemFor(folders->GetFolderId(folder_junk));
     });
 }
 

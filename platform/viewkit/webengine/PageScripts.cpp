@@ -47,7 +47,7 @@ constexpr char kCalls[] = R"(secret => {
                 goOn();
             }, {capture: true, signal: over.signal});
         send('mark', '');
-        setTimeout(goOn, document.hidden ? 0 : 500);
+        setTimeout(goOn, document.hidden ? 0 : 3000);
         return true;
     };
     callNative.answer = (id, text) => {

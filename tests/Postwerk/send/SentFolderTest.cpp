@@ -135,4 +135,37 @@ TEST_F(SentFolderTest, TheNextStartFilesWhatWasSentAndSendsTheRest) {
     EXPECT_EQ(Count("kept@example.org"), 1);
 }
 
+// The program may have ended before it heard that its own copy is there.
+TEST_F(SentFolderTest, ACopyOfAnEarlierRunDoesNotKeepTheNextMailsFromTheServer) {
+    SignIn();
+    const auto earlier = Write({"bob@example.org"}, "earlier");
+    Start(earlier);
+    Finish(earlier);
+    ASSERT_TRUE(WaitFor([&] { return CountStored() == 1; }));
+    const std::string folder = (*account)->GetFolder();
+    (*account)->Stop();
+    LoopNS::CDbLoop::GetInstance()->Post(
+        [earlier] { G::TimeoutCheckQueue()->Ack(earlier->GetEMailId(), false); });
+    imap.Save(me, "Sent", WaitForMail("bob@example.org"));
+
+    const auto again = G::ContextManager()->CreateOne(folder);
+    const auto services = again->AppRes();
+    const auto& drafts = services->EMailDraftManager();
+    const auto passTimeUntil = [](const std::function<bool()>& condition) {
+        return WaitFor([&] {
+            TimeHelper::SetNow(TimeHelper::Now() + 1);
+            return condition();
+        });
+    };
+    ASSERT_TRUE(WaitFor([&] {
+        return services->EMailFolderLinkManager()->GetEMailByUniqueIdAndFolder(
+                   services->EMailFolderMapping()->GetFolderId(folder_sent), earlier->GetEMailId()) !=
+               nullptr;
+    }));
+    EXPECT_TRUE(passTimeUntil([&] { return !drafts->GetExists(earlier->GetEMailId()); }));
+    services->EMailSendLoop()->SendEMail(Drafts::Make(again, me, {"carl@example.org"}, "next"));
+    EXPECT_TRUE(passTimeUntil([&] { return Count(me, "Sent") == 2; }));
+    again->Stop();
+}
+
 } // namespace

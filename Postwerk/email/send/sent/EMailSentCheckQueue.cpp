@@ -60,13 +60,14 @@ void Upload(CApplicationResource& services, const draft_ptr& sent) {
     });
 }
 
-void LearnFrom(CApplicationResource& services, const draft_ptr& sent) {
+void LearnFrom(CApplicationResource& services, const draft_ptr& sent, bool mayBeUploaded) {
     const auto check = services.EMailSentCheckQueue();
     const int folderId = services.EMailFolderMapping()->GetFolderId(folder_sent);
-    if (folderId == 0) {
-        check->SetAutoSaveMethod(CEMailSentCheckQueue::method_server_files);
+    if (folderId == 0) { // it has been renamed or deleted since
+        check->Push(sent, mayBeUploaded);
     } else if (services.EMailFolderLinkManager()->GetEMailByUniqueIdAndFolder(folderId, sent->GetEMailId())) {
-        check->SetAutoSaveMethod(CEMailSentCheckQueue::method_server_files);
+        if (!mayBeUploaded)
+            check->SetAutoSaveMethod(CEMailSentCheckQueue::method_server_files);
         services.EMailDraftManager()->Delete(sent->GetEMailId());
     } else {
         check->SetAutoSaveMethod(CEMailSentCheckQueue::method_upload);
@@ -165,7 +166,7 @@ void CEMailSentCheckQueue::__FileAgain(const draft_ptr& sent, bool lacksCopy) {
     const auto push = ForAccount(GetContext()->GetContextId(), [sent, lacksCopy](auto& account) {
         if (lacksCopy)
             CEmailDraftHandler::CreateByDraftInfo(account.GetContext(), sent);
-        account.EMailSentCheckQueue()->Push(sent);
+        account.EMailSentCheckQueue()->Push(sent, !lacksCopy);
     });
     LoopNS::CDbLoop::GetInstance()->Check().Post([sent, push] {
         if (AssembleAgain(sent))
@@ -185,7 +186,7 @@ void CEMailSentCheckQueue::__MakeSentFolder(const draft_ptr& sent) {
         });
 }
 
-void CEMailSentCheckQueue::Push(const draft_ptr& sent) {
+void CEMailSentCheckQueue::Push(const draft_ptr& sent, bool mayBeUploaded) {
     const auto services = GetContext()->AppRes();
     const int contextId = GetContext()->GetContextId();
     if (!services)
@@ -198,7 +199,7 @@ void CEMailSentCheckQueue::Push(const draft_ptr& sent) {
     } else if (m_method == method_upload) {
         Upload(*services, sent);
     } else {
-        __CheckLater(sent->GetEMailId(), [sent](auto& services) { LearnFrom(services, sent); });
+        __CheckLater(sent->GetEMailId(), [=](auto& services) { LearnFrom(services, sent, mayBeUploaded); });
     }
 }
 

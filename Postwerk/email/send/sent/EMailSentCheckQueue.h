@@ -22,7 +22,8 @@ public:
 
     // At the account's start: takes up the mails that an earlier run has sent and not seen filed.
     void Resume();
-    void Push(const draft_ptr& sent);
+    // One that an earlier run may have uploaded doesn't tell what the server does.
+    void Push(const draft_ptr& sent, bool mayBeUploaded = false);
     // The stored draft whose individual copies are all delivered: one copy stands for them.
     void FileIndividual(const std::string& draftId);
     // A draft that may have been sent goes when the server's Sent folder turns out to hold its mail.

@@ -8,7 +8,8 @@ inline constexpr char kMailIdHost[] = "zorvan.local";
 // Told that a mail is about to be handed over: the server has all of it but the last byte. If the connection
 // breaks after that, nobody can say whether the mail is delivered.
 struct ZORVAN_API ISendHandover : IMiniComBase {
-    virtual void OnHandover() = 0; // on a thread of the mail layer, which waits for it
+    // On a thread of the mail layer, which waits for it. False keeps the last byte back, and so the mail.
+    virtual bool OnHandover() = 0;
 };
 
 // An outgoing mail, filled by one thread. Texts are UTF-8.

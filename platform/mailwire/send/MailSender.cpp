@@ -41,8 +41,10 @@ Result SendMail(Account& account, OutgoingMail* mail, ICommonProgressCallback* c
             return !account.GetSend()->IsStopped();
         },
         [mail] {
-            if (auto* const handover = mail->GetHandover())
-                Varnu::GuardedCall([handover] { handover->OnHandover(); });
+            auto* const handover = mail->GetHandover();
+            bool mayGo = !handover;
+            Varnu::GuardedCall([&] { mayGo = mayGo || handover->OnHandover(); });
+            return mayGo;
         });
     CloseWhenIdle(account);
     if (result.IsSuccess())

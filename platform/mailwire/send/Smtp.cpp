@@ -63,8 +63,8 @@ public:
 
     // The last byte goes alone, to leave as little time as possible in which a mail may be delivered or not.
     std::size_t Read(char* buffer, std::size_t size) {
-        if (m_rest.size() == 1 && m_onHandover)
-            m_onHandover();
+        if (m_rest.size() == 1 && m_onHandover && !m_onHandover())
+            return CURL_READFUNC_ABORT;
         const std::size_t length = m_rest.copy(buffer, std::min(size, std::max(m_rest.size(), 2ul) - 1));
         m_rest.remove_prefix(length);
         Wait(m_rest.empty() ? kDeliveryLimit : kSilenceLimit);

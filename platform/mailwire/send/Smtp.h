@@ -17,8 +17,8 @@ struct Envelope {
 
 // Told the bytes that have gone out so far, at least once a second; false ends the sending.
 using OnSent = std::function<bool(std::size_t sent)>;
-// Told before the last byte goes out.
-using OnHandover = std::function<void()>;
+// Asked before the last byte goes out; false stops the sending.
+using OnHandover = std::function<bool()>;
 
 // The connection to a mail server, which stays open from one message to the next. One thread.
 class SmtpLine {

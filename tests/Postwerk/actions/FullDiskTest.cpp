@@ -1,12 +1,10 @@
 // What a person does while nothing can be written.
+#include "tests/Postwerk/support/FullDisk.h"
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/actions/Mailbox.h"
 #include "tests/Postwerk/support/StoreAccount.h"
 
 #include <gmock/gmock.h>
-
-#include <csignal>
-#include <sys/resource.h>
 
 namespace {
 
@@ -14,21 +12,6 @@ using namespace Varnu::PluginNS;
 using Actions = CEMailActionManager;
 using Ids = Actions::mail_ids_t;
 using ZQ::Testing::WaitFor;
-
-// While it lives, no file of this process takes another byte.
-class FullDisk {
-public:
-    FullDisk() {
-        std::signal(SIGXFSZ, SIG_IGN);
-        getrlimit(RLIMIT_FSIZE, &m_former);
-        const rlimit none{0, m_former.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &none);
-    }
-    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &m_former); }
-
-private:
-    rlimit m_former;
-};
 
 void Star(Actions& actions, const Ids& ids, int) {
     actions.MakeStarred(ids, true);

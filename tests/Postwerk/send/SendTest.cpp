@@ -11,6 +11,7 @@
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "tests/Postwerk/send/Sender.h"
+#include "tests/Postwerk/support/FullDisk.h"
 
 #include <boost/algorithm/string.hpp>
 #include <gmock/gmock.h>
@@ -290,6 +291,37 @@ TEST_F(SendTest, WhoMayHaveAnIndividualCopyIsAskedAboutOnce) {
     WaitForMail(next);
     EXPECT_EQ(Finish(draft)->GetState(), send_state_sent);
     EXPECT_EQ(Count(uncertain), 0);
+}
+
+// Else the next start would know nothing of it.
+TEST_F(SendTest, WhatCannotBeNotedIsNotSent) {
+    std::atomic<bool> isAway = true;
+    std::atomic<int> taken = 0;
+    SignInThrough([&](std::string& reply) {
+        taken += reply.starts_with("250 2.0.0 Ok: queued");
+        if (isAway)
+            reply.clear();
+    });
+    const auto draft = Write({"bob@example.org"}, "Once");
+    Start(draft);
+    Finish(draft);
+    ASSERT_TRUE(Services().EMailDraftManager()->AwaitWrites());
+    const std::string folder = (*account)->GetFolder();
+    {
+        const FullDisk full;
+        isAway = false;
+        Services().EMailSendLoop()->SendWaiting();
+        Finish(draft);
+        (*account)->Stop();
+        ZQ::Testing::Settle();
+    }
+    const auto again = G::ContextManager()->CreateOne(folder);
+    EXPECT_TRUE(WaitFor([&] {
+        const auto stored = again->AppRes()->EMailDraftManager()->GetExists(draft->GetEMailId());
+        return !stored || stored->GetState() == send_state_sent;
+    }));
+    again->Stop();
+    EXPECT_EQ(taken, 1);
 }
 
 TEST_F(SendTest, QuittingFinishesWhatIsBeingSent) {

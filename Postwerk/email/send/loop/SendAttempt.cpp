@@ -18,26 +18,47 @@
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/TipMessagePanel.h"
 #include "platform/mailwire/Sender.h"
+#include "platform/mailwire/record/Result.h"
 
 namespace Varnu::PluginNS {
 namespace {
 
 constexpr int kDownloadPatience = 120'000; // milliseconds, for each file
 
+constexpr char kFullDisk[] = "The disk may be full, so the mail was held back.";
+
 void ShowProgress(int percent) {
     G::TipMessagePanel()->ShowMessage(LangUtils::GetMText("Sending email"), percent);
 }
 
-mail_result_t Failure(const std::wstring& reason) {
+mail_result_t Failure(const std::wstring& reason, int code = -1) {
     return CreateLocalEMailErrorInfo(
-        -1, json11::Json::object{{"msg", CCodecConvertHelper::UnicodeToUtf8(reason)}});
+        code, json11::Json::object{{"msg", CCodecConvertHelper::UnicodeToUtf8(reason)}});
 }
 
-class CHandoverNote : public CFunctionObjectT<CHandoverNote, ISendHandover, std::function<void()>> {
+// The mail goes by itself later.
+mail_result_t NotYet(const std::wstring& reason) {
+    return Failure(reason, int(Mailwire::Fault::Busy));
+}
+
+class CHandoverNote : public CBaseMiniComImplT<CHandoverNote, ISendHandover> {
 public:
-    using CFunctionObjectT::CFunctionObjectT;
-    void OnHandover() override { _Call(); }
+    explicit CHandoverNote(std::function<bool()> note) : m_note(std::move(note)) {}
+    bool OnHandover() override { return m_note(); }
+
+private:
+    const std::function<bool()> m_note;
 };
+
+// Notes that the server is about to have the mail. Where that fails, the record is as before, and the mail
+// must not go: the next start would send it again.
+bool NoteHandover(CSendJournal& journal, const std::string& draftId, const std::string& recipient) {
+    const send_record_t former = journal.Get(draftId, recipient);
+    const bool isNoted = journal.Reach(draftId, recipient, send_record_t::handed_over);
+    if (!isNoted)
+        journal.Put(draftId, recipient, former);
+    return isNoted;
+}
 
 class CSendAttempt : public boost::enable_shared_from_this<CSendAttempt> {
 public:
@@ -120,17 +141,24 @@ private:
         const auto self = shared_from_this();
         const auto note = [journal = m_journal, id = m_draft->GetEMailId(), recipient = m_recipient](
                               send_record_t::stage_t stage) { journal->Reach(id, recipient, stage); };
-        message->GetRaw()->SetHandover(new CHandoverNote([note] { note(send_record_t::handed_over); }));
+        const auto isHeldBack = std::make_shared<bool>(false);
+        message->GetRaw()->SetHandover(new CHandoverNote(
+            [isHeldBack, journal = m_journal, id = m_draft->GetEMailId(), recipient = m_recipient] {
+                *isHeldBack = !NoteHandover(*journal, id, recipient);
+                return !*isHeldBack;
+            }));
         IEMailOneSolution::Of(m_draft->GetContext())
             ->AsyncSend(
                 m_draft,
-                [self, note](mail_result_t result) {
+                [self, note, isHeldBack](mail_result_t result) {
                     // Here, as the program may end before the UI thread hears of it.
                     if (result->IsSuccess())
                         note(send_record_t::delivered);
                     else if (!result->IsNetworkError()) // the server has said no
                         note(send_record_t::not_sent);
-                    UILoop::Post([self, result] { self->__Finish(result); });
+                    UILoop::Post([self, result, isHeldBack] {
+                        self->__Finish(*isHeldBack ? NotYet(LangUtils::GetMText(kFullDisk)) : result);
+                    });
                 },
                 [self](int bytes) { self->__OnProgress(bytes); });
     }

@@ -60,16 +60,16 @@ std::vector<std::string> CSendJournal::ListWaiting() {
     return drafts;
 }
 
-void CSendJournal::Reach(const std::string& draftId, const std::string& recipient,
+bool CSendJournal::Reach(const std::string& draftId, const std::string& recipient,
                          send_record_t::stage_t stage) {
     {
         const std::lock_guard lock(m_mutex);
         send_record_t& record = m_records[{draftId, recipient}];
         if (record.stage == stage)
-            return;
+            return true;
         record = {stage};
     }
-    __Save();
+    return __Save();
 }
 
 void CSendJournal::Put(const std::string& draftId, const std::string& recipient,
@@ -112,7 +112,7 @@ void CSendJournal::Inherit(const std::string& draftId, CSendJournal& from, const
 }
 
 // Whoever comes later writes what is newer.
-void CSendJournal::__Save() {
+bool CSendJournal::__Save() {
     const std::lock_guard fileLock(m_fileMutex);
     Json::array entries;
     {
@@ -124,7 +124,7 @@ void CSendJournal::__Save() {
                                            {"reason", record.reason},
                                            {"again", record.again}});
     }
-    CSafeFileHelper::WritePrivate(CCodecConvertHelper::UnicodeToUtf8(m_path), Json(entries).dump());
+    return CSafeFileHelper::WritePrivate(CCodecConvertHelper::UnicodeToUtf8(m_path), Json(entries).dump());
 }
 
 void CSendJournal::__SaveSoon() {

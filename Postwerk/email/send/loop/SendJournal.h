@@ -37,8 +37,8 @@ public:
     std::vector<std::string> Find(const std::string& draftId, send_record_t::stage_t stage);
     std::vector<std::string> ListWaiting(); // the drafts that go by themselves
 
-    // When it returns, the file says so.
-    void Reach(const std::string& draftId, const std::string& recipient, send_record_t::stage_t stage);
+    // When it returns, the file says so; false when that can't be written.
+    bool Reach(const std::string& draftId, const std::string& recipient, send_record_t::stage_t stage);
     // The file follows.
     void Put(const std::string& draftId, const std::string& recipient, const send_record_t& record);
     void Forget(const std::vector<std::string>& draftIds); // with their copies
@@ -53,7 +53,7 @@ public:
 private:
     using key_t = std::pair<std::string, std::string>;
 
-    void __Save();
+    bool __Save();
     void __SaveSoon();
 
     const std::wstring m_path;

@@ -52,7 +52,7 @@ bool SignsInByOAuth(const boost::shared_ptr<CEMailContext>& context) {
 const char* WhereItLies(unsent_t next, bool byOAuth) {
     switch (next) {
     case unsent_t::waiting:
-        return "It lies in Drafts and goes out by itself as soon as the server can be reached.";
+        return "It lies in Drafts and goes out by itself as soon as possible.";
     case unsent_t::without_password:
         return byOAuth ? "It lies in Drafts and goes out by itself as soon as you have signed in again."
                        : "It lies in Drafts and goes out by itself as soon as the account has the right "
@@ -105,6 +105,7 @@ unsent_t WhatNext(IEMailErrorInfoWrapper& error, bool isHandedOver) {
     case Fault::Timeout:
     case Fault::Lost:
     case Fault::Stopped:
+    case Fault::Busy:
         return unsent_t::waiting;
     default:
         return unsent_t::failed;

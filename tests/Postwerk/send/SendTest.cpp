@@ -79,7 +79,7 @@ TEST_F(SendTest, AFailedMailStaysWholeWithItsReasonAndTheNextGoesOut) {
     } cases[] = {{"235 2.7.0 Authentication successful", "535 5.7.8 Wrong password", L"Wrong password"},
                  {"250 2.1.5 Ok", "550 5.1.1 No such person", L"No such person"},
                  {"250 2.1.0 Ok", "552 5.3.4 Too large", L"Too large"},
-                 {"354 End data", "421 4.3.0 Going down", L"Going down"},
+                 {"354 End data", "554 5.6.0 Not wanted", L"Not wanted"},
                  {"", "", L"gone.txt"}};
     std::atomic<int> current = 0;
     SignInThrough([&](std::string& reply) {
@@ -171,6 +171,28 @@ TEST_F(SendTest, WhatTheServerCannotTakeNowGoesLater) {
     Services().EMailSendLoop()->SendWaiting();
     WaitForMail("bob@example.org");
     EXPECT_EQ(Finish(draft)->GetState(), send_state_sent);
+}
+
+TEST_F(SendTest, WhatTheServerPutsOffGoesLater) {
+    const struct {
+        const char *person, *accepted, *putOff;
+    } cases[] = {{"bob@example.org", "235 2.7.0 Authentication successful", "454 4.7.0 Not now"},
+                 {"carl@example.org", "250 2.1.5 Ok", "450 4.2.0 Greylisted"},
+                 {"dora@example.org", "354 End data", "421 4.3.0 Too many connections"}};
+    std::atomic<int> current = 0;
+    SignInThrough([&](std::string& reply) {
+        if (const int now = current; now >= 0)
+            boost::replace_first(reply, cases[now].accepted, cases[now].putOff);
+    });
+    for (int i = 0; i < std::ssize(cases); ++i) {
+        current = i;
+        const auto draft = Write({cases[i].person}, "Hello");
+        Start(draft);
+        Finish(draft);
+        current = -1;
+        Services().EMailSendLoop()->SendWaiting();
+        EXPECT_EQ(Finish(draft)->GetState(), send_state_sent) << cases[i].putOff;
+    }
 }
 
 TEST_F(SendTest, WhatWaitsGoesWhenTheAccountIsSignedInAgainHoweverLongItWasAway) {

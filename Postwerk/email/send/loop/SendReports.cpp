@@ -100,6 +100,8 @@ unsent_t WhatNext(IEMailErrorInfoWrapper& error, bool isHandedOver) {
         return unsent_t::may_be_sent;
     if (CSignInRecovery::IsSendingRefused(error))
         return unsent_t::without_password;
+    if (!error.IsNetworkError() && error.GetResponseCode() / 100 == 4) // the server says "not now"
+        return unsent_t::waiting;
     switch (Fault(error.GetCode())) {
     case Fault::Connect:
     case Fault::Timeout:

@@ -5,10 +5,11 @@
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
-#include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/send/draft/CarriedFiles.h"
 #include "Postwerk/email/send/reply/EMailEditContent.h"
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
+#include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/notify/AppActions.h"
 #include "tests/Postwerk/send/Sender.h"
@@ -51,6 +52,12 @@ protected:
         EXPECT_TRUE(WaitFor(
             [&] { return (mail = Services().EMailInfoManager()->GetEMail(1)) && mail->HasSummary(); }));
         return mail;
+    }
+
+    draft_ptr Forward(CEMailInfo& mail) {
+        const auto draft = Write({"carl@example.org"}, "Fwd: Question");
+        draft->SetAttachmentList(CarriedFiles(mail, draft->GetEMailId()));
+        return draft;
     }
 
 private:
@@ -101,14 +108,7 @@ TEST_F(ReplyTest, PlainTextIsQuotedAsItWasWritten) {
 }
 
 TEST_F(ReplyTest, AForwardWaitsForItsFile) {
-    email_part_list_t files;
-    Receive("bob@example.org")->GetAttachmentPartList(files);
-    EMailNS::DraftAttachmentBean taken;
-    taken.bAttachment = 1;
-    taken.fileType = draft_file_stored_part;
-    taken.cid = files.at(0)->GetLocalPath();
-    const auto draft = Write({"carl@example.org"}, "Fwd: Question");
-    draft->SetAttachmentList({CDraftAttachmentInfo::CreateNew(taken)});
+    const auto draft = Forward(*Receive("bob@example.org"));
     {
         std::promise<void> held; // the file can't be stored before the first assembly has missed it
         EMailNS::CEMailWriteDatabaseLoop::GetInstance()->SafePost(
@@ -122,6 +122,19 @@ TEST_F(ReplyTest, AForwardWaitsForItsFile) {
     const auto file = ReadWithPython(WaitForMail("carl@example.org"))["parts"][2];
     EXPECT_EQ(file["file"], "plan.pdf");
     EXPECT_EQ(file["type"], "application/pdf");
+    EXPECT_EQ(file["hex"], ToHex("the plan"));
+}
+
+TEST_F(ReplyTest, AForwardFromTheTrainGoesByItselfWithItsFile) {
+    const auto draft = Forward(*Receive("bob@example.org"));
+    imap.Stop();
+    ASSERT_TRUE(WaitFor([&] { return account->GetContext()->NetworkSolution()->IsServerAway(); }));
+    Start(draft);
+    Finish(draft);
+    ASSERT_EQ(errors.size(), 1u);
+    EXPECT_THAT(errors[0], HasSubstr(L"plan.pdf"));
+    imap.Start();
+    const auto file = ReadWithPython(WaitForMail("carl@example.org"))["parts"][2];
     EXPECT_EQ(file["hex"], ToHex("the plan"));
 }
 

@@ -142,7 +142,7 @@ void CEMailSendInfo::__AddFile(CEMailContext* context, const CDraftAttachmentInf
             const auto* const data = static_cast<const char*>(memory->GetData());
             __AddPart(file, TypeOf(file, *part), part->fileName, {data, std::size_t(memory->GetFileSize())});
         } else if (file.IsAttachment() && !m_missing) { // a quoted picture is not worth holding a reply back
-            m_missing = {name, true};
+            m_missing = {name, file.GetCID()};
         }
     } else if (file.GetFileType() == draft_file_plugin_image) {
         std::string content;

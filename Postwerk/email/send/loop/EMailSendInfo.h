@@ -15,7 +15,7 @@ public:
     // A file that the message lacks.
     struct missing_t {
         std::string name;
-        bool mayArrive = false; // it is being downloaded
+        std::string part = {}; // of a stored mail, by its key; it is being downloaded
     };
 
     CEMailSendInfo(ISenderEMail* sender, CEMailDraftItemInfo& draft);

@@ -8,12 +8,16 @@
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
+#include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/model/part/EMailPartManager.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendInfo.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/send/loop/SendReports.h"
+#include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/TipMessagePanel.h"
@@ -23,7 +27,7 @@
 namespace Varnu::PluginNS {
 namespace {
 
-constexpr int kDownloadPatience = 120'000; // milliseconds, for each file
+constexpr int kDownloadPatience = 20'000; // milliseconds, for each file; the next mails wait as well
 
 constexpr char kFullDisk[] = "The disk may be full, so the mail was held back.";
 
@@ -124,15 +128,26 @@ private:
         const auto& missing = message->GetMissingFile();
         if (!missing)
             return __Send(message);
-        const auto failure = Failure(TextWith("The mail was not sent: the file %1% can't be read.",
-                                              CCodecConvertHelper::Utf8ToUnicode(missing->name)));
-        if (!missing->mayArrive)
-            __Finish(failure);
-        else if (m_isStale)
-            Assemble();
-        else
-            m_giveUp.Reset(UILoop::DelayPost(
-                [self = shared_from_this(), failure] { self->__Finish(failure); }, kDownloadPatience));
+        const std::wstring name = CCodecConvertHelper::Utf8ToUnicode(missing->name);
+        if (!__IsOnServer(missing->part))
+            return __Finish(Failure(TextWith("The mail was not sent: the file %1% can't be read.", name)));
+        if (m_isStale)
+            return Assemble();
+        const auto network = m_draft->GetContext()->NetworkSolution();
+        const bool isOffline = network && network->GetLine().IsDown();
+        m_giveUp.Reset(UILoop::DelayPost(
+            [self = shared_from_this(), name] {
+                self->__Finish(NotYet(TextWith("The file %1% has not been downloaded yet.", name)));
+            },
+            isOffline ? 0 : kDownloadPatience));
+    }
+
+    // As far as is known here.
+    bool __IsOnServer(const std::string& part) const {
+        const auto services = m_draft->GetContext()->AppRes();
+        const auto file = services ? services->EMailPartManager()->GetPartByLocalPath(part) : nullptr;
+        return file &&
+               !services->EMailFolderLinkManager()->GetEMailLinkList(file->GetEMailRecordId()).empty();
     }
 
     void __Send(const boost::shared_ptr<CEMailSendInfo>& message) {

@@ -135,6 +135,7 @@ public:
     }
 
     const CMailInSight& GetInSight() const override { return m_toolbar.GetShown(); }
+    void Delete(bool forGood) override { m_toolbar.Delete(forGood); }
 
     void Expect(int folderId, int groupId) override {
         if (groupId)

@@ -37,6 +37,8 @@ public:
     virtual void SetFolder(int folderId) = 0;
     // The conversations that are selected beside the view.
     virtual void SetSelected(int folderId, const std::vector<int>& groupIds) = 0;
+    // As the toolbar's button does.
+    virtual void Delete(bool forGood) = 0;
     virtual void ShowUrl(const std::wstring& url) = 0;
     virtual void ShowDefaultPage() = 0;
     // The mails exchanged with these addresses.

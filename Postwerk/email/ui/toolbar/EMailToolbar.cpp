@@ -24,7 +24,7 @@ void CEMailToolbar::Attach(ZQ::UI::IUIObject* toolbar) {
         });
         button.SetEnabled(false);
     };
-    bind(m_delete, "tab_delete", [this] { __OnDelete(); });
+    bind(m_delete, "tab_delete", [this] { Delete(false); });
     bind(m_archive, "tab_archive", [this] { __GetFiled().GetChosen().MoveToType(folder_allmail); });
     bind(m_spam, "tab_spam", [this] { __GetFiled().GetChosen().MoveToType(folder_junk); });
     bindReply(m_reply, "tab_reply", [](CEMailReplyManager& replies, int id) { replies.ReplyEMail(id); });
@@ -95,9 +95,9 @@ bool CEMailToolbar::__CanBeSpam() const {
     });
 }
 
-void CEMailToolbar::__OnDelete() {
+void CEMailToolbar::Delete(bool forGood) {
     const CChosenMails chosen = __GetFiled().GetChosen();
-    if (__GetFolderType() == folder_trash)
+    if (forGood || __GetFolderType() == folder_trash)
         chosen.DeleteForGood();
     else
         chosen.MoveToTrash();

@@ -19,6 +19,7 @@ public:
     void AwaitNext() { m_shown = {}; }
     const PluginNS::CMailInSight& GetShown() const { return m_shown; }
     void SetSelected(const PluginNS::CMailInSight& several); // nothing: there aren't several
+    void Delete(bool forGood); // in the trash always for good, which asks
     // Its room is kept, so that the page below stays in its place.
 
 private:
@@ -28,7 +29,6 @@ private:
     bool __CanBeSpam() const;
     int __GetFolderType() const;
     const PluginNS::CMailInSight& __GetFiled() const { return m_several.IsNothing() ? m_shown : m_several; }
-    void __OnDelete();
 
     CButton m_delete, m_archive, m_spam, m_reply, m_replyAll, m_forward;
     PluginNS::CMailInSight m_shown, m_several;

@@ -120,6 +120,32 @@ TEST_F(RecipientTest, WhoIsTakenOutInTheAddressBookIsOutAlsoAfterAChangeOfTheAcc
     EXPECT_THAT(window.Tokens("to"), ElementsAre(L"bob"));
 }
 
+// The dialog stays open while the account is changed.
+TEST_F(RecipientTest, AGroupOfTheFormerAccountBecomesItsPeople) {
+    const StoreAccount office("office@example.org");
+    const Book own(account.Context()), others(office.Context());
+    own.data->CreateLabel("Family", {"mum@example.org", "dad@example.org"});
+    others.data->CreateLabel("Management", {"boss@example.org"});
+    own.Settle();
+    others.Settle();
+
+    Compose window(account.Context());
+    Click(window["to"]);
+    Opened("address_list")->SetFocus();
+    PressKey(KeyHome);
+    PressKey(ZQ::Types::KeyReturn);
+    window->ChangeAccount(office.Context());
+    ASSERT_TRUE(WaitFor([&] { return window->GetContext() == office.Context(); }));
+    Click(Opened("btn_ok"));
+    ASSERT_TRUE(Closed("select_list"));
+    const auto family = UnorderedElementsAre("mum@example.org", "dad@example.org");
+    EXPECT_THAT(SavedTo(window), family);
+    window.Close();
+    IEMailEditorAction::ShowEditorForDraft(office.Context(), window.Stored());
+    Compose again;
+    EXPECT_THAT(SavedTo(again), family);
+}
+
 TEST_F(RecipientTest, AnAddressThatBearsAnotherOnesNameIsShownItself) {
     const auto receive = [&](const std::string& from, const std::string& name, const std::string& replyTo) {
         const int id = account.AddMail({.folderId = inbox, .from = from});

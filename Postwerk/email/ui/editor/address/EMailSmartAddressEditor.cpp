@@ -116,7 +116,8 @@ void CEMailSmartAddressEditor::__AddMembers(const Recipient& label,
 }
 
 // Tokens from before a change of the account are not the list's to remove.
-void CEMailSmartAddressEditor::SetEMailAddressList(const recipient_list_ptr& list) {
+void CEMailSmartAddressEditor::SetEMailAddressList(const recipient_list_ptr& list,
+                                                   const boost::shared_ptr<CEMailContext>& knownTo) {
     std::map<std::tuple<int, std::string, int>, recipient_ptr> wanted;
     const auto keyOf = [](const Recipient& entry) {
         return std::tuple(entry.GetType(), entry.GetEMail(), entry.GetLabelId());
@@ -126,8 +127,11 @@ void CEMailSmartAddressEditor::SetEMailAddressList(const recipient_list_ptr& lis
     __RemoveIf([&](const token_t& token) {
         return token.GetContext() == GetContext() && !wanted.contains(keyOf(token.GetRecipient()));
     });
-    for (const auto& entry : wanted)
-        AddItem(entry.second);
+    for (const auto& [key, entry] : wanted)
+        if (entry->GetType() == Recipient::type_label && knownTo != GetContext())
+            __AddMembers(*entry, knownTo);
+        else
+            AddItem(entry);
 }
 
 void CEMailSmartAddressEditor::AddItem(const std::string& name, const std::string& address) {

@@ -25,8 +25,8 @@ public:
     // Adds a stored list. Its labels get the members that they have now; one that is deleted stays as those
     // that it had.
     void SetText(const recipient_list_ptr& list);
-    // Makes the tokens those of the list. The typed text stays.
-    void SetEMailAddressList(const recipient_list_ptr& list);
+    // Makes the tokens those of the list, whose labels are that account's. The typed text stays.
+    void SetEMailAddressList(const recipient_list_ptr& list, const boost::shared_ptr<CEMailContext>& knownTo);
     void AddItem(const std::string& name, const std::string& address);
     void AddItem(const recipient_ptr& recipient);
     void RemoveItem(const CDraftAddressMetaInfo& recipient);

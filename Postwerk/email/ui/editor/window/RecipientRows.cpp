@@ -71,7 +71,8 @@ recipient_list_ptr CRecipientRows::__List(const row_t& row) {
 // The dialog leaves this window open for typing: who is added to the row meanwhile stays.
 void CRecipientRows::__SelectAddresses(UI::CXmlForm& form, row_t& row) {
     const auto before = row.editor.GetExistAddressList();
-    const auto take = [&row, known = Keys(*before)](const recipient_list_ptr& chosen) {
+    const auto take = [&row, account = GetContext(),
+                       known = Keys(*before)](const recipient_list_ptr& chosen) {
         const auto now = row.editor.GetExistAddressList();
         const auto kept = Keys(chosen ? *chosen : *now);
         for (const auto& entry : now->GetList()) {
@@ -84,7 +85,7 @@ void CRecipientRows::__SelectAddresses(UI::CXmlForm& form, row_t& row) {
                 chosen->Add(entry);
         }
         if (chosen)
-            row.editor.SetEMailAddressList(chosen);
+            row.editor.SetEMailAddressList(chosen, account);
         row.editor.SetFocus();
     };
     RecipientBook::Select(GetContext(), form, before,

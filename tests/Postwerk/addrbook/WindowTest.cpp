@@ -228,6 +228,26 @@ TEST_F(Contacts, AddingToAGroupKeepsMembersWhoAreNoContacts) {
     EXPECT_TRUE(rows[L"Crew"]);
 }
 
+TEST_F(Contacts, WhoIsTakenOutOfAGroupInOneDialogIsNotPutBackByAnother) {
+    book.data->CreateLabel("Team", {"ann@x.org", "bob@x.org"});
+    book.Settle();
+    ZQ::Testing::Click(rows[L"Team"]);
+    EXPECT_SOON(Shown("contact_group_number"), L"[2]");
+    for (int i = 0; i < 2; ++i) {
+        Click("btn_add_email_address");
+        Opened("select_list");
+    }
+    Opened("select_list")->SetFocus();
+    PressKey(KeyHome);
+    PressKey(ZQ::Types::KeyReturn);
+    ZQ::Testing::Click(Opened("btn_ok"));
+    EXPECT_SOON(Shown("contact_group_number"), L"[1]");
+    ZQ::Testing::Click(Opened("btn_ok"));
+    ASSERT_TRUE(Closed("select_list"));
+    book.Settle();
+    EXPECT_EQ(book.labels->GetContactLabelById(1)->GetAddressList().size(), 1u);
+}
+
 TEST_F(Contacts, TheSmallDialogsMakeAContactAndNameASection) {
     UI::INewContactFormAction::CreateNewContactForm(book.context);
     Opened("contact_name")->SetText(L"Ann");

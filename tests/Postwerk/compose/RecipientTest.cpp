@@ -174,6 +174,24 @@ TEST_F(RecipientTest, AnAddressThatBearsAnotherOnesNameIsShownItself) {
     EXPECT_THAT(tokens(receive("robber@example.org", "chief", "")), ElementsAre(L"robber@example.org"));
 }
 
+TEST_F(RecipientTest, WhoIsTakenOutInOneDialogIsNotPutBackByAnother) {
+    Compose window(account.Context());
+    window.TypeInto("to", L"ann@example.org;bob@example.org;");
+    ASSERT_THAT(window.Tokens("to"), SizeIs(2));
+    for (int i = 0; i < 2; ++i) {
+        Click(window["to"]);
+        Opened("select_list");
+    }
+    Opened("select_list")->SetFocus();
+    PressKey(KeyHome);
+    PressKey(ZQ::Types::KeyReturn);
+    Click(Opened("btn_ok"));
+    EXPECT_TRUE(WaitFor([&] { return window.Tokens("to").size() == 1; }));
+    Click(Opened("btn_ok"));
+    ASSERT_TRUE(Closed("select_list"));
+    EXPECT_THAT(window.Tokens("to"), SizeIs(1));
+}
+
 TEST_F(RecipientTest, CompletionPutsThoseFirstToWhomThePersonHasWritten) {
     const auto carol = [&](const std::string& address) {
         const int id = account.AddMail({.folderId = inbox, .from = address});

@@ -19,6 +19,20 @@ std::multiset<std::string> Keys(const CDraftAddressMetaInfoList& list) {
     return keys;
 }
 
+// What a dialog answers to the row of before. Who was added to the row or taken out meanwhile stays so.
+recipient_list_ptr Join(const CDraftAddressMetaInfoList& chosen, const std::multiset<std::string>& before,
+                        const CDraftAddressMetaInfoList& now) {
+    const auto joined = boost::make_shared<CDraftAddressMetaInfoList>();
+    const auto present = Keys(now);
+    for (const auto& entry : chosen.GetList())
+        if (const std::string key = KeyOf(*entry); !before.contains(key) || present.contains(key))
+            joined->Add(entry);
+    for (const auto& entry : now.GetList())
+        if (entry->GetType() != CDraftAddressMetaInfo::type_text && !before.contains(KeyOf(*entry)))
+            joined->Add(entry);
+    return joined;
+}
+
 } // namespace
 
 void CRecipientRows::Attach(UI::CXmlForm& form, UI::CBaseControl& next) {
@@ -68,24 +82,19 @@ recipient_list_ptr CRecipientRows::__List(const row_t& row) {
     return row.inUse ? row.editor.GetExistAddressList() : boost::make_shared<CDraftAddressMetaInfoList>();
 }
 
-// The dialog leaves this window open for typing: who is added to the row meanwhile stays.
+// The dialog leaves this window open for typing, and for another dialog.
 void CRecipientRows::__SelectAddresses(UI::CXmlForm& form, row_t& row) {
     const auto before = row.editor.GetExistAddressList();
     const auto take = [&row, account = GetContext(),
                        known = Keys(*before)](const recipient_list_ptr& chosen) {
         const auto now = row.editor.GetExistAddressList();
         const auto kept = Keys(chosen ? *chosen : *now);
-        for (const auto& entry : now->GetList()) {
-            const std::string key = KeyOf(*entry);
-            if (entry->GetType() == CDraftAddressMetaInfo::type_text || kept.contains(key))
-                continue;
-            if (known.contains(key)) // also one that was entered under another account
+        for (const auto& entry : now->GetList()) // also one that was entered under another account
+            if (const std::string key = KeyOf(*entry); known.contains(key) && !kept.contains(key) &&
+                                                       entry->GetType() != CDraftAddressMetaInfo::type_text)
                 row.editor.RemoveItem(*entry);
-            else
-                chosen->Add(entry);
-        }
         if (chosen)
-            row.editor.SetEMailAddressList(chosen, account);
+            row.editor.SetEMailAddressList(Join(*chosen, known, *now), account);
         row.editor.SetFocus();
     };
     RecipientBook::Select(GetContext(), form, before,

@@ -379,6 +379,25 @@ TEST_F(TypedTextTest, AboutAContactOutlivesIt) {
     EXPECT_THAT(Kept(), HasSubstr("about Ann"));
 }
 
+// Two would be kept as one text, and the later OK would take back the earlier.
+TEST_F(TypedTextTest, GoesIntoOneWindowForEachThing) {
+    const std::pair<const char*, std::function<void()>> things[] = {
+        {"note_input",
+         [this] { Varnu::UI::IABDetailInfoCardFormAction::CreateNew(book.context)->ShowAddNewPerson(); }},
+        {"category_text", [this] { IContactCategryFormAction::Popup(account.Context(), 0); }}};
+    for (const auto& [field, open] : things) {
+        const int before = Compose::CountWindows();
+        open();
+        open();
+        Settle();
+        EXPECT_EQ(Compose::CountWindows(), before + 1) << field;
+        while (FindInWindows(field)) {
+            Click(FindInWindows("btn_cancel"));
+            Settle();
+        }
+    }
+}
+
 TEST_F(TypedTextTest, AContactThatWasCutOffIsThereInTheNextWindow) {
     const Place contact = Contact();
     contact.type("typed");

@@ -176,13 +176,14 @@ private:
         m_phones.SetRows(ToRows(text["phones"]));
     }
 
-    // Of two windows on one person, the later save would take back what the other had saved.
+    // Of two windows on one person, the later save would take back what the other had saved. Two for new
+    // ones would be kept as one text.
     boost::shared_ptr<CAddrBookCntctDetailInfoCardForm> __FindOpen(int personId) const {
         std::erase_if(s_open, [](const auto& form) { return form.expired(); });
         for (const auto& weak : s_open)
-            if (const auto form = weak.lock(); form->GetNativeWindow() && form->m_person &&
-                                               form->GetABContext() == GetABContext() &&
-                                               form->m_person->GetPersonId() == personId)
+            if (const auto form = weak.lock();
+                form->GetNativeWindow() && form->GetABContext() == GetABContext() &&
+                (form->m_person ? form->m_person->GetPersonId() : 0) == personId)
                 return form;
         return nullptr;
     }

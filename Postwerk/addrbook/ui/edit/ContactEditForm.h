@@ -12,7 +12,7 @@ public:
     static boost::shared_ptr<IABDetailInfoCardFormAction> CreateNew(const ab_context_ptr& context);
 
     void ShowAddNewPerson() { ShowPerson(0); }
-    // One that is already open on that person comes to the front instead.
+    // One that is already open on that person, or for a new one, comes to the front instead.
     virtual void ShowPerson(int personId) = 0;
 
 protected:

@@ -10,6 +10,7 @@
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/addrbook/ui/ABModuleMain.h"
+#include "Postwerk/context/AccountForms.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/BaseAppXmlForm.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
@@ -34,9 +35,8 @@ using json11::Json;
 class CContactCategoryForm : public UI::CBaseAppXmlFormT<CContactCategoryForm>,
                              public IContactCategryFormAction {
 public:
-    CContactCategoryForm(const boost::shared_ptr<CEMailContext>& context, int categoryId)
-        : CBaseAppXmlFormT("contact/contact_categoty_form.xml", context)
-        , m_categoryId(std::max(categoryId, 0)) {}
+    explicit CContactCategoryForm(const boost::shared_ptr<CEMailContext>& context)
+        : CBaseAppXmlFormT("contact/contact_categoty_form.xml", context) {}
 
     void BuildUI() override {
         CBaseAppXmlFormT::BuildUI();
@@ -45,7 +45,10 @@ public:
         __AttachMembers();
         __Bind("btn_ok", [this] { __OnBtnOK(); });
         __Bind("btn_cancel", [this] { __CloseForGood(); });
+    }
 
+    void SetCategory(int categoryId) {
+        m_categoryId = categoryId;
         if (const auto category = __GetCategory()) {
             m_name.SetText(category->GetWGroupTitle());
             m_name.SetEnabled(false);
@@ -271,7 +274,7 @@ private:
         categories->ChangeAddressInGroup(m_categoryId, addressIds);
     }
 
-    const int m_categoryId;
+    int m_categoryId = 0;
     std::map<std::string, boost::shared_ptr<CEMailAddress>> m_members; // by address
     UI::CEditView m_name, m_filter;
     UI::CPanelView m_nameFrame, m_typedAddress, m_editorButtons, m_noMembers;
@@ -287,8 +290,12 @@ private:
 } // namespace
 
 void IContactCategryFormAction::Popup(const boost::shared_ptr<CEMailContext>& context, int categoryId) {
-    const auto form = boost::make_shared<CContactCategoryForm>(context, categoryId);
-    form->BuildUI();
+    static UI::CAccountFormsT<CContactCategoryForm> forms;
+    categoryId = std::max(categoryId, 0);
+    if (const auto open = forms.Find(context, categoryId))
+        return open->BringWindowToTop();
+    const auto form = forms.Build(context, categoryId);
+    form->SetCategory(categoryId);
     form->ShowFront();
 }
 

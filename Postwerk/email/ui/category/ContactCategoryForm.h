@@ -10,8 +10,8 @@ namespace Varnu::PluginNS {
 
 class IContactCategryFormAction {
 public:
-    // Opens a window for the name and the members of a category, or for 0 of a new one. Nothing is stored
-    // before OK. UI thread.
+    // Opens the window for the name and the members of a category, or for 0 of a new one; one that is open
+    // comes to the front. Nothing is stored before OK. UI thread.
     static void Popup(const boost::shared_ptr<CEMailContext>& context, int categoryId);
 
     virtual ~IContactCategryFormAction() = default;

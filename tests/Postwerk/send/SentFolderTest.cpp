@@ -1,6 +1,8 @@
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/loop/AppLoop.h"
+#include "DllUIWrapper/platform/KeptFiles.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
@@ -89,6 +91,19 @@ TEST_F(TwoSentFolders, AreBothShownAndOneOfThemHoldsTheMail) {
         return IsOnServer(draft);
     }));
     EXPECT_EQ(Count(me, "Sent"), 1);
+}
+
+// Of a large file it is finished some time after the click.
+TEST_F(SentFolderTest, IndividualCopiesWithTheProgramsOwnCopyOfAFileShowThere) {
+    SignIn();
+    FileContentHelper::Save("note.txt", "as attached");
+    const std::wstring kept = CKeptFiles::Copy(std::filesystem::absolute("note.txt").wstring());
+    const auto draft = Write({"bob@example.org"}, "Hello");
+    draft->SetAttachmentList({Drafts::File(CCodecConvertHelper::UnicodeToUtf8(kept), "1")});
+    draft->SetCreateTime(1'600'000'000);
+    draft->SetDraftType(draft_type_individually);
+    Services().EMailSendLoop()->SendEMail(draft);
+    EXPECT_TRUE(WaitFor([&] { return CountStored() == 1; }));
 }
 
 TEST_F(SentFolderTest, TheNextStartFilesWhatWasSentAndSendsTheRest) {

@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/loop/AppLoop.h"
+#include "DllUIWrapper/platform/KeptFiles.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/ContextManager.h"
@@ -78,7 +79,9 @@ void LearnFrom(CApplicationResource& services, const draft_ptr& sent, bool mayBe
 bool HasChangedFile(CEMailDraftItemInfo& sent) {
     return std::ranges::any_of(sent.GetAttachmentList(), [&](const auto& file) {
         struct stat status {};
-        return file->GetFileType() == draft_file_local && stat(file->GetFullPath().c_str(), &status) == 0 &&
+        const bool mayChange = file->GetFileType() == draft_file_local &&
+                               !CKeptFiles::IsKept(CCodecConvertHelper::Utf8ToUnicode(file->GetFullPath()));
+        return mayChange && stat(file->GetFullPath().c_str(), &status) == 0 &&
                status.st_mtime > sent.GetCreateDate();
     });
 }

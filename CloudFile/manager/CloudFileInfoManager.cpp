@@ -89,7 +89,8 @@ public:
             const bool isKept = row.IsValid() && !row->IsExpired();
             if (row.IsValid() && !isKept)
                 row.Delete();
-            records.push_back(__HandOut(isKept ? row : __Database().CopyCloudFileInfoBean(*record)));
+            records.push_back(isKept ? __HandOutAs(record->m_fileName, row)
+                                     : __HandOut(__Database().CopyCloudFileInfoBean(*record)));
         }
         __Database().CommintTransaction();
         FireInfoChange();
@@ -130,6 +131,14 @@ private:
     static record_ptr __HandOut(const CDatabaseManager::row_t& row) {
         row->m_url = StoreAddresses::WithEncodedPath(row->m_url);
         return row.GetBean();
+    }
+
+    // The person knows a file by the name that was picked now. One on its way is stored under the other.
+    static record_ptr __HandOutAs(const std::string& name, const CDatabaseManager::row_t& row) {
+        const auto record = boost::make_shared<CCloudFileInfoBean>(*__HandOut(row));
+        if (record->IsUploaded())
+            record->m_fileName = name;
+        return record;
     }
 
     // A file that can't be read has no fingerprint and no length.

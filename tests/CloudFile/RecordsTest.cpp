@@ -44,6 +44,7 @@ TEST_F(RecordsTest, AContentHasOneRecordUntilItsLinkExpires) {
     MakeRandomFile(folder / "second", 100);
     const record_ptr uploaded = disk.Upload(folder / "first");
     EXPECT_EQ(disk.Add(folder / "second")->m_url, uploaded->m_url);
+    EXPECT_EQ(disk.Add(folder / "second")->m_fileName, "second");
     TimeHelper::SetNow(uploaded->m_expiry);
     const record_ptr renewed = disk.Add(folder / "second");
     EXPECT_FALSE(renewed->IsUploaded());

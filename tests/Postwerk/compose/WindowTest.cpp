@@ -446,11 +446,16 @@ TEST_F(WindowTest, SendingWithoutAQuotedPictureThatIsStillOnTheServerIsAskedAbou
     Editor::CreateEditorForEMailForward(context, mail);
     Compose window;
     window.TypeInto("to", L"ben@example.org");
+    const auto isAsked = ElementsAre(Varnu::LangUtils::GetMText(
+        "A picture of the quoted mail has not been downloaded yet. Send without it?"));
     AnswerMessageBox(AnswerNo);
-    EXPECT_THAT(window.Press("tb_send"),
-                ElementsAre(Varnu::LangUtils::GetMText(
-                    "A picture of the quoted mail has not been downloaded yet. Send without it?")));
+    EXPECT_THAT(window.Press("tb_send"), isAsked);
     EXPECT_TRUE(window->IsOpen());
+
+    const StoreAccount office("office@example.org"); // which can't reach the picture
+    AnswerMessageBox(AnswerNo);
+    EXPECT_THAT(window.After([&] { window->ChangeAccount(office.Context()); }), isAsked);
+    EXPECT_EQ(window->GetContext(), context);
 
     const auto pictures = account.Services().EMailAttachmentSystemManager();
     pictures->AsyncSave("1.a", "a.png", boost::make_shared<std::string>("dots"), [](bool) {});

@@ -245,7 +245,7 @@ bool CEMailEditorForm::__HasAllToMove() {
         Inform("The quoted mail is still being downloaded. Change the account when its text is here.");
         return false;
     }
-    return SendChecks::HasStoredParts(*m_draft);
+    return SendChecks::HasStoredParts(*m_draft) && SendChecks::AcceptMissingPicture(*m_draft) && IsOpen();
 }
 
 // The former account lets go of the draft last.
@@ -258,7 +258,7 @@ void CEMailEditorForm::__MoveToAccount(const boost::shared_ptr<CEMailContext>& c
         m_changes.SetUnsaved(true);
     __GetUIContent(content);
     if (!__HasAllToMove())
-        return m_sender.Show(former);
+        return IsOpen() ? m_sender.Show(former) : void();
     std::set<std::string> parts;
     for (const auto& attachment : m_draft->GetAttachmentList())
         if (attachment->GetFileType() == draft_file_stored_part)

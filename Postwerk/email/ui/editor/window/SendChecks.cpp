@@ -102,6 +102,10 @@ bool CheckRecipientsAndSubject(const draft_ptr& draft) {
 bool AcceptMissingQuote(CEMailDraftItemInfo& draft) {
     if (AwaitedText::FindMailId(draft.GetBody()))
         return Confirm("The text of the quoted mail has not been downloaded yet. Send without it?");
+    return AcceptMissingPicture(draft);
+}
+
+bool AcceptMissingPicture(CEMailDraftItemInfo& draft) {
     return !AwaitsPicture(draft) ||
            Confirm("A picture of the quoted mail has not been downloaded yet. Send without it?");
 }

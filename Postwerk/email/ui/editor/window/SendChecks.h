@@ -10,6 +10,7 @@ bool CheckFiles(CEMailDraftItemInfo& draft);
 bool HasStoredParts(CEMailDraftItemInfo& draft); // those that are still on the server are asked for
 bool CheckRecipientsAndSubject(const draft_ptr& draft);
 bool AcceptMissingQuote(CEMailDraftItemInfo& draft);
+bool AcceptMissingPicture(CEMailDraftItemInfo& draft);
 // Large files that were to travel as links: their uploads that have not ended, and links that lead nowhere.
 bool AcceptMissingLinks(CEMailDraftItemInfo& draft);
 bool AcceptSecondDelivery(CEMailDraftItemInfo& draft, bool individually); // of what may have arrived before

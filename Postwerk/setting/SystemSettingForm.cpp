@@ -11,6 +11,7 @@
 #include "Postwerk/config/AppSettingManager.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/helper/PlatformCalls.h"
+#include "Postwerk/helper/Questions.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "Postwerk/setting/AccountSettingPanel.h"
 #include "Postwerk/setting/SettingAboutPage.h"
@@ -80,9 +81,10 @@ void CSystemSettingForm::BuildUI() {
     m_listChanged =
         G::GlobalNotificationManager()->onContextListChanged.Add([this] { __OnContextListChanged(); });
     __OnContextListChanged();
-    // As closing the window does.
-    m_quitQuestion = G::GlobalNotificationManager()->onAppCloseQuery.Add(
-        [this](bool* cancel) { *cancel = *cancel || m_saving || !__Save(); });
+    m_quitQuestion = G::GlobalNotificationManager()->onAppCloseQuery.Add([this](bool* cancel) {
+        *cancel = *cancel || m_saving ||
+                  !(__Save() || Confirm("The settings could not be saved. Quit all the same?"));
+    });
     m_forcedQuit = G::GlobalNotificationManager()->onAppMustClose.Add([this] {
         if (!m_saving)
             __Save();

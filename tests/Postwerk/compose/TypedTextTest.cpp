@@ -149,7 +149,7 @@ protected:
             "signature", "using_signature",
             [] { Varnu::UI::ISystemSettingFormAction::ShowSetting(Varnu::UI::setting_page_email); },
             [](const std::string& words) { TypeIntoPage("editor", "document.body", words); });
-        place.asks = place.tellsItself = false;
+        place.asks = false;
         place.report = [] { AwaitInPage("editor", "report", "Backup.timer === null"); };
         return place;
     }
@@ -346,6 +346,17 @@ TEST_F(TypedTextTest, IsThereAgainOrWasAskedAboutWhateverEndsTheWindow) {
         EXPECT_THAT(Kept(), HasSubstr(words));
         place.giveUp();
     }
+}
+
+TEST_F(TypedTextTest, SettingsThatCannotBeSavedLetThePersonQuitAllTheSame) {
+    const Place signature = Signature();
+    signature.type("words");
+    FillDisk(true);
+    AnswerMessageBox(AnswerOK);
+    EXPECT_TRUE(MayQuit());
+    FillDisk(false);
+    signature.giveUp();
+    EXPECT_TRUE(WaitFor([&] { return !signature.isOpen(); }));
 }
 
 TEST_F(TypedTextTest, IsKeptAMinuteLaterWhateverEndsTheProgram) {

@@ -52,13 +52,12 @@ protected:
                     .c_str());
         case 6:
             return PressKey(ZQ::Types::KeyBackspace);
-        case 7: // words and a picture
-            return view->CallJS((R"((data => {
-                data.setData('text/html', '<i>dropped</i><img src="data:image/png;base64,)" +
-                                 std::string(kTinyPng) + R"(">');
-                body.dispatchEvent(new DragEvent('drop', {dataTransfer: data, bubbles: true, clientX: 30, clientY: 15}));
-            })(new DataTransfer))")
-                                    .c_str());
+        case 7: // words and a picture; the keys go on where they fall
+            Value(R"((data => (data.setData('text/html', '<i>dropped</i><img src="data:image/png;base64,)" +
+                  std::string(kTinyPng) +
+                  R"(">'), body.dispatchEvent(new DragEvent('drop', {dataTransfer: data, bubbles: true,
+                      clientX: 30, clientY: 15}))))(new DataTransfer))");
+            return;
         default:
             return Type(word);
         }

@@ -122,6 +122,7 @@ TEST_F(SentFolderTest, TheNextStartFilesWhatWasSentAndSendsTheRest) {
     const std::string folder = (*account)->GetFolder();
     const auto unsent = Write({"bob@example.org"}, "was still waiting for its turn");
     Services().EMailDraftManager()->Store(unsent);
+    ASSERT_TRUE(Services().EMailDraftManager()->AwaitWrites());
     (*account)->Stop();
     LoopNS::CDbLoop::GetInstance()->Post([drafts] { // these would have ended with the process
         for (const auto& draft : drafts)

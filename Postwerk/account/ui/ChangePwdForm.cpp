@@ -11,6 +11,8 @@
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/email/sync/connection/EMailNetworkManager.h"
+#include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
 
 #include <boost/algorithm/string/trim.hpp>
 
@@ -41,11 +43,15 @@ public:
         m_error.SetText(errorText);
         SetWindowsText(
             LoginTexts::WithAddress(receive ? "Receive error - %1%" : "Send error - %1%", m_address), true);
+        const auto signals = receive ? GetContext()->UINotifyManager() : nullptr;
+        m_lineChanged = signals ? signals->onAccountLineChanged.Add([this] { __CloseIfSignedIn(); })
+                                : CTypedNotifyWrapper();
     }
     void SetCallback(const boost::function<void(bool)>& callback) { m_callback = callback; }
 
 private:
     void __BtnOk();
+    void __CloseIfSignedIn();
 
     const std::string m_address;
     CTextView m_error;
@@ -55,6 +61,7 @@ private:
     CButton m_cancel;
     boost::function<void(bool)> m_callback;
     bool m_confirmed = false;
+    CTypedNotifyWrapper m_lineChanged;
 };
 
 void CChangePwdForm::BuildUI() {
@@ -96,6 +103,13 @@ void CChangePwdForm::__BtnOk() {
     Close();
     if (!account->Save()) // SetPassword doesn't tell how its own write went
         Dlg::CToastDialog::ShowMessage(LangUtils::GetMText("The settings could not be saved."));
+}
+
+// The server may have been unwell when it refused the right password.
+void CChangePwdForm::__CloseIfSignedIn() {
+    const auto network = GetContext()->NetworkSolution();
+    if (network && network->GetLine().state == account_line_t::SignedIn && m_password.GetText().empty())
+        Close();
 }
 
 } // namespace

@@ -114,8 +114,29 @@ TEST_F(Connection, APasswordThatIsRefusedInUnknownWordsIsAskedForToo) {
     const ServerAccount account(servers, "expired@example.org", "old");
     EXPECT_STREQ(WaitForWindow("change_password")->FindControl("error_info")->GetText(),
                  L"That password has expired.");
+    AnswerPasswordForm(L"older");
     AnswerPasswordForm(L"secret");
     EXPECT_TRUE(ListsFolders(account));
+}
+
+TEST_F(Connection, AServerThatRefusesTheRightPasswordForAWhileIsSignedInToLater) {
+    const Dovecot imap{{.settings = "ssl = no"}};
+    std::atomic<int> refusals = 0;
+    const Proxy proxy(imap.GetPort(), [&](std::string& reply) {
+        if (reply.find("Logged in") != reply.npos && ++refusals <= 3)
+            reply = reply.substr(0, reply.find(' ')) + " NO Internal login failure\r\n";
+    });
+    EMailDomainInfo servers;
+    servers.imapAddress = "127.0.0.1:" + std::to_string(proxy.GetPort());
+    const ServerAccount account(servers, "unwell@example.org");
+    const auto isIn = [&](account_line_t::state_t state) {
+        return WaitFor([&] { return account->NetworkSolution()->GetLine().state == state; });
+    };
+    WaitForWindow("change_password");
+    EXPECT_EQ(refusals, 3);
+    EXPECT_TRUE(isIn(account_line_t::Away));
+    EXPECT_TRUE(isIn(account_line_t::SignedIn));
+    EXPECT_TRUE(WaitFor([] { return !FindWindow("change_password"); }));
 }
 
 TEST_F(Connection, APasswordFormThatWasClosedComesBackWithTheNextReceive) {

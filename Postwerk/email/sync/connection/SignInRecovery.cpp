@@ -29,8 +29,9 @@ using namespace PluginNS;
 
 namespace {
 
-constexpr int kUsualRenewal = 5000; // an expired token is renewed in that time, and nobody need know
-constexpr int kMostRefusals = 3;    // in unknown words; then the password is taken for wrong, too
+constexpr int kUsualRenewal = 5000;         // an expired token is renewed in that time, and nobody need know
+constexpr int kMostRefusals = 3;            // in unknown words; then the password may be wrong, too
+constexpr int kDoubtfulPause = 10 * 60'000; // as a server may lock an account after some wrong passwords
 constexpr int kWrongPassword = 535, kNoPassword = 526;
 
 mail_result_t SignedOut() {
@@ -51,7 +52,9 @@ bool CSignInRecovery::IsSendingRefused(IEMailErrorInfoWrapper& error) {
 }
 
 void CSignInRecovery::OnAuthed() {
-    m_failures = 0;
+    m_failures = m_refusals = 0;
+    m_doubtedSignIn.reset();
+    m_retry.Reset();
     __SetLine(account_line_t::SignedIn);
     if (const auto services = GetContext()->AppRes()) {
         services->ActionDelivery()->CarryOut();
@@ -61,6 +64,7 @@ void CSignInRecovery::OnAuthed() {
 }
 
 void CSignInRecovery::TryAgain() {
+    m_doubtedSignIn.reset();
     std::string address, refused;
     if (const auto network = IEMailNetworkManager::Of(GetContext()); network && m_asksForToken) {
         network->GetCurrentConfig()->GetAccountInfo(address, refused);
@@ -104,17 +108,28 @@ void CSignInRecovery::OnAuthError(const mail_result_t& error) {
         config->CanSwitchToOAuth() && boost::iequals(error->GetTextCode(), "ALERT", std::locale::classic());
     if (config->IsOAuth() || alert) {
         __TryRefreshOAuthToken(alert);
-    } else if (error->IsLoginError() || (!error->IsNetworkError() && m_failures >= kMostRefusals)) {
+    } else if (error->IsLoginError()) {
+        m_retry.Reset();
         __SetLine(account_line_t::Refused, reason);
         CAppActions::Table().askForPassword(GetContext()->GetContextId(), reason, true);
     } else {
         __SetLine(account_line_t::Away, reason);
+        m_refusals += !error->IsNetworkError();
         __ReconnectLater();
+        if (m_refusals >= kMostRefusals && !error->IsNetworkError())
+            __DoubtPassword(config->GetRevision(), reason);
     }
 }
 
+// The server may as well be unwell, so it is tried further. Each password is asked about once.
+void CSignInRecovery::__DoubtPassword(int signIn, const std::wstring& reason) {
+    if (std::exchange(m_doubtedSignIn, signIn) != signIn)
+        CAppActions::Table().askForPassword(GetContext()->GetContextId(), reason, true);
+}
+
 void CSignInRecovery::__ReconnectLater() {
-    UILoop::DelayPost(m_reconnect, GetReconnectDelay(m_failures));
+    m_retry.Reset(UILoop::DelayPost(m_reconnect, m_refusals > kMostRefusals ? kDoubtfulPause
+                                                                            : GetReconnectDelay(m_failures)));
 }
 
 void CSignInRecovery::__TryRefreshOAuthToken(bool switchToOAuth) {

@@ -7,6 +7,7 @@
 
 #include <boost/enable_shared_from_this.hpp>
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -42,6 +43,7 @@ private:
 
     void __SetLine(account_line_t::state_t state, const std::wstring& reason = {});
     void __TellOfMissingConsent();
+    void __DoubtPassword(int signIn, const std::wstring& reason);
     void __ReconnectLater();
     void __TryRefreshOAuthToken(bool switchToOAuth);
     void __AskForToken(const std::string& refused, const record_ptr& record, bool switchToOAuth);
@@ -51,6 +53,9 @@ private:
 
     const boost::function<void()> m_reconnect;
     int m_failures = 0;
+    int m_refusals = 0;                 // among them, those in unknown words
+    std::optional<int> m_doubtedSignIn; // for which the person has been asked
+    UIPostScope m_retry;
     bool m_asksForToken = false, m_needsConsent = false;
     std::vector<result_callback_t> m_senders; // who wait for the token
     UIPostScope m_patience;

@@ -79,7 +79,7 @@ Token Client::Obtain(const std::stop_token& stop, const std::string& address) {
             // Only this needs the person; a network error must not open the browser.
         }
     }
-    if (std::exchange(m_hasOpenedBrowser, true))
+    if (m_hasOpenedBrowser.exchange(true))
         throw Failure("oauth_no_answer");
     return Token().UpdatedBy(RequestToken(m_settings, AskInBrowser(m_settings, address, stop), stop));
 }

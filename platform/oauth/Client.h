@@ -4,6 +4,7 @@
 #include "platform/oauth/Settings.h"
 #include "platform/oauth/Token.h"
 
+#include <atomic>
 #include <mutex>
 #include <thread>
 
@@ -21,6 +22,7 @@ public:
     void SetCallback(IGMailoAuthCallback* callback) override { m_callback = callback; }
     void SetSerialization(ISerialization* storage) override;
     void SetProxy(const char* hostPort) override { m_settings.proxy = hostPort; }
+    bool HasAskedPerson() override { return m_hasOpenedBrowser; }
 
 private:
     Token GetToken();
@@ -32,7 +34,7 @@ private:
     CMiniComPointerT<IGMailoAuthCallback> m_callback;
     CMiniComPointerT<ISerialization> m_storage;
     bool m_hasFailed = false;
-    bool m_hasOpenedBrowser = false;
+    std::atomic<bool> m_hasOpenedBrowser = false;
     std::mutex m_mutex; // for the token
     Token m_token;
     std::jthread m_thread; // last, so that it ends first

@@ -26,4 +26,5 @@ struct ZORVAN_API IGMailoAuthLib : IMiniComBase {
     virtual void SetCallback(IGMailoAuthCallback* callback) = 0;
     virtual void SetSerialization(ISerialization* storage) = 0;
     virtual void SetProxy(const char* hostPort) = 0; // empty: none
+    virtual bool HasAskedPerson() = 0;               // in the browser, as no renewal was possible
 };

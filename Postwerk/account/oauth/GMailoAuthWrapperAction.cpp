@@ -19,6 +19,7 @@
 #include <boost/enable_shared_from_this.hpp>
 #include <boost/make_shared.hpp>
 
+#include <algorithm>
 #include <set>
 
 namespace Varnu {
@@ -50,6 +51,7 @@ public:
     const std::string& GetAddress() const { return m_address; }
     void Start();
     void AskAgain();
+    bool HasAskedPerson() { return m_untilSuccess && m_client && m_client->HasAskedPerson(); }
     void DoWhenSuccess();
     void DoWhenFailed(const result_t& error);
     void End(const result_t& result);
@@ -189,6 +191,13 @@ void IGMailoAuthWrapperAction::StartOAuthUntilSuccess(const std::string& address
                                                       const std::string& refusedToken,
                                                       const callback_t& callback) {
     boost::make_shared<GMailoAuthWrapper>(address, true, refusedToken, callback)->Start();
+}
+
+bool IGMailoAuthWrapperAction::HasAskedPerson(const std::string& address) {
+    return std::ranges::any_of(CRunningSignIns::GetInstance()->all, [&](const auto& signIn) {
+        return boost::iequals(signIn->GetAddress(), address, std::locale::classic()) &&
+               signIn->HasAskedPerson();
+    });
 }
 
 void IGMailoAuthWrapperAction::AskAgain(const std::string& address) {

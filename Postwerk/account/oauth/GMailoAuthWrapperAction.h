@@ -36,6 +36,8 @@ public:
     // only when OAuth is not available, and by ResetToken.
     static void StartOAuthUntilSuccess(const std::string& address, const std::string& refusedToken,
                                        const callback_t& callback);
+    // Whether such a sign-in needs the person, and has asked them. Otherwise the provider may just be away.
+    static bool HasAskedPerson(const std::string& address);
     // Opens the browser once more for such a sign-in, which asks the person only once by itself.
     static void AskAgain(const std::string& address);
     // Deletes the stored token; sign-ins for the address that are under way fail.

@@ -1,3 +1,4 @@
+#include "DllUIWrapper/helper/SystemSettings.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "Postwerk/account/EMailDomainManager.h"
 #include "Postwerk/account/oauth/GMailoAuthWrapperAction.h"
@@ -247,6 +248,85 @@ TEST_F(Connection, ARefusedTokenIsRenewedOrConsentedToOnceAndWhatWaitsGoesOut) {
         EXPECT_TRUE(arrives(to)) << to;
     EXPECT_EQ(world.provider.Count("pages"), pages + 2);
     EXPECT_EQ(passwords, 0);
+}
+
+// The provider of tokens is away, behind a gateway that says so.
+class TokenlessAccount : public InWorld {
+protected:
+    TokenlessAccount() {
+        auto settings = world.provider.GetSystemSettings();
+        std::string& url = settings["oauthTokenUrl"];
+        const auto port = url.rfind(':') + 1;
+        m_gateway = std::make_unique<Proxy>(std::stoi(url.substr(port)), [this](std::string& reply) {
+            if (m_isAway) {
+                reply = "HTTP/1.1 502 Bad Gateway\r\nContent-Length: 0\r\n\r\n";
+                ++m_refusals;
+            }
+        });
+        CSystemSettings::Set("oauthTokenUrl",
+                             url.substr(0, port) + std::to_string(m_gateway->GetPort()) + "/token");
+        world.provider.Set("person", kAddress);
+        world.provider.Set("lifetime", "60"); // good for the mail server, and soon to be renewed
+        std::string token;
+        IGMailoAuthWrapperAction::StartOAuth(
+            "", [&](const auto& result) { token = oauth_token_t::From(*result)->token; });
+        EXPECT_TRUE(WaitFor([&] { return !token.empty(); }));
+        CAppActions::Table().showSendError = [this](const auto&, const std::wstring& text, const auto&) {
+            m_errors += text;
+        };
+        m_account.emplace(*G::EMailDomainManager()->GetDomainInfoByDomainId("oauth2"), kAddress, token);
+        EXPECT_TRUE(ListsFolders(*m_account));
+        EXPECT_TRUE(IsIn(account_line_t::SignedIn));
+        m_isAway = true;
+    }
+    ~TokenlessAccount() override { CAppActions::Table() = m_actions; }
+
+    account_line_t::state_t GetState() { return (*m_account)->NetworkSolution()->GetLine().state; }
+    bool IsIn(account_line_t::state_t state) {
+        return WaitFor([&] { return GetState() == state; }, 20'000);
+    }
+    IEMailSendLoop& Loop() { return *(*m_account)->AppRes()->EMailSendLoop(); }
+    std::string Send(const std::string& to) {
+        const auto draft = Drafts::Make(m_account->GetContext(), kAddress, {to}, "Hello");
+        Loop().SendEMail(draft);
+        return draft->GetEMailId();
+    }
+    bool HasGot(const std::string& to) {
+        return !world.imap.Admin({"search", "-u", to, "mailbox", "INBOX", "all"}).empty();
+    }
+
+    const std::string kAddress = "tokenless@example.org";
+    const app_actions_t m_actions = CAppActions::Table();
+    std::atomic<bool> m_isAway = false;
+    std::atomic<int> m_refusals = 0;
+    std::unique_ptr<Proxy> m_gateway;
+    std::wstring m_errors;
+    std::optional<ServerAccount> m_account;
+};
+
+TEST_F(TokenlessAccount, IsNotSignedOutAndSendsLater) {
+    Send("later@example.org");
+    EXPECT_TRUE(WaitFor([&] { return !m_errors.empty(); }, 20'000));
+    EXPECT_THAT(m_errors, HasSubstr(Text("It lies in Drafts and goes out by itself as soon as possible.")));
+    EXPECT_EQ(GetState(), account_line_t::SignedIn);
+    const auto network = IEMailNetworkManager::Of(m_account->GetContext());
+    network->SetConfig(kAddress, "expired", network->GetCurrentConfig()->GetOriginDomainInfo());
+    EXPECT_TRUE(IsIn(account_line_t::Away));
+    m_isAway = false;
+    EXPECT_TRUE(WaitFor([&] { return HasGot("later@example.org"); }, 20'000));
+}
+
+TEST_F(TokenlessAccount, IsSignedOutOnceTheProviderWantsThePersonsConsent) {
+    (*m_account)->NetworkSolution()->SetLine(account_line_t::Away);
+    Send("consent@example.org");
+    EXPECT_TRUE(WaitFor([&] { return !Loop().IsBusy(); }, 20'000));
+    world.provider.Set("generation", "tokenless");
+    world.provider.Set("agrees", "no");
+    m_isAway = false;
+    EXPECT_TRUE(IsIn(account_line_t::Refused));
+    world.provider.Set("agrees", "yes");
+    CEMailAllNewEMail::GetAllNewEMails();
+    EXPECT_TRUE(WaitFor([&] { return HasGot("consent@example.org"); }, 20'000));
 }
 
 TEST_F(Connection, APasswordThatCannotBeWrittenWorksAndIsTold) {

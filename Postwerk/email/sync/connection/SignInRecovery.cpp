@@ -40,6 +40,12 @@ mail_result_t SignedOut() {
         MakeErrorCode(Mailwire::RefusedBySmtp(kWrongPassword, {text})).Get());
 }
 
+mail_result_t ProviderIsAway() {
+    const std::string text = CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText("oauth_unreachable"));
+    return CEMailErrorInfoWrapper::CreateByDll(
+        MakeErrorCode(Mailwire::Failed(Mailwire::Fault::Busy, text)).Get());
+}
+
 } // namespace
 
 int CSignInRecovery::GetReconnectDelay(int failures) {
@@ -79,14 +85,23 @@ void CSignInRecovery::__SetLine(account_line_t::state_t state, const std::wstrin
         network->SetLine(state, reason);
 }
 
-// Without a line nobody can tell whether the consent is missing.
-void CSignInRecovery::__TellOfMissingConsent() {
-    const auto network = GetContext()->NetworkSolution();
-    const bool isAway = network && network->GetLine().state == account_line_t::Away;
-    m_needsConsent = !isAway;
+void CSignInRecovery::__AwaitToken() {
+    m_patience.Reset(
+        UILoop::DelayPost(BindWeak(weak_from_this(), &CSignInRecovery::__OnNoTokenYet), kUsualRenewal));
+}
+
+// Until the provider wants the person, there is nothing for them to do. It may want them at any later moment.
+void CSignInRecovery::__OnNoTokenYet() {
+    const auto network = IEMailNetworkManager::Of(GetContext());
+    m_needsConsent =
+        network && IGMailoAuthWrapperAction::HasAskedPerson(network->GetCurrentConfig()->GetAccount());
     if (m_needsConsent)
         __SetLine(account_line_t::Refused);
-    __AnswerSenders(isAway ? CreateStoppedEMailErrorInfo() : SignedOut());
+    else if (m_failures > 0) // the mail server wants that token, too
+        __SetLine(account_line_t::Away);
+    if (!m_needsConsent)
+        __AwaitToken();
+    __AnswerSenders(m_needsConsent ? SignedOut() : ProviderIsAway());
 }
 
 void CSignInRecovery::OnAuthError(const mail_result_t& error) {
@@ -134,7 +149,7 @@ void CSignInRecovery::__ReconnectLater() {
 
 void CSignInRecovery::__TryRefreshOAuthToken(bool switchToOAuth) {
     if (m_asksForToken)
-        return;
+        return m_needsConsent ? __SetLine(account_line_t::Refused) : void();
     if (switchToOAuth)
         UI::Dlg::CToastDialog::ShowMessage(LangUtils::GetMText("Gmail Authentication failed."));
     const auto config = IEMailNetworkManager::Of(GetContext())->GetCurrentConfig();
@@ -161,8 +176,7 @@ void CSignInRecovery::RenewToken(const std::string& refused, const result_callba
 void CSignInRecovery::__AskForToken(const std::string& refused, const record_ptr& record,
                                     bool switchToOAuth) {
     m_asksForToken = true;
-    m_patience.Reset(UILoop::DelayPost(BindWeak(weak_from_this(), &CSignInRecovery::__TellOfMissingConsent),
-                                       kUsualRenewal));
+    __AwaitToken();
     IGMailoAuthWrapperAction::StartOAuthUntilSuccess(
         IEMailNetworkManager::Of(GetContext())->GetCurrentConfig()->GetAccount(), refused,
         BindWeak(weak_from_this(), &CSignInRecovery::__OnToken, record, switchToOAuth));

@@ -34,15 +34,17 @@ public:
     void OnAuthError(const mail_result_t& error);
     // The person wants mail now: a password or consent that was refused before is asked for again.
     void TryAgain();
-    // Before an OAuth account sends: sees to a token that is fresh and not the refused one. While the person
-    // is asked to sign in again, which happens once, the answer is a refusal.
+    // Before an OAuth account sends: sees to a token that is fresh and not the refused one. The answer
+    // comes within some seconds. It is a refusal while the person is asked to sign in again, which happens
+    // once.
     void RenewToken(const std::string& refused, const result_callback_t& done);
 
 private:
     using record_ptr = boost::shared_ptr<PluginNS::EMailDomainInfo>;
 
     void __SetLine(account_line_t::state_t state, const std::wstring& reason = {});
-    void __TellOfMissingConsent();
+    void __AwaitToken();
+    void __OnNoTokenYet();
     void __DoubtPassword(int signIn, const std::wstring& reason);
     void __ReconnectLater();
     void __TryRefreshOAuthToken(bool switchToOAuth);

@@ -316,6 +316,25 @@ TEST_F(TokenlessAccount, IsNotSignedOutAndSendsLater) {
     EXPECT_TRUE(WaitFor([&] { return HasGot("later@example.org"); }, 20'000));
 }
 
+TEST_F(TokenlessAccount, LetsGoOfAMailAgainSoThatItCanBeTakenBack) {
+    (*m_account)->NetworkSolution()->SetLine(account_line_t::Away);
+    const std::string deleted = Send("deleted@example.org");
+    EXPECT_TRUE(WaitFor([&] { return !Loop().IsBusy(); }, 20'000));
+    Loop().SendWaiting();
+    EXPECT_TRUE(WaitFor([&] { return !Loop().IsSending(deleted); }, 20'000));
+    EMailNS::CEMailDraftManager::Of(m_account->GetContext())->Delete(deleted);
+
+    const int refusals = m_refusals;
+    const std::string inTime = Send("intime@example.org");
+    EXPECT_TRUE(WaitFor([&] { return m_refusals > refusals + 1; }, 20'000));
+    EMailNS::CEMailDraftManager::Of(m_account->GetContext())->Delete(inTime);
+    m_isAway = false;
+    Send("kept@example.org");
+    EXPECT_TRUE(WaitFor([&] { return HasGot("kept@example.org"); }, 20'000));
+    EXPECT_FALSE(HasGot("deleted@example.org"));
+    EXPECT_FALSE(HasGot("intime@example.org"));
+}
+
 TEST_F(TokenlessAccount, IsSignedOutOnceTheProviderWantsThePersonsConsent) {
     (*m_account)->NetworkSolution()->SetLine(account_line_t::Away);
     Send("consent@example.org");

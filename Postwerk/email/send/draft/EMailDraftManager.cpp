@@ -80,7 +80,10 @@ void CEMailDraftManager::Store(const draft_ptr& item, const written_t& written) 
         attachment->GetRawInfo(attachmentRows.emplace_back());
     }
     m_drafts[id] = saved->Clone();
-    m_deleted.erase(id);
+    {
+        const std::lock_guard lock(m_deletedMutex);
+        m_deleted.erase(id);
+    }
     const auto done = __RememberUntilWritten({id}, saved, written);
     if (const auto writer = Writer(GetContext()))
         writer->AsyncSaveDraft(row, attachmentRows, done);
@@ -106,7 +109,10 @@ CEMailDraftManager::CreateAttachment(const DraftAttachmentBean& bean) {
 bool CEMailDraftManager::DeleteList(const std::vector<std::string>& ids) {
     for (const auto& id : ids)
         m_drafts.erase(id);
-    m_deleted.insert(ids.begin(), ids.end());
+    {
+        const std::lock_guard lock(m_deletedMutex);
+        m_deleted.insert(ids.begin(), ids.end());
+    }
     const auto services = GetContext()->AppRes();
     const auto written = __RememberUntilWritten(ids, nullptr, {});
     if (!services)

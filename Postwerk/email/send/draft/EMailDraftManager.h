@@ -6,6 +6,7 @@
 
 #include <functional>
 #include <map>
+#include <mutex>
 #include <set>
 
 namespace Varnu::PluginNS::EMailNS {
@@ -43,8 +44,11 @@ public:
     // Handles events until the writer has tried each draft that isn't written yet. False: one is in memory
     // only.
     bool AwaitWrites();
-    // In this run of the program, and not stored again since.
-    bool IsDeleted(const std::string& id) const { return m_deleted.contains(id); }
+    // In this run of the program, and not stored again since. Any thread.
+    bool IsDeleted(const std::string& id) const {
+        const std::lock_guard lock(m_deletedMutex);
+        return m_deleted.contains(id);
+    }
 
     // The outbox, newest first, and its counts. These follow the written rows, as the store's listener does.
     void LoadSentList();
@@ -73,6 +77,7 @@ private:
     // What is on its way into the database, or could not be written there.
     std::map<std::string, unwritten_t> m_unwritten;
     unsigned m_serial = 0;
+    mutable std::mutex m_deletedMutex;
     std::set<std::string> m_deleted;
 };
 

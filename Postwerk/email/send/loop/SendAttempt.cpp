@@ -118,11 +118,8 @@ private:
 
     void __OnAssembled(const boost::shared_ptr<CEMailSendInfo>& message) {
         m_assembling = false;
-        const auto drafts = EMailNS::CEMailDraftManager::Of(m_draft->GetContext());
-        if (drafts && drafts->IsDeleted(m_draft->GetEMailId())) {
-            G::TipMessagePanel()->ShowMessage(LangUtils::GetMText("The mail was deleted and not sent."), 100);
-            return __Finish(nullptr);
-        }
+        if (__IsDeleted())
+            return __FinishDeleted();
         if (!message)
             return __Finish(Failure(LangUtils::GetMText("The mail could not be put together.")));
         const auto& missing = message->GetMissingFile();
@@ -142,6 +139,17 @@ private:
             isOffline ? 0 : kDownloadPatience));
     }
 
+    // Any thread.
+    bool __IsDeleted() const {
+        const auto drafts = EMailNS::CEMailDraftManager::Of(m_draft->GetContext());
+        return drafts && drafts->IsDeleted(m_draft->GetEMailId());
+    }
+
+    void __FinishDeleted() {
+        G::TipMessagePanel()->ShowMessage(LangUtils::GetMText("The mail was deleted and not sent."), 100);
+        __Finish(nullptr);
+    }
+
     // As far as is known here.
     bool __IsOnServer(const std::string& part) const {
         const auto services = m_draft->GetContext()->AppRes();
@@ -156,23 +164,31 @@ private:
         const auto self = shared_from_this();
         const auto note = [journal = m_journal, id = m_draft->GetEMailId(), recipient = m_recipient](
                               send_record_t::stage_t stage) { journal->Reach(id, recipient, stage); };
-        const auto isHeldBack = std::make_shared<bool>(false);
-        message->GetRaw()->SetHandover(new CHandoverNote(
-            [isHeldBack, journal = m_journal, id = m_draft->GetEMailId(), recipient = m_recipient] {
-                *isHeldBack = !NoteHandover(*journal, id, recipient);
-                return !*isHeldBack;
+        enum handover_t { Ahead, Unnoted, Noted };
+        const auto handover = std::make_shared<handover_t>(Ahead);
+        message->GetRaw()->SetHandover(
+            new CHandoverNote([handover, weak = weak_from_this(), journal = m_journal,
+                               id = m_draft->GetEMailId(), recipient = m_recipient] {
+                // There may have been a long wait for the line.
+                if (const auto attempt = weak.lock(); *handover == Ahead && attempt && attempt->__IsDeleted())
+                    return false;
+                *handover = NoteHandover(*journal, id, recipient) ? Noted : Unnoted;
+                return *handover == Noted;
             }));
         IEMailOneSolution::Of(m_draft->GetContext())
             ->AsyncSend(
                 m_draft,
-                [self, note, isHeldBack](mail_result_t result) {
+                [self, note, handover](mail_result_t result) {
                     // Here, as the program may end before the UI thread hears of it.
                     if (result->IsSuccess())
                         note(send_record_t::delivered);
                     else if (!result->IsNetworkError()) // the server has said no
                         note(send_record_t::not_sent);
-                    UILoop::Post([self, result, isHeldBack] {
-                        self->__Finish(*isHeldBack ? NotYet(LangUtils::GetMText(kFullDisk)) : result);
+                    UILoop::Post([self, result, handover] {
+                        if (!result->IsSuccess() && *handover != Noted && self->__IsDeleted())
+                            return self->__FinishDeleted();
+                        self->__Finish(*handover == Unnoted ? NotYet(LangUtils::GetMText(kFullDisk))
+                                                            : result);
                     });
                 },
                 [self](int bytes) { self->__OnProgress(bytes); });

@@ -348,6 +348,38 @@ TEST_F(TokenlessAccount, IsSignedOutOnceTheProviderWantsThePersonsConsent) {
     EXPECT_TRUE(WaitFor([&] { return HasGot("consent@example.org"); }, 20'000));
 }
 
+TEST_F(Connection, AServerThatRefusesEveryTokenIsNotAskedWithoutPauses) {
+    const Dovecot imap{{.settings = "ssl = no"}};
+    std::atomic<int> refusals = 0;
+    std::atomic<bool> isUnwell = true;
+    const Proxy proxy(imap.GetPort(), [&](std::string& reply) {
+        if (isUnwell && reply.find("Logged in") != reply.npos) {
+            reply = reply.substr(0, reply.find(' ')) + " NO Internal login failure\r\n";
+            ++refusals;
+        }
+    });
+    world.provider.Set("person", "unwell2@example.org");
+    std::string token;
+    IGMailoAuthWrapperAction::StartOAuth(
+        "", [&](const auto& result) { token = oauth_token_t::From(*result)->token; });
+    ASSERT_TRUE(WaitFor([&] { return !token.empty(); }));
+    auto servers = *G::EMailDomainManager()->GetDomainInfoByDomainId("oauth2");
+    const ServerAccount account(servers, "unwell2@example.org", token);
+    ASSERT_TRUE(ListsFolders(account));
+    servers.imapAddress = "127.0.0.1:" + std::to_string(proxy.GetPort());
+    servers.imapFeature = "oauth2";
+    IEMailNetworkManager::Of(account.GetContext())
+        ->SetConfig("unwell2@example.org", token, boost::make_shared<EMailDomainInfo>(servers));
+    const auto isIn = [&](account_line_t::state_t state) {
+        return WaitFor([&] { return account->NetworkSolution()->GetLine().state == state; }, 20'000);
+    };
+    EXPECT_TRUE(isIn(account_line_t::Away));
+    WaitFor([&] { return refusals > 10; }, 5'000);
+    EXPECT_LE(refusals, 5);
+    isUnwell = false;
+    EXPECT_TRUE(isIn(account_line_t::SignedIn));
+}
+
 TEST_F(Connection, APasswordThatCannotBeWrittenWorksAndIsTold) {
     const ServerAccount account(RecordFor(world.imap), "unwritable@example.org", "old");
     WaitForWindow("change_password");

@@ -76,6 +76,7 @@ void CSignInRecovery::TryAgain() {
         network->GetCurrentConfig()->GetAccountInfo(address, refused);
         IGMailoAuthWrapperAction::AskAgain(address);
     } else {
+        m_failures = 0;
         m_reconnect();
     }
 }
@@ -122,7 +123,7 @@ void CSignInRecovery::OnAuthError(const mail_result_t& error) {
     const bool alert =
         config->CanSwitchToOAuth() && boost::iequals(error->GetTextCode(), "ALERT", std::locale::classic());
     if (config->IsOAuth() || alert) {
-        __TryRefreshOAuthToken(alert);
+        __OnTokenRefused(*error, alert);
     } else if (error->IsLoginError()) {
         m_retry.Reset();
         __SetLine(account_line_t::Refused, reason);
@@ -134,6 +135,18 @@ void CSignInRecovery::OnAuthError(const mail_result_t& error) {
         if (m_refusals >= kMostRefusals && !error->IsNetworkError())
             __DoubtPassword(config->GetRevision(), reason);
     }
+}
+
+// The mail layer itself comes back after a broken connection, and a server that refuses a new token, too, may
+// be unwell.
+void CSignInRecovery::__OnTokenRefused(IEMailErrorInfoWrapper& error, bool switchToOAuth) {
+    if (m_asksForToken || switchToOAuth || (m_failures == 1 && !error.IsNetworkError()))
+        return __TryRefreshOAuthToken(switchToOAuth);
+    __SetLine(account_line_t::Away, CCodecConvertHelper::Utf8ToUnicode(error.What()));
+    if (!error.IsNetworkError())
+        m_retry.Reset(UILoop::DelayPost(
+            BindWeak(weak_from_this(), &CSignInRecovery::__TryRefreshOAuthToken, switchToOAuth),
+            GetReconnectDelay(m_failures - 1)));
 }
 
 // The server may as well be unwell, so it is tried further. Each password is asked about once.

@@ -45,6 +45,7 @@ private:
     void __SetLine(account_line_t::state_t state, const std::wstring& reason = {});
     void __AwaitToken();
     void __OnNoTokenYet();
+    void __OnTokenRefused(PluginNS::IEMailErrorInfoWrapper& error, bool switchToOAuth);
     void __DoubtPassword(int signIn, const std::wstring& reason);
     void __ReconnectLater();
     void __TryRefreshOAuthToken(bool switchToOAuth);

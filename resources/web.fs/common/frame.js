@@ -170,18 +170,32 @@ export class MailFrame {
         const isNewWidth = width !== this.#width;
         this.#width = width;
         if (isNewWidth) {
-            this.#root.style.setProperty('--width', `${width}px`);
+            this.#limitPictures(width);
             this.#body.style.zoom = '';
         }
         // A picture that comes late may need more room.
         if (this.#root.scrollWidth > width && !isNewWidth && !again && this.#body.style.zoom !== String(SMALLEST_ZOOM))
             return requestAnimationFrame(() => this.#fit(true));
-        // What is shrunk takes more than its share.
-        for (let tries = 3; tries > 0 && this.#root.scrollWidth > width; --tries)
-            this.#body.style.zoom = Math.max(SMALLEST_ZOOM, (this.#body.style.zoom || 1) * width / (this.#root.scrollWidth + 1));
+        if (this.#root.scrollWidth > width)
+            this.#shrink(width);
         if (isNewWidth || again || !this.#isRestless)
             this.#fitHeight();
         this.#drawMarks();
+    }
+
+    #limitPictures(width) {
+        this.#root.style.setProperty('--width', `${width}px`);
+    }
+
+    #shrink(width) {
+        this.#limitPictures(width);
+        // What is shrunk takes more than its share.
+        for (let tries = 3; tries > 0 && this.#root.scrollWidth > width; --tries)
+            this.#body.style.zoom = Math.max(SMALLEST_ZOOM, (this.#body.style.zoom || 1) * width / (this.#root.scrollWidth + 1));
+        // A picture stays as wide as the table that it heads, unless the table would grow with it.
+        this.#limitPictures(width / (this.#body.style.zoom || 1));
+        if (this.#root.scrollWidth > width)
+            this.#limitPictures(width);
     }
 
     // They lie over the frame: an element inside could be met by the mail's own styles, which would load a picture for it and

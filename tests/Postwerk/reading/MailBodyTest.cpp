@@ -47,6 +47,16 @@ TEST_F(MailBody, IsZoomedToTheWidthAndThenScrollsSideways) {
     pane.page.SavePictures("wide");
 }
 
+TEST_F(MailBody, ShowsAPictureAsWideAsTheTableThatItHeads) {
+    const Pane pane(account.Context());
+    pane.ShowMail(
+        Add(Html("<table width=\"700\" cellspacing=\"0\" cellpadding=\"0\"><tr><td>News</td></tr><tr><td>"
+                 "<img width=\"700\" height=\"20\"></td></tr></table>")));
+    EXPECT_EQ(pane.page.Eval("frames()[0].images[0].clientWidth + ' ' + "
+                             "(frames()[0].documentElement.scrollWidth <= $('iframe').clientWidth)"),
+              "700 true");
+}
+
 TEST_F(MailBody, IsNotCutWhenAPictureComesLate) {
     const Pane pane(account.Context());
     pane.ShowMail(Add(Html("<table width=\"100%\" cellpadding=\"20\"><tr><td><div id=\"picture\" "

@@ -157,6 +157,21 @@ TEST(Look, SignsStayAsTheyWereWritten) {
     }
 }
 
+TEST(Look, SignsStayAsTheyAreTyped) {
+    const TestWindow window(R"(<window width='200'><edit name='field' style='bare'/><edit/></window>)");
+    const auto place = window["field"]->GetRect();
+    const auto firstSigns = [&](const wchar_t* text) {
+        window["field"]->SetText(text);
+        std::vector<unsigned> colors;
+        for (int x = place.x; x < place.x + 14; ++x)
+            for (int y = place.y; y < place.y + place.height; ++y)
+                colors.push_back(ColorAt(window.Get(), x, y));
+        return colors;
+    };
+    EXPECT_TRUE(firstSigns(L"a-> b") == firstSigns(L"a- b"));
+    EXPECT_FALSE(firstSigns(L"a-> b") == firstSigns(L"a  b"));
+}
+
 // The dots at the end of the text are low, so the upper half is empty on their side.
 TEST(Look, RightToLeftTextEndsAtTheLeftButKeepsTheLeftEdge) {
     for (const std::string element : {"text", "check style='strong_if_checked'"}) {

@@ -1,12 +1,14 @@
 #include "platform/viewkit/Controls.h"
 #include "platform/viewkit/app/Text.h"
 #include "platform/viewkit/control/HintedField.h"
+#include "platform/viewkit/control/Line.h"
 #include "platform/viewkit/layout/ElementRegistry.h"
 #include "platform/viewkit/layout/LayoutFile.h"
 
 #include <QInputMethodEvent>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QTextCharFormat>
 
 #include <cstring>
 
@@ -18,6 +20,8 @@ public:
     std::function<void(const QString&)> typed; // characters on their way into the field
     int CaretX() const { return cursorRect().center().x(); }
 
+    LineEdit() { connect(this, &QLineEdit::textChanged, this, &LineEdit::KeepSigns); }
+
 protected:
     void keyPressEvent(QKeyEvent* event) override {
         if (!(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)))
@@ -26,8 +30,23 @@ protected:
     }
     void inputMethodEvent(QInputMethodEvent* event) override {
         typed(event->commitString());
+        m_isComposing = !event->preeditString().isEmpty();
         QLineEdit::inputMethodEvent(event);
     }
+
+private:
+    // Only what an input method tells can give a part of the text a format.
+    void KeepSigns() {
+        if (m_isComposing || echoMode() != Normal)
+            return;
+        QList<QInputMethodEvent::Attribute> formats;
+        for (const int place : SignsToKeepApart(text()))
+            formats.append({QInputMethodEvent::TextFormat, place - cursorPosition(), 1, QTextCharFormat()});
+        QInputMethodEvent event({}, formats);
+        QLineEdit::inputMethodEvent(&event);
+    }
+
+    bool m_isComposing = false;
 };
 
 class Edit : public Control, public ZQ::UI::IEditViewAction {

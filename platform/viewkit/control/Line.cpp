@@ -38,13 +38,9 @@ QList<QTextLayout::FormatRange> EmojiIn(const QString& text, const QFont& font) 
     return ranges;
 }
 
-// The look's font draws "->" as an arrow and "2x3" with the sign for times. Letters that lie in ranges of
-// their own don't see each other, so everything stays as it was written.
 void KeepApart(const QString& text, QList<QTextLayout::FormatRange>& ranges) {
-    const auto isPart = [](QChar unit) { return QStringView(u"-<=>").contains(unit); };
-    for (int i = 1; i < text.size(); ++i)
-        if ((isPart(text[i]) && isPart(text[i - 1])) || (text[i] == 'x' && text[i - 1].isDigit()))
-            ranges.append({i, 1, {}});
+    for (const int place : SignsToKeepApart(text))
+        ranges.append({place, 1, {}});
 }
 
 QString OnOneLine(const QString& text) {
@@ -71,6 +67,15 @@ QTextLine FirstLine(QTextLayout& layout, const QString& text, const QFont& font,
 }
 
 } // namespace
+
+QList<int> SignsToKeepApart(const QString& text) {
+    const auto isPart = [](QChar unit) { return QStringView(u"-<=>").contains(unit); };
+    QList<int> places;
+    for (int i = 1; i < text.size(); ++i)
+        if ((isPart(text[i]) && isPart(text[i - 1])) || (text[i] == 'x' && text[i - 1].isDigit()))
+            places.append(i);
+    return places;
+}
 
 void Prepare(QTextLayout& layout, const QString& text, const QFont& font, Qt::Alignment alignment) {
     QTextOption option(alignment | Qt::AlignAbsolute);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QFont>
+#include <QList>
 #include <QRect>
 #include <QString>
 
@@ -10,6 +11,10 @@ class QTextLayout;
 // Plain text as every control sets it: in its own direction but at the edge that the layout names, emoji in
 // colour, on the baseline of the font whatever script it is in.
 namespace Viewkit {
+
+// The look's font draws "->" as an arrow and "2x3" with the sign for times. Letters that lie in ranges of
+// their own don't see each other, so everything stays as it was written: the places where such ranges begin.
+QList<int> SignsToKeepApart(const QString& text);
 
 // Gives the layout its text, font, direction and emoji.
 void Prepare(QTextLayout& layout, const QString& text, const QFont& font, Qt::Alignment alignment);

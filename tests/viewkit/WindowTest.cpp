@@ -21,6 +21,7 @@ TEST(Window, ADoubleClickThatOpensItPressesNothingInIt) {
     const TestWindow below(kLayout);
     Click(below["button"]);
     const TestWindow opened(kLayout);
+    opened->SetRect(below->GetRect()); // under the mouse
     int clicks = 0;
     opened["button"]->SetEvent(GuiEvent::Click, new FunctionEvent([&] { ++clicks; }));
     ClickAgain(opened["button"]);
@@ -67,6 +68,16 @@ TEST(Window, ClosedBelowARunningClickWaitsForItsEnd) {
     Click(window["ok"]);
     EXPECT_FALSE(destroyedDuring);
     EXPECT_TRUE(WaitFor([&] { return window.diary->events.back() == "destroying"; }));
+}
+
+TEST(Window, HidesNoneThatLiesInTheSamePlace) {
+    const TestWindow windows[] = {TestWindow(kButtonWindow), TestWindow(kButtonWindow),
+                                  TestWindow(kButtonWindow)};
+    for (const auto& [one, other] : {std::pair(0, 1), {0, 2}, {1, 2}}) {
+        const auto here = windows[one]->GetRect(), there = windows[other]->GetRect();
+        EXPECT_GE(std::abs(here.x - there.x), 20) << one << other;
+        EXPECT_GE(std::abs(here.y - there.y), 20) << one << other;
+    }
 }
 
 TEST(Window, StaysWhenItsFormRefusesToClose) {

@@ -11,6 +11,7 @@
 #include <QSystemTrayIcon>
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 
 namespace Viewkit {
@@ -158,8 +159,10 @@ void Window::ShowNoActivate() {
 void Window::Appear() {
     if (!m_placed)
         PlaceInMiddle();
-    if (!m_opened && m_frame)
+    if (!m_opened && m_frame) {
+        StepAside();
         FitScreen();
+    }
     if (!m_opened && !Widget()->focusWidget())
         FocusFirstField();
     Widget()->show();
@@ -184,6 +187,21 @@ void Window::PlaceInMiddle() {
     QRect rect = Widget()->geometry();
     rect.moveCenter(around.center());
     Widget()->setGeometry(rect.translated(m_shift));
+}
+
+// Two windows at one place look like one. It steps towards the middle, as it may lie in a corner.
+void Window::StepAside() {
+    constexpr int kStep = 32, kMostSteps = 8;
+    const QPoint way = QGuiApplication::primaryScreen()->geometry().center() - Widget()->geometry().center();
+    const QPoint step(way.x() < 0 ? -kStep : kStep, way.y() < 0 ? -kStep : kStep);
+    const auto liesOn = [this](const QWidget* other) {
+        const Window* const window = Of(other);
+        const QPoint between = other->geometry().topLeft() - Widget()->geometry().topLeft();
+        return window && window != this && window->m_frame && other->isVisible() && !other->isMinimized() &&
+               std::abs(between.x()) < kStep && std::abs(between.y()) < kStep;
+    };
+    for (int i = 0; i < kMostSteps && std::ranges::any_of(QApplication::topLevelWidgets(), liesOn); ++i)
+        Widget()->move(Widget()->geometry().topLeft() + step);
 }
 
 // With the frame that the system is about to give it, and even below its smallest size.

@@ -86,6 +86,7 @@ private:
     void Appear();
     void FocusFirstField();
     void PlaceInMiddle();
+    void StepAside();
     void FitScreen();
     void ApplyFlags();
     void Vanish();

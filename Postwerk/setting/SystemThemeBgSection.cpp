@@ -3,11 +3,21 @@
 #include "DllUIWrapper/controls/Controls.h"
 #include "DllUIWrapper/controls/table/LayoutCell.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/platform/DllApplication.h"
 #include "DllUIWrapper/wrapper/ImageProcessor.h"
 #include "Postwerk/theme/ThemeManager.h"
+#include "platform/viewkit/Theme.h"
 
 namespace Varnu::UI {
 namespace {
+
+// The built-in look follows the desktop, and looks like one of these two.
+std::string GetThemeInSight() {
+    const std::string chosen = G::ThemeManager()->GetCurrent();
+    if (!chosen.empty())
+        return chosen;
+    return CDllApplication::GetServices()->GetThemeService()->IsDark() ? "Night" : "Daylight";
+}
 
 using ClickCallback = ISettingThemeBgPanelAction::ClickCallback;
 
@@ -23,7 +33,7 @@ public:
 
     void BindData(const std::string& id, const ClickCallback& onClick) {
         m_onClick = onClick;
-        m_preview.GetControl()->SetSelected(id == G::ThemeManager()->GetCurrent());
+        m_preview.GetControl()->SetSelected(id == GetThemeInSight());
         if (std::exchange(m_id, id) == id)
             return;
         m_name.SetText(LangUtils::GetMText(id));

@@ -19,6 +19,7 @@ struct ZORVAN_API INativeThemeService {
     virtual bool CreateTheme(INativeOneTheme** out) = 0;
     // Changes open windows too. Null restores the built-in look.
     virtual void ApplyTheme(INativeOneTheme* theme) = 0;
+    virtual bool IsDark() = 0; // what is shown now
 };
 
 } // namespace ZQ::Services

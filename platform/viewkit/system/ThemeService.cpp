@@ -32,6 +32,7 @@ public:
     void ApplyTheme(ZQ::Services::INativeOneTheme* theme) override {
         Look::SetTheme(theme ? static_cast<OneTheme*>(theme)->Values() : Look::Theme());
     }
+    bool IsDark() override { return Look::IsDark(); }
 };
 
 const ProvidesService<ZQ::Services::INativeThemeService, ThemeService> provider;

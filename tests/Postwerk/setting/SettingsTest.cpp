@@ -271,9 +271,12 @@ TEST(Themes, AClickChangesWindowsAndPagesAlike) {
     const unsigned builtIn = settings.ColorIn("tabs", 4, 200);
     const Window themes([&] { settings.Click("btn_more"); });
     EXPECT_EQ(themes["btn_more"]->GetVisible(), 0); // there is no shop
+    const auto frameOfTheFirst = [&] { return themes.ColorIn("theme_panel", 16, 60); };
+    EXPECT_EQ(frameOfTheFirst(), 0x1a5dc8u); // the built-in look is that of "Daylight"
 
     themes.ClickIn("theme_panel", 100, 200); // the fourth, which is a dark one
     EXPECT_EQ(ReadAppFile("theme_user.json"), R"({"theme": "Ocean"})");
+    EXPECT_EQ(frameOfTheFirst(), themes.ColorIn("theme_panel", 4, 60));
     EXPECT_EQ(settings.ColorIn("tabs", 4, 200), 0x10212bu);
     EXPECT_EQ(settings.ColorIn("current_theme_preview", 60, 200), 0x10212bu);
     EXPECT_TRUE(pageHas("window", "#10212b"));

@@ -124,7 +124,15 @@ private:
         busy ? m_list->ShowLoading() : m_list->Refresh();
     }
 
-    void __AddContact() { IABDetailInfoCardFormAction::CreateNew(GetABContext())->ShowAddNewPerson(); }
+    void __AddContact() {
+        const auto form = IABDetailInfoCardFormAction::CreateNew(GetABContext());
+        form->SetOnCreated(BindWeak(weak_from_this(), &CAddrBookUIView::__ShowPerson, GetABContext()));
+        form->ShowAddNewPerson();
+    }
+    void __ShowPerson(const ab_context_ptr& book, int personId) {
+        if (book == GetABContext())
+            m_list->ShowPerson(personId);
+    }
     void __AddContactGroup() { CBuddyMenus(GetABContext()).NewLabel({}); }
 
     void __PickUpContacts() {

@@ -151,6 +151,16 @@ TEST_F(Contacts, ANewNameIsShownAsItsLanguageWritesIt) {
     EXPECT_TRUE(Closed("family_name_input"));
 }
 
+TEST_F(Contacts, ANewOneIsShownWhenItIsSaved) {
+    book.Add("Ann", {"ann@x.org"});
+    Click("btn_add_new_contact");
+    Opened("family_name_input")->SetText(L"Bob");
+    Opened("email_address_input0")->SetText(L"bob@x.org");
+    ZQ::Testing::Click(Opened("btn_save"));
+    ASSERT_TRUE(Closed("family_name_input"));
+    EXPECT_SOON(Shown("email_display_name"), L"Bob");
+}
+
 TEST_F(Contacts, APersonIsEditedInOneWindow) {
     book.Add("Ann", {"ann@x.org"});
     Edit(L"Ann");

@@ -120,6 +120,8 @@ public:
         __Save();
     }
 
+    void SetOnCreated(const std::function<void(int)>& created) override { m_onCreated = created; }
+
     void ShowPerson(int personId) override {
         if (const auto open = __FindOpen(personId)) {
             Close();
@@ -293,7 +295,11 @@ private:
         if (!m_person)
             return data->CreateNewPerson(
                 name, details.nickName, std::vector(addresses.begin(), addresses.end()), card,
-                [saved = __WhenSaved()](const person_ptr& person) { saved(!!person); });
+                [saved = __WhenSaved(), created = m_onCreated](const person_ptr& person) {
+                    saved(!!person);
+                    if (person && created)
+                        created(person->GetPersonId());
+                });
         const int id = m_person->GetPersonId();
         data->ChangePersonNameInfo(id, name, details.nickName);
         const auto cardStored = std::make_shared<bool>();
@@ -373,6 +379,7 @@ private:
     bool m_saving = false;
     CContactCardText m_card;
     person_ptr m_person; // null for a new contact
+    std::function<void(int)> m_onCreated;
     CTypedText m_typed;
 };
 

@@ -131,6 +131,16 @@ public:
         __RefreshUI();
     }
 
+    void ShowPerson(int personId) override {
+        for (index_path_t path{0, 0}; path.section < int(m_adapter.sections.size()); ++path.section)
+            for (path.row = 0; const auto item = m_adapter.GetRawItem(path); ++path.row)
+                if (item->GetCellType() == cell_person && item->GetItemId() == personId) {
+                    m_table.SelectIndexList({path});
+                    m_table.ScrollTo(path);
+                    return __OnItemClick(path);
+                }
+    }
+
     void ShowLoading() override {
         m_adapter.loading = true;
         Release();

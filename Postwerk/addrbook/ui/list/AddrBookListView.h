@@ -19,7 +19,8 @@ public:
     virtual void ShowAddrListView() = 0; // from the managers, with only My Buddies unfolded
     virtual void Filter(std::map<std::string, std::string> query) = 0; // by "person" and "label"
     virtual void Refresh() = 0;
-    virtual void ShowLoading() = 0; // until Refresh
+    virtual void ShowPerson(int personId) = 0; // chosen, and with the card
+    virtual void ShowLoading() = 0;            // until Refresh
     virtual void Release() = 0;
 };
 

@@ -108,6 +108,17 @@ int CMainUISwitchMonitor::GetShowingType() {
     return panes_t::GetInstance()->showing;
 }
 
+void CMainUISwitchMonitor::GoIntoList() {
+    const panes_t& panes = *panes_t::GetInstance();
+    const view_t* const view = ViewOf(panes.showing);
+    if (!panes.form || !view || !view->focus)
+        return;
+    CTableViewWrapper list;
+    list.Attach(panes.form->FindControl(view->focus));
+    list.SetFocus();
+    list.SelectNext();
+}
+
 bool CMainUISwitchMonitor::IsShowEmail() {
     const panes_t& panes = *panes_t::GetInstance();
     return panes.tabHost.GetCurrentPage() == kMailPart && panes.listFrameTab.GetCurrentPage() == kMailList;

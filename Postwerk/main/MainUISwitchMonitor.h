@@ -27,6 +27,8 @@ public:
     // A number that is no main_view_t is only remembered.
     static void Show(int category);
     static int GetShowingType();
+    // The keyboard goes into the list that is shown, to its next row.
+    static void GoIntoList();
     // Whether the conversation list is in sight.
     static bool IsShowEmail();
 };

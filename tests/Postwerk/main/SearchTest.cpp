@@ -116,6 +116,16 @@ TEST_F(Search, GoesOnToTypeAfterTheLastTokenIsTakenBack) {
     EXPECT_SOON(list.Titles(), {L"Rooms"});
 }
 
+TEST_F(Search, DownLeadsIntoWhatWasFound) {
+    Begin();
+    Enter(L"hall");
+    EXPECT_SOON(list.Titles(), {L"Lunch", L"Rooms"});
+    PressKey(KeyDown);
+    PressKey(KeyDown);
+    EXPECT_TRUE(Control("email_list")->HasFocus());
+    EXPECT_SOON(list.Selected(), {L"Rooms"});
+}
+
 TEST_F(Search, LeavesTheCalendarForTheMailThatItFindsAndComesBack) {
     const auto isMarked = [&] {
         return static_cast<ZQ::UI::ICheckableAction*>(Control("btn_calendar")->GetAction("ICheckableAction"))

@@ -128,6 +128,8 @@ private:
         case ZQ::Types::KeyDown:
             if (!empty)
                 IEMailSearchHintFormAction::MoveSelectedItem(key == ZQ::Types::KeyDown);
+            else if (key == ZQ::Types::KeyDown && !m_tokens.empty())
+                CMainUISwitchMonitor::GoIntoList();
             return !empty;
         case ZQ::Types::KeyEscape:
         case ZQ::Types::KeyTab:

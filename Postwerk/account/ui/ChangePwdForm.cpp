@@ -10,6 +10,7 @@
 #include "Postwerk/context/BaseAppXmlForm.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/email/sync/connection/EMailInfoConfig.h"
 #include "Postwerk/email/sync/connection/EMailNetworkManager.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
@@ -95,7 +96,10 @@ void CChangePwdForm::__BtnOk() {
         boost::trim_copy(CCodecConvertHelper::UnicodeToUtf8(m_password.GetText()), std::locale::classic());
     if (password.empty())
         return Dlg::CToastDialog::ShowMessage(LangUtils::GetMText("Password is empty!"));
-    const auto servers = account->GetDomainInfo();
+    // Those of this session: what was changed in the settings is for the next start.
+    auto servers = network->GetCurrentConfig()->GetOriginDomainInfo();
+    if (!servers)
+        servers = account->GetDomainInfo();
     if (!servers)
         return;
     account->SetPassword(password);

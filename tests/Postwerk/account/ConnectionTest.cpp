@@ -400,6 +400,21 @@ TEST_F(Connection, APasswordThatWasChangedAtTheServerIsAskedForAndMailFlowsAgain
     EXPECT_TRUE(WaitFor([&] { return me.MailId("meanwhile") != 0; }));
 }
 
+// Its mails have other numbers there, which only the next start knows.
+TEST_F(Connection, APasswordDoesNotLeadToAServerThatWasChosenForTheNextStart) {
+    Dovecot imap, next;
+    const SyncedAccount me(imap, "moving@example.org");
+    const auto account = me.Context()->EMailAccountManager();
+    account->SetIMapInfo(boost::make_shared<EMailDomainInfo>(RecordFor(next)));
+    ASSERT_TRUE(account->Save());
+    for (Dovecot* server : {&imap, &next})
+        server->ChangePassword("newer");
+    AnswerPasswordForm(L"newer");
+    imap.Save("moving@example.org", "INBOX", SimpleMail("meanwhile"));
+    EXPECT_TRUE(WaitFor([&] { return me.MailId("meanwhile") != 0; }, 20'000));
+    EXPECT_EQ(account->GetDomainInfo()->imapAddress, RecordFor(next).imapAddress);
+}
+
 TEST_F(Connection, ThePasswordFormGoesWithItsAccount) {
     {
         const ServerAccount account(RecordFor(world.imap), "gone@example.org", "old");

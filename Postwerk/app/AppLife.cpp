@@ -49,7 +49,11 @@ void CAppLifeImpl::OnApplicationDidFinishLaunching() {
 // start.
 static void FinishActions(std::chrono::seconds limit) {
     const auto deadline = std::chrono::steady_clock::now() + limit;
-    for (const auto& context : G::ContextManager()->GetList())
+    const auto accounts = G::ContextManager()->GetList();
+    for (const auto& context : accounts) // one may take all the time
+        if (const auto services = context->AppRes())
+            services->ActionDelivery()->CarryOut();
+    for (const auto& context : accounts)
         if (const auto services = context->AppRes())
             services->ActionDelivery()->Finish(deadline);
 }

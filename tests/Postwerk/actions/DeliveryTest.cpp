@@ -148,6 +148,20 @@ TEST(AQuit, DoesNotWaitForAnAccountThatIsSignedOut) {
     EXPECT_TRUE(me.BecomesOnServer({"INBOX/star starred"}));
 }
 
+TEST(AQuit, WaitsForSeveralActionsAndNotOnlyForTheFirst) {
+    CDovecotMailbox me;
+    for (const char* subject : {"read", "star"})
+        me.Save("INBOX", subject);
+    me.Start();
+    for (int round = 1; round <= 50; ++round) {
+        const bool on = round % 2 == 1;
+        me.Do("INBOX", "read", [on](Actions& a, const Ids& ids, int) { a.MakeEMailAsReaded(ids, on); });
+        me.Do("INBOX", "star", [on](Actions& a, const Ids& ids, int) { a.MakeStarred(ids, on); });
+        me.Context()->AppRes()->ActionDelivery()->Finish(std::chrono::steady_clock::now() + 20s);
+        ASSERT_EQ(me.CountPending(), 0) << "round " << round;
+    }
+}
+
 // Another program renames the folder before the server hears of what was done there.
 TEST(ARenamedFolder, KeepsWhatWasWaitingForIt) {
     for (const bool isClosedMeanwhile : {true, false}) {

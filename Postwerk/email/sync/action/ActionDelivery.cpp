@@ -24,6 +24,7 @@
 #include <boost/algorithm/string/predicate.hpp>
 
 #include <algorithm>
+#include <atomic>
 #include <set>
 #include <thread>
 
@@ -281,13 +282,20 @@ void CActionDelivery::Finish(std::chrono::steady_clock::time_point deadline) {
     const auto network = GetContext()->NetworkSolution();
     if (!network || network->GetLine().IsDown())
         return;
-    const auto hasBegun = std::make_shared<std::atomic<bool>>(false);
-    PostToWriteLoop([self = shared_from_this(), hasBegun] { // behind what the person has just done
+    const auto isOver = std::make_shared<std::atomic<bool>>(false);
+    // On that loop, as an answer's task also asks for what comes next. Behind what the person has just done.
+    const auto look = [self = shared_from_this(), isOver] {
+        if (!self->m_isAtWork)
+            *isOver = true;
+    };
+    PostToWriteLoop([self = shared_from_this(), look] {
         self->__Next();
-        *hasBegun = true;
+        look();
     });
-    while ((!*hasBegun || m_isAtWork) && std::chrono::steady_clock::now() < deadline)
+    while (!*isOver && std::chrono::steady_clock::now() < deadline) {
         std::this_thread::sleep_for(10ms);
+        PostToWriteLoop(look);
+    }
 }
 
 } // namespace Varnu::PluginNS

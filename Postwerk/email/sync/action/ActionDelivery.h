@@ -5,7 +5,6 @@
 
 #include <boost/enable_shared_from_this.hpp>
 
-#include <atomic>
 #include <chrono>
 #include <functional>
 #include <memory>
@@ -50,7 +49,7 @@ private:
     void __TellRefusals();
     void __Tell(const server_command_t& command, const mail_result_t& result, bool hasNewUids);
 
-    std::atomic<bool> m_isAtWork = false;
+    bool m_isAtWork = false;
     int m_failures = 0;
     int m_pauses = 0;
     int m_mostMails = kMostMails; // in the next command

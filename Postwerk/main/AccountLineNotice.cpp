@@ -12,6 +12,7 @@ namespace Varnu::PluginNS {
 
 void CAccountLineNotice::Attach(ZQ::UI::IUIObject* text, const std::function<void()>& onChanged) {
     m_text.Attach(text);
+    m_endOfNews.SetCallback([this] { __Show(); });
     m_onChanged = onChanged;
 }
 
@@ -22,23 +23,39 @@ void CAccountLineNotice::_OnContextChanged() {
     m_wasDown = __Show();
 }
 
-bool CAccountLineNotice::__Show() {
+account_line_t CAccountLineNotice::__GetLine() const {
     const auto network = GetContext() ? GetContext()->NetworkSolution() : nullptr;
-    const account_line_t line = network ? network->GetLine() : account_line_t();
-    m_text.SetText(line.GetText());
-    m_text.SetVisible(line.IsDown());
+    return network ? network->GetLine() : account_line_t();
+}
+
+bool CAccountLineNotice::__Show() {
+    const account_line_t line = __GetLine();
+    m_endOfNews.StopDelayPost();
+    __ShowText(line.GetText(), "error");
     return line.IsDown();
 }
 
+void CAccountLineNotice::__ShowText(const std::wstring& text, const char* style) {
+    if (ZQ::UI::IUIObject* const control = m_text.GetControl())
+        control->SetStyle(style);
+    m_text.SetText(text);
+    m_text.SetVisible(!text.empty());
+}
+
 void CAccountLineNotice::__OnLineChanged() {
+    constexpr int kNewsTime = 5000;
+    if (!m_wasDown && !__GetLine().IsDown())
+        return; // the good news stays
     const bool isDown = __Show();
     if (std::exchange(m_wasDown, isDown) == isDown)
         return;
-    if (isDown) // in place of what was being tried
+    if (isDown) { // in place of what was being tried
         UI::EMailActionMessagePanel::DisplayEMailActionError(
             LangUtils::GetMText("The server can't be reached."));
-    else
-        UI::EMailActionMessagePanel::DisplayMessage(LangUtils::GetMText("online_again"));
+    } else { // the bar will tell of the mail that has come
+        __ShowText(LangUtils::GetMText("online_again"), "muted");
+        m_endOfNews.StartDelayPost(kNewsTime);
+    }
     m_onChanged();
 }
 

@@ -283,6 +283,7 @@ TEST_F(List, ALineThatHasFallenSilentIsToldOfSoon) {
     EXPECT_TRUE(WaitFor([&] { return Control("offline_state")->GetVisible() == 1; }, 30'000));
     silent = false;
     silent.notify_all();
+    EXPECT_SOON(Shown("offline_state"), Said("online_again"));
     EXPECT_SOON(Control("offline_state")->GetVisible(), 0);
 }
 

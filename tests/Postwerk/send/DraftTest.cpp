@@ -44,6 +44,8 @@ TEST(DraftTest, TheSummaryIsOneShortLine) {
         draft.SetBody("", text);
         EXPECT_EQ(draft.GetPlainText(), summary);
     }
+    draft.SetBody("", "See the page <https://example.org/a>, and <b> the other <https://exam");
+    EXPECT_EQ(draft.GetSummary(), L"See the page, and <b> the other");
 }
 
 TEST(DraftTest, TheFirstFieldWithFreeTextIsNamed) {

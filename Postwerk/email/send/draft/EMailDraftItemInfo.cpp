@@ -8,6 +8,8 @@
 #include <boost/algorithm/string.hpp>
 #include <boost/make_shared.hpp>
 
+#include <regex>
+
 namespace Varnu::PluginNS {
 namespace {
 
@@ -54,8 +56,10 @@ void CEMailDraftItemInfo::SetBody(const std::string& html, const std::string& pl
     m_bean->m_plain = Summarise(plainText);
 }
 
+// The editor names the address behind a link's words; the last one may be cut.
 std::wstring CEMailDraftItemInfo::GetSummary() const {
-    return CCodecConvertHelper::Utf8ToUnicode(m_bean->m_plain);
+    static const std::regex address(" <https?://[^>]*(?:>|$)");
+    return CCodecConvertHelper::Utf8ToUnicode(std::regex_replace(m_bean->m_plain, address, ""));
 }
 
 std::wstring CEMailDraftItemInfo::GetSent() const {

@@ -1,5 +1,8 @@
 // What the pages say, in English and in Chinese.
 
+// Chinese leaves a blank beside Latin words, and none between its own.
+const spaced = words => words.replace(/(?<=\p{Script=Han})(?=[A-Za-z0-9])|(?<=[A-Za-z0-9])(?=\p{Script=Han})/gu, ' ');
+
 const texts = {
     me: ['me', '我'],
     to: ['To', '收件人'],
@@ -23,10 +26,10 @@ const texts = {
     attachments: [count => count === 1 ? '1 attachment' : `${count} attachments`, count => `${count} 个附件`],
     saveAll: ['Save all…', '全部保存…'],
 
-    replyTo: [names => `Reply to ${names}`, names => `回复${names}`],
+    replyTo: [names => `Reply to ${names}`, names => spaced(`回复${names}`)],
     names: [(most, last) => `${most.join(', ')} and ${last}`, (most, last) => `${most.join('、')}和${last}`],
     others: [count => `${count} others`, count => `其他 ${count} 人`],
-    remove: [name => `Remove ${name}`, name => `移除${name}`],
+    remove: [name => `Remove ${name}`, name => spaced(`移除${name}`)],
     openInWindow: ['Open in window', '在窗口中编辑'],
     send: ['Send', '发送'],
     replyFailed: ['The mail that this answers is gone. Nothing was sent.', '要回复的邮件已不存在，回复未发送。'],

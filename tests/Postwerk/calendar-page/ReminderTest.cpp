@@ -148,6 +148,37 @@ TEST_F(Reminder, AHundredAtOnceDoNotCoverTheScreen) {
         WaitFor([] { return !FindInWindows("reminder_num") && !FindInWindows("meeting_item_panel"); }));
 }
 
+// Behind other windows the list is as good as closed.
+TEST_F(Reminder, WhoeverLetsTheListLieSeesWhatComesNext) {
+    const auto add = [](const Diary& to, const std::string& subject, const char* reminder) {
+        to.Add({{.subject = subject, .start = At("2026-03-12 10:00"), .reminder = At(reminder)}});
+    };
+    const auto look = [this](const char* time) {
+        TimeHelper::SetNow(At(time));
+        timer.__CheckRemindItem();
+        Written();
+    };
+    const Diary other("other@example.org");
+    for (int i = 0; i < 9; ++i)
+        add(*diary, std::to_string(i), "2026-03-12 08:45");
+    add(*diary, "Late", "2026-03-12 08:50");
+    add(other, "Call", "2026-03-12 08:55");
+    look("2026-03-12 08:45");
+    ASSERT_TRUE(FindInWindows("reminder_num"));
+    ZQ::UI::INativeWindow* const window = FindInWindows("reminder_num")->GetWindow();
+    window->SetShowState(ZQ::UI::ShowMinimized);
+    look("2026-03-12 08:50");
+    EXPECT_EQ(window->GetShowState(), ZQ::UI::ShowNormal);
+
+    look("2026-03-12 08:55");
+    EXPECT_EQ(Rows(FindInWindows("meeting_list"), "ical_name").Titles(), Texts{L"Call"});
+    UI::ICalendarAlarmFormAction::ShowForm(diary->Context());
+    Written();
+    EXPECT_EQ(FindInWindows("reminder_num")->GetText(), Text("%1% Reminder(s)", 10));
+    Press("dismiss_all");
+    EXPECT_TRUE(WaitFor([] { return !FindInWindows("reminder_num"); }));
+}
+
 TEST_F(Reminder, GoesWithItsMeeting) {
     AddCall();
     TimeHelper::SetNow(At("2026-03-12 08:45"));

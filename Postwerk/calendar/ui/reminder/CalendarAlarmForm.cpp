@@ -5,8 +5,11 @@
 #include "Postwerk/calendar/model/MeetingTexts.h"
 #include "Postwerk/calendar/ui/reminder/CalendarAlarmTableView.h"
 #include "Postwerk/calendar/ui/reminder/ReminderForm.h"
+#include "Postwerk/context/EMailContext.h"
 
 #include <boost/make_shared.hpp>
+
+#include <map>
 
 namespace Varnu::UI {
 namespace {
@@ -52,19 +55,21 @@ private:
     CTextView m_count;
 };
 
-boost::weak_ptr<CCalendarAlarmForm> g_pDisplayForm;
+std::map<int, boost::weak_ptr<CCalendarAlarmForm>> s_lists; // by account
 
 } // namespace
 
 void ICalendarAlarmFormAction::ShowForm(const boost::shared_ptr<CEMailContext>& context, bool isAskedFor) {
-    if (const auto open = g_pDisplayForm.lock(); open && isAskedFor && open->GetContext() != context)
-        open->Close(); // what is answered there is the other account's
-    else if (open)
-        return isAskedFor ? open->BringWindowToTop() : void();
+    for (const auto& [account, window] : s_lists)
+        if (const auto other = window.lock(); isAskedFor && other && account != context->GetContextId())
+            other->Close(); // or the person may answer there
+    auto& list = s_lists[context->GetContextId()];
+    if (const auto open = list.lock())
+        return isAskedFor ? open->BringWindowToTop() : open->ShowNoActive();
     const auto form = boost::make_shared<CCalendarAlarmForm>(context);
     form->BuildUI();
     isAskedFor ? form->Show() : form->ShowNoActive();
-    g_pDisplayForm = form;
+    list = form;
 }
 
 } // namespace Varnu::UI

@@ -9,8 +9,8 @@ namespace Varnu::UI {
 // The window with all due reminders of an account, as its table sees it. UI thread.
 class ICalendarAlarmFormAction {
 public:
-    // There is only one: while it is open it is raised, or gives way to the list of another account. One that
-    // the person hasn't asked for leaves them the keyboard.
+    // While it is open it is raised. One that the person has asked for closes those of the other accounts;
+    // any other leaves them the keyboard.
     static void ShowForm(const boost::shared_ptr<CEMailContext>& context, bool isAskedFor = true);
 
     virtual ~ICalendarAlarmFormAction() = default;

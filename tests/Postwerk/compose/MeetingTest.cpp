@@ -223,6 +223,21 @@ TEST_F(MeetingTest, WhoDeletesAnOwnMeetingIsOfferedToTellItsAttendees) {
     EXPECT_THAT(window.Tokens("to"), ElementsAre(L"jane"));
 }
 
+// Attendees' programs listen to nobody else.
+TEST_F(MeetingTest, WhatChangesAMeetingComesFromTheAccountThatHasInvited) {
+    const StoreAccount office("office@example.org");
+    draft->GetTo()->AddAddress("jane@example.org", "");
+    Store(Meeting("2030-07-02", "09:10", "09:55"));
+    for (void (CMeetingManager::*open)(const std::string&) :
+         {&CMeetingManager::UpdateMeeting, &CMeetingManager::CancelMeeting}) {
+        (Meetings().*open)("m");
+        Compose window;
+        AnswerMessageBox(AnswerOK);
+        EXPECT_THAT(window.After([&] { window->ChangeAccount(office.Context()); }), SizeIs(1));
+        EXPECT_EQ(window->GetContext(), context);
+    }
+}
+
 TEST_F(MeetingTest, EachChangeOfAMeetingHasOneWindow) {
     Store(Meeting("2030-07-02", "09:10", "09:55"));
     const int windows = Compose::CountWindows();

@@ -31,6 +31,12 @@ boost::shared_ptr<CDraftAttachmentInfo> FindMeeting(CEMailDraftItemInfo& draft) 
     return found == all.end() ? nullptr : *found;
 }
 
+// Attendees' programs take that from nobody but the organizer.
+bool ChangesMeeting(const boost::shared_ptr<CDraftAttachmentInfo>& meeting) {
+    return meeting && (meeting->GetFileType() == draft_file_meeting_update ||
+                       meeting->GetFileType() == draft_file_meeting_cancel);
+}
+
 bool AreSameFiles(const draft_attachment_list_t& shown, draft_attachment_list_t stored) {
     std::erase_if(stored, [](const auto& file) { return !file->IsAttachment() || file->IsCalendar(); });
     return std::ranges::equal(shown, stored,
@@ -232,7 +238,10 @@ void CEMailEditorForm::__SetSaveMsg(const char* textId) {
 }
 
 void CEMailEditorForm::ChangeAccount(const boost::shared_ptr<CEMailContext>& context) {
-    if (context && !m_busy)
+    if (context && context != GetContext() && ChangesMeeting(m_meeting->GetCalendarContent())) {
+        m_sender.Show(GetContext());
+        Inform("Only the account that has invited can change or cancel this meeting.");
+    } else if (context && !m_busy)
         __Fetch([this, context](const content_ptr& content) { __MoveToAccount(context, content); });
     else
         m_sender.Show(GetContext());

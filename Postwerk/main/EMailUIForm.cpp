@@ -93,6 +93,8 @@ public:
         const int view = UI::CMainUISwitchMonitor::GetShowingType();
         if (view != UI::view_mail && view != UI::view_addrbook)
             m_reading->ShowDefaultPage();
+        if (!UI::CMainUISwitchMonitor::IsShowEmail()) // the rows stay selected behind the page
+            m_reading->SetSelected(0, {});
     }
 
 private:

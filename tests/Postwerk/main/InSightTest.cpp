@@ -20,6 +20,7 @@
 using namespace Varnu;
 using namespace ZQ::Testing;
 using testing::ElementsAre;
+using testing::IsEmpty;
 using testing::UnorderedElementsAreArray;
 using Keys = UI::IMainFormHotkeyAction;
 
@@ -351,6 +352,26 @@ TEST_F(InSight, ADoubleClickOnAButtonFilesOneConversation) {
         EXPECT_THAT(TakeHits(), ElementsAre(rows[2])) << button;
         EXPECT_SOON(std::ranges::count(list.Titles(), rows[2]), 0);
     }
+}
+
+TEST_F(InSight, WhatIsSelectedInAListOutOfSightStays) {
+    Begin(6);
+    const Texts rows = list.Titles();
+    Open(rows[0]);
+    ZQ::Testing::Click(list[rows[2]], Button::Left, Ctrl);
+    EXPECT_SOON(list.Selected(), Texts{rows[0], rows[2]});
+    Click("cbx_dialoga_group");
+    for (const char* elsewhere : {"btn_contact_list", "draft"}) {
+        SCOPED_TRACE(elsewhere);
+        Click(elsewhere);
+        EXPECT_SOON(Control("tab_delete")->IsEnabled(), false);
+        Click("tab_delete");
+        EXPECT_THAT(TakeHits(0), IsEmpty());
+    }
+    Click("email_tab");
+    EXPECT_SOON(list.Selected(), Texts{rows[0], rows[2]});
+    Click("tab_delete");
+    EXPECT_THAT(TakeHits(2), UnorderedElementsAreArray({rows[0], rows[2]}));
 }
 
 TEST_F(InSight, AnotherMailThatGoesOpensNothing) {

@@ -37,7 +37,7 @@ void CEMailListView::Attach(ZQ::UI::IUIObject* table,
     m_table.EnableMultiSelect(true);
     m_section.SetHost(this);
     m_table.AddSelectListener([this](const std::vector<index_path_t>&, bool byUser) {
-        m_reading->SetSelected(m_folderId, __GetSelectedIds());
+        __TellSelected();
         if (byUser)
             __OpenSelected();
     });
@@ -85,8 +85,15 @@ void CEMailListView::SetFolderType(int type) {
     }
 }
 
+// Those of a list that is out of sight are nobody's choice.
+void CEMailListView::__TellSelected() {
+    m_reading->SetSelected(m_folderId,
+                           UI::CMainUISwitchMonitor::IsShowEmail() ? __GetSelectedIds() : std::vector<int>());
+}
+
 // The person finds the mail that they were reading.
 void CEMailListView::__ComeBack() {
+    __TellSelected();
     __CloseIfGone();
     const auto selected = GetSelectedGroup();
     if (!selected || selected->GetGroupId() != m_opened || !m_reading->GetInSight().IsNothing())

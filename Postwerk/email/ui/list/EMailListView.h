@@ -41,7 +41,7 @@ private:
     boost::shared_ptr<CEMailGroup> __GetOpened() const;
     index_path_t __FindShown() const;          // row -1 when none is shown, or not here
     std::vector<int> __GetSelectedIds() const; // of conversations
-    void __OnSelected(bool byUser);
+    void __TellSelected();
     void __OpenSelected();
     void __OpenNext(index_path_t last);
     void __CloseIfGone();

@@ -154,7 +154,8 @@ private:
             return {};
         const CMailInSight& open = m_reading->GetInSight();
         const auto selected = open.IsNothing() ? m_list->GetSelectedGroup() : nullptr;
-        return selected ? CMailInSight(GetContext(), m_list->GetFolderId(), {selected->GetGroupId()}) : open;
+        return selected ? CMailInSight(GetContext(), m_list->GetMeantFolderId(), {selected->GetGroupId()})
+                        : open;
     }
 
     // Only from the list: the key may be meant for something else elsewhere.
@@ -173,8 +174,8 @@ private:
                 AnyFormatString(LangUtils::GetMText("No such email group:%1%"), groupId), kToastTime);
         for (const auto& mail : group->GetNoTextList())
             services->EMailTextRequestQueue<IEMailTextRequests>()->Push(mail->GetRecordId(),
-                                                                        m_list->GetFolderId());
-        m_reading->Show(m_list->GetFolderId(), groupId);
+                                                                        m_list->GetMeantFolderId());
+        m_reading->Show(m_list->GetMeantFolderId(), groupId);
     }
 
     UI::CPanelView m_root;

@@ -210,6 +210,29 @@ TEST_F(Folders, StarredAndUnreadListsShowTheirOwn) {
     EXPECT_SOON(list.Titles(), {L"Unread"});
 }
 
+TEST_F(Folders, TheUnreadListFilesOnlyWhatLiesInTheInbox) {
+    CreateFolder("Projects");
+    for (const std::string subject : {"Offer", "Plan"}) {
+        Put({.subject = subject, .id = subject + "@x", .folder = "Projects", .read = true});
+        Put({.from = "ben@example.org", .subject = "Re: " + subject, .answers = subject + "@x"});
+    }
+    SignInAndUnfold();
+    ZQ::Testing::Click(folders[L"Projects"]);
+    EXPECT_SOON(list.Titles().size(), 2u);
+    Click("email_badge");
+    EXPECT_SOON(Shown("caption_lab"), Said("Inbox unread"));
+    EXPECT_SOON(list.Titles().size(), 2u);
+
+    RightClick(list[list.Titles()[1]]);
+    Pick("Move to Trash");
+    EXPECT_SOON(list.Titles().size(), 1u);
+    ZQ::Testing::Click(list[list.Titles()[0]]);
+    EXPECT_SOON(Control("tab_delete")->IsEnabled(), true);
+    Click("tab_delete");
+    EXPECT_SOON(OnServer("Trash"), {"Re: Offer", "Re: Plan"});
+    EXPECT_EQ(OnServer("Projects"), (Names{"Offer", "Plan"}));
+}
+
 TEST_F(Folders, EachAccountHasItsOwnEntriesAndCounts) {
     for (const char* folder : {"INBOX", "INBOX", "Junk"})
         Put({.folder = folder});

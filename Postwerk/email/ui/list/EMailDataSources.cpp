@@ -40,7 +40,8 @@ public:
         places = __GetPlaces(-1);
     }
     int GetFolderId() override {
-        return GetContext()->AppRes()->EMailFolderMapping()->GetFolderId(folder_inbox);
+        const auto services = GetContext()->AppRes(); // null once the account has gone
+        return services ? services->EMailFolderMapping()->GetFolderId(folder_inbox) : 0;
     }
 
 private:

@@ -139,7 +139,7 @@ boost::shared_ptr<CEMailFolder> CEMailGroupTableViewSection::__GetFolder() const
                           : nullptr;
 }
 
-int CEMailGroupTableViewSection::__GetFollowedId() const {
+int CEMailGroupTableViewSection::GetFollowedId() const {
     return m_source ? m_source->GetFolderId() : 0;
 }
 
@@ -173,7 +173,7 @@ void CEMailGroupTableViewSection::__ReadFirstPage() {
     m_shownMails.clear();
     if (m_folderType == folder_inbox)
         m_vips.Read(m_folderId);
-    const int listed = __GetFollowedId() > 0 ? __NoteMailsInFolder(groups) : 0;
+    const int listed = GetFollowedId() > 0 ? __NoteMailsInFolder(groups) : 0;
     if (m_folderId > 0)
         GetContext()->AppRes()->EMailFolderSyncManager()->SyncToEMailIndex(m_folderId, listed);
 }
@@ -267,7 +267,7 @@ void CEMailGroupTableViewSection::__BuildCells() {
 
 // Gives the number of the conversations' links into the folder.
 int CEMailGroupTableViewSection::__NoteMailsInFolder(const email_group_list_t& groups) {
-    const int folderId = __GetFollowedId();
+    const int folderId = GetFollowedId();
     int count = 0;
     for (const auto& group : groups)
         for (const auto& mail : group->GetEMailList())
@@ -303,7 +303,7 @@ bool CEMailGroupTableViewSection::__IsInFirstPage(std::uint64_t priority) const 
 
 // A conversation that changed without moving is drawn anew by its row.
 void CEMailGroupTableViewSection::__OnGroupsChanged(const DbChangeInfoAndFolderChange_t& change) {
-    const int folderId = __GetFollowedId();
+    const int folderId = GetFollowedId();
     std::set<std::uint64_t> moved;
     const auto inFolder = change.folderPriorityMap.find(folderId);
     if (folderId > 0 && inFolder != change.folderPriorityMap.end() && inFolder->second)
@@ -317,7 +317,7 @@ void CEMailGroupTableViewSection::__OnGroupsChanged(const DbChangeInfoAndFolderC
 }
 
 void CEMailGroupTableViewSection::__OnLinksChanged(const DbChangeInfoAndEMailSetInfo_t& change) {
-    const int folderId = __GetFollowedId();
+    const int folderId = GetFollowedId();
     if (folderId <= 0)
         return;
     // A conversation stands by its newest mail, which may lie elsewhere: its mail in this folder can be old.

@@ -40,6 +40,7 @@ public:
     index_path_t Find(int groupId) const;       // (-1, -1) where it isn't listed
     index_path_t Below(index_path_t row) const; // (-1, -1) after the last
     bool IsEmpty() const { return m_sections.empty(); }
+    int GetFollowedId() const; // the folder whose changes concern the list, or 0
 
     int GetSectionCount() override;
     int GetRowCount(int section) override;
@@ -74,7 +75,6 @@ private:
     bool __IsListed(std::uint64_t priority) const;
     bool __IsInFirstPage(std::uint64_t priority) const;
     boost::shared_ptr<CEMailFolder> __GetFolder() const;
-    int __GetFollowedId() const; // the folder whose changes concern the list, or 0
     void __OnGroupsChanged(const DbChangeInfoAndFolderChange_t& change);
     void __OnLinksChanged(const DbChangeInfoAndEMailSetInfo_t& change);
     void __Follow(const std::set<std::uint64_t>& priorities);

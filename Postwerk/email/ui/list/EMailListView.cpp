@@ -87,7 +87,7 @@ void CEMailListView::SetFolderType(int type) {
 
 // Those of a list that is out of sight are nobody's choice.
 void CEMailListView::__TellSelected() {
-    m_reading->SetSelected(m_folderId,
+    m_reading->SetSelected(GetMeantFolderId(),
                            UI::CMainUISwitchMonitor::IsShowEmail() ? __GetSelectedIds() : std::vector<int>());
 }
 
@@ -196,7 +196,7 @@ void CEMailListView::__OpenSelected() {
     if (!group || group->GetGroupId() == m_justOpened)
         return;
     m_opened = m_justOpened = group->GetGroupId();
-    m_reading->Expect(m_folderId, m_opened);
+    m_reading->Expect(GetMeantFolderId(), m_opened);
     m_forgetOpened.StopDelayPost();
     UILoop::Post(m_life.Guard(boost::function<void()>([this, id = m_justOpened, list = m_listCount] {
         if (list != m_listCount) // the person has left it
@@ -208,7 +208,7 @@ void CEMailListView::__OpenSelected() {
 
 void CEMailListView::__OnDoubleClick(index_path_t path) {
     if (const auto group = m_section.GetRawItem(path))
-        DisplayEMailInForm(GetContext(), group->GetGroupId(), m_folderId);
+        DisplayEMailInForm(GetContext(), group->GetGroupId(), GetMeantFolderId());
 }
 
 void CEMailListView::__OnRightClick(index_path_t path) {
@@ -220,10 +220,10 @@ void CEMailListView::__OnRightClick(index_path_t path) {
     const std::vector<int> ids = __GetSelectedIds();
     if (ids.size() == 1)
         CEMailMenuUtils::PopupForEmailGroup(
-            GetContext(), ids.front(), m_folderId,
+            GetContext(), ids.front(), GetMeantFolderId(),
             m_life.Guard(boost::function<void()>([this, id = ids.front()] { __SelectOpened(id); })));
     else
-        CEMailMenuUtils::PopupForMultiEMail(GetContext(), ids, m_folderId);
+        CEMailMenuUtils::PopupForMultiEMail(GetContext(), ids, GetMeantFolderId());
 }
 
 // The selection tells whose menu is open. After that it is again where the person reads.
@@ -240,7 +240,7 @@ void CEMailListView::__OnMailsLeaving(const std::vector<int>& mailIds) {
         return;
     const id_set_t leaving(mailIds.begin(), mailIds.end());
     const auto isLeaving = [&](const boost::shared_ptr<CEMailGroup>& group) {
-        const email_list_t listed = group ? MailsInFolder(*group, m_folderId) : email_list_t();
+        const email_list_t listed = group ? MailsInFolder(*group, GetMeantFolderId()) : email_list_t();
         return !listed.empty() && std::ranges::all_of(listed, [&](const auto& mail) {
             return leaving.contains(mail->GetRecordId());
         });
@@ -270,7 +270,7 @@ void CEMailListView::__OpenNext(index_path_t last) {
     }
     m_table.SelectIndexList({last});
     m_table.SelectNext();
-    m_reading->Expect(m_folderId, 0); // the person has yet to see it
+    m_reading->Expect(GetMeantFolderId(), 0); // the person has yet to see it
 }
 
 } // namespace Varnu::PluginNS

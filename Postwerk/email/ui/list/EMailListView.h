@@ -21,6 +21,8 @@ public:
     void SetFolderType(int type);
     void SetFolderId(int folderId);
     int GetFolderId() const { return m_folderId; } // 0 while anything but one folder is shown
+    // The one whose mails a command means, which the inbox's unread mail has, too; 0 for all folders.
+    int GetMeantFolderId() const { return m_folderId ? m_folderId : m_section.GetFollowedId(); }
     void SetDataSource(const boost::shared_ptr<IEMailGroupDataSource>& source);
     // Back to what was shown before a search.
     void ResetFolder();

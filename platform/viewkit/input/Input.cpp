@@ -128,6 +128,16 @@ void Released(const QMouseEvent& event) {
     }
 }
 
+// An X server repeats a key by a release and a press of one moment, which Qt notices only when both have
+// come.
+bool IsRepeated(const QKeyEvent& event) {
+    static std::pair<int, quint64> release;
+    const std::pair<int, quint64> now(event.key(), event.timestamp());
+    if (event.type() == QEvent::KeyRelease)
+        release = now;
+    return event.isAutoRepeat() || (event.type() == QEvent::KeyPress && now == release);
+}
+
 } // namespace
 
 const InputMoment& LastInput() {
@@ -142,7 +152,7 @@ bool DeliverInput(QWidget* receiver, QEvent* event, const std::function<bool()>&
     case QEvent::MouseButtonDblClick:
     case QEvent::MouseButtonRelease: {
         const auto* const key = dynamic_cast<QKeyEvent*>(event);
-        s_lastInput = {static_cast<QInputEvent*>(event)->timestamp(), key && key->isAutoRepeat()};
+        s_lastInput = {static_cast<QInputEvent*>(event)->timestamp(), key && IsRepeated(*key)};
         break;
     }
     default:

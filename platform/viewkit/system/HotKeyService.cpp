@@ -1,6 +1,7 @@
 #include "platform/viewkit/system/HotKeyService.h"
 
 #include "platform/viewkit/app/Registry.h"
+#include "platform/viewkit/input/Input.h"
 #include "platform/viewkit/window/Window.h"
 
 #include <cstring>
@@ -63,6 +64,8 @@ bool HotKeyService::Run(const QKeySequence& key, const QWidget& receiver, Window
     const auto callback = FindNarrowest(key, receiver, window);
     if (!callback)
         return false;
+    if (LastInput().held)
+        return true;
     const CMiniComPointerT<ZQ::UI::IQueryObject> target(new KeyTarget(&window));
     Guarded("hot key", [&] { callback->OnKey(target.Get()); });
     return true;

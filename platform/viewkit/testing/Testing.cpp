@@ -103,6 +103,7 @@ void Key(int qtKey, Qt::KeyboardModifiers modifiers, const QString& text) {
             qt_handleKeyEvent(window, type, qtKey, modifiers, text, false, 1);
             QCoreApplication::processEvents();
         }
+    QThread::msleep(1); // or the next press would pass for a repetition
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "Postwerk/account/ui/ChangePwdForm.h"
 #include "Postwerk/calendar/ui/reminder/SingleReminderForm.h"
+#include "Postwerk/desktop/hotkey/HotKeyMapping.h"
 #include "Postwerk/desktop/traymessage/TrayErrorMessageForm.h"
 #include "tests/Postwerk/main-desktop/Hand.h"
 #include "tests/Postwerk/main/Correspondents.h"
@@ -74,6 +75,32 @@ protected:
     }
 };
 
+TEST_F(RealInput, DeleteTakesOneConversationHoweverLongOrOftenItIsPressed) {
+    const auto repeatKeys = [](bool on) {
+        RunCommand({"python3", "-c",
+                    "from ctypes import *; x = CDLL('libX11.so.6'); x.XOpenDisplay.restype = c_void_p; "
+                    "d = c_void_p(x.XOpenDisplay(None)); x.XAutoRepeat" +
+                        std::string(on ? "On" : "Off") + "(d); x.XCloseDisplay(d)"});
+    };
+    HotKeyNS::CHotKeyMapping::GetInstance()->Init();
+    for (const char* subject : {"D", "C", "B", "A"})
+        Put({.subject = subject, .read = true});
+    SignIn();
+    Mouse(list[L"A"]);
+    EXPECT_SOON(Control("tab_delete")->IsEnabled(), true);
+    Hand({"key", "--repeat", "2", "--repeat-delay", "150", "Delete"});
+    EXPECT_SOON(OnServer("INBOX"), {"B", "C", "D"});
+
+    Pause(600);
+    repeatKeys(true);
+    Hand({"keydown", "Delete"});
+    Pause(2'000);
+    Hand({"keyup", "Delete"});
+    repeatKeys(false);
+    Pause(300);
+    EXPECT_SOON(OnServer("INBOX"), {"C", "D"});
+}
+
 TEST_F(RealInput, TheMouseOpensMarksAndMoves) {
     for (const char* subject : {"C", "B", "A"})
         Put({.subject = subject, .read = true});
@@ -136,7 +163,8 @@ TEST_F(RealInput, KeysAlonePageSearchAndMove) {
     Put({.subject = "会议记录", .text = "预算报告"});
     SignIn();
     list[L"会议记录"];
-    EXPECT_SOON(std::ranges::count(list.TextsOf("email_summary"), Said("loading...")), 0); // so they can be found
+    EXPECT_SOON(std::ranges::count(list.TextsOf("email_summary"), Said("loading...")),
+                0); // so they can be found
     // The loading row stands below the last conversation, and must come into sight with it.
     ASSERT_TRUE(WaitFor([&] {
         Hand({"key", "End"});

@@ -52,8 +52,8 @@ TEST_F(BrowserTest, FetchesNoPictureFromTheNetworkAroundTheComputer) {
     WebServer web;
     const std::string port = web.Url().substr(web.Url().rfind(':'));
     std::string html = "<img src='" + web.Url("/led-there?to=" + web.LoopbackUrl("/router")) + "'>";
-    for (const std::string host :
-         {"127.0.0.1", "127.1", "2130706433", "0", "localhost", "x.localhost", "[::1]", "[::ffff:127.0.0.1]"})
+    for (const std::string host : {"127.0.0.1", "127.1", "2130706433", "0", "localhost", "x.localhost",
+                                   "[::1]", "[::ffff:127.0.0.1]", "localhost.", "router", "router.lan"})
         html += "<img src='http://" + host + port + "/router'>";
     for (const std::string host : {"192.168.1.1", "10.0.0.1", "172.31.0.1", "[fe80::1]", "printer.local"})
         html += "<img src='http://" + host + "/'>";

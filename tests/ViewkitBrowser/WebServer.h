@@ -12,9 +12,13 @@
 #include <thread>
 #include <vector>
 
-// Lets the engine find the server under a name, as no mail may fetch pictures from a loopback address.
+// Lets the engine find the server under a name, as no mail may fetch pictures from a loopback address; and
+// under names that networks give their own devices.
 inline const bool s_isNamed =
-    setenv("QTWEBENGINE_CHROMIUM_FLAGS", "--host-resolver-rules=\"MAP web.example 127.0.0.1\"", 1) == 0;
+    setenv("QTWEBENGINE_CHROMIUM_FLAGS",
+           "--host-resolver-rules=\"MAP web.example 127.0.0.1, MAP router 127.0.0.1, "
+           "MAP *.lan 127.0.0.1\"",
+           1) == 0;
 
 // A server on the loopback address that writes down each request. It answers with a page where the path ends
 // in ".html", else with a picture, and tries to leave a cookie. "?to=ADDRESS" redirects.

@@ -20,15 +20,21 @@ constexpr char kPolicy[] =
     R"(base-uri 'none'; form-action 'none'">)";
 
 // This computer and the network around it, whose devices may do what an address says, whoever wrote it.
-bool IsNearby(const QString& host) {
+bool IsNearby(QString host) {
     constexpr const char* kNetworks[] = {"0.0.0.0/8",      "10.0.0.0/8",    "127.0.0.0/8",
                                          "169.254.0.0/16", "172.16.0.0/12", "192.168.0.0/16",
                                          "::1/128",        "fc00::/7",      "fe80::/10"};
+    while (host.endsWith('.')) // which only says that the name is whole
+        host.chop(1);
+    // None of them is ever a name of the web.
+    constexpr const char* kLocalNames[] = {".localhost", ".local", ".localdomain", ".internal",
+                                           ".home.arpa", ".lan",   ".home"};
     QHostAddress address(host);
     bool isMapped = false;
     if (const quint32 mapped = address.toIPv4Address(&isMapped); isMapped)
         address.setAddress(mapped);
-    return host == "localhost" || host.endsWith(".localhost") || host.endsWith(".local") ||
+    const auto isLocalName = [&](const char* ending) { return host.endsWith(ending); };
+    return (address.isNull() && !host.contains('.')) || std::ranges::any_of(kLocalNames, isLocalName) ||
            std::ranges::any_of(kNetworks, [&](const char* network) {
                return address.isInSubnet(QHostAddress::parseSubnet(network));
            });

@@ -62,12 +62,16 @@ std::string Distinct(const std::string& name, std::set<std::string>& taken) {
     return free;
 }
 
-// A launcher, or what a desktop hands on to an interpreter that is installed.
-bool IsProgram(const std::string& name) {
+// A launcher, or what a desktop hands on to an interpreter that is installed. Where the extension says
+// nothing to it, it goes by the first bytes.
+bool IsProgram(const std::string& name, const std::string& bytes) {
     static const std::set<std::string> extensions{
         ".desktop", ".kdelnk", ".exe", ".msi", ".com", ".bat", ".cmd", ".scr", ".pif", ".lnk",
         ".jar",     ".jnlp",   ".vbs", ".vbe", ".wsf", ".wsh", ".hta", ".msp", ".reg"};
-    return extensions.contains(AsciiText::Lower(Split(name).second));
+    const std::string_view start = std::string_view(bytes).substr(0, 256);
+    const bool isForWindows = start.starts_with("MZ") && start.find('\0') != start.npos;
+    return isForWindows || start.find("<jnlp") != start.npos ||
+           extensions.contains(AsciiText::Lower(Split(name).second));
 }
 
 std::wstring WriteReadOnlyCopy(const std::string& name, const std::string& extension,

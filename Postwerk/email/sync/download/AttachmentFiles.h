@@ -14,7 +14,7 @@ std::string NameOf(const std::string& name);
 std::string Distinct(const std::string& name, std::set<std::string>& taken);
 
 // Whether a desktop may start what such a file holds, without asking, when it is to open it.
-bool IsProgram(const std::string& name);
+bool IsProgram(const std::string& name, const std::string& bytes);
 
 // Copies for other programs to open, in a folder that only the person can read. They give the path, or
 // nothing when the copy can't be written. Application loop.

@@ -64,8 +64,8 @@ void OpenCloudPage(const std::string& reference) {
 
 // These two run on the application loop.
 
-void OpenCopy(const std::wstring& path) {
-    if (AttachmentFiles::IsProgram(Utf8(path)))
+void OpenCopy(const std::wstring& path, const std::string& bytes) {
+    if (AttachmentFiles::IsProgram(Utf8(path), bytes))
         UILoop::Post([] {
             CAppActions::Table().showError(GetMText(
                 "This file is a program, which could do harm. It can be saved, but is not opened here."));
@@ -114,7 +114,7 @@ public:
     void OpenByLocalPath(const std::string& key, const std::wstring& fileName) override {
         const std::string wanted = Utf8(fileName);
         __Read(key, [wanted](const std::string& name, const std::string& bytes) {
-            OpenCopy(AttachmentFiles::WriteCopy(wanted.empty() ? name : wanted, bytes));
+            OpenCopy(AttachmentFiles::WriteCopy(wanted.empty() ? name : wanted, bytes), bytes);
         });
     }
 
@@ -230,7 +230,7 @@ private:
         __Read(part->GetLocalPath(), [request = entry.mapped(), extension = part->GetExt()](
                                          const std::string& name, const std::string& bytes) {
             if ((request.savePath.empty() || Save(request.savePath, bytes)) && request.open)
-                OpenCopy(AttachmentFiles::WriteReadOnlyCopy(name, extension, bytes));
+                OpenCopy(AttachmentFiles::WriteReadOnlyCopy(name, extension, bytes), bytes);
         });
     }
 

@@ -8,7 +8,8 @@ namespace Varnu {
 // program looks like a picture.
 std::string WithoutTurns(std::string text);
 
-// The name of a person, as strangers give it, on one line.
+// The name of a person, as strangers give it, on one line and without what nobody sees: with that it would be
+// another name than the one that it looks like.
 std::string PlainName(std::string name);
 
 } // namespace Varnu

@@ -206,16 +206,20 @@ bool CMeetingIntake::MayChangeMeeting() const {
     if (m_source.isOwn || IsAnswer(m_meeting->meetingmethod))
         return true;
     const auto sender = m_source.senderOf(m_source.mailId);
+    if (sender == m_ownAddress) // which anybody can write
+        return false;
     const auto inviter = m_source.senderOf(m_meeting->emailrecordid);
     return sender == m_meeting->organizer || sender == inviter ||
            (!inviter && m_meeting->organizer != m_ownAddress);
 }
 
-// An answer may come from another address or a service of the attendee's house, but from no stranger.
+// An answer may come from another address or a service of the attendee's house, but from no stranger, and
+// from no other attendee.
 bool CMeetingIntake::SpeaksFor(const std::string& attendee) const {
     const auto hostOf = [](const std::string& address) { return address.substr(address.rfind('@') + 1); };
     const auto sender = m_source.senderOf(m_source.mailId);
-    return !sender || hostOf(*sender) == hostOf(attendee);
+    return !sender || sender == attendee ||
+           (hostOf(*sender) == hostOf(attendee) && !m_members.contains(*sender));
 }
 
 bool CMeetingIntake::HasRule(const CCalEvent& event) const {

@@ -104,8 +104,10 @@ TEST_F(Meetings, OnlyThePersonDeclinesForThePerson) {
             "stranger@example.org");
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
     EXPECT_THAT(Attendees(), ElementsAre("me@example.org|NEEDS-ACTION|0"));
-    Receive(6, answer("DECLINED"), "me@example.org"); // which anybody can write
-    EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
+    for (const int folder : {m_inbox, m_account.AddFolder("Lists", folder_normal)}) {
+        Receive(6, answer("DECLINED"), "me@example.org", folder); // which anybody can write
+        EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
+    }
     Receive(3, answer("DECLINED"), "me@example.org", m_sent);
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST||1"));
     Receive(4, answer("ACCEPTED"), "me@example.org", m_sent);
@@ -147,9 +149,29 @@ TEST_F(Meetings, AnAnswerCountsOnlyFromWhomItNames) {
     };
     Receive(1, Calendar("REQUEST", kTimes + kCarl + "ATTENDEE:mailto:dora@example.org\n"));
     Receive(2, answer("carl@example.org"), "carl@evil.example");
+    const auto attendees = [&](const std::string& answer) {
+        return ElementsAre("carl@example.org||1", "dora@example.org|" + answer, "me@example.org||2");
+    };
+    Receive(4, answer("dora@example.org"), "carl@example.org");
+    EXPECT_THAT(Attendees(), attendees("|0"));
     Receive(3, answer("dora@example.org"), "dora.lee@example.org"); // under her other address
-    EXPECT_THAT(Attendees(),
-                ElementsAre("carl@example.org||1", "dora@example.org|DECLINED|0", "me@example.org||2"));
+    EXPECT_THAT(Attendees(), attendees("DECLINED|0"));
+}
+
+// Every attendee knows its id, and anybody can write in the person's name.
+TEST_F(Meetings, ThePersonsOwnIsChangedByNoMailThatThePersonHasNotSent) {
+    const int filed = m_account.AddFolder("Lists", folder_normal);
+    const auto own = [](const std::string& method, const std::string& lines) {
+        return boost::replace_all_copy(Calendar(method, lines), "Ann@example.org", "me@example.org");
+    };
+    Receive(1, own("REQUEST", kTimes + "SUMMARY:Plan\n" + kCarl), "me@example.org", m_sent);
+    for (unsigned number = 2; const int folder : {m_inbox, filed}) {
+        Receive(number++, own("REQUEST", kTimes + "SUMMARY:Forged\n" + kCarl), "me@example.org", folder);
+        Receive(number++, own("CANCEL", ""), "me@example.org", folder);
+    }
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0"));
+    Receive(9, own("CANCEL", ""), "me@example.org", m_sent);
+    EXPECT_THAT(Meeting(), ElementsAre("CANCEL|Plan|1"));
 }
 
 TEST_F(Meetings, WhatAnAttendeeSaysGivesWayToAnInvitationThatIsFetchedLater) {

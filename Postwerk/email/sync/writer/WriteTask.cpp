@@ -87,9 +87,9 @@ std::string write_task_t::HandleCalendar(const std::string& ics, int mailId, con
         for (const auto& link : mail->GetLinks())
             if (const auto folder = m_database->GetFolder(link->folderId); folder.IsValid())
                 folders.insert(folder->m_folderType);
-        // Anybody can send a mail in the person's name, but not into the Sent folder.
-        source.isOwn = senderOf(mailId) == AsciiText::Lower(ownAddress) &&
-                       (folders.contains(folder_sent) || !folders.contains(folder_inbox));
+        // Anybody can send a mail in the person's name, which a filter or the person may then file, but not
+        // into the Sent folder.
+        source.isOwn = senderOf(mailId) == AsciiText::Lower(ownAddress) && folders.contains(folder_sent);
         source.isJunk = folders == std::set<int>{folder_junk};
     }
     const auto calendar = m_services->CalendarDatabaseWriteManager();

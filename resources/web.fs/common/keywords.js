@@ -37,7 +37,9 @@ export function keywordMarker(keywords) {
     };
 }
 
-// Gives the ranges of the words, and leaves the elements as they are.
+const MOST_FOUND = 2000; // in one mail; drawing countless marks would hold the page up
+
+// Gives the ranges of the first words, and leaves the elements as they are.
 export function keywordFinder(keywords) {
     const pattern = patternOf(keywords);
     return root => {
@@ -46,11 +48,13 @@ export function keywordFinder(keywords) {
             return ranges;
         root.normalize();
         const walker = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT);
-        while (walker.nextNode()) {
+        while (ranges.length < MOST_FOUND && walker.nextNode()) {
             const node = walker.currentNode;
             if (node.parentElement.closest('style'))
                 continue;
             for (const {0: found, index} of node.data.matchAll(pattern)) {
+                if (ranges.length === MOST_FOUND)
+                    break;
                 const range = new Range;
                 range.setStart(node, index);
                 range.setEnd(node, index + found.length);

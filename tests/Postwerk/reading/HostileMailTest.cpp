@@ -7,6 +7,7 @@
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
 #include "Postwerk/email/ui/print/EMailPrintForm.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
 #include "tests/Postwerk/reading/Attacks.h"
 #include "tests/Postwerk/reading/StoredMail.h"
 
@@ -156,6 +157,17 @@ TEST_F(HostileMail, KeepsTheNextMailWithinReach) {
     pane.page.Eval("frames()[0].getElementById('end').scrollIntoView()");
     EXPECT_EQ(pane.page.Eval("frames()[0].getElementById('end').getBoundingClientRect().bottom <= 100000"),
               "true");
+}
+
+TEST_F(HostileMail, AWordThatItRepeatsCountlessTimesCanBeSearchedFor) {
+    std::string text;
+    for (int i = 0; i < 200'000; ++i)
+        text += "invoice ";
+    const int mailId = Add(text);
+    G::GlobalNotificationManager()->onSearchEMailFinish.Fire(
+        ss_map_list_t{{{"keyword", "invoice"}}, {std::to_string(mailId)}});
+    pane.ShowMail(mailId);
+    EXPECT_TRUE(pane.page.Becomes("$$('.marks mark').length", "2000"));
 }
 
 TEST_F(HostileMail, CannotCoverThePrintedSender) {

@@ -76,6 +76,7 @@ export class MailFrame {
         this.#write(html);
         for (const plain of isPlainText(html) ? [this.#body] : this.#body.querySelectorAll('.plain-text'))
             linkAddresses(plain);
+        this.#prepareLinks();
         this.#found = findKeywords(this.#body);
         this.#root.classList.toggle('quote', this.#found.some(({startContainer}) => startContainer.parentElement.closest('[data-quoted]')));
         this.#startPictures();
@@ -133,13 +134,16 @@ export class MailFrame {
         member(content, 'close').call(content);
         this.#root = member(content, 'documentElement');
         this.#body = member(content, 'body');
-        // Not only when one is clicked on, or a style sheet could tell.
+        this.#root.className = isPlain ? 'plain' : hasOwnColors(html) ? 'paper' : '';
+        this.showLook();
+    }
+
+    // Not only when one is clicked on, or a style sheet could tell.
+    #prepareLinks() {
         for (const link of this.#body.querySelectorAll('a[href], area[href]')) {
             link.target = '_blank';
             this.#tellWhereItLeads(link);
         }
-        this.#root.className = isPlain ? 'plain' : hasOwnColors(html) ? 'paper' : '';
-        this.showLook();
     }
 
     // A sender's own tip could name another place.

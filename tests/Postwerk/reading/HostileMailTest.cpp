@@ -132,6 +132,13 @@ TEST_F(HostileMail, HidesNotWhereItsLinksLead) {
                            "href='https://bank.example%2Flogin@evil.example/'>bank</a>")));
     EXPECT_EQ(pane.page.Eval("[...frames()[0].querySelectorAll('a, b')].map(element => element.title)"),
               "https://evil.example/x,,https://evil.example/");
+    const std::string host = "bank.example." + std::string(60, 'a') + "." + std::string(60, 'b') + "." +
+                             std::string(60, 'c') + ".evil.example/";
+    pane.ShowMail(Add(Html("<div class=plain-text title='https://bank.example/'>http://evil.example/</div><a "
+                           "href='https://" +
+                           host + "'>bank</a>")));
+    EXPECT_THAT(pane.page.Eval("[...frames()[0].links].map(link => link.title).join(' ')"),
+                MatchesRegex("http://evil.example/ https://….*c\\.evil\\.example/"));
 
     const int mailId = Add("text");
     account.Write([&](auto& store) {

@@ -163,6 +163,9 @@ TEST(MailReading, UnderstandsHeaders) {
          R"({"from": {"email": "m@x", "name": "Müller, J"}})"},
         {"From: \u200dCh\u00adief\u200c \u200b\u00a0 <a@x>",
          R"({"from": {"email": "a@x", "name": "Chief"}})"},
+        {"To: support@bank.example <a@x>, =?utf-8?q?'support=EF=BC=A0bank.example'?= <b@x>, 'C@x.org' "
+         "<c@x.org>",
+         R"({"to": [{"email": "a@x", "name": ""}, {"email": "b@x", "name": ""}, {"email": "c@x.org", "name": "'C@x.org'"}]})"},
         {"From: می\u200cخواهم <a@x>", "{\"from\": {\"email\": \"a@x\", \"name\": \"می\u200cخواهم\"}}"},
         {"To: \"Miller, \\\"Jo\\\"\" <jo@x>", R"({"to": [{"email": "jo@x", "name": "Miller, \"Jo\""}]})"},
         {"To: undisclosed-recipients:;", R"({"to": []})"},

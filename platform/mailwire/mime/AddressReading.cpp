@@ -5,6 +5,8 @@
 #include "platform/mailwire/mime/Gmime.h"
 #include "platform/mailwire/mime/HeaderText.h"
 
+#include <boost/algorithm/string.hpp>
+
 #include <algorithm>
 #include <cstring>
 #include <optional>
@@ -22,6 +24,16 @@ void Join(std::string& text, const char* between, std::string_view more) {
     if (!text.empty() && !more.empty())
         text += between;
     text += more;
+}
+
+// Where only the name is shown, it would pass for the sender's address.
+bool IsAnotherAddress(std::string name, std::string_view email) {
+    for (const char* sign : {"\uff20", "\ufe6b"}) // which look like an "@"
+        boost::replace_all(name, sign, "@");
+    boost::trim_if(name, boost::is_any_of("'\"<>()[]"));
+    const std::size_t at = name.find('@');
+    return at != 0 && at != npos && name.find('.', at) != npos && name.find(' ') == npos &&
+           !boost::iequals(name, email, std::locale::classic());
 }
 
 class AddressReader {
@@ -167,7 +179,8 @@ private:
             return;
         Json::object record;
         record.emplace("email", std::string(email));
-        record.emplace("name", Varnu::PlainName(DecodeWords(name)));
+        const std::string plainName = Varnu::PlainName(DecodeWords(name));
+        record.emplace("name", IsAnotherAddress(plainName, email) ? "" : plainName);
         m_addresses.emplace_back(std::move(record));
     }
 

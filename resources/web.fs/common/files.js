@@ -17,11 +17,17 @@ const kinds = [
 // Marks that turn the writing around could make "gnp.exe" read as a picture.
 const plainName = name => name.replace(/[\u200e\u200f\u202a-\u202e\u2066-\u2069]/g, '');
 
+// Of a long name the ending stays in sight, as it says what the file is.
+function nameLabel(name) {
+    const [, start, ending = ''] = /^(.*?)(\.[^.]{1,10})?$/s.exec(name);
+    return el('span.name', {}, el('span', {}, start), ending);
+}
+
 export function fileTile({name, size, isCloud, open, showMenu}) {
     const [, picture, color] = isCloud ? [, 'icon_cloud', 'accent'] : kinds.find(([pattern]) => pattern.test(name));
     const kind = el('span.kind', {}, icon(picture));
     kind.style.color = `var(--${color})`;
-    const label = el('span.label', {}, el('span.name', {}, plainName(name)), el('span.size', {}, size));
+    const label = el('span.label', {}, nameLabel(plainName(name)), el('span.size', {}, size));
     return el('.file', {title: plainName(name), oncontextmenu: event => (event.preventDefault(), showMenu())},
               button('open', open, kind, label), iconButton('icon_more', text('more'), showMenu));
 }

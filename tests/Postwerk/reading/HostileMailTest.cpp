@@ -156,6 +156,21 @@ TEST_F(HostileMail, HidesNotWhereItsLinksLead) {
     EXPECT_TRUE(pane.page.Becomes("$('.file')?.title", "https://evil.example/"));
 }
 
+TEST_F(HostileMail, HidesNoEndingOfAFile) {
+    const int mailId = Add("text");
+    AddPart(mailId, "Invoice.pdf, for which you have asked, and what else belongs to it.html", "x");
+    pane.ShowMail(mailId);
+    ASSERT_TRUE(pane.page.Becomes("$('.file .name')?.textContent.length", "71"));
+    EXPECT_EQ(pane.page.Eval(
+                  "(text => {"
+                  "const ending = new Range;"
+                  "ending.setStart(text, text.length - 5);"
+                  "ending.setEnd(text, text.length);"
+                  "return ending.getBoundingClientRect().right <= $('.file').getBoundingClientRect().right;"
+                  "})($('.file .name').lastChild)"),
+              "true");
+}
+
 TEST_F(HostileMail, KeepsTheNextMailWithinReach) {
     const int mailId = Add(Html("<p>above</p><div style='height:9999999px'></div><p id=end>below</p>"));
     AddAnswer(mailId, "next");

@@ -85,6 +85,18 @@ TEST_F(Intake, CountsAndLinksCorrespondentsButNotTheAccountItself) {
     EXPECT_THAT(Sql("select m_subject from emailContentBean_t where fromaddressId = 0"), ElementsAre("own"));
 }
 
+TEST_F(Intake, NobodyNamesAnotherOnceThatOneHasWritten) {
+    const auto name = [this] {
+        return Sql("select m_name from emailPureAddressBean_t where m_address = 'bob@example.org'");
+    };
+    Store(m_inbox, {{.uid = 1, .header = {{"cc", Json::array{Address("bob@example.org", "Swindler")}}}}});
+    EXPECT_THAT(name(), ElementsAre("Swindler"));
+    Store(m_inbox, {{.uid = 2, .header = {{"from", Address("bob@example.org", "Bob")}}}});
+    EXPECT_THAT(name(), ElementsAre("Bob"));
+    Store(m_inbox, {{.uid = 3, .header = {{"cc", Json::array{Address("bob@example.org", "Swindler")}}}}});
+    EXPECT_THAT(name(), ElementsAre("Bob"));
+}
+
 TEST_F(Intake, StoresARecordOnceHoweverOftenItComes) {
     const std::vector<Mail> mails{{1, "a", 1}, {2, "b", 0}};
     Store(m_inbox, mails);

@@ -109,7 +109,10 @@ void CAddressIntake::__ConvertAddressLink(const mail_addresses_t::address_t& add
     if (address.address == m_ownAddress)
         return;
     CEMailPureAddressBean& row = *held.row.GetBean();
-    if (row.m_name.empty() || (row.m_refcount <= 0 && row.m_recvcount <= 0 && row.m_sentcount <= 0))
+    // What others call somebody stands only until their own first mail.
+    const bool namesItself = linkType == kSenderLink && row.m_sentcount <= 0 && !address.title.empty();
+    if (row.m_name.empty() || namesItself ||
+        (row.m_refcount <= 0 && row.m_recvcount <= 0 && row.m_sentcount <= 0))
         row.m_name = address.title;
     ++row.m_refcount;
     ++(linkType == kSenderLink ? row.m_sentcount : row.m_recvcount);

@@ -242,6 +242,18 @@ TEST_F(RecipientTest, ALinkToSeveralReachesThemAll) {
     EXPECT_THAT(SavedTo(window), ElementsAre("ann+work@example.org", "bob@example.org"));
 }
 
+TEST_F(RecipientTest, ALinkToAStrangerShowsTheAddress) {
+    for (const std::string link :
+         {"mailto:ann@evil.example", "mailto:%22ann@friend.example%22%20%3Cann@evil.example%3E"}) {
+        Varnu::UI::PageLinks::Follow(account.Context(), link);
+        Settle();
+        Compose window;
+        EXPECT_THAT(window.Tokens("to"), ElementsAre(L"ann@evil.example"));
+        EXPECT_THAT(SavedTo(window), ElementsAre("ann@evil.example"));
+        window.Close();
+    }
+}
+
 TEST_F(RecipientTest, AnOwnForwardIsNotWhatIsAnswered) {
     const int first = account.AddMail({.folderId = inbox, .subject = "Plan", .from = "ben@example.org"});
     const int group = account.Services().EMailInfoManager()->GetEMail(first)->GetGroupId();

@@ -76,7 +76,7 @@ TEST_F(WindowTest, EachKindOfAnswerHasItsRecipientsAndSubjectAndClosesUnaskedWhi
     const std::tuple<std::function<void()>, Compose::texts_t, Compose::texts_t, std::wstring> cases[] = {
         {[&] { Editor::CreateNewEditor(context); }, {}, {}, L""},
         {[&] { Editor::CreateEditorForEMail(context, nullptr, "label:7:x@y.org", false); },
-         {L"label:7:x"},
+         {L"label:7:x@y.org"},
          {},
          L""},
         {[&] { Editor::CreateEditorForEMail(context, plain, "ben@example.org", false); },

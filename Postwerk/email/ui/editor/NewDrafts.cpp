@@ -82,12 +82,16 @@ static recipient_ptr Addressee(const context_ptr& context, const std::string& ad
     if (const auto person = RecipientBook::FindPerson(context, address))
         return RecipientText::MakeAddress(address, person->name);
     const auto seen = context->AppRes()->EMailAddressManager()->GetEMailAddress(address);
-    return RecipientText::MakeAddress(address, seen ? seen->GetDisplayName() : "");
+    const auto addressee = RecipientText::MakeAddress(address, seen ? seen->GetDisplayName() : "");
+    if (!seen) // a link may name anybody, and what stands before the "@" is no name
+        addressee->ShowAddress();
+    return addressee;
 }
 
 std::vector<recipient_ptr> Addressees(const context_ptr& context, const std::string& text) {
     const auto typed = RecipientText::ReadTyped(text);
-    if (typed.recipients.size() < 2 || !typed.rest.empty())
+    const std::size_t fewest = text.ends_with('>') ? 1 : 2; // one with a name, or several
+    if (typed.recipients.size() < fewest || !typed.rest.empty())
         return {Addressee(context, text)};
     std::vector<recipient_ptr> addressees;
     for (const auto& recipient : typed.recipients)

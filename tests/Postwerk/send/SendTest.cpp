@@ -195,6 +195,40 @@ TEST_F(SendTest, WhatTheServerPutsOffGoesLater) {
     }
 }
 
+// A mistyped domain looks like this, too.
+TEST_F(SendTest, WhatTheServerPutsOffForGoodIsToldOfAndWaitsForThePerson) {
+    const struct {
+        const char *person, *accepted, *putOff;
+        int days; // that it is tried for
+    } cases[] = {{"bob@example.org", "250 2.1.5 Ok", "450 4.1.2 Domain not found", 0},
+                 {"carl@example.org", "250 2.1.5 Ok", "452 4.2.2 Mailbox full", 1},
+                 {"dora@example.org", "250 2.0.0 Ok: queued", "451 4.3.0 Not now", 1}};
+    std::atomic<int> current = 0;
+    SignInThrough([&](std::string& reply) {
+        boost::replace_first(reply, cases[current].accepted, cases[current].putOff);
+    });
+    const auto loop = Services().EMailSendLoop();
+    for (; current < std::ssize(cases); ++current) {
+        errors.clear();
+        const auto draft = Write({cases[current].person}, "Hello");
+        const auto goesByItself = [&] {
+            Finish(draft);
+            return loop->GetJournal()->Get(draft->GetEMailId()).again;
+        };
+        draft->SetCreateTime(1'600'000'000); // it was sent in vain before
+        Start(draft);
+        EXPECT_EQ(goesByItself(), cases[current].days > 0) << cases[current].putOff;
+        loop->SendWaiting();
+        EXPECT_EQ(goesByItself(), cases[current].days > 0) << cases[current].putOff;
+        EXPECT_EQ(errors.size(), 1u) << cases[current].putOff;
+        TimeHelper::SetNow(TimeHelper::Now() + cases[current].days * 86'400 + 1);
+        loop->SendWaiting();
+        EXPECT_FALSE(goesByItself()) << cases[current].putOff;
+        EXPECT_EQ(std::ssize(errors), 1 + cases[current].days) << cases[current].putOff;
+        TimeHelper::SetNow(0);
+    }
+}
+
 TEST_F(SendTest, WhatWaitsGoesWhenTheAccountIsSignedInAgainHoweverLongItWasAway) {
     SignIn();
     smtp.Stop();

@@ -103,7 +103,8 @@ private:
         std::wstring reason = DescribeFailure(error);
         __TellState(RecipientOf(copy), state_failed, reason);
         reason = RecipientOf(copy) + L": " + reason;
-        ReportUnsent(copy, WhatNext(error, stage == send_record_t::handed_over), reason);
+        const int putOffSince = journal->Get(m_key).putOffSince;
+        ReportUnsent(copy, WhatNext(error, stage == send_record_t::handed_over, putOffSince), reason);
     }
 
     void __GiveUp() {

@@ -81,8 +81,8 @@ private:
     }
 
     void __OnSendFailed(CApplicationResource& services, IEMailErrorInfoWrapper& error) {
-        const auto stage = services.EMailSendLoop()->GetJournal()->Get(GetKey()).stage;
-        const unsent_t next = WhatNext(error, stage == send_record_t::handed_over);
+        const auto record = services.EMailSendLoop()->GetJournal()->Get(GetKey());
+        const unsent_t next = WhatNext(error, record.stage == send_record_t::handed_over, record.putOffSince);
         AskForPasswordIfRefused(GetContext(), error);
         if (!__IsWaiting())
             __RecordUsage(error);

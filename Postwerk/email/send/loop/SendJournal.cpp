@@ -32,7 +32,7 @@ CSendJournal::CSendJournal(const boost::shared_ptr<CEMailContext>& context)
     for (const Json& entry : file.array_items())
         m_records[{entry["draft"].string_value(), entry["recipient"].string_value()}] = {
             send_record_t::stage_t(entry["stage"].int_value()), entry["reason"].string_value(),
-            entry["again"].bool_value()};
+            entry["again"].bool_value(), entry["since"].int_value()};
 }
 
 send_record_t CSendJournal::Get(const std::string& draftId, const std::string& recipient) {
@@ -67,7 +67,7 @@ bool CSendJournal::Reach(const std::string& draftId, const std::string& recipien
         send_record_t& record = m_records[{draftId, recipient}];
         if (record.stage == stage)
             return true;
-        record = {stage};
+        record = {.stage = stage, .putOffSince = record.putOffSince};
     }
     return __Save();
 }
@@ -122,7 +122,8 @@ bool CSendJournal::__Save() {
                                            {"recipient", key.second},
                                            {"stage", int(record.stage)},
                                            {"reason", record.reason},
-                                           {"again", record.again}});
+                                           {"again", record.again},
+                                           {"since", record.putOffSince}});
     }
     return CSafeFileHelper::WritePrivate(CCodecConvertHelper::UnicodeToUtf8(m_path), Json(entries).dump());
 }

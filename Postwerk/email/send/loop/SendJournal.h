@@ -22,6 +22,7 @@ struct send_record_t {
     stage_t stage = not_sent;
     std::string reason = {}; // for the person, why it has not been sent
     bool again = false;      // it goes by itself once the server can be reached
+    int putOffSince = 0;     // when the server first said "not now"
 };
 
 // Keeps that for the mails of an account's outbox, in a file of the account's folder: a mail is never sent a

@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
@@ -44,6 +45,14 @@ const char* WordsFor(Fault fault) {
     }
 }
 
+constexpr int kLongestPutOff = 24 * 3600; // seconds
+
+// Many servers say "not now" to a mistyped address as well.
+bool IsPutOffForGood(IEMailErrorInfoWrapper& error, int since) {
+    return error.GetSmtpError().starts_with("4.1.") ||
+           (since != 0 && TimeHelper::Now() - since >= kLongestPutOff);
+}
+
 bool SignsInByOAuth(const boost::shared_ptr<CEMailContext>& context) {
     const auto network = IEMailNetworkManager::Of(context);
     return network && network->GetCurrentConfig()->IsOAuth();
@@ -52,6 +61,7 @@ bool SignsInByOAuth(const boost::shared_ptr<CEMailContext>& context) {
 const char* WhereItLies(unsent_t next, bool byOAuth) {
     switch (next) {
     case unsent_t::waiting:
+    case unsent_t::put_off:
         return "It lies in Drafts and goes out by itself as soon as possible.";
     case unsent_t::without_password:
         return byOAuth ? "It lies in Drafts and goes out by itself as soon as you have signed in again."
@@ -95,13 +105,13 @@ void AskForPasswordIfRefused(const boost::shared_ptr<CEMailContext>& context, IE
     });
 }
 
-unsent_t WhatNext(IEMailErrorInfoWrapper& error, bool isHandedOver) {
+unsent_t WhatNext(IEMailErrorInfoWrapper& error, bool isHandedOver, int putOffSince) {
     if (isHandedOver)
         return unsent_t::may_be_sent;
     if (CSignInRecovery::IsSendingRefused(error))
         return unsent_t::without_password;
-    if (!error.IsNetworkError() && error.GetResponseCode() / 100 == 4) // the server says "not now"
-        return unsent_t::waiting;
+    if (!error.IsNetworkError() && error.GetResponseCode() / 100 == 4)
+        return IsPutOffForGood(error, putOffSince) ? unsent_t::failed : unsent_t::put_off;
     switch (Fault(error.GetCode())) {
     case Fault::Connect:
     case Fault::Timeout:
@@ -126,10 +136,14 @@ void ReportUnsent(CEMailDraftItemInfo& draft, unsent_t next, const std::wstring&
     if (next == unsent_t::may_be_sent && journal->Find(id, send_record_t::handed_over).empty())
         record.stage = send_record_t::handed_over;
     const bool byOAuth = SignsInByOAuth(draft.GetContext());
-    const bool isKnown = record.again && (next == unsent_t::waiting || byOAuth);
+    const bool isWaiting = next == unsent_t::waiting || next == unsent_t::put_off;
+    const bool isKnown = (record.again && (isWaiting || (byOAuth && next == unsent_t::without_password))) ||
+                         (record.putOffSince != 0 && isWaiting);
     const std::wstring where = LangUtils::GetMText(WhereItLies(next, byOAuth));
     record.reason = CCodecConvertHelper::UnicodeToUtf8(reason + L" " + where);
-    record.again = next == unsent_t::waiting || next == unsent_t::without_password;
+    record.again = isWaiting || next == unsent_t::without_password;
+    if (next == unsent_t::put_off && record.putOffSince == 0)
+        record.putOffSince = TimeHelper::Now();
     journal->Put(id, {}, record);
     if (isKnown)
         return;

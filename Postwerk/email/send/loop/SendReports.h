@@ -19,10 +19,11 @@ void AskForPasswordIfRefused(const boost::shared_ptr<CEMailContext>& context, IE
 enum class unsent_t {
     failed,           // it waits for the person
     waiting,          // for the server, and goes by itself
+    put_off,          // the same, as the server has said "not now"
     without_password, // the same, for the right one
     may_be_sent,      // only the person can tell
 };
-unsent_t WhatNext(IEMailErrorInfoWrapper& error, bool isHandedOver);
+unsent_t WhatNext(IEMailErrorInfoWrapper& error, bool isHandedOver, int putOffSince);
 // Marks the stored draft, and tells which mail was not sent, why, and where it lies. A mail that waits is
 // told of once.
 void ReportUnsent(CEMailDraftItemInfo& draft, unsent_t next, const std::wstring& reason);

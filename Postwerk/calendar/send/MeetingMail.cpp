@@ -17,6 +17,7 @@
 #include "Postwerk/email/send/draft/CarriedFiles.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
+#include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/send/reply/ReplyUtils.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
@@ -69,6 +70,20 @@ std::string __GetReplyContent(const std::string& address, const CEMailMeetingInf
             if (start != 0)
                 calendar.AddChild(AnswerFor(address, meeting, answer, start, original));
     return calendar.GetContent();
+}
+
+// The organizer need not hear what no longer holds, least of all after what does.
+void DropWaitingAnswers(CApplicationResource& services, const std::string& meetingId) {
+    const auto loop = services.EMailSendLoop();
+    const auto& drafts = services.EMailDraftManager();
+    const auto answers = [&](const boost::shared_ptr<CDraftAttachmentInfo>& file) {
+        return file->GetFileType() == draft_file_meeting_reply && file->GetCID() == meetingId;
+    };
+    for (const std::string& id : loop->GetJournal()->ListWaiting())
+        if (const auto draft = drafts->GetExists(id);
+            draft && !loop->IsSending(id) && !loop->GetJournal()->Get(id).MayHaveArrived() &&
+            std::ranges::any_of(draft->GetAttachmentList(), answers))
+            drafts->Delete(id);
 }
 
 // What was attached to the invitation beside its calendar part tells the old time.
@@ -150,6 +165,7 @@ void SendReply(CEMailMeetingInfo& meeting, ical_response_type_t answer) {
         draft->SetRefList(ReplyUtils::ListReferences(*invitation->GetHeader()));
     draft->SetAttachmentList({NewPart(meeting.GetMeetingId(), draft_file_meeting_reply, {},
                                       __GetReplyContent(address, meeting, answer))});
+    DropWaitingAnswers(*services, meeting.GetMeetingId());
     services->EMailSendLoop()->SendEMail(draft);
 }
 

@@ -72,6 +72,22 @@ TEST_F(Answer, WaitsForTheServerAndGoesOnceHoweverOftenItIsClicked) {
                 testing::HasSubstr("Ann Archer"));
 }
 
+TEST_F(Answer, IsTheLastOneAlthoughAnEarlierOneHadToWait) {
+    const SyncedAccount bob(imap, "bob@example.org", {Invitation("ann@example.org")}, &smtp);
+    ASSERT_TRUE(MeetingOf(bob));
+    const auto loop = bob.Services().EMailSendLoop();
+    smtp.Stop();
+    bob.Services().MeetingManager()->ReplyMeeting("plan", ical_response_accepted);
+    EXPECT_TRUE(WaitFor([&] { return !loop->IsBusy() && !loop->GetJournal()->ListWaiting().empty(); }));
+    smtp.Start();
+    bob.Services().MeetingManager()->ReplyMeeting("plan", ical_response_declined);
+    const auto answers = [&] { return imap.Admin({"fetch", "-u", "ann@example.org", "text.utf8", "all"}); };
+    EXPECT_TRUE(WaitFor([&] { return answers().find("=DECLINED") != std::string::npos; }));
+    loop->SendWaiting();
+    EXPECT_TRUE(WaitFor([&] { return !loop->IsBusy() && loop->GetJournal()->ListWaiting().empty(); }));
+    EXPECT_THAT(answers(), testing::Not(testing::HasSubstr("=ACCEPTED")));
+}
+
 TEST_F(Answer, ToSingleDaysOfASeriesSpeaksOfThoseDays) {
     std::vector<std::string> invitations(2, Invitation("ann@example.org"));
     boost::replace_first(invitations[0], "SUMMARY:Plan", "RECURRENCE-ID:20360316T100000Z\r\nSUMMARY:Plan");

@@ -229,6 +229,68 @@ TEST_F(SendTest, WhatTheServerPutsOffForGoodIsToldOfAndWaitsForThePerson) {
     }
 }
 
+class SendingOrder : public SendTest {
+protected:
+    SendingOrder() {
+        SignInThrough([this](std::string& reply) {
+            const std::string taken = "250 2.0.0 Ok: queued as ";
+            if (isServerBusy)
+                boost::replace_first(reply, "250 2.1.5 Ok", "450 4.2.0 Not now");
+            else if (const std::lock_guard lock(m_mutex); reply.starts_with(taken))
+                m_taken.push_back(boost::trim_copy(reply.substr(taken.size())));
+        });
+    }
+    // Their ids and dates say nothing of the order.
+    void Send(const std::string& id) {
+        const auto draft = Write({"bob@example.org"}, id);
+        draft->SetGuid(id);
+        draft->SetCreateTime(1'600'000'000);
+        Services().EMailSendLoop()->SendEMail(draft);
+    }
+    std::string ListTaken(int count) {
+        EXPECT_TRUE(WaitFor([&] { return Count("bob@example.org") == count; }));
+        const std::lock_guard lock(m_mutex);
+        std::string subjects;
+        for (const std::string& id : m_taken) {
+            const std::string printed = imap.Admin({"fetch", "-u", "bob@example.org", "hdr.subject",
+                                                    "mailbox", "INBOX", "header", "Received", id});
+            subjects += boost::trim_copy(printed.substr(printed.find(':') + 1));
+        }
+        return subjects;
+    }
+
+    std::atomic<bool> isServerBusy = true;
+
+private:
+    std::mutex m_mutex;
+    std::vector<std::string> m_taken; // the server's ids
+};
+
+TEST_F(SendingOrder, IsKeptByWhatHadToWait) {
+    for (const char* id : {"c", "d", "b"})
+        Send(id);
+    EXPECT_TRUE(WaitFor([&] { return !Services().EMailSendLoop()->IsSending("b"); }));
+    isServerBusy = false;
+    Send("a");
+    EXPECT_EQ(ListTaken(4), "cdba");
+}
+
+TEST_F(SendingOrder, IsKeptByTheNextStart) {
+    Send("c");
+    Send("d");
+    EXPECT_TRUE(WaitFor([&] { return !Services().EMailSendLoop()->IsSending("d"); }));
+    Services().EMailSendLoop()->Stop();
+    Send("b");
+    Send("a");
+    ASSERT_TRUE(Services().EMailDraftManager()->AwaitWrites());
+    ZQ::Testing::Settle();
+    (*account)->Stop();
+    isServerBusy = false;
+    const auto again = G::ContextManager()->CreateOne((*account)->GetFolder());
+    EXPECT_EQ(ListTaken(4), "cdba");
+    again->Stop();
+}
+
 TEST_F(SendTest, WhatWaitsGoesWhenTheAccountIsSignedInAgainHoweverLongItWasAway) {
     SignIn();
     smtp.Stop();

@@ -60,7 +60,8 @@ public:
         drafts->Store(draft);
         if (isAnother)
             drafts->Delete(former);
-        GetJournal()->Put(draft->GetEMailId(), {}, {});
+        GetJournal()->Begin(draft->GetEMailId());
+        SendWaiting(); // which was sent before
         __Send(draft);
     }
 
@@ -87,7 +88,7 @@ public:
     }
 
     void Resume() override;
-    void SendWaiting() override;
+    void SendWaiting() override { __TakeUp(GetJournal()->ListWaiting()); }
 
     const boost::shared_ptr<CSendJournal>& GetJournal() override {
         if (!m_journal)
@@ -97,6 +98,8 @@ public:
 
 private:
     using operation_ptr = boost::shared_ptr<IEMailSendingOpInfo>;
+
+    void __TakeUp(std::vector<std::string> draftIds);
 
     void __Send(const draft_ptr& draft) {
         if (draft->GetDraftType() != draft_type_individually)
@@ -164,6 +167,7 @@ void CEMailSendLoop::Resume() {
     const auto services = GetContext()->AppRes();
     EMailNS::BeanListT<EMailNS::CEMailDraftBean> outbox;
     services->EMailDatabaseManager()->QueryDraftList(outbox);
+    std::vector<std::string> unsent = GetJournal()->ListWaiting();
     for (const auto& row : outbox) {
         // A change that was just made may not be in the row.
         const auto draft = services->EMailDraftManager()->GetExists(row->m_guid);
@@ -172,8 +176,8 @@ void CEMailSendLoop::Resume() {
         if (GetJournal()->IsNew() || !GetJournal()->Find(row->m_guid, send_record_t::handed_over).empty())
             ReportUnsent(*draft, unsent_t::may_be_sent,
                          LangUtils::GetMText("The program ended while the mail was being sent."));
-        else
-            __Send(draft);
+        else if (!std::ranges::count(unsent, row->m_guid))
+            unsent.push_back(row->m_guid);
     }
     // The next attempt may be a quarter of an hour away.
     if (const auto signals = GetContext()->UINotifyManager())
@@ -182,11 +186,11 @@ void CEMailSendLoop::Resume() {
             if (network && network->GetLine().state == account_line_t::SignedIn)
                 SendWaiting();
         });
-    SendWaiting();
+    __TakeUp(unsent);
 }
 
 // A question to the person may stand meanwhile, during which the account may sign in again, or go.
-void CEMailSendLoop::SendWaiting() {
+void CEMailSendLoop::__TakeUp(std::vector<std::string> draftIds) {
     const auto drafts = EMailNS::CEMailDraftManager::Of(GetContext());
     if (!drafts || m_stopped || m_isTakingUp)
         return;
@@ -195,7 +199,8 @@ void CEMailSendLoop::SendWaiting() {
     m_isTakingUp = true;
     const std::shared_ptr<void> atEnd(nullptr,
                                       [self = shared_from_this()](void*) { self->m_isTakingUp = false; });
-    for (const std::string& id : GetJournal()->ListWaiting()) {
+    GetJournal()->SortByTurn(draftIds);
+    for (const std::string& id : draftIds) {
         if (m_stopped || IsSending(id) || IsBeingEdited(id))
             continue;
         const auto draft = drafts->GetExists(id);

@@ -32,7 +32,7 @@ CSendJournal::CSendJournal(const boost::shared_ptr<CEMailContext>& context)
     for (const Json& entry : file.array_items())
         m_records[{entry["draft"].string_value(), entry["recipient"].string_value()}] = {
             send_record_t::stage_t(entry["stage"].int_value()), entry["reason"].string_value(),
-            entry["again"].bool_value(), entry["since"].int_value()};
+            entry["again"].bool_value(), entry["since"].int_value(), entry["turn"].int_value()};
 }
 
 send_record_t CSendJournal::Get(const std::string& draftId, const std::string& recipient) {
@@ -60,6 +60,21 @@ std::vector<std::string> CSendJournal::ListWaiting() {
     return drafts;
 }
 
+void CSendJournal::SortByTurn(std::vector<std::string>& draftIds) {
+    std::ranges::stable_sort(draftIds, {}, [this](const std::string& id) { return Get(id).turn; });
+}
+
+void CSendJournal::Begin(const std::string& draftId) {
+    {
+        const std::lock_guard lock(m_mutex);
+        int last = 0;
+        for (const auto& [key, record] : m_records)
+            last = std::max(last, record.turn);
+        m_records[{draftId, {}}] = {.turn = last + 1};
+    }
+    __SaveSoon();
+}
+
 bool CSendJournal::Reach(const std::string& draftId, const std::string& recipient,
                          send_record_t::stage_t stage) {
     {
@@ -67,7 +82,7 @@ bool CSendJournal::Reach(const std::string& draftId, const std::string& recipien
         send_record_t& record = m_records[{draftId, recipient}];
         if (record.stage == stage)
             return true;
-        record = {.stage = stage, .putOffSince = record.putOffSince};
+        record = {.stage = stage, .putOffSince = record.putOffSince, .turn = record.turn};
     }
     return __Save();
 }
@@ -76,7 +91,10 @@ void CSendJournal::Put(const std::string& draftId, const std::string& recipient,
                        const send_record_t& record) {
     {
         const std::lock_guard lock(m_mutex);
-        m_records[{draftId, recipient}] = record;
+        send_record_t& known = m_records[{draftId, recipient}];
+        const int turn = known.turn;
+        known = record;
+        known.turn = turn;
     }
     __SaveSoon();
 }
@@ -123,7 +141,8 @@ bool CSendJournal::__Save() {
                                            {"stage", int(record.stage)},
                                            {"reason", record.reason},
                                            {"again", record.again},
-                                           {"since", record.putOffSince}});
+                                           {"since", record.putOffSince},
+                                           {"turn", record.turn}});
     }
     return CSafeFileHelper::WritePrivate(CCodecConvertHelper::UnicodeToUtf8(m_path), Json(entries).dump());
 }

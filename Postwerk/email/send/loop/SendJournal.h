@@ -23,6 +23,7 @@ struct send_record_t {
     std::string reason = {}; // for the person, why it has not been sent
     bool again = false;      // it goes by itself once the server can be reached
     int putOffSince = 0;     // when the server first said "not now"
+    int turn = 0;            // grows with each mail that the person sends
 };
 
 // Keeps that for the mails of an account's outbox, in a file of the account's folder: a mail is never sent a
@@ -37,10 +38,15 @@ public:
     // The recipients whose copies have come to this stage; an empty one stands for the whole mail.
     std::vector<std::string> Find(const std::string& draftId, send_record_t::stage_t stage);
     std::vector<std::string> ListWaiting(); // the drafts that go by themselves
+    // As the person has sent them.
+    void SortByTurn(std::vector<std::string>& draftIds);
+
+    // The person has sent it now. What was known of earlier attempts, but for the copies', is forgotten.
+    void Begin(const std::string& draftId);
 
     // When it returns, the file says so; false when that can't be written.
     bool Reach(const std::string& draftId, const std::string& recipient, send_record_t::stage_t stage);
-    // The file follows.
+    // The file follows. The mail keeps its turn.
     void Put(const std::string& draftId, const std::string& recipient, const send_record_t& record);
     void Forget(const std::vector<std::string>& draftIds); // with their copies
     // The draft is no longer what was sent.

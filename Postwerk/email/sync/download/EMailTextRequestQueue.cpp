@@ -21,6 +21,7 @@
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
 #include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
 #include "Postwerk/email/sync/Retry.h"
+#include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/email/sync/download/JoinedText.h"
 #include "Postwerk/email/sync/download/RecentKeys.h"
 #include "Postwerk/email/sync/download/ServerPart.h"
@@ -45,6 +46,8 @@ using text_t = boost::shared_ptr<std::string>;
 
 // The mail layer's codes for a part that is refused or missing, and for one that the server can't give now.
 constexpr int kNotOnServer = 7, kNotNow = 8;
+// The connection has ended at it, twice each time.
+constexpr int kHangUp = 4, kMostHangUps = 2;
 
 struct CRequestItemInfo {
     EMailNS::CEMailContentPartBean row;
@@ -165,6 +168,18 @@ private:
     static constexpr std::size_t kRemembered = 40;
     static constexpr int kHoldTime = 500; // on a slow line, the texts go on between the batches
 
+    // Asked for at each sign-in, such a text would keep away all the rest from a server that allows one
+    // connection only.
+    bool __EndsConnections(int code, int mailId) {
+        const auto network = GetContext()->NetworkSolution();
+        if (code != kHangUp || !network || network->GetLine().IsDown())
+            return false;
+        const bool isOften = ++m_hangUps[mailId] >= kMostHangUps;
+        if (isOften)
+            m_hangUps.erase(mailId);
+        return isOften;
+    }
+
     void __EndHold() {
         --m_holds;
         __RunNext();
@@ -254,8 +269,10 @@ private:
     void __RunNextTask(int code, const CRequestItemInfo& request) {
         if (m_stopped)
             return;
-        const bool isStillAwaited = code != 0 && code != kNotOnServer && m_isRunningAwaited;
+        const bool isGivenUp = __EndsConnections(code, request.row.contentid);
+        const bool isStillAwaited = !isGivenUp && code != 0 && code != kNotOnServer && m_isRunningAwaited;
         if (code == 0) {
+            m_hangUps.erase(request.row.contentid);
             m_recent.Add(request.row.m_key);
             m_retry.OnSuccess();
         } else if (isStillAwaited) {
@@ -264,7 +281,7 @@ private:
         }
         m_running = 0;
         __RunNext();
-        if (code != kNotOnServer && !(code == kNotNow && isStillAwaited))
+        if (code != kNotOnServer && !isGivenUp && !(code == kNotNow && isStillAwaited))
             return;
         const int mailId = request.row.contentid;
         m_refused[mailId] = Clock::now();
@@ -277,6 +294,7 @@ private:
     int m_running = 0;                                                       // a mail id
     bool m_isRunningAwaited = false;
     std::vector<CRequestItemInfo> m_failed; // for no fault of theirs; they are awaited
+    std::map<int, int> m_hangUps;           // by mail id
     CRetry m_retry;
     int m_holds = 0;
     std::atomic<bool> m_stopped = false;

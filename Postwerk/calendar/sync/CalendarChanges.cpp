@@ -56,6 +56,16 @@ void SetFlag(calendar_t& calendar, const std::string& meetingId, meeting_flag_t 
     });
 }
 
+void Restore(calendar_t& calendar, const std::string& meetingId, const std::string& ownAddress) {
+    for (const auto& member : calendar.GetMeetingMembers(meetingId))
+        if (AsciiText::Lower(member->email) == AsciiText::Lower(ownAddress) && member->response == "DECLINED")
+            return;
+    ChangeMeeting(calendar, meetingId, [](CEMailMeetingBean& meeting) {
+        return meeting.meetingmethod != "CANCEL" && meeting.flag == meeting_flag_deleted &&
+               std::exchange(meeting.flag, meeting_flag_normal) != meeting_flag_normal;
+    });
+}
+
 void SetMethod(calendar_t& calendar, const std::string& meetingId, const std::string& method) {
     ChangeMeeting(calendar, meetingId, [&](CEMailMeetingBean& meeting) {
         meeting.meetingmethod = method;

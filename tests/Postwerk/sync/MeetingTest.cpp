@@ -142,6 +142,28 @@ TEST_F(Meetings, WhatLiesInJunkIsOffUntilItIsAcceptedAndChangesNothing) {
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0", "REQUEST|You have won|0"));
 }
 
+TEST_F(Meetings, WhatIsTakenOutOfJunkCounts) {
+    const int junk = m_account.AddFolder("Junk", folder_junk);
+    const std::string update = Calendar("REQUEST", kTimes + "SUMMARY:Moved\n" + kMe);
+    Receive(1, Calendar("REQUEST", kTimes + "SUMMARY:Plan\n" + kMe));
+    Receive(2, update, "ann@example.org", junk);
+    Receive(3, Calendar("REQUEST", kTimes + "SUMMARY:Lunch\n" + kMe, "lunch"), "ann@example.org", junk);
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0", "REQUEST|Lunch|1"));
+    id_set_t links;
+    for (const std::string& id :
+         Sql("select recordId from emailFolderLinkBean_t where folderId = " + std::to_string(junk)))
+        links.insert(std::stoi(id));
+    Writer().AsyncMoveLinks(links, m_inbox, {});
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0", "REQUEST|Lunch|0"));
+
+    Writer().ASyncFindMissingMeetings([&](const auto& parts) { // the server has the text
+        for (const auto& part : parts)
+            Writer().ASyncCalendarSaved(part->contentid, part->m_key,
+                                        boost::make_shared<std::string>(update));
+    });
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Moved|0", "REQUEST|Lunch|0"));
+}
+
 // Not even in the name of another attendee.
 TEST_F(Meetings, AnAnswerCountsOnlyFromWhomItNames) {
     const auto answer = [](const std::string& who) {

@@ -131,6 +131,11 @@ bool CActionJournal::IsBin(int folderId) {
     return folder.IsValid() && (folder->m_folderType == folder_trash || folder->m_folderType == folder_junk);
 }
 
+bool CActionJournal::IsJunk(int folderId) {
+    const auto folder = m_database.GetFolder(folderId);
+    return folder.IsValid() && folder->m_folderType == folder_junk;
+}
+
 bool CActionJournal::IsPersonsOwn(int folderId) {
     const auto folder = m_database.GetFolder(folderId);
     return folder.IsValid() &&
@@ -159,7 +164,10 @@ void CActionJournal::Move(int linkId, int toFolderId) {
         }
         m_database.SavePendingAction(action);
         const bool comesBack = IsBin(link->folderId) && !IsBin(toFolderId);
+        const bool wasJunk = IsJunk(link->folderId);
         PlaceIn(mail, link, toFolderId, action.IsLeaving() ? 0 : action.uid);
+        if (wasJunk && comesBack)
+            m_task.TakeInvitationsFromJunk(mail->contentid);
         if (comesBack && !action.isMoving && !IsBin(action.folderId))
             KeepOtherLabels(mail);
         else if (comesBack)
@@ -335,6 +343,8 @@ void CActionJournal::OnDone(const server_command_t& command, const new_uids_t& n
 void CActionJournal::OnMoved(Action& action, unsigned newUid) {
     if (action.mailKey.empty())
         return m_database.ForgetPendingAction(action.recordId);
+    if (IsJunk(action.folderId) && !IsBin(action.targetId))
+        m_task.FetchInvitations();
     action.folderId = action.targetId;
     const int nextId = action.nextTargetId;
     Stay(action);

@@ -60,6 +60,7 @@ private:
 
     link_list GetMeantLinks(int linkId, int toFolderId);
     bool IsBin(int folderId);
+    bool IsJunk(int folderId);
     bool IsPersonsOwn(int folderId); // neither made by the server's rules nor for mail of one kind
 
     // What is noted for this copy of the mail, or an empty note.

@@ -1,11 +1,14 @@
 #include "Postwerk/email/sync/writer/WriteTask.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
+#include "Postwerk/calendar/sync/CalendarChanges.h"
 #include "Postwerk/calendar/sync/MeetingIntake.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/OwnAddress.h"
+#include "Postwerk/context/PostToAccount.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
+#include "Postwerk/email/sync/download/EMailPartRequestQueue.h"
 #include "Postwerk/email/sync/intake/EMailDllHandlerImpl.h"
 
 #include <set>
@@ -69,6 +72,32 @@ void write_task_t::SyncDeleteLinksImpl(const BeanListT<CEMailFolderLinkBean>& li
             mail.Delete();
         }
     }
+}
+
+void write_task_t::TakeInvitationsFromJunk(int mailId) {
+    const auto calendar = m_services->CalendarDatabaseWriteManager();
+    const std::string ownAddress = GetOwnAddress(*m_services->GetContext());
+    for (auto& part : m_database->QueryEMailPartList(mailId)) {
+        if (part->beantype != kCalendarPart || part->meetingid.empty())
+            continue;
+        const auto meeting = calendar->QueryMeetingBean(part->meetingid);
+        if (meeting.IsValid() && meeting->emailrecordid == mailId) {
+            calendar->InTransaction(
+                [&] { CalendarChanges::Restore(*calendar, part->meetingid, ownAddress); });
+        } else {
+            part->meetingid.clear();
+            part.Update();
+        }
+    }
+}
+
+void write_task_t::FetchInvitations() {
+    AfterCommit([context = m_services->GetContext()] {
+        PostToAccount(context, [](CApplicationResource& services) {
+            if (const auto queue = services.EMailPartRequestQueue())
+                queue->FetchMissingMeetings();
+        });
+    });
 }
 
 std::string write_task_t::HandleCalendar(const std::string& ics, int mailId, const CalendarContext& context) {

@@ -46,6 +46,11 @@ public:
     // when the text holds none. Mail 0: the person's own appointment.
     std::string HandleCalendar(const std::string& ics, int mailId, const EMailNS::CalendarContext& context);
 
+    // While the mail lay in Junk, its invitations changed nothing. Those that the calendar has from other
+    // mails are to be fetched again, which the server can do only where it has the mail.
+    void TakeInvitationsFromJunk(int mailId);
+    void FetchInvitations(); // after the commit
+
 private:
     void UpdateDerivedColumns();
 

@@ -268,7 +268,9 @@ bool CMeetingIntake::StoreMeeting(CEMailMeetingBean offered) {
         m_meeting = m_calendar.CreateMeetingBean(offered);
         return true;
     }
-    if (!IsAnswer(m_meeting->meetingmethod) && offered.createtime < m_meeting->createtime)
+    const bool isMail =
+        m_source.mailId != 0; // what the person saves here is the latest, whatever the clock says
+    if (isMail && !IsAnswer(m_meeting->meetingmethod) && offered.createtime < m_meeting->createtime)
         return false;
     if (m_method == "REQUEST" || m_method == "PUBLISH") {
         if (m_meeting->flag == meeting_flag_deleted && m_meeting->createtime != kOccurrenceOnly &&

@@ -226,6 +226,14 @@ TEST_F(Meetings, AnAppointmentThatIsSavedStandsAlsoIfItWasDeletedMeanwhile) {
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
 }
 
+TEST_F(Meetings, AnAppointmentIsSavedAlsoWhenTheClockHasGoneBack) {
+    for (const std::string year : {"2031", "2030"})
+        Writer().ASyncSaveAppointment(
+            Calendar("PUBLISH", kTimes + "LAST-MODIFIED:" + year + "0101T000000Z\nSUMMARY:" + year + "\n"),
+            {0, meeting_type_appointment, "{}"});
+    EXPECT_THAT(Meeting(), ElementsAre("PUBLISH|2030|0"));
+}
+
 TEST_F(Meetings, WhatIsNoEventLeavesNoRow) {
     Receive(1, "nonsense");
     Receive(2, "BEGIN:VCALENDAR\r\nEND:VCALENDAR\r\n");

@@ -179,6 +179,19 @@ TEST_F(Reminder, WhoeverLetsTheListLieSeesWhatComesNext) {
     EXPECT_TRUE(WaitFor([] { return !FindInWindows("reminder_num"); }));
 }
 
+TEST_F(Reminder, DismissAllAnswersOnlyWhatIsListed) {
+    AddCall();
+    diary->Add({{.subject = "Next", .start = At("2026-03-12 09:30"), .reminder = At("2026-03-12 08:46")}});
+    TimeHelper::SetNow(At("2026-03-12 08:45"));
+    UI::ICalendarAlarmFormAction::ShowForm(diary->Context());
+    Written();
+    TimeHelper::SetNow(At("2026-03-12 08:46"));
+    Press("dismiss_all");
+    EXPECT_EQ(diary->Meetings().GetMeeting("Call")->GetAlertTime(), 0);
+    EXPECT_EQ(diary->Meetings().GetMeeting("Next")->GetAlertTime(), At("2026-03-12 08:46"));
+    Press("dismiss_all");
+}
+
 TEST_F(Reminder, GoesWithItsMeeting) {
     AddCall();
     TimeHelper::SetNow(At("2026-03-12 08:45"));

@@ -1,6 +1,5 @@
 #include "Postwerk/calendar/ui/reminder/CalendarAlarmForm.h"
 
-#include "DllUIWrapper/helper/TimeHelper.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
 #include "Postwerk/calendar/ui/reminder/CalendarAlarmTableView.h"
@@ -40,14 +39,10 @@ public:
     void CloseForm() override { Close(); }
 
 private:
+    // What has come due since then was shown to nobody.
     void __DismissAll() {
-        const auto manager = CMeetingManager::Of(GetContext());
-        if (!manager)
-            return;
-        CMeetingManager::ids_t ids;
-        for (const auto& meeting : manager->GetAllAlertList(TimeHelper::Now()))
-            ids.insert(meeting->GetMeetingId());
-        manager->DismissReminders(ids);
+        if (const auto manager = CMeetingManager::Of(GetContext()))
+            manager->DismissReminders(m_table->GetListedIds());
     }
 
     const boost::shared_ptr<ICalendarAlaramTableViewAction> m_table;

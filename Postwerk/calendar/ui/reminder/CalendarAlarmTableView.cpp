@@ -78,6 +78,13 @@ public:
         RefreshUI();
     }
 
+    std::set<std::string> GetListedIds() const override {
+        std::set<std::string> ids;
+        for (const auto& meeting : m_list)
+            ids.insert(meeting->GetMeetingId());
+        return ids;
+    }
+
     void RefreshUI() override {
         m_reload.StartDelayPost(Reminders::kMinute);
         if (const auto manager = CMeetingManager::Of(GetContext()))

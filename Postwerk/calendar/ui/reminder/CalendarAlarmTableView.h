@@ -6,6 +6,8 @@
 
 #include <boost/weak_ptr.hpp>
 
+#include <set>
+
 namespace Varnu::UI {
 
 // The table of an account's due reminders, in which the selected one is larger. It follows the clock and the
@@ -20,6 +22,7 @@ public:
                         const boost::weak_ptr<ICalendarAlarmFormAction>& window) = 0;
     // Always null: the window is told of the selection.
     virtual PluginNS::meeting_info_ptr GetSelectItem() { return nullptr; }
+    virtual std::set<std::string> GetListedIds() const = 0; // of meetings
     virtual void RefreshUI() = 0;
 };
 

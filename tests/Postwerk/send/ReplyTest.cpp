@@ -102,6 +102,18 @@ TEST_F(ReplyTest, ASecondWindowSendsOnlyWhatIsNew) {
     EXPECT_NE(idOf("1"), idOf("2"));
 }
 
+TEST_F(ReplyTest, WhatIsTypedIsKeptWhenTheMailGoesAfterTheFirstLetter) {
+    Receive("bob@example.org");
+    const std::string key(32, 'a');
+    for (const char* body : {"h", "hello"})
+        ASSERT_TRUE(Services().EMailReplyManager()->KeepReply(
+            Json::object{{"emailId", 99}, {"subject", "Re: Question"}, {"body", body}}, key));
+    const auto kept =
+        EMailNS::CEMailDraftManager::Of(Services().GetContext())->GetExists(CEMailDraftItemInfo::NewId(key));
+    ASSERT_TRUE(kept);
+    EXPECT_THAT(kept->GetBody(), testing::AllOf(HasSubstr("<div>hello<br>"), HasSubstr("<html>")));
+}
+
 TEST_F(ReplyTest, PlainTextIsQuotedAsItWasWritten) {
     EXPECT_THAT(CEMailEditContent::GetQuotableText(*Receive("bob@example.org", "plain", "a & b\r\n<br> c")),
                 HasSubstr(">a &amp; b<br>&lt;br&gt; c<"));

@@ -91,11 +91,12 @@ bool IsKey(const std::string& text) {
 }
 
 // What was typed stands first in the page, as text with nothing but line ends in it.
-std::string TypedInto(const std::string& page) {
+std::string_view TypedInto(std::string_view page) {
     constexpr std::string_view kStart = "<body><div>", kEnd = "<br></div>";
     const auto start = page.find(kStart);
     const auto end = page.find(kEnd, start);
-    return end == page.npos ? "" : page.substr(start + kStart.size(), end - start - kStart.size());
+    return end == page.npos ? page.substr(0, 0)
+                            : page.substr(start + kStart.size(), end - start - kStart.size());
 }
 
 // Puts it into the list of drafts.
@@ -179,8 +180,9 @@ draft_ptr CEMailReplyManager::__TakeReply(const json11::Json& info, const std::s
                    : nullptr;
     if (!kept || kept->GetDraftType() != draft_type_quick_reply)
         return nullptr;
-    const std::string html =
-        boost::replace_first_copy(kept->GetBody(), TypedInto(kept->GetBody()), info["body"].string_value());
+    std::string html = kept->GetBody();
+    if (const std::string_view typed = TypedInto(html); !typed.empty())
+        html.replace(typed.data() - html.data(), typed.size(), info["body"].string_value());
     kept->SetBody(html, "");
     kept->SetSendingContent(html);
     kept->SetDraftType(draft_type_normal);
@@ -267,7 +269,7 @@ json11::Json CEMailReplyManager::FindKeptReply(const std::vector<int>& mailIds) 
             return json11::Json::object{{"key", id.substr(id.find('_') + 1, 32)},
                                         {"emailId", mailId},
                                         {"toList", to},
-                                        {"body", TypedInto(draft->GetBody())}};
+                                        {"body", std::string(TypedInto(draft->GetBody()))}};
         }
     }
     return {};

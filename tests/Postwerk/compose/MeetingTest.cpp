@@ -301,6 +301,24 @@ TEST_F(MeetingTest, AnUpdateThatWouldTakeDaysFromAnotherProgramsSeriesIsRefused)
     }
 }
 
+TEST_F(MeetingTest, AnUpdateThatWouldForgetAMovedHourIsRefused) {
+    const auto part = Part(Meeting("2030-07-02", "10:00", "11:00"));
+    Check(part);
+    std::string text = part->GetContent();
+    text.insert(text.find("END:VEVENT"), "RRULE:FREQ=DAILY\r\n");
+    text.insert(text.find("END:VCALENDAR"),
+                "BEGIN:VEVENT\r\nUID:m\r\nRECURRENCE-ID:20300704T080000Z\r\n"
+                "DTSTART:20300704T120000Z\r\nDTEND:20300704T130000Z\r\nEND:VEVENT\r\n");
+    account.Services().EMailSyncToDbLoop()->ASyncSaveAppointment(text, {});
+    StoreAccount::Settle();
+    ASSERT_THAT(Meetings().GetMeeting("m")->GetChangedOccurrences(), SizeIs(1));
+    const int windows = Compose::CountWindows();
+    AnswerMessageBox(AnswerOK);
+    Meetings().UpdateMeeting("m");
+    EXPECT_EQ(Compose::CountWindows(), windows);
+    EXPECT_THAT(TakeMessages(), SizeIs(1));
+}
+
 TEST_F(MeetingTest, LateInTheEveningTheProposalSlipsIntoTheNextDay) {
     for (const auto& [minute, proposed] : {std::pair(10 * 60 + 30, L"07-01 11:30 07-01 12:00"),
                                            std::pair(22 * 60 + 45, L"07-01 23:30 07-02 00:00"),

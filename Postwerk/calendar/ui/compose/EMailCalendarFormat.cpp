@@ -239,6 +239,9 @@ bool IEMailCalendarFormat::KeepsSeries(CEMailMeetingInfo& stored, const std::str
         return true;
     if (!Load(meeting, json) || !CCalendarRuleForm::GetIcalRule(meeting.rule, text))
         return false;
+    for (const auto& [original, moved] : stored.GetChangedOccurrences())
+        if (moved != 0 && moved != original && std::max(original, moved) > TimeHelper::Now())
+            return false;
     const std::int64_t start = stored.GetStartTime();
     const int firstDay = LocalDays::Of(int(start));
     std::vector<int> days, kept;

@@ -258,6 +258,25 @@ TEST_F(Contacts, WhoIsTakenOutOfAGroupInOneDialogIsNotPutBackByAnother) {
     EXPECT_EQ(book.labels->GetContactLabelById(1)->GetAddressList().size(), 1u);
 }
 
+TEST_F(Contacts, TwoDialogsAddToTheSameGroup) {
+    book.Add("Ann", {"ann@x.org"});
+    book.Add("Bob", {"bob@x.org"});
+    book.data->CreateLabel("Team", {"cleo@x.org"});
+    book.Settle();
+    for (const wchar_t* name : {L"Ann", L"Bob"}) {
+        RightClick(rows[name]);
+        Pick("Add To");
+        ASSERT_TRUE(PickFromMenu(L"Team"));
+        Opened("select_list");
+    }
+    const auto members = [&] { return book.labels->GetContactLabelById(1)->GetAddressList(); };
+    for (const std::size_t count : {2u, 3u}) {
+        ZQ::Testing::Click(Opened("btn_ok"));
+        EXPECT_SOON(members().size(), count);
+    }
+    EXPECT_THAT(members(), testing::UnorderedElementsAre("ann@x.org", "bob@x.org", "cleo@x.org"));
+}
+
 TEST_F(Contacts, TheSmallDialogsMakeAContactAndNameASection) {
     UI::INewContactFormAction::CreateNewContactForm(book.context);
     Opened("contact_name")->SetText(L"Ann");

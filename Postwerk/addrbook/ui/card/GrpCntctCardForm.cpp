@@ -118,26 +118,16 @@ void Card::__Send() const {
         IZorvan2ABExport::For(GetContext())->GetZorvanUIPart()->ShowEMailEditor(m_labelId, label->GetTitle());
 }
 
-// The answer is for this label, whichever the card shows by then. It says who comes and who goes: another
-// dialog may have changed the members, too.
+// The answer is for this label, whichever the card shows by then.
 void Card::__AddMembers() const {
     using Dialog = PluginNS::IEMailSelectAddressFormAction;
     const auto before = m_members.GetAddressList();
     const auto store = [book = GetABContext(), labelId = m_labelId, labels = _Labels(),
                         before](bool confirmed, const Dialog::list_ptr& chosen) {
         const auto label = confirmed ? labels->GetContactLabelById(labelId) : nullptr;
-        if (const auto data = label ? IAddrBookListDataAction::GetAddrBookDataAction(book) : nullptr) {
-            const std::vector<std::string> after = Dialog::AddressesOf(*chosen),
-                                           now = label->GetAddressList();
-            std::set<std::string> members(after.begin(), after.end());
-            for (const std::string& address : before)
-                if (!std::ranges::count(now, address))
-                    members.erase(address);
-            for (const std::string& address : now)
-                if (!std::ranges::count(before, address))
-                    members.insert(address);
-            data->UpdateLabel(labelId, label->GetTitle(), {members.begin(), members.end()});
-        }
+        if (const auto data = label ? IAddrBookListDataAction::GetAddrBookDataAction(book) : nullptr)
+            data->UpdateLabel(labelId, label->GetTitle(),
+                              Dialog::JoinMembers(*chosen, before, label->GetAddressList()));
     };
     Dialog::PopupForContactGroup(GetABContext(), nullptr, before, store, true);
 }

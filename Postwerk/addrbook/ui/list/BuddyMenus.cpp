@@ -91,9 +91,7 @@ void CBuddyMenus::__OnAddrCommand(int id, const addresses_t& addresses) const {
         if (const auto data = group ? __Data() : nullptr)
             data->MoveAddressList(addresses, group->GetGroupId());
     } else if (const auto label = _Labels()->GetContactLabelById(id - kFirstLabel)) {
-        addresses_t members = addresses;
-        members.insert(label->GetAddressList().begin(), label->GetAddressList().end());
-        __EditLabel(label->GetLabelId(), label->GetTitle(), members);
+        __EditLabel(label, addresses);
     }
 }
 
@@ -113,22 +111,31 @@ void CBuddyMenus::__DeleteContacts(const addresses_t& addresses) const {
     IAbookContactCardManager::CreateOrGet()->Hide(true);
 }
 
-// Label 0 is a new one.
-void CBuddyMenus::__EditLabel(int labelId, const std::string& title, const addresses_t& addresses) const {
+// Without a label it makes a new one.
+void CBuddyMenus::__EditLabel(const label_ptr& label, const addresses_t& added) const {
+    const auto before = label ? label->GetAddressList() : std::vector<std::string>();
+    addresses_t addresses = added;
+    addresses.insert(before.begin(), before.end());
     const auto members = boost::make_shared<CDraftAddressMetaInfoList>();
     for (const std::string& address : addresses)
         members->AddAddress(address, "");
     IEMailSelectAddressFormAction::PopupCreateContactGroup(
-        GetABContext(), nullptr, title, members,
-        [self = *this, labelId](bool confirmed, const auto& chosen, const std::wstring& name) {
+        GetABContext(), nullptr, label ? label->GetTitle() : "", members,
+        [self = *this, labelId = label ? label->GetLabelId() : 0, before,
+         added](bool confirmed, const auto& chosen, const std::wstring& name) {
+            using Dialog = IEMailSelectAddressFormAction;
             const auto data = confirmed ? self.__Data() : nullptr;
             if (!data)
                 return;
-            const auto list = IEMailSelectAddressFormAction::AddressesOf(*chosen);
-            if (labelId)
-                data->UpdateLabel(labelId, Utf8(name), {list.begin(), list.end()});
-            else
-                data->CreateLabel(Utf8(name), list);
+            const auto list = Dialog::AddressesOf(*chosen);
+            if (labelId == 0)
+                return data->CreateLabel(Utf8(name), list);
+            if (const auto now = self._Labels()->GetContactLabelById(labelId)) {
+                addresses_t members = Dialog::JoinMembers(*chosen, before, now->GetAddressList());
+                std::ranges::copy_if(list, std::inserter(members, members.end()),
+                                     [&](const auto& address) { return added.contains(address); });
+                data->UpdateLabel(labelId, Utf8(name), members);
+            }
         });
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Postwerk/addrbook/model/ContactLabel.h"
 #include "Postwerk/addrbook/ui/list/AddrBookListSectionData.h"
 
 namespace Varnu::UI {
@@ -17,14 +18,14 @@ public:
     void PopupSectionMenu(const groupItemSection_t& section) const;
 
     // Asks for the title and the members, beginning with these.
-    void NewLabel(const addresses_t& addresses) const { __EditLabel(0, "", addresses); }
+    void NewLabel(const addresses_t& addresses) const { __EditLabel(nullptr, addresses); }
 
 private:
     boost::shared_ptr<IAddrBookListDataAction> __Data() const;
     void __OnAddrCommand(int id, const addresses_t& addresses) const;
     void __DeleteContacts(const addresses_t& addresses) const;
     void __DeleteLabels(const std::set<int>& labelIds) const;
-    void __EditLabel(int labelId, const std::string& title, const addresses_t& addresses) const;
+    void __EditLabel(const PluginNS::label_ptr& label, const addresses_t& added) const;
     void __OnSectionCommand(int id, int sectionId, const std::wstring& title) const;
 };
 

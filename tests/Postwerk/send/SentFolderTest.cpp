@@ -184,4 +184,23 @@ TEST_F(SentFolderTest, ACopyOfAnEarlierRunDoesNotKeepTheNextMailsFromTheServer) 
     again->Stop();
 }
 
+// Within the minute in which the server's folder was to show whether it had the first.
+TEST_F(SentFolderTest, HoldsAMailThatWasSentAgainAsItWasNotKnownToBeSent) {
+    std::atomic<bool> isLost = true;
+    SignInThrough([&](std::string& reply) {
+        if (isLost && reply.starts_with("250 2.0.0 Ok: queued"))
+            reply.clear();
+    });
+    const auto draft = Write({"bob@example.org"}, "Hello");
+    Start(draft);
+    EXPECT_EQ(Finish(draft)->GetState(), send_state_failed);
+    isLost = false;
+    Start(draft);
+    EXPECT_EQ(Finish(draft)->GetState(), send_state_sent);
+    EXPECT_TRUE(WaitFor([&] {
+        TimeHelper::SetNow(TimeHelper::Now() + 1);
+        return Count(me, "Sent") == 1;
+    }));
+}
+
 } // namespace

@@ -207,7 +207,7 @@ void CEMailSentCheckQueue::Push(const draft_ptr& sent, bool mayBeUploaded) {
 }
 
 void CEMailSentCheckQueue::LookFor(const std::string& draftId) {
-    __CheckLater(draftId, [draftId](CApplicationResource& services) {
+    __CheckLater("look " + draftId, [draftId](CApplicationResource& services) {
         const auto loop = services.EMailSendLoop();
         const bool isOpen = loop->GetJournal()->Get(draftId).stage == send_record_t::handed_over;
         if (isOpen && !loop->IsSending(draftId) && !loop->IsBeingEdited(draftId) &&
@@ -217,11 +217,11 @@ void CEMailSentCheckQueue::LookFor(const std::string& draftId) {
 }
 
 // When a synchronisation of the Sent folder has had its time.
-void CEMailSentCheckQueue::__CheckLater(const std::string& draftId,
+void CEMailSentCheckQueue::__CheckLater(const std::string& key,
                                         const std::function<void(CApplicationResource&)>& check) {
     const int contextId = GetContext()->GetContextId();
     LoopNS::CDbLoop::GetInstance()->Check().Post([=] {
-        G::TimeoutCheckQueue()->Add(draftId, 60, boost::make_shared<CCheckSentSyncAction>(contextId, check));
+        G::TimeoutCheckQueue()->Add(key, 60, boost::make_shared<CCheckSentSyncAction>(contextId, check));
     });
     UILoop::DelayPost(ForAccount(contextId, ResyncSentFolder), 30000);
 }

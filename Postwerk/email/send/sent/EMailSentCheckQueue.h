@@ -31,7 +31,7 @@ public:
     void SetAutoSaveMethod(int method) { m_method = method; }
 
 private:
-    void __CheckLater(const std::string& draftId, const std::function<void(CApplicationResource&)>& check);
+    void __CheckLater(const std::string& key, const std::function<void(CApplicationResource&)>& check);
     void __MakeSentFolder(const draft_ptr& sent);
     void __FileAgain(const draft_ptr& sent, bool lacksCopy);
 

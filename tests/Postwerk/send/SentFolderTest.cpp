@@ -7,6 +7,7 @@
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
+#include "Postwerk/email/send/sent/EMailSentCheckQueue.h"
 #include "Postwerk/email/send/sent/TimeoutCheckQueue.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "tests/Postwerk/send/Sender.h"
@@ -201,6 +202,28 @@ TEST_F(SentFolderTest, HoldsAMailThatWasSentAgainAsItWasNotKnownToBeSent) {
         TimeHelper::SetNow(TimeHelper::Now() + 1);
         return Count(me, "Sent") == 1;
     }));
+}
+
+// The network may be away during the first minute.
+TEST_F(SentFolderTest, AnEarlierRunsMailThatIsMissingThereSaysNothingOfTheServer) {
+    SignIn();
+    const auto earlier = Write({"bob@example.org"}, "earlier"), next = Write({"carl@example.org"}, "next");
+    const auto isDone = [&](const draft_ptr& draft) {
+        return WaitFor([&] {
+            TimeHelper::SetNow(TimeHelper::Now() + 1);
+            return !Services().EMailDraftManager()->GetExists(draft->GetEMailId());
+        });
+    };
+    Services().EMailSentCheckQueue()->Push(earlier, true);
+    Services().EMailDraftManager()->Store(earlier);
+    ASSERT_TRUE(isDone(earlier));
+    Start(next);
+    Finish(next);
+    imap.Save(me, "Sent", WaitForMail("carl@example.org"));
+    Services().EMailFolderSyncManager()->ResyncSentbox();
+    EXPECT_TRUE(WaitFor([&] { return IsOnServer(next); }));
+    ASSERT_TRUE(isDone(next));
+    EXPECT_EQ(Count(me, "Sent"), 2);
 }
 
 } // namespace

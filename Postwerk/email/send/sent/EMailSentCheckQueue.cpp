@@ -71,7 +71,8 @@ void LearnFrom(CApplicationResource& services, const draft_ptr& sent, bool mayBe
             check->SetAutoSaveMethod(CEMailSentCheckQueue::method_server_files);
         services.EMailDraftManager()->Delete(sent->GetEMailId());
     } else {
-        check->SetAutoSaveMethod(CEMailSentCheckQueue::method_upload);
+        if (!mayBeUploaded) // else the folder may not have been looked at yet
+            check->SetAutoSaveMethod(CEMailSentCheckQueue::method_upload);
         Upload(services, sent);
     }
 }

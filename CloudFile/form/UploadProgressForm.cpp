@@ -12,6 +12,7 @@
 #include <boost/make_shared.hpp>
 
 #include <map>
+#include <set>
 
 namespace Varnu::UI {
 namespace {
@@ -22,6 +23,7 @@ struct uploadItem_t {
 
     int percent = 0;
     int state = Bean::cloudfile_uploading; // also of one that had failed when it was picked again
+    std::set<std::string> names;           // by which the person knows it
 };
 
 class CUploadProgressForm : public CXmlFormT<CUploadProgressForm>, public CBaseContextObject {
@@ -46,7 +48,8 @@ public:
 
     void SetData(const record_list_t& records) {
         for (const record_ptr& record : records)
-            m_items[record->m_guid] = {};
+            m_items[record->m_guid].names.insert(record->m_pickedName.empty() ? record->m_fileName
+                                                                              : record->m_pickedName);
         m_name.SetText(CCodecConvertHelper::Utf8ToUnicode(records.front()->m_fileName));
         __UpdateUI();
         __LoadData();
@@ -67,9 +70,17 @@ private:
             const auto found = std::ranges::find(records, guid, &Bean::CCloudFileInfoBean::m_guid);
             item.state = found == records.end() ? Bean::cloudfile_failed : (*found)->m_state;
             if (item.state == Bean::cloudfile_uploaded)
-                CallCopy(m_done, record_list_t{*found});
+                CallCopy(m_done, __ListByName(**found, item.names));
         }
         __UpdateUI();
+    }
+
+    static record_list_t __ListByName(const Bean::CCloudFileInfoBean& stored,
+                                      const std::set<std::string>& names) {
+        record_list_t records;
+        for (const std::string& name : names)
+            records.emplace_back(boost::make_shared<Bean::CCloudFileInfoBean>(stored))->m_fileName = name;
+        return records;
     }
 
     void __OnFileUploadProgress(int percent, const std::string& guid) {

@@ -35,6 +35,7 @@ public:
 
     std::string m_guid; // the file's fingerprint
     std::string m_fileName;
+    std::string m_pickedName; // not stored: of a content on its way that was picked by another name
     std::string m_key;
     std::string m_fileMD5;  // the fingerprint again, as the object's path has it
     std::string m_fullPath; // empty for a file that the store has told of

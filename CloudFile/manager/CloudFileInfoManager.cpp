@@ -136,8 +136,7 @@ private:
     // The person knows a file by the name that was picked now. One on its way is stored under the other.
     static record_ptr __HandOutAs(const std::string& name, const CDatabaseManager::row_t& row) {
         const auto record = boost::make_shared<CCloudFileInfoBean>(*__HandOut(row));
-        if (record->IsUploaded())
-            record->m_fileName = name;
+        (record->IsUploaded() ? record->m_fileName : record->m_pickedName) = name;
         return record;
     }
 

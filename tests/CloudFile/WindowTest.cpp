@@ -95,6 +95,14 @@ TEST_F(WindowTest, AStoredFileIsHandedOverAtOnceAndAResumedOneWhenItIsWhole) {
     EXPECT_THAT(delegate->names, ElementsAre("stored", "resumed"));
 }
 
+TEST_F(WindowTest, OneContentIsHandedOverByEachNameThatWasPicked) {
+    for (const char* name : {"first", "second"})
+        MakeRandomFile(folder / name, 10);
+    UploadOverAWindow({Varnu::Wide(folder / "first"), Varnu::Wide(folder / "second")});
+    EXPECT_TRUE(WaitFor([&] { return !delegate->names.empty(); }));
+    EXPECT_THAT(delegate->names, ElementsAre("first", "second"));
+}
+
 TEST_F(WindowTest, NeitherAFailedNorACancelledUploadIsHandedOver) {
     store.SetFault("complete login");
     UploadOverAWindow({File("failed", 10)});

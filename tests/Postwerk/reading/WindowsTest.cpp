@@ -10,6 +10,7 @@
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/email/ui/attachment/AttachmentDataProvider.h"
 #include "Postwerk/email/ui/attachment/AttachmentDownloadForm.h"
+#include "Postwerk/email/ui/correspondent/DialogaManager.h"
 #include "Postwerk/email/ui/reading/EMailDisplayForm.h"
 #include "Postwerk/email/ui/reading/SimpleChromeForm.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
@@ -140,6 +141,27 @@ TEST_F(Windows, ClosesWithTheLastKeysOfAReplyHoweverBusyItsPageIs) {
         EXPECT_EQ(account.Services().EMailReplyManager()->FindKeptReply({mail})["body"].string_value(),
                   words);
     }
+}
+
+TEST_F(Windows, OfACorrespondentClosesWithTheLastKeysOfAReply) {
+    const int mail = Add("question");
+    account.Services().DialogaManager()->popupOneChat("ann@example.org");
+    const auto window = WaitForWindow("dialoga_form");
+    const PageProbe page(window->FindControl("email_content"));
+    EXPECT_TRUE(page.Becomes("frames().length", "1"));
+    page.Click("$('textarea')");
+    const auto renderers = OwnRenderers();
+    const auto signalAll = [&](int signal) {
+        for (const pid_t renderer : renderers)
+            kill(renderer, signal);
+    };
+    signalAll(SIGSTOP);
+    Type(L"last words");
+    window->Close(0);
+    UILoop::DelayPost([=] { signalAll(SIGCONT); }, 0);
+    EXPECT_TRUE(WaitFor([] { return CountWindows("dialoga_form") == 0; }));
+    EXPECT_EQ(account.Services().EMailReplyManager()->FindKeptReply({mail})["body"].string_value(),
+              "last words");
 }
 
 TEST(MailWindow, DeletesItsMailsByKeyButNotWhileAReplyIsTyped) {

@@ -1,8 +1,10 @@
 #include "Postwerk/email/ui/correspondent/DialogaDisplayForm.h"
 
 #include "DllUIWrapper/controls/TextView.h"
+#include "DllUIWrapper/helper/BindWeak.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/platform/UILoop.h"
 #include "DllUIWrapper/wrapper/ChromeView.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/BaseAppXmlForm.h"
@@ -11,6 +13,8 @@
 #include "Postwerk/email/page/data/EMailJSDataProvider.h"
 #include "Postwerk/email/send/reply/ReplyUtils.h"
 #include "Postwerk/email/ui/correspondent/DialogaManager.h"
+#include "Postwerk/email/ui/reading/LastKeys.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
 
 #include <boost/make_shared.hpp>
 
@@ -31,6 +35,10 @@ public:
         m_bridge = UI::CreateEMailJavascriptAction(GetContext());
         m_bridge->Init(m_view);
         m_bridge->SetChatPop(true);
+        m_lastKeys.Attach(m_view);
+        auto* const hub = G::GlobalNotificationManager();
+        m_quitQuestion = hub->onAppCloseQuery.Add([this](bool*) { m_lastKeys.Await(); });
+        m_forcedQuit = hub->onAppMustClose.Add([this] { m_lastKeys.Await(); });
 
         m_account.Attach(FindControl("account_info"));
         m_account.SetText(CCodecConvertHelper::Utf8ToUnicode(ReplyUtils::GetSender(*GetContext())));
@@ -50,7 +58,20 @@ public:
         m_view->OpenUrl(page.address);
     }
 
+    void Closing(bool& cancel) override {
+        cancel = !m_forceClose && !m_isReplyKept;
+        if (cancel && !std::exchange(m_isClosing, true))
+            UILoop::Post(BindWeak(weak_from_this(), &CDialogaDisplayForm::__CloseWithReply));
+    }
+
 private:
+    void __CloseWithReply() {
+        m_lastKeys.Await();
+        m_isReplyKept = true;
+        if (GetNativeWindow())
+            Close();
+    }
+
     void _OnFormDestroy() override {
         if (const auto services = GetContext()->AppRes()) {
             services->DialogaManager()->OnChatDestroy(m_key);
@@ -65,6 +86,9 @@ private:
     UI::CTextView m_account;
     id_set_t m_addressIds;
     std::string m_sessionId;
+    CLastKeys m_lastKeys;
+    bool m_isClosing = false, m_isReplyKept = false;
+    UI::CTypedNotifyWrapper m_quitQuestion, m_forcedQuit;
 };
 
 } // namespace

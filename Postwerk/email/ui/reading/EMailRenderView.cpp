@@ -2,8 +2,6 @@
 
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/cipher/UUIDHelper.h"
-#include "DllUIWrapper/platform/DllApplication.h"
-#include "DllUIWrapper/platform/UILoop.h"
 #include "DllUIWrapper/wrapper/ChromeView.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
@@ -15,6 +13,7 @@
 #include "Postwerk/email/page/bridge/EMailJavascriptAction.h"
 #include "Postwerk/email/page/data/EMailJSDataProvider.h"
 #include "Postwerk/email/page/data/EMailJSPageManger.h"
+#include "Postwerk/email/ui/reading/LastKeys.h"
 #include "Postwerk/email/ui/toolbar/EMailToolbar.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
@@ -24,35 +23,6 @@ namespace Varnu::PluginNS {
 namespace {
 
 using namespace UI;
-
-// Hears the page say that it has told of all that was typed.
-class CToldAll : public CBaseMiniComImplT<CToldAll, IJavascriptCallback> {
-public:
-    explicit CToldAll(std::shared_ptr<bool> told) : m_told(std::move(told)) {}
-
-    void OnCall(const char*, const char* text, bool* handled, IJavascriptCallbackAsync*) override {
-        if (!text || std::string_view(text) != "told all")
-            return;
-        *handled = true;
-        UILoop::Post([told = m_told] { *told = true; }); // after what it has told
-    }
-
-private:
-    const std::shared_ptr<bool> m_told;
-};
-
-// Hears of the end of the page's process.
-class CPageEnd : public CBaseMiniComImplT<CPageEnd, IDocumentEventCb> {
-public:
-    explicit CPageEnd(std::shared_ptr<bool> ended) : m_ended(std::move(ended)) {}
-
-    void OnTitleChanged(const wchar_t*) override {}
-    void OnLoadError(const char*) override { *m_ended = true; }
-    void OnLoadFinished() override { *m_ended = false; }
-
-private:
-    const std::shared_ptr<bool> m_ended;
-};
 
 class CEMailRenderView : public IEMailRenderViewAction {
 public:
@@ -65,8 +35,7 @@ public:
         m_bridge = CreateEMailJavascriptAction(GetContext());
         m_bridge->Init(m_view);
         m_bridge->SetChatPop(m_popup);
-        m_view->AddJavaCallback(new CToldAll(m_told));
-        m_view->SetDocumentEventCallback(new CPageEnd(m_ended));
+        m_lastKeys.Attach(m_view);
         m_toolbar.Attach(toolbarHost);
         auto* const hub = G::GlobalNotificationManager();
         m_quitQuestion = hub->onAppCloseQuery.Add([this](bool*) { AwaitReply(); });
@@ -156,17 +125,9 @@ public:
                                                   : CMailInSight());
     }
 
-    // They may still be in the page only.
     void AwaitReply() override {
-        constexpr int kPatience = 10'000;
-        if (m_sessionId.empty() || *m_ended)
-            return;
-        const auto told = m_told;
-        *told = false;
-        m_view->CallJS("window.nativeBridge?.tellAll?.() ?? callNative('told all')"); // or another page
-        UILoop::DelayPost([told] { *told = true; }, kPatience);
-        while (!*told && CDllApplication::RunLoop()) {
-        }
+        if (!m_sessionId.empty())
+            m_lastKeys.Await();
     }
 
     // The default page is the reading page without a mail, so the first click finds it ready.
@@ -261,7 +222,7 @@ private:
     // Of the last search: what to mark, and which mails to open.
     std::string m_keywords;
     std::unordered_set<std::string> m_found;
-    const std::shared_ptr<bool> m_told = std::make_shared<bool>(), m_ended = std::make_shared<bool>();
+    CLastKeys m_lastKeys;
     CTypedNotifyWrapper m_folderSwitch, m_searchFinish, m_quitQuestion, m_forcedQuit;
 };
 

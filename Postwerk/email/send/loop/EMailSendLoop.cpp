@@ -167,7 +167,7 @@ void CEMailSendLoop::Resume() {
     const auto services = GetContext()->AppRes();
     EMailNS::BeanListT<EMailNS::CEMailDraftBean> outbox;
     services->EMailDatabaseManager()->QueryDraftList(outbox);
-    std::vector<std::string> unsent = GetJournal()->ListWaiting();
+    std::vector<std::string> unsent;
     for (const auto& row : outbox) {
         // A change that was just made may not be in the row.
         const auto draft = services->EMailDraftManager()->GetExists(row->m_guid);
@@ -176,9 +176,12 @@ void CEMailSendLoop::Resume() {
         if (GetJournal()->IsNew() || !GetJournal()->Find(row->m_guid, send_record_t::handed_over).empty())
             ReportUnsent(*draft, unsent_t::may_be_sent,
                          LangUtils::GetMText("The program ended while the mail was being sent."));
-        else if (!std::ranges::count(unsent, row->m_guid))
-            unsent.push_back(row->m_guid);
+        else
+            unsent.insert(unsent.begin(), row->m_guid); // the rows begin with the newest
     }
+    for (const std::string& id : GetJournal()->ListWaiting()) // without those that were just told of
+        if (!std::ranges::count(unsent, id))
+            unsent.push_back(id);
     // The next attempt may be a quarter of an hour away.
     if (const auto signals = GetContext()->UINotifyManager())
         m_lineChanged = signals->onAccountLineChanged.Add([this] {

@@ -5,9 +5,9 @@ It is no test of ./test. Run it as root in a sample session:
 
   build/dev/bundle/tests/sample_session --mails 50000 --also kim@example.org tests/abuse/abuse.py FOLDER
 
-It prints crashes, stalls and each minute's memory, threads and descriptors, and fails after a crash, a stall or an
-exception. FOLDER gets what was done, what the program said, and pictures and stacks of each fault. A seed repeats
-the dice, but not the program's timing."""
+It prints crashes, stalls and each minute's memory, threads and descriptors. At the end it compares what is stored
+with the servers. It fails after a crash, a stall, an exception or a difference. FOLDER gets what was done, what the
+program said, and pictures and stacks of each fault. A seed repeats the dice, but not the program's timing."""
 
 import argparse
 import contextlib
@@ -26,6 +26,7 @@ HERE = Path(__file__).resolve().parent
 sys.dont_write_bytecode = True
 sys.path.append(str(HERE.parent / "shell"))
 
+import books
 from desk import Desk
 from monkey import Monkey
 from screen import Screen, wait_for
@@ -48,7 +49,7 @@ class Session:
         self.said = open(self.folder / "output", errors="replace")
         self.desk, self.program, self.main = Desk(), None, None
         self.monkey = Monkey(self.desk, random.Random(options.seed))
-        Weather(DATA, random.Random(options.seed), self.note)
+        self.weather = Weather(DATA, random.Random(options.seed), self.note)
 
     def note(self, text, aloud=False):
         line = f"{time.monotonic() - self.begin:7.1f} {text}"
@@ -118,7 +119,18 @@ class Session:
                 self.picture("latest")
                 self.tidy()
                 self.measure()
+        if self.program.poll() is None:
+            self.close_books()
         self.bury(time.monotonic() - born)
+
+    def close_books(self):
+        """In calm weather the program comes to have what the servers have."""
+        self.weather.calm()
+        end = time.monotonic() + 300
+        while (found := books.differences(DATA)) and time.monotonic() < end:
+            time.sleep(5)
+        for user, rows in found.items():
+            self.fault(f"{user} has {len(rows)} differences, such as {sorted(rows, key=str)[:5]}")
 
     def step(self, deed):
         windows = self.desk.windows()

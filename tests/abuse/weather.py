@@ -12,7 +12,9 @@ from email.message import EmailMessage
 
 
 def in_background(function, *arguments):
-    threading.Thread(target=function, args=arguments, daemon=True).start()
+    thread = threading.Thread(target=function, args=arguments, daemon=True)
+    thread.start()
+    return thread
 
 
 class Line:
@@ -60,6 +62,7 @@ class Line:
 class Weather:
     def __init__(self, data_folder, dice, tell):
         self.dice, self.tell, self.users, self.lines = dice, tell, [], {}
+        self.is_over = threading.Event()
         for file in sorted(data_folder.glob("*/account.json")):
             account = json.loads(file.read_text("latin-1"))  # the password is bytes
             self.users.append(account["email"])
@@ -68,12 +71,16 @@ class Weather:
                     self.lines[field] = Line(int(account[field].split(":")[1]))
                 account[field] = f"localhost:{self.lines[field].port}"
             file.write_text(json.dumps(account, ensure_ascii=False), "latin-1")
-        in_background(self.come_and_go)
-        in_background(self.change_mail)
+        self.at_work = [in_background(self.come_and_go), in_background(self.change_mail)]
+
+    def calm(self):
+        """The servers are back for good, and nobody else changes anything."""
+        self.is_over.set()
+        for thread in self.at_work:
+            thread.join()
 
     def come_and_go(self):
-        while True:
-            time.sleep(self.dice.uniform(30, 120))
+        while not self.is_over.wait(self.dice.uniform(30, 120)):
             if self.dice.random() < 0.3:
                 self.tell("the servers fall silent")
                 for line in self.lines.values():
@@ -88,8 +95,7 @@ class Weather:
                 line.open()
 
     def change_mail(self):
-        while True:
-            time.sleep(self.dice.uniform(0.5, 6))
+        while not self.is_over.wait(self.dice.uniform(0.5, 6)):
             user = self.dice.choice(self.users)
             newest = ["mailbox", "INBOX", "*"]
             command, arguments = self.dice.choice(

@@ -201,7 +201,8 @@ Fetched FetchChanges(Session& session, const std::string& rawFolder, uint64_t mo
 }
 
 Fetched FetchIdentities(Session& session, const std::string& rawFolder, const Uids& uids) {
-    return Fetch(session, rawFolder, uids, "INTERNALDATE RFC822.SIZE BODY.PEEK[HEADER.FIELDS (Message-ID)]");
+    return Fetch(session, rawFolder, uids,
+                 "INTERNALDATE RFC822.SIZE BODY.PEEK[HEADER.FIELDS (Message-ID Received Subject)]");
 }
 
 Fetched FetchWhole(Session& session, const std::string& rawFolder, uint32_t uid) {

@@ -90,6 +90,20 @@ TEST_F(Elsewhere, AMailThatThePhoneHasMovedLiesWhereThePhonePutIt) {
     Varnu::TimeHelper::SetNow(0);
 }
 
+// Some devices write several in a second, and give them no ids.
+TEST_F(Elsewhere, ReportsThatAreAlikeAreMovedEach) {
+    for (const std::string disk : {"sda", "sdb"})
+        m_me.m_provider.Ask("account.put(Mail(b'From: nas@example.org\\r\\nSubject: " + disk +
+                            "\\r\\n\\r\\nfails\\r\\n', 1.7e9), account.folders['INBOX'])");
+    Start();
+    for (const char* disk : {"sda", "sdb"}) {
+        m_me.Do("INBOX", disk, To("Work"));
+        StoreAccount::Settle();
+        EXPECT_TRUE(WaitFor([&] { return m_me.CountPending() == 0; }));
+    }
+    ExpectBoth({"Work/sda", "Work/sdb"});
+}
+
 TEST_F(Elsewhere, AFolderThatWasRenamedOrDeletedLosesNoMail) {
     for (const std::string subject : {"renamed", "deleted", "from deleted"})
         m_me.m_provider.Ask("account.save('" + subject + "')");

@@ -419,6 +419,7 @@ class Imap:
         if "INTERNALDATE" in items:
             t = time.gmtime(mail.date)
             out.append(f'INTERNALDATE "{t.tm_mday:02}-{MONTHS[t.tm_mon - 1]}-{t.tm_year} {t.tm_hour:02}:{t.tm_min:02}:{t.tm_sec:02} +0000"'.encode())
+        if "RFC822.SIZE" in items: out.append(f"RFC822.SIZE {len(mail.raw)}".encode())
         if "X-GM-MSGID" in items: out.append(f"X-GM-MSGID {self.a.ids[mail][0]}".encode())
         if "X-GM-THRID" in items: out.append(f"X-GM-THRID {self.a.ids[mail][1]}".encode())
         if "BODYSTRUCTURE" in items: out.append(b"BODYSTRUCTURE " + structure(mail.msg).encode("utf-8", "surrogateescape"))

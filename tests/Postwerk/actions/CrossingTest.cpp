@@ -125,6 +125,21 @@ TEST_F(Elsewhere, AFolderThatWasRenamedOrDeletedLosesNoMail) {
     EXPECT_EQ(m_me.OnServer().size(), 2);
 }
 
+// Nobody can say then whether the folder of the first has got another name.
+TEST_F(Elsewhere, AListOfFoldersThatStaysIncompleteHoldsNothingUp) {
+    for (const std::string subject : {"filed", "star"})
+        m_me.m_provider.Ask("account.save('" + subject + "')");
+    Start();
+    m_me.Sync("Archive");
+    m_me.m_provider.Ask("(setattr(account.folders['Archive'], 'hidden', True), account.folders.pop('Work'))");
+    m_me.Do("INBOX", "filed", To("Work"));
+    m_me.Do("INBOX", "star", [](Actions& a, const Ids& ids, int) { a.MakeStarred(ids, true); });
+    EXPECT_TRUE(WaitFor([&] { return m_me.OnServer().contains("INBOX/star starred"); }, 20'000))
+        << testing::PrintToString(m_me.OnServer());
+    m_me.m_provider.Ask("setattr(account.folders['Archive'], 'hidden', False)");
+    ExpectBoth({"INBOX/filed", "INBOX/star starred"});
+}
+
 // Its new UID is known before the folder has been compared.
 TEST(MovedMail, KeepsItsMarks) {
     CDovecotMailbox me;

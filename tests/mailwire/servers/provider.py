@@ -23,6 +23,7 @@ class Folder:
         Folder.count += 1
         self.name, self.use, self.validity, self.next, self.mails = name, use, 1000 + Folder.count, 1, {}  # uid: mail
         self.deleted = set()  # uids marked
+        self.hidden = False  # from lists
 
     def uid_of(self, mail):
         return next((uid for uid, m in self.mails.items() if m is mail), None)
@@ -310,7 +311,7 @@ class Imap:
         if name in ("LIST", "XLIST", "LSUB"):
             pattern = self.name(re.sub(r'^"[^"]*" ', "", args), literals)
             for f in a.folders.values():
-                if pattern not in ("*", f.name) or ("RETURN (SPECIAL-USE)" in args and not f.use): continue
+                if pattern not in ("*", f.name) or f.hidden or ("RETURN (SPECIAL-USE)" in args and not f.use): continue
                 kids = any(o.startswith(f.name + a.separator) for o in a.folders)
                 use = f.use if "SPECIAL-USE" in a.caps or f.use == "\\Noselect" else ""
                 self.send(f'* LIST (\\Has{"" if kids else "No"}Children{" " + use if use else ""}) "{a.separator}" "{f.name}"\r\n')

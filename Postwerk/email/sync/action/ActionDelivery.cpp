@@ -131,7 +131,6 @@ void CActionDelivery::__OnAnswer(const command_ptr& command, const mail_result_t
         return;
     if (result->IsNetworkError())
         return __SetAside(*command);
-    m_failures = 0;
     IsOfMissingFolder(*result) ? __LookForFolders(command, result) : __Conclude(command, result);
 }
 
@@ -155,7 +154,7 @@ void CActionDelivery::__OnFoldersListed(bool isListed, const command_ptr& comman
     if (!services)
         return;
     if (!isListed)
-        return __Repeat();
+        return __SetAside(*command);
     const auto isRenamed = [&](int folderId, const std::string& name) {
         const auto folder = services->EMailDatabaseWriteManager()->GetFolder(folderId);
         return folder.IsValid() && folder->m_folderName != name;
@@ -170,6 +169,7 @@ void CActionDelivery::__Conclude(const command_ptr& command, const mail_result_t
     const auto services = GetContext()->AppRes();
     if (!services)
         return;
+    m_failures = 0;
     if (__Divide(*command, *result))
         return __Next();
     const auto newUids = ReadNewUids(*result);

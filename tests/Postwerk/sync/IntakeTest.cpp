@@ -97,6 +97,18 @@ TEST_F(Intake, NobodyNamesAnotherOnceThatOneHasWritten) {
     EXPECT_THAT(name(), ElementsAre("Bob"));
 }
 
+// The person's own mail to them would bear that name.
+TEST_F(Intake, WhatLiesInJunkNamesNobody) {
+    const int junk = m_account.AddFolder("Junk", folder_junk);
+    const Json bob = Address("bob@example.org", "Bob"), ann = Address("ann@example.org", "Ann");
+    Store(m_sent, {{.uid = 1, .header = {{"from", Address("me@example.org")}, {"to", Json::array{bob}}}}});
+    for (const char* address : {"bob@example.org", "ann@example.org"})
+        Store(junk, {{.uid = 1, .header = {{"from", Address(address, "You have won")}}}});
+    Store(m_inbox, {{.uid = 1, .header = {{"from", ann}}}});
+    EXPECT_THAT(Sql("select m_name from emailPureAddressBean_t where m_name <> '' order by 1"),
+                ElementsAre("Ann", "Bob"));
+}
+
 TEST_F(Intake, StoresARecordOnceHoweverOftenItComes) {
     const std::vector<Mail> mails{{1, "a", 1}, {2, "b", 0}};
     Store(m_inbox, mails);

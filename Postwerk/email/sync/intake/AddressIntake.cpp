@@ -69,9 +69,10 @@ void mail_addresses_t::Describe(CEMailContentHeaderBean& mail, FullTextContext_t
     }
 }
 
-CAddressIntake::CAddressIntake(CEMailDatabaseManager& database, const std::string& ownAddress)
+CAddressIntake::CAddressIntake(CEMailDatabaseManager& database, const std::string& ownAddress, bool isJunk)
     : m_database(database)
-    , m_ownAddress(AsciiText::Lower(ownAddress)) {}
+    , m_ownAddress(AsciiText::Lower(ownAddress))
+    , m_isJunk(isJunk) {}
 
 CAddressIntake::held_t& CAddressIntake::Hold(const std::string& address) {
     int& id = m_ids[address];
@@ -111,8 +112,8 @@ void CAddressIntake::__ConvertAddressLink(const mail_addresses_t::address_t& add
     CEMailPureAddressBean& row = *held.row.GetBean();
     // What others call somebody stands only until their own first mail.
     const bool namesItself = linkType == kSenderLink && row.m_sentcount <= 0 && !address.title.empty();
-    if (row.m_name.empty() || namesItself ||
-        (row.m_refcount <= 0 && row.m_recvcount <= 0 && row.m_sentcount <= 0))
+    if (!m_isJunk && (row.m_name.empty() || namesItself ||
+                      (row.m_refcount <= 0 && row.m_recvcount <= 0 && row.m_sentcount <= 0)))
         row.m_name = address.title;
     ++row.m_refcount;
     ++(linkType == kSenderLink ? row.m_sentcount : row.m_recvcount);

@@ -28,7 +28,7 @@ struct mail_addresses_t {
 // Finish. Write loop.
 class CAddressIntake {
 public:
-    CAddressIntake(EMailNS::CEMailDatabaseManager& database, const std::string& ownAddress);
+    CAddressIntake(EMailNS::CEMailDatabaseManager& database, const std::string& ownAddress, bool isJunk);
 
     // 0 for the account itself and for a mail without a sender.
     int GetSenderId(const mail_addresses_t& addresses);
@@ -51,6 +51,7 @@ private:
 
     EMailNS::CEMailDatabaseManager& m_database;
     const std::string m_ownAddress;
+    const bool m_isJunk; // where people are called anything
     std::unordered_map<std::string, int> m_ids;
     std::map<int, held_t> m_held;
 };

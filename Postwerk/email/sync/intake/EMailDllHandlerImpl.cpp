@@ -88,7 +88,7 @@ CEMailDllHandlerImpl::CEMailDllHandlerImpl(CEMailDatabaseManager& database, int 
     , m_isJunk(IsOfType(database, folderId, folder_junk))
     , m_isTrash(folderId != 0 && folderId == database.GetTrashFolderId())
     , m_pending(database, folderId)
-    , m_addresses(database, GetOwnAddress(*database.GetContext()))
+    , m_addresses(database, GetOwnAddress(*database.GetContext()), m_isJunk)
     , m_conversations(database) {}
 
 CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Store(const IEMailContent& record,

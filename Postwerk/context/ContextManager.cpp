@@ -65,7 +65,8 @@ public:
 private:
     void __Add(const context_ptr& context);
     bool __Remove(const context_ptr& context);
-    void __SaveAllContext();
+    void __SaveLater(int id);
+    bool __SaveAllContext();
     static void __NotifyChangedList(const context_ptr& newCurrent);
 
     std::atomic<int> m_lastId = 0;
@@ -161,8 +162,21 @@ void ContextManagerImpl::UpdateContext(const context_ptr& context) {
         context->SetDefault(GetList().empty());
         __Add(context);
     }
-    __SaveAllContext();
+    if (!__SaveAllContext())
+        __SaveLater(context->GetContextId());
     __NotifyChangedList(context);
+}
+
+// An account that was added on a full disk. The next start would know nothing of it.
+void ContextManagerImpl::__SaveLater(int id) {
+    constexpr int kRetryDelay = 5000;
+    const auto save = [this, id] {
+        const context_ptr context = GetContext(id);
+        const auto account = context ? context->EMailAccountManager() : nullptr;
+        if (account && !(account->Save() && __SaveAllContext()))
+            __SaveLater(id);
+    };
+    UILoop::DelayPost(save, kRetryDelay);
 }
 
 bool ContextManagerImpl::__Remove(const context_ptr& context) {
@@ -250,7 +264,7 @@ void ContextManagerImpl::DeleteAccountFolder(const std::string& folder) {
         CAccountFolder::Delete(folder);
 }
 
-void ContextManagerImpl::__SaveAllContext() {
+bool ContextManagerImpl::__SaveAllContext() {
     const std::lock_guard lock(m_fileMutex);
     json11::Json::array accounts;
     for (const auto& context : GetList()) {
@@ -260,7 +274,7 @@ void ContextManagerImpl::__SaveAllContext() {
             json11::Json::object{{"default", context->IsDefault()},
                                  {"folder", account ? account->GetAccount() : context->GetFolder()}});
     }
-    FileContentHelper::Save(AccountListFile(), json11::Json(accounts).dump());
+    return FileContentHelper::Save(AccountListFile(), json11::Json(accounts).dump());
 }
 
 } // namespace Varnu

@@ -8,6 +8,7 @@
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "TestAccounts.h"
 #include "platform/viewkit/Testing.h"
+#include "tests/Postwerk/support/FullDisk.h"
 
 #include <gmock/gmock.h>
 
@@ -119,6 +120,18 @@ TEST_F(ContextManagerTest, KeepsTheListInItsFile) {
     m_manager.Delete(first);
     m_manager.Delete(second);
     EXPECT_EQ(ReadFile(m_listFile), "[]");
+}
+
+TEST_F(ContextManagerTest, KeepsAnAccountThatWasAddedOnAFullDisk) {
+    const auto showError = std::exchange(CAppActions::Table().showError, [](const auto&...) {});
+    {
+        const FullDisk full;
+        SignIn("full@x.org");
+    }
+    EXPECT_TRUE(ZQ::Testing::WaitFor(
+        [&] { return ReadFile(m_listFile) == R"([{"default": true, "folder": "full@x.org"}])"; }));
+    EXPECT_TRUE(exists(Folder("full@x.org") / "account.json"));
+    CAppActions::Table().showError = showError;
 }
 
 TEST_F(ContextManagerTest, DeletingTheCurrentAccountGoesToTheOldestOne) {

@@ -21,7 +21,7 @@ IEMailSyncToDbLoopAction::CreateOne(const boost::shared_ptr<CEMailContext>& cont
 void Writer::Init() {
     const auto services = GetContext()->AppRes();
     services->EMailDatabaseWriteManager()->Init();
-    GuardedCall([&] { FollowChangeOfServer(services); });
+    FollowChangeOfServer(services); // where that fails, the account must not meet the new server
     GuardedCall([&] { services->CalendarDatabaseWriteManager()->Init(); }); // mail works without it
     CEMailWriteDatabaseLoop::GetInstance()->Check();
     m_isStopped = false;

@@ -51,7 +51,8 @@ void CAccountLineNotice::__OnLineChanged() {
         return;
     if (isDown) { // in place of what was being tried
         UI::EMailActionMessagePanel::DisplayEMailActionError(
-            LangUtils::GetMText("The server can't be reached."));
+            LangUtils::GetMText(__GetLine().state == account_line_t::Away ? "The server can't be reached."
+                                                                          : "You are signed out."));
     } else { // the bar will tell of the mail that has come
         __ShowText(LangUtils::GetMText("online_again"), "muted");
         m_endOfNews.StartDelayPost(kNewsTime);

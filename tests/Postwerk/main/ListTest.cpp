@@ -287,6 +287,12 @@ TEST_F(List, ALineThatHasFallenSilentIsToldOfSoon) {
     EXPECT_SOON(Control("offline_state")->GetVisible(), 0);
 }
 
+TEST_F(List, AServerThatRefusesThePasswordIsNotCalledAway) {
+    SignIn();
+    (*account)->NetworkSolution()->SetLine(account_line_t::Refused, L"");
+    EXPECT_SOON(Shown("list_action_msg_text"), Said("You are signed out."));
+}
+
 TEST_F(List, ANewAccountWaitsForAServerThatIsAway) {
     Put({.subject = "At last"});
     std::atomic<bool> away = true;

@@ -415,6 +415,16 @@ TEST_F(Action, AMailThatTheServerWouldNotMoveComesBack) {
     EXPECT_EQ(m_me->Stored().size(), 300u);
 }
 
+TEST_F(Action, ItsWindowGoesAlsoWhenTheStoreFails) {
+    SignIn(1);
+    const auto mails = Mails({"1"});
+    Sql()("alter table emailFolderLinkBean_t rename to away");
+    Actions().MoveToTrash(m_me->FolderId(), mails);
+    ASSERT_TRUE(ZQ::Testing::FindInWindows("msg"));
+    EXPECT_TRUE(WaitFor([] { return !ZQ::Testing::FindInWindows("msg"); }, 10'000));
+    Sql()("alter table away rename to emailFolderLinkBean_t");
+}
+
 TEST_F(Action, AFolderGoesOnlyWhenTheServerHasDeletedIt) {
     SignIn(1);
     Actions().DeleteFolder(m_me->FolderId("Junk"));

@@ -16,6 +16,7 @@
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/email/sync/connection/EMailLogic.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
+#include "Postwerk/email/sync/writer/Outcome.h"
 #include "Postwerk/notify/EMailActionMessagePanel.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/ProcessingForm.h"
@@ -31,7 +32,7 @@ using EMailNS::id_set_t;
 constexpr std::size_t kFewMails = 10;
 constexpr int kShortShowing = 100, kLongShowing = 2000; // milliseconds
 
-// A small window shows the text as well. Gives what closes it.
+// A small window shows the text as well. Gives what closes it, also when it is dropped.
 IEMailSyncToDbLoopAction::result_t ShowWork(const char* textId, std::size_t mailCount) {
     UI::EMailActionMessagePanel::DisplayEMailActionError(LangUtils::GetMText(textId));
     const boost::weak_ptr<CProcessingForm> window =
@@ -40,9 +41,10 @@ IEMailSyncToDbLoopAction::result_t ShowWork(const char* textId, std::size_t mail
         if (const auto form = window.lock())
             form->Close();
     };
-    return [close, delay = mailCount <= kFewMails ? kShortShowing : kLongShowing](bool) {
+    const auto closeSoon = [close, delay = mailCount <= kFewMails ? kShortShowing : kLongShowing](bool) {
         UILoop::DelayPost(close, delay);
     };
+    return [outcome = COutcome::For(closeSoon)](bool isDone) { outcome->Tell(isDone); };
 }
 
 enum class Purpose { Move, Archive, Delete };

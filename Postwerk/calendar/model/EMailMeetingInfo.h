@@ -52,7 +52,7 @@ public:
     ReminderTimes::reminder_t GetReminder();
     int GetEMailRecordId() const { return m_row->emailrecordid; }
     int GetLinkEmailId() const { return m_row->linkEmailId; }
-    bool IsDeleted() const { return m_row->flag == EMailNS::meeting_flag_deleted; }
+    bool IsDeleted() const { return EMailNS::IsOff(m_row->flag); }
     bool NeedRemind() const { return m_row->flag == EMailNS::meeting_flag_normal; }
     bool IsAllDay() const { return m_row->bAllDay != 0; }
     bool IsAppointment() const { return m_row->type == EMailNS::meeting_type_appointment; }

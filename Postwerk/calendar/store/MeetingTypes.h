@@ -18,7 +18,12 @@ enum meeting_flag_t : int {
     meeting_flag_normal,   // it stands, and its reminder is still due
     meeting_flag_deleted,  // cancelled, declined or deleted
     meeting_flag_reminded, // its reminder has been shown
+    meeting_flag_junk,     // only mail in Junk tells of it
 };
+
+constexpr bool IsOff(int flag) {
+    return flag == meeting_flag_deleted || flag == meeting_flag_junk;
+}
 
 enum meeting_type_t : int { meeting_type_invitation, meeting_type_appointment };
 

@@ -56,13 +56,12 @@ void SetFlag(calendar_t& calendar, const std::string& meetingId, meeting_flag_t 
     });
 }
 
-void Restore(calendar_t& calendar, const std::string& meetingId, const std::string& ownAddress) {
-    for (const auto& member : calendar.GetMeetingMembers(meetingId))
-        if (AsciiText::Lower(member->email) == AsciiText::Lower(ownAddress) && member->response == "DECLINED")
-            return;
+void TakeFromJunk(calendar_t& calendar, const std::string& meetingId) {
     ChangeMeeting(calendar, meetingId, [](CEMailMeetingBean& meeting) {
-        return meeting.meetingmethod != "CANCEL" && meeting.flag == meeting_flag_deleted &&
-               std::exchange(meeting.flag, meeting_flag_normal) != meeting_flag_normal;
+        if (meeting.flag != meeting_flag_junk)
+            return false;
+        meeting.flag = meeting.meetingmethod == "CANCEL" ? meeting_flag_deleted : meeting_flag_normal;
+        return true;
     });
 }
 

@@ -15,8 +15,8 @@ using calendar_t = EMailNS::CCalendarDatabaseManager;
 void SetReminder(calendar_t& calendar, const std::set<std::string>& meetingIds, int time, bool isSnoozed);
 // To "reminded" only from "normal", and never back.
 void SetFlag(calendar_t& calendar, const std::string& meetingId, EMailNS::meeting_flag_t flag);
-// Puts back what was off, unless the organizer has cancelled it or the person declined.
-void Restore(calendar_t& calendar, const std::string& meetingId, const std::string& ownAddress);
+// Its invitation is not in Junk any more.
+void TakeFromJunk(calendar_t& calendar, const std::string& meetingId);
 void SetMethod(calendar_t& calendar, const std::string& meetingId, const std::string& method);
 void SetAnswer(calendar_t& calendar, const std::string& meetingId, const std::string& address,
                ical_response_type_t answer);

@@ -126,6 +126,10 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
     m_meeting = m_calendar.QueryMeetingBean(event.GetUID());
     if (m_source.isJunk && m_meeting.IsValid()) // perhaps forged
         return m_meeting;
+    if (m_meeting.IsValid() && m_meeting->flag == meeting_flag_junk && !IsAnswer(m_method)) {
+        m_meeting.Delete();
+        m_meeting = {};
+    }
     const bool isOccurrence = !event.GetRecurrenceId().empty();
     CChangedOccurrences occurrences(m_meeting.IsValid() ? m_meeting->occurrences : "");
     const bool hasOccurrencesOnly = m_meeting.IsValid() && m_meeting->createtime == kOccurrenceOnly;
@@ -254,7 +258,9 @@ CEMailMeetingBean CMeetingIntake::MakeMeeting(const CCalEvent& event) const {
     meeting.emailrecordid = m_source.mailId;
     meeting.alertlead = LeadOf(event, m_isWrittenHere || m_source.context.type == meeting_type_appointment);
     meeting.alerttime = meeting.alertlead ? ReminderTimes::First(meeting.starttime, meeting.alertlead) : 0;
-    meeting.flag = m_method == "CANCEL" || m_source.isJunk ? meeting_flag_deleted : meeting_flag_normal;
+    meeting.flag = m_source.isJunk        ? meeting_flag_junk
+                   : m_method == "CANCEL" ? meeting_flag_deleted
+                                          : meeting_flag_normal;
     meeting.bAllDay = event.IsAllDay();
     meeting.type = m_source.context.type;
     meeting.linkEmailId = m_source.context.linkEmailId;
@@ -397,8 +403,8 @@ CEMailMeetingResponseBean CMeetingIntake::MakeMember(const std::string& address)
 // A meeting is off for who has declined it.
 void CMeetingIntake::FollowOwnAnswer(const std::string& answer) {
     const bool isDeclined = answer == "DECLINED";
-    if (m_source.isJunk || m_meeting->meetingmethod == "CANCEL" ||
-        isDeclined == (m_meeting->flag == meeting_flag_deleted))
+    const bool isFollowed = isDeclined ? m_meeting->flag == meeting_flag_deleted : !IsOff(m_meeting->flag);
+    if (m_source.isJunk || m_meeting->meetingmethod == "CANCEL" || isFollowed)
         return;
     m_meeting->flag = isDeclined ? meeting_flag_deleted : meeting_flag_normal;
     m_meeting.Update();

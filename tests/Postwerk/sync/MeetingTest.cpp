@@ -136,7 +136,7 @@ TEST_F(Meetings, WhatLiesInJunkIsOffUntilItIsAcceptedAndChangesNothing) {
     Receive(3, Calendar("REQUEST", kTimes + "SUMMARY:Forged\n" + kMe), "ann@example.org", junk);
     Receive(4, Calendar("REQUEST", kTimes + "SUMMARY:You have won\n" + kMe, "prize"), "ann@example.org",
             junk);
-    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0", "REQUEST|You have won|1"));
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0", "REQUEST|You have won|3"));
     Receive(5, Calendar("REPLY", "ATTENDEE;PARTSTAT=ACCEPTED:mailto:me@example.org\n", "prize"),
             "me@example.org", m_sent);
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0", "REQUEST|You have won|0"));
@@ -148,7 +148,7 @@ TEST_F(Meetings, WhatIsTakenOutOfJunkCounts) {
     Receive(1, Calendar("REQUEST", kTimes + "SUMMARY:Plan\n" + kMe));
     Receive(2, update, "ann@example.org", junk);
     Receive(3, Calendar("REQUEST", kTimes + "SUMMARY:Lunch\n" + kMe, "lunch"), "ann@example.org", junk);
-    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0", "REQUEST|Lunch|1"));
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0", "REQUEST|Lunch|3"));
     id_set_t links;
     for (const std::string& id :
          Sql("select recordId from emailFolderLinkBean_t where folderId = " + std::to_string(junk)))
@@ -162,6 +162,35 @@ TEST_F(Meetings, WhatIsTakenOutOfJunkCounts) {
                                         boost::make_shared<std::string>(update));
     });
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Moved|0", "REQUEST|Lunch|0"));
+}
+
+TEST_F(Meetings, WhatThePersonHasDeletedStaysSoOverJunk) {
+    const int junk = m_account.AddFolder("Junk", folder_junk);
+    Receive(1, Calendar("REQUEST", kTimes + kMe));
+    Writer().ASyncUpdateMeetingFlag("m", meeting_flag_deleted);
+    for (const int folder : {junk, m_inbox}) {
+        Writer().AsyncMoveLinks({std::stoi(Sql("select recordId from emailFolderLinkBean_t").at(0))}, folder,
+                                {});
+        EXPECT_THAT(Meeting(), ElementsAre("REQUEST||1"));
+    }
+}
+
+// The server then has it as another mail.
+TEST_F(Meetings, WhatAnotherDeviceTakesOutOfJunkCounts) {
+    const int junk = m_account.AddFolder("Junk", folder_junk);
+    for (const int folder : {junk, m_inbox})
+        Receive(1, Calendar("REQUEST", kTimes + kMe), "ann@example.org", folder);
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
+}
+
+TEST_F(Meetings, WhatLiesInJunkGivesWayToAnInvitationThatIsFetchedLater) {
+    const int junk = m_account.AddFolder("Junk", folder_junk);
+    for (unsigned number = 1; const char* method : {"REQUEST", "CANCEL"}) {
+        Receive(number + 10, Calendar(method, kTimes + "SUMMARY:Forged\n" + kMe, method),
+                "stranger@example.org", junk);
+        Receive(number++, Calendar("REQUEST", kTimes + "SUMMARY:Plan\n" + kMe, method));
+    }
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0", "REQUEST|Plan|0"));
 }
 
 // Not even in the name of another attendee.

@@ -76,14 +76,12 @@ void write_task_t::SyncDeleteLinksImpl(const BeanListT<CEMailFolderLinkBean>& li
 
 void write_task_t::TakeInvitationsFromJunk(int mailId) {
     const auto calendar = m_services->CalendarDatabaseWriteManager();
-    const std::string ownAddress = GetOwnAddress(*m_services->GetContext());
     for (auto& part : m_database->QueryEMailPartList(mailId)) {
         if (part->beantype != kCalendarPart || part->meetingid.empty())
             continue;
         const auto meeting = calendar->QueryMeetingBean(part->meetingid);
         if (meeting.IsValid() && meeting->emailrecordid == mailId) {
-            calendar->InTransaction(
-                [&] { CalendarChanges::Restore(*calendar, part->meetingid, ownAddress); });
+            calendar->InTransaction([&] { CalendarChanges::TakeFromJunk(*calendar, part->meetingid); });
         } else {
             part->meetingid.clear();
             part.Update();

@@ -49,7 +49,7 @@ TEST_F(BrowserTest, FetchesPicturesWithoutCookieOrReferrer) {
 
 // Where a router or a printer may do what the address says.
 TEST_F(BrowserTest, FetchesNoPictureFromTheNetworkAroundTheComputer) {
-    WebServer web;
+    WebServer web, home(INADDR_LOOPBACK + 1); // to which a name of the web leads
     const std::string port = web.Url().substr(web.Url().rfind(':'));
     std::string html = "<img src='" + web.Url("/led-there?to=" + web.LoopbackUrl("/router")) + "'>";
     for (const std::string host : {"127.0.0.1", "127.1", "2130706433", "0", "localhost", "x.localhost",
@@ -57,9 +57,12 @@ TEST_F(BrowserTest, FetchesNoPictureFromTheNetworkAroundTheComputer) {
         html += "<img src='http://" + host + port + "/router'>";
     for (const std::string host : {"192.168.1.1", "10.0.0.1", "172.31.0.1", "[fe80::1]", "printer.local"})
         html += "<img src='http://" + host + "/'>";
+    html += "<img src='http://home.example" + port + "/router'><p style='background:url(http://home.example" +
+            port + "/router)'>text</p>";
     Open(html + "<script>onload = () => callNative('loaded')</script>");
     EXPECT_TRUE(WaitFor([&] { return !calls.empty(); }));
     EXPECT_THAT(web.Paths(), ElementsAre(HasSubstr("/led-there")));
+    EXPECT_THAT(home.Paths(), ElementsAre());
 }
 
 TEST_F(BrowserTest, KeepsOwnContentFromPagesOfTheWeb) {

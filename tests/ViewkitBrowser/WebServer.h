@@ -12,27 +12,41 @@
 #include <thread>
 #include <vector>
 
+// A socket at a loopback address and, after the first one, at its port.
+inline int BindTo(in_addr_t host, int& port) {
+    const int made = socket(AF_INET, SOCK_STREAM, 0), yes = 1;
+    setsockopt(made, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_port = htons(port);
+    address.sin_addr.s_addr = htonl(host);
+    socklen_t size = sizeof address;
+    bind(made, reinterpret_cast<sockaddr*>(&address), size);
+    getsockname(made, reinterpret_cast<sockaddr*>(&address), &size);
+    port = ntohs(address.sin_port);
+    return made;
+}
+
+// Kept for the whole program, as the engine is told once which port counts as one of the web.
+inline int s_port = 0;
+inline const int s_reserved = BindTo(INADDR_LOOPBACK, s_port);
+
 // Lets the engine find the server under a name, as no mail may fetch pictures from a loopback address; and
-// under names that networks give their own devices.
+// under names that lead to the network around the computer.
 inline const bool s_isNamed =
     setenv("QTWEBENGINE_CHROMIUM_FLAGS",
-           "--host-resolver-rules=\"MAP web.example 127.0.0.1, MAP router 127.0.0.1, "
-           "MAP *.lan 127.0.0.1\"",
+           ("--host-resolver-rules=\"MAP web.example 127.0.0.1, MAP router 127.0.0.1, "
+            "MAP *.lan 127.0.0.1, MAP home.example 127.0.0.2\" --ip-address-space-overrides=127.0.0.1:" +
+            std::to_string(s_port) + "=public")
+               .c_str(),
            1) == 0;
 
 // A server on the loopback address that writes down each request. It answers with a page where the path ends
 // in ".html", else with a picture, and tries to leave a cookie. "?to=ADDRESS" redirects.
 class WebServer {
 public:
-    WebServer() {
-        sockaddr_in address{};
-        address.sin_family = AF_INET;
-        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-        socklen_t size = sizeof address;
-        bind(m_socket, reinterpret_cast<sockaddr*>(&address), size);
+    explicit WebServer(in_addr_t host = INADDR_LOOPBACK) : m_socket(BindTo(host, s_port)) {
         listen(m_socket, 64);
-        getsockname(m_socket, reinterpret_cast<sockaddr*>(&address), &size);
-        m_port = ntohs(address.sin_port);
         m_thread = std::thread([this] { Run(); });
     }
     ~WebServer() {
@@ -42,10 +56,10 @@ public:
     }
 
     std::string Url(const std::string& path = "") const {
-        return "http://web.example:" + std::to_string(m_port) + path;
+        return "http://web.example:" + std::to_string(s_port) + path;
     }
     std::string LoopbackUrl(const std::string& path) const {
-        return "http://127.0.0.1:" + std::to_string(m_port) + path;
+        return "http://127.0.0.1:" + std::to_string(s_port) + path;
     }
     void SetPage(std::string html) {
         const std::lock_guard lock(m_mutex);
@@ -104,8 +118,7 @@ private:
         close(client);
     }
 
-    const int m_socket = socket(AF_INET, SOCK_STREAM, 0);
-    int m_port = 0;
+    const int m_socket;
     mutable std::mutex m_mutex;
     std::string m_page;
     std::vector<std::string> m_requests;

@@ -48,8 +48,11 @@ void Prepare(StartVariables& variables) {
                   QString::fromWCharArray(paths->GetResourceFolder()).toUtf8() + "/dictionaries");
     // A page that stays for hours must be able to ask for its garbage to be collected. That never empties the
     // cache of compiled scripts, which would keep the text of every answer that the page has had.
-    variables.Set("QTWEBENGINE_CHROMIUM_FLAGS", R"(--js-flags="--expose-gc --no-compilation-cache" )" +
-                                                    qgetenv("QTWEBENGINE_CHROMIUM_FLAGS"));
+    // And whatever name a picture's address has, the engine takes none from the network around this computer.
+    variables.Set("QTWEBENGINE_CHROMIUM_FLAGS",
+                  R"(--js-flags="--expose-gc --no-compilation-cache" )"
+                  "--enable-features=BlockInsecurePrivateNetworkRequestsFromUnknown " +
+                      qgetenv("QTWEBENGINE_CHROMIUM_FLAGS"));
     RegisterOwnSchemes();
 }
 

@@ -37,7 +37,9 @@ void RegisterOwnSchemes() {
     for (const OwnScheme& own : kOwnSchemes) {
         QWebEngineUrlScheme scheme(own.name);
         scheme.setSyntax(own.syntax);
-        auto flags = QWebEngineUrlScheme::SecureScheme | QWebEngineUrlScheme::CorsEnabled;
+        // What counts as a secure page may fetch from any network.
+        auto flags = own.hasPages ? QWebEngineUrlScheme::CorsEnabled
+                                  : QWebEngineUrlScheme::SecureScheme | QWebEngineUrlScheme::CorsEnabled;
         // Pictures that a person puts into a text stay in their files until it is sent.
         if (own.name == kTextScheme)
             flags |= QWebEngineUrlScheme::LocalAccessAllowed;

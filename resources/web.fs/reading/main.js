@@ -58,6 +58,7 @@ Object.assign(nativeBridge, {
         shown?.reply.tell();
         callNative('told all');
     }),
+    replyTyped: json => coming?.reply.followTyping(JSON.parse(json)),
     replyHandedOver: json => coming?.reply.dropHandedOver(JSON.parse(json)),
     seenFrom: folderId => coming && (coming.session.folderId = folderId),
     attachmentDownloaded: file => coming?.showFile(file),

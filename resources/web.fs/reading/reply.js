@@ -50,6 +50,7 @@ export class QuickReply {
     #draft; // {mail, toList, typed, key}
     #untold; // the draft as the module doesn't know it yet
     #pause; // until it is told of the next ones
+    #mails = [];
     #newest;
     #recipients = el('.recipients');
     #field = el('textarea', {rows: 1, dir: 'auto', oninput: () => this.#keep({typed: this.#field.value})});
@@ -89,6 +90,16 @@ export class QuickReply {
         this.#setDraft(undefined);
     }
 
+    // The person goes on with this text in another page.
+    followTyping({draftKey: key, emailId, toList, body}) {
+        const mail = this.#mails.find(mail => mail.emailId === emailId);
+        if (!mail || this.#untold || (this.#draft && this.#draft.key !== key))
+            return;
+        const typed = asText(body);
+        this.#field.value = typed;
+        this.#setDraft(typed ? {key, mail, toList, typed} : undefined);
+    }
+
     // In the document now.
     start() {
         this.#field.value = this.#draft?.typed ?? '';
@@ -97,6 +108,7 @@ export class QuickReply {
 
     // `mails` are those on the page, oldest first.
     answer(mails) {
+        this.#mails = mails;
         // What was passed on is no part of the talk, except with the one who got it.
         const kept = mails.filter(mail => !this.session.isAside(mail));
         this.#newest = kept.findLast(mail => this.session.isCorrespondent || !mail.isPassedOn) ?? kept.at(-1) ?? mails.at(-1);

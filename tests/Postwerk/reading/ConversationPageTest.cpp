@@ -8,6 +8,7 @@
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/page/PageAddress.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
@@ -242,6 +243,28 @@ TEST_F(ConversationPage, AReplyThatIsSentInOneWindowGoesFromTheOther) {
     EXPECT_TRUE(second.page.Becomes("$('textarea').value", "yes, gladly"));
     first.page.Click("$('.reply .primary')");
     EXPECT_TRUE(second.page.Becomes("$('textarea').value + $('.reply .primary').disabled", "true"));
+}
+
+TEST_F(ConversationPage, AReplyThatIsTypedInTwoWindowsIsOneText) {
+    const int mail = Add("question");
+    const Pane first(account.Context()), second(account.Context());
+    const auto type = [](const Pane& pane, const wchar_t* words) {
+        pane.window->SetForeground();
+        pane.page.Click("$('textarea')");
+        Type(words);
+    };
+    first.ShowMail(mail);
+    second.ShowMail(mail);
+    type(second, L"yes");
+    ASSERT_TRUE(first.page.Becomes("$('textarea').value", "yes"));
+    type(first, L", gladly");
+    ASSERT_TRUE(second.page.Becomes("$('textarea').value", "yes, gladly"));
+    type(second, L"!");
+    EXPECT_TRUE(WaitFor([&] {
+        const auto kept = account.Services().EMailReplyManager()->FindKeptReply({mail});
+        return kept["body"] == "yes, gladly!";
+    }));
+    EXPECT_EQ(account.Services().EMailDraftManager()->GetDraftCount(), 1);
 }
 
 TEST_F(ConversationPage, AnswersNeitherAnOwnForwardNorUnderABorrowedName) {

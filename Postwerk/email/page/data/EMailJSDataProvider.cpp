@@ -135,16 +135,24 @@ bool TakeReply(const request_t& request) {
     return isTaken;
 }
 
-void KeepReply(const request_t& request) {
-    TakeReply<&CEMailReplyManager::KeepReply>(request);
-}
-
 // Other pages may show the same reply.
 template <bool (CEMailReplyManager::*take)(const Json&, const std::string&)>
+void TakeReplyFromAllPages(const request_t& request, const char* function) {
+    if (!TakeReply<take>(request))
+        return;
+    Json::object reply = request.json["allInfo"].object_items();
+    reply["draftKey"] = request.json["draftKey"];
+    CEMailJSPageManger::GetInstance()->TellOfReply(request.context, request.json["sessionId"].string_value(),
+                                                   function, reply);
+}
+
+void KeepReply(const request_t& request) {
+    TakeReplyFromAllPages<&CEMailReplyManager::KeepReply>(request, "replyTyped");
+}
+
+template <bool (CEMailReplyManager::*take)(const Json&, const std::string&)>
 void HandOverReply(const request_t& request) {
-    if (TakeReply<take>(request))
-        CEMailJSPageManger::GetInstance()->TellOfReply(
-            Json::object{{"draftKey", request.json["draftKey"]}, {"body", request.json["allInfo"]["body"]}});
+    TakeReplyFromAllPages<take>(request, "replyHandedOver");
 }
 
 void FindKeptReply(const request_t& request) {

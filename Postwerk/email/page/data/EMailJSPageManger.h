@@ -21,10 +21,13 @@ public:
         const auto found = m_pages.find(sessionId);
         return found == m_pages.end() ? nullptr : found->second;
     }
-    void TellOfReply(const json11::Json& reply) {
+    // Tells the account's other pages, where the same mail may be open.
+    void TellOfReply(const boost::shared_ptr<CEMailContext>& context, const std::string& sessionId,
+                     const std::string& function, const json11::Json& reply) {
         __DropOrphans();
-        for (const auto& entry : m_pages)
-            entry.second->TellOfReply(reply);
+        for (const auto& [id, page] : m_pages)
+            if (id != sessionId && page->GetContext() == context)
+                page->TellOfReply(function, reply);
     }
 
 private:

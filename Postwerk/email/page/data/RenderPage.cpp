@@ -74,8 +74,8 @@ void CBaseRenderPage::MarkSeenAsRead() {
     services->EMailActionManager()->MakeEMailAsReaded({seen.begin(), seen.end()}, true);
 }
 
-void CBaseRenderPage::TellOfReply(const Json& reply) const {
-    _Push("replyHandedOver(" + AsScriptText(reply) + ")");
+void CBaseRenderPage::TellOfReply(const std::string& function, const Json& reply) const {
+    _Push(function + "(" + AsScriptText(reply) + ")");
 }
 
 CBaseRenderPage::list_change_t CBaseRenderPage::_Show(const id_list_t& mailIds) {

@@ -35,8 +35,8 @@ public:
     bool HasMore() const { return m_hasMore; }
     // These mails have come into sight. Who works in another window reads them when he is back.
     void MarkAsRead(const id_set_t& mailIds);
-    // A reply that was typed into one of the pages has left it: {"draftKey", "body"}.
-    void TellOfReply(const json11::Json& reply) const;
+    // What was typed into another page, or has left one: {"draftKey", "body"...}.
+    void TellOfReply(const std::string& function, const json11::Json& reply) const;
 
 protected:
     struct list_change_t {

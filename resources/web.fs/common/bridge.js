@@ -8,10 +8,16 @@ export const request = (type, values = {}) => new Promise(answered => callNative
 
 export const post = values => callNative(JSON.stringify(values));
 
+let account = '';
+
+// Whose mails the page shows. The view may have turned to another account before it hears of a click, and the ids
+// would mean other mails.
+export const speakFor = address => { account = address; };
+
 // The module decodes no value, so an "&" in one would begin the next.
 export const command = (name, values = {}) => callNative(
-    Object.entries({cmd: name, ...values}).map(([key, value]) => `${key}=${String(value).replaceAll('&', '%26')}`)
-        .join('&'));
+    Object.entries({cmd: name, ...values, ...account && {account}})
+        .map(([key, value]) => `${key}=${String(value).replaceAll('&', '%26')}`).join('&'));
 
 // Tells the module and the script plug-ins which page this is.
 export function announce(page) {

@@ -1,6 +1,6 @@
 // The reading page. It stays loaded, and takes the address of one conversation or correspondent after the other.
 
-import {announce} from '../common/bridge.js';
+import {announce, speakFor} from '../common/bridge.js';
 import {el, icon} from '../common/dom.js';
 import {setLocale} from '../common/texts.js';
 import {Conversation} from './conversation.js';
@@ -26,6 +26,7 @@ async function open(session) {
     await conversation.load();
     clearTimeout(impatience);
     clear(conversation.element);
+    speakFor(session.me);
     shown = conversation;
     conversation.start();
     // The engine doesn't feel the weight of dropped frames, and would let a hundred megabytes of them pile up.

@@ -1,6 +1,7 @@
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/page/EMailMeetingRender.h"
 #include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/context/OwnAddress.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
@@ -359,9 +360,10 @@ TEST_F(ConversationPage, SendsTheCommandOfEachControl) {
         {".star",
          "groupAddStar&checked=true&folderId=" + folder + "&groupId=" + std::to_string(GroupOf(mail))},
     };
+    const std::string end = "&account=" + GetOwnAddress(*account.Context());
     for (const auto& [selector, command] : controls) {
         pane.page.Click(std::string("$('") + selector + "')");
-        EXPECT_THAT(pane.page.Calls(), Contains("cmd=" + command));
+        EXPECT_THAT(pane.page.Calls(), Contains("cmd=" + command + end));
     }
     EXPECT_EQ(pane.page.Eval(kFolds), "o") << "a click on a control folded its mail";
     EXPECT_TRUE(pane.page.Becomes("$('.star').ariaPressed"));
@@ -431,6 +433,23 @@ TEST_F(ConversationPage, GoesWithItsAccount) {
         pane.view->SetContext(next);
         EXPECT_TRUE(pane.page.Becomes("!!$('.nothing-open')"));
     }
+}
+
+// The page gets to the click when the person has gone to another account, where the mail's id means another
+// mail.
+TEST_F(ConversationPage, AClickMeansItsMailHoweverBusyThePageIs) {
+    const int mail = Add("text");
+    const StoreAccount other("other@example.org");
+    std::vector<std::string> asked;
+    actions.popupForEMail = [&](const auto& context, int, int) { asked.push_back(GetOwnAddress(*context)); };
+    const Pane pane(account.Context());
+    pane.ShowMail(mail);
+    pane.page.Eval("(() => { for (const end = Date.now() + 1000; Date.now() < end;); "
+                   "$('.tools button:last-child').click(); })()",
+                   0);
+    pane.view->SetContext(other.Context());
+    ASSERT_TRUE(WaitFor([&] { return !asked.empty(); }));
+    EXPECT_EQ(asked[0], GetOwnAddress(*account.Context()));
 }
 
 // Typed a moment before, so that the module has not heard of it.

@@ -7,9 +7,7 @@
 #include "DllUIWrapper/platform/UILoop.h"
 #include "DllUIWrapper/wrapper/OSCallManager.h"
 #include "Postwerk/context/ApplicationResource.h"
-#include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailContext.h"
-#include "Postwerk/context/OwnAddress.h"
 #include "Postwerk/email/page/PageActions.h"
 #include "Postwerk/email/page/bridge/PageCommands.h"
 #include "Postwerk/email/page/data/EMailJSDataProvider.h"
@@ -37,17 +35,6 @@ void OpenFileByInfo(const Json& file) {
         OSCallWrapper::OpenFile(CCodecConvertHelper::Utf8ToUnicode(file["fullPath"].string_value()));
     else if (file["fileType"].int_value() == kCloudFile)
         OSCallWrapper::OpenLink(json11::ParseOrNull(file["content"].string_value())["url"].string_value());
-}
-
-// The view may have turned to another account, in which the page's ids mean other mails.
-boost::shared_ptr<CEMailContext> FindAccount(const std::string& address,
-                                             const boost::shared_ptr<CEMailContext>& current) {
-    const auto isMeant = [&](const auto& context) { return context && GetOwnAddress(*context) == address; };
-    if (address.empty() || isMeant(current))
-        return current;
-    const auto all = G::ContextManager()->GetList();
-    const auto found = std::ranges::find_if(all, isMeant);
-    return found == all.end() ? nullptr : *found;
 }
 
 void PostDataRequest(const boost::shared_ptr<CEMailContext>& context, const std::string& request,

@@ -6,7 +6,9 @@
 #include "DllUIWrapper/wrapper/ChromeView.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/context/OwnAddress.h"
 #include "Postwerk/context/PostToAccount.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
@@ -23,7 +25,10 @@
 #include "Postwerk/notify/AppActions.h"
 #include "RichComposer/EMailEditorCmdUtlis.h"
 
+#include <boost/algorithm/string/replace.hpp>
 #include <boost/lexical_cast/try_lexical_convert.hpp>
+
+#include <algorithm>
 
 namespace Varnu::UI {
 namespace {
@@ -143,6 +148,16 @@ const std::map<std::string_view, void (*)(Command)> kCommands{
 
 } // namespace
 
+boost::shared_ptr<CEMailContext> FindAccount(const std::string& address,
+                                             const boost::shared_ptr<CEMailContext>& current) {
+    const auto isMeant = [&](const auto& context) { return context && GetOwnAddress(*context) == address; };
+    if (address.empty() || isMeant(current))
+        return current;
+    const auto all = G::ContextManager()->GetList();
+    const auto found = std::ranges::find_if(all, isMeant);
+    return found == all.end() ? nullptr : *found;
+}
+
 bool PostPageCommand(const boost::shared_ptr<CEMailContext>& context,
                      const boost::weak_ptr<CChromeView>& view, const std::string& text) {
     const std::size_t nameEnd = std::min(text.find('&'), text.size());
@@ -151,7 +166,8 @@ bool PostPageCommand(const boost::shared_ptr<CEMailContext>& context,
         return false;
     command_t command{context, view, {}};
     EMailEditorCmdUtlis::ParseCommand(text.substr(nameEnd), command.values);
-    PostToAccount(context, [command, run = found->second](CApplicationResource& services) {
+    command.context = FindAccount(boost::replace_all_copy(command.Text("account"), "%26", "&"), context);
+    PostToAccount(command.context, [command, run = found->second](CApplicationResource& services) {
         command_t now = command;
         now.services = &services;
         run(now);

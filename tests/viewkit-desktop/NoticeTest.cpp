@@ -1,9 +1,24 @@
+#include "platform/viewkit/Dialogs.h"
 #include "tests/viewkit-desktop/Desktop.h"
 #include "tests/viewkit/Helpers.h"
 
 #include <gtest/gtest.h>
 
 using namespace ZQ::Testing;
+
+namespace {
+
+struct OnAnswer : CBaseMiniComImplT<OnAnswer, ZQ::UI::INativeFileDialogCallback> {
+    explicit OnAnswer(int& count) : count(count) {}
+    void OnFileSelected(bool, IDllList*) override { ++count; }
+    int& count;
+};
+
+bool HasKeyboard(const TestWindow& window) {
+    return ZQ::UI::GetApplication()->GetKeyWindow() == window.Get();
+}
+
+} // namespace
 
 TEST(Notice, LiesInFrontAndLeavesTheKeyboardWhereItIs) {
     const TestWindow letter(R"(<window width="500" height="400"><edit name="text"/></window>)");
@@ -25,5 +40,31 @@ TEST(Notice, LiesInFrontAndLeavesTheKeyboardWhereItIs) {
                             "xdotool mousemove 350 300 click 1"});
         EXPECT_TRUE(WaitFor([&] { return clicks == time; }, 20'000)) << "it is covered";
         EXPECT_EQ(letter["text"]->GetText(), typed += L"words");
+    }
+}
+
+// The window manager would give it the keyboard: it came last.
+TEST(Notice, DoesNotInheritTheKeyboardOfAWindowThatCloses) {
+    const TestWindow letter(R"(<window width="500" height="400"><edit name="text"/></window>)");
+    letter->MoveTo(100, 100);
+    for (const bool isPanel : {false, true}) {
+        TheDesktop().Activate(letter.Get());
+        const TestWindow other(R"(<window width="200" height="100"><edit/></window>)", false);
+        const TestWindow notice(R"(<window width="200" height="100"><button text="OK"/></window>)", false);
+        int answers = 0;
+        if (isPanel)
+            Services().GetDialogService()->SaveFile(letter.Get(), new OnAnswer(answers), L"", L"", L"", L"",
+                                                    L"");
+        else
+            TheDesktop().Activate(other.Get());
+        ASSERT_TRUE(WaitFor([&] { return !HasKeyboard(letter); }));
+        notice->SetTopMost(true);
+        notice->ShowNoActivate();
+        WaitFor([] { return false; }, 300); // the window manager has seen it
+        isPanel ? void(TheDesktop().Start({"xdotool", "key", "Escape"})) : other->Close(1);
+        EXPECT_TRUE(WaitFor([&] { return HasKeyboard(letter); }, 10'000)) << (isPanel ? "panel" : "window");
+        WaitFor([] { return false; }, 300);
+        EXPECT_TRUE(HasKeyboard(letter) && !HasKeyboard(notice));
+        EXPECT_EQ(answers, isPanel);
     }
 }

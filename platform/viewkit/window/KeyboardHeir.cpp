@@ -1,0 +1,60 @@
+#include "platform/viewkit/app/Registry.h"
+
+#include <QApplication>
+#include <QPointer>
+#include <QWidget>
+
+#include <algorithm>
+#include <vector>
+
+namespace Viewkit {
+namespace {
+
+bool IsOpen(const QWidget* window) {
+    return window && window->isVisible() && !window->isMinimized();
+}
+
+bool TakesKeys(const QWidget* window) {
+    return (window->windowType() == Qt::Window || window->windowType() == Qt::Dialog) &&
+           !window->windowFlags().testFlag(Qt::WindowDoesNotAcceptFocus);
+}
+
+// Where a window closes, the window manager may give the keyboard to one that has come unasked and that the
+// person has never used. It goes back to where the person was before.
+class KeyboardHeir : public QObject {
+public:
+    using QObject::QObject;
+
+    bool eventFilter(QObject* receiver, QEvent* event) override {
+        if (event->type() != QEvent::WindowActivate && event->type() != QEvent::Hide)
+            return false;
+        auto* const window = receiver->isWidgetType() ? static_cast<QWidget*>(receiver) : nullptr;
+        if (!window || !window->isWindow() || !TakesKeys(window))
+            return false;
+        const bool wasInFront = !m_used.empty() && m_used.back() == window;
+        std::erase_if(m_used, [&](const auto& known) { return !known || known == window; });
+        if (event->type() == QEvent::WindowActivate)
+            m_used.emplace_back(window);
+        else if (wasInFront && QGuiApplication::applicationState() == Qt::ApplicationActive)
+            HandOver();
+        return false;
+    }
+
+private:
+    void HandOver() const {
+        const auto heir = std::find_if(m_used.rbegin(), m_used.rend(), &IsOpen);
+        const auto isUnasked = [this](const QWidget* window) {
+            return IsOpen(window) && TakesKeys(window) &&
+                   std::ranges::find(m_used, window, &QPointer<QWidget>::data) == m_used.end();
+        };
+        if (heir != m_used.rend() && std::ranges::any_of(QApplication::topLevelWidgets(), isUnasked))
+            (*heir)->activateWindow();
+    }
+
+    std::vector<QPointer<QWidget>> m_used; // the last one is in front
+};
+
+const RunsIn begin(Phase::WithQt, [] { qApp->installEventFilter(new KeyboardHeir(qApp)); });
+
+} // namespace
+} // namespace Viewkit

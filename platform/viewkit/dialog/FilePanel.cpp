@@ -5,9 +5,11 @@
 #include "platform/viewkit/layout/LayoutFile.h"
 
 #include <QFileDialog>
+#include <QFileSystemModel>
 #include <QHeaderView>
 #include <QSplitter>
 #include <QStandardPaths>
+#include <QStyledItemDelegate>
 #include <QTreeView>
 
 namespace Viewkit {
@@ -37,6 +39,22 @@ void SetLabels(QFileDialog& panel, FilePanel kind, const QString& button) {
     panel.setLabelText(QFileDialog::FileType, TextOfId("File type"));
 }
 
+QString TitleOf(FilePanel kind, const FilePanelTexts& texts) {
+    if (kind != FilePanel::Save)
+        return texts.title;
+    return TextOfId("Save as") + (texts.title.isEmpty() ? QString() : " - " + texts.title);
+}
+
+// Qt writes them in the system's language, which need not be the program's.
+class FileDates : public QStyledItemDelegate {
+    using QStyledItemDelegate::QStyledItemDelegate;
+    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override {
+        QStyledItemDelegate::initStyleOption(option, index);
+        if (const auto* const files = qobject_cast<const QFileSystemModel*>(index.model()))
+            option->text = files->lastModified(index).toString("yyyy-MM-dd HH:mm");
+    }
+};
+
 // For Qt's own panel, where the desktop has none: it would cut the names of the places and the dates.
 void MakeRoom(QFileDialog& panel) {
     constexpr int kWidth = 780, kHeight = 480, kPlaces = 160;
@@ -44,7 +62,9 @@ void MakeRoom(QFileDialog& panel) {
         panel.resize(kWidth, kHeight);
         splitter->setSizes({kPlaces, kWidth - kPlaces});
     }
-    if (const auto* const files = panel.findChild<QTreeView*>()) {
+    if (auto* const files = panel.findChild<QTreeView*>()) {
+        constexpr int kDate = 3; // of the columns
+        files->setItemDelegateForColumn(kDate, new FileDates(files));
         files->header()->setStretchLastSection(false);
         files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
         files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
@@ -89,7 +109,7 @@ void ShowFilePanel(FilePanel kind, QWidget* owner, const FilePanelTexts& texts,
     // Qt would take a folder that isn't there for the name of a file.
     const QString wanted = texts.folder.isEmpty() ? lastFolder : texts.folder;
     auto* const panel =
-        new QFileDialog(owner, texts.title, QFileInfo::exists(wanted) ? wanted : QDir::homePath());
+        new QFileDialog(owner, TitleOf(kind, texts), QFileInfo::exists(wanted) ? wanted : QDir::homePath());
     Prepare(*panel, kind, texts);
     panel->setAttribute(Qt::WA_DeleteOnClose);
     QObject::connect(panel, &QDialog::finished, [panel, held](int result) {

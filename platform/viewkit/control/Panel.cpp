@@ -20,7 +20,8 @@ QWidget* LastInside(QWidget* widget) {
     return last;
 }
 
-// The Tab key goes to what a panel is given later in its place, not after all else.
+} // namespace
+
 void PutBehind(QWidget* previous, QWidget* added) {
     if (previous->nextInFocusChain() == added)
         return;
@@ -39,8 +40,6 @@ void PutBehind(QWidget* previous, QWidget* added) {
         previous = stop;
     }
 }
-
-} // namespace
 
 Panel::Panel() : Control(new PanelWidget) {}
 
@@ -69,6 +68,8 @@ bool Panel::SetAttribute(const QString& name, const QString& value) {
         arrangement.padding = QMargins(sides.left, sides.top, sides.right, sides.bottom);
         return good;
     }
+    if (name == "tab_after") // the loader's, once all is there
+        return true;
     return Control::SetAttribute(name, value);
 }
 
@@ -102,7 +103,7 @@ void Panel::AddChild(ZQ::UI::IUIObject* child) {
     QWidget* const before = m_children.empty() ? nullptr : m_children.back()->Widget();
     m_children.push_back(held);
     control->SetContainer(this, Widget());
-    if (control->Widget())
+    if (control->Widget()) // in its place, not after all that was there before
         PutBehind(before ? LastInside(before) : Widget(), control->Widget());
     Rearrange();
 }

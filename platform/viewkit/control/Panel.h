@@ -33,4 +33,7 @@ private:
     std::vector<CMiniComPointerT<Control>> m_children;
 };
 
+// The Tab key goes from the one to what is in the other.
+void PutBehind(QWidget* previous, QWidget* added);
+
 } // namespace Viewkit

@@ -59,6 +59,15 @@ void Describe(Control& control, const LayoutNode& node, QString& textBefore) {
         textBefore = control.IsText() ? control.SpokenName() : QString();
 }
 
+// Does nothing in a window that has no such control.
+void FollowInTabOrder(const Control& control, const QString& name) {
+    Control* top = control.Container();
+    while (top && top->Container())
+        top = top->Container();
+    if (auto* const before = top ? static_cast<Control*>(top->FindChild(name.toUtf8())) : nullptr)
+        PutBehind(before->Widget(), control.Widget());
+}
+
 // From the top down: Qt styles everything within a widget anew when that gets its parent.
 void AddChildren(Control& control, const LayoutNode& node, QString& textBefore) {
     for (const LayoutNode& written : node.children) {
@@ -72,6 +81,8 @@ void AddChildren(Control& control, const LayoutNode& node, QString& textBefore) 
         if (!control.AddElement(made.Get()))
             Refuse(QString("%1 can't stand in %2").arg(child.tag, node.tag));
         AddChildren(*made, child, textBefore);
+        if (const QString before = child.Attribute("tab_after"); !before.isEmpty())
+            FollowInTabOrder(*made, before);
     }
 }
 

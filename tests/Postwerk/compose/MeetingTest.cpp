@@ -435,6 +435,8 @@ TEST_F(MeetingTest, TheTabKeyGoesThroughAnAppointmentFromTopToBottom) {
     }
     EXPECT_THAT(stops, ElementsAre("st_date", "end_date", "st_time", "end_time", "full_day_event",
                                    "address_lab", "combo_alert_time", "btn_set_rule", "editor"));
+    PressKey(ZQ::Types::KeyTab, Shift);
+    EXPECT_TRUE(WaitFor([&] { return window["btn_set_rule"]->HasFocus(); }));
 }
 
 TEST_F(MeetingTest, TheWindowOfAnAppointmentGoesWithIt) {

@@ -25,7 +25,6 @@ public:
     part_ptr GetData() const;
     void SetData(const part_ptr& part);
     void OnRuleReturn(bool accepted, const rule_record_t& record);
-    bool HasFocusAtEnd() const { return (m_rule ? m_clearRule : m_setRule).GetControl()->HasFocus(); }
 
 private:
     void __InitCombox();

@@ -44,7 +44,6 @@ public:
     }
     bool IsVisible() override { return m_place.GetVisible() == 1; }
     void SetVisible(bool visible) override { visible ? ShowCalendarPanel(-1) : m_place.SetVisible(0); }
-    bool HasFocusAtEnd() override { return m_view && m_view->HasFocusAtEnd(); }
 
 private:
     UI::CXmlForm* m_form = nullptr;

@@ -23,7 +23,6 @@ public:
     virtual bool IsCalendarModify() = 0;               // since it was filled or first shown
     virtual bool IsVisible() = 0;
     virtual void SetVisible(bool visible) = 0;
-    virtual bool HasFocusAtEnd() = 0; // the keyboard is in its last field
 };
 
 } // namespace Varnu::PluginNS

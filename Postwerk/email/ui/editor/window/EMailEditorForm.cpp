@@ -73,8 +73,7 @@ void CEMailEditorForm::BuildUI() {
     m_subject.Attach(FindControl("subject"));
     m_subject.SetOnTextChanged([this] { __SubjectTxtChanged(); });
     m_subject.SetOnKeyDownCallback([this](int key, bool* handled) {
-        const bool isTextNext = key == ZQ::Types::KeyTab && !IsCalendarVisible(); // and not a meeting's date
-        *handled = isTextNext || key == ZQ::Types::KeyReturn;
+        *handled = key == ZQ::Types::KeyReturn;
         if (*handled)
             m_editor.SetFocus();
     });
@@ -263,10 +262,6 @@ void CEMailEditorForm::KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool&
         __IsAppointment() ? __SaveAppointment(false) : __OnBtnSaveDraft(false);
     else if (info.ctrl && info.key == 'V')
         handled = __PasteOnForm();
-    else if (info.key == ZQ::Types::KeyTab && m_meeting->HasFocusAtEnd()) { // over the tools to the text
-        m_editor.SetFocus();
-        handled = true;
-    }
 }
 
 // False leaves the pasting to the field with the keyboard.

@@ -138,6 +138,10 @@ TEST_F(AddressTest, ACommaAndLeavingTheFieldTakeAWholeAddress) {
     }
     EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a", L"c", L"e"));
     EXPECT_STREQ(window.Input("to")->GetText(), L"half");
+    window.Input("to")->SetText(L"");
+    window.TypeInto("to", L"ben,cleo@example.org,");
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a", L"c", L"e"));
+    EXPECT_THAT(SavedTo(), testing::Contains("text ben;cleo@example.org"));
 }
 
 TEST_F(AddressTest, ManyRecipientsLeaveRoomForTheTextAndTheFieldInSight) {
@@ -192,7 +196,12 @@ TEST_F(AddressTest, KeysSelectAndRemoveTokens) {
 TEST_F(AddressTest, TheTabKeyGoesRoundTheWindowWithoutAStopAtAButtonThatRemovesSomebody) {
     window.TypeInto("to", L"a@x.org;b@x.org;");
     auto* const text = window["editor"];
-    text->SetFocus();
+    Click(window["subject"]);
+    PressKey(KeyTab);
+    ASSERT_TRUE(WaitFor([&] { return window.Holds("document.hasFocus()"); }));
+    PressKey(KeyTab, Shift);
+    EXPECT_TRUE(WaitFor([&] { return window["subject"]->HasFocus(); }));
+    PressKey(KeyTab);
     ASSERT_TRUE(WaitFor([&] { return window.Holds("document.hasFocus()"); }));
     PressKey(KeyTab);
     ASSERT_TRUE(WaitFor([&] { return !text->HasFocus(); }));

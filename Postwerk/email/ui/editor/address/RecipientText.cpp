@@ -12,6 +12,13 @@ namespace {
 constexpr char kQuotedSemicolon = '\x1f'; // stands for one while the list is split
 constexpr std::string_view kLabelPrefix = "label:";
 
+// Where the address begins that follows a comma without a blank, as in "ben,cleo@example.org"; 0 if none
+// does. A quoted name may hold one.
+std::size_t AfterInnerComma(const std::string& beforeAtSign) {
+    const auto last = beforeAtSign.find_last_of(", \t<\"");
+    return last != beforeAtSign.npos && beforeAtSign[last] == ',' ? last + 1 : 0;
+}
+
 // The same list with nothing but ";" between its recipients, and without the names of its groups.
 std::string WithSemicolons(const std::string& text) {
     std::vector<std::string> parts;
@@ -40,6 +47,13 @@ std::string WithSemicolons(const std::string& text) {
             finish(true);
             continue;
         }
+        if (!quoted && character == '@' && !hasAddress)
+            if (const auto start = AfterInnerComma(part); start > groupName) {
+                std::string address = part.substr(start);
+                part.resize(start - 1);
+                finish(true);
+                part = std::move(address);
+            }
         part += character == ';' ? kQuotedSemicolon : character;
         if (character == '"')
             quoted = !quoted;

@@ -3,6 +3,7 @@
 #include "DllUIWrapper/form/FormScreenUtils.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
+#include "DllUIWrapper/platform/DllApplication.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/ui/page/CalendarMenuUtils.h"
 #include "Postwerk/context/EMailContext.h"
@@ -41,11 +42,17 @@ void CSingleReminderForm::BuildUI() {
     __UpdateUI();
 }
 
-// It stays on top, and in the middle it would cover what is being written.
+// It stays on top, and in the middle it would cover what is being written. The lower right corner of the
+// window in front holds its buttons.
 void CSingleReminderForm::__MoveToCorner() {
     constexpr int kMargin = 24;
     const ZQ::Types::ZQRect area = CFormScreenUtils::GetWorkspaceRect(), own = GetWindowRect();
-    MoveTo(area.x + area.width - own.width - kMargin, area.y + area.height - own.height - kMargin);
+    const int left = area.x + kMargin, right = area.x + area.width - own.width - kMargin;
+    const int top = area.y + area.height - own.height - kMargin;
+    auto* const front = CDllApplication::GetApplication()->GetKeyWindow();
+    const ZQ::Types::ZQRect used = front ? front->GetRect() : ZQ::Types::ZQRect{};
+    const bool coversButtons = used.x + used.width > right && used.y + used.height > top;
+    MoveTo(coversButtons ? left : right, top);
 }
 
 // It may have been cancelled, moved, or answered in the list of reminders.

@@ -28,7 +28,7 @@ void CMeetingLine::SetPast(bool past) {
 
 void CMeetingDetails::Attach(ZQ::UI::IUIObject* view, const names_t& names) {
     m_place.Attach(view->FindChild(names.place));
-    m_placeIcon.Attach(view->FindChild("place_icon"));
+    m_placePanel.Attach(view->FindChild("place_panel"));
     m_organizer.Attach(view->FindChild(names.organizer));
     m_mail.Attach(view->FindChild(names.mail));
     m_attachment.Attach(view->FindChild("attachment_icon"));
@@ -38,7 +38,7 @@ void CMeetingDetails::Attach(ZQ::UI::IUIObject* view, const names_t& names) {
 
 void CMeetingDetails::Show(const meeting_info_ptr& meeting) {
     m_place.SetText(Wide(meeting->GetAddress()));
-    m_placeIcon.SetVisible(meeting->GetAddress().empty() ? 2 : 1);
+    m_placePanel.SetVisible(!meeting->GetAddress().empty());
     m_attachment.SetVisible(meeting->HasAttachmet());
     m_organizerPanel.SetVisible(!meeting->IsAppointment());
     m_organizer.SetText(MeetingTexts::Organizer(*meeting));

@@ -35,8 +35,8 @@ public:
 
 private:
     UI::CTextView m_place, m_organizer;
-    UI::CImageView m_placeIcon, m_attachment;
-    UI::CPanelView m_organizerPanel, m_mailPanel;
+    UI::CImageView m_attachment;
+    UI::CPanelView m_placePanel, m_organizerPanel, m_mailPanel;
     UI::CButton m_mail;
 };
 

@@ -61,7 +61,7 @@ void CNetDiskCellView::__ShowValidity() {
     const std::int64_t elapsed = TimeHelper::TickCount() - m_record->m_createDate;
     const auto hours = std::max<std::int64_t>(kLinkSeconds / kHour - elapsed / kHour, 0);
     const auto days = kLinkSeconds / kDay - elapsed / kDay;
-    m_validity.SetText(hours <= 24 ? AnyFormatString(GetMText("%1% hours"), hours)
+    m_validity.SetText(hours <= 24 ? AnyFormatString(GetMText(hours == 1 ? "%1% hour" : "%1% hours"), hours)
                                    : AnyFormatString(GetMText("%1% days"), days));
     for (CTextView* const text : {&m_name, &m_validity, &m_size})
         text->ChangeTextColor(days <= 7 ? "red" : "black");

@@ -15,8 +15,14 @@ constexpr const char* kOptions[] = {"every_fewdays", "weekdays",       "by_month
                                     "by_month_3",    "every_year_1",   "every_year_2",      "every_year_3",
                                     "forever",       "radio_end_date", "radio_repeat_times"};
 
-constexpr const char* kNumbers[] = {"day_interval", "week_interval", "month_interval_1", "month_interval_2",
-                                    "edit_repeat_times"};
+// Fields, and the words after them.
+constexpr struct {
+    const char *name, *word, *one, *many; // the last two are text ids
+} kNumbers[] = {{"day_interval", "day_word", "rule day", "rule days"},
+                {"week_interval", "week_word", "week on", "weeks on"},
+                {"month_interval_1", "month_word_1", "month on", "months on"},
+                {"month_interval_2", "month_word_2", "month on", "months on"},
+                {"edit_repeat_times", "times_word", "rule time", "rule times"}};
 
 const std::pair<const char*, const rule_items_t&> kLists[] = {
     {"combo_freq", s_freqItemInfo},
@@ -100,9 +106,13 @@ void CCalendarRuleForm::__AttachControls() {
     }
     for (const auto& weekday : kWeekItemInfoArr)
         m_switches[weekday.textId].Attach(FindControl(weekday.textId));
-    for (const char* name : kNumbers) {
+    for (const auto& [name, word, one, many] : kNumbers) {
         UI::CEditView& number = m_numbers[name];
         number.Attach(FindControl(name));
+        number.SetOnTextChanged([&number, one, many, after = FindControl(word)] {
+            after->SetText(Text(number.GetText() == L"1" ? one : many).c_str());
+        });
+        number.OnTextChanged(nullptr);
         number.SetOnLoseFocusCallback([&number](auto*) { KeepToDigits(number); });
     }
     for (const auto& [name, items] : kLists) {

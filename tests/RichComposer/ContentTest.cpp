@@ -529,6 +529,17 @@ TEST(PictureFiles, Base64IsDecodedInWholeGroups) {
     }
 }
 
+TEST_F(ContentTest, WhatIsDroppedAfterOwnWordsIsCleaned) {
+    Load("<div>own words</div>");
+    Value("body.dispatchEvent(new DragEvent('dragstart', {bubbles: true}))");
+    Value("body.dispatchEvent(new DragEvent('drop', {bubbles: true}))"); // and no "dragend"
+    EXPECT_EQ(Value("(data => (data.setData('text/html', '<form>words</form>'), body.dispatchEvent(new "
+                    "DragEvent('drop', {dataTransfer: data, bubbles: true, cancelable: true, "
+                    "clientX: 30, clientY: 15}))))(new DataTransfer)"),
+              "false")
+        << "the engine would take it as it is";
+}
+
 TEST_F(ContentTest, TypingGoesOnWhereTheTabKeyLeftTheText) {
     Load("<div>end</div>");
     Type(L"one ");

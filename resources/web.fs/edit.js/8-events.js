@@ -68,8 +68,8 @@ function mayTouch(line, neighbour) {
 }
 
 function onDrop(event) {
-  if (dragsOwnText)
-    return;
+  if (dragsOwnText) // its "dragend" gets lost when the move takes away where it began
+    return void (dragsOwnText = false);
   event.preventDefault();
   const place = document.caretRangeFromPoint(event.clientX, event.clientY);
   if (place)

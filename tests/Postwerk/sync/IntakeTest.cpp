@@ -145,6 +145,13 @@ TEST_F(Intake, JunkJoinsNoConversation) {
     EXPECT_THAT(Conversations(), ElementsAre("answer to the stranger stranger", "party", "plan", "plan"));
 }
 
+// They would be thrown away with the stranger's mail.
+TEST_F(Intake, NoMailMakesOneOfAllConversationsThatItNames) {
+    Store(m_inbox, {{1, "plan", 1}, {2, "party", 1}, {3, "trip", 1}});
+    Store(m_inbox, {{4, "stranger", 1, {"plan", "trip", "party", "unknown"}}});
+    EXPECT_THAT(Conversations(), ElementsAre("party stranger", "plan", "trip"));
+}
+
 // Mails name only some of their ancestors, and come in any order and any batches.
 TEST_F(Intake, ConversationsAreTheConnectedMailsOfARandomForest) {
     constexpr unsigned kCount = 600;

@@ -1,6 +1,8 @@
 #include "Postwerk/email/sync/intake/ConversationIntake.h"
 
 #include <algorithm>
+#include <ranges>
+#include <utility>
 
 namespace Varnu::PluginNS {
 
@@ -11,6 +13,31 @@ namespace {
 auto SummaryOf(const CEMailGroupReadBean& group) {
     return std::tuple(group.m_latestEMailId, group.display_priority, group.m_date, group.m_readed,
                       group.m_starred, group.m_num);
+}
+
+using owned_t = std::pair<std::string, int>; // a message id and its conversation
+
+// Those that a mail shows to be one. What is stored has said itself where it belongs, so only the nearest of
+// it counts: a stranger could name mails of many conversations, which would then be thrown away with his.
+std::set<int> FindJoined(CEMailDatabaseManager& database, const std::string& ownId,
+                         const std::vector<owned_t>& owned) {
+    std::set<int> all;
+    for (const auto& [reference, groupId] : owned)
+        all.insert(groupId);
+    if (all.size() < 2)
+        return all;
+    std::set<int> joined;
+    bool hasStored = false;
+    for (const auto& [reference, groupId] : owned) {
+        const auto isStored = [&] {
+            return std::ranges::any_of(database.GetEMailListByGroupId(groupId),
+                                       [&](const auto& mail) { return mail->m_messageID == reference; });
+        };
+        if (!joined.contains(groupId) &&
+            (reference == ownId || !isStored() || !std::exchange(hasStored, true)))
+            joined.insert(groupId);
+    }
+    return joined;
 }
 
 void SetLatest(CEMailGroupReadBean& group, const CEMailContentBean& mail) {
@@ -56,16 +83,17 @@ int CConversationIntake::FindByThreadId(const std::string& threadId) {
 }
 
 int CConversationIntake::__FixGroupIdByRefs(const std::vector<std::string>& references) {
-    std::set<int> groupIds;
+    std::vector<owned_t> owned; // the nearest first
     std::set<std::string> unowned;
-    for (const std::string& reference : references) {
+    for (const std::string& reference : references | std::views::reverse) {
         if (reference.empty())
             continue;
         if (const int owner = FindOwner(reference))
-            groupIds.insert(owner);
+            owned.emplace_back(reference, owner);
         else
             unowned.insert(reference);
     }
+    const std::set<int> groupIds = FindJoined(m_database, references.empty() ? "" : references.back(), owned);
     const int targetId = groupIds.empty() ? __CreateNewGroupBean() : *groupIds.begin();
     for (const int groupId : groupIds) {
         if (groupId != targetId)

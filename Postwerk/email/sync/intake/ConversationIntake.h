@@ -19,7 +19,8 @@ public:
 
     // These give the id of a stored conversation.
     int FindByThreadId(const std::string& threadId);
-    // Conversations that these message ids show to be one are merged into the oldest.
+    // Conversations that these message ids, of which the last is the mail's own, show to be one are merged
+    // into the oldest.
     int __FixGroupIdByRefs(const std::vector<std::string>& references);
     int StartWith(const std::string& messageId); // a new one, whatever the mail refers to
 

@@ -243,6 +243,15 @@ void CMeetingIntake::KeepReminder(CEMailMeetingBean& offered) const {
         offered.flag = meeting_flag_reminded;
 }
 
+// Anybody can name the person as the organizer, who then is whoever has sent the invitation. An answer may be
+// to a meeting that the person has made elsewhere.
+std::string CMeetingIntake::FindOrganizer(const CCalEvent& event) const {
+    const std::string named = event.GetOrganizer() ? AsciiText::Lower(event.GetOrganizer()->GetEMail()) : "";
+    if (named != m_ownAddress || m_source.isOwn || IsAnswer(m_method))
+        return named;
+    return m_source.senderOf(m_source.mailId).value_or(named);
+}
+
 CEMailMeetingBean CMeetingIntake::MakeMeeting(const CCalEvent& event) const {
     CEMailMeetingBean meeting;
     meeting.SetContext(m_calendar.GetContext());
@@ -252,7 +261,7 @@ CEMailMeetingBean CMeetingIntake::MakeMeeting(const CCalEvent& event) const {
     meeting.address = event.GetAddress();
     meeting.starttime = TimeHelper::PTimeToCTime(event.GetStartTime());
     meeting.endtime = TimeHelper::PTimeToCTime(event.GetEndTime());
-    meeting.organizer = event.GetOrganizer() ? AsciiText::Lower(event.GetOrganizer()->GetEMail()) : "";
+    meeting.organizer = FindOrganizer(event);
     meeting.createtime = event.GetRecurrenceId().empty() ? m_time : kOccurrenceOnly;
     meeting.summary = StringFormatUtils::FormatCalendarPlainText(event.GetDescription());
     meeting.emailrecordid = m_source.mailId;

@@ -49,6 +49,7 @@ private:
     bool HasRule(const ICNS::CCalEvent& event) const; // the stored rule is the event's
     bool HasSameTimes(const EMailNS::CEMailMeetingBean& offered) const;
     void KeepReminder(EMailNS::CEMailMeetingBean& offered) const;
+    std::string FindOrganizer(const ICNS::CCalEvent& event) const;
     EMailNS::CEMailMeetingBean MakeMeeting(const ICNS::CCalEvent& event) const;
     bool StoreMeeting(EMailNS::CEMailMeetingBean offered);
     void StoreRule(const ICNS::CCalEvent& event);

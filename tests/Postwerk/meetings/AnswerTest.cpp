@@ -88,6 +88,13 @@ TEST_F(Answer, IsTheLastOneAlthoughAnEarlierOneHadToWait) {
     EXPECT_THAT(answers(), testing::Not(testing::HasSubstr("=ACCEPTED")));
 }
 
+TEST_F(Answer, AnInvitationInThePersonsNameIsThatOfItsSender) {
+    std::string invitation = Invitation("ann@example.org");
+    boost::replace_first(invitation, "ORGANIZER:mailto:ann", "ORGANIZER:mailto:bob");
+    const SyncedAccount bob(imap, "bob@example.org", {invitation}, &smtp);
+    EXPECT_EQ(MeetingOf(bob)->GetOrganizer(), "ann@example.org");
+}
+
 TEST_F(Answer, ToSingleDaysOfASeriesSpeaksOfThoseDays) {
     std::vector<std::string> invitations(2, Invitation("ann@example.org"));
     boost::replace_first(invitations[0], "SUMMARY:Plan", "RECURRENCE-ID:20360316T100000Z\r\nSUMMARY:Plan");

@@ -13,10 +13,11 @@ function recipientsOf({from, replyTo, to = [], cc = []}, {me, isCorrespondent}) 
     const others = all.filter(({address}, index) => address && !isSame(address, me) &&
                                   all.findIndex(other => isSame(other.address, address)) === index);
     // Who writes to thousands gets the answer alone.
-    return (others.length > MOST ? answered : others.length ? others : [from]).map(({address, nickName, showsAddress}) => ({address, nickName, ...showsAddress && {showsAddress}}));
+    return (others.length > MOST ? answered : others.length ? others : [from])
+        .map(({address, nickName, showsAddress, hasNamesake}) => ({address, nickName, ...(showsAddress || hasNamesake) && {showsAddress: true}}));
 }
 
-// Another address than the sender's may bear the sender's name.
+// Another address may bear the name of somebody whom the person knows.
 const clearName = person => person.showsAddress ? person.address : nameOf(person);
 
 // A title alone is no name: "Dr. Ann".

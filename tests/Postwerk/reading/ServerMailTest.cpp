@@ -111,6 +111,17 @@ TEST(ServerMail, ALongConversationComesInPagesAndANewMailDisturbsNothing) {
     EXPECT_TRUE(WaitFor([&] { return me.OnServer().rbegin()->second == 1; }));
 }
 
+// A sender writes the names of all who get the mail.
+TEST(ServerMail, AnAnswerShowsTheAddressOfWhomAnotherBearsTheNameOf) {
+    const SyncedAccount me(Server(), "names@example.org",
+                           {SimpleMail("friend"),
+                            "From: Eve <eve@evil.example>\r\nTo: names@example.org, Ann <ann@evil.example>"
+                            "\r\nSubject: trap\r\nMessage-ID: <trap@evil.example>\r\n\r\ntext"});
+    const Pane pane(me.Context());
+    pane.ShowMail(me.MailId("trap"), me.FolderId());
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').placeholder", "Reply to Eve and ann@evil.example"));
+}
+
 // What another program does to the answered mail meanwhile.
 TEST(ServerMail, AReplyOutlivesTheMoveAndTheEndOfTheMail) {
     const Postfix smtp(Server());

@@ -10,6 +10,8 @@
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/context/PostToAccount.h"
 #include "Postwerk/email/model/DownloadRequests.h"
+#include "Postwerk/email/model/address/EMailAddress.h"
+#include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkInfo.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
@@ -21,6 +23,8 @@
 #include "Postwerk/email/protocol/EMailCloudFormat.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
+
+#include <boost/algorithm/string/predicate.hpp>
 
 namespace Varnu::UI::MailJson {
 namespace {
@@ -111,9 +115,22 @@ public:
 
 private:
     Json __Address(const EMailAddressMetaInfo& person) const {
-        return Json::object{{"address", person.GetEMail()},
-                            {"nickName", person.GetTitle()},
-                            {"bContact", m_contacts.contains(person.GetEMail())}};
+        Json::object json{{"address", person.GetEMail()},
+                          {"nickName", person.GetTitle()},
+                          {"bContact", m_contacts.contains(person.GetEMail())}};
+        if (__HasNamesake(person))
+            json["hasNamesake"] = true;
+        return json;
+    }
+
+    // Whoever writes a mail also writes the names of those who get it.
+    bool __HasNamesake(const EMailAddressMetaInfo& person) const {
+        const auto services = m_context->AppRes();
+        return services &&
+               std::ranges::any_of(
+                   services->EMailAddressManager()->GetNamesakes(person.GetTitle()), [&](const auto& other) {
+                       return !boost::iequals(other->GetEMail(), person.GetEMail(), std::locale::classic());
+                   });
     }
 
     Json::array __Addresses(const CEMailHeader::address_list_t& persons) const {

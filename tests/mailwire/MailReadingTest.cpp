@@ -166,6 +166,8 @@ TEST(MailReading, UnderstandsHeaders) {
         {"To: support@bank.example <a@x>, =?utf-8?q?'support=EF=BC=A0bank.example'?= <b@x>, 'C@x.org' "
          "<c@x.org>",
          R"({"to": [{"email": "a@x", "name": ""}, {"email": "b@x", "name": ""}, {"email": "c@x.org", "name": "'C@x.org'"}]})"},
+        {"To: support@bank.example Bank <a@x>, \"'ann@x.org' via List\" <list@x>, Cy (c@x.org) <c@x.org>",
+         R"({"to": [{"email": "a@x", "name": "support Bank"}, {"email": "list@x", "name": "'ann' via List"}, {"email": "c@x.org", "name": "Cy"}]})"},
         {"From: می\u200cخواهم <a@x>", "{\"from\": {\"email\": \"a@x\", \"name\": \"می\u200cخواهم\"}}"},
         {"To: \"Miller, \\\"Jo\\\"\" <jo@x>", R"({"to": [{"email": "jo@x", "name": "Miller, \"Jo\""}]})"},
         {"To: undisclosed-recipients:;", R"({"to": []})"},

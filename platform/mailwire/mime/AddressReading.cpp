@@ -26,14 +26,30 @@ void Join(std::string& text, const char* between, std::string_view more) {
     text += more;
 }
 
+constexpr const char* kAtSigns[] = {"@", "\uff20", "\ufe6b"}; // and what looks like one
+
 // Where only the name is shown, it would pass for the sender's address.
 bool IsAnotherAddress(std::string name, std::string_view email) {
-    for (const char* sign : {"\uff20", "\ufe6b"}) // which look like an "@"
+    for (const char* sign : kAtSigns)
         boost::replace_all(name, sign, "@");
     boost::trim_if(name, boost::is_any_of("'\"<>()[]"));
     const std::size_t at = name.find('@');
     return at != 0 && at != npos && name.find('.', at) != npos && name.find(' ') == npos &&
            !boost::iequals(name, email, std::locale::classic());
+}
+
+// Of another address within a name only that remains by which people would call its owner.
+std::string WithoutOtherHosts(std::string name, std::string_view email) {
+    constexpr std::string_view kEnds = " \t,;:<>()[]\"'";
+    for (const char* sign : kAtSigns)
+        for (std::size_t at = name.find(sign); at != npos; at = name.find(sign, at + 1)) {
+            const std::size_t start = name.find_last_of(kEnds, at) + 1;
+            const std::size_t end = std::min(name.find_first_of(kEnds, at), name.size());
+            const bool isAddress = start < at && name.substr(at, end - at).find('.') != npos;
+            if (isAddress && !boost::iequals(name.substr(start, end - start), email, std::locale::classic()))
+                name.erase(at, end - at), --at;
+        }
+    return name;
 }
 
 class AddressReader {
@@ -180,7 +196,7 @@ private:
         Json::object record;
         record.emplace("email", std::string(email));
         const std::string plainName = Varnu::PlainName(DecodeWords(name));
-        record.emplace("name", IsAnotherAddress(plainName, email) ? "" : plainName);
+        record.emplace("name", IsAnotherAddress(plainName, email) ? "" : WithoutOtherHosts(plainName, email));
         m_addresses.emplace_back(std::move(record));
     }
 

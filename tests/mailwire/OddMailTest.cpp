@@ -127,6 +127,23 @@ TEST(OddMail, AListThatIsCutOffEndsWithAWholeAddress) {
     EXPECT_EQ(header["to"].array_items().back(), header["to"][0]);
 }
 
+TEST(OddMail, OfCountlessReferencesTheNearestCount) {
+    const Json read = Mailwire::ReadHeader("References: " + Repeat("<far@x>\r\n ", 9000) + "<near@x>");
+    EXPECT_EQ(read["references"].array_items().size(), 1000u);
+    EXPECT_EQ(read["references"].array_items().back(), "near@x");
+}
+
+// The store and the reading page would be busy with more.
+TEST(OddMail, OfCountlessPartsTheFirstCount) {
+    const Json whole = Mailwire::ReadMessage("Content-Type: multipart/mixed; boundary=b\r\n\r\n" +
+                                                 Repeat("--b\r\n\r\na\r\n", 3000) + "--b--",
+                                             false);
+    EXPECT_EQ(whole["body"]["children"].array_items().size(), 999u);
+    const Json told = Mailwire::ReadStructure(
+        "(" + Repeat(R"(("text" "plain" NIL NIL NIL "7bit" 1 1))", 3000) + R"( "mixed"))");
+    EXPECT_EQ(told["children"].array_items().size(), 999u);
+}
+
 TEST(OddMail, HostileOnesAreListedWithTheOthersAndOpen) {
     const std::string multipart =
         "MIME-Version: 1.0\r\nContent-Type: multipart/mixed; boundary=b\r\n\r\n--b\r\n\r\ntext\r\n";

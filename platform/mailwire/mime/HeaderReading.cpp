@@ -16,6 +16,7 @@ using json11::Json;
 
 constexpr std::size_t kLongestSubject = 16 << 10;
 constexpr std::size_t kLongestDate = 200;
+constexpr std::size_t kMostReferences = 1000; // each takes a row in the program's store
 
 Json ReadSubject(std::string_view value) {
     return DecodeWords(value.substr(0, kLongestSubject));
@@ -49,6 +50,8 @@ Json ReadReferences(std::string_view value) {
         references.push_back(ReadId(value.substr(open, close + 1 - open)));
         open = close;
     }
+    if (references.size() > kMostReferences) // the nearest stand last
+        references.erase(references.begin(), references.end() - kMostReferences);
     return references;
 }
 

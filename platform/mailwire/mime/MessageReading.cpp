@@ -12,7 +12,6 @@ namespace {
 
 using json11::Json;
 
-constexpr int kMostParts = 20000;
 constexpr std::size_t npos = std::string_view::npos;
 
 // What stands before the parameters.

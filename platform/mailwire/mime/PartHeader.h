@@ -10,6 +10,7 @@ namespace Mailwire {
 
 constexpr const char* kMailType = "message/rfc822";
 constexpr int kDeepestPart = 100; // what is nested deeper is left out
+constexpr int kMostParts = 1000;  // of one mail, as are those behind them
 
 // What is known of a MIME part, whether the server told it or the mail was read here.
 struct PartHeader {

@@ -56,16 +56,19 @@ Json ReadSinglePart(const std::vector<Value>& items, const std::string& id) {
 }
 
 // The parts of a forwarded mail are not this mail's.
-Json ReadPart(const Value& part, const std::string& id, int depth) {
+Json ReadPart(const Value& part, const std::string& id, int depth, int& partsLeft) {
+    --partsLeft;
     const std::vector<Value> items = part.GetItems();
     if (items.empty() || !items.front().IsList())
         return ReadSinglePart(items, id.empty() ? "1" : id);
     Json::array children;
     std::size_t count = 0;
     for (; count < items.size() && items[count].IsList(); ++count) {
-        if (depth < kDeepestPart &&
-            children.emplace_back(ReadPart(items[count], ChildId(id, static_cast<int>(count + 1)), depth + 1))
-                .is_null())
+        if (depth == kDeepestPart || partsLeft <= 0)
+            continue;
+        const std::string childId = ChildId(id, static_cast<int>(count + 1));
+        children.push_back(ReadPart(items[count], childId, depth + 1, partsLeft));
+        if (children.back().is_null())
             return nullptr;
     }
     PartHeader header;
@@ -80,7 +83,8 @@ Json ReadPart(const Value& part, const std::string& id, int depth) {
 } // namespace
 
 Json ReadStructure(std::string_view written) {
-    const Json root = ReadPart(Value::Take(written), "", 0);
+    int partsLeft = kMostParts;
+    const Json root = ReadPart(Value::Take(written), "", 0, partsLeft);
     // What a server makes up for a multipart in which it finds no part, whatever text stands there.
     const Json::array& parts = root["children"].array_items();
     return parts.size() == 1 && parts.front()["header"]["length"] == 0 ? Json() : root;

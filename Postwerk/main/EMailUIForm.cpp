@@ -142,10 +142,8 @@ private:
         m_foldersChanged = {};
         if (!context)
             return;
-        if (!std::exchange(m_hadAccount, true)) {
-            m_list->SetFocus();
+        if (!std::exchange(m_hadAccount, true))
             m_showReading.StartDelayPost(kReadingViewDelay);
-        }
         const auto hub = context->UINotifyManager();
         m_foldersChanged = hub->onEMailFolderDbChanged.Add([this](const auto& change) {
             if (change->deleteSet.contains(m_list->GetFolderId()) && UI::CMainUISwitchMonitor::IsShowEmail())

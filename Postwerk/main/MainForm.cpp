@@ -103,6 +103,10 @@ void CMainForm::_OnContextChanged() {
     hand(m_calendar);
     hand(m_mailForm);
     hand(m_userPanel);
+    // The keyboard may have been in a mail of the former account. Who goes through the accounts by keys goes
+    // on.
+    if (context && !FindControl("account_list_panel")->HasFocus())
+        FindControl("email_list")->SetFocus();
     GuardedCall([this] { __RequestIcon(); });
 }
 

@@ -243,8 +243,10 @@ TEST_F(Folders, EachAccountHasItsOwnEntriesAndCounts) {
 
     const Dovecot plain; // without archive, spam and trash
     Letter{.subject = "For the other"}.PutInto(plain, "other@example.org");
+    Control("btn_theme")->SetFocus();
     const ServerAccount other(plain, "other@example.org");
     EXPECT_SOON(list.Titles(), {L"For the other"});
+    EXPECT_TRUE(Control("email_list")->HasFocus());
     EXPECT_SOON(Shown("email_badge"), L"1");
     EXPECT_SOON(Shown("junk_badge"), L"");
     EXPECT_TRUE(Control("email_tab")->IsSelected());

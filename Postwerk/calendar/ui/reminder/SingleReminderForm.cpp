@@ -42,15 +42,17 @@ void CSingleReminderForm::BuildUI() {
     __UpdateUI();
 }
 
-// It stays on top, and in the middle it would cover what is being written. The lower right corner of the
-// window in front holds its buttons.
+// It stays on top, and in the middle it would cover what is being written. A form has its buttons in the
+// lower right corner.
 void CSingleReminderForm::__MoveToCorner() {
     constexpr int kMargin = 24;
     const ZQ::Types::ZQRect area = CFormScreenUtils::GetWorkspaceRect(), own = GetWindowRect();
     const int left = area.x + kMargin, right = area.x + area.width - own.width - kMargin;
     const int top = area.y + area.height - own.height - kMargin;
-    auto* const front = CDllApplication::GetApplication()->GetKeyWindow();
-    const ZQ::Types::ZQRect used = front ? front->GetRect() : ZQ::Types::ZQRect{};
+    auto* const application = CDllApplication::GetApplication();
+    auto* const front = application->GetKeyWindow();
+    const ZQ::Types::ZQRect used =
+        front && front != application->GetMainWindow() ? front->GetRect() : ZQ::Types::ZQRect{};
     const bool coversButtons = used.x + used.width > right && used.y + used.height > top;
     MoveTo(coversButtons ? left : right, top);
 }

@@ -44,27 +44,27 @@ TEST(Notice, LiesInFrontAndLeavesTheKeyboardWhereItIs) {
 }
 
 // The window manager would give it the keyboard: it came last.
-TEST(Notice, DoesNotInheritTheKeyboardOfAWindowThatCloses) {
+TEST(Notice, NeverInheritsTheKeyboardOfAWindowThatCloses) {
     const TestWindow letter(R"(<window width="500" height="400"><edit name="text"/></window>)");
+    const TestWindow notice(R"(<window width="200" height="100"><button text="OK"/></window>)", false);
     letter->MoveTo(100, 100);
-    for (const bool isPanel : {false, true}) {
+    notice->SetTopMost(true);
+    int answers = 0;
+    for (const bool isPanel : {false, true, false}) {
         TheDesktop().Activate(letter.Get());
         const TestWindow other(R"(<window width="200" height="100"><edit/></window>)", false);
-        const TestWindow notice(R"(<window width="200" height="100"><button text="OK"/></window>)", false);
-        int answers = 0;
         if (isPanel)
             Services().GetDialogService()->SaveFile(letter.Get(), new OnAnswer(answers), L"", L"", L"", L"",
                                                     L"");
         else
             TheDesktop().Activate(other.Get());
         ASSERT_TRUE(WaitFor([&] { return !HasKeyboard(letter); }));
-        notice->SetTopMost(true);
         notice->ShowNoActivate();
         WaitFor([] { return false; }, 300); // the window manager has seen it
         isPanel ? void(TheDesktop().Start({"xdotool", "key", "Escape"})) : other->Close(1);
         EXPECT_TRUE(WaitFor([&] { return HasKeyboard(letter); }, 10'000)) << (isPanel ? "panel" : "window");
         WaitFor([] { return false; }, 300);
-        EXPECT_TRUE(HasKeyboard(letter) && !HasKeyboard(notice));
-        EXPECT_EQ(answers, isPanel);
+        EXPECT_TRUE(HasKeyboard(letter));
     }
+    EXPECT_EQ(answers, 1);
 }

@@ -31,6 +31,10 @@ public:
         auto* const window = receiver->isWidgetType() ? static_cast<QWidget*>(receiver) : nullptr;
         if (!window || !window->isWindow() || !TakesKeys(window))
             return false;
+        // The window manager may be quicker.
+        if (event->type() == QEvent::WindowActivate && std::exchange(m_isHandedOver, false) &&
+            !IsUsed(window))
+            return false;
         const bool wasInFront = !m_used.empty() && m_used.back() == window;
         std::erase_if(m_used, [&](const auto& known) { return !known || known == window; });
         if (event->type() == QEvent::WindowActivate)
@@ -41,17 +45,23 @@ public:
     }
 
 private:
-    void HandOver() const {
+    bool IsUsed(const QWidget* window) const {
+        return std::ranges::find(m_used, window, &QPointer<QWidget>::data) != m_used.end();
+    }
+
+    void HandOver() {
         const auto heir = std::find_if(m_used.rbegin(), m_used.rend(), &IsOpen);
         const auto isUnasked = [this](const QWidget* window) {
-            return IsOpen(window) && TakesKeys(window) &&
-                   std::ranges::find(m_used, window, &QPointer<QWidget>::data) == m_used.end();
+            return IsOpen(window) && TakesKeys(window) && !IsUsed(window);
         };
-        if (heir != m_used.rend() && std::ranges::any_of(QApplication::topLevelWidgets(), isUnasked))
+        m_isHandedOver =
+            heir != m_used.rend() && std::ranges::any_of(QApplication::topLevelWidgets(), isUnasked);
+        if (m_isHandedOver)
             (*heir)->activateWindow();
     }
 
     std::vector<QPointer<QWidget>> m_used; // the last one is in front
+    bool m_isHandedOver = false;           // and not yet taken
 };
 
 const RunsIn begin(Phase::WithQt, [] { qApp->installEventFilter(new KeyboardHeir(qApp)); });

@@ -131,7 +131,7 @@ void Window::SetResizable(bool resizable) {
 void Window::SetTitle(const wchar_t* title) {
     m_title = title ? title : L"";
     if (m_root)
-        Widget()->setWindowTitle(FromWide(title));
+        Widget()->setWindowTitle(FromWide(title).section('\n', 0, 0)); // a window manager has room for a line
 }
 
 void Window::Show() {

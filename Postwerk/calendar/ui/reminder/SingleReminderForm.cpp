@@ -15,6 +15,21 @@ namespace Varnu::UI {
 
 using namespace PluginNS;
 
+namespace {
+
+// Whether the form in front has its Cancel and Save in the corner that begins there.
+bool HasAnswersBeyond(int x, int y) {
+    auto* const front = CDllApplication::GetApplication()->GetKeyWindow();
+    for (const char* const name : {"cancel", "btn_cancel"})
+        if (auto* const button = front ? front->FindControl(name) : nullptr) {
+            const ZQ::Types::ZQRect place = CFormScreenUtils::GetScreenRect(button), form = front->GetRect();
+            return form.x + form.width > x && place.y + place.height > y;
+        }
+    return false;
+}
+
+} // namespace
+
 boost::shared_ptr<CSingleReminderForm>
 CSingleReminderForm::ShowForm(const boost::shared_ptr<CEMailContext>& context, const std::string& meetingId) {
     const auto form = boost::make_shared<CSingleReminderForm>(context, meetingId);
@@ -42,19 +57,13 @@ void CSingleReminderForm::BuildUI() {
     __UpdateUI();
 }
 
-// It stays on top, and in the middle it would cover what is being written. A form has its buttons in the
-// lower right corner.
+// It stays on top, and in the middle it would cover what is being written.
 void CSingleReminderForm::__MoveToCorner() {
     constexpr int kMargin = 24;
     const ZQ::Types::ZQRect area = CFormScreenUtils::GetWorkspaceRect(), own = GetWindowRect();
     const int left = area.x + kMargin, right = area.x + area.width - own.width - kMargin;
     const int top = area.y + area.height - own.height - kMargin;
-    auto* const application = CDllApplication::GetApplication();
-    auto* const front = application->GetKeyWindow();
-    const ZQ::Types::ZQRect used =
-        front && front != application->GetMainWindow() ? front->GetRect() : ZQ::Types::ZQRect{};
-    const bool coversButtons = used.x + used.width > right && used.y + used.height > top;
-    MoveTo(coversButtons ? left : right, top);
+    MoveTo(HasAnswersBeyond(right, top) ? left : right, top);
 }
 
 // It may have been cancelled, moved, or answered in the list of reminders.

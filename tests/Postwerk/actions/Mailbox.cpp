@@ -58,7 +58,7 @@ void CMailbox::Sync(const std::string& folder) {
     const auto listening = m_context->UINotifyManager()->onEMailInFolderSyncFinished.Add(
         [&](int id, int code) { hasEnded = hasEnded || (id == folderId && code == 0); });
     m_context->AppRes()->EMailFolderSyncManager()->RepairFolder(folderId);
-    EXPECT_TRUE(WaitFor([&] { return hasEnded; })) << folder;
+    EXPECT_TRUE(WaitInAHurry([&] { return hasEnded; })) << folder;
     StoreAccount::Settle();
 }
 

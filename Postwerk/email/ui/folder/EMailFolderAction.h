@@ -8,7 +8,8 @@ namespace Varnu {
 class CEMailContext;
 }
 
-// Each call opens a window that asks for a folder's name and waits for the server's answer. UI thread.
+// Each opens a window that asks for a folder's name and returns at once. The window waits for the server's
+// answer. UI thread.
 namespace Varnu::PluginNS::EMailFolderAction {
 
 void CreateNewFolder(const boost::shared_ptr<CEMailContext>& context);

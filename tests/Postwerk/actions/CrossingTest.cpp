@@ -13,8 +13,6 @@ namespace {
 
 using namespace Varnu::PluginNS;
 using namespace std::chrono_literals;
-using Actions = CEMailActionManager;
-using Ids = Actions::mail_ids_t;
 using ZQ::Testing::WaitFor;
 
 // The server tells no new UIDs, so a moved mail is known again only by what it says.

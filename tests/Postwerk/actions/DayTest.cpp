@@ -18,8 +18,6 @@
 namespace {
 
 using namespace Varnu::PluginNS;
-using Actions = CEMailActionManager;
-using Ids = Actions::mail_ids_t;
 using ZQ::Testing::WaitFor;
 
 struct server_t {

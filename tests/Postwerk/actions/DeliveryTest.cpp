@@ -22,8 +22,6 @@ namespace {
 
 using namespace Varnu::PluginNS;
 using namespace std::chrono_literals;
-using Actions = CEMailActionManager;
-using Ids = Actions::mail_ids_t;
 using ZQ::Testing::WaitFor;
 
 void Pass(std::chrono::milliseconds time) {

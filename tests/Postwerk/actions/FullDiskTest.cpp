@@ -9,8 +9,6 @@
 namespace {
 
 using namespace Varnu::PluginNS;
-using Actions = CEMailActionManager;
-using Ids = Actions::mail_ids_t;
 using ZQ::Testing::WaitFor;
 
 void Star(Actions& actions, const Ids& ids, int) {

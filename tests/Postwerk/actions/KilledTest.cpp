@@ -15,8 +15,6 @@
 namespace {
 
 using namespace Varnu::PluginNS;
-using Actions = CEMailActionManager;
-using Ids = Actions::mail_ids_t;
 using ZQ::Testing::WaitFor;
 
 constexpr const char* kSign = "killed.folder"; // appears when the list shows what was done

@@ -13,6 +13,9 @@
 #include <set>
 #include <vector>
 
+using Actions = Varnu::PluginNS::CEMailActionManager;
+using Ids = Actions::mail_ids_t;
+
 // Where mails lie and how they are marked: "INBOX/subject", with " read" and " starred".
 using mailbox_t = std::multiset<std::string>;
 
@@ -28,8 +31,7 @@ public:
     virtual mailbox_t OnServer() const = 0;
 
     // As the person does, for the mails of that folder. All of them without a subject.
-    using Action = std::function<void(Varnu::PluginNS::CEMailActionManager&,
-                                      const Varnu::PluginNS::CEMailActionManager::mail_ids_t&, int folderId)>;
+    using Action = std::function<void(Actions& actions, const Ids& mailIds, int folderId)>;
     void Do(const std::string& folder, const std::string& subject, const Action& action);
 
     void Quit();

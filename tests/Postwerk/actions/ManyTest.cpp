@@ -10,8 +10,6 @@
 namespace {
 
 using namespace Varnu::PluginNS;
-using Actions = CEMailActionManager;
-using Ids = Actions::mail_ids_t;
 
 struct action_t {
     const char* name;

@@ -8,9 +8,6 @@
 
 namespace {
 
-using Actions = Varnu::PluginNS::CEMailActionManager;
-using Ids = Actions::mail_ids_t;
-
 // Such a server allows one connection only, over which all the rest has to go as well.
 TEST(ATextThatMakesTheServerHangUp, KeepsNoNewMailAway) {
     CProviderMailbox me(CProviderMailbox::kPlainFolders);

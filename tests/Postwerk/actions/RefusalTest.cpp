@@ -14,8 +14,6 @@
 namespace {
 
 using namespace Varnu::PluginNS;
-using Actions = CEMailActionManager;
-using Ids = Actions::mail_ids_t;
 using ZQ::Testing::WaitFor;
 
 class Refusal : public testing::Test {

@@ -10,9 +10,6 @@
 
 namespace {
 
-using Actions = Varnu::PluginNS::CEMailActionManager;
-using Ids = Actions::mail_ids_t;
-
 // The person gives the account the other server, and quits.
 void MoveTo(CMailbox& me, CMailbox& other) {
     const auto account = me.Context()->EMailAccountManager();

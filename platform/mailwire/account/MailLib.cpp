@@ -230,8 +230,8 @@ void MailLib::AppendMessage(const char* folder, const void* message, int length,
     RunWithFolder(folder, callback,
                   [bytes = std::string(static_cast<const char*>(message), std::max(length, 0))](
                       Session& session, const std::string& rawName) {
-                      AppendMail(session, rawName, bytes);
-                      return Succeeded();
+                      const bool isNew = AppendMail(session, rawName, bytes);
+                      return Succeeded(json11::Json::object{{"known", isNew ? 0 : 1}});
                   });
 }
 

@@ -210,13 +210,14 @@ Copied MoveMails(Session& session, const Uids& uids, const std::string& rawTarge
     return copied;
 }
 
-void AppendMail(Session& session, const std::string& rawFolder, std::string_view message) {
+bool AppendMail(Session& session, const std::string& rawFolder, std::string_view message) {
     if (const std::string id = IdOf(message); !id.empty() && Holds(session, rawFolder, id))
-        return;
+        return false;
     std::vector<std::string> pieces(2);
     pieces[1] = WithNetworkLineEnds(message);
     pieces[0] = "APPEND " + Quote(rawFolder) + " (\\Seen) {" + std::to_string(pieces[1].size()) + "}";
     session.RunInPieces(pieces);
+    return true;
 }
 
 } // namespace Mailwire

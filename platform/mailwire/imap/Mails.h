@@ -31,6 +31,7 @@ Copied MoveMails(Session& session, const Uids& uids, const std::string& rawTarge
 
 // Adds a mail, already seen, to any folder. One that lies there already is left out: some servers file what
 // is sent through them, and a connection may have died before it told of its success.
-void AppendMail(Session& session, const std::string& rawFolder, std::string_view message);
+// False when the folder holds it already.
+bool AppendMail(Session& session, const std::string& rawFolder, std::string_view message);
 
 } // namespace Mailwire

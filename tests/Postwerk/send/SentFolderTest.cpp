@@ -226,4 +226,46 @@ TEST_F(SentFolderTest, AnEarlierRunsMailThatIsMissingThereSaysNothingOfTheServer
     EXPECT_EQ(Count(me, "Sent"), 2);
 }
 
+// The program may look before the first synchronisation of that minute, as after a night with the lid closed.
+TEST_F(SentFolderTest, HoldsTheNextMailsOnceAlthoughTheServersFirstCopyWasNotSeen) {
+    SignIn();
+    for (const std::string name : {"bob", "carl"}) {
+        const auto draft = Write({name + "@example.org"}, "Hello");
+        Start(draft);
+        Finish(draft);
+        if (name == "bob")
+            imap.Save(me, "Sent", WaitForMail(name + "@example.org"));
+        EXPECT_TRUE(WaitFor([&] {
+            TimeHelper::SetNow(TimeHelper::Now() + 1);
+            return !Services().EMailDraftManager()->GetExists(draft->GetEMailId());
+        }));
+        if (name == "carl") // this server takes its time
+            imap.Save(me, "Sent", WaitForMail(name + "@example.org"));
+    }
+    EXPECT_EQ(Count(me, "Sent"), 2);
+}
+
+TEST_F(SentFolderTest, HoldsAMailDuringWhoseUploadTheLineBroke) {
+    std::atomic<int> cuts = 0;
+    const Proxy line(
+        imap.GetPort(), [](std::string& reply) { boost::replace_all(reply, "STARTTLS", "XXXXXXXX"); },
+        [&](std::string& command) {
+            if (command.find(" APPEND ") != command.npos && cuts++ < 2)
+                command.clear();
+        });
+    auto servers = RecordFor(imap, &smtp);
+    servers.imapAddress = "127.0.0.1:" + std::to_string(line.GetPort());
+    servers.imapFeature = "";
+    SignIn(servers);
+    const auto draft = Write({"bob@example.org"}, "Hello");
+    Start(draft);
+    Finish(draft);
+    EXPECT_TRUE(WaitFor([&] {
+        TimeHelper::SetNow(TimeHelper::Now() + 1);
+        return !Services().EMailDraftManager()->GetExists(draft->GetEMailId());
+    }));
+    EXPECT_EQ(Count(me, "Sent"), 1);
+    account.reset();
+}
+
 } // namespace

@@ -49,15 +49,23 @@ void ResyncSentFolder(CApplicationResource& services) {
 }
 
 // The mail layer leaves out a mail that the folder holds already.
-void Upload(CApplicationResource& services, const draft_ptr& sent) {
-    const auto finish =
-        ForAccount(services.GetContext()->GetContextId(), [id = sent->GetEMailId()](auto& account) {
-            account.EMailDraftManager()->Delete(id);
-            ResyncSentFolder(account);
-        });
-    services.EMailLogic()->AppendSentDraft(sent, [finish](mail_result_t result) {
+void Upload(CApplicationResource& services, const draft_ptr& sent, bool mayBeUploaded) {
+    const int contextId = services.GetContext()->GetContextId();
+    services.EMailLogic()->AppendSentDraft(sent, [=](mail_result_t result) {
+        CMiniComPointerT<IDllJsonData> answer;
+        const bool wasThere = result->GetData(answer.Receive()) && answer->GetInt32("known") != 0;
         if (result->IsSuccess())
-            UILoop::Post(finish);
+            UILoop::Post(ForAccount(contextId, [=](auto& account) {
+                if (!mayBeUploaded)
+                    account.EMailSentCheckQueue()->SetAutoSaveMethod(
+                        wasThere ? CEMailSentCheckQueue::method_server_files
+                                 : CEMailSentCheckQueue::method_upload);
+                account.EMailDraftManager()->Delete(sent->GetEMailId());
+                ResyncSentFolder(account);
+            }));
+        else if (result->IsNetworkError()) // the server may have it all the same
+            UILoop::Post(ForAccount(
+                contextId, [=](auto& account) { account.EMailSentCheckQueue()->PushLater(sent, true); }));
     });
 }
 
@@ -70,10 +78,8 @@ void LearnFrom(CApplicationResource& services, const draft_ptr& sent, bool mayBe
         if (!mayBeUploaded)
             check->SetAutoSaveMethod(CEMailSentCheckQueue::method_server_files);
         services.EMailDraftManager()->Delete(sent->GetEMailId());
-    } else {
-        if (!mayBeUploaded) // else the folder may not have been looked at yet
-            check->SetAutoSaveMethod(CEMailSentCheckQueue::method_upload);
-        Upload(services, sent);
+    } else { // or the folder has not been looked at yet
+        Upload(services, sent, mayBeUploaded);
     }
 }
 
@@ -201,10 +207,14 @@ void CEMailSentCheckQueue::Push(const draft_ptr& sent, bool mayBeUploaded) {
         services->EMailDraftManager()->Delete(sent->GetEMailId());
         UILoop::DelayPost(ForAccount(contextId, ResyncSentFolder), 5000);
     } else if (m_method == method_upload) {
-        Upload(*services, sent);
+        Upload(*services, sent, mayBeUploaded);
     } else {
-        __CheckLater(sent->GetEMailId(), [=](auto& services) { LearnFrom(services, sent, mayBeUploaded); });
+        PushLater(sent, mayBeUploaded);
     }
+}
+
+void CEMailSentCheckQueue::PushLater(const draft_ptr& sent, bool mayBeUploaded) {
+    __CheckLater(sent->GetEMailId(), [=](auto& services) { LearnFrom(services, sent, mayBeUploaded); });
 }
 
 void CEMailSentCheckQueue::LookFor(const std::string& draftId) {

@@ -22,8 +22,10 @@ public:
 
     // At the account's start: takes up the mails that an earlier run has sent and not seen filed.
     void Resume();
-    // One that an earlier run may have uploaded doesn't tell what the server does.
+    // One that this program may have uploaded before doesn't tell what the server does.
     void Push(const draft_ptr& sent, bool mayBeUploaded = false);
+    // When the server has had its time to file the mail.
+    void PushLater(const draft_ptr& sent, bool mayBeUploaded);
     // The stored draft whose individual copies are all delivered: one copy stands for them.
     void FileIndividual(const std::string& draftId);
     // A draft that may have been sent goes when the server's Sent folder turns out to hold its mail.

@@ -105,6 +105,25 @@ TEST(Send, SignsInWithATokenAndWithoutTlsFromTheStart) {
     EXPECT_THAT(Receive("token@example.org"), HasSubstr("ESMTPSA"));
 }
 
+// One ends the mail, and the server's words may fit any of them.
+TEST(Send, TellsWhichRecipientTheServerRefuses) {
+    std::atomic<int> recipients = 0;
+    const Proxy line(MailServer().GetPort(), [&](std::string& reply) {
+        boost::replace_first(reply, "250-STARTTLS\r\n", "");
+        if (reply.starts_with("250 2.1.5 ") && ++recipients == 2)
+            reply = "550 5.1.1 No such user\r\n";
+    });
+    Sender sender([&](Settings& settings) {
+        settings.smtpAddress = "localhost:" + std::to_string(line.GetPort());
+        settings.tls = false;
+    });
+    for (const char* name : {"anna", "bob", "carl"})
+        sender.GetMail().AddTo("", (std::string(name) + "@example.org").c_str());
+    const Outcome outcome = sender.Start().get();
+    EXPECT_EQ(outcome.response, 550);
+    EXPECT_THAT(Dump(outcome.detail.Get()), HasSubstr("5.1.1 No such user (bob@example.org)"));
+}
+
 TEST(Send, TellsWhyTheServerRefuses) {
     const struct {
         std::function<void(Settings&)> change;

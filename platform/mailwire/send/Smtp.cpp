@@ -41,6 +41,13 @@ public:
         , m_onSent(onSent)
         , m_onHandover(onHandover) {}
 
+    void OnCommand(std::string_view line) {
+        constexpr std::string_view kRecipient = "RCPT TO:<";
+        m_recipient = line.starts_with(kRecipient)
+                          ? line.substr(kRecipient.size(), line.rfind('>') - kRecipient.size())
+                          : "";
+    }
+
     // False when the connection has to end at once.
     bool OnReply(std::string_view line) {
         const int code = std::atoi(std::string(line.substr(0, 3)).c_str());
@@ -50,6 +57,9 @@ public:
         if (!isLast)
             return m_lines.size() < kMostLines;
         const bool isRefusal = code >= 400;
+        // One recipient ends the mail to all, and not every server says which.
+        if (isRefusal && m_lines.back().find(m_recipient) == std::string::npos)
+            m_lines.back() += " (" + m_recipient + ")";
         if (isRefusal)
             m_refusal = RefusedBySmtp(code, m_lines);
         else if (code != 221) // the farewell
@@ -94,6 +104,7 @@ private:
     const OnSent& m_onSent;
     const OnHandover& m_onHandover;
     std::vector<std::string> m_lines;
+    std::string m_recipient; // whom the last command has named
     bool m_isOfferingTls = false;
     bool m_isEnding = false;
     Result m_refusal; // the last one, unless the server did what was asked next
@@ -102,6 +113,12 @@ private:
 
 std::size_t OnReply(char* line, std::size_t, std::size_t length, void* transfer) {
     return static_cast<Transfer*>(transfer)->OnReply({line, length}) ? length : 0;
+}
+
+int OnDebug(CURL*, curl_infotype type, char* data, std::size_t length, void* transfer) {
+    if (type == CURLINFO_HEADER_OUT)
+        static_cast<Transfer*>(transfer)->OnCommand({data, length});
+    return 0;
 }
 
 std::size_t ReadMessage(char* buffer, std::size_t, std::size_t size, void* transfer) {
@@ -156,6 +173,9 @@ void SetCallbacks(CURL* curl, Transfer& transfer) {
     curl_easy_setopt(curl, CURLOPT_XFERINFOFUNCTION, OnTick);
     curl_easy_setopt(curl, CURLOPT_XFERINFODATA, &transfer);
     curl_easy_setopt(curl, CURLOPT_NOPROGRESS, 0L);
+    curl_easy_setopt(curl, CURLOPT_DEBUGFUNCTION, OnDebug); // the only one to hear of the commands
+    curl_easy_setopt(curl, CURLOPT_DEBUGDATA, &transfer);
+    curl_easy_setopt(curl, CURLOPT_VERBOSE, 1L);
 }
 
 CurlList MakeList(const std::vector<std::string>& texts) {

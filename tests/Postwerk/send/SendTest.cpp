@@ -202,10 +202,15 @@ TEST_F(SendTest, WhatTheServerPutsOffForGoodIsToldOfAndWaitsForThePerson) {
         int days; // that it is tried for
     } cases[] = {{"bob@example.org", "250 2.1.5 Ok", "450 4.1.2 Domain not found", 0},
                  {"carl@example.org", "250 2.1.5 Ok", "452 4.2.2 Mailbox full", 1},
-                 {"dora@example.org", "250 2.0.0 Ok: queued", "451 4.3.0 Not now", 1}};
+                 {"dora@example.org", "250 2.0.0 Ok: queued", "451 4.3.0 Not now", 1},
+                 {"emil@example.org", "354 End data", nullptr, 1}}; // it hangs up
     std::atomic<int> current = 0;
     SignInThrough([&](std::string& reply) {
-        boost::replace_first(reply, cases[current].accepted, cases[current].putOff);
+        const auto& now = cases[current];
+        if (now.putOff)
+            boost::replace_first(reply, now.accepted, now.putOff);
+        else if (reply.starts_with(now.accepted))
+            reply.clear();
     });
     const auto loop = Services().EMailSendLoop();
     for (; current < std::ssize(cases); ++current) {
@@ -217,14 +222,14 @@ TEST_F(SendTest, WhatTheServerPutsOffForGoodIsToldOfAndWaitsForThePerson) {
         };
         draft->SetCreateTime(1'600'000'000); // it was sent in vain before
         Start(draft);
-        EXPECT_EQ(goesByItself(), cases[current].days > 0) << cases[current].putOff;
+        EXPECT_EQ(goesByItself(), cases[current].days > 0) << cases[current].person;
         loop->SendWaiting();
-        EXPECT_EQ(goesByItself(), cases[current].days > 0) << cases[current].putOff;
-        EXPECT_EQ(errors.size(), 1u) << cases[current].putOff;
+        EXPECT_EQ(goesByItself(), cases[current].days > 0) << cases[current].person;
+        EXPECT_EQ(errors.size(), 1u) << cases[current].person;
         TimeHelper::SetNow(TimeHelper::Now() + cases[current].days * 86'400 + 1);
         loop->SendWaiting();
-        EXPECT_FALSE(goesByItself()) << cases[current].putOff;
-        EXPECT_EQ(std::ssize(errors), 1 + cases[current].days) << cases[current].putOff;
+        EXPECT_FALSE(goesByItself()) << cases[current].person;
+        EXPECT_EQ(std::ssize(errors), 1 + cases[current].days) << cases[current].person;
         TimeHelper::SetNow(0);
     }
 }

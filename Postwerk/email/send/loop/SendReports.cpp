@@ -110,12 +110,12 @@ unsent_t WhatNext(IEMailErrorInfoWrapper& error, bool isHandedOver, int putOffSi
         return unsent_t::may_be_sent;
     if (CSignInRecovery::IsSendingRefused(error))
         return unsent_t::without_password;
-    if (!error.IsNetworkError() && error.GetResponseCode() / 100 == 4)
+    const bool isNotNow = !error.IsNetworkError() && error.GetResponseCode() / 100 == 4;
+    if (isNotNow || Fault(error.GetCode()) == Fault::Lost) // some servers hang up on what they don't want
         return IsPutOffForGood(error, putOffSince) ? unsent_t::failed : unsent_t::put_off;
     switch (Fault(error.GetCode())) {
     case Fault::Connect:
     case Fault::Timeout:
-    case Fault::Lost:
     case Fault::Stopped:
     case Fault::Busy:
         return unsent_t::waiting;

@@ -19,7 +19,7 @@ void AskForPasswordIfRefused(const boost::shared_ptr<CEMailContext>& context, IE
 enum class unsent_t {
     failed,           // it waits for the person
     waiting,          // for the server, and goes by itself
-    put_off,          // the same, as the server has said "not now"
+    put_off,          // the same, as the server has said "not now" or hung up
     without_password, // the same, for the right one
     may_be_sent,      // only the person can tell
 };

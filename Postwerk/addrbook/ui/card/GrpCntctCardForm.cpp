@@ -6,6 +6,7 @@
 #include "Postwerk/addrbook/ui/list/AddrBookListSectionData.h"
 #include "Postwerk/addrbook/ui/list/BuddyCells.h"
 #include "Postwerk/addrbook/ui/select/EmailSelectAddressForm.h"
+#include "Postwerk/helper/JoinChanges.h"
 
 #include <boost/make_shared.hpp>
 
@@ -127,7 +128,7 @@ void Card::__AddMembers() const {
         const auto label = confirmed ? labels->GetContactLabelById(labelId) : nullptr;
         if (const auto data = label ? IAddrBookListDataAction::GetAddrBookDataAction(book) : nullptr)
             data->UpdateLabel(labelId, label->GetTitle(),
-                              Dialog::JoinMembers(*chosen, before, label->GetAddressList()));
+                              JoinChanges(before, Dialog::AddressesOf(*chosen), label->GetAddressList()));
     };
     Dialog::PopupForContactGroup(GetABContext(), nullptr, before, store, true);
 }

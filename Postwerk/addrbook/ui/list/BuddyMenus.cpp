@@ -10,6 +10,7 @@
 #include "Postwerk/addrbook/ui/edit/ContactLabelEditor.h"
 #include "Postwerk/addrbook/ui/select/EmailSelectAddressForm.h"
 #include "Postwerk/email/send/draft/DraftAddressList.h"
+#include "Postwerk/helper/JoinChanges.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
 #include <boost/make_shared.hpp>
@@ -123,15 +124,14 @@ void CBuddyMenus::__EditLabel(const label_ptr& label, const addresses_t& added) 
         GetABContext(), nullptr, label ? label->GetTitle() : "", members,
         [self = *this, labelId = label ? label->GetLabelId() : 0, before,
          added](bool confirmed, const auto& chosen, const std::wstring& name) {
-            using Dialog = IEMailSelectAddressFormAction;
             const auto data = confirmed ? self.__Data() : nullptr;
             if (!data)
                 return;
-            const auto list = Dialog::AddressesOf(*chosen);
+            const auto list = IEMailSelectAddressFormAction::AddressesOf(*chosen);
             if (labelId == 0)
                 return data->CreateLabel(Utf8(name), list);
             if (const auto now = self._Labels()->GetContactLabelById(labelId)) {
-                addresses_t members = Dialog::JoinMembers(*chosen, before, now->GetAddressList());
+                addresses_t members = JoinChanges(before, list, now->GetAddressList());
                 std::ranges::copy_if(list, std::inserter(members, members.end()),
                                      [&](const auto& address) { return added.contains(address); });
                 data->UpdateLabel(labelId, Utf8(name), members);

@@ -196,18 +196,4 @@ std::vector<std::string> Action::AddressesOf(const CDraftAddressMetaInfoList& an
     return addresses;
 }
 
-std::set<std::string> Action::JoinMembers(const CDraftAddressMetaInfoList& answer,
-                                          const std::vector<std::string>& before,
-                                          const std::vector<std::string>& now) {
-    const auto chosen = AddressesOf(answer);
-    std::set<std::string> members(chosen.begin(), chosen.end());
-    for (const std::string& address : before)
-        if (!std::ranges::count(now, address))
-            members.erase(address);
-    for (const std::string& address : now)
-        if (!std::ranges::count(before, address))
-            members.insert(address);
-    return members;
-}
-
 } // namespace Varnu::PluginNS

@@ -27,11 +27,6 @@ public:
                                         const group_done_t& done);
 
     static std::vector<std::string> AddressesOf(const CDraftAddressMetaInfoList& answer);
-    // What the answer makes of a group that had the members `before` when the dialog opened. It says who
-    // comes and who goes: another dialog may have changed the members, too.
-    static std::set<std::string> JoinMembers(const CDraftAddressMetaInfoList& answer,
-                                             const std::vector<std::string>& before,
-                                             const std::vector<std::string>& now);
 };
 
 } // namespace Varnu::PluginNS

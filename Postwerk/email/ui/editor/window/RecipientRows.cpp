@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/form/XmlForm.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "Postwerk/helper/JoinChanges.h"
 
 #include <boost/make_shared.hpp>
 
@@ -17,20 +18,6 @@ std::multiset<std::string> Keys(const CDraftAddressMetaInfoList& list) {
     for (const auto& entry : list.GetList())
         keys.insert(KeyOf(*entry));
     return keys;
-}
-
-// What a dialog answers to the row of before. Who was added to the row or taken out meanwhile stays so.
-recipient_list_ptr Join(const CDraftAddressMetaInfoList& chosen, const std::multiset<std::string>& before,
-                        const CDraftAddressMetaInfoList& now) {
-    const auto joined = boost::make_shared<CDraftAddressMetaInfoList>();
-    const auto present = Keys(now);
-    for (const auto& entry : chosen.GetList())
-        if (const std::string key = KeyOf(*entry); !before.contains(key) || present.contains(key))
-            joined->Add(entry);
-    for (const auto& entry : now.GetList())
-        if (entry->GetType() != CDraftAddressMetaInfo::type_text && !before.contains(KeyOf(*entry)))
-            joined->Add(entry);
-    return joined;
 }
 
 } // namespace
@@ -87,14 +74,17 @@ void CRecipientRows::__SelectAddresses(UI::CXmlForm& form, row_t& row) {
     const auto before = row.editor.GetExistAddressList();
     const auto take = [&row, account = GetContext(),
                        known = Keys(*before)](const recipient_list_ptr& chosen) {
-        const auto now = row.editor.GetExistAddressList();
-        const auto kept = Keys(chosen ? *chosen : *now);
-        for (const auto& entry : now->GetList()) // also one that was entered under another account
-            if (const std::string key = KeyOf(*entry); known.contains(key) && !kept.contains(key) &&
-                                                       entry->GetType() != CDraftAddressMetaInfo::type_text)
-                row.editor.RemoveItem(*entry);
-        if (chosen)
-            row.editor.SetEMailAddressList(Join(*chosen, known, *now), account);
+        if (chosen) {
+            const auto now = row.editor.GetExistAddressList();
+            const auto joined = JoinChanges(known, Keys(*chosen), Keys(*now));
+            const auto list = boost::make_shared<CDraftAddressMetaInfoList>();
+            for (const auto& entry : now->GetList()) // also one that was entered under another account
+                joined.contains(KeyOf(*entry)) ? list->Add(entry) : row.editor.RemoveItem(*entry);
+            for (const auto& entry : chosen->GetList())
+                if (joined.contains(KeyOf(*entry)))
+                    list->Add(entry);
+            row.editor.SetEMailAddressList(list, account);
+        }
         row.editor.SetFocus();
     };
     RecipientBook::Select(GetContext(), form, before,

@@ -192,6 +192,22 @@ TEST_F(RecipientTest, WhoIsTakenOutInOneDialogIsNotPutBackByAnother) {
     EXPECT_THAT(window.Tokens("to"), SizeIs(1));
 }
 
+TEST_F(RecipientTest, ADeletedGroupOutlivesALookAtTheDialogAsItsPeople) {
+    const Book book(account.Context());
+    book.data->CreateLabel("Family", {"mum@example.org", "dad@example.org"});
+    book.Settle();
+    Compose window(account.Context());
+    window.TypeInto("to", L"fam");
+    PressKey(ZQ::Types::KeyReturn);
+    ASSERT_THAT(window.Tokens("to"), ElementsAre(L"Family"));
+    book.data->RemoveLabel(1);
+    book.Settle();
+    Click(window["to"]);
+    Click(Opened("btn_ok"));
+    ASSERT_TRUE(Closed("select_list"));
+    EXPECT_THAT(SavedTo(window), UnorderedElementsAre("mum@example.org", "dad@example.org"));
+}
+
 TEST_F(RecipientTest, CompletionPutsThoseFirstToWhomThePersonHasWritten) {
     const auto carol = [&](const std::string& address) {
         const int id = account.AddMail({.folderId = inbox, .from = address});

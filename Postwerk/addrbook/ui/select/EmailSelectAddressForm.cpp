@@ -65,6 +65,9 @@ public:
                 selected.push_back(__ItemOf(entry->GetEMail(), entry->GetTitle()));
             else if (const auto label = _Labels()->GetContactLabelById(entry->GetLabelId()))
                 selected.push_back(CContactsItem::CreateNew(*label));
+            else // it was deleted meanwhile
+                for (const std::string& member : entry->GetLabelAddrList())
+                    selected.push_back(__ItemOf(member, ""));
         }
         __Fill(std::move(offered), std::move(selected));
     }

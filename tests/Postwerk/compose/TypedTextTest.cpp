@@ -4,6 +4,8 @@
 #include "Postwerk/addrbook/ui/edit/ContactEditForm.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/config/EMailSettingManager.h"
+#include "Postwerk/email/model/address/EMailAddress.h"
+#include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/model/address/EMailContactGroup.h"
 #include "Postwerk/email/model/address/EmailContactGroupManager.h"
 #include "Postwerk/email/model/mail/FindMail.h"
@@ -483,6 +485,34 @@ TEST_F(TypedTextTest, IsStoredWithTheMembersOfACategory) {
     Click(FindInWindows("btn_ok"));
     EXPECT_TRUE(Closed("category_text"));
     EXPECT_THAT((*team)->GetAddressList(), SizeIs(1));
+}
+
+// Mail that comes meanwhile brings its senders into their categories.
+TEST_F(TypedTextTest, LeavesTheMembersOfACategoryAloneThatComeAndGoMeanwhile) {
+    const auto addresses = account.Services().EMailAddressManager();
+    const auto categories = account.Services().EmailContactGroupManager();
+    const auto idOf = [&](const std::string& name) {
+        const std::string address = name + "@example.org";
+        account.AddMail({.folderId = 1, .from = address});
+        account.Write([&](auto& store) { store.GetOrCreatePureEMailAddress(address); });
+        StoreAccount::Settle();
+        return addresses->GetEMailAddress(address)->GetRecordId();
+    };
+    const int ann = idOf("ann"), bob = idOf("bob"), carl = idOf("carl");
+    categories->CreateAddressGroup("Team", {ann, bob});
+    StoreAccount::Settle();
+    const auto all = categories->GetContactGroupList();
+    const auto team = *std::ranges::find(all, "Team", &CEMailContactGroup::GetGroupTitle);
+    IContactCategryFormAction::Popup(account.Context(), team->GetRecordId());
+    categories->ChangeAddressInGroup(team->GetRecordId(), {ann, carl});
+    StoreAccount::Settle();
+    ASSERT_THAT(team->GetAddressList(), SizeIs(2));
+    Click(Opened("btn_ok"));
+    EXPECT_TRUE(Closed("category_text"));
+    std::set<int> members;
+    for (const auto& member : team->GetAddressList())
+        members.insert(member->GetRecordId());
+    EXPECT_THAT(members, ElementsAre(ann, carl));
 }
 
 TEST_F(TypedTextTest, ANoGoesBackToWhatThePersonHasSaved) {

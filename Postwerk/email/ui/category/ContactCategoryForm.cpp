@@ -20,6 +20,7 @@
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/email/ui/category/ContactCategoryListView.h"
 #include "Postwerk/email/ui/editor/address/EMailSmartAddressEditor.h"
+#include "Postwerk/helper/JoinChanges.h"
 #include "Postwerk/helper/Questions.h"
 #include "Postwerk/helper/TypedText.h"
 
@@ -31,6 +32,21 @@ namespace Varnu::PluginNS {
 namespace {
 
 using json11::Json;
+using members_t = std::map<std::string, boost::shared_ptr<CEMailAddress>>; // by address
+
+members_t MembersOf(CEMailContactGroup& category) {
+    members_t members;
+    for (const auto& member : category.GetAddressList())
+        members[member->GetEMail()] = member;
+    return members;
+}
+
+std::set<std::string> AddressesOf(const members_t& members) {
+    std::set<std::string> addresses;
+    for (const auto& entry : members)
+        addresses.insert(entry.first);
+    return addresses;
+}
 
 class CContactCategoryForm : public UI::CBaseAppXmlFormT<CContactCategoryForm>,
                              public IContactCategryFormAction {
@@ -53,8 +69,7 @@ public:
             m_name.SetText(category->GetWGroupTitle());
             m_name.SetEnabled(false);
             m_rename.SetVisible(category->GetGroupType() == CEMailContactGroup::Custom);
-            for (const auto& member : category->GetAddressList())
-                m_members[member->GetEMail()] = member;
+            m_members = m_before = MembersOf(*category);
         } else {
             SetWindowsText(LangUtils::GetMText("New category"), false);
             __EditName();
@@ -260,13 +275,23 @@ private:
         Close();
     }
 
+    // Others may have come and gone, by mail that has come or by hand.
+    void __JoinChanges(CEMailContactGroup& category) {
+        members_t now = MembersOf(category);
+        const auto joined = JoinChanges(AddressesOf(m_before), AddressesOf(m_members), AddressesOf(now));
+        m_members.merge(now);
+        std::erase_if(m_members, [&](const auto& entry) { return !joined.contains(entry.first); });
+    }
+
     void __Store(const std::wstring& name) {
+        const auto category = __GetCategory();
+        if (category)
+            __JoinChanges(*category);
         std::vector<int> addressIds;
         for (const auto& entry : m_members)
             addressIds.push_back(entry.second->GetRecordId());
         const auto categories = GetContext()->AppRes()->EmailContactGroupManager();
         const std::string title = CCodecConvertHelper::UnicodeToUtf8(name);
-        const auto category = __GetCategory();
         if (!category) // also one that was deleted while this window was open
             return categories->CreateAddressGroup(title, addressIds);
         if (category->GetGroupType() == CEMailContactGroup::Custom && name != category->GetWGroupTitle())
@@ -275,7 +300,8 @@ private:
     }
 
     int m_categoryId = 0;
-    std::map<std::string, boost::shared_ptr<CEMailAddress>> m_members; // by address
+    members_t m_members;
+    members_t m_before; // as the window opened
     UI::CEditView m_name, m_filter;
     UI::CPanelView m_nameFrame, m_typedAddress, m_editorButtons, m_noMembers;
     UI::CButton m_rename, m_clearFilter;

@@ -16,8 +16,6 @@
 #include "Postwerk/addrbook/ui/edit/ContactEditForm.h"
 #include "Postwerk/addrbook/ui/list/AddrBookListView.h"
 #include "Postwerk/addrbook/ui/list/BuddyMenus.h"
-#include "Postwerk/context/ApplicationResource.h"
-#include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
 #include <boost/algorithm/string/join.hpp>
@@ -140,7 +138,6 @@ private:
         const auto data = IAddrBookListDataAction::GetAddrBookDataAction(GetABContext());
         if (!data)
             return;
-        GetABContext()->AppRes()->EMailFolderSyncManager()->SyncSentbox();
         data->MigrateAgainWhenSentMailHasCome();
         __SetBusy(true);
         const auto form = Form::CreateOrGet();

@@ -10,7 +10,11 @@
 #include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/model/address/EMailContactGroup.h"
 #include "Postwerk/email/model/address/EmailContactGroupManager.h"
+#include "Postwerk/email/model/folder/EMailFolder.h"
+#include "Postwerk/email/model/folder/EMailFolderManager.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "platform/viewkit/Dialogs.h"
@@ -353,6 +357,23 @@ TEST_F(ContactsOfAServer, TheFirstImportAlsoFindsThoseWhomOnlyTheSentFolderKnows
     SignIn();
     EXPECT_SOON(list.Titles(), Texts{L"Question"});
     const Book book(account->GetContext());
+    Click("btn_contact");
+    Click("btn_import_contacts");
+    EXPECT_SOON(Rows(Control("addrbook_listview"), "title").TextsOf("email"), Texts{L"ben@x.org"});
+    EXPECT_TRUE(Closed("msg"));
+}
+
+TEST_F(ContactsOfAServer, ALaterImportFindsThoseWhomThePersonHasJustAnsweredOnAnotherDevice) {
+    Put({.from = "Ben <ben@x.org>", .to = user, .subject = "Question"});
+    SignIn();
+    EXPECT_SOON(list.Titles(), Texts{L"Question"});
+    const auto services = account->GetContext()->AppRes();
+    services->EMailFolderSyncManager()->SyncSentbox();
+    const int sentId = services->EMailFolderMapping()->GetFolderId(PluginNS::folder_sent);
+    ASSERT_TRUE(
+        WaitFor([&] { return services->EMailFolderManager()->GetFolderByRecordId(sentId)->IsAllSynced(); }));
+    const Book book(account->GetContext());
+    Put({.from = user, .to = "Ben <ben@x.org>", .subject = "From the phone", .folder = "Sent"});
     Click("btn_contact");
     Click("btn_import_contacts");
     EXPECT_SOON(Rows(Control("addrbook_listview"), "title").TextsOf("email"), Texts{L"ben@x.org"});

@@ -11,9 +11,9 @@
 #include "Postwerk/addrbook/ui/SortHelper.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
-#include "Postwerk/email/model/folder/EMailFolder.h"
-#include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
+#include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
@@ -368,18 +368,20 @@ void SectionData::CreateNewPersonList(std::vector<new_person_t> persons,
 void SectionData::MigrateAgainWhenSentMailHasCome() {
     const auto services = GetContext()->AppRes();
     const int sentId = services->EMailFolderMapping()->GetFolderId(folder_sent);
-    const auto sent = services->EMailFolderManager()->GetFolderByRecordId(sentId);
-    if (!sent || sent->IsAllSynced())
-        return;
     m_sentSynced = GetContext()->UINotifyManager()->onEMailInFolderSyncFinished.Add(
         [this, sentId](int folderId, int status) {
             if (folderId != sentId || status != 0)
                 return;
             // Behind the first round's writes, whose persons would be made twice.
-            GetABContext()->ABAppRes()->Write(
-                [](auto&) {}, [self = shared_from_this()](bool) { self->AsyncMigrateContacts({}); });
+            const auto migrate = [self = shared_from_this()] {
+                self->GetABContext()->ABAppRes()->Write([](auto&) {},
+                                                        [self](bool) { self->AsyncMigrateContacts({}); });
+            };
+            // The mails may not be stored yet.
+            EMailNS::CEMailWriteDatabaseLoop::GetInstance()->SafePost([migrate] { UILoop::Post(migrate); });
             m_sentSynced = {};
         });
+    services->EMailFolderSyncManager()->ReceiveFolder(sentId);
 }
 
 void SectionData::AsyncMigrateContacts(const std::function<void(bool)>& done) {

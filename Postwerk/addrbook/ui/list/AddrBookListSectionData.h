@@ -64,7 +64,7 @@ public:
     void CreateNewPersonList(std::vector<PluginNS::new_person_t> persons,
                              const std::function<void(ids_t)>& done);
     void AsyncMigrateContacts(const std::function<void(bool)>& done);
-    // Once, for a Sent folder that is not all here yet: it tells with whom mail went both ways.
+    // Once, when the Sent folder is as on the server: it tells with whom mail went both ways.
     void MigrateAgainWhenSentMailHasCome();
     void ChangePersonNameInfo(int personId, const std::string& name, const std::string& nickName);
 

@@ -237,7 +237,8 @@ void Policy::OnSyncFinished(int) {
         return;
     const bool isFollowing = m_hasEnded.exchange(true);
     const bool isFirstEnd = !m_isFinished.exchange(true);
-    if (std::exchange(m_hasNetworkError, false) || isFirstEnd)
+    const bool isAwaited = m_isAwaited.exchange(false);
+    if (std::exchange(m_hasNetworkError, false) || isFirstEnd || isAwaited)
         ReportEnd(kEnded, isFirstEnd);
     if (m_tellsEnd.exchange(false))
         UI::EMailActionMessagePanel::DisplayMessage(LangUtils::GetMText("Sync Folder All Finish."));

@@ -31,7 +31,7 @@ public:
     // What was asked for has been here once. Any thread.
     bool HasEnded() const { return m_hasEnded; }
     // The person waits for the next end, and hears of it. Any thread.
-    void TellEnd() { m_tellsEnd = true; }
+    void TellEnd() { m_tellsEnd = m_isAwaited = true; }
 
     void DoFilter(const unsigned* uids, int count, IFolderSyncResponse* response) override;
     void OnSyncFinished(int) override;
@@ -58,6 +58,7 @@ private:
     std::atomic<bool> m_isFinished;
     std::atomic<bool> m_hasEnded = false;
     std::atomic<bool> m_tellsEnd = false;
+    std::atomic<bool> m_isAwaited = false;
     std::atomic<bool> m_isValidityPending = false; // the store may still hold UIDs of another numbering
     std::atomic<bool> m_hasFailedWrite = false;
 };

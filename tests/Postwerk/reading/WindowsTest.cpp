@@ -29,7 +29,28 @@ using testing::ElementsAre;
 
 namespace {
 
-using Windows = StoredMailTest;
+class Windows : public StoredMailTest {
+protected:
+    // Clicks into the field for a reply, and does this before the page hears of the click.
+    static void WhileItsPageStands(ZQ::UI::INativeWindow* window, int milliseconds,
+                                   const std::function<void()>& act) {
+        const PageProbe page(window->FindControl("email_content"));
+        EXPECT_TRUE(page.Becomes("frames().length", "1"));
+        const auto field = page.PlaceOf("$('textarea')");
+        const auto signalAll = [renderers = OwnRenderers()](int signal) {
+            for (const pid_t renderer : renderers)
+                kill(renderer, signal);
+        };
+        signalAll(SIGSTOP);
+        ClickAt(window, field.x, field.y);
+        act();
+        UILoop::DelayPost([=] { signalAll(SIGCONT); }, milliseconds);
+    }
+
+    std::string KeptReply(int mailId) const {
+        return account.Services().EMailReplyManager()->FindKeptReply({mailId})["body"].string_value();
+    }
+};
 
 CMiniComPointerT<ZQ::UI::INativeWindow> WaitForWindow(const std::string& id) {
     const auto window = WindowWithId(id);
@@ -120,26 +141,16 @@ TEST_F(Windows, MailThatComesBehindAnotherWindowIsReadLater) {
 }
 
 TEST_F(Windows, ClosesWithTheLastKeysOfAReplyHoweverBusyItsPageIs) {
-    const std::string words = "to the last letter";
     for (const int busy : {0, 0, 0, 3000}) { // milliseconds
         const int mail = Add("question");
         DisplayEMailInForm(account.Context(), GroupOf(mail), inbox);
         const auto window = WaitForWindow("email_form");
-        const PageProbe page(window->FindControl("email_content"));
-        EXPECT_TRUE(page.Becomes("frames().length", "1"));
-        page.Click("$('textarea')");
-        const auto renderers = OwnRenderers();
-        const auto signalAll = [&](int signal) {
-            for (const pid_t renderer : renderers)
-                kill(renderer, signal);
-        };
-        signalAll(SIGSTOP);
-        Type(std::wstring(words.begin(), words.end()));
-        window->Close(0);
-        UILoop::DelayPost([=] { signalAll(SIGCONT); }, busy);
+        WhileItsPageStands(window.Get(), busy, [&] {
+            Type(L"last words");
+            window->Close(0);
+        });
         EXPECT_TRUE(WaitFor([] { return CountWindows("email_form") == 0; }));
-        EXPECT_EQ(account.Services().EMailReplyManager()->FindKeptReply({mail})["body"].string_value(),
-                  words);
+        EXPECT_EQ(KeptReply(mail), "last words");
     }
 }
 
@@ -147,21 +158,12 @@ TEST_F(Windows, OfACorrespondentClosesWithTheLastKeysOfAReply) {
     const int mail = Add("question");
     account.Services().DialogaManager()->popupOneChat("ann@example.org");
     const auto window = WaitForWindow("dialoga_form");
-    const PageProbe page(window->FindControl("email_content"));
-    EXPECT_TRUE(page.Becomes("frames().length", "1"));
-    page.Click("$('textarea')");
-    const auto renderers = OwnRenderers();
-    const auto signalAll = [&](int signal) {
-        for (const pid_t renderer : renderers)
-            kill(renderer, signal);
-    };
-    signalAll(SIGSTOP);
-    Type(L"last words");
-    window->Close(0);
-    UILoop::DelayPost([=] { signalAll(SIGCONT); }, 0);
+    WhileItsPageStands(window.Get(), 0, [&] {
+        Type(L"last words");
+        window->Close(0);
+    });
     EXPECT_TRUE(WaitFor([] { return CountWindows("dialoga_form") == 0; }));
-    EXPECT_EQ(account.Services().EMailReplyManager()->FindKeptReply({mail})["body"].string_value(),
-              "last words");
+    EXPECT_EQ(KeptReply(mail), "last words");
 }
 
 TEST(MailWindow, DeletesItsMailsByKeyButNotWhileAReplyIsTyped) {

@@ -129,13 +129,16 @@ void Released(const QMouseEvent& event) {
 }
 
 // An X server repeats a key by a release and a press of one moment, which Qt notices only when both have
-// come.
+// come. What a page has not taken comes a second time.
 bool IsRepeated(const QKeyEvent& event) {
-    static std::pair<int, quint64> release;
+    static std::pair<int, quint64> press, release;
+    static bool isRepetition = false;
     const std::pair<int, quint64> now(event.key(), event.timestamp());
     if (event.type() == QEvent::KeyRelease)
         release = now;
-    return event.isAutoRepeat() || (event.type() == QEvent::KeyPress && now == release);
+    else if (std::exchange(press, now) != now)
+        isRepetition = event.isAutoRepeat() || now == release;
+    return event.type() == QEvent::KeyPress && isRepetition;
 }
 
 } // namespace

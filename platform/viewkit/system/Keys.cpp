@@ -14,6 +14,20 @@ bool TakesText(const QWidget& widget) {
     return widget.testAttribute(Qt::WA_InputMethodEnabled) && widget.inputMethodQuery(Qt::ImEnabled).toBool();
 }
 
+bool IsPage(const QWidget& widget) {
+    Control* const control = Control::Of(&widget);
+    return control && control->Widget() != &widget && control->GetAction("IChromeViewAction");
+}
+
+// Only a page knows, in its own time, whether a key is for its text. What it leaves comes back to its
+// control. Shift+Del, which it takes as "cut" in any case, can't wait for that.
+bool IsForText(const QWidget& receiver, const QKeyEvent& event) {
+    if (IsPage(receiver) && !(event.modifiers() & Qt::ShiftModifier))
+        return true;
+    const QWidget* const inner = receiver.focusWidget();
+    return TakesText(inner ? *inner : receiver);
+}
+
 bool TypesOrEdits(const QKeyEvent& event) {
     const bool isFunctionKey = event.key() >= Qt::Key_F1 && event.key() <= Qt::Key_F35;
     return !isFunctionKey && !(event.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
@@ -22,7 +36,8 @@ bool TypesOrEdits(const QKeyEvent& event) {
 // Hot keys come before the main menu, and both before the control that has the focus.
 bool OnKeyPress(QWidget* receiver, QKeyEvent* event) {
     Window* window = Window::Of(receiver);
-    if (!window || QApplication::activePopupWidget() || (TypesOrEdits(*event) && TakesText(*receiver)))
+    if (!window || QApplication::activePopupWidget() ||
+        (TypesOrEdits(*event) && IsForText(*receiver, *event)))
         return false;
     const auto modifiers = event->modifiers() & ~Qt::KeypadModifier;
     const QKeySequence key(QKeyCombination(modifiers, Qt::Key(event->key())));

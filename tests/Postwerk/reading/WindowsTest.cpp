@@ -32,9 +32,9 @@ namespace {
 class Windows : public StoredMailTest {
 protected:
     // Clicks into the field for a reply, and does this before the page hears of the click.
-    static void WhileItsPageStands(ZQ::UI::INativeWindow* window, int milliseconds,
-                                   const std::function<void()>& act) {
-        const PageProbe page(window->FindControl("email_content"));
+    static PageProbe WhileItsPageStands(ZQ::UI::INativeWindow* window, int milliseconds,
+                                        const std::function<void()>& act) {
+        PageProbe page(window->FindControl("email_content"));
         EXPECT_TRUE(page.Becomes("frames().length", "1"));
         const auto field = page.PlaceOf("$('textarea')");
         const auto signalAll = [renderers = OwnRenderers()](int signal) {
@@ -45,6 +45,7 @@ protected:
         ClickAt(window, field.x, field.y);
         act();
         UILoop::DelayPost([=] { signalAll(SIGCONT); }, milliseconds);
+        return page;
     }
 
     std::string KeptReply(int mailId) const {
@@ -164,6 +165,30 @@ TEST_F(Windows, OfACorrespondentClosesWithTheLastKeysOfAReply) {
     });
     EXPECT_TRUE(WaitFor([] { return CountWindows("dialoga_form") == 0; }));
     EXPECT_EQ(KeptReply(mail), "last words");
+}
+
+// The view doesn't know yet that the person types.
+TEST_F(Windows, DeletesNoMailByAKeyThatCorrectsAReplyInABusyPage) {
+    HotKeyNS::CHotKeyMapping::GetInstancePtr()->Init();
+    bool isDeleted = false;
+    const auto heard = account.Context()->UINotifyManager()->onEMailListViewSelectNext.Add(
+        [&](const auto&) { isDeleted = true; });
+    const int mail = Add("question");
+    DisplayEMailInForm(account.Context(), GroupOf(mail), inbox);
+    const auto window = WaitForWindow("email_form");
+    const PageProbe page = WhileItsPageStands(window.Get(), 0, [] {
+        Type(L"ab");
+        PressKey(ZQ::Types::KeyBackspace);
+    });
+    EXPECT_TRUE(page.Becomes("$('textarea').value", "a"));
+    PressKey(ZQ::Types::KeyBackspace);
+    PressKey(ZQ::Types::KeyBackspace); // there is nothing left
+    EXPECT_TRUE(page.Becomes("$('textarea').value", ""));
+    EXPECT_FALSE(isDeleted);
+    page.Click("$('h1')");
+    PressKey(ZQ::Types::KeyBackspace);
+    EXPECT_TRUE(WaitFor([&] { return isDeleted; }));
+    window->Close(1);
 }
 
 TEST(MailWindow, DeletesItsMailsByKeyButNotWhileAReplyIsTyped) {

@@ -35,16 +35,11 @@
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/ToastForm.h"
 
-#include <chrono>
-
 namespace Varnu::PluginNS {
 namespace {
 
 constexpr int kReadingViewDelay = 500;
 constexpr int kToastTime = 2000;
-
-using Clock = std::chrono::steady_clock;
-constexpr std::chrono::milliseconds kHaste(500);
 
 class CEMailUIForm : public IEMailUIFormAction, public IEMailUIFormSectionManager {
 public:
@@ -161,13 +156,10 @@ private:
                         : open;
     }
 
-    // Only from the list: the key may be meant for something else elsewhere. Pressed twice it means one
-    // conversation, as the button does.
+    // Only from the list: the key may be meant for something else elsewhere.
     void __DeleteByKey(bool forGood) {
-        const bool isHasty = Clock::now() - m_lastDelete < kHaste;
-        if (!isHasty && m_root.FindControl("email_list")->HasFocus())
+        if (m_root.FindControl("email_list")->HasFocus())
             m_reading->Delete(forGood);
-        m_lastDelete = Clock::now();
     }
 
     void __OnRenderEMailGroup(int groupId) {
@@ -201,7 +193,6 @@ private:
     UI::CButton m_attachments, m_report;
     UI::CButton m_cloudFiles;
     bool m_hadAccount = false;
-    Clock::time_point m_lastDelete;
     CDelayPostProxy m_showReading;
     boost::shared_ptr<UI::ICalendarAlarmTimerProxy> m_reminderTimer;
     UI::CTypedNotifyWrapper m_groupClicked, m_mailArrived, m_foldersChanged;

@@ -126,15 +126,13 @@ public:
     void OnLookChanged() override { Face().updateGeometry(); }
 
 private:
-    // A click right after another one was meant for what that has taken away, also where a list has closed up
-    // and moved the next row's button there.
+    // Also where a list has closed up and moved the next row's button there.
     bool IsHasty() {
         struct Click {
             quint64 time = 0;
             QRect place = {};
         };
-        constexpr quint64 kHaste = 500; // milliseconds
-        static Click last;              // of all buttons
+        static Click last; // of all buttons
         const Click now{LastInput().time, {Face().mapToGlobal(QPoint()), Face().size()}};
         const Click before = std::exchange(last, now);
         return !m_takesHasty && now.time > before.time && now.time - before.time < kHaste &&

@@ -19,6 +19,9 @@ struct InputMoment {
 };
 const InputMoment& LastInput();
 
+// A second press or click within this time was meant for what the first has taken away.
+constexpr quint64 kHaste = 500; // milliseconds
+
 // Code of a key as the program knows it; 0 for the others.
 int KeyCode(int qtKey);
 

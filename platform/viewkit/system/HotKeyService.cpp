@@ -60,11 +60,17 @@ HotKeyService::FindNarrowest(const QKeySequence& key, const QWidget& receiver, W
     return Find(key, Scope::Application, "");
 }
 
-bool HotKeyService::Run(const QKeySequence& key, const QWidget& receiver, Window& window) const {
+bool HotKeyService::IsHasty(const QKeySequence& key) {
+    const auto before = std::exchange(m_last, {key, LastInput().time});
+    const bool isPlain = !(key[0].keyboardModifiers() & ~Qt::ShiftModifier);
+    return isPlain && before.first == key && m_last.second - before.second < kHaste;
+}
+
+bool HotKeyService::Run(const QKeySequence& key, const QWidget& receiver, Window& window) {
     const auto callback = FindNarrowest(key, receiver, window);
     if (!callback)
         return false;
-    if (LastInput().held)
+    if (IsHasty(key) || LastInput().held)
         return true;
     const CMiniComPointerT<ZQ::UI::IQueryObject> target(new KeyTarget(&window));
     Guarded("hot key", [&] { callback->OnKey(target.Get()); });

@@ -23,7 +23,7 @@ public:
     void RegisterForView(const char* key, const char* viewName, Callback* callback) override;
 
     // Runs the narrowest binding of the key; false when there is none.
-    bool Run(const QKeySequence& key, const QWidget& receiver, Window& window) const;
+    bool Run(const QKeySequence& key, const QWidget& receiver, Window& window);
 
 private:
     enum class Scope { View, Window, Application };
@@ -34,8 +34,10 @@ private:
     CMiniComPointerT<Callback> Find(const QKeySequence& key, Scope scope, const char* name) const;
     CMiniComPointerT<Callback> FindNarrowest(const QKeySequence& key, const QWidget& receiver,
                                              Window& window) const;
+    bool IsHasty(const QKeySequence& key);
 
     std::map<Place, CMiniComPointerT<Callback>> m_callbacks;
+    std::pair<QKeySequence, quint64> m_last; // and when
 };
 
 } // namespace Viewkit

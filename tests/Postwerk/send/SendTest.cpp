@@ -246,21 +246,23 @@ protected:
         });
     }
     // Their ids and dates say nothing of the order.
-    void Send(const std::string& id) {
-        const auto draft = Write({"bob@example.org"}, id);
+    void Send(const std::string& id, const std::string& person = "bob@example.org") {
+        const auto draft = Write({person}, id);
         draft->SetGuid(id);
         draft->SetCreateTime(1'600'000'000);
         Services().EMailSendLoop()->SendEMail(draft);
     }
     std::string ListTaken(int count) {
-        EXPECT_TRUE(WaitFor([&] { return Count("bob@example.org") == count; }));
+        const std::string people[] = {"bob@example.org", "carl@example.org"};
+        EXPECT_TRUE(WaitFor([&] { return Count(people[0]) + Count(people[1]) == count; }));
         const std::lock_guard lock(m_mutex);
         std::string subjects;
-        for (const std::string& id : m_taken) {
-            const std::string printed = imap.Admin({"fetch", "-u", "bob@example.org", "hdr.subject",
-                                                    "mailbox", "INBOX", "header", "Received", id});
-            subjects += boost::trim_copy(printed.substr(printed.find(':') + 1));
-        }
+        for (const std::string& id : m_taken)
+            for (const std::string& person : people) {
+                const std::string printed = imap.Admin(
+                    {"fetch", "-u", person, "hdr.subject", "mailbox", "INBOX", "header", "Received", id});
+                subjects += boost::trim_copy(printed.substr(printed.find(':') + 1));
+            }
         return subjects;
     }
 
@@ -278,6 +280,15 @@ TEST_F(SendingOrder, IsKeptByWhatHadToWait) {
     isServerBusy = false;
     Send("a");
     EXPECT_EQ(ListTaken(4), "cdba");
+}
+
+// That may be large, or the server may need long to say no.
+TEST_F(SendingOrder, LetsNobodyWaitForWhatOthersAreToGet) {
+    Send("c");
+    EXPECT_TRUE(WaitFor([&] { return !Services().EMailSendLoop()->IsSending("c"); }));
+    isServerBusy = false;
+    Send("a", "carl@example.org");
+    EXPECT_EQ(ListTaken(2), "ac");
 }
 
 TEST_F(SendingOrder, IsKeptByTheNextStart) {

@@ -1,5 +1,6 @@
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/platform/DelayPostProxy.h"
@@ -33,6 +34,19 @@ int SignInOf(const boost::shared_ptr<CEMailContext>& context) {
     return network ? network->GetCurrentConfig()->GetRevision() : 0;
 }
 
+// In small letters.
+std::set<std::string> RecipientsOf(CEMailDraftItemInfo& draft) {
+    std::set<std::string> addresses;
+    for (const auto& list : {draft.GetTo(), draft.GetCc(), draft.GetBcc()})
+        for (const auto& entry : list->GetList()) {
+            addresses.insert(AsciiText::Lower(entry->GetEMail()));
+            for (const std::string& member : entry->GetLabelAddrList())
+                addresses.insert(AsciiText::Lower(member));
+        }
+    addresses.erase("");
+    return addresses;
+}
+
 class CEMailSendLoop : public IEMailSendLoop, public boost::enable_shared_from_this<CEMailSendLoop> {
 public:
     using IEMailSendLoop::IEMailSendLoop;
@@ -61,8 +75,9 @@ public:
         if (isAnother)
             drafts->Delete(former);
         GetJournal()->Begin(draft->GetEMailId());
-        SendWaiting(); // which was sent before
+        __TakeUp(__ListEarlierToSame(*draft));
         __Send(draft);
+        SendWaiting();
     }
 
     bool SendEMailList(const std::vector<draft_ptr>& drafts, const std::string& key) override {
@@ -100,6 +115,20 @@ private:
     using operation_ptr = boost::shared_ptr<IEMailSendingOpInfo>;
 
     void __TakeUp(std::vector<std::string> draftIds);
+
+    // What waits for others may be large, or the server may need long to say no.
+    std::vector<std::string> __ListEarlierToSame(CEMailDraftItemInfo& draft) {
+        const auto drafts = EMailNS::CEMailDraftManager::Of(GetContext());
+        const auto people = RecipientsOf(draft);
+        auto waiting = GetJournal()->ListWaiting();
+        std::erase_if(waiting, [&](const std::string& id) {
+            const auto earlier = drafts->GetExists(id);
+            return !earlier || std::ranges::none_of(RecipientsOf(*earlier), [&](const auto& address) {
+                return people.contains(address);
+            });
+        });
+        return waiting;
+    }
 
     void __Send(const draft_ptr& draft) {
         if (draft->GetDraftType() != draft_type_individually)

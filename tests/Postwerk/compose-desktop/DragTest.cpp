@@ -60,6 +60,20 @@ TEST_F(DragTest, ATokenMovesFromToToCc) {
     EXPECT_THAT(window.Tokens("cc"), ElementsAre(L"Ann Doe"));
 }
 
+TEST_F(DragTest, WhatComesFromElsewhereShowsItsAddress) {
+    struct TextSource : CBaseMiniComImplT<TextSource, IDragSiteCallback> {
+        void OnStartDrag(IUIObject*, IWriteExchangeData* data) override {
+            data->SetText(L"Ben <eve@evil.example>");
+        }
+        void OnDragSourceCancel(IUIObject*) override {}
+        void OnDragSourceDrop(IUIObject*) override {}
+    };
+    window["subject"]->SetDragSite(new TextSource);
+    EXPECT_TRUE(DragUntil(Place(window["subject"]), Place(window.Input("to")),
+                          [&] { return !window.Tokens("to").empty(); }));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"eve@evil.example"));
+}
+
 TEST_F(DragTest, SelectedWordsMoveInsideTheText) {
     window.Write("wandering, and the rest stays");
     window.Holds("(Caret.toStart(), find('wandering'))");

@@ -317,15 +317,18 @@ bool CEMailSmartAddressEditor::__OnKeyAtStart(int key) {
 // Those that a drop adds. Of another account's label these are the members.
 std::vector<recipient_ptr> CEMailSmartAddressEditor::__ReadDragged(const std::string& text) const {
     auto recipients = RecipientText::ReadDropped(text);
+    const token_t* const source = token_t::GetDragged();
+    if (!source) // a page needn't hand over what it shows
+        for (const recipient_ptr& recipient : recipients)
+            recipient->ShowAddress();
     if (recipients.size() == 1 && recipients.front()->GetType() == Recipient::type_label) {
-        const Recipient dropped = *recipients.front();
-        const token_t* const source = token_t::GetDragged();
+        const int labelId = recipients.front()->GetLabelId();
         recipients.clear();
         if (source && source->GetContext() != GetContext()) {
             for (const std::string& address : source->GetRecipient().GetLabelAddrList())
                 recipients.push_back(RecipientText::MakeAddress(address, ""));
-        } else if (const auto label = RecipientBook::FindLabel(GetContext(), dropped.GetLabelId())) {
-            recipients.push_back(WithMembers(dropped, label->GetLabelAddrList()));
+        } else if (const auto label = RecipientBook::FindLabel(GetContext(), labelId)) {
+            recipients.push_back(WithMembers(*label, label->GetLabelAddrList()));
         }
     }
     std::erase_if(recipients, [this](const recipient_ptr& recipient) { return __Find(*recipient); });

@@ -1,5 +1,8 @@
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 
+#include "DllUIWrapper/helper/AsciiText.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/format/WideText.h"
 #include "platform/json11/ParseOrNull.h"
 
 #include <boost/make_shared.hpp>
@@ -30,6 +33,9 @@ EMailAddressMetaInfo::EMailAddressMetaInfo(const std::vector<unsigned char>& buf
     m_title = entry["title"].string_value();
     if (const auto at = m_email.rfind('@'); m_title.empty() && at != m_email.npos)
         m_title = m_email.substr(0, at);
+    static const std::string reader = Utf8(LangUtils::GetMText("me"));
+    if (AsciiText::Lower(m_title) == reader) // whom the program calls so
+        m_title = m_email;
 }
 
 void EMailAddressMetaInfo::GetBuffer(std::vector<unsigned char>& out) const {

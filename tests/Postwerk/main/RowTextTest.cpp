@@ -1,5 +1,6 @@
 #include "Postwerk/email/ui/list/RowText.h"
 
+#include "DllUIWrapper/helper/format/WideText.h"
 #include "Postwerk/email/ui/search/SearchHints.h"
 #include "tests/Postwerk/main/MainWindow.h"
 
@@ -21,6 +22,7 @@ TEST(RowText, NamesOnePersonInFullAndSeveralByFirstName) {
         {{{"e@x.org", "first.last@mail.example.org"}}, L"first.last"},
         {{{"e@x.org", "Meet @ noon"}}, L"Meet @ noon"},
         {{{"e@x.org", ""}}, L"e"},
+        {{{"e@x.org", Varnu::Utf8(Said("me"))}}, L"e@x.org"}, // but somebody else
         {{{"e@x.org", "Two\r\nLines"}}, L"Two Lines"},
     };
     for (const auto& [people, shown] : cases)

@@ -122,6 +122,15 @@ TEST(ServerMail, AnAnswerShowsTheAddressOfWhomAnotherBearsTheNameOf) {
     EXPECT_TRUE(pane.page.Becomes("$('textarea').placeholder", "Reply to Eve and ann@evil.example"));
 }
 
+TEST(ServerMail, NobodyElseIsCalledWhatTheReaderIs) {
+    std::string mail = SimpleMail("order");
+    boost::replace_first(mail, "From: Ann <ann", "From: Me <eve");
+    const SyncedAccount me(Server(), "reader@example.org", {mail});
+    const Pane pane(me.Context());
+    pane.ShowMail(me.MailId("order"), me.FolderId());
+    EXPECT_TRUE(pane.page.Becomes("$('.name').innerText", "eve@example.org"));
+}
+
 // What another program does to the answered mail meanwhile.
 TEST(ServerMail, AReplyOutlivesTheMoveAndTheEndOfTheMail) {
     const Postfix smtp(Server());

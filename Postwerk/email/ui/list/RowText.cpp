@@ -5,6 +5,7 @@
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "Postwerk/helper/AddressText.h"
 
+#include <boost/algorithm/string/predicate.hpp>
 #include <boost/algorithm/string/trim.hpp>
 
 #include <algorithm>
@@ -21,12 +22,15 @@ bool BreaksLine(wchar_t c) {
 }
 
 std::wstring Name(const EMailAddressMetaInfo& person, const std::string& ownAddress, bool whole) {
+    const std::wstring reader = LangUtils::GetMText("me");
     if (person.GetEMail() == ownAddress)
-        return LangUtils::GetMText("me");
+        return reader;
     std::wstring name = OneLine(person.GetDisplayName());
     if (IsAddress(name))
         name.erase(name.rfind(L'@'));
-    return whole ? name : name.substr(0, name.find(L' '));
+    if (!whole)
+        name.erase(std::min(name.find(L' '), name.size()));
+    return boost::iequals(name, reader, std::locale::classic()) ? OneLine(person.GetEMail()) : name;
 }
 
 } // namespace

@@ -168,6 +168,9 @@ TEST(MailReading, UnderstandsHeaders) {
          R"({"to": [{"email": "a@x", "name": ""}, {"email": "b@x", "name": ""}, {"email": "c@x.org", "name": "'C@x.org'"}]})"},
         {"To: support@bank.example Bank <a@x>, \"'ann@x.org' via List\" <list@x>, Cy (c@x.org) <c@x.org>",
          R"({"to": [{"email": "a@x", "name": "support Bank"}, {"email": "list@x", "name": "'ann' via List"}, {"email": "c@x.org", "name": "Cy"}]})"},
+        {"To: \u0410da <a@x>, Ann \u0410\u0434\u0430 <b@x>", // an "A" that isn't Latin
+         "{\"to\": [{\"email\": \"a@x\", \"name\": \"\"}, {\"email\": \"b@x\", \"name\": \"Ann "
+         "\u0410\u0434\u0430\"}]}"},
         {"From: می\u200cخواهم <a@x>", "{\"from\": {\"email\": \"a@x\", \"name\": \"می\u200cخواهم\"}}"},
         {"To: \"Miller, \\\"Jo\\\"\" <jo@x>", R"({"to": [{"email": "jo@x", "name": "Miller, \"Jo\""}]})"},
         {"To: undisclosed-recipients:;", R"({"to": []})"},

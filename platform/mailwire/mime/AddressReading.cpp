@@ -38,6 +38,20 @@ bool IsAnotherAddress(std::string name, std::string_view email) {
            !boost::iequals(name, email, std::locale::classic());
 }
 
+// Within a word the letters of these scripts pass for Latin ones, by which a name looks like a friend's.
+// Browsers show no such host either.
+bool MixesLetters(std::string_view name) {
+    bool hasLatin = false, hasGreekOrCyrillic = false;
+    for (std::size_t i = 0; i < name.size() && !(hasLatin && hasGreekOrCyrillic); ++i) {
+        const unsigned char c = name[i], next = i + 1 < name.size() ? name[i + 1] : 0;
+        if (c < 0x80 && !g_ascii_isalpha(c)) // the next word
+            hasLatin = hasGreekOrCyrillic = false;
+        hasLatin |= g_ascii_isalpha(c) != 0;
+        hasGreekOrCyrillic |= (c == 0xCD && next >= 0xB0) || (c >= 0xCE && c <= 0xD3);
+    }
+    return hasLatin && hasGreekOrCyrillic;
+}
+
 // Of another address within a name only that remains by which people would call its owner.
 std::string WithoutOtherHosts(std::string name, std::string_view email) {
     constexpr std::string_view kEnds = " \t,;:<>()[]\"'";
@@ -196,7 +210,8 @@ private:
         Json::object record;
         record.emplace("email", std::string(email));
         const std::string plainName = Varnu::PlainName(DecodeWords(name));
-        record.emplace("name", IsAnotherAddress(plainName, email) ? "" : WithoutOtherHosts(plainName, email));
+        const bool isDisguise = IsAnotherAddress(plainName, email) || MixesLetters(plainName);
+        record.emplace("name", isDisguise ? "" : WithoutOtherHosts(plainName, email));
         m_addresses.emplace_back(std::move(record));
     }
 

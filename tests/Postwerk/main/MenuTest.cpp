@@ -201,6 +201,20 @@ TEST_F(Toolbar, MovesWhatIsShownAndGoesOnToTheNext) {
     EXPECT_FALSE(Enabled("tab_reply")); // nothing is shown any more
 }
 
+TEST_F(Toolbar, GoesOnToTheNextAlsoAfterTheMenuHasFiledSeveral) {
+    CreateFolder("Projects");
+    for (const char* subject : {"D", "C", "B", "A"})
+        Put({.subject = subject});
+    SignIn();
+    Open(L"B");
+    ZQ::Testing::Click(list[L"C"], Button::Left, Ctrl);
+    RightClick(list[L"C"]);
+    Pick("Move to");
+    Pick("Projects");
+    EXPECT_SOON(OnServer("Projects"), Subjects{"B", "C"});
+    EXPECT_SOON(list.Selected(), Texts{L"D"});
+}
+
 TEST_F(Toolbar, AsksBeforeItDeletesInTheTrash) {
     Put({.subject = "B", .folder = "Trash"});
     Put({.subject = "A", .folder = "Trash"});

@@ -13,11 +13,11 @@ namespace {
 enum command_t { kMarkUnread = 1, kMarkRead, kTrash, kDelete, kSpam = 10, kNotSpam, kMoveTo = 20 };
 constexpr filing_items_t kFiling{kTrash, kDelete, kSpam, kNotSpam, std::nullopt};
 
-void DoCommand(CChosenMails chosen, int command) {
+void DoCommand(const CChosenMails& chosen, int command) {
     if (command == kMarkUnread || command == kMarkRead)
         chosen.MarkRead(command == kMarkRead);
     else
-        kFiling.CarryOut(command, MoveToMenu::FolderOf(command) ? chosen.Quietly() : chosen);
+        kFiling.CarryOut(command, chosen);
 }
 
 } // namespace

@@ -155,3 +155,11 @@ TEST(Themes, ChangeOpenWindowsAndGiveTheOldLookBack) {
     EXPECT_NE(color->GetColor(), (ZQ::Types::ZQColor{255, 0, 0})); // names stay live
     EXPECT_EQ(Picture(window), before);
 }
+
+TEST(Opener, TellsThatNothingOpensAFile) { // as here, where there is no desktop
+    CMiniComPointerT<ZQ::Services::INativePlatformService> desktop;
+    ZQ::UI::GetApplication()->QueryInterface("INativePlatformService", desktop.ReceiveVoid());
+    TakeMessages();
+    EXPECT_FALSE(desktop->OpenFile(L"/tmp/drawing.bin"));
+    EXPECT_EQ(TakeMessages().size(), 1u);
+}

@@ -1,8 +1,11 @@
+#include "platform/viewkit/Dialogs.h"
 #include "platform/viewkit/Services.h"
 #include "platform/viewkit/TestingOpener.h"
 #include "platform/viewkit/app/Registry.h"
+#include "platform/viewkit/app/Services.h"
 #include "platform/viewkit/app/Text.h"
 #include "platform/viewkit/image/Image.h"
+#include "platform/viewkit/layout/LayoutFile.h"
 
 #include <QDesktopServices>
 #include <QIcon>
@@ -15,10 +18,15 @@ namespace {
 std::function<void(const std::string&)> s_testOpener;
 
 bool Open(const QUrl& url, const wchar_t* written) {
-    if (!s_testOpener)
-        return QDesktopServices::openUrl(url);
-    s_testOpener(FromWide(written).toStdString());
-    return true;
+    if (s_testOpener) {
+        s_testOpener(FromWide(written).toStdString());
+        return true;
+    }
+    const bool opened = QDesktopServices::openUrl(url);
+    if (!opened)
+        Services()->GetDialogService()->Toast(
+            TextOfId("No program on this computer opens this.").toStdWString().c_str());
+    return opened;
 }
 
 class PlatformService : public CBaseMiniComImplT<PlatformService, ZQ::Services::INativePlatformService> {

@@ -148,7 +148,9 @@ void EMailGroupInfoCellView::__SetParticipants(CEMailInfo& mail) {
     const std::wstring names = RowText::Names(people, ownAddress);
     m_participants.SetText(m_inSent ? AnyFormatString(LangUtils::GetMText("To: %1%"), names) : names);
     m_address = m_inSent ? recipient.GetEMail() : mail.GetFromEMail();
-    m_avatar->SetEMail(m_address);
+    // The name that they give themselves, which the address may not have yet: its letter is kept for good.
+    m_avatar->SetContact(m_address, m_inSent ? recipient.GetDisplayName()
+                                             : mail.GetHeader()->GetFrom()->GetDisplayName());
 }
 
 // The number of attachments is known for sure only with the text.

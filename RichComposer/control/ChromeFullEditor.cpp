@@ -22,6 +22,8 @@ void AnswerWithStoredPicture(const std::string& base64, IJavascriptCallbackAsync
     CMiniComPointerT<IDllStringA> address;
     if (const std::wstring path = CPictureFiles::StoreBase64(base64); !path.empty())
         DllUtils::StringToDllString("file://" + CCodecConvertHelper::UnicodeToUtf8(path), address.Receive());
+    else
+        CPictureFiles::TellOfFailure();
     reply->Answer(address.Get());
 }
 

@@ -1,6 +1,8 @@
 #include "RichComposer/control/PictureFiles.h"
 
+#include "DllUIWrapper/dlg/ToastDialog.h"
 #include "DllUIWrapper/helper/AnyFormatString.h"
+#include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/cipher/Base64.h"
 #include "DllUIWrapper/platform/KeptFiles.h"
 #include "DllUIWrapper/wrapper/ImageProcessor.h"
@@ -30,13 +32,18 @@ std::wstring UI::CPictureFiles::StoreBase64(const std::string& text) {
         DecodeBase64(text));
 }
 
+void UI::CPictureFiles::TellOfFailure() {
+    Dlg::CToastDialog::ShowMessage(
+        LangUtils::GetMText("The picture could not be inserted. The disk may be full."));
+}
+
 void ThirdP::CZQScreenCaptureTmpFileWrapper::StartCapture() {
     m_capture =
         CZQScreenCaptureWrapper::StartCapture([callback = m_callback](ZQ::Services::INativeImage* image) {
             static int count = 0;
             const std::wstring path = CKeptFiles::Store(
                 AnyFormatString("capture_%1%_%2%.jpg", std::time(nullptr), ++count), ToPng(image));
-            if (callback && !path.empty())
+            if (callback)
                 callback(path);
         });
 }

@@ -12,6 +12,7 @@ class CPictureFiles {
 public:
     static std::wstring StorePasted(ZQ::Services::INativeImage* image);
     static std::wstring StoreBase64(const std::string& text);
+    static void TellOfFailure();
 };
 
 } // namespace Varnu::UI

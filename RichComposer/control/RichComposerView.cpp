@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/format/ScriptTextHelper.h"
+#include "RichComposer/control/PictureFiles.h"
 #include "platform/json11/Json.h"
 
 namespace Varnu::UI {
@@ -20,7 +21,7 @@ void CRichComposer::Call(const char* function, const std::string& argument) {
 
 void CRichComposer::InsertImage(const std::wstring& path) {
     if (path.empty())
-        return;
+        return CPictureFiles::TellOfFailure();
     const json11::Json image = json11::Json::object{{"imageURL", CCodecConvertHelper::UnicodeToUtf8(path)}};
     CallJS("qzt_editor_insert_image(" + image.dump() + ");");
 }

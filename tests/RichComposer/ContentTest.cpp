@@ -2,6 +2,7 @@
 #include "RichComposer/control/PictureFiles.h"
 #include "platform/viewkit/Exchange.h"
 #include "platform/viewkit/ScreenCapture.h"
+#include "tests/Postwerk/support/FullDisk.h"
 #include "tests/RichComposer/Crash.h"
 #include "tests/RichComposer/Editor.h"
 
@@ -410,6 +411,18 @@ TEST_F(ContentTest, TheGreetingAndTheCloudFilesAreWrittenOutForSendingOnly) {
     cloud->SetCloudFileList("");
     editor->RemoveTplStr("%To.Name%");
     EXPECT_EQ(Content().plain, "it's \\ text");
+}
+
+TEST_F(ContentTest, SaysThatThereIsNoRoomForAPicture) {
+    Load("<div>a</div>");
+    PutPictureOnClipboard();
+    const FullDisk full;
+    TakeMessages();
+    editor->DoImagePaste();
+    EXPECT_TRUE(WaitFor([] { return !TakeMessages().empty(); }, 5'000));
+    PasteHtml("words <img src=\"data:image/png;base64," + std::string(kTinyPng) + "\">");
+    EXPECT_TRUE(Becomes(AllOf(HasSubstr("words"), Not(HasSubstr("<img")))));
+    EXPECT_TRUE(WaitFor([] { return !TakeMessages().empty(); }, 5'000));
 }
 
 TEST_F(ContentTest, EveryRequestIsAnsweredUntilTheEditorCloses) {

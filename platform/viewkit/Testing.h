@@ -65,6 +65,7 @@ ZORVAN_API std::vector<std::wstring> AccessibleNames(UI::INativeWindow* window);
 
 ZORVAN_API void SetDarkLook(bool dark);
 ZORVAN_API bool SavePicture(UI::INativeWindow* window, const std::string& pngFile);
+
 // What is drawn at a place within the window, as 0xRRGGBB.
 ZORVAN_API unsigned ColorAt(UI::INativeWindow* window, int x, int y);
 

@@ -63,7 +63,8 @@ public:
     std::string GetPrimaryKey() const;
     std::string GetLocalPath() const; // its key in the attachment store
     int GetContentId() const;         // the record id of its mail
-    int GetLength() const;
+    int GetLength() const;            // in bytes, about right until the part is downloaded
+
     // Never empty. It is the sender's text: no path may be made of it as it is.
     std::string GetFileName() const;
     std::string GetExt() const; // without the dot, never empty

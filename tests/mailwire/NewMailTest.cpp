@@ -106,6 +106,14 @@ TEST(DeadLine, IsToldOfSoonAlsoWhenItWasUsedAMomentAgo) {
     answer.wait();
 }
 
+// With a folder open, the server may answer first what was asked last.
+TEST(DeadLine, IsLookedForWithoutLosingWhatALivingServerAnswers) {
+    const auto client = MakeClient(TestServer(), "pausing");
+    SyncInbox(*client);
+    std::this_thread::sleep_for(2500ms);
+    EXPECT_TRUE(client->Ask([](auto& lib, auto* cb) { lib.ListFolder(cb); }).IsSuccess());
+}
+
 TEST(NewMail, AndTextsAndFilesComeWhereTheServerAllowsFewConnections) {
     Mailwire::NewMailWatch::SetPollInterval(20ms);
     for (const char* limit : {"1", "2"}) {

@@ -184,11 +184,12 @@ bool Session::WaitForData(std::chrono::milliseconds limit) {
 }
 
 // A command may take its time, and its silence is no sign of a dead line. So the server is first asked for
-// what it answers at once, in the same breath.
+// what it answers at once, in the same breath. Some answer that last, so what they tell before is for the
+// command.
 void Session::ProveFirst() {
     const std::string tag = "z" + std::to_string(++m_commandCount);
     m_unsent.insert(0, tag + " NOOP\r\n");
-    m_pending.push_front({.tag = tag, .listener = nullptr, .mayFail = true});
+    m_pending.push_back({.tag = tag, .listener = nullptr, .mayFail = true});
     ExpectQuickAnswer(true);
 }
 

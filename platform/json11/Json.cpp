@@ -14,6 +14,11 @@ const std::string noText;
 const Json::array noItems;
 const Json::object noMembers;
 
+// Making the copy waits for what other threads did before they let go; a look at the owner's count doesn't.
+bool IsOnlyCopy(auto copy) {
+    return copy.use_count() == 2;
+}
+
 } // namespace
 
 // Nested values are taken apart one by one, because the depth of a value must not become the depth of the
@@ -25,9 +30,9 @@ Json::~Json() {
             nested.push_back(std::move(value));
     };
     const auto empty = [&keep](Json& value) {
-        if (auto* items = std::get_if<ARRAY>(&value.m_value); items && items->use_count() == 1)
+        if (auto* items = std::get_if<ARRAY>(&value.m_value); items && IsOnlyCopy(*items))
             std::ranges::for_each(**items, keep);
-        else if (auto* members = std::get_if<OBJECT>(&value.m_value); members && members->use_count() == 1)
+        else if (auto* members = std::get_if<OBJECT>(&value.m_value); members && IsOnlyCopy(*members))
             std::ranges::for_each(**members | std::views::values, keep);
     };
     empty(*this);

@@ -42,7 +42,7 @@ TEST(Worker, RunsJobsInOrderAndDropsThemAfterAStop) {
             order += 'c';
             late.set_value();
         },
-        Worker::Clock::now() + 20ms);
+        Worker::Clock::now() + 1s); // long enough to post the others
     worker->Post([&] { order += 'a'; });
     worker->Post([&] {
         order += 'b';

@@ -23,15 +23,20 @@ Settings SettingsFor(const Dovecot& server, const std::string& user) {
     return settings;
 }
 
+// Clients may be made on several threads.
+static void TrustTestServers() {
+    [[maybe_unused]] static const bool trusts = (Mailwire::SetTrustFile(Dovecot::GetTrustFile()), true);
+}
+
 std::unique_ptr<MailClient> MakeClient(const Dovecot& server, const std::string& user) {
-    Mailwire::SetTrustFile(Dovecot::GetTrustFile());
+    TrustTestServers();
     auto client = std::make_unique<MailClient>(new Mailwire::MailSolution);
     client->SetConfig(SettingsFor(server, user));
     return client;
 }
 
 std::unique_ptr<MailClient> MakePlainClient(int port, const std::string& user, const std::string& password) {
-    Mailwire::SetTrustFile(Dovecot::GetTrustFile());
+    TrustTestServers();
     Settings settings;
     settings.imapAddress = "127.0.0.1:" + std::to_string(port);
     settings.user = user;

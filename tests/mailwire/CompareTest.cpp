@@ -1,6 +1,7 @@
 #include "tests/mailwire/client/FolderStore.h"
 #include "tests/mailwire/client/TestServer.h"
 #include "tests/mailwire/servers/Proxy.h"
+#include "tests/support/Patience.h"
 
 #include <gmock/gmock.h>
 
@@ -81,7 +82,7 @@ protected:
     // A server that counts no changes is asked for its list at intervals.
     void ExpectEqual() {
         const auto mails = OnServer(m_server, m_user);
-        const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+        const auto deadline = std::chrono::steady_clock::now() + Patience();
         while (GetParam() != &PlainServer && m_store->GetMails() != mails &&
                std::chrono::steady_clock::now() < deadline) {
             std::this_thread::sleep_for(std::chrono::milliseconds(200));

@@ -1,6 +1,7 @@
 #include "tests/mailwire/client/FolderStore.h"
 #include "tests/mailwire/client/TestServer.h"
 #include "tests/mailwire/servers/Proxy.h"
+#include "tests/support/Patience.h"
 
 #include <gmock/gmock.h>
 
@@ -99,7 +100,7 @@ TEST(RoundTrips, ATextDoesNotWaitForAnAttachment) {
     std::promise<void> open;
     auto file = client->StartDownload("INBOX", 1, "1", nullptr, new Gate(open.get_future().share()), true);
     auto text = client->StartDownload("INBOX", 2, "1");
-    EXPECT_EQ(text.wait_for(std::chrono::seconds(60)), std::future_status::ready);
+    EXPECT_EQ(text.wait_for(Patience()), std::future_status::ready);
     open.set_value();
     EXPECT_EQ(text.get().bytes, "text2\r\n");
     EXPECT_TRUE(file.get().IsSuccess());

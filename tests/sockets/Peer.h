@@ -1,13 +1,14 @@
 #pragma once
 
+#include "tests/support/Patience.h"
+
 #include <boost/asio/ip/tcp.hpp>
-#include <chrono>
 #include <string>
 
-// The other side of a connection, played by the test: a blocking stream that gives up after half a minute.
+// The other side of a connection, played by the test: a blocking stream that gives up after a while.
 class Peer : public boost::asio::ip::tcp::iostream {
 public:
-    Peer() { expires_after(std::chrono::seconds(30)); }
+    Peer() { expires_after(Patience()); }
     explicit Peer(int port) : Peer() { Connect(port); }
 
     void Connect(int port) { connect("127.0.0.1", std::to_string(port)); }

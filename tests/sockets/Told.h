@@ -1,6 +1,7 @@
 #pragma once
 
-#include <chrono>
+#include "tests/support/Patience.h"
+
 #include <condition_variable>
 #include <deque>
 #include <mutex>
@@ -16,8 +17,8 @@ public:
         m_added.notify_one();
     }
 
-    // Empty when nothing comes for half a minute, or for as long as the caller says.
-    std::optional<T> Next(std::chrono::milliseconds limit = std::chrono::seconds(30)) {
+    // Empty when nothing comes for a while, or for as long as the caller says.
+    std::optional<T> Next(std::chrono::milliseconds limit = Patience()) {
         std::unique_lock lock(m_mutex);
         if (!m_added.wait_for(lock, limit, [this] { return !m_values.empty(); }))
             return {};

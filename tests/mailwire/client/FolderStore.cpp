@@ -1,5 +1,7 @@
 #include "tests/mailwire/client/FolderStore.h"
 
+#include "tests/support/Patience.h"
+
 #include <algorithm>
 
 class FolderStore::Policy : public CBaseMiniComImplT<Policy, IFolderSyncPolicy> {
@@ -135,7 +137,7 @@ void FolderStore::SetMails(Mails mails) {
 bool FolderStore::WaitForFinish() {
     std::unique_lock lock(m_mutex);
     const bool finished =
-        m_changed.wait_for(lock, std::chrono::seconds(60), [this] { return m_finished > m_seenFinished; });
+        m_changed.wait_for(lock, Patience(), [this] { return m_finished > m_seenFinished; });
     m_seenFinished = m_finished;
     return finished;
 }

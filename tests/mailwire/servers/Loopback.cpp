@@ -1,7 +1,8 @@
 #include "tests/mailwire/servers/Loopback.h"
 
+#include "tests/support/Patience.h"
+
 #include <arpa/inet.h>
-#include <chrono>
 #include <fstream>
 #include <mutex>
 #include <random>
@@ -79,7 +80,7 @@ int FreePort() {
 }
 
 void WaitForPort(int port, const std::string& logFile) {
-    const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+    const auto deadline = std::chrono::steady_clock::now() + Patience();
     while (std::chrono::steady_clock::now() < deadline) {
         if (const int socket = ConnectTo(port); socket >= 0) {
             close(socket);

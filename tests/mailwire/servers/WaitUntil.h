@@ -1,12 +1,12 @@
 #pragma once
 
-#include <chrono>
+#include "tests/support/Patience.h"
+
 #include <functional>
 #include <thread>
 
 // Asks again and again for what another process brings about; false when it hasn't come in time.
-inline bool WaitUntil(const std::function<bool()>& condition,
-                      std::chrono::milliseconds limit = std::chrono::seconds(60)) {
+inline bool WaitUntil(const std::function<bool()>& condition, std::chrono::milliseconds limit = Patience()) {
     const auto deadline = std::chrono::steady_clock::now() + limit;
     while (!condition()) {
         if (std::chrono::steady_clock::now() > deadline)

@@ -529,6 +529,15 @@ TEST_F(WindowTest, RecipientsOfRowsThatASwitchHidesAreLeftOutUntilTheyComeBack) 
     }
 }
 
+TEST_F(WindowTest, KeysPickWhatLiesBehindMore) {
+    Compose window(context);
+    Click(window["tb_editor_magic_dropdown_btn"]);
+    Settle();
+    for (const int key : {ZQ::Types::KeyDown, ZQ::Types::KeyDown, ZQ::Types::KeyReturn})
+        PressKey(key);
+    EXPECT_TRUE(WaitFor([&] { return window["panel_cal"]->GetVisible() == 1; }));
+}
+
 // The pictures lie in the test's folder.
 TEST_F(WindowTest, ShowsAReplyInBothLooks) {
     const Book book(context);

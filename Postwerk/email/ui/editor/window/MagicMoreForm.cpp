@@ -26,8 +26,11 @@ void CMagicMoreForm::__Attach(entry_t& entry, const char* button, const char* ti
 }
 
 void CMagicMoreForm::KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) {
-    handled = info.key == ZQ::Types::KeyEscape;
-    if (handled)
+    const bool isArrow = info.key == ZQ::Types::KeyDown || info.key == ZQ::Types::KeyUp;
+    handled = isArrow || info.key == ZQ::Types::KeyEscape;
+    if (isArrow) // a press of the first one gives the keyboard to an entry
+        (m_individually.button.GetControl()->HasFocus() ? m_meeting : m_individually).button.SetFocus();
+    else if (handled)
         Close();
 }
 

@@ -252,6 +252,10 @@ TEST_F(WindowTest, SavingByItselfLeavesAHalfTypedAddressAlone) {
 TEST_F(WindowTest, AQuickReplyThatIsContinuedHereIsNotDroppedUnasked) {
     Receive();
     account.Services().EMailReplyManager()->SwitchToFullEditor(
+        json11::Json::object{{"emailId", 1}, {"body", ""}});
+    Settle();
+    EXPECT_THAT(Compose().Close(), IsEmpty()); // nothing was typed
+    account.Services().EMailReplyManager()->SwitchToFullEditor(
         json11::Json::object{{"emailId", 1}, {"body", "begun"}});
     Settle();
     Compose window;

@@ -90,15 +90,6 @@ bool IsKey(const std::string& text) {
     return text.size() == 32 && text.find_first_not_of("0123456789abcdef") == text.npos;
 }
 
-// What was typed stands first in the page, as text with nothing but line ends in it.
-std::string_view TypedInto(std::string_view page) {
-    constexpr std::string_view kStart = "<body><div>", kEnd = "<br></div>";
-    const auto start = page.find(kStart);
-    const auto end = page.find(kEnd, start);
-    return end == page.npos ? page.substr(0, 0)
-                            : page.substr(start + kStart.size(), end - start - kStart.size());
-}
-
 // Puts it into the list of drafts.
 void List(CEMailDraftItemInfo& draft, draft_type_t type) {
     draft.SetCreateTime(TimeHelper::Now());
@@ -181,7 +172,7 @@ draft_ptr CEMailReplyManager::__TakeReply(const json11::Json& info, const std::s
     if (!kept || kept->GetDraftType() != draft_type_quick_reply)
         return nullptr;
     std::string html = kept->GetBody();
-    if (const std::string_view typed = TypedInto(html); !typed.empty())
+    if (const std::string_view typed = ReplyUtils::TypedInto(html); !typed.empty())
         html.replace(typed.data() - html.data(), typed.size(), info["body"].string_value());
     kept->SetBody(html, "");
     kept->SetSendingContent(html);
@@ -269,7 +260,7 @@ json11::Json CEMailReplyManager::FindKeptReply(const std::vector<int>& mailIds) 
             return json11::Json::object{{"key", id.substr(id.find('_') + 1, 32)},
                                         {"emailId", mailId},
                                         {"toList", to},
-                                        {"body", std::string(TypedInto(draft->GetBody()))}};
+                                        {"body", std::string(ReplyUtils::TypedInto(draft->GetBody()))}};
         }
     }
     return {};

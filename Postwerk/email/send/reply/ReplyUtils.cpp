@@ -59,4 +59,13 @@ std::string TakePictures(const std::string& signature, draft_attachment_list_t& 
     return text + signature.substr(end);
 }
 
+// It stands first, as text with nothing but line ends in it.
+std::string_view TypedInto(std::string_view page) {
+    constexpr std::string_view kStart = "<body><div>", kEnd = "<br></div>";
+    const auto start = page.find(kStart);
+    const auto end = page.find(kEnd, start);
+    return end == page.npos ? page.substr(0, 0)
+                            : page.substr(start + kStart.size(), end - start - kStart.size());
+}
+
 } // namespace Varnu::PluginNS::ReplyUtils

@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/send/reply/ReplyUtils.h"
 #include "Postwerk/email/ui/editor/window/EmailEditorFormUtils.h"
 
 namespace Varnu::PluginNS {
@@ -15,7 +16,7 @@ CDraftChanges::CDraftChanges(const draft_ptr& draft, const written_t& onWritten)
     if (isStored && draft->IsReady())
         m_savedByPerson = draft->Clone();
     // A quick reply that is continued here has been typed, but no list shows it.
-    m_isUnsaved = isStored && !draft->IsReady() && !draft->GetBody().empty();
+    m_isUnsaved = isStored && !draft->IsReady() && !ReplyUtils::TypedInto(draft->GetBody()).empty();
 }
 
 bool CDraftChanges::IsNewBody(const content_ptr& content, const std::optional<std::string>& reported) const {

@@ -105,6 +105,17 @@ void FolderBook::AddChanged(const std::string& name, const Uids& uids) {
     changed.insert(changed.end(), uids.begin(), uids.end());
 }
 
+void FolderBook::AddArrived(const std::string& name, const Uids& uids) {
+    const std::lock_guard lock(m_mutex);
+    m_arrived[name].insert(uids.begin(), uids.end());
+}
+
+Uids FolderBook::TakeArrived(const std::string& name) {
+    const std::lock_guard lock(m_mutex);
+    const auto arrived = std::exchange(m_arrived[name], {});
+    return Uids(arrived.begin(), arrived.end());
+}
+
 FolderBook::Folder FolderBook::Get(const std::string& name) const {
     const std::lock_guard lock(m_mutex);
     const auto found = m_folders.find(name);

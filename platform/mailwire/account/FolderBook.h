@@ -5,6 +5,7 @@
 #include <chrono>
 #include <map>
 #include <mutex>
+#include <set>
 #include <string>
 
 namespace Mailwire {
@@ -47,6 +48,10 @@ public:
     Uids GetChanged(const std::string& name, std::size_t known);
     void AddChanged(const std::string& name, const Uids& uids);
 
+    // Mails that the program has moved or copied there, and so knows before a synchronisation has seen them.
+    void AddArrived(const std::string& name, const Uids& uids);
+    Uids TakeArrived(const std::string& name); // ascending
+
 private:
     struct Folder {
         uint32_t uidValidity = 0;
@@ -63,6 +68,7 @@ private:
     mutable std::mutex m_mutex;
     std::map<std::string, Folder> m_folders;
     std::map<std::string, Uids> m_changed;
+    std::map<std::string, std::set<uint32_t>> m_arrived;
 };
 
 } // namespace Mailwire

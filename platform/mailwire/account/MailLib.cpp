@@ -98,8 +98,10 @@ void MailLib::Transfer(const char* from, const char* to, const unsigned* uids, i
     RunWithMails(from, uids, count, callback,
                  [account = m_account, to = Text(to), operation = std::move(operation)](Session& session,
                                                                                         const Uids& uids) {
-                     return Succeeded(ToRecord(
-                         operation(session, uids, account->GetFolderNames().GetRawName(session, to))));
+                     const Copied copied =
+                         operation(session, uids, account->GetFolderNames().GetRawName(session, to));
+                     account->GetFolders().AddArrived(to, copied.to);
+                     return Succeeded(ToRecord(copied));
                  });
 }
 

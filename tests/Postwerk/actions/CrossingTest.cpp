@@ -6,6 +6,7 @@
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/actions/Mailbox.h"
 #include "tests/Postwerk/support/StoreAccount.h"
+#include "tests/mailwire/servers/Proxy.h"
 
 #include <gmock/gmock.h>
 
@@ -152,6 +153,35 @@ TEST(MovedMail, KeepsItsMarks) {
     EXPECT_TRUE(WaitFor([&] { return me.InStore().contains("Work/later"); }));
     StoreAccount::Settle();
     EXPECT_EQ(me.InStore(), (mailbox_t{"Work/moved read starred", "Work/later"}));
+}
+
+// Before the program has looked into the folder again. Some servers count the changes, and others don't.
+TEST(MovedMail, IsShownWhereThePhoneHasMovedItAtOnce) {
+    CEMailFolderSyncManager::SetLookInterval(500);
+    const auto move = [](CMailbox& me) {
+        for (const char* folder : {"Work", "Archive"})
+            me.Sync(folder);
+        const int work = me.FolderId("Work");
+        me.Do("INBOX", "mail", [=](Actions& a, const Ids& ids, int id) { a.MoveToFolder(id, ids, work); });
+        EXPECT_TRUE(me.BecomesInStore({"Archive/mail"})) << testing::PrintToString(me.InStore());
+    };
+    CDovecotMailbox counting;
+    counting.Save("INBOX", "mail");
+    const Proxy phone(counting.GetLine().GetPort(), [&](std::string& reply) {
+        if (reply.find("COPYUID") != reply.npos)
+            counting.GetServer().Admin(
+                {"move", "-u", counting.kAddress, "Archive", "mailbox", "Work", "all"});
+    });
+    counting.Start(phone.GetPort());
+    move(counting);
+
+    CProviderMailbox other(CProviderMailbox::kPlainFolders);
+    other.m_provider.Ask("account.save('mail')");
+    other.m_provider.Ask("setattr(account, 'on_command', lambda s, name, a: account.move('mail', 'Work', "
+                         "'Archive'))");
+    other.Start();
+    move(other);
+    CEMailFolderSyncManager::SetLookInterval(15'000);
 }
 
 } // namespace

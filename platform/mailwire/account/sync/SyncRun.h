@@ -71,6 +71,7 @@ private:
         // What the next comparison begins with.
         FolderImage image;
         FolderState compared; // the folder as it was then
+        Uids arrived;         // by the program, which knows them already
         Worker::Clock::time_point comparedAt;
         bool isWhole = false;   // the program has all of it
         uint32_t lowestNew = 0; // of the mails that have come in since
@@ -118,7 +119,8 @@ private:
     bool CompareChanges(Session& session);
     bool CompareMarks(Session& session);
     void CompareList(Session& session);
-    void TellNews(const FolderImage::News& news, const FolderState& now);
+    // `there`: at least those that have arrived and are still there.
+    void TellNews(FolderImage::News news, const FolderState& now, const Uids& there);
 
     void RequireList(Session& session);
     void TakeList(FolderList list);

@@ -21,6 +21,12 @@ std::chrono::milliseconds PauseBetweenSearches(std::size_t mailCount, std::size_
     return std::clamp<std::chrono::milliseconds>(10ms * fewer, 10s, 30s);
 }
 
+Uids Union(const Uids& some, const Uids& others) {
+    Uids all;
+    std::ranges::set_union(some, others, std::back_inserter(all));
+    return all;
+}
+
 } // namespace
 
 void SyncRun::Ask(Session& session) {
@@ -39,7 +45,9 @@ void SyncRun::Ask(Session& session) {
     const bool isSearchDue = now.state.modSeq == 0 && (m_account->GetFolders().TakeNews(rawName) ||
                                                        (now.unseen && *now.unseen != unseenCount) ||
                                                        Worker::Clock::now() >= known.comparedAt + pause);
-    if (now.state == known.compared && !isSearchDue && known.image.GetUnknown().empty())
+    m_numbering.arrived = Union(known.arrived, m_account->GetFolders().TakeArrived(m_folder));
+    if (now.state == known.compared && !isSearchDue && known.image.GetUnknown().empty() &&
+        known.arrived.empty())
         return Finish();
     // Without the next UID, as many mails needn't be the same ones.
     m_numbering.needsList =
@@ -61,11 +69,13 @@ bool SyncRun::CompareChanges(Session& session) {
     const FolderState& known = m_numbering.compared;
     session.ForgetFolder();
     m_numbering.changedSinceList.clear();
-    const Fetched fetched =
-        FetchChanges(session, GetRawName(session), known.modSeq, m_numbering.image.GetUnknown());
+    const Fetched fetched = FetchChanges(session, GetRawName(session), known.modSeq,
+                                         Union(m_numbering.image.GetUnknown(), m_numbering.arrived));
     const FolderState now = session.GetFolderState();
     FolderImage::Flags changes;
+    Uids there;
     for (const auto& [uid, mail] : fetched.mails) {
+        there.push_back(uid);
         if (mail.flags)
             changes.emplace_hint(changes.end(), uid, *mail.flags);
     }
@@ -73,12 +83,10 @@ bool SyncRun::CompareChanges(Session& session) {
     if (fetched.refusal || IsRenumbered(session) || now.modSeq == 0 ||
         now.exists != known.exists + news.fresh.size())
         return false;
-    Uids uids;
-    std::ranges::set_union(m_numbering.image.GetUids(), news.fresh, std::back_inserter(uids));
-    m_numbering.walk.SetList(std::move(uids));
+    m_numbering.walk.SetList(Union(m_numbering.image.GetUids(), news.fresh));
     m_numbering.list.PutFlags(changes); // the program may know a new mail that was moved here
     m_numbering.isListCurrent = true;
-    TellNews(news, now);
+    TellNews(news, now, there);
     return true;
 }
 
@@ -90,7 +98,7 @@ bool SyncRun::CompareMarks(Session& session) {
                                       2 * known.CountUnseen() < m_numbering.compared.exists);
     if (list.state != m_numbering.compared)
         return false;
-    TellNews(known.Compare(list), list.state);
+    TellNews(known.Compare(list), list.state, list.uids);
     return true;
 }
 
@@ -98,12 +106,15 @@ void SyncRun::CompareList(Session& session) {
     m_numbering.isListCurrent = false;
     RequireList(session);
     if (m_state == State::Comparing)
-        TellNews(m_numbering.image.Compare(m_numbering.list), m_numbering.list.state);
+        TellNews(m_numbering.image.Compare(m_numbering.list), m_numbering.list.state, m_numbering.list.uids);
     else // it is numbered anew
         Continue(m_state);
 }
 
-void SyncRun::TellNews(const FolderImage::News& news, const FolderState& now) {
+void SyncRun::TellNews(FolderImage::News news, const FolderState& now, const Uids& there) {
+    Uids lost; // another program was faster than this comparison
+    std::ranges::set_difference(std::exchange(m_numbering.arrived, {}), there, std::back_inserter(lost));
+    news.gone = Union(news.gone, lost);
     m_numbering.compared = now;
     m_numbering.comparedAt = Worker::Clock::now();
     if (!news.gone.empty()) {

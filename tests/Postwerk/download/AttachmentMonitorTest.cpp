@@ -14,6 +14,7 @@
 #include "platform/viewkit/Testing.h"
 #include "platform/viewkit/TestingOpener.h"
 #include "tests/Postwerk/download/Downloads.h"
+#include "tests/Postwerk/support/FullDisk.h"
 #include "tests/Postwerk/support/StoreAccount.h"
 
 #include <gmock/gmock.h>
@@ -193,10 +194,16 @@ TEST_F(AttachmentMonitor, AFileThatCannotBeWrittenIsReported) {
     SyncedAccount me(SharedServer(), "unwritten@example.org", {MailWith("files", NumberedFiles(1))});
     std::wstring shown;
     const auto former =
-        std::exchange(CAppActions::Table().showError, [&](const std::wstring& text) { shown = text; });
+        std::exchange(CAppActions::Table().showError, [&](const std::wstring& text) { shown += text; });
     AnswerFilePanel({Wide(folder / "missing/file.bin")});
     me.Services().EMailAttachmentMonitor()->SaveOnePart(me.MailId("files"), "2", "file.bin");
     WaitFor([&] { return !shown.empty(); });
-    CAppActions::Table().showError = former;
     EXPECT_THAT(shown, HasSubstr(L"missing/file.bin"));
+    {
+        const FullDisk full; // nor can the copy that is to be opened
+        me.Services().EMailAttachmentMonitor()->Open(EMailPartGenerateKey(me.MailId("files"), "2"));
+        const std::wstring name = Wide(NumberedFiles(1)[0].name);
+        EXPECT_TRUE(WaitFor([&] { return shown.find(name) != shown.npos; }, 10'000));
+    }
+    CAppActions::Table().showError = former;
 }

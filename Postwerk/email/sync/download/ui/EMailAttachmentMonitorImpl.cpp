@@ -62,24 +62,30 @@ void OpenCloudPage(const std::string& reference) {
         OSCallWrapper::OpenLink(std::get<3>(file));
 }
 
-// These two run on the application loop.
+// These run on the application loop.
 
-void OpenCopy(const std::wstring& path, const std::string& bytes) {
+void TellThatItIsNotSaved(const std::wstring& name) {
+    UILoop::Post([name] {
+        CAppActions::Table().showError(AnyFormatString(GetMText("%1% could not be saved."), name));
+    });
+}
+
+void OpenCopy(const std::string& name, const std::wstring& path, const std::string& bytes) {
     if (AttachmentFiles::IsProgram(Utf8(path), bytes))
         UILoop::Post([] {
             CAppActions::Table().showError(GetMText(
                 "This file is a program, which could do harm. It can be saved, but is not opened here."));
         });
-    else if (!path.empty())
+    else if (path.empty())
+        TellThatItIsNotSaved(Wide(name));
+    else
         UILoop::Post([path] { COSCallManager::GetInstance()->OpenFile(path); });
 }
 
 bool Save(const std::wstring& path, const std::string& bytes) {
     const bool saved = FileContentHelper::Save(path, bytes);
     if (!saved)
-        UILoop::Post([path] {
-            CAppActions::Table().showError(AnyFormatString(GetMText("%1% could not be saved."), path));
-        });
+        TellThatItIsNotSaved(path);
     return saved;
 }
 
@@ -114,7 +120,7 @@ public:
     void OpenByLocalPath(const std::string& key, const std::wstring& fileName) override {
         const std::string wanted = Utf8(fileName);
         __Read(key, [wanted](const std::string& name, const std::string& bytes) {
-            OpenCopy(AttachmentFiles::WriteCopy(wanted.empty() ? name : wanted, bytes), bytes);
+            OpenCopy(name, AttachmentFiles::WriteCopy(wanted.empty() ? name : wanted, bytes), bytes);
         });
     }
 
@@ -230,7 +236,7 @@ private:
         __Read(part->GetLocalPath(), [request = entry.mapped(), extension = part->GetExt()](
                                          const std::string& name, const std::string& bytes) {
             if ((request.savePath.empty() || Save(request.savePath, bytes)) && request.open)
-                OpenCopy(AttachmentFiles::WriteReadOnlyCopy(name, extension, bytes), bytes);
+                OpenCopy(name, AttachmentFiles::WriteReadOnlyCopy(name, extension, bytes), bytes);
         });
     }
 

@@ -1,8 +1,10 @@
 // What a person does while nothing can be written.
 #include "tests/Postwerk/support/FullDisk.h"
+#include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/actions/Mailbox.h"
 #include "tests/Postwerk/support/StoreAccount.h"
+#include "tests/Postwerk/sync/Tables.h"
 
 #include <gmock/gmock.h>
 
@@ -38,6 +40,11 @@ TEST(OnAFullDisk, NothingIsLostAndTheRestFollows) {
     StoreAccount::Settle();
     const mailbox_t wanted{"INBOX/early", "INBOX/star starred", "Trash/late"};
     EXPECT_EQ(me.InStore(), wanted);
+    const Tables store(Varnu::CGlobalPathManager::GetAppFolderFile(me.Context()->GetFolder()));
+    const auto isAsked = [&] {
+        return store("select count(*) from pendingActionBean_t where isMoving")[0] == "1";
+    };
+    ASSERT_TRUE(WaitFor(isAsked));
     {
         const FullDisk full; // the server's answers can't be noted
         EXPECT_TRUE(WaitFor([&] { return me.OnServer().contains("Trash/late"); }));

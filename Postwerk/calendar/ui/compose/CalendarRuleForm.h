@@ -4,8 +4,8 @@
 #include "DllUIWrapper/controls/TabPage.h"
 #include "DllUIWrapper/form/XmlForm.h"
 #include "Postwerk/calendar/model/EMailMeetingInfo.h"
-#include "Postwerk/calendar/ui/compose/MeetingControls.h"
 #include "Postwerk/calendar/ui/compose/RuleItems.h"
+#include "Postwerk/calendar/ui/compose/TimeFields.h"
 
 #include <map>
 

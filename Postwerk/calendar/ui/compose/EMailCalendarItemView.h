@@ -4,7 +4,7 @@
 #include "DllUIWrapper/controls/TextView.h"
 #include "DllUIWrapper/controls/table/ControlCell.h"
 #include "Postwerk/calendar/ui/compose/EMailCalendarFormat.h"
-#include "Postwerk/calendar/ui/compose/MeetingControls.h"
+#include "Postwerk/calendar/ui/compose/TimeFields.h"
 
 namespace Varnu::UI {
 class CXmlForm;

@@ -1,4 +1,4 @@
-#include "Postwerk/calendar/ui/compose/MeetingControls.h"
+#include "Postwerk/calendar/ui/compose/TimeFields.h"
 
 #include "DllUIWrapper/form/CalendarForm.h"
 #include "DllUIWrapper/helper/Callback.h"

@@ -10,11 +10,9 @@
 // the calendar.
 namespace Varnu::PluginNS::ReminderTimes {
 
-constexpr int kUsualLead = 15 * 60;
-
 struct reminder_t {
     int time = 0; // 0: none
-    int lead = kUsualLead;
+    int lead = 0;
     bool isShown = false;
 };
 

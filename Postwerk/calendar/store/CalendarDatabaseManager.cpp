@@ -100,7 +100,8 @@ void CCalendarDatabaseManager::__AddReminderColumns() {
     if (__HasColumn(table, "snoozed"))
         return;
     InTransaction([&] {
-        m_database.ExecuteSql("alter table " + table + " add column alertlead INTEGER DEFAULT 900");
+        m_database.ExecuteSql("alter table " + table + " add column alertlead INTEGER DEFAULT " +
+                              std::to_string(kUsualLead));
         m_database.ExecuteSql("alter table " + table + " add column snoozed INTEGER DEFAULT 0");
         m_database.ExecuteSql("update " + table +
                               " set alertlead=starttime-alerttime where alerttime>0 and "

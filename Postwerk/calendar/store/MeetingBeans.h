@@ -15,6 +15,9 @@ class IColumnVisitor;
 // listeners of a change, on the write loop.
 namespace Varnu::PluginNS::EMailNS {
 
+// How long before its start a meeting reminds that doesn't say it, in seconds.
+constexpr int kUsualLead = 15 * 60;
+
 // A meeting or an appointment.
 class CEMailMeetingBean : public boost::enable_shared_from_this<CEMailMeetingBean>,
                           public CBaseContextObject {
@@ -39,8 +42,8 @@ public:
     std::string summary;
     int emailrecordid = 0; // the mail that carried that message
     int alerttime = 0;     // 0: no reminder
-    int alertlead = 900;   // how long before each start it reminds, in seconds
-    int snoozed = 0;       // the person has chosen the reminder's time
+    int alertlead = kUsualLead;
+    int snoozed = 0; // the person has chosen the reminder's time
     int flag = meeting_flag_normal;
     int bAllDay = 0;
     int type = meeting_type_invitation;

@@ -49,7 +49,7 @@ int LeadOf(const CCalEvent& event, bool isPersonsChoice) {
     }
     if (!lead && isPersonsChoice)
         return 0;
-    return lead.value_or(0) > 0 ? *lead : ReminderTimes::kUsualLead;
+    return lead.value_or(0) > 0 ? *lead : kUsualLead;
 }
 
 int LengthOf(const CCalEvent& event) {

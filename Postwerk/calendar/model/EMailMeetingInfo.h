@@ -44,6 +44,7 @@ public:
         return [this](int from, int to) { return GetStartTimes(from, to); };
     }
     int GetLastModifiedTime() const { return m_row->createtime; }
+    int GetSequence() const { return m_row->sequence; } // negative: its changes aren't counted
     // Of a series, by the starts that its rule gives them; 0 where one was cancelled.
     std::map<int, int> GetChangedOccurrences() const;
     // The single occurrence that a mail of that time was about: when it was to start, and when it does.

@@ -83,11 +83,12 @@ void CCalendarDatabaseManager::__CheckVersion() {
     if (version < kVersion)
         m_database.SetDatabaseVersion(kVersion);
     __AddReminderColumns();
-    for (const auto& [table, column] : {std::pair(CEMailMeetingBean::GetClassName(), "occurrences"),
-                                        {CEMailMeetingRuleBean::GetClassName(), "clockchanges"}})
+    for (const auto& [table, column, type] :
+         {std::tuple(CEMailMeetingBean::GetClassName(), "occurrences", " TEXT DEFAULT ''"),
+          {CEMailMeetingBean::GetClassName(), "sequence", " INTEGER DEFAULT -1"},
+          {CEMailMeetingRuleBean::GetClassName(), "clockchanges", " TEXT DEFAULT ''"}})
         if (!__HasColumn(table, column))
-            m_database.ExecuteSql(std::string("alter table ") + table + " add column " + column +
-                                  " TEXT DEFAULT ''");
+            m_database.ExecuteSql(std::string("alter table ") + table + " add column " + column + type);
 }
 
 bool CCalendarDatabaseManager::__HasColumn(const std::string& table, const std::string& column) {

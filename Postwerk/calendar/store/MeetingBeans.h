@@ -50,6 +50,7 @@ public:
     int linkEmailId = 0;
     std::string rawinfo;
     std::string occurrences; // see CChangedOccurrences
+    int sequence = -1;       // by which the organizer's program counts its changes; -1: it doesn't
 };
 
 // An attendee and their answer.

@@ -5,6 +5,7 @@
 #include "DllUIWrapper/helper/format/StringFormatUtils.h"
 #include "Postwerk/calendar/model/ReminderTimes.h"
 #include "Postwerk/calendar/store/RuleDays.h"
+#include "VCalendarLib/CalValueUtils.h"
 #include "VCalendarLib/VCalendarParser.h"
 
 #include <algorithm>
@@ -146,7 +147,7 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
     CEMailMeetingBean offered = MakeMeeting(event);
     offered.occurrences = occurrences.GetText();
     if (m_meeting.IsValid() && !IsAnswer(m_method)) {
-        if (!MayChangeMeeting())
+        if (!MayChangeMeeting() || IsOutdated(offered))
             return m_meeting;
         // A mail that was moved comes as a new one. What the person has done since stays.
         if (m_source.mailId != 0 && !isOccurrence && IsSameMessage(offered, *m_meeting.GetBean()) &&
@@ -217,6 +218,12 @@ bool CMeetingIntake::MayChangeMeeting() const {
            (!inviter && m_meeting->organizer != m_ownAddress);
 }
 
+// A server may have held back the first mail of somebody new, and let the correction pass.
+bool CMeetingIntake::IsOutdated(const CEMailMeetingBean& offered) const {
+    return m_source.mailId != 0 && !IsAnswer(m_meeting->meetingmethod) && offered.sequence >= 0 &&
+           offered.sequence < m_meeting->sequence;
+}
+
 // An answer may come from another address or a service of the attendee's house, but from no stranger, and
 // from no other attendee.
 bool CMeetingIntake::SpeaksFor(const std::string& attendee) const {
@@ -263,6 +270,8 @@ CEMailMeetingBean CMeetingIntake::MakeMeeting(const CCalEvent& event) const {
     meeting.endtime = TimeHelper::PTimeToCTime(event.GetEndTime());
     meeting.organizer = FindOrganizer(event);
     meeting.createtime = event.GetRecurrenceId().empty() ? m_time : kOccurrenceOnly;
+    if (event.GetRecurrenceId().empty() && !event.GetSequence().empty())
+        meeting.sequence = ICNS::ParseNumber(event.GetSequence());
     meeting.summary = StringFormatUtils::FormatCalendarPlainText(event.GetDescription());
     meeting.emailrecordid = m_source.mailId;
     meeting.alertlead = LeadOf(event, m_isWrittenHere || m_source.context.type == meeting_type_appointment);
@@ -296,6 +305,7 @@ bool CMeetingIntake::StoreMeeting(CEMailMeetingBean offered) {
         m_meeting->meetingmethod = m_method;
         m_meeting->emailrecordid = offered.emailrecordid;
         m_meeting->createtime = offered.createtime; // an update from before it may still come
+        m_meeting->sequence = std::max(m_meeting->sequence, offered.sequence);
         m_meeting->flag = meeting_flag_deleted;
     } else {
         return false;

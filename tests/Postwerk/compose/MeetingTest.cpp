@@ -319,6 +319,21 @@ TEST_F(MeetingTest, AnUpdateThatWouldForgetAMovedHourIsRefused) {
     EXPECT_THAT(TakeMessages(), SizeIs(1));
 }
 
+// Their programs take what counts less for an older word.
+TEST_F(MeetingTest, AnUpdateCountsOnWhereAnotherDeviceHasBegunTo) {
+    const auto part = Part(Meeting("2030-07-02", "10:00", "11:00"));
+    const auto checked = [&] {
+        Check(part);
+        return part->GetContent();
+    };
+    std::string text = checked();
+    EXPECT_THAT(text, Not(HasSubstr("SEQUENCE")));
+    text.insert(text.find("END:VEVENT"), "SEQUENCE:3\r\n");
+    account.Services().EMailSyncToDbLoop()->ASyncSaveAppointment(text, {});
+    StoreAccount::Settle();
+    EXPECT_THAT(checked(), HasSubstr("SEQUENCE:4\r\n"));
+}
+
 TEST_F(MeetingTest, LateInTheEveningTheProposalSlipsIntoTheNextDay) {
     for (const auto& [minute, proposed] : {std::pair(10 * 60 + 30, L"07-01 11:30 07-01 12:00"),
                                            std::pair(22 * 60 + 45, L"07-01 23:30 07-02 00:00"),

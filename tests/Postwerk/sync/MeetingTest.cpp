@@ -82,6 +82,23 @@ TEST_F(Meetings, FollowsRequestReplyUpdateAndCancellation) {
     EXPECT_THAT(Meeting(), ElementsAre("CANCEL|Second|1"));
 }
 
+// Many servers hold back the first mail of somebody new.
+TEST_F(Meetings, AMailThatWasHeldBackUndoesNoLaterWord) {
+    const auto invitation = [](const std::string& sequence, const std::string& subject) {
+        return Calendar("REQUEST", kTimes + sequence + "SUMMARY:" + subject + "\n" + kMe);
+    };
+    Receive(2, invitation("SEQUENCE:1\n", "Moved"));
+    Writer().ASyncUpdateMeetingResponse("m", "me@example.org", ical_response_tentative);
+    Receive(3, invitation("SEQUENCE:0\n", "First"));
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Moved|0"));
+    EXPECT_THAT(Attendees(), ElementsAre("me@example.org|TENTATIVE|0"));
+    Receive(4, Calendar("CANCEL", "SEQUENCE:2\n"));
+    Receive(5, invitation("SEQUENCE:1\n", "Moved"));
+    EXPECT_THAT(Meeting(), ElementsAre("CANCEL|Moved|1"));
+    Receive(6, invitation("", "By a program that doesn't count"));
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|By a program that doesn't count|0"));
+}
+
 TEST_F(Meetings, OneCancelledOccurrenceLeavesTheSeriesWhicheverComesFirst) {
     const std::string series = kTimes + "SUMMARY:Series\nRRULE:FREQ=MONTHLY;BYMONTHDAY=1\n" + kMe;
     const std::string occurrence = "RECURRENCE-ID:19970801T200000Z\n" + kMe;
@@ -347,7 +364,8 @@ TEST_F(Meetings, ACalendarOfAnOlderProgramKeepsItsReminders) {
     Receive(1, Calendar("REQUEST", kTimes + "BEGIN:VALARM\nACTION:DISPLAY\nTRIGGER:-PT2H\nEND:VALARM\n"));
     for (const std::string column :
          {"emailMeetingBean_t drop column alertlead", "emailMeetingBean_t drop column snoozed",
-          "emailMeetingBean_t drop column occurrences", "emailMeetingRuleBean_t drop column clockchanges"})
+          "emailMeetingBean_t drop column occurrences", "emailMeetingBean_t drop column sequence",
+          "emailMeetingRuleBean_t drop column clockchanges"})
         Query("alter table " + column);
     const auto old = std::filesystem::absolute("old.db");
     std::filesystem::remove(old);
@@ -359,9 +377,9 @@ TEST_F(Meetings, ACalendarOfAnOlderProgramKeepsItsReminders) {
         std::filesystem::copy_file(old, place);
     });
     EXPECT_THAT(Tables(next.Folder(), "calendar.db")(
-                    "select starttime - alerttime, alertlead, snoozed, occurrences, "
+                    "select starttime - alerttime, alertlead, snoozed, occurrences, sequence, "
                     "(select count(clockchanges) from emailMeetingRuleBean_t) from emailMeetingBean_t"),
-                ElementsAre("7200|7200|0||0"));
+                ElementsAre("7200|7200|0||-1|0"));
     EXPECT_TRUE(next.Services().CalendarDatabaseManager()->QueryMeetingBean("m").IsValid());
 }
 

@@ -141,7 +141,8 @@ CREATE TABLE emailMeetingBean_t(
     type INTEGER,
     linkEmailId INTEGER,
     rawinfo TEXT,
-    occurrences TEXT);
+    occurrences TEXT,
+    sequence INTEGER);
 CREATE TABLE emailMeetingResponseBean_t(
     recordid INTEGER PRIMARY KEY AUTOINCREMENT,
     email TEXT,

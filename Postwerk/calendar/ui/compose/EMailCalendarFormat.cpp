@@ -291,6 +291,11 @@ calendar_check_result_t IEMailCalendarFormat::CheckAndSetCalendar(const context_
     const int now = TimeHelper::Now();
     for (const char* stamp : {"CREATED", "DTSTAMP", "LAST-MODIFIED"})
         event.AddProperty(stamp, TimeHelper::GetUtcString(now));
+    // Where another program has begun to count, the attendees' programs pass over what is behind.
+    const auto manager = CMeetingManager::Of(context);
+    if (const auto stored = manager ? manager->GetMeeting(part->GetCID()) : nullptr;
+        stored && stored->GetSequence() >= 0)
+        event.AddProperty("SEQUENCE", std::to_string(std::int64_t(stored->GetSequence()) + 1));
     if (meeting.bHasRule)
         event.AddProperty("RRULE", rule);
     AddReminder(event, meeting.alertIndex);

@@ -134,6 +134,13 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
     const bool isOccurrence = !event.GetRecurrenceId().empty();
     CChangedOccurrences occurrences(m_meeting.IsValid() ? m_meeting->occurrences : "");
     const bool hasOccurrencesOnly = m_meeting.IsValid() && m_meeting->createtime == kOccurrenceOnly;
+    if (isOccurrence && hasOccurrencesOnly && !IsAnswer(m_method) && IsKnownDay(event, occurrences)) {
+        if (MayChangeMeeting()) {
+            m_meeting->emailrecordid = m_source.mailId;
+            m_meeting.Update();
+        }
+        return m_meeting;
+    }
     if (isOccurrence && hasOccurrencesOnly && m_meeting->flag == meeting_flag_deleted)
         occurrences.CancelAll(); // an invitation to another day doesn't bring them back
     const bool isNews = !IsAnswer(m_method) && FindOccurrences(*calendar, event, occurrences);
@@ -222,6 +229,13 @@ bool CMeetingIntake::MayChangeMeeting() const {
 bool CMeetingIntake::IsOutdated(const CEMailMeetingBean& offered) const {
     return m_source.mailId != 0 && !IsAnswer(m_meeting->meetingmethod) && offered.sequence >= 0 &&
            offered.sequence < m_meeting->sequence;
+}
+
+bool CMeetingIntake::IsKnownDay(const CCalEvent& event, const CChangedOccurrences& occurrences) const {
+    if (m_source.mailId == 0 || IsCancelled(event) || event.GetOccurrence().is_special())
+        return false;
+    const auto known = occurrences.Get().find(TimeHelper::PTimeToCTime(event.GetOccurrence()));
+    return known != occurrences.Get().end() && known->second.told >= m_time;
 }
 
 // An answer may come from another address or a service of the attendee's house, but from no stranger, and

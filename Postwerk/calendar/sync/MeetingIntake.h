@@ -42,6 +42,7 @@ public:
 private:
     bool MayChangeMeeting() const;
     bool IsOutdated(const EMailNS::CEMailMeetingBean& offered) const;
+    bool IsKnownDay(const ICNS::CCalEvent& event, const CChangedOccurrences& occurrences) const;
     bool SpeaksFor(const std::string& attendee) const;
     bool FindOccurrences(const ICNS::CCalCalendar& calendar, const ICNS::CCalEvent& main,
                          CChangedOccurrences& occurrences) const;

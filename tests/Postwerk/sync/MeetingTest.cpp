@@ -264,6 +264,21 @@ TEST_F(Meetings, AnInvitationThatIsMovedToAnotherFolderUndoesNothing) {
     EXPECT_THAT(Attendees(), ElementsAre("me@example.org|TENTATIVE|0"));
 }
 
+TEST_F(Meetings, ASingleDayThatIsMovedToAnotherFolderUndoesNothing) {
+    const auto day = [](const std::string& date) {
+        return Calendar("REQUEST", "RECURRENCE-ID:" + date + "\nDTSTART:" + date + "\n" + kMe);
+    };
+    Receive(1, day("19970701T200000Z"));
+    Receive(2, day("19970708T200000Z"));
+    Writer().ASyncUpdateMeetingResponse("m", "me@example.org", ical_response_tentative);
+    Writer().ASyncUpdateMeetingFlag("m", meeting_flag_deleted);
+    const int filed = m_account.AddFolder("Lists", folder_normal);
+    Receive(1, day("19970701T200000Z"), "ann@example.org", filed);
+    Receive(2, day("19970708T200000Z"), "ann@example.org", filed);
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST||1"));
+    EXPECT_THAT(Attendees(), ElementsAre("me@example.org|TENTATIVE|0"));
+}
+
 TEST_F(Meetings, AnAppointmentThatIsSavedStandsAlsoIfItWasDeletedMeanwhile) {
     Writer().ASyncSaveAppointment(Calendar("REQUEST", kTimes), {0, meeting_type_appointment, "{}"});
     Writer().ASyncUpdateMeetingFlag("m", meeting_flag_deleted);

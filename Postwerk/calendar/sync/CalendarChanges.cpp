@@ -56,6 +56,21 @@ void SetFlag(calendar_t& calendar, const std::string& meetingId, meeting_flag_t 
     });
 }
 
+void PutInJunk(calendar_t& calendar, const std::string& meetingId, int mailId,
+               const std::string& ownAddress) {
+    const std::string own = AsciiText::Lower(ownAddress);
+    for (const auto& member : calendar.GetMeetingMembers(meetingId))
+        if (AsciiText::Lower(member->email) == own &&
+            (member->response == "ACCEPTED" || member->response == "TENTATIVE"))
+            return;
+    ChangeMeeting(calendar, meetingId, [&](CEMailMeetingBean& meeting) {
+        if (IsOff(meeting.flag) || meeting.emailrecordid != mailId || meeting.organizer == own)
+            return false;
+        meeting.flag = meeting_flag_junk;
+        return true;
+    });
+}
+
 void TakeFromJunk(calendar_t& calendar, const std::string& meetingId) {
     ChangeMeeting(calendar, meetingId, [](CEMailMeetingBean& meeting) {
         if (meeting.flag != meeting_flag_junk)

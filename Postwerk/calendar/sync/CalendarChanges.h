@@ -15,7 +15,9 @@ using calendar_t = EMailNS::CCalendarDatabaseManager;
 void SetReminder(calendar_t& calendar, const std::set<std::string>& meetingIds, int time, bool isSnoozed);
 // To "reminded" only from "normal", and never back.
 void SetFlag(calendar_t& calendar, const std::string& meetingId, EMailNS::meeting_flag_t flag);
-// Its invitation is not in Junk any more.
+// Takes off what that mail has invited to, unless the person has said yes or maybe, or has invited
+// themselves.
+void PutInJunk(calendar_t& calendar, const std::string& meetingId, int mailId, const std::string& ownAddress);
 void TakeFromJunk(calendar_t& calendar, const std::string& meetingId);
 void SetMethod(calendar_t& calendar, const std::string& meetingId, const std::string& method);
 void SetAnswer(calendar_t& calendar, const std::string& meetingId, const std::string& address,

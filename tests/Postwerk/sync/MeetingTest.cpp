@@ -192,6 +192,20 @@ TEST_F(Meetings, WhatThePersonHasDeletedStaysSoOverJunk) {
     }
 }
 
+TEST_F(Meetings, WhatThePersonFilesAsJunkIsOffUnlessTheyHaveSaidYes) {
+    const int junk = m_account.AddFolder("Junk", folder_junk);
+    Receive(1, Calendar("REQUEST", kTimes + kMe, "prize"));
+    Receive(2, Calendar("REQUEST", kTimes + kMe, "lunch"));
+    Writer().ASyncUpdateMeetingResponse("lunch", "me@example.org", ical_response_accepted);
+    for (const auto& [folder, prize] : {std::pair(junk, "REQUEST||3"), {m_inbox, "REQUEST||0"}}) {
+        id_set_t links;
+        for (const std::string& id : Sql("select recordId from emailFolderLinkBean_t"))
+            links.insert(std::stoi(id));
+        Writer().AsyncMoveLinks(links, folder, {});
+        EXPECT_THAT(Meeting(), ElementsAre(prize, "REQUEST||0"));
+    }
+}
+
 // The server then has it as another mail.
 TEST_F(Meetings, WhatAnotherDeviceTakesOutOfJunkCounts) {
     const int junk = m_account.AddFolder("Junk", folder_junk);

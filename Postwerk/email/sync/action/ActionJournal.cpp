@@ -164,10 +164,7 @@ void CActionJournal::Move(int linkId, int toFolderId) {
         }
         m_database.SavePendingAction(action);
         const bool comesBack = IsBin(link->folderId) && !IsBin(toFolderId);
-        const bool wasJunk = IsJunk(link->folderId);
         PlaceIn(mail, link, toFolderId, action.IsLeaving() ? 0 : action.uid);
-        if (wasJunk && comesBack)
-            m_task.TakeInvitationsFromJunk(mail->contentid);
         if (comesBack && !action.isMoving && !IsBin(action.folderId))
             KeepOtherLabels(mail);
         else if (comesBack)
@@ -277,6 +274,10 @@ void CActionJournal::PlaceIn(mail_ptr& mail, link_ptr link, int folderId, unsign
         return m_task.SyncDeleteLinksImpl({link});
     } else {
         mail->MoveLocalLink(link, folderId, uid);
+        if (IsJunk(folderId))
+            m_task.PutInvitationsInJunk(mail->contentid);
+        else if (IsJunk(formerId) && !IsBin(folderId))
+            m_task.TakeInvitationsFromJunk(mail->contentid);
         if (!mail->IsReaded()) {
             m_task.SyncUpdateUnseenFolderInfo(formerId);
             m_task.SyncUpdateUnseenFolderInfo(folderId);

@@ -89,6 +89,15 @@ void write_task_t::TakeInvitationsFromJunk(int mailId) {
     }
 }
 
+void write_task_t::PutInvitationsInJunk(int mailId) {
+    const auto calendar = m_services->CalendarDatabaseWriteManager();
+    const std::string ownAddress = GetOwnAddress(*m_services->GetContext());
+    for (const auto& part : m_database->QueryEMailPartList(mailId))
+        if (part->beantype == kCalendarPart && !part->meetingid.empty())
+            calendar->InTransaction(
+                [&] { CalendarChanges::PutInJunk(*calendar, part->meetingid, mailId, ownAddress); });
+}
+
 void write_task_t::FetchInvitations() {
     AfterCommit([context = m_services->GetContext()] {
         PostToAccount(context, [](CApplicationResource& services) {

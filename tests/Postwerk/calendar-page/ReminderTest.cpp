@@ -192,6 +192,29 @@ TEST_F(Reminder, DismissAllAnswersOnlyWhatIsListed) {
     Press("dismiss_all");
 }
 
+// The second half of the click falls on the next row, or on the window that lay under the first.
+TEST_F(Reminder, ADoubleClickAnswersOne) {
+    AddCall();
+    diary->Add({{.subject = "Next", .start = At("2026-03-12 09:00"), .reminder = At("2026-03-12 08:45")}});
+    for (int round = 0; round < 4; ++round) {
+        const int now = At("2026-03-12 08:46") + 60 * round;
+        TimeHelper::SetNow(now);
+        const char* const button = round % 2 ? "btn_snooze" : "dismiss";
+        diary->Meetings().UpdateMeetingTime({"Call", "Next"}, now);
+        Written();
+        round < 2 ? timer.__CheckRemindItem() : UI::ICalendarAlarmFormAction::ShowForm(diary->Context());
+        Written();
+        Press(button);
+        ZQ::UI::IUIObject* const left = FindInWindows(button);
+        ASSERT_TRUE(left);
+        ClickAgain(left);
+        Written();
+        EXPECT_EQ(diary->Meetings().GetAllAlertList(now).size(), 1u) << round;
+        left->GetWindow()->Close(0);
+        Written();
+    }
+}
+
 TEST_F(Reminder, GoesWithItsMeeting) {
     AddCall();
     TimeHelper::SetNow(At("2026-03-12 08:45"));

@@ -3,6 +3,7 @@
 #include "DllUIWrapper/form/FormScreenUtils.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
 #include "Postwerk/calendar/ui/page/CalendarDisplayTableView.h"
+#include "Postwerk/calendar/ui/page/CalendarUINotificationManager.h"
 #include "platform/viewkit/Dialogs.h"
 #include "tests/Postwerk/calendar-page/Diary.h"
 #include "tests/Postwerk/main/MainWindow.h"
@@ -137,10 +138,20 @@ TEST_F(CalendarPage, BarsCoverTheirDaysAlsoAcrossWeeksAndTheChangeOfTheClocks) {
 }
 
 TEST_F(CalendarPage, FollowsTheDayByItself) {
+    diary.Add({{"Tomorrow", At("2026-03-13 16:00")}});
     Open();
     TimeHelper::SetNow(At("2026-03-13 08:00"));
     EXPECT_SOON(Shown("month_date"), L"13");
     EXPECT_EQ(DaysWith(large, "today"), Texts{L"13"});
+    EXPECT_EQ(Chosen(large), Texts{L"13"});
+    EXPECT_EQ(Chosen(small), Texts{L"13"});
+    EXPECT_EQ(day.Titles(), Texts{L"Tomorrow"});
+
+    ZQ::Testing::Click(small.GetCellView(2, 3)); // the 18th
+    TimeHelper::SetNow(At("2026-03-14 08:00"));
+    G::CalendarUINotificationManager()->onNextDay.Fire();
+    EXPECT_EQ(DaysWith(large, "today"), Texts{L"14"});
+    EXPECT_EQ(Chosen(large), Texts{L"18"});
 }
 
 TEST_F(CalendarPage, BothMonthsTurnAndChooseTogether) {

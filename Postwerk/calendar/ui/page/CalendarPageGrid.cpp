@@ -32,12 +32,20 @@ void CCalendarPageGrid::Attach(ZQ::UI::IUIObject* grid) {
         __MarkDays();
         CallCopy(m_onMonthChanged);
     });
-    m_nextDay = G::CalendarUINotificationManager()->onNextDay.Add([this] { __MarkDays(); });
+    m_nextDay = G::CalendarUINotificationManager()->onNextDay.Add([this] { __FollowDay(); });
 }
 
 void CCalendarPageGrid::SelectDay(int time, bool showMonth) {
     m_behavior->SetCalendarDay(time, showMonth);
     __MarkDays();
+}
+
+// Who has left it on today would be offered yesterday in the morning.
+void CCalendarPageGrid::__FollowDay() {
+    if (TimeHelper::FetchDate(m_behavior->GetSelectedDay()) != m_today)
+        return __MarkDays();
+    SelectDay(TimeHelper::Now(), false);
+    CallCopy(m_onDayFollowed);
 }
 
 void CCalendarPageGrid::__Choose(int row, int column, bool leftClick) {
@@ -48,14 +56,14 @@ void CCalendarPageGrid::__Choose(int row, int column, bool leftClick) {
 void CCalendarPageGrid::__MarkDays() {
     int year = 0, month = 0;
     m_view.GetMonth(year, month);
-    const int today = TimeHelper::FetchDate(TimeHelper::Now());
+    m_today = TimeHelper::FetchDate(TimeHelper::Now());
     for (int row = 0; row < m_view.Rows; ++row)
         for (int column = 0; column < m_view.Columns; ++column) {
             const UI::CButton& cell = m_cells[row][column];
             const int day = m_view.GetDay(row, column);
-            const DayState state = TimeHelper::FetchDate(day) == today  ? kToday
-                                   : TimeHelper::GetMonth(day) == month ? kInMonth
-                                                                        : kOutside;
+            const DayState state = TimeHelper::FetchDate(day) == m_today ? kToday
+                                   : TimeHelper::GetMonth(day) == month  ? kInMonth
+                                                                         : kOutside;
             for (const char* name : {"day_ground", "day_state"})
                 if (ZQ::UI::IUIObject* const part = cell.FindControl(name))
                     part->SetState(state);

@@ -23,9 +23,12 @@ public:
 
     void SetOnMonthChanged(const boost::function<void()>& callback) { m_onMonthChanged = callback; }
     void SetBeforeChoosing(const cell_callback_t& callback) { m_beforeChoosing = callback; }
+    // At midnight the choice goes from one today to the next.
+    void SetOnDayFollowed(const boost::function<void()>& callback) { m_onDayFollowed = callback; }
     void SelectDay(int time, bool showMonth);
 
 private:
+    void __FollowDay();
     void __Choose(int row, int column, bool leftClick);
     void __MarkDays();
 
@@ -33,9 +36,10 @@ private:
     UI::CCalendarViewWrapper m_view;
     UI::CButton m_cells[UI::CCalendarViewWrapper::Rows][UI::CCalendarViewWrapper::Columns];
     CMiniComPointerT<CCalendarCommonBehavior> m_behavior;
-    boost::function<void()> m_onMonthChanged;
+    boost::function<void()> m_onMonthChanged, m_onDayFollowed;
     cell_callback_t m_beforeChoosing;
     UI::CTypedNotifyWrapper m_nextDay;
+    int m_today = 0; // when the days were marked
 };
 
 } // namespace Varnu::PluginNS

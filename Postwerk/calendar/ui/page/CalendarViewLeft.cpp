@@ -17,6 +17,7 @@ public:
     explicit CCalendarViewLeft(ZQ::UI::IUIObject* root) {
         m_grid.Attach(root->FindChild("calendar"));
         m_grid.SetOnMonthChanged([] { G::CalendarUINotificationManager()->onMonthChanged.Fire(); });
+        m_grid.SetOnDayFollowed([this] { m_list->SetFilterDate(TimeHelper::Now()); });
         m_list->Attach(root->FindChild("meeting_list"));
 
         m_newMeeting.Attach(root->FindChild("newmeeting"), [this] {

@@ -301,22 +301,25 @@ TEST_F(MeetingTest, AnUpdateThatWouldTakeDaysFromAnotherProgramsSeriesIsRefused)
     }
 }
 
-TEST_F(MeetingTest, AnUpdateThatWouldForgetAMovedHourIsRefused) {
+TEST_F(MeetingTest, AnUpdateThatWouldForgetADaysOtherHourOrLengthIsRefused) {
     const auto part = Part(Meeting("2030-07-02", "10:00", "11:00"));
     Check(part);
-    std::string text = part->GetContent();
-    text.insert(text.find("END:VEVENT"), "RRULE:FREQ=DAILY\r\n");
-    text.insert(text.find("END:VCALENDAR"),
-                "BEGIN:VEVENT\r\nUID:m\r\nRECURRENCE-ID:20300704T080000Z\r\n"
-                "DTSTART:20300704T120000Z\r\nDTEND:20300704T130000Z\r\nEND:VEVENT\r\n");
-    account.Services().EMailSyncToDbLoop()->ASyncSaveAppointment(text, {});
-    StoreAccount::Settle();
-    ASSERT_THAT(Meetings().GetMeeting("m")->GetChangedOccurrences(), SizeIs(1));
-    const int windows = Compose::CountWindows();
-    AnswerMessageBox(AnswerOK);
-    Meetings().UpdateMeeting("m");
-    EXPECT_EQ(Compose::CountWindows(), windows);
-    EXPECT_THAT(TakeMessages(), SizeIs(1));
+    for (const std::string times : {"DTSTART:20300704T120000Z\r\nDTEND:20300704T130000Z",
+                                    "DTSTART:20300704T080000Z\r\nDTEND:20300704T110000Z"}) {
+        std::string text = part->GetContent();
+        text.insert(text.find("END:VEVENT"), "RRULE:FREQ=DAILY\r\n");
+        text.insert(text.find("END:VCALENDAR"),
+                    "BEGIN:VEVENT\r\nUID:m\r\nRECURRENCE-ID:20300704T080000Z\r\n" + times +
+                        "\r\nEND:VEVENT\r\n");
+        account.Services().EMailSyncToDbLoop()->ASyncSaveAppointment(text, {});
+        StoreAccount::Settle();
+        ASSERT_THAT(Meetings().GetMeeting("m")->GetChangedOccurrences(), SizeIs(1));
+        const int windows = Compose::CountWindows();
+        AnswerMessageBox(AnswerOK);
+        Meetings().UpdateMeeting("m");
+        EXPECT_EQ(Compose::CountWindows(), windows) << times;
+        EXPECT_THAT(TakeMessages(), SizeIs(1));
+    }
 }
 
 // Their programs take what counts less for an older word.

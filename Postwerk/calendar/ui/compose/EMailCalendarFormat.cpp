@@ -239,10 +239,14 @@ bool IEMailCalendarFormat::KeepsSeries(CEMailMeetingInfo& stored, const std::str
         return true;
     if (!Load(meeting, json) || !CCalendarRuleForm::GetIcalRule(meeting.rule, text))
         return false;
-    for (const auto& [original, moved] : stored.GetChangedOccurrences())
-        if (moved != 0 && moved != original && std::max(original, moved) > TimeHelper::Now())
-            return false;
     const std::int64_t start = stored.GetStartTime();
+    const int length = stored.GetEndTime() - stored.GetStartTime();
+    for (const auto& [original, moved] : stored.GetChangedOccurrences()) {
+        const bool isOther =
+            moved != original || (!stored.IsAllDay() && stored.GetEndOf(moved) - moved != length);
+        if (moved != 0 && isOther && std::max(original, moved) > TimeHelper::Now())
+            return false;
+    }
     const int firstDay = LocalDays::Of(int(start));
     std::vector<int> days, kept;
     for (const int time :

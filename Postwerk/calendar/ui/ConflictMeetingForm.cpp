@@ -46,8 +46,10 @@ void Show(const boost::shared_ptr<CEMailContext>& context, const std::string& me
         return;
     std::erase_if(g_formMaps, [](const auto& entry) { return entry.second.expired(); });
     auto& known = g_formMaps[{context->GetContextId(), meetingId}];
-    if (const auto open = known.lock())
+    if (const auto open = known.lock()) {
+        open->SetData(items);
         return open->BringWindowToTop();
+    }
     const auto form = boost::make_shared<CConflictMeetingForm>(context);
     known = form;
     form->BuildUI();

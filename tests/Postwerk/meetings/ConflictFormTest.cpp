@@ -50,6 +50,14 @@ TEST_F(ConflictForm, ACardOpensOneWindowWithWhatOverlapsItsMeeting) {
     EXPECT_EQ(FindInWindows("meeting_list"), nullptr);
 }
 
+TEST_F(ConflictForm, TellsTheLatestWhenItIsAskedForAgain) {
+    UI::CPageActions::Table().showConflicts(account.Context(), "print");
+    EXPECT_THAT(Listed(), ElementsAre(L"2036-01-21", L"Team round"));
+    Put("print", "SUMMARY:Print shop\nDTSTART:20360121T113000Z\nDTEND:20360121T123000Z");
+    UI::CPageActions::Table().showConflicts(account.Context(), "print");
+    EXPECT_THAT(Listed(), ElementsAre(L"2036-01-21", L"Lunch"));
+}
+
 TEST_F(ConflictForm, TheCheckOfADraftCanShowWhatIsInItsWay) {
     calendar_context_t moved;
     moved.startdate = moved.enddate = "2036-01-21";

@@ -89,6 +89,10 @@ public:
             const bool isKept = row.IsValid() && !row->IsExpired();
             if (row.IsValid() && !isKept)
                 row.Delete();
+            if (isKept && row->IsFailed()) { // the file may have been moved since
+                row->m_fullPath = record->m_fullPath;
+                row.Update();
+            }
             records.push_back(isKept ? __HandOutAs(record->m_fileName, row)
                                      : __HandOut(__Database().CopyCloudFileInfoBean(*record)));
         }

@@ -178,6 +178,18 @@ TEST_F(UploadTest, AFileThatChangesOrGoesIsNeverCompleted) {
     }
 }
 
+TEST_F(UploadTest, AFileThatWasMovedAfterItsUploadFailedIsReadWhereItIsPicked) {
+    MakeRandomFile(folder / "draft", 100);
+    store.SetFault("complete login");
+    EXPECT_TRUE(disk.Upload(folder / "draft")->IsFailed());
+    store.SetFault("");
+    create_directory(folder / "done");
+    rename(folder / "draft", folder / "done" / "draft");
+    const record_ptr record = disk.Upload(folder / "done" / "draft");
+    ASSERT_TRUE(record);
+    EXPECT_TRUE(record->IsUploaded());
+}
+
 TEST_F(UploadTest, AFileThatIsOnItsWayIsNotStartedTwice) {
     MakeRandomFile(folder / "file", 100);
     store.SetFault("part1 stall");

@@ -351,6 +351,24 @@ TEST_F(MeetingTest, LateInTheEveningTheProposalSlipsIntoTheNextDay) {
     }
 }
 
+TEST_F(MeetingTest, ASeriesThatIsMadeLateInTheEveningLastsNoDayLonger) {
+    Live("Europe/Berlin", "2030-07-01", 22 * 60 + 45);
+    Editor::CreateNewCalendar(context, -1);
+    Compose window;
+    for (const auto& [start, end, lastDay] : {std::tuple(46, 2, L"2030-07-02"), {14, 15, L"2030-07-01"}}) {
+        Click(window["btn_set_rule"]);
+        Settle();
+        for (const auto& [list, half] : {std::pair("st_time", start), {"end_time", end}})
+            static_cast<IPopupButtonAction*>(FindInWindows(list)->GetAction("IPopupButtonAction"))
+                ->SetSelectedIndex(half);
+        Click(FindInWindows("ok"));
+        Settle();
+        EXPECT_EQ(Shown(window["end_date"]), lastDay);
+    }
+    AnswerMessageBox(AnswerNo);
+    window.Close();
+}
+
 TEST_F(MeetingTest, AMeetingKeepsItsTimesAndItsLength) {
     Editor::CreateNewCalendar(context, -1);
     Compose window;

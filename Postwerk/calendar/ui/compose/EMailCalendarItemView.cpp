@@ -120,11 +120,17 @@ void CEMailCalendarItemView::__ShowRuleForm() {
 void CEMailCalendarItemView::OnRuleReturn(bool accepted, const rule_record_t& record) {
     if (!accepted)
         return;
+    const auto lastDay = LocalDays::Parse(m_lastDay.GetText());
+    const bool isShort =
+        lastDay && *lastDay * kMinutesOfDay + m_end.GetMinute() - __GetStart() < kMinutesOfDay;
     m_rule = record;
     const json11::Json rule(record);
     m_firstDay.SetText(rule["st_date"].string_value()); // the last one follows
     m_start.Select(rule["st_time"].string_value());
     m_end.Select(rule["end_time"].string_value());
+    // What was proposed late in the evening ends on the next day, and may not do so at its new hours.
+    if (const auto firstDay = LocalDays::Parse(m_firstDay.GetText()); isShort && firstDay)
+        m_lastDay.SetDay(*firstDay + (m_end.GetMinute() < m_start.GetMinute()));
     m_knownStart = __GetStart();
     __ShowRule();
 }

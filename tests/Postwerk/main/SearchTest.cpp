@@ -3,12 +3,14 @@
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
+#include "Postwerk/desktop/hotkey/HotKeyMapping.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/main/MainUISwitchMonitor.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "tests/sample/SampleMail.h"
 
@@ -124,6 +126,22 @@ TEST_F(Search, DownLeadsIntoWhatWasFound) {
     PressKey(KeyDown);
     EXPECT_TRUE(Control("email_list")->HasFocus());
     EXPECT_SOON(list.Selected(), {L"Rooms"});
+}
+
+TEST_F(Search, ACorrectionThatReachesTheListDeletesNothing) {
+    HotKeyNS::CHotKeyMapping::GetInstance()->Init();
+    int deleted = 0;
+    const auto heard = (*account)->UINotifyManager()->onEMailListViewSelectNext.Add(
+        [&](const auto& mailIds) { deleted += int(mailIds.size()); });
+    Begin();
+    Enter(L"hall");
+    EXPECT_SOON(list.Titles(), {L"Lunch", L"Rooms"});
+    PressKey(KeyDown);
+    EXPECT_SOON(Control("tab_reply")->IsEnabled(), true);
+    PressKey(KeyBackspace);
+    EXPECT_EQ(deleted, 0);
+    PressKey(KeyDelete);
+    EXPECT_EQ(deleted, 1);
 }
 
 TEST_F(Search, LeavesTheCalendarForTheMailThatItFindsAndComesBack) {

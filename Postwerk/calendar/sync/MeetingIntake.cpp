@@ -66,7 +66,7 @@ bool IsAnswer(const std::string& method) {
 bool IsSameMessage(const CEMailMeetingBean& one, const CEMailMeetingBean& other) {
     const auto facts = [](const CEMailMeetingBean& of) {
         return std::tie(of.createtime, of.meetingmethod, of.starttime, of.endtime, of.subject, of.address,
-                        of.summary);
+                        of.summary, of.organizer);
     };
     return facts(one) == facts(other);
 }
@@ -308,7 +308,11 @@ bool CMeetingIntake::StoreMeeting(CEMailMeetingBean offered) {
     }
     const bool isMail =
         m_source.mailId != 0; // what the person saves here is the latest, whatever the clock says
-    if (isMail && !IsAnswer(m_meeting->meetingmethod) && offered.createtime < m_meeting->createtime)
+    // Perhaps read before the Sent folder, from a list that has sent it back in its own name.
+    const bool isClaimed = m_source.isOwn && m_method == "REQUEST" && offered.organizer == m_ownAddress &&
+                           m_meeting->organizer != m_ownAddress && m_meeting->meetingmethod != "CANCEL";
+    if (isMail && !isClaimed && !IsAnswer(m_meeting->meetingmethod) &&
+        offered.createtime < m_meeting->createtime)
         return false;
     if (m_method == "REQUEST" || m_method == "PUBLISH") {
         if (m_meeting->flag == meeting_flag_deleted && m_meeting->createtime != kOccurrenceOnly &&

@@ -256,6 +256,15 @@ TEST_F(Meetings, ThePersonsOwnIsChangedByNoMailThatThePersonHasNotSent) {
     EXPECT_THAT(Meeting(), ElementsAre("CANCEL|Plan|1"));
 }
 
+// From the person's phone, through a list that writes in its own name. The inbox is read first.
+TEST_F(Meetings, WhatComesBackFromAListIsThePersonsOwnAllTheSame) {
+    const std::string own =
+        boost::replace_all_copy(Calendar("REQUEST", kTimes + kCarl), "Ann@example.org", "me@example.org");
+    Receive(2, own, "list@example.org");
+    Receive(1, own, "me@example.org", m_sent);
+    EXPECT_THAT(Query("select organizer from emailMeetingBean_t"), ElementsAre("me@example.org"));
+}
+
 TEST_F(Meetings, WhatAnAttendeeSaysGivesWayToAnInvitationThatIsFetchedLater) {
     for (unsigned number = 1; const char* method : {"REPLY", "COUNTER", "REFRESH"}) {
         Receive(number + 10, Calendar(method, kTimes + "SUMMARY:Proposal\n" + kCarl, method),

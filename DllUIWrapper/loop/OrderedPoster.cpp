@@ -27,6 +27,11 @@ public:
             __PostTurn(priority);
     }
 
+    bool Has(int priority) {
+        const std::lock_guard lock(m_mutex);
+        return m_waiting.contains(priority);
+    }
+
     bool WaitUntilEmpty(std::chrono::milliseconds limit) {
         std::unique_lock lock(m_mutex);
         return m_empty.wait_for(lock, limit, [this] { return m_waiting.empty(); });
@@ -94,6 +99,10 @@ COrderedPoster::COrderedPoster(const boost::shared_ptr<ICommonLoopAction>& loop)
 
 void COrderedPoster::PriorityPost(int priority, LoopTask task) {
     m_queue->Add(priority, std::move(task));
+}
+
+bool COrderedPoster::HasTask(int priority) const {
+    return m_queue->Has(priority);
 }
 
 bool COrderedPoster::RunOut(std::chrono::milliseconds limit) {

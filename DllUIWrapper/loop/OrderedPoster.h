@@ -16,6 +16,8 @@ public:
     // As on the loop: a stopped loop drops the task, and a higher priority runs earlier.
     void Post(LoopTask task) { PriorityPost(0, std::move(task)); }
     void PriorityPost(int priority, LoopTask task);
+    // Whether a task of this priority waits or runs.
+    bool HasTask(int priority) const;
 
     // Waits until all that was posted here has run, for example before the loop is stopped at quit. False
     // when the time ran out first. Not for tasks of the same loop.

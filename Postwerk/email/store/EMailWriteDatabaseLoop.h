@@ -27,6 +27,9 @@ public:
     // Begins no session.
     void SafePriorityPost(int priority, LoopTask task);
 
+    // A long task makes way for it: it ends soon, and posts the rest with kGoingOn.
+    bool HasUrgentTask() const { return m_poster.HasTask(kUrgent); }
+
     bool IsCurrentThread() const { return GetLoop()->IsSameThread(); }
     // At quit: takes nothing more from other threads, runs what waits as long as the limit allows, and stops.
     // No task runs when it returns.

@@ -1,7 +1,9 @@
+#include "DllUIWrapper/helper/ExtcoreLibHelper.h"
 #include "Postwerk/email/protocol/EMailDllFolderInfo.h"
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/helper/RefreshEMailListCheckQueue.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
+#include "platform/mailwire/record/DllJsonData.h"
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/sync/WriterFixture.h"
 
@@ -191,6 +193,41 @@ TEST_F(Writing, DraftsOvertakeMailButNotOneAnotherAndTellHowTheyFared) {
     Writer().Stop();
     Writer().AsyncSaveDraft(draft, {}, note);
     EXPECT_EQ(order, "+++-m+-");
+}
+
+TEST_F(Writing, ALongListOfMailMakesWayForADraft) {
+    // A mail during which the person types.
+    class Awaited : public DllJsonData {
+    public:
+        Awaited(const Json& mail, std::function<void()> onRead)
+            : DllJsonData(mail)
+            , m_onRead(std::move(onRead)) {}
+        int GetInt32(const char* key) override {
+            if (m_onRead)
+                std::exchange(m_onRead, nullptr)();
+            return DllJsonData::GetInt32(key);
+        }
+
+    private:
+        std::function<void()> m_onRead;
+    };
+    const auto store = m_account.Services().EMailDatabaseWriteManager();
+    int storedBefore = 0;
+    CEMailDraftBean draft;
+    draft.m_guid = "draft";
+    const std::function<void()> saveDraft = [&] {
+        Writer().ASyncCreateOrUpdateEMailDraft(draft, [&](bool) { storedBefore = store->CountEMails(); });
+    };
+    auto list = ExtcoreLibHelper::CreateIDllList();
+    for (unsigned uid = 1; uid <= 20; ++uid) {
+        const Json mail = Mail{uid, std::to_string(uid)}.to_json();
+        list->Add(CMiniComPointerT<IDllJsonData>(new Awaited(mail, uid == 8 ? saveDraft : nullptr)).Get());
+    }
+    std::size_t stored = 0;
+    Writer().AsyncEMailHeaderContent(m_inbox, list, [&](const auto& mails, bool) { stored = mails.size(); });
+    EXPECT_EQ(Links().size(), 20u);
+    EXPECT_EQ(storedBefore, 8);
+    EXPECT_EQ(stored, 20u);
 }
 
 TEST_F(Writing, AnOldCopyOfAnAddressDoesNotUndoItsCounters) {

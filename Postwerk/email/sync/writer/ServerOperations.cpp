@@ -28,8 +28,7 @@ namespace {
 
 // When so many single mails fail in a row, the trouble is the file's.
 constexpr int kFailuresInARow = 5;
-constexpr std::size_t kPortion = 500; // mails; a draft waits no longer than they take
-constexpr int kDeleteByRule = 3;      // what the filter answers
+constexpr int kDeleteByRule = 3; // what the filter answers
 
 template <class Reader>
 std::vector<Reader> ReadRecords(IDllList& list) {
@@ -57,7 +56,7 @@ public:
         , m_list(list)
         , m_done(std::move(done)) {}
 
-    // Then the person has his turn, if he wants it.
+    // Up to the end, or until the person wants his turn.
     static void StoreSome(write_task_t& task, const std::shared_ptr<CHeaderBatch>& batch) {
         if (batch->StorePortion(task))
             return batch->End(task);
@@ -77,11 +76,14 @@ private:
         if (m_next == 0)
             m_records = ReadRecords<IEMailContent>(*m_list);
         const auto left = std::span<const IEMailContent>(m_records).subspan(m_next);
-        const auto portion = left.first(std::min(left.size(), kPortion));
-        m_isWhole = Store(portion) && m_isWhole;
-        m_next += portion.size();
-        return portion.size() == left.size();
+        std::size_t done = TryToStore(left);
+        if (done == 0 && !left.empty())
+            done = StoreSingly(left);
+        m_next += done;
+        return m_next == m_records.size();
     }
+
+    static bool DoesPersonWait() { return CEMailWriteDatabaseLoop::GetInstance()->HasUrgentTask(); }
 
     void End(write_task_t& task) {
         TellOfNewMail(task.Database().GetContext());
@@ -89,16 +91,17 @@ private:
             m_done(m_stored, m_isWhole);
     }
 
-    // False when one of them was refused; the others are stored then.
-    bool Store(std::span<const IEMailContent> records) {
-        if (TryToStore(records))
-            return true;
-        bool isWhole = true;
-        for (int i = 0, failures = 0; i < std::ssize(records) && failures < kFailuresInARow; ++i) {
-            failures = TryToStore(records.subspan(i, 1)) ? 0 : failures + 1;
-            isWhole = isWhole && failures == 0;
-        }
-        return isWhole;
+    // When one of them was refused, the others are stored all the same. Gives the number that is done with.
+    std::size_t StoreSingly(std::span<const IEMailContent> records) {
+        std::size_t done = 0;
+        do {
+            const bool isStored = TryToStore(records.subspan(done++, 1)) != 0;
+            m_isWhole = m_isWhole && isStored;
+            m_failures = isStored ? 0 : m_failures + 1;
+            if (m_failures == kFailuresInARow)
+                return records.size();
+        } while (done < records.size() && !DoesPersonWait());
+        return done;
     }
 
     // Old mail that is fetched late is no news.
@@ -117,14 +120,20 @@ private:
             });
     }
 
-    bool TryToStore(std::span<const IEMailContent> records) try {
+    // In one transaction, which ends early when the person waits. Gives the number that is done with, 0 when
+    // one was refused.
+    std::size_t TryToStore(std::span<const IEMailContent> records) try {
         CEMailDllHandlerImpl intake(m_task->Database(), m_folderId);
         Writer::mail_list_t mails;
+        std::size_t done = 0;
         m_task->Commit([&] {
             auto folder = m_task->Database().GetFolder(m_folderId);
-            if (!folder.IsValid()) // it was deleted while its mails were under way
+            if (!folder.IsValid()) { // it was deleted while its mails were under way
+                done = records.size();
                 return;
-            for (const IEMailContent& record : records) {
+            }
+            while (done < records.size() && (done == 0 || !DoesPersonWait())) {
+                const IEMailContent& record = records[done++];
                 if (const auto mail = intake.Store(record); mail.IsValid() && !FollowRule(record))
                     mails.push_back(mail.GetBean());
             }
@@ -133,10 +142,10 @@ private:
         });
         intake.Announce();
         m_stored.insert(m_stored.end(), mails.begin(), mails.end());
-        return true;
+        return done;
     } catch (const std::exception&) {
         LogCaughtException();
-        return false;
+        return 0;
     }
 
     // What a rule wants with a mail is done like what the person does: here at once, and then at the server.
@@ -183,6 +192,7 @@ private:
     write_task_t* m_task = nullptr; // the present one
     std::vector<IEMailContent> m_records;
     std::size_t m_next = 0;
+    int m_failures = 0; // in a row
     bool m_isWhole = true;
     Writer::mail_list_t m_stored;
     unsigned long long m_previousPriority = 0;

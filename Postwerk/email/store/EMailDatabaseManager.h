@@ -87,6 +87,8 @@ public:
     // Addresses and their categories.
     BeanPointerT<CEMailPureAddressBean>
     GetOrCreatePureEMailAddress(const std::string& address); // case counts
+    // Writes the name and what counts its mails. These have no index, so it costs a third of an Update.
+    void UpdateStatistics(CEMailPureAddressBean& address);
     BeanPointerT<CEMailAddressLinkBean> CreateAddressLink(const CEMailAddressLinkBean& link);
     BeanPointerT<CEMailAddressLinkBean> FindAddressLink(const CEMailAddressLinkBean& link);
     BeanListT<CEMailAddressLinkBean> GetAddressLinkForType(int mailId, int linkType);

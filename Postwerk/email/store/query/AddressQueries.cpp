@@ -75,6 +75,16 @@ BeanPointerT<Address> CEMailDatabaseManager::GetOrCreatePureEMailAddress(const s
     return m_database.CopyBean(row);
 }
 
+void CEMailDatabaseManager::UpdateStatistics(Address& address) {
+    Execute(m_database,
+            "update emailPureAddressBean_t set m_name={name}, m_recvcount={received}, m_sentcount={sent}, "
+            "m_refcount={all}, m_latestemail={date}, m_latestemailId={latest}, m_unseencount={unseen} "
+            "where addressid={id}",
+            address.m_name, address.m_recvcount, address.m_sentcount, address.m_refcount,
+            address.m_latestemail, address.m_latestemailId, address.m_unseencount, address.addressid);
+    address.OnUpdated();
+}
+
 BeanListT<Link> IEMailDatabaseReadManager::GetAddressLinkList(const id_set_t& addressIds, int mailId) {
     return Rows<Link>(m_database, "where contentid={mail} and +addressid" + kInList, mailId, addressIds);
 }

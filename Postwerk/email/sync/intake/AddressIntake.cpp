@@ -151,7 +151,7 @@ void CAddressIntake::Finish() {
         if (held.needsRecount)
             held.row->m_unseencount = m_database.GetUnseenCountForFrom(id);
         if (held.isChanged)
-            held.row.Update();
+            m_database.UpdateStatistics(*held.row.GetBean());
     }
 }
 

@@ -12,11 +12,13 @@ struct BeanQueryForConditionT {
     static void Run(const boost::shared_ptr<CDatabaseConnection>& connection,
                     const boost::shared_ptr<IStatementBindRaw>& statement, std::vector<BeanPointerT<T>>& out,
                     bool keepHeld = false) {
+        if (!connection->Query(statement))
+            return;
         TableMetaAssignInfoVisitor visitor(dynamic_cast<IStatementAssignRow&>(*statement));
         BeanEventManagerImpl<T> session(connection);
         const std::size_t before = out.size();
         try {
-            while (connection->Query(statement)) {
+            do {
                 const auto bean = boost::make_shared<T>();
                 VisitColumns(*bean, visitor);
                 const auto held = keepHeld ? session.FromCache(*bean) : nullptr;
@@ -25,7 +27,7 @@ struct BeanQueryForConditionT {
                     continue;
                 CallBeanOnBeanLoaded<T>::Do(connection, *bean);
                 session.GotBean(bean);
-            }
+            } while (connection->Query(statement));
         } catch (...) {
             while (out.size() > before)
                 out.pop_back();

@@ -28,6 +28,10 @@ public:
     int Bind(int index, const std::vector<unsigned char>& value);
     int Bind(int index, const std::wstring& value);
 
+    // Each use binds the same names in the same order: these are the places that the first one found for
+    // them.
+    std::vector<int>& PlacesOfBinds() { return m_placesOfBinds; }
+
     // Runs up to the next row or to the end, after which it can be bound anew.
     int Execute();
     // Ends the run and lets go of all that was bound.
@@ -54,6 +58,7 @@ private:
 
     const std::string m_sql;
     sqlite3_stmt* m_handle = nullptr;
+    std::vector<int> m_placesOfBinds;
     std::vector<std::string_view> m_columns; // SQLite's own texts, until it prepares the statement again
     int m_prepared = -1;                     // how often it had done so when they were read
     // Rows are read alike: these are the columns that the first one was asked for, in that order.

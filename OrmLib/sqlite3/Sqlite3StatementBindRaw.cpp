@@ -13,7 +13,14 @@ CSqlite3StatementBindRaw::~CSqlite3StatementBindRaw() {
     m_connection->KeepStatement(std::move(m_statement));
 }
 
-int CSqlite3StatementBindRaw::__IndexOfColumn(std::string_view name) const {
+int CSqlite3StatementBindRaw::__IndexOfColumn(std::string_view name) {
+    std::vector<int>& places = m_statement->PlacesOfBinds();
+    const std::size_t bind = m_binds++;
+    if (bind < places.size() && places[bind] >= 0 && m_names[places[bind]] == name)
+        return places[bind];
     const auto found = std::find(m_names.begin(), m_names.end(), name);
-    return found == m_names.end() ? -1 : static_cast<int>(found - m_names.begin());
+    const int place = found == m_names.end() ? -1 : static_cast<int>(found - m_names.begin());
+    if (bind == places.size())
+        places.push_back(place);
+    return place;
 }

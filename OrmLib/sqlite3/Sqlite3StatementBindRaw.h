@@ -24,7 +24,7 @@ public:
     int Execute() override { return m_connection->ExecuteStatement(*m_statement); }
 
 private:
-    int __IndexOfColumn(std::string_view name) const;
+    int __IndexOfColumn(std::string_view name);
 
     template <class X>
     int __Bind(std::string_view name, const X& value) {
@@ -34,6 +34,7 @@ private:
 
     const boost::shared_ptr<CSqlite3Connection> m_connection;
     const std::vector<std::string>& m_names;
+    std::size_t m_binds = 0;
 
 protected:
     std::unique_ptr<CSqlite3Statement> m_statement;

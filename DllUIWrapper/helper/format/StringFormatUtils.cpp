@@ -64,7 +64,9 @@ std::string StringFormatUtils::FormatCalendarPlainText(const std::string& text) 
 }
 
 std::string StringFormatUtils::ClearQuote(const std::string& text) {
-    return boost::trim_copy_if(text, boost::is_any_of(" \"'"));
+    constexpr char kDropped[] = " \"'";
+    const std::size_t start = std::min(text.find_first_not_of(kDropped), text.size());
+    return text.substr(start, text.find_last_not_of(kDropped) + 1 - start);
 }
 
 } // namespace Varnu::PluginNS

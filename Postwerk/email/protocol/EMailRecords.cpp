@@ -14,17 +14,9 @@ std::string DumpJson(IDllJsonData* record) {
     return {text->GetCString(), static_cast<std::size_t>(text->GetLength())};
 }
 
-std::string CRecordReader::ReadString(const std::string& path) const {
-    CMiniComPointerT<IDllJsonData> record = m_record;
-    std::size_t start = 0;
-    for (std::size_t dot = path.find('.'); dot != std::string::npos; dot = path.find('.', start)) {
-        CMiniComPointerT<IDllJsonData> next;
-        if (!record->GetJsonData(path.substr(start, dot - start).c_str(), next.Receive()))
-            return {};
-        record = next;
-        start = dot + 1;
-    }
-    return record->GetString(path.c_str() + start);
+std::string CRecordReader::ReadString(const char* nested, const char* key) const {
+    const auto record = ReadRecord(nested);
+    return record ? record->GetString(key) : "";
 }
 
 CMiniComPointerT<IDllJsonData> CRecordReader::ReadRecord(const char* key) const {
@@ -60,7 +52,7 @@ IEMailContentPart::IEMailContentPart(IDllJsonData* part)
     , m_header(ReadRecord("header")) {}
 
 int IEMailContentPart::GetEncoding() const {
-    return EncodingUtils::StrConvert(m_header.GetText("content-transfer-encoding.encoding"));
+    return EncodingUtils::StrConvert(m_header.ReadString("content-transfer-encoding", "encoding"));
 }
 
 // This one key holds its dot itself.
@@ -73,8 +65,8 @@ bool IEMailContentPart::IsAttachment() const {
 }
 
 std::string IEMailContentPart::GetFileName() const {
-    const std::string name = m_header.GetText("content-disposition.filename");
-    return name.empty() ? m_header.GetText("content-type.name") : name;
+    const std::string name = m_header.ReadString("content-disposition", "filename");
+    return name.empty() ? m_header.ReadString("content-type", "name") : name;
 }
 
 int IEMailContentPart::GetLength() const {

@@ -19,8 +19,8 @@ public:
     explicit CRecordReader(IDllJsonData* record) : m_record(record) {}
 
 protected:
-    // A dot in the key leads into a nested record.
-    std::string ReadString(const std::string& path) const;
+    // A text of a nested record.
+    std::string ReadString(const char* nested, const char* key) const;
     CMiniComPointerT<IDllJsonData> ReadRecord(const char* key) const;
 
     template <class Reader>
@@ -78,11 +78,11 @@ class IEMailContentPart : public CRecordReader {
 public:
     explicit IEMailContentPart(IDllJsonData* part);
 
-    std::string GetPartId() const { return m_header.GetText("partid"); }
-    std::string GetMIMEType() const { return m_header.GetText("content-type.mime"); }
-    std::string GetCharset() const { return m_header.GetText("content-type.charset"); }
+    std::string GetPartId() const { return m_header.Get().GetString("partid"); }
+    std::string GetMIMEType() const { return m_header.ReadString("content-type", "mime"); }
+    std::string GetCharset() const { return m_header.ReadString("content-type", "charset"); }
     int GetEncoding() const; // an index into kEncodingArray
-    std::string GetContentId() const { return m_header.GetText("content-id"); }
+    std::string GetContentId() const { return m_header.Get().GetString("content-id"); }
     bool IsInline() const;
     bool IsAttachment() const; // the sender says so
     std::string GetFileName() const;
@@ -96,7 +96,7 @@ private:
     class CHeader : public CRecordReader {
     public:
         explicit CHeader(CMiniComPointerT<IDllJsonData> header);
-        std::string GetText(const std::string& path) const { return ReadString(path); }
+        using CRecordReader::ReadString;
         IDllJsonData& Get() const { return *m_record; }
     };
 
@@ -122,7 +122,7 @@ public:
     boost::shared_ptr<IEMailContentPart> GetPart() const { return ReadNested<IEMailContentPart>("body"); }
     bool HasGMailInfo() const { return m_record->HasItem("gmail"); }
     boost::shared_ptr<IGMailInfo> GetGMailInfo() const { return ReadNested<IGMailInfo>("gmail"); }
-    std::string GetZorvanInfo() const { return ReadString("header.x-zorvan-guid"); }
+    std::string GetZorvanInfo() const { return ReadString("header", "x-zorvan-guid"); }
     std::string Dump() const { return DumpJson(m_record.Get()); }
 };
 

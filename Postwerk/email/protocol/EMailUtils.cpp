@@ -1,7 +1,8 @@
 #include "Postwerk/email/protocol/EMailUtils.h"
 
+#include "DllUIWrapper/helper/AsciiText.h"
+
 #include <algorithm>
-#include <boost/algorithm/string/predicate.hpp>
 #include <charconv>
 
 namespace Varnu::PluginNS {
@@ -9,8 +10,7 @@ namespace Varnu::PluginNS {
 const std::vector<std::string> kEncodingArray = {"7bit", "8bit", "binary", "base64", "quoted-printable"};
 
 int EncodingUtils::StrConvert(const std::string& name) {
-    const auto found = std::ranges::find_if(
-        kEncodingArray, [&](const std::string& known) { return boost::iequals(known, name); });
+    const auto found = std::ranges::find(kEncodingArray, AsciiText::Lower(name));
     return found == kEncodingArray.end() ? 0 : static_cast<int>(found - kEncodingArray.begin());
 }
 

@@ -16,13 +16,10 @@ Json Parse(const std::vector<unsigned char>& buffer) {
     return json11::ParseOrNull(std::string(buffer.begin(), buffer.end()));
 }
 
-void Write(const Json& value, std::vector<unsigned char>& out) {
-    const std::string text = value.dump();
-    out.assign(text.begin(), text.end());
-}
-
-Json ToJson(const EMailAddressMetaInfo& entry) {
-    return Json::object{{"address", entry.GetEMail()}, {"title", entry.GetTitle()}};
+// Each mail has several, so no JSON object is built for them.
+std::string ToText(const EMailAddressMetaInfo& entry) {
+    return "{\"address\": " + Json(entry.GetEMail()).dump() +
+           ", \"title\": " + Json(entry.GetTitle()).dump() + "}";
 }
 
 } // namespace
@@ -39,7 +36,8 @@ EMailAddressMetaInfo::EMailAddressMetaInfo(const std::vector<unsigned char>& buf
 }
 
 void EMailAddressMetaInfo::GetBuffer(std::vector<unsigned char>& out) const {
-    Write(ToJson(*this), out);
+    const std::string text = ToText(*this);
+    out.assign(text.begin(), text.end());
 }
 
 EMailAddressMetaInfoList::EMailAddressMetaInfoList(const std::vector<unsigned char>& buffer) {
@@ -53,10 +51,11 @@ void EMailAddressMetaInfoList::Add(const std::string& email, const std::string& 
 }
 
 void EMailAddressMetaInfoList::GetBuffer(std::vector<unsigned char>& out) const {
-    Json::array list;
+    std::string text = "[";
     for (const auto& entry : m_list)
-        list.push_back(ToJson(*entry));
-    Write(std::move(list), out);
+        text += (text.size() > 1 ? ", " : "") + ToText(*entry);
+    text += "]";
+    out.assign(text.begin(), text.end());
 }
 
 } // namespace Varnu::PluginNS::EMailNS

@@ -23,8 +23,10 @@ void CBaseListener::__TryHandle() {
 }
 
 void CBaseListener::_PostToUI(ui_task_t task) const {
-    PostToAccount(GetContext(), [task = std::move(task)](CApplicationResource& services) {
-        task(services, *services.GetContext()->UINotifyManager());
+    // On its way the task is copied again and again, and what it holds can be much.
+    PostToAccount(GetContext(), [task = std::make_shared<const ui_task_t>(std::move(task))](
+                                    CApplicationResource& services) {
+        (*task)(services, *services.GetContext()->UINotifyManager());
     });
 }
 

@@ -102,6 +102,8 @@ void CEMailBodyParser::Process() {
 
 // Some programs write a text of its own behind each picture, and mailing lists write theirs below the mail.
 void CEMailBodyParser::__FindFurtherTexts() {
+    if (m_parts.empty())
+        return;
     // What nobody reads through stays a file, as do parts without end.
     constexpr int kLongest = 1'000'000;
     constexpr std::size_t kMost = 200;

@@ -161,8 +161,10 @@ void SetSecurity(CURL* curl, const ServerConfig& server) {
     curl_easy_setopt(curl, CURLOPT_SSLVERSION, static_cast<long>(CURL_SSLVERSION_TLSv1_2)); // at least
     curl_easy_setopt(curl, CURLOPT_USE_SSL,
                      static_cast<long>(server.demandsTls ? CURLUSESSL_ALL : CURLUSESSL_TRY));
-    if (!GetTrustFile().empty())
+    if (!GetTrustFile().empty()) { // instead of the system's, which would be read for each mail
         curl_easy_setopt(curl, CURLOPT_CAINFO, GetTrustFile().c_str());
+        curl_easy_setopt(curl, CURLOPT_CAPATH, nullptr);
+    }
 }
 
 void SetCallbacks(CURL* curl, Transfer& transfer) {

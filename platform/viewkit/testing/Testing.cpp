@@ -106,9 +106,17 @@ void Key(int qtKey, Qt::KeyboardModifiers modifiers, const QString& text) {
     QThread::msleep(1); // or the next press would pass for a repetition
 }
 
+// A limit for a busy machine grows with PATIENCE, as the sanitizers make all slower; one for what shouldn't
+// come doesn't.
+int WithPatience(int milliseconds) {
+    static const int patience = qEnvironmentVariable("PATIENCE", "60").toInt();
+    return milliseconds < 10'000 ? milliseconds : milliseconds / 60 * patience;
+}
+
 } // namespace
 
 bool WaitFor(const std::function<bool()>& condition, int milliseconds) {
+    milliseconds = WithPatience(milliseconds);
     QElapsedTimer timer;
     timer.start();
     for (;;) {

@@ -6,6 +6,7 @@
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/SingletonSupport.h"
 #include "Postwerk/config/AppSettingManager.h"
+#include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/mail/EMailHeader.h"
@@ -44,7 +45,7 @@ public:
 
     void OnActivateNotification(void*) override {
         if (m_mailIds.size() > 1)
-            G::GlobalNotificationManager()->onAppNeedBringTop.Fire();
+            __ShowAccount();
         else if (m_mailIds.size() == 1)
             if (const auto mail = PluginNS::FindMail(m_context, m_mailIds.front()))
                 PluginNS::DisplayEMailInForm(m_context, mail->GetGroupId(), 0);
@@ -52,6 +53,13 @@ public:
     void OnActionButton(void*) override {}
 
 private:
+    // The main window may show another one by then, in which there is no new mail.
+    void __ShowAccount() const {
+        if (G::ContextManager()->GetContext(m_context->GetContextId()))
+            G::ContextManager()->SetCurrentContext(m_context);
+        G::GlobalNotificationManager()->onAppNeedBringTop.Fire();
+    }
+
     const ITrayMessageManager::context_ptr m_context;
     const std::vector<int> m_mailIds;
 };

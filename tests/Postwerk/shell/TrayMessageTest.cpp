@@ -1,4 +1,5 @@
 #include "Postwerk/config/AppSettingManager.h"
+#include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/desktop/traymessage/TrayMessageManager.h"
@@ -32,6 +33,7 @@ protected:
 
 TEST_F(TrayMessageTest, TellsOfNewMailAndOpensIt) {
     SessionBus desktop("viewkit/notification_server.py");
+    const StoreAccount shown("home@example.org"); // in the main window
     m_context->EMailAccountManager()->SetExtraInfo("work");
     ITrayMessageManager& messages = *G::TrayMessageManager();
     auto& setting = ConfigNS::CAppSettingManager::GetInstance()->setting;
@@ -60,6 +62,7 @@ TEST_F(TrayMessageTest, TellsOfNewMailAndOpensIt) {
     for (const int number : {3, 4, 1, 2})
         desktop.Tell("click " + std::to_string(number));
     EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return m_opened == "program "; })) << m_opened;
+    EXPECT_EQ(G::ContextManager()->GetCurrentContext(), m_context);
     ZQ::UI::IUIObject* const heading = ZQ::Testing::FindInWindows("account_info"); // of a mail's own window
     ASSERT_TRUE(heading);
     PluginNS::ClosePopedForm(m_context, PluginNS::FindMail(m_context, m_mail)->GetGroupId());

@@ -8,16 +8,16 @@ namespace {
 
 constexpr int kPercentForAGroup = 20;
 
-// By group. An address becomes one person, also when both lists have it: a VIP.
+// By group. An address becomes one person, also when both lists have it: a VIP. Without those in `taken`.
 std::map<int, std::vector<new_person_t>> CollectNewPersons(const IContactPersonManager& persons, int vipId,
-                                                           int buddiesId) {
+                                                           int buddiesId,
+                                                           std::unordered_set<std::string>& taken) {
     const Data::IAddrMgrABDataProvider mail(persons.GetContext());
     std::map<int, std::vector<new_person_t>> found{{vipId, {}}, {buddiesId, {}}};
-    std::unordered_set<std::string> taken;
     for (const auto& [groupId, list] :
          {std::pair{vipId, mail.GetVIPAddressList()}, std::pair{buddiesId, mail.GetMyBuddiesAddressList()}})
         for (const auto& entry : list)
-            if (!persons.GetContactPersonByAddr(entry->address) && taken.insert(entry->address).second)
+            if (taken.insert(entry->address).second && !persons.GetContactPersonByAddr(entry->address))
                 found[groupId].push_back({entry->name, entry->memo, "", groupId, {entry->address}});
     return found;
 }
@@ -25,14 +25,16 @@ std::map<int, std::vector<new_person_t>> CollectNewPersons(const IContactPersonM
 } // namespace
 
 void IContactPersonManager::AsyncMigrateContacts(const std::function<void(int)>& done,
-                                                 const progress_t& progress) {
-    _Groups()->WhenReady([self = shared_from_this(), done, progress] {
+                                                 const progress_t& progress, bool again) {
+    _Groups()->WhenReady([self = shared_from_this(), done, progress, again] {
         const auto vip = self->_Groups()->GetVip();
         const auto buddies = self->_Groups()->GetContactGroupByType(contact_buddies);
         if (!vip || !buddies)
             return CallCopy(done, 0);
 
-        auto work = CollectNewPersons(*self, vip->GetGroupId(), buddies->GetGroupId());
+        if (!again)
+            self->m_migrated.clear();
+        auto work = CollectNewPersons(*self, vip->GetGroupId(), buddies->GetGroupId(), self->m_migrated);
         const int lastId = work.rbegin()->first;
         const auto failed = std::make_shared<bool>(false);
         int percent = 0;

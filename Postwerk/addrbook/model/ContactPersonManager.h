@@ -44,9 +44,11 @@ public:
                            const std::set<std::string>& addresses, const std::string& extInfo, int groupId,
                            const done_t& done);
     void AsyncCreatePersonList(std::vector<new_person_t> persons, const std::function<void(ids_t)>& done);
-    // Makes contacts of the mail's VIP senders and of those with whom mail went both ways. `done` gets 1, or
-    // 0 when they could not be stored.
-    void AsyncMigrateContacts(const std::function<void(int)>& done, const progress_t& progress = {});
+    // Makes contacts of the mail's VIP senders and of those with whom mail went both ways; `again` only of
+    // those whom the last call didn't find, as the person may have deleted others since. `done` gets 1, or 0
+    // when they could not be stored.
+    void AsyncMigrateContacts(const std::function<void(int)>& done, const progress_t& progress = {},
+                              bool again = false);
     void DeleteContactPerson(int personId);
 
     void UpdatePersonName(int personId, const std::string& name);
@@ -79,6 +81,7 @@ private:
 
     std::map<int, person_ptr> m_persons;
     std::unordered_multimap<std::string, int> m_owners; // by address in lower case
+    std::unordered_set<std::string> m_migrated;         // addresses that were found in the mail
 };
 
 } // namespace Varnu::PluginNS

@@ -14,6 +14,7 @@
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
@@ -378,6 +379,34 @@ TEST_F(ContactsOfAServer, ALaterImportFindsThoseWhomThePersonHasJustAnsweredOnAn
     Click("btn_import_contacts");
     EXPECT_SOON(Rows(Control("addrbook_listview"), "title").TextsOf("email"), Texts{L"ben@x.org"});
     EXPECT_TRUE(Closed("msg"));
+}
+
+// Which may take minutes.
+TEST_F(ContactsOfAServer, WhoIsDeletedAfterAnImportStaysAwayWhenTheSentFolderHasCome) {
+    Put({.from = "Ben <ben@x.org>", .to = user, .subject = "One"});
+    Put({.from = "Cleo <cleo@x.org>", .to = user, .subject = "Two"});
+    Put({.from = user, .to = "Ben <ben@x.org>", .subject = "Answer", .folder = "Sent"});
+    SignIn();
+    const auto services = account->GetContext()->AppRes();
+    services->EMailFolderSyncManager()->SyncSentbox();
+    const int sentId = services->EMailFolderMapping()->GetFolderId(PluginNS::folder_sent);
+    ASSERT_TRUE(
+        WaitFor([&] { return services->EMailFolderManager()->GetFolderByRecordId(sentId)->IsAllSynced(); }));
+    const Book book(account->GetContext());
+    const Rows people(Control("addrbook_listview"), "title");
+    {
+        std::promise<void> held; // what comes from the server is stored behind this
+        PluginNS::EMailNS::CEMailWriteDatabaseLoop::GetInstance()->SafePost(
+            [until = held.get_future().share()] { until.wait(); });
+        Put({.from = user, .to = "Cleo <cleo@x.org>", .subject = "Another", .folder = "Sent"});
+        Click("btn_contact");
+        Click("btn_import_contacts");
+        EXPECT_SOON(people.TextsOf("email"), Texts{L"ben@x.org"});
+        EXPECT_TRUE(Closed("msg"));
+        book.data->DeleteAddressList({"ben@x.org"});
+        held.set_value();
+    }
+    EXPECT_SOON(people.TextsOf("email"), Texts{L"cleo@x.org"});
 }
 
 TEST_F(Contacts, ThePopUpAddsAnAddressAndMakesItVip) {

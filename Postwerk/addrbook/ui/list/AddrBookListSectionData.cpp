@@ -374,8 +374,8 @@ void SectionData::MigrateAgainWhenSentMailHasCome() {
                 return;
             // Behind the first round's writes, whose persons would be made twice.
             const auto migrate = [self = shared_from_this()] {
-                self->GetABContext()->ABAppRes()->Write([](auto&) {},
-                                                        [self](bool) { self->AsyncMigrateContacts({}); });
+                self->GetABContext()->ABAppRes()->Write(
+                    [](auto&) {}, [self](bool) { self->AsyncMigrateContacts({}, true); });
             };
             // The mails may not be stored yet.
             EMailNS::CEMailWriteDatabaseLoop::GetInstance()->SafePost([migrate] { UILoop::Post(migrate); });
@@ -384,7 +384,7 @@ void SectionData::MigrateAgainWhenSentMailHasCome() {
     services->EMailFolderSyncManager()->ReceiveFolder(sentId);
 }
 
-void SectionData::AsyncMigrateContacts(const std::function<void(bool)>& done) {
+void SectionData::AsyncMigrateContacts(const std::function<void(bool)>& done, bool again) {
     const auto self = shared_from_this();
     _Persons()->AsyncMigrateContacts(
         [self, done](int result) {
@@ -400,7 +400,8 @@ void SectionData::AsyncMigrateContacts(const std::function<void(bool)>& done) {
             ShowProgress(AnyFormatString(LangUtils::GetMText("Start picking up %1% data ..."),
                                          group ? group->GetWGroupTitle() : L""),
                          percent);
-        });
+        },
+        again);
 }
 
 } // namespace Varnu::UI

@@ -63,7 +63,7 @@ public:
                          const created_t& done);
     void CreateNewPersonList(std::vector<PluginNS::new_person_t> persons,
                              const std::function<void(ids_t)>& done);
-    void AsyncMigrateContacts(const std::function<void(bool)>& done);
+    void AsyncMigrateContacts(const std::function<void(bool)>& done, bool again = false);
     // Once, when the Sent folder is as on the server: it tells with whom mail went both ways.
     void MigrateAgainWhenSentMailHasCome();
     void ChangePersonNameInfo(int personId, const std::string& name, const std::string& nickName);

@@ -10,11 +10,22 @@
 #include <atomic>
 #include <boost/algorithm/string/replace.hpp>
 #include <sys/socket.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 using json11::Json;
 using testing::HasSubstr;
 using testing::Not;
+
+static std::atomic<int> s_slept = 0; // seconds
+
+// The clocks of this process, of which one goes on while the computer sleeps.
+extern "C" int clock_gettime(clockid_t clock, timespec* time) noexcept {
+    const long result = syscall(SYS_clock_gettime, clock, time);
+    if (clock == CLOCK_BOOTTIME)
+        time->tv_sec += s_slept;
+    return int(result);
+}
 
 namespace {
 
@@ -252,6 +263,28 @@ TEST(Send, GivesNoPasswordToAServerThatTakesItsOfferOfTlsBack) {
     EXPECT_EQ(sender.Start().get().response, 454);
     EXPECT_THAT(heard.get(), AllOf(HasSubstr("STARTTLS"), Not(HasSubstr("AUTH"))));
     close(listener);
+}
+
+// The lid was closed while the server checked the mail, and all others wait behind it.
+TEST(Send, EndsWhenTheComputerHasSleptThroughTheAnswer) {
+    std::promise<void> end;
+    const Proxy line(MailServer().GetPort(), [until = end.get_future().share()](std::string& reply) {
+        boost::replace_first(reply, "250-STARTTLS\r\n", "");
+        if (!reply.starts_with("250 2.0.0 Ok: queued"))
+            return;
+        s_slept = 3600;
+        until.wait();
+    });
+    Sender sender([&](Settings& settings) {
+        settings.smtpAddress = "localhost:" + std::to_string(line.GetPort());
+        settings.tls = false;
+    });
+    sender.GetMail().AddTo("", "somebody@example.com");
+    auto sent = sender.Start();
+    EXPECT_EQ(sent.wait_for(std::chrono::seconds(20)), std::future_status::ready);
+    end.set_value();
+    EXPECT_EQ(sent.get().code, 3);
+    s_slept = 0;
 }
 
 TEST(Send, EndsWhenTheAccountStops) {

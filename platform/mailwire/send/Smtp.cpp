@@ -1,5 +1,7 @@
 #include "platform/mailwire/send/Smtp.h"
 
+#include "platform/mailwire/net/BootClock.h"
+
 #include <curl/curl.h>
 #include <sys/socket.h>
 
@@ -13,7 +15,7 @@ namespace Mailwire {
 namespace {
 
 using namespace std::chrono_literals;
-using Clock = std::chrono::steady_clock;
+using Clock = BootClock;
 
 constexpr long kConnectLimit = 30;
 constexpr std::size_t kMostLines = 500; // of one reply

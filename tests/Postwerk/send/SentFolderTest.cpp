@@ -246,11 +246,11 @@ TEST_F(SentFolderTest, HoldsTheNextMailsOnceAlthoughTheServersFirstCopyWasNotSee
 }
 
 TEST_F(SentFolderTest, HoldsAMailDuringWhoseUploadTheLineBroke) {
-    std::atomic<int> cuts = 0;
+    std::atomic<int> tries = 0; // the mail layer makes two each time
     const Proxy line(
         imap.GetPort(), [](std::string& reply) { boost::replace_all(reply, "STARTTLS", "XXXXXXXX"); },
         [&](std::string& command) {
-            if (command.find(" APPEND ") != command.npos && cuts++ < 2)
+            if (command.find(" APPEND ") != command.npos && ++tries <= 2)
                 command.clear();
         });
     auto servers = RecordFor(imap, &smtp);
@@ -260,10 +260,20 @@ TEST_F(SentFolderTest, HoldsAMailDuringWhoseUploadTheLineBroke) {
     const auto draft = Write({"bob@example.org"}, "Hello");
     Start(draft);
     Finish(draft);
-    EXPECT_TRUE(WaitFor([&] {
-        TimeHelper::SetNow(TimeHelper::Now() + 1);
-        return !Services().EMailDraftManager()->GetExists(draft->GetEMailId());
-    }));
+    const auto passTimeUntil = [](const std::function<bool()>& condition) {
+        return WaitFor([&] {
+            TimeHelper::SetNow(TimeHelper::Now() + 1);
+            return condition();
+        });
+    };
+    EXPECT_TRUE(passTimeUntil([&] { return tries == 2; }));
+    ZQ::Testing::Settle();
+    TimeHelper::SetNow(TimeHelper::Now() + 90);
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(3);
+    EXPECT_TRUE(WaitFor([&] { return std::chrono::steady_clock::now() > end; }));
+    EXPECT_EQ(tries, 2) << "a large mail would keep a weak line busy";
+    EXPECT_TRUE(
+        passTimeUntil([&] { return !Services().EMailDraftManager()->GetExists(draft->GetEMailId()); }));
     EXPECT_EQ(Count(me, "Sent"), 1);
     account.reset();
 }

@@ -35,6 +35,8 @@ namespace {
 
 using account_task_t = std::function<void(CApplicationResource&)>;
 
+constexpr int kLongestPause = 3600; // seconds, between two uploads
+
 // A task for the UI thread that does nothing once the account is gone.
 boost::function<void()> ForAccount(int contextId, const account_task_t& task) {
     return [contextId, task] {
@@ -48,8 +50,9 @@ void ResyncSentFolder(CApplicationResource& services) {
     services.EMailFolderSyncManager()->ResyncSentbox();
 }
 
-// The mail layer leaves out a mail that the folder holds already.
-void Upload(CApplicationResource& services, const draft_ptr& sent, bool mayBeUploaded) {
+// The mail layer leaves out a mail that the folder holds already. `pause`: the last one, in seconds. A large
+// mail that never gets through would keep the line busy.
+void Upload(CApplicationResource& services, const draft_ptr& sent, bool mayBeUploaded, int pause) {
     const int contextId = services.GetContext()->GetContextId();
     services.EMailLogic()->AppendSentDraft(sent, [=](mail_result_t result) {
         CMiniComPointerT<IDllJsonData> answer;
@@ -64,12 +67,13 @@ void Upload(CApplicationResource& services, const draft_ptr& sent, bool mayBeUpl
                 ResyncSentFolder(account);
             }));
         else if (result->IsNetworkError()) // the server may have it all the same
-            UILoop::Post(ForAccount(
-                contextId, [=](auto& account) { account.EMailSentCheckQueue()->PushLater(sent, true); }));
+            UILoop::Post(ForAccount(contextId, [=](auto& account) {
+                account.EMailSentCheckQueue()->PushLater(sent, true, std::min(2 * pause, kLongestPause));
+            }));
     });
 }
 
-void LearnFrom(CApplicationResource& services, const draft_ptr& sent, bool mayBeUploaded) {
+void LearnFrom(CApplicationResource& services, const draft_ptr& sent, bool mayBeUploaded, int pause) {
     const auto check = services.EMailSentCheckQueue();
     const int folderId = services.EMailFolderMapping()->GetFolderId(folder_sent);
     if (folderId == 0) { // it has been renamed or deleted since
@@ -79,7 +83,7 @@ void LearnFrom(CApplicationResource& services, const draft_ptr& sent, bool mayBe
             check->SetAutoSaveMethod(CEMailSentCheckQueue::method_server_files);
         services.EMailDraftManager()->Delete(sent->GetEMailId());
     } else { // or the folder has not been looked at yet
-        Upload(services, sent, mayBeUploaded);
+        Upload(services, sent, mayBeUploaded, pause);
     }
 }
 
@@ -207,18 +211,19 @@ void CEMailSentCheckQueue::Push(const draft_ptr& sent, bool mayBeUploaded) {
         services->EMailDraftManager()->Delete(sent->GetEMailId());
         UILoop::DelayPost(ForAccount(contextId, ResyncSentFolder), 5000);
     } else if (m_method == method_upload) {
-        Upload(*services, sent, mayBeUploaded);
+        Upload(*services, sent, mayBeUploaded, kFirstPause);
     } else {
         PushLater(sent, mayBeUploaded);
     }
 }
 
-void CEMailSentCheckQueue::PushLater(const draft_ptr& sent, bool mayBeUploaded) {
-    __CheckLater(sent->GetEMailId(), [=](auto& services) { LearnFrom(services, sent, mayBeUploaded); });
+void CEMailSentCheckQueue::PushLater(const draft_ptr& sent, bool mayBeUploaded, int seconds) {
+    __CheckLater(sent->GetEMailId(), seconds,
+                 [=](auto& services) { LearnFrom(services, sent, mayBeUploaded, seconds); });
 }
 
 void CEMailSentCheckQueue::LookFor(const std::string& draftId) {
-    __CheckLater("look " + draftId, [draftId](CApplicationResource& services) {
+    __CheckLater("look " + draftId, kFirstPause, [draftId](CApplicationResource& services) {
         const auto loop = services.EMailSendLoop();
         const bool isOpen = loop->GetJournal()->Get(draftId).stage == send_record_t::handed_over;
         if (isOpen && !loop->IsSending(draftId) && !loop->IsBeingEdited(draftId) &&
@@ -228,11 +233,11 @@ void CEMailSentCheckQueue::LookFor(const std::string& draftId) {
 }
 
 // When a synchronisation of the Sent folder has had its time.
-void CEMailSentCheckQueue::__CheckLater(const std::string& key,
+void CEMailSentCheckQueue::__CheckLater(const std::string& key, int seconds,
                                         const std::function<void(CApplicationResource&)>& check) {
     const int contextId = GetContext()->GetContextId();
     LoopNS::CDbLoop::GetInstance()->Check().Post([=] {
-        G::TimeoutCheckQueue()->Add(key, 60, boost::make_shared<CCheckSentSyncAction>(contextId, check));
+        G::TimeoutCheckQueue()->Add(key, seconds, boost::make_shared<CCheckSentSyncAction>(contextId, check));
     });
     UILoop::DelayPost(ForAccount(contextId, ResyncSentFolder), 30000);
 }

@@ -16,6 +16,7 @@ inline constexpr char kSMTPSaveTag[] = "copy=saved";
 class CEMailSentCheckQueue : public CBaseContextObject {
 public:
     enum method_t : int { method_unknown, method_server_files, method_upload };
+    static constexpr int kFirstPause = 60; // seconds
 
     static boost::shared_ptr<CEMailSentCheckQueue> CreateOne(const boost::shared_ptr<CEMailContext>& context);
     explicit CEMailSentCheckQueue(const boost::shared_ptr<CEMailContext>& context);
@@ -25,7 +26,7 @@ public:
     // One that this program may have uploaded before doesn't tell what the server does.
     void Push(const draft_ptr& sent, bool mayBeUploaded = false);
     // When the server has had its time to file the mail.
-    void PushLater(const draft_ptr& sent, bool mayBeUploaded);
+    void PushLater(const draft_ptr& sent, bool mayBeUploaded, int seconds = kFirstPause);
     // The stored draft whose individual copies are all delivered: one copy stands for them.
     void FileIndividual(const std::string& draftId);
     // A draft that may have been sent goes when the server's Sent folder turns out to hold its mail.
@@ -33,7 +34,8 @@ public:
     void SetAutoSaveMethod(int method) { m_method = method; }
 
 private:
-    void __CheckLater(const std::string& key, const std::function<void(CApplicationResource&)>& check);
+    void __CheckLater(const std::string& key, int seconds,
+                      const std::function<void(CApplicationResource&)>& check);
     void __MakeSentFolder(const draft_ptr& sent);
     void __FileAgain(const draft_ptr& sent, bool lacksCopy);
 

@@ -249,6 +249,7 @@ protected:
     void Send(const std::string& id, const std::string& person = "bob@example.org") {
         const auto draft = Write({person}, id);
         draft->SetGuid(id);
+        draft->SetBcc(CDraftAddressMetaInfoList::CreateByAddress(me)); // as many do each time
         draft->SetCreateTime(1'600'000'000);
         Services().EMailSendLoop()->SendEMail(draft);
     }

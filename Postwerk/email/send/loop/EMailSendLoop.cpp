@@ -5,6 +5,7 @@
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/platform/DelayPostProxy.h"
 #include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
@@ -34,7 +35,7 @@ int SignInOf(const boost::shared_ptr<CEMailContext>& context) {
     return network ? network->GetCurrentConfig()->GetRevision() : 0;
 }
 
-// In small letters.
+// In small letters, without the account itself, which many put into Bcc each time.
 std::set<std::string> RecipientsOf(CEMailDraftItemInfo& draft) {
     std::set<std::string> addresses;
     for (const auto& list : {draft.GetTo(), draft.GetCc(), draft.GetBcc()})
@@ -44,6 +45,8 @@ std::set<std::string> RecipientsOf(CEMailDraftItemInfo& draft) {
                 addresses.insert(AsciiText::Lower(member));
         }
     addresses.erase("");
+    if (const auto account = draft.GetContext()->EMailAccountManager())
+        addresses.erase(AsciiText::Lower(account->GetAccount()));
     return addresses;
 }
 

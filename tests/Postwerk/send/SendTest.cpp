@@ -1,12 +1,14 @@
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
+#include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/platform/DelayPostProxy.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
 #include "Postwerk/email/send/loop/FinishSending.h"
 #include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/send/loop/SendReports.h"
+#include "Postwerk/email/send/sent/TimeoutCheckQueue.h"
 #include "Postwerk/email/sync/connection/EMailNetworkManager.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
@@ -384,6 +386,30 @@ TEST_F(SendTest, AMailThatMayHaveArrivedIsNotSentAgainUnasked) {
 
     // A server that files copies itself tells in the end.
     imap.Save(me, "Sent", WaitForMail("bob@example.org"));
+    Services().EMailFolderSyncManager()->ResyncSentbox();
+    EXPECT_TRUE(WaitFor([&] {
+        TimeHelper::SetNow(TimeHelper::Now() + 1);
+        return !Services().EMailDraftManager()->GetExists(draft->GetEMailId());
+    }));
+    TimeHelper::SetNow(0);
+}
+
+// The line may be away for longer than the minute in which it is looked for.
+TEST_F(SendTest, AMailThatMayHaveArrivedIsLookedForAgainWhenTheAccountHasSignedIn) {
+    SignInThrough([](std::string& reply) {
+        if (reply.starts_with("250 2.0.0 Ok: queued"))
+            reply.clear();
+    });
+    const auto draft = Write({"bob@example.org"}, "Good night");
+    Start(draft);
+    EXPECT_EQ(Finish(draft)->GetState(), send_state_failed);
+    auto* const loop = LoopNS::CDbLoop::GetInstance();
+    ASSERT_TRUE(loop->RunOut(std::chrono::minutes(1)));
+    loop->Run([&] { G::TimeoutCheckQueue()->Ack("look " + draft->GetEMailId(), false); });
+    imap.Save(me, "Sent", WaitForMail("bob@example.org"));
+    const auto network = account->GetContext()->NetworkSolution();
+    network->SetLine(Varnu::account_line_t::Away);
+    network->SetLine(Varnu::account_line_t::SignedIn);
     Services().EMailFolderSyncManager()->ResyncSentbox();
     EXPECT_TRUE(WaitFor([&] {
         TimeHelper::SetNow(TimeHelper::Now() + 1);

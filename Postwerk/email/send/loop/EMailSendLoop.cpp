@@ -12,6 +12,7 @@
 #include "Postwerk/email/send/loop/EMailSendingOpInfo.h"
 #include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/send/loop/SendReports.h"
+#include "Postwerk/email/send/sent/EMailSentCheckQueue.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/email/sync/connection/EMailInfoConfig.h"
 #include "Postwerk/email/sync/connection/EMailNetworkManager.h"
@@ -218,8 +219,11 @@ void CEMailSendLoop::Resume() {
     if (const auto signals = GetContext()->UINotifyManager())
         m_lineChanged = signals->onAccountLineChanged.Add([this] {
             const auto network = GetContext()->NetworkSolution();
-            if (network && network->GetLine().state == account_line_t::SignedIn)
-                SendWaiting();
+            if (!network || network->GetLine().state != account_line_t::SignedIn)
+                return;
+            for (const std::string& id : GetJournal()->ListHandedOver())
+                GetContext()->AppRes()->EMailSentCheckQueue()->LookFor(id);
+            SendWaiting();
         });
     __TakeUp(unsent);
 }

@@ -51,13 +51,21 @@ std::vector<std::string> CSendJournal::Find(const std::string& draftId, send_rec
     return recipients;
 }
 
-std::vector<std::string> CSendJournal::ListWaiting() {
+std::vector<std::string> CSendJournal::__List(bool (*test)(const send_record_t&)) {
     const std::lock_guard lock(m_mutex);
     std::vector<std::string> drafts;
     for (const auto& [key, record] : m_records)
-        if (record.again)
+        if (test(record))
             drafts.push_back(key.first);
     return drafts;
+}
+
+std::vector<std::string> CSendJournal::ListWaiting() {
+    return __List([](const send_record_t& record) { return record.again; });
+}
+
+std::vector<std::string> CSendJournal::ListHandedOver() {
+    return __List([](const send_record_t& record) { return record.stage == send_record_t::handed_over; });
 }
 
 void CSendJournal::SortByTurn(std::vector<std::string>& draftIds) {

@@ -37,7 +37,8 @@ public:
     send_record_t Get(const std::string& draftId, const std::string& recipient = {});
     // The recipients whose copies have come to this stage; an empty one stands for the whole mail.
     std::vector<std::string> Find(const std::string& draftId, send_record_t::stage_t stage);
-    std::vector<std::string> ListWaiting(); // the drafts that go by themselves
+    std::vector<std::string> ListWaiting();    // the drafts that go by themselves
+    std::vector<std::string> ListHandedOver(); // those of which only the server knows
     // As the person has sent them.
     void SortByTurn(std::vector<std::string>& draftIds);
 
@@ -60,6 +61,7 @@ public:
 private:
     using key_t = std::pair<std::string, std::string>;
 
+    std::vector<std::string> __List(bool (*test)(const send_record_t&));
     bool __Save();
     void __SaveSoon();
 

@@ -228,8 +228,12 @@ TEST_F(SendTest, WhatTheServerPutsOffForGoodIsToldOfAndWaitsForThePerson) {
         loop->SendWaiting();
         EXPECT_EQ(goesByItself(), cases[current].days > 0) << cases[current].person;
         EXPECT_EQ(errors.size(), 1u) << cases[current].person;
-        TimeHelper::SetNow(TimeHelper::Now() + cases[current].days * 86'400 + 1);
-        loop->SendWaiting();
+        // Nobody tries over a weekend, and then each hour.
+        for (int pause = 3 * 24, tries = 24 * cases[current].days; tries > 0; --tries, pause = 1) {
+            EXPECT_TRUE(goesByItself()) << cases[current].person << " " << tries;
+            TimeHelper::SetNow(TimeHelper::Now() + pause * 3600);
+            loop->SendWaiting();
+        }
         EXPECT_FALSE(goesByItself()) << cases[current].person;
         EXPECT_EQ(std::ssize(errors), 1 + cases[current].days) << cases[current].person;
         TimeHelper::SetNow(0);

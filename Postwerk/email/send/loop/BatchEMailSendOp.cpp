@@ -103,8 +103,7 @@ private:
         std::wstring reason = DescribeFailure(error);
         __TellState(RecipientOf(copy), state_failed, reason);
         reason = RecipientOf(copy) + L": " + reason;
-        const int putOffSince = journal->Get(m_key).putOffSince;
-        ReportUnsent(copy, WhatNext(error, stage == send_record_t::handed_over, putOffSince), reason);
+        ReportUnsent(copy, WhatNext(error, stage == send_record_t::handed_over, journal->Get(m_key)), reason);
     }
 
     void __GiveUp() {

@@ -82,7 +82,7 @@ private:
 
     void __OnSendFailed(CApplicationResource& services, IEMailErrorInfoWrapper& error) {
         const auto record = services.EMailSendLoop()->GetJournal()->Get(GetKey());
-        const unsent_t next = WhatNext(error, record.stage == send_record_t::handed_over, record.putOffSince);
+        const unsent_t next = WhatNext(error, record.stage == send_record_t::handed_over, record);
         AskForPasswordIfRefused(GetContext(), error);
         if (!__IsWaiting())
             __RecordUsage(error);

@@ -31,8 +31,12 @@ CSendJournal::CSendJournal(const boost::shared_ptr<CEMailContext>& context)
     const Json file = Json::parse(text, error);
     for (const Json& entry : file.array_items())
         m_records[{entry["draft"].string_value(), entry["recipient"].string_value()}] = {
-            send_record_t::stage_t(entry["stage"].int_value()), entry["reason"].string_value(),
-            entry["again"].bool_value(), entry["since"].int_value(), entry["turn"].int_value()};
+            send_record_t::stage_t(entry["stage"].int_value()),
+            entry["reason"].string_value(),
+            entry["again"].bool_value(),
+            entry["putOffFor"].int_value(),
+            entry["putOffAt"].int_value(),
+            entry["turn"].int_value()};
 }
 
 send_record_t CSendJournal::Get(const std::string& draftId, const std::string& recipient) {
@@ -90,7 +94,8 @@ bool CSendJournal::Reach(const std::string& draftId, const std::string& recipien
         send_record_t& record = m_records[{draftId, recipient}];
         if (record.stage == stage)
             return true;
-        record = {.stage = stage, .putOffSince = record.putOffSince, .turn = record.turn};
+        record = {
+            .stage = stage, .putOffFor = record.putOffFor, .putOffAt = record.putOffAt, .turn = record.turn};
     }
     return __Save();
 }
@@ -149,7 +154,8 @@ bool CSendJournal::__Save() {
                                            {"stage", int(record.stage)},
                                            {"reason", record.reason},
                                            {"again", record.again},
-                                           {"since", record.putOffSince},
+                                           {"putOffFor", record.putOffFor},
+                                           {"putOffAt", record.putOffAt},
                                            {"turn", record.turn}});
     }
     return CSafeFileHelper::WritePrivate(CCodecConvertHelper::UnicodeToUtf8(m_path), Json(entries).dump());

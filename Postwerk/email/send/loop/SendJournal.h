@@ -22,7 +22,8 @@ struct send_record_t {
     stage_t stage = not_sent;
     std::string reason = {}; // for the person, why it has not been sent
     bool again = false;      // it goes by itself once the server can be reached
-    int putOffSince = 0;     // when the server first said "not now"
+    int putOffFor = 0;       // seconds for which it has been tried in vain
+    int putOffAt = 0;        // when that was last so; 0 for never
     int turn = 0;            // grows with each mail that the person sends
 };
 

@@ -45,12 +45,18 @@ const char* WordsFor(Fault fault) {
     }
 }
 
-constexpr int kLongestPutOff = 24 * 3600; // seconds
+// Nobody tries while the computer is off, asleep or without a network, so a longer time counts as this one.
+constexpr int kLongestPause = 3600, kLongestPutOff = 24 * 3600; // seconds
+
+int PutOffFor(const send_record_t& mail) {
+    return mail.putOffAt == 0
+               ? 0
+               : mail.putOffFor + std::clamp(int(TimeHelper::Now()) - mail.putOffAt, 0, kLongestPause);
+}
 
 // Many servers say "not now" to a mistyped address as well.
-bool IsPutOffForGood(IEMailErrorInfoWrapper& error, int since) {
-    return error.GetSmtpError().starts_with("4.1.") ||
-           (since != 0 && TimeHelper::Now() - since >= kLongestPutOff);
+bool IsPutOffForGood(IEMailErrorInfoWrapper& error, const send_record_t& mail) {
+    return error.GetSmtpError().starts_with("4.1.") || PutOffFor(mail) >= kLongestPutOff;
 }
 
 bool SignsInByOAuth(const boost::shared_ptr<CEMailContext>& context) {
@@ -105,14 +111,14 @@ void AskForPasswordIfRefused(const boost::shared_ptr<CEMailContext>& context, IE
     });
 }
 
-unsent_t WhatNext(IEMailErrorInfoWrapper& error, bool isHandedOver, int putOffSince) {
+unsent_t WhatNext(IEMailErrorInfoWrapper& error, bool isHandedOver, const send_record_t& mail) {
     if (isHandedOver)
         return unsent_t::may_be_sent;
     if (CSignInRecovery::IsSendingRefused(error))
         return unsent_t::without_password;
     const bool isNotNow = !error.IsNetworkError() && error.GetResponseCode() / 100 == 4;
     if (isNotNow || Fault(error.GetCode()) == Fault::Lost) // some servers hang up on what they don't want
-        return IsPutOffForGood(error, putOffSince) ? unsent_t::failed : unsent_t::put_off;
+        return IsPutOffForGood(error, mail) ? unsent_t::failed : unsent_t::put_off;
     switch (Fault(error.GetCode())) {
     case Fault::Connect:
     case Fault::Timeout:
@@ -138,12 +144,14 @@ void ReportUnsent(CEMailDraftItemInfo& draft, unsent_t next, const std::wstring&
     const bool byOAuth = SignsInByOAuth(draft.GetContext());
     const bool isWaiting = next == unsent_t::waiting || next == unsent_t::put_off;
     const bool isKnown = (record.again && (isWaiting || (byOAuth && next == unsent_t::without_password))) ||
-                         (record.putOffSince != 0 && isWaiting);
+                         (record.putOffAt != 0 && isWaiting);
     const std::wstring where = LangUtils::GetMText(WhereItLies(next, byOAuth));
     record.reason = CCodecConvertHelper::UnicodeToUtf8(reason + L" " + where);
     record.again = isWaiting || next == unsent_t::without_password;
-    if (next == unsent_t::put_off && record.putOffSince == 0)
-        record.putOffSince = TimeHelper::Now();
+    if (next == unsent_t::put_off) {
+        record.putOffFor = PutOffFor(record);
+        record.putOffAt = TimeHelper::Now();
+    }
     journal->Put(id, {}, record);
     if (isKnown)
         return;

@@ -6,6 +6,8 @@
 // What both kinds of send operation tell the person. UI thread.
 namespace Varnu::PluginNS {
 
+struct send_record_t;
+
 // The text of this id with its "%1%" filled in.
 std::wstring TextWith(const char* textId, const std::wstring& value);
 
@@ -19,11 +21,11 @@ void AskForPasswordIfRefused(const boost::shared_ptr<CEMailContext>& context, IE
 enum class unsent_t {
     failed,           // it waits for the person
     waiting,          // for the server, and goes by itself
-    put_off,          // the same, as the server has said "not now" or hung up
+    put_off,          // the same for a day of tries, as the server has said "not now" or the line broke
     without_password, // the same, for the right one
     may_be_sent,      // only the person can tell
 };
-unsent_t WhatNext(IEMailErrorInfoWrapper& error, bool isHandedOver, int putOffSince);
+unsent_t WhatNext(IEMailErrorInfoWrapper& error, bool isHandedOver, const send_record_t& mail);
 // Marks the stored draft, and tells which mail was not sent, why, and where it lies. A mail that waits is
 // told of once.
 void ReportUnsent(CEMailDraftItemInfo& draft, unsent_t next, const std::wstring& reason);

@@ -197,6 +197,26 @@ TEST_F(SendTest, WhatTheServerPutsOffGoesLater) {
     }
 }
 
+// A network in which the person has to sign in first does the same.
+TEST_F(SendTest, AMailGoesLaterWhenTheLineBreaksBeforeItIsSecure) {
+    std::atomic<bool> isWeak = true;
+    const Proxy line(smtp.GetTlsPort(), [&](std::string& reply) {
+        if (isWeak)
+            reply.clear();
+    });
+    auto servers = RecordFor(imap, &smtp);
+    servers.smtpAddress = "localhost:" + std::to_string(line.GetPort());
+    SignIn(servers);
+    const auto draft = Write({"bob@example.org"}, "From the train");
+    Start(draft);
+    EXPECT_EQ(Finish(draft)->GetState(), send_state_failed);
+    isWeak = false;
+    Services().EMailSendLoop()->SendWaiting();
+    WaitForMail("bob@example.org");
+    EXPECT_EQ(Finish(draft)->GetState(), send_state_sent);
+    account.reset();
+}
+
 // A mistyped domain looks like this, too.
 TEST_F(SendTest, WhatTheServerPutsOffForGoodIsToldOfAndWaitsForThePerson) {
     const struct {

@@ -59,6 +59,12 @@ bool IsPutOffForGood(IEMailErrorInfoWrapper& error, const send_record_t& mail) {
     return error.GetSmtpError().starts_with("4.1.") || PutOffFor(mail) >= kLongestPutOff;
 }
 
+// What a weak line does, a network that wants the person to sign in first, or a server that doesn't want this
+// mail.
+bool HasBrokenOff(Fault fault) {
+    return fault == Fault::Lost || fault == Fault::Certificate || fault == Fault::Unreadable;
+}
+
 bool SignsInByOAuth(const boost::shared_ptr<CEMailContext>& context) {
     const auto network = IEMailNetworkManager::Of(context);
     return network && network->GetCurrentConfig()->IsOAuth();
@@ -117,7 +123,7 @@ unsent_t WhatNext(IEMailErrorInfoWrapper& error, bool isHandedOver, const send_r
     if (CSignInRecovery::IsSendingRefused(error))
         return unsent_t::without_password;
     const bool isNotNow = !error.IsNetworkError() && error.GetResponseCode() / 100 == 4;
-    if (isNotNow || Fault(error.GetCode()) == Fault::Lost) // some servers hang up on what they don't want
+    if (isNotNow || HasBrokenOff(Fault(error.GetCode())))
         return IsPutOffForGood(error, mail) ? unsent_t::failed : unsent_t::put_off;
     switch (Fault(error.GetCode())) {
     case Fault::Connect:

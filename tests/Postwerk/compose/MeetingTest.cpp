@@ -212,6 +212,37 @@ TEST_F(MeetingTest, AnUpdateStartsFromTheStoredMeetingWhateverItsAttendeesAreCal
     EXPECT_THAT(window.Close(), IsEmpty());
 }
 
+// A series that is moved by its date falls on the new one's days, and says so before it is sent.
+TEST_F(MeetingTest, TheDaysOfASeriesMoveWithItsFirstOne) {
+    const struct {
+        const char *first, *moved;
+        rule_record_t rule;
+        const wchar_t* shown;
+    } cases[] = {
+        {"2030-07-02",
+         "2030-07-03",
+         {{"combo_freq", 1}, {"week_interval", "1"}, {"Tue", true}},
+         L"每周的周三，"},
+        {"2030-07-02",
+         "2030-07-04",
+         {{"combo_freq", 1}, {"week_interval", "1"}, {"Tue", true}, {"Thu", true}},
+         L"每周的周二、周四，"},
+        {"2030-07-02",
+         "2030-07-18",
+         {{"combo_freq", 2}, {"by_month_1", true}, {"month_interval_1", "1"}, {"combo_month_day_ordinal", 1}},
+         L"每月的18日，"},
+    };
+    for (int number = 0; const auto& [first, moved, rule, shown] : cases) {
+        const std::string id = "m" + std::to_string(++number);
+        ASSERT_TRUE(Store(Meeting(first, "09:00", "09:30", rule), id));
+        Meetings().UpdateMeeting(id);
+        Compose window;
+        window["st_date"]->SetText(Varnu::Wide(moved).c_str());
+        EXPECT_THAT(Shown(window["text_rule"]),
+                    StartsWith(shown + std::wstring(L"从 ") + Varnu::Wide(moved)));
+    }
+}
+
 TEST_F(MeetingTest, WhoDeletesAnOwnMeetingIsOfferedToTellItsAttendees) {
     draft->GetTo()->AddAddress("jane@example.org", "");
     Store(Meeting("2030-07-02", "09:10", "09:55"));

@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/dlg/MessageBoxDialog.h"
 #include "Postwerk/calendar/model/LocalDays.h"
+#include "Postwerk/calendar/model/RulePattern.h"
 
 #include <boost/make_shared.hpp>
 
@@ -73,7 +74,26 @@ rule_record_t ProposeDays(int day) {
     return record;
 }
 
+bool HappensOn(const rule_record_t& record, int day) {
+    std::string rule;
+    if (!CCalendarRuleForm::GetIcalRule(record, rule))
+        return false;
+    const auto days = CRulePattern(MakeRuleRow(rule), day).TakePeriod();
+    return !days.empty() && days.front() == day;
+}
+
 } // namespace
+
+void CCalendarRuleForm::MoveStart(rule_record_t& record, int day) {
+    const auto known = LocalDays::Parse(json11::Json(record)["st_date"].string_value());
+    record["st_date"] = Utf8(LocalDays::Text(day));
+    if (!known || !HappensOn(record, *known) || HappensOn(record, day))
+        return;
+    const rule_record_t after = ProposeDays(day);
+    for (const auto& [name, value] : ProposeDays(*known))
+        if (const auto own = record.find(name); own != record.end() && own->second == value)
+            own->second = after.at(name);
+}
 
 void CCalendarRuleForm::ShowCalendarRuleForm(UI::CXmlForm* parent, const callback_t& callback,
                                              const rule_record_t& record) {

@@ -27,6 +27,8 @@ public:
     // Fills the meeting's rule record. False for a rule that the dialog can't say.
     static bool ConvertRule(const rule_info_ptr& rule, calendar_context_t& meeting);
     static std::wstring GetReadableStr(const rule_record_t& record);
+    // Gives a series another first day. Its other days move with it, unless it happens then anyway.
+    static void MoveStart(rule_record_t& record, int day);
 
     explicit CCalendarRuleForm(const callback_t& callback);
 

@@ -69,6 +69,7 @@ void CEMailCalendarItemView::__FollowStart() {
     const auto lastDay = LocalDays::Parse(m_lastDay.GetText());
     if (!lastDay || !LocalDays::Parse(m_firstDay.GetText()))
         return;
+    __ShowRule();
     const int end = *lastDay * kMinutesOfDay + m_end.GetMinute(), start = __GetStart();
     const int length = end - std::exchange(m_knownStart, start), newEnd = start + length;
     if (length < 0 || newEnd == end)
@@ -95,12 +96,14 @@ void CEMailCalendarItemView::__OnFullDayCheckChanged(bool checked) {
 // Its first day and its times are those of the controls, which may have changed since the dialog.
 rule_record_t CEMailCalendarItemView::__GetRule() const {
     rule_record_t record = m_rule.value_or(rule_record_t{{"end_date", m_lastDay.GetText()}});
+    const auto firstDay = LocalDays::Parse(m_firstDay.GetText()),
+               lastDay = LocalDays::Parse(m_lastDay.GetText());
+    if (firstDay)
+        CCalendarRuleForm::MoveStart(record, *firstDay);
     record["bFullDay"] = m_fullDay.IsChecked();
     record["st_date"] = m_firstDay.GetText();
     record["st_time"] = m_start.GetText();
     record["end_time"] = m_end.GetText();
-    const auto firstDay = LocalDays::Parse(m_firstDay.GetText()),
-               lastDay = LocalDays::Parse(m_lastDay.GetText());
     record["lastsOverNight"] = firstDay && lastDay && *firstDay < *lastDay;
     return record;
 }

@@ -131,16 +131,22 @@ TEST_F(AddressTest, ACommaAndLeavingTheFieldTakeAWholeAddress) {
     InputMethod(L"", L"，");
     Settle();
     EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a", L"c"));
+    window.Input("to")->SetText(L"d@e.org");
+    InputMethod(L"", L",g@h"); // who types quickly is ahead
+    Settle();
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a", L"c", L"d"));
+    EXPECT_STREQ(window.Input("to")->GetText(), L"g@h");
+    window.Input("to")->SetText(L"");
     for (const wchar_t* typed : {L"e@f.org", L"half"}) {
         window.TypeInto("to", typed);
         PressKey(KeyTab);
         Settle();
     }
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a", L"c", L"e"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a", L"c", L"d", L"e"));
     EXPECT_STREQ(window.Input("to")->GetText(), L"half");
     window.Input("to")->SetText(L"");
     window.TypeInto("to", L"ben,cleo@example.org,");
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a", L"c", L"e"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a", L"c", L"d", L"e"));
     EXPECT_THAT(SavedTo(), testing::Contains("text ben;cleo@example.org"));
 }
 

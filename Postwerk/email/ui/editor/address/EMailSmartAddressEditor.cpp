@@ -18,6 +18,8 @@ using namespace ZQ::Types;
 using Completion = IEMailAddressAutoCompleteFormAction;
 using Recipient = CDraftAddressMetaInfo;
 
+constexpr std::wstring_view kSeparators = L";；,，";
+
 // Its function says whether it takes the text, and takes it when it is dropped.
 class CEMailSmartAddressEditorDropCallback
     : public CFunctionObjectT<CEMailSmartAddressEditorDropCallback, ZQ::UI::IDragDropCallback,
@@ -40,6 +42,16 @@ recipient_ptr WithMembers(const Recipient& label, const std::vector<std::string>
     const auto filled = boost::make_shared<Recipient>();
     filled->SetLabelInfo(label.GetLabelId(), label.GetDisplayName(), members);
     return filled;
+}
+
+// Nothing unless all of the text can be read.
+bool AddWhole(CEMailSmartAddressEditor& field, const std::wstring& text) {
+    const auto typed = RecipientText::ReadTyped(CCodecConvertHelper::UnicodeToUtf8(text));
+    if (!typed.rest.empty())
+        return false;
+    for (const auto& [name, address] : typed.recipients)
+        field.AddItem(name, address);
+    return true;
 }
 
 } // namespace
@@ -65,13 +77,13 @@ void CEMailSmartAddressEditor::Attach(ZQ::UI::IUIObject* view, UI::CXmlForm* for
     m_input.SetOnTextChanged([this] { __OnTextChanged(); });
     m_input.SetOnKeyDownCallback([this](int key, bool* handled) { *handled = __OnKeyDown(key); });
     m_input.SetOnCharCallback([this](wchar_t character) {
-        if (std::wstring_view(L";；,，").find(character) != std::wstring_view::npos)
+        if (kSeparators.find(character) != kSeparators.npos)
             __CommitLater();
     });
     m_input.SetOnClick([this] { __Select(-1); });
     m_input.SetOnLoseFocusCallback([this](auto*) {
         if (m_form && m_form->IsForegroundWindow()) // else the person comes back and goes on here
-            __CommitLater();
+            UILoop::Post(m_life.Guard(boost::function<void()>([this] { __CommitWhole(); })));
         __Select(-1);
         Completion::HideFor(*this);
     });
@@ -215,18 +227,19 @@ void CEMailSmartAddressEditor::__SetText(const std::string& text) {
         m_input.SetText(CCodecConvertHelper::Utf8ToUnicode(typed.rest));
 }
 
-// After the character has entered the field.
+// After the character has entered the field. Who types quickly has begun the next recipient by then.
 void CEMailSmartAddressEditor::__CommitLater() {
-    UILoop::Post(m_life.Guard(boost::function<void()>([this] { __CommitWhole(); })));
+    UILoop::Post(m_life.Guard(boost::function<void()>([this] {
+        const std::wstring text = m_input.GetText();
+        const std::size_t next = text.find_last_of(kSeparators) + 1; // 0 without any
+        if (next && AddWhole(*this, text.substr(0, next)))
+            m_input.SetText(boost::trim_left_copy(text.substr(next)));
+    })));
 }
 
 void CEMailSmartAddressEditor::__CommitWhole() {
-    const auto typed = RecipientText::ReadTyped(__TypedText());
-    if (!typed.rest.empty())
-        return;
-    for (const auto& [name, address] : typed.recipients)
-        AddItem(name, address);
-    ClearEditorText();
+    if (AddWhole(*this, m_input.GetText()))
+        ClearEditorText();
 }
 
 void CEMailSmartAddressEditor::__OnTextChanged() {

@@ -19,6 +19,8 @@ TEST(RowText, NamesOnePersonInFullAndSeveralByFirstName) {
         {{a, a}, L"Alpha One"},
         {{a, b, a, me}, L"Alpha, Beta, " + Said("me")},
         {{a, b, c, d, me}, L"Alpha, Beta, Gamma, ..."},
+        {{{"l@x.org", "The Harbour Letter"}, {"l2@x.org", "Dr. Ann Lee"}, a},
+         L"The Harbour Letter, Dr. Ann Lee, Alpha"},
         {{{"e@x.org", "first.last@mail.example.org"}}, L"first.last"},
         {{{"e@x.org", "Meet @ noon"}}, L"Meet @ noon"},
         {{{"e@x.org", ""}}, L"e"},

@@ -28,8 +28,9 @@ std::wstring Name(const EMailAddressMetaInfo& person, const std::string& ownAddr
     std::wstring name = OneLine(person.GetDisplayName());
     if (IsAddress(name))
         name.erase(name.rfind(L'@'));
-    if (!whole)
-        name.erase(std::min(name.find(L' '), name.size()));
+    const std::wstring first = name.substr(0, name.find(L' '));
+    if (!whole && !first.ends_with(L'.') && first != L"The") // those alone name nobody
+        name = first;
     return boost::iequals(name, reader, std::locale::classic()) ? OneLine(person.GetEMail()) : name;
 }
 

@@ -68,6 +68,7 @@ public:
         m_visible = true;
         m_writtenAt = m_draft->GetCreateDate() != 0 ? m_draft->GetCreateDate() : TimeHelper::Now();
         m_form->FindControl("caption_tex")->SetText(LangUtils::GetMText(" - Appointment"));
+        m_form->FindControl("from_label")->SetText(LangUtils::GetMText("Account"));
         for (const char* forSending : {"tb_editor_magic_dropdown_btn", "save_draft_panel", "tb_send_panel",
                                        "to_panel", "cc_panel", "bcc_panel"})
             m_form->FindControl(forSending)->SetVisible(0);

@@ -118,7 +118,10 @@ TEST_F(Search, GoesOnToTypeAfterTheLastTokenIsTakenBack) {
     EXPECT_SOON(list.Titles(), {L"Rooms"});
 }
 
-TEST_F(Search, DownLeadsIntoWhatWasFound) {
+TEST_F(Search, DownLeadsIntoTheListAndIntoWhatWasFound) {
+    Begin();
+    PressKey(KeyDown);
+    EXPECT_TRUE(Control("email_list")->HasFocus());
     Begin();
     Enter(L"hall");
     EXPECT_SOON(list.Titles(), {L"Lunch", L"Rooms"});

@@ -128,7 +128,7 @@ private:
         case ZQ::Types::KeyDown:
             if (!empty)
                 IEMailSearchHintFormAction::MoveSelectedItem(key == ZQ::Types::KeyDown);
-            else if (key == ZQ::Types::KeyDown && !m_tokens.empty())
+            else if (key == ZQ::Types::KeyDown && (!m_tokens.empty() || CMainUISwitchMonitor::IsShowEmail()))
                 CMainUISwitchMonitor::GoIntoList();
             return !empty;
         case ZQ::Types::KeyEscape:

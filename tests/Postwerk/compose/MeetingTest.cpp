@@ -436,6 +436,29 @@ TEST_F(MeetingTest, AMeetingKeepsItsTimesAndItsLength) {
     window.Close();
 }
 
+TEST_F(MeetingTest, ASeriesThatIsMovedKeepsItsLength) {
+    Editor::CreateNewCalendar(context, -1);
+    Compose window;
+    for (const auto& [typed, key, end] : {std::tuple(L"17:10", ZQ::Types::KeyReturn, L"2030-07-01 17:40"),
+                                          {L"23:50", ZQ::Types::KeyTab, L"2030-07-02 00:20"},
+                                          {L"09:00", ZQ::Types::KeyTab, L"2030-07-01 09:30"}}) {
+        Click(window["btn_set_rule"]);
+        Settle();
+        Click(FindInWindows("st_time"));
+        PressKey('A', Ctrl);
+        Type(typed);
+        PressKey(key);
+        if (key == ZQ::Types::KeyTab)
+            Click(FindInWindows("ok"));
+        Settle();
+        EXPECT_THAT(TakeMessages(), IsEmpty());
+        EXPECT_EQ(Shown(window["st_time"]), typed);
+        EXPECT_EQ(Shown(window["end_date"]) + L" " + Shown(window["end_time"]), end);
+    }
+    AnswerMessageBox(AnswerNo);
+    window.Close();
+}
+
 TEST_F(MeetingTest, AnAppointmentGetsItsRuleFromTheDialogAndCanBeEditedAgain) {
     const int mail = account.AddMail({.folderId = account.AddFolder("INBOX", 1), .subject = "Dentist"});
     Editor::CreateNewAppointment(context, mail, -1);

@@ -12,6 +12,8 @@ using namespace MeetingTexts;
 
 namespace {
 
+constexpr int kMinutesOfDay = 24 * 60;
+
 constexpr const char* kOptions[] = {"every_fewdays", "weekdays",       "by_month_1",        "by_month_2",
                                     "by_month_3",    "every_year_1",   "every_year_2",      "every_year_3",
                                     "forever",       "radio_end_date", "radio_repeat_times"};
@@ -145,8 +147,11 @@ void CCalendarRuleForm::__AttachControls() {
                 self->__FollowChoices();
         });
     }
-    for (const char* name : {"st_time", "end_time"})
-        m_times[name].Attach(FindControl(name));
+    m_times["st_time"].Attach(FindControl("st_time"), [weak = weak_from_this()] {
+        if (const auto self = weak.lock())
+            self->__FollowStart();
+    });
+    m_times["end_time"].Attach(FindControl("end_time"));
     for (const std::string name : {"st_date", "end_date"})
         m_days[name].Attach(FindControl(name), FindControl("btn_" + name));
 }
@@ -177,6 +182,7 @@ void CCalendarRuleForm::BindData(const rule_record_t& record) {
     m_lastsOverNight = json11::Json(record)["lastsOverNight"].bool_value();
     for (auto& [name, time] : m_times)
         time.SetEnabled(!m_fullDay);
+    m_knownStart = m_times["st_time"].GetMinute();
     __FollowChoices();
 }
 
@@ -201,6 +207,18 @@ void CCalendarRuleForm::__FollowChoices() {
     for (const auto& [option, controls] : kControlsOfOptions)
         for (const char* name : controls)
             FindControl(name)->SetEnabled(m_switches[option].IsChecked());
+}
+
+void CCalendarRuleForm::__FollowStart() {
+    const int end = m_times["end_time"].GetMinute(), start = m_times["st_time"].GetMinute();
+    int length = end - std::exchange(m_knownStart, start);
+    if (length < 0 && m_lastsOverNight)
+        length += kMinutesOfDay;
+    const int newEnd = start + length;
+    if (length < 0 || newEnd == end)
+        return;
+    m_lastsOverNight |= newEnd >= kMinutesOfDay;
+    m_times["end_time"].Select(newEnd % kMinutesOfDay);
 }
 
 const char* CCalendarRuleForm::__CheckFormat() const {
@@ -238,8 +256,10 @@ void CCalendarRuleForm::KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool
     handled = info.key == ZQ::Types::KeyEscape || info.key == ZQ::Types::KeyReturn;
     if (info.key == ZQ::Types::KeyEscape)
         __Answer(false, {});
-    else if (info.key == ZQ::Types::KeyReturn)
+    else if (info.key == ZQ::Types::KeyReturn) {
+        __FollowStart(); // it may have been typed just now
         __OnBtnOK();
+    }
 }
 
 } // namespace Varnu::PluginNS

@@ -41,6 +41,7 @@ private:
     void __AttachControls();
     void __SetDefaultData();
     void __FollowChoices();
+    void __FollowStart();              // the end keeps its distance
     const char* __CheckFormat() const; // the text id of what is wrong, or null
     void __OnBtnOK();
     void __Answer(bool accepted, const rule_record_t& record);
@@ -55,6 +56,7 @@ private:
     std::map<std::string, UI::CEditView> m_numbers;
     std::map<std::string, UI::CPopupButtonWrapper> m_lists;
     std::map<std::string, CTimeChoice> m_times;
+    int m_knownStart = 0; // minute of the day
     std::map<std::string, CDayField> m_days;
 };
 

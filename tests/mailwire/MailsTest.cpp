@@ -67,6 +67,10 @@ TEST(MailChanges, CopyFlagsAndAppend) {
                     .IsSuccess());
     EXPECT_THAT(Subjects(TestServer(), "changer", "Sent"),
                 AllOf(HasSubstr("one"), HasSubstr("sent flags=\\Seen")));
+    // It was sent earlier, and programs show the date that the server keeps.
+    EXPECT_THAT(TestServer().Admin({"fetch", "-u", "changer", "date.received.unixtime", "mailbox", "Sent",
+                                    "subject", "sent"}),
+                HasSubstr("1798279200"));
 
     const Outcome raw = client->Ask([](auto& lib, auto* cb) { lib.GetRawEMail("Sent", 2, cb); });
     Record info, data;

@@ -27,10 +27,11 @@ int ReadFlags(const Value& list) {
     return word;
 }
 
+constexpr const char* kMonths[] = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",
+                                   "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
+
 // As in "26-Dec-2026 10:00:00 +0100"; 0 for anything else.
 int ReadDate(const std::string& text) {
-    static constexpr const char* kMonths[] = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",
-                                              "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
     std::tm time{};
     char month[4] = "";
     int zone = 0;
@@ -177,6 +178,16 @@ Json MakeRecord(const FetchedMail& mail, Json header, Json body) {
 }
 
 } // namespace
+
+std::string WriteDate(int seconds) {
+    const std::time_t moment = seconds;
+    std::tm time{};
+    gmtime_r(&moment, &time);
+    char text[64];
+    std::snprintf(text, sizeof text, "%02d-%s-%d %02d:%02d:%02d +0000", time.tm_mday, kMonths[time.tm_mon],
+                  time.tm_year + 1900, time.tm_hour, time.tm_min, time.tm_sec);
+    return text;
+}
 
 Json FetchedMail::ToRecord() const {
     Json body = section ? ReadStructure(structure) : Json();

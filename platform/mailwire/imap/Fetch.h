@@ -46,4 +46,7 @@ Fetched FetchParts(Session& session, const std::string& rawFolder,
                    const std::map<uint32_t, std::string>& partIds,
                    const ResponseReader::Progress& progress = nullptr);
 
+// A mail's date as servers write it: "26-Dec-2026 10:00:00 +0000".
+std::string WriteDate(int seconds);
+
 } // namespace Mailwire

@@ -43,9 +43,12 @@ void RunForSets(Session& session, const std::string& command, const Uids& uids, 
         session.Run("UID " + command + " " + set + rest);
 }
 
+json11::Json HeaderOf(std::string_view message) {
+    return ReadHeader(message.substr(0, message.find("\r\n\r\n")));
+}
+
 // Empty for a mail that has none.
-std::string IdOf(std::string_view message) {
-    const json11::Json header = ReadHeader(message.substr(0, message.find("\r\n\r\n")));
+std::string IdOf(const json11::Json& header) {
     const std::string& own = header["x-zorvan-guid"].string_value();
     return own.empty() ? header["message-id"].string_value() : own;
 }
@@ -87,7 +90,7 @@ std::string IdentityOf(const FetchedMail& mail) {
 }
 
 std::string SearchForCopyOf(const FetchedMail& mail) {
-    const std::string id = IdOf(mail.section.value_or(""));
+    const std::string id = IdOf(HeaderOf(mail.section.value_or("")));
     return id.empty() ? "UID SEARCH LARGER " + std::to_string(mail.size - 1) + " SMALLER " +
                             std::to_string(mail.size + 1)
                       : "UID SEARCH HEADER Message-ID " + Quote(id);
@@ -211,11 +214,15 @@ Copied MoveMails(Session& session, const Uids& uids, const std::string& rawTarge
 }
 
 bool AppendMail(Session& session, const std::string& rawFolder, std::string_view message) {
-    if (const std::string id = IdOf(message); !id.empty() && Holds(session, rawFolder, id))
+    const json11::Json header = HeaderOf(message);
+    if (const std::string id = IdOf(header); !id.empty() && Holds(session, rawFolder, id))
         return false;
     std::vector<std::string> pieces(2);
     pieces[1] = WithNetworkLineEnds(message);
-    pieces[0] = "APPEND " + Quote(rawFolder) + " (\\Seen) {" + std::to_string(pieces[1].size()) + "}";
+    const int date = header["date"].int_value();
+    pieces[0] = "APPEND " + Quote(rawFolder) + " (\\Seen) " +
+                (date > 0 ? '"' + WriteDate(date) + "\" " : "") + "{" + std::to_string(pieces[1].size()) +
+                "}";
     session.RunInPieces(pieces);
     return true;
 }

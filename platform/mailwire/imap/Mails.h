@@ -29,8 +29,8 @@ struct Copied {
 Copied CopyMails(Session& session, const Uids& uids, const std::string& rawTarget);
 Copied MoveMails(Session& session, const Uids& uids, const std::string& rawTarget, Uids& unmarked);
 
-// Adds a mail, already seen, to any folder. One that lies there already is left out: some servers file what
-// is sent through them, and a connection may have died before it told of its success.
+// Adds a mail, already seen and with its own date, to any folder. One that lies there already is left out:
+// some servers file what is sent through them, and a connection may have died before it told of its success.
 // False when the folder holds it already.
 bool AppendMail(Session& session, const std::string& rawFolder, std::string_view message);
 

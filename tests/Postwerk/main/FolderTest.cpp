@@ -212,25 +212,31 @@ TEST_F(Folders, StarredAndUnreadListsShowTheirOwn) {
 
 TEST_F(Folders, TheUnreadListFilesOnlyWhatLiesInTheInbox) {
     CreateFolder("Projects");
-    for (const std::string subject : {"Offer", "Plan"}) {
+    for (const std::string subject : {"Offer", "Plan", "Tour"}) {
         Put({.subject = subject, .id = subject + "@x", .folder = "Projects", .read = true});
         Put({.from = "ben@example.org", .subject = "Re: " + subject, .answers = subject + "@x"});
     }
     SignInAndUnfold();
     ZQ::Testing::Click(folders[L"Projects"]);
-    EXPECT_SOON(list.Titles().size(), 2u);
+    EXPECT_SOON(list.Titles().size(), 3u);
     Click("email_badge");
     EXPECT_SOON(Shown("caption_lab"), Said("Inbox unread"));
-    EXPECT_SOON(list.Titles().size(), 2u);
+    EXPECT_SOON(list.Titles().size(), 3u);
 
     RightClick(list[list.Titles()[1]]);
+    Pick("Move to Trash");
+    EXPECT_SOON(list.Titles().size(), 2u);
+    ZQ::UI::IUIObject* const row = list[list.Titles()[1]];
+    const auto place = row->GetRect();
+    MoveMouseTo(form->GetNativeWindow(), place.x + place.width / 2, place.y + place.height / 2);
+    ZQ::Testing::Click(row->FindChild("menu_all"));
     Pick("Move to Trash");
     EXPECT_SOON(list.Titles().size(), 1u);
     ZQ::Testing::Click(list[list.Titles()[0]]);
     EXPECT_SOON(Control("tab_delete")->IsEnabled(), true);
     Click("tab_delete");
-    EXPECT_SOON(OnServer("Trash"), {"Re: Offer", "Re: Plan"});
-    EXPECT_EQ(OnServer("Projects"), (Names{"Offer", "Plan"}));
+    EXPECT_SOON(OnServer("Trash"), {"Re: Offer", "Re: Plan", "Re: Tour"});
+    EXPECT_EQ(OnServer("Projects"), (Names{"Offer", "Plan", "Tour"}));
 }
 
 TEST_F(Folders, EachAccountHasItsOwnEntriesAndCounts) {

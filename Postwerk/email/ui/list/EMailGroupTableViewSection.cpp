@@ -426,7 +426,7 @@ ZQ::UI::IUIObject* CEMailGroupTableViewSection::GetView(index_path_t path, ZQ::U
         return nullptr;
     EMailGroupInfoCellView* const row = EMailGroupInfoCellView::HandleView(reused);
     row->SetContext(GetContext());
-    row->SetData(group, m_folderId, m_categoryGroupId, m_folderType == folder_sent);
+    row->SetData(group, GetFollowedId(), m_categoryGroupId, m_folderType == folder_sent);
     return row->GetControl();
 }
 

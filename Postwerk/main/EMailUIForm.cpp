@@ -70,8 +70,8 @@ public:
         m_search.End(); // the field will no longer say what was searched for
         m_searchField.SetFocus();
     }
-    void DeleteMailInForm() override { __DeleteByKey(false); }
-    void ShiftDeleteMailInForm() override { __DeleteByKey(true); }
+    void DeleteMailInForm() override { m_reading->Delete(false); }
+    void ShiftDeleteMailInForm() override { m_reading->Delete(true); }
 
     ZQ::UI::IUIObject* GetEMailRootUI() override { return m_root.GetControl(); }
     void ChangeFolder(int folderType) override { m_list->SetFolderType(folderType); }
@@ -154,12 +154,6 @@ private:
         const auto selected = open.IsNothing() ? m_list->GetSelectedGroup() : nullptr;
         return selected ? CMailInSight(GetContext(), m_list->GetMeantFolderId(), {selected->GetGroupId()})
                         : open;
-    }
-
-    // Only from the list: the key may be meant for something else elsewhere.
-    void __DeleteByKey(bool forGood) {
-        if (m_root.FindControl("email_list")->HasFocus())
-            m_reading->Delete(forGood);
     }
 
     void __OnRenderEMailGroup(int groupId) {

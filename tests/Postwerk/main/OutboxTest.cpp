@@ -1,6 +1,7 @@
 #include "tests/Postwerk/main/MainWindow.h"
 
 #include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/desktop/hotkey/HotKeyMapping.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/send/loop/SendJournal.h"
@@ -28,6 +29,7 @@ protected:
 };
 
 TEST_F(Outbox, FollowsTheDraftsAndDeletesThem) {
+    Varnu::HotKeyNS::CHotKeyMapping::GetInstance()->Init(); // one of them is Delete
     SignIn();
     Save("Old", send_state_saved, 40);
     Click("draft");

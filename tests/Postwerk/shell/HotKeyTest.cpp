@@ -50,11 +50,11 @@ protected:
 TEST_F(HotKeyTest, AskTheWindowInFront) {
     using namespace ZQ::Types;
     for (const char key : {'F', 'L', 'R', 'P'})
-        Press(m_mails, "list", key, Ctrl);
-    Press(m_mails, "list", 'R', Ctrl | Shift);
-    Press(m_mails, "list", KeyDelete);
-    Press(m_mails, "list", KeyDelete, Shift);
-    Press(m_mails, "list", KeyReturn, Ctrl);
+        Press(m_mails, "email_list", key, Ctrl);
+    Press(m_mails, "email_list", 'R', Ctrl | Shift);
+    Press(m_mails, "email_list", KeyDelete);
+    Press(m_mails, "email_list", KeyDelete, Shift);
+    Press(m_mails, "email_list", KeyReturn, Ctrl);
     EXPECT_EQ(m_mails->asked, "search forward reply print reply to all delete delete for ever ");
     m_mails->asked.clear();
 
@@ -69,13 +69,13 @@ TEST_F(HotKeyTest, TheTableMayBeWrong) {
     for (const char* table :
          {"", "[", "{}", "[]", R"({"function": "PrintSelectedMail", "key": "Ctrl+1"})",
           R"([7, {"function": "Unknown", "key": "Ctrl+1"}, {"function": "PrintSelectedMail"},
-                                  {"function": "PrintSelectedMail", "key": "Ctrl+2", "view": "list", "window": "none"}])"})
+                                  {"function": "PrintSelectedMail", "key": "Ctrl+2", "view": "email_list", "window": "none"}])"})
         CHotKeyMapping::GetInstance()->Register(table);
-    Press(m_mails, "list", '1', Ctrl);
+    Press(m_mails, "email_list", '1', Ctrl);
     EXPECT_EQ(m_mails->asked, "");
     Press(m_mails, "search", '2', Ctrl);
     EXPECT_EQ(m_mails->asked, "");
-    Press(m_mails, "list", '2', Ctrl);
+    Press(m_mails, "email_list", '2', Ctrl);
     EXPECT_EQ(m_mails->asked, "print ");
 }
 

@@ -25,7 +25,7 @@ public:
 private:
     static std::string Layout() {
         ZQ::Testing::AddLayout("mails.xml", R"(<window id="main" text="Mails" width="600" height="300">
-            <button name="list" text="x"/><edit name="search"/></window>)");
+            <button name="email_list" text="x"/><edit name="search"/></window>)");
         return "mails.xml";
     }
 };

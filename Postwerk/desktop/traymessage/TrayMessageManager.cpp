@@ -6,9 +6,11 @@
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/SingletonSupport.h"
 #include "Postwerk/config/AppSettingManager.h"
+#include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/EMailHeader.h"
 #include "Postwerk/email/model/mail/FindMail.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
@@ -48,7 +50,7 @@ public:
             __ShowAccount();
         else if (m_mailIds.size() == 1)
             if (const auto mail = PluginNS::FindMail(m_context, m_mailIds.front()))
-                PluginNS::DisplayEMailInForm(m_context, mail->GetGroupId(), 0);
+                PluginNS::DisplayEMailInForm(m_context, mail->GetGroupId(), __FolderOf(*mail));
     }
     void OnActionButton(void*) override {}
 
@@ -58,6 +60,12 @@ private:
         if (G::ContextManager()->GetContext(m_context->GetContextId()))
             G::ContextManager()->SetCurrentContext(m_context);
         G::GlobalNotificationManager()->onAppNeedBringTop.Fire();
+    }
+
+    // Who deletes a new mail doesn't mean those of its conversation that were filed long ago.
+    int __FolderOf(PluginNS::CEMailInfo& mail) const {
+        const int inboxId = m_context->AppRes()->EMailFolderMapping()->GetFolderId(PluginNS::folder_inbox);
+        return mail.HasLinkItemFor(inboxId) ? inboxId : 0;
     }
 
     const ITrayMessageManager::context_ptr m_context;

@@ -3,8 +3,10 @@
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/desktop/traymessage/TrayMessageManager.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/FindMail.h"
 #include "Postwerk/email/ui/reading/EMailDisplayForm.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/support/StoreAccount.h"
@@ -32,6 +34,9 @@ protected:
 };
 
 TEST_F(TrayMessageTest, TellsOfNewMailAndOpensIt) {
+    const int conversation = PluginNS::FindMail(m_context, m_mail)->GetGroupId();
+    m_account.AddMail({.folderId = m_account.AddFolder("Projects"), .groupId = conversation});
+    m_account.Services().EMailFolderMapping()->SyncFromDb();
     SessionBus desktop("viewkit/notification_server.py");
     const StoreAccount shown("home@example.org"); // in the main window
     m_context->EMailAccountManager()->SetExtraInfo("work");
@@ -65,7 +70,12 @@ TEST_F(TrayMessageTest, TellsOfNewMailAndOpensIt) {
     EXPECT_EQ(G::ContextManager()->GetCurrentContext(), m_context);
     ZQ::UI::IUIObject* const heading = ZQ::Testing::FindInWindows("account_info"); // of a mail's own window
     ASSERT_TRUE(heading);
-    PluginNS::ClosePopedForm(m_context, PluginNS::FindMail(m_context, m_mail)->GetGroupId());
+    std::vector<int> deleted; // not what was filed long before
+    const auto heard = m_context->UINotifyManager()->onEMailListViewSelectNext.Add(
+        [&](const std::vector<int>& mailIds) { deleted = mailIds; });
+    ZQ::Testing::Click(ZQ::Testing::FindInWindows("tab_delete"));
+    EXPECT_THAT(deleted, ElementsAre(m_mail));
+    PluginNS::ClosePopedForm(m_context, conversation);
     EXPECT_TRUE(ZQ::Testing::WaitFor([] { return !ZQ::Testing::FindInWindows("account_info"); }));
 }
 

@@ -84,7 +84,7 @@ export class QuickReply {
 
     // Another page has sent this text, or a window has taken it over.
     dropHandedOver({draftKey, body}) {
-        if (this.#draft?.key !== draftKey || asHtml(this.#draft.typed) !== body)
+        if (this.#draft?.key !== draftKey || asText(asHtml(this.#draft.typed)) !== asText(body))
             return;
         this.#untold = undefined;
         this.#field.value = '';

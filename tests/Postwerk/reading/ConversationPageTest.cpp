@@ -236,9 +236,9 @@ TEST_F(ConversationPage, AReplyThatIsSentInOneWindowGoesFromTheOther) {
     const Pane first(account.Context());
     first.ShowMail(mail);
     first.page.Click("$('textarea')");
-    Type(L"yes, gladly");
-    ASSERT_TRUE(
-        WaitFor([&] { return LastRequest(first.page, "keepReply")["allInfo"]["body"] == "yes, gladly"; }));
+    Type(L"yes,\u00a0gladly"); // as French keyboards do before some marks
+    ASSERT_TRUE(WaitFor(
+        [&] { return LastRequest(first.page, "keepReply")["allInfo"]["body"] == "yes,&nbsp;gladly"; }));
     const Pane second(account.Context());
     second.ShowMail(mail);
     EXPECT_TRUE(second.page.Becomes("$('textarea').value", "yes, gladly"));

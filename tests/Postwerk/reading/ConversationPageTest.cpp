@@ -12,6 +12,8 @@
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+#include "Postwerk/email/ui/editor/EMailEditorAction.h"
+#include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "platform/json11/ParseOrNull.h"
 #include "tests/Postwerk/reading/StoredMail.h"
@@ -244,6 +246,27 @@ TEST_F(ConversationPage, AReplyThatIsSentInOneWindowGoesFromTheOther) {
     EXPECT_TRUE(second.page.Becomes("$('textarea').value", "yes, gladly"));
     first.page.Click("$('.reply .primary')");
     EXPECT_TRUE(second.page.Becomes("$('textarea').value + $('.reply .primary').disabled", "true"));
+}
+
+// Which the person goes on with, and sends from there.
+TEST_F(ConversationPage, AReplyThatIsOpenedFromDraftsLeavesItsPage) {
+    auto& isOpen = Varnu::CAppActions::Table().isDraftOpen;
+    const auto wired = std::exchange(isOpen, &Varnu::PluginNS::IEMailEditorAction::IsDraftOpen);
+    const int mail = Add("question");
+    const Pane pane(account.Context());
+    pane.ShowMail(mail);
+    pane.page.Click("$('textarea')");
+    Type(L"yes");
+    const auto drafts = account.Services().EMailDraftManager();
+    EXPECT_TRUE(WaitFor([&] {
+        return account.Services().EMailReplyManager()->FindKeptReply({mail})["body"] == "yes" &&
+               (drafts->LoadSentList(), drafts->GetSentList().size() == 1);
+    }));
+    Varnu::PluginNS::IEMailEditorAction::ShowEditorForDraft(account.Context(), drafts->GetSentList().at(0));
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').value + $('.reply .primary').disabled", "true"));
+    pane.ShowMail(mail); // again
+    EXPECT_EQ(pane.page.Eval("$('textarea').value"), "");
+    isOpen = wired;
 }
 
 TEST_F(ConversationPage, AReplyThatIsTypedInTwoWindowsIsOneText) {

@@ -90,6 +90,11 @@ bool IsKey(const std::string& text) {
     return text.size() == 32 && text.find_first_not_of("0123456789abcdef") == text.npos;
 }
 
+// By which a page knows the draft.
+std::string KeyOf(const std::string& draftId) {
+    return draftId.substr(draftId.find('_') + 1, 32);
+}
+
 // Puts it into the list of drafts.
 void List(CEMailDraftItemInfo& draft, draft_type_t type) {
     draft.SetCreateTime(TimeHelper::Now());
@@ -161,9 +166,14 @@ void CEMailReplyManager::SendEMailTo(int labelId, const std::string& title) {
     OpenEditorLater(&app_actions_t::writeToLabel, GetContext(), labelId, title);
 }
 
+bool CEMailReplyManager::__IsHandedOver(const std::string& key) const {
+    const auto& isOpen = CAppActions::Table().isDraftOpen;
+    return m_handedOver.contains(key) || (isOpen && isOpen(GetContext(), CEMailDraftItemInfo::NewId(key)));
+}
+
 // Without the answered mail it goes on with what was kept while that was there.
 draft_ptr CEMailReplyManager::__TakeReply(const json11::Json& info, const std::string& pageKey) {
-    const std::string key = m_handedOver.contains(pageKey) ? "" : pageKey;
+    const std::string key = __IsHandedOver(pageKey) ? "" : pageKey;
     if (const auto mail = FindMail(GetContext(), info["emailId"].int_value()))
         return MakeQuickReply(GetContext(), mail, info, key);
     const auto kept =
@@ -225,7 +235,7 @@ bool CEMailReplyManager::KeepReply(const json11::Json& info, const std::string& 
     const auto drafts = EMailNS::CEMailDraftManager::Of(GetContext());
     const std::string id = CEMailDraftItemInfo::NewId(key);
     const auto kept = drafts->GetExists(id);
-    if (!IsKey(key) || m_handedOver.contains(key) || (kept && kept->GetDraftType() != draft_type_quick_reply))
+    if (!IsKey(key) || __IsHandedOver(key) || (kept && kept->GetDraftType() != draft_type_quick_reply))
         return false; // it has been sent, or a compose window has taken it over
     if (info["body"].string_value().empty())
         return !kept || drafts->Delete(id);
@@ -238,11 +248,16 @@ bool CEMailReplyManager::KeepReply(const json11::Json& info, const std::string& 
     return true;
 }
 
+json11::Json CEMailReplyManager::Identify(const CEMailDraftItemInfo& reply) {
+    return json11::Json::object{{"draftKey", KeyOf(reply.GetEMailId())},
+                                {"body", std::string(ReplyUtils::TypedInto(reply.GetBody()))}};
+}
+
 json11::Json CEMailReplyManager::FindKeptReply(const std::vector<int>& mailIds) {
     const auto drafts = EMailNS::CEMailDraftManager::Of(GetContext());
     for (const std::string& id : __KeptReplies()) {
         const auto draft = drafts->GetExists(id);
-        if (!draft || draft->GetDraftType() != draft_type_quick_reply)
+        if (!draft || draft->GetDraftType() != draft_type_quick_reply || __IsHandedOver(KeyOf(id)))
             continue;
         for (const int mailId : mailIds) {
             const auto mail = FindMail(GetContext(), mailId);
@@ -257,7 +272,7 @@ json11::Json CEMailReplyManager::FindKeptReply(const std::vector<int>& mailIds) 
                     person["showsAddress"] = true;
                 to.push_back(person);
             }
-            return json11::Json::object{{"key", id.substr(id.find('_') + 1, 32)},
+            return json11::Json::object{{"key", KeyOf(id)},
                                         {"emailId", mailId},
                                         {"toList", to},
                                         {"body", std::string(ReplyUtils::TypedInto(draft->GetBody()))}};

@@ -42,6 +42,8 @@ public:
     bool KeepReply(const json11::Json& info, const std::string& key);
     // What was kept in answer to one of these mails: {"key", "emailId", "toList", "body"}, or null.
     json11::Json FindKeptReply(const std::vector<int>& mailIds);
+    // By which a page knows a draft of that kind: {"draftKey", "body"}.
+    static json11::Json Identify(const CEMailDraftItemInfo& reply);
 
     // Sends a mail that asks somebody to use this program.
     void InviteUser(const std::string& address);
@@ -50,6 +52,7 @@ public:
 private:
     boost::shared_ptr<CEMailDraftItemInfo> __TakeReply(const json11::Json& info, const std::string& key);
     std::set<std::string>& __KeptReplies();
+    bool __IsHandedOver(const std::string& key) const; // sent, or in a compose window
 
     std::optional<std::set<std::string>> m_keptReplies; // the ids of drafts that were such replies
     std::set<std::string> m_handedOver; // the keys of those that were sent or went to a window; a second page

@@ -7,10 +7,13 @@
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/email/model/mail/EMailHeader.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/page/data/EMailJSPageManger.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
+#include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/email/ui/editor/NewDrafts.h"
 #include "Postwerk/email/ui/editor/window/EMailEditorForm.h"
+#include "platform/json11/Json.h"
 
 #include <boost/make_shared.hpp>
 
@@ -169,6 +172,9 @@ void IEMailEditorAction::ShowEditorForDraft(const context_ptr& context, const dr
     if (stored->GetDraftType() == draft_type_appointment)
         how.appointmentOfMail = std::atoi(stored->GetRefList().c_str());
     __CreateEditorInUI(context, stored, how);
+    if (stored->GetDraftType() == draft_type_quick_reply) // or it could go out from its page, too
+        UI::CEMailJSPageManger::GetInstance()->TellOfReply(context, "", "replyHandedOver",
+                                                           CEMailReplyManager::Identify(*stored));
 }
 
 void IEMailEditorAction::ShowEditorForCalendarDraft(const context_ptr& context, const draft_ptr& draft) {

@@ -1,6 +1,6 @@
 // What stands at the top of a mail.
 
-import {command, request} from '../common/bridge.js';
+import {command} from '../common/bridge.js';
 import {button, el, icon, iconButton} from '../common/dom.js';
 import {avatar, nameOf, personButton, shortName} from '../common/people.js';
 import {text} from '../common/texts.js';
@@ -47,6 +47,7 @@ export function drawHead({emailId, from, to = [], cc = [], sentDateStr}, session
 }
 
 // Among a correspondent's mails each has its own subject, which opens its conversation.
-export function drawSubject({emailId, groupId, subject}, {isCorrespondent}) {
-    return isCorrespondent && button('link', () => request('switchGroup', {groupId, emailId}), el('bdi', {}, subject));
+export function drawSubject({emailId, groupId, subject}, session) {
+    return session.isCorrespondent &&
+        button('link', () => session.ask('switchGroup', {groupId, emailId}), el('bdi', {}, subject));
 }

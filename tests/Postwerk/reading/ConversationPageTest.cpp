@@ -464,15 +464,27 @@ TEST_F(ConversationPage, AClickMeansItsMailHoweverBusyThePageIs) {
     const int mail = Add("text");
     const StoreAccount other("other@example.org");
     std::vector<std::string> asked;
-    actions.popupForEMail = [&](const auto& context, int, int) { asked.push_back(GetOwnAddress(*context)); };
+    const auto hear = [&](const auto& context, const auto&...) { asked.push_back(GetOwnAddress(*context)); };
+    actions.popupForEMail = hear;
+    actions.displayGroup = hear;
     const Pane pane(account.Context());
+    const auto clickAndLeave = [&](const std::string& button) {
+        pane.page.Eval("(() => { for (const end = Date.now() + 1000; Date.now() < end;); $('" + button +
+                           "').click(); })()",
+                       0);
+        pane.view->SetContext(other.Context());
+    };
     pane.ShowMail(mail);
-    pane.page.Eval("(() => { for (const end = Date.now() + 1000; Date.now() < end;); "
-                   "$('.tools button:last-child').click(); })()",
-                   0);
-    pane.view->SetContext(other.Context());
-    ASSERT_TRUE(WaitFor([&] { return !asked.empty(); }));
-    EXPECT_EQ(asked[0], GetOwnAddress(*account.Context()));
+    clickAndLeave(".tools button:last-child");
+    EXPECT_TRUE(WaitFor([&] { return asked.size() == 1; }));
+
+    pane.view->SetContext(account.Context());
+    pane.view->ShowAddrList(
+        {account.Services().EMailAddressManager()->GetEMailAddress("ann@example.org")->GetRecordId()});
+    EXPECT_TRUE(pane.page.Becomes("!!$('.subject button')"));
+    clickAndLeave(".subject button");
+    EXPECT_TRUE(WaitFor([&] { return asked.size() == 2; }));
+    EXPECT_EQ(asked, std::vector(2, GetOwnAddress(*account.Context())));
 }
 
 // Typed a moment before, so that the module has not heard of it.

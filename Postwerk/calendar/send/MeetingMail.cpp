@@ -53,9 +53,11 @@ CCalNode AnswerFor(const std::string& address, const CEMailMeetingInfo& meeting,
     event.AddProperty("DESCRIPTION", "");
     event.AddProperty("DTSTART", TimeHelper::GetUtcString(start));
     event.AddProperty("DTEND", TimeHelper::GetUtcString(meeting.GetEndOf(start)));
-    event.AddProperty("CREATED", now);
-    event.AddProperty("DTSTAMP", TimeHelper::GetUtcString(meeting.GetLastModifiedTime()));
-    event.AddProperty("LAST-MODIFIED", now);
+    // By these the organizer's program knows an answer that is outdated.
+    if (meeting.GetSequence() > 0)
+        event.AddProperty("SEQUENCE", std::to_string(meeting.GetSequence()));
+    for (const char* stamp : {"CREATED", "DTSTAMP", "LAST-MODIFIED"})
+        event.AddProperty(stamp, now);
     return event;
 }
 

@@ -88,6 +88,18 @@ TEST_F(Answer, IsTheLastOneAlthoughAnEarlierOneHadToWait) {
     EXPECT_THAT(answers(), testing::Not(testing::HasSubstr("=ACCEPTED")));
 }
 
+// The organizer's program passes over an answer to what was changed since.
+TEST_F(Answer, NamesTheChangeThatItIsTo) {
+    std::string invitation = Invitation("ann@example.org");
+    boost::replace_first(invitation, "SUMMARY:", "SEQUENCE:2\r\nSUMMARY:");
+    const SyncedAccount bob(imap, "bob@example.org", {invitation}, &smtp);
+    ASSERT_TRUE(MeetingOf(bob));
+    bob.Services().MeetingManager()->ReplyMeeting("plan", ical_response_accepted);
+    ASSERT_TRUE(WaitFor([&] { return FlagsOnServer(imap, "ann@example.org", "INBOX").size() == 1; }));
+    EXPECT_THAT(imap.Admin({"fetch", "-u", "ann@example.org", "text.utf8", "all"}),
+                testing::HasSubstr("SEQUENCE:2"));
+}
+
 TEST_F(Answer, AnInvitationInThePersonsNameIsThatOfItsSender) {
     std::string invitation = Invitation("ann@example.org");
     boost::replace_first(invitation, "ORGANIZER:mailto:ann", "ORGANIZER:mailto:bob");
@@ -108,7 +120,8 @@ TEST_F(Answer, ToSingleDaysOfASeriesSpeaksOfThoseDays) {
     ASSERT_TRUE(WaitFor([&] { return FlagsOnServer(imap, "ann@example.org", "INBOX").size() == 1; }));
     EXPECT_THAT(imap.Admin({"fetch", "-u", "ann@example.org", "text.utf8", "all"}),
                 testing::AllOf(testing::HasSubstr("RECURRENCE-ID:20360316T100000Z"),
-                               testing::HasSubstr("RECURRENCE-ID:20360323T100000Z")));
+                               testing::HasSubstr("RECURRENCE-ID:20360323T100000Z"),
+                               testing::Not(testing::HasSubstr("DTSTAMP:1970"))));
 }
 
 TEST_F(Answer, AChangeCarriesTheInvitationsFilesButNoOldCalendar) {

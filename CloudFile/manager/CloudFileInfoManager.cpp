@@ -8,6 +8,7 @@
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/Callback.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/loop/OrderedPoster.h"
@@ -24,6 +25,8 @@ namespace Varnu {
 namespace {
 
 using Bean::CCloudFileInfoBean;
+
+constexpr int kShortestLink = 7 * 86400; // with less left, a content that is picked again is stored anew
 
 // Of two records with one fingerprint, which says little about large files. False when in doubt.
 bool IsSameContent(const CCloudFileInfoBean& known, const CCloudFileInfoBean& picked) {
@@ -86,7 +89,7 @@ public:
                 record = __Describe(path, CFileHashUtils::HashWholeFile(path));
                 row = __Database().GetCloudFileInfo(record->m_guid);
             }
-            const bool isKept = row.IsValid() && !row->IsExpired();
+            const bool isKept = row.IsValid() && row->m_expiry > TimeHelper::Now() + kShortestLink;
             if (row.IsValid() && !isKept)
                 row.Delete();
             if (isKept && row->IsFailed()) { // the file may have been moved since

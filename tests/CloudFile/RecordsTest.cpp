@@ -39,16 +39,20 @@ TEST_F(RecordsTest, AnOldFileGetsTheNewColumnsAndKeepsItsRows) {
         "21254\n0|''\n0|''\n");
 }
 
-TEST_F(RecordsTest, AContentHasOneRecordUntilItsLinkExpires) {
+// Who gets a link today may read the mail after a holiday.
+TEST_F(RecordsTest, AContentHasOneRecordUntilItsLinkIsAboutToExpire) {
     MakeRandomFile(folder / "first", 100);
     MakeRandomFile(folder / "second", 100);
     const record_ptr uploaded = disk.Upload(folder / "first");
     EXPECT_EQ(disk.Add(folder / "second")->m_url, uploaded->m_url);
     EXPECT_EQ(disk.Add(folder / "second")->m_fileName, "second");
-    TimeHelper::SetNow(uploaded->m_expiry);
+    constexpr int kDay = 86400;
+    TimeHelper::SetNow(uploaded->m_expiry - 8 * kDay);
+    EXPECT_TRUE(disk.Add(folder / "second")->IsUploaded());
+    TimeHelper::SetNow(uploaded->m_expiry - 5 * kDay);
     const record_ptr renewed = disk.Add(folder / "second");
     EXPECT_FALSE(renewed->IsUploaded());
-    EXPECT_EQ(renewed->m_expiry, uploaded->m_expiry + 30 * 86400);
+    EXPECT_EQ(renewed->m_expiry, uploaded->m_expiry + 25 * kDay);
     EXPECT_EQ(disk.Records().size(), 1u);
 }
 

@@ -5,6 +5,7 @@
 #include "DllUIWrapper/helper/format/StringFormatUtils.h"
 #include "Postwerk/calendar/model/ReminderTimes.h"
 #include "Postwerk/calendar/store/RuleDays.h"
+#include "Postwerk/calendar/sync/CalendarChanges.h"
 #include "VCalendarLib/CalValueUtils.h"
 #include "VCalendarLib/VCalendarParser.h"
 
@@ -125,8 +126,10 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
         m_time = TimeHelper::Now();
 
     m_meeting = m_calendar.QueryMeetingBean(event.GetUID());
-    if (m_source.isJunk && m_meeting.IsValid()) // perhaps forged
+    if (m_source.isJunk && m_meeting.IsValid()) {
+        FollowIntoJunk(event);
         return m_meeting;
+    }
     if (m_meeting.IsValid() && m_meeting->flag == meeting_flag_junk && !IsAnswer(m_method)) {
         m_meeting.Delete();
         m_meeting = {};
@@ -174,6 +177,16 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
         StoreRule(event);
     StoreAttendees(event, isChanged);
     return m_meeting;
+}
+
+// Another device may have filed the invitation there, which then comes as a new mail. All else may be forged.
+void CMeetingIntake::FollowIntoJunk(const CCalEvent& event) {
+    if (m_meeting->createtime == kOccurrenceOnly || m_source.senderOf(m_meeting->emailrecordid) ||
+        !IsSameMessage(MakeMeeting(event), *m_meeting.GetBean()))
+        return;
+    m_meeting->emailrecordid = m_source.mailId;
+    m_meeting.Update();
+    CalendarChanges::PutInJunk(m_calendar, m_meeting->meetingid, m_source.mailId, m_ownAddress);
 }
 
 // What the text says of single occurrences. False when it is nothing new.

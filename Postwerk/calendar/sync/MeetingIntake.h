@@ -40,6 +40,7 @@ public:
     EMailNS::meeting_ptr_t Store(const std::string& ics);
 
 private:
+    void FollowIntoJunk(const ICNS::CCalEvent& event);
     bool MayChangeMeeting() const;
     bool IsOutdated(const EMailNS::CEMailMeetingBean& offered) const;
     bool IsKnownDay(const ICNS::CCalEvent& event, const CChangedOccurrences& occurrences) const;

@@ -214,6 +214,17 @@ TEST_F(Meetings, WhatAnotherDeviceTakesOutOfJunkCounts) {
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
 }
 
+TEST_F(Meetings, WhatAnotherDeviceFilesAsJunkIsOffUnlessThePersonHasSaidYes) {
+    const int junk = m_account.AddFolder("Junk", folder_junk);
+    for (const int folder : {m_inbox, junk}) {
+        Receive(1, Calendar("REQUEST", kTimes + kMe, "prize"), "ann@example.org", folder);
+        Receive(2, Calendar("REQUEST", kTimes + kMe, "lunch"), "ann@example.org", folder);
+        EXPECT_THAT(Meeting(), ElementsAre(folder == junk ? "REQUEST||3" : "REQUEST||0", "REQUEST||0"));
+        Writer().ASyncUpdateMeetingResponse("lunch", "me@example.org", ical_response_accepted);
+        Writer().AsyncMailsGone(m_inbox, 0, {1, 2}, {});
+    }
+}
+
 TEST_F(Meetings, WhatLiesInJunkGivesWayToAnInvitationThatIsFetchedLater) {
     const int junk = m_account.AddFolder("Junk", folder_junk);
     for (unsigned number = 1; const char* method : {"REQUEST", "CANCEL"}) {

@@ -195,6 +195,17 @@ TEST_F(MeetingTest, TheCheckTellsWhatIsWrongAndWritesOnlyWhatIsValid) {
     }
 }
 
+// It may be cancelled for its conflict.
+TEST_F(MeetingTest, ACancellationIsNotAskedAboutItsTime) {
+    Store(Meeting("2030-07-02", "09:00", "10:00"), "other");
+    for (const char* date : {"2030-07-02", "2030-06-30"}) {
+        const auto record = Format::Save(Meeting(date, "09:30", "11:00"));
+        const auto part = MeetingMail::NewPart("m", draft_file_meeting_cancel, record);
+        EXPECT_EQ(Check(part), Result::fine) << date;
+        EXPECT_THAT(part->GetContent(), HasSubstr("METHOD:CANCEL"));
+    }
+}
+
 TEST_F(MeetingTest, AnUpdateStartsFromTheStoredMeetingWhateverItsAttendeesAreCalled) {
     draft->SetSubject("Plan");
     draft->GetTo()->AddAddress("jane@example.org", "Doe, Jane: Sales; \"X\"\r\nDTSTART:20000101");

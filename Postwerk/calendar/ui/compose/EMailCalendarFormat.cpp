@@ -305,6 +305,8 @@ calendar_check_result_t IEMailCalendarFormat::CheckAndSetCalendar(const context_
     AddReminder(event, meeting.alertIndex);
     calendar.AddChild(event);
     part->SetContent(calendar.GetContent());
+    if (part->GetFileType() == draft_file_meeting_cancel) // whatever its time is
+        return {Result::fine};
 
     const int from = start->Utc(), to = end->Utc();
     using Conflicts = UI::IConflictMeetingFormAction;

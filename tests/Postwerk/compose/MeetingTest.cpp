@@ -280,6 +280,24 @@ TEST_F(MeetingTest, WhatChangesAMeetingComesFromTheAccountThatHasInvited) {
     }
 }
 
+// It would move the meeting back, for everybody.
+TEST_F(MeetingTest, AnUpdateOfWhatWasChangedMeanwhileIsSentOnlyWhenThePersonSaysSo) {
+    draft->SetSubject("Plan");
+    draft->GetTo()->AddAddress("jane@example.org", "");
+    Store(Meeting("2030-07-02", "09:10", "09:55"));
+    Meetings().UpdateMeeting("m");
+    Compose window;
+    Live("Europe/Berlin", "2030-07-01", 10 * 60 + 30);
+    Store(Meeting("2030-07-03", "09:10", "09:55")); // by another device
+    for (const auto reply : {AnswerCancel, AnswerOK}) {
+        AnswerMessageBox(reply);
+        EXPECT_THAT(window.Press("tb_send"),
+                    ElementsAre(Text("This meeting was changed after you had written this. Send your update "
+                                     "all the same?")));
+        EXPECT_EQ(window->IsOpen(), reply == AnswerCancel);
+    }
+}
+
 TEST_F(MeetingTest, EachChangeOfAMeetingHasOneWindow) {
     Store(Meeting("2030-07-02", "09:10", "09:55"));
     const int windows = Compose::CountWindows();

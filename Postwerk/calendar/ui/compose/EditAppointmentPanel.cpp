@@ -3,7 +3,6 @@
 #include "DllUIWrapper/controls/SimpleControls.h"
 #include "DllUIWrapper/form/XmlForm.h"
 #include "DllUIWrapper/helper/LangUtils.h"
-#include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "DllUIWrapper/platform/UILoop.h"
@@ -18,7 +17,6 @@
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/store/bean/EMailDraftBeans.h"
 #include "Postwerk/email/ui/reading/EMailDisplayForm.h"
-#include "Postwerk/helper/Questions.h"
 #include "platform/json11/Json.h"
 
 #include <boost/make_shared.hpp>
@@ -66,7 +64,6 @@ public:
 
     void ShowPanel(int linkedMailId) override {
         m_visible = true;
-        m_writtenAt = m_draft->GetCreateDate() != 0 ? m_draft->GetCreateDate() : TimeHelper::Now();
         m_form->FindControl("caption_tex")->SetText(LangUtils::GetMText(" - Appointment"));
         m_form->FindControl("from_label")->SetText(LangUtils::GetMText("Account"));
         for (const char* forSending : {"tb_editor_magic_dropdown_btn", "save_draft_panel", "tb_send_panel",
@@ -85,15 +82,6 @@ public:
     }
 
     bool IsVisible() override { return m_visible; }
-
-    bool MayReplace() override {
-        const auto meetings = CMeetingManager::Of(GetContext());
-        const auto& files = m_draft->GetAttachmentList();
-        const auto own = std::ranges::find_if(files, &CDraftAttachmentInfo::IsCalendar);
-        const auto stored = meetings && own != files.end() ? meetings->GetMeeting((*own)->GetCID()) : nullptr;
-        return !stored || stored->GetLastModifiedTime() <= m_writtenAt ||
-               Confirm("This appointment was changed after you had written this. Replace it?");
-    }
 
     bool SaveAppointment() override {
         const auto account = GetContext();
@@ -120,7 +108,6 @@ public:
         if (!isStored->value_or(false))
             return false;
         __TakeFromFormerAccount(account, meetingId);
-        m_writtenAt = TimeHelper::Now();
         return true;
     }
 
@@ -145,7 +132,6 @@ private:
     UI::CButton m_mailSubject;
     bool m_visible = false;
     int m_linkedMailId = 0;
-    int m_writtenAt = 0;
     boost::shared_ptr<CEMailContext> m_account = GetContext(); // whose calendar may hold it
 };
 

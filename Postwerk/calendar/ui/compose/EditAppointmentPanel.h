@@ -19,8 +19,6 @@ public:
     virtual void Attach(UI::CXmlForm* form, const draft_ptr& draft) = 0;
     virtual void ShowPanel(int linkedMailId) = 0; // for the rest of the window's life
     virtual bool IsVisible() = 0;
-    // Asks about an appointment that was changed elsewhere since the draft was written.
-    virtual bool MayReplace() = 0;
     // From the draft, whose meeting has been checked. Handles events while it waits for the writer; false
     // when the appointment is not stored.
     virtual bool SaveAppointment() = 0;

@@ -7,6 +7,7 @@
 #include "DllUIWrapper/helper/BindWeak.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "Postwerk/email/page/BrowseIdToCtxIdManager.h"
@@ -49,6 +50,7 @@ CEMailEditorForm::CEMailEditorForm(const boost::shared_ptr<CEMailContext>& conte
                                    const CEMailDraftItemInfo& draft)
     : CBaseAppXmlFormT("email/email_editor.xml", context)
     , m_draft(CopyFor(context, draft))
+    , m_writtenAt(draft.GetCreateDate() != 0 ? draft.GetCreateDate() : TimeHelper::Now())
     , m_changes(m_draft,
                 [this](bool isWritten) {
                     __SetSaveMsg(isWritten ? "has been saved to Drafts" : "could not be saved");

@@ -102,6 +102,7 @@ private:
     void __CloseNow();
 
     const draft_ptr m_draft;
+    int m_writtenAt; // what it changes may have been changed elsewhere since
     CDraftChanges m_changes;
     bool m_sendIndividually = false;
     bool m_busy = false;       // with sending or closing, from the click to the end

@@ -133,9 +133,10 @@ bool CEMailEditorForm::__PrepareMail(const content_ptr& content) {
          (SendChecks::CheckRecipientsAndSubject(m_draft) && SendChecks::AcceptMissingQuote(*m_draft) &&
           SendChecks::AcceptMissingLinks(*m_draft) &&
           SendChecks::AcceptSecondDelivery(*m_draft, m_sendIndividually))) &&
-        (!meeting || SendChecks::AcceptMeeting(
-                         IEMailCalendarFormat::CheckAndSetCalendar(GetContext(), m_draft, meeting).code,
-                         __IsAppointment()));
+        (!meeting || (SendChecks::AcceptMeeting(
+                          IEMailCalendarFormat::CheckAndSetCalendar(GetContext(), m_draft, meeting).code,
+                          __IsAppointment()) &&
+                      SendChecks::AcceptReplacement(*m_draft, *meeting, m_writtenAt)));
     if (!accepted || !IsOpen()) // the account may have gone during a question
         return false;
     m_draft->SetState(send_state_waiting);
@@ -218,16 +219,13 @@ void CEMailEditorForm::__SaveAppointment(bool thenClose) {
 bool CEMailEditorForm::__StoreAppointment(const content_ptr& content) {
     if (!__PrepareMail(content))
         return false;
-    if (!m_appointment->MayReplace() || !IsOpen()) {
-        m_changes.SetUnsaved(true);
-        return false;
-    }
     if (!m_appointment->SaveAppointment()) {
         m_changes.SetUnsaved(true);
         Inform("The text could not be saved. The disk may be full, or the account's data damaged.");
         return false;
     }
     m_changes.DropDraft();
+    m_writtenAt = TimeHelper::Now();
     return true;
 }
 

@@ -5,6 +5,7 @@
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
+#include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/part/EMailAttachmentManager.h"
@@ -164,6 +165,17 @@ bool AcceptMeeting(calendar_check_result_t::code_t result, bool isAppointment) {
     default:
         return true;
     }
+}
+
+bool AcceptReplacement(const CEMailDraftItemInfo& draft, const CDraftAttachmentInfo& meeting, int writtenAt) {
+    const auto meetings = CMeetingManager::Of(draft.GetContext());
+    const auto stored = meetings ? meetings->GetMeeting(meeting.GetCID()) : nullptr;
+    if (!stored || stored->GetLastModifiedTime() <= writtenAt)
+        return true;
+    if (stored->IsAppointment())
+        return Confirm("This appointment was changed after you had written this. Replace it?");
+    return meeting.GetFileType() != draft_file_meeting_update ||
+           Confirm("This meeting was changed after you had written this. Send your update all the same?");
 }
 
 } // namespace Varnu::PluginNS::SendChecks

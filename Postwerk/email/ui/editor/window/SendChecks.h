@@ -15,5 +15,7 @@ bool AcceptMissingPicture(CEMailDraftItemInfo& draft);
 bool AcceptMissingLinks(CEMailDraftItemInfo& draft);
 bool AcceptSecondDelivery(CEMailDraftItemInfo& draft, bool individually); // of what may have arrived before
 bool AcceptMeeting(calendar_check_result_t::code_t result, bool isAppointment);
+// Of what was changed elsewhere since the draft was written.
+bool AcceptReplacement(const CEMailDraftItemInfo& draft, const CDraftAttachmentInfo& meeting, int writtenAt);
 
 } // namespace Varnu::PluginNS::SendChecks

@@ -171,6 +171,17 @@ TEST(MailReading, UnderstandsHeaders) {
         {"To: \u0410da <a@x>, Ann \u0410\u0434\u0430 <b@x>", // an "A" that isn't Latin
          "{\"to\": [{\"email\": \"a@x\", \"name\": \"\"}, {\"email\": \"b@x\", \"name\": \"Ann "
          "\u0410\u0434\u0430\"}]}"},
+        // What stands before the last "@" is shown for who has no name.
+        {"From: <\"ada@bank.example\"@x.example>",
+         R"({"from": {"email": "\"ada@bank.example\"@x.example", "name": "x.example"}})"},
+        {"To: info@b\u0430nk.example, a@\u4f8b.example, a@\u043f\u0440.\u0440\u0444", // Cyrillic, Han
+         "{\"to\": [{\"email\": \"info@xn--bnk-6cd.example\", \"name\": \"\"}, "
+         "{\"email\": \"a@\u4f8b.example\", \"name\": \"\"}, "
+         "{\"email\": \"a@\u043f\u0440.\u0440\u0444\", \"name\": \"\"}]}"},
+        {"To: a@b\u200bank.example, a@\uff42ank.example, \u202egro.knab@a@x.example",
+         "{\"to\": [{\"email\": \"a@b\ufffdank.example\", \"name\": \"\"}, "
+         "{\"email\": \"a@\ufffdank.example\", \"name\": \"\"}, "
+         "{\"email\": \"\ufffdgro.knab@a@x.example\", \"name\": \"x.example\"}]}"},
         {"From: می\u200cخواهم <a@x>", "{\"from\": {\"email\": \"a@x\", \"name\": \"می\u200cخواهم\"}}"},
         {"To: \"Miller, \\\"Jo\\\"\" <jo@x>", R"({"to": [{"email": "jo@x", "name": "Miller, \"Jo\""}]})"},
         {"To: undisclosed-recipients:;", R"({"to": []})"},

@@ -52,6 +52,53 @@ bool MixesLetters(std::string_view name) {
     return hasLatin && hasGreekOrCyrillic;
 }
 
+bool IsAscii(std::string_view text) {
+    return std::ranges::all_of(text, [](char c) { return g_ascii_isprint(c) || g_ascii_iscntrl(c); });
+}
+
+std::string WithMarks(std::string_view text) {
+    std::string marked;
+    for (const char c : text)
+        if (IsAscii({&c, 1}))
+            marked += c;
+        else if ((c & 0xC0) != 0x80) // once for each character
+            marked += "\ufffd";
+    return marked;
+}
+
+// Han letters look like no others.
+bool HasOnlyHanBesidesAscii(std::string_view text) {
+    return std::ranges::all_of(text, [](char c) {
+        const unsigned char byte = c;
+        return byte < 0xC0 || (byte >= 0xE4 && byte <= 0xE9);
+    });
+}
+
+// An address is the last thing by which people are told apart. So nothing in it goes unseen, and a host with
+// letters that could pass for Latin ones is written as computers write it.
+std::string WithoutDisguise(const std::string& email) {
+    if (IsAscii(email))
+        return email;
+    if (Varnu::PlainName(email) != email)
+        return WithMarks(email);
+    const std::size_t start = email.rfind('@') + 1;
+    const std::string host = email.substr(start);
+    if (HasOnlyHanBesidesAscii(host) || std::ranges::none_of(host, [](char c) { return g_ascii_isalpha(c); }))
+        return email;
+    const GlibText plain(g_hostname_to_ascii(host.c_str()));
+    const bool isForeign = plain && std::string_view(plain.get()).find("xn--") != npos;
+    return email.substr(0, start) + (isForeign ? plain.get() : WithMarks(host));
+}
+
+// Where a name is missing, people see what stands before the last "@".
+std::string NameOfNameless(std::string_view email) {
+    const std::size_t end = email.rfind('@');
+    const std::string_view user = email.substr(0, end);
+    return std::ranges::any_of(kAtSigns, [&](const char* sign) { return user.find(sign) != npos; })
+               ? std::string(email.substr(end + 1))
+               : "";
+}
+
 // Of another address within a name only that remains by which people would call its owner.
 std::string WithoutOtherHosts(std::string name, std::string_view email) {
     constexpr std::string_view kEnds = " \t,;:<>()[]\"'";
@@ -204,14 +251,16 @@ private:
         }
     }
 
-    void Add(std::string_view email, const std::string& name) {
-        if (email.empty() || m_addresses.size() >= kMostAddresses)
+    void Add(std::string_view written, const std::string& name) {
+        if (written.empty() || m_addresses.size() >= kMostAddresses)
             return;
-        Json::object record;
-        record.emplace("email", std::string(email));
+        const std::string email = WithoutDisguise(std::string(written));
         const std::string plainName = Varnu::PlainName(DecodeWords(name));
         const bool isDisguise = IsAnotherAddress(plainName, email) || MixesLetters(plainName);
-        record.emplace("name", isDisguise ? "" : WithoutOtherHosts(plainName, email));
+        const std::string shown = isDisguise ? "" : WithoutOtherHosts(plainName, email);
+        Json::object record;
+        record.emplace("email", email);
+        record.emplace("name", shown.empty() ? NameOfNameless(email) : shown);
         m_addresses.emplace_back(std::move(record));
     }
 

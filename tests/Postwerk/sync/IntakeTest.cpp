@@ -345,6 +345,19 @@ TEST_F(Intake, OnlyARealCopyIsTheMailThatWasSent) {
     }
 }
 
+// Who has got a mail, too, can send another text with its ids. The newest mail is read first.
+TEST_F(Intake, AForgeryOfAReceivedMailHidesItNot) {
+    const auto mail = [](unsigned uid) {
+        return Mail{.uid = uid, .subject = "offer", .header = {{"x-zorvan-guid", "guid"}, {"date", 1000}}};
+    };
+    Store(m_inbox, {mail(2)});
+    Store(m_inbox, {mail(1)});
+    const int filed = m_account.AddFolder("Lists", folder_normal);
+    Store(filed, {mail(1)}); // a copy keeps the time of its arrival
+    EXPECT_THAT(Sql("select count(*) from emailFolderLinkBean_t group by emailRecordId"),
+                ElementsAre("1", "2"));
+}
+
 // The copy that the server will file is still awaited.
 TEST_F(Intake, AForgeryTakesNoPlaceOfAMailThatWasJustSent) {
     const auto from = [](const std::string& sender) {

@@ -187,6 +187,10 @@ CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::FindKnown(const identity_
          m_database.GetEMailsByMessageId(identity.messageId, identity.GetDateOf(*record.GetHeader()))) {
         if ((isFromSent && mail->HasLinkTo(m_folderId)) || !IsCopyOf(mail, identity, record))
             continue;
+        // Of two that were received, one may be forged by another recipient. Only copies share their arrival.
+        const bool isReceived = !isFromSent && mail->uniqueId != identity.ownId;
+        if (isReceived && mail->serverdate != identity.date)
+            continue;
         if (isFromSent)
             TakeForSent(mail, identity);
         return mail;

@@ -86,6 +86,7 @@ void CCalendarDatabaseManager::__CheckVersion() {
     for (const auto& [table, column, type] :
          {std::tuple(CEMailMeetingBean::GetClassName(), "occurrences", " TEXT DEFAULT ''"),
           {CEMailMeetingBean::GetClassName(), "sequence", " INTEGER DEFAULT -1"},
+          {CEMailMeetingBean::GetClassName(), "inviter", " TEXT DEFAULT ''"},
           {CEMailMeetingRuleBean::GetClassName(), "clockchanges", " TEXT DEFAULT ''"}})
         if (!__HasColumn(table, column))
             m_database.ExecuteSql(std::string("alter table ") + table + " add column " + column + type);

@@ -51,6 +51,7 @@ public:
     std::string rawinfo;
     std::string occurrences; // see CChangedOccurrences
     int sequence = -1;       // by which the organizer's program counts its changes; -1: it doesn't
+    std::string inviter;     // who has sent that mail, which may be gone
 };
 
 // An attendee and their answer.

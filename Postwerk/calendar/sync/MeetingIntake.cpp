@@ -225,23 +225,36 @@ void CMeetingIntake::ChangeOccurrences(const CChangedOccurrences& occurrences) {
     m_meeting.Update();
 }
 
+// Nothing when nobody knows any more.
+std::optional<std::string> CMeetingIntake::FindInviter() const {
+    const auto inviter = m_source.senderOf(m_meeting->emailrecordid);
+    return inviter || m_meeting->inviter.empty() ? inviter : m_meeting->inviter;
+}
+
 // Every attendee knows a meeting's id. A service or a delegate that sent the invitation speaks for the
-// organizer; once that mail is gone, there is no telling who that was.
+// organizer.
 bool CMeetingIntake::MayChangeMeeting() const {
     if (m_source.isOwn || IsAnswer(m_meeting->meetingmethod))
         return true;
     const auto sender = m_source.senderOf(m_source.mailId);
     if (sender == m_ownAddress) // which anybody can write
         return false;
-    const auto inviter = m_source.senderOf(m_meeting->emailrecordid);
+    const auto inviter = FindInviter();
     return sender == m_meeting->organizer || sender == inviter ||
            (!inviter && m_meeting->organizer != m_ownAddress);
+}
+
+// What somebody else has sent in the organizer's name before, perhaps an attendee, is no newer word.
+bool CMeetingIntake::IsOrganizersFirstWord() const {
+    const auto inviter = FindInviter();
+    return inviter && inviter != m_meeting->organizer &&
+           m_source.senderOf(m_source.mailId) == m_meeting->organizer;
 }
 
 // A server may have held back the first mail of somebody new, and let the correction pass.
 bool CMeetingIntake::IsOutdated(const CEMailMeetingBean& offered) const {
     return m_source.mailId != 0 && !IsAnswer(m_meeting->meetingmethod) && offered.sequence >= 0 &&
-           offered.sequence < m_meeting->sequence;
+           offered.sequence < m_meeting->sequence && !IsOrganizersFirstWord();
 }
 
 bool CMeetingIntake::IsKnownDay(const CCalEvent& event, const CChangedOccurrences& occurrences) const {
@@ -301,6 +314,7 @@ CEMailMeetingBean CMeetingIntake::MakeMeeting(const CCalEvent& event) const {
         meeting.sequence = ICNS::ParseNumber(event.GetSequence());
     meeting.summary = StringFormatUtils::FormatCalendarPlainText(event.GetDescription());
     meeting.emailrecordid = m_source.mailId;
+    meeting.inviter = m_source.senderOf(m_source.mailId).value_or("");
     meeting.alertlead = LeadOf(event, m_isWrittenHere || m_source.context.type == meeting_type_appointment);
     meeting.alerttime = meeting.alertlead ? ReminderTimes::First(meeting.starttime, meeting.alertlead) : 0;
     meeting.flag = m_source.isJunk        ? meeting_flag_junk
@@ -324,12 +338,14 @@ bool CMeetingIntake::StoreMeeting(CEMailMeetingBean offered) {
     // Perhaps read before the Sent folder, from a list that has sent it back in its own name.
     const bool isClaimed = m_source.isOwn && m_method == "REQUEST" && offered.organizer == m_ownAddress &&
                            m_meeting->organizer != m_ownAddress && m_meeting->meetingmethod != "CANCEL";
-    if (isMail && !isClaimed && !IsAnswer(m_meeting->meetingmethod) &&
+    const bool isCorrected = IsOrganizersFirstWord();
+    if (isMail && !isClaimed && !isCorrected && !IsAnswer(m_meeting->meetingmethod) &&
         offered.createtime < m_meeting->createtime)
         return false;
     if (m_method == "REQUEST" || m_method == "PUBLISH") {
+        const bool isFalselyOff = isCorrected && m_meeting->meetingmethod == "CANCEL";
         if (m_meeting->flag == meeting_flag_deleted && m_meeting->createtime != kOccurrenceOnly &&
-            offered.type != meeting_type_appointment)
+            offered.type != meeting_type_appointment && !isFalselyOff)
             offered.flag = meeting_flag_deleted;
         *m_meeting.GetBean() = offered;
     } else if (m_method == "CANCEL") {

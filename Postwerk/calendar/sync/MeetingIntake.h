@@ -41,7 +41,9 @@ public:
 
 private:
     void FollowIntoJunk(const ICNS::CCalEvent& event);
+    std::optional<std::string> FindInviter() const; // who has sent the stored invitation
     bool MayChangeMeeting() const;
+    bool IsOrganizersFirstWord() const;
     bool IsOutdated(const EMailNS::CEMailMeetingBean& offered) const;
     bool IsKnownDay(const ICNS::CCalEvent& event, const CChangedOccurrences& occurrences) const;
     bool SpeaksFor(const std::string& attendee) const;

@@ -145,6 +145,25 @@ TEST_F(Meetings, AreChangedOnlyByTheOrganizerOrWhoSentTheInvitation) {
     EXPECT_THAT(Meeting(), ElementsAre("CANCEL|Second|1"));
 }
 
+TEST_F(Meetings, AreChangedByNobodyElseOnceTheInvitationIsGone) {
+    Receive(1, Calendar("REQUEST", kTimes + "SUMMARY:Plan\n" + kMe + kCarl), "service@example.org");
+    Writer().ASyncDeleteEMailContent(1);
+    Receive(2, Calendar("CANCEL", ""), "carl@example.org");
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0"));
+    Receive(3, Calendar("CANCEL", ""), "service@example.org");
+    EXPECT_THAT(Meeting(), ElementsAre("CANCEL|Plan|1"));
+}
+
+// The newest mail is read first.
+TEST_F(Meetings, WhatAnAttendeeInvitesToInTheOrganizersNameGivesWayToTheOrganizer) {
+    for (unsigned number = 1; const char* method : {"REQUEST", "CANCEL"}) {
+        Receive(number + 10, Calendar(method, kTimes + "SEQUENCE:99\nSUMMARY:Forged\n" + kMe, method),
+                "carl@example.org");
+        Receive(number++, Calendar("REQUEST", kTimes + "SEQUENCE:0\nSUMMARY:Plan\n" + kMe, method));
+    }
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0", "REQUEST|Plan|0"));
+}
+
 // A forged cancellation lands there as well as an invitation that nobody wants.
 TEST_F(Meetings, WhatLiesInJunkIsOffUntilItIsAcceptedAndChangesNothing) {
     const int junk = m_account.AddFolder("Junk", folder_junk);
@@ -414,7 +433,7 @@ TEST_F(Meetings, ACalendarOfAnOlderProgramKeepsItsReminders) {
     for (const std::string column :
          {"emailMeetingBean_t drop column alertlead", "emailMeetingBean_t drop column snoozed",
           "emailMeetingBean_t drop column occurrences", "emailMeetingBean_t drop column sequence",
-          "emailMeetingRuleBean_t drop column clockchanges"})
+          "emailMeetingBean_t drop column inviter", "emailMeetingRuleBean_t drop column clockchanges"})
         Query("alter table " + column);
     const auto old = std::filesystem::absolute("old.db");
     std::filesystem::remove(old);

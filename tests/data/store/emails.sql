@@ -142,7 +142,8 @@ CREATE TABLE emailMeetingBean_t(
     linkEmailId INTEGER,
     rawinfo TEXT,
     occurrences TEXT,
-    sequence INTEGER);
+    sequence INTEGER,
+    inviter TEXT);
 CREATE TABLE emailMeetingResponseBean_t(
     recordid INTEGER PRIMARY KEY AUTOINCREMENT,
     email TEXT,

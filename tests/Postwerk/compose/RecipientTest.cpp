@@ -270,6 +270,31 @@ TEST_F(RecipientTest, ALinkToAStrangerShowsTheAddress) {
     }
 }
 
+// A stranger can call himself anything in a mail.
+TEST_F(RecipientTest, ALinkShowsOnlyTheNamesOfThoseToWhomThePersonHasWritten) {
+    const int sent = account.AddFolder("Sent", 2);
+    for (const std::string address : {"ann@friend.example", "ann@evil.example"}) {
+        account.AddMail({.folderId = inbox, .from = address});
+        account.Write([&](auto& store) {
+            auto sender = store.GetOrCreatePureEMailAddress(address);
+            sender->m_name = address.ends_with("friend.example") ? "Ann Lee" : "Ann";
+            sender.Update();
+        });
+    }
+    const int own = account.AddMail({.folderId = sent, .from = "me@example.org"});
+    account.Write([&](auto& store) {
+        EMailNS::CEMailAddressLinkBean link;
+        link.addressid = store.GetOrCreatePureEMailAddress("ann@friend.example")->addressid;
+        link.contentid = own;
+        link.linktype = EMailNS::kRecipientLink;
+        store.CreateAddressLink(link);
+    });
+    Varnu::UI::PageLinks::Follow(account.Context(), "mailto:ann@friend.example,ann@evil.example");
+    Settle();
+    Compose window;
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Ann Lee", L"ann@evil.example"));
+}
+
 TEST_F(RecipientTest, AnOwnForwardIsNotWhatIsAnswered) {
     const int first = account.AddMail({.folderId = inbox, .subject = "Plan", .from = "ben@example.org"});
     const int group = account.Services().EMailInfoManager()->GetEMail(first)->GetGroupId();

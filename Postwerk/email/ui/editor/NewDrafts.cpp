@@ -81,10 +81,11 @@ std::string RenderBody(const context_ptr& context, const mail_ptr& mail, draftAc
 static recipient_ptr Addressee(const context_ptr& context, const std::string& address) {
     if (const auto person = RecipientBook::FindPerson(context, address))
         return RecipientText::MakeAddress(address, person->name);
-    const auto seen = context->AppRes()->EMailAddressManager()->GetEMailAddress(address);
+    const auto known = context->AppRes()->EMailAddressManager();
+    const auto seen = known->GetEMailAddress(address);
     const auto addressee = RecipientText::MakeAddress(address, seen ? seen->GetDisplayName() : "");
-    if (!seen) // a link may name anybody, and what stands before the "@" is no name
-        addressee->ShowAddress();
+    if (!seen || !known->GetWrittenToIds().contains(seen->GetRecordId()))
+        addressee->ShowAddress(); // a link may name anybody, who may have called himself anything
     return addressee;
 }
 

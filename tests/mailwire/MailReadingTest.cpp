@@ -171,6 +171,8 @@ TEST(MailReading, UnderstandsHeaders) {
         {"To: \u0410da <a@x>, Ann \u0410\u0434\u0430 <b@x>", // an "A" that isn't Latin
          "{\"to\": [{\"email\": \"a@x\", \"name\": \"\"}, {\"email\": \"b@x\", \"name\": \"Ann "
          "\u0410\u0434\u0430\"}]}"},
+        {"To: ada@bank\u2024example <a@x>, \U0001d5a0\U0001d5bd\uff41 <b@x>", // signs that only look plain
+         R"({"to": [{"email": "a@x", "name": ""}, {"email": "b@x", "name": "Ada"}]})"},
         // What stands before the last "@" is shown for who has no name.
         {"From: <\"ada@bank.example\"@x.example>",
          R"({"from": {"email": "\"ada@bank.example\"@x.example", "name": "x.example"}})"},

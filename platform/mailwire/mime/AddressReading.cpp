@@ -26,12 +26,24 @@ void Join(std::string& text, const char* between, std::string_view more) {
     text += more;
 }
 
-constexpr const char* kAtSigns[] = {"@", "\uff20", "\ufe6b"}; // and what looks like one
+// Unicode has Latin letters, dots and at signs in many forms, which look alike and compare as different.
+std::string WithPlainSigns(std::string_view text) {
+    constexpr gunichar kFirstForm = 0x2000; // before it are only raised ones, as in "M\u00aa"
+    std::string plain;
+    for (const char* next = text.data(); next < text.data() + text.size();) {
+        const char* const end = g_utf8_next_char(next);
+        gunichar sign = 0;
+        const bool isForm = g_utf8_get_char(next) >= kFirstForm &&
+                            g_unichar_fully_decompose(g_utf8_get_char(next), TRUE, &sign, 1) == 1 &&
+                            sign < 0x80 && (g_ascii_isalnum(char(sign)) || sign == '@' || sign == '.');
+        isForm ? plain += char(sign) : plain.append(next, end);
+        next = end;
+    }
+    return plain;
+}
 
 // Where only the name is shown, it would pass for the sender's address.
 bool IsAnotherAddress(std::string name, std::string_view email) {
-    for (const char* sign : kAtSigns)
-        boost::replace_all(name, sign, "@");
     boost::trim_if(name, boost::is_any_of("'\"<>()[]"));
     const std::size_t at = name.find('@');
     return at != 0 && at != npos && name.find('.', at) != npos && name.find(' ') == npos &&
@@ -93,23 +105,20 @@ std::string WithoutDisguise(const std::string& email) {
 // Where a name is missing, people see what stands before the last "@".
 std::string NameOfNameless(std::string_view email) {
     const std::size_t end = email.rfind('@');
-    const std::string_view user = email.substr(0, end);
-    return std::ranges::any_of(kAtSigns, [&](const char* sign) { return user.find(sign) != npos; })
-               ? std::string(email.substr(end + 1))
-               : "";
+    const bool holdsAnother = WithPlainSigns(email.substr(0, end)).find('@') != npos;
+    return holdsAnother ? std::string(email.substr(end + 1)) : "";
 }
 
 // Of another address within a name only that remains by which people would call its owner.
 std::string WithoutOtherHosts(std::string name, std::string_view email) {
     constexpr std::string_view kEnds = " \t,;:<>()[]\"'";
-    for (const char* sign : kAtSigns)
-        for (std::size_t at = name.find(sign); at != npos; at = name.find(sign, at + 1)) {
-            const std::size_t start = name.find_last_of(kEnds, at) + 1;
-            const std::size_t end = std::min(name.find_first_of(kEnds, at), name.size());
-            const bool isAddress = start < at && name.substr(at, end - at).find('.') != npos;
-            if (isAddress && !boost::iequals(name.substr(start, end - start), email, std::locale::classic()))
-                name.erase(at, end - at), --at;
-        }
+    for (std::size_t at = name.find('@'); at != npos; at = name.find('@', at + 1)) {
+        const std::size_t start = name.find_last_of(kEnds, at) + 1;
+        const std::size_t end = std::min(name.find_first_of(kEnds, at), name.size());
+        const bool isAddress = start < at && name.substr(at, end - at).find('.') != npos;
+        if (isAddress && !boost::iequals(name.substr(start, end - start), email, std::locale::classic()))
+            name.erase(at, end - at), --at;
+    }
     return name;
 }
 
@@ -255,7 +264,7 @@ private:
         if (written.empty() || m_addresses.size() >= kMostAddresses)
             return;
         const std::string email = WithoutDisguise(std::string(written));
-        const std::string plainName = Varnu::PlainName(DecodeWords(name));
+        const std::string plainName = WithPlainSigns(Varnu::PlainName(DecodeWords(name)));
         const bool isDisguise = IsAnotherAddress(plainName, email) || MixesLetters(plainName);
         const std::string shown = isDisguise ? "" : WithoutOtherHosts(plainName, email);
         Json::object record;

@@ -12,6 +12,9 @@ namespace Quote {
 namespace {
 
 constexpr int kDeepest = 200;
+// The engine may compare each selector with each element and all that it stands in. Over more than this it
+// stands still for many seconds, also while an answer is written above the mail.
+constexpr std::size_t kMostComparisons = 100'000'000;
 
 // The classes and ids that the program's own pages and its editor go by. A quoted mail keeps the class with
 // its id, which its style sheet names.
@@ -62,6 +65,8 @@ public:
             else
                 places[index] = Copy(index, places[node.parent]);
         }
+        if (CountSelectors() * CountPlaces() > kMostComparisons)
+            m_clean.styleSheet.clear();
         Finish(m_clean.nodes);
         return std::move(m_clean);
     }
@@ -74,6 +79,27 @@ private:
         bool inHeading = false;
         bool inListItem = false; // with no list or table in between
     };
+
+    // Each is confined to the mail by its class.
+    std::size_t CountSelectors() const {
+        std::size_t count = 0;
+        const std::string start = "." + m_scopeClass;
+        for (std::size_t at = 0; (at = m_clean.styleSheet.find(start, at)) != std::string::npos; ++at)
+            ++count;
+        return count;
+    }
+
+    // What one selector costs that fits every element: to look at those around it, and to apply the rule.
+    std::size_t CountPlaces() const {
+        constexpr std::size_t kToApply = 15;
+        std::size_t count = 0;
+        std::vector<std::size_t> depths;
+        for (const Node& node : m_clean.nodes) {
+            depths.push_back(node.parent < 0 ? 1 : depths[node.parent] + 1);
+            count += node.IsText() ? 0 : depths.back() + kToApply;
+        }
+        return count;
+    }
 
     Node MakeRoot() {
         std::string classes, style;

@@ -44,6 +44,18 @@ TEST(Hostile, EndsInTimeAndKeepsItsLastWord) {
     }
 }
 
+// The engine would compare each selector with each element and with all around it.
+TEST(Hostile, AStyleSheetThatWouldHoldUpTheEngineGoes) {
+    const std::string deep = Repeat(Repeat("<b>", 150) + "x" + Repeat("</b>", 150), 80);
+    const auto isStyled = [](int rules, const std::string& html) {
+        return ProcessMail("<style>" + Repeat("*{top:0}", rules) + "</style>" + html, 7)
+                   .body.find("<style>") != std::string::npos;
+    };
+    EXPECT_TRUE(isStyled(1'000, Repeat("<p>x</p>", 3'000)));
+    EXPECT_FALSE(isStyled(3'000, Repeat("<p>x</p>", 6'000)));
+    EXPECT_FALSE(isStyled(800, deep));
+}
+
 TEST(Hostile, TagSoupKeepsItsLastWord) {
     // Without those that hide what follows them.
     const char* const tags[] = {"a",    "b",    "body",     "button",        "caption", "col",

@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/platform/DelayPostProxy.h"
+#include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
 #include "Postwerk/email/send/loop/FinishSending.h"
@@ -491,6 +492,9 @@ TEST_F(SendTest, WhatCannotBeNotedIsNotSent) {
     Start(draft);
     Finish(draft);
     ASSERT_TRUE(Services().EMailDraftManager()->AwaitWrites());
+    bool isNoted = false; // that it waits
+    LoopNS::CDbLoop::GetInstance()->Check().Post([&] { UILoop::Post([&] { isNoted = true; }); });
+    ASSERT_TRUE(WaitFor([&] { return isNoted; }));
     const std::string folder = (*account)->GetFolder();
     {
         const FullDisk full;

@@ -52,7 +52,7 @@ void CLastKeys::Await() const {
     const auto told = m_told;
     *told = false;
     m_view->CallJS("window.nativeBridge?.tellAll?.() ?? callNative('told all')"); // or another page
-    UILoop::DelayPost([told] { *told = true; }, kPatience);
+    const UIPostScope patience(UILoop::DelayPost([told] { *told = true; }, kPatience));
     while (!*told && CDllApplication::RunLoop()) {
     }
 }

@@ -27,6 +27,11 @@ void* RunUnwatched(void* given) {
     return result;
 }
 
+// Its name stands in the suppressions.
+[[gnu::noinline]] int CreateEngineThread(pthread_t* thread, const pthread_attr_t* attributes, Start* start) {
+    return __interceptor_pthread_create(thread, attributes, RunUnwatched, start);
+}
+
 } // namespace
 
 extern "C" [[gnu::visibility("default")]] int pthread_create(pthread_t* thread,
@@ -35,6 +40,6 @@ extern "C" [[gnu::visibility("default")]] int pthread_create(pthread_t* thread,
                                                              void* argument) noexcept {
     Dl_info home{};
     if (dladdr(reinterpret_cast<void*>(routine), &home) && std::strstr(home.dli_fname, "libQt6WebEngineCore"))
-        return __interceptor_pthread_create(thread, attributes, RunUnwatched, new Start{routine, argument});
+        return CreateEngineThread(thread, attributes, new Start{routine, argument});
     return __interceptor_pthread_create(thread, attributes, routine, argument);
 }

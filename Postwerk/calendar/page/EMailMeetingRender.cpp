@@ -96,10 +96,10 @@ told_t ToldBy(int mailId, const CEMailMeetingInfo& meeting) {
     return {start, meeting.GetEndOf(start), now == 0 ? "CANCEL" : meeting.GetMeetingMethod(), true};
 }
 
-// Today 09:30 Tue
-std::string PrintedTime(int time) {
-    const std::string text = TimeHelper::TimeToShortStringA(time, true);
-    return text.substr(0, text.rfind(':')) + " " + TimeHelper::DateReturnWeekShortString(time);
+std::string PrintedAnswer(const CEMailMeetingResponseInfo& member) {
+    constexpr const char* texts[] = {"Accepted", "Tentative", "Declined"}; // by ical_response_type_t
+    const int answer = member.GetResponseType();
+    return answer < std::ssize(texts) ? Utf8(Text(texts[answer])) : "";
 }
 
 void ___HandleMeeting(int emailRecordId, CEMailMeetingInfo& meeting, std::string& html) {
@@ -118,13 +118,13 @@ void ___HandleMeeting(int emailRecordId, CEMailMeetingInfo& meeting, std::string
     event->SetValue("SUMMARY", DescriptionAsHtml(meeting));
     event->SetValue("ADDRESS", meeting.GetAddress());
     event->SetValue("TOPIC", meeting.GetSubject());
-    event->SetValue("START_TIME", PrintedTime(start));
-    event->SetValue("END_TIME", PrintedTime(end));
+    event->SetValue("START_TIME", Utf8(WithWeekday(start)));
+    event->SetValue("END_TIME", Utf8(EndWithWeekday(start, end)));
     event->AddSection("FROM_SECTION")->SetValue("USER_NICK", meeting.GetOrganizer());
     for (const auto& member : meeting.GetMembers()) {
         const auto attendee = event->AddSection("TO_SECTION");
         attendee->SetValue("USER_NICK", member->GetEMail());
-        attendee->SetValue("USER_RESPONSE", member->GetResult());
+        attendee->SetValue("USER_RESPONSE", PrintedAnswer(*member));
     }
     render.GetResult(html, root);
 }

@@ -187,6 +187,14 @@ TEST_F(MeetingManager, NothingOfAnInvitationIsPrintedAsMarkup) {
     EXPECT_EQ(CEMailMeetingRender(account.Context(), "unknown").GetHtml(), "Error Meeting");
 }
 
+TEST_F(MeetingManager, AMeetingOnPaperIsReadOnAnyDay) {
+    TimeHelper::SetNow(Utc("20260105T080000"));
+    Put("m", kMonday + kPeople);
+    EXPECT_THAT(CEMailMeetingRender(account.Context(), "m").GetHtml(),
+                AllOf(HasSubstr("2026-01-05 周一 "), HasSubstr(">已接受<")));
+    TimeHelper::SetNow(0);
+}
+
 TEST_F(MeetingManager, APageCanAgreeUntilTheMeetingIsReadAgain) {
     const auto meeting = Put("m", kMonday);
     CEMailCalendarJavascript commands(account.Context());

@@ -1,4 +1,5 @@
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
@@ -49,6 +50,10 @@ TEST_F(LanguageTest, ChosenLanguageIsKeptAndShowsInTheNextProcess) {
                LangUtils::GetMText("EMailBoxTypeInbox") == std::wstring(L"Inbox") &&
                LangUtils::GetMText("Today") == std::wstring(L"Today");
     });
+}
+
+TEST_F(LanguageTest, TheSizeOfASmallFileIsReadToo) {
+    InNewProcess([] { return FileActionUtils::GetReadableSize(917) == "917 字节"; });
 }
 
 TEST_F(LanguageTest, FirstTextDecidesWhichLanguageTheProcessSpeaks) {

@@ -2,9 +2,10 @@
 
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
-#include "DllUIWrapper/helper/format/NameText.h"
 #include "DllUIWrapper/helper/file/SafeFileHelper.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 
 #include <boost/filesystem.hpp>
 
@@ -83,7 +84,7 @@ std::string FileActionUtils::GetReadableSize(int bytes) {
         return AnyFormatString("%1$.1f M", static_cast<float>(bytes) / (kKilo * kKilo));
     if (bytes > 1024)
         return AnyFormatString("%1$.1f K", static_cast<float>(bytes) / kKilo);
-    return AnyFormatString("%1% Bytes", bytes);
+    return CCodecConvertHelper::UnicodeToUtf8(AnyFormatString(LangUtils::GetMText("%1% Bytes"), bytes));
 }
 
 } // namespace Varnu

@@ -180,6 +180,7 @@ TEST(MailReading, UnderstandsHeaders) {
          "{\"to\": [{\"email\": \"info@xn--bnk-6cd.example\", \"name\": \"\"}, "
          "{\"email\": \"a@\u4f8b.example\", \"name\": \"\"}, "
          "{\"email\": \"a@\u043f\u0440.\u0440\u0444\", \"name\": \"\"}]}"},
+        {"To: J\u00fcrgen", "{\"to\": [{\"email\": \"J\u00fcrgen\", \"name\": \"\"}]}"}, // without a host
         {"To: a@b\u200bank.example, a@\uff42ank.example, \u202egro.knab@a@x.example",
          "{\"to\": [{\"email\": \"a@b\ufffdank.example\", \"name\": \"\"}, "
          "{\"email\": \"a@\ufffdank.example\", \"name\": \"\"}, "

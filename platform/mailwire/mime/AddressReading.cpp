@@ -94,6 +94,8 @@ std::string WithoutDisguise(const std::string& email) {
     if (Varnu::PlainName(email) != email)
         return WithMarks(email);
     const std::size_t start = email.rfind('@') + 1;
+    if (start == 0) // a user of the sender's own host
+        return email;
     const std::string host = email.substr(start);
     if (HasOnlyHanBesidesAscii(host) || std::ranges::none_of(host, [](char c) { return g_ascii_isalpha(c); }))
         return email;

@@ -70,7 +70,6 @@ public:
                                        "to_panel", "cc_panel", "bcc_panel"})
             m_form->FindControl(forSending)->SetVisible(0);
         m_form->FindControl("save_appointment_panel")->SetVisible(1);
-        m_form->FindControl("from_label")->SetText(LangUtils::GetMText("Account"));
 
         const auto mail = CModelServices(*this).Mails()->GetEMail(linkedMailId);
         m_mailPanel.SetVisible(mail != nullptr);

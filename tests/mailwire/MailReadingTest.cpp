@@ -181,10 +181,14 @@ TEST(MailReading, UnderstandsHeaders) {
          "{\"email\": \"a@\u4f8b.example\", \"name\": \"\"}, "
          "{\"email\": \"a@\u043f\u0440.\u0440\u0444\", \"name\": \"\"}]}"},
         {"To: J\u00fcrgen", "{\"to\": [{\"email\": \"J\u00fcrgen\", \"name\": \"\"}]}"}, // without a host
+        // Pasted with what nobody sees; but a sender's address is compared with those of friends.
+        {"Reply-To: <\u202aann@x.example\u202c>, bob@x.example\u200b",
+         R"({"replyto": [{"email": "ann@x.example", "name": ""}, {"email": "bob@x.example", "name": ""}]})"},
+        {"From: ann@x.example\u200b", "{\"from\": {\"email\": \"ann@x.example\ufffd\", \"name\": \"\"}}"},
         {"To: a@b\u200bank.example, a@\uff42ank.example, \u202egro.knab@a@x.example",
          "{\"to\": [{\"email\": \"a@b\ufffdank.example\", \"name\": \"\"}, "
          "{\"email\": \"a@\ufffdank.example\", \"name\": \"\"}, "
-         "{\"email\": \"\ufffdgro.knab@a@x.example\", \"name\": \"x.example\"}]}"},
+         "{\"email\": \"gro.knab@a@x.example\", \"name\": \"x.example\"}]}"},
         {"From: می\u200cخواهم <a@x>", "{\"from\": {\"email\": \"a@x\", \"name\": \"می\u200cخواهم\"}}"},
         {"To: \"Miller, \\\"Jo\\\"\" <jo@x>", R"({"to": [{"email": "jo@x", "name": "Miller, \"Jo\""}]})"},
         {"To: undisclosed-recipients:;", R"({"to": []})"},

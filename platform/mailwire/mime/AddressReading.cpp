@@ -88,11 +88,16 @@ bool HasOnlyHanBesidesAscii(std::string_view text) {
 
 // An address is the last thing by which people are told apart. So nothing in it goes unseen, and a host with
 // letters that could pass for Latin ones is written as computers write it.
-std::string WithoutDisguise(const std::string& email) {
+std::string WithoutDisguise(std::string email, bool isSender) {
     if (IsAscii(email))
         return email;
-    if (Varnu::PlainName(email) != email)
-        return WithMarks(email);
+    if (std::string plain = Varnu::PlainName(email); plain != email) {
+        // People paste addresses with unseen signs around them. Only without these does an answer arrive.
+        const bool isPasted = !isSender && !plain.empty() && email.find(plain) != npos;
+        if (!isPasted)
+            return WithMarks(email);
+        email = std::move(plain);
+    }
     const std::size_t start = email.rfind('@') + 1;
     if (start == 0) // a user of the sender's own host
         return email;
@@ -126,7 +131,7 @@ std::string WithoutOtherHosts(std::string name, std::string_view email) {
 
 class AddressReader {
 public:
-    explicit AddressReader(std::string_view value) : m_rest(value) {}
+    AddressReader(std::string_view value, bool isSender) : m_rest(value), m_isSender(isSender) {}
 
     Json::array Read() {
         while (!m_rest.empty() && m_addresses.size() < kMostAddresses)
@@ -265,7 +270,7 @@ private:
     void Add(std::string_view written, const std::string& name) {
         if (written.empty() || m_addresses.size() >= kMostAddresses)
             return;
-        const std::string email = WithoutDisguise(std::string(written));
+        const std::string email = WithoutDisguise(std::string(written), m_isSender);
         const std::string plainName = WithPlainSigns(Varnu::PlainName(DecodeWords(name)));
         const bool isDisguise = IsAnotherAddress(plainName, email) || MixesLetters(plainName);
         const std::string shown = isDisguise ? "" : WithoutOtherHosts(plainName, email);
@@ -276,6 +281,7 @@ private:
     }
 
     std::string_view m_rest;
+    const bool m_isSender;
     bool m_quotesEnd = true;
     bool m_commentsEnd = true;
     Json::array m_addresses;
@@ -289,9 +295,9 @@ private:
 
 } // namespace
 
-Json::array ReadAddresses(std::string_view value) {
+Json::array ReadAddresses(std::string_view value, bool isSender) {
     const std::string text = ToValidUtf8(std::string(value));
-    return AddressReader(text).Read();
+    return AddressReader(text, isSender).Read();
 }
 
 } // namespace Mailwire

@@ -8,8 +8,9 @@ namespace Mailwire {
 
 constexpr std::size_t kMostAddresses = 10000; // that are read of one field
 
-// The address records of a header field, with groups flattened. Hosts stay as they are written: in their
-// own letters they could pass for others.
-json11::Json::array ReadAddresses(std::string_view value);
+// The address records of a header field, with groups flattened. A host whose letters could pass for others
+// is written as computers write it. What nobody sees is marked; around an address it goes, but for a
+// sender's, which would then pass for a friend's.
+json11::Json::array ReadAddresses(std::string_view value, bool isSender = false);
 
 } // namespace Mailwire

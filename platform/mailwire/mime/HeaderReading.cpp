@@ -34,7 +34,7 @@ Json ReadDate(std::string_view value) {
 }
 
 Json ReadFrom(std::string_view value) {
-    const Json::array addresses = ReadAddresses(value);
+    const Json::array addresses = ReadAddresses(value, true);
     const auto whole = std::ranges::find_if(addresses, [](const Json& address) {
         return address["email"].string_value().find('@') != std::string::npos;
     });

@@ -68,3 +68,19 @@ TEST(Notice, NeverInheritsTheKeyboardOfAWindowThatCloses) {
     }
     EXPECT_EQ(answers, 1);
 }
+
+// As a reminder does that leads to its meeting's open window, while another one waits.
+TEST(Notice, LeavesTheKeyboardToTheWindowThatItHasRaised) {
+    const TestWindow meeting(R"(<window width="300" height="200"><edit/></window>)");
+    const TestWindow letter(R"(<window width="500" height="400"><edit/></window>)");
+    for (const auto* window : {&meeting, &letter})
+        TheDesktop().Activate(window->Get());
+    const TestWindow first(R"(<window width="200" height="100"><button text="OK"/></window>)", false);
+    const TestWindow second(R"(<window width="200" height="100"><button text="OK"/></window>)", false);
+    second->ShowNoActivate();
+    TheDesktop().Activate(first.Get());
+    meeting->Show();
+    first->Close(1);
+    WaitFor([] { return false; }, 500); // the window manager has seen it all
+    EXPECT_TRUE(WaitFor([&] { return HasKeyboard(meeting); }, 10'000));
+}

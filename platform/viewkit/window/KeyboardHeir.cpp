@@ -1,3 +1,5 @@
+#include "platform/viewkit/window/KeyboardHeir.h"
+
 #include "platform/viewkit/app/Registry.h"
 
 #include <QApplication>
@@ -36,15 +38,23 @@ public:
             !IsUsed(window))
             return false;
         const bool wasInFront = !m_used.empty() && m_used.back() == window;
-        std::erase_if(m_used, [&](const auto& known) { return !known || known == window; });
         if (event->type() == QEvent::WindowActivate)
-            m_used.emplace_back(window);
-        else if (wasInFront && QGuiApplication::applicationState() == Qt::ApplicationActive)
+            PutInFront(window);
+        else if (Forget(window); wasInFront && QGuiApplication::applicationState() == Qt::ApplicationActive)
             HandOver();
         return false;
     }
 
+    void PutInFront(QWidget* window) {
+        Forget(window);
+        m_used.emplace_back(window);
+    }
+
 private:
+    void Forget(const QWidget* window) {
+        std::erase_if(m_used, [&](const auto& known) { return !known || known == window; });
+    }
+
     bool IsUsed(const QWidget* window) const {
         return std::ranges::find(m_used, window, &QPointer<QWidget>::data) != m_used.end();
     }
@@ -64,7 +74,15 @@ private:
     bool m_isHandedOver = false;           // and not yet taken
 };
 
-const RunsIn begin(Phase::WithQt, [] { qApp->installEventFilter(new KeyboardHeir(qApp)); });
+QPointer<KeyboardHeir> s_heir;
+
+const RunsIn begin(Phase::WithQt, [] { qApp->installEventFilter(s_heir = new KeyboardHeir(qApp)); });
 
 } // namespace
+
+void AwaitKeyboard(QWidget* window) {
+    if (s_heir && TakesKeys(window))
+        s_heir->PutInFront(window);
+}
+
 } // namespace Viewkit

@@ -4,6 +4,7 @@
 #include "platform/viewkit/app/Later.h"
 #include "platform/viewkit/app/Text.h"
 #include "platform/viewkit/dialog/MessageBox.h"
+#include "platform/viewkit/window/KeyboardHeir.h"
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -142,6 +143,7 @@ void Window::Show() {
     if (!KeepQuestionInSight() && m_enableActivate) {
         Widget()->raise();
         Widget()->activateWindow();
+        AwaitKeyboard(Widget());
     }
 }
 

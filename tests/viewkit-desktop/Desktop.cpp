@@ -35,7 +35,7 @@ Desktop::Desktop() {
     setenv(kShared, "1", 1);
     // A window that comes while the manager starts may be overlooked.
     const auto ready = std::filesystem::temp_directory_path() / ("desktop_ready." + std::to_string(getpid()));
-    Start({"openbox", "--startup", "touch '" + ready.string() + "'"});
+    m_manager = Start({"openbox", "--startup", "touch '" + ready.string() + "'"});
     for (int tries = 6000; !std::filesystem::remove(ready); usleep(10'000))
         if (--tries == 0)
             throw std::runtime_error("openbox does not start");
@@ -65,6 +65,12 @@ void Desktop::Activate(ZQ::UI::INativeWindow* window) {
     Stop(search); // or it could activate the window once more in the middle of the test
     if (!isInFront)
         throw std::runtime_error("the window does not come to the front");
+}
+
+void Desktop::HoldManager(bool hold) const {
+    if (m_manager == 0)
+        throw std::logic_error("it is another program's");
+    kill(m_manager, hold ? SIGSTOP : SIGCONT);
 }
 
 int Desktop::Start(const std::vector<std::string>& command) {

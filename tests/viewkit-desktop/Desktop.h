@@ -16,9 +16,12 @@ public:
     void Stop(int process);
     // Shows the window in front, as when a person picks it: a window manager may refuse that to a program.
     void Activate(ZQ::UI::INativeWindow* window);
+    // Until it goes on, the window manager is as slow as on a busy machine.
+    void HoldManager(bool hold) const;
 
 private:
     std::vector<int> m_processes;
+    int m_manager = 0;
 };
 
 Desktop& TheDesktop();

@@ -84,3 +84,22 @@ TEST(Notice, LeavesTheKeyboardToTheWindowThatItHasRaised) {
     WaitFor([] { return false; }, 500); // the window manager has seen it all
     EXPECT_TRUE(WaitFor([&] { return HasKeyboard(meeting); }, 10'000));
 }
+
+TEST(Keyboard, LosesNoKeyWhileAWindowCloses) {
+    const TestWindow letter(R"(<window width="500" height="400"><edit name="text"/></window>)");
+    TheDesktop().Activate(letter.Get());
+    letter["text"]->SetFocus();
+    const TestWindow other(R"(<window width="200" height="100"><edit name="text"/></window>)", false);
+    TheDesktop().Activate(other.Get());
+    other["text"]->SetFocus();
+    TheDesktop().Start({"xdotool", "key", "a"});
+    ASSERT_TRUE(WaitFor([&] { return other["text"]->GetText() == std::wstring(L"a"); }));
+    TheDesktop().HoldManager(true);
+    other->Close(1);
+    Settle();
+    TheDesktop().Start({"xdotool", "key", "b"});
+    const bool isTyped = WaitFor([&] { return letter["text"]->GetText() == std::wstring(L"b"); }, 5'000);
+    TheDesktop().HoldManager(false);
+    EXPECT_TRUE(isTyped);
+    EXPECT_TRUE(WaitFor([&] { return HasKeyboard(letter); }));
+}

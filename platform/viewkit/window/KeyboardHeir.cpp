@@ -1,6 +1,7 @@
 #include "platform/viewkit/window/KeyboardHeir.h"
 
 #include "platform/viewkit/app/Registry.h"
+#include "platform/viewkit/input/Input.h"
 
 #include <QApplication>
 #include <QPointer>
@@ -8,6 +9,10 @@
 
 #include <algorithm>
 #include <vector>
+
+#if QT_CONFIG(xcb)
+#include <xcb/xcb.h>
+#endif
 
 namespace Viewkit {
 namespace {
@@ -19,6 +24,17 @@ bool IsOpen(const QWidget* window) {
 bool TakesKeys(const QWidget* window) {
     return (window->windowType() == Qt::Window || window->windowType() == Qt::Dialog) &&
            !window->windowFlags().testFlag(Qt::WindowDoesNotAcceptFocus);
+}
+
+// At once, without the window manager. It takes no keyboard from a program that the person has turned to
+// since the last input here.
+void GiveKeyboard([[maybe_unused]] const QWidget& window) {
+#if QT_CONFIG(xcb)
+    const auto* const display = qApp->nativeInterface<QNativeInterface::QX11Application>();
+    if (xcb_connection_t* const server = display ? display->connection() : nullptr) // none when offscreen
+        xcb_set_input_focus(server, XCB_INPUT_FOCUS_PARENT, xcb_window_t(window.winId()),
+                            xcb_timestamp_t(LastInput().time));
+#endif
 }
 
 // Where a window closes, the window manager may give the keyboard to one that has come unasked and that the
@@ -48,6 +64,14 @@ public:
     void PutInFront(QWidget* window) {
         Forget(window);
         m_used.emplace_back(window);
+    }
+
+    void Leave(const QWidget& window) const {
+        if (m_used.empty() || m_used.back() != &window || QApplication::activeWindow() != &window)
+            return;
+        const auto heir = std::find_if(m_used.rbegin() + 1, m_used.rend(), &IsOpen);
+        if (heir != m_used.rend())
+            GiveKeyboard(**heir);
     }
 
 private:
@@ -83,6 +107,11 @@ const RunsIn begin(Phase::WithQt, [] { qApp->installEventFilter(s_heir = new Key
 void AwaitKeyboard(QWidget* window) {
     if (s_heir && TakesKeys(window))
         s_heir->PutInFront(window);
+}
+
+void LeaveKeyboard(const QWidget& window) {
+    if (s_heir)
+        s_heir->Leave(window);
 }
 
 } // namespace Viewkit

@@ -7,5 +7,8 @@ namespace Viewkit {
 // The window was told to take the keyboard, which it gets in its own time. What closes until then leaves it
 // to this one.
 void AwaitKeyboard(QWidget* window);
+// Before a window closes: the next key is for the window where the person was before. Without this, keys are
+// lost until the window manager has seen that the window is gone.
+void LeaveKeyboard(const QWidget& window);
 
 } // namespace Viewkit

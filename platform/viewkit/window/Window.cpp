@@ -346,6 +346,7 @@ void Window::Close(int) {
 
 void Window::Vanish() {
     m_closed = true;
+    LeaveKeyboard(*Widget());
     Widget()->hide();
     Tell([](auto* listener) { listener->Closed(); });
     ScheduleDestroy();

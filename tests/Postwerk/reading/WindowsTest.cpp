@@ -167,6 +167,24 @@ TEST_F(Windows, OfACorrespondentClosesWithTheLastKeysOfAReply) {
     EXPECT_EQ(KeptReply(mail), "last words");
 }
 
+// Whoever puts a quit off may ask for it again, and is heard only when the first question is over.
+TEST_F(Windows, LetNothingHappenWhileAQuitIsPutOff) {
+    const int mail = Add("question");
+    DisplayEMailInForm(account.Context(), GroupOf(mail), inbox);
+    account.Services().DialogaManager()->popupOneChat("ann@example.org");
+    for (const char* id : {"email_form", "dialoga_form"})
+        EXPECT_TRUE(
+            PageProbe(WaitForWindow(id)->FindControl("email_content")).Becomes("frames().length", "1"));
+    bool isPutOff = true, isAskedAgain = false;
+    UILoop::Post([&] { isAskedAgain = true; });
+    G::GlobalNotificationManager()->onAppCloseQuery.Fire(&isPutOff);
+    EXPECT_FALSE(isAskedAgain);
+    EXPECT_TRUE(WaitFor([&] { return isAskedAgain; }));
+    for (const char* id : {"email_form", "dialoga_form"})
+        WindowWithId(id)->Close(0);
+    EXPECT_TRUE(WaitFor([] { return CountWindows("email_form") + CountWindows("dialoga_form") == 0; }));
+}
+
 // The view doesn't know yet that the person types.
 TEST_F(Windows, DeletesNoMailByAKeyThatCorrectsAReplyInABusyPage) {
     HotKeyNS::CHotKeyMapping::GetInstancePtr()->Init();

@@ -37,7 +37,10 @@ public:
         m_bridge->SetChatPop(true);
         m_lastKeys.Attach(m_view);
         auto* const hub = G::GlobalNotificationManager();
-        m_quitQuestion = hub->onAppCloseQuery.Add([this](bool*) { m_lastKeys.Await(); });
+        m_quitQuestion = hub->onAppCloseQuery.Add([this](bool* cancel) {
+            if (!*cancel)
+                m_lastKeys.Await();
+        });
         m_forcedQuit = hub->onAppMustClose.Add([this] { m_lastKeys.Await(); });
 
         m_account.Attach(FindControl("account_info"));

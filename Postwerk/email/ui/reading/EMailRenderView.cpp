@@ -38,7 +38,10 @@ public:
         m_lastKeys.Attach(m_view);
         m_toolbar.Attach(toolbarHost);
         auto* const hub = G::GlobalNotificationManager();
-        m_quitQuestion = hub->onAppCloseQuery.Add([this](bool*) { AwaitReply(); });
+        m_quitQuestion = hub->onAppCloseQuery.Add([this](bool* cancel) {
+            if (!*cancel)
+                AwaitReply();
+        });
         m_forcedQuit = hub->onAppMustClose.Add([this] { AwaitReply(); });
         if (followFolderSwitch)
             m_folderSwitch = hub->onEmailFolderSwitch.Add([this](int, int to) { __OnFolderSwitch(to); });

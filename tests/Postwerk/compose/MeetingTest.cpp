@@ -168,7 +168,7 @@ TEST_F(MeetingTest, TheDialogProposesTheMeetingsOwnDayAndNothingThatNeverHappens
     FindInWindows("edit_repeat_times")->SetText(L"00");
     Click(FindInWindows("ok"));
     Settle();
-    EXPECT_EQ(Shown(window["text_rule"]), L"每周的周四，仅 2030-07-11，09:00 - 09:30");
+    EXPECT_EQ(Shown(window["text_rule"]), L"每周四，仅 2030-07-11，09:00 - 09:30");
 }
 
 TEST_F(MeetingTest, TheCheckTellsWhatIsWrongAndWritesOnlyWhatIsValid) {
@@ -230,14 +230,11 @@ TEST_F(MeetingTest, TheDaysOfASeriesMoveWithItsFirstOne) {
         rule_record_t rule;
         const wchar_t* shown;
     } cases[] = {
-        {"2030-07-02",
-         "2030-07-03",
-         {{"combo_freq", 1}, {"week_interval", "1"}, {"Tue", true}},
-         L"每周的周三，"},
+        {"2030-07-02", "2030-07-03", {{"combo_freq", 1}, {"week_interval", "1"}, {"Tue", true}}, L"每周三，"},
         {"2030-07-02",
          "2030-07-04",
          {{"combo_freq", 1}, {"week_interval", "1"}, {"Tue", true}, {"Thu", true}},
-         L"每周的周二、周四，"},
+         L"每周二、周四，"},
         {"2030-07-02",
          "2030-07-18",
          {{"combo_freq", 2}, {"by_month_1", true}, {"month_interval_1", "1"}, {"combo_month_day_ordinal", 1}},

@@ -120,6 +120,8 @@ TEST_F(MeetingManager, TellsInASentenceHowASeriesRecurs) {
         {"DAILY;COUNT=10", "每天，从 2026-01-05 起共 10 次"},
         {"DAILY;BYDAY=MO,TU,WE,TH,FR", "每个工作日，从 2026-01-05 起"},
         {"WEEKLY;UNTIL=20260202", "每周，从 2026-01-05 到 2026-02-02"},
+        {"WEEKLY;BYDAY=SU", "每周日，从 2026-01-05 起"},
+        {"WEEKLY;BYDAY=TU,TH", "每周二、周四，从 2026-01-05 起"},
         {"WEEKLY;INTERVAL=2;BYDAY=MO,WE;COUNT=1", "每 2 周的周一、周三，仅 2026-01-05"},
         {"MONTHLY;BYDAY=-1FR", "每月的最后一个周五，从 2026-01-05 起"},
         {"MONTHLY;BYMONTHDAY=15,-1", "每月的最后一天、15日，从 2026-01-05 起"},

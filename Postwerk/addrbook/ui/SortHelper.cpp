@@ -4,7 +4,7 @@
 
 namespace Varnu::UI {
 
-int CSortHelper::__CompareName(const std::string& a, const std::string& b) {
+int CSortHelper::CompareName(const std::string& a, const std::string& b) {
     const char *left = a.c_str(), *right = b.c_str();
     for (; *left && AsciiText::Lower(*left) == AsciiText::Lower(*right); ++left)
         ++right;
@@ -13,7 +13,7 @@ int CSortHelper::__CompareName(const std::string& a, const std::string& b) {
 }
 
 bool CSortHelper::CompareBuddyInfoItem(const buddy_item_ptr& a, const buddy_item_ptr& b) {
-    const int order = __CompareName(a->GetTitle(), b->GetTitle());
+    const int order = CompareName(a->GetTitle(), b->GetTitle());
     return order ? order < 0 : __CompareAddress(a->GetFirstAddress(), b->GetFirstAddress());
 }
 
@@ -22,11 +22,11 @@ bool CSortHelper::CompareContactsItem(const PluginNS::CContactsItem::ptr& a,
     if (a->addressInfo && b->addressInfo) {
         const auto &x = *a->addressInfo, &y = *b->addressInfo;
         const int order =
-            __CompareName(x.nickName.empty() ? x.name : x.nickName, y.nickName.empty() ? y.name : y.nickName);
+            CompareName(x.nickName.empty() ? x.name : x.nickName, y.nickName.empty() ? y.name : y.nickName);
         return order ? order < 0 : __CompareAddress(x.address, y.address);
     }
     if (a->labelInfo && b->labelInfo) {
-        const int order = __CompareName(a->labelInfo->title, b->labelInfo->title);
+        const int order = CompareName(a->labelInfo->title, b->labelInfo->title);
         return order ? order < 0 : a->labelInfo->labelId < b->labelInfo->labelId;
     }
     return bool(a->addressInfo);

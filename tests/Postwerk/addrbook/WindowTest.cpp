@@ -236,6 +236,8 @@ TEST_F(Contacts, AddingToAGroupKeepsMembersWhoAreNoContacts) {
 
     ZQ::Testing::Click(rows[L"Team"]);
     EXPECT_SOON(Shown("contact_group_number"), L"[2]");
+    EXPECT_SOON(Rows(Control("member_list"), "member_email").Titles(),
+                Texts{L"ann@x.org", L"stranger@x.org"});
     Settle();
     Click("grpcontact_btn_edit");
     Control("label_rename_edit")->SetText(L"Crew");

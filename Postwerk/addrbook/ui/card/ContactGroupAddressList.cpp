@@ -9,6 +9,7 @@
 #include "Postwerk/addrbook/model/ContactLabelManager.h"
 #include "Postwerk/addrbook/model/ContactPersonManager.h"
 #include "Postwerk/addrbook/ui/AddrBookTexts.h"
+#include "Postwerk/addrbook/ui/SortHelper.h"
 #include "Postwerk/avatar/ui/EMailAvatarView.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
@@ -53,6 +54,14 @@ struct CGrayCntctAddrCellView : CBaseCntctAddrCellView<CGrayCntctAddrCellView> {
     static constexpr const char* kLayout = "addrbook/group_contact_info_card_form_cell2.xml";
 };
 
+bool StandsBefore(const CContactsAddrItem& a, const CContactsAddrItem& b) {
+    const auto nameOf = [](const CContactsAddrItem& item) {
+        return item.name.empty() ? item.address : item.name;
+    };
+    const int order = CSortHelper::CompareName(nameOf(a), nameOf(b));
+    return order ? order < 0 : a.address < b.address;
+}
+
 void RemoveMember(CAddrBookContext& book, int labelId, const std::string& address) {
     if (!Confirm(
             AnyFormatString(LangUtils::GetMText("Do you want to delete email address:%1%?"), Wide(address))))
@@ -92,6 +101,7 @@ void List::Load(int labelId, bool readOnly) {
                 m_items.push_back({address, "", ""});
         }
     }
+    std::ranges::sort(m_items, StandsBefore);
     __BuildRows();
 }
 

@@ -242,6 +242,24 @@ TEST_F(AddressTest, CompletionOffersTheLatestCorrespondentFirstAndNobodyTwice) {
     EXPECT_FALSE(FindInWindows("address_list"));
 }
 
+TEST_F(AddressTest, WhatStandsBehindASeparatorIsCompletedAlone) {
+    Receive("ben@example.org");
+    Book(account.Context()).Add("Lee, Cleo", {"cleo@example.org"});
+    for (const wchar_t* before : {L"dan, ", L"dan，", L"dan; "}) {
+        SCOPED_TRACE(testing::Message() << before);
+        window.TypeInto("to", before + std::wstring(L"ben"));
+        PressKey(KeyReturn);
+        EXPECT_THAT(window.Tokens("to"), ElementsAre(L"ben"));
+        EXPECT_STREQ(window.Input("to")->GetText(), before);
+        window.Input("to")->SetText(L"");
+        Click(window.TokenViews("to").front()->FindChild("btn"));
+    }
+    window.TypeInto("to", L"Lee, C");
+    PressKey(KeyReturn);
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Lee, Cleo"));
+    EXPECT_STREQ(window.Input("to")->GetText(), L"");
+}
+
 TEST_F(AddressTest, AWholeAddressIsNotCompletedToAnotherOne) {
     Receive("eve@example.org");
     Receive("steve@example.org");

@@ -125,14 +125,14 @@ bool IsWholeAddress(const std::string& text) {
 
 } // namespace
 
-void Action::ShowNoActiveFor(const boost::shared_ptr<CEMailContext>& context, const std::wstring& query,
+bool Action::ShowNoActiveFor(const boost::shared_ptr<CEMailContext>& context, const std::wstring& query,
                              const CEMailSmartAddressEditor& editor, const Chosen& chosen, int x, int y) {
     const auto services = context ? context->AppRes() : nullptr;
     const auto index = services ? services->EMailAddressManager() : nullptr;
     const std::string text = CCodecConvertHelper::UnicodeToUtf8(query);
     const sections_t sections = index ? Suggest(context, *index, text, editor) : sections_t();
     if (sections.empty())
-        return HideThis();
+        return false;
     auto form = OpenForm();
     if (!form) {
         s_pForm = form = boost::make_shared<CEMailAddressAutoCompleteForm>();
@@ -145,6 +145,7 @@ void Action::ShowNoActiveFor(const boost::shared_ptr<CEMailContext>& context, co
     form->ShowAt(x, y);
     if (!IsWholeAddress(text))
         form->list.SelectFirst();
+    return true;
 }
 
 void Action::HideThis() {

@@ -14,8 +14,8 @@ class IEMailAddressAutoCompleteFormAction {
 public:
     using Chosen = boost::function<void(const recipient_ptr&)>; // by a click
 
-    // Leaves out what the field holds already, and hides the pop-up when nothing is left.
-    static void ShowNoActiveFor(const boost::shared_ptr<CEMailContext>& context, const std::wstring& query,
+    // Leaves out what the field holds already. False when nothing is left to show.
+    static bool ShowNoActiveFor(const boost::shared_ptr<CEMailContext>& context, const std::wstring& query,
                                 const CEMailSmartAddressEditor& editor, const Chosen& chosen, int x, int y);
     static void HideThis();
     // Only if it shows this field's suggestions; false when it does not.

@@ -18,7 +18,7 @@ using namespace ZQ::Types;
 using Completion = IEMailAddressAutoCompleteFormAction;
 using Recipient = CDraftAddressMetaInfo;
 
-constexpr std::wstring_view kSeparators = L";；,，";
+constexpr std::wstring_view kSemicolons = L";；", kSeparators = L";；,，";
 
 // Its function says whether it takes the text, and takes it when it is dropped.
 class CEMailSmartAddressEditorDropCallback
@@ -243,15 +243,22 @@ void CEMailSmartAddressEditor::__CommitWhole() {
 }
 
 void CEMailSmartAddressEditor::__OnTextChanged() {
-    constexpr int kOverlap = 23; // the pop-up's "shift" makes up for it
     const std::wstring text = m_input.GetText();
-    const std::wstring query = boost::trim_left_copy(text.substr(text.rfind(L';') + 1));
-    if (query.empty() || !m_form || !m_input.GetControl()->HasFocus()) {
+    const std::size_t whole = text.find_last_of(kSemicolons) + 1, last = text.find_last_of(kSeparators) + 1;
+    // A name may hold a comma, as in "Lee, Ben".
+    if (!__Suggest(text, whole) && (last == whole || !__Suggest(text, last)))
         Completion::HideFor(*this);
-        return;
-    }
+}
+
+// For what stands from there on. False when there is nothing to suggest.
+bool CEMailSmartAddressEditor::__Suggest(const std::wstring& text, std::size_t from) {
+    constexpr int kOverlap = 23; // the pop-up's "shift" makes up for it
+    const std::wstring query = boost::trim_left_copy(text.substr(from));
+    if (query.empty() || !m_form || !m_input.GetControl()->HasFocus())
+        return false;
+    m_queryStart = text.size() - query.size();
     const ZQRect window = m_form->GetWindowRect(), field = m_input.GetControl()->GetRect();
-    Completion::ShowNoActiveFor(
+    return Completion::ShowNoActiveFor(
         GetContext(), query, *this, m_life.Guard(Completion::Chosen([this](const recipient_ptr& recipient) {
             __OnSuggestionChosen(recipient);
         })),
@@ -260,8 +267,8 @@ void CEMailSmartAddressEditor::__OnTextChanged() {
 
 // It takes the place of the query alone.
 void CEMailSmartAddressEditor::__OnSuggestionChosen(const recipient_ptr& recipient) {
-    const std::string text = __TypedText();
-    __SetText(text.substr(0, text.rfind(';') + 1));
+    const std::wstring before = std::wstring(m_input.GetText()).substr(0, m_queryStart);
+    m_input.SetText(AddWhole(*this, before) ? L"" : before);
     AddItem(recipient);
     Completion::HideFor(*this);
 }

@@ -54,6 +54,7 @@ private:
     void __CommitLater();
     void __CommitWhole();
     void __OnTextChanged();
+    bool __Suggest(const std::wstring& text, std::size_t from);
     void __OnSuggestionChosen(const recipient_ptr& recipient);
     bool __OnKeyDown(int key);
     bool __OnKeyAtStart(int key);
@@ -65,6 +66,7 @@ private:
     UI::CXmlForm* m_form = nullptr;
     UI::CEditView::KeyCallback m_onTab;
     std::vector<std::unique_ptr<token_t>> m_tokens;
+    std::size_t m_queryStart = 0; // of what the suggestions are for
     CLifeToken m_life;
 };
 

@@ -1,9 +1,8 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/sync/download/EMailPartRequestQueue.h"
-#include "Postwerk/notify/TipMessagePanel.h"
 #include "tests/Postwerk/download/Downloads.h"
-#include "tests/viewkit/Helpers.h"
+#include "tests/Postwerk/support/TipBar.h"
 
 #include <gmock/gmock.h>
 
@@ -15,18 +14,6 @@ using testing::ElementsAre;
 using ZQ::Testing::WaitFor;
 
 namespace {
-
-// The bar under the reading column.
-class TipBar {
-public:
-    TipBar() { G::TipMessagePanel()->Attach(m_window["bar"]); }
-    ~TipBar() { G::TipMessagePanel()->Release(); }
-    std::wstring Text() const { return m_window["app_msg"]->GetText(); }
-
-private:
-    TestWindow m_window{
-        R"(<window><panel name="bar"><text name="app_msg"/><progress name="progress_bar"/></panel></window>)"};
-};
 
 // Takes the port of a server that has stopped, and hangs up on everybody.
 class DeadServer {

@@ -15,6 +15,7 @@
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "tests/Postwerk/send/Sender.h"
 #include "tests/Postwerk/support/FullDisk.h"
+#include "tests/Postwerk/support/TipBar.h"
 
 #include <boost/algorithm/string.hpp>
 #include <gmock/gmock.h>
@@ -154,6 +155,7 @@ TEST_F(SendTest, SendingIndividuallyGoesOnWhereItWasCutOff) {
 }
 
 TEST_F(SendTest, WhatTheServerCannotTakeNowGoesLater) {
+    const TipBar bar;
     SignIn();
     smtp.Stop();
     const auto draft = Services().EMailDraftManager()->FakeDraft(CEMailDraftItemInfo::NewId());
@@ -170,6 +172,7 @@ TEST_F(SendTest, WhatTheServerCannotTakeNowGoesLater) {
     ASSERT_EQ(errors.size(), 1u); // and not once a minute
     EXPECT_THAT(errors[0], AllOf(HasSubstr(L"Yes, I'll come"),
                                  HasSubstr(LangUtils::GetMText("The mail server can't be reached."))));
+    EXPECT_EQ(bar.Text(), TextWith("Not sent: %1%", L"Yes, I'll come")); // the reason is told once
     smtp.Start();
     Services().EMailSendLoop()->SendWaiting();
     WaitForMail("bob@example.org");

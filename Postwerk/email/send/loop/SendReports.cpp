@@ -166,10 +166,9 @@ void ReportUnsent(CEMailDraftItemInfo& draft, unsent_t next, const std::wstring&
     const bool isUnsure = next == unsent_t::may_be_sent;
     if (isUnsure)
         services->EMailSentCheckQueue()->LookFor(id);
-    const std::wstring text = TextWith(isUnsure ? "Not known to be sent: %1%" : "Not sent: %1%", subject) +
-                              L"\n" + reason + L"\n" + where;
-    G::TipMessagePanel()->ShowMessage(text, 100);
-    CAppActions::Table().showSendError(draft.GetContext(), text, id);
+    const std::wstring text = TextWith(isUnsure ? "Not known to be sent: %1%" : "Not sent: %1%", subject);
+    G::TipMessagePanel()->ShowMessage(text, 100); // in the place of "Sending"; the window says the rest
+    CAppActions::Table().showSendError(draft.GetContext(), text + L"\n" + reason + L"\n" + where, id);
 }
 
 } // namespace Varnu::PluginNS

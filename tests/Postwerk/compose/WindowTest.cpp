@@ -80,7 +80,7 @@ TEST_F(WindowTest, EachKindOfAnswerHasItsRecipientsAndSubjectAndClosesUnaskedWhi
          {},
          L""},
         {[&] { Editor::CreateEditorForEMail(context, plain, "ben@example.org", false); },
-         {L"ben"},
+         {L"ben@example.org"}, // by a link, which may lead to anybody
          {},
          L"re:Plan"},
         {[&] { Editor::CreateEditorForEMail(context, list, "", false); },

@@ -148,9 +148,11 @@ TEST_F(LoginForm, AnUnknownDomainIsFoundByItsExchangerOrChosen) {
 }
 
 TEST_F(LoginForm, TheChooserTakesNoKeysFromAnotherWindow) {
-    SignIn(L"cy@none.example");
     {
+        // It is there before, as the answer may come at once.
         const TestWindow other(R"(<window width="200" height="100"><edit name="text"/></window>)");
+        form->SetForeground();
+        SignIn(L"cy@none.example");
         other->SetForeground();
         EXPECT_FALSE(WaitFor([] { return FindWindow("choose_mail"); }, 3'000));
     }

@@ -163,6 +163,9 @@ TEST_F(FullTextTest, WhatWasLeftCompleteIsNotComparedAgain) {
     const auto start = [&] {
         index->CatchUp();
         WaitUntilFound("stored");
+        // The search may have come first.
+        EXPECT_TRUE(ZQ::Testing::WaitFor(
+            [&] { return CountRows("sqlite_master where name='emailSearchComplete_t'") == 0; }));
     };
     const auto changeBehind = [&](const std::string& subject) {
         EMailNS::CEMailDatabase file(account.Context());

@@ -396,6 +396,8 @@ TEST_F(ContactsOfAServer, WhoIsDeletedAfterAnImportStaysAwayWhenTheSentFolderHas
         WaitFor([&] { return services->EMailFolderManager()->GetFolderByRecordId(sentId)->IsAllSynced(); }));
     const Book book(account->GetContext());
     const Rows people(Control("addrbook_listview"), "title");
+    // The account of the test before closes its files a second after its end, and waits for the writer then.
+    WaitFor([] { return false; }, 3'000);
     {
         std::promise<void> held; // what comes from the server is stored behind this
         PluginNS::EMailNS::CEMailWriteDatabaseLoop::GetInstance()->SafePost(

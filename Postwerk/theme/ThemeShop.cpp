@@ -7,7 +7,8 @@
 namespace Varnu::UI {
 
 ThemeShopImpl* ThemeShopImpl::CreateInstance() {
-    static const CMiniComPointerT<ThemeShopImpl> shop = new ThemeShopImpl;
+    // Threads of other plug-ins may use it as long as the process runs.
+    static const auto& shop = *new CMiniComPointerT<ThemeShopImpl>(new ThemeShopImpl);
     return shop.Get();
 }
 

@@ -218,3 +218,11 @@ TEST(Keyboard, ATabAndAFieldOfTokensShowTheFocus) {
     EXPECT_NE(ColorAt(window.Get(), 100, 0), kAccent);
     EXPECT_EQ(ColorAt(window.Get(), 100, tab), kAccent);
 }
+
+TEST(Edit, WhatIsTypedNextTakesThePlaceOfAPassword) {
+    TestWindow window(R"(<window width="300" height="200"><edit name="field" password="yes"/></window>)");
+    window["field"]->SetText(L"wrong");
+    window["field"]->SetFocus();
+    Type(L"right");
+    EXPECT_STREQ(window["field"]->GetText(), L"right");
+}

@@ -25,7 +25,7 @@ const char* AdviceFor(Fault fault) {
     case Fault::Unreadable:
         return "login_advice_lost";
     default:
-        return nullptr;
+        return "EMail Account Error.";
     }
 }
 
@@ -43,9 +43,8 @@ std::wstring ForUnreachableServer(const char* textId, int checkResult) {
 
 std::wstring ForFailedLogin(PluginNS::IEMailErrorInfoWrapper& error) {
     const std::wstring detail = CCodecConvertHelper::Utf8ToUnicode(error.What());
-    if (const char* const advice = AdviceFor(static_cast<Fault>(error.GetCode())))
-        return GetMText(advice) + (detail.empty() ? L"" : L"\n\n" + detail);
-    return detail.empty() ? GetMText("EMail Account Error.") : detail;
+    return GetMText(AdviceFor(static_cast<Fault>(error.GetCode()))) +
+           (detail.empty() ? L"" : L"\n\n" + detail);
 }
 
 } // namespace Varnu::UI::LoginTexts

@@ -13,7 +13,7 @@ namespace Varnu::UI::LoginTexts {
 std::wstring WithAddress(const char* textId, const std::string& address);
 // The text, and what to do about this AddrCheckResult.
 std::wstring ForUnreachableServer(const char* textId, int checkResult);
-// The server's own words; where it was not reached, what is wrong and what to do.
+// What is wrong and what to do, and the server's own words.
 std::wstring ForFailedLogin(PluginNS::IEMailErrorInfoWrapper& error);
 
 } // namespace Varnu::UI::LoginTexts

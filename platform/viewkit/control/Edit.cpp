@@ -80,6 +80,12 @@ public:
             Call([&] { callback->OnKeyDown(key, &handled); });
         return handled;
     }
+    // Who can't see what is there can't correct it: the next words take the place of a password.
+    void SetFocus() override {
+        Control::SetFocus();
+        if (Field().echoMode() == QLineEdit::Password)
+            Field().selectAll();
+    }
     void OnMouse(MouseAction& action) override {
         Control::OnMouse(action);
         action.taken = true; // it uses the click, or shows its own menu

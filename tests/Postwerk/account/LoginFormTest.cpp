@@ -122,7 +122,7 @@ TEST_F(LoginForm, EveryFailureSaysWhatIsWrongAndTheNextTryWorks) {
     SetServers(impostor.GetTlsPort(), smtp);
     EXPECT_THAT(Fail(L"typo@x.example"), StartsWith(Text("login_advice_certificate")));
     SetServers(imap, smtp);
-    EXPECT_EQ(Fail(L"typo@x.example", L"wrong"), L"Authentication failed.");
+    EXPECT_EQ(Fail(L"plain", L"wrong"), Text("EMail Account Error.") + L"\n\nAuthentication failed.");
 
     SignIn(L"plain");
     const auto servers = WaitForAccount("plain")->GetDomainInfo();
@@ -217,7 +217,7 @@ TEST_F(LoginForm, GmailGoesOnToOAuthOnlyWhereThatIsSetUp) {
     CSystemSettings::Set("oauthClientId", "");
     Open();
     EXPECT_EQ(form->FindControl("oauth_panel")->GetVisible(), 0);
-    EXPECT_EQ(Fail(L"gus@gmail.com", L"web password"), L"Authentication failed.");
+    EXPECT_THAT(Fail(L"gus@gmail.com", L"web password"), StartsWith(Text("EMail Account Error.")));
 }
 
 TEST_F(LoginForm, ClosingItWhileAServerIsSilentLeavesNothing) {

@@ -200,6 +200,14 @@ TEST(Popover, LeavesTheKeyboardAloneAndGoesWithAPressElsewhere) {
     EXPECT_THAT(list.diary->events, ElementsAre("opened", "other window", "closing", "closed", "destroying"));
 }
 
+TEST(Popover, GoesWithTheWindowThatHasOpenedIt) {
+    TestWindow window(kButtonWindow), list(kPopover, false);
+    Popup(list, false);
+    window->Close(0);
+    EXPECT_TRUE(
+        WaitFor([&] { return !list.diary->events.empty() && list.diary->events.back() == "destroying"; }));
+}
+
 TEST(Popover, StandsBelowThePointThatItWasMovedTo) {
     TestWindow window(kButtonWindow), list(kPopover, false);
     list->MoveTo(100, 100);

@@ -3,6 +3,8 @@
 #include "platform/viewkit/app/Registry.h"
 #include "platform/viewkit/window/Window.h"
 
+#include <QApplication>
+
 #include <cstring>
 
 namespace Viewkit {
@@ -18,7 +20,12 @@ public:
     void Popup(ZQ::UI::INativeWindow* window, bool activate) override {
         if (!window)
             return;
-        static_cast<Window*>(window)->SetPopover(true);
+        auto* const popover = static_cast<Window*>(window);
+        popover->SetPopover(true);
+        if (const QWidget* const opener = QApplication::activeWindow()) // which a key may close
+            QObject::connect(
+                opener, &QObject::destroyed, popover->Widget(), [popover] { popover->Close(1); },
+                Qt::QueuedConnection);
         window->SetEnableActivate(activate);
         window->Show();
     }

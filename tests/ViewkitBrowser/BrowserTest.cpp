@@ -307,3 +307,18 @@ TEST_F(BrowserTest, AnswersWhileTheProgramWaitsForIt) {
     }
     EXPECT_EQ(answers, 50);
 }
+
+TEST(BrowserPlace, TheTabKeyComesToAPageWhereItStands) {
+    const TestWindow window(R"(<window id="test" width="400" height="300">
+        <edit name="before"/><browser name="page" weight="1"/><edit name="after"/></window>)");
+    auto* const page = window.As<IChromeViewAction>("page", "IChromeViewAction");
+    const CMiniComPointerT<DocumentEvents> document(new DocumentEvents);
+    page->SetDocumentEventCallback(document.Get());
+    page->ShowHtml(L"/edit.html", "<body contenteditable>text</body>");
+    ASSERT_TRUE(WaitFor([&] { return document->finished > 0; }));
+    window["before"]->SetFocus();
+    for (const char* next : {"page", "after"}) {
+        PressKey(ZQ::Types::KeyTab);
+        EXPECT_TRUE(WaitFor([&] { return window[next]->HasFocus(); })) << next;
+    }
+}

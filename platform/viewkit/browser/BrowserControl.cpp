@@ -1,6 +1,8 @@
+#include "platform/viewkit/app/Later.h"
 #include "platform/viewkit/app/Registry.h"
 #include "platform/viewkit/app/Text.h"
 #include "platform/viewkit/browser/ChromeAppFeature.h"
+#include "platform/viewkit/control/Panel.h"
 #include "platform/viewkit/dialog/Answers.h"
 #include "platform/viewkit/layout/ElementRegistry.h"
 #include "platform/viewkit/look/Look.h"
@@ -140,6 +142,11 @@ public:
 protected:
     // What is dragged over the engine's view is offered to this control first, unless it comes from the page.
     bool eventFilter(QObject* watched, QEvent* event) override {
+        if (event->type() == QEvent::ChildAdded)
+            Later([control = QPointer(this)] {
+                if (control)
+                    control->KeepPlace();
+            });
         const auto* const drag = dynamic_cast<const QDropEvent*>(event);
         if (!drag)
             return Control::eventFilter(watched, event);
@@ -175,6 +182,7 @@ private:
             return;
         s_engineRuns = true;
         m_view = make(Eternal<ChromeAppFeature>()->Factories(), m_client);
+        m_before = Widget()->previousInFocusChain();
         const bool hadFocus = Widget()->window()->focusWidget() == Widget();
         m_view->Widget()->installEventFilter(this);
         Widget()->layout()->addWidget(m_view->Widget());
@@ -183,6 +191,13 @@ private:
         page(*m_view);
         if (hadFocus)
             m_view->Widget()->setFocus();
+    }
+
+    // The engine makes the widget that takes the keys anew now and then, and Qt puts it behind all else in
+    // the window.
+    void KeepPlace() const {
+        if (m_view && m_before)
+            PutBehind(m_before, m_view->Widget());
     }
 
     void End() {
@@ -196,6 +211,7 @@ private:
     CMiniComPointerT<IBrowserViewLifeCycle> m_lifeCycle;
     std::function<void(EngineView&)> m_firstPage; // while it waits for the engine
     EngineView* m_view = nullptr;
+    QPointer<QWidget> m_before; // on the way of the Tab key
 };
 
 const Element<BrowserControl> element("browser");

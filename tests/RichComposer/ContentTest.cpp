@@ -557,7 +557,7 @@ TEST_F(ContentTest, TypingGoesOnWhereTheTabKeyLeftTheText) {
     Load("<div>end</div>");
     Type(L"one ");
     ASSERT_TRUE(Becomes(HasSubstr("one")));
-    PressKey(ZQ::Types::KeyTab);
+    PressKey(ZQ::Types::KeyTab, Shift);
     ASSERT_TRUE(WaitFor([&] { return Value("document.hasFocus()") == "false"; }));
     editor->SetFocus();
     ASSERT_TRUE(WaitFor([&] { return Value("document.hasFocus()") == "true"; }));

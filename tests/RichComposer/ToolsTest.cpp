@@ -151,6 +151,16 @@ TEST_F(ToolsTest, TheTabKeyIndentsAListAndGoesFromCellToCell) {
     EXPECT_TRUE(Becomes(HasSubstr("<td>a</td><td>B</td>")));
 }
 
+TEST_F(ToolsTest, TheTabKeyLeavesNoTextThatIsBeingWritten) {
+    Load("<div><br></div>");
+    editor->SetFocus();
+    Type(L"a");
+    ASSERT_TRUE(Becomes(HasSubstr("a")));
+    PressKey(ZQ::Types::KeyTab);
+    Type(L"b");
+    EXPECT_TRUE(Becomes(testing::ContainsRegex("a(&nbsp;| ){4}b")));
+}
+
 TEST_F(ToolsTest, AWrongWordIsUnderlinedWhileTheSpellingIsChecked) {
     const auto isUnderlined = [&] {
         const auto page = window["editor"]->GetRect();

@@ -18,6 +18,9 @@ function qzt_editor_restore(html) {
 }
 function qzt_editor_restore_caret(place) { Caret.toPlace(place); }
 
+// Who has typed here goes on writing after a Tab. It would lead to the Send button, where the next blank sends half a mail.
+let isWriting = false;
+
 function onKey(event) {
   const key = (event.ctrlKey || event.metaKey) && !event.altKey ? 'Ctrl+' + event.key.toLowerCase() : event.key;
   if (event.isComposing)
@@ -27,12 +30,16 @@ function onKey(event) {
   else if (key === 'Tab' && Caret.element.closest('li, td, th'))
     Caret.element.closest('li, td, th').localName === 'li' ? runStep(event.shiftKey ? 'outdent' : 'indent')
                                                            : Caret.toNextCell(event.shiftKey ? -1 : 1);
+  else if (key === 'Tab' && !event.shiftKey && isWriting)
+    runStep('insertText', '\u00a0'.repeat(4));
   else if (key === 'Enter' && !event.shiftKey && Caret.element.closest('blockquote[type=cite]'))
     runStep('insertNewlineInQuotedContent');
   else if (key === 'Escape' && Brush.style)
     Brush.hold(null);
-  else
+  else {
+    isWriting &&= key !== 'Tab';
     return;
+  }
   event.preventDefault();
 }
 
@@ -84,6 +91,7 @@ const listeners = {
   keydown: onKey,
   beforeinput: onBeforeInput,
   input() {
+    isWriting = true;
     Steps.noted(Steps.command);
     if (FontSize.pending)
       FontSize.onTyped();

@@ -77,6 +77,8 @@ void CGetFilesCallback::OnFinished(int status, const std::string& body) {
     for (const Json& object : answer["contents"].array_items())
         if (const record_ptr record = ToRecord(object); record && !record->IsExpired())
             records.push_back(record);
+    // One content may lie there under several names. The first one's link is kept.
+    std::ranges::sort(records, std::greater(), &Bean::CCloudFileInfoBean::m_createDate);
     CallCopy(m_callback, true, records);
 }
 

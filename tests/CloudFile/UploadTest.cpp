@@ -233,6 +233,13 @@ protected:
         RefreshNetDisk(disk.context);
         EXPECT_TRUE(WaitFor([&] { return refreshes > before; }));
     }
+    record_list_t Listed(const std::string& contents) {
+        const std::string body = R"({"contents": [)" + contents + "]}";
+        store.SetFault("list say HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(body.size()) +
+                       "\r\n\r\n" + body);
+        Refresh();
+        return disk.Records();
+    }
 
     int refreshes = 0; // and changes of a state
     const UI::CTypedNotifyWrapper counting =
@@ -255,16 +262,21 @@ TEST_F(RefreshTest, TheListingTakesThePlaceOfTheUploadedRecordsOnly) {
 
 TEST_F(RefreshTest, OddObjectsArePassedOver) {
     TimeHelper::SetNow(1457168822);
-    const std::string body = R"({"contents": [{"key": "u/short", "lastModified": "2016-03-05T09:07:02Z"},
+    const auto records = Listed(R"({"key": "u/short", "lastModified": "2016-03-05T09:07:02Z"},
         {"key": "u/1/undated", "lastModified": "today"}, {"key": "u/2/old", "lastModified": "2016-02-04T09:07:02Z"},
-        {"key": "u/3/large", "size": 5000000000, "lastModified": "2016-03-05T09:07:01.5Z"}]})";
-    store.SetFault("list say HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(body.size()) + "\r\n\r\n" +
-                   body);
-    Refresh();
-    const auto records = disk.Records();
+        {"key": "u/3/large", "size": 5000000000, "lastModified": "2016-03-05T09:07:01.5Z"})");
     ASSERT_EQ(records.size(), 1u);
     EXPECT_EQ(std::tuple(records[0]->m_guid, records[0]->m_len, records[0]->m_createDate),
               std::tuple("3", 5'000'000'000u, 1457168821u));
+}
+
+// It was stored anew, under another name, as the first link was about to end.
+TEST_F(RefreshTest, AContentThatLiesThereTwiceHasTheNewerLink) {
+    TimeHelper::SetNow(1457168822);
+    const auto records = Listed(R"({"key": "u/1/first", "lastModified": "2016-02-10T09:07:02Z"},
+        {"key": "u/1/second", "lastModified": "2016-03-05T09:07:02Z"})");
+    ASSERT_EQ(records.size(), 1u);
+    EXPECT_EQ(records[0]->m_fileName, "second");
 }
 
 TEST_F(RefreshTest, AListingThatFailsChangesNothing) {

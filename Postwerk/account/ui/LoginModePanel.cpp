@@ -2,7 +2,6 @@
 
 #include "DllUIWrapper/controls/ImageView.h"
 #include "DllUIWrapper/controls/TextView.h"
-#include "DllUIWrapper/form/FormScreenUtils.h"
 #include "DllUIWrapper/form/XmlForm.h"
 #include "DllUIWrapper/helper/BindWeak.h"
 #include "DllUIWrapper/helper/LangUtils.h"
@@ -109,7 +108,6 @@ void CLoginModePanel::__ShowManualPanel(bool show) {
     const auto window = m_parent->GetWindowRect();
     m_manualPanel->SetVisible(show);
     m_parent->Resize(window.width, window.height + (show ? 1 : -1) * m_manualPanel->GetHeight());
-    CFormScreenUtils::LimitInWorkSpace(m_parent);
 }
 
 void CLoginModePanel::__ShowMode(const std::string& textId, const char* logo) {

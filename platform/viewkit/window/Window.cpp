@@ -103,6 +103,8 @@ void Window::SetRect(const ZQ::Types::ZQRect& rect) {
     const QRect wanted = QRect(rect.x, rect.y, rect.width, rect.height).translated(m_shift);
     m_placed |= wanted.topLeft() != Widget()->geometry().topLeft();
     Widget()->setGeometry(wanted);
+    if (m_opened && m_frame) // it may have grown
+        FitScreen();
 }
 
 void Window::MoveTo(int x, int y) {

@@ -69,9 +69,8 @@ public:
     void Leave(const QWidget& window) const {
         if (m_used.empty() || m_used.back() != &window || QApplication::activeWindow() != &window)
             return;
-        const auto heir = std::find_if(m_used.rbegin() + 1, m_used.rend(), &IsOpen);
-        if (heir != m_used.rend())
-            GiveKeyboard(**heir);
+        if (const QWidget* const heir = FindHeir(&window))
+            GiveKeyboard(*heir);
     }
 
 private:
@@ -83,15 +82,22 @@ private:
         return std::ranges::find(m_used, window, &QPointer<QWidget>::data) != m_used.end();
     }
 
+    // The one that was used last, but for the one that closes.
+    QWidget* FindHeir(const QWidget* closing) const {
+        const auto heir = std::find_if(m_used.rbegin(), m_used.rend(), [&](const auto& window) {
+            return window != closing && IsOpen(window);
+        });
+        return heir == m_used.rend() ? nullptr : heir->data();
+    }
+
     void HandOver() {
-        const auto heir = std::find_if(m_used.rbegin(), m_used.rend(), &IsOpen);
+        QWidget* const heir = FindHeir(nullptr);
         const auto isUnasked = [this](const QWidget* window) {
             return IsOpen(window) && TakesKeys(window) && !IsUsed(window);
         };
-        m_isHandedOver =
-            heir != m_used.rend() && std::ranges::any_of(QApplication::topLevelWidgets(), isUnasked);
+        m_isHandedOver = heir && std::ranges::any_of(QApplication::topLevelWidgets(), isUnasked);
         if (m_isHandedOver)
-            (*heir)->activateWindow();
+            heir->activateWindow();
     }
 
     std::vector<QPointer<QWidget>> m_used; // the last one is in front

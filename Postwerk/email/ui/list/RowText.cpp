@@ -21,6 +21,12 @@ bool BreaksLine(wchar_t c) {
     return c < L' ' || c == 0x85 || c == 0x2028 || c == 0x2029;
 }
 
+// Such as "The" and "Dr.": alone, they tell of nobody.
+bool OnlyLeadsToName(const std::wstring& word) {
+    const std::wstring leading = std::wstring(L" ") + LangUtils::GetMText("words_before_names") + L" ";
+    return word.ends_with(L'.') || leading.find(L" " + word + L" ") != leading.npos;
+}
+
 std::wstring Name(const EMailAddressMetaInfo& person, const std::string& ownAddress, bool whole) {
     const std::wstring reader = LangUtils::GetMText("me");
     if (person.GetEMail() == ownAddress)
@@ -29,7 +35,7 @@ std::wstring Name(const EMailAddressMetaInfo& person, const std::string& ownAddr
     if (IsAddress(name))
         name.erase(name.rfind(L'@'));
     const std::wstring first = name.substr(0, name.find(L' '));
-    if (!whole && !first.ends_with(L'.') && first != L"The") // those alone name nobody
+    if (!whole && !OnlyLeadsToName(first))
         name = first;
     return boost::iequals(name, reader, std::locale::classic()) ? OneLine(person.GetEMail()) : name;
 }

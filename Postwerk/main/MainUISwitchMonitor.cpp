@@ -108,7 +108,7 @@ int CMainUISwitchMonitor::GetShowingType() {
     return panes_t::GetInstance()->showing;
 }
 
-void CMainUISwitchMonitor::GoIntoList() {
+void CMainUISwitchMonitor::GoIntoList(bool opensFirst) {
     const panes_t& panes = *panes_t::GetInstance();
     const view_t* const view = ViewOf(panes.showing);
     if (!panes.form || !view || !view->focus)
@@ -116,7 +116,8 @@ void CMainUISwitchMonitor::GoIntoList() {
     CTableViewWrapper list;
     list.Attach(panes.form->FindControl(view->focus));
     list.SetFocus();
-    list.SelectNext();
+    if (ZQ::UI::index_path_t selected; opensFirst && !list.GetSelectedIndex(&selected))
+        list.SelectNext();
 }
 
 bool CMainUISwitchMonitor::IsShowEmail() {

@@ -119,9 +119,12 @@ TEST_F(Search, GoesOnToTypeAfterTheLastTokenIsTakenBack) {
 }
 
 TEST_F(Search, DownLeadsIntoTheListAndIntoWhatWasFound) {
+    const Texts rows = list.Titles();
+    ZQ::Testing::Click(list[rows[0]]);
     Begin();
     PressKey(KeyDown);
     EXPECT_TRUE(Control("email_list")->HasFocus());
+    EXPECT_EQ(list.Selected(), Texts{rows[0]}); // the next one would count as read
     Begin();
     Enter(L"hall");
     EXPECT_SOON(list.Titles(), {L"Lunch", L"Rooms"});

@@ -3,7 +3,9 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
+#include "Postwerk/email/page/data/MailJson.h"
 #include "Postwerk/email/protocol/EMailCloudFormat.h"
+#include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
 #include "Postwerk/email/ui/print/EMailPrintForm.h"
@@ -124,6 +126,37 @@ TEST_F(HostileMail, ALineOfCountlessAddressesIsShown) {
     pane.ShowMail(Add(line));
     EXPECT_EQ(pane.page.Eval("frames()[0].links.length + ' ' + frames()[0].body.textContent.length"),
               "5000 " + std::to_string(line.size()));
+}
+
+// Each of them is compared with those who bear the same name.
+TEST_F(HostileMail, MayGiveAThousandRecipientsOneName) {
+    using clock = std::chrono::steady_clock;
+    const auto timeFor = [&](const std::string& domain, const std::function<std::string(int)>& nameOf) {
+        const int mailId = Add("text");
+        account.Write([&](StoreAccount::Store& store) {
+            EMailNS::EMailAddressMetaInfoList list;
+            for (int i = 0; i < 1000; ++i) {
+                const std::string address = std::to_string(i) + domain;
+                list.Add(address, nameOf(i));
+                auto row = store.GetOrCreatePureEMailAddress(address);
+                row->m_name = row->m_nickname = nameOf(i);
+                row.Update();
+            }
+            auto mail = store.GetEMailContent(mailId);
+            list.GetBuffer(mail->m_to);
+            mail.Update();
+        });
+        const email_list_t mails{account.Services().EMailInfoManager()->GetEMail(mailId)};
+        clock::duration shortest = clock::duration::max();
+        for (int i = 0; i < 3; ++i) {
+            const auto start = clock::now();
+            Varnu::UI::MailJson::ConvertEmailList(account.Context(), mails);
+            shortest = std::min(shortest, clock::now() - start);
+        }
+        return shortest;
+    };
+    const auto usual = timeFor("@one.example", [](int i) { return "Ann " + std::to_string(i); });
+    EXPECT_LT(timeFor("@two.example", [](int) { return "Ann"; }), 10 * usual);
 }
 
 TEST_F(HostileMail, HidesNotWhereItsLinksLead) {

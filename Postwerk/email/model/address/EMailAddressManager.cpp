@@ -43,14 +43,17 @@ void IEMailAddressManager::__IndexName(const address_t& address) {
         m_byName.emplace(name, address);
 }
 
-email_address_list_t IEMailAddressManager::GetNamesakes(const std::string& name) const {
+// A thousand may have one name, so it goes no further than it must; "equal_range" would.
+bool IEMailAddressManager::HasNamesake(const std::string& name,
+                                       const std::function<bool(CEMailAddress&)>& test) const {
     const std::string wanted = AsciiText::Lower(name);
-    email_address_list_t namesakes;
-    const auto [first, end] = m_byName.equal_range(wanted);
-    for (const auto& [key, address] : std::ranges::subrange(first, end))
-        if (AsciiText::Lower(address->GetDisplayName()) == wanted && IsExists(address->GetEMail()))
-            namesakes.push_back(address);
-    return namesakes;
+    for (auto entry = m_byName.find(wanted); entry != m_byName.end() && entry->first == wanted; ++entry) {
+        CEMailAddress& address = *entry->second;
+        if (AsciiText::Lower(address.GetDisplayName()) == wanted && IsExists(address.GetEMail()) &&
+            test(address))
+            return true;
+    }
+    return false;
 }
 
 const id_set_t& IEMailAddressManager::GetWrittenToIds() {

@@ -36,8 +36,8 @@ public:
     bool IsExists(const std::string& address) const { return m_byAddress.contains(address); }
     id_set_t GetEMailAddressIdListByName(const std::vector<std::string>& addresses) const;
 
-    // The addresses with this display name, whatever the case.
-    email_address_list_t GetNamesakes(const std::string& name) const;
+    // Whether any address with this display name, whatever the case, passes the test.
+    bool HasNamesake(const std::string& name, const std::function<bool(CEMailAddress&)>& test) const;
     // To whom the account has written of late.
     const id_set_t& GetWrittenToIds();
 

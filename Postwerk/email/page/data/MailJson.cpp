@@ -127,10 +127,9 @@ private:
     bool __HasNamesake(const EMailAddressMetaInfo& person) const {
         const auto services = m_context->AppRes();
         return services &&
-               std::ranges::any_of(
-                   services->EMailAddressManager()->GetNamesakes(person.GetTitle()), [&](const auto& other) {
-                       return !boost::iequals(other->GetEMail(), person.GetEMail(), std::locale::classic());
-                   });
+               services->EMailAddressManager()->HasNamesake(person.GetTitle(), [&](CEMailAddress& other) {
+                   return !boost::iequals(other.GetEMail(), person.GetEMail(), std::locale::classic());
+               });
     }
 
     Json::array __Addresses(const CEMailHeader::address_list_t& persons) const {

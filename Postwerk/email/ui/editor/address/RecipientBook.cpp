@@ -29,10 +29,10 @@ bool IsNameShared(const context_ptr& context, const std::string& name, const std
         return false;
     const auto owner = FindPerson(context, address);
     return Data()->HasNamesake(context, name, address) ||
-           std::ranges::any_of(services->EMailAddressManager()->GetNamesakes(name), [&](const auto& other) {
-               if (boost::iequals(other->GetEMail(), address, std::locale::classic()))
+           services->EMailAddressManager()->HasNamesake(name, [&](CEMailAddress& other) {
+               if (boost::iequals(other.GetEMail(), address, std::locale::classic()))
                    return false;
-               const auto person = owner ? FindPerson(context, other->GetEMail()) : std::nullopt;
+               const auto person = owner ? FindPerson(context, other.GetEMail()) : std::nullopt;
                return !person || person->id != owner->id;
            });
 }

@@ -112,6 +112,8 @@ TEST_F(AttachmentMonitor, PartsOfSeveralMailsAreSavedTogetherAfterOneQuestion) {
     AnswerFilePanel({Wide(folder / "single")});
     me.Services().EMailAttachmentMonitor()->DownloadInAttCenterWindow({EMailPartGenerateKey(one, "2")});
     EXPECT_EQ(WaitForFiles(folder, 3), (Files{{"a.txt", "old"}, {"b.txt", "old"}, {"single", "of one"}}));
+    Settle();
+    EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr(L"single")));
 
     saveAll(ZQ::UI::AnswerOK);
     const Files all{{"a.txt", "of one"}, {"a (2).txt", "of two"}, {"b.txt", "b"}, {"single", "of one"}};
@@ -124,9 +126,11 @@ TEST_F(AttachmentMonitor, OpeningAndSavingShareOneDownloadAndCopiesArePrivate) {
     const auto monitor = me.Services().EMailAttachmentMonitor();
     const Arrivals arrivals(me);
     monitor->Open(key);
-    AnswerFilePanel({Wide(folder / "mine.pdf")});
-    monitor->Download(key);
-    EXPECT_EQ(WaitForFiles(folder, 1), (Files{{"mine.pdf", "the plan"}}));
+    for (const char* name : {"mine.pdf", "hers.pdf"}) {
+        AnswerFilePanel({Wide(folder / name)});
+        monitor->Download(key);
+    }
+    EXPECT_EQ(WaitForFiles(folder, 2), (Files{{"hers.pdf", "the plan"}, {"mine.pdf", "the plan"}}));
     const auto [name, bytes] = *WaitForFiles(copies, 1).begin();
     EXPECT_THAT(name, testing::MatchesRegex(R"([0-9]+/plan\.pdf_[0-9]+_[0-9]+\.pdf)"));
     EXPECT_EQ(bytes, "the plan");

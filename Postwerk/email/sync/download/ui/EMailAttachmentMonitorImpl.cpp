@@ -4,10 +4,12 @@
 #include "Postwerk/helper/Questions.h"
 
 #include "DllUIWrapper/dlg/FileDialogs.h"
+#include "DllUIWrapper/dlg/ToastDialog.h"
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/BindWeak.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/SystemSettings.h"
+#include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/helper/file/PathUtils.h"
 #include "DllUIWrapper/helper/format/WebURLEncoder.h"
@@ -40,7 +42,7 @@ using bytes_t = IEMailAttachmentSystemManager::bytes_t;
 
 // What is to be done with a part once it is here.
 struct AttachmentRequestInfo {
-    std::wstring savePath; // empty: it isn't saved
+    std::set<std::wstring> savePaths;
     bool open = false;
 };
 
@@ -84,7 +86,10 @@ void OpenCopy(const std::string& name, const std::wstring& path, const std::stri
 
 bool Save(const std::wstring& path, const std::string& bytes) {
     const bool saved = FileContentHelper::Save(path, bytes);
-    if (!saved)
+    if (saved)
+        UI::Dlg::CToastDialog::ShowMessage(
+            AnyFormatString(GetMText("%1% has been saved."), FileActionUtils::GetFileName(path)));
+    else
         TellThatItIsNotSaved(path);
     return saved;
 }
@@ -183,7 +188,7 @@ private:
     // The dialog has asked before it gives the path of a file that exists.
     void __DoSaveAs(const std::string& key, bool, const std::wstring& path) {
         if (const part_t part = path.empty() ? nullptr : __FindPart(key))
-            __Request(part).savePath = path;
+            __Request(part).savePaths.insert(path);
     }
 
     void __SaveAllAs(const std::vector<std::string>& keys, const std::wstring& folder) {
@@ -209,7 +214,7 @@ private:
             return;
         for (const auto& [key, path] : paths)
             if (const part_t part = __FindPart(key))
-                __Request(part).savePath = path;
+                __Request(part).savePaths.insert(path);
     }
 
     // Asks for the part. Its arrival or failure is told from the event loop, so the caller has time to say
@@ -235,7 +240,10 @@ private:
             return;
         __Read(part->GetLocalPath(), [request = entry.mapped(), extension = part->GetExt()](
                                          const std::string& name, const std::string& bytes) {
-            if ((request.savePath.empty() || Save(request.savePath, bytes)) && request.open)
+            bool isSaved = true;
+            for (const std::wstring& path : request.savePaths)
+                isSaved = Save(path, bytes) && isSaved;
+            if (isSaved && request.open)
                 OpenCopy(name, AttachmentFiles::WriteReadOnlyCopy(name, extension, bytes), bytes);
         });
     }

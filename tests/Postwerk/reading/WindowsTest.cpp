@@ -29,6 +29,12 @@ using testing::ElementsAre;
 
 namespace {
 
+CMiniComPointerT<ZQ::UI::INativeWindow> WaitForWindow(const std::string& id) {
+    const auto window = WindowWithId(id);
+    EXPECT_TRUE(window && WaitFor([&] { return window->GetShowState() != ZQ::UI::ShowHidden; }));
+    return window;
+}
+
 class Windows : public StoredMailTest {
 protected:
     // Clicks into the field for a reply, and does this before the page hears of the click.
@@ -51,13 +57,18 @@ protected:
     std::string KeptReply(int mailId) const {
         return account.Services().EMailReplyManager()->FindKeptReply({mailId})["body"].string_value();
     }
-};
 
-CMiniComPointerT<ZQ::UI::INativeWindow> WaitForWindow(const std::string& id) {
-    const auto window = WindowWithId(id);
-    EXPECT_TRUE(window && WaitFor([&] { return window->GetShowState() != ZQ::UI::ShowHidden; }));
-    return window;
-}
+    // Types a reply in this window and closes it, while its page stands.
+    void ExpectLastKeys(const char* windowId, int mailId, int busy) const {
+        const auto window = WaitForWindow(windowId);
+        WhileItsPageStands(window.Get(), busy, [&] {
+            Type(L"last words");
+            window->Close(0);
+        });
+        EXPECT_TRUE(WaitFor([&] { return CountWindows(windowId) == 0; }));
+        EXPECT_EQ(KeptReply(mailId), "last words");
+    }
+};
 
 // The first text of each row in sight.
 std::vector<std::wstring> RowNames(ZQ::UI::INativeWindow* window) {
@@ -145,26 +156,14 @@ TEST_F(Windows, ClosesWithTheLastKeysOfAReplyHoweverBusyItsPageIs) {
     for (const int busy : {0, 0, 0, 3000}) { // milliseconds
         const int mail = Add("question");
         DisplayEMailInForm(account.Context(), GroupOf(mail), inbox);
-        const auto window = WaitForWindow("email_form");
-        WhileItsPageStands(window.Get(), busy, [&] {
-            Type(L"last words");
-            window->Close(0);
-        });
-        EXPECT_TRUE(WaitFor([] { return CountWindows("email_form") == 0; }));
-        EXPECT_EQ(KeptReply(mail), "last words");
+        ExpectLastKeys("email_form", mail, busy);
     }
 }
 
 TEST_F(Windows, OfACorrespondentClosesWithTheLastKeysOfAReply) {
     const int mail = Add("question");
     account.Services().DialogaManager()->popupOneChat("ann@example.org");
-    const auto window = WaitForWindow("dialoga_form");
-    WhileItsPageStands(window.Get(), 0, [&] {
-        Type(L"last words");
-        window->Close(0);
-    });
-    EXPECT_TRUE(WaitFor([] { return CountWindows("dialoga_form") == 0; }));
-    EXPECT_EQ(KeptReply(mail), "last words");
+    ExpectLastKeys("dialoga_form", mail, 0);
 }
 
 // Whoever puts a quit off may ask for it again, and is heard only when the first question is over.

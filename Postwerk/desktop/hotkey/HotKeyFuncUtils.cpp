@@ -25,14 +25,20 @@ CHotKeyFuncUtils::callback_ptr Run(void (*action)()) {
     return new CCommonCallbackHotkey([action](IQueryObject*) { action(); });
 }
 
-// Asks the form of the window in which the key was pressed.
+// With the window in which the key was pressed.
+CHotKeyFuncUtils::callback_ptr ForWindow(const boost::function<void(INativeWindow&)>& action) {
+    return new CCommonCallbackHotkey([action](IQueryObject* object) {
+        if (auto* const window =
+                object ? static_cast<INativeWindow*>(object->GetAction("INativeWindow")) : nullptr)
+            action(*window);
+    });
+}
+
+// Asks the window's form.
 template <class Action>
 CHotKeyFuncUtils::callback_ptr Ask(void (Action::*operation)()) {
-    return new CCommonCallbackHotkey([operation](IQueryObject* object) {
-        auto* const window =
-            object ? static_cast<INativeWindow*>(object->GetAction("INativeWindow")) : nullptr;
-        if (window)
-            UI::CallFormAction(static_cast<UI::CXmlForm*>(window->GetOwner()), operation);
+    return ForWindow([operation](INativeWindow& window) {
+        UI::CallFormAction(static_cast<UI::CXmlForm*>(window.GetOwner()), operation);
     });
 }
 
@@ -50,6 +56,7 @@ CHotKeyFuncUtils::CHotKeyFuncUtils()
           {"ShiftDeleteMailInForm", Ask(&IMainFormHotkeyAction::ShiftDeleteMailInForm)},
           {"SendMailInEditor", Ask(&IEditorFormHotkeyAction::SendEMail)},
           {"FocusToSearch", Ask(&IMainFormHotkeyAction::FocusToSearch)},
+          {"CloseWindow", ForWindow([](INativeWindow& window) { window.Close(0); })},
       } {}
 
 CHotKeyFuncUtils::callback_ptr CHotKeyFuncUtils::Get(const std::string& name) const {

@@ -184,6 +184,25 @@ TEST_F(Windows, LetNothingHappenWhileAQuitIsPutOff) {
     EXPECT_TRUE(WaitFor([] { return CountWindows("email_form") + CountWindows("dialoga_form") == 0; }));
 }
 
+TEST_F(Windows, CloseByEscapeOnceTheReplyIsLeft) {
+    HotKeyNS::CHotKeyMapping::GetInstancePtr()->Init();
+    const int mail = Add("question");
+    for (const char* id : {"email_form", "dialoga_form"}) {
+        if (id == std::string("email_form"))
+            DisplayEMailInForm(account.Context(), GroupOf(mail), inbox);
+        else
+            account.Services().DialogaManager()->popupOneChat("ann@example.org");
+        const PageProbe page(WaitForWindow(id)->FindControl("email_content"));
+        EXPECT_TRUE(page.Becomes("frames().length", "1"));
+        page.Click("$('textarea')");
+        EXPECT_TRUE(page.Becomes("document.activeElement.localName", "textarea"));
+        PressKey(ZQ::Types::KeyEscape);
+        EXPECT_TRUE(page.Becomes("document.activeElement.localName", "body"));
+        PressKey(ZQ::Types::KeyEscape);
+        EXPECT_TRUE(WaitFor([&] { return CountWindows(id) == 0; })) << id;
+    }
+}
+
 // The view doesn't know yet that the person types.
 TEST_F(Windows, DeletesNoMailByAKeyThatCorrectsAReplyInABusyPage) {
     HotKeyNS::CHotKeyMapping::GetInstancePtr()->Init();

@@ -75,16 +75,17 @@ std::string __GetReplyContent(const std::string& address, const CEMailMeetingInf
 }
 
 // The organizer need not hear what no longer holds, least of all after what does.
-void DropWaitingAnswers(CApplicationResource& services, const std::string& meetingId) {
+void DropUnsentAnswers(CApplicationResource& services, const std::string& meetingId) {
     const auto loop = services.EMailSendLoop();
     const auto& drafts = services.EMailDraftManager();
     const auto answers = [&](const boost::shared_ptr<CDraftAttachmentInfo>& file) {
         return file->GetFileType() == draft_file_meeting_reply && file->GetCID() == meetingId;
     };
-    for (const std::string& id : loop->GetJournal()->ListWaiting())
-        if (const auto draft = drafts->GetExists(id);
-            draft && !loop->IsSending(id) && !loop->GetJournal()->Get(id).MayHaveArrived() &&
-            std::ranges::any_of(draft->GetAttachmentList(), answers))
+    drafts->LoadSentList();
+    for (const auto& draft : std::vector(drafts->GetSentList()))
+        if (const std::string& id = draft->GetEMailId();
+            std::ranges::any_of(draft->GetAttachmentList(), answers) && !loop->IsSending(id) &&
+            !loop->GetJournal()->Get(id).MayHaveArrived())
             drafts->Delete(id);
 }
 
@@ -167,7 +168,7 @@ void SendReply(CEMailMeetingInfo& meeting, ical_response_type_t answer) {
         draft->SetRefList(ReplyUtils::ListReferences(*invitation->GetHeader()));
     draft->SetAttachmentList({NewPart(meeting.GetMeetingId(), draft_file_meeting_reply, {},
                                       __GetReplyContent(address, meeting, answer))});
-    DropWaitingAnswers(*services, meeting.GetMeetingId());
+    DropUnsentAnswers(*services, meeting.GetMeetingId());
     services->EMailSendLoop()->SendEMail(draft);
 }
 

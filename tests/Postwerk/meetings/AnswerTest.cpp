@@ -1,5 +1,6 @@
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/send/MeetingMail.h"
+#include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/send/loop/SendJournal.h"
 #include "platform/viewkit/Testing.h"
@@ -86,6 +87,39 @@ TEST_F(Answer, IsTheLastOneAlthoughAnEarlierOneHadToWait) {
     loop->SendWaiting();
     EXPECT_TRUE(WaitFor([&] { return !loop->IsBusy() && loop->GetJournal()->ListWaiting().empty(); }));
     EXPECT_THAT(answers(), testing::Not(testing::HasSubstr("=ACCEPTED")));
+}
+
+// It would be shown as unsent for good, and a click there sends it after the newer one.
+TEST_F(Answer, TakesThePlaceOfOneThatWasRefused) {
+    const SyncedAccount bob(imap, "bob@example.org", {Invitation("ann@example.org")}, &smtp);
+    ASSERT_TRUE(MeetingOf(bob));
+    const auto loop = bob.Services().EMailSendLoop();
+    const auto drafts = bob.Services().EMailDraftManager();
+    smtp.Stop();
+    bob.Services().MeetingManager()->ReplyMeeting("plan", ical_response_accepted);
+    EXPECT_TRUE(WaitFor([&] { return !loop->IsBusy() && !loop->GetJournal()->ListWaiting().empty(); }));
+    const std::string refused = loop->GetJournal()->ListWaiting().at(0);
+    loop->GetJournal()->Put(refused, {}, {.reason = "Mailbox full"});
+    bob.Services().MeetingManager()->ReplyMeeting("plan", ical_response_declined);
+    EXPECT_FALSE(drafts->GetExists(refused));
+}
+
+// After a click, the same answer is otherwise taken for the second half of a double click.
+TEST_F(Answer, CanBeGivenAgainWhenItWasThrownAwayUnsent) {
+    const SyncedAccount bob(imap, "bob@example.org", {Invitation("ann@example.org")}, &smtp);
+    ASSERT_TRUE(MeetingOf(bob));
+    const auto loop = bob.Services().EMailSendLoop();
+    const auto drafts = bob.Services().EMailDraftManager();
+    smtp.Stop();
+    bob.Services().MeetingManager()->ReplyMeeting("plan", ical_response_accepted);
+    EXPECT_TRUE(WaitFor([&] { return !loop->IsBusy() && !loop->GetJournal()->ListWaiting().empty(); }));
+    drafts->LoadSentList();
+    loop->Discard(drafts->GetSentList());
+    smtp.Start();
+    EXPECT_TRUE(WaitFor([&] {
+        bob.Services().MeetingManager()->ReplyMeeting("plan", ical_response_accepted);
+        return !FlagsOnServer(imap, "ann@example.org", "INBOX").empty();
+    }));
 }
 
 // The organizer's program passes over an answer to what was changed since.

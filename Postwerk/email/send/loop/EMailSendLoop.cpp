@@ -84,6 +84,7 @@ public:
         SendWaiting();
     }
 
+    void Discard(const std::vector<draft_ptr>& drafts) override;
     bool SendEMailList(const std::vector<draft_ptr>& drafts, const std::string& key) override {
         __Enqueue(CreateBatchEMailSendOp(GetContext(), drafts, key));
         return true;
@@ -226,6 +227,19 @@ void CEMailSendLoop::Resume() {
             SendWaiting();
         });
     __TakeUp(unsent);
+}
+
+// The organizer never hears of an answer among them, so it can be given again.
+void CEMailSendLoop::Discard(const std::vector<draft_ptr>& drafts) {
+    const auto services = GetContext()->AppRes();
+    std::vector<std::string> ids;
+    for (const auto& draft : drafts) {
+        ids.push_back(draft->GetEMailId());
+        for (const auto& file : draft->GetAttachmentList())
+            if (file->GetFileType() == draft_file_meeting_reply)
+                MarkMeetingUndelivered(*services, file->GetCID());
+    }
+    services->EMailDraftManager()->DeleteList(ids);
 }
 
 // A question to the person may stand meanwhile, during which the account may sign in again, or go.

@@ -19,6 +19,8 @@ public:
     // its own before. The mail is then delivered once, or stays whole in the outbox, with the reason. What
     // can't go as the server can't be reached goes later by itself, also after the program's next start.
     virtual void SendEMail(const draft_ptr& draft) = 0;
+    // The person throws these away.
+    virtual void Discard(const std::vector<draft_ptr>& drafts) = 0;
     // The individual copies of the stored draft `key`.
     virtual bool SendEMailList(const std::vector<draft_ptr>& drafts, const std::string& key) = 0;
     // Whether this draft waits here or is under way.

@@ -5,6 +5,7 @@
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
@@ -140,13 +141,12 @@ void CEMailMenuUtils::PopupDraftFolderRightMenu(const context_ptr& context) {
     CAccountMenu(context, "menu/email_draft_right.xml").Popup([context](CApplicationResource& services, int) {
         const auto drafts = services.EMailDraftManager();
         drafts->LoadSentList(); // its list may not have been shown yet
-        std::vector<std::string> ids;
-        for (const auto& draft : drafts->GetSentList())
-            ids.push_back(draft->GetEMailId());
+        auto listed = drafts->GetSentList();
         // A window that has saved its text closes without a question.
-        const bool isOneEdited = std::erase_if(
-            ids, [&](const std::string& id) { return IEMailEditorAction::OpenExistsEditForm(context, id); });
-        drafts->DeleteList(ids);
+        const bool isOneEdited = std::erase_if(listed, [&](const auto& draft) {
+            return IEMailEditorAction::OpenExistsEditForm(context, draft->GetEMailId());
+        });
+        services.EMailSendLoop()->Discard(listed);
         if (isOneEdited)
             Inform("Still edit the draft, can not delete.");
     });

@@ -21,11 +21,11 @@ namespace {
 
 using ZQ::UI::index_path_t;
 
-void DeleteDraft(const boost::shared_ptr<CEMailContext>& context, const std::string& draftId) {
-    if (IEMailEditorAction::OpenExistsEditForm(context, draftId))
+void DeleteDraft(const boost::shared_ptr<CEMailContext>& context, const draft_ptr& draft) {
+    if (IEMailEditorAction::OpenExistsEditForm(context, draft->GetEMailId()))
         Inform("Still edit the draft, can not delete.");
-    else if (const auto drafts = EMailNS::CEMailDraftManager::Of(context))
-        drafts->Delete(draftId);
+    else if (const auto services = context->AppRes())
+        services->EMailSendLoop()->Discard({draft});
 }
 
 // An answer to an invitation is no text that can be written on.
@@ -73,8 +73,7 @@ public:
         if (!draft)
             return EMailDayCellView::Show(TimeHelper::GetTimeLabelString(m_days[path.section].label), reused);
         CEMailDraftCellView* const cell = CEMailDraftCellView::HandleView(reused);
-        cell->SetData(draft,
-                      [context = GetContext(), id = draft->GetEMailId()] { DeleteDraft(context, id); });
+        cell->SetData(draft, [context = GetContext(), draft] { DeleteDraft(context, draft); });
         return cell->GetControl();
     }
 
@@ -113,7 +112,7 @@ private:
                                     ? m_section.GetDraft(path)
                                     : nullptr;
         if (draft)
-            DeleteDraft(GetContext(), draft->GetEMailId());
+            DeleteDraft(GetContext(), draft);
         return draft != nullptr;
     }
 

@@ -395,6 +395,22 @@ TEST_F(SendTest, ARefusedPasswordIsTriedOnceForAllThatWaitsAndAgainWhenItIsGiven
         WaitForMail(person);
 }
 
+TEST_F(SendTest, WhatWaitsForAPasswordFollowsWhenTheServerTakesAnotherMailWithTheSame) {
+    std::atomic<bool> refuses = true;
+    SignInThrough([&](std::string& reply) {
+        if (refuses)
+            boost::replace_first(reply, "235 2.7.0 Authentication successful", "535 5.7.8 Not now");
+    });
+    const auto first = Write({"bob@example.org"}, "first"), second = Write({"carl@example.org"}, "second");
+    Start(first);
+    Finish(first);
+    refuses = false;
+    Start(second);
+    Finish(second);
+    Services().EMailSendLoop()->SendWaiting();
+    WaitForMail("bob@example.org");
+}
+
 TEST_F(SendTest, AMailThatMayHaveArrivedIsNotSentAgainUnasked) {
     SignInThrough([](std::string& reply) {
         if (reply.starts_with("250 2.0.0 Ok: queued"))

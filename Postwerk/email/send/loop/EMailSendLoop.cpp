@@ -94,6 +94,7 @@ public:
         const auto network = IEMailNetworkManager::Of(GetContext());
         const bool byOAuth = network && network->GetCurrentConfig()->IsOAuth();
         m_refusedSignIn = byOAuth ? SignInOf(GetContext()) : m_usedSignIn;
+        m_isRefused = true;
         for (; __AwaitsPassword() && m_queue.size() > 1; m_queue.pop_back())
             GetJournal()->Put(m_queue.back()->GetKey(), {}, {.again = true});
     }
@@ -166,6 +167,8 @@ private:
         if (m_queue.empty() || m_queue.front() != operation)
             return;
         m_queue.pop_front();
+        if (!std::exchange(m_isRefused, false)) // a server takes later what it has refused when it was busy
+            m_refusedSignIn.reset();
         __Start();
         __WatchWaiting();
     }
@@ -193,7 +196,8 @@ private:
     CDelayPostProxy m_retry;
     UI::CTypedNotifyWrapper m_lineChanged;
     int m_retryDelay = kFirstRetryDelay;
-    int m_usedSignIn = 0; // for what is under way
+    int m_usedSignIn = 0;     // for what is under way
+    bool m_isRefused = false; // likewise
     std::optional<int> m_refusedSignIn;
 };
 

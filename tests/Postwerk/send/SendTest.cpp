@@ -411,6 +411,23 @@ TEST_F(SendTest, WhatWaitsForAPasswordFollowsWhenTheServerTakesAnotherMailWithTh
     WaitForMail("bob@example.org");
 }
 
+TEST_F(SendTest, AMailGoesAtTheNextStartWhenTheProgramEndedBeforeItsFailureWasNoted) {
+    SignIn();
+    smtp.Stop();
+    const auto draft = Write({"bob@example.org"}, "Hello");
+    Start(draft);
+    EXPECT_EQ(Finish(draft)->GetState(), send_state_failed);
+    ASSERT_TRUE(Services().EMailDraftManager()->AwaitWrites());
+    Services().EMailSendLoop()->GetJournal()->Put(draft->GetEMailId(), {}, {}); // as it was until then
+    ASSERT_TRUE(LoopNS::CDbLoop::GetInstance()->RunOut(std::chrono::minutes(1)));
+    const std::string folder = (*account)->GetFolder();
+    (*account)->Stop();
+    smtp.Start();
+    const auto again = G::ContextManager()->CreateOne(folder);
+    WaitForMail("bob@example.org");
+    again->Stop();
+}
+
 TEST_F(SendTest, AMailThatMayHaveArrivedIsNotSentAgainUnasked) {
     SignInThrough([](std::string& reply) {
         if (reply.starts_with("250 2.0.0 Ok: queued"))

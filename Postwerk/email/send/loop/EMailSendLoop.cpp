@@ -51,6 +51,11 @@ std::set<std::string> RecipientsOf(CEMailDraftItemInfo& draft) {
     return addresses;
 }
 
+// The program ended before it was noted why the mail has failed, and whether it goes by itself.
+bool IsUnexplained(const CEMailDraftItemInfo& draft, const send_record_t& record) {
+    return draft.GetState() == send_state_failed && record.turn != 0 && record.reason.empty();
+}
+
 class CEMailSendLoop : public IEMailSendLoop, public boost::enable_shared_from_this<CEMailSendLoop> {
 public:
     using IEMailSendLoop::IEMailSendLoop;
@@ -209,7 +214,9 @@ void CEMailSendLoop::Resume() {
     for (const auto& row : outbox) {
         // A change that was just made may not be in the row.
         const auto draft = services->EMailDraftManager()->GetExists(row->m_guid);
-        if (!draft || draft->GetState() != send_state_waiting || IsSending(row->m_guid))
+        if (!draft || IsSending(row->m_guid) ||
+            (draft->GetState() != send_state_waiting &&
+             !IsUnexplained(*draft, GetJournal()->Get(row->m_guid))))
             continue;
         if (GetJournal()->IsNew() || !GetJournal()->Find(row->m_guid, send_record_t::handed_over).empty())
             ReportUnsent(*draft, unsent_t::may_be_sent,

@@ -179,6 +179,17 @@ TEST_F(SendTest, WhatTheServerCannotTakeNowGoesLater) {
     EXPECT_EQ(Finish(draft)->GetState(), send_state_sent);
 }
 
+TEST_F(SendTest, AFailureNamesTheAccountWhoseDraftsHoldTheMail) {
+    SignIn();
+    smtp.Stop();
+    const ServerAccount shown(imap, "bob@example.org", &smtp);
+    const auto draft = Write({"carl@example.org"}, "Hello");
+    Start(draft);
+    Finish(draft);
+    ASSERT_EQ(errors.size(), 1u);
+    EXPECT_THAT(errors[0], HasSubstr(L"ann@example.org"));
+}
+
 TEST_F(SendTest, WhatTheServerPutsOffGoesLater) {
     const struct {
         const char *person, *accepted, *putOff;

@@ -5,6 +5,7 @@
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/OwnAddress.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
@@ -90,6 +91,13 @@ const char* WhereItLies(unsent_t next, bool byOAuth) {
     }
 }
 
+// The main window may show another account, whose drafts don't hold the mail.
+std::wstring NameAccount(CEMailContext& context) {
+    if (G::ContextManager()->GetList().size() < 2)
+        return L"";
+    return L"\n" + TextWith("Account: %1%", CCodecConvertHelper::Utf8ToUnicode(GetOwnAddress(context)));
+}
+
 } // namespace
 
 std::wstring TextWith(const char* textId, const std::wstring& value) {
@@ -171,7 +179,8 @@ void ReportUnsent(CEMailDraftItemInfo& draft, unsent_t next, const std::wstring&
         services->EMailSentCheckQueue()->LookFor(id);
     const std::wstring text = TextWith(isUnsure ? "Not known to be sent: %1%" : "Not sent: %1%", subject);
     G::TipMessagePanel()->ShowMessage(text, 100); // in the place of "Sending"; the window says the rest
-    CAppActions::Table().showSendError(draft.GetContext(), text + L"\n" + reason + L"\n" + where, id);
+    CAppActions::Table().showSendError(
+        draft.GetContext(), text + L"\n" + reason + L"\n" + where + NameAccount(*draft.GetContext()), id);
 }
 
 void MarkMeetingUndelivered(CApplicationResource& services, const std::string& meetingId) {

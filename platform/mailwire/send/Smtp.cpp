@@ -193,14 +193,13 @@ Fault FaultOf(CURLcode code) {
     switch (code) {
     case CURLE_COULDNT_RESOLVE_HOST:
     case CURLE_COULDNT_CONNECT:
+    case CURLE_OPERATION_TIMEDOUT: // for a silence after that see Transfer
         return Fault::Connect;
     case CURLE_SSL_CONNECT_ERROR:
     case CURLE_PEER_FAILED_VERIFICATION:
     case CURLE_SSL_CACERT_BADFILE:
     case CURLE_USE_SSL_FAILED:
         return Fault::Certificate;
-    case CURLE_OPERATION_TIMEDOUT:
-        return Fault::Timeout;
     case CURLE_WEIRD_SERVER_REPLY:
         return Fault::Unreadable;
     default:

@@ -6,6 +6,7 @@
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
+#include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
 #include "Postwerk/email/send/loop/FinishSending.h"
 #include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/send/loop/SendReports.h"
@@ -13,6 +14,7 @@
 #include "Postwerk/email/sync/connection/EMailNetworkManager.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
+#include "platform/mailwire/record/Result.h"
 #include "tests/Postwerk/send/Sender.h"
 #include "tests/Postwerk/support/FullDisk.h"
 #include "tests/Postwerk/support/TipBar.h"
@@ -236,11 +238,12 @@ TEST_F(SendTest, AMailGoesLaterWhenTheLineBreaksBeforeItIsSecure) {
 TEST_F(SendTest, WhatTheServerPutsOffForGoodIsToldOfAndWaitsForThePerson) {
     const struct {
         const char *person, *accepted, *putOff;
-        int days; // that it is tried for
-    } cases[] = {{"bob@example.org", "250 2.1.5 Ok", "450 4.1.2 Domain not found", 0},
-                 {"carl@example.org", "250 2.1.5 Ok", "452 4.2.2 Mailbox full", 1},
-                 {"dora@example.org", "250 2.0.0 Ok: queued", "451 4.3.0 Not now", 1},
-                 {"emil@example.org", "354 End data", nullptr, 1}}; // it hangs up
+        int tries, pause; // hours
+    } cases[] = {{"bob@example.org", "250 2.1.5 Ok", "450 4.1.2 Domain not found", 0, 0},
+                 {"fay@example.org", "250 2.1.5 Ok", "452 4.5.3 Too many recipients", 0, 0},
+                 {"carl@example.org", "250 2.1.5 Ok", "452 4.2.2 Mailbox full", 24, 1},
+                 {"dora@example.org", "250 2.0.0 Ok: queued", "451 4.3.0 Not now", 5, 24},
+                 {"emil@example.org", "354 End data", nullptr, 5, 72}}; // it hangs up
     std::atomic<int> current = 0;
     SignInThrough([&](std::string& reply) {
         const auto& now = cases[current];
@@ -259,20 +262,32 @@ TEST_F(SendTest, WhatTheServerPutsOffForGoodIsToldOfAndWaitsForThePerson) {
         };
         draft->SetCreateTime(1'600'000'000); // it was sent in vain before
         Start(draft);
-        EXPECT_EQ(goesByItself(), cases[current].days > 0) << cases[current].person;
+        EXPECT_EQ(goesByItself(), cases[current].tries > 0) << cases[current].person;
         loop->SendWaiting();
-        EXPECT_EQ(goesByItself(), cases[current].days > 0) << cases[current].person;
+        EXPECT_EQ(goesByItself(), cases[current].tries > 0) << cases[current].person;
         EXPECT_EQ(errors.size(), 1u) << cases[current].person;
-        // Nobody tries over a weekend, and then each hour.
-        for (int pause = 3 * 24, tries = 24 * cases[current].days; tries > 0; --tries, pause = 1) {
+        for (int tries = cases[current].tries; tries > 0; --tries) {
             EXPECT_TRUE(goesByItself()) << cases[current].person << " " << tries;
-            TimeHelper::SetNow(TimeHelper::Now() + pause * 3600);
+            TimeHelper::SetNow(TimeHelper::Now() + cases[current].pause * 3600);
             loop->SendWaiting();
         }
         EXPECT_FALSE(goesByItself()) << cases[current].person;
-        EXPECT_EQ(std::ssize(errors), 1 + cases[current].days) << cases[current].person;
+        EXPECT_EQ(errors.size(), cases[current].tries > 0 ? 2u : 1u) << cases[current].person;
         TimeHelper::SetNow(0);
     }
+}
+
+// Some lines swallow every large mail.
+TEST(AttemptsToSend, EndAfterADayWhereTheServerWasReached) {
+    const send_record_t mail{.putOffFor = 86'400, .putOffAt = int(TimeHelper::Now())};
+    const auto after = [&](Mailwire::Fault fault) {
+        return WhatNext(*CreateLocalEMailErrorInfo(int(fault), nullptr), false, mail);
+    };
+    using Mailwire::Fault;
+    for (const Fault fault : {Fault::Certificate, Fault::Timeout, Fault::Lost, Fault::Unreadable})
+        EXPECT_EQ(after(fault), unsent_t::failed) << int(fault);
+    for (const Fault fault : {Fault::Connect, Fault::Stopped, Fault::Busy})
+        EXPECT_EQ(after(fault), unsent_t::waiting) << int(fault);
 }
 
 class SendingOrder : public SendTest {

@@ -49,8 +49,9 @@ const char* WordsFor(Fault fault) {
     }
 }
 
-// Nobody tries while the computer is off, asleep or without a network, so a longer time counts as this one.
-constexpr int kLongestPause = 3600, kLongestPutOff = 24 * 3600; // seconds
+// Nobody tries while the computer is off, asleep or without a network, so a longer pause counts as this one:
+// a mail is given up after a day of tries, or after five days with one try each.
+constexpr int kLongestPutOff = 24 * 3600, kLongestPause = kLongestPutOff / 5; // seconds
 
 int PutOffFor(const send_record_t& mail) {
     return mail.putOffAt == 0
@@ -58,15 +59,17 @@ int PutOffFor(const send_record_t& mail) {
                : mail.putOffFor + std::clamp(int(TimeHelper::Now()) - mail.putOffAt, 0, kLongestPause);
 }
 
-// Many servers say "not now" to a mistyped address as well.
+// Many servers say "not now" to a mistyped address as well, and to more recipients than they allow.
 bool IsPutOffForGood(IEMailErrorInfoWrapper& error, const send_record_t& mail) {
-    return error.GetSmtpError().starts_with("4.1.") || PutOffFor(mail) >= kLongestPutOff;
+    const std::string answer = error.GetSmtpError();
+    return answer.starts_with("4.1.") || answer.starts_with("4.5.3") || PutOffFor(mail) >= kLongestPutOff;
 }
 
 // What a weak line does, a network that wants the person to sign in first, or a server that doesn't want this
 // mail.
 bool HasBrokenOff(Fault fault) {
-    return fault == Fault::Lost || fault == Fault::Certificate || fault == Fault::Unreadable;
+    return fault == Fault::Lost || fault == Fault::Timeout || fault == Fault::Certificate ||
+           fault == Fault::Unreadable;
 }
 
 bool SignsInByOAuth(const boost::shared_ptr<CEMailContext>& context) {
@@ -138,7 +141,6 @@ unsent_t WhatNext(IEMailErrorInfoWrapper& error, bool isHandedOver, const send_r
         return IsPutOffForGood(error, mail) ? unsent_t::failed : unsent_t::put_off;
     switch (Fault(error.GetCode())) {
     case Fault::Connect:
-    case Fault::Timeout:
     case Fault::Stopped:
     case Fault::Busy:
         return unsent_t::waiting;

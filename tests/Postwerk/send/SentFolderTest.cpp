@@ -245,6 +245,30 @@ TEST_F(SentFolderTest, HoldsTheNextMailsOnceAlthoughTheServersFirstCopyWasNotSee
     EXPECT_EQ(Count(me, "Sent"), 2);
 }
 
+// As one does whose mailbox is full.
+TEST_F(SentFolderTest, HoldsAMailThatTheServerHasFirstRefused) {
+    std::atomic<int> refusals = 0;
+    const Proxy line(
+        imap.GetPort(), [](std::string& reply) { boost::replace_all(reply, "STARTTLS", "XXXXXXXX"); },
+        [&](std::string& command) {
+            if (command.find(" APPEND ") != command.npos && ++refusals <= 1)
+                boost::replace_first(command, "Sent", "None");
+        });
+    auto servers = RecordFor(imap, &smtp);
+    servers.imapAddress = "127.0.0.1:" + std::to_string(line.GetPort());
+    servers.imapFeature = "";
+    SignIn(servers);
+    const auto draft = Write({"bob@example.org"}, "Hello");
+    Start(draft);
+    Finish(draft);
+    EXPECT_TRUE(WaitFor([&] {
+        TimeHelper::SetNow(TimeHelper::Now() + 60);
+        return Count(me, "Sent") == 1;
+    }));
+    EXPECT_GT(refusals, 1);
+    account.reset();
+}
+
 TEST_F(SentFolderTest, HoldsAMailDuringWhoseUploadTheLineBroke) {
     std::atomic<int> tries = 0; // the mail layer makes two each time
     const Proxy line(

@@ -66,9 +66,10 @@ void Upload(CApplicationResource& services, const draft_ptr& sent, bool mayBeUpl
                 account.EMailDraftManager()->Delete(sent->GetEMailId());
                 ResyncSentFolder(account);
             }));
-        else if (result->IsNetworkError()) // the server may have it all the same
-            UILoop::Post(ForAccount(contextId, [=](auto& account) {
-                account.EMailSentCheckQueue()->PushLater(sent, true, std::min(2 * pause, kLongestPause));
+        else // the server may have it all the same, or takes it when the mailbox has room again
+            UILoop::Post(ForAccount(contextId, [=, isRefused = !result->IsNetworkError()](auto& account) {
+                account.EMailSentCheckQueue()->PushLater(
+                    sent, true, isRefused ? kLongestPause : std::min(2 * pause, kLongestPause));
             }));
     });
 }

@@ -17,8 +17,8 @@ const colorOf = letter => `var(--avatar_${(letter.codePointAt(0) ?? 0) % 6 + 1})
 // A letter, which the person's picture covers if there is one.
 export function avatar(person) {
     const picture = el('img', {alt: '', loading: 'lazy', onerror: () => picture.remove()});
-    picture.src = `avatar:///${encodeURIComponent(person.address)}`;
     const letter = ([...nameOf(person)][0] ?? '').toUpperCase();
+    picture.src = `avatar:///${encodeURIComponent(person.address)}?${encodeURIComponent(letter)}`;
     const element = el('span.avatar', {ariaHidden: true}, letter, picture);
     element.style.background = colorOf(letter);
     return element;

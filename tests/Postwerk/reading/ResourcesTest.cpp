@@ -2,7 +2,9 @@
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "DllUIWrapper/wrapper/EMailShellIconManager.h"
+#include "Postwerk/avatar/GAvatarManager.h"
 #include "Postwerk/email/page/PageAddress.h"
+#include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/helper/EMailTplManager.h"
 #include "Postwerk/helper/HtmlRenderHelper.h"
 #include "tests/Postwerk/reading/StoredMail.h"
@@ -90,4 +92,48 @@ TEST_F(Resources, TheSchemesServeWhatIsTheirsAndScriptPluginsRunInTheReadingPage
                            address + "'); request.send(); })"),
             start)
             << address;
+}
+
+// Nobody has a picture, so a letter would be drawn.
+struct DrawnAvatars : IGAvatarManager {
+    using IGAvatarManager::IGAvatarManager;
+
+    void AsyncGetAvatarBuffer(const std::wstring& letter, const std::string&,
+                              const bytes_callback_t& done) override {
+        letters += letter;
+        done(0, nullptr);
+    }
+    void AsyncGetAvatarImage(const std::wstring&, const std::string&, const image_callback_t&) override {}
+    void AsyncGetAvatarImageFromWebsite(const std::string&, const bytes_callback_t&) override {}
+    image_t GetLocalAvatarImage(const std::wstring&, const std::string&) override { return nullptr; }
+    bool Save(const std::string&, image_t) override { return true; }
+    void AdoptAccount() override {}
+
+    std::wstring letters;
+};
+
+struct WithDrawnAvatars {
+    WithDrawnAvatars() { avatars = {CAccountServices::Construct<DrawnAvatars>, {}}; }
+    ~WithDrawnAvatars() { avatars = former; }
+
+    account_service_t& avatars = CAccountServices::Table()[AccountService::GAvatarManager];
+    const account_service_t former = avatars;
+};
+
+struct Avatars : WithDrawnAvatars, StoredMailTest {};
+
+// The address of a sender in Junk, for example, has no name.
+TEST_F(Avatars, HaveTheLetterOfTheNameInTheMail) {
+    const int mailId = Add("text");
+    account.Write([&](StoreAccount::Store& store) {
+        auto mail = store.GetEMailContent(mailId);
+        mail->m_from.clear();
+        EMailNS::EMailAddressMetaInfo("ann@example.org", "prize office").GetBuffer(mail->m_from);
+        mail.Update();
+    });
+    const Pane pane(account.Context());
+    pane.ShowMail(mailId);
+    const auto& letters = account.Services().GAvatarManager<DrawnAvatars>()->letters;
+    EXPECT_TRUE(WaitFor([&] { return !letters.empty(); }));
+    EXPECT_EQ(letters, L"P");
 }

@@ -41,16 +41,17 @@ struct CCIDImageHandler : CContentHandler {
 
 struct CUserAvatarProtocalHandler : CContentHandler {
     CUserAvatarProtocalHandler(const boost::shared_ptr<CApplicationResource>& services,
-                               const std::string& address)
+                               const std::string& address, const std::string& letter)
         : CContentHandler("image/jpeg", "avatar.jpg",
-                          [=](const done_t& done) { Fetch(*services, address, done); }) {}
+                          [=](const done_t& done) { Fetch(*services, address, letter, done); }) {}
 
-    static void Fetch(CApplicationResource& services, const std::string& address, const done_t& done) {
+    static void Fetch(CApplicationResource& services, const std::string& address, const std::string& letter,
+                      const done_t& done) {
         const auto known = services.EMailAddressManager()->GetEMailAddress(address);
         if (!known)
             return done({});
         services.GAvatarManager()->AsyncGetAvatarBuffer(
-            LetterAvatar::LetterOf(known->GetDisplayName(), address), address,
+            LetterAvatar::LetterOf(letter.empty() ? known->GetDisplayName() : letter, address), address,
             [done](int code, const IGAvatarManager::bytes_t& bytes) {
                 done(code == 0 && bytes ? std::string(bytes->begin(), bytes->end()) : "");
             });
@@ -121,12 +122,15 @@ struct CChromeCIDProtocol {
 struct CUserAvatarProtocol {
     static constexpr std::string_view kPrefix = "avatar://";
 
-    // Pages write a third slash before the address, which keeps the browser from reading it as a host.
+    // Pages write a third slash before the address, which keeps the browser from reading it as a host. Behind
+    // a question mark may stand the letter that the page shows until it has the picture.
     static handler_t CreateHandler(int browserId, const std::string& rest) {
         const auto services = ServicesOf(browserId);
+        const std::size_t mark = rest.find('?');
         const std::string address =
-            boost::trim_copy_if(CWebURLEncoder::Decode(rest), boost::is_any_of("/\\"));
-        return services ? new CUserAvatarProtocalHandler(services, address) : nullptr;
+            boost::trim_copy_if(CWebURLEncoder::Decode(rest.substr(0, mark)), boost::is_any_of("/\\"));
+        const std::string letter = mark == rest.npos ? "" : CWebURLEncoder::Decode(rest.substr(mark + 1));
+        return services ? new CUserAvatarProtocalHandler(services, address, letter) : nullptr;
     }
 };
 

@@ -8,6 +8,7 @@
 #include "DllUIWrapper/helper/BindWeak.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/platform/UILoop.h"
 
 #include <boost/make_shared.hpp>
 
@@ -40,7 +41,7 @@ public:
         m_text.Attach(FindControl("progress_text"));
         m_name.Attach(FindControl("file_name"));
         const auto hub = GetContext()->NotifyManager();
-        m_accountRemoved = hub->OnAccountRemoved.Add([this] { Close(); });
+        m_accountRemoved = hub->OnAccountRemoved.Add([this] { __GiveUp(); });
         m_changed = hub->OnFileInfoChanged.Add([this] { __LoadData(); });
         m_progressed = hub->OnFileUploadProgress.Add(
             [this](int percent, const std::string& guid) { __OnFileUploadProgress(percent, guid); });
@@ -55,9 +56,25 @@ public:
         __LoadData();
     }
 
-    void OnClosed() override { m_done = {}; }
+    // The person may go on writing, while the uploads go on and are handed over.
+    void OnClosed() override {
+        if (m_done && __CountFinished() < m_items.size())
+            m_held = shared_from_this();
+    }
 
 private:
+    std::size_t __CountFinished() const {
+        return std::ranges::count_if(m_items, [](const auto& entry) { return entry.second.IsFinished(); });
+    }
+
+    void __GiveUp() {
+        m_done = {};
+        if (GetNativeWindow())
+            Close();
+        else
+            UILoop::Post([held = std::exchange(m_held, nullptr)] {});
+    }
+
     void __LoadData() {
         GetContext()->CloudFileInfoManager()->AsyncLoadAllFile(
             OnUIThread(BindWeak(weak_from_this(), &CUploadProgressForm::__OnGetList)));
@@ -91,30 +108,31 @@ private:
     }
 
     void __UpdateUI() {
-        int finished = 0, sum = 0;
-        for (const auto& [guid, item] : m_items) {
-            finished += item.IsFinished();
+        const int finished = int(__CountFinished()), count = int(m_items.size());
+        if (finished == count)
+            __GiveUp();
+        if (!GetNativeWindow())
+            return;
+        int sum = 0;
+        for (const auto& [guid, item] : m_items)
             sum += item.GetPercent();
-        }
-        const int count = int(m_items.size());
         m_bar.SetPosition(sum / count);
         m_text.SetText(AnyFormatString(LangUtils::GetMText("%1%/%2% , %3%%%"), finished, count, sum / count));
-        if (finished == count)
-            Close();
     }
 
     void __OnBtnCancel() {
         for (const auto& [guid, item] : m_items)
             if (item.state != Bean::cloudfile_uploaded)
                 GetContext()->CloudFileProcessQueue()->Remove(guid);
-        Close();
+        __GiveUp();
     }
 
     CTextView m_name, m_text;
     CButton m_cancel;
     CProgressBar m_bar;
-    std::map<std::string, uploadItem_t> m_items; // by guid, never empty
-    records_callback_t m_done;
+    std::map<std::string, uploadItem_t> m_items;   // by guid, never empty
+    records_callback_t m_done;                     // empty when nothing more is to be handed over
+    boost::shared_ptr<CUploadProgressForm> m_held; // this, while it has no window but uploads
     CTypedNotifyWrapper m_changed, m_progressed, m_accountRemoved;
 };
 

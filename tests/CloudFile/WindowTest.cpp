@@ -95,6 +95,17 @@ TEST_F(WindowTest, AStoredFileIsHandedOverAtOnceAndAResumedOneWhenItIsWhole) {
     EXPECT_THAT(delegate->names, ElementsAre("stored", "resumed"));
 }
 
+TEST_F(WindowTest, WhoClosesTheProgressToGoOnWritingGetsTheFileAllTheSame) {
+    store.SetFault("part2 stall");
+    UploadOverAWindow({File("large", 10 * MiB)});
+    ASSERT_TRUE(Reads("progress_text", L"0/1 , 50%"));
+    FindInWindows("progress_text")->GetWindow()->Close(1);
+    ASSERT_TRUE(IsGone("progress_text"));
+    store.SetFault("");
+    EXPECT_TRUE(WaitFor([&] { return !delegate->names.empty(); }));
+    EXPECT_THAT(delegate->names, ElementsAre("large"));
+}
+
 TEST_F(WindowTest, OneContentIsHandedOverByEachNameThatWasPicked) {
     for (const char* name : {"first", "second"})
         MakeRandomFile(folder / name, 10);

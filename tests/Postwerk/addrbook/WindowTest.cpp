@@ -222,6 +222,12 @@ TEST_F(Contacts, TheListIsSearchedAndItsMenuMovesAndDeletes) {
     EXPECT_SOON(rows.TextsOf("email"), Texts{L"bob@x.org"});
 }
 
+TEST_F(Contacts, ADoubleClickBeginsOneGroup) {
+    DoubleClick(Control("btn_add_new_contact_grp"));
+    ZQ::Testing::Click(Opened("btn_cancel"));
+    EXPECT_TRUE(Closed("label_title_input"));
+}
+
 TEST_F(Contacts, AddingToAGroupKeepsMembersWhoAreNoContacts) {
     book.Add("Ann", {"ann@x.org"});
     book.data->CreateLabel("Team", {"stranger@x.org"});

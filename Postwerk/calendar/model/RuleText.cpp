@@ -70,7 +70,9 @@ std::wstring Describe(const EMailNS::CEMailMeetingRuleBean& rule, const rule_lis
     if (lists.weekdays.empty() || lists.weekdays.size() == 7)
         return text;
     const std::wstring weekdays = List(lists.weekdays, Weekday);
-    if (lists.positions.empty() && text == Text("Every week"))
+    const bool namesOnlyWeekdays =
+        lists.months.empty() && lists.monthDays.empty() && lists.yearDays.empty() && lists.positions.empty();
+    if (rule.freq == "WEEKLY" && rule.interval <= 1 && namesOnlyWeekdays)
         return Text("Every week on %1%", weekdays);
     on(lists.positions.empty() ? weekdays : Text("the %1% %2%", List(lists.positions, Ordinal), weekdays));
     return text;

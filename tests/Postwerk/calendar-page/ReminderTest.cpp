@@ -275,10 +275,23 @@ TEST_F(Reminder, AWeekHasEachOnceAtItsTime) {
               (Texts{L"20:00 daily", L"22:00 daily", L"23:00 whole day", L"00:00 whole day"}));
 }
 
+TEST_F(Reminder, OfAMeetingThatCameToBothAccountsComesOnce) {
+    AddCall("DAILY");
+    const Diary other("other@example.org");
+    other.Add({{.subject = "Call",
+                .start = At("2026-03-12 09:00"),
+                .reminder = At("2026-03-12 08:50"),
+                .frequency = "DAILY"}});
+    EXPECT_EQ(Pass("2026-03-12 08:40", "2026-03-12 09:10", {"dismiss"}), Texts{L"08:45 Call"});
+    diary->Meetings().DeleteMeeting("Call");
+    Written();
+    EXPECT_EQ(Pass("2026-03-13 08:40", "2026-03-13 09:10", {"dismiss"}), Texts{L"08:50 Call"});
+}
+
 TEST_F(Reminder, EachAccountHasOneWindowForAMeetingWhichGoesWithIt) {
     AddCall();
     std::optional<Diary> other("other@example.org");
-    other->Add({{.subject = "Call", .start = At("2026-03-12 09:00"), .reminder = At("2026-03-12 08:45")}});
+    other->Add({{.subject = "Call", .start = At("2026-03-12 09:30"), .reminder = At("2026-03-12 08:45")}});
     for (const char* time : {"2026-03-12 08:45", "2026-03-12 08:46", "2026-03-12 09:00"}) {
         TimeHelper::SetNow(At(time));
         timer.__CheckRemindItem();

@@ -55,6 +55,11 @@ void CCalendarAlarmTimerProxy::__RemindOf(const boost::shared_ptr<CEMailContext>
         // What was written of the last one may still be on its way.
         if (!due || std::exchange(m_shown[{context->GetContextId(), id}], due->time) == due->time)
             continue;
+        if (__IsEarlierAccounts(context, *meeting,
+                                due->isStart ? due->time : due->time + meeting->GetReminder().lead)) {
+            manager->DismissReminders({id});
+            continue;
+        }
         if (!due->isStart) {
             if (due->time != meeting->GetAlertTime())
                 manager->UpdateMeetingTime({id}, due->time);
@@ -62,6 +67,22 @@ void CCalendarAlarmTimerProxy::__RemindOf(const boost::shared_ptr<CEMailContext>
         }
         GuardedCall([&] { __Remind({context->GetContextId(), id}); });
     }
+}
+
+// What has come to several accounts reminds once, in the first of them.
+bool CCalendarAlarmTimerProxy::__IsEarlierAccounts(const boost::shared_ptr<CEMailContext>& context,
+                                                   const CEMailMeetingInfo& meeting, int start) const {
+    return std::ranges::any_of(
+        m_accounts.begin(), std::ranges::find(m_accounts, context), [&](const auto& earlier) {
+            bool isThere = false;
+            GuardedCall([&] {
+                const auto manager = CMeetingManager::Of(earlier);
+                const auto same = manager ? manager->GetMeeting(meeting.GetMeetingId()) : nullptr;
+                isThere = same && !same->IsDeleted() && same->GetOrganizer() == meeting.GetOrganizer() &&
+                          same->GetStartTimes(start, start + 1).contains(start);
+            });
+            return isThere;
+        });
 }
 
 // Anybody can invite the person to a hundred meetings at once. Those share the list's window.

@@ -10,6 +10,10 @@
 #include <optional>
 #include <vector>
 
+namespace Varnu::PluginNS {
+class CEMailMeetingInfo;
+}
+
 namespace Varnu::UI {
 
 class CSingleReminderForm;
@@ -32,6 +36,8 @@ private:
     using key_t = std::pair<int, std::string>; // account and meeting
 
     void __RemindOf(const boost::shared_ptr<CEMailContext>& context, int now);
+    bool __IsEarlierAccounts(const boost::shared_ptr<CEMailContext>& context,
+                             const PluginNS::CEMailMeetingInfo& meeting, int start) const;
     void __Remind(const key_t& key);
 
     CDelayPostProxy m_timer;

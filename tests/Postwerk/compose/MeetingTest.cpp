@@ -295,6 +295,27 @@ TEST_F(MeetingTest, AnUpdateOfWhatWasChangedMeanwhileIsSentOnlyWhenThePersonSays
     }
 }
 
+TEST_F(MeetingTest, AnUpdateThatWasKeptIsStillAskedAboutWhatWasChangedMeanwhile) {
+    draft->SetSubject("Plan");
+    draft->GetTo()->AddAddress("jane@example.org", "");
+    Store(Meeting("2030-07-02", "09:10", "09:55"));
+    Meetings().UpdateMeeting("m");
+    draft_ptr kept;
+    {
+        Compose window;
+        Live("Europe/Berlin", "2030-07-01", 10 * 60 + 30);
+        Store(Meeting("2030-07-03", "09:10", "09:55")); // by another device
+        Live("Europe/Berlin", "2030-07-01", 10 * 60 + 45);
+        window.Press("tab_save_draft");
+        kept = window.Stored();
+        EXPECT_THAT(window.Close(), IsEmpty());
+    }
+    Editor::ShowEditorForDraft(context, kept);
+    Compose window;
+    AnswerMessageBox(AnswerCancel);
+    EXPECT_THAT(window.Press("tb_send"), SizeIs(1));
+}
+
 TEST_F(MeetingTest, EachChangeOfAMeetingHasOneWindow) {
     Store(Meeting("2030-07-02", "09:10", "09:55"));
     const int windows = Compose::CountWindows();

@@ -169,6 +169,8 @@ void CEMailEditorForm::__Store(const content_ptr& content, bool byPerson) {
     if (byPerson)
         m_recipients.Commit();
     __GetUIContent(content);
+    if (FindMeeting(*m_draft)) // by then it may have been changed elsewhere, which was not seen here
+        m_draft->SetCreateTime(m_writtenAt);
     m_changes.Save(byPerson, __GetType());
 }
 

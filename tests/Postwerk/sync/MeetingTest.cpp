@@ -211,6 +211,17 @@ TEST_F(Meetings, WhatThePersonHasDeletedStaysSoOverJunk) {
     }
 }
 
+TEST_F(Meetings, WhatComesBackFromJunkByWayOfTheTrashCounts) {
+    const int junk = m_account.AddFolder("Junk", folder_junk);
+    Receive(1, Calendar("REQUEST", kTimes + kMe));
+    for (const auto& [folder, meeting] :
+         {std::pair(junk, "REQUEST||3"), {m_trash, "REQUEST||3"}, {m_inbox, "REQUEST||0"}}) {
+        Writer().AsyncMoveLinks({std::stoi(Sql("select recordId from emailFolderLinkBean_t").at(0))}, folder,
+                                {});
+        EXPECT_THAT(Meeting(), ElementsAre(meeting));
+    }
+}
+
 TEST_F(Meetings, WhatThePersonFilesAsJunkIsOffUnlessTheyHaveSaidYes) {
     const int junk = m_account.AddFolder("Junk", folder_junk);
     Receive(1, Calendar("REQUEST", kTimes + kMe, "prize"));

@@ -276,8 +276,8 @@ void CActionJournal::PlaceIn(mail_ptr& mail, link_ptr link, int folderId, unsign
         mail->MoveLocalLink(link, folderId, uid);
         if (IsJunk(folderId))
             m_task.PutInvitationsInJunk(mail->contentid);
-        else if (IsJunk(formerId) && !IsBin(folderId))
-            m_task.TakeInvitationsFromJunk(mail->contentid);
+        else if (IsBin(formerId) && !IsBin(folderId)) // from Junk perhaps by way of the trash
+            m_task.TakeInvitationsFromJunk(mail->contentid, IsJunk(formerId));
         if (!mail->IsReaded()) {
             m_task.SyncUpdateUnseenFolderInfo(formerId);
             m_task.SyncUpdateUnseenFolderInfo(folderId);

@@ -74,7 +74,7 @@ void write_task_t::SyncDeleteLinksImpl(const BeanListT<CEMailFolderLinkBean>& li
     }
 }
 
-void write_task_t::TakeInvitationsFromJunk(int mailId) {
+void write_task_t::TakeInvitationsFromJunk(int mailId, bool readsOthersAgain) {
     const auto calendar = m_services->CalendarDatabaseWriteManager();
     for (auto& part : m_database->QueryEMailPartList(mailId)) {
         if (part->beantype != kCalendarPart || part->meetingid.empty())
@@ -82,7 +82,7 @@ void write_task_t::TakeInvitationsFromJunk(int mailId) {
         const auto meeting = calendar->QueryMeetingBean(part->meetingid);
         if (meeting.IsValid() && meeting->emailrecordid == mailId) {
             calendar->InTransaction([&] { CalendarChanges::TakeFromJunk(*calendar, part->meetingid); });
-        } else {
+        } else if (readsOthersAgain) {
             part->meetingid.clear();
             part.Update();
         }

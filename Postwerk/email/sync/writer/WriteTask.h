@@ -48,7 +48,7 @@ public:
 
     // While the mail lay in Junk, its invitations changed nothing. Those that the calendar has from other
     // mails are to be fetched again, which the server can do only where it has the mail.
-    void TakeInvitationsFromJunk(int mailId);
+    void TakeInvitationsFromJunk(int mailId, bool readsOthersAgain);
     void PutInvitationsInJunk(int mailId);
     void FetchInvitations(); // after the commit
 

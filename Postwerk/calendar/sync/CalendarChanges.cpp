@@ -93,6 +93,17 @@ void SetAnswer(calendar_t& calendar, const std::string& meetingId, const std::st
         member.response = StatusText(answer);
         member.syncflag = response_sync_recorded;
     });
+    if (meeting_ptr_t meeting = calendar.QueryMeetingBean(meetingId); meeting.IsValid())
+        FollowAnswer(meeting, StatusText(answer)); // the mail that tells it may have to wait
+}
+
+void FollowAnswer(meeting_ptr_t& meeting, const std::string& answer) {
+    const bool isDeclined = answer == "DECLINED";
+    const bool isFollowed = isDeclined ? meeting->flag == meeting_flag_deleted : !IsOff(meeting->flag);
+    if (meeting->meetingmethod == "CANCEL" || isFollowed)
+        return;
+    meeting->flag = isDeclined ? meeting_flag_deleted : meeting_flag_normal;
+    meeting.Update();
 }
 
 void SetAnswerState(calendar_t& calendar, const std::string& meetingId, const std::string& address,

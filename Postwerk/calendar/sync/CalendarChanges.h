@@ -20,10 +20,13 @@ void SetFlag(calendar_t& calendar, const std::string& meetingId, EMailNS::meetin
 void PutInJunk(calendar_t& calendar, const std::string& meetingId, int mailId, const std::string& ownAddress);
 void TakeFromJunk(calendar_t& calendar, const std::string& meetingId);
 void SetMethod(calendar_t& calendar, const std::string& meetingId, const std::string& method);
+// Of the account itself.
 void SetAnswer(calendar_t& calendar, const std::string& meetingId, const std::string& address,
                ical_response_type_t answer);
 void SetAnswerState(calendar_t& calendar, const std::string& meetingId, const std::string& address,
                     EMailNS::response_syncflag_t state);
+// A meeting is off for who has declined it.
+void FollowAnswer(EMailNS::meeting_ptr_t& meeting, const std::string& answer);
 void DeleteAppointment(calendar_t& calendar, const std::string& meetingId);
 
 } // namespace Varnu::PluginNS::CalendarChanges

@@ -454,8 +454,8 @@ void CMeetingIntake::StoreAttendee(const std::string& address, const ICNS::CCalU
         fill(*stored.GetBean());
         stored.Update();
     }
-    if (address == m_ownAddress)
-        FollowOwnAnswer(attendee.GetState());
+    if (address == m_ownAddress && !m_source.isJunk)
+        CalendarChanges::FollowAnswer(m_meeting, attendee.GetState());
 }
 
 CEMailMeetingResponseBean CMeetingIntake::MakeMember(const std::string& address) const {
@@ -464,16 +464,6 @@ CEMailMeetingResponseBean CMeetingIntake::MakeMember(const std::string& address)
     member.meetingid = m_meeting->meetingid;
     member.createtime = m_time;
     return member;
-}
-
-// A meeting is off for who has declined it.
-void CMeetingIntake::FollowOwnAnswer(const std::string& answer) {
-    const bool isDeclined = answer == "DECLINED";
-    const bool isFollowed = isDeclined ? m_meeting->flag == meeting_flag_deleted : !IsOff(m_meeting->flag);
-    if (m_source.isJunk || m_meeting->meetingmethod == "CANCEL" || isFollowed)
-        return;
-    m_meeting->flag = isDeclined ? meeting_flag_deleted : meeting_flag_normal;
-    m_meeting.Update();
 }
 
 } // namespace Varnu::PluginNS

@@ -61,7 +61,6 @@ private:
     void StoreAttendees(const ICNS::CCalEvent& event, bool isChanged);
     void StoreAttendee(const std::string& address, const ICNS::CCalUserInfo& attendee);
     EMailNS::CEMailMeetingResponseBean MakeMember(const std::string& address) const;
-    void FollowOwnAnswer(const std::string& answer);
 
     EMailNS::CCalendarDatabaseManager& m_calendar;
     const std::string m_ownAddress; // in lower case

@@ -388,6 +388,15 @@ TEST_F(Meetings, TheDaysOfARuleAreThoseOfItsStartInUtc) {
     }
 }
 
+// The mail that tells the organizer may have to wait for the server.
+TEST_F(Meetings, IsOffAsSoonAsThePersonDeclines) {
+    Receive(1, Calendar("REQUEST", kTimes + kMe));
+    Writer().ASyncUpdateMeetingResponse("m", "me@example.org", ical_response_declined);
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST||1"));
+    Writer().ASyncUpdateMeetingResponse("m", "me@example.org", ical_response_accepted);
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
+}
+
 TEST_F(Meetings, TakesThePersonsOwnChanges) {
     Receive(1, Calendar("REQUEST", kTimes + kMe));
     Writer().ASyncSaveAppointment(Calendar("PUBLISH", kTimes, "own"), {7, meeting_type_appointment, "{}"});

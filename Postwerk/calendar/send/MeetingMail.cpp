@@ -5,6 +5,7 @@
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
 #include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
+#include "Postwerk/calendar/store/MeetingIds.h"
 #include "Postwerk/calendar/sync/MeetingIntake.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
@@ -38,7 +39,7 @@ CCalNode AnswerFor(const std::string& address, const CEMailMeetingInfo& meeting,
                    int start, std::optional<int> original = {}) {
     const std::string now = TimeHelper::GetUtcString(TimeHelper::Now());
     CCalNode event("VEVENT");
-    event.AddProperty("UID", meeting.GetMeetingId());
+    event.AddProperty("UID", MeetingIds::UidOf(meeting.GetMeetingId()));
     if (original && meeting.IsAllDay())
         event.AddProperty(
             "RECURRENCE-ID;VALUE=DATE",

@@ -4,6 +4,7 @@
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/format/StringFormatUtils.h"
 #include "Postwerk/calendar/model/ReminderTimes.h"
+#include "Postwerk/calendar/store/MeetingIds.h"
 #include "Postwerk/calendar/store/RuleDays.h"
 #include "Postwerk/calendar/sync/CalendarChanges.h"
 #include "VCalendarLib/CalValueUtils.h"
@@ -59,17 +60,16 @@ int LengthOf(const CCalEvent& event) {
         TimeHelper::PTimeToCTime(event.GetEndTime()) - TimeHelper::PTimeToCTime(event.GetStartTime()), 0);
 }
 
-// What attendees send. All else comes in the organizer's name.
-bool IsAnswer(const std::string& method) {
-    return method == "REPLY" || method == "COUNTER" || method == "REFRESH";
-}
-
 bool IsSameMessage(const CEMailMeetingBean& one, const CEMailMeetingBean& other) {
     const auto facts = [](const CEMailMeetingBean& of) {
         return std::tie(of.createtime, of.meetingmethod, of.starttime, of.endtime, of.subject, of.address,
                         of.summary, of.organizer);
     };
     return facts(one) == facts(other);
+}
+
+std::string NamedOrganizer(const CCalEvent& event) {
+    return event.GetOrganizer() ? AsciiText::Lower(event.GetOrganizer()->GetEMail()) : "";
 }
 
 int CountStanding(const CChangedOccurrences& occurrences) {
@@ -125,23 +125,28 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
     if (m_time <= 0)
         m_time = TimeHelper::Now();
 
-    m_meeting = m_calendar.QueryMeetingBean(event.GetUID());
+    m_id = FindId(event);
+    m_meeting = m_calendar.QueryMeetingBean(m_id);
     if (m_source.isJunk && m_meeting.IsValid()) {
         FollowIntoJunk(event);
         return m_meeting;
     }
-    if (m_meeting.IsValid() && m_meeting->flag == meeting_flag_junk && !IsAnswer(m_method)) {
-        m_meeting.Delete();
-        m_meeting = {};
+    if (m_meeting.IsValid() && !IsAnswer(m_method)) {
+        const CEMailMeetingBean& stored = *m_meeting.GetBean();
+        m_weight = m_speakers.OfText(NamedOrganizer(event), stored) <=> m_speakers.OfStored(stored);
+        if (!(m_weight >= 0))
+            return m_meeting;
+        if (m_meeting->flag == meeting_flag_junk) {
+            m_meeting.Delete();
+            m_meeting = {};
+        }
     }
     const bool isOccurrence = !event.GetRecurrenceId().empty();
     CChangedOccurrences occurrences(m_meeting.IsValid() ? m_meeting->occurrences : "");
     const bool hasOccurrencesOnly = m_meeting.IsValid() && m_meeting->createtime == kOccurrenceOnly;
     if (isOccurrence && hasOccurrencesOnly && !IsAnswer(m_method) && IsKnownDay(event, occurrences)) {
-        if (MayChangeMeeting()) {
-            m_meeting->emailrecordid = m_source.mailId;
-            m_meeting.Update();
-        }
+        m_meeting->emailrecordid = m_source.mailId;
+        m_meeting.Update();
         return m_meeting;
     }
     if (isOccurrence && hasOccurrencesOnly && m_meeting->flag == meeting_flag_deleted)
@@ -149,7 +154,7 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
     const bool isNews = !IsAnswer(m_method) && FindOccurrences(*calendar, event, occurrences);
     const bool othersStand = hasOccurrencesOnly && IsCancelled(event) && CountStanding(occurrences) > 0;
     if (isOccurrence && m_meeting.IsValid() && (!hasOccurrencesOnly || othersStand)) {
-        if (isNews && MayChangeMeeting())
+        if (isNews)
             ChangeOccurrences(occurrences);
         return m_meeting;
     }
@@ -157,12 +162,15 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
     CEMailMeetingBean offered = MakeMeeting(event);
     offered.occurrences = occurrences.GetText();
     if (m_meeting.IsValid() && !IsAnswer(m_method)) {
-        if (!MayChangeMeeting() || IsOutdated(offered))
+        // A server may have held back the first mail of somebody new, and let the correction pass.
+        if (m_weight == 0 && m_source.mailId != 0 && offered.sequence >= 0 &&
+            offered.sequence < m_meeting->sequence)
             return m_meeting;
         // A mail that was moved comes as a new one. What the person has done since stays.
         if (m_source.mailId != 0 && !isOccurrence && IsSameMessage(offered, *m_meeting.GetBean()) &&
             HasRule(event)) {
             m_meeting->emailrecordid = m_source.mailId;
+            m_meeting->inviter = m_speakers.GetSender();
             m_meeting.Update();
             return m_meeting;
         }
@@ -177,6 +185,20 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
         StoreRule(event);
     StoreAttendees(event, isChanged);
     return m_meeting;
+}
+
+// Who invites in their own name has a meeting of their own, though its id may be that of somebody else's.
+std::string CMeetingIntake::FindId(const CCalEvent& event) const {
+    const std::string uid = MeetingIds::UidOf(event.GetUID()), organizer = NamedOrganizer(event);
+    const std::string ownId = MeetingIds::WithOrganizer(uid, organizer);
+    if (m_calendar.QueryMeetingBean(ownId).IsValid())
+        return ownId;
+    const meeting_ptr_t known = m_calendar.QueryMeetingBean(uid);
+    if (!known.IsValid() || known->organizer == organizer || organizer.empty() || organizer == m_ownAddress ||
+        IsAnswer(m_method) || m_source.isJunk)
+        return uid;
+    const speaker_t speaker = m_speakers.OfStored(*known.GetBean());
+    return speaker.standing > standing_t::Attendee && speaker.address != m_speakers.GetSender() ? ownId : uid;
 }
 
 // Another device may have filed the invitation there, which then comes as a new mail. All else may be forged.
@@ -225,38 +247,6 @@ void CMeetingIntake::ChangeOccurrences(const CChangedOccurrences& occurrences) {
     m_meeting.Update();
 }
 
-// Nothing when nobody knows any more.
-std::optional<std::string> CMeetingIntake::FindInviter() const {
-    const auto inviter = m_source.senderOf(m_meeting->emailrecordid);
-    return inviter || m_meeting->inviter.empty() ? inviter : m_meeting->inviter;
-}
-
-// Every attendee knows a meeting's id. A service or a delegate that sent the invitation speaks for the
-// organizer.
-bool CMeetingIntake::MayChangeMeeting() const {
-    if (m_source.isOwn || IsAnswer(m_meeting->meetingmethod))
-        return true;
-    const auto sender = m_source.senderOf(m_source.mailId);
-    if (sender == m_ownAddress) // which anybody can write
-        return false;
-    const auto inviter = FindInviter();
-    return sender == m_meeting->organizer || sender == inviter ||
-           (!inviter && m_meeting->organizer != m_ownAddress);
-}
-
-// What somebody else has sent in the organizer's name before, perhaps an attendee, is no newer word.
-bool CMeetingIntake::IsOrganizersFirstWord() const {
-    const auto inviter = FindInviter();
-    return inviter && inviter != m_meeting->organizer &&
-           m_source.senderOf(m_source.mailId) == m_meeting->organizer;
-}
-
-// A server may have held back the first mail of somebody new, and let the correction pass.
-bool CMeetingIntake::IsOutdated(const CEMailMeetingBean& offered) const {
-    return m_source.mailId != 0 && !IsAnswer(m_meeting->meetingmethod) && offered.sequence >= 0 &&
-           offered.sequence < m_meeting->sequence && !IsOrganizersFirstWord();
-}
-
 bool CMeetingIntake::IsKnownDay(const CCalEvent& event, const CChangedOccurrences& occurrences) const {
     if (m_source.mailId == 0 || IsCancelled(event) || event.GetOccurrence().is_special())
         return false;
@@ -293,7 +283,7 @@ void CMeetingIntake::KeepReminder(CEMailMeetingBean& offered) const {
 // Anybody can name the person as the organizer, who then is whoever has sent the invitation. An answer may be
 // to a meeting that the person has made elsewhere.
 std::string CMeetingIntake::FindOrganizer(const CCalEvent& event) const {
-    const std::string named = event.GetOrganizer() ? AsciiText::Lower(event.GetOrganizer()->GetEMail()) : "";
+    const std::string named = NamedOrganizer(event);
     if (named != m_ownAddress || m_source.isOwn || IsAnswer(m_method))
         return named;
     return m_source.senderOf(m_source.mailId).value_or(named);
@@ -302,7 +292,7 @@ std::string CMeetingIntake::FindOrganizer(const CCalEvent& event) const {
 CEMailMeetingBean CMeetingIntake::MakeMeeting(const CCalEvent& event) const {
     CEMailMeetingBean meeting;
     meeting.SetContext(m_calendar.GetContext());
-    meeting.meetingid = event.GetUID();
+    meeting.meetingid = m_id;
     meeting.meetingmethod = m_method;
     meeting.subject = event.GetTopic();
     meeting.address = event.GetAddress();
@@ -314,7 +304,7 @@ CEMailMeetingBean CMeetingIntake::MakeMeeting(const CCalEvent& event) const {
         meeting.sequence = ICNS::ParseNumber(event.GetSequence());
     meeting.summary = StringFormatUtils::FormatCalendarPlainText(event.GetDescription());
     meeting.emailrecordid = m_source.mailId;
-    meeting.inviter = m_source.senderOf(m_source.mailId).value_or("");
+    meeting.inviter = m_speakers.GetSender();
     meeting.alertlead = LeadOf(event, m_isWrittenHere || m_source.context.type == meeting_type_appointment);
     meeting.alerttime = meeting.alertlead ? ReminderTimes::First(meeting.starttime, meeting.alertlead) : 0;
     meeting.flag = m_source.isJunk        ? meeting_flag_junk
@@ -333,17 +323,11 @@ bool CMeetingIntake::StoreMeeting(CEMailMeetingBean offered) {
         m_meeting = m_calendar.CreateMeetingBean(offered);
         return true;
     }
-    const bool isMail =
-        m_source.mailId != 0; // what the person saves here is the latest, whatever the clock says
-    // Perhaps read before the Sent folder, from a list that has sent it back in its own name.
-    const bool isClaimed = m_source.isOwn && m_method == "REQUEST" && offered.organizer == m_ownAddress &&
-                           m_meeting->organizer != m_ownAddress && m_meeting->meetingmethod != "CANCEL";
-    const bool isCorrected = IsOrganizersFirstWord();
-    if (isMail && !isClaimed && !isCorrected && !IsAnswer(m_meeting->meetingmethod) &&
-        offered.createtime < m_meeting->createtime)
+    // What the person saves here is the latest, whatever the clock says.
+    if (m_weight == 0 && m_source.mailId != 0 && offered.createtime < m_meeting->createtime)
         return false;
     if (m_method == "REQUEST" || m_method == "PUBLISH") {
-        const bool isFalselyOff = isCorrected && m_meeting->meetingmethod == "CANCEL";
+        const bool isFalselyOff = m_weight > 0 && m_meeting->meetingmethod == "CANCEL";
         if (m_meeting->flag == meeting_flag_deleted && m_meeting->createtime != kOccurrenceOnly &&
             offered.type != meeting_type_appointment && !isFalselyOff)
             offered.flag = meeting_flag_deleted;
@@ -351,6 +335,9 @@ bool CMeetingIntake::StoreMeeting(CEMailMeetingBean offered) {
     } else if (m_method == "CANCEL") {
         m_meeting->meetingmethod = m_method;
         m_meeting->emailrecordid = offered.emailrecordid;
+        m_meeting->inviter = offered.inviter;
+        if (!offered.organizer.empty())
+            m_meeting->organizer = offered.organizer;
         m_meeting->createtime = offered.createtime; // an update from before it may still come
         m_meeting->sequence = std::max(m_meeting->sequence, offered.sequence);
         m_meeting->flag = meeting_flag_deleted;

@@ -2,10 +2,9 @@
 
 #include "Postwerk/calendar/store/CalendarDatabaseManager.h"
 #include "Postwerk/calendar/store/SeriesChanges.h"
+#include "Postwerk/calendar/sync/MeetingSpeaker.h"
 
-#include <functional>
 #include <map>
-#include <optional>
 
 namespace Varnu::ICNS {
 class CCalCalendar;
@@ -18,19 +17,8 @@ namespace Varnu::PluginNS {
 // Names this program in the iCalendar texts that it writes.
 constexpr char kOwnProduct[] = "-//Calverind//Zorvan";
 
-// Where an iCalendar text comes from.
-struct calendar_source_t {
-    int mailId = 0;          // 0: the person's own appointment
-    std::optional<int> date; // of that mail
-    bool isOwn = true;       // the account itself has written it
-    bool isJunk = false;
-    EMailNS::CalendarContext context;
-    // The address in lower case; nothing when the mail is not stored.
-    std::function<std::optional<std::string>(int mailId)> senderOf;
-};
-
 // Turns one iCalendar text (an invitation, an update, an answer, a cancellation or an appointment) into a
-// meeting's rows. Older information never replaces newer. Write loop.
+// meeting's rows, as far as its speaker's word counts. Write loop.
 class CMeetingIntake {
 public:
     CMeetingIntake(EMailNS::CCalendarDatabaseManager& calendar, const std::string& ownAddress,
@@ -40,11 +28,8 @@ public:
     EMailNS::meeting_ptr_t Store(const std::string& ics);
 
 private:
+    std::string FindId(const ICNS::CCalEvent& event) const;
     void FollowIntoJunk(const ICNS::CCalEvent& event);
-    std::optional<std::string> FindInviter() const; // who has sent the stored invitation
-    bool MayChangeMeeting() const;
-    bool IsOrganizersFirstWord() const;
-    bool IsOutdated(const EMailNS::CEMailMeetingBean& offered) const;
     bool IsKnownDay(const ICNS::CCalEvent& event, const CChangedOccurrences& occurrences) const;
     bool SpeaksFor(const std::string& attendee) const;
     bool FindOccurrences(const ICNS::CCalCalendar& calendar, const ICNS::CCalEvent& main,
@@ -65,10 +50,13 @@ private:
     EMailNS::CCalendarDatabaseManager& m_calendar;
     const std::string m_ownAddress; // in lower case
     const calendar_source_t m_source;
+    const CMeetingSpeakers m_speakers{m_ownAddress, m_source};
     std::string m_method;
     bool m_isWrittenHere = false; // by the person, in this program
     int m_time = 0;               // that the information is from
+    std::string m_id;
     EMailNS::meeting_ptr_t m_meeting;
+    std::partial_ordering m_weight = std::partial_ordering::greater;  // against what is stored
     std::map<std::string, EMailNS::meeting_response_ptr_t> m_members; // by address, in lower case
 };
 

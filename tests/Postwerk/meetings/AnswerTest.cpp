@@ -8,6 +8,7 @@
 #include "tests/Postwerk/support/SyncedAccount.h"
 #include "tests/mailwire/servers/Postfix.h"
 
+#include <boost/algorithm/string/erase.hpp>
 #include <boost/algorithm/string/replace.hpp>
 #include <gmock/gmock.h>
 
@@ -132,6 +133,25 @@ TEST_F(Answer, NamesTheChangeThatItIsTo) {
     ASSERT_TRUE(WaitFor([&] { return FlagsOnServer(imap, "ann@example.org", "INBOX").size() == 1; }));
     EXPECT_THAT(imap.Admin({"fetch", "-u", "ann@example.org", "text.utf8", "all"}),
                 testing::HasSubstr("SEQUENCE:2"));
+}
+
+TEST_F(Answer, ReachesTheRightOneOfTwoMeetingsWithTheSameId) {
+    const SyncedAccount bob(imap, "bob@example.org",
+                            {Invitation("carl@example.org"), Invitation("ann@example.org")}, &smtp);
+    const auto both = [&] { return bob.Services().MeetingManager()->GetDisplayMeetingList(0, INT_MAX); };
+    ASSERT_TRUE(WaitFor([&] { return both().size() == 2; }));
+    for (const auto& item : both())
+        bob.Services().MeetingManager()->ReplyMeeting(item.meeting->GetMeetingId(),
+                                                      item.meeting->GetOrganizer() == "ann@example.org"
+                                                          ? ical_response_accepted
+                                                          : ical_response_tentative);
+    for (const auto& [organizer, answer] :
+         {std::pair("ann@example.org", "=ACCEPTED"), {"carl@example.org", "=TENTATIVE"}}) {
+        ASSERT_TRUE(WaitFor([&] { return FlagsOnServer(imap, organizer, "INBOX").size() == 1; }));
+        const std::string mail = imap.Admin({"fetch", "-u", organizer, "text.utf8", "all"});
+        EXPECT_THAT(boost::erase_all_copy(mail, "\r"),
+                    testing::AllOf(testing::HasSubstr("UID:plan\n"), testing::HasSubstr(answer)));
+    }
 }
 
 TEST_F(Answer, AnInvitationInThePersonsNameIsThatOfItsSender) {

@@ -164,6 +164,24 @@ TEST_F(Meetings, WhatAnAttendeeInvitesToInTheOrganizersNameGivesWayToTheOrganize
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0", "REQUEST|Plan|0"));
 }
 
+// Every attendee knows its id. Ann's may also come first.
+TEST_F(Meetings, WhoInvitesByTheIdOfAnothersMeetingKeepsItNotAway) {
+    const auto by = [](const std::string& who, const std::string& method, const std::string& subject) {
+        return boost::replace_all_copy(Calendar(method, kTimes + "SUMMARY:" + subject + "\n" + kMe, "m"),
+                                       "Ann@", who + "@");
+    };
+    Receive(9, by("carl", "REQUEST", "Carl's"), "carl@example.org");
+    Receive(1, by("ann", "REQUEST", "Plan"));
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Carl's|0", "REQUEST|Plan|0"));
+    Receive(10, by("dora", "CANCEL", "Dora's"), "dora@example.org");
+    Receive(11, by("ann", "CANCEL", ""), "carl@example.org");
+    Receive(12, by("ann", "REQUEST", "Moved"));
+    EXPECT_THAT(Query("select organizer, subject from emailMeetingBean_t where flag = 0 order by 1"),
+                ElementsAre("ann@example.org|Moved", "carl@example.org|Carl's"));
+    Receive(13, by("ann", "CANCEL", ""));
+    EXPECT_THAT(Query("select subject from emailMeetingBean_t where flag = 0"), ElementsAre("Carl's"));
+}
+
 // A forged cancellation lands there as well as an invitation that nobody wants.
 TEST_F(Meetings, WhatLiesInJunkIsOffUntilItIsAcceptedAndChangesNothing) {
     const int junk = m_account.AddFolder("Junk", folder_junk);
@@ -295,6 +313,20 @@ TEST_F(Meetings, ThePersonsOwnIsChangedByNoMailThatThePersonHasNotSent) {
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0"));
     Receive(9, own("CANCEL", ""), "me@example.org", m_sent);
     EXPECT_THAT(Meeting(), ElementsAre("CANCEL|Plan|1"));
+}
+
+// The newest mail is read first.
+TEST_F(Meetings, WhatIsForgedInThePersonsNameGivesWayToThePerson) {
+    for (unsigned number = 1; const std::string method : {"REQUEST", "CANCEL"}) {
+        const auto own = [&](const std::string& says, const std::string& subject) {
+            return boost::replace_all_copy(
+                Calendar(says, kTimes + "SUMMARY:" + subject + "\n" + kCarl, method), "Ann@example.org",
+                "me@example.org");
+        };
+        Receive(number + 10, own(method, "Forged"), "me@example.org");
+        Receive(number++, own("REQUEST", "Plan"), "me@example.org", m_sent);
+    }
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0", "REQUEST|Plan|0"));
 }
 
 // From the person's phone, through a list that writes in its own name. The inbox is read first.

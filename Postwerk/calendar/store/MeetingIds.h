@@ -1,0 +1,18 @@
+#pragma once
+
+#include <string>
+
+// A meeting's id is the UID that its organizer has given it, and where another organizer's meeting had that
+// already, the organizer's address behind it.
+namespace Varnu::PluginNS::MeetingIds {
+
+constexpr char kSeparator = '\x1f';
+
+inline std::string UidOf(const std::string& id) {
+    return id.substr(0, id.find(kSeparator));
+}
+inline std::string WithOrganizer(const std::string& uid, const std::string& organizer) {
+    return uid + kSeparator + organizer;
+}
+
+} // namespace Varnu::PluginNS::MeetingIds

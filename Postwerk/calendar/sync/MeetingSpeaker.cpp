@@ -1,0 +1,51 @@
+#include "Postwerk/calendar/sync/MeetingSpeaker.h"
+
+namespace Varnu::PluginNS {
+
+using EMailNS::CEMailMeetingBean;
+
+namespace {
+
+// Who writes in the person's name, which anybody can, unless the mail lies in the Sent folder.
+constexpr char kSomebody[] = "?";
+
+} // namespace
+
+bool IsAnswer(const std::string& method) {
+    return method == "REPLY" || method == "COUNTER" || method == "REFRESH";
+}
+
+CMeetingSpeakers::CMeetingSpeakers(const std::string& ownAddress, const calendar_source_t& source)
+    : m_ownAddress(ownAddress)
+    , m_source(source)
+    , m_sender(source.isOwn ? ownAddress : source.senderOf(source.mailId).value_or("")) {
+    if (m_sender == ownAddress && !source.isOwn)
+        m_sender = kSomebody;
+}
+
+speaker_t CMeetingSpeakers::For(const std::string& organizer, const std::string& sender) const {
+    const standing_t standing = sender != organizer      ? standing_t::Deputy
+                                : sender == m_ownAddress ? standing_t::Person
+                                                         : standing_t::Organizer;
+    return {standing, sender};
+}
+
+speaker_t CMeetingSpeakers::OfText(const std::string& organizer, const CEMailMeetingBean& stored) const {
+    const bool isPersons = m_source.isOwn && organizer == m_ownAddress;
+    return For(isPersons ? m_ownAddress : stored.organizer, m_sender);
+}
+
+// Older programs didn't keep who has sent an invitation. When that mail is gone too, it may have been whoever
+// speaks now, but never in the person's name.
+speaker_t CMeetingSpeakers::OfStored(const CEMailMeetingBean& stored) const {
+    std::string sender = stored.inviter;
+    if (sender.empty())
+        sender = m_source.senderOf(stored.emailrecordid)
+                     .value_or(stored.organizer == m_ownAddress ? m_ownAddress : m_sender);
+    if (stored.flag == EMailNS::meeting_flag_junk)
+        return {standing_t::Junk, sender};
+    return IsAnswer(stored.meetingmethod) ? speaker_t{standing_t::Attendee, sender}
+                                          : For(stored.organizer, sender);
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "Postwerk/calendar/store/MeetingBeans.h"
+
+#include <compare>
+#include <functional>
+#include <optional>
+
+// Whose word about a meeting counts: that of whoever stands higher does, whatever its age. Between equals
+// only the same speaker's does, and the newer one.
+namespace Varnu::PluginNS {
+
+enum class standing_t {
+    Junk,     // the mail lies there
+    Attendee, // answers; every attendee knows a meeting's id
+    Deputy,   // in the organizer's name: a service, a list, or an attendee who forges
+    Organizer,
+    Person, // the account itself is the organizer
+};
+
+struct speaker_t {
+    standing_t standing;
+    std::string address;
+
+    std::partial_ordering operator<=>(const speaker_t& other) const {
+        if (standing != other.standing)
+            return standing <=> other.standing;
+        return address == other.address ? std::partial_ordering::equivalent
+                                        : std::partial_ordering::unordered;
+    }
+};
+
+// By an event's method: what attendees send. All else comes in the organizer's name.
+bool IsAnswer(const std::string& method);
+
+// Where an iCalendar text comes from.
+struct calendar_source_t {
+    int mailId = 0;          // 0: the person's own appointment
+    std::optional<int> date; // of that mail
+    bool isOwn = true;       // the account itself has written it
+    bool isJunk = false;
+    EMailNS::CalendarContext context;
+    // The address in lower case; nothing when the mail is not stored.
+    std::function<std::optional<std::string>(int mailId)> senderOf;
+};
+
+class CMeetingSpeakers {
+public:
+    CMeetingSpeakers(const std::string& ownAddress, const calendar_source_t& source);
+
+    // Who has sent the text, as the calendar keeps it.
+    const std::string& GetSender() const { return m_sender; }
+    // The text may name an organizer that the meeting doesn't have.
+    speaker_t OfText(const std::string& organizer, const EMailNS::CEMailMeetingBean& stored) const;
+    speaker_t OfStored(const EMailNS::CEMailMeetingBean& stored) const;
+
+private:
+    speaker_t For(const std::string& organizer, const std::string& sender) const;
+
+    const std::string m_ownAddress; // in lower case
+    const calendar_source_t& m_source;
+    std::string m_sender;
+};
+
+} // namespace Varnu::PluginNS

@@ -4,6 +4,7 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/page/bridge/PageLinks.h"
+#include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/bean/EMailAddressBeans.h"
 #include "tests/Postwerk/addrbook/Book.h"
@@ -165,7 +166,8 @@ TEST_F(RecipientTest, AnAddressThatBearsAnotherOnesNameIsShownItself) {
         return account.Services().EMailInfoManager()->GetEMail(id);
     };
     const auto tokens = [&](const boost::shared_ptr<CEMailInfo>& mail) {
-        IEMailEditorAction::CreateEditorForEMail(account.Context(), mail, "", false);
+        account.Services().EMailReplyManager()->ReplyEMail(mail->GetRecordId());
+        Settle();
         return Compose().Tokens("to");
     };
     EXPECT_THAT(tokens(receive("chief@example.org", "Chief", "")), ElementsAre(L"Chief"));

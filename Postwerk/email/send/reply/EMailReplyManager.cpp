@@ -139,14 +139,10 @@ boost::shared_ptr<CEMailReplyManager> CEMailReplyManager::CreateOne(const contex
 
 void CEMailReplyManager::ReplyEMail(int emailId, const std::string& to) {
     const auto mail = FindMail(GetContext(), emailId);
-    const auto header = mail ? mail->GetHeader() : nullptr;
-    const std::string sender = mail ? mail->GetFromEMail() : "";
-    // Who wants the answers elsewhere gets them only there, as the window sees to it.
-    const std::string addressee = to.empty() && header && header->GetReplyTo().empty() ? sender : to;
-    if (mail && boost::iequals(sender, GetContext()->EMailAccountManager()->GetAccount()))
+    if (mail && boost::iequals(mail->GetFromEMail(), GetContext()->EMailAccountManager()->GetAccount()))
         ReplyAllEMail(emailId);
-    else
-        OpenEditorLater(&app_actions_t::replyToEMail, GetContext(), mail, addressee, false);
+    else // without an address it goes to whom the mail names for answers
+        OpenEditorLater(&app_actions_t::replyToEMail, GetContext(), mail, to, false);
 }
 
 void CEMailReplyManager::ReplyAllEMail(int emailId) {

@@ -23,6 +23,41 @@ void CCalendarForm::BuildUI() {
     OnMonthChanged();
 }
 
+void CCalendarForm::KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) {
+    handled = true;
+    switch (info.key) {
+    case ZQ::Types::KeyLeft:
+        return __Step(-1);
+    case ZQ::Types::KeyRight:
+        return __Step(1);
+    case ZQ::Types::KeyUp:
+        return __Step(-m_calendar.Columns);
+    case ZQ::Types::KeyDown:
+        return __Step(m_calendar.Columns);
+    case ZQ::Types::KeyReturn:
+        return __PickSelected();
+    case ZQ::Types::KeyEscape:
+        return Close();
+    default:
+        handled = false;
+    }
+}
+
+void CCalendarForm::__Step(int days) {
+    constexpr int kHour = 3600;
+    const int day = m_behavior->GetSelectedDay();
+    const int noon =
+        day - TimeHelper::FetchTime(day) + 12 * kHour; // days of 23 and 25 hours don't matter there
+    m_behavior->SetCalendarDay(noon + days * 24 * kHour, true);
+}
+
+void CCalendarForm::__PickSelected() {
+    const int day = m_behavior->GetSelectedDay();
+    m_behavior->SetCalendarDay(day, true);
+    const int cell = TimeHelper::FetchDate(day) - TimeHelper::FetchDate(m_calendar.GetDay(0, 0));
+    OnDaySelected(cell / m_calendar.Columns, cell % m_calendar.Columns);
+}
+
 void CCalendarForm::OnMonthChanged() {
     const int inMonth = m_calendar.GetDay(1, 0); // the second week always is
     m_month.SetText(TimeHelper::TimeToOutlookTime(inMonth, time_month));
@@ -39,7 +74,7 @@ void ICalendarFormAction::Popup(int x, int y, const boost::function<void(int, in
     form->BuildUI();
     form->MoveTo(x, y);
     UI::CFormScreenUtils::LimitInWorkSpace(form);
-    form->ShowNoActive();
+    form->Show(); // with the keyboard
 }
 
 void ICalendarFormAction::Popup(UI::CBaseControl* anchor, const boost::function<void(int, int)>& callback,

@@ -14,11 +14,15 @@ public:
 
     void SetCalendarDay(int day) { m_day = day; }
     void BuildUI() override;
+    void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override;
 
     virtual void OnMonthChanged();
     virtual void OnDaySelected(int row, int column);
 
 private:
+    void __Step(int days);
+    void __PickSelected();
+
     boost::function<void(int, int)> m_callback;
     UI::CCalendarViewWrapper m_calendar;
     UI::CTextView m_month;
@@ -28,7 +32,7 @@ private:
 };
 
 // Lets the user pick a day. The callback gets the day's beginning and 0, once, and not at all when the user
-// clicks elsewhere. `day` is shown as selected, -1 is today.
+// clicks elsewhere or presses Escape. `day` is shown as selected, -1 is today.
 class ICalendarFormAction {
 public:
     static void Popup(int x, int y, const boost::function<void(int, int)>& callback, int day);

@@ -94,6 +94,27 @@ TEST(DatePicker, TurnsItsPages) {
     SetZone("UTC");
 }
 
+TEST(DatePicker, TheKeysPickADayAndClose) {
+    SetZone("Europe/London");
+    int picked = -1;
+    const auto open = [&] {
+        ICalendarFormAction::Popup(
+            0, 0, [&](int day, int) { picked = day; }, LocalTime(2016, 10, 24));
+        Settle();
+    };
+    open();
+    for (const int key : {ZQ::Types::KeyDown, ZQ::Types::KeyRight, ZQ::Types::KeyRight, ZQ::Types::KeyLeft})
+        PressKey(key);
+    PressKey(ZQ::Types::KeyReturn);
+    Settle();
+    EXPECT_EQ(picked, LocalTime(2016, 11, 1)); // beyond the day of 25 hours
+    open();
+    PressKey(ZQ::Types::KeyEscape);
+    Settle();
+    EXPECT_FALSE(FindInWindows("calendar"));
+    SetZone("UTC");
+}
+
 TEST(DatePicker, StaysOnTheScreen) {
     const auto screen = UI::CFormScreenUtils::GetWorkspaceRect();
     ICalendarFormAction::Popup(screen.x + screen.width - 40, screen.y + screen.height - 40, {}, -1);

@@ -105,6 +105,7 @@ TEST_F(SendTest, AFailedMailStaysWholeWithItsReasonAndTheNextGoesOut) {
         ASSERT_EQ(std::ssize(errors), current + 1);
         EXPECT_THAT(errors.back(), HasSubstr(cases[current].reason));
         EXPECT_EQ(askedForPassword, current == 0);
+        Services().EMailDraftManager()->Delete(draft->GetEMailId()); // the first waits for a password
     }
     current = -1;
     const auto failing = Write({"bob@example.org"}, "fails");

@@ -215,6 +215,44 @@ TEST_F(SendTest, WhatTheServerPutsOffGoesLater) {
     }
 }
 
+TEST_F(SendTest, NothingSeemsToBeSentAfterARenewedAttemptHasFailed) {
+    const TipBar bar;
+    std::atomic<bool> isAway = true;
+    const Proxy proxy(
+        smtp.GetPort(),
+        [&](std::string& reply) {
+            boost::replace_first(reply, "250-STARTTLS\r\n", "");
+            if (isAway)
+                reply.clear();
+        },
+        [&, sent = std::size_t(0)](std::string& bytes) mutable {
+            if ((sent += bytes.size()) > 1'000'000)
+                bytes.clear();
+        });
+    auto servers = RecordFor(imap, &smtp);
+    servers.smtpAddress = "127.0.0.1:" + std::to_string(proxy.GetPort());
+    servers.smtpFeature = "";
+    SignIn(servers);
+    FileContentHelper::Save("large.bin", std::string(15'000'000, 'x'));
+    const auto draft = Write({"bob@example.org"}, "Hello"), copies = Write({"carl@example.org"}, "Hello");
+    draft->SetAttachmentList({Drafts::File("large.bin", "1")});
+    Start(draft);
+    Finish(draft);
+    isAway = false;
+    Services().EMailSendLoop()->SendWaiting();
+    Finish(draft);
+    EXPECT_EQ(bar.Text(), TextWith("Not sent: %1%", L"Hello"));
+
+    Services().EMailDraftManager()->Delete(draft->GetEMailId());
+    isAway = true;
+    SendIndividually(copies);
+    Finish(copies);
+    Services().EMailSendLoop()->SendWaiting();
+    Finish(copies);
+    EXPECT_EQ(bar.Text(), TextWith("Not sent: %1%", L"Hello"));
+    account.reset();
+}
+
 // A network in which the person has to sign in first does the same.
 TEST_F(SendTest, AMailGoesLaterWhenTheLineBreaksBeforeItIsSecure) {
     std::atomic<bool> isWeak = true;

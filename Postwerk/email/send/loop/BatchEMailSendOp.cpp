@@ -72,7 +72,8 @@ private:
         const auto copy = CopyForSending(m_copies.front());
         m_copies.pop_front();
         copy->SetGuid(m_key);
-        AnnounceSending(*copy);
+        if (!GetContext()->AppRes()->EMailSendLoop()->GetJournal()->Get(m_key).again)
+            AnnounceSending(*copy);
         __TellState(RecipientOf(*copy), state_started, L"");
         AttemptToSend(copy, AddressOf(*copy), [self = shared_from_this(), copy](mail_result_t result) {
             GuardedCall([&] {

@@ -206,6 +206,9 @@ private:
 
     void __Finish(const mail_result_t& result) {
         m_downloads = {};
+        // Of a renewed attempt nothing else tells the person.
+        if (m_percent > 0 && result && !result->IsSuccess())
+            G::TipMessagePanel()->ShowMessage(TellUnsent(*m_draft), 100);
         if (const auto done = std::exchange(m_done, {}))
             done(result);
     }

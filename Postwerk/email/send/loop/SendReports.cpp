@@ -113,6 +113,12 @@ void AnnounceSending(const CEMailDraftItemInfo& draft) {
     });
 }
 
+std::wstring TellUnsent(const CEMailDraftItemInfo& draft, bool isUnsure) {
+    const std::wstring subject = draft.GetSubject();
+    return TextWith(isUnsure ? "Not known to be sent: %1%" : "Not sent: %1%",
+                    subject.empty() ? LangUtils::GetMText("Untitled") : subject);
+}
+
 std::wstring DescribeFailure(IEMailErrorInfoWrapper& error) {
     const char* const words = error.IsNetworkError() ? WordsFor(Fault(error.GetCode())) : nullptr;
     return LangUtils::GetMText(words ? words : error.GetSmtpError());
@@ -174,12 +180,10 @@ void ReportUnsent(CEMailDraftItemInfo& draft, unsent_t next, const std::wstring&
     journal->Put(id, {}, record);
     if (isKnown)
         return;
-    const std::wstring subject =
-        draft.GetSubject().empty() ? LangUtils::GetMText("Untitled") : draft.GetSubject();
     const bool isUnsure = next == unsent_t::may_be_sent;
     if (isUnsure)
         services->EMailSentCheckQueue()->LookFor(id);
-    const std::wstring text = TextWith(isUnsure ? "Not known to be sent: %1%" : "Not sent: %1%", subject);
+    const std::wstring text = TellUnsent(draft, isUnsure);
     G::TipMessagePanel()->ShowMessage(text, 100); // in the place of "Sending"; the window says the rest
     CAppActions::Table().showSendError(
         draft.GetContext(), text + L"\n" + reason + L"\n" + where + NameAccount(*draft.GetContext()), id);

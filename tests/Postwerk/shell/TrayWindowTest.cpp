@@ -73,6 +73,21 @@ TEST(TrayWindows, AnErrorStaysUntilItIsClosed) {
     EXPECT_EQ(FindWindow("tray_error"), nullptr);
 }
 
+// Some mail servers explain at length why they refuse a mail.
+TEST(TrayWindows, ALongErrorLeavesItsButtonInSight) {
+    std::wstring text;
+    for (int i = 0; i < 12; ++i)
+        text += L"This message has been blocked. For more information, visit our web site.\n";
+    CTrayErrorMessageForm::ShowMessage(text);
+    auto* const window = FindWindow("tray_error");
+    Settle();
+    SavePicture(window, "long_error.png");
+    const auto button = window->FindControl("ok")->GetRect();
+    EXPECT_LE(button.y + button.height, window->GetRect().height);
+    Click(window->FindControl("ok"));
+    Settle();
+}
+
 TEST(TrayWindows, TipsStackInTheCornerAndTheFifthWaits) {
     CTraySmallTipsManager& manager = *CTraySmallTipsManager::GetInstance();
     for (const wchar_t* text : {L"first", L"second", L"third", L"fourth", L"fifth"})

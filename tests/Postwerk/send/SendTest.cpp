@@ -14,6 +14,7 @@
 #include "Postwerk/email/sync/connection/EMailNetworkManager.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
 #include "platform/mailwire/record/Result.h"
 #include "tests/Postwerk/send/Sender.h"
 #include "tests/Postwerk/support/FullDisk.h"
@@ -621,6 +622,15 @@ TEST_F(SendTest, QuittingFinishesWhatIsBeingSent) {
     EXPECT_TRUE(FinishSending());
     EXPECT_FALSE(Services().EMailSendLoop()->IsBusy()) << "the program ends now";
     EXPECT_EQ(Finish(draft)->GetState(), send_state_sent);
+}
+
+// The windows are still there while the mail goes out.
+TEST_F(SendTest, WhatIsWrittenWhileQuittingWaitsForAMailIsAskedAboutToo) {
+    SignInThrough([](std::string&) { std::this_thread::sleep_for(std::chrono::milliseconds(75)); });
+    Start(Write({"bob@example.org"}, "Goodbye"));
+    const UI::CTypedNotifyWrapper window =
+        G::GlobalNotificationManager()->onAppCloseQuery.Add([](bool* cancel) { *cancel = true; });
+    EXPECT_FALSE(FinishSending());
 }
 
 TEST_F(SendTest, WhatTheServerHadTakenBeforeTheProgramEndedIsDoneAtTheNextStart) {

@@ -8,6 +8,7 @@
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/helper/Questions.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
 
 namespace Varnu::PluginNS {
 namespace {
@@ -43,8 +44,14 @@ bool FinishSaving() {
 }
 
 bool FinishSending() {
-    return WaitUntilSent() || Confirm("A mail is still being sent. If you quit now, it goes out after the "
-                                      "next start, unless the server may have it by then. Quit now?");
+    if (!IsBusy())
+        return true;
+    if (!WaitUntilSent() && !Confirm("A mail is still being sent. If you quit now, it goes out after the "
+                                     "next start, unless the server may have it by then. Quit now?"))
+        return false;
+    bool cancel = false; // the person may have gone on writing meanwhile
+    G::GlobalNotificationManager()->onAppCloseQuery.Fire(&cancel);
+    return !cancel;
 }
 
 void FinishSendingUnasked() {

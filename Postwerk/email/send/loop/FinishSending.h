@@ -7,7 +7,8 @@ namespace Varnu::PluginNS {
 bool FinishSaving();
 
 // Before the program ends: gives what is being sent, by any account, some seconds to leave. False when the
-// person would rather wait for a mail that takes longer. UI thread.
+// person would rather wait for a mail that takes longer, or keeps a window open that was used meanwhile. UI
+// thread.
 bool FinishSending();
 // The same when nobody can be asked.
 void FinishSendingUnasked();

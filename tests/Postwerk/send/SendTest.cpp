@@ -452,8 +452,11 @@ TEST_F(SendTest, ARefusedPasswordIsTriedOnceForAllThatWaitsAndAgainWhenItIsGiven
     std::vector<draft_ptr> drafts;
     for (const auto& person : people)
         Start(drafts.emplace_back(Write({person}, "Hello")));
-    for (const auto& draft : drafts)
-        Finish(draft);
+    const auto journal = Services().EMailSendLoop()->GetJournal();
+    for (const auto& draft : drafts) {
+        EXPECT_EQ(Finish(draft)->GetState(), send_state_failed);
+        EXPECT_THAT(journal->Get(draft->GetEMailId()).reason, HasSubstr("Not now"));
+    }
     EXPECT_EQ(connections, 1);
     refuses = false;
     Varnu::IEMailNetworkManager::Of(account->GetContext())->ChangeAuthInfo(me, "secret");

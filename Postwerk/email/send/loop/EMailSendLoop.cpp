@@ -100,8 +100,13 @@ public:
         const bool byOAuth = network && network->GetCurrentConfig()->IsOAuth();
         m_refusedSignIn = byOAuth ? SignInOf(GetContext()) : m_usedSignIn;
         m_isRefused = true;
-        for (; __AwaitsPassword() && m_queue.size() > 1; m_queue.pop_back())
-            GetJournal()->Put(m_queue.back()->GetKey(), {}, {.again = true});
+        const auto drafts = EMailNS::CEMailDraftManager::Of(GetContext());
+        for (; drafts && __AwaitsPassword() && m_queue.size() > 1; m_queue.pop_back()) {
+            const std::string id = m_queue.back()->GetKey(),
+                              reason = GetJournal()->Get(m_queue.front()->GetKey()).reason;
+            GetJournal()->Put(id, {}, {.reason = reason, .again = true});
+            drafts->Change(id, [](auto& stored) { stored.SetState(send_state_failed); });
+        }
     }
     bool IsSending(const std::string& key) override {
         return std::ranges::any_of(m_queue,

@@ -1,3 +1,4 @@
+#include "DllUIWrapper/helper/LangUtils.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
@@ -102,6 +103,24 @@ TEST_F(CloudMailTest, WhatDoesNotTravelWithTheMailIsAskedAboutByName) {
     AnswerMessageBox(2);
     EXPECT_THAT(second.Press("tb_send"), Contains(HasSubstr(L"old.bin")));
     EXPECT_TRUE(second->IsOpen());
+}
+
+TEST_F(CloudMailTest, AFileThatIsTakenOutOnItsWayStaysOut) {
+    MakeRandomFile("large.bin", kLimit + 1, 6);
+    store.SetFault("part1 stall");
+    Compose window(account->GetContext());
+    AnswerMessageBox(ZQ::UI::AnswerYes);
+    window.Attach({"large.bin"});
+    ASSERT_TRUE(WaitFor([&] { return FindInWindows("progress_text"); }));
+    FindInWindows("progress_text")->GetWindow()->Close(1);
+    ASSERT_TRUE(WaitFor([&] { return !FindInWindows("progress_text"); }));
+    const auto files = window["attachment_panel"]->GetRect();
+    ClickAt(window->GetNativeWindow(), files.x + 40, files.y + 20, Button::Right);
+    ASSERT_TRUE(PickFromMenu(Varnu::LangUtils::GetMText("Delete Attachment")));
+    store.SetFault("");
+    ASSERT_TRUE(WaitFor([&] { return store.Count("complete") == 1; }));
+    WaitFor([] { return false; }, 1'000); // it would come in that time
+    EXPECT_THAT(SavedFileTypes(window), IsEmpty());
 }
 
 TEST_F(CloudMailTest, OnlyAFileAboveTheLimitIsOfferedAndOnlyWithAStore) {

@@ -77,7 +77,9 @@ void CEMailCloudFilePanel::Init(UI::CXmlForm* form, IEMailEditorCloudAction* act
 
 void CEMailCloudFilePanel::BtnCloudFile() {
     if (auto* const plugin = G::CloudFilePluginProxy()->GetPlugin())
-        plugin->PopForSelect(GetContext()->GetFolder().c_str(), nullptr, __MakeDelegate().Get());
+        plugin->PopForSelect(GetContext()->GetFolder().c_str(), nullptr,
+                             new CCloudCallbackWrapper(
+                                 BindWeak(weak_from_this(), &CEMailCloudFilePanel::__DoInsertCloudFiles)));
 }
 
 void CEMailCloudFilePanel::DoUpload(const std::vector<std::wstring>& paths) {
@@ -94,12 +96,9 @@ void CEMailCloudFilePanel::DoUpload(const std::vector<std::wstring>& paths) {
     CMiniComPointerT<IDllList> files;
     DllUtils::WStringListToDllList(paths, files.Receive());
     if (auto* const plugin = G::CloudFilePluginProxy()->GetPlugin())
-        plugin->ShowForUploading(GetContext()->GetFolder().c_str(), files.Get(),
-                                 m_form ? m_form->GetNativeWindow() : nullptr, __MakeDelegate().Get());
-}
-
-CMiniComPointerT<ICloudFilePluginDelegate> CEMailCloudFilePanel::__MakeDelegate() {
-    return new CCloudCallbackWrapper(BindWeak(weak_from_this(), &CEMailCloudFilePanel::__DoInsertCloudFiles));
+        plugin->ShowForUploading(
+            GetContext()->GetFolder().c_str(), files.Get(), m_form ? m_form->GetNativeWindow() : nullptr,
+            new CCloudCallbackWrapper(BindWeak(weak_from_this(), &CEMailCloudFilePanel::__OnUploaded)));
 }
 
 boost::shared_ptr<CDraftAttachmentInfo> CEMailCloudFilePanel::__MakeFile(const std::string& id,
@@ -113,6 +112,17 @@ boost::shared_ptr<CDraftAttachmentInfo> CEMailCloudFilePanel::__MakeFile(const s
     file.fileType = draft_file_cloud;
     file.content = record;
     return CDraftAttachmentInfo::CreateNew(file);
+}
+
+// Without those that the person has taken out of the mail meanwhile.
+void CEMailCloudFilePanel::__OnUploaded(items_t items) {
+    const auto isAwaited = [this](const CCloudFileItemWrapper& item) {
+        return m_action && std::ranges::any_of(m_action->GetFileList(), [&](const auto& file) {
+                   return file->IsAwaited() && file->GetName() == item.GetName();
+               });
+    };
+    std::erase_if(items, std::not_fn(isAwaited));
+    __DoInsertCloudFiles(items);
 }
 
 void CEMailCloudFilePanel::__DoInsertCloudFiles(const items_t& items) {

@@ -18,6 +18,7 @@ class CCloudFileItemWrapper;
 class IEMailEditorCloudAction {
 public:
     virtual void OnAddCloudFileList(const draft_attachment_list_t& files) = 0;
+    virtual const draft_attachment_list_t& GetFileList() const = 0;
 
 protected:
     ~IEMailEditorCloudAction() = default;
@@ -40,10 +41,10 @@ public:
     void DoUpload(const std::vector<std::wstring>& paths);
 
 private:
-    CMiniComPointerT<ICloudFilePluginDelegate> __MakeDelegate();
     boost::shared_ptr<CDraftAttachmentInfo> __MakeFile(const std::string& id, const std::string& name,
                                                        const std::string& record) const;
     void __DoInsertCloudFiles(const std::vector<CCloudFileItemWrapper>& items);
+    void __OnUploaded(std::vector<CCloudFileItemWrapper> items);
 
     UI::CButton m_button;
     IEMailEditorCloudAction* m_action = nullptr;

@@ -49,6 +49,7 @@ public:
 
     void SendEMail() override;
     void OnAddCloudFileList(const draft_attachment_list_t& files) override { m_attachments.SetFiles(files); }
+    const draft_attachment_list_t& GetFileList() const override { return m_attachments.GetFiles(); }
     // Every minute: saves what has changed.
     void AutoSaveDraft();
     // Moves the draft there, with its pictures and files.

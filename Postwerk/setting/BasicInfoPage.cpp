@@ -34,7 +34,6 @@ void CBasicInfoPage::Attach(ZQ::UI::IUIObject* view) {
     m_nickName.Attach(view->FindChild("nickname"));
     m_nickName.SetText(CCodecConvertHelper::Utf8ToUnicode(account->GetNickName()));
     m_nickName.SetFocus();
-    m_save.Attach(view->FindChild("btn_ok"), [this] { OnBtnSave(); });
     m_servers = IMAPConfigPanelAction::CreateNew(view->FindChild("config_panel"));
     const record_t record = account->GetDomainInfo();
     if (!record || !record->domainId.empty())

@@ -32,7 +32,6 @@ private:
 
     CXmlForm* const m_form;
     CEditView m_nickName, m_address;
-    CButton m_save;
     boost::shared_ptr<IMAPConfigPanelAction> m_servers;
 };
 

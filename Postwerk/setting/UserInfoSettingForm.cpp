@@ -22,6 +22,7 @@ public:
 
 private:
     void __OnTabChanged(const std::string& name);
+    void __Save();
 
     boost::shared_ptr<IAvatarEditorAction> m_avatarEditor; // null until its tab is chosen
     boost::shared_ptr<CBasicInfoPage> m_basicPage;
@@ -29,6 +30,7 @@ private:
     CRadioGroupWrapper m_tabs;
     const boost::shared_ptr<IEMailAvatarViewAction> m_avatar = IEMailAvatarViewAction::CreateNew();
     CTextView m_caption;
+    CButton m_saveDetails, m_savePicture;
 };
 
 void CUserInfoSettingForm::BuildUI() {
@@ -38,6 +40,8 @@ void CUserInfoSettingForm::BuildUI() {
     m_tabs.SetCallback([this](ZQ::UI::IUIObject* item) { __OnTabChanged(item->GetName()); });
     m_basicPage = boost::make_shared<CBasicInfoPage>(GetContext(), this);
     m_basicPage->Attach(FindControl("basic_info"));
+    m_saveDetails.Attach(FindControl("btn_ok"), [this] { __Save(); });
+    m_savePicture.Attach(FindControl("avatar_btn_ok"), [this] { __Save(); });
     m_avatar->Attach(FindControl("user_avatar"));
     m_avatar->SetContext(GetContext());
     m_avatar->SetEMail(GetContext()->EMailAccountManager()->GetAccount());
@@ -63,11 +67,15 @@ void CUserInfoSettingForm::KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, b
         Close();
     } else if (info.key == ZQ::Types::KeyReturn) {
         handled = true;
-        // Closing is left to the first page, which may have to ask or to check the servers.
-        if (!m_avatarEditor || m_avatarEditor->SaveChoice())
-            m_basicPage->OnBtnSave();
+        __Save();
     }
     CBaseAppXmlFormT::KeyDown(info, handled);
+}
+
+// Both pages. Closing is left to the first one, which may have to ask or to check the servers.
+void CUserInfoSettingForm::__Save() {
+    if (!m_avatarEditor || m_avatarEditor->SaveChoice())
+        m_basicPage->OnBtnSave();
 }
 
 } // namespace

@@ -34,7 +34,6 @@ public:
 
     void Attach(ZQ::UI::IUIObject* control);
     bool SaveChoice() override;
-    void OnBtnSave() override;
 
 private:
     void __OnTabChanged(const std::string& name);
@@ -48,7 +47,7 @@ private:
     const std::string m_address;
     CImageView m_loaded, m_preview, m_smallPreview;
     CPanelView m_editor, m_area;
-    CButton m_ok, m_change;
+    CButton m_change;
     CRadioGroupWrapper m_tabs;
     CTabPage m_pages;
     CPagerViewWrapper m_grid;
@@ -62,7 +61,6 @@ void CAvatarEditor::Attach(ZQ::UI::IUIObject* control) {
     m_area.Attach(m_editor.FindControl("area"));
     m_preview.Attach(control->FindChild("preview"));
     m_smallPreview.Attach(control->FindChild("preview32"));
-    m_ok.Attach(control->FindChild("avatar_btn_ok"), [this] { OnBtnSave(); });
     m_change.Attach(control->FindChild("change"), [this] { __AskForFile(); });
     m_pages.Attach(control->FindChild("avatar_pages"));
     m_tabs.Attach(control->FindChild("avatar_tabs"));
@@ -139,11 +137,6 @@ bool CAvatarEditor::SaveChoice() {
     }
     m_chosen = {};
     return true;
-}
-
-void CAvatarEditor::OnBtnSave() {
-    if (SaveChoice())
-        m_form->Close();
 }
 
 } // namespace

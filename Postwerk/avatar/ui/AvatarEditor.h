@@ -23,7 +23,6 @@ public:
     virtual ~IAvatarEditorAction() = default;
 
     virtual bool SaveChoice() = 0; // tells the person when it fails; nothing without a choice
-    virtual void OnBtnSave() = 0;  // then also closes the form
 };
 
 } // namespace Varnu::UI

@@ -1,4 +1,5 @@
 #include "DllUIWrapper/helper/AnyFormatString.h"
+#include "DllUIWrapper/helper/format/WideText.h"
 #include "Postwerk/account/EMailDomainInfo.h"
 #include "Postwerk/avatar/AvatarStore.h"
 #include "Postwerk/avatar/DefaultAvatarManager.h"
@@ -193,6 +194,21 @@ TEST_F(UserForm, TheLastPictureChosenBecomesTheAvatar) {
     const std::string package = ReadAppFile("user_avatar.fs");
     form.Click("avatar_btn_ok"); // without a new choice
     EXPECT_EQ(ReadAppFile("user_avatar.fs"), package);
+}
+
+TEST_F(UserForm, TheButtonOfEitherPageSavesBoth) {
+    for (const auto& [page, button] :
+         {std::pair("basic_info_box", "btn_ok"), std::pair("avatar_box", "avatar_btn_ok")}) {
+        const Window form = Open();
+        form["nickname"]->SetText(Wide(button).c_str());
+        form.Click("avatar_box");
+        form.ClickIn("default_avatar_panel", 32, 32);
+        form.Click(page);
+        form.Click(button);
+        EXPECT_FALSE(form.IsOpen());
+        EXPECT_EQ(Identity().GetNickName(), button);
+        EXPECT_TRUE(GAvatarManagerImplInUI::GetInstance()->HasStoredAvatar(address));
+    }
 }
 
 TEST_F(UserForm, APictureThatCannotBeStoredIsToldAndStaysChosen) {

@@ -143,8 +143,7 @@ void SendReply(CEMailMeetingInfo& meeting, ical_response_type_t answer) {
                  {"TENTATIVE:", " has replied maybe to this invitation."},
                  {"DECLINED:", " has replied no to this invitation."}};
     const auto services = meeting.GetContext()->AppRes();
-    if (!services || meeting.GetOrganizer().empty() || meeting.IsOwn() || answer < 0 ||
-        answer >= std::ssize(texts))
+    if (!services || meeting.IsOwn() || answer < 0 || answer >= std::ssize(texts))
         return;
     if (const auto own = meeting.GetOwnMember()) {
         if (own->IsSent(answer)) // a double click
@@ -153,6 +152,8 @@ void SendReply(CEMailMeetingInfo& meeting, ical_response_type_t answer) {
         services->EMailSyncToDbLoop()->ASyncUpdateMeetingResponse(meeting.GetMeetingId(), own->GetEMail(),
                                                                   answer);
     }
+    if (meeting.GetOrganizer().empty()) // a ticket's: nobody waits for it
+        return;
 
     const auto account = meeting.GetContext()->EMailAccountManager();
     const std::string address = account->GetAccount(), name = account->GetNickName();

@@ -14,7 +14,7 @@ CCalNode NewCalendar(const std::string& method);
 boost::shared_ptr<CDraftAttachmentInfo> NewPart(const std::string& meetingId, int fileType,
                                                 const std::string& record, const std::string& text = {});
 
-// Records the account's answer and sends it to the organizer, unless the account is the organizer.
+// Records the account's answer and sends it to the organizer, if there is one. Nothing for an own meeting.
 void SendReply(CEMailMeetingInfo& meeting, ical_response_type_t answer);
 
 // The draft of an update or a cancellation, with the attendees, the text and the files of the invitation.

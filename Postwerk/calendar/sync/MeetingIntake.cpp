@@ -120,6 +120,8 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
         return {};
     const CCalEvent& event = MainEvent(*calendar);
     m_method = calendar->GetMethod();
+    if (!IsAnswer(m_method) && event.GetRecurrenceId().empty() && IsCancelled(event))
+        m_method = "CANCEL"; // what is published is cancelled by its status
     m_isWrittenHere = m_source.isOwn && calendar->GetProductId() == kOwnProduct;
     m_time = m_source.date.value_or(TimeHelper::PTimeToCTime(event.GetLastModified()));
     if (m_time <= 0)
@@ -326,7 +328,7 @@ bool CMeetingIntake::StoreMeeting(CEMailMeetingBean offered) {
     // What the person saves here is the latest, whatever the clock says.
     if (m_weight == 0 && m_source.mailId != 0 && offered.createtime < m_meeting->createtime)
         return false;
-    if (m_method == "REQUEST" || m_method == "PUBLISH") {
+    if (m_method == "REQUEST" || m_method == "PUBLISH" || m_method.empty()) { // a ticket may name none
         const bool isFalselyOff = m_weight > 0 && m_meeting->meetingmethod == "CANCEL";
         if (m_meeting->flag == meeting_flag_deleted && m_meeting->createtime != kOccurrenceOnly &&
             offered.type != meeting_type_appointment && !isFalselyOff)

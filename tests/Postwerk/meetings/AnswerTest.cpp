@@ -135,6 +135,15 @@ TEST_F(Answer, NamesTheChangeThatItIsTo) {
                 testing::HasSubstr("SEQUENCE:2"));
 }
 
+TEST_F(Answer, IsKeptWhereNobodyWaitsForIt) {
+    std::string ticket = Invitation("air@example.org");
+    boost::erase_first(ticket, "ORGANIZER:mailto:air@example.org\r\n");
+    const SyncedAccount bob(imap, "bob@example.org", {ticket}, &smtp);
+    ASSERT_TRUE(MeetingOf(bob));
+    bob.Services().MeetingManager()->ReplyMeeting("plan", ical_response_declined);
+    EXPECT_TRUE(WaitFor([&] { return MeetingOf(bob)->IsDeleted(); }));
+}
+
 TEST_F(Answer, ReachesTheRightOneOfTwoMeetingsWithTheSameId) {
     const SyncedAccount bob(imap, "bob@example.org",
                             {Invitation("carl@example.org"), Invitation("ann@example.org")}, &smtp);

@@ -82,6 +82,18 @@ TEST_F(Meetings, FollowsRequestReplyUpdateAndCancellation) {
     EXPECT_THAT(Meeting(), ElementsAre("CANCEL|Second|1"));
 }
 
+// A ticket's calendar may name no method, and a published event is cancelled by its status.
+TEST_F(Meetings, WhatIsNoInvitationFollowsItsSenderToo) {
+    for (unsigned number = 1; const std::string method : {"", "PUBLISH"}) {
+        Receive(number++, Calendar(method, kTimes + "SUMMARY:Flight\n", method + "1"));
+        Receive(number++, Calendar(method, kTimes + "SUMMARY:Later flight\n", method + "1"));
+        Receive(number++, Calendar(method, kTimes + "SUMMARY:Match\n", method + "2"));
+        Receive(number++, Calendar(method, kTimes + "SUMMARY:Match\nSTATUS:CANCELLED\n", method + "2"));
+    }
+    EXPECT_THAT(Query("select subject, flag from emailMeetingBean_t order by 1"),
+                ElementsAre("Later flight|0", "Later flight|0", "Match|1", "Match|1"));
+}
+
 // Many servers hold back the first mail of somebody new.
 TEST_F(Meetings, AMailThatWasHeldBackUndoesNoLaterWord) {
     const auto invitation = [](const std::string& sequence, const std::string& subject) {

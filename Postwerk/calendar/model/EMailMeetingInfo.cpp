@@ -134,8 +134,9 @@ void CEMailMeetingInfo::OpenLinkEmail() const {
 }
 
 std::string CEMailMeetingInfo::GetDisplayStr(bool withSubject) const {
+    const span_t span{GetStartTime(), GetEndTime(), IsAllDay()};
     return (withSubject && !GetSubject().empty() ? GetSubject() + ": " : "") +
-           Utf8(WithWeekday(GetStartTime()) + L" - " + EndWithWeekday(GetStartTime(), GetEndTime()));
+           Utf8(StartWithWeekday(span) + L" - " + EndWithWeekday(span));
 }
 
 std::string CEMailMeetingInfo::GetDisplayRuleStr() {

@@ -9,10 +9,18 @@
 namespace Varnu::PluginNS::MeetingTexts {
 namespace {
 
-// On the day of the start, the clock is enough.
-std::wstring EndAfter(int start, int end, std::wstring (*inFull)(int)) {
-    return LocalDays::Of(start) == LocalDays::Of(end) ? TimeHelper::TimeToFormatedTime(end, "%H:%M")
-                                                      : inFull(end);
+std::wstring Moment(int time, bool isAllDay, bool withWeekday) {
+    const int day = LocalDays::Of(time);
+    return LocalDays::Text(day) + (withWeekday ? L" " + Text(kWeekdays[LocalDays::Weekday(day)]) : L"") +
+           (isAllDay ? L"" : L" " + Clock(time));
+}
+
+// On the day of the start, the clock is enough. Whole days end at a midnight, which is not their last day.
+std::wstring End(span_t span, bool withWeekday) {
+    const int end = span.isAllDay ? std::max(span.end - 1, span.start) : span.end;
+    if (LocalDays::Of(span.start) == LocalDays::Of(end))
+        return span.isAllDay ? Text("all day") : Clock(end);
+    return Moment(end, span.isAllDay, withWeekday);
 }
 
 } // namespace
@@ -25,18 +33,16 @@ std::wstring DateAndClock(int time) {
     return TimeHelper::TimeToFormatedTime(time, "%Y-%m-%d %H:%M");
 }
 
-std::wstring WithWeekday(int time) {
-    return TimeHelper::TimeToFormatedTime(time, "%Y-%m-%d ") +
-           Text(kWeekdays[LocalDays::Weekday(LocalDays::Of(time))]) +
-           TimeHelper::TimeToFormatedTime(time, " %H:%M");
+std::wstring StartWithWeekday(span_t span) {
+    return Moment(span.start, span.isAllDay, true);
 }
 
-std::wstring EndWithWeekday(int start, int end) {
-    return EndAfter(start, end, WithWeekday);
+std::wstring EndWithWeekday(span_t span) {
+    return End(span, true);
 }
 
-std::wstring Span(int start, int end) {
-    return DateAndClock(start) + L" - " + EndAfter(start, end, DateAndClock);
+std::wstring Span(span_t span) {
+    return Moment(span.start, span.isAllDay, false) + L" - " + End(span, false);
 }
 
 std::wstring Subject(const CEMailMeetingInfo& meeting) {

@@ -24,11 +24,16 @@ constexpr const char* kWeekdays[] = {"Sun", "Mon", "Tue", "Wed", "Thu", "Fri", "
 constexpr const char* kMonths[] = {"Jan.", "Feb.", "Mar.", "Apr.", "May",  "Jun.",
                                    "Jul.", "Aug.", "Sep.", "Oct.", "Nov.", "Dec."};
 
-std::wstring Clock(int time);                    // 09:30
-std::wstring DateAndClock(int time);             // 2016-01-05 09:30
-std::wstring WithWeekday(int time);              // 2016-01-05 Tue 09:30
-std::wstring EndWithWeekday(int start, int end); // 10:00, or in full on another day
-std::wstring Span(int start, int end);           // 2016-01-05 09:30 - 10:00
+std::wstring Clock(int time);        // 09:30
+std::wstring DateAndClock(int time); // 2016-01-05 09:30
+
+struct span_t {
+    int start, end;
+    bool isAllDay = false;
+};
+std::wstring StartWithWeekday(span_t span); // 2016-01-05 Tue 09:30
+std::wstring EndWithWeekday(span_t span);   // 10:00, or in full on another day
+std::wstring Span(span_t span);             // 2016-01-05 09:30 - 10:00
 
 std::wstring Subject(const CEMailMeetingInfo& meeting); // never empty
 std::wstring Organizer(const CEMailMeetingInfo& meeting);

@@ -118,8 +118,8 @@ void ___HandleMeeting(int emailRecordId, CEMailMeetingInfo& meeting, std::string
     event->SetValue("SUMMARY", DescriptionAsHtml(meeting));
     event->SetValue("ADDRESS", meeting.GetAddress());
     event->SetValue("TOPIC", meeting.GetSubject());
-    event->SetValue("START_TIME", Utf8(WithWeekday(start)));
-    event->SetValue("END_TIME", Utf8(EndWithWeekday(start, end)));
+    event->SetValue("START_TIME", Utf8(StartWithWeekday({start, end, meeting.IsAllDay()})));
+    event->SetValue("END_TIME", Utf8(EndWithWeekday({start, end, meeting.IsAllDay()})));
     event->AddSection("FROM_SECTION")->SetValue("USER_NICK", meeting.GetOrganizer());
     for (const auto& member : meeting.GetMembers()) {
         const auto attendee = event->AddSection("TO_SECTION");
@@ -158,8 +158,8 @@ void CEMailMeetingRender::GetJson(Json::object& card) const {
     card["week"] = Utf8(Text(TimeHelper::DateReturnWeekShortString(start)));
     card["month"] = Utf8(Text(TimeHelper::DateReturnMonth(start)));
     card["day"] = TimeHelper::DateReturnDay(start);
-    card["startTime"] = Utf8(WithWeekday(start));
-    card["endTime"] = Utf8(EndWithWeekday(start, end));
+    card["startTime"] = Utf8(StartWithWeekday({start, end, meeting->IsAllDay()}));
+    card["endTime"] = Utf8(EndWithWeekday({start, end, meeting->IsAllDay()}));
     card["summary"] = DescriptionAsHtml(*meeting);
     if (meeting->GetRule() && !isOneOfSeries)
         card["ruleStr"] = meeting->GetDisplayRuleStr();

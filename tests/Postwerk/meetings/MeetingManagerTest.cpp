@@ -115,6 +115,15 @@ TEST_F(MeetingManager, TheCardTellsOfAMeetingByThePersonsClock) {
     EXPECT_THAT(Card("unknown").object_items(), IsEmpty());
 }
 
+// They end at a midnight, which is not their last day.
+TEST_F(MeetingManager, WholeDaysAreToldByTheirDays) {
+    for (const auto& [end, text] :
+         {std::pair("20260106", "2026-01-05 周一 - 全天"), {"20260108", "2026-01-05 周一 - 2026-01-07 周三"}})
+        EXPECT_EQ(Put("m", std::string("DTSTART;VALUE=DATE:20260105\nDTEND;VALUE=DATE:") + end)
+                      ->GetDisplayStr(false),
+                  text);
+}
+
 TEST_F(MeetingManager, TellsInASentenceHowASeriesRecurs) {
     const std::pair<std::string, std::string> cases[] = {
         {"DAILY;COUNT=10", "每天，从 2026-01-05 起共 10 次"},

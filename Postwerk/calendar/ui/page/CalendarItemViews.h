@@ -63,7 +63,8 @@ public:
         m_details.Attach(GetControl(), {});
     }
     void SetData(const PluginNS::CMeetingShowItem& item, int) {
-        _Show(item, PluginNS::MeetingTexts::Span(item.start, item.meeting->GetEndOf(item.start)));
+        _Show(item, PluginNS::MeetingTexts::Span(
+                        {item.start, item.meeting->GetEndOf(item.start), item.meeting->IsAllDay()}));
         m_details.Show(item.meeting);
     }
 

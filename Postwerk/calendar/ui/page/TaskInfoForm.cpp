@@ -50,7 +50,8 @@ void CTaskInfoForm::BuildUI() {
 void CTaskInfoForm::SetTaskInfo(const task_ptr& task) {
     m_task = task;
     m_subject.SetText(Wide(task->GetTitle()));
-    m_time.SetText(MeetingTexts::Span(task->GetStartTime(), task->GetEndTime()));
+    m_time.SetText(
+        MeetingTexts::Span({task->GetStartTime(), task->GetEndTime(), task->GetRawInfo()->IsAllDay()}));
     m_details.Show(task->GetRawInfo());
 }
 

@@ -171,6 +171,16 @@ TEST(MailReading, UnderstandsHeaders) {
         {"To: \u0410da <a@x>, Ann \u0410\u0434\u0430 <b@x>", // an "A" that isn't Latin
          "{\"to\": [{\"email\": \"a@x\", \"name\": \"\"}, {\"email\": \"b@x\", \"name\": \"Ann "
          "\u0410\u0434\u0430\"}]}"},
+        // Whole words of such letters, one of another alphabet, and what nobody sees; but no company's
+        // capitals.
+        {"To: \u0410\u0501\u0430 Lee <a@x>, B\u0585b <b@x>, Ad\u2063a Le\ufe00e <c@x>, \u041c\u0422\u0421 "
+         "Bank <d@x>",
+         "{\"to\": [{\"email\": \"a@x\", \"name\": \"\"}, {\"email\": \"b@x\", \"name\": \"\"}, "
+         "{\"email\": \"c@x\", \"name\": \"Ada Lee\"}, {\"email\": \"d@x\", \"name\": "
+         "\"\u041c\u0422\u0421 Bank\"}]}"},
+        {"To: Y\u0131ld\u0131z <a@x>, S\u00f8ren \u00c6bel <b@x>, ada@bank\ua4f8example <c@x>",
+         "{\"to\": [{\"email\": \"a@x\", \"name\": \"Y\u0131ld\u0131z\"}, {\"email\": \"b@x\", \"name\": "
+         "\"S\u00f8ren \u00c6bel\"}, {\"email\": \"c@x\", \"name\": \"\"}]}"},
         {"To: ada@bank\u2024example <a@x>, \U0001d5a0\U0001d5bd\uff41 <b@x>", // signs that only look plain
          R"({"to": [{"email": "a@x", "name": ""}, {"email": "b@x", "name": "Ada"}]})"},
         // What stands before the last "@" is shown for who has no name.
@@ -202,6 +212,18 @@ TEST(MailReading, UnderstandsHeaders) {
     };
     for (const auto& [line, record] : cases)
         EXPECT_EQ(Mailwire::ReadHeader(line).dump(), record) << line;
+}
+
+// Which would hold up all mail that comes after it.
+TEST(MailReading, EndsInTimeWithNamesFullOfAtSigns) {
+    for (const char* part : {"a@", "a@b.c ", "a\u200c"}) {
+        std::string line = "From: \"";
+        while (line.size() < 250'000)
+            line += part;
+        const std::clock_t start = std::clock();
+        EXPECT_EQ(Mailwire::ReadHeader(line + "\" <a@x>")["from"]["email"], "a@x");
+        EXPECT_LT(std::clock() - start, 2 * CLOCKS_PER_SEC) << part;
+    }
 }
 
 } // namespace

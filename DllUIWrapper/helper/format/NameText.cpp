@@ -1,12 +1,36 @@
 #include "DllUIWrapper/helper/format/NameText.h"
 
+#include "DllUIWrapper/helper/format/WideText.h"
+
 #include <boost/algorithm/string/erase.hpp>
-#include <boost/algorithm/string/replace.hpp>
 #include <boost/algorithm/string/trim.hpp>
 
 #include <algorithm>
+#include <span>
 
 namespace Varnu {
+namespace {
+
+using range_t = std::pair<wchar_t, wchar_t>;
+
+constexpr range_t kBlanks[] = {{0, 8},           {0xA, 0x1F},      {0x7F, 0x7F},     {0x85, 0x85},
+                               {0xA0, 0xA0},     {0x1680, 0x1680}, {0x2000, 0x200A}, {0x2028, 0x2029},
+                               {0x202F, 0x202F}, {0x205F, 0x205F}, {0x2800, 0x2800}, {0x3000, 0x3000}};
+constexpr range_t kUnseen[] = {{0xAD, 0xAD},      {0x34F, 0x34F},     {0x61C, 0x61C},     {0x115F, 0x1160},
+                               {0x17B4, 0x17B5},  {0x200B, 0x200B},   {0x200E, 0x200F},   {0x202A, 0x202E},
+                               {0x2060, 0x206F},  {0x3164, 0x3164},   {0xFEFF, 0xFEFF},   {0xFFA0, 0xFFA0},
+                               {0xFFF0, 0xFFFB},  {0x1BCA0, 0x1BCA3}, {0x1D173, 0x1D17A}, {0xE0000, 0xE001F},
+                               {0xE0080, 0xE0FFF}};
+// Without these some scripts and emoji look different. No other letters need them.
+constexpr range_t kJoiners[] = {{0x180B, 0x180F}, {0x200C, 0x200D}, {0xFE00, 0xFE0F}, {0xE0020, 0xE007F}};
+constexpr range_t kJoined[] = {{0x600, 0x2FFF}, {0xFE00, 0xFE0F}, {0x1F000, 0xE007F}};
+
+bool IsIn(std::span<const range_t> ranges, wchar_t c) {
+    return std::ranges::any_of(ranges,
+                               [&](const range_t& range) { return c >= range.first && c <= range.second; });
+}
+
+} // namespace
 
 std::string WithoutTurns(std::string text) {
     for (const char* turn : {"\u200e", "\u200f", "\u202a", "\u202b", "\u202c", "\u202d", "\u202e", "\u2066",
@@ -15,21 +39,14 @@ std::string WithoutTurns(std::string text) {
     return text;
 }
 
-std::string PlainName(std::string name) {
-    for (const char* blank :
-         {"\u0085", "\u00a0", "\u2002", "\u2003", "\u2007", "\u2009", "\u2028", "\u2029", "\u202f"})
-        boost::replace_all(name, blank, " ");
-    for (const char* unseen : {"\u00ad", "\u034f", "\u200b", "\u2060", "\ufeff"})
-        boost::erase_all(name, unseen);
-    for (const std::string joiner : {"\u200c", "\u200d"}) // which only other letters than ours need
-        for (std::size_t at = 0; (at = name.find(joiner, at)) != name.npos;)
-            if (at == 0 || !(name[at - 1] & 0x80))
-                name.erase(at, joiner.size());
-            else
-                at += joiner.size();
-    std::ranges::replace_if(
-        name, [](unsigned char c) { return (c < ' ' && c != '\t') || c == 0x7F; }, ' ');
-    return boost::trim_copy(WithoutTurns(std::move(name)), std::locale::classic());
+std::string PlainName(const std::string& name) {
+    std::wstring plain;
+    for (const wchar_t c : Wide(name))
+        if (IsIn(kBlanks, c))
+            plain += L' ';
+        else if (!IsIn(kUnseen, c) && (!IsIn(kJoiners, c) || (!plain.empty() && IsIn(kJoined, plain.back()))))
+            plain += c;
+    return boost::trim_copy(Utf8(plain), std::locale::classic());
 }
 
 } // namespace Varnu

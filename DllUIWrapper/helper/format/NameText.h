@@ -10,6 +10,6 @@ std::string WithoutTurns(std::string text);
 
 // The name of a person, as strangers give it, on one line and without what nobody sees: with that it would be
 // another name than the one that it looks like.
-std::string PlainName(std::string name);
+std::string PlainName(const std::string& name);
 
 } // namespace Varnu

@@ -4,6 +4,9 @@
 #include "platform/mailwire/mime/Decoding.h"
 #include "platform/mailwire/mime/Gmime.h"
 #include "platform/mailwire/mime/HeaderText.h"
+#include "platform/mailwire/record/AddressLook.h"
+
+#include <unicode/uspoof.h>
 
 #include <boost/algorithm/string.hpp>
 
@@ -26,6 +29,19 @@ void Join(std::string& text, const char* between, std::string_view more) {
     text += more;
 }
 
+// What people take a character for; often itself.
+std::string LookOf(std::string_view character) {
+    static USpoofChecker* const table = [] {
+        UErrorCode error = U_ZERO_ERROR;
+        return uspoof_open(&error);
+    }();
+    char look[64];
+    UErrorCode error = U_ZERO_ERROR;
+    const int length = uspoof_getSkeletonUTF8(table, 0, character.data(), static_cast<int>(character.size()),
+                                              look, sizeof look, &error);
+    return U_SUCCESS(error) ? std::string(look, length) : std::string(character);
+}
+
 // Unicode has Latin letters, dots and at signs in many forms, which look alike and compare as different.
 std::string WithPlainSigns(std::string_view text) {
     constexpr gunichar kFirstForm = 0x2000; // before it are only raised ones, as in "M\u00aa"
@@ -36,7 +52,12 @@ std::string WithPlainSigns(std::string_view text) {
         const bool isForm = g_utf8_get_char(next) >= kFirstForm &&
                             g_unichar_fully_decompose(g_utf8_get_char(next), TRUE, &sign, 1) == 1 &&
                             sign < 0x80 && (g_ascii_isalnum(char(sign)) || sign == '@' || sign == '.');
-        isForm ? plain += char(sign) : plain.append(next, end);
+        if (isForm)
+            plain += char(sign);
+        else if (g_utf8_get_char(next) >= kFirstForm && LookOf({next, end}) == ".")
+            plain += '.';
+        else
+            plain.append(next, end);
         next = end;
     }
     return plain;
@@ -50,63 +71,46 @@ bool IsAnotherAddress(std::string name, std::string_view email) {
            !boost::iequals(name, email, std::locale::classic());
 }
 
-// Within a word the letters of these scripts pass for Latin ones, by which a name looks like a friend's.
-// Browsers show no such host either.
-bool MixesLetters(std::string_view name) {
-    bool hasLatin = false, hasGreekOrCyrillic = false;
-    for (std::size_t i = 0; i < name.size() && !(hasLatin && hasGreekOrCyrillic); ++i) {
-        const unsigned char c = name[i], next = i + 1 < name.size() ? name[i + 1] : 0;
-        if (c < 0x80 && !g_ascii_isalpha(c)) // the next word
-            hasLatin = hasGreekOrCyrillic = false;
-        hasLatin |= g_ascii_isalpha(c) != 0;
-        hasGreekOrCyrillic |= (c == 0xCD && next >= 0xB0) || (c >= 0xCE && c <= 0xD3);
+struct Letters {
+    bool areLatin = false;
+    bool areFalse = false; // they pass for Latin ones
+    bool areOthers = false;
+    bool areSmall = false;
+
+    void Add(std::string_view letter) {
+        constexpr std::string_view kDotlessI = "\u0131"; // of Turkish, which looks like another
+        const gunichar code = g_utf8_get_char(letter.data());
+        const GUnicodeScript script = g_unichar_get_script(code);
+        const std::string look = code < 0x80 || letter == kDotlessI ? "" : LookOf(letter);
+        if (look.size() == 1 && g_ascii_isalpha(look[0]))
+            areFalse = true;
+        else if (script == G_UNICODE_SCRIPT_LATIN)
+            areLatin = true;
+        else
+            areOthers |= script != G_UNICODE_SCRIPT_COMMON;
+        areSmall |= g_unichar_islower(code) != 0;
     }
-    return hasLatin && hasGreekOrCyrillic;
-}
+};
 
-bool IsAscii(std::string_view text) {
-    return std::ranges::all_of(text, [](char c) { return g_ascii_isprint(c) || g_ascii_iscntrl(c); });
-}
-
-std::string WithMarks(std::string_view text) {
-    std::string marked;
-    for (const char c : text)
-        if (IsAscii({&c, 1}))
-            marked += c;
-        else if ((c & 0xC0) != 0x80) // once for each character
-            marked += "\ufffd";
-    return marked;
-}
-
-// Han letters look like no others.
-bool HasOnlyHanBesidesAscii(std::string_view text) {
-    return std::ranges::all_of(text, [](char c) {
-        const unsigned char byte = c;
-        return byte < 0xC0 || (byte >= 0xE4 && byte <= 0xE9);
-    });
-}
-
-// An address is the last thing by which people are told apart. So nothing in it goes unseen, and a host with
-// letters that could pass for Latin ones is written as computers write it.
-std::string WithoutDisguise(std::string email, bool isSender) {
-    if (IsAscii(email))
-        return email;
-    if (std::string plain = Varnu::PlainName(email); plain != email) {
-        // People paste addresses with unseen signs around them. Only without these does an answer arrive.
-        const bool isPasted = !isSender && !plain.empty() && email.find(plain) != npos;
-        if (!isPasted)
-            return WithMarks(email);
-        email = std::move(plain);
+// By false letters a name looks like a friend's: among Latin ones in a word, or as words of their own.
+// Capitals may be a company's, as in "MTC Support" from Russia.
+bool PassesForLatin(const std::string& name) {
+    Letters word, all;
+    bool hasFalseWord = false;
+    for (const char* next = g_str_is_ascii(name.c_str()) ? "" : name.c_str(); *next;) {
+        const char* const sign = std::exchange(next, g_utf8_next_char(next));
+        if (g_unichar_isalpha(g_utf8_get_char(sign))) {
+            word.Add({sign, next});
+            all.Add({sign, next});
+        } else if (static_cast<unsigned char>(*sign) < 0x80) {
+            word = {};
+        }
+        if (word.areFalse && word.areLatin)
+            return true;
+        const bool isWhole = !g_unichar_isalpha(g_utf8_get_char(next));
+        hasFalseWord |= isWhole && word.areFalse && word.areSmall && !word.areOthers;
     }
-    const std::size_t start = email.rfind('@') + 1;
-    if (start == 0) // a user of the sender's own host
-        return email;
-    const std::string host = email.substr(start);
-    if (HasOnlyHanBesidesAscii(host) || std::ranges::none_of(host, [](char c) { return g_ascii_isalpha(c); }))
-        return email;
-    const GlibText plain(g_hostname_to_ascii(host.c_str()));
-    const bool isForeign = plain && std::string_view(plain.get()).find("xn--") != npos;
-    return email.substr(0, start) + (isForeign ? plain.get() : WithMarks(host));
+    return hasFalseWord && !all.areOthers;
 }
 
 // Where a name is missing, people see what stands before the last "@".
@@ -117,16 +121,19 @@ std::string NameOfNameless(std::string_view email) {
 }
 
 // Of another address within a name only that remains by which people would call its owner.
-std::string WithoutOtherHosts(std::string name, std::string_view email) {
+std::string WithoutOtherHosts(std::string_view name, std::string_view email) {
     constexpr std::string_view kEnds = " \t,;:<>()[]\"'";
-    for (std::size_t at = name.find('@'); at != npos; at = name.find('@', at + 1)) {
-        const std::size_t start = name.find_last_of(kEnds, at) + 1;
-        const std::size_t end = std::min(name.find_first_of(kEnds, at), name.size());
-        const bool isAddress = start < at && name.substr(at, end - at).find('.') != npos;
-        if (isAddress && !boost::iequals(name.substr(start, end - start), email, std::locale::classic()))
-            name.erase(at, end - at), --at;
+    std::string rest;
+    while (!name.empty()) {
+        const std::string_view word = name.substr(0, name.find_first_of(kEnds));
+        const std::size_t at = word.find('@', 1);
+        const bool isAddress = at != npos && word.find('.', at) != npos;
+        rest += isAddress && !boost::iequals(word, email, std::locale::classic()) ? word.substr(0, at) : word;
+        name.remove_prefix(word.size());
+        rest += name.substr(0, 1);
+        name.remove_prefix(std::min<std::size_t>(name.size(), 1));
     }
-    return name;
+    return rest;
 }
 
 class AddressReader {
@@ -272,7 +279,7 @@ private:
             return;
         const std::string email = WithoutDisguise(std::string(written), m_isSender);
         const std::string plainName = WithPlainSigns(Varnu::PlainName(DecodeWords(name)));
-        const bool isDisguise = IsAnotherAddress(plainName, email) || MixesLetters(plainName);
+        const bool isDisguise = IsAnotherAddress(plainName, email) || PassesForLatin(plainName);
         const std::string shown = isDisguise ? "" : WithoutOtherHosts(plainName, email);
         Json::object record;
         record.emplace("email", email);

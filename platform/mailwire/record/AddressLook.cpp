@@ -1,0 +1,60 @@
+#include "platform/mailwire/record/AddressLook.h"
+
+#include "DllUIWrapper/helper/format/NameText.h"
+
+#include <glib.h>
+
+#include <algorithm>
+#include <memory>
+#include <string_view>
+
+namespace Mailwire {
+
+namespace {
+
+bool IsAscii(std::string_view text) {
+    return std::ranges::all_of(text, [](char c) { return g_ascii_isprint(c) || g_ascii_iscntrl(c); });
+}
+
+std::string WithMarks(std::string_view text) {
+    std::string marked;
+    for (const char c : text)
+        if (IsAscii({&c, 1}))
+            marked += c;
+        else if ((c & 0xC0) != 0x80) // once for each character
+            marked += "\ufffd";
+    return marked;
+}
+
+// Han letters look like no others.
+bool HasOnlyHanBesidesAscii(std::string_view text) {
+    return std::ranges::all_of(text, [](char c) {
+        const unsigned char byte = c;
+        return byte < 0xC0 || (byte >= 0xE4 && byte <= 0xE9);
+    });
+}
+
+} // namespace
+
+std::string WithoutDisguise(std::string email, bool isSender) {
+    if (IsAscii(email))
+        return email;
+    if (std::string plain = Varnu::PlainName(email); plain != email) {
+        // People paste addresses with unseen signs around them. Only without these does an answer arrive.
+        const bool isPasted = !isSender && !plain.empty() && email.find(plain) != email.npos;
+        if (!isPasted)
+            return WithMarks(email);
+        email = std::move(plain);
+    }
+    const std::size_t start = email.rfind('@') + 1;
+    if (start == 0) // a user of the sender's own host
+        return email;
+    const std::string host = email.substr(start);
+    if (HasOnlyHanBesidesAscii(host) || std::ranges::none_of(host, [](char c) { return g_ascii_isalpha(c); }))
+        return email;
+    const std::unique_ptr<char, decltype(&g_free)> plain(g_hostname_to_ascii(host.c_str()), g_free);
+    const bool isForeign = plain && std::string_view(plain.get()).find("xn--") != std::string_view::npos;
+    return email.substr(0, start) + (isForeign ? plain.get() : WithMarks(host));
+}
+
+} // namespace Mailwire

@@ -152,6 +152,13 @@ TEST_F(Intake, NoMailMakesOneOfAllConversationsThatItNames) {
     EXPECT_THAT(Conversations(), ElementsAre("party stranger", "plan", "trip"));
 }
 
+// A list's archive tells the ids of those from before the person came.
+TEST_F(Intake, NoMailMakesOneOfAllConversationsWhoseFirstMailsAreMissing) {
+    Store(m_inbox, {{1, "plan", 1, {"lost"}}, {2, "party", 1, {"gone"}}, {3, "trip", 1, {"away"}}});
+    Store(m_inbox, {{4, "stranger", 1, {"lost", "away", "gone"}}});
+    EXPECT_THAT(Conversations(), ElementsAre("party stranger", "plan", "trip"));
+}
+
 // Mails name only some of their ancestors, and come in any order and any batches.
 TEST_F(Intake, ConversationsAreTheConnectedMailsOfARandomForest) {
     constexpr unsigned kCount = 600;

@@ -17,8 +17,9 @@ auto SummaryOf(const CEMailGroupReadBean& group) {
 
 using owned_t = std::pair<std::string, int>; // a message id and its conversation
 
-// Those that a mail shows to be one. What is stored has said itself where it belongs, so only the nearest of
-// it counts: a stranger could name mails of many conversations, which would then be thrown away with his.
+// Those that a mail shows to be one. Of the mails that are stored, and of those that are missing, only the
+// nearest counts: a stranger could name mails of many conversations, which would then be thrown away with
+// his.
 std::set<int> FindJoined(CEMailDatabaseManager& database, const std::string& ownId,
                          const std::vector<owned_t>& owned) {
     std::set<int> all;
@@ -27,14 +28,14 @@ std::set<int> FindJoined(CEMailDatabaseManager& database, const std::string& own
     if (all.size() < 2)
         return all;
     std::set<int> joined;
-    bool hasStored = false;
+    bool hasStored = false, hasMissing = false;
     for (const auto& [reference, groupId] : owned) {
         const auto isStored = [&] {
             return std::ranges::any_of(database.GetEMailListByGroupId(groupId),
                                        [&](const auto& mail) { return mail->m_messageID == reference; });
         };
         if (!joined.contains(groupId) &&
-            (reference == ownId || !isStored() || !std::exchange(hasStored, true)))
+            (reference == ownId || !std::exchange(isStored() ? hasStored : hasMissing, true)))
             joined.insert(groupId);
     }
     return joined;

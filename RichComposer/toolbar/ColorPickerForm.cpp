@@ -78,17 +78,51 @@ public:
                                     [this, &entry] { __Report(entry.Color(), from_type_t::Palette); });
             cell.SetBackgroundColor(entry.Color());
             cell.SetToolTip(LangUtils::GetMText(entry.name));
+            m_cells.push_back(cell.GetControl());
+        }
+        __Mark(0);
+    }
+
+    void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override {
+        CToolPopupT::KeyDown(info, handled);
+        if (handled)
+            return;
+        handled = true;
+        switch (info.key) {
+        case ZQ::Types::KeyLeft:
+            return __Mark(m_marked - 1);
+        case ZQ::Types::KeyRight:
+            return __Mark(m_marked + 1);
+        case ZQ::Types::KeyUp:
+            return __Mark(m_marked - kColumns);
+        case ZQ::Types::KeyDown:
+            return __Mark(m_marked + kColumns);
+        case ZQ::Types::KeyReturn:
+            __Report(gColorTable[m_marked].Color(), from_type_t::Palette);
+            return Close();
+        default:
+            handled = false;
         }
     }
     using CToolPopupT::_ShowBelow;
 
 private:
+    // The cell that Return picks.
+    void __Mark(int index) {
+        if (index < 0 || index >= std::ssize(m_cells))
+            return;
+        m_cells[m_marked]->SetSelected(false);
+        m_marked = index;
+        m_cells[m_marked]->SetSelected(true);
+    }
     void __Report(unsigned int color, from_type_t from) {
         UILoop::Post([callback = m_callback, color, from] { CallCopy(callback, color, from); });
     }
 
     const unsigned int m_plain;
     const IColorPickerAction::Callback m_callback;
+    std::vector<ZQ::UI::IUIObject*> m_cells;
+    int m_marked = 0;
 };
 
 } // namespace

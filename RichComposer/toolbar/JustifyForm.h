@@ -15,6 +15,7 @@ public:
         form->m_view.Attach(editor);
         form->BuildUI();
         form->_ShowBelow(anchor, -24);
+        form->FindControl("tb_editor_justifyleft")->SetFocus(); // the arrows lead on to the others
     }
 
     CJustifyForm() : CToolPopupT("email/email_editor_toolbar_align.xml") {}

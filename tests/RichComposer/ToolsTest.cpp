@@ -140,6 +140,21 @@ TEST_F(ToolsTest, PlainTextKeepsItsParagraphsAlignmentAndNothingElse) {
     EXPECT_TRUE(Becomes(testing::AllOf(HasSubstr("text-align: center"), Not(HasSubstr("<b>")))));
 }
 
+TEST_F(ToolsTest, KeysPickAColourAndAnAlignment) {
+    const auto use = [&](const char* tool, const std::vector<int>& keys) {
+        Select("words");
+        Click(window[tool]);
+        Settle();
+        for (const int key : keys)
+            PressKey(key);
+    };
+    Load("<div>words</div>");
+    use("tb_editor_font_align_btn", {ZQ::Types::KeyRight, ZQ::Types::KeyRight, ZQ::Types::KeyReturn});
+    EXPECT_TRUE(Becomes(HasSubstr("text-align: right")));
+    use("btn_fore", {ZQ::Types::KeyDown, ZQ::Types::KeyRight, ZQ::Types::KeyRight, ZQ::Types::KeyReturn});
+    EXPECT_TRUE(Becomes(HasSubstr("#808000")));
+}
+
 TEST_F(ToolsTest, TheTabKeyIndentsAListAndGoesFromCellToCell) {
     Load("<ul><li>one</li><li>two</li></ul><table><tr><td>a</td><td>b</td></tr></table>");
     Select("two");

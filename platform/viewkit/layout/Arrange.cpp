@@ -382,7 +382,7 @@ bool PanelWidget::event(QEvent* event) {
 
 void PanelWidget::paintEvent(QPaintEvent* event) {
     if (background.isValid())
-        QPainter(this).fillRect(rect(), background);
+        QPainter(this).fillRect(contentsRect(), background); // within the border
     QFrame::paintEvent(event);
 }
 

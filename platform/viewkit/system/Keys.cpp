@@ -20,9 +20,10 @@ bool IsPage(const QWidget& widget) {
 }
 
 // Only a page knows, in its own time, whether a key is for its text. What it leaves comes back to its
-// control. Shift+Del, which it takes as "cut" in any case, can't wait for that.
+// control. Shift+Del, which it takes as "cut" in any case, can't wait for that, nor can Escape, which it
+// never leaves.
 bool IsForText(const QWidget& receiver, const QKeyEvent& event) {
-    if (IsPage(receiver) && !(event.modifiers() & Qt::ShiftModifier))
+    if (IsPage(receiver) && !(event.modifiers() & Qt::ShiftModifier) && event.key() != Qt::Key_Escape)
         return true;
     const QWidget* const inner = receiver.focusWidget();
     return TakesText(inner ? *inner : receiver);

@@ -209,8 +209,8 @@ void PressKey(int key, int modifiers) {
     Qt::KeyboardModifiers keys;
     keys.setFlag(Qt::ControlModifier, modifiers & Ctrl);
     keys.setFlag(Qt::ShiftModifier, modifiers & Shift);
-    const bool typed = key == Types::KeyReturn && !modifiers;
-    Key(QtKey(key), keys, typed ? QString('\r') : QString());
+    const bool typed = !modifiers && (key == Types::KeyReturn || key == Types::KeyEscape);
+    Key(QtKey(key), keys, typed ? QString(QChar(key)) : QString()); // a page heeds the sign
 }
 
 void InputMethod(const std::wstring& composing, const std::wstring& committed) {

@@ -1,5 +1,5 @@
 import {request} from '../common/bridge.js';
-import {button, el, icon, iconButton} from '../common/dom.js';
+import {button, el, icon, iconButton, Part} from '../common/dom.js';
 import {isSame, nameOf} from '../common/people.js';
 import {text} from '../common/texts.js';
 
@@ -53,7 +53,7 @@ export class QuickReply {
     #pause; // until it is told of the next ones
     #mails = [];
     #newest;
-    #recipients = el('.recipients');
+    #recipients = new Part('.recipients', list => [text('to'), ...list.map(person => this.#token(person, list))]);
     #field = el('textarea', {rows: 1, dir: 'auto', oninput: () => this.#keep({typed: this.#field.value})});
     #error = el('span.error', {hidden: true}, text('replyFailed'));
     #send = button('primary', once(() => this.#handOver('quickReply')), icon('icon_sent'), text('send'));
@@ -70,7 +70,7 @@ export class QuickReply {
                 this.#field.focus();
         };
         this.element = el('footer.reply', {hidden: true}, el('.box', {onmousedown, onkeydown: event => this.#onKey(event)},
-            this.#recipients,
+            this.#recipients.element,
             el('.line', {}, icon('icon_reply_all'), this.#field, iconButton('icon_open_window', text('openInWindow'), toWindow)),
             el('.buttons', {}, this.#error, button('flat', toWindow, icon('icon_open_window'), text('openInWindow')), this.#send)));
     }
@@ -170,7 +170,7 @@ export class QuickReply {
         this.element.classList.toggle('typed', reply.typed !== '');
         this.#field.placeholder = this.#field.ariaLabel = text('replyTo', nameList(reply.toList));
         this.#send.disabled = reply.typed.trim() === '';
-        this.#recipients.replaceChildren(text('to'), ...reply.toList.map(person => this.#token(person, reply.toList)));
+        this.#recipients.show(reply.toList);
         this.#field.style.height = '';
         if (reply.typed)
             this.#field.style.height = `${this.#field.scrollHeight}px`;

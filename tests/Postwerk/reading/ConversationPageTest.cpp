@@ -174,6 +174,17 @@ TEST_F(ConversationPage, SendsAQuickReplyAsTypedAndKeepsAHalfTypedOne) {
     EXPECT_EQ(pane.page.Eval("$('textarea').value"), "");
 }
 
+// For a thousand that would take half a second at each letter.
+TEST_F(ConversationPage, DrawsTheRecipientsOfAReplyOnceAndNotAtEachLetter) {
+    const int mail = Add("question");
+    const Pane pane(account.Context());
+    pane.ShowMail(mail);
+    pane.page.Eval("window.chip = $('.reply .chip')");
+    pane.page.Click("$('textarea')");
+    Type(L"yes");
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').value + chip.isConnected", "yestrue"));
+}
+
 TEST_F(ConversationPage, ADoubleClickHandsAReplyOverOnce) {
     const int mail = Add("question");
     for (const bool isTyped : {true, false}) {

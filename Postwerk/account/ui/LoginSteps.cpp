@@ -4,6 +4,7 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/loop/AppLoop.h"
+#include "DllUIWrapper/platform/DllApplication.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "DllUIWrapper/wrapper/OSCallManager.h"
 #include "Postwerk/account/AddrAuthQueue.h"
@@ -19,8 +20,11 @@
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
 #include "Postwerk/helper/Questions.h"
+#include "Postwerk/notify/AppActions.h"
 
 #include <boost/algorithm/string/trim.hpp>
+
+#include <algorithm>
 
 // What the login form does from the press of its button to the new account. The person may close the window
 // whenever a step waits, for a question too.
@@ -44,6 +48,12 @@ std::wstring FindAddressError(const std::string& address) {
         return LoginTexts::WithAddress(kIllegalAddress, address);
     return CNewAccount::IsListed(address) ? LoginTexts::WithAddress("Account:%1% has already login!", address)
                                           : L"";
+}
+
+bool IsAnotherInFront(const ZQ::UI::INativeWindow* own) {
+    return std::ranges::any_of(CDllApplication::GetWindows(), [own](const auto& window) {
+        return window.Get() != own && window->IsForeground();
+    });
 }
 
 void OfferRelayOnce() {
@@ -168,6 +178,9 @@ void CLoginForm::__OnLogined() {
 void CLoginForm::__OnFirstEmailLoginError(IEMailErrorInfoWrapper& error) {
     __ShowProgress(nullptr);
     m_account.RecordFailure(error.What());
+    // The message box and the browser would take the keys from the window in which the person has gone on.
+    if (IsAnotherInFront(GetNativeWindow()))
+        return CAppActions::Table().showError(LoginTexts::ForFailedLogin(error));
     const auto provider =
         G::EMailDomainManager()->GetDomainInfoByDomainId(m_account.Identity().GetDomainId());
     IMessageBoxAction::ShowMessage(LoginTexts::ForFailedLogin(error));

@@ -3,6 +3,7 @@
 #include "Postwerk/account/ui/LoginTexts.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/account/World.h"
@@ -158,6 +159,20 @@ TEST_F(LoginForm, TheChooserTakesNoKeysFromAnotherWindow) {
     }
     form->SetForeground();
     WaitForWindow("choose_mail");
+}
+
+TEST_F(LoginForm, AFailureTakesNoKeysFromAnotherWindow) {
+    std::wstring told;
+    const auto former =
+        std::exchange(CAppActions::Table().showError, [&](const std::wstring& text) { told = text; });
+    const TestWindow other(R"(<window width="200" height="100"><edit name="text"/></window>)");
+    form->SetForeground();
+    SignIn(L"ann@home.example", L"wrong");
+    other->SetForeground();
+    EXPECT_TRUE(WaitFor([&] { return !told.empty(); }));
+    EXPECT_THAT(TakeMessages(), IsEmpty());
+    EXPECT_EQ(form->FindControl("form_panel")->GetVisible(), 1);
+    CAppActions::Table().showError = former;
 }
 
 TEST_F(LoginForm, TheChooserChangesTheFieldsAndTheWindowsHeight) {

@@ -1,6 +1,7 @@
 #include "tests/Postwerk/main/MainWindow.h"
 
 #include "Postwerk/context/ContextManager.h"
+#include "Postwerk/notify/AppActions.h"
 #include "tests/viewkit/Helpers.h"
 
 using namespace Varnu;
@@ -110,6 +111,21 @@ TEST_F(Folders, ARefusedNameCanBeCorrected) {
     Enter(L"2");
     EXPECT_SOON(FoldersOnServer(), {"Taken", "Taken2"});
     EXPECT_SOON(folders.Titles().size(), 2u);
+}
+
+TEST_F(Folders, ARefusalTakesNoKeysFromAnotherWindow) {
+    CreateFolder("Taken");
+    SignInAndUnfold();
+    std::wstring told;
+    const auto former =
+        std::exchange(CAppActions::Table().showError, [&](const std::wstring& text) { told = text; });
+    RightClick(Control("btn_email_folder"));
+    Pick("New folder");
+    Enter(L"Taken");
+    form->SetForegroundWindow();
+    EXPECT_SOON(told.starts_with(Said("Create Folder Failed.")), true);
+    EXPECT_EQ(TakeMessages(), Texts());
+    CAppActions::Table().showError = former;
 }
 
 TEST_F(Folders, OneWithMailThatWasNeverFetchedIsNotDeleted) {

@@ -8,6 +8,7 @@
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
 #include "Postwerk/email/sync/connection/EMailLogic.h"
 #include "Postwerk/helper/NameForm.h"
+#include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 
 #include <boost/algorithm/string/trim.hpp>
@@ -52,14 +53,15 @@ protected:
         m_tips = tips;
     }
 
-    // Who has gone on in another window stays there.
-    void _EndWaiting() {
+    // Who has gone on in another window stays there. False then.
+    bool _EndWaiting() {
         const auto tips = m_tips.lock();
         const bool isInFront = IsForegroundWindow() || (tips && tips->IsForegroundWindow());
         if (tips)
             tips->Close();
         if (isInFront)
             SetForegroundWindow();
+        return isInFront;
     }
 
     UI::CTypedNotifyWrapper m_answered;
@@ -87,12 +89,13 @@ private:
     void __OnCreateFolderCallback(const std::string& name, IEMailErrorInfoWrapper& result) {
         if (name != m_pending)
             return;
-        _EndWaiting();
+        const bool isHere = _EndWaiting();
         if (result.IsSuccess())
             return Close();
         const std::wstring reason = CCodecConvertHelper::Utf8ToUnicode(result.GetErrorInfo());
-        UI::IMessageBoxAction::ShowMessage(LangUtils::GetMText("Create Folder Failed.") +
-                                           (reason.empty() ? reason : L"\n" + reason));
+        const std::wstring text =
+            LangUtils::GetMText("Create Folder Failed.") + (reason.empty() ? reason : L"\n" + reason);
+        isHere ? UI::IMessageBoxAction::ShowMessage(text) : CAppActions::Table().showError(text);
     }
 
     std::optional<std::string> m_pending;

@@ -10,8 +10,8 @@ function recipientsOf({from, replyTo, to = [], cc = []}, {me, isCorrespondent}) 
     const isOwn = isSame(from.address, me);
     const answered = (replyTo ?? [from]).map(person => ({...person, showsAddress: !isSame(person.address, from.address)}));
     const all = [...isOwn ? [] : answered, ...isOwn || !isCorrespondent ? [...to, ...cc] : []];
-    const others = all.filter(({address}, index) => address && !isSame(address, me) &&
-                                  all.findIndex(other => isSame(other.address, address)) === index);
+    const known = new Set(['', me.toLowerCase()]);
+    const others = all.filter(({address}) => known.size < known.add(address.toLowerCase()).size);
     // Who writes to thousands gets the answer alone.
     return (others.length > MOST ? answered : others.length ? others : [from])
         .map(({address, nickName, showsAddress, hasNamesake}) => ({address, nickName, ...(showsAddress || hasNamesake) && {showsAddress: true}}));

@@ -128,6 +128,19 @@ TEST_F(HostileMail, ALineOfCountlessAddressesIsShown) {
               "5000 " + std::to_string(line.size()));
 }
 
+TEST_F(HostileMail, LetsThePersonAnswerHoweverManyItWentTo) {
+    const int mailId = Add("text");
+    std::vector<std::string> persons;
+    for (int i = 0; i < 20'000; ++i)
+        persons.push_back(std::to_string(i) + "@example.org");
+    SetRecipients(mailId, persons);
+    pane.ShowMail(mailId);
+    const std::string type = "$('textarea').dispatchEvent(new Event('input'))";
+    EXPECT_EQ(
+        pane.page.Eval("(start => (" + type + ", performance.now() - start < 2000))(performance.now())"),
+        "true");
+}
+
 // Each of them is compared with those who bear the same name.
 TEST_F(HostileMail, MayGiveAThousandRecipientsOneName) {
     using clock = std::chrono::steady_clock;

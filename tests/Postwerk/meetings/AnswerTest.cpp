@@ -105,6 +105,21 @@ TEST_F(Answer, TakesThePlaceOfOneThatWasRefused) {
     EXPECT_FALSE(drafts->GetExists(refused));
 }
 
+// The organizer counts on who has thrown a "no" away before it went.
+TEST_F(Answer, IsTakenBackWhenItIsThrownAwayUnsent) {
+    const SyncedAccount bob(imap, "bob@example.org", {Invitation("ann@example.org")}, &smtp);
+    ASSERT_TRUE(MeetingOf(bob));
+    const auto loop = bob.Services().EMailSendLoop();
+    const auto drafts = bob.Services().EMailDraftManager();
+    smtp.Stop();
+    bob.Services().MeetingManager()->ReplyMeeting("plan", ical_response_declined);
+    EXPECT_TRUE(WaitFor([&] { return !loop->IsBusy() && !loop->GetJournal()->ListWaiting().empty(); }));
+    EXPECT_TRUE(WaitFor([&] { return MeetingOf(bob)->IsDeleted(); }));
+    drafts->LoadSentList();
+    loop->Discard(drafts->GetSentList());
+    EXPECT_TRUE(WaitFor([&] { return !MeetingOf(bob)->IsDeleted(); }));
+}
+
 // After a click, the same answer is otherwise taken for the second half of a double click.
 TEST_F(Answer, CanBeGivenAgainWhenItWasThrownAwayUnsent) {
     const SyncedAccount bob(imap, "bob@example.org", {Invitation("ann@example.org")}, &smtp);

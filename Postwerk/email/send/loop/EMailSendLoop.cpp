@@ -5,8 +5,7 @@
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/platform/DelayPostProxy.h"
 #include "Postwerk/context/ApplicationResource.h"
-#include "Postwerk/context/EMailAccountManager.h"
-#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/context/OwnAddress.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
 #include "Postwerk/email/send/loop/EMailSendingOpInfo.h"
@@ -14,6 +13,7 @@
 #include "Postwerk/email/send/loop/SendReports.h"
 #include "Postwerk/email/send/sent/EMailSentCheckQueue.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/sync/connection/EMailInfoConfig.h"
 #include "Postwerk/email/sync/connection/EMailNetworkManager.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
@@ -245,15 +245,17 @@ void CEMailSendLoop::Resume() {
     __TakeUp(unsent);
 }
 
-// The organizer never hears of an answer among them, so it can be given again.
+// The organizer never hears of an answer among them, so it counts as not given.
 void CEMailSendLoop::Discard(const std::vector<draft_ptr>& drafts) {
     const auto services = GetContext()->AppRes();
     std::vector<std::string> ids;
     for (const auto& draft : drafts) {
         ids.push_back(draft->GetEMailId());
         for (const auto& file : draft->GetAttachmentList())
-            if (file->GetFileType() == draft_file_meeting_reply)
-                MarkMeetingUndelivered(*services, file->GetCID());
+            if (file->GetFileType() == draft_file_meeting_reply &&
+                !GetJournal()->Get(draft->GetEMailId()).MayHaveArrived())
+                services->EMailSyncToDbLoop()->ASyncUpdateMeetingResponse(
+                    file->GetCID(), GetOwnAddress(*GetContext()), ical_response_needs_action);
     }
     services->EMailDraftManager()->DeleteList(ids);
 }

@@ -14,7 +14,10 @@
 #include "Postwerk/email/send/loop/SendReports.h"
 #include "Postwerk/email/send/sent/EMailSentCheckQueue.h"
 #include "Postwerk/email/send/sent/EmailDraftHandler.h"
+#include "Postwerk/email/store/EMailDatabaseReadManager.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/helper/TraceService.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/TipMessagePanel.h"
 
 namespace Varnu::PluginNS {
@@ -90,9 +93,19 @@ private:
         if (meeting != files.end() && next == unsent_t::failed) {
             if ((*meeting)->GetFileType() == draft_file_meeting_reply)
                 message = DescribeLostMeetingReply(m_draft->GetSubject(), message);
-            MarkMeetingUndelivered(services, (*meeting)->GetCID());
+            __MarkMeetingUndelivered(services, (*meeting)->GetCID());
         }
         ReportUnsent(*m_draft, next, message);
+    }
+
+    void __MarkMeetingUndelivered(CApplicationResource& services, const std::string& meetingId) {
+        services.EMailSyncToDbLoop()->ASyncUpdateMeetingResponseSync(
+            meetingId, GetContext()->EMailAccountManager()->GetAccount(), EMailNS::response_sync_failed);
+        std::unordered_set<int> mailIds;
+        for (const auto& mail : services.EMailDatabaseManager()->QueryEmailsByMeetingId(meetingId))
+            mailIds.insert(mail->SessionKey());
+        if (!mailIds.empty())
+            GetContext()->UINotifyManager()->onEMailCalendarChanged.Fire(mailIds);
     }
 
     void __RecordUsage(IEMailErrorInfoWrapper& error) {

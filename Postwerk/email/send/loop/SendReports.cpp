@@ -12,13 +12,10 @@
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/send/sent/EMailSentCheckQueue.h"
-#include "Postwerk/email/store/EMailDatabaseReadManager.h"
-#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/sync/connection/EMailInfoConfig.h"
 #include "Postwerk/email/sync/connection/EMailNetworkManager.h"
 #include "Postwerk/email/sync/connection/SignInRecovery.h"
 #include "Postwerk/notify/AppActions.h"
-#include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/TipMessagePanel.h"
 #include "platform/mailwire/record/Result.h"
 
@@ -187,17 +184,6 @@ void ReportUnsent(CEMailDraftItemInfo& draft, unsent_t next, const std::wstring&
     G::TipMessagePanel()->ShowMessage(text, 100); // in the place of "Sending"; the window says the rest
     CAppActions::Table().showSendError(
         draft.GetContext(), text + L"\n" + reason + L"\n" + where + NameAccount(*draft.GetContext()), id);
-}
-
-void MarkMeetingUndelivered(CApplicationResource& services, const std::string& meetingId) {
-    const auto context = services.GetContext();
-    services.EMailSyncToDbLoop()->ASyncUpdateMeetingResponseSync(meetingId, GetOwnAddress(*context),
-                                                                 EMailNS::response_sync_failed);
-    std::unordered_set<int> mailIds;
-    for (const auto& mail : services.EMailDatabaseManager()->QueryEmailsByMeetingId(meetingId))
-        mailIds.insert(mail->SessionKey());
-    if (!mailIds.empty())
-        context->UINotifyManager()->onEMailCalendarChanged.Fire(mailIds);
 }
 
 } // namespace Varnu::PluginNS

@@ -3,10 +3,6 @@
 #include "Postwerk/email/send/draft/EMailDraftItemInfo.h"
 #include "Postwerk/email/sync/connection/ResultCallback.h"
 
-namespace Varnu {
-class CApplicationResource;
-}
-
 // What both kinds of send operation tell the person. UI thread.
 namespace Varnu::PluginNS {
 
@@ -34,7 +30,5 @@ unsent_t WhatNext(IEMailErrorInfoWrapper& error, bool isHandedOver, const send_r
 // Marks the stored draft, and tells which mail was not sent, why, and where it lies. A mail that waits is
 // told of once.
 void ReportUnsent(CEMailDraftItemInfo& draft, unsent_t next, const std::wstring& reason);
-// The account's answer to that meeting counts as not given, so the person can give it again.
-void MarkMeetingUndelivered(CApplicationResource& services, const std::string& meetingId);
 
 } // namespace Varnu::PluginNS

@@ -53,6 +53,13 @@ TEST(Images, CutScaleAndEncodeWithoutLoss) {
     EXPECT_EQ(again->GetWidth(), 2);
 }
 
+TEST(Images, APhotographOfFortyEightMegapixelsIsRead) {
+    const ImagePointer photo = Images().Resize(TwoPixels().Get(), {}, 8000, 6000);
+    const ImagePointer read = Decode(ReadAll(Images().EncodeJpeg(photo.Get(), 0.5f)));
+    ASSERT_TRUE(read);
+    EXPECT_EQ(3 * read->GetWidth(), 4 * read->GetHeight());
+}
+
 TEST(Images, EveryFailureIsNull) {
     const ImagePointer image = TwoPixels();
     EXPECT_EQ(Images().Decode("no picture", 10), nullptr);

@@ -96,11 +96,13 @@ void CAvatarEditor::__AskForFile() {
 }
 
 void CAvatarEditor::__Load(const std::wstring& path) {
+    if (path.empty())
+        return;
     Res::CRawImageInfo file;
     file.SetFullPath(path);
-    const image_t picture = path.empty() ? nullptr : file.GetRaw();
+    const image_t picture = file.GetRaw();
     if (!picture)
-        return;
+        return Dlg::CToastDialog::ShowMessage(LangUtils::GetMText("This picture can't be read."));
     const int width = file.GetWidth(), height = file.GetHeight();
     __FitArea(width, height);
     m_loaded.SetImage(picture.Get());

@@ -64,8 +64,14 @@ public:
         QBuffer buffer(&data);
         buffer.open(QIODevice::ReadOnly);
         QImageReader reader(&buffer);
-        if (const QSize size = reader.size(); std::max(size.width(), size.height()) > largestSide)
+        const QSize size = reader.size();
+        if (std::max(size.width(), size.height()) > largestSide)
             return nullptr;
+        // Qt refuses what takes more than 128 MB, as the photographs of many telephones do, and may read more
+        // than it is asked for.
+        constexpr double kMostPixels = 20e6;
+        if (const double pixels = double(size.width()) * size.height(); pixels > kMostPixels)
+            reader.setScaledSize(size * std::sqrt(kMostPixels / pixels));
         reader.setAutoTransform(true); // photographs may lie on their side
         return Image::From(reader.read());
     }

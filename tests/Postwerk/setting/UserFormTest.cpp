@@ -177,7 +177,9 @@ TEST_F(UserForm, TheLastPictureChosenBecomesTheAvatar) {
         form.ClickIn("default_avatar_panel", 32, 32);
         const unsigned builtIn = form.ColorIn("preview", 10, 40);
         EXPECT_EQ(builtIn, form.ColorIn("default_avatar_panel", 11, 32));
+        TakeMessages();
         load(form, "no picture");
+        EXPECT_THAT(TakeMessages(), ElementsAre(Text("This picture can't be read.")));
         EXPECT_EQ(form.ColorIn("preview", 10, 40), builtIn);
         load(form, WidePicture());
         EXPECT_EQ(form["area"]->GetRect().width, form["editor"]->GetRect().width);

@@ -150,7 +150,8 @@ TEST_F(MeetingTest, ASeriesBeginsWithItsFirstOccurrence) {
                        {"Wed", true},     {"radio_end_date", true}, {"end_date", "2030-07-31"}};
     // From a Thursday: the next Monday belongs to a week that is left out.
     const auto stored = Store(Meeting("2030-07-04", "10:00", "11:00", rule));
-    EXPECT_EQ(MeetingTexts::Span(stored->GetStartTime(), stored->GetEndTime()), L"2030-07-15 10:00 - 11:00");
+    EXPECT_EQ(MeetingTexts::Span({stored->GetStartTime(), stored->GetEndTime()}),
+              L"2030-07-15 10:00 - 11:00");
     EXPECT_THAT(stored->GetRule()->GetStartTimes(0, INT_MAX), SizeIs(4));
 
     rule["end_date"] = "2030-07-14";

@@ -4,6 +4,7 @@
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/helper/format/NameText.h"
 #include "libvcard/VCardHelper.h"
+#include "platform/mailwire/record/AddressLook.h"
 
 #include <boost/algorithm/string/trim.hpp>
 
@@ -92,7 +93,7 @@ vcard_import_t ReadVCardFiles(const std::vector<std::wstring>& paths) {
             card.loadFromString(text);
             auto addresses = CVCardHelper::GetPropertyValues(card, Property::EMAIL);
             for (std::string& address : addresses)
-                boost::trim(address, std::locale::classic());
+                address = Mailwire::WithoutDisguise(boost::trim_copy(address, std::locale::classic()));
             std::erase_if(addresses, std::not_fn(IsOneAddress));
             if (addresses.empty()) {
                 ++found.cardsWithoutAddress;

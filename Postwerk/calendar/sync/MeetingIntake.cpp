@@ -9,6 +9,7 @@
 #include "Postwerk/calendar/sync/CalendarChanges.h"
 #include "VCalendarLib/CalValueUtils.h"
 #include "VCalendarLib/VCalendarParser.h"
+#include "platform/mailwire/record/AddressLook.h"
 
 #include <algorithm>
 #include <set>
@@ -32,6 +33,11 @@ boost::shared_ptr<ICNS::CCalCalendar> Read(const std::string& ics) {
     } catch (const std::exception&) {
         return nullptr;
     }
+}
+
+// As the senders of mail are compared and shown.
+std::string AddressOf(const ICNS::CCalUserInfo& person) {
+    return AsciiText::Lower(Mailwire::WithoutDisguise(person.GetEMail()));
 }
 
 // A series may come with its exceptions in front.
@@ -69,7 +75,7 @@ bool IsSameMessage(const CEMailMeetingBean& one, const CEMailMeetingBean& other)
 }
 
 std::string NamedOrganizer(const CCalEvent& event) {
-    return event.GetOrganizer() ? AsciiText::Lower(event.GetOrganizer()->GetEMail()) : "";
+    return event.GetOrganizer() ? AddressOf(*event.GetOrganizer()) : "";
 }
 
 int CountStanding(const CChangedOccurrences& occurrences) {
@@ -398,7 +404,7 @@ void CMeetingIntake::StoreAttendees(const CCalEvent& event, bool isChanged) {
 
     std::set<std::string> listed;
     for (const auto& attendee : event.GetAttendeeList()) {
-        const std::string address = AsciiText::Lower(attendee->GetEMail());
+        const std::string address = AddressOf(*attendee);
         const bool isOwn = address == m_ownAddress; // nobody answers for the person
         if (IsAnswer(m_method) && !m_source.isOwn && (isOwn || !SpeaksFor(address)))
             continue;

@@ -189,18 +189,19 @@ TEST(AddressBook, AStrangersCardsMisleadNobodyAndHoldNothingUp) {
     const auto card = [](const std::string& lines) {
         return "BEGIN:VCARD\r\n" + lines + "\r\nEND:VCARD\r\n";
     };
-    FileContentHelper::Save(std::string("odd.vcf"),
-                            card("FN:Ann\\n\\nBob\r\nNICKNAME:\xE2\x80\xAEnnA\r\nEMAIL:a@x.org") +
-                                card("FN:Two\r\nEMAIL:b@x.org;evil@y.org\r\nEMAIL:Boss <evil@y.org>") +
-                                card("FN:Log\r\nEMAIL:c@x.org\r\nNOTE:" + std::string(1'000'000, 'x')) +
-                                card("FN:Lines\r\nEMAIL:d@x.org" + Repeat("\r\nTEL:1", 50'000)) +
-                                card("FN:Face\r\nEMAIL:e@x.org\r\nitem.PHOTO;ENCODING=b:" +
-                                     Repeat("QUJD\r\n ", 200'000) + "QUJD"));
+    FileContentHelper::Save(
+        std::string("odd.vcf"),
+        card("FN:Ann\\n\\nBob\r\nNICKNAME:\xE2\x80\xAEnnA\r\nEMAIL:a@\u0445.org") + // no "x"
+            card("FN:Two\r\nEMAIL:b@x.org;evil@y.org\r\nEMAIL:Boss <evil@y.org>") +
+            card("FN:Log\r\nEMAIL:c@x.org\r\nNOTE:" + std::string(1'000'000, 'x')) +
+            card("FN:Lines\r\nEMAIL:d@x.org" + Repeat("\r\nTEL:1", 50'000)) +
+            card("FN:Face\r\nEMAIL:e@x.org\r\nitem.PHOTO;ENCODING=b:" + Repeat("QUJD\r\n ", 200'000) +
+                 "QUJD"));
     const auto found = ReadVCardFiles({L"odd.vcf"});
     std::vector<std::string> persons;
     for (const auto& person : found.persons)
-        persons.push_back(person.name + "|" + person.nickName);
-    EXPECT_THAT(persons, ElementsAre("Ann  Bob|nnA", "Face|"));
+        persons.push_back(person.name + "|" + person.nickName + "|" + *person.addresses.begin());
+    EXPECT_THAT(persons, ElementsAre("Ann  Bob|nnA|a@xn--u1a.org", "Face||e@x.org"));
     EXPECT_EQ(found.cardsWithoutAddress, 1);
     EXPECT_EQ(found.endlessCards, 2);
 }

@@ -2,6 +2,7 @@
 
 #include "Postwerk/calendar/model/EMailMeetingInfo.h"
 #include "Postwerk/calendar/model/LocalDays.h"
+#include "Postwerk/context/OwnAddress.h"
 #include "Postwerk/email/model/ModelServices.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
@@ -50,9 +51,11 @@ std::wstring Subject(const CEMailMeetingInfo& meeting) {
 }
 
 std::wstring Organizer(const CEMailMeetingInfo& meeting) {
-    if (meeting.GetOrganizer().empty())
-        return {};
-    return Wide(CModelServices(meeting).Addresses()->GetOrInsert(meeting.GetOrganizer())->GetDisplayName());
+    const std::string& address = meeting.GetOrganizer();
+    const auto known = CModelServices(meeting).Addresses();
+    if (address.empty() || (address != GetOwnAddress(*meeting.GetContext()) && !known->IsWrittenTo(address)))
+        return Wide(address);
+    return Wide(known->GetOrInsert(address)->GetDisplayName());
 }
 
 std::wstring Beginning(const CEMailMeetingInfo& meeting, int start) {

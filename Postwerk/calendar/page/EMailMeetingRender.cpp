@@ -142,7 +142,8 @@ void CEMailMeetingRender::GetJson(Json::object& card) const {
         return;
     const auto [start, end, method, isOneOfSeries] = ToldBy(m_emailRecordId, *meeting);
     card["meetingId"] = m_meetingId;
-    card["organizer"] = Person(*meeting, meeting->GetOrganizer());
+    card["organizer"] =
+        Json::object{{"nickName", Utf8(Organizer(*meeting))}, {"address", meeting->GetOrganizer()}};
     card["topic"] = meeting->GetSubject();
     card["address"] = meeting->GetAddress();
     card["method"] = method;

@@ -217,7 +217,7 @@ TEST_F(CalendarPage, ABarOpensTheCardOfItsOccurrenceWhichDeletesTheSeriesOnceThe
     EXPECT_EQ(Chosen(large), Texts{L"12"});
     ASSERT_TRUE(FindInWindows("task_card"));
     EXPECT_STREQ(FindInWindows("time")->GetText(), L"2026-04-06 09:00 - 10:30");
-    EXPECT_STREQ(FindInWindows("organizer")->GetText(), L"dan");
+    EXPECT_STREQ(FindInWindows("organizer")->GetText(), L"dan@example.org");
 
     AnswerMessageBox(ZQ::UI::AnswerCancel);
     ZQ::Testing::Click(FindInWindows("btn_delete"));

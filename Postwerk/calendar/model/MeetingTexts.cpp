@@ -52,10 +52,16 @@ std::wstring Subject(const CEMailMeetingInfo& meeting) {
 
 std::wstring Organizer(const CEMailMeetingInfo& meeting) {
     const std::string& address = meeting.GetOrganizer();
+    if (address.empty())
+        return {};
     const auto known = CModelServices(meeting).Addresses();
-    if (address.empty() || (address != GetOwnAddress(*meeting.GetContext()) && !known->IsWrittenTo(address)))
-        return Wide(address);
-    return Wide(known->GetOrInsert(address)->GetDisplayName());
+    const auto organizer = known->GetOrInsert(address);
+    const std::string name = organizer->GetName();
+    const bool isClear = address == GetOwnAddress(*meeting.GetContext()) ||
+                         (!name.empty() && !known->HasNamesake(name, [&](CEMailAddress& other) {
+                             return other.GetEMail() != organizer->GetEMail();
+                         }));
+    return Wide(isClear ? organizer->GetDisplayName() : address);
 }
 
 std::wstring Beginning(const CEMailMeetingInfo& meeting, int start) {

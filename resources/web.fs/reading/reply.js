@@ -4,21 +4,25 @@ import {isSame, nameOf} from '../common/people.js';
 import {text} from '../common/texts.js';
 
 const MOST = 1000; // recipients
+const LONGEST = 48; // letters of an address
 const KEEPING = 300; // milliseconds between two reports of what is being typed
 
 function recipientsOf({from, replyTo, to = [], cc = []}, {me, isCorrespondent}) {
     const isOwn = isSame(from.address, me);
-    const answered = (replyTo ?? [from]).map(person => ({...person, showsAddress: !isSame(person.address, from.address)}));
+    const answered = (replyTo ?? [from]).map(person => ({...person, showsAddress: from.showsAddress || !isSame(person.address, from.address)}));
     const all = [...isOwn ? [] : answered, ...isOwn || !isCorrespondent ? [...to, ...cc] : []];
     const known = new Set(['', me.toLowerCase()]);
     const others = all.filter(({address}) => known.size < known.add(address.toLowerCase()).size);
     // Who writes to thousands gets the answer alone.
     return (others.length > MOST ? answered : others.length ? others : [from])
-        .map(({address, nickName, showsAddress, hasNamesake}) => ({address, nickName, ...(showsAddress || hasNamesake) && {showsAddress: true}}));
+        .map(({address, nickName, showsAddress}) => ({address, nickName, ...showsAddress && {showsAddress}}));
 }
 
-// Another address may bear the name of somebody whom the person knows.
-const clearName = person => person.showsAddress ? person.address : nameOf(person);
+// The end stays in sight, as it says whose the address is.
+const shortAddress = address => address.length > LONGEST ? `${address.slice(0, LONGEST / 3)}…${address.slice(-LONGEST / 3 * 2)}` : address;
+
+// Another address may bear the name of somebody whom the person knows, and what stands before its "@" is no name.
+const clearName = person => person.nickName && !person.showsAddress ? person.nickName : shortAddress(person.address);
 
 // A title alone is no name: "Dr. Ann".
 const firstName = person => clearName(person).match(/^(\S*\.\s+)*[^\s,]+/)?.[0] ?? clearName(person);

@@ -311,6 +311,27 @@ TEST_F(HostileMail, IsNotToldThatItIsPrinted) {
     window->Close(1);
 }
 
+TEST_F(HostileMail, HidesNotTheEndOfAnAddressThatAnAnswerGoesTo) {
+    const int mailId = Add("text");
+    SetRecipients(mailId, {"ann@friend.example." + std::string(200, 'a') + ".evil.example"});
+    pane.ShowMail(mailId);
+    EXPECT_THAT(pane.page.Eval("$('textarea').placeholder"),
+                AllOf(EndsWith(".evil.example"), SizeIs(Le(100u))));
+}
+
+TEST_F(HostileMail, HidesNotWhoGetsTheAnswerToAnInvitation) {
+    const int mailId = Add("text");
+    AddPart(mailId, "invite.ics", "x");
+    account.Services().EMailSyncToDbLoop()->ASyncSaveAppointment(
+        "BEGIN:VCALENDAR\nMETHOD:REQUEST\nBEGIN:VEVENT\nUID:meeting-1\nSUMMARY:Plan\n"
+        "DTSTART:20370317T100000Z\nDTEND:20370317T113000Z\nORGANIZER:mailto:ann.friend@evil.example\n"
+        "END:VEVENT\nEND:VCALENDAR",
+        {0, EMailNS::meeting_type_invitation, ""});
+    StoreAccount::Settle();
+    pane.ShowMail(mailId);
+    EXPECT_TRUE(pane.page.Becomes("$('.meeting .facts').innerText.includes('ann.friend@evil.example')"));
+}
+
 TEST_F(HostileMail, NothingButItsTextIsReadAsHtml) {
     const std::string attack =
         Fill("\"><img src='WEB/name' onerror=RUN><script>RUN</script><a href='javascript:RUN'>x");

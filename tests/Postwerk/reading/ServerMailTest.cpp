@@ -122,6 +122,25 @@ TEST(ServerMail, AnAnswerShowsTheAddressOfWhomAnotherBearsTheNameOf) {
     EXPECT_TRUE(pane.page.Becomes("$('textarea').placeholder", "Reply to Eve and ann@evil.example"));
 }
 
+TEST(ServerMail, AMailToThousandsOfOneNameHoldsNothingUp) {
+    const auto secondsSpent = [] { // by this thread, which draws
+        timespec time{};
+        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+        return time.tv_sec;
+    };
+    std::string to = "names@example.org", cc = "Ann <ann@evil.example>";
+    for (int i = 0; i < 9'000; ++i)
+        (i % 2 ? to : cc) += ",Ann<" + std::to_string(i) + "@evil.example>";
+    const auto before = secondsSpent();
+    const SyncedAccount me(Server(), "crowd@example.org",
+                           {"From: Ann <eve@evil.example>\r\nTo: " + to + "\r\nCc: " + cc +
+                            "\r\nSubject: crowd\r\nMessage-ID: <crowd@evil.example>\r\n\r\ntext"});
+    const Pane pane(me.Context());
+    pane.ShowMail(me.MailId("crowd"), me.FolderId());
+    EXPECT_TRUE(pane.page.Becomes("$('.reply').hidden", "false"));
+    EXPECT_LT(secondsSpent() - before, 10);
+}
+
 TEST(ServerMail, NobodyElseIsCalledWhatTheReaderIs) {
     std::string mail = SimpleMail("order");
     boost::replace_first(mail, "From: Ann <ann", "From: Me <eve");

@@ -37,23 +37,17 @@ address_t IEMailAddressManager::__Adopt(const BeanPointerT<CEMailPureAddressBean
 }
 
 void IEMailAddressManager::__IndexName(const address_t& address) {
-    const std::string name = AsciiText::Lower(address->GetDisplayName());
-    const auto [first, end] = m_byName.equal_range(name);
-    if (std::none_of(first, end, [&](const auto& entry) { return entry.second == address; }))
-        m_byName.emplace(name, address);
+    m_byName[AsciiText::Lower(address->GetDisplayName())].insert(address);
 }
 
-// A thousand may have one name, so it goes no further than it must; "equal_range" would.
 bool IEMailAddressManager::HasNamesake(const std::string& name,
                                        const std::function<bool(CEMailAddress&)>& test) const {
     const std::string wanted = AsciiText::Lower(name);
-    for (auto entry = m_byName.find(wanted); entry != m_byName.end() && entry->first == wanted; ++entry) {
-        CEMailAddress& address = *entry->second;
-        if (AsciiText::Lower(address.GetDisplayName()) == wanted && IsExists(address.GetEMail()) &&
-            test(address))
-            return true;
-    }
-    return false;
+    const auto found = m_byName.find(wanted);
+    return found != m_byName.end() && std::ranges::any_of(found->second, [&](const address_t& address) {
+               return AsciiText::Lower(address->GetDisplayName()) == wanted &&
+                      IsExists(address->GetEMail()) && test(*address);
+           });
 }
 
 const id_set_t& IEMailAddressManager::GetWrittenToIds() {
@@ -62,6 +56,11 @@ const id_set_t& IEMailAddressManager::GetWrittenToIds() {
     if (const int newest = database->GetNewestMailId(); std::exchange(m_writtenAsOf, newest) != newest)
         m_writtenTo = database->GetWrittenAddressId(kMostMails);
     return m_writtenTo;
+}
+
+bool IEMailAddressManager::IsWrittenTo(const std::string& address) {
+    const address_t known = GetEMailAddress(address);
+    return known && GetWrittenToIds().contains(known->GetRecordId());
 }
 
 address_t IEMailAddressManager::GetEMailAddress(const std::string& address) const {

@@ -4,6 +4,7 @@
 #include "Postwerk/email/model/Forward.h"
 #include "Postwerk/email/store/StoreClients.h"
 
+#include <set>
 #include <string>
 #include <unordered_map>
 
@@ -40,6 +41,7 @@ public:
     bool HasNamesake(const std::string& name, const std::function<bool(CEMailAddress&)>& test) const;
     // To whom the account has written of late.
     const id_set_t& GetWrittenToIds();
+    bool IsWrittenTo(const std::string& address);
 
     email_address_list_t GetEMailList() const;
     email_address_list_t GetNoEmailAddrList() const; // those that have not
@@ -67,8 +69,8 @@ private:
     address_t __Adopt(const ZQ::ORM::BeanPointerT<EMailNS::CEMailPureAddressBean>& row);
 
     std::unordered_map<std::string, address_t> m_byAddress;
-    std::unordered_map<int, address_t> m_byId;                // without those that are not stored yet
-    std::unordered_multimap<std::string, address_t> m_byName; // in lower case; also former names
+    std::unordered_map<int, address_t> m_byId;                     // without those that are not stored yet
+    std::unordered_map<std::string, std::set<address_t>> m_byName; // in lower case; also former names
     id_set_t m_writtenTo;
     int m_writtenAsOf = -1; // the newest mail then
 };

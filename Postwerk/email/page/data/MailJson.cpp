@@ -119,7 +119,7 @@ private:
                           {"nickName", person.GetTitle()},
                           {"bContact", m_contacts.contains(person.GetEMail())}};
         if (__HasNamesake(person))
-            json["hasNamesake"] = true;
+            json["showsAddress"] = true;
         return json;
     }
 

@@ -17,6 +17,7 @@
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
 #include "Postwerk/email/ui/editor/address/RecipientText.h"
+#include "platform/mailwire/record/AddressLook.h"
 
 #include <boost/algorithm/string/predicate.hpp>
 #include <boost/make_shared.hpp>
@@ -78,13 +79,13 @@ std::string RenderBody(const context_ptr& context, const mail_ptr& mail, draftAc
 
 } // namespace
 
-static recipient_ptr Addressee(const context_ptr& context, const std::string& address) {
+static recipient_ptr Addressee(const context_ptr& context, const std::string& written) {
+    const std::string address = Mailwire::WithoutDisguise(written);
     if (const auto person = RecipientBook::FindPerson(context, address))
         return RecipientText::MakeAddress(address, person->name);
-    const auto known = context->AppRes()->EMailAddressManager();
-    const auto seen = known->GetEMailAddress(address);
+    const auto seen = context->AppRes()->EMailAddressManager()->GetEMailAddress(address);
     const auto addressee = RecipientText::MakeAddress(address, seen ? seen->GetDisplayName() : "");
-    if (!seen || !known->GetWrittenToIds().contains(seen->GetRecordId()))
+    if (RecipientBook::IsStranger(context, address))
         addressee->ShowAddress(); // a link may name anybody, who may have called himself anything
     return addressee;
 }

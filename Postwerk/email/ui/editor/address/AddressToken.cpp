@@ -26,6 +26,14 @@ public:
 
 const CEMailAddressEditorSectionView* s_dragged = nullptr;
 
+// Of an endless address the end stays in sight, as it says whose it is.
+std::wstring WithItsEnd(std::wstring text) {
+    constexpr std::size_t kMost = 90;
+    if (text.size() > kMost)
+        text.replace(kMost / 3, text.size() - kMost, L"…");
+    return text;
+}
+
 class EMailAddressSectionView : public CEMailAddressEditorSectionView {
 public:
     EMailAddressSectionView(CEMailSmartAddressEditor& editor, const CDraftAddressMetaInfo& address)
@@ -137,7 +145,8 @@ bool CEMailAddressEditorSectionView::StandsFor(const CDraftAddressMetaInfo& othe
 
 // A name says nothing of where the mail goes, so the tip does.
 void CEMailAddressEditorSectionView::_ShowName(const std::string& name) {
-    m_title.SetText(CCodecConvertHelper::Utf8ToUnicode(name.empty() ? m_recipient.GetEMail() : name));
+    m_title.SetText(
+        WithItsEnd(CCodecConvertHelper::Utf8ToUnicode(name.empty() ? m_recipient.GetEMail() : name)));
     m_title.SetToolTip(CCodecConvertHelper::Utf8ToUnicode(m_recipient.GetEMail() +
                                                           boost::join(m_recipient.GetLabelAddrList(), "\n")));
 }

@@ -37,6 +37,12 @@ bool IsNameShared(const context_ptr& context, const std::string& name, const std
            });
 }
 
+bool IsStranger(const context_ptr& context, const std::string& address) {
+    const auto services = context->AppRes();
+    return services && !FindPerson(context, address) &&
+           !services->EMailAddressManager()->IsWrittenTo(address);
+}
+
 recipient_ptr FindLabel(const context_ptr& context, int labelId) {
     const auto info = Data()->GetLabelExtInfo(context, labelId);
     return info ? CContactsItem(info).GetMetaInfo() : nullptr;

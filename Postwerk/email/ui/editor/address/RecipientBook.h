@@ -35,6 +35,8 @@ struct person_t {
 std::optional<person_t> FindPerson(const context_ptr& context, const std::string& address);
 // Whether another one than the owner of the address, in the book or in the mail, is called so.
 bool IsNameShared(const context_ptr& context, const std::string& name, const std::string& address);
+// Whether the person neither has the address in the book nor has written there.
+bool IsStranger(const context_ptr& context, const std::string& address);
 recipient_ptr FindLabel(const context_ptr& context, int labelId); // as it is now, or null
 // The contacts and labels that match the text, without those that are entered already.
 std::vector<suggestion_section_t> Suggest(const context_ptr& context, const std::string& text,

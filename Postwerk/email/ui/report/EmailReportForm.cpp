@@ -11,6 +11,14 @@
 namespace Varnu::UI {
 namespace {
 
+class CPageShown : public CFunctionObjectT<CPageShown, IDocumentEventCb, boost::function<void()>> {
+public:
+    using CFunctionObjectT::CFunctionObjectT;
+    void OnTitleChanged(const wchar_t*) override {}
+    void OnLoadError(const char*) override { _Call(); }
+    void OnLoadFinished() override { _Call(); }
+};
+
 class CEmailReportForm : public CBaseAppXmlFormT<CEmailReportForm> {
 public:
     explicit CEmailReportForm(const boost::shared_ptr<CEMailContext>& context)
@@ -31,6 +39,8 @@ public:
         m_view->Attach(FindControl("email_statistic"));
         m_bridge = CreateEMailJavascriptAction(GetContext());
         m_bridge->Init(m_view);
+        m_view->SetDocumentEventCallback(new CPageShown(
+            m_life.Guard(boost::function<void()>([this] { FindControl("page_awaited")->SetVisible(0); }))));
         m_view->OpenUrl(CPageAddress("report/emailreport").AddLocale().Get());
     }
 
@@ -45,6 +55,7 @@ private:
 
     const boost::shared_ptr<CChromeView> m_view = boost::make_shared<CChromeView>();
     boost::shared_ptr<IEMailJavascriptAction> m_bridge;
+    CLifeToken m_life;
 };
 
 } // namespace

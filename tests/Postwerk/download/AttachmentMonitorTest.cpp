@@ -112,8 +112,9 @@ TEST_F(AttachmentMonitor, PartsOfSeveralMailsAreSavedTogetherAfterOneQuestion) {
     AnswerFilePanel({Wide(folder / "single")});
     me.Services().EMailAttachmentMonitor()->DownloadInAttCenterWindow({EMailPartGenerateKey(one, "2")});
     EXPECT_EQ(WaitForFiles(folder, 3), (Files{{"a.txt", "old"}, {"b.txt", "old"}, {"single", "of one"}}));
-    Settle();
-    EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr(L"single")));
+    std::vector<std::wstring> told; // after the file is there
+    EXPECT_TRUE(WaitFor([&] { return !(told = TakeMessages()).empty(); }));
+    EXPECT_THAT(told, ElementsAre(HasSubstr(L"single")));
 
     saveAll(ZQ::UI::AnswerOK);
     const Files all{{"a.txt", "of one"}, {"a (2).txt", "of two"}, {"b.txt", "b"}, {"single", "of one"}};

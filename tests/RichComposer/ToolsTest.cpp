@@ -174,6 +174,9 @@ TEST_F(ToolsTest, TheTabKeyLeavesNoTextThatIsBeingWritten) {
     PressKey(ZQ::Types::KeyTab);
     Type(L"b");
     EXPECT_TRUE(Becomes(testing::ContainsRegex("a(&nbsp;| ){4}b")));
+    PressKey('A', Ctrl);
+    PressKey(ZQ::Types::KeyTab); // which must not take the place of the whole text
+    EXPECT_TRUE(Becomes(testing::ContainsRegex("<blockquote.*>a.*b<")));
 }
 
 TEST_F(ToolsTest, AWrongWordIsUnderlinedWhileTheSpellingIsChecked) {

@@ -31,7 +31,7 @@ function onKey(event) {
     Caret.element.closest('li, td, th').localName === 'li' ? runStep(event.shiftKey ? 'outdent' : 'indent')
                                                            : Caret.toNextCell(event.shiftKey ? -1 : 1);
   else if (key === 'Tab' && !event.shiftKey && isWriting)
-    runStep('insertText', '\u00a0'.repeat(4));
+    Caret.range?.collapsed === false ? runStep('indent') : runStep('insertText', '\u00a0'.repeat(4));
   else if (key === 'Enter' && !event.shiftKey && Caret.element.closest('blockquote[type=cite]'))
     runStep('insertNewlineInQuotedContent');
   else if (key === 'Escape' && Brush.style)

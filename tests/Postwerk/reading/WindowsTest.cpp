@@ -200,6 +200,7 @@ TEST_F(Windows, CloseByEscapeOnceTheReplyIsLeft) {
         EXPECT_TRUE(page.Becomes("document.activeElement.localName", "body"));
         PressKey(ZQ::Types::KeyEscape);
         EXPECT_TRUE(WaitFor([&] { return CountWindows(id) == 0; })) << id;
+        WaitFor([] { return false; }, 500); // the next Escape would pass for a second press
     }
 }
 

@@ -169,7 +169,8 @@ void CEMailEditorForm::__Store(const content_ptr& content, bool byPerson) {
     if (byPerson)
         m_recipients.Commit();
     __GetUIContent(content);
-    if (FindMeeting(*m_draft)) // by then it may have been changed elsewhere, which was not seen here
+    // What it changes may have been changed elsewhere by now, which was not seen here.
+    if (__IsAppointment() || ChangesMeeting(FindMeeting(*m_draft)))
         m_draft->SetCreateTime(m_writtenAt);
     m_changes.Save(byPerson, __GetType());
 }

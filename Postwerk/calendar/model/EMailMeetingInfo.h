@@ -30,6 +30,8 @@ public:
     const std::string& GetMeetingId() const { return m_row->meetingid; }
     const std::string& GetMeetingMethod() const { return m_row->meetingmethod; }
     const std::string& GetOrganizer() const { return m_row->organizer; }
+    // Whose mail it came in, where that is known.
+    const std::string& GetInviter() const { return m_row->inviter; }
     const std::string& GetAddress() const { return m_row->address; } // the place
     const std::string& GetSubject() const { return m_row->subject; }
     const std::string& GetDescription() const { return m_row->summary; }

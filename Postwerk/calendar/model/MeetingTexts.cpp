@@ -61,7 +61,10 @@ std::wstring Organizer(const CEMailMeetingInfo& meeting) {
                          (!name.empty() && !known->HasNamesake(name, [&](CEMailAddress& other) {
                              return other.GetEMail() != organizer->GetEMail();
                          }));
-    return Wide(isClear ? organizer->GetDisplayName() : address);
+    const std::wstring shown = Wide(isClear ? organizer->GetDisplayName() : address);
+    // A service, or somebody who only looks like the organizer.
+    const bool isByAnother = !meeting.GetInviter().empty() && meeting.GetInviter() != address;
+    return isByAnother && !meeting.IsOwn() ? shown + L" (" + Wide(meeting.GetInviter()) + L")" : shown;
 }
 
 std::wstring Beginning(const CEMailMeetingInfo& meeting, int start) {

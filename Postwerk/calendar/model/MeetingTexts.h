@@ -36,7 +36,7 @@ std::wstring EndWithWeekday(span_t span);   // 10:00, or in full on another day
 std::wstring Span(span_t span);             // 2016-01-05 09:30 - 10:00
 
 std::wstring Subject(const CEMailMeetingInfo& meeting); // never empty
-// Who gets the answer: by address where another bears the name.
+// Who gets the answer, by address where another bears the name, and who has invited in their name.
 std::wstring Organizer(const CEMailMeetingInfo& meeting);
 // The clock, or that it lasts all day.
 std::wstring Beginning(const CEMailMeetingInfo& meeting, int start);

@@ -1,4 +1,5 @@
 #include "Postwerk/calendar/model/MeetingManager.h"
+#include "Postwerk/calendar/model/MeetingTexts.h"
 #include "Postwerk/calendar/send/MeetingMail.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
@@ -183,6 +184,15 @@ TEST_F(Answer, AnInvitationInThePersonsNameIsThatOfItsSender) {
     boost::replace_first(invitation, "ORGANIZER:mailto:ann", "ORGANIZER:mailto:bob");
     const SyncedAccount bob(imap, "bob@example.org", {invitation}, &smtp);
     EXPECT_EQ(MeetingOf(bob)->GetOrganizer(), "ann@example.org");
+}
+
+// The calendar shows it without its mail.
+TEST_F(Answer, WhoInvitesInAFriendsNameIsNamedToo) {
+    std::string invitation = Invitation("ann@example.org");
+    boost::replace_first(invitation, "<ann@example.org>", "<ann@evil.example>");
+    const SyncedAccount bob(imap, "bob@example.org", {invitation}, &smtp);
+    EXPECT_THAT(Varnu::Utf8(MeetingTexts::Organizer(*MeetingOf(bob))),
+                testing::AllOf(testing::StartsWith("ann"), testing::EndsWith(" (ann@evil.example)")));
 }
 
 TEST_F(Answer, ToSingleDaysOfASeriesSpeaksOfThoseDays) {

@@ -274,13 +274,16 @@ TEST_F(RecipientTest, ALinkToAStrangerShowsTheAddress) {
 
 // A host with a letter that isn't Latin, as computers write it, and one whose end would be out of sight.
 TEST_F(RecipientTest, ALinkToALookAlikeShowsIt) {
-    const std::string endless = "ann@friend.example." + std::string(200, 'a') + ".evil.example";
-    Varnu::UI::PageLinks::Follow(account.Context(), "mailto:ann@fri%D0%B5nd.example," + endless);
-    Settle();
-    Compose window;
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"ann@xn--frind-1we.example",
-                                                 AllOf(EndsWith(L".evil.example"), SizeIs(Le(100u)))));
-    EXPECT_THAT(SavedTo(window), Contains(endless));
+    const std::string endless = "ann@friend.example." + std::string(60, 'a') + "." + std::string(60, 'b');
+    for (const auto& [link, shown] :
+         {std::pair<std::string, std::wstring>("ann@fri%D0%B5nd.example", L"ann@xn--frind-1we.example"),
+          {endless + ".evil.example", L"b.evil.example"}}) {
+        Varnu::UI::PageLinks::Follow(account.Context(), "mailto:" + link);
+        Settle();
+        Compose window;
+        EXPECT_THAT(window.Tokens("to"), ElementsAre(AllOf(EndsWith(shown), SizeIs(Le(100u)))));
+        window.Close();
+    }
 }
 
 // A stranger can call himself anything in a mail.

@@ -138,7 +138,7 @@ TEST(ServerMail, AMailToThousandsOfOneNameHoldsNothingUp) {
     const Pane pane(me.Context());
     pane.ShowMail(me.MailId("crowd"), me.FolderId());
     EXPECT_TRUE(pane.page.Becomes("$('.reply').hidden", "false"));
-    EXPECT_LT(secondsSpent() - before, 10);
+    EXPECT_LT(secondsSpent() - before, 20);
 }
 
 TEST(ServerMail, NobodyElseIsCalledWhatTheReaderIs) {

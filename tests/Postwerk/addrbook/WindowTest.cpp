@@ -358,7 +358,18 @@ TEST_F(Contacts, ImportPicksUpTheVipSendersOnce) {
     }
 }
 
-using ContactsOfAServer = MainWindow;
+class ContactsOfAServer : public MainWindow {
+protected:
+    // Returns when the Sent folder is as on the server.
+    void SignInWithSentMail() {
+        SignIn();
+        const auto services = account->GetContext()->AppRes();
+        services->EMailFolderSyncManager()->SyncSentbox();
+        const auto sent =
+            services->EMailFolderManager()->GetFolderByRecordId(FolderId(PluginNS::folder_sent));
+        ASSERT_TRUE(WaitFor([&] { return sent->IsAllSynced(); }));
+    }
+};
 
 TEST_F(ContactsOfAServer, TheFirstImportAlsoFindsThoseWhomOnlyTheSentFolderKnows) {
     Put({.from = "Ben <ben@x.org>", .to = user, .subject = "Question"});
@@ -374,13 +385,8 @@ TEST_F(ContactsOfAServer, TheFirstImportAlsoFindsThoseWhomOnlyTheSentFolderKnows
 
 TEST_F(ContactsOfAServer, ALaterImportFindsThoseWhomThePersonHasJustAnsweredOnAnotherDevice) {
     Put({.from = "Ben <ben@x.org>", .to = user, .subject = "Question"});
-    SignIn();
+    SignInWithSentMail();
     EXPECT_SOON(list.Titles(), Texts{L"Question"});
-    const auto services = account->GetContext()->AppRes();
-    services->EMailFolderSyncManager()->SyncSentbox();
-    const int sentId = services->EMailFolderMapping()->GetFolderId(PluginNS::folder_sent);
-    ASSERT_TRUE(
-        WaitFor([&] { return services->EMailFolderManager()->GetFolderByRecordId(sentId)->IsAllSynced(); }));
     const Book book(account->GetContext());
     Put({.from = user, .to = "Ben <ben@x.org>", .subject = "From the phone", .folder = "Sent"});
     Click("btn_contact");
@@ -394,16 +400,9 @@ TEST_F(ContactsOfAServer, WhoIsDeletedAfterAnImportStaysAwayWhenTheSentFolderHas
     Put({.from = "Ben <ben@x.org>", .to = user, .subject = "One"});
     Put({.from = "Cleo <cleo@x.org>", .to = user, .subject = "Two"});
     Put({.from = user, .to = "Ben <ben@x.org>", .subject = "Answer", .folder = "Sent"});
-    SignIn();
-    const auto services = account->GetContext()->AppRes();
-    services->EMailFolderSyncManager()->SyncSentbox();
-    const int sentId = services->EMailFolderMapping()->GetFolderId(PluginNS::folder_sent);
-    ASSERT_TRUE(
-        WaitFor([&] { return services->EMailFolderManager()->GetFolderByRecordId(sentId)->IsAllSynced(); }));
+    SignInWithSentMail();
     const Book book(account->GetContext());
     const Rows people(Control("addrbook_listview"), "title");
-    // The account of the test before closes its files a second after its end, and waits for the writer then.
-    WaitFor([] { return false; }, 3'000);
     {
         std::promise<void> held; // what comes from the server is stored behind this
         PluginNS::EMailNS::CEMailWriteDatabaseLoop::GetInstance()->SafePost(

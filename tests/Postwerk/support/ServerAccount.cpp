@@ -2,8 +2,10 @@
 
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
+#include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "kernel/Extcore.h"
 #include "platform/viewkit/Testing.h"
 #include "tests/mailwire/servers/Dovecot.h"
@@ -42,7 +44,12 @@ ServerAccount::ServerAccount(const PluginNS::EMailDomainInfo& servers, const std
         ZQ::Testing::WaitFor([this] { return G::ContextManager()->GetCurrentContext() == m_context; }));
 }
 
+// Its files close here, not a second later in the next test.
 ServerAccount::~ServerAccount() {
     G::ContextManager()->Delete(m_context);
+    LoopNS::CDbLoop::GetInstance()->Run([] {});
+    EXPECT_TRUE(PluginNS::EMailNS::CEMailWriteDatabaseLoop::GetInstance()->RunOut(std::chrono::minutes(2)));
     ZQ::Testing::Settle();
+    if (const auto services = m_context->AppRes())
+        services->ContinueStop();
 }

@@ -4,9 +4,11 @@
 #include "platform/viewkit/dialog/Answers.h"
 #include "platform/viewkit/layout/LayoutFile.h"
 
+#include <QAction>
 #include <QFileDialog>
 #include <QFileSystemModel>
 #include <QHeaderView>
+#include <QMenu>
 #include <QSplitter>
 #include <QStandardPaths>
 #include <QStyledItemDelegate>
@@ -71,6 +73,33 @@ void MakeRoom(QFileDialog& panel) {
     }
 }
 
+// Qt shows the menus of its panel in loops of their own, and crashes if the panel closes meanwhile. Those of
+// the places and of the columns go, that of the files is shown without such a loop.
+void ReplaceMenus(QFileDialog& panel) {
+    for (auto* const list : panel.findChildren<QAbstractItemView*>()) {
+        list->setContextMenuPolicy(Qt::NoContextMenu);
+        if (list->objectName() != "treeView" && list->objectName() != "listView")
+            continue;
+        list->disconnect(SIGNAL(customContextMenuRequested(QPoint)));
+        list->setContextMenuPolicy(Qt::CustomContextMenu);
+        QObject::connect(list, &QWidget::customContextMenuRequested, &panel, [&panel, list](QPoint place) {
+            auto* const menu = new QMenu(list);
+            menu->setAttribute(Qt::WA_DeleteOnClose);
+            const auto add = [&](const char* name, bool isEnabled) {
+                auto* const action = panel.findChild<QAction*>(name);
+                action->setEnabled(isEnabled);
+                menu->addAction(action);
+            };
+            const bool isFile = list->indexAt(place).isValid();
+            add("qt_rename_action", isFile);
+            add("qt_delete_action", isFile);
+            add("qt_show_hidden_action", true);
+            add("qt_new_folder_action", true);
+            menu->popup(list->viewport()->mapToGlobal(place));
+        });
+    }
+}
+
 // What a name gets that is typed without an ending: the proposed name's, or else that of the only file type.
 QString EndingOf(const FilePanelTexts& texts) {
     const QString proposed = QFileInfo(texts.name).suffix(), patterns = texts.filter.section('|', 1);
@@ -87,6 +116,7 @@ void Prepare(QFileDialog& panel, FilePanel kind, const FilePanelTexts& texts) {
     panel.setOption(QFileDialog::ShowDirsOnly, kind == FilePanel::Folder);
     SetLabels(panel, kind, texts.button);
     MakeRoom(panel);
+    ReplaceMenus(panel);
     if (const QStringList filters = NameFilters(texts.filter); !filters.isEmpty())
         panel.setNameFilters(filters);
     if (kind == FilePanel::Save) {

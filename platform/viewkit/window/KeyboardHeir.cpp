@@ -44,10 +44,9 @@ public:
     using QObject::QObject;
 
     bool eventFilter(QObject* receiver, QEvent* event) override {
-        if (event->type() != QEvent::WindowActivate && event->type() != QEvent::Hide)
-            return false;
         auto* const window = receiver->isWidgetType() ? static_cast<QWidget*>(receiver) : nullptr;
-        if (!window || !window->isWindow() || !TakesKeys(window))
+        if (!window || (event->type() != QEvent::WindowActivate && event->type() != QEvent::Hide) ||
+            !window->isWindow() || !TakesKeys(window))
             return false;
         // The window manager may be quicker.
         if (event->type() == QEvent::WindowActivate && std::exchange(m_isHandedOver, false) &&

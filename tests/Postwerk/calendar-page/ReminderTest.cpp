@@ -280,12 +280,25 @@ TEST_F(Reminder, OfAMeetingThatCameToBothAccountsComesOnce) {
     const Diary other("other@example.org");
     other.Add({{.subject = "Call",
                 .start = At("2026-03-12 09:00"),
-                .reminder = At("2026-03-12 08:50"),
+                .reminder = At("2026-03-12 08:45"),
                 .frequency = "DAILY"}});
     EXPECT_EQ(Pass("2026-03-12 08:40", "2026-03-12 09:10", {"dismiss"}), Texts{L"08:45 Call"});
     diary->Meetings().DeleteMeeting("Call");
     Written();
-    EXPECT_EQ(Pass("2026-03-13 08:40", "2026-03-13 09:10", {"dismiss"}), Texts{L"08:50 Call"});
+    EXPECT_EQ(Pass("2026-03-13 08:40", "2026-03-13 09:10", {"dismiss"}), Texts{L"08:45 Call"});
+}
+
+// As when the person has invited the other account, and wants no reminder or an early one in the first.
+TEST_F(Reminder, ComesWhereAnotherAccountHasTheMeetingButRemindsOtherwise) {
+    const Diary other("other@example.org");
+    for (const char* subject : {"None", "Early"}) {
+        const int start = At("2026-03-12 11:00"), early = At("2026-03-12 09:00");
+        diary->Add({{.subject = subject, .start = start, .reminder = *subject == 'E' ? early : 0}});
+        other.Add({{.subject = subject, .start = start, .reminder = At("2026-03-12 10:45")}});
+    }
+    EXPECT_EQ(Pass("2026-03-12 08:55", "2026-03-12 09:05", {"dismiss"}), Texts{L"09:00 Early"});
+    EXPECT_THAT(Pass("2026-03-12 10:40", "2026-03-12 10:50", {"dismiss", "dismiss"}),
+                testing::UnorderedElementsAre(L"10:45 None", L"10:45 Early"));
 }
 
 TEST_F(Reminder, EachAccountHasOneWindowForAMeetingWhichGoesWithIt) {

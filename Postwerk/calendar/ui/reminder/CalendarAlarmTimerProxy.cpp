@@ -69,9 +69,9 @@ void CCalendarAlarmTimerProxy::__RemindOf(const boost::shared_ptr<CEMailContext>
     }
 }
 
-// What has come to several accounts reminds once, in the first of them.
+// What has come to several accounts reminds once at a time, in the first of those that remind then.
 bool CCalendarAlarmTimerProxy::__IsEarlierAccounts(const boost::shared_ptr<CEMailContext>& context,
-                                                   const CEMailMeetingInfo& meeting, int start) const {
+                                                   CEMailMeetingInfo& meeting, int start) const {
     return std::ranges::any_of(
         m_accounts.begin(), std::ranges::find(m_accounts, context), [&](const auto& earlier) {
             bool isThere = false;
@@ -79,6 +79,7 @@ bool CCalendarAlarmTimerProxy::__IsEarlierAccounts(const boost::shared_ptr<CEMai
                 const auto manager = CMeetingManager::Of(earlier);
                 const auto same = manager ? manager->GetMeeting(meeting.GetMeetingId()) : nullptr;
                 isThere = same && !same->IsDeleted() && same->GetOrganizer() == meeting.GetOrganizer() &&
+                          same->GetReminder().lead == meeting.GetReminder().lead &&
                           same->GetStartTimes(start, start + 1).contains(start);
             });
             return isThere;

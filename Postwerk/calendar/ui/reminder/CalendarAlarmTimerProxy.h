@@ -37,7 +37,7 @@ private:
 
     void __RemindOf(const boost::shared_ptr<CEMailContext>& context, int now);
     bool __IsEarlierAccounts(const boost::shared_ptr<CEMailContext>& context,
-                             const PluginNS::CEMailMeetingInfo& meeting, int start) const;
+                             PluginNS::CEMailMeetingInfo& meeting, int start) const;
     void __Remind(const key_t& key);
 
     CDelayPostProxy m_timer;

@@ -100,14 +100,16 @@ const qzt_cloudfile = {
   },
 };
 
-// The keys of the stored mails' parts that the text shows.
+// The keys of the stored mails' parts that the text shows. What only reads like an address, in a string or within another
+// address, is none: by that a stranger's mail could take the parts of others along.
 function storedParts(root) {
-  const addresses = [];
+  const addresses = [], strings = /"(?:[^"\\]|\\.)*"|'(?:[^'\\]|\\.)*'/.source;
+  const pieces = new RegExp(`url\\(\\s*(${strings}|[^"')]*)|${strings}`, 'gis');
   for (const element of root.querySelectorAll('[src^="cid:" i], [background^="cid:" i]'))
     addresses.push(element.getAttribute('src') ?? element.getAttribute('background'));
   for (const element of root.querySelectorAll('style, [style*="cid:" i]'))
-    for (const found of (element.getAttribute('style') ?? element.textContent).matchAll(/url\(["']?(cid:[^"')]+)/gi))
-      addresses.push(found[1]);
+    for (const [, written = ''] of (element.getAttribute('style') ?? element.textContent).matchAll(pieces))
+      addresses.push(written.replace(/^["']|["']$/g, '').trim());
   const decode = text => text.replace(/(%[0-9a-f]{2})+/gi, run => {
     try {
       return decodeURIComponent(run);
@@ -115,7 +117,8 @@ function storedParts(root) {
       return run;
     }
   });
-  return [...new Set(addresses.map(address => decode(address.slice('cid:'.length).split('#')[0])))];
+  return [...new Set(addresses.filter(address => /^cid:/i.test(address))
+    .map(address => decode(address.slice('cid:'.length).split('#')[0])))];
 }
 
 // Turns the pictures into those of a mail, and answers the files of the person's own by their ids.

@@ -3,6 +3,7 @@
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/model/part/EMailAttachmentManager.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "platform/viewkit/Exchange.h"
 #include "tests/Postwerk/compose/Compose.h"
@@ -220,6 +221,24 @@ TEST_F(SendingTest, AReplyWithAPastedPictureIsSavedOpenedAgainAndSentWithEachPic
         if (const std::string id = part["cid"].string_value(); !id.empty()) {
             EXPECT_THAT(html, HasSubstr("cid:" + id.substr(1, id.size() - 2) + '"'));
         }
+}
+
+// By what only reads like the address of a picture in its styles.
+TEST_F(SendingTest, AReplyTakesNoPartOfAnotherMailAlong) {
+    const auto question = Receive("<style>p::before { content: 'url(cid:2.contract)' }</style>"
+                                  "<p style='font-family: \"url(cid:2.contract)\"'>Which one?</p>"
+                                  "<p style='background: url(\"cid:x)url(cid:2.contract\")'>This?</p>");
+    imap.Save(me, "INBOX",
+              "From: bank@example.org\r\nMessage-ID: <m3@x>\r\nContent-Type: application/pdf\r\n"
+              "Content-ID: <contract>\r\n\r\nnobody's business");
+    Services().EMailFolderSyncManager()->ResyncInbox();
+    ASSERT_TRUE(
+        WaitFor([&] { return Services().EMailAttachmentManager()->GetItem("2.contract") != nullptr; }));
+    IEMailEditorAction::CreateEditorForEMail(account->GetContext(), question, "", false);
+    Compose window;
+    window.Write("This one");
+    window.Press("tb_send");
+    EXPECT_THAT(Parts(ReadWithPython(WaitForMail("bob@example.org")), "application/pdf"), IsEmpty());
 }
 
 TEST_F(SendingTest, AForwardBringsTheFilesAndThePictureThatWereStillOnTheServer) {

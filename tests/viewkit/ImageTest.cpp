@@ -9,6 +9,7 @@
 
 using namespace ZQ::Services;
 using namespace ZQ::Types;
+using namespace std::string_literals;
 using testing::ElementsAre;
 using ImagePointer = CMiniComPointerT<INativeImage>;
 
@@ -58,6 +59,16 @@ TEST(Images, APhotographOfFortyEightMegapixelsIsRead) {
     const ImagePointer read = Decode(ReadAll(Images().EncodeJpeg(photo.Get(), 0.5f)));
     ASSERT_TRUE(read);
     EXPECT_EQ(3 * read->GetWidth(), 4 * read->GetHeight());
+}
+
+// A progressive JPEG, which a reader keeps in memory as a whole before it scales anything.
+TEST(Images, ATinyFileThatClaimsToBeHugeIsNotRead) {
+    const std::string side = "\x4e\x20"s; // 20,000 points
+    const std::string file = "\xff\xd8\xff\xdb\x00\x43\x00"s + std::string(64, '\1') +
+                             "\xff\xc2\x00\x0b\x08"s + side + side + "\x01\x01\x11\x00"s +
+                             "\xff\xc4\x00\x14\x00\x01"s + std::string(16, '\0') +
+                             "\xff\xda\x00\x08\x01\x01\x00\x00\x00\x00\x00\xff\xd9"s;
+    EXPECT_EQ(Decode(file), nullptr);
 }
 
 TEST(Images, EveryFailureIsNull) {

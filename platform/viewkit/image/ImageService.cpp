@@ -70,7 +70,12 @@ public:
         // Qt refuses what takes more than 128 MB, as the photographs of many telephones do, and may read more
         // than it is asked for.
         constexpr double kMostPixels = 20e6;
-        if (const double pixels = double(size.width()) * size.height(); pixels > kMostPixels)
+        // No photograph has more. A file of a hundred bytes can claim to, and take gigabytes in the reader.
+        constexpr double kLargestPhotograph = 210e6;
+        const double pixels = double(size.width()) * size.height();
+        if (pixels > kLargestPhotograph)
+            return nullptr;
+        if (pixels > kMostPixels)
             reader.setScaledSize(size * std::sqrt(kMostPixels / pixels));
         reader.setAutoTransform(true); // photographs may lie on their side
         return Image::From(reader.read());

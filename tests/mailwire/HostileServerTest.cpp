@@ -83,6 +83,26 @@ TEST(HostileServer, WhoSendsMailsUnaskedWithoutEndIsLeft) {
     }
 }
 
+// Here it ends after 150 MB, so that the test does, too.
+TEST(HostileServer, WhoListsFoldersWithoutEndIsLeft) {
+    Fill("folders");
+    std::atomic<bool> isFirst = true;
+    const Proxy proxy(PlainServer().GetPort(), [&](std::string& reply) {
+        const std::size_t at = reply.find("* LIST");
+        if (at == reply.npos || !isFirst.exchange(false))
+            return;
+        std::string endless;
+        for (int number = 0; number < 150; ++number)
+            endless +=
+                "* LIST (" + std::string(1'000'000, 'x') + ") \"/\" f" + std::to_string(number) + "\r\n";
+        reply.insert(at, endless);
+    });
+    const auto client = MakePlainClient(proxy.GetPort(), "folders");
+    const auto list = [&] { return client->Ask([](auto& lib, auto* cb) { lib.ListFolder(cb); }); };
+    EXPECT_EQ(list().code, 6);
+    EXPECT_TRUE(list().IsSuccess());
+}
+
 TEST(HostileServer, ALengthBeyondAllReasonEndsInAnError) {
     Fill("lengths");
     for (const char* length : {"4294967295", "99999999999999999999", "2147483648"}) {

@@ -17,6 +17,7 @@ constexpr auto kTrustedIdleTime = 10s;
 constexpr auto kFreshIdleTime = 2s;
 constexpr auto kProbeLimit = 5s;
 constexpr auto kFarewellLimit = 1s;
+constexpr std::size_t kMostData = 128 << 20; // bytes of an answer, without mails; no mailbox has so many
 
 Result RefusalOf(const Response& response) {
     const std::string_view code = response.GetCode();
@@ -198,6 +199,7 @@ void Session::Finish(std::span<const std::string> pieces, const ResponseReader::
     const auto begin = Clock::now();
     const std::size_t received = m_reader.GetReceived();
     std::optional<Result> refusal;
+    std::size_t dataLength = 0;
     bool isInDoubt = m_reader.IsSignedIn() && begin - m_lastUse >= kFreshIdleTime;
     try {
         if (isInDoubt)
@@ -208,6 +210,9 @@ void Session::Finish(std::span<const std::string> pieces, const ResponseReader::
             if (std::exchange(isInDoubt, false) && !m_isDismissed)
                 ExpectQuickAnswer(false);
             if (response.IsData()) {
+                dataLength += response.kind.Is("FETCH") ? 0 : response.rest.size();
+                if (dataLength > kMostData)
+                    Break(Fault::Unreadable, "The mail server's answer has no end");
                 Tell(response);
             } else if (response.tag.starts_with('+') && !pieces.empty()) {
                 SendLine(pieces.front());

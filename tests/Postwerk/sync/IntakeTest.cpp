@@ -159,6 +159,23 @@ TEST_F(Intake, NoMailMakesOneOfAllConversationsWhoseFirstMailsAreMissing) {
     EXPECT_THAT(Conversations(), ElementsAre("party stranger", "plan", "trip"));
 }
 
+TEST_F(Intake, AMailThatNamesAllOfALongConversationAndAnotherOneIsStoredInTime) {
+    constexpr unsigned kCount = 1000;
+    std::vector<Mail> talk{{1, "first", 1}, {2, "other", 1}};
+    std::vector<std::string> references{"first"};
+    for (unsigned i = 3; i < kCount; ++i) {
+        talk.push_back({i, std::to_string(i), 1, {"first"}});
+        references.push_back(std::to_string(i));
+    }
+    Store(m_inbox, talk);
+    references.push_back("other");
+    const auto begin = std::chrono::steady_clock::now();
+    Store(m_inbox, {{kCount, "stranger", 1, references}});
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(2));
+    EXPECT_THAT(Sql("select count(*) from emailContentBean_t group by groupid order by 1"),
+                ElementsAre("2", std::to_string(kCount - 2)));
+}
+
 // Mails name only some of their ancestors, and come in any order and any batches.
 TEST_F(Intake, ConversationsAreTheConnectedMailsOfARandomForest) {
     constexpr unsigned kCount = 600;

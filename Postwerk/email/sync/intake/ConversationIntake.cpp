@@ -1,6 +1,7 @@
 #include "Postwerk/email/sync/intake/ConversationIntake.h"
 
 #include <algorithm>
+#include <map>
 #include <ranges>
 #include <utility>
 
@@ -28,16 +29,20 @@ std::set<int> FindJoined(CEMailDatabaseManager& database, const std::string& own
     if (all.size() < 2)
         return all;
     std::set<int> joined;
+    std::map<int, std::set<std::string>> stored; // message ids by conversation; a mail may name a thousand
+    const auto isStored = [&](const std::string& reference, int groupId) {
+        const auto [entry, isNew] = stored.try_emplace(groupId);
+        if (isNew)
+            for (const auto& mail : database.GetEMailListByGroupId(groupId))
+                entry->second.insert(mail->m_messageID);
+        return entry->second.contains(reference);
+    };
     bool hasStored = false, hasMissing = false;
-    for (const auto& [reference, groupId] : owned) {
-        const auto isStored = [&] {
-            return std::ranges::any_of(database.GetEMailListByGroupId(groupId),
-                                       [&](const auto& mail) { return mail->m_messageID == reference; });
-        };
+    for (const auto& [reference, groupId] : owned)
         if (!joined.contains(groupId) &&
-            (reference == ownId || !std::exchange(isStored() ? hasStored : hasMissing, true)))
+            (reference == ownId ||
+             !std::exchange(isStored(reference, groupId) ? hasStored : hasMissing, true)))
             joined.insert(groupId);
-    }
     return joined;
 }
 

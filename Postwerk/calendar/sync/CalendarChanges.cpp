@@ -89,10 +89,14 @@ void SetMethod(calendar_t& calendar, const std::string& meetingId, const std::st
 
 void SetAnswer(calendar_t& calendar, const std::string& meetingId, const std::string& address,
                ical_response_type_t answer) {
+    bool wasDeclined = false;
     ChangeAttendee(calendar, meetingId, address, [&](CEMailMeetingResponseBean& member) {
+        wasDeclined = member.response == StatusText(ical_response_declined);
         member.response = StatusText(answer);
         member.syncflag = response_sync_recorded;
     });
+    if (answer == ical_response_needs_action && !wasDeclined) // a "yes" that is taken back
+        return;
     if (meeting_ptr_t meeting = calendar.QueryMeetingBean(meetingId); meeting.IsValid())
         FollowAnswer(meeting, StatusText(answer)); // the mail that tells it may have to wait
 }

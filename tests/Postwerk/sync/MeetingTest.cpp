@@ -441,6 +441,19 @@ TEST_F(Meetings, IsOffAsSoonAsThePersonDeclines) {
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
 }
 
+// As when the mail that tells it is thrown away unsent.
+TEST_F(Meetings, OnlyANoThatIsTakenBackBringsAMeetingBack) {
+    for (const auto& [answer, flag] :
+         {std::pair(ical_response_declined, "0"), {ical_response_accepted, "1"}}) {
+        const std::string id = std::to_string(answer);
+        Receive(1 + answer, Calendar("REQUEST", kTimes + kMe, id));
+        Writer().ASyncUpdateMeetingResponse(id, "me@example.org", answer);
+        Writer().ASyncUpdateMeetingFlag(id, EMailNS::meeting_flag_deleted);
+        Writer().ASyncUpdateMeetingResponse(id, "me@example.org", ical_response_needs_action);
+        EXPECT_THAT(Query("select flag from emailMeetingBean_t where meetingid = " + id), ElementsAre(flag));
+    }
+}
+
 TEST_F(Meetings, TakesThePersonsOwnChanges) {
     Receive(1, Calendar("REQUEST", kTimes + kMe));
     Writer().ASyncSaveAppointment(Calendar("PUBLISH", kTimes, "own"), {7, meeting_type_appointment, "{}"});

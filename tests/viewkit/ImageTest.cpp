@@ -54,11 +54,15 @@ TEST(Images, CutScaleAndEncodeWithoutLoss) {
     EXPECT_EQ(again->GetWidth(), 2);
 }
 
-TEST(Images, APhotographOfFortyEightMegapixelsIsRead) {
-    const ImagePointer photo = Images().Resize(TwoPixels().Get(), {}, 8000, 6000);
-    const ImagePointer read = Decode(ReadAll(Images().EncodeJpeg(photo.Get(), 0.5f)));
-    ASSERT_TRUE(read);
-    EXPECT_EQ(3 * read->GetWidth(), 4 * read->GetHeight());
+TEST(Images, APhotographOfFortyEightMegapixelsIsReadAndASmallerOneAsItIs) {
+    const auto read = [](int width, int height) {
+        const ImagePointer photo = Images().Resize(TwoPixels().Get(), {}, width, height);
+        return Decode(ReadAll(Images().EncodeJpeg(photo.Get(), 0.5f)));
+    };
+    const ImagePointer large = read(8000, 6000), usual = read(6000, 4000);
+    ASSERT_TRUE(large && usual);
+    EXPECT_EQ(3 * large->GetWidth(), 4 * large->GetHeight());
+    EXPECT_EQ(usual->GetWidth(), 6000);
 }
 
 // A progressive JPEG, which a reader keeps in memory as a whole before it scales anything.

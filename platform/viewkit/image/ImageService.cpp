@@ -69,14 +69,14 @@ public:
             return nullptr;
         // Qt refuses what takes more than 128 MB, as the photographs of many telephones do, and may read more
         // than it is asked for.
-        constexpr double kMostPixels = 20e6;
+        constexpr double kMostPixels = 32e6, kAskedFor = 20e6;
         // No photograph has more. A file of a hundred bytes can claim to, and take gigabytes in the reader.
         constexpr double kLargestPhotograph = 210e6;
         const double pixels = double(size.width()) * size.height();
         if (pixels > kLargestPhotograph)
             return nullptr;
         if (pixels > kMostPixels)
-            reader.setScaledSize(size * std::sqrt(kMostPixels / pixels));
+            reader.setScaledSize(size * std::sqrt(kAskedFor / pixels));
         reader.setAutoTransform(true); // photographs may lie on their side
         return Image::From(reader.read());
     }

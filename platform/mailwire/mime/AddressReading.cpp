@@ -92,8 +92,8 @@ struct Letters {
     }
 };
 
-// By false letters a name looks like a friend's: among Latin ones in a word, or as words of their own.
-// Capitals may be a company's, as in "MTC Support" from Russia.
+// By false letters a name looks like a friend's: among Latin ones in a word, or as words beside Latin ones.
+// Alone they are a name, such as that of many a Russian. Capitals may be a company's, as in "MTC Support".
 bool PassesForLatin(const std::string& name) {
     Letters word, all;
     bool hasFalseWord = false;
@@ -110,7 +110,7 @@ bool PassesForLatin(const std::string& name) {
         const bool isWhole = !g_unichar_isalpha(g_utf8_get_char(next));
         hasFalseWord |= isWhole && word.areFalse && word.areSmall && !word.areOthers;
     }
-    return hasFalseWord && !all.areOthers;
+    return hasFalseWord && all.areLatin && !all.areOthers;
 }
 
 // Where a name is missing, people see what stands before the last "@".

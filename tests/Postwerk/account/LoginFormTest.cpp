@@ -150,11 +150,10 @@ TEST_F(LoginForm, AnUnknownDomainIsFoundByItsExchangerOrChosen) {
 
 TEST_F(LoginForm, TheChooserTakesNoKeysFromAnotherWindow) {
     {
-        // It is there before, as the answer may come at once.
+        // It is in front before, as the answer may come at once.
         const TestWindow other(R"(<window width="200" height="100"><edit name="text"/></window>)");
-        form->SetForeground();
-        SignIn(L"cy@none.example");
         other->SetForeground();
+        SignIn(L"cy@none.example");
         EXPECT_FALSE(WaitFor([] { return FindWindow("choose_mail"); }, 3'000));
     }
     form->SetForeground();

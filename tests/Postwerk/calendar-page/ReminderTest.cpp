@@ -5,10 +5,12 @@
 #include "Postwerk/calendar/ui/reminder/CalendarAlarmTimerProxy.h"
 #include "Postwerk/calendar/ui/reminder/Reminders.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+#include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "tests/Postwerk/calendar-page/Diary.h"
 #include "tests/Postwerk/main/MainWindow.h"
 
 #include <deque>
+#include <future>
 
 using namespace Varnu;
 using namespace ZQ::Testing;
@@ -97,6 +99,25 @@ TEST_F(Reminder, DismissingAnOccurrenceLeavesTheRestOfTheSeries) {
     EXPECT_EQ(Pass("2026-03-12 08:40", "2026-03-12 09:10", {"dismiss"}), Texts{L"08:45 Call"});
     EXPECT_EQ(Pass("2026-03-13 08:40", "2026-03-13 09:10", {"dismiss"}), Texts{L"08:45 Call"});
     EXPECT_EQ(Pass("2026-03-15 08:40", "2026-03-15 09:10"), (Texts{L"08:45 Call", L"09:00 Call"}));
+}
+
+// That it was shown is noted only after the mail that is being stored.
+TEST_F(Reminder, AnsweredBeforeItIsNotedItComesAgainAllTheSame) {
+    AddCall("DAILY");
+    for (const auto& [time, button] :
+         {std::pair("2026-03-12 08:45", "btn_snooze"), {"2026-03-12 08:50", "dismiss"}}) {
+        TimeHelper::SetNow(At(time));
+        std::promise<void> stored;
+        PluginNS::EMailNS::CEMailWriteDatabaseLoop::GetInstance()->SafePost(
+            [&] { stored.get_future().wait(); });
+        timer.__CheckRemindItem();
+        Settle();
+        EXPECT_TRUE(FindInWindows(button)) << time;
+        Click(FindInWindows(button));
+        stored.set_value();
+        Written();
+    }
+    EXPECT_EQ(Pass("2026-03-13 08:40", "2026-03-13 08:50"), Texts{L"08:45 Call"});
 }
 
 TEST_F(Reminder, DismissedInTheEveningItComesInTheMorning) {

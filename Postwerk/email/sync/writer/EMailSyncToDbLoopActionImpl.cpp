@@ -61,9 +61,8 @@ void Writer::__PostWithResult(work_t work, result_t done, int priority) {
                  });
 }
 
-void Writer::__PostToCalendar(std::function<void(CCalendarDatabaseManager&)> work, int priority,
-                              result_t done) {
-    __SafePostEx(priority, [work = std::move(work), done = std::move(done)](write_task_t& task) {
+void Writer::__PostToCalendar(std::function<void(CCalendarDatabaseManager&)> work, result_t done) {
+    __SafePostEx(kUrgent, [work = std::move(work), done = std::move(done)](write_task_t& task) {
         const auto calendar = task.Services().CalendarDatabaseWriteManager();
         calendar->InTransaction([&] { work(*calendar); });
         if (done)

@@ -110,8 +110,8 @@ private:
     void __SafePost(work_t work, int priority = kOrdinary);
     void __PostWithResult(work_t work, result_t done, int priority);
     void __DoForPerson(std::function<void(CActionJournal&)> work, result_t done = {});
-    void __PostToCalendar(std::function<void(EMailNS::CCalendarDatabaseManager&)> work,
-                          int priority = kOrdinary, result_t done = {});
+    // All with one priority: an answer to a reminder may follow on the note that it was shown.
+    void __PostToCalendar(std::function<void(EMailNS::CCalendarDatabaseManager&)> work, result_t done = {});
 
     std::atomic<bool> m_isStopped = true;
     const std::shared_ptr<new_addresses_t> m_newAddresses = std::make_shared<new_addresses_t>();

@@ -21,13 +21,12 @@ void Writer::ASynCreateMeetingMember(const CEMailMeetingResponseBean& member) {
 void Writer::ASyncUpdateMeetingTime(const std::set<std::string>& meetingIds, int alertTime, result_t done) {
     __PostToCalendar(
         [=](Calendar& calendar) { CalendarChanges::SetReminder(calendar, meetingIds, alertTime, false); },
-        kUrgent, std::move(done));
+        std::move(done));
 }
 
 void Writer::ASyncSnoozeMeeting(const std::string& meetingId, int alertTime) {
     __PostToCalendar(
-        [=](Calendar& calendar) { CalendarChanges::SetReminder(calendar, {meetingId}, alertTime, true); },
-        kUrgent);
+        [=](Calendar& calendar) { CalendarChanges::SetReminder(calendar, {meetingId}, alertTime, true); });
 }
 
 void Writer::ASyncUpdateMeetingFlag(const std::string& meetingId, meeting_flag_t flag) {
@@ -57,8 +56,7 @@ void Writer::ASyncSaveAppointment(const std::string& ics, const CalendarContext&
 }
 
 void Writer::ASyncDeleteAppointment(const std::string& meetingId) {
-    __PostToCalendar([=](Calendar& calendar) { CalendarChanges::DeleteAppointment(calendar, meetingId); },
-                     kUrgent);
+    __PostToCalendar([=](Calendar& calendar) { CalendarChanges::DeleteAppointment(calendar, meetingId); });
 }
 
 } // namespace Varnu::PluginNS

@@ -309,6 +309,16 @@ TEST_F(Reminder, OfAMeetingThatCameToBothAccountsComesOnce) {
     EXPECT_EQ(Pass("2026-03-13 08:40", "2026-03-13 09:10", {"dismiss"}), Texts{L"08:45 Call"});
 }
 
+TEST_F(Reminder, ComesOnceAlsoWhenTheLaterAccountHasTheMeetingFirst) {
+    const Diary other("other@example.org");
+    const Diary::Entry call{
+        .subject = "Call", .start = At("2026-03-12 09:00"), .reminder = At("2026-03-12 08:45")};
+    other.Add({call});
+    EXPECT_EQ(Pass("2026-03-12 08:40", "2026-03-12 08:50"), Texts{L"08:45 Call"});
+    diary->Add({call});
+    EXPECT_EQ(Pass("2026-03-12 08:50", "2026-03-12 09:10"), Texts{L"09:00 Call"});
+}
+
 // As when the person has invited the other account, and wants no reminder or an early one in the first.
 TEST_F(Reminder, ComesWhereAnotherAccountHasTheMeetingButRemindsOtherwise) {
     const Diary other("other@example.org");

@@ -55,8 +55,7 @@ void CCalendarAlarmTimerProxy::__RemindOf(const boost::shared_ptr<CEMailContext>
         // What was written of the last one may still be on its way.
         if (!due || std::exchange(m_shown[{context->GetContextId(), id}], due->time) == due->time)
             continue;
-        if (__IsEarlierAccounts(context, *meeting,
-                                due->isStart ? due->time : due->time + meeting->GetReminder().lead)) {
+        if (__HasRemindedElsewhere(context, *meeting, due->time)) {
             manager->DismissReminders({id});
             continue;
         }
@@ -69,21 +68,20 @@ void CCalendarAlarmTimerProxy::__RemindOf(const boost::shared_ptr<CEMailContext>
     }
 }
 
-// What has come to several accounts reminds once at a time, in the first of those that remind then.
-bool CCalendarAlarmTimerProxy::__IsEarlierAccounts(const boost::shared_ptr<CEMailContext>& context,
-                                                   CEMailMeetingInfo& meeting, int start) const {
-    return std::ranges::any_of(
-        m_accounts.begin(), std::ranges::find(m_accounts, context), [&](const auto& earlier) {
-            bool isThere = false;
+// What has come to several accounts reminds once at a time, in whichever has it first.
+bool CCalendarAlarmTimerProxy::__HasRemindedElsewhere(const boost::shared_ptr<CEMailContext>& context,
+                                                      const CEMailMeetingInfo& meeting, int time) const {
+    return std::ranges::any_of(m_accounts, [&](const auto& other) {
+        const auto shown = m_shown.find({other->GetContextId(), meeting.GetMeetingId()});
+        bool isSame = false;
+        if (other != context && shown != m_shown.end() && shown->second == time)
             GuardedCall([&] {
-                const auto manager = CMeetingManager::Of(earlier);
+                const auto manager = CMeetingManager::Of(other);
                 const auto same = manager ? manager->GetMeeting(meeting.GetMeetingId()) : nullptr;
-                isThere = same && !same->IsDeleted() && same->GetOrganizer() == meeting.GetOrganizer() &&
-                          same->GetReminder().lead == meeting.GetReminder().lead &&
-                          same->GetStartTimes(start, start + 1).contains(start);
+                isSame = same && !same->IsDeleted() && same->GetOrganizer() == meeting.GetOrganizer();
             });
-            return isThere;
-        });
+        return isSame;
+    });
 }
 
 // Anybody can invite the person to a hundred meetings at once. Those share the list's window.

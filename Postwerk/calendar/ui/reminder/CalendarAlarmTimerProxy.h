@@ -36,8 +36,8 @@ private:
     using key_t = std::pair<int, std::string>; // account and meeting
 
     void __RemindOf(const boost::shared_ptr<CEMailContext>& context, int now);
-    bool __IsEarlierAccounts(const boost::shared_ptr<CEMailContext>& context,
-                             PluginNS::CEMailMeetingInfo& meeting, int start) const;
+    bool __HasRemindedElsewhere(const boost::shared_ptr<CEMailContext>& context,
+                                const PluginNS::CEMailMeetingInfo& meeting, int time) const;
     void __Remind(const key_t& key);
 
     CDelayPostProxy m_timer;

@@ -57,14 +57,16 @@ std::wstring Organizer(const CEMailMeetingInfo& meeting) {
     const auto known = CModelServices(meeting).Addresses();
     const auto organizer = known->GetOrInsert(address);
     const std::string name = organizer->GetName();
-    const bool isClear = address == GetOwnAddress(*meeting.GetContext()) ||
-                         (!name.empty() && !known->HasNamesake(name, [&](CEMailAddress& other) {
-                             return other.GetEMail() != organizer->GetEMail();
-                         }));
+    const std::string own = AsciiText::Lower(GetOwnAddress(*meeting.GetContext()));
+    const bool isClear =
+        address == own || (!name.empty() && !known->HasNamesake(name, [&](CEMailAddress& other) {
+            return other.GetEMail() != organizer->GetEMail();
+        }));
     const std::wstring shown = Wide(isClear ? organizer->GetDisplayName() : address);
-    // A service, or somebody who only looks like the organizer.
-    const bool isByAnother = !meeting.GetInviter().empty() && meeting.GetInviter() != address;
-    return isByAnother && !meeting.IsOwn() ? shown + L" (" + Wide(meeting.GetInviter()) + L")" : shown;
+    // A service, or somebody who only looks like the organizer. The person's own answer may be all there is.
+    const std::string& inviter = meeting.GetInviter();
+    const bool isByAnother = !inviter.empty() && inviter != address && inviter != own;
+    return isByAnother && !meeting.IsOwn() ? shown + L" (" + Wide(inviter) + L")" : shown;
 }
 
 std::wstring Beginning(const CEMailMeetingInfo& meeting, int start) {

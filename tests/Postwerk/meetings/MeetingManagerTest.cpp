@@ -103,7 +103,7 @@ TEST_F(MeetingManager, TheCardTellsOfAMeetingByThePersonsClock) {
     EXPECT_EQ(card["day"].string_value(), "7");
     EXPECT_EQ(card["topic"].string_value(), "<b>");
     EXPECT_EQ(card["summary"].string_value(), "&lt;i&gt;<br>x");
-    EXPECT_EQ(card["organizer"]["nickName"].string_value(), "ann");
+    EXPECT_EQ(card["organizer"]["nickName"].string_value(), "ann@example.org");
     EXPECT_EQ(card["attendee"][0]["response"].string_value(), "ACCEPTED");
     EXPECT_TRUE(card["expired"].bool_value());
     EXPECT_TRUE(card["ruleStr"].is_null());

@@ -285,7 +285,10 @@ void Window::ApplyFlags() {
     if (!m_root)
         return;
     // As a tool tip it never takes the keyboard, whatever the window manager thinks of it.
-    Qt::WindowFlags flags = !m_enableActivate ? Qt::ToolTip : m_noTaskBar ? Qt::Tool : Qt::Window;
+    Qt::WindowFlags flags = !m_enableActivate     ? Qt::ToolTip
+                            : m_noTaskBar         ? Qt::Tool
+                            : Widget()->isModal() ? Qt::Dialog // which the parent can't cover
+                                                  : Qt::Window;
     flags.setFlag(Qt::FramelessWindowHint, !m_frame);
     flags.setFlag(Qt::WindowStaysOnTopHint, m_topMost);
     flags.setFlag(Qt::WindowDoesNotAcceptFocus, !m_enableActivate);
@@ -327,8 +330,8 @@ void Window::SetParent(ZQ::UI::INativeWindow* parent) {
 void Window::ShowModal(ZQ::UI::INativeWindow* parent) {
     if (!IsOpen())
         return;
-    SetParent(parent);
     Widget()->setWindowModality(Qt::WindowModal);
+    SetParent(parent);
     Show();
 }
 

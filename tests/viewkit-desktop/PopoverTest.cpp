@@ -63,3 +63,16 @@ TEST(Popover, OfCompletionsLosesNoLetterAndStaysUntilAPressElsewhere) {
     EXPECT_TRUE(WaitFor([&] { return list.diary->events.back() == "destroying"; }));
     EXPECT_THAT(list.diary->events, ElementsAre("opened", "other window", "closing", "closed", "destroying"));
 }
+
+TEST(Popover, WithoutTheKeyboardClosesByEscapeAlone) {
+    const TestWindow window(R"(<window width="300" height="200"><edit name="field"/></window>)"),
+        card(R"(<window frame="none" width="120" height="80"/>)", false);
+    window->MoveTo(100, 100);
+    TheDesktop().Activate(window.Get());
+    window["field"]->SetFocus();
+    Popup(card.Get());
+    TheDesktop().Start({"xdotool", "key", "Escape", "Tab"});
+    EXPECT_TRUE(WaitFor([&] { return !window.diary->keys.empty(); }));
+    EXPECT_THAT(window.diary->keys, ElementsAre(ZQ::Types::KeyTab));
+    EXPECT_TRUE(WaitFor([&] { return card.diary->events.back() == "destroying"; }));
+}

@@ -54,8 +54,11 @@ bool KeyTaken(QWidget* receiver, QKeyEvent* event) {
     const CMiniComPointerT<Control> control = Control::Of(receiver);
     if ((control && control->OnKeyDown(info.key, info.ctrl)) || MenuKeyTaken(receiver, *event))
         return true;
+    Window* const window = Window::Of(receiver);
+    if (info.key == ZQ::Types::KeyEscape && window && !window->IsPopover() && ClosePopovers(receiver))
+        return true; // which have no keyboard of their own
     bool handled = false;
-    if (Window* const window = Window::Of(receiver))
+    if (window)
         window->Tell([&](auto* listener) {
             if (!handled)
                 listener->KeyDown(info, handled);
@@ -234,10 +237,11 @@ PointerStandIn::~PointerStandIn() {
     s_pointerStandIn.reset();
 }
 
-void ClosePopovers(const QWidget* pressed) {
+bool ClosePopovers(const QWidget* pressed) {
     const QWidget* const place = pressed ? pressed->window() : nullptr;
     if (place && place->windowType() == Qt::Popup)
-        return; // menus belong to whoever opened them
+        return false; // menus belong to whoever opened them
+    bool closed = false;
     const auto windows = Application::Get().Windows();
     for (const auto& window : windows) {
         if (!window->IsPopover() || !window->IsOpen() || window->Widget()->isHidden() ||
@@ -246,7 +250,9 @@ void ClosePopovers(const QWidget* pressed) {
         if (Window* const other = Window::Of(pressed))
             window->Tell([other](auto* listener) { listener->OnClickOnOtherWin(other); });
         window->Close(1);
+        closed = true;
     }
+    return closed;
 }
 
 } // namespace Viewkit

@@ -37,6 +37,7 @@ struct PointerStandIn {
 };
 
 // Closes the popovers that the window does not belong to. Null: the program has become inactive.
-void ClosePopovers(const QWidget* pressed);
+// True if there were any.
+bool ClosePopovers(const QWidget* pressed);
 
 } // namespace Viewkit

@@ -2,6 +2,7 @@
 #include "platform/viewkit/Images.h"
 #include "platform/viewkit/Menu.h"
 #include "platform/viewkit/PlatformWindowFeature.h"
+#include "platform/viewkit/Popover.h"
 #include "platform/viewkit/Testing.h"
 #include "platform/viewkit/Theme.h"
 #include "tests/support/Files.h"
@@ -69,6 +70,24 @@ TEST(HotKeys, OnlyTheNarrowestRunsAndNoneWhileTextIsTyped) {
     press(second["button"], 'J');
     EXPECT_THAT(*ran, ElementsAre("view in first", "window in first", "delete in first",
                                   "shift delete in first", "application in second"));
+}
+
+// It would close the window below, and the card with it.
+TEST(HotKeys, EscapeIsForTheCardThatLiesOnTheWindow) {
+    const TestWindow window(
+        R"(<window id="below" width="300" height="100"><button name="button" text="x"/></window>)");
+    TestWindow card(R"(<window frame="none" width="120" height="80"/>)", false);
+    const auto count = std::make_shared<int>(0);
+    Services().GetHotKeyService()->RegisterForWindow(
+        "Esc", "below", new KeyCallback([count](ZQ::UI::INativeWindow*) { ++*count; }));
+    const CMiniComPointerT<ZQ::UI::IQueryObject> popover = ZQ::UI::GetApplication()->CreateObject("popover");
+    static_cast<ZQ::UI::IPopoverAction*>(popover->GetAction("IPopoverAction"))->Popup(card.Get(), false);
+    window["button"]->SetFocus();
+    PressKey(ZQ::Types::KeyEscape);
+    EXPECT_EQ(*count, 0);
+    card->Close(0);
+    PressKey(ZQ::Types::KeyEscape);
+    EXPECT_EQ(*count, 1);
 }
 
 TEST(MainMenu, StandsInTheMainWindowAndItsKeysWorkInAll) {

@@ -1,6 +1,7 @@
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
 #include "Postwerk/email/sync/connection/EMailLogic.h"
+#include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/account/World.h"
@@ -31,9 +32,13 @@ TEST_F(ServerAction, AFolderIsStoredOnlyOnceTheServerHasIt) {
 
     const int id = me.FolderId("Bücher");
     const auto folder = me.Services().EMailFolderManager()->GetFolderByRecordId(id);
-    AnswerMessageBox(1);
+    std::wstring told;
+    const auto former =
+        std::exchange(CAppActions::Table().showError, [&](const std::wstring& text) { told = text; });
     logic->RenameFolder(folder, "INBOX");
-    EXPECT_THAT(WaitForMessage(), StartsWith(Text("Rename Folder Failed") + L"\n"));
+    EXPECT_TRUE(WaitFor([&] { return !told.empty(); }));
+    EXPECT_THAT(told, StartsWith(Text("Rename Folder Failed") + L"\n"));
+    CAppActions::Table().showError = former;
     logic->RenameFolder(folder, "Books");
     ASSERT_TRUE(WaitFor([&] { return me.FolderId("Books") == id; }));
     EXPECT_GE(renames, 2);

@@ -12,6 +12,8 @@ namespace {
 
 class Folders : public MainWindow {
 protected:
+    ~Folders() override { CAppActions::Table().showError = m_showError; }
+
     void SignInAndUnfold() {
         SignIn();
         Click("btn_email_folder");
@@ -35,6 +37,17 @@ protected:
         EXPECT_TRUE(WaitFor([&] { return !(messages = TakeMessages()).empty(); }));
         EXPECT_THAT(messages, testing::ElementsAre(testing::StartsWith(Said(textId))));
     }
+    // By a window that takes no keys, as a message box would from whoever types elsewhere by then.
+    void ExpectToldAside(const char* textId) {
+        EXPECT_SOON(told.starts_with(Said(textId)), true);
+        EXPECT_EQ(TakeMessages(), Texts());
+    }
+
+    std::wstring told;
+
+private:
+    const boost::function<void(const std::wstring&)> m_showError =
+        std::exchange(CAppActions::Table().showError, [this](const std::wstring& text) { told = text; });
 };
 
 TEST_F(Folders, AreListedByNameAndShowTheirMail) {
@@ -115,17 +128,24 @@ TEST_F(Folders, ARefusedNameCanBeCorrected) {
 
 TEST_F(Folders, ARefusalTakesNoKeysFromAnotherWindow) {
     CreateFolder("Taken");
+    CreateFolder("Other");
     SignInAndUnfold();
-    std::wstring told;
-    const auto former =
-        std::exchange(CAppActions::Table().showError, [&](const std::wstring& text) { told = text; });
     RightClick(Control("btn_email_folder"));
     Pick("New folder");
     Enter(L"Taken");
     form->SetForegroundWindow();
-    EXPECT_SOON(told.starts_with(Said("Create Folder Failed.")), true);
-    EXPECT_EQ(TakeMessages(), Texts());
-    CAppActions::Table().showError = former;
+    ExpectToldAside("Create Folder Failed.");
+    FindInWindows("folder_name")->GetWindow()->Close(0);
+
+    RightClick(folders[L"Other"]);
+    Pick("Rename folder");
+    Enter(L"Taken", 5);
+    ExpectToldAside("Rename Folder Failed");
+
+    Server().Admin({"mailbox", "delete", "-u", user, "Other"});
+    RightClick(folders[L"Other"]);
+    PickAndConfirm("Delete folder", "Do you want to delete this folder?");
+    ExpectToldAside("The server can't be reached.");
 }
 
 TEST_F(Folders, OneWithMailThatWasNeverFetchedIsNotDeleted) {
@@ -133,17 +153,8 @@ TEST_F(Folders, OneWithMailThatWasNeverFetchedIsNotDeleted) {
     Put({.folder = "Full"});
     SignInAndUnfold();
     RightClick(folders[L"Full"]);
-    for (int i = 0; i < 2; ++i)
-        AnswerMessageBox(kYes);
-    Pick("Delete folder");
-    Texts messages; // the server may have answered already
-    EXPECT_TRUE(WaitFor([&] {
-        std::ranges::move(TakeMessages(), std::back_inserter(messages));
-        return messages.size() == 2;
-    }));
-    EXPECT_THAT(messages, testing::ElementsAre(
-                              Said("Do you want to delete this folder?"),
-                              testing::StartsWith(Said("Still have email in folder, can not delete."))));
+    PickAndConfirm("Delete folder", "Do you want to delete this folder?");
+    ExpectToldAside("Still have email in folder, can not delete.");
     EXPECT_SOON(OnServer("Full").size(), 1u);
 }
 

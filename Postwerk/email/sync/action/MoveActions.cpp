@@ -1,5 +1,4 @@
 // Moving and deleting. The store is changed at once, and CActionDelivery tells the server.
-#include "DllUIWrapper/dlg/MessageBoxDialog.h"
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
@@ -17,6 +16,7 @@
 #include "Postwerk/email/sync/connection/EMailLogic.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/email/sync/writer/Outcome.h"
+#include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailActionMessagePanel.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/ProcessingForm.h"
@@ -208,7 +208,7 @@ void CEMailActionManager::DeleteFolder(int folderId) {
     services->EMailLogic()->DeleteFolder(name, [=, context = GetContext()](const auto& result) {
         PostToAccount(context, [=, isDeleted = result->IsSuccess()](CApplicationResource& later) {
             if (!isDeleted)
-                return UI::IMessageBoxAction::ShowMessage(
+                return CAppActions::Table().showError(
                     AnyFormatString(LangUtils::GetMText("Delete Folder Failed:%1%"),
                                     CCodecConvertHelper::Utf8ToUnicode(name)));
             later.EMailSyncToDbLoop()->ASyncDeleteFolder(folderId);

@@ -1,6 +1,5 @@
 #include "Postwerk/email/sync/connection/EMailLogic.h"
 
-#include "DllUIWrapper/dlg/MessageBoxDialog.h"
 #include "DllUIWrapper/helper/Callback.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
@@ -22,6 +21,7 @@
 #include "Postwerk/email/sync/connection/EMailNetworkManager.h"
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
 #include "Postwerk/email/sync/connection/IEMailSendInfo.h"
+#include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 
 namespace Varnu {
@@ -200,8 +200,8 @@ void CEMailLogic::RenameFolder(const boost::shared_ptr<CEMailFolder>& folder, co
         if (result->IsSuccess())
             return;
         const std::wstring reason = CCodecConvertHelper::Utf8ToUnicode(result->GetErrorInfo());
-        UI::IMessageBoxAction::ShowMessage(LangUtils::GetMText("Rename Folder Failed") +
-                                           (reason.empty() ? L"" : L"\n" + reason));
+        CAppActions::Table().showError(LangUtils::GetMText("Rename Folder Failed") +
+                                       (reason.empty() ? L"" : L"\n" + reason));
     };
     __Connection()->AsyncRenameFolder(folder->GetFolderName(), newName, WhileAccountRuns(GetContext(), done));
 }

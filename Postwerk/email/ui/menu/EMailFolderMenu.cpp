@@ -14,6 +14,7 @@
 #include "Postwerk/email/ui/menu/AccountMenu.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
 #include "Postwerk/helper/Questions.h"
+#include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 
 #include <memory>
@@ -28,7 +29,13 @@ using context_ptr = CEMailMenuUtils::context_ptr;
 enum command_t { kMarkRead = 1, kReceive, kEmptyTrash, kEmptySpam, kDelete = 10, kRename, kNew };
 
 constexpr const char* kNotEmpty = "Still have email in folder, can not delete.";
+constexpr const char* kAway = "The server can't be reached.";
 constexpr int kServerPatience = 120'000;
+
+// What the server has answered may come when the person is typing into another window.
+void InformLater(const char* textId) {
+    CAppActions::Table().showError(LangUtils::GetMText(textId));
+}
 
 // A folder takes its mail with it, and the store doesn't know of all mail: the server has the last word. The
 // question comes first, or it would take a key that is pressed for something else by then.
@@ -42,7 +49,7 @@ void DeleteIfEmpty(const context_ptr& context, CApplicationResource& services, c
     IEMailOneSolution::Of(context)->AsyncCountEMail(name, [context, folderId](int count, unsigned) {
         PostToAccount(context, [=](CApplicationResource& now) {
             if (count != 0)
-                Inform(count > 0 ? kNotEmpty : "The server can't be reached.");
+                InformLater(count > 0 ? kNotEmpty : kAway);
             else
                 now.EMailActionManager()->DeleteFolder(folderId);
         });
@@ -57,7 +64,7 @@ void DeleteAllWhenFetched(const context_ptr& context, CApplicationResource& serv
         if (!std::exchange(*waiting, {}).IsConnected() || !now)
             return;
         if (!isFetched)
-            return Inform("The server can't be reached.");
+            return InformLater(kAway);
         now->EMailActionManager()->DeleteAllIn(folderId, uidNext); // but for what has come since
     };
     *waiting = context->UINotifyManager()->onEMailInFolderSyncFinished.Add([=](int id, int error) {

@@ -165,9 +165,8 @@ TEST_F(LoginForm, AFailureTakesNoKeysFromAnotherWindow) {
     const auto former =
         std::exchange(CAppActions::Table().showError, [&](const std::wstring& text) { told = text; });
     const TestWindow other(R"(<window width="200" height="100"><edit name="text"/></window>)");
-    form->SetForeground();
-    SignIn(L"ann@home.example", L"wrong");
     other->SetForeground();
+    SignIn(L"ann@home.example", L"wrong");
     EXPECT_TRUE(WaitFor([&] { return !told.empty(); }));
     EXPECT_THAT(TakeMessages(), IsEmpty());
     EXPECT_EQ(form->FindControl("form_panel")->GetVisible(), 1);

@@ -18,6 +18,9 @@ export function icon(name) {
     return element;
 }
 
+// For a button: the second half of a double click does nothing.
+export const once = act => ({detail: clicks}) => clicks < 2 && act();
+
 // Its click goes no further.
 export function button(classes, onclick, ...children) {
     return el(`button.${classes}`, {onclick: event => (event.stopPropagation(), onclick(event))}, ...children);

@@ -1,4 +1,4 @@
-import {button, el, icon, iconButton} from './dom.js';
+import {button, el, icon, iconButton, once} from './dom.js';
 import {text} from './texts.js';
 
 export const CLOUD_FILE = 2;
@@ -29,5 +29,5 @@ export function fileTile({name, size, isCloud, open, showMenu}) {
     kind.style.color = `var(--${color})`;
     const label = el('span.label', {}, nameLabel(plainName(name)), el('span.size', {}, size));
     return el('.file', {title: plainName(name), oncontextmenu: event => (event.preventDefault(), showMenu())},
-              button('open', open, kind, label), iconButton('icon_more', text('more'), showMenu));
+              button('open', once(open), kind, label), iconButton('icon_more', text('more'), showMenu));
 }

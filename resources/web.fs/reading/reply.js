@@ -1,5 +1,5 @@
 import {request} from '../common/bridge.js';
-import {button, el, icon, iconButton, Part} from '../common/dom.js';
+import {button, el, icon, iconButton, once, Part} from '../common/dom.js';
 import {isSame, nameOf} from '../common/people.js';
 import {text} from '../common/texts.js';
 
@@ -43,9 +43,6 @@ const asText = html => {
     page.querySelectorAll('br').forEach(end => end.replaceWith('\n'));
     return page.body.textContent.replaceAll('\u00a0', ' ');
 };
-
-// The second half of a double click was meant for what the first has taken away.
-const once = act => ({detail: clicks}) => clicks < 2 && act();
 
 const newKey = () => Array.from(crypto.getRandomValues(new Uint8Array(16)), byte => byte.toString(16).padStart(2, '0')).join('');
 

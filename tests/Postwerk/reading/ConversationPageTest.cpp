@@ -280,6 +280,21 @@ TEST_F(ConversationPage, AReplyThatIsOpenedFromDraftsLeavesItsPage) {
     isOpen = wired;
 }
 
+TEST_F(ConversationPage, ADoubleClickOpensAFileOnce) {
+    const int mail = Add("text");
+    AddPart(mail, "a.pdf", "a");
+    const Opened opened;
+    const Pane pane(account.Context());
+    pane.ShowMail(mail);
+    const auto place = pane.page.PlaceOf("$('.file .open')");
+    DoubleClickAt(pane.window.Get(), place.x, place.y);
+    EXPECT_TRUE(WaitFor([&] { return !opened.all.empty(); }));
+    pane.page.Eval("await drawn()");
+    EXPECT_EQ(std::ranges::count_if(pane.page.Calls(),
+                                    [](const std::string& call) { return call.starts_with("cmd=open&"); }),
+              1);
+}
+
 TEST_F(ConversationPage, AReplyThatIsTypedInTwoWindowsIsOneText) {
     const int mail = Add("question");
     const Pane first(account.Context()), second(account.Context());

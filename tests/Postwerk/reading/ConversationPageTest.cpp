@@ -142,6 +142,20 @@ TEST_F(ConversationPage, MarksWhatASearchFoundAlsoInAQuote) {
     EXPECT_EQ(pane.page.Eval("$$('.marks mark').length"), "0");
 }
 
+// In another account the ids mean other mails.
+TEST_F(ConversationPage, UnfoldsNothingThatASearchHasFoundInAnotherAccount) {
+    const auto ids = AddConversation(3);
+    const Pane pane(account.Context());
+    G::GlobalNotificationManager()->onSearchEMailFinish.Fire(
+        ss_map_list_t{{{"keyword", "mail"}}, {std::to_string(ids[0])}});
+    pane.ShowMail(ids[0]);
+    EXPECT_EQ(pane.page.Eval(kFolds), "o-o");
+    pane.view->SetContext(nullptr);
+    pane.view->SetContext(account.Context());
+    pane.ShowMail(ids[0]);
+    EXPECT_EQ(pane.page.Eval(kFolds), "--o");
+}
+
 TEST_F(ConversationPage, SendsAQuickReplyAsTypedAndKeepsAHalfTypedOne) {
     const std::string me = account.Context()->EMailAccountManager()->GetAccount();
     const int mail = AddAnswer(Add("question"), "answer"), other = Add("other");

@@ -147,6 +147,7 @@ private:
             CEMailJSPageManger::GetInstance()->Earse(m_sessionId);
             __ShowDefaultPage();
         }
+        m_found.clear();
         m_toolbar.SetContext(GetContext());
         if (m_bridge)
             m_bridge->SetContext(GetContext());

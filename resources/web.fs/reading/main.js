@@ -60,6 +60,7 @@ Object.assign(nativeBridge, {
         callNative('told all');
     }),
     replyTyped: json => coming?.reply.followTyping(JSON.parse(json)),
+    replyKept: () => coming?.reply.takeBack(),
     replyHandedOver: json => coming?.reply.dropHandedOver(JSON.parse(json)),
     seenFrom: folderId => coming && (coming.session.folderId = folderId),
     attachmentDownloaded: file => coming?.showFile(file),

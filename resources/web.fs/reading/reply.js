@@ -79,8 +79,16 @@ export class QuickReply {
     // Takes up what was typed in answer to one of these mails.
     async load(mails) {
         const {reply} = await this.session.ask('keptReply', {emailIds: mails.map(mail => mail.emailId)});
-        if (reply)
+        if (reply && !this.#draft)
             this.#draft = {...reply, mail: mails.find(({emailId}) => emailId === reply.emailId), typed: asText(reply.body)};
+    }
+
+    // A window that may have taken the text over has closed.
+    async takeBack() {
+        if (this.#draft)
+            return;
+        await this.load(this.#mails);
+        this.start();
     }
 
     // Another page has sent this text, or a window has taken it over.

@@ -16,6 +16,7 @@
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "platform/json11/ParseOrNull.h"
+#include "platform/viewkit/Dialogs.h"
 #include "tests/Postwerk/reading/StoredMail.h"
 #include "tests/ViewkitBrowser/Renderers.h"
 
@@ -291,6 +292,17 @@ TEST_F(ConversationPage, AReplyThatIsOpenedFromDraftsLeavesItsPage) {
     EXPECT_TRUE(pane.page.Becomes("$('textarea').value + $('.reply .primary').disabled", "true"));
     pane.ShowMail(mail); // again
     EXPECT_EQ(pane.page.Eval("$('textarea').value"), "");
+
+    // It comes back from a window that is closed without a change.
+    AnswerMessageBox(ZQ::UI::AnswerNo);
+    WindowWithId("email_editor")->Close(0);
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').value", "yes"));
+    pane.window->SetForeground();
+    pane.page.Click("$('textarea')");
+    Type(L"!");
+    EXPECT_TRUE(WaitFor(
+        [&] { return account.Services().EMailReplyManager()->FindKeptReply({mail})["body"] == "yes!"; }));
+    EXPECT_EQ(drafts->GetDraftCount(), 1);
     isOpen = wired;
 }
 

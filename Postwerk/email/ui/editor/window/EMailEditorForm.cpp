@@ -11,6 +11,7 @@
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "Postwerk/email/page/BrowseIdToCtxIdManager.h"
+#include "Postwerk/email/page/data/EMailJSPageManger.h"
 #include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
 #include "Postwerk/email/send/loop/SendReports.h"
 #include "Postwerk/email/send/reply/EMailEditContent.h"
@@ -325,6 +326,8 @@ void CEMailEditorForm::OnClosed() {
     m_autoSave.StopDelayPost();
     m_editor.Close();
     G::BrowseIdToCtxIdManager()->Remove(m_page.GetBrowserId());
+    // A quick reply that was only looked at here is typed on in its page.
+    UI::CEMailJSPageManger::GetInstance()->TellOfReply(GetContext(), "", "replyKept", {});
 }
 
 } // namespace Varnu::PluginNS

@@ -112,6 +112,19 @@ TEST_F(Correspondents, HiddenOnesWaitInAFoldedSection) {
     EXPECT_SOON(people.Titles().front(), L"Ben Example");
 }
 
+TEST_F(Correspondents, AMenuLeavesTheSelectionOnWhoseMailIsShown) {
+    Put({.subject = "Shown"});
+    Put({.from = kBen, .subject = "Unread"});
+    Begin(2);
+    Click("btn_contact_list");
+    ZQ::Testing::Click(people[L"Ann Example"]);
+    EXPECT_SOON(people.Selected(), Texts{L"Ann Example"});
+    RightClick(people[L"Ben Example"]);
+    EXPECT_EQ(people.Selected(), Texts{L"Ben Example"});
+    Pick("Mark all as read");
+    EXPECT_SOON(people.Selected(), Texts{L"Ann Example"});
+}
+
 TEST_F(Correspondents, TheirMailIsDeletedOnlyAfterAYes) {
     Put({.subject = "Stays"});
     for (const char* subject : {"A", "B"})

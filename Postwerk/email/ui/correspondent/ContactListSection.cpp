@@ -4,6 +4,8 @@
 #include "Postwerk/email/ui/correspondent/EMailAddressDayCellView.h"
 #include "Postwerk/email/ui/correspondent/EMailHiddenAccountCell.h"
 
+#include <algorithm>
+
 namespace Varnu::PluginNS {
 
 contact_item_ptr ContactListSection::GetRawItem(index_path_t path) const {
@@ -11,6 +13,16 @@ contact_item_ptr ContactListSection::GetRawItem(index_path_t path) const {
         return nullptr;
     const auto& items = m_sections[path.section].items;
     return path.row >= 0 && path.row < std::ssize(items) ? items[path.row] : nullptr;
+}
+
+ZQ::UI::index_path_t ContactListSection::Find(const CContactBaseRenderItem& item) const {
+    for (int section = 0; section < std::ssize(m_sections); ++section) {
+        const auto& items = m_sections[section].items;
+        const auto found = std::ranges::find(items, item.GetId(), &CContactBaseRenderItem::GetId);
+        if (found != items.end())
+            return {section, int(found - items.begin())};
+    }
+    return {};
 }
 
 std::optional<bool> ContactListSection::IsFolded(int section) const {

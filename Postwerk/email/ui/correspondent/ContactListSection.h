@@ -16,6 +16,7 @@ public:
 
     void SetSectionInfo(std::vector<itemSection_t> sections) { m_sections = std::move(sections); }
     contact_item_ptr GetRawItem(index_path_t path) const; // null for what is no row
+    index_path_t Find(const CContactBaseRenderItem& item) const;
 
     std::optional<bool> IsFolded(int section) const; // nothing for one that can't be
     void SetFolded(int section, bool folded);

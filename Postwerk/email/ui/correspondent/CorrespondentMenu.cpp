@@ -88,7 +88,8 @@ void OfferCategories(CAccountMenu& menu, const IEmailContactGroupManager& catego
                          kCategories + target->GetRecordId(), target->GetGroupMenuIconName());
 }
 
-void PopupForAddress(const context_ptr& context, const CContactAddressRenderItem& item) {
+void PopupForAddress(const context_ptr& context, const CContactAddressRenderItem& item,
+                     const boost::function<void()>& closed) {
     const bool hidden = item.address->IsHidden();
     CAccountMenu menu(context, "menu/dialoga_userlist_menu.xml");
     menu.KeepOnlyIf(hidden, kShow);
@@ -99,20 +100,23 @@ void PopupForAddress(const context_ptr& context, const CContactAddressRenderItem
     } else {
         OfferCategories(menu, *context->AppRes()->EmailContactGroupManager(), item.address->GetGroupId());
     }
-    menu.Popup([context, address = item.address](CApplicationResource& services, int command) {
-        DoCommand(context, services, *address, command);
-    });
+    menu.Popup(
+        [context, address = item.address](CApplicationResource& services, int command) {
+            DoCommand(context, services, *address, command);
+        },
+        closed);
 }
 
 } // namespace
 
-void PopupCorrespondentMenu(const context_ptr& context, const CContactBaseRenderItem& item) {
+void PopupCorrespondentMenu(const context_ptr& context, const CContactBaseRenderItem& item,
+                            const boost::function<void()>& closed) {
     if (!context || !context->AppRes())
         return;
     if (const auto* const group = dynamic_cast<const CContactGroupRenderItem*>(&item))
-        CEMailMenuUtils::PopupEMailContactRightMenu(context, group->category->GetRecordId());
+        CEMailMenuUtils::PopupEMailContactRightMenu(context, group->category->GetRecordId(), closed);
     else
-        PopupForAddress(context, static_cast<const CContactAddressRenderItem&>(item));
+        PopupForAddress(context, static_cast<const CContactAddressRenderItem&>(item), closed);
 }
 
 } // namespace Varnu::PluginNS

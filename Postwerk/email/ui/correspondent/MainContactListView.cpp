@@ -111,11 +111,23 @@ private:
         return true;
     }
 
+    contact_item_ptr __GetSelected() const {
+        index_path_t path;
+        return m_table.GetSelectedIndex(&path) ? m_section.GetRawItem(path) : nullptr;
+    }
+
+    // The selection tells whose menu is open. After that it is again where the person reads.
     void __OnRightClick(index_path_t path) {
-        if (const auto item = m_section.GetRawItem(path)) {
-            m_table.SelectItem(path);
-            PopupCorrespondentMenu(GetContext(), *item);
-        }
+        const auto item = m_section.GetRawItem(path);
+        if (!item)
+            return;
+        const auto shown = __GetSelected();
+        m_table.SelectItem(path);
+        PopupCorrespondentMenu(GetContext(), *item, m_life.Guard(boost::function<void()>([this, item, shown] {
+            const auto selected = __GetSelected();
+            if (shown && selected && selected->GetId() == item->GetId())
+                m_table.SelectItem(m_section.Find(*shown));
+        })));
     }
 
     // A click comes as a change of the selection and as itself; it opens the page once.

@@ -41,7 +41,8 @@ void Delete(const context_ptr& context, int categoryId) {
 
 } // namespace
 
-void CEMailMenuUtils::PopupEMailContactRightMenu(const context_ptr& context, int categoryId) {
+void CEMailMenuUtils::PopupEMailContactRightMenu(const context_ptr& context, int categoryId,
+                                                 const boost::function<void()>& closed) {
     const auto services = context->AppRes();
     const auto category =
         services ? services->EmailContactGroupManager()->GetContactGroupById(categoryId) : nullptr;
@@ -53,14 +54,16 @@ void CEMailMenuUtils::PopupEMailContactRightMenu(const context_ptr& context, int
     menu.ModifyTitleByMenuId(kDelete,
                              AnyFormatString(LangUtils::GetMText("Delete %1%"), category->GetWGroupTitle()));
     menu.KeepOnlyIf(category->GetGroupType() == CEMailContactGroup::Custom, kDelete);
-    menu.Popup([=](CApplicationResource& now, int command) {
-        if (command == kMarkRead)
-            MarkRead(context, now, *category);
-        else if (command == kManage)
-            IContactCategryFormAction::Popup(context, categoryId);
-        else if (command == kDelete)
-            Delete(context, categoryId);
-    });
+    menu.Popup(
+        [=](CApplicationResource& now, int command) {
+            if (command == kMarkRead)
+                MarkRead(context, now, *category);
+            else if (command == kManage)
+                IContactCategryFormAction::Popup(context, categoryId);
+            else if (command == kDelete)
+                Delete(context, categoryId);
+        },
+        closed);
 }
 
 void CEMailMenuUtils::PopupForEMailAddress(const context_ptr& context, const std::string& nickName,

@@ -31,7 +31,8 @@ public:
     static void PopupEMailFolderMenu(const context_ptr& context, int folderId);
     static void PopupEMailFolderRightMenu(const context_ptr& context); // of the heading above the folders
     static void PopupDraftFolderRightMenu(const context_ptr& context);
-    static void PopupEMailContactRightMenu(const context_ptr& context, int categoryId);
+    static void PopupEMailContactRightMenu(const context_ptr& context, int categoryId,
+                                           const boost::function<void()>& closed = {});
 
     // `keys` are the attachments' keys with commas between them; `type` is "cloud" or anything else.
     static void PopupForEMailAttchment(const context_ptr& context, const std::string& keys,

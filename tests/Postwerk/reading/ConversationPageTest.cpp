@@ -321,6 +321,23 @@ TEST_F(ConversationPage, ADoubleClickOpensAFileOnce) {
               1);
 }
 
+TEST_F(ConversationPage, OfTwoKeptRepliesTheNewerComesBack) {
+    const int mail = Add("question");
+    const auto drafts = account.Services().EMailDraftManager();
+    const auto replies = account.Services().EMailReplyManager();
+    const std::string keys[] = {std::string(32, '0'), std::string(32, 'f')};
+    for (const std::string& key : keys)
+        EXPECT_TRUE(replies->KeepReply(Json::object{{"emailId", mail}, {"body", "yes"}}, key));
+    for (const std::string& newer : keys) {
+        for (const std::string& key : keys) {
+            const auto reply = drafts->GetExists(Varnu::PluginNS::CEMailDraftItemInfo::NewId(key))->Clone();
+            reply->SetCreateTime(key == newer ? 2000 : 1000);
+            drafts->Store(reply);
+        }
+        EXPECT_EQ(replies->FindKeptReply({mail})["key"], Json(newer));
+    }
+}
+
 TEST_F(ConversationPage, AReplyThatIsTypedInTwoWindowsIsOneText) {
     const int mail = Add("question");
     const Pane first(account.Context()), second(account.Context());

@@ -24,6 +24,8 @@
 
 #include <boost/algorithm/string.hpp>
 
+#include <algorithm>
+
 namespace Varnu::PluginNS {
 namespace {
 
@@ -251,10 +253,13 @@ json11::Json CEMailReplyManager::Identify(const CEMailDraftItemInfo& reply) {
 
 json11::Json CEMailReplyManager::FindKeptReply(const std::vector<int>& mailIds) {
     const auto drafts = EMailNS::CEMailDraftManager::Of(GetContext());
-    for (const std::string& id : __KeptReplies()) {
-        const auto draft = drafts->GetExists(id);
-        if (!draft || draft->GetDraftType() != draft_type_quick_reply || __IsHandedOver(KeyOf(id)))
-            continue;
+    std::vector<draft_ptr> kept;
+    for (const std::string& id : __KeptReplies())
+        if (const auto draft = drafts->GetExists(id);
+            draft && draft->GetDraftType() == draft_type_quick_reply && !__IsHandedOver(KeyOf(id)))
+            kept.push_back(draft);
+    std::ranges::sort(kept, std::greater(), &CEMailDraftItemInfo::GetCreateDate);
+    for (const draft_ptr& draft : kept)
         for (const int mailId : mailIds) {
             const auto mail = FindMail(GetContext(), mailId);
             const auto header = mail ? mail->GetHeader() : nullptr;
@@ -268,12 +273,11 @@ json11::Json CEMailReplyManager::FindKeptReply(const std::vector<int>& mailIds) 
                     person["showsAddress"] = true;
                 to.push_back(person);
             }
-            return json11::Json::object{{"key", KeyOf(id)},
+            return json11::Json::object{{"key", KeyOf(draft->GetEMailId())},
                                         {"emailId", mailId},
                                         {"toList", to},
                                         {"body", std::string(ReplyUtils::TypedInto(draft->GetBody()))}};
         }
-    }
     return {};
 }
 

@@ -316,7 +316,9 @@ TEST_F(Reminder, ComesOnceAlsoWhenTheLaterAccountHasTheMeetingFirst) {
     other.Add({call});
     EXPECT_EQ(Pass("2026-03-12 08:40", "2026-03-12 08:50"), Texts{L"08:45 Call"});
     diary->Add({call});
-    EXPECT_EQ(Pass("2026-03-12 08:50", "2026-03-12 09:10"), Texts{L"09:00 Call"});
+    EXPECT_EQ(Pass("2026-03-12 08:50", "2026-03-12 08:51"), Texts{});
+    Written();
+    EXPECT_EQ(Pass("2026-03-12 08:51", "2026-03-12 09:10"), Texts{L"09:00 Call"});
 }
 
 // As when the person has invited the other account, and wants no reminder or an early one in the first.

@@ -265,12 +265,15 @@ TEST_F(WindowTest, AQuickReplyThatIsContinuedHereIsNotDroppedUnasked) {
 
 TEST_F(WindowTest, AQuickReplyGoesOnBehindWhatWasTyped) {
     Receive();
-    account.Services().EMailReplyManager()->SwitchToFullEditor(
-        json11::Json::object{{"emailId", 1}, {"body", "begun<br>today"}});
-    Settle();
-    Compose window;
-    window.Write(" already");
-    EXPECT_TRUE(window.Holds("body.innerHTML.startsWith('<div>begun<br>today already<br>')"));
+    // With a key it has been kept as a draft while it was being typed.
+    for (const std::string& key : {std::string(), std::string(32, 'a')}) {
+        account.Services().EMailReplyManager()->SwitchToFullEditor(
+            json11::Json::object{{"emailId", 1}, {"body", "begun<br>today"}}, key);
+        Settle();
+        Compose window;
+        window.Write(" already");
+        EXPECT_TRUE(window.Holds("body.innerHTML.startsWith('<div>begun<br>today already<br>')")) << key;
+    }
 }
 
 TEST_F(WindowTest, AQuotedMailDrawsNothingOverTheAnswer) {

@@ -30,6 +30,12 @@ namespace {
 
 using paths_t = std::vector<std::wstring>;
 
+// Which is one paragraph above the rest.
+bool HoldsQuickReply(const CEMailDraftItemInfo& draft) {
+    const std::string_view typed = ReplyUtils::TypedInto(draft.GetBody());
+    return draft.GetDraftState() == draft_saved && !typed.empty() && typed.find("</div>") == typed.npos;
+}
+
 // The picture that stands for each recipient's name.
 std::string GreetingPicture() {
     return R"(<image src="fs://res/tpl_img/)" +
@@ -140,7 +146,7 @@ void CEMailEditorForm::BindingData() {
     std::string page;
     CEMailDraftTplContent(GetContext(), boost::make_shared<std::string>(m_draft->GetBody())).GetResult(page);
     m_editor.LoadHtml(page);
-    if (m_changes.IsUnsaved())
+    if (HoldsQuickReply(*m_draft))
         m_page.CallJS("qzt_editor_continue();");
     m_quotation.Fetch(m_draft->GetBody());
 

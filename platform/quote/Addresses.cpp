@@ -8,6 +8,9 @@ namespace Quote {
 
 namespace {
 
+// No mail has more. The reading page would ask for each that it names, and show no other mail for minutes.
+constexpr std::size_t kMostParts = 1000;
+
 // As a browser reads it.
 std::string Normalized(std::string_view address) {
     std::string text(address);
@@ -41,10 +44,10 @@ std::string Addresses::Picture(std::string_view address) {
     const std::string picture = Normalized(address);
     if (!BeginsWithAny(picture, {"cid:"}))
         return IsWeb(picture) || IsRasterData(picture) ? picture : "";
-    const std::string id = picture.substr(4);
-    if (id.empty())
+    const std::string id = picture.substr(4), contentId = Varnu::CWebURLEncoder::Decode(id);
+    if (id.empty() || (m_contentIds.size() >= kMostParts && !m_contentIds.contains(contentId)))
         return {};
-    m_contentIds.insert(Varnu::CWebURLEncoder::Decode(id));
+    m_contentIds.insert(contentId);
     return "cid:" + m_mailId + "." + id;
 }
 

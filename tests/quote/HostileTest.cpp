@@ -56,6 +56,15 @@ TEST(Hostile, AStyleSheetThatWouldHoldUpTheEngineGoes) {
     EXPECT_FALSE(isStyled(800, deep));
 }
 
+// A page that asks for tens of thousands shows no other mail for a minute.
+TEST(Hostile, NamesNoMorePartsThanAMailHas) {
+    const auto mail = ProcessMail(Repeat("<img src=cid:#>", 1'500) + "<img alt=again src=cid:0>", 7);
+    EXPECT_EQ(mail.contentIds.size(), 1000u);
+    EXPECT_THAT(mail.body, testing::AllOf(testing::HasSubstr("\"cid:7.999\""),
+                                          testing::Not(testing::HasSubstr("\"cid:7.1000\"")),
+                                          testing::HasSubstr("<img alt=\"again\" src=\"cid:7.0\">")));
+}
+
 TEST(Hostile, TagSoupKeepsItsLastWord) {
     // Without those that hide what follows them.
     const char* const tags[] = {"a",    "b",    "body",     "button",        "caption", "col",

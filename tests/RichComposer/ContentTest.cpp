@@ -296,6 +296,14 @@ TEST_F(ContentTest, APictureStandsWhereItWasPastedHoweverFastThePersonGoesOn) {
     EXPECT_TRUE(Becomes(HasSubstr(">bcd</div>")));
 }
 
+TEST_F(ContentTest, APictureInAQuotedStyleSheetMayBeLarge) {
+    Load("<div>a</div>");
+    EXPECT_EQ(Value("(root => (root.innerHTML = `<style>p { background: url(\"data:${'A'.repeat(15e6)}\") } "
+                    "b { background: url(\"cid:7.x\") }</style>`, storedParts(root).join()))"
+                    "(workshop.createElement('div'))"),
+              "7.x");
+}
+
 TEST_F(ContentTest, PicturesThatAreCutFromThePageCanBePastedAgain) {
     Load("<div>a <img src='cid:7.x'></div>");
     PutPictureOnClipboard();

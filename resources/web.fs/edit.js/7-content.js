@@ -103,7 +103,7 @@ const qzt_cloudfile = {
 // The keys of the stored mails' parts that the text shows. What only reads like an address, in a string or within another
 // address, is none: by that a stranger's mail could take the parts of others along.
 function storedParts(root) {
-  const addresses = [], strings = /"(?:[^"\\]|\\.)*"|'(?:[^'\\]|\\.)*'/.source;
+  const addresses = [], strings = /"[^"\\]*(?:\\.[^"\\]*)*"|'[^'\\]*(?:\\.[^'\\]*)*'/.source;
   const pieces = new RegExp(`url\\(\\s*(${strings}|[^"')]*)|${strings}`, 'gis');
   for (const element of root.querySelectorAll('[src^="cid:" i], [background^="cid:" i]'))
     addresses.push(element.getAttribute('src') ?? element.getAttribute('background'));

@@ -54,6 +54,9 @@ std::string JoinLines(const std::vector<Line>& lines, int endNode, const char* s
     return text;
 }
 
+// What are more stay links in the text.
+constexpr std::size_t kMostCloudFiles = 200;
+
 std::string ListCloudFiles(const Document& document, int quote) {
     json11::Json::array files;
     for (int index = 0; index < quote; ++index) {
@@ -64,6 +67,7 @@ std::string ListCloudFiles(const Document& document, int quote) {
             return Addresses::IsWeb(file["url"].string_value());
         });
     }
+    files.resize(std::min(files.size(), kMostCloudFiles));
     return files.empty() ? "" : json11::Json(files).dump();
 }
 

@@ -65,6 +65,13 @@ TEST(Hostile, NamesNoMorePartsThanAMailHas) {
                                           testing::HasSubstr("<img alt=\"again\" src=\"cid:7.0\">")));
 }
 
+// Each is stored by itself, which keeps all other mail waiting. Their links stay in the text.
+TEST(Hostile, ListsNotCountlessCloudFiles) {
+    const std::string list = Repeat(R"({"url":"http://#"},)", 1'000);
+    const std::string files = ProcessMail("<p data-cloud-files='[" + list + "3]'>a</p>", 7).cloudFiles;
+    EXPECT_THAT(files, testing::EndsWith(R"({"url": "http://199"}])"));
+}
+
 TEST(Hostile, TagSoupKeepsItsLastWord) {
     // Without those that hide what follows them.
     const char* const tags[] = {"a",    "b",    "body",     "button",        "caption", "col",

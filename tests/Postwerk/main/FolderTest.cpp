@@ -1,5 +1,6 @@
 #include "tests/Postwerk/main/MainWindow.h"
 
+#include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/notify/AppActions.h"
 #include "tests/viewkit/Helpers.h"
@@ -132,8 +133,10 @@ TEST_F(Folders, ARefusalTakesNoKeysFromAnotherWindow) {
     SignInAndUnfold();
     RightClick(Control("btn_email_folder"));
     Pick("New folder");
-    Enter(L"Taken");
-    form->SetForegroundWindow();
+    Settle();
+    Type(L"Taken");
+    UILoop::Post([this] { form->SetForegroundWindow(); }); // before any answer can come
+    PressKey(ZQ::Types::KeyReturn);
     ExpectToldAside("Create Folder Failed.");
     FindInWindows("folder_name")->GetWindow()->Close(0);
 

@@ -103,6 +103,34 @@ TEST_F(SendingTest, AMailThatIsOnItsWayIsNotOpenedAgain) {
     Finish(draft);
 }
 
+// Its window has held it back.
+TEST_F(SendingTest, AMailThatWaitsGoesWhenItsWindowIsClosedUnlessItWasChanged) {
+    SignIn();
+    smtp.Stop();
+    const auto open = [&](const draft_ptr& draft) {
+        Start(draft);
+        IEMailEditorAction::ShowEditorForDraft(account->GetContext(), Finish(draft));
+    };
+    const auto corrected = Write({"ben@example.org"}, "Lunch"), read = Write({"cleo@example.org"}, "Dinner");
+    open(corrected);
+    Compose first;
+    first.Write("at two");
+    auto said = first.Close(ZQ::UI::AnswerYes);
+    EXPECT_TRUE(WaitFor([&] {
+        std::ranges::copy(TakeMessages(), back_inserter(said));
+        return std::ranges::any_of(said, [](const auto& text) { return text.find(L"Lunch") != text.npos; });
+    })) << "the person believes that it goes by itself";
+
+    open(read);
+    Compose second;
+    for (int attempt = 0; attempt < 4; ++attempt) // each is followed by a longer pause
+        Services().EMailSendLoop()->SendWaiting();
+    smtp.Start();
+    second.Close();
+    WaitForMail("cleo@example.org");
+    EXPECT_EQ(Count("ben@example.org"), 0);
+}
+
 // As a server may drop the second mail of a Message-ID.
 TEST_F(SendingTest, AMailThatMayHaveArrivedIsAskedAboutAndIsAnotherOneOnceItIsChanged) {
     std::atomic<bool> answers = true;

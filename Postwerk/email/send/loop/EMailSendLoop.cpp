@@ -1,5 +1,6 @@
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 
+#include "DllUIWrapper/dlg/ToastDialog.h"
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
@@ -279,8 +280,12 @@ void CEMailSendLoop::__TakeUp(std::vector<std::string> draftIds) {
         if (state == send_state_waiting || state == send_state_failed) {
             drafts->Change(id, [](CEMailDraftItemInfo& stored) { stored.SetState(send_state_waiting); });
             __Send(draft);
-        } else if (draft) { // it has become an ordinary one
+        } else if (draft) { // it was changed and saved, and has become an ordinary one
             GetJournal()->Put(id, {}, {});
+            if (draft->IsReady()) // the person was told that it goes by itself
+                UI::Dlg::CToastDialog::ShowMessage(
+                    TellUnsent(*draft) + L"\n" +
+                    LangUtils::GetMText("It lies in Drafts, where you can open it and send it again."));
         } else {
             GetJournal()->Forget({id});
         }

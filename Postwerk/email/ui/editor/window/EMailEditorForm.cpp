@@ -10,9 +10,13 @@
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/platform/DllApplication.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/PostToAccount.h"
 #include "Postwerk/email/page/BrowseIdToCtxIdManager.h"
 #include "Postwerk/email/page/data/EMailJSPageManger.h"
 #include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
+#include "Postwerk/email/send/loop/EMailSendLoop.h"
+#include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/send/loop/SendReports.h"
 #include "Postwerk/email/send/reply/EMailEditContent.h"
 #include "Postwerk/email/send/reply/ReplyUtils.h"
@@ -329,6 +333,10 @@ void CEMailEditorForm::_OnContextChanged() {
 
 void CEMailEditorForm::OnClosed() {
     m_closed = true;
+    const auto services = GetContext()->AppRes();
+    // A mail that goes by itself has been held back while it could be changed here.
+    if (services && services->EMailSendLoop()->GetJournal()->Get(GetDraftId()).again)
+        PostToAccount(GetContext(), [](CApplicationResource& now) { now.EMailSendLoop()->SendWaiting(); });
     m_autoSave.StopDelayPost();
     m_editor.Close();
     G::BrowseIdToCtxIdManager()->Remove(m_page.GetBrowserId());

@@ -54,11 +54,8 @@ bool KeyTaken(QWidget* receiver, QKeyEvent* event) {
     const CMiniComPointerT<Control> control = Control::Of(receiver);
     if ((control && control->OnKeyDown(info.key, info.ctrl)) || MenuKeyTaken(receiver, *event))
         return true;
-    Window* const window = Window::Of(receiver);
-    if (info.key == ZQ::Types::KeyEscape && window && !window->IsPopover() && ClosePopovers(receiver))
-        return true; // which have no keyboard of their own
     bool handled = false;
-    if (window)
+    if (Window* const window = Window::Of(receiver))
         window->Tell([&](auto* listener) {
             if (!handled)
                 listener->KeyDown(info, handled);

@@ -1,4 +1,3 @@
-#include "platform/viewkit/app/Application.h"
 #include "platform/viewkit/app/Registry.h"
 #include "platform/viewkit/input/Input.h"
 #include "platform/viewkit/system/HotKeyService.h"
@@ -7,8 +6,6 @@
 
 #include <QApplication>
 #include <QKeyEvent>
-
-#include <algorithm>
 
 namespace Viewkit {
 namespace {
@@ -37,19 +34,15 @@ bool TypesOrEdits(const QKeyEvent& event) {
     return !isFunctionKey && !(event.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
 }
 
-// Such as the card of a person, which lies on the window of a mail.
-bool IsForPopover(const QKeyEvent& event) {
-    return event.key() == Qt::Key_Escape &&
-           std::ranges::any_of(Application::Get().Windows(), [](const auto& window) {
-               return window->IsPopover() && window->IsOpen() && window->Widget()->isVisible();
-           });
-}
-
 // Hot keys come before the main menu, and both before the control that has the focus.
 bool OnKeyPress(QWidget* receiver, QKeyEvent* event) {
     Window* window = Window::Of(receiver);
-    if (!window || QApplication::activePopupWidget() || IsForPopover(*event) ||
-        (TypesOrEdits(*event) && IsForText(*receiver, *event)))
+    if (!window || QApplication::activePopupWidget())
+        return false;
+    // What lies on a window, such as a person's card, has no keyboard of its own, and goes before the window.
+    if (event->key() == Qt::Key_Escape && !window->IsPopover() && ClosePopovers(receiver))
+        return true;
+    if (TypesOrEdits(*event) && IsForText(*receiver, *event))
         return false;
     const auto modifiers = event->modifiers() & ~Qt::KeypadModifier;
     const QKeySequence key(QKeyCombination(modifiers, Qt::Key(event->key())));

@@ -429,12 +429,12 @@ TEST_F(Action, AFolderGoesOnlyWhenTheServerHasDeletedIt) {
     SignIn(1);
     Actions().DeleteFolder(m_me->FolderId("Junk"));
     EXPECT_TRUE(WaitFor([&] { return m_me->FolderId("Junk") == 0; }));
-    ZQ::Testing::TakeMessages();
-    ZQ::Testing::AnswerMessageBox(1);
+    std::wstring told;
+    const auto former =
+        std::exchange(CAppActions::Table().showError, [&](const std::wstring& text) { told = text; });
     Actions().DeleteFolder(m_me->FolderId());
-    std::vector<std::wstring> messages;
-    ASSERT_TRUE(WaitFor([&] { return !(messages = ZQ::Testing::TakeMessages()).empty(); }));
-    EXPECT_NE(messages[0].find(L"INBOX"), std::wstring::npos);
+    EXPECT_TRUE(WaitFor([&] { return told.find(L"INBOX") != told.npos; }));
+    CAppActions::Table().showError = former;
     EXPECT_EQ(m_me->Stored().size(), 1u);
 }
 

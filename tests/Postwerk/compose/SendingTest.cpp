@@ -115,10 +115,10 @@ TEST_F(SendingTest, AMailThatWaitsGoesWhenItsWindowIsClosedUnlessItWasChanged) {
     open(corrected);
     Compose first;
     first.Write("at two");
-    auto said = first.Close(ZQ::UI::AnswerYes);
+    errors.clear();
+    first.Close(ZQ::UI::AnswerYes);
     EXPECT_TRUE(WaitFor([&] {
-        std::ranges::copy(TakeMessages(), back_inserter(said));
-        return std::ranges::any_of(said, [](const auto& text) { return text.find(L"Lunch") != text.npos; });
+        return std::ranges::any_of(errors, [](const auto& text) { return text.find(L"Lunch") != text.npos; });
     })) << "the person believes that it goes by itself";
 
     open(read);

@@ -1,6 +1,5 @@
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 
-#include "DllUIWrapper/dlg/ToastDialog.h"
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
@@ -283,9 +282,11 @@ void CEMailSendLoop::__TakeUp(std::vector<std::string> draftIds) {
         } else if (draft) { // it was changed and saved, and has become an ordinary one
             GetJournal()->Put(id, {}, {});
             if (draft->IsReady()) // the person was told that it goes by itself
-                UI::Dlg::CToastDialog::ShowMessage(
+                CAppActions::Table().showSendError(
+                    GetContext(),
                     TellUnsent(*draft) + L"\n" +
-                    LangUtils::GetMText("It lies in Drafts, where you can open it and send it again."));
+                        LangUtils::GetMText("It lies in Drafts, where you can open it and send it again."),
+                    id);
         } else {
             GetJournal()->Forget({id});
         }

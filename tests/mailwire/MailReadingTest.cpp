@@ -171,6 +171,7 @@ TEST(MailReading, UnderstandsHeaders) {
         {"To: \u0410da <a@x>, Ann \u0410\u0434\u0430 <b@x>", // an "A" that isn't Latin
          "{\"to\": [{\"email\": \"a@x\", \"name\": \"\"}, {\"email\": \"b@x\", \"name\": \"Ann "
          "\u0410\u0434\u0430\"}]}"},
+        {"To: \u0410\u0501\u0430 <a@x>", R"({"to": [{"email": "a@x", "name": ""}]})"},
         {"To: \u0412\u0435\u0440\u0430 <a@x>", // a name of such letters alone
          "{\"to\": [{\"email\": \"a@x\", \"name\": \"\u0412\u0435\u0440\u0430\"}]}"},
         // Whole words of such letters, one of another alphabet, and what nobody sees; but no company's

@@ -76,6 +76,7 @@ struct Letters {
     bool areFalse = false; // they pass for Latin ones
     bool areOthers = false;
     bool areSmall = false;
+    bool areRare = false; // beyond the letters of Slavic names
 
     void Add(std::string_view letter) {
         constexpr std::string_view kDotlessI = "\u0131"; // of Turkish, which looks like another
@@ -89,6 +90,7 @@ struct Letters {
         else
             areOthers |= script != G_UNICODE_SCRIPT_COMMON;
         areSmall |= g_unichar_islower(code) != 0;
+        areRare |= code > 0x45F;
     }
 };
 
@@ -110,7 +112,7 @@ bool PassesForLatin(const std::string& name) {
         const bool isWhole = !g_unichar_isalpha(g_utf8_get_char(next));
         hasFalseWord |= isWhole && word.areFalse && word.areSmall && !word.areOthers;
     }
-    return hasFalseWord && all.areLatin && !all.areOthers;
+    return hasFalseWord && (all.areLatin || all.areRare) && !all.areOthers;
 }
 
 // Where a name is missing, people see what stands before the last "@".

@@ -16,9 +16,10 @@ TEST(ModalWindow, IsNotCoveredByItsOwner) {
     bool isPressed = false;
     dialog["ok"]->SetEvent(GuiEvent::Click, new FunctionEvent([&] { isPressed = true; }));
     dialog->ShowModal(owner.Get());
+    ASSERT_TRUE(WaitFor([&] { return dialog->IsForeground(); }));
     // The mouse presses the owner's corner, and when the windows have settled the middle of both.
     const int mouse = TheDesktop().Start({"sh", "-c",
-                                          "sleep 1; xdotool mousemove 120 480 click 1; sleep 1;"
+                                          "xdotool mousemove 120 480 click 1; sleep 1;"
                                           "while xdotool mousemove 400 300 click 1; do sleep 0.2; done"});
     EXPECT_TRUE(WaitFor([&] { return isPressed; }));
     TheDesktop().Stop(mouse);

@@ -8,6 +8,7 @@
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/sync/WriterFixture.h"
 
+#include <ctime>
 #include <numeric>
 #include <random>
 
@@ -169,9 +170,9 @@ TEST_F(Intake, AMailThatNamesAllOfALongConversationAndAnotherOneIsStoredInTime) 
     }
     Store(m_inbox, talk);
     references.push_back("other");
-    const auto begin = std::chrono::steady_clock::now();
+    const std::clock_t begin = std::clock(); // a busy machine takes longer
     Store(m_inbox, {{kCount, "stranger", 1, references}});
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(2));
+    EXPECT_LT(std::clock() - begin, 2 * CLOCKS_PER_SEC);
     EXPECT_THAT(Sql("select count(*) from emailContentBean_t group by groupid order by 1"),
                 ElementsAre("2", std::to_string(kCount - 2)));
 }

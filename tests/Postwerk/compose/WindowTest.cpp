@@ -306,18 +306,19 @@ TEST_F(WindowTest, AHugeMailIsQuotedWithItsBeginningAndLetsThePersonWrite) {
     const std::string wrapper = "<div class=\"zorvan-mail\">";
     const std::string picture = "<img alt=\"" + std::string(3'000'000, 'x') + "\">";
     const std::string styles = "<style>" + Repeat(".zorvan-mail b{color:red}", 40'000) + "</style></div>";
-    for (const std::string& text :
-         {wrapper + "start" + picture + "end" + styles,
-          "start" + Repeat("a line of a log &amp; more<br>", 400'000) + "end",
-          wrapper + "start" + picture + Repeat("<p>一行</p>", 900'000) + "end</div>",
-          wrapper + "start" + std::string(12'000'000, 'x') + "end</div>",
-          wrapper + "start" + picture + "end</div>"}) {
+    const std::pair<std::string, bool> cases[] = {
+        {wrapper + "start" + picture + "end" + styles, true},
+        {"start" + Repeat("a line of a log &amp; more<br>", 400'000) + "end", false},
+        {wrapper + "start" + picture + Repeat("<p>一行</p>", 900'000) + "end</div>", false},
+        {wrapper + "start" + std::string(12'000'000, 'x') + "end</div>", false},
+        {wrapper + "start" + picture + "end</div>", true},
+    };
+    for (const auto& [text, isShort] : cases) {
         const int id = account.AddMail({.folderId = inbox, .from = "ben@example.org", .text = text});
         Editor::CreateEditorForEMailForward(context, account.Services().EMailInfoManager()->GetEMail(id));
         Settle();
         Compose window;
         window.Write("I do not agree");
-        const bool isShort = text.find(picture + "end") != text.npos;
         EXPECT_TRUE(window.Holds("body.textContent.includes('start')"));
         EXPECT_EQ(window.Holds("body.textContent.includes('end')"), isShort);
         EXPECT_EQ(window.Holds("body.querySelector('i')"), !isShort);

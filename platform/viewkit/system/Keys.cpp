@@ -2,6 +2,7 @@
 #include "platform/viewkit/input/Input.h"
 #include "platform/viewkit/system/HotKeyService.h"
 #include "platform/viewkit/system/WindowFeature.h"
+#include "platform/viewkit/window/KeyboardHeir.h"
 #include "platform/viewkit/window/Window.h"
 
 #include <QApplication>
@@ -34,8 +35,20 @@ bool TypesOrEdits(const QKeyEvent& event) {
     return !isFunctionKey && !(event.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
 }
 
+// A key that was on its way to a window that has closed is for the one where the person was before.
+bool PassOn(QKeyEvent& event) {
+    QWidget* const window = LastUsedWindow();
+    if (!window)
+        return false;
+    QWidget* const inner = window->focusWidget();
+    QCoreApplication::sendEvent(inner ? inner : window, &event);
+    return true;
+}
+
 // Hot keys come before the main menu, and both before the control that has the focus.
 bool OnKeyPress(QWidget* receiver, QKeyEvent* event) {
+    if (!receiver->window()->isVisible())
+        return PassOn(*event);
     Window* window = Window::Of(receiver);
     if (!window || QApplication::activePopupWidget())
         return false;

@@ -4,25 +4,27 @@
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
 #include "Postwerk/helper/MimeUtils.h"
 
-#include <boost/algorithm/string/predicate.hpp>
-
 #include <algorithm>
 
 namespace Varnu::PluginNS {
 
 void CJoinedText::AddText(const std::string& mimeType, const std::string& text) {
+    constexpr std::string_view kScheme = "cid:";
+    constexpr std::size_t kMost = 1000; // which no mail shows
     m_pieces.push_back({text, MimeUtils::IsHtml(mimeType)});
+    if (!m_pieces.back().isHtml)
+        return;
+    for (auto end = text.find(kScheme); end != text.npos && m_shown.size() < kMost;
+         end = text.find(kScheme, end)) {
+        const auto start = end + kScheme.size();
+        end = std::min(text.find_first_of("\"'()<> \t\r\n", start), text.size());
+        m_shown.insert(CWebURLEncoder::Decode(text.substr(start, end - start)));
+    }
 }
 
 void CJoinedText::AddPicture(const std::string& contentId) {
-    const auto shows = [&](const std::string& address) {
-        return std::ranges::any_of(m_pieces, [&](const piece_t& piece) {
-            return piece.isHtml && boost::contains(piece.text, address);
-        });
-    };
-    const std::string address = "cid:" + CWebURLEncoder::Encode(contentId);
-    if (!shows(address) && !shows("cid:" + contentId))
-        m_pieces.push_back({"<img src=\"" + address + "\">", true});
+    if (m_shown.insert(contentId).second)
+        m_pieces.push_back({"<img src=\"cid:" + CWebURLEncoder::Encode(contentId) + "\">", true});
 }
 
 bool CJoinedText::IsHtml() const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <string>
 #include <vector>
 
@@ -21,6 +22,7 @@ private:
         bool isHtml;
     };
     std::vector<piece_t> m_pieces;
+    std::set<std::string> m_shown; // content ids
 };
 
 } // namespace Varnu::PluginNS

@@ -45,6 +45,15 @@ const member = (document, name) => Reflect.get(Document.prototype, name, documen
 
 export const hasOwnColors = html => !isPlainText(html) && /[\s;"{](?:color|bgcolor|background(?:-color|-image)?)\s*[:=]/i.test(html);
 
+// The key of a mail's part, from its address.
+function partOf(address) {
+    try {
+        return decodeURIComponent(address.slice('cid:'.length).split('#')[0]);
+    } catch { // no address of a part
+        return undefined;
+    }
+}
+
 const shownFrames = new Set;
 let look;
 
@@ -117,14 +126,16 @@ export class MailFrame {
     }
 
     // A part of the mail has arrived. A new address makes the browser ask again for what it had not got.
-    reloadPictures() {
+    reloadPictures(cid) {
+        const shows = address => partOf(address) === cid;
         for (const picture of this.#body.querySelectorAll('img[src^="cid:"]'))
-            if (!picture.naturalWidth)
+            if (!picture.naturalWidth && shows(picture.getAttribute('src')))
                 picture.src = `${picture.getAttribute('src')}.`;
         for (const element of this.#body.querySelectorAll('[background^="cid:"]'))
-            element.setAttribute('background', `${element.getAttribute('background')}#`);
+            if (shows(element.getAttribute('background')))
+                element.setAttribute('background', `${element.getAttribute('background')}#`);
         for (const {style} of this.#body.querySelectorAll('[style*="cid:"]'))
-            style.backgroundImage = style.backgroundImage.replace(/"cid:[^"]*/g, '$&#');
+            style.backgroundImage = style.backgroundImage.replace(/(?<=")cid:[^"]*/g, address => shows(address) ? `${address}#` : address);
     }
 
     #write(html) {

@@ -90,8 +90,8 @@ export class Card {
         this.show({...this.mail, attachment: this.mail.attachment?.map(old => old.fileId === file.fileId ? file : old)});
     }
 
-    reloadPictures() {
-        this.#frame?.reloadPictures();
+    reloadPictures(cid) {
+        this.#frame?.reloadPictures(cid);
     }
 
     remove() {

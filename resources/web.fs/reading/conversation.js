@@ -77,8 +77,8 @@ export class Conversation {
         this.#find(parseInt(file.fileId))?.showFile(file);
     }
 
-    reloadPictures(emailId) {
-        this.#find(emailId)?.reloadPictures();
+    reloadPictures({emailId, cid}) {
+        this.#find(emailId)?.reloadPictures(cid);
     }
 
     get #newest() {

@@ -64,7 +64,7 @@ Object.assign(nativeBridge, {
     replyHandedOver: json => coming?.reply.dropHandedOver(JSON.parse(json)),
     seenFrom: folderId => coming && (coming.session.folderId = folderId),
     attachmentDownloaded: file => coming?.showFile(file),
-    cidImageDownloaded: json => coming?.reloadPictures(JSON.parse(json).emailId),
+    cidImageDownloaded: json => coming?.reloadPictures(JSON.parse(json)),
 });
 
 takeAddress(location.href);

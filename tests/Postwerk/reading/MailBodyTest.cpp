@@ -146,6 +146,18 @@ TEST_F(MailBody, ShowsBackgroundsThatComeLate) {
         EXPECT_TRUE(WaitFor([&] { return ColorAt(pane.window.Get(), cell.x, y) == 0x33aa77; })) << y;
 }
 
+// A mail can have a thousand, which never come right.
+TEST_F(MailBody, AsksAgainOnlyForThePictureThatHasCome) {
+    const int mail = Add(Html("<img src=\"cid:1.a%20b.png\"><img src=\"cid:1.c.png\">"));
+    const Pane pane(account.Context());
+    pane.ShowMail(mail);
+    const std::string other = pane.page.Eval("frames()[0].images[1].src");
+    const std::string key = AddPart(mail, "a b.png", Picture(), true);
+    account.Context()->UINotifyManager()->onAttachmentDownloaded.Fire(mail, key.substr(key.find('_') + 1));
+    EXPECT_TRUE(pane.page.Becomes("frames()[0].images[0].naturalWidth", "40"));
+    EXPECT_EQ(pane.page.Eval("frames()[0].images[1].src"), other);
+}
+
 TEST_F(MailBody, HasMenusForPicturesLinksAndText) {
     WebServer web;
     const int mail =

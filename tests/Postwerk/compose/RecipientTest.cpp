@@ -260,6 +260,16 @@ TEST_F(RecipientTest, ALinkToSeveralReachesThemAll) {
     EXPECT_THAT(SavedTo(window), ElementsAre("ann+work@example.org", "bob@example.org"));
 }
 
+TEST_F(RecipientTest, ALinkToThousandsNamesNobody) {
+    std::string everybody;
+    for (int i = 0; i < 1200; ++i)
+        everybody += (i ? "," : "") + std::to_string(i) + "@example.org";
+    Varnu::UI::PageLinks::Follow(account.Context(), "mailto:" + everybody);
+    Settle();
+    Compose window;
+    EXPECT_THAT(window.Tokens("to"), IsEmpty());
+}
+
 TEST_F(RecipientTest, ALinkToAStrangerShowsTheAddress) {
     for (const std::string link :
          {"mailto:ann@evil.example", "mailto:%22ann@friend.example%22%20%3Cann@evil.example%3E"}) {

@@ -91,7 +91,10 @@ static recipient_ptr Addressee(const context_ptr& context, const std::string& wr
 }
 
 std::vector<recipient_ptr> Addressees(const context_ptr& context, const std::string& text) {
+    constexpr std::size_t kMost = 1000; // the window would stand still, and no honest link names more
     const auto typed = RecipientText::ReadTyped(text);
+    if (typed.recipients.size() > kMost)
+        return {};
     const std::size_t fewest = text.ends_with('>') ? 1 : 2; // one with a name, or several
     if (typed.recipients.size() < fewest || !typed.rest.empty())
         return {Addressee(context, text)};

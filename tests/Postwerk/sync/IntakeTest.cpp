@@ -86,6 +86,21 @@ TEST_F(Intake, CountsAndLinksCorrespondentsButNotTheAccountItself) {
     EXPECT_THAT(Sql("select m_subject from emailContentBean_t where fromaddressId = 0"), ElementsAre("own"));
 }
 
+TEST_F(Intake, AMailToThousandsFillsNotTheAddresses) {
+    const auto everybody = [](const std::string& host) {
+        Json::array list;
+        for (int i = 0; i < 600; ++i)
+            list.push_back(Address(std::to_string(i) + "@" + host));
+        return list;
+    };
+    const auto count = [&](const std::string& host) {
+        return Sql("select count(*) from emailPureAddressBean_t where m_address like '%@" + host + "'");
+    };
+    Store(m_inbox, {{.uid = 1, .header = {{"to", everybody("a.org")}, {"cc", everybody("a.org.example")}}}});
+    EXPECT_THAT(count("a.org"), ElementsAre("400"));
+    EXPECT_THAT(count("a.org.example"), ElementsAre("600"));
+}
+
 TEST_F(Intake, NobodyNamesAnotherOnceThatOneHasWritten) {
     const auto name = [this] {
         return Sql("select m_name from emailPureAddressBean_t where m_address = 'bob@example.org'");

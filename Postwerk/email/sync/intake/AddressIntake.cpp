@@ -6,6 +6,9 @@
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
 
+#include <algorithm>
+#include <ranges>
+
 namespace Varnu::PluginNS {
 
 using namespace EMailNS;
@@ -92,14 +95,19 @@ int CAddressIntake::GetSenderId(const mail_addresses_t& addresses) {
 }
 
 void CAddressIntake::__HandleAddressLink(const mail_addresses_t& addresses, int mailId) {
-    for (const auto* list : {&addresses.cc, &addresses.to, &addresses.bcc}) {
-        for (const auto& address : *list)
+    // All that are known are read at each start, and searched at each letter of a recipient. A few mails
+    // could add a million.
+    int room = 1000;
+    const auto addRecipients = [&](const mail_addresses_t::list_t& list) {
+        for (const auto& address : list | std::views::take(room))
             __ConvertAddressLink(address, mailId, kRecipientLink);
-    }
+        room -= std::min(room, static_cast<int>(list.size()));
+    };
+    for (const auto* list : {&addresses.cc, &addresses.to, &addresses.bcc})
+        addRecipients(*list);
     if (addresses.from)
         __ConvertAddressLink(*addresses.from, mailId, kSenderLink);
-    for (const auto& address : addresses.replyTo)
-        __ConvertAddressLink(address, mailId, kRecipientLink);
+    addRecipients(addresses.replyTo);
 }
 
 void CAddressIntake::__ConvertAddressLink(const mail_addresses_t::address_t& address, int mailId,

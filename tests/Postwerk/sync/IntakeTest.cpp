@@ -258,6 +258,15 @@ TEST_F(Intake, TellsAMailsTextFromItsFiles) {
     }
 }
 
+TEST_F(Intake, AMailFillsNoCalendar) {
+    Json::array parts{Part("1", "text/plain")};
+    for (int i = 2; i < 30; ++i)
+        parts.push_back(Part(std::to_string(i), "text/calendar"));
+    Store(m_inbox, {{.uid = 1, .record = {{"body", Multipart("mixed", parts)}}}});
+    EXPECT_THAT(Sql("select beantype, count(*) from emailAttachmentPartBean_t group by 1 order by 1"),
+                ElementsAre("0|18", "1|10"));
+}
+
 TEST_F(Intake, GivesEachFileAPlaceOfItsOwn) {
     Json::object header = File("\"a.pdf\"");
     header.insert({{"content-id", "same"},

@@ -19,13 +19,17 @@ using part_list_t = std::vector<emailContentPartInfo_t>;
 constexpr std::string_view kNoContentMimeHeaderPrefix = "multipart/";
 constexpr std::string_view kAlternativeStr = "multipart/alternative";
 constexpr std::string_view kRelatedStr = "multipart/related";
+// One mail could fill the calendar, which nobody empties again. What are more stay files.
+constexpr int kMostInvitations = 10;
 
 void __HandleChildPart(const part_ptr_t& part, part_list_t& list, bool isRelated) {
     const std::string type = AsciiText::Lower(part->GetMIMEType());
-    const bool isCalendar = type == kMimeCalendarString;
+    const bool isInvitation =
+        type == kMimeCalendarString &&
+        std::ranges::count(list, true, &emailContentPartInfo_t::isInvitation) < kMostInvitations;
     if (!type.starts_with(kNoContentMimeHeaderPrefix) || part->GetLength() > 0)
-        list.push_back({part, type, isRelated, isCalendar});
-    if (isCalendar && (part->IsAttachment() || !part->GetFileName().empty()))
+        list.push_back({part, type, isRelated, isInvitation});
+    if (isInvitation && (part->IsAttachment() || !part->GetFileName().empty()))
         list.push_back({part, type});
     for (const part_ptr_t& child : part->GetChildren())
         __HandleChildPart(child, list, isRelated || type == kRelatedStr);

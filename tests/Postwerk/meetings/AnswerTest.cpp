@@ -42,6 +42,14 @@ protected:
         EXPECT_TRUE(WaitFor([&] { return find() != nullptr; }));
         return find();
     }
+    // It waits for the server, which is away from now on.
+    void AnswerOffline(const SyncedAccount& person, ical_response_type_t answer) {
+        ASSERT_TRUE(MeetingOf(person));
+        smtp.Stop();
+        person.Services().MeetingManager()->ReplyMeeting("plan", answer);
+        const auto loop = person.Services().EMailSendLoop();
+        ASSERT_TRUE(WaitFor([&] { return !loop->IsBusy() && !loop->GetJournal()->ListWaiting().empty(); }));
+    }
 
     Dovecot imap;
     Postfix smtp{imap};
@@ -77,11 +85,8 @@ TEST_F(Answer, WaitsForTheServerAndGoesOnceHoweverOftenItIsClicked) {
 
 TEST_F(Answer, IsTheLastOneAlthoughAnEarlierOneHadToWait) {
     const SyncedAccount bob(imap, "bob@example.org", {Invitation("ann@example.org")}, &smtp);
-    ASSERT_TRUE(MeetingOf(bob));
+    AnswerOffline(bob, ical_response_accepted);
     const auto loop = bob.Services().EMailSendLoop();
-    smtp.Stop();
-    bob.Services().MeetingManager()->ReplyMeeting("plan", ical_response_accepted);
-    EXPECT_TRUE(WaitFor([&] { return !loop->IsBusy() && !loop->GetJournal()->ListWaiting().empty(); }));
     smtp.Start();
     bob.Services().MeetingManager()->ReplyMeeting("plan", ical_response_declined);
     const auto answers = [&] { return imap.Admin({"fetch", "-u", "ann@example.org", "text.utf8", "all"}); };
@@ -94,12 +99,9 @@ TEST_F(Answer, IsTheLastOneAlthoughAnEarlierOneHadToWait) {
 // It would be shown as unsent for good, and a click there sends it after the newer one.
 TEST_F(Answer, TakesThePlaceOfOneThatWasRefused) {
     const SyncedAccount bob(imap, "bob@example.org", {Invitation("ann@example.org")}, &smtp);
-    ASSERT_TRUE(MeetingOf(bob));
+    AnswerOffline(bob, ical_response_accepted);
     const auto loop = bob.Services().EMailSendLoop();
     const auto drafts = bob.Services().EMailDraftManager();
-    smtp.Stop();
-    bob.Services().MeetingManager()->ReplyMeeting("plan", ical_response_accepted);
-    EXPECT_TRUE(WaitFor([&] { return !loop->IsBusy() && !loop->GetJournal()->ListWaiting().empty(); }));
     const std::string refused = loop->GetJournal()->ListWaiting().at(0);
     loop->GetJournal()->Put(refused, {}, {.reason = "Mailbox full"});
     bob.Services().MeetingManager()->ReplyMeeting("plan", ical_response_declined);
@@ -109,12 +111,9 @@ TEST_F(Answer, TakesThePlaceOfOneThatWasRefused) {
 // The organizer counts on who has thrown a "no" away before it went.
 TEST_F(Answer, IsTakenBackWhenItIsThrownAwayUnsent) {
     const SyncedAccount bob(imap, "bob@example.org", {Invitation("ann@example.org")}, &smtp);
-    ASSERT_TRUE(MeetingOf(bob));
+    AnswerOffline(bob, ical_response_declined);
     const auto loop = bob.Services().EMailSendLoop();
     const auto drafts = bob.Services().EMailDraftManager();
-    smtp.Stop();
-    bob.Services().MeetingManager()->ReplyMeeting("plan", ical_response_declined);
-    EXPECT_TRUE(WaitFor([&] { return !loop->IsBusy() && !loop->GetJournal()->ListWaiting().empty(); }));
     EXPECT_TRUE(WaitFor([&] { return MeetingOf(bob)->IsDeleted(); }));
     drafts->LoadSentList();
     loop->Discard(drafts->GetSentList());
@@ -124,12 +123,9 @@ TEST_F(Answer, IsTakenBackWhenItIsThrownAwayUnsent) {
 // After a click, the same answer is otherwise taken for the second half of a double click.
 TEST_F(Answer, CanBeGivenAgainWhenItWasThrownAwayUnsent) {
     const SyncedAccount bob(imap, "bob@example.org", {Invitation("ann@example.org")}, &smtp);
-    ASSERT_TRUE(MeetingOf(bob));
+    AnswerOffline(bob, ical_response_accepted);
     const auto loop = bob.Services().EMailSendLoop();
     const auto drafts = bob.Services().EMailDraftManager();
-    smtp.Stop();
-    bob.Services().MeetingManager()->ReplyMeeting("plan", ical_response_accepted);
-    EXPECT_TRUE(WaitFor([&] { return !loop->IsBusy() && !loop->GetJournal()->ListWaiting().empty(); }));
     drafts->LoadSentList();
     loop->Discard(drafts->GetSentList());
     smtp.Start();

@@ -66,7 +66,9 @@ std::wstring Organizer(const CEMailMeetingInfo& meeting) {
     // A service, or somebody who only looks like the organizer. The person's own answer may be all there is.
     const std::string& inviter = meeting.GetInviter();
     const bool isByAnother = !inviter.empty() && inviter != address && inviter != own;
-    return isByAnother && !meeting.IsOwn() ? shown + L" (" + Wide(inviter) + L")" : shown;
+    if (!isByAnother || meeting.IsOwn())
+        return shown;
+    return shown + L" (" + Wide(inviter == EMailNS::kSomebody ? own : inviter) + L")";
 }
 
 std::wstring Beginning(const CEMailMeetingInfo& meeting, int start) {

@@ -18,6 +18,9 @@ namespace Varnu::PluginNS::EMailNS {
 // How long before its start a meeting reminds that doesn't say it, in seconds.
 constexpr int kUsualLead = 15 * 60;
 
+// An inviter who writes in the person's name, which anybody can, unless the mail lies in the Sent folder.
+constexpr char kSomebody[] = "?";
+
 // A meeting or an appointment.
 class CEMailMeetingBean : public boost::enable_shared_from_this<CEMailMeetingBean>,
                           public CBaseContextObject {

@@ -4,13 +4,6 @@ namespace Varnu::PluginNS {
 
 using EMailNS::CEMailMeetingBean;
 
-namespace {
-
-// Who writes in the person's name, which anybody can, unless the mail lies in the Sent folder.
-constexpr char kSomebody[] = "?";
-
-} // namespace
-
 bool IsAnswer(const std::string& method) {
     return method == "REPLY" || method == "COUNTER" || method == "REFRESH";
 }
@@ -20,7 +13,7 @@ CMeetingSpeakers::CMeetingSpeakers(const std::string& ownAddress, const calendar
     , m_source(source)
     , m_sender(source.isOwn ? ownAddress : source.senderOf(source.mailId).value_or("")) {
     if (m_sender == ownAddress && !source.isOwn)
-        m_sender = kSomebody;
+        m_sender = EMailNS::kSomebody;
 }
 
 speaker_t CMeetingSpeakers::For(const std::string& organizer, const std::string& sender) const {

@@ -184,11 +184,15 @@ TEST_F(Answer, AnInvitationInThePersonsNameIsThatOfItsSender) {
 
 // The calendar shows it without its mail.
 TEST_F(Answer, WhoInvitesInAFriendsNameIsNamedToo) {
-    std::string invitation = Invitation("ann@example.org");
-    boost::replace_first(invitation, "<ann@example.org>", "<ann@evil.example>");
-    const SyncedAccount bob(imap, "bob@example.org", {invitation}, &smtp);
-    EXPECT_THAT(Varnu::Utf8(MeetingTexts::Organizer(*MeetingOf(bob))),
-                testing::AllOf(testing::StartsWith("ann"), testing::EndsWith(" (ann@evil.example)")));
+    for (const auto& [person, sender] :
+         {std::pair<std::string, std::string>("bob@example.org", "ann@evil.example"),
+          {"carl@example.org", "carl@example.org"}}) { // anybody can write in the person's name
+        std::string invitation = Invitation("ann@example.org");
+        boost::replace_first(invitation, "<ann@example.org>", "<" + sender + ">");
+        const SyncedAccount account(imap, person, {invitation}, &smtp);
+        EXPECT_THAT(Varnu::Utf8(MeetingTexts::Organizer(*MeetingOf(account))),
+                    testing::AllOf(testing::StartsWith("ann"), testing::EndsWith(" (" + sender + ")")));
+    }
 }
 
 TEST_F(Answer, ToSingleDaysOfASeriesSpeaksOfThoseDays) {

@@ -484,6 +484,35 @@ TEST_F(MeetingTest, AMeetingKeepsItsTimesAndItsLength) {
     window.Close();
 }
 
+TEST_F(MeetingTest, ATypedTimeIsOneOfTheDayOrRefused) {
+    Editor::CreateNewAppointment(context, 0, LocalDays::Start(*LocalDays::Parse("2030-07-11")));
+    Compose window;
+    const auto write = [&](const wchar_t* time) {
+        Click(window["st_time"]);
+        PressKey('A', Ctrl);
+        Type(time);
+        Click(window["address_lab"]);
+    };
+    for (const auto& [typed, end] :
+         {std::pair(L"1230", L"13:00"), {L"930", L"10:00"}, {L"14：15", L"14:45"}, {L"8", L"08:30"}}) {
+        write(typed);
+        EXPECT_EQ(Shown(window["end_date"]) + L" " + Shown(window["end_time"]),
+                  L"2030-07-11 " + std::wstring(end));
+    }
+    window["subject"]->SetText(L"Lunch");
+    for (const wchar_t* typed : {L"25:00", L"2400"}) {
+        write(typed);
+        AnswerMessageBox(AnswerOK);
+        EXPECT_THAT(window.Press("btn_save_appointment"), ElementsAre(Text("Calendar format error.")));
+    }
+    write(L"1230");
+    EXPECT_THAT(window.Press("btn_save_appointment"), IsEmpty());
+    StoreAccount::Settle();
+    const auto days = Meetings().GetDisplayMeetingList(0, INT_MAX);
+    ASSERT_THAT(days, SizeIs(1));
+    EXPECT_EQ(MeetingTexts::DateAndClock(days[0].start), L"2030-07-11 12:30");
+}
+
 TEST_F(MeetingTest, ASeriesThatIsMovedKeepsItsLength) {
     Editor::CreateNewCalendar(context, -1);
     Compose window;

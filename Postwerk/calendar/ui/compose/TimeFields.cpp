@@ -5,6 +5,8 @@
 #include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
 
+#include <boost/algorithm/string.hpp>
+
 namespace Varnu::PluginNS {
 
 using namespace MeetingTexts;
@@ -17,6 +19,16 @@ std::wstring ClockText(int minute) {
     wchar_t text[32];
     std::swprintf(text, std::size(text), L"%02d:%02d", minute / 60, minute % 60);
     return text;
+}
+
+// Of the day. People also type 930, and Chinese keyboards a wide colon.
+std::optional<int> MinuteOf(std::string typed) {
+    boost::replace_all(typed, "：", ":");
+    if (typed.size() > 2 && boost::all(typed, boost::is_digit()))
+        typed.insert(typed.size() - 2, ":");
+    int seconds = 0;
+    const bool isTime = TimeHelper::ConvertTime(typed, seconds) && seconds >= 0 && seconds < kDay * 60;
+    return isTime ? std::optional(seconds / 60) : std::nullopt;
 }
 
 } // namespace
@@ -50,13 +62,12 @@ void CTimeChoice::Select(const std::string& time) {
 }
 
 std::string CTimeChoice::GetText() const {
-    return Utf8(m_choice.GetText());
+    const auto minute = MinuteOf(Utf8(m_choice.GetText()));
+    return minute ? Utf8(ClockText(*minute)) : "";
 }
 
 int CTimeChoice::GetMinute() const {
-    int seconds = 0;
-    TimeHelper::ConvertTime(GetText(), seconds);
-    return seconds / 60;
+    return MinuteOf(Utf8(m_choice.GetText())).value_or(0);
 }
 
 void CDayField::Attach(ZQ::UI::IUIObject* field, ZQ::UI::IUIObject* button,

@@ -19,7 +19,7 @@ public:
 
     void Select(int minuteOfDay);
     void Select(const std::string& time); // what is no time changes nothing
-    std::string GetText() const;          // 09:30
+    std::string GetText() const;          // 09:30, or nothing when no time was typed
     int GetMinute() const;                // of the day
 
 private:

@@ -421,6 +421,17 @@ TEST_F(ContentTest, TheGreetingAndTheCloudFilesAreWrittenOutForSendingOnly) {
     EXPECT_EQ(Content().plain, "it's \\ text");
 }
 
+TEST_F(ContentTest, AGreetingThatIsTakenBackLeavesTheLinesAsTheyWere) {
+    for (const char* text : {"<div>text</div><div>more</div>", "<div><br></div><div>signature</div>"}) {
+        Load(text);
+        editor->InsertHtml(R"(<image src="fs://res/x.png" data-replace="%To.Name%"/>)",
+                           R"({position: "top"})");
+        ASSERT_THAT(Content().source, HasSubstr("<img"));
+        editor->RemoveTplStr("%To.Name%");
+        EXPECT_EQ(Content().source, text);
+    }
+}
+
 TEST_F(ContentTest, SaysThatThereIsNoRoomForAPicture) {
     Load("<div>a</div>");
     PutPictureOnClipboard();

@@ -116,11 +116,16 @@ function qzt_editor_insert_image({ imageURL }) {
   insert(picture.outerHTML);
 }
 
+let greetingLine = null; // when one had to be made, above what was written
+
 function qzt_editor_insert_html(html, options) {
   const atTop = options?.position === 'top';
   if (atTop)
     Caret.toStart();
-  insert(html, atTop && getSelection().anchorNode.textContent.trim());
+  const needsLine = atTop && getSelection().anchorNode.textContent.trim();
+  insert(html, needsLine);
+  if (atTop)
+    greetingLine = needsLine ? Caret.element.previousElementSibling : null;
 }
 
 // A part of the quoted mail has come from the server.
@@ -246,6 +251,8 @@ function qzt_editor_remove_tpl(tag) {
     for (const picture of [...document.images].filter(picture => picture.getAttribute('data-replace') === tag)) {
       Caret.selectNode(picture);
       run('delete');
+      if (Caret.element === greetingLine && !greetingLine.textContent)
+        run('forwardDelete');
     }
     for (const text of texts)
       Steps.replace(text, document.createTextNode(text.data.replaceAll(tag, '')));

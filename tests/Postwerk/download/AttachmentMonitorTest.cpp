@@ -119,6 +119,11 @@ TEST_F(AttachmentMonitor, PartsOfSeveralMailsAreSavedTogetherAfterOneQuestion) {
     saveAll(ZQ::UI::AnswerOK);
     const Files all{{"a.txt", "of one"}, {"a (2).txt", "of two"}, {"b.txt", "b"}, {"single", "of one"}};
     EXPECT_TRUE(WaitFor([&] { return FilesIn(folder) == all; }));
+    EXPECT_TRUE(WaitFor([&] {
+        std::ranges::copy(TakeMessages(), std::back_inserter(told));
+        return told.size() == 5; // the first one and the question, too
+    }));
+    EXPECT_THAT(told.back(), HasSubstr(L"3"));
 }
 
 TEST_F(AttachmentMonitor, OpeningAndSavingShareOneDownloadAndCopiesArePrivate) {

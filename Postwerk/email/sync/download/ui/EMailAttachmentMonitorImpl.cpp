@@ -42,7 +42,8 @@ using bytes_t = IEMailAttachmentSystemManager::bytes_t;
 
 // What is to be done with a part once it is here.
 struct AttachmentRequestInfo {
-    std::set<std::wstring> savePaths;
+    // With how many are saved already of those that were asked for together.
+    std::map<std::wstring, boost::shared_ptr<int>> savePaths;
     bool open = false;
 };
 
@@ -84,13 +85,16 @@ void OpenCopy(const std::string& name, const std::wstring& path, const std::stri
         UILoop::Post([path] { COSCallManager::GetInstance()->OpenFile(path); });
 }
 
-bool Save(const std::wstring& path, const std::string& bytes) {
+bool Save(const std::wstring& path, const std::string& bytes, int& savedTogether) {
     const bool saved = FileContentHelper::Save(path, bytes);
-    if (saved)
+    if (!saved)
+        TellThatItIsNotSaved(path);
+    else if (++savedTogether == 1)
         UI::Dlg::CToastDialog::ShowMessage(
             AnyFormatString(GetMText("%1% has been saved."), FileActionUtils::GetFileName(path)));
     else
-        TellThatItIsNotSaved(path);
+        UI::Dlg::CToastDialog::ShowMessage(
+            AnyFormatString(GetMText("%1% files have been saved."), savedTogether));
     return saved;
 }
 
@@ -188,7 +192,7 @@ private:
     // The dialog has asked before it gives the path of a file that exists.
     void __DoSaveAs(const std::string& key, bool, const std::wstring& path) {
         if (const part_t part = path.empty() ? nullptr : __FindPart(key))
-            __Request(part).savePaths.insert(path);
+            __Request(part).savePaths[path] = boost::make_shared<int>(0);
     }
 
     void __SaveAllAs(const std::vector<std::string>& keys, const std::wstring& folder) {
@@ -212,9 +216,10 @@ private:
             !Confirm(AnyFormatString(GetMText("File %1% already exists. Do you want to overwrite?"),
                                      Wide(boost::join(existing, ", ")))))
             return;
+        const auto savedTogether = boost::make_shared<int>(0);
         for (const auto& [key, path] : paths)
             if (const part_t part = __FindPart(key))
-                __Request(part).savePaths.insert(path);
+                __Request(part).savePaths[path] = savedTogether;
     }
 
     // Asks for the part. Its arrival or failure is told from the event loop, so the caller has time to say
@@ -241,8 +246,8 @@ private:
         __Read(part->GetLocalPath(), [request = entry.mapped(), extension = part->GetExt()](
                                          const std::string& name, const std::string& bytes) {
             bool isSaved = true;
-            for (const std::wstring& path : request.savePaths)
-                isSaved = Save(path, bytes) && isSaved;
+            for (const auto& [path, savedTogether] : request.savePaths)
+                isSaved = Save(path, bytes, *savedTogether) && isSaved;
             if (isSaved && request.open)
                 OpenCopy(name, AttachmentFiles::WriteReadOnlyCopy(name, extension, bytes), bytes);
         });

@@ -1,3 +1,4 @@
+#include "DllUIWrapper/helper/cipher/Base64.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "RichComposer/control/PictureFiles.h"
 #include "platform/viewkit/Exchange.h"
@@ -302,6 +303,18 @@ TEST_F(ContentTest, APictureInAQuotedStyleSheetMayBeLarge) {
                     "b { background: url(\"cid:7.x\") }</style>`, storedParts(root).join()))"
                     "(workshop.createElement('div'))"),
               "7.x");
+}
+
+TEST_F(ContentTest, OnlyThePictureThatHasComeIsAskedForAgain) {
+    Load("<div class=zorvan-mail><img src='cid:7.a%20b'><img src='cid:7.c'></div>");
+    const auto countOf = [&](const std::string& url) {
+        return std::ranges::count(pages->asked, url, [](const auto& request) { return request.second; });
+    };
+    const auto before = countOf("cid:7.c");
+    pages->pages["cid:7.a b"] = {Varnu::DecodeBase64(kTinyPng), "image/png"};
+    Value("qzt_editor_reload_parts('7.a b')");
+    EXPECT_TRUE(WaitFor([&] { return Value("document.images[0].naturalWidth") == "40"; }));
+    EXPECT_EQ(countOf("cid:7.c"), before);
 }
 
 TEST_F(ContentTest, PicturesThatAreCutFromThePageCanBePastedAgain) {

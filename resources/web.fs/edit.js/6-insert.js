@@ -128,10 +128,10 @@ function qzt_editor_insert_html(html, options) {
     greetingLine = needsLine ? Caret.element.previousElementSibling : null;
 }
 
-// A part of the quoted mail has come from the server.
-function qzt_editor_reload_parts() {
+// This part of a mail has come from the server.
+function qzt_editor_reload_parts(key) {
   for (const picture of body.querySelectorAll('img[src^="cid:" i]'))
-    if (!picture.naturalWidth)
+    if (!picture.naturalWidth && partOf(picture.getAttribute('src')) === key)
       picture.setAttribute('src', picture.getAttribute('src'));
 }
 

@@ -100,6 +100,15 @@ const qzt_cloudfile = {
   },
 };
 
+// The key of a stored mail's part, from its address.
+const partOf = address => address.slice('cid:'.length).split('#')[0].replace(/(%[0-9a-f]{2})+/gi, run => {
+  try {
+    return decodeURIComponent(run);
+  } catch {
+    return run;
+  }
+});
+
 // The keys of the stored mails' parts that the text shows. What only reads like an address, in a string or within another
 // address, is none: by that a stranger's mail could take the parts of others along.
 function storedParts(root) {
@@ -110,15 +119,7 @@ function storedParts(root) {
   for (const element of root.querySelectorAll('style, [style*="cid:" i]'))
     for (const [, written = ''] of (element.getAttribute('style') ?? element.textContent).matchAll(pieces))
       addresses.push(written.replace(/^["']|["']$/g, '').trim());
-  const decode = text => text.replace(/(%[0-9a-f]{2})+/gi, run => {
-    try {
-      return decodeURIComponent(run);
-    } catch {
-      return run;
-    }
-  });
-  return [...new Set(addresses.filter(address => /^cid:/i.test(address))
-    .map(address => decode(address.slice('cid:'.length).split('#')[0])))];
+  return [...new Set(addresses.filter(address => /^cid:/i.test(address)).map(partOf))];
 }
 
 // Turns the pictures into those of a mail, and answers the files of the person's own by their ids.

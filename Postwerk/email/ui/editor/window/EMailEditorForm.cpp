@@ -12,6 +12,8 @@
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/PostToAccount.h"
+#include "Postwerk/email/model/mail/FindMail.h"
+#include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/page/BrowseIdToCtxIdManager.h"
 #include "Postwerk/email/page/data/EMailJSPageManger.h"
 #include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
@@ -132,8 +134,11 @@ void CEMailEditorForm::__TiePageToAccount() {
     G::BrowseIdToCtxIdManager()->Push(m_page.GetBrowserId(), GetContext()->GetContextId());
     m_quotation.SetContext(GetContext());
     if (const auto signals = GetContext()->UINotifyManager())
-        m_partArrived = signals->onAttachmentDownloaded.Add(
-            [this](int, const std::string&) { m_page.CallJS("qzt_editor_reload_parts();"); });
+        m_partArrived = signals->onAttachmentDownloaded.Add([this](int mailId, const std::string& partId) {
+            const auto mail = FindMail(GetContext(), mailId);
+            if (const auto part = mail ? mail->GetEMailPartById(partId) : nullptr)
+                m_page.CallJS("qzt_editor_reload_parts(" + json11::Json(part->GetLocalPath()).dump() + ");");
+        });
 }
 
 void CEMailEditorForm::__BuildNeighbours() {

@@ -51,7 +51,7 @@ namespace ZQ::Services {
 struct ZORVAN_API INativeImageService {
     virtual ~INativeImageService() = default;
     virtual INativeImage* Decode(const void* bytes, int length) = 0;
-    // Refuses, without the cost of decoding it, a picture with a longer side than this.
+    // Refuses, without the cost of decoding it, a picture with a longer side than this, and any drawing.
     virtual INativeImage* DecodeSmall(const void* bytes, int length, int largestSide) = 0;
     // The part `rect` of the image, all of it for an empty rectangle, scaled to width x height.
     virtual INativeImage* Resize(INativeImage* image, const Types::ZQRect& rect, int width, int height) = 0;

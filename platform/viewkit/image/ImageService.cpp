@@ -65,7 +65,9 @@ public:
         buffer.open(QIODevice::ReadOnly);
         QImageReader reader(&buffer);
         const QSize size = reader.size();
-        if (std::max(size.width(), size.height()) > largestSide)
+        // A drawing's size says nothing of what it costs: 300 KB can take 16 seconds.
+        const bool isDrawing = reader.format().startsWith("svg");
+        if (std::max(size.width(), size.height()) > largestSide || (isDrawing && largestSide < INT_MAX))
             return nullptr;
         // Qt refuses what takes more than 128 MB, as the photographs of many telephones do, and may read more
         // than it is asked for.

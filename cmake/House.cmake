@@ -151,6 +151,12 @@ function(add_test_program name)
     if(NOT room_SHARDS)
         set(room_SHARDS 1)
     endif()
+    # How many seconds a program has before it tells where it stands and ends.
+    set(limit 840)
+    if(SANITIZE)
+        set(limit 2400)
+    endif()
+    math(EXPR timeout "${limit} + 60")
     foreach(shard RANGE 1 ${room_SHARDS})
         set(test ${name})
         if(room_SHARDS GREATER 1)
@@ -162,8 +168,8 @@ function(add_test_program name)
         # What an earlier run left, perhaps when it crashed, must not reach this one.
         add_test(NAME ${test} COMMAND sh -c "find . -mindepth 1 -delete; exec \"$0\"" $<TARGET_FILE:${name}>
             WORKING_DIRECTORY ${home})
-        set_tests_properties(${test} PROPERTIES TIMEOUT 900
-            ENVIRONMENT "TEST_LIMIT=840;GTEST_TOTAL_SHARDS=${room_SHARDS};GTEST_SHARD_INDEX=${index};HOME=${home};XDG_DATA_HOME=${home}/data;XDG_CONFIG_HOME=${home}/config;XDG_CACHE_HOME=${home}/cache;QT_QPA_PLATFORM=offscreen;TEST_DATA=${CMAKE_SOURCE_DIR}/tests/data")
+        set_tests_properties(${test} PROPERTIES TIMEOUT ${timeout}
+            ENVIRONMENT "TEST_LIMIT=${limit};GTEST_TOTAL_SHARDS=${room_SHARDS};GTEST_SHARD_INDEX=${index};HOME=${home};XDG_DATA_HOME=${home}/data;XDG_CONFIG_HOME=${home}/config;XDG_CACHE_HOME=${home}/cache;QT_QPA_PLATFORM=offscreen;TEST_DATA=${CMAKE_SOURCE_DIR}/tests/data")
         if(room_PROPERTIES)
             set_tests_properties(${test} PROPERTIES ${room_PROPERTIES})
         endif()

@@ -67,14 +67,14 @@ ReminderTimes::reminder_t CEMailMeetingInfo::GetReminder() {
 
 int CEMailMeetingInfo::GetEndOf(int occurrenceStart) const {
     using namespace LocalDays;
-    int length = GetEndTime() - GetStartTime();
+    std::int64_t length = std::int64_t(GetEndTime()) - GetStartTime();
     const CChangedOccurrences told(m_row->occurrences);
     for (const auto& [original, change] : told.Get())
         if (change.length != 0 && __ByTheClock(change.start) == occurrenceStart)
             length = change.length;
     if (IsAllDay()) // not all days have 24 hours
-        return Start(Of(occurrenceStart) + (length + kSeconds / 2) / kSeconds);
-    return ClampTime(std::int64_t(occurrenceStart) + length);
+        return Start(Of(occurrenceStart) + int((length + kSeconds / 2) / kSeconds));
+    return ClampTime(occurrenceStart + length);
 }
 
 std::string CEMailMeetingInfo::__OwnAddress() const {

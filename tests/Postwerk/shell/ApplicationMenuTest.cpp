@@ -75,7 +75,7 @@ TEST_F(ApplicationMenuTest, ListsTheOpenWindowsAnewEachTime) {
     other->Close(); // while the menu still shows it
     Settle();
     PickFromMenu(L"R&D");
-    EXPECT_TRUE(m_form->IsForegroundWindow());
+    EXPECT_TRUE(WaitFor([&] { return m_form->IsForegroundWindow(); }));
     untitled->Close();
 }
 

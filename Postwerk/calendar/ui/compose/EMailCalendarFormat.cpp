@@ -240,10 +240,10 @@ bool IEMailCalendarFormat::KeepsSeries(CEMailMeetingInfo& stored, const std::str
     if (!Load(meeting, json) || !CCalendarRuleForm::GetIcalRule(meeting.rule, text))
         return false;
     const std::int64_t start = stored.GetStartTime();
-    const int length = stored.GetEndTime() - stored.GetStartTime();
+    const std::int64_t length = stored.GetEndTime() - start;
     for (const auto& [original, moved] : stored.GetChangedOccurrences()) {
         const bool isOther =
-            moved != original || (!stored.IsAllDay() && stored.GetEndOf(moved) - moved != length);
+            moved != original || (!stored.IsAllDay() && stored.GetEndOf(moved) != moved + length);
         if (moved != 0 && isOther && std::max(original, moved) > TimeHelper::Now())
             return false;
     }

@@ -61,16 +61,31 @@ HotKeyService::FindNarrowest(const QKeySequence& key, const QWidget& receiver, W
 }
 
 bool HotKeyService::IsHasty(const QKeySequence& key) {
-    const auto before = std::exchange(m_last, {key, LastInput().time});
     const bool isPlain = !(key[0].keyboardModifiers() & ~Qt::ShiftModifier);
-    return isPlain && before.first == key && m_last.second - before.second < kHaste;
+    return isPlain && m_last.key == key && LastInput().time - m_last.time < kHaste;
+}
+
+bool HotKeyService::IsLeftOver(const QKeySequence& key, const QWidget& receiver) {
+    const InputMoment now = LastInput();
+    if (m_last.key != key || now.time == m_last.time) // what a page has not taken comes a second time
+        return false;
+    QWidget* const window = receiver.window();
+    const bool isHasty = now.held || now.time - m_last.time < kHaste;
+    const bool isLeftOver = !window->isVisible() || (isHasty && window != m_last.window);
+    if (isLeftOver)
+        m_last.time = now.time;
+    else
+        m_last.window = window; // where it may be held down from now on
+    return isLeftOver;
 }
 
 bool HotKeyService::Run(const QKeySequence& key, const QWidget& receiver, Window& window) {
     const auto callback = FindNarrowest(key, receiver, window);
     if (!callback)
         return false;
-    if (IsHasty(key) || LastInput().held)
+    const bool isRepeated = IsHasty(key) || LastInput().held;
+    m_last = {key, LastInput().time, receiver.window()};
+    if (isRepeated)
         return true;
     const CMiniComPointerT<ZQ::UI::IQueryObject> target(new KeyTarget(&window));
     Guarded("hot key", [&] { callback->OnKey(target.Get()); });

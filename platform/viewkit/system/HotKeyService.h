@@ -3,12 +3,12 @@
 #include "platform/viewkit/HotKeys.h"
 
 #include <QKeySequence>
+#include <QPointer>
+#include <QWidget>
 
 #include <map>
 #include <string>
 #include <tuple>
-
-class QWidget;
 
 namespace Viewkit {
 
@@ -24,6 +24,9 @@ public:
 
     // Runs the narrowest binding of the key; false when there is none.
     bool Run(const QKeySequence& key, const QWidget& receiver, Window& window);
+    // Whether it is the last one once more, held down or pressed again in haste, while another window has
+    // come: a question, or the one below. Nobody means to answer or to send that.
+    bool IsLeftOver(const QKeySequence& key, const QWidget& receiver);
 
 private:
     enum class Scope { View, Window, Application };
@@ -37,7 +40,11 @@ private:
     bool IsHasty(const QKeySequence& key);
 
     std::map<Place, CMiniComPointerT<Callback>> m_callbacks;
-    std::pair<QKeySequence, quint64> m_last; // and when
+    struct {
+        QKeySequence key;
+        quint64 time = 0;
+        QPointer<QWidget> window;
+    } m_last;
 };
 
 } // namespace Viewkit

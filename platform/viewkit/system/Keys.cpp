@@ -47,6 +47,10 @@ bool PassOn(QKeyEvent& event) {
 
 // Hot keys come before the main menu, and both before the control that has the focus.
 bool OnKeyPress(QWidget* receiver, QKeyEvent* event) {
+    const auto modifiers = event->modifiers() & ~Qt::KeypadModifier;
+    const QKeySequence key(QKeyCombination(modifiers, Qt::Key(event->key())));
+    if (Eternal<HotKeyService>()->IsLeftOver(key, *receiver))
+        return true;
     if (!receiver->window()->isVisible())
         return PassOn(*event);
     Window* window = Window::Of(receiver);
@@ -57,8 +61,6 @@ bool OnKeyPress(QWidget* receiver, QKeyEvent* event) {
         return true;
     if (TypesOrEdits(*event) && IsForText(*receiver, *event))
         return false;
-    const auto modifiers = event->modifiers() & ~Qt::KeypadModifier;
-    const QKeySequence key(QKeyCombination(modifiers, Qt::Key(event->key())));
     return Eternal<HotKeyService>()->Run(key, *receiver, *window) ||
            Eternal<WindowFeature>()->RunMenuKey(key);
 }

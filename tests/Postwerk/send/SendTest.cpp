@@ -28,6 +28,7 @@
 
 using namespace Varnu;
 using namespace Varnu::PluginNS;
+using testing::ElementsAre;
 using testing::HasSubstr;
 using ZQ::Testing::WaitFor;
 
@@ -190,8 +191,11 @@ TEST_F(SendTest, AFailureNamesTheAccountWhoseDraftsHoldTheMail) {
     const auto draft = Write({"carl@example.org"}, "Hello");
     Start(draft);
     Finish(draft);
-    ASSERT_EQ(errors.size(), 1u);
-    EXPECT_THAT(errors[0], HasSubstr(L"ann@example.org"));
+    // As by its window. It no longer goes by itself.
+    Services().EMailDraftManager()->Change(draft->GetEMailId(),
+                                           [](auto& stored) { stored.SetState(send_state_saved); });
+    Services().EMailSendLoop()->SendWaiting();
+    EXPECT_THAT(errors, ElementsAre(HasSubstr(L"ann@example.org"), HasSubstr(L"ann@example.org")));
 }
 
 TEST_F(SendTest, WhatTheServerPutsOffGoesLater) {

@@ -282,11 +282,8 @@ void CEMailSendLoop::__TakeUp(std::vector<std::string> draftIds) {
         } else if (draft) { // it was changed and saved, and has become an ordinary one
             GetJournal()->Put(id, {}, {});
             if (draft->IsReady()) // the person was told that it goes by itself
-                CAppActions::Table().showSendError(
-                    GetContext(),
-                    TellUnsent(*draft) + L"\n" +
-                        LangUtils::GetMText("It lies in Drafts, where you can open it and send it again."),
-                    id);
+                ShowUnsent(*draft, LangUtils::GetMText(
+                                       "It lies in Drafts, where you can open it and send it again."));
         } else {
             GetJournal()->Forget({id});
         }

@@ -121,6 +121,12 @@ std::wstring DescribeFailure(IEMailErrorInfoWrapper& error) {
     return LangUtils::GetMText(words ? words : error.GetSmtpError());
 }
 
+void ShowUnsent(CEMailDraftItemInfo& draft, const std::wstring& details, bool isUnsure) {
+    CAppActions::Table().showSendError(
+        draft.GetContext(), TellUnsent(draft, isUnsure) + L"\n" + details + NameAccount(*draft.GetContext()),
+        draft.GetEMailId());
+}
+
 void AskForPasswordIfRefused(const boost::shared_ptr<CEMailContext>& context, IEMailErrorInfoWrapper& error) {
     if (!CSignInRecovery::IsSendingRefused(error))
         return;
@@ -180,10 +186,9 @@ void ReportUnsent(CEMailDraftItemInfo& draft, unsent_t next, const std::wstring&
     const bool isUnsure = next == unsent_t::may_be_sent;
     if (isUnsure)
         services->EMailSentCheckQueue()->LookFor(id);
-    const std::wstring text = TellUnsent(draft, isUnsure);
-    G::TipMessagePanel()->ShowMessage(text, 100); // in the place of "Sending"; the window says the rest
-    CAppActions::Table().showSendError(
-        draft.GetContext(), text + L"\n" + reason + L"\n" + where + NameAccount(*draft.GetContext()), id);
+    // In the place of "Sending"; the window says the rest.
+    G::TipMessagePanel()->ShowMessage(TellUnsent(draft, isUnsure), 100);
+    ShowUnsent(draft, reason + L"\n" + where, isUnsure);
 }
 
 } // namespace Varnu::PluginNS

@@ -13,6 +13,8 @@ std::wstring TextWith(const char* textId, const std::wstring& value);
 
 void AnnounceSending(const CEMailDraftItemInfo& draft);
 std::wstring TellUnsent(const CEMailDraftItemInfo& draft, bool isUnsure = false);
+// In a window, which names the account where there are several.
+void ShowUnsent(CEMailDraftItemInfo& draft, const std::wstring& details, bool isUnsure = false);
 // Why a send has failed, in the person's language where we have the words.
 std::wstring DescribeFailure(IEMailErrorInfoWrapper& error);
 // If the server has refused the password, the person is asked for another. An OAuth account sees to its token

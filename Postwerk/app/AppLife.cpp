@@ -20,14 +20,16 @@
 namespace Varnu {
 namespace {
 
-// Windows with something unsaved have their say, and what is being sent gets some seconds.
+// Those with something unsaved have their say.
+bool MayWindowsClose() {
+    bool cancel = false;
+    G::GlobalNotificationManager()->onAppCloseQuery.Fire(&cancel);
+    return !cancel && PluginNS::FinishSaving();
+}
+
 class CQuitQuestion : public CBaseMiniComImplT<CQuitQuestion, ZQ::UI::INativeQuitQuestion> {
 public:
-    bool OnMayQuit() override {
-        bool cancel = false;
-        G::GlobalNotificationManager()->onAppCloseQuery.Fire(&cancel);
-        return !cancel && PluginNS::FinishSaving() && PluginNS::FinishSending();
-    }
+    bool OnMayQuit() override { return CAppLifeImpl::MayQuit(); }
     void OnMustQuit() override {
         G::GlobalNotificationManager()->onAppMustClose.Fire();
         PluginNS::FinishSendingUnasked();
@@ -35,6 +37,13 @@ public:
 };
 
 } // namespace
+
+bool CAppLifeImpl::MayQuit() {
+    if (!MayWindowsClose())
+        return false;
+    // The person may go on writing while a mail leaves.
+    return !PluginNS::IsSending() || (PluginNS::FinishSending() && MayWindowsClose());
+}
 
 void CAppLifeImpl::OnApplicationDidFinishLaunching() {
     ZQ::UI::GetApplication()->SetQuitQuestion(new CQuitQuestion);

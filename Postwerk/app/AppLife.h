@@ -16,6 +16,8 @@ public:
     void OnApplicationDidFinishLaunching() override;
     void OnApplicationWillTerminate() override;
 
+    // Asks about what is unsaved, and gives what is being sent some seconds.
+    static bool MayQuit();
     // Lets the loops store what waits in them, then stops the accounts.
     static void FinishWork();
 

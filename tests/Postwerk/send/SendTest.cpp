@@ -4,6 +4,7 @@
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/platform/DelayPostProxy.h"
 #include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/app/AppLife.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
@@ -631,13 +632,23 @@ TEST_F(SendTest, QuittingFinishesWhatIsBeingSent) {
     EXPECT_EQ(Finish(draft)->GetState(), send_state_sent);
 }
 
+// Who sends the last mail and quits would believe it sent.
+TEST_F(SendTest, QuittingLeavesTimeToReadThatAMailWasNotSent) {
+    SignIn();
+    smtp.Stop();
+    Start(Write({"bob@example.org"}, "Goodbye"));
+    EXPECT_FALSE(FinishSending());
+    EXPECT_THAT(errors, ElementsAre(HasSubstr(L"Goodbye")));
+    EXPECT_FALSE(IsSending()) << "the next time it may quit";
+}
+
 // The windows are still there while the mail goes out.
 TEST_F(SendTest, WhatIsWrittenWhileQuittingWaitsForAMailIsAskedAboutToo) {
     SignInThrough([](std::string&) { std::this_thread::sleep_for(std::chrono::milliseconds(75)); });
     Start(Write({"bob@example.org"}, "Goodbye"));
-    const UI::CTypedNotifyWrapper window =
-        G::GlobalNotificationManager()->onAppCloseQuery.Add([](bool* cancel) { *cancel = true; });
-    EXPECT_FALSE(FinishSending());
+    const UI::CTypedNotifyWrapper window = G::GlobalNotificationManager()->onAppCloseQuery.Add(
+        [](bool* cancel) { *cancel = !IsSending(); }); // something has been written by then
+    EXPECT_FALSE(CAppLifeImpl::MayQuit());
 }
 
 TEST_F(SendTest, WhatTheServerHadTakenBeforeTheProgramEndedIsDoneAtTheNextStart) {

@@ -7,27 +7,31 @@
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
+#include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/helper/Questions.h"
-#include "Postwerk/notify/GlobalNotificationManager.h"
+
+#include <set>
 
 namespace Varnu::PluginNS {
 namespace {
 
 constexpr int kPatience = 8000; // milliseconds
 
-bool IsBusy() {
-    return std::ranges::any_of(G::ContextManager()->GetList(), [](const auto& context) {
-        const auto services = context->AppRes();
-        return services && services->EMailSendLoop()->IsBusy();
-    });
+std::set<std::string> ListUnsent() {
+    std::set<std::string> unsent;
+    for (const auto& context : G::ContextManager()->GetList())
+        if (const auto services = context->AppRes())
+            std::ranges::copy(services->EMailSendLoop()->GetJournal()->ListUnsent(),
+                              std::inserter(unsent, unsent.end()));
+    return unsent;
 }
 
 bool WaitUntilSent() {
     bool isOver = false;
     const UIPostScope end(UILoop::DelayPost([&] { isOver = true; }, kPatience));
-    while (!isOver && IsBusy() && CDllApplication::RunLoop()) {
+    while (!isOver && IsSending() && CDllApplication::RunLoop()) {
     }
-    return !IsBusy();
+    return !IsSending();
 }
 
 } // namespace
@@ -43,15 +47,20 @@ bool FinishSaving() {
                "Some of what you have written could not be saved. The disk may be full. Quit all the same?");
 }
 
+bool IsSending() {
+    return std::ranges::any_of(G::ContextManager()->GetList(), [](const auto& context) {
+        const auto services = context->AppRes();
+        return services && services->EMailSendLoop()->IsBusy();
+    });
+}
+
 bool FinishSending() {
-    if (!IsBusy())
-        return true;
-    if (!WaitUntilSent() && !Confirm("A mail is still being sent. If you quit now, it goes out after the "
-                                     "next start, unless the server may have it by then. Quit now?"))
+    const auto known = ListUnsent();
+    const bool isOver = WaitUntilSent();
+    if (!std::ranges::includes(known, ListUnsent())) // nobody could read why
         return false;
-    bool cancel = false; // the person may have gone on writing meanwhile
-    G::GlobalNotificationManager()->onAppCloseQuery.Fire(&cancel);
-    return !cancel;
+    return isOver || Confirm("A mail is still being sent. If you quit now, it goes out after the "
+                             "next start, unless the server may have it by then. Quit now?");
 }
 
 void FinishSendingUnasked() {

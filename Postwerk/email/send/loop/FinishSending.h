@@ -6,9 +6,10 @@ namespace Varnu::PluginNS {
 // only and the person would rather stay. UI thread.
 bool FinishSaving();
 
-// Before the program ends: gives what is being sent, by any account, some seconds to leave. False when the
-// person would rather wait for a mail that takes longer, or keeps a window open that was used meanwhile. UI
-// thread.
+// Whether any account has a mail on its way that the person has just sent. UI thread.
+bool IsSending();
+// Before the program ends: gives such mails some seconds to leave. False when one has failed, of which the
+// person is told now, or when they would rather wait for one that takes longer. UI thread.
 bool FinishSending();
 // The same when nobody can be asked.
 void FinishSendingUnasked();

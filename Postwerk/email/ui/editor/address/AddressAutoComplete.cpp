@@ -153,12 +153,9 @@ void Action::HideThis() {
         form->Close();
 }
 
-bool Action::HideFor(const CEMailSmartAddressEditor& editor) {
-    const auto form = OpenForm();
-    const bool isItsOwn = form && form->editor == &editor;
-    if (isItsOwn)
+void Action::HideFor(const CEMailSmartAddressEditor& editor) {
+    if (const auto form = OpenForm(); form && form->editor == &editor)
         form->Close();
-    return isItsOwn;
 }
 
 void Action::SelectNextItem() {

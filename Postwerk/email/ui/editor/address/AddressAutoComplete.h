@@ -18,8 +18,8 @@ public:
     static bool ShowNoActiveFor(const boost::shared_ptr<CEMailContext>& context, const std::wstring& query,
                                 const CEMailSmartAddressEditor& editor, const Chosen& chosen, int x, int y);
     static void HideThis();
-    // Only if it shows this field's suggestions; false when it does not.
-    static bool HideFor(const CEMailSmartAddressEditor& editor);
+    // Only if it shows this field's suggestions.
+    static void HideFor(const CEMailSmartAddressEditor& editor);
 
     static void SelectNextItem();
     static void SelectPreItem();

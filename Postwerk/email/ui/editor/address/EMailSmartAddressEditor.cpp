@@ -283,9 +283,6 @@ bool CEMailSmartAddressEditor::__OnKeyDown(int key) {
     case KeyDown:
         Completion::SelectNextItem();
         break;
-    case KeyEscape:
-        handled = Completion::HideFor(*this);
-        break;
     case KeyReturn:
         if (const auto suggestion = Completion::ReturnCurrentItem())
             __OnSuggestionChosen(suggestion);

@@ -31,8 +31,30 @@ enum class Server { FilesNothing, FilesACopy, FilesACopyThatIsNotSeenInTime };
 class SentFolderTest : public SenderTest, public testing::WithParamInterface<Server> {
 protected:
     using SenderTest::SenderTest;
-    ~SentFolderTest() override { TimeHelper::SetNow(0); }
+    ~SentFolderTest() override {
+        account.reset(); // before the line that it uses
+        TimeHelper::SetNow(0);
+    }
 
+    // Without TLS. The first uploads into the Sent folder are spoilt.
+    void SignInSpoiling(int uploadCount, void (*spoil)(std::string& command)) {
+        m_line.emplace(
+            imap.GetPort(), [](std::string& reply) { boost::replace_all(reply, "STARTTLS", "XXXXXXXX"); },
+            [=, this](std::string& command) {
+                if (command.find(" APPEND ") != command.npos && ++uploads <= uploadCount)
+                    spoil(command);
+            });
+        auto servers = RecordFor(imap, &smtp);
+        servers.imapAddress = "127.0.0.1:" + std::to_string(m_line->GetPort());
+        servers.imapFeature = "";
+        SignIn(servers);
+    }
+    static bool PassTimeUntil(const std::function<bool()>& condition, int seconds = 1) {
+        return WaitFor([&] {
+            TimeHelper::SetNow(TimeHelper::Now() + seconds);
+            return condition();
+        });
+    }
     int CountStored() {
         return Services().EMailFolderLinkManager()->GetEMailLinkCountByFolder(SentFolderId());
     }
@@ -40,6 +62,11 @@ protected:
         return Services().EMailFolderLinkManager()->GetEMailByUniqueIdAndFolder(
                    SentFolderId(), draft->GetEMailId()) != nullptr;
     }
+
+    std::atomic<int> uploads = 0; // after SignInSpoiling
+
+private:
+    std::optional<Proxy> m_line;
 };
 
 TEST_P(SentFolderTest, HoldsTheMailOnce) {
@@ -58,8 +85,7 @@ TEST_P(SentFolderTest, HoldsTheMailOnce) {
         Services().EMailFolderSyncManager()->ResyncSentbox();
         ASSERT_TRUE(WaitFor([&] { return IsOnServer(draft); }));
     }
-    ASSERT_TRUE(WaitFor([&] {
-        TimeHelper::SetNow(TimeHelper::Now() + 1);
+    ASSERT_TRUE(PassTimeUntil([&] {
         return !Services().EMailDraftManager()->GetExists(draft->GetEMailId()) && IsOnServer(draft);
     }));
     EXPECT_EQ(Count(me, "Sent"), 1);
@@ -87,10 +113,7 @@ TEST_F(TwoSentFolders, AreBothShownAndOneOfThemHoldsTheMail) {
     const auto draft = Write({"bob@example.org"}, "Hello");
     Start(draft);
     Finish(draft);
-    EXPECT_TRUE(WaitFor([&] {
-        TimeHelper::SetNow(TimeHelper::Now() + 1);
-        return IsOnServer(draft);
-    }));
+    EXPECT_TRUE(PassTimeUntil([&] { return IsOnServer(draft); }));
     EXPECT_EQ(Count(me, "Sent"), 1);
 }
 
@@ -138,10 +161,7 @@ TEST_F(SentFolderTest, TheNextStartFilesWhatWasSentAndSendsTheRest) {
         return !again->AppRes()->EMailDraftManager()->GetExists(draft->GetEMailId());
     };
     ZQ::Testing::Settle();
-    EXPECT_TRUE(WaitFor([&] {
-        TimeHelper::SetNow(TimeHelper::Now() + 1);
-        return isDone(drafts[2]) && isDone(drafts[3]);
-    }));
+    EXPECT_TRUE(PassTimeUntil([&] { return isDone(drafts[2]) && isDone(drafts[3]); }));
     WaitForMail("bob@example.org");
     again->Stop();
     ASSERT_GE(Count(me, "Sent"), 2);
@@ -168,20 +188,14 @@ TEST_F(SentFolderTest, ACopyOfAnEarlierRunDoesNotKeepTheNextMailsFromTheServer) 
     const auto again = G::ContextManager()->CreateOne(folder);
     const auto services = again->AppRes();
     const auto& drafts = services->EMailDraftManager();
-    const auto passTimeUntil = [](const std::function<bool()>& condition) {
-        return WaitFor([&] {
-            TimeHelper::SetNow(TimeHelper::Now() + 1);
-            return condition();
-        });
-    };
     ASSERT_TRUE(WaitFor([&] {
         return services->EMailFolderLinkManager()->GetEMailByUniqueIdAndFolder(
                    services->EMailFolderMapping()->GetFolderId(folder_sent), earlier->GetEMailId()) !=
                nullptr;
     }));
-    EXPECT_TRUE(passTimeUntil([&] { return !drafts->GetExists(earlier->GetEMailId()); }));
+    EXPECT_TRUE(PassTimeUntil([&] { return !drafts->GetExists(earlier->GetEMailId()); }));
     services->EMailSendLoop()->SendEMail(Drafts::Make(again, me, {"carl@example.org"}, "next"));
-    EXPECT_TRUE(passTimeUntil([&] { return Count(me, "Sent") == 2; }));
+    EXPECT_TRUE(PassTimeUntil([&] { return Count(me, "Sent") == 2; }));
     again->Stop();
 }
 
@@ -198,10 +212,7 @@ TEST_F(SentFolderTest, HoldsAMailThatWasSentAgainAsItWasNotKnownToBeSent) {
     isLost = false;
     Start(draft);
     EXPECT_EQ(Finish(draft)->GetState(), send_state_sent);
-    EXPECT_TRUE(WaitFor([&] {
-        TimeHelper::SetNow(TimeHelper::Now() + 1);
-        return Count(me, "Sent") == 1;
-    }));
+    EXPECT_TRUE(PassTimeUntil([&] { return Count(me, "Sent") == 1; }));
 }
 
 // The network may be away during the first minute.
@@ -209,10 +220,7 @@ TEST_F(SentFolderTest, AnEarlierRunsMailThatIsMissingThereSaysNothingOfTheServer
     SignIn();
     const auto earlier = Write({"bob@example.org"}, "earlier"), next = Write({"carl@example.org"}, "next");
     const auto isDone = [&](const draft_ptr& draft) {
-        return WaitFor([&] {
-            TimeHelper::SetNow(TimeHelper::Now() + 1);
-            return !Services().EMailDraftManager()->GetExists(draft->GetEMailId());
-        });
+        return PassTimeUntil([&] { return !Services().EMailDraftManager()->GetExists(draft->GetEMailId()); });
     };
     Services().EMailSentCheckQueue()->Push(earlier, true);
     Services().EMailDraftManager()->Store(earlier);
@@ -235,10 +243,8 @@ TEST_F(SentFolderTest, HoldsTheNextMailsOnceAlthoughTheServersFirstCopyWasNotSee
         Finish(draft);
         if (name == "bob")
             imap.Save(me, "Sent", WaitForMail(name + "@example.org"));
-        EXPECT_TRUE(WaitFor([&] {
-            TimeHelper::SetNow(TimeHelper::Now() + 1);
-            return !Services().EMailDraftManager()->GetExists(draft->GetEMailId());
-        }));
+        EXPECT_TRUE(
+            PassTimeUntil([&] { return !Services().EMailDraftManager()->GetExists(draft->GetEMailId()); }));
         if (name == "carl") // this server takes its time
             imap.Save(me, "Sent", WaitForMail(name + "@example.org"));
     }
@@ -247,59 +253,28 @@ TEST_F(SentFolderTest, HoldsTheNextMailsOnceAlthoughTheServersFirstCopyWasNotSee
 
 // As one does whose mailbox is full.
 TEST_F(SentFolderTest, HoldsAMailThatTheServerHasFirstRefused) {
-    std::atomic<int> refusals = 0;
-    const Proxy line(
-        imap.GetPort(), [](std::string& reply) { boost::replace_all(reply, "STARTTLS", "XXXXXXXX"); },
-        [&](std::string& command) {
-            if (command.find(" APPEND ") != command.npos && ++refusals <= 1)
-                boost::replace_first(command, "Sent", "None");
-        });
-    auto servers = RecordFor(imap, &smtp);
-    servers.imapAddress = "127.0.0.1:" + std::to_string(line.GetPort());
-    servers.imapFeature = "";
-    SignIn(servers);
+    SignInSpoiling(1, [](std::string& command) { boost::replace_first(command, "Sent", "None"); });
     const auto draft = Write({"bob@example.org"}, "Hello");
     Start(draft);
     Finish(draft);
-    EXPECT_TRUE(WaitFor([&] {
-        TimeHelper::SetNow(TimeHelper::Now() + 60);
-        return Count(me, "Sent") == 1;
-    }));
-    EXPECT_GT(refusals, 1);
-    account.reset();
+    EXPECT_TRUE(PassTimeUntil([&] { return Count(me, "Sent") == 1; }, 60));
+    EXPECT_GT(uploads, 1);
 }
 
 TEST_F(SentFolderTest, HoldsAMailDuringWhoseUploadTheLineBroke) {
-    std::atomic<int> tries = 0; // the mail layer makes two each time
-    const Proxy line(
-        imap.GetPort(), [](std::string& reply) { boost::replace_all(reply, "STARTTLS", "XXXXXXXX"); },
-        [&](std::string& command) {
-            if (command.find(" APPEND ") != command.npos && ++tries <= 2)
-                command.clear();
-        });
-    auto servers = RecordFor(imap, &smtp);
-    servers.imapAddress = "127.0.0.1:" + std::to_string(line.GetPort());
-    servers.imapFeature = "";
-    SignIn(servers);
+    SignInSpoiling(2, [](std::string& command) { command.clear(); }); // the mail layer tries twice each time
     const auto draft = Write({"bob@example.org"}, "Hello");
     Start(draft);
     Finish(draft);
-    const auto passTimeUntil = [](const std::function<bool()>& condition) {
-        return WaitFor([&] {
-            TimeHelper::SetNow(TimeHelper::Now() + 1);
-            return condition();
-        });
-    };
-    EXPECT_TRUE(passTimeUntil([&] { return tries == 2; }));
+    EXPECT_TRUE(PassTimeUntil([&] { return uploads == 2; }));
     ZQ::Testing::Settle();
     TimeHelper::SetNow(TimeHelper::Now() + 90);
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(3);
     EXPECT_TRUE(WaitFor([&] { return std::chrono::steady_clock::now() > end; }));
-    EXPECT_EQ(tries, 2) << "a large mail would keep a weak line busy";
+    EXPECT_EQ(uploads, 2) << "a large mail would keep a weak line busy";
     EXPECT_TRUE(
-        passTimeUntil([&] { return !Services().EMailDraftManager()->GetExists(draft->GetEMailId()); }));
+        PassTimeUntil([&] { return !Services().EMailDraftManager()->GetExists(draft->GetEMailId()); }));
     EXPECT_EQ(Count(me, "Sent"), 1);
-    account.reset();
 }
 
 } // namespace

@@ -32,6 +32,7 @@ bool CAccountLineNotice::__Show() {
     const account_line_t line = __GetLine();
     m_endOfNews.StopDelayPost();
     __ShowText(line.GetText(), "error");
+    m_text.SetToolTip(line.reason);
     return line.IsDown();
 }
 
@@ -50,9 +51,8 @@ void CAccountLineNotice::__OnLineChanged() {
     if (std::exchange(m_wasDown, isDown) == isDown)
         return;
     if (isDown) { // in place of what was being tried
-        UI::EMailActionMessagePanel::DisplayEMailActionError(
-            LangUtils::GetMText(__GetLine().state == account_line_t::Away ? "The server can't be reached."
-                                                                          : "You are signed out."));
+        UI::EMailActionMessagePanel::DisplayEMailActionError(LangUtils::GetMText(
+            __GetLine().IsAway() ? "The server can't be reached." : "You are signed out."));
     } else { // the bar will tell of the mail that has come
         __ShowText(LangUtils::GetMText("online_again"), "muted");
         m_endOfNews.StartDelayPost(kNewsTime);

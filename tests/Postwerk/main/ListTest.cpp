@@ -304,6 +304,8 @@ TEST_F(List, ANewAccountWaitsForAServerThatIsAway) {
         PluginNS::EMailDomainInfo{"", "localhost:" + std::to_string(line.GetPort()), "", "ssl", "ssl", ""},
         user);
     EXPECT_SOON(list.TextsOf("state"), {Said("The server can't be reached.")});
+    EXPECT_SOON(Shown("offline_state"), (*account)->NetworkSolution()->GetLine().GetText());
+    EXPECT_EQ((*account)->NetworkSolution()->GetLine().state, account_line_t::Insecure);
 
     // Who comes back to the account is told at once, not only by the next attempt that fails.
     Letter{.subject = "Meanwhile"}.PutInto(Server(), "other." + user);

@@ -9,7 +9,9 @@ namespace Varnu {
 std::wstring account_line_t::GetText() const {
     if (!IsDown())
         return L"";
-    return AnyFormatString(LangUtils::GetMText(state == Away ? "offline_since" : "signed_out_since"),
+    return AnyFormatString(LangUtils::GetMText(state == Away       ? "offline_since"
+                                               : state == Insecure ? "insecure_since"
+                                                                   : "signed_out_since"),
                            TimeHelper::GetTimeReadableString(static_cast<int>(since), true));
 }
 

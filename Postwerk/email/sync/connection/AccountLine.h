@@ -10,11 +10,13 @@ struct account_line_t {
     enum state_t {
         Unknown, // it has not been tried yet
         SignedIn,
-        Away,    // the server can't be reached, or says "not now"; it is tried again and again
-        Refused, // the server wants another password or consent; it is tried again when the person says so
+        Away,     // the server can't be reached, or says "not now"; it is tried again and again
+        Insecure, // the same, as no secure connection to it can be made
+        Refused,  // the server wants another password or consent; it is tried again when the person says so
     };
 
-    bool IsDown() const { return state == Away || state == Refused; }
+    bool IsDown() const { return IsAway() || state == Refused; }
+    bool IsAway() const { return state == Away || state == Insecure; }
     std::wstring GetText() const; // for the person; empty unless it is down
 
     state_t state = Unknown;

@@ -28,7 +28,7 @@ public:
 
     // How the last attempt to sign in went. A change fires onAccountLineChanged.
     account_line_t GetLine();
-    bool IsServerAway() { return GetLine().state == account_line_t::Away; }
+    bool IsServerAway() { return GetLine().IsAway(); }
     void SetLine(account_line_t::state_t state, const std::wstring& reason = {}); // UI thread
 
 private:

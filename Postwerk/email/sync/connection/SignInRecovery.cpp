@@ -46,6 +46,11 @@ mail_result_t ProviderIsAway() {
         MakeErrorCode(Mailwire::Failed(Mailwire::Fault::Busy, text)).Get());
 }
 
+account_line_t::state_t AwayFor(IEMailErrorInfoWrapper& error) {
+    return error.GetCode() == static_cast<int>(Mailwire::Fault::Certificate) ? account_line_t::Insecure
+                                                                             : account_line_t::Away;
+}
+
 } // namespace
 
 int CSignInRecovery::GetReconnectDelay(int failures) {
@@ -108,7 +113,7 @@ void CSignInRecovery::__OnNoTokenYet() {
 void CSignInRecovery::OnAuthError(const mail_result_t& error) {
     const std::wstring reason = CCodecConvertHelper::Utf8ToUnicode(error->What());
     if (error->IsNetworkError())
-        __SetLine(account_line_t::Away, reason);
+        __SetLine(AwayFor(*error), reason);
     // An account that has no folders yet has no synchronisation that would tell.
     if (const auto hub = error->IsNetworkError() ? GetContext()->UINotifyManager() : nullptr)
         hub->onEMailInFolderSyncFinished.Fire(0, error->GetCode());
@@ -129,7 +134,7 @@ void CSignInRecovery::OnAuthError(const mail_result_t& error) {
         __SetLine(account_line_t::Refused, reason);
         CAppActions::Table().askForPassword(GetContext()->GetContextId(), reason, true);
     } else {
-        __SetLine(account_line_t::Away, reason);
+        __SetLine(AwayFor(*error), reason);
         m_refusals += !error->IsNetworkError();
         __ReconnectLater();
         if (m_refusals >= kMostRefusals && !error->IsNetworkError())
@@ -142,7 +147,7 @@ void CSignInRecovery::OnAuthError(const mail_result_t& error) {
 void CSignInRecovery::__OnTokenRefused(IEMailErrorInfoWrapper& error, bool switchToOAuth) {
     if (m_asksForToken || switchToOAuth || (m_failures == 1 && !error.IsNetworkError()))
         return __TryRefreshOAuthToken(switchToOAuth);
-    __SetLine(account_line_t::Away, CCodecConvertHelper::Utf8ToUnicode(error.What()));
+    __SetLine(AwayFor(error), CCodecConvertHelper::Utf8ToUnicode(error.What()));
     if (!error.IsNetworkError())
         m_retry.Reset(UILoop::DelayPost(
             BindWeak(weak_from_this(), &CSignInRecovery::__TryRefreshOAuthToken, switchToOAuth),

@@ -2,7 +2,6 @@
 #include "platform/viewkit/input/Input.h"
 #include "platform/viewkit/system/HotKeyService.h"
 #include "platform/viewkit/system/WindowFeature.h"
-#include "platform/viewkit/window/KeyboardHeir.h"
 #include "platform/viewkit/window/Window.h"
 
 #include <QApplication>
@@ -35,24 +34,15 @@ bool TypesOrEdits(const QKeyEvent& event) {
     return !isFunctionKey && !(event.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
 }
 
-// A key that was on its way to a window that has closed is for the one where the person was before.
-bool PassOn(QKeyEvent& event) {
-    QWidget* const window = LastUsedWindow();
-    if (!window)
-        return false;
-    QWidget* const inner = window->focusWidget();
-    QCoreApplication::sendEvent(inner ? inner : window, &event);
-    return true;
-}
-
 // Hot keys come before the main menu, and both before the control that has the focus.
 bool OnKeyPress(QWidget* receiver, QKeyEvent* event) {
     const auto modifiers = event->modifiers() & ~Qt::KeypadModifier;
     const QKeySequence key(QKeyCombination(modifiers, Qt::Key(event->key())));
     if (Eternal<HotKeyService>()->IsLeftOver(key, *receiver))
         return true;
+    // On its way to a window that has closed, a key was meant for nothing in any other one.
     if (!receiver->window()->isVisible())
-        return PassOn(*event);
+        return Eternal<WindowFeature>()->RunMenuKey(key);
     Window* window = Window::Of(receiver);
     if (!window || QApplication::activePopupWidget())
         return false;

@@ -72,14 +72,6 @@ public:
             GiveKeyboard(*heir);
     }
 
-    // The one that was used last, but for the one that closes.
-    QWidget* FindHeir(const QWidget* closing) const {
-        const auto heir = std::find_if(m_used.rbegin(), m_used.rend(), [&](const auto& window) {
-            return window != closing && IsOpen(window);
-        });
-        return heir == m_used.rend() ? nullptr : heir->data();
-    }
-
 private:
     void Forget(const QWidget* window) {
         std::erase_if(m_used, [&](const auto& known) { return !known || known == window; });
@@ -87,6 +79,14 @@ private:
 
     bool IsUsed(const QWidget* window) const {
         return std::ranges::find(m_used, window, &QPointer<QWidget>::data) != m_used.end();
+    }
+
+    // The one that was used last, but for the one that closes.
+    QWidget* FindHeir(const QWidget* closing) const {
+        const auto heir = std::find_if(m_used.rbegin(), m_used.rend(), [&](const auto& window) {
+            return window != closing && IsOpen(window);
+        });
+        return heir == m_used.rend() ? nullptr : heir->data();
     }
 
     void HandOver() {
@@ -117,10 +117,6 @@ void AwaitKeyboard(QWidget* window) {
 void LeaveKeyboard(const QWidget& window) {
     if (s_heir)
         s_heir->Leave(window);
-}
-
-QWidget* LastUsedWindow() {
-    return s_heir ? s_heir->FindHeir(nullptr) : nullptr;
 }
 
 } // namespace Viewkit

@@ -10,7 +10,5 @@ void AwaitKeyboard(QWidget* window);
 // Before a window closes: the next key is for the window where the person was before. Without this, keys are
 // lost until the window manager has seen that the window is gone.
 void LeaveKeyboard(const QWidget& window);
-// The open window that the person has used last, or null.
-QWidget* LastUsedWindow();
 
 } // namespace Viewkit

@@ -85,6 +85,26 @@ TEST(Notice, LeavesTheKeyboardToTheWindowThatItHasRaised) {
     EXPECT_TRUE(WaitFor([&] { return HasKeyboard(meeting); }, 10'000));
 }
 
+// As one of two reminders, or of two accounts' questions for a password.
+TEST(Notice, StaysInSightWhenAnotherOneIsAnswered) {
+    const TestWindow letter(R"(<window width="600" height="500"><edit/></window>)");
+    letter->MoveTo(100, 100);
+    TheDesktop().Activate(letter.Get());
+    const TestWindow other(R"(<window width="200" height="100"><button text="OK"/></window>)", false);
+    const TestWindow notice(
+        R"(<window width="200" height="100"><button name="ok" text="OK" weight="1"/></window>)", false);
+    notice->MoveTo(250, 250);
+    bool isClicked = false;
+    notice["ok"]->SetEvent(ZQ::UI::GuiEvent::Click, new FunctionEvent([&] { isClicked = true; }));
+    notice->ShowNoActivate();
+    TheDesktop().Activate(other.Get());
+    other->Close(1);
+    ASSERT_TRUE(WaitFor([&] { return HasKeyboard(letter); }, 10'000));
+    WaitFor([] { return false; }, 300); // the window manager has seen it all
+    TheDesktop().Start({"xdotool", "mousemove", "350", "300", "click", "1"});
+    EXPECT_TRUE(WaitFor([&] { return isClicked; }, 10'000)) << "it is covered";
+}
+
 TEST(Keyboard, LosesNoKeyWhileAWindowCloses) {
     const TestWindow letter(R"(<window width="500" height="400"><edit name="text"/></window>)");
     TheDesktop().Activate(letter.Get());

@@ -91,12 +91,16 @@ private:
 
     void HandOver() {
         QWidget* const heir = FindHeir(nullptr);
-        const auto isUnasked = [this](const QWidget* window) {
-            return IsOpen(window) && TakesKeys(window) && !IsUsed(window);
-        };
-        m_isHandedOver = heir && std::ranges::any_of(QApplication::topLevelWidgets(), isUnasked);
-        if (m_isHandedOver)
-            heir->activateWindow();
+        QWidgetList unasked = QApplication::topLevelWidgets();
+        unasked.removeIf([this](const QWidget* window) {
+            return !IsOpen(window) || !TakesKeys(window) || IsUsed(window);
+        });
+        m_isHandedOver = heir && !unasked.isEmpty();
+        if (!m_isHandedOver)
+            return;
+        heir->activateWindow();
+        for (QWidget* const window : unasked) // which the heir covers now, and the person may not have read
+            window->raise();
     }
 
     std::vector<QPointer<QWidget>> m_used; // the last one is in front

@@ -55,3 +55,21 @@ TEST(Question, IsNotCoveredByAWindowThatComesLater) {
     Tasks().DelayPost(new FunctionTask([&] { ShowOnTop(reminder.Get()); }), 500);
     EXPECT_TRUE(IsAnsweredByMouse(owner.Get()));
 }
+
+// As at quitting, where one window after another asks whether its text shall be saved.
+TEST(Question, LiesOnTheWindowThatWasJustRaised) {
+    const char* const layout = R"(<window width="300" height="200"/>)";
+    const TestWindow raised(layout), other(layout);
+    TheDesktop().Activate(other.Get());
+    bool isOnRaised = true;
+    Tasks().DelayPost(new FunctionTask([&] { raised->Close(1); }), 500); // and its question with it
+    void* const limit = Tasks().DelayPost(new FunctionTask([&] {
+                                              isOnRaised = false;
+                                              other->Close(1);
+                                          }),
+                                          10'000);
+    raised->Show();
+    Services().GetDialogService()->MessageBox(nullptr, L"Save it?", L"question", ButtonsYesNoCancel, 0, 2, 0);
+    Tasks().Cancel(limit);
+    EXPECT_TRUE(isOnRaised);
+}

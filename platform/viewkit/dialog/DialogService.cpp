@@ -7,6 +7,7 @@
 #include "platform/viewkit/dialog/FilePanel.h"
 #include "platform/viewkit/dialog/MessageBox.h"
 #include "platform/viewkit/exchange/SharedFiles.h"
+#include "platform/viewkit/window/KeyboardHeir.h"
 #include "platform/viewkit/window/Window.h"
 
 #include <QApplication>
@@ -21,7 +22,7 @@ using namespace ZQ::UI;
 // A dialog without an owner belongs to the window in front: a popover that opened it stays.
 QWidget* Owner(INativeWindow* window) {
     QWidget* const widget = window ? static_cast<Window*>(window)->Widget() : nullptr;
-    return widget ? widget : QApplication::activeWindow();
+    return widget ? widget : WindowInFront();
 }
 
 class DialogService : public INativeDialogService {

@@ -44,6 +44,8 @@ public:
     using QObject::QObject;
 
     bool eventFilter(QObject* receiver, QEvent* event) override {
+        if (event->type() == QEvent::WindowActivate)
+            m_awaited = nullptr;
         auto* const window = receiver->isWidgetType() ? static_cast<QWidget*>(receiver) : nullptr;
         if (!window || (event->type() != QEvent::WindowActivate && event->type() != QEvent::Hide) ||
             !window->isWindow() || !TakesKeys(window))
@@ -64,6 +66,13 @@ public:
         Forget(window);
         m_used.emplace_back(window);
     }
+
+    void Await(QWidget* window) {
+        PutInFront(window);
+        m_awaited = window->isActiveWindow() ? nullptr : window;
+    }
+
+    QWidget* GetAwaited() const { return IsOpen(m_awaited) ? m_awaited.data() : nullptr; }
 
     void Leave(const QWidget& window) const {
         if (m_used.empty() || m_used.back() != &window || QApplication::activeWindow() != &window)
@@ -104,6 +113,7 @@ private:
     }
 
     std::vector<QPointer<QWidget>> m_used; // the last one is in front
+    QPointer<QWidget> m_awaited;           // told to take the keyboard, which it hasn't yet
     bool m_isHandedOver = false;           // and not yet taken
 };
 
@@ -115,12 +125,18 @@ const RunsIn begin(Phase::WithQt, [] { qApp->installEventFilter(s_heir = new Key
 
 void AwaitKeyboard(QWidget* window) {
     if (s_heir && TakesKeys(window))
-        s_heir->PutInFront(window);
+        s_heir->Await(window);
 }
 
 void LeaveKeyboard(const QWidget& window) {
     if (s_heir)
         s_heir->Leave(window);
+}
+
+QWidget* WindowInFront() {
+    QWidget* const active = QApplication::activeWindow();
+    QWidget* const awaited = s_heir && active ? s_heir->GetAwaited() : nullptr;
+    return awaited ? awaited : active;
 }
 
 } // namespace Viewkit

@@ -10,5 +10,7 @@ void AwaitKeyboard(QWidget* window);
 // Before a window closes: the next key is for the window where the person was before. Without this, keys are
 // lost until the window manager has seen that the window is gone.
 void LeaveKeyboard(const QWidget& window);
+// The active window, or the one that was told to take its place. Null while the program isn't in front.
+QWidget* WindowInFront();
 
 } // namespace Viewkit

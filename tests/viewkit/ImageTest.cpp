@@ -65,13 +65,13 @@ TEST(Images, APhotographOfFortyEightMegapixelsIsReadAndASmallerOneAsItIs) {
     EXPECT_EQ(usual->GetWidth(), 6000);
 }
 
-// A progressive JPEG, which a reader keeps in memory as a whole before it scales anything.
 TEST(Images, ADrawingIsNeverSmall) {
     const std::string drawing = "<svg xmlns='http://www.w3.org/2000/svg' width='8' height='8'/>";
     EXPECT_EQ(Images().DecodeSmall(drawing.data(), int(drawing.size()), 100), nullptr);
     EXPECT_NE(Decode(drawing), nullptr);
 }
 
+// A progressive JPEG, which a reader keeps in memory as a whole before it scales anything.
 TEST(Images, ATinyFileThatClaimsToBeHugeIsNotRead) {
     const std::string side = "\x4e\x20"s; // 20,000 points
     const std::string file = "\xff\xd8\xff\xdb\x00\x43\x00"s + std::string(64, '\1') +

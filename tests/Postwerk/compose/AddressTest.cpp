@@ -1,7 +1,9 @@
 #include "DllUIWrapper/platform/ClipboardHelper.h"
+#include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/ui/editor/address/AddressAutoComplete.h"
 #include "Postwerk/email/ui/editor/address/EMailAddressListCheck.h"
 #include "Postwerk/email/ui/editor/address/RecipientText.h"
+#include "Postwerk/email/ui/editor/address/SuggestionRanking.h"
 #include "tests/Postwerk/addrbook/Book.h"
 #include "tests/Postwerk/compose/Compose.h"
 #include "tests/Postwerk/support/StoreAccount.h"
@@ -220,8 +222,9 @@ TEST_F(AddressTest, TheTabKeyGoesRoundTheWindowWithoutAStopAtAButtonThatRemovesS
     }
 }
 
-TEST_F(AddressTest, CompletionOffersTheLatestCorrespondentFirstAndNobodyTwice) {
-    for (const char* from : {"eve@example.org", "evan@example.org", "steve@example.org", "bob@example.org"})
+TEST_F(AddressTest, CompletionOffersTheLatestWhoseNameBeginsSoFirstAndNobodyTwice) {
+    for (const char* from :
+         {"alex.evans@example.org", "eve@example.org", "steve@evening.example", "bob@example.org"})
         Receive(from);
     window.TypeInto("to", L"ev");
     EXPECT_TRUE(window.Input("to")->HasFocus());
@@ -232,7 +235,7 @@ TEST_F(AddressTest, CompletionOffersTheLatestCorrespondentFirstAndNobodyTwice) {
     window.TypeInto("to", L"ev");
     Click(FindInWindows("address_list")); // its middle is the one row
     Settle();
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"steve", L"eve", L"evan"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"eve", L"steve", L"alex.evans"));
     EXPECT_STREQ(window.Input("to")->GetText(), L"");
 
     window.TypeInto("to", L"ev");
@@ -240,6 +243,24 @@ TEST_F(AddressTest, CompletionOffersTheLatestCorrespondentFirstAndNobodyTwice) {
     window.TypeInto("cc", L"bo");
     PressKey(KeyEscape);
     EXPECT_FALSE(FindInWindows("address_list"));
+}
+
+TEST_F(AddressTest, AMatchAtTheBeginningOfAWordIsSuggestedBeforeOthers) {
+    const std::tuple<const char*, const char*, const char*, bool> cases[] = {
+        {"MA", "Maria Lopez", "m@example.org", true},
+        {"lop", "Maria Lopez", "m@example.org", true},
+        {"ari", "Maria Lopez", "m@example.org", false},
+        {"lopez", "", "maria.lopez@example.org", true},
+        {"ma", "Bob", "bob@mail.example", false},
+        {"小明", "王小明", "wang@example.org", true}, // names without blanks
+        {"ziggy", "David", "d@example.org", true},    // the address book knows him so, too
+    };
+    for (const auto& [text, name, address, isFirst] : cases) {
+        const CSuggestionRanking ranking(*account.Services().EMailAddressManager(), text);
+        EXPECT_EQ(ranking.Of(*RecipientText::MakeAddress(address, name)) > CSuggestionRanking::rank_t(),
+                  isFirst)
+            << text << " in " << name;
+    }
 }
 
 TEST_F(AddressTest, WhatStandsBehindASeparatorIsCompletedAlone) {

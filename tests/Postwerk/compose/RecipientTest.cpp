@@ -235,12 +235,20 @@ TEST_F(RecipientTest, CompletionPutsThoseFirstToWhomThePersonHasWritten) {
     for (int i = 0; i < 20; ++i)
         carol("carol@evil" + std::to_string(i) + ".org");
     write(inbox, "carol@evil19.org"); // by another, in the person's name
-    for (const int key : {ZQ::Types::KeyReturn, ZQ::Types::KeyTab}) {
+    const Book book(account.Context());
+    const auto expectTheFriend = [&](int key) {
         Compose window(account.Context());
         window.TypeInto("to", L"carol");
         PressKey(key);
         EXPECT_THAT(window.Tokens("to"), ElementsAre(L"carol@friend.org")) << "others are called so, too";
-    }
+    };
+    expectTheFriend(ZQ::Types::KeyReturn);
+    expectTheFriend(ZQ::Types::KeyTab);
+    for (int i = 0; i < 20; ++i)
+        book.Add("Carol", {"carol@evil" + std::to_string(i) + ".org"});
+    expectTheFriend(ZQ::Types::KeyReturn);
+    book.Add("Carol", {"carol@friend.org"}); // the last of them by address
+    expectTheFriend(ZQ::Types::KeyReturn);
 }
 
 TEST_F(RecipientTest, AWholeAddressIsTakenAsItIsTyped) {

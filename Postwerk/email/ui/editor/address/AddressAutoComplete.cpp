@@ -12,6 +12,7 @@
 #include "Postwerk/email/ui/editor/address/AutoCompleteListView.h"
 #include "Postwerk/email/ui/editor/address/EMailSmartAddressEditor.h"
 #include "Postwerk/email/ui/editor/address/RecipientText.h"
+#include "Postwerk/email/ui/editor/address/SuggestionRanking.h"
 #include "Postwerk/helper/AddressText.h"
 
 #include <boost/algorithm/string.hpp>
@@ -56,31 +57,22 @@ boost::shared_ptr<CEMailAddressAutoCompleteForm> OpenForm() {
     return form && form->editor ? form : nullptr;
 }
 
-using rank_t = std::tuple<bool, bool, int>;
-
-// Those to whom the person has written come first, for anybody can take a friend's name. Then the latest
-// correspondent, and addresses without mail.
-rank_t RankOf(const boost::shared_ptr<CEMailAddress>& known, const id_set_t& writtenTo) {
-    return known ? rank_t(writtenTo.contains(known->GetRecordId()), true, known->GetLatestEMailId())
-                 : rank_t();
-}
-
-suggestion_section_t SuggestSeen(IEMailAddressManager& index, const std::string& text,
-                                 const std::vector<std::string>& entered, const sections_t& contacts) {
+suggestion_section_t SuggestSeen(IEMailAddressManager& index, const CSuggestionRanking& ranking,
+                                 const std::string& text, const std::vector<std::string>& entered,
+                                 const sections_t& contacts) {
     std::unordered_set<std::string> offered(entered.begin(), entered.end());
     for (const auto& section : contacts)
         for (const auto& item : section.items)
             if (section.type == suggestion_section_t::buddies)
                 offered.insert(AsciiText::Lower(item->GetEMail()));
-    using candidate_t = std::pair<rank_t, boost::shared_ptr<CEMailAddress>>;
+    using candidate_t = std::pair<CSuggestionRanking::rank_t, boost::shared_ptr<CEMailAddress>>;
     const auto isBetter = [](const candidate_t& first, const candidate_t& second) {
         return first.first != second.first ? first.first > second.first
                                            : first.second->GetEMail() < second.second->GetEMail();
     };
-    const id_set_t& writtenTo = index.GetWrittenToIds();
     std::vector<candidate_t> best; // in their order; thousands may match at each letter
     for (auto& known : index.GetAddrListByPrefix(text, 0)) {
-        candidate_t candidate(RankOf(known, writtenTo), std::move(known));
+        candidate_t candidate(ranking.Of(*known), std::move(known));
         const bool isFull = best.size() == kMostOfOneSource;
         if ((isFull && !isBetter(candidate, best.back())) || offered.contains(candidate.second->GetEMail()))
             continue;
@@ -94,26 +86,35 @@ suggestion_section_t SuggestSeen(IEMailAddressManager& index, const std::string&
     return section;
 }
 
-// Labels last.
-void SortByRank(IEMailAddressManager& index, std::vector<recipient_ptr>& items) {
-    std::ranges::stable_sort(items, std::greater(),
-                             [&, &writtenTo = index.GetWrittenToIds()](const recipient_ptr& item) {
-                                 return std::pair(item->GetType() == CDraftAddressMetaInfo::type_address,
-                                                  RankOf(index.GetEMailAddress(item->GetEMail()), writtenTo));
-                             });
+// The best addresses, or all labels, in their order.
+void KeepBest(const CSuggestionRanking& ranking, std::vector<recipient_ptr>& items) {
+    using ranked_t = std::pair<CSuggestionRanking::rank_t, recipient_ptr>;
+    std::vector<ranked_t> ranked;
+    for (const recipient_ptr& item : items)
+        ranked.emplace_back(ranking.Of(*item), item);
+    std::ranges::stable_sort(ranked, std::greater(), &ranked_t::first);
+    items.clear();
+    for (const auto& [rank, item] : ranked)
+        if (items.size() < kMostOfOneSource || item->GetType() == CDraftAddressMetaInfo::type_label)
+            items.push_back(item);
 }
 
 sections_t Suggest(const boost::shared_ptr<CEMailContext>& context, IEMailAddressManager& index,
                    const std::string& text, const CEMailSmartAddressEditor& editor) {
-    sections_t sections =
-        RecipientBook::Suggest(context, text, editor.GetExistAddressList(), kMostOfOneSource);
-    std::vector<std::string> entered;
-    editor.GetAllAddress(entered);
-    sections.push_back(SuggestSeen(index, text, entered, sections));
-    std::erase_if(sections, [](const auto& section) { return section.items.empty(); });
+    const CSuggestionRanking ranking(index, text);
+    sections_t sections = RecipientBook::Suggest(context, text, editor.GetExistAddressList());
     for (auto& section : sections)
         if (section.type != suggestion_section_t::keeps_its_order)
-            SortByRank(index, section.items);
+            KeepBest(ranking, section.items);
+    std::vector<std::string> entered;
+    editor.GetAllAddress(entered);
+    sections.push_back(SuggestSeen(index, ranking, text, entered, sections));
+    std::erase_if(sections, [](const auto& section) { return section.items.empty(); });
+    // Return takes the first row.
+    std::ranges::stable_sort(sections, std::greater(), [&](const suggestion_section_t& section) {
+        const auto [begins, isWrittenTo, isKnown, latest] = ranking.Of(*section.items.front());
+        return std::pair(begins, isWrittenTo);
+    });
     return sections;
 }
 

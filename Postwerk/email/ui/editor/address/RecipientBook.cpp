@@ -49,9 +49,10 @@ recipient_ptr FindLabel(const context_ptr& context, int labelId) {
 }
 
 std::vector<suggestion_section_t> Suggest(const context_ptr& context, const std::string& text,
-                                          const recipient_list_ptr& entered, int limit) {
+                                          const recipient_list_ptr& entered) {
+    constexpr int kNoLimit = -1; // the best may come last
     std::vector<suggestion_section_t> sections;
-    Data()->AsyncGetAutoCompeleteFormData(context, {text, entered, limit},
+    Data()->AsyncGetAutoCompeleteFormData(context, {text, entered, kNoLimit},
                                           [&](bool, contacts_sections_t& found) {
                                               for (const auto& section : found) {
                                                   sections.push_back({section->title, section->type, {}});

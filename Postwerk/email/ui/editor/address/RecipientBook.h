@@ -40,7 +40,7 @@ bool IsStranger(const context_ptr& context, const std::string& address);
 recipient_ptr FindLabel(const context_ptr& context, int labelId); // as it is now, or null
 // The contacts and labels that match the text, without those that are entered already.
 std::vector<suggestion_section_t> Suggest(const context_ptr& context, const std::string& text,
-                                          const recipient_list_ptr& entered, int limit);
+                                          const recipient_list_ptr& entered);
 // The card of an address or a label. `otherAccount`: the mail is by now written from another one.
 void ShowCard(const context_ptr& context, const recipient_ptr& recipient, bool otherAccount);
 // The dialog for picking recipients; it answers null for a cancel.

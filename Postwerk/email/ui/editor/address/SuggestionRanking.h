@@ -1,0 +1,35 @@
+#pragma once
+
+#include "Postwerk/email/model/Forward.h"
+#include "Postwerk/email/ui/editor/address/RecipientBook.h"
+
+#include <string>
+#include <tuple>
+
+namespace Varnu::PluginNS {
+
+class IEMailAddressManager;
+
+// In what order the address completion offers the matches of a text. Of two, the one with the greater rank
+// comes first: a text at the beginning of a word says more than one in its middle, or in a provider's name.
+// Of equal matches it is who has been written to, for anybody can take a friend's name; then the latest
+// correspondent, and addresses without mail. UI thread.
+class CSuggestionRanking {
+public:
+    using rank_t = std::tuple<bool, bool, bool, int>;
+
+    CSuggestionRanking(IEMailAddressManager& index, const std::string& text);
+
+    rank_t Of(const CEMailAddress& seen) const;
+    rank_t Of(const CDraftAddressMetaInfo& suggestion) const;
+
+private:
+    rank_t __Of(const std::string& name, const std::string& address, const CEMailAddress* seen) const;
+    bool __BeginsWord(const std::string& name, const std::string& address) const;
+
+    IEMailAddressManager& m_index;
+    const std::string m_text;
+    const id_set_t& m_writtenTo;
+};
+
+} // namespace Varnu::PluginNS

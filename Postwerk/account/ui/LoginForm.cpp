@@ -8,6 +8,7 @@
 #include "Postwerk/account/ui/LoginModePanel.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
+#include "platform/mailwire/record/AddressLook.h"
 
 #include <boost/algorithm/string.hpp>
 #include <boost/make_shared.hpp>
@@ -70,10 +71,11 @@ void CLoginForm::KeyDown(const NativeWindowKeyInfo& info, bool& handled) {
         Close();
 }
 
+// With the host as mail servers know it, and as mails and invitations name the person.
 std::string CLoginForm::GetAccountStr() {
     const std::locale& ascii = std::locale::classic();
-    return boost::to_lower_copy(
-        boost::trim_copy(CCodecConvertHelper::UnicodeToUtf8(m_address.GetText()), ascii), ascii);
+    return Mailwire::WithPlainHost(boost::to_lower_copy(
+        boost::trim_copy(CCodecConvertHelper::UnicodeToUtf8(m_address.GetText()), ascii), ascii));
 }
 
 void CLoginForm::__OnLanguageChanged() {

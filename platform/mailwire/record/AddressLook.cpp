@@ -36,6 +36,13 @@ bool HasOnlyHanBesidesAscii(std::string_view text) {
 
 } // namespace
 
+std::string WithPlainHost(const std::string& address) {
+    const std::size_t start = IsAscii(address) ? 0 : address.rfind('@') + 1;
+    const std::unique_ptr<char, decltype(&g_free)> host(
+        start ? g_hostname_to_ascii(address.c_str() + start) : nullptr, g_free);
+    return host ? address.substr(0, start) + host.get() : address;
+}
+
 std::string WithoutDisguise(std::string email, bool isSender) {
     if (IsAscii(email))
         return email;
@@ -52,9 +59,9 @@ std::string WithoutDisguise(std::string email, bool isSender) {
     const std::string host = email.substr(start);
     if (HasOnlyHanBesidesAscii(host) || std::ranges::none_of(host, [](char c) { return g_ascii_isalpha(c); }))
         return email;
-    const std::unique_ptr<char, decltype(&g_free)> plain(g_hostname_to_ascii(host.c_str()), g_free);
-    const bool isForeign = plain && std::string_view(plain.get()).find("xn--") != std::string_view::npos;
-    return email.substr(0, start) + (isForeign ? plain.get() : WithMarks(host));
+    const std::string plain = WithPlainHost(email).substr(start);
+    const bool isForeign = IsAscii(plain) && plain.find("xn--") != plain.npos;
+    return email.substr(0, start) + (isForeign ? plain : WithMarks(host));
 }
 
 } // namespace Mailwire

@@ -10,4 +10,7 @@ namespace Mailwire {
 // friend's.
 std::string WithoutDisguise(std::string email, bool isSender = false);
 
+// With its host as computers write it, in whatever letters that is.
+std::string WithPlainHost(const std::string& address);
+
 } // namespace Mailwire

@@ -148,6 +148,12 @@ TEST_F(LoginForm, AnUnknownDomainIsFoundByItsExchangerOrChosen) {
     EXPECT_THAT(TakeMessages(), IsEmpty()) << "without a relay nobody is asked about one";
 }
 
+// As mails and invitations name the person.
+TEST_F(LoginForm, AHostInOtherLettersIsKeptAsComputersWriteIt) {
+    SignIn(L"Ann@B\u00fccher.example");
+    EXPECT_EQ(WaitForAccount("ann@xn--bcher-kva.example")->GetDomainId(), "home.example");
+}
+
 TEST_F(LoginForm, TheChooserTakesNoKeysFromAnotherWindow) {
     {
         // It is in front before, as the answer may come at once.

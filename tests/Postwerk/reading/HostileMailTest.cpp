@@ -141,6 +141,20 @@ TEST_F(HostileMail, LetsThePersonAnswerHoweverManyItWentTo) {
         "true");
 }
 
+TEST_F(HostileMail, SendsItsAnswerToNoThousands) {
+    const int mailId = Add("text");
+    account.Write([&](StoreAccount::Store& store) {
+        EMailNS::EMailAddressMetaInfoList list;
+        for (int i = 0; i < 1200; ++i)
+            list.Add(std::to_string(i) + "@example.org", "");
+        auto mail = store.GetEMailContent(mailId);
+        list.GetBuffer(mail->m_replyTo);
+        mail.Update();
+    });
+    pane.ShowMail(mailId);
+    EXPECT_EQ(pane.page.Eval("$$('.reply .chip').length"), "1");
+}
+
 // Each of them is compared with those who bear the same name.
 TEST_F(HostileMail, MayGiveAThousandRecipientsOneName) {
     using clock = std::chrono::steady_clock;

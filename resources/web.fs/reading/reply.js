@@ -122,8 +122,6 @@ export class QuickReply {
         // What was passed on is no part of the talk, except with the one who got it.
         const kept = mails.filter(mail => !this.session.isAside(mail));
         this.#newest = kept.findLast(mail => this.session.isCorrespondent || !mail.isPassedOn) ?? kept.at(-1) ?? mails.at(-1);
-        if (this.#draft && this.#newest && !mails.some(mail => mail.emailId === this.#draft.mail.emailId))
-            this.#draft.mail = this.#newest;
         this.#draw();
     }
 

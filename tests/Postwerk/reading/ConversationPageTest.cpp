@@ -42,6 +42,16 @@ Json LastRequest(const PageProbe& page, const std::string& type) {
     return {};
 }
 
+// As another program does.
+void Delete(const StoreAccount& account, int folderId, int mailId) {
+    account.Write([&](StoreAccount::Store& store) {
+        for (auto& link : store.QueryEMailFolderLinkList(folderId, 0, 0))
+            if (link->emailRecordId == mailId)
+                link.Delete();
+        store.GetEMailContent(mailId).Delete();
+    });
+}
+
 } // namespace
 
 TEST_F(ConversationPage, OpensTheNewestAndTheUnreadAndFoldsTheRest) {
@@ -481,13 +491,32 @@ TEST_F(ConversationPage, ShowsACorrespondentsMailsWithTheirSubjects) {
 
     const int newer = Add("One more thing.", "Budget");
     EXPECT_TRUE(pane.page.Becomes(subjects, "The large room,Spring workshop,Budget"));
-    account.Write([&](StoreAccount::Store& store) {
-        for (auto& link : store.QueryEMailFolderLinkList(inbox, 0, 0))
-            if (link->emailRecordId == newer)
-                link.Delete();
-        store.GetEMailContent(newer).Delete();
-    });
+    Delete(account, inbox, newer);
     EXPECT_TRUE(pane.page.Becomes(subjects, "The large room,Spring workshop"));
+}
+
+TEST_F(ConversationPage, AReplyStaysOneToItsMailWhenThatGoes) {
+    Add("text", "Spring workshop");
+    const int answered = Add("text", "Budget");
+    const Pane pane(account.Context());
+    pane.view->ShowAddrList(
+        {account.Services().EMailAddressManager()->GetEMailAddress("ann@example.org")->GetRecordId()});
+    ASSERT_TRUE(pane.page.Becomes("$$('.mail').length", "2"));
+    const auto drafts = account.Services().EMailDraftManager();
+    const auto type = [&](const wchar_t* words, const char* kept) {
+        pane.page.Click("$('textarea')");
+        Type(words);
+        EXPECT_TRUE(WaitFor([&] {
+            drafts->LoadSentList();
+            return !drafts->GetSentList().empty() &&
+                   drafts->GetSentList()[0]->GetBody().find(kept) != std::string::npos;
+        }));
+        EXPECT_EQ(drafts->GetSentList().at(0)->GetSubject(), L"Re: Budget");
+    };
+    type(L"Yes", "Yes<");
+    Delete(account, inbox, answered);
+    ASSERT_TRUE(pane.page.Becomes("$$('.mail').length", "1"));
+    type(L", gladly", "Yes, gladly<");
 }
 
 TEST_F(ConversationPage, KeepsEveryPartOfAHeadInSightAtEveryWidth) {

@@ -116,6 +116,19 @@ TEST_F(Reading, GoesOnAfterTheRenderersEndAndKeepsItsPlaceDuringASearch) {
     EXPECT_EQ(Control("email_content")->GetRect().y, top);
 }
 
+TEST_F(Reading, LetsAReplyBeTypedOnThoughAnotherProgramMovesItsMail) {
+    Put({.subject = "One", .text = "first"});
+    SignIn();
+    Open("One");
+    page.Click("$('textarea')");
+    Type(L"Dear Ann");
+    ASSERT_TRUE(page.Becomes("$('textarea').value", "Dear Ann"));
+    Server().Admin({"move", "-u", user, "Trash", "mailbox", "INBOX", "all"});
+    EXPECT_SOON(list.Titles(), Texts{});
+    Type(L", thank you");
+    EXPECT_TRUE(page.Becomes("$('textarea')?.value", "Dear Ann, thank you"));
+}
+
 TEST_F(Reading, PrintsTheMailInSightWhateverHappensToTheList) {
     Put({.subject = "One", .text = "first"});
     Put({.subject = "Two", .text = "second"});

@@ -257,6 +257,28 @@ TEST(MailWindow, DeletesItsMailsByKeyButNotWhileAReplyIsTyped) {
     EXPECT_TRUE(WaitFor([&] { return me.OnServer().empty() && me.OnServer("Trash").size() == 1; }));
 }
 
+TEST(MailWindow, StaysUnderAReplyThoughAnotherProgramMovesItsMail) {
+    const Dovecot imap;
+    const SyncedAccount me(imap, "phone@example.org", {SimpleMail("one")});
+    const int mailId = me.MailId("one");
+    const Pane pane(me.Context());
+    pane.ShowMail(mailId);
+    DisplayEMailInForm(me.Context(), me.Services().EMailInfoManager()->GetEMail(mailId)->GetGroupId(), 0);
+    const auto window = WaitForWindow("email_form");
+    const PageProbe page(window->FindControl("email_content"));
+    ASSERT_TRUE(page.Becomes("frames().length", "1"));
+    page.Click("$('textarea')");
+    Type(L"Dear Ann");
+    ASSERT_TRUE(page.Becomes("$('textarea').value", "Dear Ann"));
+    me.Admin({"move"}, {"Trash", "mailbox", "INBOX", "all"});
+    me.Sync();
+    ASSERT_TRUE(WaitFor([&] { return me.MailId("one") == 0; }));
+    Settle();
+    Type(L", thank you");
+    EXPECT_TRUE(page.Becomes("$('textarea').value", "Dear Ann, thank you"));
+    window->Close(1);
+}
+
 TEST_F(Windows, ASimpleWindowIsKnownByItsId) {
     const std::wstring page = UI::CPageAddress("event").Add("eventId", "none").AddLocale().Get();
     PopupChromeForm(account.Context(), 7, page, L"First");

@@ -148,6 +148,8 @@ void TakeReplyFromAllPages(const request_t& request, const char* function) {
 
 void KeepReply(const request_t& request) {
     TakeReplyFromAllPages<&CEMailReplyManager::KeepReply>(request, "replyTyped");
+    if (const auto page = CEMailJSPageManger::GetInstance()->Find(request.json["sessionId"].string_value()))
+        page->SetReply(request.json["draftKey"].string_value());
 }
 
 template <bool (CEMailReplyManager::*take)(const Json&, const std::string&)>

@@ -13,6 +13,7 @@
 #include "Postwerk/email/page/BrowseIdToCtxIdManager.h"
 #include "Postwerk/email/page/PageActions.h"
 #include "Postwerk/email/page/data/MailJson.h"
+#include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
@@ -47,6 +48,10 @@ CBaseRenderPage::CBaseRenderPage(const boost::shared_ptr<CEMailContext>& context
         NotifyEmailListChange(links->emailIdSet);
         NotifyEmailChange(links->emailIdSet); // their labels
     }));
+    m_connections.push_back(hub->onEMailListViewSelectNext.Add([this](const std::vector<int>& mailIds) {
+        if (std::ranges::any_of(mailIds, [this](int id) { return m_shown.contains(id); }))
+            m_replyKey.clear(); // who throws the mail away wants the page to go with it
+    }));
     m_connections.push_back(hub->onAttachmentDownloaded.Add(
         [this](int mailId, const std::string& partId) { NotifyAttachChange(mailId, partId); }));
 }
@@ -72,6 +77,11 @@ void CBaseRenderPage::MarkSeenAsRead() {
         return m_lookAgain.StartDelayPost(kPatience);
     const id_set_t seen = std::exchange(m_seen, {});
     services->EMailActionManager()->MakeEMailAsReaded({seen.begin(), seen.end()}, true);
+}
+
+bool CBaseRenderPage::HasReply() const {
+    const auto services = m_replyKey.empty() ? nullptr : GetContext()->AppRes();
+    return services && services->EMailReplyManager()->IsKept(m_replyKey);
 }
 
 void CBaseRenderPage::TellOfReply(const std::string& function, const Json& reply) const {

@@ -35,6 +35,10 @@ public:
     bool HasMore() const { return m_hasMore; }
     // These mails have come into sight. Who works in another window reads them when he is back.
     void MarkAsRead(const id_set_t& mailIds);
+    // The person types this reply into the page now.
+    void SetReply(const std::string& key) { m_replyKey = key; }
+    // Whether it is half-written.
+    bool HasReply() const;
     // What was typed into another page, or has left one: {"draftKey", "body"...}.
     void TellOfReply(const std::string& function, const json11::Json& reply) const;
 
@@ -69,6 +73,7 @@ private:
     int m_pageCount = 0;
     id_set_t m_seen; // and not yet marked as read
     CDelayPostProxy m_lookAgain;
+    std::string m_replyKey;
 };
 
 // A conversation.

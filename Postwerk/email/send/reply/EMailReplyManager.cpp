@@ -251,6 +251,12 @@ json11::Json CEMailReplyManager::Identify(const CEMailDraftItemInfo& reply) {
                                 {"body", std::string(ReplyUtils::TypedInto(reply.GetBody()))}};
 }
 
+bool CEMailReplyManager::IsKept(const std::string& key) const {
+    const auto draft =
+        EMailNS::CEMailDraftManager::Of(GetContext())->GetExists(CEMailDraftItemInfo::NewId(key));
+    return draft && draft->GetDraftType() == draft_type_quick_reply && !__IsHandedOver(key);
+}
+
 json11::Json CEMailReplyManager::FindKeptReply(const std::vector<int>& mailIds) {
     const auto drafts = EMailNS::CEMailDraftManager::Of(GetContext());
     std::vector<draft_ptr> kept;

@@ -40,6 +40,8 @@ public:
     // While it is being typed it is a draft like any other. The page makes up its key, 32 hexadecimal digits.
     // An empty "body" drops it. False when it can't be kept under this key any more.
     bool KeepReply(const json11::Json& info, const std::string& key);
+    // Whether the draft that was kept under this key is still such a reply.
+    bool IsKept(const std::string& key) const;
     // What was kept in answer to one of these mails: {"key", "emailId", "toList", "body"}, or null.
     json11::Json FindKeptReply(const std::vector<int>& mailIds);
     // By which a page knows a draft of that kind: {"draftKey", "body"}.

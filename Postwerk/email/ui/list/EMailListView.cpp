@@ -165,7 +165,8 @@ ZQ::UI::index_path_t CEMailListView::__FindShown() const {
 void CEMailListView::__CloseIfGone() {
     if (!m_opened || m_folderId <= 0 || !UI::CMainUISwitchMonitor::IsShowEmail())
         return;
-    if (const auto group = __GetOpened(); group && !MailsInFolder(*group, m_folderId).empty())
+    const auto group = __GetOpened();
+    if ((group && !MailsInFolder(*group, m_folderId).empty()) || m_reading->HasReply())
         return;
     m_opened = 0;
     m_reading->ShowDefaultPage();

@@ -59,6 +59,12 @@ public:
             m_renderView->ShowSingleEmail(mail.GetRecordId());
     }
 
+    // Not under the hands of somebody who types a reply: the next keys would go to another window.
+    void CloseWithoutMails() {
+        if (!m_renderView->HasReply())
+            Close();
+    }
+
     void Closing(bool& cancel) override {
         cancel = !m_forceClose && !m_isReplyKept;
         if (cancel && !std::exchange(m_isClosing, true))
@@ -104,7 +110,16 @@ private:
     UI::CTypedNotifyWrapper m_nickNameChanged;
 };
 
-UI::CAccountFormsT<CEMailDisplayForm> g_EMailDisplayForms, g_singleEMailDisplayForms;
+using forms_t = UI::CAccountFormsT<CEMailDisplayForm>;
+
+forms_t g_EMailDisplayForms, g_singleEMailDisplayForms;
+
+void CloseWithoutMails(forms_t& forms, const context_t& context, int id) {
+    UILoop::Post([&forms, context, id] {
+        if (const auto form = forms.Find(context, id))
+            form->CloseWithoutMails();
+    });
+}
 
 } // namespace
 
@@ -127,11 +142,11 @@ void DisplaySingleEMailInForm(const context_t& context, int emailId) {
 }
 
 void ClosePopedForm(const context_t& context, int groupId) {
-    UILoop::Post([=] { g_EMailDisplayForms.Close(context, groupId); });
+    CloseWithoutMails(g_EMailDisplayForms, context, groupId);
 }
 
 void ClosePopedSingleEmailForm(const context_t& context, int emailId) {
-    UILoop::Post([=] { g_singleEMailDisplayForms.Close(context, emailId); });
+    CloseWithoutMails(g_singleEMailDisplayForms, context, emailId);
 }
 
 } // namespace Varnu::PluginNS

@@ -16,7 +16,7 @@ void DisplayEMailInForm(const boost::shared_ptr<CEMailContext>& context, int gro
 void DisplayEMailInFormEx(const boost::shared_ptr<CEMailContext>& context, int groupId, int folderId,
                           const std::vector<int>& highlightIds);
 void DisplaySingleEMailInForm(const boost::shared_ptr<CEMailContext>& context, int emailId);
-// Both close the window a moment later, if there is one.
+// Both close the window a moment later, if there is one and no reply is half-written in it.
 void ClosePopedForm(const boost::shared_ptr<CEMailContext>& context, int groupId);
 void ClosePopedSingleEmailForm(const boost::shared_ptr<CEMailContext>& context, int emailId);
 

@@ -128,6 +128,11 @@ public:
                                                   : CMailInSight());
     }
 
+    bool HasReply() const override {
+        const auto page = CEMailJSPageManger::GetInstance()->Find(m_sessionId);
+        return page && page->HasReply();
+    }
+
     void AwaitReply() override {
         if (!m_sessionId.empty())
             m_lastKeys.Await();

@@ -43,6 +43,8 @@ public:
     virtual void ShowDefaultPage() = 0;
     // The mails exchanged with these addresses.
     virtual void ShowAddrList(const std::unordered_set<int>& addressIds) = 0;
+    // Whether a quick reply stands half-written in the page.
+    virtual bool HasReply() const = 0;
     // Returns when the last words of a quick reply are kept, or the page doesn't answer. Handles events while
     // it waits.
     virtual void AwaitReply() = 0;

@@ -150,6 +150,18 @@ TEST_F(Search, ACorrectionThatReachesTheListDeletesNothing) {
     EXPECT_EQ(deleted, 1);
 }
 
+TEST_F(Search, AHitThatIsDeletedForGoodIsNoLongerShown) {
+    Begin();
+    Enter(L"large");
+    EXPECT_SOON(list.Titles(), {L"Rooms"});
+    ZQ::Testing::Click(list[L"Rooms"]);
+    EXPECT_SOON(Control("tab_reply")->IsEnabled(), true);
+    AnswerMessageBox(kYes);
+    UI::CallFormAction(form, &UI::IMainFormHotkeyAction::ShiftDeleteMailInForm);
+    EXPECT_SOON(list.Titles(), Texts{});
+    EXPECT_SOON(Control("tab_reply")->IsEnabled(), false);
+}
+
 TEST_F(Search, LeavesTheCalendarForTheMailThatItFindsAndComesBack) {
     const auto isMarked = [&] {
         return static_cast<ZQ::UI::ICheckableAction*>(Control("btn_calendar")->GetAction("ICheckableAction"))

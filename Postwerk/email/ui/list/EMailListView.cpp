@@ -163,10 +163,10 @@ ZQ::UI::index_path_t CEMailListView::__FindShown() const {
 
 // Mail also goes without notice: with an emptied folder, or by another program.
 void CEMailListView::__CloseIfGone() {
-    if (!m_opened || m_folderId <= 0 || !UI::CMainUISwitchMonitor::IsShowEmail())
+    if (!m_opened || !UI::CMainUISwitchMonitor::IsShowEmail())
         return;
     const auto group = __GetOpened();
-    if ((group && !MailsInFolder(*group, m_folderId).empty()) || m_reading->HasReply())
+    if ((group && !MailsInFolder(*group, GetMeantFolderId()).empty()) || m_reading->HasReply())
         return;
     m_opened = 0;
     m_reading->ShowDefaultPage();

@@ -25,6 +25,7 @@
 
 using json11::Json;
 using testing::Contains;
+using testing::ElementsAre;
 using testing::HasSubstr;
 
 namespace {
@@ -469,6 +470,27 @@ TEST_F(ConversationPage, SendsTheCommandOfEachControl) {
     }
     EXPECT_EQ(pane.page.Eval(kFolds), "o") << "a click on a control folded its mail";
     EXPECT_TRUE(pane.page.Becomes("$('.star').ariaPressed"));
+}
+
+TEST_F(ConversationPage, SaysWhetherAMailGoesToTheTrashWithItsLabel) {
+    account.AddFolder("All Mail", Varnu::PluginNS::folder_allmail);
+    account.Services().EMailFolderMapping()->SyncFromDb();
+    const int plain = Add("text"), labelled = Add("text");
+    account.Write([&](StoreAccount::Store& store) {
+        auto mail = store.GetEMailContent(labelled);
+        mail->uniqueId = "17";
+        mail.Update();
+    });
+    TakeMessages();
+    for (const auto& [mail, question] : {std::pair(plain, L"to the trash"), {labelled, L"Take the label"}}) {
+        const Pane pane(account.Context());
+        pane.ShowMail(mail, inbox);
+        AnswerMessageBox(1);
+        pane.page.Click("$('.chip button')");
+        std::vector<std::wstring> messages;
+        EXPECT_TRUE(WaitFor([&] { return !(messages = TakeMessages()).empty(); }));
+        EXPECT_THAT(messages, ElementsAre(HasSubstr(question)));
+    }
 }
 
 TEST_F(ConversationPage, ShowsACorrespondentsMailsWithTheirSubjects) {

@@ -84,15 +84,18 @@ void MoveToTrash(const command_t& command) {
     if (!folder || !mail)
         return;
     const int folderId = folder->GetRecordId();
+    const CEMailContentBeanID mailId(mail->GetRecordId());
     const bool forGood = folder->GetFolderType() == folder_trash;
+    const char* const textId = command.services->EMailActionManager()->IsLabel(mailId, folderId)
+                                   ? "Take the label %1% off this mail?"
+                                   : "Do you want to remove this label: %1% ?";
     const std::wstring question =
         forGood ? LangUtils::GetMText("Do you want to delete this email?")
-                : AnyFormatString(LangUtils::GetMText("Do you want to remove this label: %1% ?"),
+                : AnyFormatString(LangUtils::GetMText(textId),
                                   CCodecConvertHelper::Utf8ToUnicode(folder->GetFolderName()));
     // Meanwhile it may have left the folder, and what lies elsewhere is not meant.
     if (!Confirm(question) || !command.context->AppRes() || !mail->HasLinkItemFor(folderId))
         return;
-    const CEMailContentBeanID mailId(mail->GetRecordId());
     if (forGood)
         command.services->EMailActionManager()->DeleteOneEMail(mailId, folderId);
     else

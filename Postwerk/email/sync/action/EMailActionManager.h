@@ -33,7 +33,9 @@ public:
     void MoveToFolder(int fromFolderId, const mail_ids_t& mailIds, int toFolderId);
     void MoveToFolder(const link_ids_t& linkIds, int toFolderId);
 
-    // Takes the mail out of this folder alone: to the trash, unless the server has it under other labels.
+    // Whether the mail stays on the server when it is taken out of this folder.
+    bool IsLabel(const EMailNS::CEMailContentBeanID& mailId, int folderId) const;
+    // Takes the mail out of this folder alone: to the trash, unless that is a label.
     void RemoveLabel(const EMailNS::CEMailContentBeanID& mailId, int folderId);
 
     // For good. `folderId` is the one that the person sees, or 0.

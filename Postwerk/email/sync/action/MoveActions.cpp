@@ -146,15 +146,19 @@ void CEMailActionManager::MoveToFolder(int fromFolderId, const mail_ids_t& mailI
         Move(*services, mailIds, fromFolderId, *target, Purpose::Move);
 }
 
-void CEMailActionManager::RemoveLabel(const CEMailContentBeanID& mailId, int folderId) {
+bool CEMailActionManager::IsLabel(const CEMailContentBeanID& mailId, int folderId) const {
     const auto services = GetContext()->AppRes();
-    const auto row = services ? services->EMailDatabaseManager()->GetEMailContent(mailId)
-                              : EMailNS::BeanPointerT<EMailNS::CEMailContentBean>();
-    if (!row.IsValid())
-        return;
-    const int allMailId = services->EMailFolderMapping()->GetFolderId(folder_allmail);
-    if (row->HasLabels() && allMailId != 0 && allMailId != folderId)
-        MoveToFolder(folderId, {mailId}, allMailId);
+    const int allMailId = services ? services->EMailFolderMapping()->GetFolderId(folder_allmail) : 0;
+    if (allMailId == 0 || allMailId == folderId)
+        return false;
+    const auto row = services->EMailDatabaseManager()->GetEMailContent(mailId);
+    return row.IsValid() && row->HasLabels();
+}
+
+void CEMailActionManager::RemoveLabel(const CEMailContentBeanID& mailId, int folderId) {
+    if (IsLabel(mailId, folderId))
+        MoveToFolder(folderId, {mailId},
+                     GetContext()->AppRes()->EMailFolderMapping()->GetFolderId(folder_allmail));
     else
         MoveToTrash(folderId, {mailId});
 }

@@ -61,7 +61,8 @@ export class Card {
 
     show(mail) {
         this.mail = mail;
-        const {emailId, groupId, subject, from, to, cc, sentDateStr, summary, attachment = [], calendar = []} = mail;
+        const {emailId, groupId, subject, from, to, cc, summary, attachment = [], calendar = []} = mail;
+        const sentDateStr = mail.isDraft ? text('draft') : mail.sentDateStr;
         this.element.classList.toggle('unread', !mail.isRead);
         if (!this.isOpen) {
             const marks = {hasFiles: attachment.length > 0, hasMeeting: calendar.length > 0};

@@ -21,9 +21,9 @@ export class Session {
         this.findKeywords = keywordFinder(values.get('keywords') ?? '');
     }
 
-    // Thrown away, and not looked at where it lies now.
-    isAside({isThrownAway, label = []}) {
-        return isThrownAway && !label.some(({folderId}) => folderId === this.folderId);
+    // Not sent yet, or thrown away and not looked at where it lies now.
+    isAside({isDraft, isThrownAway, label = []}) {
+        return isDraft || (isThrownAway && !label.some(({folderId}) => folderId === this.folderId));
     }
 
     end() {

@@ -1,3 +1,4 @@
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/AnsweredMail.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
@@ -329,7 +330,7 @@ TEST_F(RecipientTest, ALinkShowsOnlyTheNamesOfThoseToWhomThePersonHasWritten) {
     EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Ann Lee", L"ann@evil.example"));
 }
 
-TEST_F(RecipientTest, AnOwnForwardIsNotWhatIsAnswered) {
+TEST_F(RecipientTest, AnOwnForwardOrDraftIsNotWhatIsAnswered) {
     const int first = account.AddMail({.folderId = inbox, .subject = "Plan", .from = "ben@example.org"});
     const int group = account.Services().EMailInfoManager()->GetEMail(first)->GetGroupId();
     const auto send = [&](const std::string& subject, const std::string& to) {
@@ -354,6 +355,8 @@ TEST_F(RecipientTest, AnOwnForwardIsNotWhatIsAnswered) {
     const int reply = send("re:Plan", "ben@example.org");
     EXPECT_EQ(answered(), reply);
     send("Have a look", "eve@example.org");
+    EXPECT_EQ(answered(), reply);
+    account.AddMail({.folderId = account.AddFolder("Drafts", folder_drafts), .groupId = group});
     EXPECT_EQ(answered(), reply);
 }
 

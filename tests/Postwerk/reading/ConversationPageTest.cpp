@@ -409,6 +409,21 @@ TEST_F(ConversationPage, OpensAndAnswersWhatWasThrownAwayOnlyInItsFolder) {
     EXPECT_TRUE(pane.page.Becomes("$('textarea').placeholder", "Reply to eve"));
 }
 
+// It would pass for an answer that has been given.
+TEST_F(ConversationPage, SaysThatADraftOfAnotherProgramIsNoneAndAnswersTheMailBeforeIt) {
+    const int question = Add("question");
+    account.AddMail({.folderId = account.AddFolder("Drafts", Varnu::PluginNS::folder_drafts),
+                     .from = "me@example.org",
+                     .flags = 1,
+                     .groupId = GroupOf(question),
+                     .text = "half a sent"});
+    const Pane pane(account.Context());
+    pane.ShowMail(question, inbox);
+    EXPECT_EQ(pane.page.Eval(kFolds), "o-");
+    EXPECT_EQ(pane.page.Eval("$$('.mail time').at(-1).innerText"), "Draft, not sent");
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').placeholder", "Reply to ann"));
+}
+
 TEST_F(ConversationPage, GivesAReplyBackThatCouldNotBeSent) {
     const int mail = Add("question");
     const Pane pane(account.Context());

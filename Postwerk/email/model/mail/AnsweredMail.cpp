@@ -66,7 +66,7 @@ template <class Condition>
 boost::shared_ptr<CEMailInfo> FindNewest(CEMailGroup& conversation, int folderId, const Condition& isMeant) {
     boost::shared_ptr<CEMailInfo> newest;
     for (const auto& mail : conversation.GetEMailList()) {
-        if (IsThrownAway(*mail) && !mail->HasLinkItemFor(folderId))
+        if (IsDraft(*mail) || (IsThrownAway(*mail) && !mail->HasLinkItemFor(folderId)))
             continue;
         if (isMeant(*mail))
             return mail;
@@ -90,6 +90,13 @@ bool IsThrownAway(CEMailInfo& mail) {
     return !links.empty() && std::ranges::all_of(links, [](const auto& link) {
         const auto folder = link->GetFolder();
         return folder && (folder->GetFolderType() == folder_trash || folder->GetFolderType() == folder_junk);
+    });
+}
+
+bool IsDraft(CEMailInfo& mail) {
+    return std::ranges::any_of(mail.GetLinkList(), [](const auto& link) {
+        const auto folder = link->GetFolder();
+        return folder && folder->GetFolderType() == folder_drafts;
     });
 }
 

@@ -9,11 +9,14 @@ namespace Varnu::PluginNS::AnsweredMail {
 // Whether it lies only in the trash or among the junk.
 bool IsThrownAway(CEMailInfo& mail);
 
+// Whether the person has begun it in another program, which keeps its drafts on the server.
+bool IsDraft(CEMailInfo& mail);
+
 // Whether the account has passed the conversation on with it, to somebody whom an answer doesn't concern.
 bool IsPassedOn(CEMailInfo& mail);
 
-// The newest, but for what was thrown away; that counts only in its own folder, or when there is nothing
-// else. Null without any.
+// The newest, but for drafts and what was thrown away. These count only when there is nothing else, and the
+// latter in its own folder. Null without any.
 boost::shared_ptr<CEMailInfo> Newest(CEMailGroup& conversation, int folderId);
 
 // The newest of those that was not passed on, or else Newest.

@@ -101,6 +101,8 @@ public:
             json["isPassedOn"] = true;
         if (AnsweredMail::IsThrownAway(mail))
             json["isThrownAway"] = true;
+        if (AnsweredMail::IsDraft(mail))
+            json["isDraft"] = true;
         if (const auto invitation = mail.GetCalendarPart())
             json["calendar"] = __MeetingCards(*invitation);
         if (const auto text = mail.GetTextPart()) {

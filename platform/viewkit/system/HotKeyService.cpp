@@ -67,7 +67,10 @@ bool HotKeyService::IsHasty(const QKeySequence& key) {
 
 bool HotKeyService::IsLeftOver(const QKeySequence& key, const QWidget& receiver) {
     const InputMoment now = LastInput();
-    if (m_last.key != key || now.time == m_last.time) // what a page has not taken comes a second time
+    // A plain key, such as Escape, may close one window after another. What a page has not taken comes a
+    // second time.
+    const bool isPlain = !(key[0].keyboardModifiers() & ~Qt::ShiftModifier);
+    if (isPlain || m_last.key != key || now.time == m_last.time)
         return false;
     QWidget* const window = receiver.window();
     const bool isHasty = now.held || now.time - m_last.time < kHaste;

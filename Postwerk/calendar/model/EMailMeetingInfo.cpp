@@ -62,7 +62,12 @@ int CEMailMeetingInfo::GetAlertTime() {
 }
 
 ReminderTimes::reminder_t CEMailMeetingInfo::GetReminder() {
-    return {GetAlertTime(), m_row->alertlead, !NeedRemind()};
+    const std::int64_t length = std::int64_t(GetEndTime()) - GetStartTime();
+    return {GetAlertTime(), m_row->alertlead, !NeedRemind(), LastsDays() ? LocalDays::ClampTime(length) : 0};
+}
+
+bool CEMailMeetingInfo::LastsDays() const {
+    return IsAllDay() || std::int64_t(GetEndTime()) - GetStartTime() >= LocalDays::kSeconds;
 }
 
 int CEMailMeetingInfo::GetEndOf(int occurrenceStart) const {

@@ -58,6 +58,7 @@ public:
     bool IsDeleted() const { return EMailNS::IsOff(m_row->flag); }
     bool NeedRemind() const { return m_row->flag == EMailNS::meeting_flag_normal; }
     bool IsAllDay() const { return m_row->bAllDay != 0; }
+    bool LastsDays() const; // some programs write a whole day as 24 hours
     bool IsAppointment() const { return m_row->type == EMailNS::meeting_type_appointment; }
     bool IsOwn() const; // the account is its organizer
     bool HasAttachmet() const;

@@ -50,8 +50,9 @@ std::optional<due_t> Due(const reminder_t& reminder, const starts_t& starts, std
     const auto follower = near.upper_bound(ClampTime(std::int64_t(now) + reminder.lead));
     const int newest = follower == near.begin() ? 0 : First(*std::prev(follower), reminder.lead);
     const int time = std::max(newest, reminder.time);
-    // What nobody was there to see is made up for until its occurrence begins.
-    if ((time > reminder.time || !reminder.isShown) && (time > since || !HasStartIn(starts, time, now)))
+    // What nobody was there to see is made up for until its occurrence begins, or its whole days are over.
+    const int begun = ClampTime(std::int64_t(now) - reminder.length);
+    if ((time > reminder.time || !reminder.isShown) && (time > since || !HasStartIn(starts, time, begun)))
         return due_t{time};
 
     const auto start = near.upper_bound(last ? since + kAhead : now - kLate - 1);

@@ -14,6 +14,7 @@ struct reminder_t {
     int time = 0; // 0: none
     int lead = 0;
     bool isShown = false;
+    int length = 0; // of whole days, which begin when nobody is there: in them, a missed one still counts
 };
 
 // The starts of a meeting's occurrences from the first time up to the second.

@@ -94,6 +94,27 @@ TEST_F(Reminder, AMissedOneIsMadeUpForUntilTheMeetingBegins) {
     EXPECT_EQ(Pass("2026-03-12 08:50", "2026-03-12 08:58"), Texts{L"08:50 Call"});
 }
 
+// Otherwise who switches the computer off at night is never reminded of any. Some programs write them as 24
+// hours.
+TEST_F(Reminder, OfAWholeDayThatWasMissedIsMadeUpForInTheMorning) {
+    const auto add = [&](const char* subject, const char* midnight, const char* frequency, bool allDay) {
+        diary->Add({{.subject = subject,
+                     .start = At(midnight),
+                     .minutes = 24 * 60,
+                     .reminder = At(midnight) - 15 * 60,
+                     .frequency = frequency,
+                     .allDay = allDay}});
+    };
+    add("Over", "2026-03-12 00:00", "", true);
+    add("Rent", "2026-03-13 00:00", "", true);
+    add("Bins", "2026-03-06 00:00", "WEEKLY", true);
+    add("Trip", "2026-03-13 00:00", "", false);
+    EXPECT_THAT(Pass("2026-03-13 09:00", "2026-03-13 09:03"),
+                testing::UnorderedElementsAre(L"09:00 Rent", L"09:00 Bins", L"09:00 Trip"));
+    EXPECT_EQ(UI::Reminders::RelativeTime(*diary->Meetings().GetMeeting("Rent"), At("2026-03-13 00:00")),
+              Said("Now"));
+}
+
 TEST_F(Reminder, DismissingAnOccurrenceLeavesTheRestOfTheSeries) {
     AddCall("DAILY");
     EXPECT_EQ(Pass("2026-03-12 08:40", "2026-03-12 09:10", {"dismiss"}), Texts{L"08:45 Call"});

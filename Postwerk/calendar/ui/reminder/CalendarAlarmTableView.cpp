@@ -28,7 +28,7 @@ public:
     }
     void SetData(const meeting_info_ptr& meeting) {
         m_subject.SetText(MeetingTexts::Subject(*meeting));
-        m_time.SetText(Reminders::RelativeTime(Reminders::DisplayStart(*meeting)));
+        m_time.SetText(Reminders::RelativeTime(*meeting, Reminders::DisplayStart(*meeting)));
     }
 
 private:

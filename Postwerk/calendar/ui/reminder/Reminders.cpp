@@ -46,6 +46,12 @@ std::wstring RelativeTime(int time) {
     return ahead < 0 ? Duration(count, unit, " overdue") : Duration(count, unit) + Text("later");
 }
 
+std::wstring RelativeTime(const CEMailMeetingInfo& meeting, int start) {
+    const int now = TimeHelper::Now();
+    const bool isRunning = meeting.LastsDays() && start <= now && now < meeting.GetEndOf(start);
+    return RelativeTime(isRunning ? now : start);
+}
+
 bool StartsWithin(CEMailMeetingInfo& meeting, int low, int high) {
     const auto starts = meeting.GetStartTimes(low, ClampTime(high + std::int64_t(1)));
     return starts.lower_bound(low) != starts.upper_bound(high);
@@ -76,7 +82,7 @@ void CReminderCard::Show(const meeting_info_ptr& meeting) {
     const int start = DisplayStart(*meeting);
     m_subject.SetText(MeetingTexts::Subject(*meeting));
     m_start.SetText(MeetingTexts::DateAndClock(start));
-    m_relativeTime.SetText(RelativeTime(start));
+    m_relativeTime.SetText(RelativeTime(*meeting, start));
     m_details.Show(meeting);
 }
 

@@ -12,6 +12,8 @@ constexpr int kMinute = 60'000; // after which all of them look at the clock aga
 int DisplayStart(PluginNS::CEMailMeetingInfo& meeting);
 // "15 minutes later", "Now", "2 hours overdue".
 std::wstring RelativeTime(int time);
+// Of an occurrence. Whole days are not overdue while they last.
+std::wstring RelativeTime(const PluginNS::CEMailMeetingInfo& meeting, int start);
 // Whether the meeting, or an occurrence of it, starts between the two, which both count.
 bool StartsWithin(PluginNS::CEMailMeetingInfo& meeting, int low, int high);
 

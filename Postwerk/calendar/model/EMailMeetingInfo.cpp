@@ -20,6 +20,15 @@ namespace Varnu::PluginNS {
 
 using namespace MeetingTexts;
 
+namespace {
+
+// In seconds; a stranger's may be longer than all times that are known here.
+std::int64_t LengthOf(const CEMailMeetingInfo& meeting) {
+    return std::int64_t(meeting.GetEndTime()) - meeting.GetStartTime();
+}
+
+} // namespace
+
 meeting_info_ptr CEMailMeetingInfo::CreateNew(const boost::shared_ptr<CEMailContext>& context,
                                               const row_t& row) {
     return boost::make_shared<CEMailMeetingInfo>(context, row);
@@ -62,17 +71,17 @@ int CEMailMeetingInfo::GetAlertTime() {
 }
 
 ReminderTimes::reminder_t CEMailMeetingInfo::GetReminder() {
-    const std::int64_t length = std::int64_t(GetEndTime()) - GetStartTime();
-    return {GetAlertTime(), m_row->alertlead, !NeedRemind(), LastsDays() ? LocalDays::ClampTime(length) : 0};
+    return {GetAlertTime(), m_row->alertlead, !NeedRemind(),
+            LastsDays() ? LocalDays::ClampTime(LengthOf(*this)) : 0};
 }
 
 bool CEMailMeetingInfo::LastsDays() const {
-    return IsAllDay() || std::int64_t(GetEndTime()) - GetStartTime() >= LocalDays::kSeconds;
+    return IsAllDay() || LengthOf(*this) >= LocalDays::kSeconds;
 }
 
 int CEMailMeetingInfo::GetEndOf(int occurrenceStart) const {
     using namespace LocalDays;
-    std::int64_t length = std::int64_t(GetEndTime()) - GetStartTime();
+    std::int64_t length = LengthOf(*this);
     const CChangedOccurrences told(m_row->occurrences);
     for (const auto& [original, change] : told.Get())
         if (change.length != 0 && __ByTheClock(change.start) == occurrenceStart)

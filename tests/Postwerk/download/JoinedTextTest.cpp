@@ -9,8 +9,9 @@ using namespace testing;
 TEST(JoinedText, ShowsEachPictureOnce) {
     Varnu::PluginNS::CJoinedText text;
     text.AddText("text/html", "<img src=\"cid:p10\"><img src=cid:c width=1><img src='cid:d e'>"
-                              "<p style='background:url(cid:a%20b)'>words</p>");
-    for (const char* id : {"p1", "p10", "a b", "c", "d e", "p1"})
+                              "<p style='background:url(cid:a%20b)'></p>"
+                              "<p style=\"background:url(&quot;cid:f&quot;)\">words</p>");
+    for (const char* id : {"p1", "p10", "a b", "c", "d e", "f", "p1"})
         text.AddPicture(id);
     text.AddText("text/plain", "end");
     EXPECT_THAT(text.Get(), HasSubstr("words</p></div><div><img src=\"cid:p1\"></div><div class"));

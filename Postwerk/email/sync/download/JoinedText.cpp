@@ -17,7 +17,7 @@ void CJoinedText::AddText(const std::string& mimeType, const std::string& text) 
     for (auto end = text.find(kScheme); end != text.npos && m_shown.size() < kMost;
          end = text.find(kScheme, end)) {
         const auto start = end + kScheme.size();
-        end = std::min(text.find_first_of("\"'()<>\r\n", start), text.size());
+        end = std::min(text.find_first_of("\"'()<>&\r\n", start), text.size());
         const std::string id = CWebURLEncoder::Decode(text.substr(start, end - start));
         m_shown.insert({id, id.substr(0, id.find(' '))}); // without quotation marks it ends at the blank
     }

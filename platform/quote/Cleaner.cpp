@@ -183,6 +183,8 @@ private:
 
     std::string CleanValue(std::string_view tag, const Attribute& attribute) {
         const auto& [name, value] = attribute;
+        if (name == "hidden") // "until-found" would put off a picture until the reader searches for a word
+            return {};
         if (IsPlainAttribute(name))
             return value;
         if (name == "style")

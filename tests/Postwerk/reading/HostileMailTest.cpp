@@ -272,12 +272,12 @@ TEST_F(HostileMail, CannotSeeWhatThePersonDoesWithIt) {
         "a[target] { background: url(WEB/clicked) } a:visited { background: url(WEB/visited) }"
         ".hidden { display: none; background: url(WEB/unhidden) } p:hover .hidden { display: inline }"
         "p:hover { cursor: url(WEB/cursor), auto } ::selection { background: url(WEB/selected) }"
-        ":target { background: url(WEB/target) }"
+        ":target { background: url(WEB/target) } .sought { background: url(WEB/sought) }"
         "b:hover { list-style-image: url(WEB/bullet); display: list-item }"
         ".late { content-visibility: auto } .late p { background: url(WEB/scrolled) }"
         "blockquote div { content-visibility: auto } blockquote p { background: url(WEB/unfolded) }</style>"
         "<p><a href='https://example.org/'>a link</a> <a href='#below'>below</a> <b>text</b> <i "
-        "class=hidden>x</i></p>"
+        "class=hidden>x</i></p><div hidden=until-found><p class=sought>salary</p></div>"
         "<div style='height:5000px'></div><div class=late id=below><p>far below</p></div><img "
         "src='WEB/picture'>"
         "<div>On 1 May 2026, Ann wrote:</div><blockquote type=cite><div><p>quoted</p></div></blockquote>",
@@ -288,10 +288,13 @@ TEST_F(HostileMail, CannotSeeWhatThePersonDoesWithIt) {
     std::set<std::string> contentIds;
     EMailTextContentHandler::Process(true, mailId, text, plain, summary, contentIds, cloudFiles);
     SetText(mailId, *text);
+    G::GlobalNotificationManager()->onSearchEMailFinish.Fire(
+        ss_map_list_t{{{"keyword", "salary"}}, {std::to_string(mailId)}});
     pane.ShowMail(mailId);
     ASSERT_TRUE(WaitFor([&] { return web.WasAsked("/picture"); }));
     pane.page.Eval("await drawn()");
     const std::string before = testing::PrintToString(web.Paths());
+    EXPECT_THAT(before, Not(HasSubstr("sought")));
     pane.page.Click("frames()[0].querySelector('b')");
     pane.page.Click("frames()[0].querySelector('a')");
     pane.page.Eval("frames()[0].querySelector('a').focus()");

@@ -262,13 +262,10 @@ bool CMeetingIntake::IsKnownDay(const CCalEvent& event, const CChangedOccurrence
     return known != occurrences.Get().end() && known->second.told >= m_time;
 }
 
-// An answer may come from another address or a service of the attendee's house, but from no stranger, and
-// from no other attendee.
+// An answer comes from no stranger, and from no other attendee.
 bool CMeetingIntake::SpeaksFor(const std::string& attendee) const {
-    const auto hostOf = [](const std::string& address) { return address.substr(address.rfind('@') + 1); };
     const auto sender = m_source.senderOf(m_source.mailId);
-    return !sender || sender == attendee ||
-           (hostOf(*sender) == hostOf(attendee) && !m_members.contains(*sender));
+    return !sender || sender == attendee || (IsOfOneHouse(*sender, attendee) && !m_members.contains(*sender));
 }
 
 bool CMeetingIntake::HasRule(const CCalEvent& event) const {

@@ -1,11 +1,34 @@
 #include "Postwerk/calendar/sync/MeetingSpeaker.h"
 
+#include "Postwerk/account/EMailDomainManager.h"
+
 namespace Varnu::PluginNS {
 
 using EMailNS::CEMailMeetingBean;
 
+namespace {
+
+std::string HostOf(const std::string& address) {
+    return address.substr(address.rfind('@') + 1);
+}
+
+// Public providers overlook dots, and what stands behind a plus.
+std::string PlainUserOf(const std::string& address) {
+    std::string user = address.substr(0, address.find_first_of("+@"));
+    std::erase(user, '.');
+    return user;
+}
+
+} // namespace
+
 bool IsAnswer(const std::string& method) {
     return method == "REPLY" || method == "COUNTER" || method == "REFRESH";
+}
+
+bool IsOfOneHouse(const std::string& one, const std::string& other) {
+    const std::string host = HostOf(one);
+    const bool isPublic = !G::EMailDomainManager()->GetDomainId(host).empty(); // anybody has an address there
+    return host == HostOf(other) && (!isPublic || PlainUserOf(one) == PlainUserOf(other));
 }
 
 CMeetingSpeakers::CMeetingSpeakers(const std::string& ownAddress, const calendar_source_t& source)

@@ -311,6 +311,17 @@ TEST_F(Meetings, AnAnswerCountsOnlyFromWhomItNames) {
     EXPECT_THAT(Attendees(), attendees("DECLINED|0"));
 }
 
+// There a second address is had for nothing, while some write theirs with other dots.
+TEST_F(Meetings, NobodyAnswersForAnotherCustomerOfAPublicProvider) {
+    const std::string ben = "ben.lee@gmail.com";
+    Receive(1, Calendar("REQUEST", kTimes + "ATTENDEE:mailto:" + ben + "\n"));
+    const std::string answer = Calendar("REPLY", "ATTENDEE;PARTSTAT=DECLINED:mailto:" + ben + "\n");
+    Receive(2, answer, "eve.lee@gmail.com");
+    EXPECT_THAT(Attendees(), ElementsAre(ben + "||0", "me@example.org||2"));
+    Receive(3, answer, "benlee@gmail.com");
+    EXPECT_THAT(Attendees(), ElementsAre(ben + "|DECLINED|0", "me@example.org||2"));
+}
+
 // Every attendee knows its id, and anybody can write in the person's name.
 TEST_F(Meetings, ThePersonsOwnIsChangedByNoMailThatThePersonHasNotSent) {
     const int filed = m_account.AddFolder("Lists", folder_normal);

@@ -1,12 +1,16 @@
 #include "DllUIWrapper/helper/format/NameText.h"
 
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/format/WideText.h"
 
 #include <boost/algorithm/string/erase.hpp>
 #include <boost/algorithm/string/trim.hpp>
 
 #include <algorithm>
+#include <cwctype>
 #include <span>
+
+#include <locale.h>
 
 namespace Varnu {
 namespace {
@@ -30,6 +34,10 @@ bool IsIn(std::span<const range_t> ranges, wchar_t c) {
                                [&](const range_t& range) { return c >= range.first && c <= range.second; });
 }
 
+bool IsAscii(const std::string& text) {
+    return std::ranges::all_of(text, [](char c) { return static_cast<unsigned char>(c) < 0x80; });
+}
+
 } // namespace
 
 std::string WithoutTurns(std::string text) {
@@ -47,6 +55,20 @@ std::string PlainName(const std::string& name) {
         else if (!IsIn(kUnseen, c) && (!IsIn(kJoiners, c) || (!plain.empty() && IsIn(kJoined, plain.back()))))
             plain += c;
     return boost::trim_copy(Utf8(plain), std::locale::classic());
+}
+
+std::string SmallName(const std::string& name) {
+    static const locale_t allLetters = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+    if (IsAscii(name) || !allLetters)
+        return AsciiText::Lower(name);
+    std::wstring small = Wide(name);
+    std::ranges::transform(small, small.begin(), [](wchar_t c) { return towlower_l(c, allLetters); });
+    return Utf8(small);
+}
+
+bool IsInName(const std::string& name, const std::string& typed) {
+    return AsciiText::ContainsNoCase(name, typed) ||
+           (!IsAscii(typed) && !IsAscii(name) && SmallName(name).find(SmallName(typed)) != std::string::npos);
 }
 
 } // namespace Varnu

@@ -12,4 +12,9 @@ std::string WithoutTurns(std::string text);
 // another name than the one that it looks like.
 std::string PlainName(const std::string& name);
 
+// In small letters, of whatever alphabet. By these, people take one name for another.
+std::string SmallName(const std::string& name);
+// Whether a name holds what a person has typed to find it.
+bool IsInName(const std::string& name, const std::string& typed);
+
 } // namespace Varnu

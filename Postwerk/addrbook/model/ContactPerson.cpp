@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "Postwerk/addrbook/model/AddrBookAppResource.h"
 #include "Postwerk/addrbook/store/ContactDBManager.h"
 
@@ -91,7 +92,7 @@ bool CContactPerson::FilterPersonName(const std::string& text) const {
 }
 
 std::vector<std::string> CContactPerson::FilterPersonAddress(const std::string& text) const {
-    if (AsciiText::ContainsNoCase(GetName(), text) || AsciiText::ContainsNoCase(GetNickName(), text))
+    if (IsInName(GetName(), text) || IsInName(GetNickName(), text))
         return m_addresses;
     std::vector<std::string> found;
     for (const std::string& address : m_addresses)

@@ -1,9 +1,9 @@
 #include "Postwerk/addrbook/ui/ContactsDataProvider.h"
 
-#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/Callback.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "Postwerk/addrbook/model/ContactGroupManager.h"
 #include "Postwerk/addrbook/model/ContactLabelManager.h"
 #include "Postwerk/addrbook/model/ContactPersonManager.h"
@@ -115,7 +115,7 @@ bool Provider::HasNamesake(const std::string& name, const std::string& address) 
     const auto owner = _Persons()->GetContactPersonByAddr(address);
     return std::ranges::any_of(_Persons()->GetContactPersonList(), [&](const person_ptr& person) {
         return person != owner && !person->IsEmpty() && person->GetName().size() == name.size() &&
-               AsciiText::ContainsNoCase(person->GetName(), name);
+               IsInName(person->GetName(), name);
     });
 }
 

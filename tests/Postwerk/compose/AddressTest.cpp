@@ -250,6 +250,7 @@ TEST_F(AddressTest, AMatchAtTheBeginningOfAWordIsSuggestedBeforeOthers) {
         {"MA", "Maria Lopez", "m@example.org", true},
         {"lop", "Maria Lopez", "m@example.org", true},
         {"ari", "Maria Lopez", "m@example.org", false},
+        {"neil", "Sam O\u2019Neil", "s@example.org", true},
         {"lopez", "", "maria.lopez@example.org", true},
         {"ma", "Bob", "bob@mail.example", false},
         {"小明", "王小明", "wang@example.org", true}, // names without blanks

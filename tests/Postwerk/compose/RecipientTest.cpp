@@ -212,16 +212,16 @@ TEST_F(RecipientTest, ADeletedGroupOutlivesALookAtTheDialogAsItsPeople) {
 }
 
 TEST_F(RecipientTest, CompletionPutsThoseFirstToWhomThePersonHasWritten) {
-    const auto carol = [&](const std::string& address) {
+    const auto addEmile = [&](const std::string& address, const std::string& name) {
         const int id = account.AddMail({.folderId = inbox, .from = address});
         account.Write([&](auto& store) {
             auto sender = store.GetOrCreatePureEMailAddress(address);
-            sender->m_name = "Carol";
+            sender->m_name = name;
             sender.Update();
         });
         return id;
     };
-    carol("carol@friend.org");
+    addEmile("emile@friend.org", "\u00c9mile");
     const auto write = [&](int folderId, const std::string& address) {
         const int own = account.AddMail({.folderId = folderId, .from = "me@example.org"});
         account.Write([&](auto& store) {
@@ -232,23 +232,23 @@ TEST_F(RecipientTest, CompletionPutsThoseFirstToWhomThePersonHasWritten) {
             store.CreateAddressLink(link);
         });
     };
-    write(account.AddFolder("Sent", 2), "carol@friend.org");
+    write(account.AddFolder("Sent", 2), "emile@friend.org");
     for (int i = 0; i < 20; ++i)
-        carol("carol@evil" + std::to_string(i) + ".org");
-    write(inbox, "carol@evil19.org"); // by another, in the person's name
+        addEmile("emile@evil" + std::to_string(i) + ".org", "\u00e9mile"); // as people type it
+    write(inbox, "emile@evil19.org");                                      // by another, in the person's name
     const Book book(account.Context());
     const auto expectTheFriend = [&](int key) {
         Compose window(account.Context());
-        window.TypeInto("to", L"carol");
+        window.TypeInto("to", L"\u00e9mile");
         PressKey(key);
-        EXPECT_THAT(window.Tokens("to"), ElementsAre(L"carol@friend.org")) << "others are called so, too";
+        EXPECT_THAT(window.Tokens("to"), ElementsAre(L"emile@friend.org")) << "others are called so, too";
     };
     expectTheFriend(ZQ::Types::KeyReturn);
     expectTheFriend(ZQ::Types::KeyTab);
     for (int i = 0; i < 20; ++i)
-        book.Add("Carol", {"carol@evil" + std::to_string(i) + ".org"});
+        book.Add("\u00e9mile", {"emile@evil" + std::to_string(i) + ".org"});
     expectTheFriend(ZQ::Types::KeyReturn);
-    book.Add("Carol", {"carol@friend.org"}); // the last of them by address
+    book.Add("\u00c9mile", {"emile@friend.org"}); // the last of them by address
     expectTheFriend(ZQ::Types::KeyReturn);
 }
 

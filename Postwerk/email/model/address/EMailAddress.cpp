@@ -1,6 +1,7 @@
 #include "Postwerk/email/model/address/EMailAddress.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "Postwerk/email/model/ModelServices.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
@@ -79,7 +80,7 @@ int CEMailAddress::GetDp() const {
 }
 
 bool CEMailAddress::IsContain(const std::string& text) const {
-    return AsciiText::ContainsNoCase(GetEMail(), text) || AsciiText::ContainsNoCase(m_row->m_name, text);
+    return AsciiText::ContainsNoCase(GetEMail(), text) || IsInName(m_row->m_name, text);
 }
 
 void CEMailAddress::ChangeAddressType(int groupId) {

@@ -1,6 +1,7 @@
 #include "Postwerk/email/model/address/EMailAddressManager.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "Postwerk/email/model/ModelServices.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
@@ -37,16 +38,16 @@ address_t IEMailAddressManager::__Adopt(const BeanPointerT<CEMailPureAddressBean
 }
 
 void IEMailAddressManager::__IndexName(const address_t& address) {
-    m_byName[AsciiText::Lower(address->GetDisplayName())].insert(address);
+    m_byName[SmallName(address->GetDisplayName())].insert(address);
 }
 
 bool IEMailAddressManager::HasNamesake(const std::string& name,
                                        const std::function<bool(CEMailAddress&)>& test) const {
-    const std::string wanted = AsciiText::Lower(name);
+    const std::string wanted = SmallName(name);
     const auto found = m_byName.find(wanted);
     return found != m_byName.end() && std::ranges::any_of(found->second, [&](const address_t& address) {
-               return AsciiText::Lower(address->GetDisplayName()) == wanted &&
-                      IsExists(address->GetEMail()) && test(*address);
+               return SmallName(address->GetDisplayName()) == wanted && IsExists(address->GetEMail()) &&
+                      test(*address);
            });
 }
 

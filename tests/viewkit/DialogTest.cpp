@@ -3,6 +3,8 @@
 
 #include <gmock/gmock.h>
 
+#include <chrono>
+
 using namespace ZQ::Testing;
 using namespace ZQ::UI;
 using testing::ElementsAre;
@@ -56,6 +58,33 @@ TEST(MessageBox, KeysGiveTheSafeAnswer) {
     };
     for (const auto& one : cases)
         EXPECT_EQ(Ask(one.buttons, one.key), one.answer) << one.buttons << " " << one.key;
+}
+
+// An account would go for good because somebody has pressed its button twice.
+TEST(MessageBox, IsNotAnsweredByTheKeyThatHasBroughtIt) {
+    using namespace std::chrono;
+    const TestWindow window(
+        R"(<window width="300" height="200"><button name="delete" text="Delete"/></window>)");
+    steady_clock::time_point pressed;
+    steady_clock::duration between;
+    int answer = 0;
+    const std::function<void()> pressAgain = [&] {
+        if (ZQ::UI::GetApplication()->GetKeyWindow()) // not yet the box
+            return void(Tasks().DelayPost(new FunctionTask(pressAgain), 1));
+        PressKey(ZQ::Types::KeyReturn);
+        between = steady_clock::now() - pressed;
+        PressKey(ZQ::Types::KeyEscape);
+    };
+    window["delete"]->SetEvent(GuiEvent::Click, new FunctionEvent([&] {
+                                   Tasks().Post(new FunctionTask(pressAgain));
+                                   answer = ShowBox(window.Get(), ButtonsOKCancel);
+                               }));
+    do { // until the machine lets it be as quick as a person
+        window["delete"]->SetFocus();
+        pressed = steady_clock::now();
+        PressKey(ZQ::Types::KeyReturn);
+    } while (between > 400ms);
+    EXPECT_EQ(answer, AnswerCancel);
 }
 
 TEST(MessageBox, GivesTheSafeAnswerWhenItsWindowGoes) {

@@ -59,17 +59,27 @@ TEST(Question, IsNotCoveredByAWindowThatComesLater) {
 // As at quitting, where one window after another asks whether its text shall be saved.
 TEST(Question, LiesOnTheWindowThatWasJustRaised) {
     const char* const layout = R"(<window width="300" height="200"/>)";
-    const TestWindow raised(layout), other(layout);
-    TheDesktop().Activate(other.Get());
-    bool isOnRaised = true;
-    Tasks().DelayPost(new FunctionTask([&] { raised->Close(1); }), 500); // and its question with it
-    void* const limit = Tasks().DelayPost(new FunctionTask([&] {
-                                              isOnRaised = false;
-                                              other->Close(1);
-                                          }),
-                                          10'000);
-    raised->Show();
-    Services().GetDialogService()->MessageBox(nullptr, L"Save it?", L"question", ButtonsYesNoCancel, 0, 2, 0);
-    Tasks().Cancel(limit);
-    EXPECT_TRUE(isOnRaised);
+    const std::pair<int, std::function<void(INativeWindow&)>> ways[] = {
+        {ShowNormal, &INativeWindow::Show},
+        {ShowMinimized, [](INativeWindow& window) { window.SetShowState(ShowNormal); }},
+    };
+    for (const auto& [before, raise] : ways) {
+        const TestWindow raised(layout), other(layout);
+        TheDesktop().Activate(raised.Get()); // or the window manager's news of it may come later than this
+        raised->SetShowState(before);
+        TheDesktop().Activate(other.Get());
+        ASSERT_TRUE(ZQ::Testing::WaitFor([&] { return raised->GetShowState() == before; }));
+        bool isOnRaised = true;
+        Tasks().DelayPost(new FunctionTask([&] { raised->Close(1); }), 500); // and its question with it
+        void* const limit = Tasks().DelayPost(new FunctionTask([&] {
+                                                  isOnRaised = false;
+                                                  other->Close(1);
+                                              }),
+                                              10'000);
+        raise(*raised.Get());
+        Services().GetDialogService()->MessageBox(nullptr, L"Save it?", L"question", ButtonsYesNoCancel, 0, 2,
+                                                  0);
+        Tasks().Cancel(limit);
+        EXPECT_TRUE(isOnRaised) << before;
+    }
 }

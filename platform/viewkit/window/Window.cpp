@@ -242,8 +242,9 @@ void Window::SetShowState(int state) {
                                    : state == ZQ::UI::ShowMaximized  ? Qt::WindowMaximized
                                    : state == ZQ::UI::ShowFullScreen ? Qt::WindowFullScreen
                                                                      : Qt::WindowNoState;
+    const bool comesBack = Widget()->isMinimized() && wanted != Qt::WindowMinimized;
     Widget()->setWindowState(wanted);
-    Appear();
+    comesBack ? Show() : Appear(); // in front, as the person has asked for it
 }
 
 int Window::GetShowState() {

@@ -20,7 +20,7 @@
 namespace Varnu {
 namespace {
 
-// Those with something unsaved have their say.
+// Those with something unsaved have their say, and messages that nobody can have read yet.
 bool MayWindowsClose() {
     bool cancel = false;
     G::GlobalNotificationManager()->onAppCloseQuery.Fire(&cancel);
@@ -39,10 +39,9 @@ public:
 } // namespace
 
 bool CAppLifeImpl::MayQuit() {
-    if (!MayWindowsClose())
-        return false;
-    // The person may go on writing while a mail leaves.
-    return !PluginNS::IsSending() || (PluginNS::FinishSending() && MayWindowsClose());
+    // While a mail leaves, the person may go on writing, or it may fail.
+    const bool isSending = PluginNS::IsSending();
+    return MayWindowsClose() && (!isSending || (PluginNS::FinishSending() && MayWindowsClose()));
 }
 
 void CAppLifeImpl::OnApplicationDidFinishLaunching() {

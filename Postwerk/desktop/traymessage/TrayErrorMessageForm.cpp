@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/platform/ClipboardHelper.h"
 #include "DllUIWrapper/wrapper/OSCallManager.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
 
 namespace Varnu::UI {
 
@@ -15,9 +16,13 @@ CTrayErrorMessageForm* CTrayErrorMessageForm::__Create(const std::wstring& text)
 }
 
 void CTrayErrorMessageForm::ShowMessage(const std::wstring& text) {
+    constexpr int kReadingTime = 3000; // milliseconds
     CTrayErrorMessageForm* const form = __Create(text);
     form->HideCancelBtn();
     form->ShowNoActive(); // it comes while the person types elsewhere
+    form->m_quitQuestion =
+        G::GlobalNotificationManager()->onAppCloseQuery.Add([](bool* cancel) { *cancel = true; });
+    form->m_read.Reset(UILoop::DelayPost([form] { form->m_quitQuestion = {}; }, kReadingTime));
 }
 
 int CTrayErrorMessageForm::ShowModalMessage(const std::wstring& text, const std::wstring& helpAddress) {

@@ -3,6 +3,8 @@
 #include "DllUIWrapper/controls/SimpleControls.h"
 #include "DllUIWrapper/controls/TextView.h"
 #include "DllUIWrapper/form/XmlForm.h"
+#include "DllUIWrapper/helper/NotifyItem.h"
+#include "DllUIWrapper/platform/UILoop.h"
 
 #include <string>
 
@@ -12,6 +14,7 @@ namespace Varnu::UI {
 // and the answers are always 0. UI thread.
 class CTrayErrorMessageForm : public CXmlForm {
 public:
+    // While it can't have been read yet, the program doesn't quit over it.
     static void ShowMessage(const std::wstring& text);
     static int ShowModalMessage(const std::wstring& text, const std::wstring& helpAddress);
 
@@ -42,6 +45,8 @@ private:
     CButton m_minimize;
     CTextView m_help;
     std::wstring m_helpUrl;
+    CTypedNotifyWrapper m_quitQuestion;
+    UIPostScope m_read;
 };
 
 } // namespace Varnu::UI

@@ -6,6 +6,7 @@
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/app/AppLife.h"
 #include "Postwerk/context/ContextManager.h"
+#include "Postwerk/desktop/traymessage/TrayErrorMessageForm.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
 #include "Postwerk/email/send/loop/FinishSending.h"
@@ -634,12 +635,20 @@ TEST_F(SendTest, QuittingFinishesWhatIsBeingSent) {
 
 // Who sends the last mail and quits would believe it sent.
 TEST_F(SendTest, QuittingLeavesTimeToReadThatAMailWasNotSent) {
+    CAppActions::Table().showSendError = [](auto&, const std::wstring& text, auto&) {
+        UI::CTrayErrorMessageForm::ShowMessage(text);
+    };
     SignIn();
     smtp.Stop();
-    Start(Write({"bob@example.org"}, "Goodbye"));
-    EXPECT_FALSE(FinishSending());
-    EXPECT_THAT(errors, ElementsAre(HasSubstr(L"Goodbye")));
-    EXPECT_FALSE(IsSending()) << "the next time it may quit";
+    for (const bool failsBefore : {false, true}) {
+        const auto draft = Write({"bob@example.org"}, "Goodbye");
+        Start(draft);
+        if (failsBefore)
+            Finish(draft);
+        EXPECT_FALSE(CAppLifeImpl::MayQuit());
+        EXPECT_FALSE(IsSending());
+        EXPECT_TRUE(WaitFor(&CAppLifeImpl::MayQuit)) << "it can have been read by then";
+    }
 }
 
 // The windows are still there while the mail goes out.

@@ -7,24 +7,12 @@
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
-#include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/helper/Questions.h"
-
-#include <set>
 
 namespace Varnu::PluginNS {
 namespace {
 
 constexpr int kPatience = 8000; // milliseconds
-
-std::set<std::string> ListUnsent() {
-    std::set<std::string> unsent;
-    for (const auto& context : G::ContextManager()->GetList())
-        if (const auto services = context->AppRes())
-            std::ranges::copy(services->EMailSendLoop()->GetJournal()->ListUnsent(),
-                              std::inserter(unsent, unsent.end()));
-    return unsent;
-}
 
 bool WaitUntilSent() {
     bool isOver = false;
@@ -55,12 +43,8 @@ bool IsSending() {
 }
 
 bool FinishSending() {
-    const auto known = ListUnsent();
-    const bool isOver = WaitUntilSent();
-    if (!std::ranges::includes(known, ListUnsent())) // nobody could read why
-        return false;
-    return isOver || Confirm("A mail is still being sent. If you quit now, it goes out after the "
-                             "next start, unless the server may have it by then. Quit now?");
+    return WaitUntilSent() || Confirm("A mail is still being sent. If you quit now, it goes out after the "
+                                      "next start, unless the server may have it by then. Quit now?");
 }
 
 void FinishSendingUnasked() {

@@ -8,8 +8,8 @@ bool FinishSaving();
 
 // Whether any account has a mail on its way that the person has just sent. UI thread.
 bool IsSending();
-// Before the program ends: gives such mails some seconds to leave. False when one has failed, of which the
-// person is told now, or when they would rather wait for one that takes longer. UI thread.
+// Before the program ends: gives such mails some seconds to leave. False when one takes longer and the person
+// would rather wait for it. UI thread.
 bool FinishSending();
 // The same when nobody can be asked.
 void FinishSendingUnasked();

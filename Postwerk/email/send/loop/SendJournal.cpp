@@ -72,10 +72,6 @@ std::vector<std::string> CSendJournal::ListHandedOver() {
     return __List([](const send_record_t& record) { return record.stage == send_record_t::handed_over; });
 }
 
-std::vector<std::string> CSendJournal::ListUnsent() {
-    return __List([](const send_record_t& record) { return !record.reason.empty(); });
-}
-
 void CSendJournal::SortByTurn(std::vector<std::string>& draftIds) {
     std::ranges::stable_sort(draftIds, {}, [this](const std::string& id) { return Get(id).turn; });
 }

@@ -40,7 +40,6 @@ public:
     std::vector<std::string> Find(const std::string& draftId, send_record_t::stage_t stage);
     std::vector<std::string> ListWaiting();    // the drafts that go by themselves
     std::vector<std::string> ListHandedOver(); // those of which only the server knows
-    std::vector<std::string> ListUnsent();     // those of which the person was told why
     // As the person has sent them.
     void SortByTurn(std::vector<std::string>& draftIds);
 

@@ -95,6 +95,9 @@ TEST_F(AddressTest, TheAddressesOfAHeaderCanBeTypedAndPasted) {
          {"Ed Jones<c@a.test>", "joe<joe@where.test>", "John<jdoe@one.test>"}},
         {L"Undisclosed recipients:;", {}},
         {L"Ann Lee ann@x.test bob@x.test", {"Ann Lee<ann@x.test>", "bob@x.test<bob@x.test>"}},
+        // Copied from other programs, with signs that nobody sees.
+        {L"\u202aann@x.test\u202c\u00a0", {"ann@x.test<ann@x.test>"}},
+        {L"\ufeffAnn\u00a0Lee <ann@x.test\u200b>", {"Ann Lee<ann@x.test>"}},
     };
     for (const bool pasted : {false, true}) {
         for (const auto& [text, recipients] : cases) {

@@ -1,5 +1,6 @@
 #include "Postwerk/email/ui/editor/address/RecipientText.h"
 
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "Postwerk/helper/AddressText.h"
 
 #include <boost/algorithm/string.hpp>
@@ -95,6 +96,14 @@ bool ReadWords(const std::string& text, std::vector<smtpAddress_t>& recipients) 
     return true;
 }
 
+// Other programs put some around an address that is copied there.
+std::string WithoutUnseenSigns(const std::string& text) {
+    std::string plain = boost::replace_all_copy(WithoutTurns(text), "\u00a0", " ");
+    for (const char* sign : {"\u200b", "\u2060", "\ufeff"})
+        boost::erase_all(plain, sign);
+    return plain;
+}
+
 recipient_ptr ReadLabel(const std::string& text) {
     const auto colon = text.find(':', kLabelPrefix.size());
     int id = 0;
@@ -121,7 +130,8 @@ smtpAddress_t ReadLoosely(const std::string& text) {
 typed_t ReadTyped(const std::string& text) {
     using namespace std::string_view_literals;
     CEMailAddressListCheck check;
-    check.SetAddressListString(WithSemicolons(boost::replace_all_copy(text, "；"sv, ";"sv)));
+    check.SetAddressListString(
+        WithSemicolons(boost::replace_all_copy(WithoutUnseenSigns(text), "；"sv, ";"sv)));
     std::vector<boost::shared_ptr<smtpAddress_t>> read;
     check.GetResult(read);
     typed_t typed{{}, check.GetOtherStr()};

@@ -2,7 +2,6 @@
 
 #include "DllUIWrapper/helper/SystemSettings.h"
 #include "DllUIWrapper/helper/cipher/AesCbc256Cpp.h"
-#include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "DllUIWrapper/wrapper/OSCallManager.h"
 #include "Postwerk/account/EMailUserToken.h"
 #include "Postwerk/context/ApplicationResource.h"
@@ -61,10 +60,8 @@ bool Follow(const boost::shared_ptr<CEMailContext>& context, const std::string& 
     if (CUlrFilterConfigManager::GetInstance()->IsValid(url))
         return false;
     if (boost::istarts_with(url, MAIL_TO_PREFIX)) {
-        const std::string address =
-            CWebURLEncoder::Decode(url.substr(0, url.find('?')).substr(MAIL_TO_PREFIX.size()));
-        PostToAccount(context, [address](CApplicationResource& services) {
-            services.EMailReplyManager()->SendEMailTo(address);
+        PostToAccount(context, [url](CApplicationResource& services) {
+            services.EMailReplyManager()->SendEMailTo(url); // with the subject that it asks for
         });
     } else if (!FollowCallMe(context, url)) {
         OSCallWrapper::OpenLink(url);

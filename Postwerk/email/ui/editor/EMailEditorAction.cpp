@@ -127,9 +127,11 @@ void IEMailEditorAction::CreateNewEditor(const context_ptr& context) {
 
 void IEMailEditorAction::CreateEditorForEMail(const context_ptr& context, const mail_ptr& mail,
                                               const std::string& to, bool replyAll) {
-    if (IsRunning(context))
-        CreateAnswer(context, mail, ReplyAction(replyAll),
-                     to.empty() ? std::vector<recipient_ptr>() : NewDrafts::Addressees(context, to));
+    if (!IsRunning(context))
+        return;
+    if (!mail && NewDrafts::IsLink(to))
+        return __CreateEditorInUI(context, NewDrafts::ForLink(context, to), {});
+    CreateAnswer(context, mail, ReplyAction(replyAll), NewDrafts::Addressees(context, to));
 }
 
 void IEMailEditorAction::CreateEditorForLabel(const context_ptr& context, const mail_ptr& mail, int labelId,

@@ -2,6 +2,8 @@
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/cipher/UUIDHelper.h"
+#include "DllUIWrapper/helper/format/HtmlTextHelper.h"
+#include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
@@ -19,13 +21,15 @@
 #include "Postwerk/email/ui/editor/address/RecipientText.h"
 #include "platform/mailwire/record/AddressLook.h"
 
-#include <boost/algorithm/string/predicate.hpp>
+#include <boost/algorithm/string.hpp>
 #include <boost/make_shared.hpp>
 
 #include <ranges>
 
 namespace Varnu::PluginNS::NewDrafts {
 namespace {
+
+constexpr std::string_view kLinkStart = "mailto:";
 
 // All but the account itself.
 void AddOthers(CDraftAddressMetaInfoList& list, const CEMailHeader::address_list_t& addresses,
@@ -93,7 +97,7 @@ static recipient_ptr Addressee(const context_ptr& context, const std::string& wr
 std::vector<recipient_ptr> Addressees(const context_ptr& context, const std::string& text) {
     constexpr std::size_t kMost = 1000; // the window would stand still, and no honest link names more
     const auto typed = RecipientText::ReadTyped(text);
-    if (typed.recipients.size() > kMost)
+    if (text.empty() || typed.recipients.size() > kMost)
         return {};
     const std::size_t fewest = text.ends_with('>') ? 1 : 2; // one with a name, or several
     if (typed.recipients.size() < fewest || !typed.rest.empty())
@@ -126,6 +130,37 @@ draft_ptr Answer(const context_ptr& context, const mail_ptr& mail, draftAction_t
         draft->SetAttachmentList(CarryFiles(*mail));
     draft->SetTo(to);
     draft->SetCc(cc);
+    return draft;
+}
+
+bool IsLink(const std::string& text) {
+    return boost::istarts_with(text, kLinkStart);
+}
+
+draft_ptr ForLink(const context_ptr& context, const std::string& link) {
+    constexpr std::size_t kLongest = 10'000; // which no honest link comes near
+    const std::size_t query = std::min(link.find('?'), link.size());
+    const std::string to = link.substr(kLinkStart.size(), query - kLinkStart.size());
+    const auto draft =
+        Answer(context, nullptr, draft_action_none, Addressees(context, CWebURLEncoder::Decode(to)));
+    std::vector<std::string> fields;
+    boost::split(fields, link.substr(query, kLongest), boost::is_any_of("?&"));
+    for (const std::string& field : fields) {
+        const std::string value = CWebURLEncoder::Decode(field.substr(field.find('=') + 1));
+        if (boost::istarts_with(field, "subject=")) {
+            draft->SetSubject(value);
+        } else if (boost::istarts_with(field, "cc=")) {
+            const auto cc = draft->GetCc();
+            for (const auto& addressee : Addressees(context, value))
+                cc->Add(addressee);
+            draft->SetCc(cc);
+        } else if (boost::istarts_with(field, "body=")) {
+            CEMailPlanTxtEditContent content(context);
+            content.SetSignature(ReplyUtils::GetSignature(*context));
+            content.SetContent(boost::replace_all_copy(HtmlTextHelper::Escape(value), "\n", "<br>"));
+            draft->SetBody(content.GetResult(), "");
+        }
+    }
     return draft;
 }
 

@@ -65,6 +65,15 @@ TEST_F(List, ShowsConversationsByDayWithTheirMarks) {
     EXPECT_EQ(opened, 0);
 }
 
+TEST_F(List, ADraftOfAnotherProgramCountsAsNoAnswer) {
+    CreateFolder("Drafts");
+    Put({.subject = "Question", .id = "question@x"});
+    Put({.from = user, .subject = "Re: Question", .answers = "question@x", .folder = "Drafts"});
+    SignIn();
+    EXPECT_SOON(list.TextsOf("budge"), Texts{L"2"});
+    EXPECT_SOON(list.TextsOf("email_from"), Texts{L"Ann Example"});
+}
+
 TEST_F(List, SentMailNamesItsRecipients) {
     Put({.from = user,
          .to = "Ben Example <ben@example.org>",

@@ -40,9 +40,12 @@ std::vector<EMailAddressMetaInfo> Participants(CEMailGroup& group, bool inSent,
     std::vector<EMailAddressMetaInfo> people;
     for (const auto& mail : group.GetEMailList()) {
         CEMailHeader& header = *mail->GetHeader();
+        const bool isOwn = header.GetFrom()->GetEMail() == ownAddress;
+        if (isOwn && AnsweredMail::IsDraft(*mail)) // nobody has got it
+            continue;
         if (!inSent)
             people.push_back(*header.GetFrom());
-        else if (header.GetFrom()->GetEMail() == ownAddress)
+        else if (isOwn)
             for (const auto* list : {&header.GetToAddressList(), &header.GetCcList()})
                 for (const auto& recipient : *list)
                     people.push_back(*recipient);

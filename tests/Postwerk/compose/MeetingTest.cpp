@@ -487,17 +487,17 @@ TEST_F(MeetingTest, AMeetingKeepsItsTimesAndItsLength) {
 TEST_F(MeetingTest, ATypedTimeIsOneOfTheDayOrRefused) {
     Editor::CreateNewAppointment(context, 0, LocalDays::Start(*LocalDays::Parse("2030-07-11")));
     Compose window;
-    const auto write = [&](const wchar_t* time) {
-        Click(window["st_time"]);
+    const auto write = [&](const wchar_t* time, const char* field = "st_time") {
+        Click(window[field]);
         PressKey('A', Ctrl);
         Type(time);
         Click(window["address_lab"]);
     };
-    for (const auto& [typed, end] :
+    const auto end = [&] { return Shown(window["end_date"]) + L" " + Shown(window["end_time"]); };
+    for (const auto& [typed, follows] :
          {std::pair(L"1230", L"13:00"), {L"930", L"10:00"}, {L"14：15", L"14:45"}, {L"8", L"08:30"}}) {
         write(typed);
-        EXPECT_EQ(Shown(window["end_date"]) + L" " + Shown(window["end_time"]),
-                  L"2030-07-11 " + std::wstring(end));
+        EXPECT_EQ(end(), L"2030-07-11 " + std::wstring(follows));
     }
     window["subject"]->SetText(L"Lunch");
     for (const wchar_t* typed : {L"25:00", L"2400"}) {
@@ -505,6 +505,12 @@ TEST_F(MeetingTest, ATypedTimeIsOneOfTheDayOrRefused) {
         AnswerMessageBox(AnswerOK);
         EXPECT_THAT(window.Press("btn_save_appointment"), ElementsAre(Text("Calendar format error.")));
     }
+    write(L"10:00");
+    EXPECT_EQ(end(), L"2030-07-11 10:30");
+    write(L"7:30pm");
+    write(L"23:00", "end_time"); // which the corrected start doesn't move
+    write(L"19:30");
+    EXPECT_EQ(end(), L"2030-07-11 23:00");
     write(L"1230");
     EXPECT_THAT(window.Press("btn_save_appointment"), IsEmpty());
     StoreAccount::Settle();

@@ -63,16 +63,21 @@ int CEMailCalendarItemView::__GetStart() const {
     return LocalDays::Parse(m_firstDay.GetText()).value_or(0) * kMinutesOfDay + m_start.GetMinute();
 }
 
-// A meeting that is moved stays as long as it was. An end that doesn't fit, or a day that is being typed, is
-// left alone.
+// A meeting that is moved stays as long as it was. An end that doesn't fit, or was set while the start could
+// not be read, is left alone, as is everything while a day is being typed.
 void CEMailCalendarItemView::__FollowStart() {
     const auto lastDay = LocalDays::Parse(m_lastDay.GetText());
     if (!lastDay || !LocalDays::Parse(m_firstDay.GetText()))
         return;
     __ShowRule();
     const int end = *lastDay * kMinutesOfDay + m_end.GetMinute(), start = __GetStart();
+    if (m_start.GetText().empty()) {
+        m_endBefore = m_endBefore.value_or(end);
+        return;
+    }
+    const bool isNewEnd = std::exchange(m_endBefore, std::nullopt).value_or(end) != end;
     const int length = end - std::exchange(m_knownStart, start), newEnd = start + length;
-    if (length < 0 || newEnd == end)
+    if (isNewEnd || length < 0 || newEnd == end)
         return;
     m_lastDay.SetDay(newEnd / kMinutesOfDay);
     m_end.Select(newEnd % kMinutesOfDay);

@@ -42,6 +42,7 @@ private:
     int m_kind = draft_file_invitation;
     std::optional<rule_record_t> m_rule;
     int m_knownStart = 0;                       // that the end belongs to, in minutes of the person's clock
+    std::optional<int> m_endBefore;             // when a start was typed that can't be read
     std::optional<std::pair<int, int>> m_clock; // start and end of day, while it lasts all day
 
     CDayField m_firstDay, m_lastDay;

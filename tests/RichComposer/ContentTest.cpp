@@ -405,6 +405,30 @@ TEST_F(ContentTest, WhatReplacesALinkIsNone) {
     }
 }
 
+// Others would take those words for their own.
+TEST_F(ContentTest, WhatReplacesAWholeReplyIsNoQuotation) {
+    const std::string quote =
+        "<blockquote type=\"cite\"><div style=\"white-space: pre-wrap;\">two\n</div></blockquote>";
+    const std::function<void()> ways[] = {
+        [&] { Type(L"new"); },
+        [&] { PressKey(KeyDelete), Type(L"new"); },
+        [&] { InputMethod(L"n", L""), InputMethod(L"", L"new"); },
+        [&] { PasteHtml("<b>new</b>"); },
+    };
+    for (const auto& replace : ways) {
+        Load("<div>my answer</div><div class='-qZt-show-quote-placeholder'>" + quote + "</div>");
+        PressKey('A', Ctrl);
+        ASSERT_TRUE(WaitFor([&] { return Value("getSelection().toString().includes('two')") == "true"; }));
+        replace();
+        ASSERT_TRUE(Becomes(AllOf(HasSubstr("new"), Not(HasSubstr("two")))));
+        EXPECT_EQ(Content().plain, "new");
+        EXPECT_THAT(Body(), AllOf(Not(HasSubstr("blockquote")), Not(HasSubstr("qZt"))));
+        for (int step = 0; step < 4; ++step)
+            PressKey('Z', Ctrl);
+        EXPECT_TRUE(Becomes(AllOf(HasSubstr("my answer"), HasSubstr(quote))));
+    }
+}
+
 TEST_F(ContentTest, EachParagraphRunsAsItsLettersDo) {
     Load("<div>hi</div><div>שלום!</div><blockquote type='cite'><div>שלום</div></blockquote>");
     EXPECT_THAT(Content().handled, AllOf(HasSubstr("<div>hi</div><div dir=\"rtl\">שלום!</div>"),

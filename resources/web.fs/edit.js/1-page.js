@@ -7,6 +7,7 @@ const body = document.body;
 const SIGNATURE = 'zorvan-sig';
 const FOLD = '-qZt-show-quote-placeholder';
 const AWAITED = '-qZt-awaited-text'; // stands for a quoted text that is still on the server
+const QUOTE = `.${FOLD}, blockquote[type=cite], .zorvan-mail`;
 const TEMPLATE_PICTURE = '-qZt-tpl-img';
 const PICTURE_ID = 'data-qzt-cid'; // on the person's own pictures
 const LINE_HEIGHT = '1.5';

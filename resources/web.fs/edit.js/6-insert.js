@@ -1,7 +1,27 @@
-// What takes the place of a link would become blue and underlined.
-function dropSelectedLink() {
+const reachesQuote = range => !range.collapsed && !elementOf(range.startContainer).closest(QUOTE) &&
+                              [...body.querySelectorAll(QUOTE)].some(quote => range.intersectsNode(quote));
+
+// The engine may leave the frame of a quote that is deleted whole, around what is typed next.
+function deleteWithQuote() {
+  Bulk.run('delete');
+  let quote = null;
+  for (let element = Caret.element; element !== body; element = element.parentElement)
+    if (element.matches(QUOTE))
+      quote = element;
+  if (!quote || quote.textContent.trim() || quote.querySelector('img'))
+    return;
+  const line = document.createElement('div');
+  line.append(document.createElement('br'));
+  Steps.replace(quote, line);
+  getSelection().collapse(line, 0);
+}
+
+// What takes the place of a link would become blue and underlined, and that of a quote a part of it.
+function dropSelectedFrame() {
   const range = Caret.range;
-  if (!range.collapsed && (range.cloneContents().querySelector('a') || Caret.element.closest('a')))
+  if (reachesQuote(range))
+    deleteWithQuote();
+  else if (!range.collapsed && (range.cloneContents().querySelector('a') || Caret.element.closest('a')))
     Bulk.run('delete');
 }
 
@@ -9,7 +29,7 @@ function insert(html, onItsOwnLine = false) {
   const blocks = workshop.createElement('div');
   blocks.innerHTML = html;
   Steps.make(() => {
-    dropSelectedLink();
+    dropSelectedFrame();
     if (html.length > Bulk.longest || blocks.querySelectorAll(Bulk.blocks).length > Bulk.most)
       Bulk.insert([...document.importNode(blocks, true).childNodes]);
     else
@@ -190,12 +210,13 @@ const Paste = {
       this.picture(picture);
     else if (lines.length > Bulk.most)
       Steps.make(() => {
+        dropSelectedFrame();
         Bulk.insertLines(lines);
         Caret.reveal();
       });
     else if (plain || Caret.range?.collapsed === false)
       Steps.make(() => {
-        dropSelectedLink();
+        dropSelectedFrame();
         run('insertText', text);
       });
     else
@@ -278,7 +299,7 @@ const Signature = {
       return;
     fresh.className = SIGNATURE;
     fresh.setAttribute('style', 'padding:0;margin:0;');
-    const quote = body.querySelector(`.${FOLD}, blockquote[type=cite], .zorvan-mail`);
+    const quote = body.querySelector(QUOTE);
     const next = [...body.children].find(child => child.contains(quote) && !child.contains(Caret.element));
     body.insertBefore(fresh, next ?? null);
   },

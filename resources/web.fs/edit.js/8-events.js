@@ -48,6 +48,10 @@ function onBeforeInput(event) {
   if (event.inputType.startsWith('history')) {
     event.preventDefault();
     event.inputType === 'historyUndo' ? Steps.undo() : Steps.redo();
+  } else if (/^(insert|delete)/.test(event.inputType) && Caret.range && reachesQuote(Caret.range)) {
+    Steps.make(deleteWithQuote);
+    if (event.inputType.startsWith('delete'))
+      event.preventDefault();
   } else if (Fold.element && event.inputType.startsWith('delete') && Caret.range?.collapsed) {
     const selection = getSelection(), caret = Caret.range.cloneRange();
     const neighbour = event.inputType.endsWith('Forward') ? 'nextElementSibling' : 'previousElementSibling';

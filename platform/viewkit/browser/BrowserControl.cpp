@@ -10,6 +10,7 @@
 #include <QDropEvent>
 #include <QPainter>
 #include <QStackedLayout>
+#include <QTimer>
 
 #include <dlfcn.h>
 
@@ -30,6 +31,22 @@ MakeEngineView LoadEngine() {
     if (!library)
         Log("browser", dlerror());
     return library ? reinterpret_cast<MakeEngineView>(dlsym(library, kMakeEngineView)) : nullptr;
+}
+
+// Where a view is when its control has ended. The engine may just be handing it a picture, on a thread of its
+// own, and ends the program if it is gone then. Out of sight it gets no more, and can go a moment later.
+QWidget* s_ended = nullptr;
+const RunsIn begin(Phase::WithQt, [] { s_ended = new QWidget; });
+const RunsIn end(Phase::AtEnd, [] { delete std::exchange(s_ended, nullptr); });
+
+void EndLater(EngineView& view) {
+    constexpr int kLastPicture = 1000; // milliseconds
+    if (!s_ended)
+        return;
+    view.End();
+    view.Widget()->hide();
+    view.Widget()->setParent(s_ended);
+    QTimer::singleShot(kLastPicture, view.Widget(), &QObject::deleteLater);
 }
 
 // The place of the engine's view. It has the ground of a page while there is none.
@@ -201,7 +218,8 @@ private:
     }
 
     void End() {
-        m_view = nullptr;
+        if (const auto view = std::exchange(m_view, nullptr))
+            EndLater(*view);
         if (const auto lifeCycle = std::exchange(m_lifeCycle, {}))
             Guarded("browser life cycle", [&] { lifeCycle->OnUIDestroy(); });
         *m_client = {m_client->id, {}, {}, {}, {}};

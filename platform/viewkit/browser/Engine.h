@@ -51,6 +51,8 @@ public:
     virtual void Print() = 0;
     virtual void PrintToFile(const QString& pdfFile) = 0;
     virtual void ViewSource() = 0;
+    // Its control has ended. From now on the page asks for nothing more, until the widget goes.
+    virtual void End() = 0;
 
 protected:
     ~EngineView() = default;

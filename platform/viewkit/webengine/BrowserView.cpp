@@ -155,6 +155,11 @@ void BrowserView::ViewSource() {
     });
 }
 
+void BrowserView::End() {
+    stop();
+    FetchNothing(*m_page, true);
+}
+
 void BrowserView::contextMenuEvent(QContextMenuEvent*) {
     const auto click = DescribeClick(*lastContextMenuRequest());
     const auto report = [this, click] {

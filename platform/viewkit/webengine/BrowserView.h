@@ -30,6 +30,7 @@ public:
     void Print() override;
     void PrintToFile(const QString& pdfFile) override;
     void ViewSource() override;
+    void End() override;
 
 protected:
     void contextMenuEvent(QContextMenuEvent* event) override;

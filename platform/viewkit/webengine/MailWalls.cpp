@@ -67,9 +67,9 @@ public:
 
 } // namespace
 
-void FetchNothing(QWebEnginePage& page, bool isPrinted) {
+void FetchNothing(QWebEnginePage& page, bool isOn) {
     delete page.findChild<NothingFromTheWeb*>();
-    page.setUrlRequestInterceptor(isPrinted ? new NothingFromTheWeb(&page) : nullptr);
+    page.setUrlRequestInterceptor(isOn ? new NothingFromTheWeb(&page) : nullptr);
 }
 
 void LimitRequestsOfOwnPages(QWebEngineProfile& profile) {

@@ -13,8 +13,9 @@ namespace Viewkit {
 // Addresses of this computer and of the network around it are no web.
 void LimitRequestsOfOwnPages(QWebEngineProfile& profile);
 
-// While a page is printed. A mail's styles for paper could ask for a picture, which would tell its sender.
-void FetchNothing(QWebEnginePage& page, bool isPrinted);
+// While a page is printed, as a mail's styles for paper could ask for a picture, which would tell its sender;
+// and when its view has ended.
+void FetchNothing(QWebEnginePage& page, bool isOn);
 
 // The text of a page with a content policy before all that it says.
 QByteArray WithContentPolicy(QByteArray html);

@@ -469,6 +469,14 @@ TEST_F(ContentTest, AGreetingThatIsTakenBackLeavesTheLinesAsTheyWere) {
     }
 }
 
+TEST_F(ContentTest, APictureBesideAGreetingStaysWhenThatIsTakenBack) {
+    Load("<div>text</div>");
+    editor->InsertHtml(R"(<image src="fs://res/x.png" data-replace="%To.Name%"/>)", R"({position: "top"})");
+    Value("document.images[0].after(Object.assign(new Image, {src: 'cid:7.x'}))");
+    editor->RemoveTplStr("%To.Name%");
+    EXPECT_THAT(Content().source, AllOf(HasSubstr("cid:7.x"), HasSubstr("<div>text</div>")));
+}
+
 TEST_F(ContentTest, SaysThatThereIsNoRoomForAPicture) {
     Load("<div>a</div>");
     PutPictureOnClipboard();

@@ -272,7 +272,7 @@ function qzt_editor_remove_tpl(tag) {
     for (const picture of [...document.images].filter(picture => picture.getAttribute('data-replace') === tag)) {
       Caret.selectNode(picture);
       run('delete');
-      if (Caret.element === greetingLine && !greetingLine.textContent)
+      if (Caret.element === greetingLine && !greetingLine.textContent && !greetingLine.querySelector('img'))
         run('forwardDelete');
     }
     for (const text of texts)

@@ -16,8 +16,8 @@ struct ZORVAN_API INativeHotKeyCallback : IMiniComBase {
 // Keys are written like "Ctrl+Shift+R", "F5" or "Del". Of several bindings that match a key press only the
 // narrowest runs: view, then window, then application. A key without Ctrl, Alt or Meta that would type or
 // edit text is left to the control while it takes text. One that is held down runs once, and so does one
-// without Ctrl, Alt or Meta that is pressed again within half a second. Neither does anything in another
-// window that has come up meanwhile. An empty key binds nothing.
+// without Ctrl, Alt or Meta that is pressed again within half a second. One with them, held down or pressed
+// again so soon, does nothing in another window that has come up meanwhile. An empty key binds nothing.
 struct ZORVAN_API INativeHotKeyService {
     virtual ~INativeHotKeyService() = default;
     virtual void RegisterForApplication(const char* key, INativeHotKeyCallback* callback) = 0;

@@ -90,6 +90,19 @@ TEST_F(Contacts, ForeignCardsLoseNothingByBeingSavedUnchanged) {
     }
 }
 
+TEST_F(Contacts, MailGoesToTheDefaultAddress) {
+    std::string writtenTo;
+    const auto former = std::exchange(CAppActions::Table().replyToEMail,
+                                      [&](auto&, auto&, const std::string& to, bool) { writtenTo = to; });
+    Import("BEGIN:VCARD\nFN:Ann\nEMAIL:ann@former.example\nEMAIL;PREF=1:Ann@new.example\nEND:VCARD\n");
+    ZQ::Testing::Click(rows[L"Ann"]);
+    EXPECT_SOON(Shown("email_display_name"), L"Ann");
+    Settle();
+    Click("btn_send");
+    EXPECT_SOON(writtenTo, "ann@new.example");
+    CAppActions::Table().replyToEMail = former;
+}
+
 TEST_F(Contacts, NothingIsStoredWhileAFieldIsWrong) {
     book.Add("Bob", {"bob@x.org"});
     const auto ann = book.Add("Ann", {"a@x.org", "b@x.org", "c@x.org", "d@x.org", "e@x.org"});

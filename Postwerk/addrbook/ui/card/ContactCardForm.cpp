@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/controls/EditView.h"
 #include "DllUIWrapper/controls/RichEditView.h"
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "Postwerk/addrbook/model/ContactDetails.h"
 #include "Postwerk/addrbook/model/ContactPersonManager.h"
 #include "Postwerk/addrbook/ui/AddrBookTexts.h"
@@ -37,6 +38,16 @@ std::string GenderOf(const contact_details_t& details) {
                : Utf8(LangUtils::GetMText(details.gender == "M" ? "Gender male" : "Gender female"));
 }
 
+// The one that is marked as the default, or else the first that is shown.
+std::string AddressToWriteTo(const CContactPerson& person) {
+    const CContactCardText card(person);
+    for (const auto& row : card.GetDetails().emails)
+        if (const std::string address = AsciiText::Lower(row.value);
+            row.isDefault && person.IsContains(address))
+            return address;
+    return person.GetAddressList().front();
+}
+
 } // namespace
 
 void Card::InitUI(ZQ::UI::IUIObject* host) {
@@ -46,7 +57,7 @@ void Card::InitUI(ZQ::UI::IUIObject* host) {
         if (m_person && !m_person->IsEmpty())
             IZorvan2ABExport::For(GetContext())
                 ->GetZorvanUIPart()
-                ->ShowEMailEditor(m_person->GetAddressList().front());
+                ->ShowEMailEditor(AddressToWriteTo(*m_person));
     });
     m_edit.Attach(m_panel.FindControl("btn_edit"), [this] {
         if (m_person)

@@ -16,6 +16,7 @@
 #include <optional>
 #include <set>
 #include <tuple>
+#include <unordered_map>
 
 namespace Varnu::PluginNS::EMailNS {
 
@@ -128,8 +129,8 @@ public:
     id_set_t GetAddressIdListAfter(int createDate);
     // Those that have written and were written to.
     id_set_t GetInteractedAddressId();
-    // Those to whom the latest of the account's own mails went.
-    id_set_t GetWrittenAddressId(int mailLimit);
+    // To whom the latest of the account's own mails went, by address id, and the date of the last one.
+    std::unordered_map<int, unsigned int> GetWritingDates(int mailLimit);
     int GetNewestMailId(); // 0 when there is none
     BeanListT<CEMailAddressLinkBean> GetAddressLinkList(const id_set_t& addressIds, int mailId);
     BeanListT<CEMailContactGroupBean> GetContactGroupList();

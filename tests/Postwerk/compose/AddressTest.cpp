@@ -256,9 +256,13 @@ TEST_F(AddressTest, AMatchAtTheBeginningOfAWordIsSuggestedBeforeOthers) {
         {"neil", "Sam O\u2019Neil", "s@example.org", true},
         {"lopez", "", "maria.lopez@example.org", true},
         {"ma", "Bob", "bob@mail.example", false},
-        {"小明", "王小明", "wang@example.org", true}, // names without blanks
-        {"ziggy", "David", "d@example.org", true},    // the address book knows him so, too
+        {"小明", "王小明", "wang@example.org", true},   // names without blanks
+        {"beth", "Elizabeth", "liz@example.org", true}, // the address book knows her so, too
+        {"beth", "Elizabeth", "e@example.org", false},
     };
+    const Book book(account.Context());
+    book.data->CreateNewPerson("Elizabeth", "Beth", "liz@example.org", "", {});
+    book.Settle();
     for (const auto& [text, name, address, isFirst] : cases) {
         const CSuggestionRanking ranking(*account.Services().EMailAddressManager(), text);
         EXPECT_EQ(ranking.Of(*RecipientText::MakeAddress(address, name)) > CSuggestionRanking::rank_t(),

@@ -42,6 +42,18 @@ protected:
         return Reached(*window.Stored()->GetTo());
     }
 
+    // A mail in the person's name.
+    void Write(int folderId, const std::string& address) {
+        const int own = account.AddMail({.folderId = folderId, .from = "me@example.org"});
+        account.Write([&](auto& store) {
+            EMailNS::CEMailAddressLinkBean link;
+            link.addressid = store.GetOrCreatePureEMailAddress(address)->addressid;
+            link.contentid = own;
+            link.linktype = EMailNS::kRecipientLink;
+            store.CreateAddressLink(link);
+        });
+    }
+
     StoreAccount account;
     const int inbox = account.AddFolder("INBOX", 1);
 };
@@ -222,20 +234,10 @@ TEST_F(RecipientTest, CompletionPutsThoseFirstToWhomThePersonHasWritten) {
         return id;
     };
     addEmile("emile@friend.org", "\u00c9mile");
-    const auto write = [&](int folderId, const std::string& address) {
-        const int own = account.AddMail({.folderId = folderId, .from = "me@example.org"});
-        account.Write([&](auto& store) {
-            EMailNS::CEMailAddressLinkBean link;
-            link.addressid = store.GetOrCreatePureEMailAddress(address)->addressid;
-            link.contentid = own;
-            link.linktype = EMailNS::kRecipientLink;
-            store.CreateAddressLink(link);
-        });
-    };
-    write(account.AddFolder("Sent", 2), "emile@friend.org");
+    Write(account.AddFolder("Sent", 2), "emile@friend.org");
     for (int i = 0; i < 20; ++i)
         addEmile("emile@evil" + std::to_string(i) + ".org", "\u00e9mile"); // as people type it
-    write(inbox, "emile@evil19.org");                                      // by another, in the person's name
+    Write(inbox, "emile@evil19.org");                                      // by another, in the person's name
     const Book book(account.Context());
     const auto expectTheFriend = [&](int key) {
         Compose window(account.Context());
@@ -250,6 +252,22 @@ TEST_F(RecipientTest, CompletionPutsThoseFirstToWhomThePersonHasWritten) {
     expectTheFriend(ZQ::Types::KeyReturn);
     book.Add("\u00c9mile", {"emile@friend.org"}); // the last of them by address
     expectTheFriend(ZQ::Types::KeyReturn);
+}
+
+// Also of one person's addresses, though no mail has come from the new one yet.
+TEST_F(RecipientTest, CompletionPutsTheAddressFirstToWhichThePersonWroteLast) {
+    const int sent = account.AddFolder("Sent", 2);
+    const Book book(account.Context());
+    book.Add("Ann", {"ann@former.example", "ann@new.example"});
+    account.AddMail({.folderId = inbox, .from = "ann@former.example"});
+    Write(sent, "ann@former.example");
+    for (const std::string address : {"ann@new.example", "andy@example.org"}) { // who is in no book
+        Write(sent, address);
+        Compose window(account.Context());
+        window.TypeInto("to", L"an");
+        PressKey(ZQ::Types::KeyReturn);
+        EXPECT_THAT(SavedTo(window), ElementsAre(address));
+    }
 }
 
 TEST_F(RecipientTest, AWholeAddressIsTakenAsItIsTyped) {
@@ -330,14 +348,7 @@ TEST_F(RecipientTest, ALinkShowsOnlyTheNamesOfThoseToWhomThePersonHasWritten) {
             sender.Update();
         });
     }
-    const int own = account.AddMail({.folderId = sent, .from = "me@example.org"});
-    account.Write([&](auto& store) {
-        EMailNS::CEMailAddressLinkBean link;
-        link.addressid = store.GetOrCreatePureEMailAddress("ann@friend.example")->addressid;
-        link.contentid = own;
-        link.linktype = EMailNS::kRecipientLink;
-        store.CreateAddressLink(link);
-    });
+    Write(sent, "ann@friend.example");
     Varnu::UI::PageLinks::Follow(account.Context(), "mailto:ann@friend.example,ann@evil.example");
     Settle();
     Compose window;

@@ -51,17 +51,17 @@ bool IEMailAddressManager::HasNamesake(const std::string& name,
            });
 }
 
-const id_set_t& IEMailAddressManager::GetWrittenToIds() {
+const std::unordered_map<int, unsigned int>& IEMailAddressManager::GetWritingDates() {
     constexpr int kMostMails = 2'000; // the person waits for the answer
     const auto database = CModelServices(*this).Database();
     if (const int newest = database->GetNewestMailId(); std::exchange(m_writtenAsOf, newest) != newest)
-        m_writtenTo = database->GetWrittenAddressId(kMostMails);
-    return m_writtenTo;
+        m_writingDates = database->GetWritingDates(kMostMails);
+    return m_writingDates;
 }
 
 bool IEMailAddressManager::IsWrittenTo(const std::string& address) {
     const address_t known = GetEMailAddress(address);
-    return known && GetWrittenToIds().contains(known->GetRecordId());
+    return known && GetWritingDates().contains(known->GetRecordId());
 }
 
 address_t IEMailAddressManager::GetEMailAddress(const std::string& address) const {

@@ -39,8 +39,8 @@ public:
 
     // Whether any address with this display name, whatever the case, passes the test.
     bool HasNamesake(const std::string& name, const std::function<bool(CEMailAddress&)>& test) const;
-    // To whom the account has written of late.
-    const id_set_t& GetWrittenToIds();
+    // To whom the account has written of late, by record id, and when last.
+    const std::unordered_map<int, unsigned int>& GetWritingDates();
     bool IsWrittenTo(const std::string& address);
 
     email_address_list_t GetEMailList() const;
@@ -71,7 +71,7 @@ private:
     std::unordered_map<std::string, address_t> m_byAddress;
     std::unordered_map<int, address_t> m_byId;                     // without those that are not stored yet
     std::unordered_map<std::string, std::set<address_t>> m_byName; // in lower case; also former names
-    id_set_t m_writtenTo;
+    std::unordered_map<int, unsigned int> m_writingDates;
     int m_writtenAsOf = -1; // the newest mail then
 };
 

@@ -21,6 +21,14 @@ struct contactReportBean_t : contact_report_single {
 
 } // namespace Report
 
+struct writingBean_t {
+    void TableMetaInfo(ZQ::ORM::IColumnVisitor& visitor) {
+        visitor& ZQ::ORM::OrmFieldT("addressId", addressId) & ZQ::ORM::OrmFieldT("date", date);
+    }
+    int addressId = 0;
+    unsigned int date = 0;
+};
+
 BeanPointerT<Address> IEMailDatabaseReadManager::GetPureEMailAddress(int addressId) {
     return m_database.QueryForId<Address>(addressId);
 }
@@ -50,15 +58,19 @@ id_set_t IEMailDatabaseReadManager::GetInteractedAddressId() {
 }
 
 // Anybody can send a mail with the person's own address as its sender.
-id_set_t IEMailDatabaseReadManager::GetWrittenAddressId(int mailLimit) {
-    return Ids(m_database,
-               "select l.addressid value from (select contentid from emailContentBean_t m where "
-               "fromaddressId=0 and exists(select 1 from emailFolderLinkBean_t k where "
-               "k.emailRecordId=m.contentid and +k.folderId in (select recordid from emailFolderBean_t where "
-               "m_folderType=2))"
-               " order by serverdate desc limit {limit}) e"
-               " cross join emailAddressLinkBean_t l on l.contentid=e.contentid where l.linktype=1",
-               mailLimit);
+std::unordered_map<int, unsigned int> IEMailDatabaseReadManager::GetWritingDates(int mailLimit) {
+    std::unordered_map<int, unsigned int> dates;
+    for (const auto& row : Records<writingBean_t>(
+             m_database,
+             "select l.addressid addressId, max(e.serverdate) date from (select contentid, serverdate from "
+             "emailContentBean_t m where fromaddressId=0 and exists(select 1 from emailFolderLinkBean_t k "
+             "where k.emailRecordId=m.contentid and +k.folderId in (select recordid from emailFolderBean_t "
+             "where m_folderType=2)) order by serverdate desc limit {limit}) e"
+             " cross join emailAddressLinkBean_t l on l.contentid=e.contentid where l.linktype=1"
+             " group by l.addressid",
+             mailLimit))
+        dates[row->addressId] = row->date;
+    return dates;
 }
 
 int IEMailDatabaseReadManager::GetNewestMailId() {

@@ -112,8 +112,8 @@ sections_t Suggest(const boost::shared_ptr<CEMailContext>& context, IEMailAddres
     std::erase_if(sections, [](const auto& section) { return section.items.empty(); });
     // Return takes the first row.
     std::ranges::stable_sort(sections, std::greater(), [&](const suggestion_section_t& section) {
-        const auto [begins, isWrittenTo, isKnown, latest] = ranking.Of(*section.items.front());
-        return std::pair(begins, isWrittenTo);
+        const auto [begins, written, isKnown, latest] = ranking.Of(*section.items.front());
+        return std::pair(begins, written);
     });
     return sections;
 }

@@ -20,7 +20,7 @@ static auto Windows() {
 
 std::optional<person_t> FindPerson(const context_ptr& context, const std::string& address) {
     const auto info = Data()->GetAddressExtInfo(context, address);
-    return info ? std::optional(person_t{info->personId, info->name}) : std::nullopt;
+    return info ? std::optional(person_t{info->personId, info->name, info->nickName}) : std::nullopt;
 }
 
 bool IsNameShared(const context_ptr& context, const std::string& name, const std::string& address) {

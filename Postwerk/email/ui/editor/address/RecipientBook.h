@@ -30,6 +30,7 @@ using context_ptr = boost::shared_ptr<CEMailContext>;
 struct person_t {
     int id = 0;
     std::string name;
+    std::string nickName;
 };
 
 std::optional<person_t> FindPerson(const context_ptr& context, const std::string& address);

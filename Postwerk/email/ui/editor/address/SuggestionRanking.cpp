@@ -10,23 +10,27 @@ namespace Varnu::PluginNS {
 CSuggestionRanking::CSuggestionRanking(IEMailAddressManager& index, const std::string& text)
     : m_index(index)
     , m_text(SmallName(text))
-    , m_writtenTo(index.GetWrittenToIds()) {}
+    , m_writingDates(index.GetWritingDates()) {}
 
 CSuggestionRanking::rank_t CSuggestionRanking::Of(const CEMailAddress& seen) const {
-    return __Of(seen.GetName(), seen.GetEMail(), &seen);
+    return __Of(__BeginsWord(seen.GetName(), seen.GetEMail()), &seen);
 }
 
 CSuggestionRanking::rank_t CSuggestionRanking::Of(const CDraftAddressMetaInfo& suggestion) const {
-    return __Of(suggestion.GetTitle(), suggestion.GetEMail(),
-                m_index.GetEMailAddress(suggestion.GetEMail()).get());
+    const std::string& address = suggestion.GetEMail();
+    bool beginsWord = __BeginsWord(suggestion.GetTitle(), address);
+    if (!beginsWord)
+        if (const auto person = RecipientBook::FindPerson(m_index.GetContext(), address))
+            beginsWord = __BeginsWord(person->nickName, "");
+    return __Of(beginsWord, m_index.GetEMailAddress(address).get());
 }
 
-CSuggestionRanking::rank_t CSuggestionRanking::__Of(const std::string& name, const std::string& address,
-                                                    const CEMailAddress* seen) const {
-    const bool beginsWord = __BeginsWord(name, address);
-    return seen
-               ? rank_t(beginsWord, m_writtenTo.contains(seen->GetRecordId()), true, seen->GetLatestEMailId())
-               : rank_t(beginsWord, false, false, 0);
+CSuggestionRanking::rank_t CSuggestionRanking::__Of(bool beginsWord, const CEMailAddress* seen) const {
+    if (!seen)
+        return {beginsWord, 0, false, 0};
+    const auto written = m_writingDates.find(seen->GetRecordId());
+    return {beginsWord, written == m_writingDates.end() ? 0 : written->second, true,
+            seen->GetLatestEMailId()};
 }
 
 bool CSuggestionRanking::__BeginsWord(const std::string& name, const std::string& address) const {
@@ -39,8 +43,7 @@ bool CSuggestionRanking::__BeginsWord(const std::string& name, const std::string
             if (isWord || at == 0 || kBetweenWords.find(text[at - 1]) != kBetweenWords.npos ||
                 (at >= 3 && text.compare(at - 3, 3, "\u2019") == 0)) // as in "O'Neil"
                 return true;
-    // What is in neither is a contact's nickname.
-    return !IsInName(name, m_text) && !AsciiText::ContainsNoCase(address, m_text);
+    return false;
 }
 
 } // namespace Varnu::PluginNS

@@ -5,6 +5,7 @@
 
 #include <string>
 #include <tuple>
+#include <unordered_map>
 
 namespace Varnu::PluginNS {
 
@@ -12,11 +13,11 @@ class IEMailAddressManager;
 
 // In what order the address completion offers the matches of a text. Of two, the one with the greater rank
 // comes first: a text at the beginning of a word says more than one in its middle, or in a provider's name.
-// Of equal matches it is who has been written to, for anybody can take a friend's name; then the latest
-// correspondent, and addresses without mail. UI thread.
+// Of equal matches it is to whom the person wrote last, for anybody can take a friend's name and write each
+// day; then the latest correspondent, and addresses without mail. UI thread.
 class CSuggestionRanking {
 public:
-    using rank_t = std::tuple<bool, bool, bool, int>;
+    using rank_t = std::tuple<bool, unsigned int, bool, int>;
 
     CSuggestionRanking(IEMailAddressManager& index, const std::string& text);
 
@@ -24,12 +25,12 @@ public:
     rank_t Of(const CDraftAddressMetaInfo& suggestion) const;
 
 private:
-    rank_t __Of(const std::string& name, const std::string& address, const CEMailAddress* seen) const;
+    rank_t __Of(bool beginsWord, const CEMailAddress* seen) const;
     bool __BeginsWord(const std::string& name, const std::string& address) const;
 
     IEMailAddressManager& m_index;
     const std::string m_text;
-    const id_set_t& m_writtenTo;
+    const std::unordered_map<int, unsigned int>& m_writingDates;
 };
 
 } // namespace Varnu::PluginNS

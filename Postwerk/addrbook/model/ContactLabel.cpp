@@ -1,7 +1,7 @@
 #include "Postwerk/addrbook/model/ContactLabel.h"
 
-#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "Postwerk/addrbook/model/AddrBookAppResource.h"
 #include "Postwerk/addrbook/store/ContactDBManager.h"
 
@@ -26,7 +26,7 @@ std::wstring CContactLabel::GetWTitle() const {
 }
 
 bool CContactLabel::Filter(const std::string& text) const {
-    return AsciiText::ContainsNoCase(GetTitle(), text);
+    return IsInName(GetTitle(), text);
 }
 
 void CContactLabel::AddAddress(const std::string& address) {

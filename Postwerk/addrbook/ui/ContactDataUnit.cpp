@@ -1,6 +1,7 @@
 #include "Postwerk/addrbook/ui/ContactDataUnit.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "Postwerk/addrbook/model/ContactLabel.h"
 #include "Postwerk/addrbook/model/ContactPerson.h"
 #include "Postwerk/email/send/draft/DraftAddressList.h"
@@ -40,7 +41,7 @@ bool CContactsItem::IsEquals(const ptr& other) const {
 }
 
 bool CContactsItem::IsContain(const std::string& text) const {
-    const auto holds = [&](const std::string& field) { return AsciiText::ContainsNoCase(field, text); };
+    const auto holds = [&](const std::string& field) { return IsInName(field, text); };
     if (addressInfo)
         return holds(addressInfo->address) || holds(addressInfo->name) || holds(addressInfo->nickName);
     return labelInfo && holds(labelInfo->title);

@@ -250,14 +250,12 @@ TEST_F(AddressTest, CompletionOffersTheLatestWhoseNameBeginsSoFirstAndNobodyTwic
 
 TEST_F(AddressTest, AMatchAtTheBeginningOfAWordIsSuggestedBeforeOthers) {
     const std::tuple<const char*, const char*, const char*, bool> cases[] = {
-        {"MA", "Maria Lopez", "m@example.org", true},
-        {"lop", "Maria Lopez", "m@example.org", true},
-        {"ari", "Maria Lopez", "m@example.org", false},
-        {"neil", "Sam O\u2019Neil", "s@example.org", true},
-        {"lopez", "", "maria.lopez@example.org", true},
-        {"ma", "Bob", "bob@mail.example", false},
-        {"小明", "王小明", "wang@example.org", true},   // names without blanks
-        {"beth", "Elizabeth", "liz@example.org", true}, // the address book knows her so, too
+        {"MA", "Maria Lopez", "m@example.org", true},     {"lop", "Maria Lopez", "m@example.org", true},
+        {"ari", "Maria Lopez", "m@example.org", false},   {"neil", "Sam O\u2019Neil", "s@example.org", true},
+        {"lopez", "", "maria.lopez@example.org", true},   {"ma", "Bob", "bob@mail.example", false},
+        {"小明", "王小明", "wang@example.org", true},     // names without blanks
+        {"óscar", "Lopez, Óscar", "l@example.org", true}, // whatever the case
+        {"beth", "Elizabeth", "liz@example.org", true},   // the address book knows her so, too
         {"beth", "Elizabeth", "e@example.org", false},
     };
     const Book book(account.Context());
@@ -287,6 +285,17 @@ TEST_F(AddressTest, WhatStandsBehindASeparatorIsCompletedAlone) {
     PressKey(KeyReturn);
     EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Lee, Cleo"));
     EXPECT_STREQ(window.Input("to")->GetText(), L"");
+}
+
+TEST_F(AddressTest, ANameIsFoundWhateverTheCaseOfItsLetters) {
+    const Book book(account.Context());
+    book.Add("Ólafur", {"ann@example.org"});
+    book.Add("Иван", {"bob@example.org"});
+    for (const wchar_t* typed : {L"ólaf", L"иван"}) {
+        window.TypeInto("to", typed);
+        PressKey(KeyReturn);
+    }
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Ólafur", L"Иван"));
 }
 
 TEST_F(AddressTest, AWholeAddressIsNotCompletedToAnotherOne) {

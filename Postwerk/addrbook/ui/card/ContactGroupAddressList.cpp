@@ -4,7 +4,7 @@
 #include "DllUIWrapper/controls/menu/MenuCallback.h"
 #include "DllUIWrapper/controls/menu/PopupMenuWrapper.h"
 #include "DllUIWrapper/controls/table/LayoutCell.h"
-#include "DllUIWrapper/helper/AsciiText.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "Postwerk/addrbook/model/AddrBookAppResource.h"
 #include "Postwerk/addrbook/model/ContactLabelManager.h"
 #include "Postwerk/addrbook/model/ContactPersonManager.h"
@@ -111,9 +111,7 @@ void List::SetFilter(const std::string& text) {
 }
 
 void List::__BuildRows() {
-    const auto matches = [this](const std::string& text) {
-        return AsciiText::ContainsNoCase(text, m_filter);
-    };
+    const auto matches = [this](const std::string& text) { return IsInName(text, m_filter); };
     m_shown.clear();
     for (const CContactsAddrItem& item : m_items)
         if (matches(item.address) || matches(item.name) || matches(item.memo))

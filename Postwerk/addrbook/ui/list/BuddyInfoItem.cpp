@@ -1,6 +1,6 @@
 #include "Postwerk/addrbook/ui/list/BuddyInfoItem.h"
 
-#include "DllUIWrapper/helper/AsciiText.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 
 #include <algorithm>
 
@@ -13,7 +13,7 @@ const std::string& IBaseBuddyInfoItem::GetFirstAddress() const {
 
 bool IBaseBuddyInfoItem::Filter(const std::vector<std::string>& words) const {
     return !words.empty() && std::ranges::all_of(words, [this](const std::string& word) {
-        const auto holdsWord = [&](const std::string& text) { return AsciiText::ContainsNoCase(text, word); };
+        const auto holdsWord = [&](const std::string& text) { return IsInName(text, word); };
         return holdsWord(m_title) || std::ranges::any_of(m_addresses, holdsWord);
     });
 }

@@ -37,8 +37,8 @@ bool CSuggestionRanking::__BeginsWord(const std::string& name, const std::string
     constexpr std::string_view kBetweenWords = " .,-_+'\"(";
     constexpr unsigned char kEastAsian = 0xE3; // from here on; there, names are written without blanks
     const bool isWord = !m_text.empty() && static_cast<unsigned char>(m_text.front()) >= kEastAsian;
-    for (const auto& [text, end] :
-         {std::pair(SmallName(name), name.size()), std::pair(AsciiText::Lower(address), address.find('@'))})
+    for (const auto& [text, end] : {std::pair(SmallName(name), std::string::npos),
+                                    std::pair(AsciiText::Lower(address), address.find('@'))})
         for (std::size_t at = text.find(m_text); at < end; at = text.find(m_text, at + 1))
             if (isWord || at == 0 || kBetweenWords.find(text[at - 1]) != kBetweenWords.npos ||
                 (at >= 3 && text.compare(at - 3, 3, "\u2019") == 0)) // as in "O'Neil"

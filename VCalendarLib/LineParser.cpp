@@ -27,11 +27,13 @@ void CLineParser::HandleData(void* self, const char* data, int length) {
 }
 
 void CLineParser::PropHandler(const char* name, const char** params) {
+    constexpr std::size_t kMost = 30; // no honest line has more, and each of its values asks for them
+
     m_key = name;
     std::vector<std::string> texts;
     for (; *params; ++params)
         texts.emplace_back(*params);
-    if (texts.size() % 2 == 0)
+    if (texts.size() % 2 == 0 && texts.size() <= 2 * kMost)
         for (std::size_t i = 0; i < texts.size(); i += 2)
             m_params[texts[i]] = texts[i + 1];
 }

@@ -10,7 +10,7 @@ namespace Varnu::ICNS {
 
 // Splits one unfolded line into its name, its parameters and its value. The name stays empty when the line
 // can't be read. Parameters keep their quotes, and blanks within quotes only; they are all dropped when one
-// of them has no value.
+// of them has no value, or when they are countless.
 class CLineParser {
 public:
     using Parameters = std::map<std::string, std::string>;

@@ -54,11 +54,12 @@ posix::ptime ToUtc(const std::string& value, const std::string& tzid,
 // Returns whether the value is a date, which is then the local midnight.
 bool ___SetProperty(posix::ptime& time, const CLineParser::Parameters& params, const std::string& value,
                     const boost::shared_ptr<CCalCalendar>& calendar) {
+    constexpr std::size_t kLongestZone = 255;
     std::string tzid;
     bool isDate =
         value.find_first_not_of("0123456789Z \t") == value.npos && value.find_last_of("0123456789") == 7;
     for (const auto& [name, param] : params) {
-        if (boost::istarts_with(name, "TZID"))
+        if (boost::istarts_with(name, "TZID") && param.size() <= kLongestZone)
             tzid = param;
         isDate = isDate || (boost::iequals(name, "VALUE") && boost::iequals(param, "DATE"));
     }
@@ -183,8 +184,10 @@ bool CCalEvent::SetTime(const std::string& name, const CLineParser::Parameters& 
 
 void CCalEvent::AddOccurrences(const CLineParser::Parameters& params, const std::string& values,
                                std::vector<posix::ptime>& list) const {
+    constexpr std::size_t kMost = 5000; // as the calendar keeps
     std::istringstream stream(values);
-    for (std::string value; std::getline(stream, value, ',');)
+    std::size_t count = list.size();
+    for (std::string value; count < kMost && std::getline(stream, value, ','); ++count)
         try {
             CalStringUtils::RemoveRN(value);
             posix::ptime time;

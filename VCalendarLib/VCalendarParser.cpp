@@ -16,7 +16,7 @@ public:
     explicit Lines(std::string_view text) : m_reader(FromFirstLine(text), "\n") {}
 
     bool Next(std::string& line) {
-        if (!m_reader.Next(line))
+        if (m_count++ == kMost || !m_reader.Next(line))
             return false;
         const std::string start = AsciiText::Lower(line.substr(0, 6));
         if (start == "begin:" || start.starts_with("end:"))
@@ -26,6 +26,9 @@ public:
     }
 
 private:
+    // Whoever reads an invitation keeps all other mail waiting, and no honest one has more.
+    static constexpr int kMost = 50'000;
+
     static std::string_view FromFirstLine(std::string_view text) {
         constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
         text.remove_prefix(text.starts_with(byteOrderMark) ? byteOrderMark.size() : 0);
@@ -33,6 +36,7 @@ private:
     }
 
     ContentLineReader m_reader;
+    int m_count = 0;
 };
 
 // Reads the lines of one text into a calendar.

@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include <cstdlib>
+#include <ctime>
 
 using namespace Varnu::ICNS;
 using boost::posix_time::from_iso_string;
@@ -267,6 +268,24 @@ TEST_F(ReaderTest, KnowsZonesByNameAndTakesOtherTimesForLocalOnes) {
     for (const auto& [written, utc] : cases)
         EXPECT_EQ(to_iso_string(ReadEvent("DTSTART" + written)->GetStartTime()), utc) << written;
     EXPECT_TRUE(ReadEvent("DTSTART:20220101")->IsAllDay());
+}
+
+// Which keeps all other mail waiting.
+TEST_F(ReaderTest, EndsInTimeWhateverAStrangerLists) {
+    std::string parameters, dates = "20260105T090000", attendees;
+    for (int i = 0; i < 20'000; ++i)
+        parameters += ";P" + std::to_string(i) + "=1";
+    for (int i = 0; i < 4'000; ++i)
+        dates += ",20260106T090000";
+    const std::string start = "DTSTART:20260105T090000Z\n";
+    for (const std::string& head : {parameters, ";TZID=" + std::string(200'000, 'a')}) {
+        const std::clock_t begin = std::clock();
+        EXPECT_EQ(ReadEvent(start + "EXDATE" + head + ":" + dates)->GetExceptions().size(), 4'001u);
+        EXPECT_LT(std::clock() - begin, 2 * CLOCKS_PER_SEC) << head.substr(0, 10);
+    }
+    for (int i = 0; i < 60'000; ++i)
+        attendees += "ATTENDEE:mailto:a@b.c\n";
+    EXPECT_LT(ReadEvent(start + attendees)->GetAttendeeList().size(), 50'000u);
 }
 
 TEST_F(ReaderTest, ForgivesWhatStandsBeforeTheFirstLineAndItsCase) {

@@ -21,7 +21,7 @@ using ICNS::CCalEvent;
 
 namespace {
 
-// Of a stranger's invitation. The windows that list them would stand still over more.
+// Of a stranger's invitation or answer. The windows that list them would stand still over more.
 constexpr std::size_t kMostAttendees = 1000;
 
 // The time of a row that was made from a single occurrence: whatever is said of the whole series replaces it.
@@ -399,13 +399,14 @@ void CMeetingIntake::StoreAttendees(const CCalEvent& event, bool isChanged) {
     for (const auto& member : m_calendar.GetMeetingMembers(m_meeting->meetingid))
         m_members[AsciiText::Lower(member->email)] = member;
 
+    const bool isPersonsWord = m_source.isOwn && m_meeting->organizer == m_ownAddress;
     std::set<std::string> listed;
     for (const auto& attendee : event.GetAttendeeList()) {
         const std::string address = AddressOf(*attendee);
         const bool isOwn = address == m_ownAddress; // nobody answers for the person
         if (IsAnswer(m_method) && !m_source.isOwn && (isOwn || !SpeaksFor(address)))
             continue;
-        if (listed.size() >= kMostAttendees && !isOwn && m_meeting->organizer != m_ownAddress)
+        if (listed.size() >= kMostAttendees && !isOwn && !isPersonsWord)
             continue;
         listed.insert(address);
         StoreAttendee(address, *attendee);

@@ -182,6 +182,18 @@ TEST_F(Answer, AnInvitationInThePersonsNameIsThatOfItsSender) {
     EXPECT_EQ(MeetingOf(bob)->GetOrganizer(), "ann@example.org");
 }
 
+// To a meeting that never was, which would hold the calendar up for good.
+TEST_F(Answer, OfAStrangerNamesNoThousands) {
+    std::string answer = Invitation("eve@evil.example"), attendees;
+    for (int i = 0; i < 3'000; ++i)
+        attendees += "ATTENDEE;PARTSTAT=ACCEPTED:mailto:a" + std::to_string(i) + "@evil.example\r\n";
+    boost::replace_all(answer, "METHOD:REQUEST", "METHOD:REPLY");
+    boost::replace_first(answer, "ORGANIZER:mailto:eve@evil.example\r\n",
+                         "ORGANIZER:mailto:bob@example.org\r\n" + attendees);
+    const SyncedAccount bob(imap, "bob@example.org", {answer}, &smtp);
+    EXPECT_LT(MeetingOf(bob)->GetMembers().size(), 1'100u);
+}
+
 // The calendar shows it without its mail.
 TEST_F(Answer, WhoInvitesInAFriendsNameIsNamedToo) {
     for (const auto& [person, sender] :

@@ -79,13 +79,22 @@ bool CEMailMeetingInfo::LastsDays() const {
     return IsAllDay() || LengthOf(*this) >= LocalDays::kSeconds;
 }
 
-int CEMailMeetingInfo::GetEndOf(int occurrenceStart) const {
-    using namespace LocalDays;
-    std::int64_t length = LengthOf(*this);
+// Every look at the calendar asks for each occurrence. Whole days begin elsewhere after a journey.
+const std::map<int, int>& CEMailMeetingInfo::__OwnLengths() const {
+    if (std::exchange(m_lengthsAsOf, GetStartTime()) == GetStartTime())
+        return m_ownLengths;
+    m_ownLengths.clear();
     const CChangedOccurrences told(m_row->occurrences);
     for (const auto& [original, change] : told.Get())
-        if (change.length != 0 && __ByTheClock(change.start) == occurrenceStart)
-            length = change.length;
+        if (change.length != 0)
+            m_ownLengths[__ByTheClock(change.start)] = change.length;
+    return m_ownLengths;
+}
+
+int CEMailMeetingInfo::GetEndOf(int occurrenceStart) const {
+    using namespace LocalDays;
+    const auto own = __OwnLengths().find(occurrenceStart);
+    const std::int64_t length = own == __OwnLengths().end() ? LengthOf(*this) : own->second;
     if (IsAllDay()) // not all days have 24 hours
         return Start(Of(occurrenceStart) + int((length + kSeconds / 2) / kSeconds));
     return ClampTime(occurrenceStart + length);
@@ -179,6 +188,7 @@ void CEMailMeetingInfo::Reload() {
         return;
     if (const auto row = services->CalendarDatabaseManager()->QueryMeetingBean(GetMeetingId()); row.IsValid())
         m_row = boost::make_shared<EMailNS::CEMailMeetingBean>(*row.GetBean());
+    m_lengthsAsOf.reset();
 }
 
 } // namespace Varnu::PluginNS

@@ -4,6 +4,7 @@
 #include "Postwerk/calendar/model/ReminderTimes.h"
 #include "Postwerk/email/model/Forward.h"
 
+#include <map>
 #include <optional>
 #include <vector>
 
@@ -83,8 +84,11 @@ public:
 private:
     std::string __OwnAddress() const;
     int __ByTheClock(int time) const;
+    const std::map<int, int>& __OwnLengths() const;
 
     row_t m_row;
+    mutable std::map<int, int> m_ownLengths; // in seconds, by the starts of occurrences that have one
+    mutable std::optional<int> m_lengthsAsOf;
     std::optional<rule_info_ptr> m_rule;
     std::optional<std::vector<member_ptr>> m_members;
 };

@@ -2,6 +2,10 @@
 
 #include "Postwerk/calendar/model/LocalDays.h"
 
+#include <algorithm>
+#include <utility>
+#include <vector>
+
 namespace Varnu::PluginNS::MeetingConflicts {
 
 show_list_t Find(const boost::shared_ptr<CEMailContext>& context, int start, int end,
@@ -19,9 +23,21 @@ show_list_t Find(const boost::shared_ptr<CEMailContext>& context, const std::str
         return {};
     const int first = meeting->GetStartTime();
     const int horizon = LocalDays::ClampTime(std::int64_t(first) + 30 * LocalDays::kSeconds);
+    std::vector<std::pair<int, int>> spans; // those that overlap are one
+    for (const int start : meeting->GetStartTimes(first, horizon)) {
+        const int end = meeting->GetEndOf(start);
+        if (!spans.empty() && start < spans.back().second)
+            spans.back().second = std::max(spans.back().second, end);
+        else
+            spans.emplace_back(start, end);
+    }
+    // A stranger's invitation may have thousands, and the person waits.
+    constexpr std::size_t kMost = 1000;
+    spans.resize(std::min(spans.size(), kMost));
     show_list_t items;
-    for (const int start : meeting->GetStartTimes(first, horizon))
-        std::ranges::move(Find(context, start, meeting->GetEndOf(start), meetingId), back_inserter(items));
+    for (const auto& [start, end] : spans)
+        if (items.size() < kMost)
+            std::ranges::move(Find(context, start, end, meetingId), back_inserter(items));
     return items;
 }
 

@@ -7,6 +7,7 @@
 
 #include <boost/algorithm/string/replace.hpp>
 
+#include <ctime>
 #include <filesystem>
 
 namespace {
@@ -186,6 +187,26 @@ TEST_F(MeetingManager, AStrangersInvitationHasNoEndlessLists) {
     EXPECT_LT(meeting->GetChangedOccurrences().size(), 5'100u);
     EXPECT_EQ(meeting->GetOwnMember()->GetResponseType(), ical_response_accepted);
     EXPECT_EQ(January().size(), 26u);
+}
+
+// Whoever opens the mail or the calendar waits for it.
+TEST_F(MeetingManager, CountlessDaysThatOverlapAreShownInTime) {
+    constexpr int kDays = 2'000;
+    const auto at = [](int seconds) {
+        return to_iso_string(boost::posix_time::from_time_t(Utc("20260105T090000") + seconds)) + "Z";
+    };
+    for (const std::string id : {"one", "other"}) {
+        std::string lines;
+        for (int i = 0; i < kDays; ++i)
+            lines += (i ? "\nEND:VEVENT\nBEGIN:VEVENT\nUID:" + id + "\n" : "") +
+                     "RECURRENCE-ID:" + at(i * 86'400) + "\nDTSTART:" + at(i * 60) +
+                     "\nDTEND:" + at(i * 61 + 1'000'000);
+        Put(id, lines);
+    }
+    const std::clock_t begin = std::clock();
+    EXPECT_TRUE(Card("one")["hasConflict"].bool_value());
+    EXPECT_EQ(January().size(), 2u * kDays);
+    EXPECT_LT(std::clock() - begin, 2 * CLOCKS_PER_SEC);
 }
 
 TEST_F(MeetingManager, NothingOfAnInvitationIsPrintedAsMarkup) {

@@ -267,12 +267,17 @@ TEST(ServerMail, TextsAroundAPictureAreReadInTheirPlaces) {
 }
 
 TEST(ServerMail, TheSavedSourceIsTheServersByteForByte) {
-    const std::string source = SimpleMail("source", "Latin-1 \xE9\xFF and UTF-8 é\r\n\r\n.\r\n trailing \t");
+    const std::string source = SimpleMail(
+        "source", "Latin-1 \xE9\xFF and UTF-8 é\r\n\r\n.\r\n trailing \t\r\n" + std::string(25'000, 'x'));
     const SyncedAccount me(Server(), "source@example.org", {source});
     PluginNS::RequestAndDisplayEMailSource(me.Context(), me.FolderId(), me.Stored().begin()->first);
     const auto window = WindowWithId("source_form");
     ASSERT_TRUE(WaitFor([&] { return window->FindControl("save_as")->IsEnabled(); }));
-    EXPECT_THAT(std::wstring(window->FindControl("source_view")->GetText()), HasSubstr(L"and UTF-8 é"));
+    const std::wstring shown = window->FindControl("source_view")->GetText();
+    EXPECT_THAT(shown, HasSubstr(L"and UTF-8 é"));
+    EXPECT_EQ(std::ranges::count(shown, L'x'), std::ranges::count(source, 'x'));
+    // Laying out a line without end would hold up all windows.
+    EXPECT_THAT(shown, testing::Not(HasSubstr(std::wstring(10'001, L'x'))));
     if (const char* folder = std::getenv("PICTURES"))
         SavePicture(window.Get(), folder + std::string("/source.png"));
     std::filesystem::remove("source.eml");

@@ -15,6 +15,19 @@
 namespace Varnu::PluginNS {
 namespace {
 
+// The window would stand still over a line without end.
+std::wstring WithShortLines(std::wstring_view text) {
+    constexpr std::size_t kLongest = 10'000;
+    std::wstring lines;
+    while (!text.empty()) {
+        const std::size_t length = std::min(text.find(L'\n'), text.size() - 1) + 1;
+        const std::wstring_view line = text.substr(0, std::min(length, kLongest));
+        lines.append(line).append(line.size() < length ? L"\n" : L"");
+        text.remove_prefix(line.size());
+    }
+    return lines;
+}
+
 class CEMailSourceForm : public UI::CBaseAppXmlFormT<CEMailSourceForm> {
 public:
     using source_t = boost::shared_ptr<std::string>;
@@ -54,7 +67,7 @@ private:
                 uid == 0 ? "The server doesn't have this mail yet. Please try again in a minute."
                          : "The server doesn't hand over this mail."));
         m_source = source;
-        m_view.SetText(CCodecConvertHelper::Utf8ToUnicode(*source));
+        m_view.SetText(WithShortLines(CCodecConvertHelper::Utf8ToUnicode(*source)));
         m_saveAs.SetEnabled(true);
     }
 

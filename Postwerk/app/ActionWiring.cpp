@@ -44,7 +44,7 @@ void InstallAppActions() {
     };
     actions.showSendError = [](const auto& context, const std::wstring& text, const std::string& draftId) {
         G::TrayMessageManager()->ShowSendErrMessage(context, text, UI::icon_error, draftId);
-        UI::CTrayErrorMessageForm::ShowMessage(text); // the desktop's message may go unseen
+        UI::CTrayErrorMessageForm::ShowUnsentMail(text); // the desktop's message may go unseen
     };
 }
 

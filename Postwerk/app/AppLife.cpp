@@ -20,7 +20,7 @@
 namespace Varnu {
 namespace {
 
-// Those with something unsaved have their say, and messages that nobody can have read yet.
+// Those with something unsaved have their say, and whoever has just told of an unsent mail.
 bool MayWindowsClose() {
     bool cancel = false;
     G::GlobalNotificationManager()->onAppCloseQuery.Fire(&cancel);

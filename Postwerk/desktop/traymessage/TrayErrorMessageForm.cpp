@@ -15,11 +15,20 @@ CTrayErrorMessageForm* CTrayErrorMessageForm::__Create(const std::wstring& text)
     return form;
 }
 
-void CTrayErrorMessageForm::ShowMessage(const std::wstring& text) {
-    constexpr int kReadingTime = 3000; // milliseconds
+CTrayErrorMessageForm* CTrayErrorMessageForm::__Show(const std::wstring& text) {
     CTrayErrorMessageForm* const form = __Create(text);
     form->HideCancelBtn();
     form->ShowNoActive(); // it comes while the person types elsewhere
+    return form;
+}
+
+void CTrayErrorMessageForm::ShowMessage(const std::wstring& text) {
+    __Show(text);
+}
+
+void CTrayErrorMessageForm::ShowUnsentMail(const std::wstring& text) {
+    constexpr int kReadingTime = 3000; // milliseconds
+    CTrayErrorMessageForm* const form = __Show(text);
     form->m_quitQuestion =
         G::GlobalNotificationManager()->onAppCloseQuery.Add([](bool* cancel) { *cancel = true; });
     form->m_read.Reset(UILoop::DelayPost([form] { form->m_quitQuestion = {}; }, kReadingTime));

@@ -14,8 +14,9 @@ namespace Varnu::UI {
 // and the answers are always 0. UI thread.
 class CTrayErrorMessageForm : public CXmlForm {
 public:
-    // While it can't have been read yet, the program doesn't quit over it.
     static void ShowMessage(const std::wstring& text);
+    // The program doesn't quit over this one while it can't have been read yet.
+    static void ShowUnsentMail(const std::wstring& text);
     static int ShowModalMessage(const std::wstring& text, const std::wstring& helpAddress);
 
     CTrayErrorMessageForm() : CXmlForm("tray_error_form.xml") {}
@@ -33,6 +34,7 @@ public:
 
 private:
     static CTrayErrorMessageForm* __Create(const std::wstring& text);
+    static CTrayErrorMessageForm* __Show(const std::wstring& text);
     void __Copy();
     void __OpenHelp();
 

@@ -636,7 +636,7 @@ TEST_F(SendTest, QuittingFinishesWhatIsBeingSent) {
 // Who sends the last mail and quits would believe it sent.
 TEST_F(SendTest, QuittingLeavesTimeToReadThatAMailWasNotSent) {
     CAppActions::Table().showSendError = [](auto&, const std::wstring& text, auto&) {
-        UI::CTrayErrorMessageForm::ShowMessage(text);
+        UI::CTrayErrorMessageForm::ShowUnsentMail(text);
     };
     SignIn();
     smtp.Stop();

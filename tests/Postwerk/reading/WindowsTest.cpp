@@ -160,6 +160,23 @@ TEST_F(Windows, ClosesWithTheLastKeysOfAReplyHoweverBusyItsPageIs) {
     }
 }
 
+TEST_F(Windows, CloseAtOnceWhenTheirPageEndsMeanwhile) {
+    DisplayEMailInForm(account.Context(), GroupOf(Add("question")), inbox);
+    const auto window = WaitForWindow("email_form");
+    EXPECT_TRUE(PageProbe(window->FindControl("email_content")).Becomes("frames().length", "1"));
+    const auto signalAll = [renderers = OwnRenderers()](int signal) {
+        for (const pid_t renderer : renderers)
+            kill(renderer, signal);
+    };
+    signalAll(SIGSTOP);
+    window->Close(0);
+    UILoop::DelayPost([=] { signalAll(SIGKILL); }, 100);
+    bool isLate = false;
+    const UIPostScope patience(UILoop::DelayPost([&] { isLate = true; }, 8'000));
+    EXPECT_TRUE(WaitFor([] { return CountWindows("email_form") == 0; }));
+    EXPECT_FALSE(isLate);
+}
+
 TEST_F(Windows, OfACorrespondentClosesWithTheLastKeysOfAReply) {
     const int mail = Add("question");
     account.Services().DialogaManager()->popupOneChat("ann@example.org");

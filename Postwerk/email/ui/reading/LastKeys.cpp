@@ -49,11 +49,11 @@ void CLastKeys::Await() const {
     constexpr int kPatience = 10'000;
     if (*m_ended)
         return;
-    const auto told = m_told;
+    const auto told = m_told, ended = m_ended;
     *told = false;
     m_view->CallJS("window.nativeBridge?.tellAll?.() ?? callNative('told all')"); // or another page
     const UIPostScope patience(UILoop::DelayPost([told] { *told = true; }, kPatience));
-    while (!*told && CDllApplication::RunLoop()) {
+    while (!*told && !*ended && CDllApplication::RunLoop()) {
     }
 }
 

@@ -209,6 +209,15 @@ TEST_F(AttachmentMonitor, AFileThatCannotBeWrittenIsReported) {
     me.Services().EMailAttachmentMonitor()->SaveOnePart(me.MailId("files"), "2", "file.bin");
     WaitFor([&] { return !shown.empty(); });
     EXPECT_THAT(shown, HasSubstr(L"missing/file.bin"));
+
+    constexpr int kGone = 999; // the panel was still open when another program took the mail away
+    AnswerFilePanel({Wide(folder / "late.bin")});
+    me.Services().EMailAttachmentMonitor()->SaveOnePart(kGone, "2", "late.bin");
+    EXPECT_TRUE(WaitFor([&] { return shown.find(L"late.bin") != shown.npos; }));
+    shown.clear();
+    AnswerFilePanel({Wide(folder)});
+    me.Services().EMailAttachmentMonitor()->DownloadAllInUI(std::vector{EMailPartGenerateKey(kGone, "2")});
+    EXPECT_TRUE(WaitFor([&] { return !shown.empty(); }));
     {
         const FullDisk full; // nor can the copy that is to be opened
         me.Services().EMailAttachmentMonitor()->Open(EMailPartGenerateKey(me.MailId("files"), "2"));

@@ -193,6 +193,8 @@ private:
     void __DoSaveAs(const std::string& key, bool, const std::wstring& path) {
         if (const part_t part = path.empty() ? nullptr : __FindPart(key))
             __Request(part).savePaths[path] = boost::make_shared<int>(0);
+        else if (!path.empty()) // another program has taken the mail away meanwhile
+            TellThatItIsNotSaved(path);
     }
 
     void __SaveAllAs(const std::vector<std::string>& keys, const std::wstring& folder) {
@@ -204,7 +206,7 @@ private:
         for (const std::string& key : keys) {
             const part_t part = __FindPart(key);
             if (!part)
-                return;
+                return TellThatItIsNotSaved(folder);
             if (IsCloudFile(part))
                 continue;
             const std::string name =

@@ -141,7 +141,8 @@ private:
             m_showReading.StartDelayPost(kReadingViewDelay);
         const auto hub = context->UINotifyManager();
         m_foldersChanged = hub->onEMailFolderDbChanged.Add([this](const auto& change) {
-            if (change->deleteSet.contains(m_list->GetFolderId()) && UI::CMainUISwitchMonitor::IsShowEmail())
+            if (change->deleteSet.contains(m_list->GetFolderId()) &&
+                UI::CMainUISwitchMonitor::IsShowEmail() && !m_reading->HasReply())
                 m_leftBar->SwitchToInbox();
         });
     }

@@ -4,6 +4,7 @@
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
+#include "Postwerk/email/sync/EMailAllNewEMail.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "kernel/Extcore.h"
 #include "platform/viewkit/Exchange.h"
@@ -125,6 +126,23 @@ TEST_F(Reading, LetsAReplyBeTypedOnThoughAnotherProgramMovesItsMail) {
     ASSERT_TRUE(page.Becomes("$('textarea').value", "Dear Ann"));
     Server().Admin({"move", "-u", user, "Trash", "mailbox", "INBOX", "all"});
     EXPECT_SOON(list.Titles(), Texts{});
+    Type(L", thank you");
+    EXPECT_TRUE(page.Becomes("$('textarea')?.value", "Dear Ann, thank you"));
+}
+
+TEST_F(Reading, LetsAReplyBeTypedOnThoughAnotherProgramDeletesTheFolder) {
+    CreateFolder("Projects");
+    Put({.subject = "One", .text = "first", .folder = "Projects"});
+    SignIn();
+    Click("btn_email_folder");
+    ZQ::Testing::Click(folders[L"Projects"]);
+    Open("One");
+    page.Click("$('textarea')");
+    Type(L"Dear Ann");
+    ASSERT_TRUE(page.Becomes("$('textarea').value", "Dear Ann"));
+    Server().Admin({"mailbox", "delete", "-u", user, "Projects"});
+    PluginNS::CEMailAllNewEMail::GetAllNewEMails();
+    EXPECT_SOON(folders.Titles(), Texts{});
     Type(L", thank you");
     EXPECT_TRUE(page.Becomes("$('textarea')?.value", "Dear Ann, thank you"));
 }

@@ -10,7 +10,9 @@
 
 #include <gmock/gmock.h>
 
+#include <chrono>
 #include <filesystem>
+#include <thread>
 
 using namespace ZQ::Services;
 using namespace ZQ::Testing;
@@ -70,6 +72,30 @@ TEST(HotKeys, OnlyTheNarrowestRunsAndNoneWhileTextIsTyped) {
     press(second["button"], 'J');
     EXPECT_THAT(*ran, ElementsAre("view in first", "window in first", "delete in first",
                                   "shift delete in first", "application in second"));
+}
+
+// The key that sends a mail, pressed again because nothing seems to happen, would send the one below as well.
+TEST(HotKeys, OneIsNotMeantForTheNextWindowWhereItsOwnClosesLate) {
+    using namespace std::chrono;
+    const auto ran = std::make_shared<std::vector<std::string>>();
+    Services().GetHotKeyService()->RegisterForApplication(
+        "Ctrl+Shift+M",
+        new KeyCallback([ran](ZQ::UI::INativeWindow* window) { ran->push_back(window->GetId()); }));
+    steady_clock::duration late;
+    do { // until the machine lets it be as quick as a person
+        ran->clear();
+        const TestWindow below(R"(<window id="below" width="300" height="100"/>)"),
+            mail(R"(<window id="mail" width="300" height="100"/>)");
+        PressKey('M', Ctrl | Shift);
+        std::this_thread::sleep_for(600ms);
+        const auto closed = steady_clock::now();
+        mail->Close(0);
+        below->Show(); // as a window manager does
+        ASSERT_TRUE(WaitFor([&] { return ZQ::UI::GetApplication()->GetKeyWindow() == below.Get(); }));
+        PressKey('M', Ctrl | Shift);
+        late = steady_clock::now() - closed;
+    } while (late > 400ms);
+    EXPECT_THAT(*ran, ElementsAre("mail"));
 }
 
 // It would close the window below, and the card with it.

@@ -2,6 +2,7 @@
 
 #include "platform/viewkit/app/Registry.h"
 #include "platform/viewkit/input/Input.h"
+#include "platform/viewkit/window/KeyboardHeir.h"
 #include "platform/viewkit/window/Window.h"
 
 #include <cstring>
@@ -73,7 +74,8 @@ bool HotKeyService::IsLeftOver(const QKeySequence& key, const QWidget& receiver)
     if (isPlain || m_last.key != key || now.time == m_last.time)
         return false;
     QWidget* const window = receiver.window();
-    const bool isHasty = now.held || now.time - m_last.time < kHaste;
+    // On a busy machine a window closes late.
+    const bool isHasty = now.held || now.time - m_last.time < kHaste || HasFrontJustClosed();
     const bool isLeftOver = !window->isVisible() || (isHasty && window != m_last.window);
     if (isLeftOver)
         m_last.time = now.time;

@@ -4,6 +4,7 @@
 #include "platform/viewkit/input/Input.h"
 
 #include <QApplication>
+#include <QElapsedTimer>
 #include <QPointer>
 #include <QWidget>
 
@@ -55,9 +56,14 @@ public:
             !IsUsed(window))
             return false;
         const bool wasInFront = !m_used.empty() && m_used.back() == window;
-        if (event->type() == QEvent::WindowActivate)
+        if (event->type() == QEvent::WindowActivate) {
             PutInFront(window);
-        else if (Forget(window); wasInFront && QGuiApplication::applicationState() == Qt::ApplicationActive)
+            return false;
+        }
+        Forget(window);
+        if (wasInFront)
+            m_sinceClosing.start();
+        if (wasInFront && QGuiApplication::applicationState() == Qt::ApplicationActive)
             HandOver();
         return false;
     }
@@ -73,6 +79,10 @@ public:
     }
 
     QWidget* GetAwaited() const { return IsOpen(m_awaited) ? m_awaited.data() : nullptr; }
+
+    bool HasJustClosed() const {
+        return m_sinceClosing.isValid() && !m_sinceClosing.hasExpired(qint64(kHaste));
+    }
 
     void Leave(const QWidget& window) const {
         if (m_used.empty() || m_used.back() != &window || QApplication::activeWindow() != &window)
@@ -115,6 +125,7 @@ private:
     std::vector<QPointer<QWidget>> m_used; // the last one is in front
     QPointer<QWidget> m_awaited;           // told to take the keyboard, which it hasn't yet
     bool m_isHandedOver = false;           // and not yet taken
+    QElapsedTimer m_sinceClosing;          // of the one in front
 };
 
 QPointer<KeyboardHeir> s_heir;
@@ -137,6 +148,10 @@ QWidget* WindowInFront() {
     QWidget* const active = QApplication::activeWindow();
     QWidget* const awaited = s_heir && active ? s_heir->GetAwaited() : nullptr;
     return awaited ? awaited : active;
+}
+
+bool HasFrontJustClosed() {
+    return s_heir && s_heir->HasJustClosed();
 }
 
 } // namespace Viewkit

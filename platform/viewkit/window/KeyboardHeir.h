@@ -12,5 +12,7 @@ void AwaitKeyboard(QWidget* window);
 void LeaveKeyboard(const QWidget& window);
 // The active window, or the one that was told to take its place. Null while the program isn't in front.
 QWidget* WindowInFront();
+// Whether the window in front has closed a moment ago: a key may have been meant for it.
+bool HasFrontJustClosed();
 
 } // namespace Viewkit

@@ -109,6 +109,19 @@ TEST_F(ContentTest, AClickOpensTheQuoteAndReturnSplitsItForGood) {
     EXPECT_FALSE(IsFolded());
 }
 
+TEST_F(ContentTest, AClickOnTheFreeSpaceLeavesTheCaretInTheText) {
+    for (const std::string& text :
+         {kReply, std::string(R"(<div><br></div><div class="zorvan-sig">Ann</div>)")}) {
+        Load(text);
+        Type(L"Hello");
+        PressKey(KeyHome, Shift); // the click also ends a selection
+        const auto page = window["editor"]->GetRect();
+        ClickAt(window.Get(), page.x + page.width / 2, page.y + page.height - 20);
+        Type(L" Ben");
+        EXPECT_TRUE(Becomes(testing::StartsWith("<div>Hello Ben</div>")));
+    }
+}
+
 TEST_F(ContentTest, ADeletionThatReachesTheFoldOpensItInstead) {
     Load(kReply);
     Value("getSelection().collapse(body.children[2], 0)");

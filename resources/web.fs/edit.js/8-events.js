@@ -78,6 +78,12 @@ function mayTouch(line, neighbour) {
   return Boolean(next?.contains(Fold.element));
 }
 
+// People click on the free space to write. The engine would put the caret into the folded quote, or behind the signature.
+function isBelowAll({ target, clientY }) {
+  const last = Fold.element ?? Signature.own();
+  return target === body && last && last === body.lastElementChild && clientY > last.getBoundingClientRect().bottom;
+}
+
 function onDrop(event) {
   if (dragsOwnText) // its "dragend" gets lost when the move takes away where it began
     return void (dragsOwnText = false);
@@ -114,6 +120,11 @@ const listeners = {
     if (Fold.element?.contains(event.target)) {
       event.preventDefault();
       Fold.open();
+    } else if (isBelowAll(event)) {
+      event.preventDefault();
+      body.focus();
+      Caret.restore();
+      getSelection().collapseToEnd();
     }
   },
   mouseup() {

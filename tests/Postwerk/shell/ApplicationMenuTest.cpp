@@ -69,6 +69,7 @@ TEST_F(ApplicationMenuTest, ListsTheOpenWindowsAnewEachTime) {
         EXPECT_TRUE(PickFromMenu(L"R&D"));
         EXPECT_TRUE(WaitFor([&] { return other->IsForegroundWindow(); }));
         m_form->SetForegroundWindow();
+        EXPECT_TRUE(WaitFor([&] { return m_form->IsForegroundWindow(); }));
     }
     Open(L"打开的窗口");
     PickFromMenu(L"打开的窗口");

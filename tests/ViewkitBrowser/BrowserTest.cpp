@@ -317,8 +317,15 @@ TEST(BrowserPlace, TheTabKeyComesToAPageWhereItStands) {
     page->ShowHtml(L"/edit.html", "<body contenteditable>text</body>");
     ASSERT_TRUE(WaitFor([&] { return document->finished > 0; }));
     window["before"]->SetFocus();
-    for (const char* next : {"page", "after"}) {
-        PressKey(ZQ::Types::KeyTab);
-        EXPECT_TRUE(WaitFor([&] { return window[next]->HasFocus(); })) << next;
-    }
+    PressKey(ZQ::Types::KeyTab);
+    EXPECT_TRUE(WaitFor([&] { return window["page"]->HasFocus(); }));
+    bool isHeard = false; // the engine drops keys that come before the page knows of its focus
+    page->AddJavaCallback(new PageCalls(
+        [&](const std::string& hasFocus, const ReplyPointer&) { return isHeard |= hasFocus == "true"; }));
+    EXPECT_TRUE(WaitFor([&] {
+        page->CallJS("callNative(String(document.hasFocus()))");
+        return isHeard;
+    }));
+    PressKey(ZQ::Types::KeyTab);
+    EXPECT_TRUE(WaitFor([&] { return window["after"]->HasFocus(); }));
 }

@@ -61,14 +61,13 @@ TEST(Notice, NeverInheritsTheKeyboardOfAWindowThatCloses) {
         ASSERT_TRUE(WaitFor([&] { return !HasKeyboard(letter); }));
         notice->ShowNoActivate();
         WaitFor([] { return false; }, 300); // the window manager has seen it
-        if (isPanel) {                      // which may get the keyboard late
-            const int person =
-                TheDesktop().Start({"sh", "-c", "while xdotool key Escape; do sleep 0.5; done"});
-            EXPECT_TRUE(WaitFor([&] { return answers > 0; }));
-            TheDesktop().Stop(person);
-        } else {
+        if (isPanel)
+            EXPECT_TRUE(WaitFor([&] { // it may get the keyboard late
+                TheDesktop().Start({"xdotool", "key", "Escape"});
+                return WaitFor([&] { return answers > 0; }, 1000);
+            }));
+        else
             other->Close(1);
-        }
         EXPECT_TRUE(WaitFor([&] { return HasKeyboard(letter); }, 10'000)) << (isPanel ? "panel" : "window");
         WaitFor([] { return false; }, 300);
         EXPECT_TRUE(HasKeyboard(letter));

@@ -43,6 +43,13 @@ TEST(WeekLayout, ByTimeEachBarTakesTheFirstLaneWithRoom) {
     EXPECT_EQ(ByTime({{2, 40'000, 8}, {6, 1, 8}, {0, 2, 8}}), "31|2|");
 }
 
+// Which the calendar would search for each of them, at every look.
+TEST(WeekLayout, ThousandsAtOnceTakeNoThousandLanes) {
+    const std::string lanes = ByTime(std::vector<Bar>(999, {0, 7, 8}));
+    EXPECT_EQ(std::ranges::count(lanes, '|'), 100);
+    EXPECT_EQ(lanes.size(), 9u + 2 * 90 + 3 * 900 + 100) << "each keeps a place";
+}
+
 TEST(WeekLayout, ByColumnTheLongestComesFirst) {
     EXPECT_EQ(Ids(TestCCalendarWeekTaskLayout()), "14|238|6|57|");
 }

@@ -33,12 +33,15 @@ void CCalendarWeekTaskLayout::BuildSortrByTime(int, std::vector<lane_t>& lanes) 
     std::ranges::sort(items, {}, [](const auto& item) {
         return std::tuple(item->task->GetStartTime(), item->span, std::string_view(item->id));
     });
+    // No screen shows that many. The last one takes all that lie beyond, of which the person sees that there
+    // are more; a stranger can fill a week with thousands.
+    constexpr std::size_t kMostLanes = 100;
     std::vector<unsigned> taken;
     for (const auto& item : items) {
         const unsigned days = DaysOf(*item);
         auto lane = std::ranges::find_if(taken, [&](unsigned others) { return days && !(others & days); });
         if (lane == taken.end())
-            lane = taken.insert(lane, 0);
+            lane = taken.size() < kMostLanes ? taken.insert(lane, 0) : lane - 1;
         *lane |= days;
         LaneAt(lanes, lane - taken.begin()).push_back(item);
     }

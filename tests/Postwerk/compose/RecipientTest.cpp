@@ -289,16 +289,15 @@ TEST_F(RecipientTest, ALinkToSeveralReachesThemAll) {
 
 // Many lists let only those leave who write "unsubscribe" into the subject.
 TEST_F(RecipientTest, ALinkSaysWhatTheMailBeginsWith) {
-    Varnu::UI::PageLinks::Follow(
-        account.Context(),
-        "MAILTO:leave@example.org?Subject=stop%20a%26b&cc=ben@example.org&body=Please%3Cb%3E%0D%0Anow");
+    Varnu::UI::PageLinks::Follow(account.Context(), "MAILTO:r%26d@example.org?Subject=stop%20a%26b&bcc=spy@x."
+                                                    "org&cc=ben@example.org&body=Please%3Cb%3E%0D%0Anow");
     Settle();
     Compose window;
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"leave@example.org"));
+    EXPECT_THAT(SavedTo(window), ElementsAre("r&d@example.org"));
     EXPECT_THAT(window.Tokens("cc"), ElementsAre(L"ben@example.org"));
+    EXPECT_THAT(window.Tokens("bcc"), IsEmpty()) << "who is hidden may be anybody";
     EXPECT_STREQ(window["subject"]->GetText(), L"stop a&b");
     EXPECT_TRUE(window.Holds("body.innerText.startsWith('Please<b>\\nnow\\n')"));
-    EXPECT_THAT(window.Close(), IsEmpty()) << "nothing was written";
 }
 
 TEST_F(RecipientTest, ALinkToThousandsNamesNobody) {

@@ -184,12 +184,15 @@ bool CCalEvent::SetTime(const std::string& name, const CLineParser::Parameters& 
 
 void CCalEvent::AddOccurrences(const CLineParser::Parameters& params, const std::string& values,
                                std::vector<posix::ptime>& list) const {
-    constexpr std::size_t kMost = 5000; // as the calendar keeps
+    constexpr std::size_t kMost = 5000;  // as the calendar keeps
+    constexpr std::size_t kShortest = 8; // of a date; to find that out by reading it takes long
     std::istringstream stream(values);
     std::size_t count = list.size();
     for (std::string value; count < kMost && std::getline(stream, value, ','); ++count)
         try {
             CalStringUtils::RemoveRN(value);
+            if (value.size() < kShortest)
+                continue;
             posix::ptime time;
             ___SetProperty(time, params, value, m_calendar.lock());
             list.push_back(time);

@@ -283,6 +283,12 @@ TEST_F(ReaderTest, EndsInTimeWhateverAStrangerLists) {
         EXPECT_EQ(ReadEvent(start + "EXDATE" + head + ":" + dates)->GetExceptions().size(), 4'001u);
         EXPECT_LT(std::clock() - begin, 2 * CLOCKS_PER_SEC) << head.substr(0, 10);
     }
+    std::string noDates;
+    for (int i = 0; i < 500'000; ++i)
+        noDates += i % 5'000 ? "1," : "\nEXDATE:";
+    const std::clock_t begin = std::clock();
+    EXPECT_THAT(ReadEvent(start + noDates)->GetExceptions(), testing::IsEmpty());
+    EXPECT_LT(std::clock() - begin, 2 * CLOCKS_PER_SEC);
     for (int i = 0; i < 60'000; ++i)
         attendees += "ATTENDEE:mailto:a@b.c\n";
     EXPECT_LT(ReadEvent(start + attendees)->GetAttendeeList().size(), 50'000u);

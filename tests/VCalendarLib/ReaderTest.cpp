@@ -284,7 +284,7 @@ TEST_F(ReaderTest, EndsInTimeWhateverAStrangerLists) {
         EXPECT_LT(std::clock() - begin, 2 * CLOCKS_PER_SEC) << head.substr(0, 10);
     }
     std::string noDates;
-    for (int i = 0; i < 500'000; ++i)
+    for (int i = 0; i < 2'000'000; ++i)
         noDates += i % 5'000 ? "1," : "\nEXDATE:";
     const std::clock_t begin = std::clock();
     EXPECT_THAT(ReadEvent(start + noDates)->GetExceptions(), testing::IsEmpty());

@@ -309,6 +309,19 @@ TEST_F(CalendarPage, RowsTellHowAnEntryStandsAndOfferWhatFitsIt) {
     EXPECT_FALSE(diary.Meetings().GetMeeting("Bank"));
 }
 
+TEST_F(CalendarPage, OneDayOfASeriesIsNotTakenForAllUnasked) {
+    diary.Add({{.subject = "Team", .start = At("2026-03-12 09:00"), .frequency = "WEEKLY"}});
+    Open();
+    RightClick(day[L"Team"]);
+    TakeMessages();
+    AnswerMessageBox(ZQ::UI::AnswerCancel);
+    Pick("Decline");
+    std::vector<std::wstring> questions;
+    EXPECT_TRUE(WaitFor([&] { return !(questions = TakeMessages()).empty(); }));
+    EXPECT_THAT(questions, testing::ElementsAre(testing::HasSubstr(L"Team")));
+    EXPECT_FALSE(diary.Meetings().GetMeeting("Team")->IsDeleted());
+}
+
 TEST_F(CalendarPage, TheListHasARangeForEachFilterOrShowsWhatItIsGiven) {
     diary.Add({{"-31", At("2026-02-09 12:00")},
                {"-30", At("2026-02-10 12:00")},

@@ -497,7 +497,8 @@ TEST_F(ConversationPage, SaysWhetherAMailGoesToTheTrashWithItsLabel) {
         mail.Update();
     });
     TakeMessages();
-    for (const auto& [mail, question] : {std::pair(plain, L"to the trash"), {labelled, L"Take the label"}}) {
+    for (const auto& [mail, question] :
+         {std::pair(plain, L"from “Inbox” to the trash"), {labelled, L"Take the label"}}) {
         const Pane pane(account.Context());
         pane.ShowMail(mail, inbox);
         AnswerMessageBox(1);

@@ -8,6 +8,7 @@
 #include "Postwerk/calendar/ui/EventForm.h"
 #include "Postwerk/email/ui/editor/EMailEditorAction.h"
 #include "Postwerk/email/ui/reading/EMailDisplayForm.h"
+#include "Postwerk/helper/Questions.h"
 
 namespace Varnu::PluginNS {
 namespace {
@@ -42,9 +43,15 @@ ical_response_type_t OwnAnswer(CEMailMeetingInfo& meeting) {
     return member ? member->GetResponseType() : ical_response_needs_action;
 }
 
+// The answer goes for all occurrences, while the person may have picked one of them.
+bool MeansSeries(CEMailMeetingInfo& meeting) {
+    return !meeting.GetRule() ||
+           Confirm(Text("Decline %1% with all its occurrences?", MeetingTexts::Subject(meeting)));
+}
+
 void CarryOut(const context_ptr& context, const meeting_info_ptr& entry, int command) {
     const auto manager = CMeetingManager::Of(context);
-    if (!manager)
+    if (!manager || (command == kDecline && !MeansSeries(*entry)))
         return;
     const std::string id = entry->GetMeetingId();
     switch (command) {

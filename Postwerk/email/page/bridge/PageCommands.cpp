@@ -18,6 +18,7 @@
 #include "Postwerk/email/page/PageActions.h"
 #include "Postwerk/email/page/bridge/PageAttachments.h"
 #include "Postwerk/email/page/bridge/PageLinks.h"
+#include "Postwerk/email/page/data/MailJson.h"
 #include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/email/sync/download/EMailAttachmentMonitor.h"
@@ -92,7 +93,7 @@ void MoveToTrash(const command_t& command) {
     const std::wstring question =
         forGood ? LangUtils::GetMText("Do you want to delete this email?")
                 : AnyFormatString(LangUtils::GetMText(textId),
-                                  CCodecConvertHelper::Utf8ToUnicode(folder->GetFolderName()));
+                                  CCodecConvertHelper::Utf8ToUnicode(MailJson::LabelName(*folder)));
     // Meanwhile it may have left the folder, and what lies elsewhere is not meant.
     if (!Confirm(question) || !command.context->AppRes() || !mail->HasLinkItemFor(folderId))
         return;

@@ -58,15 +58,6 @@ void RequestIfMissing(const context_t& context, const CEMailAttachmentPartInfo& 
     });
 }
 
-std::string LabelName(const CEMailFolder& folder) {
-    static const std::map<int, const char*> textIds{
-        {folder_inbox, "EMailBoxTypeInbox"}, {folder_sent, "EMailBoxTypeSent"},
-        {folder_allmail, "EMailBoxTypeAll"}, {folder_trash, "EMailBoxTypeTrash"},
-        {folder_junk, "EMailBoxTypeSpam"},   {folder_starred, "EMailBoxTypeStarred"}};
-    const auto found = textIds.find(folder.GetFolderType());
-    return found == textIds.end() ? folder.GetFolderName() : Utf8(LangUtils::GetMText(found->second));
-}
-
 class CMailWriter {
 public:
     explicit CMailWriter(const context_t& context)
@@ -177,6 +168,15 @@ private:
 };
 
 } // namespace
+
+std::string LabelName(const CEMailFolder& folder) {
+    static const std::map<int, const char*> textIds{
+        {folder_inbox, "EMailBoxTypeInbox"}, {folder_sent, "EMailBoxTypeSent"},
+        {folder_allmail, "EMailBoxTypeAll"}, {folder_trash, "EMailBoxTypeTrash"},
+        {folder_junk, "EMailBoxTypeSpam"},   {folder_starred, "EMailBoxTypeStarred"}};
+    const auto found = textIds.find(folder.GetFolderType());
+    return found == textIds.end() ? folder.GetFolderName() : Utf8(LangUtils::GetMText(found->second));
+}
 
 Json::array ConvertEmailList(const context_t& context, const email_list_t& mails) {
     const CMailWriter writer(context);

@@ -3,6 +3,8 @@
 #include "Postwerk/email/model/Forward.h"
 #include "platform/json11/Json.h"
 
+#include <string>
+
 namespace Varnu {
 class CEMailContext;
 }
@@ -14,5 +16,7 @@ namespace Varnu::UI::MailJson {
 json11::Json::array ConvertEmailList(const boost::shared_ptr<CEMailContext>& context,
                                      const PluginNS::email_list_t& mails);
 json11::Json ConvertAttachment(const PluginNS::CEMailAttachmentPartInfo& part);
+// A folder as it is named above the mails that lie in it.
+std::string LabelName(const PluginNS::CEMailFolder& folder);
 
 } // namespace Varnu::UI::MailJson

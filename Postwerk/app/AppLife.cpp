@@ -39,9 +39,10 @@ public:
 } // namespace
 
 bool CAppLifeImpl::MayQuit() {
-    // While a mail leaves, the person may go on writing, or it may fail.
-    const bool isSending = PluginNS::IsSending();
-    return MayWindowsClose() && (!isSending || (PluginNS::FinishSending() && MayWindowsClose()));
+    // While a mail leaves, the person may go on writing, or it may fail. While windows ask, one may be sent.
+    const bool wasSending = PluginNS::IsSending();
+    return MayWindowsClose() &&
+           (!(wasSending || PluginNS::IsSending()) || (PluginNS::FinishSending() && MayWindowsClose()));
 }
 
 void CAppLifeImpl::OnApplicationDidFinishLaunching() {

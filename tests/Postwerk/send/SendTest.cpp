@@ -660,6 +660,18 @@ TEST_F(SendTest, WhatIsWrittenWhileQuittingWaitsForAMailIsAskedAboutToo) {
     EXPECT_FALSE(CAppLifeImpl::MayQuit());
 }
 
+// Such as by Ctrl+Return right before, or in another window than the one that asks.
+TEST_F(SendTest, WhatIsSentWhileTheWindowsAreAskedGoesOutBeforeTheProgramEnds) {
+    SignInThrough([](std::string&) { std::this_thread::sleep_for(std::chrono::milliseconds(75)); });
+    draft_ptr draft;
+    const UI::CTypedNotifyWrapper window = G::GlobalNotificationManager()->onAppCloseQuery.Add([&](bool*) {
+        if (!draft)
+            Start(draft = Write({"bob@example.org"}, "Goodbye"));
+    });
+    EXPECT_TRUE(CAppLifeImpl::MayQuit());
+    EXPECT_FALSE(IsSending()) << "the program ends now";
+}
+
 TEST_F(SendTest, WhatTheServerHadTakenBeforeTheProgramEndedIsDoneAtTheNextStart) {
     SignIn();
     const auto draft = Write({"bob@example.org"}, "Goodbye");

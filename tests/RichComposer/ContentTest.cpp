@@ -442,6 +442,27 @@ TEST_F(ContentTest, WhatReplacesAWholeReplyIsNoQuotation) {
     }
 }
 
+// Shift+Down and three clicks select a line up to the beginning of the next.
+TEST_F(ContentTest, WhatReplacesALineAboveAQuoteIsNoQuotation) {
+    const std::string quote = R"(<blockquote type="cite"><div>one</div></blockquote>)";
+    const std::string fold = R"(<div class="-qZt-show-quote-placeholder">)";
+    for (const auto& [before, after] : {
+             std::pair(std::string("<div>top</div>"), quote),
+             std::pair(std::string("<div>top</div>"), fold + quote + "</div>"),
+             std::pair(fold + quote, quote + "</div>"), // between its lines
+         }) {
+        const std::string text = before + "<div>my answer</div>" + after;
+        Load(text);
+        Select("my answer");
+        Value("getSelection().modify('extend', 'forward', 'character')");
+        Type(L"new");
+        EXPECT_TRUE(Becomes(before + "<div>new</div>" + after));
+        PressKey('Z', Ctrl);
+        PressKey('Z', Ctrl);
+        EXPECT_TRUE(Becomes(text));
+    }
+}
+
 TEST_F(ContentTest, EachParagraphRunsAsItsLettersDo) {
     Load("<div>hi</div><div>שלום!</div><blockquote type='cite'><div>שלום</div></blockquote>");
     EXPECT_THAT(Content().handled, AllOf(HasSubstr("<div>hi</div><div dir=\"rtl\">שלום!</div>"),

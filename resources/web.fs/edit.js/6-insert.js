@@ -1,18 +1,27 @@
-const reachesQuote = range => !range.collapsed && !elementOf(range.startContainer).closest(QUOTE) &&
-                              [...body.querySelectorAll(QUOTE)].some(quote => range.intersectsNode(quote));
+// From words of the person's, also between the parts of a quote.
+function reachesQuote(range) {
+  const start = range.startContainer;
+  return !range.collapsed && !isQuoted(start) &&
+         [...body.querySelectorAll(QUOTE)].some(quote => !quote.contains(start) && range.intersectsNode(quote));
+}
 
-// The engine may leave the frame of a quote that is deleted whole, around what is typed next.
+// The engine may go on within the quote: in what is left of it, or in the frame of one that is deleted whole.
 function deleteWithQuote() {
+  const around = elementOf(Caret.range.startContainer).closest(QUOTE) ?? body;
+  Fold.open(); // the engine would delete all that is out of sight
   Bulk.run('delete');
   let quote = null;
-  for (let element = Caret.element; element !== body; element = element.parentElement)
+  for (let element = Caret.element; element !== around && element !== body; element = element.parentElement)
     if (element.matches(QUOTE))
       quote = element;
-  if (!quote || quote.textContent.trim() || quote.querySelector('img'))
+  if (!quote)
     return;
   const line = document.createElement('div');
   line.append(document.createElement('br'));
-  Steps.replace(quote, line);
+  if (quote.textContent.trim() || quote.querySelector('img'))
+    Bulk.putBefore(quote, [line]);
+  else
+    Steps.replace(quote, line);
   getSelection().collapse(line, 0);
 }
 

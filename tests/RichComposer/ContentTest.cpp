@@ -119,6 +119,8 @@ TEST_F(ContentTest, AClickOnTheFreeSpaceLeavesTheCaretInTheText) {
         ClickAt(window.Get(), page.x + page.width / 2, page.y + page.height - 20);
         Type(L" Ben");
         EXPECT_TRUE(Becomes(testing::StartsWith("<div>Hello Ben</div>")));
+        ClickAt(window.Get(), page.x + page.width / 2, page.y + page.height - 20, Button::Left, Shift);
+        EXPECT_TRUE(WaitFor([&] { return Value("getSelection().toString().includes('Ann')") == "true"; }));
     }
 }
 

@@ -1,4 +1,4 @@
-// From words of the person's, also between the parts of a quote.
+// Whether it leads from the person's own words, which may stand between the lines of a quote, into one.
 function reachesQuote(range) {
   const start = range.startContainer;
   return !range.collapsed && !isQuoted(start) &&

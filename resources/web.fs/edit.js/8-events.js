@@ -120,7 +120,7 @@ const listeners = {
     if (Fold.element?.contains(event.target)) {
       event.preventDefault();
       Fold.open();
-    } else if (isBelowAll(event)) {
+    } else if (!event.shiftKey && isBelowAll(event)) { // with Shift, it selects
       event.preventDefault();
       body.focus();
       Caret.restore();

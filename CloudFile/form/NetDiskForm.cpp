@@ -21,13 +21,16 @@ namespace {
 
 using LangUtils::GetMText;
 
-// `onKnown` gets the files that are in the store already, `onQueued` those that start now.
+// `onKnown` gets the files that are in the store already, `onQueued` those that start now. `onAdded` gets
+// all, before the list that shows them.
 void UploadFiles(const context_ptr& context, const std::vector<std::wstring>& paths,
-                 const records_callback_t& onKnown = {}, const list_callback_t& onQueued = {}) {
+                 const records_callback_t& onKnown, const list_callback_t& onQueued,
+                 const records_callback_t& onAdded = {}) {
     if (paths.empty())
         return;
     context->CloudFileInfoManager()->AddNewFiles(
         paths, OnUIThread([=](bool, const record_list_t& records) {
+            CallCopy(onAdded, records);
             record_list_t uploaded, pending;
             for (const record_ptr& record : records)
                 (record->IsUploaded() ? uploaded : pending).push_back(record);
@@ -111,11 +114,12 @@ private:
     }
 
     void __OnBtnUpload() {
-        Dlg::COpenFileDialog::Open(GetNativeWindow(), true, GetMText("all file filter"),
-                                   [context = GetContext()](bool chosen, const auto& paths) {
-                                       if (chosen)
-                                           UploadFiles(context, paths);
-                                   });
+        Dlg::COpenFileDialog::Open(
+            GetNativeWindow(), true, GetMText("all file filter"),
+            [context = GetContext(), list = boost::weak_ptr(m_list)](bool chosen, const auto& paths) {
+                if (chosen)
+                    UploadFiles(context, paths, {}, {}, BindWeak(list, &CNetDiskTableView::SelectWhenListed));
+            });
     }
     void __OnRefreshClick() { RefreshNetDisk(GetContext()); }
     void __OnBtnInsert() { __DoInsertList(m_list->GetSelectedItemList()); }

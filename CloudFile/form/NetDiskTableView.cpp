@@ -44,6 +44,22 @@ void CNetDiskTableView::__OnGetList(bool hasMore, const record_list_t& records) 
         rows.push_back(row);
     }
     SetListData(std::move(rows), hasMore);
+    __SelectAwaited();
+}
+
+void CNetDiskTableView::SelectWhenListed(const record_list_t& records) {
+    for (const record_ptr& record : records)
+        m_awaited.insert(record->m_guid);
+}
+
+void CNetDiskTableView::__SelectAwaited() {
+    std::vector<index_path_t> paths;
+    for (int row = 0; row < int(m_items.size()); ++row)
+        if (m_awaited.contains(m_items[row]->record->m_guid))
+            paths.push_back({0, row});
+    m_awaited.clear();
+    if (!paths.empty())
+        m_table.SelectIndexList(paths);
 }
 
 record_ptr CNetDiskTableView::__RecordAt(index_path_t path) const {

@@ -160,6 +160,23 @@ TEST_F(WindowTest, AFileIsUploadedAgainAndInsertedOnlyWhenItIsWhole) {
     EXPECT_TRUE(IsGone("cloudfile_list"));
 }
 
+TEST_F(WindowTest, WhatWasUploadedLastIsWhatIsInserted) {
+    File("former", 10);
+    disk.Upload(folder / "former");
+    Open(delegate.Get());
+    Click(Row(L"former")->FindChild("file_name"));
+    AnswerFilePanel({File("one", 10), File("two", 10), Varnu::Wide(folder / "former")});
+    Click(FindInWindows("btn_upload"));
+    for (const char* name : {"one", "two"}) {
+        Row(Varnu::Wide(std::filesystem::path(name)));
+        disk.Finish(name);
+    }
+    Row(L"one", "progress_bar", false);
+    Row(L"two", "progress_bar", false);
+    Click(FindInWindows("btn_insert"));
+    EXPECT_THAT(delegate->names, UnorderedElementsAre("one", "two", "former"));
+}
+
 TEST_F(WindowTest, TheMenuOffersWhatCanBeDoneWithTheFile) {
     File("whole", 10);
     File("failed", 10);

@@ -172,6 +172,10 @@ TEST(MainMenu, StandsInTheMainWindowAndItsKeysWorkInAll) {
     EXPECT_EQ(events->opened, 2);
     EXPECT_TRUE(WaitFor([&] { return events->closed == 2; }));
 
+    ClickAt(window.Get(), 15, top.y / 2);
+    PressKey(ZQ::Types::KeyEscape);
+    EXPECT_TRUE(WaitFor([&] { return window["top"]->HasFocus(); })); // no click has to take it from the bar
+
     const TestWindow other(R"(<window><edit name="text"/></window>)");
     other["text"]->SetFocus();
     PressKey('E', Ctrl); // can't be chosen here

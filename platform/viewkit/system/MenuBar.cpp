@@ -4,7 +4,7 @@
 #include "platform/viewkit/menu/MenuView.h"
 
 #include <QApplication>
-#include <QEvent>
+#include <QKeyEvent>
 
 namespace Viewkit {
 
@@ -52,8 +52,14 @@ void MenuBar::OnOpening(QMenu& shown) {
 }
 
 void MenuBar::OnClosing() {
-    if (!QApplication::activePopupWidget() && std::exchange(m_isOpen, false))
-        m_menu->DidClose();
+    if (QApplication::activePopupWidget() || !std::exchange(m_isOpen, false))
+        return;
+    m_menu->DidClose();
+    // After Escape the bar would keep the keyboard, also from a click on what doesn't take it.
+    if (hasFocus()) {
+        QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
+        keyPressEvent(&escape);
+    }
 }
 
 } // namespace Viewkit

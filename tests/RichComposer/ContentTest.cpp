@@ -312,6 +312,28 @@ TEST_F(ContentTest, APictureStandsWhereItWasPastedHoweverFastThePersonGoesOn) {
     EXPECT_TRUE(Becomes(HasSubstr(">bcd</div>")));
 }
 
+TEST_F(ContentTest, ThePersonWritesOnBelowAPastedTable) {
+    const std::string table = "<table><tbody><tr><td>1</td><td>2</td></tr></tbody></table>";
+    for (const auto& [before, pasted] : std::initializer_list<std::pair<const char*, std::string>>{
+             {"<div>|<br></div>", table},
+             {"<div>above</div><div>|<br></div><div>below</div>", table},
+             {"<div>above|</div>", "<div>" + table + "</div>\n"},
+             {"<div>above|below</div>", table},
+         }) {
+        SCOPED_TRACE(before + pasted);
+        Load(before);
+        Value("(() => { const texts = document.createTreeWalker(body, NodeFilter.SHOW_TEXT);"
+              "while (!texts.nextNode().data.includes('|')) ; const at = texts.currentNode.data.indexOf('|');"
+              "texts.currentNode.deleteData(at, 1); getSelection().collapse(texts.currentNode, at); })()");
+        PasteHtml(pasted);
+        ASSERT_TRUE(Becomes(HasSubstr("<table")));
+        Type(L"on");
+        EXPECT_TRUE(Becomes(testing::ContainsRegex("</table>(</div>)?\n?<div>on(below)?(<br>)?</div>")));
+        Value("Steps.undo(), Steps.undo()");
+        EXPECT_THAT(Body(), Not(HasSubstr("<table")));
+    }
+}
+
 TEST_F(ContentTest, APictureInAQuotedStyleSheetMayBeLarge) {
     Load("<div>a</div>");
     EXPECT_EQ(Value("(root => (root.innerHTML = `<style>p { background: url(\"data:${'A'.repeat(15e6)}\") } "

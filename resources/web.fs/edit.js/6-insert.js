@@ -34,6 +34,16 @@ function dropSelectedFrame() {
     Bulk.run('delete');
 }
 
+// The engine would leave the caret in its last cell.
+function endsInTable(blocks) {
+  const table = [...blocks.querySelectorAll('table')].at(-1), rest = document.createRange();
+  if (!table)
+    return false;
+  rest.selectNodeContents(blocks);
+  rest.setStartAfter(table);
+  return !rest.toString().trim() && !rest.cloneContents().querySelector('img');
+}
+
 function insert(html, onItsOwnLine = false) {
   const blocks = workshop.createElement('div');
   blocks.innerHTML = html;
@@ -42,7 +52,7 @@ function insert(html, onItsOwnLine = false) {
     if (html.length > Bulk.longest || blocks.querySelectorAll(Bulk.blocks).length > Bulk.most)
       Bulk.insert([...document.importNode(blocks, true).childNodes]);
     else
-      run('insertHTML', html);
+      run('insertHTML', endsInTable(blocks) ? html + '<div><br></div>' : html);
     if (onItsOwnLine)
       run('insertParagraph');
     Caret.reveal();

@@ -70,8 +70,8 @@ public:
         m_search.End(); // the field will no longer say what was searched for
         m_searchField.SetFocus();
     }
-    void DeleteMailInForm() override { m_reading->Delete(false); }
-    void ShiftDeleteMailInForm() override { m_reading->Delete(true); }
+    void DeleteMailInForm() override { __Delete(false); }
+    void ShiftDeleteMailInForm() override { __Delete(true); }
 
     ZQ::UI::IUIObject* GetEMailRootUI() override { return m_root.GetControl(); }
     void ChangeFolder(int folderType) override { m_list->SetFolderType(folderType); }
@@ -155,6 +155,14 @@ private:
         const auto selected = open.IsNothing() ? m_list->GetSelectedGroup() : nullptr;
         return selected ? CMailInSight(GetContext(), m_list->GetMeantFolderId(), {selected->GetGroupId()})
                         : open;
+    }
+
+    // The selected row, too, but not one that was opened and is yet to be seen.
+    void __Delete(bool forGood) {
+        if (m_reading->GetInSight().IsNothing() && m_list->GetSelectedGroup() && !m_list->IsSelectedOpened())
+            _GetInSight().Delete(forGood);
+        else
+            m_reading->Delete(forGood);
     }
 
     void __OnRenderEMailGroup(int groupId) {

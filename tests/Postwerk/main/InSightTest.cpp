@@ -396,4 +396,31 @@ TEST_F(InSight, AnotherMailThatGoesOpensNothing) {
     EXPECT_EQ(opened, 0);
 }
 
+TEST_F(InSight, DeleteMeansTheMarkedRowOnlyWhileNoMailIsOpen) {
+    Begin(12);
+    const Texts rows = list.Titles();
+    const auto press = [this] { UI::CallFormAction(form, &Keys::DeleteMailInForm); };
+    RightClick(list[rows[0]]);
+    Pick("Move to Trash");
+    EXPECT_THAT(TakeHits(), ElementsAre(rows[0]));
+    EXPECT_SOON(list.Selected(), Texts{rows[1]});
+    press();
+    EXPECT_THAT(TakeHits(), ElementsAre(rows[1]));
+    EXPECT_SOON(OnServer("Trash").size(), 2u);
+
+    Open(rows[3]);
+    press();
+    press(); // the next one is marked, but hasn't come into sight
+    EXPECT_THAT(TakeHits(), ElementsAre(rows[3]));
+
+    Click("delete");
+    EXPECT_SOON(list.Titles().size(), 3u);
+    RightClick(list[rows[0]]);
+    PressKey(ZQ::Types::KeyEscape);
+    AnswerMessageBox(kYes);
+    press();
+    EXPECT_THAT(TakeHits(), ElementsAre(rows[0]));
+    EXPECT_SOON(OnServer("Trash").size(), 2u);
+}
+
 } // namespace

@@ -191,6 +191,11 @@ boost::shared_ptr<CEMailGroup> CEMailListView::GetSelectedGroup() const {
     return selection.size() == 1 ? m_section.GetRawItem(selection.front()) : nullptr;
 }
 
+bool CEMailListView::IsSelectedOpened() const {
+    const auto selected = GetSelectedGroup();
+    return selected && selected->GetGroupId() == m_opened;
+}
+
 // A click comes as a change of the selection and as itself; it opens the conversation once.
 void CEMailListView::__OpenSelected() {
     const auto group = GetSelectedGroup();

@@ -31,6 +31,8 @@ public:
     void ShowLoading();
 
     boost::shared_ptr<CEMailGroup> GetSelectedGroup() const; // null unless exactly one is selected
+    // Whether that one was opened. The reading view may have yet to show it.
+    bool IsSelectedOpened() const;
     void SetFocus() { m_table.SetFocus(); }
     void Refresh() override;
 

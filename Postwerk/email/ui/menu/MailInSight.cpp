@@ -1,5 +1,8 @@
 #include "Postwerk/email/ui/menu/MailInSight.h"
 
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/AnsweredMail.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
@@ -52,6 +55,14 @@ bool CMailInSight::HasMail(const std::function<bool(CEMailInfo&)>& isMeant) cons
 
 CChosenMails CMailInSight::GetChosen() const {
     return {m_context, m_folderId, RecordIdsOf(GetMails())};
+}
+
+void CMailInSight::Delete(bool forGood) const {
+    const auto services = m_context ? m_context->AppRes() : nullptr;
+    if (forGood || (services && services->EMailFolderMapping()->GetFolderType(m_folderId) == folder_trash))
+        GetChosen().DeleteForGood();
+    else
+        GetChosen().MoveToTrash();
 }
 
 } // namespace Varnu::PluginNS

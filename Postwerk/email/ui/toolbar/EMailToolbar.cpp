@@ -95,12 +95,4 @@ bool CEMailToolbar::__CanBeSpam() const {
     });
 }
 
-void CEMailToolbar::Delete(bool forGood) {
-    const CChosenMails chosen = __GetFiled().GetChosen();
-    if (forGood || __GetFolderType() == folder_trash)
-        chosen.DeleteForGood();
-    else
-        chosen.MoveToTrash();
-}
-
 } // namespace Varnu::UI

@@ -19,7 +19,7 @@ public:
     void AwaitNext() { m_shown = {}; }
     const PluginNS::CMailInSight& GetShown() const { return m_shown; }
     void SetSelected(const PluginNS::CMailInSight& several); // nothing: there aren't several
-    void Delete(bool forGood); // in the trash always for good, which asks
+    void Delete(bool forGood) { __GetFiled().Delete(forGood); }
     // Its room is kept, so that the page below stays in its place.
 
 private:

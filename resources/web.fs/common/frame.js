@@ -9,6 +9,9 @@ import {text} from './texts.js';
 const SMALLEST_ZOOM = 0.6;
 const SCROLL_BAR = 10;
 const HIGHEST = 100_000; // what is higher scrolls in its own frame, so that the next mail stays within reach
+const MOST_COPIED = {pictures: 100, pixels: 100_000_000}; // at once, as the person waits for them
+const MOST_PIXELS = 4_000_000; // of a picture that is copied with the text around it
+const PHOTO = 1_000_000; // pixels from which on it would be many times as large without loss
 const LOOK_VALUES = ['scheme', 'text', 'link', 'gray5', 'mark', 'paper', 'paper_text', 'font_family', 'font_body'];
 
 // Unlike what is not displayed, it has loaded its pictures. So its sender can't learn that it was opened, perhaps for a
@@ -54,6 +57,20 @@ function partOf(address) {
     }
 }
 
+const pixelsOf = ({naturalWidth, naturalHeight}) => naturalWidth * naturalHeight;
+
+function contentOf(picture) {
+    const scale = Math.min(1, Math.sqrt(MOST_PIXELS / pixelsOf(picture))), isPhoto = pixelsOf(picture) > PHOTO;
+    const width = Math.ceil(picture.naturalWidth * scale), height = Math.ceil(picture.naturalHeight * scale);
+    const canvas = el('canvas', {width, height}), context = canvas.getContext('2d');
+    if (isPhoto) { // its format knows no transparency
+        context.fillStyle = 'white';
+        context.fillRect(0, 0, width, height);
+    }
+    context.drawImage(picture, 0, 0, width, height);
+    return canvas.toDataURL(isPhoto ? 'image/jpeg' : 'image/png');
+}
+
 const shownFrames = new Set;
 let look;
 
@@ -93,6 +110,7 @@ export class MailFrame {
         if (this.#found.length)
             this.element.contentWindow.addEventListener('scroll', () => this.#drawMarks());
         this.#root.addEventListener('dblclick', event => this.#openPicture(event.target));
+        this.#root.addEventListener('copy', () => this.#lendPictures());
         this.#fit();
         this.#watcher.observe(this.#body);
         this.#watcher.observe(this.element);
@@ -252,6 +270,20 @@ export class MailFrame {
         if (this.#root.classList.contains('endless'))
             Element.prototype.scrollIntoView.call(place);
         scrollBy(0, this.element.getBoundingClientRect().top + place.getBoundingClientRect().top * (this.#body.style.zoom || 1));
+    }
+
+    // No other mail may show the parts of this one, so their addresses give way to what they show until the engine has
+    // copied the selection, which it does after the event.
+    #lendPictures() {
+        const selection = this.element.contentWindow.getSelection();
+        const pictures = [...this.#body.querySelectorAll('img[src^="cid:"]')]
+            .filter(picture => picture.naturalWidth && selection.containsNode(picture)).slice(0, MOST_COPIED.pictures);
+        let room = MOST_COPIED.pixels;
+        for (const picture of pictures.filter(picture => (room -= pixelsOf(picture)) >= 0)) {
+            const address = picture.getAttribute('src');
+            picture.src = contentOf(picture);
+            setTimeout(() => { picture.src = address; });
+        }
     }
 
     #openPicture(picture) {

@@ -192,6 +192,34 @@ TEST_F(MailBody, HasMenusForPicturesLinksAndText) {
     EXPECT_TRUE(WaitFor([] { return Services().GetClipboardService()->HasImage(); }));
 }
 
+// The editor refuses the parts of other mails.
+TEST_F(MailBody, IsCopiedWithWhatItsPicturesShow) {
+    const int mail =
+        Add(Html("<p>before <img src=\"cid:1.a%20b.png\"> after</p><img src=\"cid:1.a%20b.png\">"));
+    AddPart(mail, "a b.png", Picture(), true);
+    const Pane pane(account.Context());
+    pane.ShowMail(mail);
+    const std::string pictures = "[...frames()[0].images].map(picture => picture.naturalWidth + picture.src)";
+    ASSERT_TRUE(pane.page.Becomes("[...frames()[0].images].map(picture => picture.naturalWidth)", "40,40"));
+    const std::string before = pane.page.Eval(pictures);
+    pane.page.Click("frames()[0].querySelector('p')");
+    pane.page.Eval("(frames()[0].getSelection().selectAllChildren(frames()[0].querySelector('p')), "
+                   "frames()[0].addEventListener('copy', () => { window.copied = true; }), "
+                   "frames()[0].addEventListener('paste', ({clipboardData}) => { window.pasted = "
+                   "clipboardData.getData('text/html'); }))");
+    PressKey('C', Ctrl);
+    ASSERT_TRUE(pane.page.Becomes("window.copied"));
+    PressKey('V', Ctrl);
+    ASSERT_TRUE(pane.page.Becomes("!!window.pasted"));
+    EXPECT_EQ(
+        pane.page.Eval(
+            "(async () => { const copies = new DOMParser().parseFromString(pasted, 'text/html').images; "
+            "const copy = new Image; copy.src = copies[0].src; await copy.decode(); "
+            "return [copies.length, copy.src.slice(0, 15), copy.naturalWidth]; })()"),
+        "1,data:image/png;,40");
+    EXPECT_TRUE(pane.page.Becomes(pictures, before));
+}
+
 TEST_F(MailBody, ScrollsToAnAnchorAndHandsOnlyHarmlessLinksToTheDesktop) {
     const char* const links[] = {
         "smb://host/share", "file:///etc/passwd",   "fs://res/blank.html", "cid:1.x", "ms-msdt:x",

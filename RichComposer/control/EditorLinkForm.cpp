@@ -3,13 +3,26 @@
 #include "DllUIWrapper/platform/UILoop.h"
 #include "RichComposer/RichComposer.h"
 
+#include <boost/algorithm/string/predicate.hpp>
 #include <boost/algorithm/string/trim.hpp>
 #include <boost/make_shared.hpp>
+
+#include <algorithm>
 
 namespace Varnu::UI {
 namespace {
 
 constexpr wchar_t kProposal[] = L"http://";
+
+// People paste a whole address behind the proposal.
+std::wstring WithoutProposal(std::wstring text) {
+    constexpr const wchar_t* kBeginnings[] = {L"http://", L"https://", L"ftp://", L"mailto:"};
+    const std::wstring pasted =
+        text.starts_with(kProposal) ? boost::trim_copy(text.substr(std::size(kProposal) - 1)) : L"";
+    return std::ranges::any_of(kBeginnings, [&](auto start) { return boost::istarts_with(pasted, start); })
+               ? pasted
+               : text;
+}
 
 } // namespace
 
@@ -42,7 +55,7 @@ void CEditorLinkForm::KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& 
 }
 
 void CEditorLinkForm::__OnOK() {
-    const std::wstring text = boost::trim_copy(m_address.GetText());
+    const std::wstring text = WithoutProposal(boost::trim_copy(m_address.GetText()));
     if (text != kProposal && !(text.empty() && m_link.empty()))
         m_chosen = text;
     Close();

@@ -222,6 +222,8 @@ TEST_F(ToolsTest, TheLinkFormChangesNothingUnlessAnAddressIsGiven) {
 
     SetLink(L"javascript:alert('x')");
     EXPECT_TRUE(Becomes(HasSubstr("href=\"http://javascript:alert('x')\"")));
+    SetLink(L"http://https://boats.example/map"); // pasted behind the proposal
+    EXPECT_TRUE(Becomes(HasSubstr("href=\"https://boats.example/map\"")));
 }
 
 TEST_F(ToolsTest, TheMenuOfAPictureResizesAndDeletesIt) {

@@ -179,6 +179,22 @@ TEST_F(Contacts, ANewOneIsShownWhenItIsSaved) {
     EXPECT_SOON(Shown("email_display_name"), L"Bob");
 }
 
+// Other programs put it around an address that is copied there.
+TEST_F(Contacts, AnAddressIsTakenWithoutWhatNobodySees) {
+    UI::INewContactFormAction::CreateNewContactForm(book.context);
+    Opened("contact_name")->SetText(L"Ann");
+    Opened("contact_address")->SetText(L"\u200bann@x.org\u00a0");
+    ZQ::Testing::Click(Opened("ok"));
+    ASSERT_TRUE(Closed("contact_name"));
+    Edit(L"Ann");
+    Opened("email_address_input1")->SetText(L"\ufeffann@home.org\u200b");
+    ZQ::Testing::Click(Opened("btn_save"));
+    ASSERT_TRUE(Closed("family_name_input"));
+    const auto ann = book.persons->GetContactPersonList().back();
+    EXPECT_THAT(ann->GetAddressList(), testing::UnorderedElementsAre("ann@x.org", "ann@home.org"));
+    EXPECT_THAT(ann->GetExtInfo(), HasSubstr(":ann@home.org\r\n"));
+}
+
 TEST_F(Contacts, APersonIsEditedInOneWindow) {
     book.Add("Ann", {"ann@x.org"});
     Edit(L"Ann");

@@ -5,6 +5,7 @@
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/BindWeak.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "Postwerk/addrbook/ui/AddrBookForm.h"
 #include "Postwerk/addrbook/ui/AddrBookTexts.h"
@@ -214,6 +215,8 @@ private:
         if (const int gender = m_gender.GetSelectedIndex(); gender >= 0)
             details.gender = gender == 0 ? "M" : "F";
         details.emails = m_emails.GetRows();
+        for (auto& row : details.emails)
+            row.value = PlainName(row.value);
         details.phones = m_phones.GetRows();
         return details;
     }

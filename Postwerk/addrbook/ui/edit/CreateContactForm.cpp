@@ -4,6 +4,7 @@
 #include "DllUIWrapper/controls/SimpleControls.h"
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/BindWeak.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "Postwerk/addrbook/model/ContactDetails.h"
 #include "Postwerk/addrbook/ui/AddrBookForm.h"
 #include "Postwerk/addrbook/ui/AddrBookTexts.h"
@@ -49,7 +50,7 @@ public:
 private:
     void __OnOK() {
         const std::string name = Utf8(m_name.GetText()),
-                          address = AsciiText::Lower(Utf8(m_address.GetText()));
+                          address = AsciiText::Lower(PlainName(Utf8(m_address.GetText())));
         if (name.empty())
             return Tell(GetMText("Please fill in the contact name!"));
         if (address.empty())

@@ -19,6 +19,7 @@
 #include "Postwerk/email/ui/list/EMailDataSources.h"
 #include "Postwerk/email/ui/list/EMailListView.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
+#include "Postwerk/email/ui/reading/EMailDisplayForm.h"
 #include "Postwerk/email/ui/reading/EMailRenderView.h"
 #include "Postwerk/email/ui/report/EmailReportForm.h"
 #include "Postwerk/email/ui/search/EMailSearchUIWrapper.h"
@@ -98,6 +99,11 @@ public:
     }
 
 private:
+    void __Delete(bool forGood) {
+        if (!HasMailWindowJustGone())
+            m_reading->Delete(forGood);
+    }
+
     // The browser engine holds the window up as it starts, so the pane shows only after the first account's
     // list.
     void __AttachReadingView() {

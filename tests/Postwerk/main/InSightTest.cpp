@@ -320,6 +320,25 @@ TEST_F(InSight, AWindowOfItsOwnMeansItsMailWhateverHappensInTheMainWindow) {
         }
 }
 
+TEST_F(InSight, ADeleteMeantForAWindowThatAnotherProgramHasJustEmptiedHitsNothing) {
+    Begin(6);
+    const Texts rows = list.Titles();
+    Open(rows[2]);
+    RightClick(list[rows[1]]);
+    Pick("Open in a window");
+    EXPECT_SOON(TitleInFront(), rows[1]);
+    EXPECT_SOON(InFront()->IsForeground(), true);
+    EXPECT_SOON(InFront()->FindControl("tab_reply")->IsEnabled(), true);
+    Server().Admin({"move", "-u", user, "Trash", "mailbox", "INBOX", "subject",
+                    std::string(rows[1].begin(), rows[1].end())});
+    EXPECT_SOON(CDllApplication::GetWindows().size(), 1u);
+    UI::CallFormAction(form, &Keys::DeleteMailInForm);
+    Pause(1'100);
+    EXPECT_THAT(hits, IsEmpty());
+    UI::CallFormAction(form, &Keys::DeleteMailInForm);
+    EXPECT_THAT(TakeHits(), ElementsAre(rows[2]));
+}
+
 TEST_F(InSight, AMenuMeansTheRowThatItWasOpenedOn) {
     CreateFolder("Projects");
     Begin(20);

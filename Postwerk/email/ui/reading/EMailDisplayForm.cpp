@@ -18,10 +18,16 @@
 #include "Postwerk/email/ui/reading/EMailRenderView.h"
 #include "Postwerk/email/ui/reading/SelectedMailKeys.h"
 
+#include <chrono>
+
 namespace Varnu::PluginNS {
 namespace {
 
 using context_t = boost::shared_ptr<CEMailContext>;
+using Clock = std::chrono::steady_clock;
+
+// When the window in front closed because its mails were gone. Forgotten when another is opened.
+Clock::time_point s_lastLoss;
 
 class CEMailDisplayForm : public UI::CBaseAppXmlFormT<CEMailDisplayForm>, public CSelectedMailKeys {
 public:
@@ -45,6 +51,7 @@ public:
         });
         if (auto* const content = FindControl("email_content"))
             content->SetFocus();
+        s_lastLoss = {};
     }
 
     void ShowGroup(int groupId, int folderId, const std::vector<int>& highlightIds) {
@@ -61,8 +68,10 @@ public:
 
     // Not under the hands of somebody who types a reply: the next keys would go to another window.
     void CloseWithoutMails() {
-        if (!m_renderView->HasReply())
-            Close();
+        if (m_renderView->HasReply())
+            return;
+        m_isWithoutMails = true;
+        Close();
     }
 
     void Closing(bool& cancel) override {
@@ -73,15 +82,24 @@ public:
 
     void FocusToSearch() override {}
     // The window closes when its page learns that the mails are gone.
-    void DeleteMailInForm() override { _GetInSight().GetChosen().MoveToTrash(); }
-    void ShiftDeleteMailInForm() override { _GetInSight().GetChosen().DeleteForGood(); }
+    void DeleteMailInForm() override {
+        if (!HasMailWindowJustGone())
+            _GetInSight().GetChosen().MoveToTrash();
+    }
+    void ShiftDeleteMailInForm() override {
+        if (!HasMailWindowJustGone())
+            _GetInSight().GetChosen().DeleteForGood();
+    }
 
 private:
     void __CloseWithReply() {
         m_renderView->AwaitReply();
         m_isReplyKept = true;
-        if (GetNativeWindow())
-            Close();
+        if (!GetNativeWindow())
+            return;
+        if (m_isWithoutMails && IsForegroundWindow())
+            s_lastLoss = Clock::now();
+        Close();
     }
 
     void __SetAccountTitle() {
@@ -106,7 +124,7 @@ private:
 
     boost::shared_ptr<IEMailRenderViewAction> m_renderView;
     UI::CTextView m_accountInfo;
-    bool m_isClosing = false, m_isReplyKept = false;
+    bool m_isClosing = false, m_isReplyKept = false, m_isWithoutMails = false;
     UI::CTypedNotifyWrapper m_nickNameChanged;
 };
 
@@ -147,6 +165,10 @@ void ClosePopedForm(const context_t& context, int groupId) {
 
 void ClosePopedSingleEmailForm(const context_t& context, int emailId) {
     CloseWithoutMails(g_singleEMailDisplayForms, context, emailId);
+}
+
+bool HasMailWindowJustGone() {
+    return Clock::now() - s_lastLoss < std::chrono::seconds(1);
 }
 
 } // namespace Varnu::PluginNS

@@ -99,11 +99,6 @@ public:
     }
 
 private:
-    void __Delete(bool forGood) {
-        if (!HasMailWindowJustGone())
-            m_reading->Delete(forGood);
-    }
-
     // The browser engine holds the window up as it starts, so the pane shows only after the first account's
     // list.
     void __AttachReadingView() {
@@ -165,6 +160,8 @@ private:
 
     // The selected row, too, but not one that was opened and is yet to be seen.
     void __Delete(bool forGood) {
+        if (HasMailWindowJustGone())
+            return;
         if (m_reading->GetInSight().IsNothing() && m_list->GetSelectedGroup() && !m_list->IsSelectedOpened())
             _GetInSight().Delete(forGood);
         else

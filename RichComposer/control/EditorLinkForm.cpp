@@ -16,7 +16,7 @@ constexpr wchar_t kProposal[] = L"http://";
 
 // People paste a whole address behind the proposal.
 std::wstring WithoutProposal(std::wstring text) {
-    constexpr const wchar_t* kBeginnings[] = {L"http://", L"https://", L"ftp://", L"mailto:"};
+    constexpr const wchar_t* kBeginnings[] = {L"http://", L"https://", L"mailto:"};
     const std::wstring pasted =
         text.starts_with(kProposal) ? boost::trim_copy(text.substr(std::size(kProposal) - 1)) : L"";
     return std::ranges::any_of(kBeginnings, [&](auto start) { return boost::istarts_with(pasted, start); })

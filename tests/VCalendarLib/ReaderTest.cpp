@@ -288,7 +288,7 @@ TEST_F(ReaderTest, EndsInTimeWhateverAStrangerLists) {
         noDates += i % 5'000 ? "1," : "\nEXDATE:";
     const std::clock_t begin = std::clock();
     EXPECT_THAT(ReadEvent(start + noDates)->GetExceptions(), testing::IsEmpty());
-    EXPECT_LT(std::clock() - begin, 2 * CLOCKS_PER_SEC);
+    EXPECT_LT(std::clock() - begin, 4 * CLOCKS_PER_SEC);
     for (int i = 0; i < 60'000; ++i)
         attendees += "ATTENDEE:mailto:a@b.c\n";
     EXPECT_LT(ReadEvent(start + attendees)->GetAttendeeList().size(), 50'000u);

@@ -1,6 +1,7 @@
 #include "tests/Postwerk/support/StoreAccount.h"
 
 #include "DllUIWrapper/helper/file/PathUtils.h"
+#include "DllUIWrapper/platform/DllApplication.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ContextManager.h"
@@ -41,6 +42,10 @@ StoreAccount::StoreAccount(const std::string& address,
 StoreAccount::~StoreAccount() {
     Settle();
     G::ContextManager()->Delete(m_context);
+    Settle();
+    for (const auto& window : CDllApplication::GetWindows())
+        if (std::string(window->GetId()) == "tray_error") // it puts off quitting, also in the next test
+            window->Close(0);
     Settle();
     if (const auto services = m_context->AppRes())
         services->ContinueStop(); // without the second of grace

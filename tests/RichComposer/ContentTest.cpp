@@ -413,6 +413,10 @@ TEST_F(ContentTest, ANewSignatureReplacesTheOwnOneButNoWordOfThePersons) {
     EXPECT_EQ(Content().plain, "hi\nOffice PS\nHome\n> Ann");
     view->CallJS("qzt_editor_replace_sig({signature: ''})");
     EXPECT_EQ(Content().plain, "hi\nOffice PS\n> Ann");
+
+    Load(Body()); // the draft is opened another day
+    view->CallJS("qzt_editor_replace_sig({signature: 'Home'})");
+    EXPECT_EQ(Content().plain, "hi\nOffice PS\nHome\n> Ann");
 }
 
 TEST_F(ContentTest, UndoingBringsNoSignatureOfAnotherAccountBack) {

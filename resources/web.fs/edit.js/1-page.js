@@ -13,7 +13,10 @@ const PICTURE_ID = 'data-qzt-cid'; // on the person's own pictures
 const LINE_HEIGHT = '1.5';
 
 const tell = (command, value = '', answered) => callNative(`${command}=${value}`, answered);
-const bodyHtml = () => body.innerHTML.trim();
+// As it is stored. What the person has written into a signature is no part of one when the text is opened again.
+const bodyHtml = () => Signature.written().reduce(
+  (html, element) => html.replace(element.outerHTML, text => text.replace(` class="${SIGNATURE}"`, '')),
+  body.innerHTML.trim());
 const elementOf = node => node?.nodeType === Node.ELEMENT_NODE ? node : node?.parentElement;
 const isQuoted = node => Boolean(elementOf(node)?.closest('blockquote[type=cite], .zorvan-mail'));
 // What is made in here loads no picture.

@@ -324,6 +324,7 @@ const Signature = {
   },
   // The one without a word of the person's.
   own() { return this.all().find(element => element.innerHTML === this.known); },
+  written() { return this.all().filter(element => element.innerHTML !== this.known); },
   // An undone deletion may have brought back one from before a change of the account.
   renew() {
     for (const element of this.all())

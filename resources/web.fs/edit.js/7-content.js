@@ -171,8 +171,6 @@ function forSending() {
   return mail;
 }
 
-let loadedHtml = bodyHtml();
-
 // Puts a quoted text into its place. What is typed meanwhile, its steps and the caret stay as they are.
 function qzt_editor_take_text(mailId, html) {
   const mark = body.querySelector(`.${AWAITED}[data-mail="${mailId}"]`);

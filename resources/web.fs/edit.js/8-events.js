@@ -169,3 +169,4 @@ body.contentEditable = 'true';
 body.spellcheck = false;
 body.focus();
 begin();
+let loadedHtml = bodyHtml();

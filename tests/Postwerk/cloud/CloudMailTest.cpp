@@ -123,6 +123,22 @@ TEST_F(CloudMailTest, AFileThatIsTakenOutOnItsWayStaysOut) {
     EXPECT_THAT(SavedFileTypes(window), IsEmpty());
 }
 
+TEST_F(CloudMailTest, ADraftWhoseWindowIsClosedMeanwhileGetsItsLink) {
+    MakeRandomFile("large.bin", kLimit + 1, 7);
+    store.SetFault("part1 stall");
+    Compose window(account->GetContext());
+    AnswerMessageBox(ZQ::UI::AnswerYes);
+    window.Attach({"large.bin"});
+    ASSERT_TRUE(WaitFor([&] { return FindInWindows("progress_text"); }));
+    FindInWindows("progress_text")->GetWindow()->Close(1);
+    window.Close(ZQ::UI::AnswerYes);
+    ASSERT_FALSE(window->IsOpen());
+    const auto hasLink = [&] { return !window.Stored()->GetAttachmentList().at(0)->IsAwaited(); };
+    EXPECT_FALSE(hasLink());
+    store.SetFault("");
+    EXPECT_TRUE(WaitFor(hasLink));
+}
+
 TEST_F(CloudMailTest, OnlyAFileAboveTheLimitIsOfferedAndOnlyWithAStore) {
     MakeRandomFile("limit.bin", kLimit, 2);
     MakeRandomFile("large.bin", kLimit + 1, 3);

@@ -8,6 +8,7 @@
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/protocol/EMailCloudFormat.h"
+#include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/store/bean/EMailDraftBeans.h"
 #include "Postwerk/email/ui/editor/cloud/CloudFilePluginProxy.h"
 
@@ -52,6 +53,18 @@ public:
     }
 };
 
+// For a draft whose window has closed meanwhile.
+void LinkInStored(const boost::shared_ptr<CEMailContext>& context, const std::string& draftId,
+                  const items_t& items) {
+    if (const auto drafts = EMailNS::CEMailDraftManager::Of(context))
+        drafts->Change(draftId, [&](CEMailDraftItemInfo& draft) {
+            for (const auto& file : draft.GetAttachmentList())
+                for (const CCloudFileItemWrapper& item : items)
+                    if (file->IsAwaited() && file->GetName() == item.GetName())
+                        file->SetContent(item.ToJson());
+        });
+}
+
 } // namespace
 
 bool CEMailCloudFilePanel::IsAvailable() {
@@ -93,12 +106,20 @@ void CEMailCloudFilePanel::DoUpload(const std::vector<std::wstring>& paths) {
     }
     if (m_action)
         m_action->OnAddCloudFileList(awaited);
+    const auto done = [weak = weak_from_this(), context = GetContext(),
+                       id = m_draftId](const items_t& items) {
+        const auto self = weak.lock();
+        if (self && self->m_form->GetNativeWindow())
+            self->__OnUploaded(items);
+        else
+            LinkInStored(context, id, items);
+    };
     CMiniComPointerT<IDllList> files;
     DllUtils::WStringListToDllList(paths, files.Receive());
     if (auto* const plugin = G::CloudFilePluginProxy()->GetPlugin())
-        plugin->ShowForUploading(
-            GetContext()->GetFolder().c_str(), files.Get(), m_form ? m_form->GetNativeWindow() : nullptr,
-            new CCloudCallbackWrapper(BindWeak(weak_from_this(), &CEMailCloudFilePanel::__OnUploaded)));
+        plugin->ShowForUploading(GetContext()->GetFolder().c_str(), files.Get(),
+                                 m_form ? m_form->GetNativeWindow() : nullptr,
+                                 new CCloudCallbackWrapper(done));
 }
 
 boost::shared_ptr<CDraftAttachmentInfo> CEMailCloudFilePanel::__MakeFile(const std::string& id,

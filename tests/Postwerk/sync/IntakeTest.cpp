@@ -333,6 +333,10 @@ TEST_F(Intake, AMailToOneselfIsUnreadUntilTheCopyThatCameBackIsRead) {
     EXPECT_THAT(sync(m_sent, 2, 1), ElementsAre("0"));
     EXPECT_THAT(sync(m_sent, 2, 5), ElementsAre("4"));
     EXPECT_THAT(sync(m_inbox, 1, 5), ElementsAre("5"));
+
+    sync(m_inbox, 1, 0);
+    Writer().AsyncMailsGone(m_inbox, 0, {1}, {}); // unread, by the phone
+    EXPECT_THAT(Sql("select m_flags from emailContentBean_t"), ElementsAre("1"));
 }
 
 TEST_F(Intake, AMarkerThatWasCopiedOrMadeUpHidesNoMail) {

@@ -11,11 +11,23 @@
 #include "Postwerk/email/sync/download/EMailPartRequestQueue.h"
 #include "Postwerk/email/sync/intake/EMailDllHandlerImpl.h"
 
+#include <algorithm>
 #include <set>
 
 namespace Varnu::PluginNS {
 
 using namespace EMailNS;
+
+namespace {
+
+bool LiesOnlyInSent(CEMailDatabaseManager& database, CEMailContentBean& mail) {
+    return std::ranges::all_of(mail.GetLinks(), [&](const auto& link) {
+        const auto folder = database.GetFolder(link->folderId);
+        return folder.IsValid() && folder->m_folderType == folder_sent;
+    });
+}
+
+} // namespace
 
 write_task_t::InnerEMailSyncToDbLoopActionImpl(const boost::shared_ptr<CApplicationResource>& services)
     : m_services(services)
@@ -70,6 +82,9 @@ void write_task_t::SyncDeleteLinksImpl(const BeanListT<CEMailFolderLinkBean>& li
         if (mail->RemoveLink(link)) {
             SyncUpdateGroupInfo(mail->groupid);
             mail.Delete();
+        } else if (!mail->IsReaded() && !mail->HasLabels() && LiesOnlyInSent(*m_database, *mail.GetBean())) {
+            mail->SetReaded(true); // it was unread for the sake of the copy that came back
+            SaveFlags(mail, true);
         }
     }
 }

@@ -40,6 +40,18 @@ MANAGER_SETTINGS = """<openbox_config xmlns="http://openbox.org/3.4/rc"><keyboar
 </context></mouse></openbox_config>"""
 
 
+def spare_the_books():
+    """A mail that is removed from this computer alone is still at the server, so nobody may choose that here."""
+    resources = Path(os.environ["ZORVAN"]).parent / "Resources"
+    original = resources.resolve()
+    resources.unlink()
+    shutil.copytree(original, resources)
+    menu = resources / "ui/menu/single_email_menu.xml"
+    text, count = re.subn(r".*Remove from this computer.*\n", "", menu.read_text())
+    assert count == 1
+    menu.write_text(text)
+
+
 class Session:
     def __init__(self, options):
         self.options, self.folder = options, options.folder
@@ -183,6 +195,7 @@ def main():
     options.folder.mkdir(parents=True, exist_ok=True)
     (Path.home() / ".config/openbox").mkdir(parents=True)
     (Path.home() / ".config/openbox/rc.xml").write_text(MANAGER_SETTINGS)
+    spare_the_books()
 
     signal.signal(signal.SIGTERM, lambda *_: sys.exit(2))
     screen, session = Screen(), None

@@ -19,11 +19,16 @@ def on_server(user):
         (folder,) for folder in ask("mailbox", "list", "-u", user)}
 
 
-def stored(account):
+def stored(account, theirs):
+    """A mail to oneself lies in two folders and is one here, with one set of marks: those aren't compared."""
+    marks = {row[:2]: row[2] for row in theirs if len(row) == 3}
     with sqlite3.connect(f"file:{account / 'emails.db'}?mode=ro", uri=True) as store:
-        return set(store.execute("""select m_folderName, emailUID, mail.m_flags from emailFolderLinkBean_t
-            join emailFolderBean_t f on f.recordid = folderId
-            join emailContentBean_t mail on contentid = emailRecordId""")) | set(
+        mails = store.execute("""select m_folderName, emailUID, mail.m_flags,
+                (select count(*) from emailFolderLinkBean_t where emailRecordId = contentid)
+            from emailFolderLinkBean_t join emailFolderBean_t f on f.recordid = folderId
+            join emailContentBean_t mail on contentid = emailRecordId""")
+        return {(folder, uid, flags if places == 1 else marks.get((folder, uid), flags))
+                for folder, uid, flags, places in mails} | set(
             store.execute("select m_folderName from emailFolderBean_t"))
 
 
@@ -32,7 +37,8 @@ def differences(data):
     found = {}
     for file in data.glob("*/account.json"):
         user = json.loads(file.read_text("latin-1"))["email"]
-        mine, theirs = stored(file.parent), on_server(user)
+        theirs = on_server(user)
+        mine = stored(file.parent, theirs)
         if mine != theirs:
             found[user] = [("+", *row) for row in mine - theirs] + [("-", *row) for row in theirs - mine]
     return found

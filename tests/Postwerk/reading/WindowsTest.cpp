@@ -88,7 +88,7 @@ TEST_F(Windows, AConversationAndEachOfItsMailsHaveOneWindowEach) {
     DisplayEMailInForm(account.Context(), GroupOf(ids[0]), inbox);
     DisplayEMailInFormEx(account.Context(), GroupOf(ids[0]), 0, {ids[0]});
     const auto whole = WaitForWindow("email_form");
-    DisplaySingleEMailInForm(account.Context(), ids[1]);
+    DisplaySingleEMailInForm(account.Context(), ids[0]);
     DisplaySingleEMailInForm(account.Context(), 999);
     const auto single = WaitForWindow("email_form");
     EXPECT_EQ(CountWindows("email_form"), 2);
@@ -97,16 +97,18 @@ TEST_F(Windows, AConversationAndEachOfItsMailsHaveOneWindowEach) {
     Settle();
     EXPECT_TRUE(whole->IsForeground()); // at once, or it could cover what the person opens next
     EXPECT_STREQ(whole->GetTitle(), L"Re: Subject");
+    EXPECT_STREQ(single->GetTitle(), L"Subject");
     EXPECT_THAT(std::wstring(whole->FindControl("account_info")->GetText()),
                 testing::StartsWith(L"Sam <aconv"));
 
-    const std::string shown = "$$('.mail').length + ' ' + frames().map(frame => frame.body.innerText)";
+    const std::string shown = "[$$('.mail').length, $$('h1, .count').length, ...frames().map(frame => "
+                              "frame.body.innerText)].join(' ')";
     const PageProbe page(whole->FindControl("email_content"));
-    EXPECT_TRUE(page.Becomes(shown, "3 mail 3"));
+    EXPECT_TRUE(page.Becomes(shown, "3 2 mail 3"));
     page.SavePictures("window");
-    EXPECT_TRUE(PageProbe(single->FindControl("email_content")).Becomes(shown, "1 mail 2"));
+    EXPECT_TRUE(PageProbe(single->FindControl("email_content")).Becomes(shown, "1 1 mail 1"));
 
-    account.Write([&](StoreAccount::Store& store) { store.GetEMailContent(ids[1]).Delete(); });
+    account.Write([&](StoreAccount::Store& store) { store.GetEMailContent(ids[0]).Delete(); });
     EXPECT_TRUE(WaitFor([] { return CountWindows("email_form") == 1; }));
     G::GlobalNotificationManager()->onContextDeleted.Fire(account.Context()->GetContextId());
     EXPECT_TRUE(WaitFor([] { return CountWindows("email_form") == 0; }));

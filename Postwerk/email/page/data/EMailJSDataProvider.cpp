@@ -100,7 +100,9 @@ void AsyncGetGroupInfo(const request_t& request) {
                             {"groupTopic", topic},
                             {"isStar", group->IsStarred()},
                             {"isRead", group->IsAllReaded()}};
-    request.Answer({{"groupInfo", info}, {"groupNum", group->GetCount()}});
+    const auto page = CEMailJSPageManger::GetInstance()->Find(request.json["sessionId"].string_value());
+    request.Answer(
+        {{"groupInfo", info}, {"groupNum", page ? page->CountMails(group->GetCount()) : group->GetCount()}});
 }
 
 void GetContactReport(const request_t& request) {

@@ -33,6 +33,8 @@ public:
     // The mails that come with twenty more, newest first.
     id_list_t NextPage();
     bool HasMore() const { return m_hasMore; }
+    // All that it would show in the end.
+    virtual int CountMails(int inConversation) const { return inConversation; }
     // These mails have come into sight. Who works in another window reads them when he is back.
     void MarkAsRead(const id_set_t& mailIds);
     // The person types this reply into the page now.
@@ -93,6 +95,8 @@ class CSingleEmailRenderPage : public CBaseRenderPage {
 public:
     CSingleEmailRenderPage(const boost::shared_ptr<CEMailContext>& context,
                            const boost::weak_ptr<CChromeView>& view, int mailId);
+
+    int CountMails(int) const override { return 1; }
 
 private:
     list_change_t HandleEmailList(const id_set_t&) override;

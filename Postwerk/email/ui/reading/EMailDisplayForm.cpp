@@ -62,8 +62,10 @@ public:
     void SetFolder(int folderId) { m_renderView->SetFolder(folderId); }
 
     void ShowSingleEmail(const CEMailInfo& mail) {
-        if (__BeginGroup(mail.GetGroupId(), 0))
-            m_renderView->ShowSingleEmail(mail.GetRecordId());
+        if (!__BeginGroup(mail.GetGroupId(), 0))
+            return;
+        SetWindowsText(mail.GetSubject(), true);
+        m_renderView->ShowSingleEmail(mail.GetRecordId());
     }
 
     // Not under the hands of somebody who types a reply: the next keys would go to another window.

@@ -44,14 +44,14 @@ ical_response_type_t OwnAnswer(CEMailMeetingInfo& meeting) {
 }
 
 // The answer goes for all occurrences, while the person may have picked one of them.
-bool MeansSeries(CEMailMeetingInfo& meeting) {
+bool ConfirmDecline(CEMailMeetingInfo& meeting) {
     return !meeting.GetRule() ||
            Confirm(Text("Decline %1% with all its occurrences?", MeetingTexts::Subject(meeting)));
 }
 
 void CarryOut(const context_ptr& context, const meeting_info_ptr& entry, int command) {
     const auto manager = CMeetingManager::Of(context);
-    if (!manager || (command == kDecline && !MeansSeries(*entry)))
+    if (!manager || (command == kDecline && !ConfirmDecline(*entry)))
         return;
     const std::string id = entry->GetMeetingId();
     switch (command) {

@@ -147,6 +147,7 @@ bool CCalEvent::SetText(const std::string& name, const std::string& value) {
         {"PRIORITY", &CCalEvent::m_priority},
         {"SEQUENCE", &CCalEvent::m_sequence},
         {"RECURRENCE-ID", &CCalEvent::m_recurrenceId},
+        {"X-ZORVAN-GOES-ON", &CCalEvent::m_goesOn},
     };
     const auto text = texts.find(name);
     if (text == texts.end())

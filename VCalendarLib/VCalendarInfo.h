@@ -84,6 +84,8 @@ public:
     const std::string& GetDescription() const { return m_description; }
     const std::string& GetClass() const { return m_class; }
     const std::string& GetStatus() const { return m_status; }
+    // It is cancelled for the listed attendees alone.
+    bool GoesOn() const { return !m_goesOn.empty(); }
     const std::string& GetPriority() const { return m_priority; }
     const std::string& GetSequence() const { return m_sequence; }
     // The occurrence of a series that the event is about, as written; empty: all.
@@ -116,7 +118,7 @@ private:
     void CompleteRule();
 
     std::string m_uid, m_class, m_status, m_topic, m_address, m_description;
-    std::string m_priority, m_sequence, m_recurrenceId;
+    std::string m_priority, m_sequence, m_recurrenceId, m_goesOn;
     boost::posix_time::ptime m_start, m_end, m_created, m_stamp, m_occurrence;
     std::vector<boost::posix_time::ptime> m_exceptions;
     boost::posix_time::ptime m_lastModified{boost::gregorian::date(1970, 1, 1)};

@@ -4,6 +4,7 @@
 #include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
 #include "Postwerk/calendar/model/LocalDays.h"
+#include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
 #include "Postwerk/calendar/store/MeetingIds.h"
 #include "Postwerk/calendar/sync/MeetingIntake.h"
@@ -34,9 +35,14 @@ std::string OnOneLine(std::string text) {
     return text;
 }
 
+struct attendees_t {
+    std::string parameters;
+    std::set<std::string> addresses;
+};
+
 // `original` is when a single day of a series was to start.
-CCalNode AnswerFor(const std::string& address, const CEMailMeetingInfo& meeting, ical_response_type_t answer,
-                   int start, std::optional<int> original = {}) {
+CCalNode EventOf(const CEMailMeetingInfo& meeting, const attendees_t& attendees, std::int64_t sequence,
+                 int start, std::optional<int> original = {}) {
     const std::string now = TimeHelper::GetUtcString(TimeHelper::Now());
     CCalNode event("VEVENT");
     event.AddProperty("UID", MeetingIds::UidOf(meeting.GetMeetingId()));
@@ -48,15 +54,16 @@ CCalNode AnswerFor(const std::string& address, const CEMailMeetingInfo& meeting,
         event.AddProperty("RECURRENCE-ID", TimeHelper::GetUtcString(*original));
     event.AddProperty("CLASS", "PUBLIC");
     event.AddProperty("ORGANIZER", "MAILTO:" + OnOneLine(meeting.GetOrganizer()));
-    event.AddProperty("ATTENDEE;PARTSTAT=" + CEMailMeetingResponseInfo::TextOf(answer), "MAILTO:" + address);
+    for (const std::string& address : attendees.addresses)
+        event.AddProperty("ATTENDEE" + attendees.parameters, "MAILTO:" + OnOneLine(address));
     event.AddProperty("SUMMARY", meeting.GetSubject());
     event.AddProperty("LOCATION", meeting.GetAddress());
     event.AddProperty("DESCRIPTION", "");
     event.AddProperty("DTSTART", TimeHelper::GetUtcString(start));
     event.AddProperty("DTEND", TimeHelper::GetUtcString(meeting.GetEndOf(start)));
-    // By these the organizer's program knows an answer that is outdated.
-    if (meeting.GetSequence() > 0)
-        event.AddProperty("SEQUENCE", std::to_string(meeting.GetSequence()));
+    // By these the other's program knows what is outdated.
+    if (sequence > 0)
+        event.AddProperty("SEQUENCE", std::to_string(sequence));
     for (const char* stamp : {"CREATED", "DTSTAMP", "LAST-MODIFIED"})
         event.AddProperty(stamp, now);
     return event;
@@ -66,12 +73,14 @@ CCalNode AnswerFor(const std::string& address, const CEMailMeetingInfo& meeting,
 std::string __GetReplyContent(const std::string& address, const CEMailMeetingInfo& meeting,
                               ical_response_type_t answer) {
     CCalNode calendar = NewCalendar("REPLY");
+    const attendees_t person{";PARTSTAT=" + CEMailMeetingResponseInfo::TextOf(answer), {address}};
+    const int sequence = meeting.GetSequence();
     if (meeting.GetLastModifiedTime() != 0)
-        calendar.AddChild(AnswerFor(address, meeting, answer, meeting.GetStartTime()));
+        calendar.AddChild(EventOf(meeting, person, sequence, meeting.GetStartTime()));
     else
         for (const auto& [original, start] : meeting.GetChangedOccurrences())
             if (start != 0)
-                calendar.AddChild(AnswerFor(address, meeting, answer, start, original));
+                calendar.AddChild(EventOf(meeting, person, sequence, start, original));
     return calendar.GetContent();
 }
 
@@ -102,12 +111,47 @@ void AddPerson(const CEMailMeetingInfo& meeting, const std::string& address,
     list.AddAddress(OnOneLine(address), OnOneLine(known->GetName()));
 }
 
+// In the invitation's thread.
+draft_ptr NewMail(const CEMailMeetingInfo& meeting, const std::string& subject, const std::string& text,
+                  const std::set<std::string>& recipients) {
+    const auto account = meeting.GetContext()->EMailAccountManager();
+    const std::string address = account->GetAccount(), name = account->GetNickName();
+    const auto draft =
+        EMailNS::CEMailDraftManager::Of(meeting.GetContext())->FakeDraft("qzt_" + UUIDHelper::RandomOne());
+    draft->SetSubject(subject + OnOneLine(meeting.GetSubject()));
+    draft->SetBody(HtmlTextHelper::Escape(text), text);
+    draft->SetSendingContent(draft->GetBody());
+    draft->SetFrom(name.empty() ? address : name + "<" + address + ">");
+    const auto to = boost::make_shared<CDraftAddressMetaInfoList>();
+    for (const std::string& recipient : recipients)
+        AddPerson(meeting, recipient, *to);
+    draft->SetTo(to);
+    if (const auto invitation = meeting.GetInvitation())
+        draft->SetRefList(ReplyUtils::ListReferences(*invitation->GetHeader()));
+    return draft;
+}
+
 CEMailDraftItemInfo::list_ptr Attendees(CEMailMeetingInfo& meeting, EMailNS::attendee_role_t role) {
     const auto list = boost::make_shared<CDraftAddressMetaInfoList>();
     for (const auto& member : meeting.GetMembers())
         if (member->GetRequired() == role)
             AddPerson(meeting, member->GetEMail(), *list);
     return list;
+}
+
+std::set<std::string> FindLeftOut(CEMailMeetingInfo& meeting, CEMailDraftItemInfo& update) {
+    std::set<std::string> staying{AsciiText::Lower(meeting.GetOrganizer())}, leftOut;
+    for (const auto& list : {update.GetTo(), update.GetCc(), update.GetBcc()})
+        for (const auto& entry : list->GetList())
+            staying.insert(AsciiText::Lower(entry->GetEMail()));
+    for (const auto& member : meeting.GetMembers()) {
+        const std::string address = AsciiText::Lower(member->GetEMail());
+        if (member->GetRequired() != EMailNS::attendee_unlisted &&
+            std::ranges::none_of(staying,
+                                 [&](const auto& other) { return MayBeSameMailbox(address, other); }))
+            leftOut.insert(address);
+    }
+    return leftOut;
 }
 
 } // namespace
@@ -156,22 +200,34 @@ void SendReply(CEMailMeetingInfo& meeting, ical_response_type_t answer) {
         return;
 
     const auto account = meeting.GetContext()->EMailAccountManager();
-    const std::string address = account->GetAccount(), name = account->GetNickName();
-    const std::string body = name + Utf8(Text(texts[answer].sentence));
-    const auto draft = services->EMailDraftManager()->FakeDraft("qzt_" + UUIDHelper::RandomOne());
-    draft->SetSubject(Utf8(Text(texts[answer].subject)) + OnOneLine(meeting.GetSubject()));
-    draft->SetBody(HtmlTextHelper::Escape(body), body);
-    draft->SetSendingContent(draft->GetBody());
-    draft->SetFrom(name.empty() ? address : name + "<" + address + ">");
-    const auto organizer = boost::make_shared<CDraftAddressMetaInfoList>();
-    AddPerson(meeting, meeting.GetOrganizer(), *organizer);
-    draft->SetTo(organizer);
-    if (const auto invitation = meeting.GetInvitation())
-        draft->SetRefList(ReplyUtils::ListReferences(*invitation->GetHeader()));
+    const auto draft =
+        NewMail(meeting, Utf8(Text(texts[answer].subject)),
+                account->GetNickName() + Utf8(Text(texts[answer].sentence)), {meeting.GetOrganizer()});
     draft->SetAttachmentList({NewPart(meeting.GetMeetingId(), draft_file_meeting_reply, {},
-                                      __GetReplyContent(address, meeting, answer))});
+                                      __GetReplyContent(account->GetAccount(), meeting, answer))});
     DropUnsentAnswers(*services, meeting.GetMeetingId());
     services->EMailSendLoop()->SendEMail(draft);
+}
+
+void TellWhoIsLeftOut(const draft_ptr& update) {
+    const auto& files = update->GetAttachmentList();
+    const auto part = std::ranges::find(files, draft_file_meeting_update, &CDraftAttachmentInfo::GetFileType);
+    const auto manager = CMeetingManager::Of(update->GetContext());
+    const auto meeting = part != files.end() && manager ? manager->GetMeeting((*part)->GetCID()) : nullptr;
+    const attendees_t leftOut{"", meeting && meeting->IsOwn() ? FindLeftOut(*meeting, *update)
+                                                              : std::set<std::string>()};
+    if (leftOut.addresses.empty())
+        return;
+    CCalNode calendar = NewCalendar("CANCEL");
+    CCalNode event =
+        EventOf(*meeting, leftOut, std::int64_t(meeting->GetSequence()) + 1, meeting->GetStartTime());
+    event.AddProperty("X-ZORVAN-GOES-ON", "TRUE"); // or the copy in Sent would cancel it here
+    calendar.AddChild(event);
+    const auto draft =
+        NewMail(*meeting, "", Utf8(Text("You are no longer invited to this meeting.")), leftOut.addresses);
+    draft->SetAttachmentList(
+        {NewPart(meeting->GetMeetingId(), draft_file_meeting_cancel, {}, calendar.GetContent())});
+    update->GetContext()->AppRes()->EMailSendLoop()->SendEMail(draft);
 }
 
 draft_ptr DraftChange(CEMailMeetingInfo& meeting, draft_file_type_t kind, const std::string& record) {

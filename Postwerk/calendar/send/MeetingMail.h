@@ -20,6 +20,10 @@ void SendReply(CEMailMeetingInfo& meeting, ical_response_type_t answer);
 // The draft of an update or a cancellation, with the attendees, the text and the files of the invitation.
 draft_ptr DraftChange(CEMailMeetingInfo& meeting, draft_file_type_t kind, const std::string& record);
 
+// Cancels the meeting for those attendees whom a sent update no longer invites, as long as the calendar still
+// has them.
+void TellWhoIsLeftOut(const draft_ptr& update);
+
 // Of a draft that changes a meeting or an appointment.
 std::string NewChangeId();
 

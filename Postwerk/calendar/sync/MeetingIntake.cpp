@@ -125,6 +125,8 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
     if (!calendar || calendar->GetEventList().empty() || calendar->GetEventList().front()->GetUID().empty())
         return {};
     const CCalEvent& event = MainEvent(*calendar);
+    if (m_source.isOwn && event.GoesOn())
+        return {};
     m_method = calendar->GetMethod();
     if (!IsAnswer(m_method) && event.GetRecurrenceId().empty() && IsCancelled(event))
         m_method = "CANCEL"; // what is published is cancelled by its status

@@ -25,10 +25,14 @@ bool IsAnswer(const std::string& method) {
     return method == "REPLY" || method == "COUNTER" || method == "REFRESH";
 }
 
+bool MayBeSameMailbox(const std::string& one, const std::string& other) {
+    return HostOf(one) == HostOf(other) && PlainUserOf(one) == PlainUserOf(other);
+}
+
 bool IsOfOneHouse(const std::string& one, const std::string& other) {
     const std::string host = HostOf(one);
     const bool isPublic = !G::EMailDomainManager()->GetDomainId(host).empty(); // anybody has an address there
-    return host == HostOf(other) && (!isPublic || PlainUserOf(one) == PlainUserOf(other));
+    return isPublic ? MayBeSameMailbox(one, other) : host == HostOf(other);
 }
 
 CMeetingSpeakers::CMeetingSpeakers(const std::string& ownAddress, const calendar_source_t& source)

@@ -33,7 +33,9 @@ struct speaker_t {
 // By an event's method: what attendees send. All else comes in the organizer's name.
 bool IsAnswer(const std::string& method);
 
-// Whether one address, in lower case, may be another one or a service of the other's owner.
+// Of addresses in lower case: whether both may be spellings of one.
+bool MayBeSameMailbox(const std::string& one, const std::string& other);
+// Whether one may be the other, too, or a service of the other's owner.
 bool IsOfOneHouse(const std::string& one, const std::string& other);
 
 // Where an iCalendar text comes from.

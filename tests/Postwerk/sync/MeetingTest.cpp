@@ -352,6 +352,25 @@ TEST_F(Meetings, WhatIsForgedInThePersonsNameGivesWayToThePerson) {
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0", "REQUEST|Plan|0"));
 }
 
+// Another device reads the newest mail first.
+TEST_F(Meetings, WhatIsCancelledForThoseLeftOutGoesOnForThePerson) {
+    const auto own = [](const std::string& method, const std::string& lines, const char* id) {
+        return boost::replace_all_copy(Calendar(method, lines, id), "Ann@example.org", "me@example.org");
+    };
+    const auto receive = [&](unsigned number, const std::string& ics) {
+        Receive(number, ics, "me@example.org", m_sent);
+    };
+    const std::string leftOut = kCarl + "X-ZORVAN-GOES-ON:TRUE\n";
+    receive(4, own("CANCEL", leftOut, "a"));
+    receive(1, own("REQUEST", kTimes + kCarl, "a"));
+    receive(2, own("REQUEST", kTimes + kCarl, "b"));
+    receive(3, own("CANCEL", leftOut, "b"));
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0", "REQUEST||0"));
+    Receive(5, Calendar("REQUEST", kTimes + kMe, "c"));
+    Receive(6, Calendar("CANCEL", kMe + "X-ZORVAN-GOES-ON:TRUE\n", "c"));
+    EXPECT_THAT(Query("select flag from emailMeetingBean_t where meetingid = 'c'"), ElementsAre("1"));
+}
+
 // From the person's phone, through a list that writes in its own name. The inbox is read first.
 TEST_F(Meetings, WhatComesBackFromAListIsThePersonsOwnAllTheSame) {
     const std::string own =

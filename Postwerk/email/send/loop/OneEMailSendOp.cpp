@@ -1,6 +1,7 @@
 #include "DllUIWrapper/helper/Callback.h"
 #include "DllUIWrapper/helper/GuardedCall.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "Postwerk/calendar/send/MeetingMail.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
@@ -75,6 +76,7 @@ private:
             stored.SetState(send_state_sent);
             stored.SetReady(false);
         });
+        MeetingMail::TellWhoIsLeftOut(m_draft);
         CEmailDraftHandler::CreateByDraftInfo(GetContext(), m_draft);
         services.EMailSentCheckQueue()->Push(m_draft);
         G::TipMessagePanel()->ShowMessage(LangUtils::GetMText("Email sent success"), 100);

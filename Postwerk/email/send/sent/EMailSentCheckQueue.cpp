@@ -5,6 +5,7 @@
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/platform/KeptFiles.h"
 #include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/calendar/send/MeetingMail.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailContext.h"
@@ -179,8 +180,10 @@ void CEMailSentCheckQueue::__FileAgain(const draft_ptr& sent, bool lacksCopy) {
     sent->SetSendingContent(boost::replace_all_copy(sent->GetSendingContent(),
                                                     IBatchEMailSendOpViewAction::GetTplTagList(), everybody));
     const auto push = ForAccount(GetContext()->GetContextId(), [sent, lacksCopy](auto& account) {
-        if (lacksCopy)
+        if (lacksCopy) {
+            MeetingMail::TellWhoIsLeftOut(sent);
             CEmailDraftHandler::CreateByDraftInfo(account.GetContext(), sent);
+        }
         account.EMailSentCheckQueue()->Push(sent, !lacksCopy);
     });
     LoopNS::CDbLoop::GetInstance()->Check().Post([sent, push] {

@@ -28,14 +28,14 @@ void DeleteDraft(const boost::shared_ptr<CEMailContext>& context, const draft_pt
         services->EMailSendLoop()->Discard({draft});
 }
 
-// An answer to an invitation is no text that can be written on.
+// What the program has written about a meeting has no record that a window could edit.
 void OpenDraft(const boost::shared_ptr<CEMailContext>& context, const draft_ptr& draft) {
     const auto& files = draft->GetAttachmentList();
-    if (std::ranges::find(files, draft_file_meeting_reply, &CDraftAttachmentInfo::GetFileType) == files.end())
+    const auto isOurs = [](const auto& file) { return file->IsCalendar() && file->GetFullPath().empty(); };
+    if (std::ranges::none_of(files, isOurs))
         return IEMailEditorAction::ShowEditorForDraft(context, draft);
     const auto isSending = [&] { return context->AppRes()->EMailSendLoop()->IsSending(draft->GetEMailId()); };
-    if (!isSending() && Confirm("Send this answer to the invitation again?") && context->AppRes() &&
-        !isSending())
+    if (!isSending() && Confirm("Send this mail again?") && context->AppRes() && !isSending())
         context->AppRes()->EMailSendLoop()->SendEMail(draft);
 }
 

@@ -1,0 +1,109 @@
+#include "Postwerk/calendar/model/MeetingManager.h"
+#include "Postwerk/email/send/loop/EMailSendLoop.h"
+#include "Postwerk/email/send/loop/SendJournal.h"
+#include "Postwerk/email/send/sent/EMailSentCheckQueue.h"
+#include "tests/Postwerk/compose/Compose.h"
+#include "tests/Postwerk/support/StoreAccount.h"
+#include "tests/Postwerk/support/SyncedAccount.h"
+#include "tests/mailwire/servers/Postfix.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using namespace Varnu::PluginNS;
+using namespace ZQ::Testing;
+using testing::HasSubstr;
+using testing::Not;
+
+// Ann updates a meeting to which she had invited more people.
+class LeftOut : public testing::Test {
+protected:
+    LeftOut() { Compose::Prepare(); }
+
+    static CMeetingManager& CalendarOf(const SyncedAccount& person) {
+        return *person.Services().MeetingManager();
+    }
+    static std::size_t CountMeetings(const SyncedAccount& person) {
+        return CalendarOf(person).GetDisplayMeetingList(0, INT_MAX).size();
+    }
+    static void Send(Compose& window) {
+        EXPECT_THAT(window.Press("tb_send"), testing::IsEmpty());
+        EXPECT_TRUE(WaitFor([&] { return !window->IsOpen(); }));
+    }
+    std::size_t CountMails(const std::string& user) const {
+        return FlagsOnServer(imap, user + "@example.org", "INBOX").size();
+    }
+    std::string LastMail(const std::string& user) const {
+        return imap.Admin({"fetch", "-u", user + "@example.org", "text.utf8", "mailbox", "INBOX",
+                           std::to_string(CountMails(user))});
+    }
+
+    // Dan is left out, Eva is called otherwise. The update waits for the server.
+    void InviteFourAndUpdateTwo() {
+        IEMailEditorAction::CreateNewCalendar(ann.Context(), -1);
+        {
+            Compose window;
+            window.TypeInto("to", L"ann@example.org;bob@example.org;eva@example.org;Dan@Example.org;");
+            window["subject"]->SetText(L"Plan");
+            Send(window);
+        }
+        ASSERT_TRUE(WaitFor([&] { return CountMails("dan") == 1 && CountMeetings(ann) == 1; }));
+        id = CalendarOf(ann).GetDisplayMeetingList(0, INT_MAX)[0].meeting->GetMeetingId();
+        smtp.Stop();
+        CalendarOf(ann).UpdateMeeting(id);
+        {
+            Compose window;
+            ASSERT_THAT(window.Tokens("to"), testing::SizeIs(4));
+            while (!window.TokenViews("to").empty()) {
+                window.Input("to")->SetFocus();
+                PressKey(ZQ::Types::KeyBackspace);
+            }
+            window.TypeInto("to", L"BOB@example.org;");
+            window.TypeInto("cc", L"e.va+plans@example.org;");
+            window["address_lab"]->SetText(L"Room 2");
+            Send(window);
+        }
+        ASSERT_TRUE(WaitFor([&] { return !loop->IsBusy() && !loop->GetJournal()->ListWaiting().empty(); }));
+        ASSERT_THAT(loop->GetJournal()->ListWaiting(), testing::SizeIs(1));
+    }
+
+    Dovecot imap;
+    Postfix smtp{imap};
+    SyncedAccount ann{imap, "ann@example.org", {}, &smtp};
+    const boost::shared_ptr<IEMailSendLoop> loop = ann.Services().EMailSendLoop();
+    std::string id;
+};
+
+TEST_F(LeftOut, IsToldWhenTheUpdateHasGone) {
+    SyncedAccount dan(imap, "dan@example.org", {}, &smtp);
+    ASSERT_NO_FATAL_FAILURE(InviteFourAndUpdateTwo());
+    dan.Sync();
+    ASSERT_TRUE(WaitFor([&] { return CountMeetings(dan) == 1; }));
+    smtp.Start();
+    ASSERT_TRUE(WaitFor([&] {
+        loop->SendWaiting();
+        return CountMails("dan") == 2;
+    }));
+    EXPECT_THAT(LastMail("dan"), testing::AllOf(HasSubstr("METHOD:CANCEL"), HasSubstr("UID:" + id),
+                                                HasSubstr("MAILTO:dan@example.org"), Not(HasSubstr("bob@")),
+                                                Not(HasSubstr("eva@"))));
+    dan.Sync();
+    EXPECT_TRUE(WaitFor([&] { return CountMeetings(dan) == 0; }));
+    EXPECT_TRUE(WaitFor([&] { return !loop->IsBusy(); })); // the copy for the Sent folder is on its way
+    StoreAccount::Settle();
+    EXPECT_EQ(CountMeetings(ann), 1u);
+    EXPECT_EQ(CalendarOf(ann).GetMeeting(id)->GetAddress(), "Room 2");
+    EXPECT_EQ(CountMails("bob"), 2u);
+    EXPECT_EQ(CountMails("eva"), 1u);
+}
+
+TEST_F(LeftOut, IsToldThoughTheProgramEndedWhenTheServerHadSaidYes) {
+    ASSERT_NO_FATAL_FAILURE(InviteFourAndUpdateTwo());
+    loop->GetJournal()->Put(loop->GetJournal()->ListWaiting().at(0), {}, {.stage = send_record_t::delivered});
+    smtp.Start();
+    ann.Services().EMailSentCheckQueue()->Resume();
+    EXPECT_TRUE(WaitFor([&] { return CountMails("dan") == 2; }));
+}
+
+} // namespace

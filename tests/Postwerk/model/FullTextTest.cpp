@@ -50,8 +50,13 @@ struct FullTextTest : ModelTest {
 TEST_F(FullTextTest, FindsByWordChineseWordAndAddress) {
     AddHeader("1",
               {"Q3 report", "Ann O'Neil", "ann@example.org", "carl@x.org\nCarl", "", {"budget.xlsx"}, 30});
-    AddHeader("2",
-              {"Lunch", "Ann O'Neil", "ann@example.org", "carl@y.org\n\nbob@x.org", "dora@z.org", {}, 10});
+    AddHeader("2", {"Lunch",
+                    "Ann O'Neil",
+                    "ann@example.org",
+                    "carl@y.org\n\nbob@x.org",
+                    "dora@z.org",
+                    {"bill_März.pdf"},
+                    10});
     AddHeader("3", {"季度报告", "李雷", "li@example.cn", "ann@example.org", "", {}, 20});
     index->AddItem("2", "It's done: ask @erik (or not)");
     index->AddItem("3", "我们明天在北京开会. The REPORT is in Köln.");
@@ -75,6 +80,8 @@ TEST_F(FullTextTest, FindsByWordChineseWordAndAddress) {
         {{{"from", "o'neil"}, {"keyword", "report"}}, {"1"}},
         {{{"subject", "report"}}, {"1"}},
         {{{"attachment", "budget"}}, {"1"}},
+        {{{"attachment", "märz pdf"}}, {"2"}},
+        {{{"keyword", "bill_märz.pdf"}}, {"2"}},
         // Nothing that is typed is syntax.
         {{{"keyword", " \"it's\" — {done} ( OR NOT *"}}, {"2"}},
         {{{"keyword", "lunch OR report"}}, {}},

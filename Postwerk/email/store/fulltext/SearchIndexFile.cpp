@@ -44,8 +44,13 @@ struct CEMailSearchBean {
         toMail = change.header->toMail;
         ccMail = change.header->ccMail;
         display_priority = change.header->display_priority;
-        if (!change.header->attList.empty())
-            attList = boost::join(change.header->attList, "\n");
+        if (change.header->attList.empty())
+            return;
+        attList = boost::join(change.header->attList, "\n");
+        std::string apart = attList; // in a file's name, these signs divide words
+        std::ranges::replace(apart, '_', ' ');
+        std::ranges::replace(apart, '.', ' ');
+        attList += "\n" + apart;
     }
 
     std::string subject, content, fromName, fromMail, toMail, ccMail, attList;

@@ -93,6 +93,39 @@ TEST_F(ContentTest, AQuotedTextThatComesLaterDisturbsNothing) {
     EXPECT_EQ(Body(), "<div>new words</div><p>old</p>");
 }
 
+// Their programs may drop the sheet, or follow its rules for small screens.
+TEST_F(ContentTest, OthersReadOfAQuotedMailWhatThePersonHasSeen) {
+    const std::pair<const char*, const char*> mails[] = {
+        {"<p>to Ann</p><p class=b>to Eve</p>", "b{display:none}"},
+        {"<p>to Ann</p><p><i class=b>to Eve</i></p>", "b{font-size:0}"},
+        {"<p>to Ann</p><p class=b><i>to Eve</i></p>", "b{visibility:hidden}"},
+        {"<p>to Ann</p><p class=b><i>to Eve</i></p>", "b{color:#fff}"},
+        {"<p>to Ann</p><p class=b>to Eve</p>", "b{max-height:0;overflow:hidden}"},
+        {"<p style='display:none' class=a>to Ann</p><p style='display:none'>to Eve</p>",
+         "a{display:block!important}"},
+        {"<p hidden class=a>to Ann</p><p hidden>to Eve</p>", "a{display:block}"},
+        {"<p class=a>to Ann</p>", "a{color:blue}@media (max-width:20px){.zorvan-mail-7 .a{display:none}}"},
+        {"<p style='background:#06c'><b class=a>to Ann</b></p>", "a{color:#fff}"},
+    };
+    const std::string smallScreen = "body.querySelectorAll('style').forEach(style => { style.textContent = "
+                                    "style.textContent.replace('max-width', 'min-width') })",
+                      noSheet = "body.querySelectorAll('style').forEach(style => style.remove())",
+                      read = "body.innerText.replace(/\\s+/g, ' ').trim()";
+    for (const auto& [text, rules] : mails) {
+        const std::string mail = "<div class='zorvan-mail zorvan-mail-7'>" + std::string(text) +
+                                 "<style>.zorvan-mail-7 ." + rules + "</style></div>";
+        for (const bool comesLater : {false, true}) {
+            Load(comesLater ? R"(<div class="-qZt-awaited-text" data-mail="7"></div>)" : mail);
+            if (comesLater)
+                Value("qzt_editor_take_text(7, `" + mail + "`)");
+            for (const std::string& elsewhere : {smallScreen, noSheet}) {
+                Value(elsewhere);
+                EXPECT_EQ(Value(read), "to Ann") << mail;
+            }
+        }
+    }
+}
+
 TEST_F(ContentTest, AClickOpensTheQuoteAndReturnSplitsItForGood) {
     Load(kReply);
     ClickOn(".-qZt-show-quote-placeholder");

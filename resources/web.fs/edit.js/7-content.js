@@ -171,15 +171,18 @@ function forSending() {
   return mail;
 }
 
+let loadedHtml = '';
+
 // Puts a quoted text into its place. What is typed meanwhile, its steps and the caret stay as they are.
 function qzt_editor_take_text(mailId, html) {
   const mark = body.querySelector(`.${AWAITED}[data-mail="${mailId}"]`);
   if (!mark)
     return;
-  const untouched = bodyHtml() === loadedHtml, text = document.createElement('template');
-  text.innerHTML = html;
-  Steps.arrived = { mark: mark.outerHTML, text: text.innerHTML };
-  mark.replaceWith(text.content);
+  const untouched = bodyHtml() === loadedHtml, awaited = mark.outerHTML;
+  mark.innerHTML = html;
+  Sheets.settle(mark);
+  Steps.arrived = { mark: awaited, text: mark.innerHTML };
+  mark.replaceWith(...mark.childNodes);
   if (untouched)
     loadedHtml = bodyHtml();
   else

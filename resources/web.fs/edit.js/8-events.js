@@ -169,4 +169,5 @@ body.contentEditable = 'true';
 body.spellcheck = false;
 body.focus();
 begin();
-let loadedHtml = bodyHtml();
+Sheets.settle(body);
+loadedHtml = bodyHtml();

@@ -131,6 +131,18 @@ std::string ConvertMixed(std::string_view text) {
     }
 }
 
+// Old Chinese programs don't say what they write in, above all not in a header. No Western word has four
+// letters beyond ASCII in a row; a line may be made of one sign.
+bool IsChinese(std::string_view text) {
+    std::size_t run = 0;
+    char last = 0;
+    return std::ranges::any_of(text, [&](char c) {
+        run = static_cast<unsigned char>(c) <= 0xA0 ? 0 : c == last ? 1 : run + 1;
+        last = c;
+        return run == 4;
+    });
+}
+
 std::string FromUtf8(std::string text, bool isDeclared) {
     if (g_utf8_validate_len(text.data(), text.size(), nullptr))
         return text;
@@ -140,7 +152,7 @@ std::string FromUtf8(std::string text, bool isDeclared) {
     if (isDeclared && census.letters > 0)
         converted = Convert(text, kUtf8);
     else if (census.letters < census.badBytes)
-        converted = Convert(text, kWestern);
+        converted = Convert(text, IsChinese(text) ? "gb18030" : kWestern);
     return converted ? *std::move(converted) : ConvertMixed(text);
 }
 

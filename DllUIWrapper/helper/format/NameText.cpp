@@ -34,11 +34,11 @@ bool IsIn(std::span<const range_t> ranges, wchar_t c) {
                                [&](const range_t& range) { return c >= range.first && c <= range.second; });
 }
 
-bool IsAscii(const std::string& text) {
+} // namespace
+
+bool IsAscii(std::string_view text) {
     return std::ranges::all_of(text, [](char c) { return static_cast<unsigned char>(c) < 0x80; });
 }
-
-} // namespace
 
 std::string WithoutTurns(std::string text) {
     for (const char* turn : {"\u200e", "\u200f", "\u202a", "\u202b", "\u202c", "\u202d", "\u202e", "\u2066",

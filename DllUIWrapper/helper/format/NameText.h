@@ -1,8 +1,11 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 namespace Varnu {
+
+bool IsAscii(std::string_view text);
 
 // Of a text in UTF-8, without the signs that turn its direction. With them "moc.knab" reads as a bank, and a
 // program looks like a picture.

@@ -10,11 +10,9 @@
 
 namespace Mailwire {
 
-namespace {
+using Varnu::IsAscii;
 
-bool IsAscii(std::string_view text) {
-    return std::ranges::all_of(text, [](char c) { return g_ascii_isprint(c) || g_ascii_iscntrl(c); });
-}
+namespace {
 
 std::string WithMarks(std::string_view text) {
     std::string marked;

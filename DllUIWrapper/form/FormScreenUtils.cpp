@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/form/XmlForm.h"
 #include "DllUIWrapper/platform/DllApplication.h"
+#include "platform/viewkit/PlatformWindowFeature.h"
 #include "platform/viewkit/Services.h"
 
 #include <algorithm>
@@ -71,6 +72,12 @@ void CFormScreenUtils::GetScreenCenter(ZQRect& rect) {
 void CFormScreenUtils::GetScreenCenterPt(ZQPoint& point) {
     const ZQRect rect = OfMainScreen(&INativeScreen::GetRect);
     point = {rect.x + rect.width / 2, rect.y + rect.height / 2};
+}
+
+ZQPoint CFormScreenUtils::GetPointerPosition() {
+    CMiniComPointerT<ZQ::UI::IPlatformWindowFeature> feature;
+    CDllApplication::GetApplication()->QueryInterface("IPlatformWindowFeature", feature.ReceiveVoid());
+    return feature ? feature->GetPointerPosition() : ZQPoint();
 }
 
 ZQRect CFormScreenUtils::GetScreenRect(ZQ::UI::IUIObject* control) {

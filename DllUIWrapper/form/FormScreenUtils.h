@@ -26,6 +26,7 @@ public:
     static void GetScreenCenter(ZQ::Types::ZQRect& rect);
     static void GetScreenCenterPt(ZQ::Types::ZQPoint& point);
 
+    static ZQ::Types::ZQPoint GetPointerPosition();
     // The control's rectangle in the coordinates that CXmlForm::MoveTo takes.
     static ZQ::Types::ZQRect GetScreenRect(ZQ::UI::IUIObject* control);
 };

@@ -156,6 +156,16 @@ TEST_F(RealInput, WhatComesByItselfLeavesTheKeyboardToThePerson) {
         EXPECT_SOON(std::wstring(Control("filter_edit")->GetText()), typed);
         FindInWindows(control)->GetWindow()->Close(0);
     }
+    // Nor does it come under the mouse.
+    for (const int x : {400, 900}) {
+        Hand({"mousemove", std::to_string(x), "700"});
+        cases[2].second();
+        ASSERT_TRUE(WaitFor([&] { return FindInWindows("btn_snooze"); }));
+        auto* const reminder = FindInWindows("btn_snooze")->GetWindow();
+        EXPECT_NE(reminder->GetRect().x > 400, x == 900);
+        reminder->Close(0);
+        EXPECT_SOON(FindInWindows("btn_snooze") == nullptr, true);
+    }
 }
 
 TEST_F(RealInput, KeysAlonePageSearchAndMove) {

@@ -17,8 +17,6 @@
 #include "Postwerk/avatar/ui/EMailAvatarView.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
-#include "platform/viewkit/Application.h"
-#include "platform/viewkit/PlatformWindowFeature.h"
 
 #include <list>
 
@@ -29,12 +27,6 @@ using namespace PluginNS;
 using ZQ::Types::ZQPoint;
 
 namespace {
-
-ZQPoint PointerPosition() {
-    CMiniComPointerT<ZQ::UI::IPlatformWindowFeature> feature;
-    ZQ::UI::GetApplication()->QueryInterface("IPlatformWindowFeature", feature.ReceiveVoid());
-    return feature ? feature->GetPointerPosition() : ZQPoint();
-}
 
 class CEMailInfoPopupForm : public CAddrBookFormT<CEMailInfoPopupForm, CPopupBaseForm> {
 public:
@@ -205,7 +197,7 @@ void IEMailInfoPopupFormAction::ShowEMailInfo(const ab_context_ptr& context, con
     const auto person = context->ABAppRes()->ContactPersonManager()->GetContactPersonByAddr(address);
     const auto form = CEMailInfoPopupForm::Create(context, readOnly);
     form->SetPersonInfo(person, person ? person->GetNickName() : name, AsciiText::Lower(address));
-    const ZQPoint pointer = PointerPosition();
+    const ZQPoint pointer = CFormScreenUtils::GetPointerPosition();
     form->ShowAt({pointer.x + kBesideThePointer, pointer.y - kBesideThePointer});
 }
 
@@ -215,7 +207,7 @@ void IEMailInfoPopupFormAction::ShowLabelInfo(const ab_context_ptr& context, int
         return;
     const auto form = CEMailInfoPopupForm::Create(context, readOnly);
     form->SetLabelInfo(label);
-    form->ShowAt(PointerPosition());
+    form->ShowAt(CFormScreenUtils::GetPointerPosition());
 }
 
 boost::shared_ptr<CXmlForm> IEMailInfoPopupFormAction::ShowHoverForm(const ab_context_ptr& context,

@@ -57,13 +57,16 @@ void CSingleReminderForm::BuildUI() {
     __UpdateUI();
 }
 
-// It stays on top, and in the middle it would cover what is being written.
+// It stays on top, and in the middle it would cover what is being written. A click on its way to something
+// else would open the meeting.
 void CSingleReminderForm::__MoveToCorner() {
     constexpr int kMargin = 24;
     const ZQ::Types::ZQRect area = CFormScreenUtils::GetWorkspaceRect(), own = GetWindowRect();
     const int left = area.x + kMargin, right = area.x + area.width - own.width - kMargin;
     const int top = area.y + area.height - own.height - kMargin;
-    MoveTo(HasAnswersBeyond(right, top) ? left : right, top);
+    const ZQ::Types::ZQPoint pointer = CFormScreenUtils::GetPointerPosition();
+    const bool isInTheWay = pointer.x > right - kMargin && pointer.y > top - 2 * kMargin; // with its frame
+    MoveTo(isInTheWay || HasAnswersBeyond(right, top) ? left : right, top);
 }
 
 // It may have been cancelled, moved, or answered in the list of reminders.

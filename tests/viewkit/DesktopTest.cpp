@@ -188,6 +188,42 @@ TEST(MainMenu, StandsInTheMainWindowAndItsKeysWorkInAll) {
     ZQ::UI::GetApplication()->SetMainWindow(nullptr); // else its end is the program's
 }
 
+// Return would press a button that nobody has chosen.
+TEST(MainMenu, GivesTheKeyboardBackToAWindowThatItHasHidden) {
+    struct Hide : CBaseMiniComImplT<Hide, ZQ::UI::IMenuCallback> {
+        explicit Hide(ZQ::UI::INativeWindow* window) : window(window) {}
+        void OnItemClick(ZQ::UI::IUIObject*, int) override { window->Hide(); }
+        ZQ::UI::INativeWindow* window;
+    };
+    const TestWindow window(R"(<window width="300" height="200"><edit name="search"/>
+        <edit name="list"/><button name="reply" text="Reply"/></window>)");
+    AddLayout("hide_menu.xml", R"(<menu><item text="Window"><item id="3" text="Hide"/></item></menu>)");
+    const CMiniComPointerT<ZQ::UI::IQueryObject> menu =
+        Services().GetXmlUIService()->LoadMenu("hide_menu.xml");
+    static_cast<ZQ::UI::IPopupMenuAction*>(menu->GetAction("IPopupMenuAction"))
+        ->SetCallback(new Hide(window.Get()));
+    CMiniComPointerT<ZQ::UI::IPlatformWindowFeature> feature;
+    ASSERT_TRUE(ZQ::UI::GetApplication()->QueryInterface("IPlatformWindowFeature", feature.ReceiveVoid()));
+    feature->SetMainMenu(menu.Get());
+    ZQ::UI::GetApplication()->SetMainWindow(window.Get());
+    Settle();
+    ZQ::UI::GetApplication()->SetMainWindow(nullptr); // which minimizes without a status bar
+    window["list"]->SetFocus();
+    for (const bool byKeys : {false, true}) {
+        if (byKeys)
+            PressKey(0x01000039); // F10
+        else
+            ClickAt(window.Get(), 15, window["search"]->GetRect().y / 2);
+        PressKey(ZQ::Types::KeyDown);
+        PressKey(ZQ::Types::KeyReturn);
+        EXPECT_EQ(window->GetShowState(), ZQ::UI::ShowHidden);
+        window->Show();
+        EXPECT_TRUE(WaitFor([&] { return window->IsForeground(); }));
+        EXPECT_TRUE(window["list"]->HasFocus()) << byKeys;
+    }
+    feature->SetMainMenu(nullptr);
+}
+
 TEST(Themes, ChangeOpenWindowsAndGiveTheOldLookBack) {
     const TestWindow window(R"(<window width="200" height="100"><text text="Text"/></window>)");
     const std::string before = Picture(window);

@@ -169,6 +169,9 @@ void Window::Appear() {
     }
     if (!m_opened && !Widget()->focusWidget())
         FocusFirstField();
+    // Qt moves it on when the system activates a window that has just been hidden, as after a menu.
+    if (QWidget* const focus = std::exchange(m_hiddenFocus, nullptr))
+        focus->setFocus();
     Widget()->show();
     if (std::exchange(m_opened, true))
         return;
@@ -228,9 +231,9 @@ void Window::Hide() {
         return;
     // Nothing but the status bar would bring the main window back.
     if (Application::Get().GetMainWindow() == this && !QSystemTrayIcon::isSystemTrayAvailable())
-        SetShowState(ZQ::UI::ShowMinimized);
-    else
-        Widget()->hide();
+        return SetShowState(ZQ::UI::ShowMinimized);
+    m_hiddenFocus = Widget()->focusWidget();
+    Widget()->hide();
 }
 
 void Window::SetShowState(int state) {

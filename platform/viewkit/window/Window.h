@@ -4,6 +4,7 @@
 #include "platform/viewkit/control/Control.h"
 
 #include <QElapsedTimer>
+#include <QPointer>
 
 #include <vector>
 
@@ -102,6 +103,7 @@ private:
     std::wstring m_title;
     QPoint m_shift;                       // from the asked place to the real one
     Qt::WindowFlags m_flags = Qt::Window; // as they were asked for; Qt adds to them
+    QPointer<QWidget> m_hiddenFocus;      // where it was when the window was hidden
     QElapsedTimer m_leftFront;
     int m_calls = 0; // callbacks of the program that run now
     bool m_frame = true, m_topMost = false, m_noTaskBar = false, m_enableActivate = true, m_resizable = true;

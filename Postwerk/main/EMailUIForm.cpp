@@ -19,7 +19,6 @@
 #include "Postwerk/email/ui/list/EMailDataSources.h"
 #include "Postwerk/email/ui/list/EMailListView.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
-#include "Postwerk/email/ui/reading/EMailDisplayForm.h"
 #include "Postwerk/email/ui/reading/EMailRenderView.h"
 #include "Postwerk/email/ui/report/EmailReportForm.h"
 #include "Postwerk/email/ui/search/EMailSearchUIWrapper.h"
@@ -160,8 +159,6 @@ private:
 
     // The selected row, too, but not one that was opened and is yet to be seen.
     void __Delete(bool forGood) {
-        if (HasMailWindowJustGone())
-            return;
         if (m_reading->GetInSight().IsNothing() && m_list->GetSelectedGroup() && !m_list->IsSelectedOpened())
             _GetInSight().Delete(forGood);
         else

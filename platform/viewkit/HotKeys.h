@@ -8,6 +8,8 @@ struct IQueryObject;
 
 namespace ZQ::Services {
 
+constexpr int kGoneUnasked = 2;
+
 struct ZORVAN_API INativeHotKeyCallback : IMiniComBase {
     // The object offers "INativeWindow", the window that the key was pressed in.
     virtual void OnKey(ZQ::UI::IQueryObject* object) = 0;
@@ -16,8 +18,10 @@ struct ZORVAN_API INativeHotKeyCallback : IMiniComBase {
 // Keys are written like "Ctrl+Shift+R", "F5" or "Del". Of several bindings that match a key press only the
 // narrowest runs: view, then window, then application. A key without Ctrl, Alt or Meta that would type or
 // edit text is left to the control while it takes text. One that is held down runs once, and so does one
-// without Ctrl, Alt or Meta that is pressed again within half a second. One with them, held down or pressed
-// again so soon, does nothing in another window that has come up meanwhile. An empty key binds nothing.
+// without Ctrl, Alt or Meta that is pressed twice within a quarter of a second. One with them, held down or
+// pressed again within half a second, does nothing in another window that has come up meanwhile. None runs
+// for a second after the window in front has gone by INativeWindow::Close(kGoneUnasked). An empty key binds
+// nothing.
 struct ZORVAN_API INativeHotKeyService {
     virtual ~INativeHotKeyService() = default;
     virtual void RegisterForApplication(const char* key, INativeHotKeyCallback* callback) = 0;

@@ -98,6 +98,46 @@ TEST(HotKeys, OneIsNotMeantForTheNextWindowWhereItsOwnClosesLate) {
     EXPECT_THAT(*ran, ElementsAre("mail"));
 }
 
+// Somebody deletes one mail after another.
+TEST(HotKeys, OneRunsEachTimeThatItIsPressedAtAQuickPersonsPace) {
+    const TestWindow window(
+        R"(<window id="pace" width="300" height="100"><button name="row" text="x"/></window>)");
+    const auto count = std::make_shared<int>(0);
+    Services().GetHotKeyService()->RegisterForWindow(
+        "Del", "pace", new KeyCallback([count](ZQ::UI::INativeWindow*) { ++*count; }));
+    window["row"]->SetFocus();
+    for (int i = 0; i < 3; ++i) {
+        PressKey(ZQ::Types::KeyDelete);
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    }
+    EXPECT_EQ(*count, 3);
+}
+
+// A phone has filed the mail: the next one is not what the person wants to delete.
+TEST(HotKeys, NoneIsMeantForTheNextWindowWhereTheFirstHasGoneUnasked) {
+    using namespace std::chrono;
+    const auto count = std::make_shared<int>(0);
+    Services().GetHotKeyService()->RegisterForWindow(
+        "Del", "list", new KeyCallback([count](ZQ::UI::INativeWindow*) { ++*count; }));
+    const TestWindow below(
+        R"(<window id="list" width="300" height="100"><button name="row" text="x"/></window>)");
+    const auto pressAfter = [&](int reason) { // and how long after
+        const TestWindow mail(R"(<window width="300" height="100"/>)");
+        const auto closed = steady_clock::now();
+        mail->Close(reason);
+        below->Show(); // as a window manager does
+        EXPECT_TRUE(WaitFor([&] { return ZQ::UI::GetApplication()->GetKeyWindow() == below.Get(); }));
+        PressKey(ZQ::Types::KeyDelete);
+        return steady_clock::now() - closed;
+    };
+    while (pressAfter(kGoneUnasked) > 900ms) // until the machine lets it be as quick as a person
+        *count = 0;
+    EXPECT_EQ(*count, 0);
+    std::this_thread::sleep_for(1100ms);
+    pressAfter(1);
+    EXPECT_EQ(*count, 1);
+}
+
 // It would close the window below, and the card with it.
 TEST(HotKeys, EscapeIsForTheCardThatLiesOnTheWindow) {
     const TestWindow window(

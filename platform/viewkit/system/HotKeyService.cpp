@@ -1,8 +1,7 @@
 #include "platform/viewkit/system/HotKeyService.h"
 
 #include "platform/viewkit/app/Registry.h"
-#include "platform/viewkit/input/Input.h"
-#include "platform/viewkit/window/KeyboardHeir.h"
+#include "platform/viewkit/system/KeyAim.h"
 #include "platform/viewkit/window/Window.h"
 
 #include <cstring>
@@ -61,36 +60,11 @@ HotKeyService::FindNarrowest(const QKeySequence& key, const QWidget& receiver, W
     return Find(key, Scope::Application, "");
 }
 
-bool HotKeyService::IsHasty(const QKeySequence& key) {
-    const bool isPlain = !(key[0].keyboardModifiers() & ~Qt::ShiftModifier);
-    return isPlain && m_last.key == key && LastInput().time - m_last.time < kHaste;
-}
-
-bool HotKeyService::IsLeftOver(const QKeySequence& key, const QWidget& receiver) {
-    const InputMoment now = LastInput();
-    // A plain key, such as Escape, may close one window after another. What a page has not taken comes a
-    // second time.
-    const bool isPlain = !(key[0].keyboardModifiers() & ~Qt::ShiftModifier);
-    if (isPlain || m_last.key != key || now.time == m_last.time)
-        return false;
-    QWidget* const window = receiver.window();
-    // On a busy machine a window closes late.
-    const bool isHasty = now.held || now.time - m_last.time < kHaste || HasFrontJustClosed();
-    const bool isLeftOver = !window->isVisible() || (isHasty && window != m_last.window);
-    if (isLeftOver)
-        m_last.time = now.time;
-    else
-        m_last.window = window; // where it may be held down from now on
-    return isLeftOver;
-}
-
-bool HotKeyService::Run(const QKeySequence& key, const QWidget& receiver, Window& window) {
+bool HotKeyService::Run(const QKeySequence& key, const QWidget& receiver, Window& window) const {
     const auto callback = FindNarrowest(key, receiver, window);
     if (!callback)
         return false;
-    const bool isRepeated = IsHasty(key) || LastInput().held;
-    m_last = {key, LastInput().time, receiver.window()};
-    if (isRepeated)
+    if (!KeyAim::RunsHotKey(receiver.window(), key[0]))
         return true;
     const CMiniComPointerT<ZQ::UI::IQueryObject> target(new KeyTarget(&window));
     Guarded("hot key", [&] { callback->OnKey(target.Get()); });

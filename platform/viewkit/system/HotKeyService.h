@@ -3,12 +3,12 @@
 #include "platform/viewkit/HotKeys.h"
 
 #include <QKeySequence>
-#include <QPointer>
-#include <QWidget>
 
 #include <map>
 #include <string>
 #include <tuple>
+
+class QWidget;
 
 namespace Viewkit {
 
@@ -23,10 +23,7 @@ public:
     void RegisterForView(const char* key, const char* viewName, Callback* callback) override;
 
     // Runs the narrowest binding of the key; false when there is none.
-    bool Run(const QKeySequence& key, const QWidget& receiver, Window& window);
-    // Whether it is the last one once more, held down or pressed again in haste, while another window has
-    // come: a question, or the one below. Nobody means to answer or to send that.
-    bool IsLeftOver(const QKeySequence& key, const QWidget& receiver);
+    bool Run(const QKeySequence& key, const QWidget& receiver, Window& window) const;
 
 private:
     enum class Scope { View, Window, Application };
@@ -37,14 +34,8 @@ private:
     CMiniComPointerT<Callback> Find(const QKeySequence& key, Scope scope, const char* name) const;
     CMiniComPointerT<Callback> FindNarrowest(const QKeySequence& key, const QWidget& receiver,
                                              Window& window) const;
-    bool IsHasty(const QKeySequence& key);
 
     std::map<Place, CMiniComPointerT<Callback>> m_callbacks;
-    struct {
-        QKeySequence key;
-        quint64 time = 0;
-        QPointer<QWidget> window;
-    } m_last;
 };
 
 } // namespace Viewkit

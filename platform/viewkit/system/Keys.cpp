@@ -1,13 +1,12 @@
 #include "platform/viewkit/app/Registry.h"
 #include "platform/viewkit/input/Input.h"
 #include "platform/viewkit/system/HotKeyService.h"
+#include "platform/viewkit/system/KeyAim.h"
 #include "platform/viewkit/system/WindowFeature.h"
 #include "platform/viewkit/window/Window.h"
 
 #include <QApplication>
 #include <QKeyEvent>
-#include <QMessageBox>
-#include <QPointer>
 
 namespace Viewkit {
 namespace {
@@ -36,28 +35,11 @@ bool TypesOrEdits(const QKeyEvent& event) {
     return !isFunctionKey && !(event.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
 }
 
-// The key that has brought a question, held down or pressed again in haste, is no answer: nobody has read it.
-bool AnswersUnread(const QWidget& receiver, int key) {
-    static struct {
-        int key = 0;
-        quint64 time = 0;
-        QPointer<QWidget> window;
-    } last;
-    const InputMoment now = LastInput();
-    QWidget* const window = receiver.window();
-    const bool pressesButton = key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Space;
-    const bool isRepeated = key == last.key && window != last.window && now.time - last.time < kHaste;
-    if (pressesButton && (now.held || isRepeated) && qobject_cast<QMessageBox*>(window))
-        return true;
-    last = {key, now.time, window};
-    return false;
-}
-
 // Hot keys come before the main menu, and both before the control that has the focus.
 bool OnKeyPress(QWidget* receiver, QKeyEvent* event) {
     const auto modifiers = event->modifiers() & ~Qt::KeypadModifier;
-    const QKeySequence key(QKeyCombination(modifiers, Qt::Key(event->key())));
-    if (Eternal<HotKeyService>()->IsLeftOver(key, *receiver) || AnswersUnread(*receiver, event->key()))
+    const QKeyCombination key(modifiers, Qt::Key(event->key()));
+    if (!KeyAim::IsMeantFor(receiver->window(), key))
         return true;
     // On its way to a window that has closed, a key was meant for nothing in any other one.
     if (!receiver->window()->isVisible())

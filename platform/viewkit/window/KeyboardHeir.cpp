@@ -27,6 +27,10 @@ bool TakesKeys(const QWidget* window) {
            !window->windowFlags().testFlag(Qt::WindowDoesNotAcceptFocus);
 }
 
+bool IsWithin(quint64 milliseconds, const QElapsedTimer& since) {
+    return since.isValid() && !since.hasExpired(qint64(milliseconds));
+}
+
 // At once, without the window manager. It takes no keyboard from a program that the person has turned to
 // since the last input here.
 void GiveKeyboard([[maybe_unused]] const QWidget& window) {
@@ -80,13 +84,14 @@ public:
 
     QWidget* GetAwaited() const { return IsOpen(m_awaited) ? m_awaited.data() : nullptr; }
 
-    bool HasJustClosed() const {
-        return m_sinceClosing.isValid() && !m_sinceClosing.hasExpired(qint64(kHaste));
-    }
+    bool HasJustClosed() const { return IsWithin(kHaste, m_sinceClosing); }
+    bool HasGoneUnasked() const { return IsWithin(2 * kHaste, m_sinceUnasked); }
 
-    void Leave(const QWidget& window) const {
+    void Leave(const QWidget& window, bool isUnasked) {
         if (m_used.empty() || m_used.back() != &window || QApplication::activeWindow() != &window)
             return;
+        if (isUnasked)
+            m_sinceUnasked.start();
         if (const QWidget* const heir = FindHeir(&window))
             GiveKeyboard(*heir);
     }
@@ -126,6 +131,7 @@ private:
     QPointer<QWidget> m_awaited;           // told to take the keyboard, which it hasn't yet
     bool m_isHandedOver = false;           // and not yet taken
     QElapsedTimer m_sinceClosing;          // of the one in front
+    QElapsedTimer m_sinceUnasked;          // the same where nobody has asked for it
 };
 
 QPointer<KeyboardHeir> s_heir;
@@ -139,9 +145,9 @@ void AwaitKeyboard(QWidget* window) {
         s_heir->Await(window);
 }
 
-void LeaveKeyboard(const QWidget& window) {
+void LeaveKeyboard(const QWidget& window, bool isUnasked) {
     if (s_heir)
-        s_heir->Leave(window);
+        s_heir->Leave(window, isUnasked);
 }
 
 QWidget* WindowInFront() {
@@ -152,6 +158,10 @@ QWidget* WindowInFront() {
 
 bool HasFrontJustClosed() {
     return s_heir && s_heir->HasJustClosed();
+}
+
+bool HasFrontGoneUnasked() {
+    return s_heir && s_heir->HasGoneUnasked();
 }
 
 } // namespace Viewkit

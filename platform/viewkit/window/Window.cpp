@@ -1,5 +1,6 @@
 #include "platform/viewkit/window/Window.h"
 
+#include "platform/viewkit/HotKeys.h"
 #include "platform/viewkit/app/Application.h"
 #include "platform/viewkit/app/Later.h"
 #include "platform/viewkit/app/Text.h"
@@ -339,7 +340,7 @@ void Window::ShowModal(ZQ::UI::INativeWindow* parent) {
     Show();
 }
 
-void Window::Close(int) {
+void Window::Close(int reason) {
     if (!IsOpen() || m_closing)
         return;
     const CMiniComPointerT<Window> held(this);
@@ -350,12 +351,12 @@ void Window::Close(int) {
         cancel = !Application::Get().RequestQuit();
     m_closing = false;
     if (!cancel && IsOpen())
-        Vanish();
+        Vanish(reason);
 }
 
-void Window::Vanish() {
+void Window::Vanish(int reason) {
     m_closed = true;
-    LeaveKeyboard(*Widget());
+    LeaveKeyboard(*Widget(), reason == ZQ::Services::kGoneUnasked);
     Widget()->hide();
     Tell([](auto* listener) { listener->Closed(); });
     ScheduleDestroy();

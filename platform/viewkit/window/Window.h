@@ -90,7 +90,7 @@ private:
     void StepAside();
     void FitScreen();
     void ApplyFlags();
-    void Vanish();
+    void Vanish(int reason);
     void ScheduleDestroy();
     bool IsBusy() const; // a callback of this window or of one that goes with it is running
 

@@ -3,6 +3,7 @@
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
+#include "Postwerk/desktop/hotkey/HotKeyMapping.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
@@ -321,6 +322,7 @@ TEST_F(InSight, AWindowOfItsOwnMeansItsMailWhateverHappensInTheMainWindow) {
 }
 
 TEST_F(InSight, ADeleteMeantForAWindowThatAnotherProgramHasJustEmptiedHitsNothing) {
+    HotKeyNS::CHotKeyMapping::GetInstance()->Init();
     Begin(6);
     const Texts rows = list.Titles();
     Open(rows[2]);
@@ -332,10 +334,13 @@ TEST_F(InSight, ADeleteMeantForAWindowThatAnotherProgramHasJustEmptiedHitsNothin
     Server().Admin({"move", "-u", user, "Trash", "mailbox", "INBOX", "subject",
                     std::string(rows[1].begin(), rows[1].end())});
     EXPECT_SOON(CDllApplication::GetWindows().size(), 1u);
-    UI::CallFormAction(form, &Keys::DeleteMailInForm);
+    form->Show(); // as a window manager does
+    EXPECT_SOON(form->IsForegroundWindow(), true);
+    Control("email_list")->SetFocus();
+    PressKey(ZQ::Types::KeyDelete);
     Pause(1'100);
     EXPECT_THAT(hits, IsEmpty());
-    UI::CallFormAction(form, &Keys::DeleteMailInForm);
+    PressKey(ZQ::Types::KeyDelete);
     EXPECT_THAT(TakeHits(), ElementsAre(rows[2]));
 }
 

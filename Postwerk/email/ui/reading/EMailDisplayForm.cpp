@@ -17,17 +17,12 @@
 #include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/ui/reading/EMailRenderView.h"
 #include "Postwerk/email/ui/reading/SelectedMailKeys.h"
-
-#include <chrono>
+#include "platform/viewkit/HotKeys.h"
 
 namespace Varnu::PluginNS {
 namespace {
 
 using context_t = boost::shared_ptr<CEMailContext>;
-using Clock = std::chrono::steady_clock;
-
-// When the window in front closed because its mails were gone. Forgotten when another is opened.
-Clock::time_point s_lastLoss;
 
 class CEMailDisplayForm : public UI::CBaseAppXmlFormT<CEMailDisplayForm>, public CSelectedMailKeys {
 public:
@@ -51,7 +46,6 @@ public:
         });
         if (auto* const content = FindControl("email_content"))
             content->SetFocus();
-        s_lastLoss = {};
     }
 
     void ShowGroup(int groupId, int folderId, const std::vector<int>& highlightIds) {
@@ -84,24 +78,15 @@ public:
 
     void FocusToSearch() override {}
     // The window closes when its page learns that the mails are gone.
-    void DeleteMailInForm() override {
-        if (!HasMailWindowJustGone())
-            _GetInSight().GetChosen().MoveToTrash();
-    }
-    void ShiftDeleteMailInForm() override {
-        if (!HasMailWindowJustGone())
-            _GetInSight().GetChosen().DeleteForGood();
-    }
+    void DeleteMailInForm() override { _GetInSight().GetChosen().MoveToTrash(); }
+    void ShiftDeleteMailInForm() override { _GetInSight().GetChosen().DeleteForGood(); }
 
 private:
     void __CloseWithReply() {
         m_renderView->AwaitReply();
         m_isReplyKept = true;
-        if (!GetNativeWindow())
-            return;
-        if (m_isWithoutMails && IsForegroundWindow())
-            s_lastLoss = Clock::now();
-        Close();
+        if (GetNativeWindow())
+            GetNativeWindow()->Close(m_isWithoutMails ? ZQ::Services::kGoneUnasked : 1);
     }
 
     void __SetAccountTitle() {
@@ -167,10 +152,6 @@ void ClosePopedForm(const context_t& context, int groupId) {
 
 void ClosePopedSingleEmailForm(const context_t& context, int emailId) {
     CloseWithoutMails(g_singleEMailDisplayForms, context, emailId);
-}
-
-bool HasMailWindowJustGone() {
-    return Clock::now() - s_lastLoss < std::chrono::seconds(1);
 }
 
 } // namespace Varnu::PluginNS

@@ -19,8 +19,5 @@ void DisplaySingleEMailInForm(const boost::shared_ptr<CEMailContext>& context, i
 // Both close the window a moment later, if there is one and no reply is half-written in it.
 void ClosePopedForm(const boost::shared_ptr<CEMailContext>& context, int groupId);
 void ClosePopedSingleEmailForm(const boost::shared_ptr<CEMailContext>& context, int emailId);
-// Whether they have closed the window in front a moment ago: a Delete was meant for its mails, and for none
-// that comes in sight now.
-bool HasMailWindowJustGone();
 
 } // namespace Varnu::PluginNS

@@ -216,11 +216,21 @@ TEST_F(ContentTest, NoPageGetsPastTheCleaning) {
         for (const char* gone : {"iframe", "<form", "hidden", "font-size: 0", "transparent"})
             EXPECT_THAT(Body(), Not(HasSubstr(gone)));
     }
-    // As many rules as elements, each for all of them.
-    Load("<div><br></div>");
-    PasteHtml(
-        "<style>${'b { color: red; font-weight: bold }'.repeat(5000)}</style>${'<b>x</b>'.repeat(5000)}end");
-    EXPECT_TRUE(Becomes(HasSubstr("end")));
+}
+
+// The page would stand still for minutes, with all that the person has written.
+TEST_F(ContentTest, NoPageHoldsUpWhoPastesIt) {
+    for (const std::string html : {
+             "<style>${'b { color: red; font-weight: bold }'.repeat(5000)}</style>${'<b>x</b>'.repeat(5000)}",
+             "<style>${'i ~ b { color: red }'.repeat(100)}</style>${'<b>x</b>'.repeat(20000)}",
+             "<style>${'i b { top: 0 }'.repeat(20000)}</style>${'<u>'.repeat(400)}${'<b>x</b>'.repeat(2000)}",
+             "<b style='font-family: ${'x'.repeat(300000)}'>x</b>",
+         }) {
+        SCOPED_TRACE(html);
+        Load("<div><br></div>");
+        PasteHtml(html + "end");
+        EXPECT_TRUE(Becomes(HasSubstr("end")));
+    }
 }
 
 // It goes out in the name of the person, who has to see all of it.

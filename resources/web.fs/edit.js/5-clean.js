@@ -12,6 +12,7 @@ const Clean = {
   pictures: /^(https?:|data:image\/(png|jpeg|gif|webp|bmp);base64,)/i,
   functions: /^(rgba?|hsla?|calc|(repeating-)?(linear|radial)-gradient)$/,
   mostStyle: 1e7, // in all, which no honest sheet comes near
+  patience: 2000, // milliseconds for all rules, of which an honest sheet needs a few
   // The bullets of word processors are letters in a font that others lack.
   symbols: { l: '●', n: '■', q: '□', v: '❖', u: '◆', 'Ø': '➢', 'ü': '✓', '§': '▪', '·': '•', '\uf0b7': '•', '\uf0a7': '▪', '\uf0d8': '➢', '\uf0fc': '✓' },
   isSymbol: element => /^["']?(wingdings|symbol)/i.test(element.closest?.('[style*="font-family" i], font[face]')?.style.fontFamily ||
@@ -40,9 +41,10 @@ const Clean = {
     const sheet = new CSSStyleSheet();
     sheet.replaceSync([...source.querySelectorAll('style')].map(style => style.textContent).join('\n'));
     const styles = new Map();
+    const end = performance.now() + this.patience;
     let room = this.mostStyle;
     for (const { selectorText, style: { cssText } } of [...sheet.cssRules].filter(rule => rule instanceof CSSStyleRule))
-      for (const element of this.find(source, selectorText)) {
+      for (const element of performance.now() < end ? this.find(source, selectorText) : []) {
         if ((room -= cssText.length) < 0)
           break;
         styles.set(element, (styles.get(element) ?? '') + cssText);
@@ -51,9 +53,10 @@ const Clean = {
       if (!(element instanceof HTMLFormElement))
         element.setAttribute('style', style + (element.getAttribute('style') ?? ''));
   },
+  // For "~" and its like the engine compares each element with all beside it: a minute for a page of 20,000.
   find(source, selector) {
     try {
-      return source.querySelectorAll(selector);
+      return /~|:(?!link|visited)/.test(selector) ? [] : source.querySelectorAll(selector);
     } catch { // a sheet may have selectors that are none here
       return [];
     }
@@ -108,7 +111,7 @@ const Clean = {
   isStyle(property, value) {
     return !this.hides(property, value) && !this.removes(property, value) && !/currentcolor/i.test(value) && !/^(--|position$|-webkit-user-|user-|opacity$|z-index$|transform|translate$|scale$|rotate$|(box|text)-shadow|outline)/.test(property) &&
            !(/^(margin|text-indent|(letter|word)-spacing)/.test(property) && value.includes('-')) && !/[<\\]|\dvh\b/.test(value) &&
-           [...value.matchAll(/([\w-]*)\(("https?:)?/g)].every(
+           [...value.matchAll(/(?<![\w-])([\w-]*)\(("https?:)?/g)].every(
              ([, name, remote]) => name === 'url' ? remote : this.functions.test(name));
   },
 

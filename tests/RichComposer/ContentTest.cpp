@@ -97,10 +97,11 @@ TEST_F(ContentTest, AQuotedTextThatComesLaterDisturbsNothing) {
 TEST_F(ContentTest, OthersReadOfAQuotedMailWhatThePersonHasSeen) {
     const std::pair<const char*, const char*> mails[] = {
         {"<p>to Ann</p><p class=b>to Eve</p>", "b{display:none}"},
-        {"<p>to Ann</p><p><i class=b>to Eve</i></p>", "b{font-size:0}"},
+        {"<p>to Ann</p><p><i class=b>to Eve</i></p>", "b{font:0/0 a}"},
         {"<p>to Ann</p><p class=b><i>to Eve</i></p>", "b{visibility:hidden}"},
         {"<p>to Ann</p><p class=b><i>to Eve</i></p>", "b{color:#fff}"},
-        {"<p>to Ann</p><p class=b>to Eve</p>", "b{max-height:0;overflow:hidden}"},
+        {"<p>to Ann</p><p class=b>to Eve</p>", "b{width:0;overflow:hidden}"},
+        {"<p>to Ann</p><p class=b>to Eve</p>", "b{text-indent:-9999px}"},
         {"<p style='display:none' class=a>to Ann</p><p style='display:none'>to Eve</p>",
          "a{display:block!important}"},
         {"<p hidden class=a>to Ann</p><p hidden>to Eve</p>", "a{display:block}"},

@@ -1,16 +1,20 @@
 // Some programs drop the style sheet of a quoted mail, and others follow its rules for small screens. By either, its sender could
 // have them read in the person's name what the person hasn't seen. So words that the sheet hides here go, what it shows is shown
-// by the element itself, and rules for other screens do neither.
+// by the element itself, and rules for other screens are left out.
 const Sheets = {
   most: 2e6, // comparisons of a selector with an element. Beyond, the person sees the mail without its sheet, too
-  // A rule that hides words, or shows what an element's own style hides.
-  telling: /(^|; )(display: none|visibility|opacity|(max-)?height: [0-3]\D|font-size: [0-3]\D|color: (white|transparent|rgba|rgb\(2[2-5]\d, 2[2-5]\d)|(display|max-height|font-size|color): [^;]*!)/,
-  hiding: ['display', 'visibility', 'opacity', 'max-height', 'font-size', 'color'],
+  // What hides words, or shows what an element's own style hides.
+  telling: [
+    /(^|; )(display: none|visibility|opacity|text-indent: -|margin(-left|-top)?: [^;]*-|(max-)?(height|width): [0-3]\D)/,
+    /(^|; )(font(-size)?: ([^;]* )?[0-3]\D|(-webkit-text-fill-)?color: (white|transparent|rgba|rgb\(2[2-5]\d, 2[2-5]\d))/,
+    /(^|; )(display|max-height|font-size): [^;]*!/,
+  ],
+  hiding: ['display', 'visibility', 'opacity', 'max-height', 'font-size'],
 
   settle(root) {
     for (const style of root.querySelectorAll('.zorvan-mail style')) {
       const mail = style.closest('.zorvan-mail'), dropped = [];
-      const selectors = ['[hidden]', ...this.take(style.sheet, true, dropped)].join();
+      const selectors = ['[hidden]', ...this.take(style.sheet, dropped)].join();
       if (selectors.split(',').length * mail.getElementsByTagName('*').length > this.most) {
         style.remove();
         continue;
@@ -26,27 +30,33 @@ const Sheets = {
     }
   },
 
-  // The selectors of the telling rules that hold here. The others are dropped.
-  take(holder, holdsHere, dropped) {
+  // The selectors of the telling rules.
+  take(holder, dropped) {
     const selectors = [];
     for (let i = holder.cssRules.length; i-- > 0;) {
       const rule = holder.cssRules[i];
       if (rule instanceof CSSMediaRule)
-        selectors.push(...this.take(rule, holdsHere && matchMedia(rule.conditionText).matches, dropped));
-      else if (this.telling.test(rule.style.cssText))
-        holdsHere ? selectors.push(rule.selectorText) : dropped.push(holder.deleteRule(i));
+        matchMedia(rule.conditionText).matches ? selectors.push(...this.take(rule, dropped)) : dropped.push(holder.deleteRule(i));
+      else if (this.telling.some(pattern => pattern.test(rule.style.cssText)))
+        selectors.push(rule.selectorText);
     }
     return selectors;
   },
 
+  isGone(look) {
+    const isBelow = (least, ...names) => names.some(name => parseFloat(look[name]) < least);
+    return look.display === 'none' || isBelow(0.1, 'opacity') || isBelow(-500, 'textIndent', 'marginLeft', 'marginTop') ||
+           (look.overflowY !== 'visible' && isBelow(4, 'maxHeight', 'maxWidth', 'height', 'width'));
+  },
+
   judge(element, grounds, steps) {
     const { style } = element, look = getComputedStyle(element);
-    const isClipped = look.overflowY !== 'visible' && ['maxHeight', 'height'].some(name => parseFloat(look[name]) < 4);
-    if (look.display === 'none' || look.opacity < 0.1 || isClipped) {
+    if (this.isGone(look)) {
       steps.push(() => style.setProperty('display', 'none', 'important'));
       return;
     }
-    const shown = this.hiding.filter(name => style.getPropertyValue(name)).map(name => [name, look.getPropertyValue(name), 'important']);
+    const shown = this.hiding.filter(name => /^(none|hidden|collapse|0)/.test(style.getPropertyValue(name)))
+      .map(name => [name, look.getPropertyValue(name), 'important']);
     const words = [...element.childNodes].filter(node => node instanceof Text && node.data.trim());
     const unseen = words.length && !this.isLegible(element, look, grounds) ? words : [];
     steps.push(() => {
@@ -61,7 +71,7 @@ const Sheets = {
   isLegible(element, look, grounds) {
     const ground = this.ground(element, grounds);
     return look.visibility === 'visible' && parseFloat(look.fontSize) >= Visible.least.size &&
-           (!ground || Visible.differ({ ink: Visible.color(look.color), ground }));
+           (!ground || Visible.differ({ ink: Visible.color(look.webkitTextFillColor), ground }));
   },
 
   // Nobody can say how dark a picture is.

@@ -1,11 +1,13 @@
 #include "tests/Postwerk/main/MainWindow.h"
 
+#include "Postwerk/calendar/send/MeetingMail.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/desktop/hotkey/HotKeyMapping.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/ui/editor/EMailEditorAction.h"
+#include "platform/viewkit/Dialogs.h"
 
 using namespace Varnu::PluginNS;
 using namespace ZQ::Testing;
@@ -27,6 +29,22 @@ protected:
 
     Rows outbox{Control("email_sent_list"), "email_title"};
 };
+
+// No window could: it has no meeting that one could edit.
+TEST_F(Outbox, SendsWhatTheProgramHasWrittenAboutAMeetingAgainAsItIs) {
+    SignIn();
+    const auto drafts = EMailNS::CEMailDraftManager::Of(account->GetContext());
+    Save("Plan", send_state_failed, 0);
+    drafts->Change("Plan", [](CEMailDraftItemInfo& stored) {
+        stored.SetAttachmentList(
+            {MeetingMail::NewPart("m", draft_file_meeting_cancel, {}, "BEGIN:VCALENDAR")});
+    });
+    Click("draft");
+    EXPECT_SOON(outbox.Titles(), {L"Plan"});
+    AnswerMessageBox(ZQ::UI::AnswerCancel);
+    ZQ::Testing::Click(outbox[L"Plan"]);
+    EXPECT_TRUE(WaitFor([] { return TakeMessages() == Texts{Said("Send this mail again?")}; }));
+}
 
 TEST_F(Outbox, FollowsTheDraftsAndDeletesThem) {
     Varnu::HotKeyNS::CHotKeyMapping::GetInstance()->Init(); // one of them is Delete

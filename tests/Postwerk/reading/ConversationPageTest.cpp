@@ -314,6 +314,18 @@ TEST_F(ConversationPage, AReplyThatIsOpenedFromDraftsLeavesItsPage) {
     EXPECT_TRUE(WaitFor(
         [&] { return account.Services().EMailReplyManager()->FindKeptReply({mail})["body"] == "yes!"; }));
     EXPECT_EQ(drafts->GetDraftCount(), 1);
+
+    // Also from one that the page has opened.
+    auto& show = Varnu::CAppActions::Table().showDraft;
+    const auto wiredShow = std::exchange(show, &Varnu::PluginNS::IEMailEditorAction::ShowEditorForDraft);
+    pane.page.Click("$('.reply .buttons button')");
+    ASSERT_TRUE(WaitFor([] { return CountWindows("email_editor") == 1; }));
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').value", ""));
+    AnswerMessageBox(ZQ::UI::AnswerNo);
+    WindowWithId("email_editor")->Close(0);
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').value", "yes!"));
+    EXPECT_EQ(drafts->GetDraftCount(), 1);
+    show = wiredShow;
     isOpen = wired;
 }
 

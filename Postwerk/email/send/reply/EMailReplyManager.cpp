@@ -165,8 +165,11 @@ void CEMailReplyManager::SendEMailTo(int labelId, const std::string& title) {
 }
 
 bool CEMailReplyManager::__IsHandedOver(const std::string& key) const {
+    const std::string id = CEMailDraftItemInfo::NewId(key);
     const auto& isOpen = CAppActions::Table().isDraftOpen;
-    return m_handedOver.contains(key) || (isOpen && isOpen(GetContext(), CEMailDraftItemInfo::NewId(key)));
+    const auto stored = EMailNS::CEMailDraftManager::Of(GetContext())->GetExists(id);
+    return m_sent.contains(key) || (isOpen && isOpen(GetContext(), id)) ||
+           (stored && stored->GetDraftType() != draft_type_quick_reply);
 }
 
 // Without the answered mail it goes on with what was kept while that was there.
@@ -200,7 +203,6 @@ bool CEMailReplyManager::FastReply(const json11::Json& info, const std::string& 
         boost::erase_first_copy(draft->GetBody(), AwaitedText::MarkFor(info["emailId"].int_value()));
     draft->SetBody(html, "");
     draft->SetSendingContent(html);
-    m_handedOver.insert(key);
     if (!key.empty())
         m_sent[key] = typed;
     Send(GetContext(), draft);
@@ -211,9 +213,10 @@ bool CEMailReplyManager::SwitchToFullEditor(const json11::Json& info, const std:
     const auto draft = __TakeReply(info, key);
     if (!draft)
         return false;
-    if (IsKey(key) && !info["body"].string_value().empty()) // it may be in the list by now, and stays there
-        List(*draft, draft_type_normal);
-    m_handedOver.insert(key);
+    if (IsKey(key) && !info["body"].string_value().empty()) { // it may be in the list by now, and stays there
+        List(*draft, draft_type_quick_reply);
+        __KeptReplies().insert(draft->GetEMailId());
+    }
     EMailNS::CEMailDraftManager::Of(GetContext())->Store(draft);
     OpenEditorLater(&app_actions_t::showDraft, GetContext(), draft);
     return true;
@@ -233,8 +236,8 @@ bool CEMailReplyManager::KeepReply(const json11::Json& info, const std::string& 
     const auto drafts = EMailNS::CEMailDraftManager::Of(GetContext());
     const std::string id = CEMailDraftItemInfo::NewId(key);
     const auto kept = drafts->GetExists(id);
-    if (!IsKey(key) || __IsHandedOver(key) || (kept && kept->GetDraftType() != draft_type_quick_reply))
-        return false; // it has been sent, or a compose window has taken it over
+    if (!IsKey(key) || __IsHandedOver(key))
+        return false;
     if (info["body"].string_value().empty())
         return !kept || drafts->Delete(id);
     auto draft = __TakeReply(info, key);

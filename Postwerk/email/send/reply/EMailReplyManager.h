@@ -54,12 +54,12 @@ public:
 private:
     boost::shared_ptr<CEMailDraftItemInfo> __TakeReply(const json11::Json& info, const std::string& key);
     std::set<std::string>& __KeptReplies();
-    bool __IsHandedOver(const std::string& key) const; // sent, or in a compose window
+    bool __IsHandedOver(const std::string& key) const; // sent, or a compose window has it or saved it
 
     std::optional<std::set<std::string>> m_keptReplies; // the ids of drafts that were such replies
-    std::set<std::string> m_handedOver; // the keys of those that were sent or went to a window; a second page
-                                        // may still show one, and what it makes of that is another mail
-    std::map<std::string, std::string> m_sent; // their typed texts, by those keys
+    // By their keys, the typed texts of those that were sent. A second page may still show one, and what it
+    // makes of that is another mail.
+    std::map<std::string, std::string> m_sent;
 };
 
 } // namespace Varnu::PluginNS

@@ -102,6 +102,18 @@ protected:
 INSTANTIATE_TEST_SUITE_P(, Comparison, testing::Values(&PlainServer, &ServerThatCountsNoChanges),
                          [](const auto& info) { return info.index == 0 ? "Counted" : "Listed"; });
 
+// The program has moved it there, and knows it by the server's answer.
+TEST_P(Comparison, TakesNoMailAwayThatCameAfterTheList) {
+    Begin("arrivals", 2);
+    m_server.Save(m_user, "INBOX", MakeMail("mail"));
+    auto mails = m_store->GetMails();
+    mails[4] = {0, "moved here"};
+    m_store->SetMails(mails);
+    Compare();
+    mails.merge(OnServer(m_server, m_user));
+    EXPECT_EQ(m_store->GetMails(), mails);
+}
+
 TEST_P(Comparison, BringsWhatOthersDoAnywhereInTheFolder) {
     Begin("compare", 1300);
     Change({"flags", "add", "\\Seen"}, "2,700,1299");

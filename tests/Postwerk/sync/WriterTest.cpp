@@ -1,6 +1,7 @@
 #include "DllUIWrapper/helper/ExtcoreLibHelper.h"
 #include "Postwerk/email/protocol/EMailDllFolderInfo.h"
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
+#include "Postwerk/email/sync/folder/EMailFolderSyncPolicy.h"
 #include "Postwerk/helper/RefreshEMailListCheckQueue.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "platform/mailwire/record/DllJsonData.h"
@@ -44,6 +45,22 @@ TEST_F(Writing, RemovesWithinTheWindowWhatTheServerLacks) {
     EXPECT_THAT(Links(), ElementsAre("1.0", "1.2", "1.6", "1.8", "2.4"));
     Compare(0, 3, {0});
     EXPECT_THAT(Links(), ElementsAre("1.0", "1.6", "1.8", "2.4"));
+}
+
+// The server's answer to a move overtakes what waits on a busy write loop.
+TEST_F(Writing, KeepsWhatWasMovedToTheFolderAfterItsMailsWereListed) {
+    struct Response : CBaseMiniComImplT<Response, IFolderSyncResponse> {
+        void Answer(const unsigned*, int, const unsigned*, int) override {}
+    };
+    using Policy = EMailFolderSyncPolicyImpl;
+    Store(m_inbox, {{3, "listed"}, {4, "gone"}, {5, "moved here"}});
+    const CMiniComPointerT<Policy> policy(new Policy(m_account.Context(), m_inbox, Policy::Extent::Known));
+    const Json numbering = Json::object{{"uidvalidity", 1}, {"uidnext", 5}};
+    policy->DoWithFlagList(DllJsonData::Make(numbering).Get());
+    const unsigned listed = 3;
+    policy->DoFilter(&listed, 1, new Response);
+    Settle();
+    EXPECT_THAT(Links(), ElementsAre("1.3", "1.5"));
 }
 
 TEST_F(Writing, ForgetsAFoldersMailsWhenItsNumberingChanges) {

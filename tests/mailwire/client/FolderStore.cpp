@@ -40,7 +40,7 @@ public:
     }
     void DoWithFlagList(IDllJsonData* flags) override {
         if (flags->HasItem("uidvalidity") && !flags->HasItem("gone"))
-            m_previousFirst = 0;
+            m_previousFirst = flags->GetInt32("uidnext");
         m_store->m_writer->Post([store = m_store, flags = Record(flags)] { store->StoreFlags(flags.Get()); });
     }
     bool IsContinue(IDllJsonData*) override { return !m_options.isSynced; }

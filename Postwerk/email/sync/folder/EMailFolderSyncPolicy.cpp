@@ -122,8 +122,9 @@ void Policy::OnFailedWrite() {
         });
 }
 
-void Policy::OnValidity(unsigned validity) {
-    m_previousFirstUid = 0; // the layer begins at the top
+void Policy::OnValidity(unsigned validity, unsigned uidNext) {
+    m_isAtTop = true;
+    m_windowEnd = uidNext;
     m_isValidityPending = true;
     const auto writer = GetWriter();
     if (!writer)
@@ -147,12 +148,17 @@ void Policy::DoFilter(const unsigned* uids, int count, IFolderSyncResponse* resp
     const auto writer = GetWriter();
     if (count <= 0 || !writer)
         return;
-    const unsigned windowEnd = std::exchange(m_previousFirstUid, uids[0]);
-    const auto done = [self = self_t(this), held, isFirst = windowEnd == 0,
-                       write = WatchWrite()](const uid_list_t& toFetch, const uid_list_t& local) {
+    const bool isFirst = std::exchange(m_isAtTop, false);
+    unsigned windowEnd = std::exchange(m_windowEnd, uids[0]);
+    if (isFirst && windowEnd != 0)
+        windowEnd = std::max(windowEnd, uids[count - 1] + 1);
+    const auto done = [self = self_t(this), held, isFirst, write = WatchWrite()](const uid_list_t& toFetch,
+                                                                                 const uid_list_t& local) {
         if (self->m_isValidityPending)
             return;
         write->Tell(true);
+        if (const auto writer = isFirst && toFetch.empty() ? self->GetWriter() : nullptr)
+            writer->AsyncFolderCompared(self->m_folderId);
         const auto answer = [held, toFetch,
                              known = self->m_extent == Extent::NewMail ? uid_list_t() : local] {
             Answer(*held, toFetch, known);
@@ -185,7 +191,7 @@ void Policy::DoWithFlagList(IDllJsonData* flags) {
     if (flags && flags->HasItem("gone"))
         return OnGone(*flags);
     if (flags && flags->HasItem("uidvalidity"))
-        return OnValidity(flags->GetInt32("uidvalidity"));
+        return OnValidity(flags->GetInt32("uidvalidity"), flags->GetInt32("uidnext"));
     if (const auto list = ListOf(flags))
         ForEachPortion(*list, [this](const auto& portion) {
             m_changes->Add([self = self_t(this), portion](const std::shared_ptr<COutcome>& outcome) {

@@ -44,7 +44,7 @@ private:
     using self_t = CMiniComPointerT<EMailFolderSyncPolicyImpl>;
 
     boost::shared_ptr<IEMailSyncToDbLoopAction> GetWriter() const;
-    void OnValidity(unsigned validity);
+    void OnValidity(unsigned validity, unsigned uidNext);
     void OnGone(IDllJsonData& record);
     void OnFailedWrite();
     std::shared_ptr<COutcome> WatchWrite();
@@ -53,7 +53,8 @@ private:
     const int m_folderId;
     const Extent m_extent;
     const std::shared_ptr<CWritesInTurn> m_changes;
-    unsigned m_previousFirstUid = 0;
+    bool m_isAtTop = true;    // the next batch is the newest
+    unsigned m_windowEnd = 0; // the next batch tells of all mails below this UID, or of all for 0
     bool m_hasNetworkError = false;
     std::atomic<bool> m_isFinished;
     std::atomic<bool> m_hasEnded = false;

@@ -238,8 +238,6 @@ void Writer::AsyncEMailHeader(int folderId, unsigned minUid, unsigned maxUid, co
             task.SyncUpdateUnseenFolderInfo(folderId);
         SortUnique(local);
         std::ranges::set_difference(onServer, local, std::back_inserter(toFetch));
-        if (maxUid == 0 && toFetch.empty())
-            CActionJournal(task).ForgetLost(folderId);
         task.AfterCommit(done, std::move(toFetch), std::move(local));
     });
 }

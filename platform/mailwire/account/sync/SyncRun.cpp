@@ -326,12 +326,13 @@ void SyncRun::Restart(uint32_t uidValidity) {
     m_numbering.uidValidity = uidValidity;
     m_offered = {};
     m_state = State::Offering;
-    TellNumbering();
+    TellNumbering(0);
 }
 
 // The policy begins at the top then.
-void SyncRun::TellNumbering() {
-    const Json record = Json::object{{"uidvalidity", static_cast<int>(m_numbering.uidValidity)}};
+void SyncRun::TellNumbering(uint32_t uidNext) {
+    const Json record = Json::object{{"uidvalidity", static_cast<int>(m_numbering.uidValidity)},
+                                     {"uidnext", static_cast<int>(uidNext)}};
     CallPolicy([&](auto& policy) { policy.DoWithFlagList(DllJsonData::Make(record).Get()); });
 }
 

@@ -19,10 +19,10 @@ namespace Mailwire {
 // changed, is gone or has come in since, and costs one exchange when nothing has.
 //
 // What a batch promises: it names every mail that the server lists between its lowest UID and the batch
-// before (the first one: and all above), so the program may remove what it has there beyond that. The list is
-// as long as the server counts it, and no other synchronisation of the folder comes between the list and the
-// answer to the first batch. After the closing batch the window is open again: nothing is offered before the
-// program has been told the numbering, which makes it begin at the top.
+// before (the first one: and all above, or up to the next UID that was told), so the program may remove what
+// it has there beyond that. The list is as long as the server counts it, and no other synchronisation of the
+// folder comes between the list and the answer to the first batch. After the closing batch the window is open
+// again: nothing is offered before the program has been told the numbering, which makes it begin at the top.
 //
 // While the policy wants whole batches they are large, and each one's mails are fetched before its answer has
 // come, so that the program stores one while the next arrives. It is not finished while the server withholds
@@ -128,7 +128,7 @@ private:
         return session.GetUidValidity() != m_numbering.uidValidity;
     }
     void Restart(uint32_t uidValidity);
-    void TellNumbering();
+    void TellNumbering(uint32_t uidNext);
     void NoteChanges();
     std::string GetRawName(Session& session) const;
     void GiveTurnBack();

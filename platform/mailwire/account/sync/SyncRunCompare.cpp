@@ -132,7 +132,7 @@ void SyncRun::TellNews(FolderImage::News news, const FolderState& now, const Uid
         return Finish();
     m_numbering.lowestNew = news.fresh.front();
     m_numbering.walk.Restart();
-    TellNumbering();
+    TellNumbering(now.uidNext);
     Offer();
 }
 

@@ -7,8 +7,12 @@
 
 #include <exception>
 #include <iostream>
+#include <malloc.h>
 
 namespace {
+
+// Each of the many threads would get an arena of its own, which keeps for it what it has once freed.
+constexpr int kArenas = 4;
 
 // Names what could not be loaded. The others go on.
 class CLoadReport : public CBaseMiniComImplT<CLoadReport, IExtcoreCallback> {
@@ -24,6 +28,7 @@ public:
 } // namespace
 
 int main() {
+    mallopt(M_ARENA_MAX, kArenas);
     CSingleInstance instance;
     const auto dataFolder = Varnu::CGlobalPathManager::GetAppDataFolder();
     if (!instance.Claim(Varnu::CCodecConvertHelper::UnicodeToUtf8(dataFolder), Desktop::RaiseMainWindow))

@@ -208,6 +208,18 @@ TEST(Popover, GoesWithTheWindowThatHasOpenedIt) {
         WaitFor([&] { return !list.diary->events.empty() && list.diary->events.back() == "destroying"; }));
 }
 
+TEST(Popover, ThatHasGoneIsNotClosedWithTheWindowThatHadOpenedIt) {
+    CMiniComPointerT<ZQ::UI::IUIObject> rest; // keeps the controls
+    TestWindow window(kButtonWindow);
+    {
+        TestWindow list(kPopover, false);
+        Popup(list, false);
+        rest = list["entry"]->GetParent();
+    }
+    window->Close(0);
+    Settle();
+}
+
 TEST(Popover, StandsBelowThePointThatItWasMovedTo) {
     TestWindow window(kButtonWindow), list(kPopover, false);
     list->MoveTo(100, 100);

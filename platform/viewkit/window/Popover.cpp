@@ -24,8 +24,7 @@ public:
         popover->SetPopover(true);
         if (const QWidget* const opener = QApplication::activeWindow()) // which a key may close
             QObject::connect(
-                opener, &QObject::destroyed, popover->Widget(), [popover] { popover->Close(1); },
-                Qt::QueuedConnection);
+                opener, &QObject::destroyed, popover, [popover] { popover->Close(1); }, Qt::QueuedConnection);
         window->SetEnableActivate(activate);
         window->Show();
     }

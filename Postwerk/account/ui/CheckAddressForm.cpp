@@ -12,6 +12,9 @@
 namespace Varnu::UI {
 namespace {
 
+// In milliseconds. A window that goes before the system has seen it takes the keyboard along.
+constexpr int kShown = 300;
+
 class CCheckAddressForm : public CXmlFormT<CCheckAddressForm> {
 public:
     explicit CCheckAddressForm(const boost::function<void(int)>& callback)
@@ -42,7 +45,7 @@ void PopupCheckAddressForm(CXmlForm* parent, const std::string& address,
                            const boost::function<void(int)>& callback) {
     const auto form = boost::make_shared<CCheckAddressForm>(callback);
     G::AddrAuthQueue()->Push(address, [weak = form->weak_from_this()](int result) {
-        UILoop::Post(BindWeak(weak, &CCheckAddressForm::OnResult, result));
+        UILoop::DelayPost(BindWeak(weak, &CCheckAddressForm::OnResult, result), kShown);
     });
     form->BuildUI();
     form->ShowModal(parent);

@@ -6,10 +6,12 @@
 #include <QScreen>
 #include <QTimer>
 
+#include <algorithm>
+
 namespace Viewkit {
 
 void ShowToast(const QString& text) {
-    constexpr int kDuration = 3000, kAboveEdge = 56, kWidest = 480;
+    constexpr int kAboveEdge = 56, kWidest = 480;
     static QPointer<QLabel> last;
     delete last;
 
@@ -32,7 +34,9 @@ void ShowToast(const QString& text) {
     const QRect around = front ? front->geometry() : QGuiApplication::primaryScreen()->availableGeometry();
     toast->move(around.center().x() - toast->width() / 2, around.bottom() - kAboveEdge - toast->height());
     toast->show();
-    QTimer::singleShot(kDuration, toast, &QWidget::close);
+    // As long as people read. A byte is a Latin letter, and a third of a Chinese word.
+    const int duration = std::max(3000, int(text.toUtf8().size()) * 80);
+    QTimer::singleShot(duration, toast, &QWidget::close);
 }
 
 } // namespace Viewkit

@@ -1,4 +1,5 @@
 #include "Postwerk/account/ui/ChangePwdForm.h"
+#include "Postwerk/account/ui/CheckAddressForm.h"
 #include "Postwerk/calendar/ui/reminder/SingleReminderForm.h"
 #include "Postwerk/desktop/hotkey/HotKeyMapping.h"
 #include "Postwerk/desktop/traymessage/TrayErrorMessageForm.h"
@@ -165,6 +166,20 @@ TEST_F(RealInput, WhatComesByItselfLeavesTheKeyboardToThePerson) {
         EXPECT_NE(reminder->GetRect().x > 400, x == 900);
         reminder->Close(0);
         EXPECT_SOON(FindInWindows("btn_snooze") == nullptr, true);
+    }
+}
+
+// Letters would go on into a field that shows neither its ring nor the caret.
+TEST_F(RealInput, TheKeyboardComesBackFromACheckThatHasHardlyBegun) {
+    SignIn();
+    Control("email_list")->SetFocus();
+    for (int i = 0; i < 5; ++i) {
+        std::optional<int> result;
+        Hand({"key", "Shift_L"}); // or the window manager would leave the keyboard where it is
+        UI::PopupCheckAddressForm(form, "127.0.0.1:1", [&](int found) { result = found; });
+        EXPECT_SOON(result.has_value(), true);
+        Pause(500); // until the desktop has settled too
+        EXPECT_TRUE(Control("email_list")->HasFocus());
     }
 }
 

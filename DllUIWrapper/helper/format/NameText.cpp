@@ -3,7 +3,9 @@
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/format/WideText.h"
 
+#include <boost/algorithm/string/classification.hpp>
 #include <boost/algorithm/string/erase.hpp>
+#include <boost/algorithm/string/replace.hpp>
 #include <boost/algorithm/string/trim.hpp>
 
 #include <algorithm>
@@ -64,6 +66,15 @@ std::string SmallName(const std::string& name) {
     std::wstring small = Wide(name);
     std::ranges::transform(small, small.begin(), [](wchar_t c) { return towlower_l(c, allLetters); });
     return Utf8(small);
+}
+
+std::string LookOfName(const std::string& name) {
+    std::string look = SmallName(name);
+    for (const auto& [letters, likeThem] : {std::pair("i", "l"), {"1", "l"}, {"0", "o"}, {"rn", "m"}})
+        boost::replace_all(look, letters, likeThem);
+    look.erase(std::ranges::unique(look, [](char a, char b) { return a == ' ' && b == ' '; }).begin(),
+               look.end());
+    return boost::trim_copy_if(look, boost::is_any_of(" .,'"));
 }
 
 bool IsInName(const std::string& name, const std::string& typed) {

@@ -15,8 +15,10 @@ std::string WithoutTurns(std::string text);
 // another name than the one that it looks like.
 std::string PlainName(const std::string& name);
 
-// In small letters, of whatever alphabet. By these, people take one name for another.
+// In small letters, of whatever alphabet.
 std::string SmallName(const std::string& name);
+// What people see of a name: where it is the same, they take one for the other, as "AIice" for "Alice".
+std::string LookOfName(const std::string& name);
 // Whether a name holds what a person has typed to find it.
 bool IsInName(const std::string& name, const std::string& typed);
 

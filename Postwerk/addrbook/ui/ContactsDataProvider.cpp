@@ -113,9 +113,9 @@ bool Provider::IsVip(const std::string& address) const {
 
 bool Provider::HasNamesake(const std::string& name, const std::string& address) const {
     const auto owner = _Persons()->GetContactPersonByAddr(address);
+    const std::string look = LookOfName(name);
     return std::ranges::any_of(_Persons()->GetContactPersonList(), [&](const person_ptr& person) {
-        return person != owner && !person->IsEmpty() && person->GetName().size() == name.size() &&
-               IsInName(person->GetName(), name);
+        return person != owner && !person->IsEmpty() && LookOfName(person->GetName()) == look;
     });
 }
 

@@ -187,6 +187,24 @@ TEST_F(RecipientTest, AnAddressThatBearsAnotherOnesNameIsShownItself) {
     const auto trap = receive("chief@example.org", "Chief", "thief@example.org");
     EXPECT_THAT(tokens(trap), ElementsAre(L"thief@example.org"));
     EXPECT_THAT(tokens(receive("robber@example.org", "chief", "")), ElementsAre(L"robber@example.org"));
+
+    EXPECT_THAT(tokens(receive("tom@example.org", "Tom Li", "")), ElementsAre(L"Tom Li"));
+    for (const std::string lookAlike : {"Tom LI", "Tom Ll", "Torn Li", "Tom  Li", "Tom Li."})
+        EXPECT_THAT(tokens(receive("tom@example.net", lookAlike, "")), ElementsAre(L"tom@example.net"))
+            << lookAlike;
+}
+
+// What is copied from a page may hold more than is seen there.
+TEST_F(RecipientTest, AnAddressInFrontOfAnotherIsNoName) {
+    for (const bool isCommitted : {true, false}) {
+        Compose window(account.Context());
+        window.TypeInto("to", L"ada@friend.example <ada@evil.example>");
+        if (isCommitted)
+            PressKey(ZQ::Types::KeyReturn);
+        EXPECT_THAT(SavedTo(window), ElementsAre("ada@evil.example"));
+        EXPECT_THAT(window.Tokens("to"), ElementsAre(L"ada@evil.example"));
+        window.Close();
+    }
 }
 
 TEST_F(RecipientTest, WhoIsTakenOutInOneDialogIsNotPutBackByAnother) {

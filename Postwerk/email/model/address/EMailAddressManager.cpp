@@ -38,15 +38,15 @@ address_t IEMailAddressManager::__Adopt(const BeanPointerT<CEMailPureAddressBean
 }
 
 void IEMailAddressManager::__IndexName(const address_t& address) {
-    m_byName[SmallName(address->GetDisplayName())].insert(address);
+    m_byName[LookOfName(address->GetDisplayName())].insert(address);
 }
 
 bool IEMailAddressManager::HasNamesake(const std::string& name,
                                        const std::function<bool(CEMailAddress&)>& test) const {
-    const std::string wanted = SmallName(name);
+    const std::string wanted = LookOfName(name);
     const auto found = m_byName.find(wanted);
     return found != m_byName.end() && std::ranges::any_of(found->second, [&](const address_t& address) {
-               return SmallName(address->GetDisplayName()) == wanted && IsExists(address->GetEMail()) &&
+               return LookOfName(address->GetDisplayName()) == wanted && IsExists(address->GetEMail()) &&
                       test(*address);
            });
 }

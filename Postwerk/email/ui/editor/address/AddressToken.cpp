@@ -40,7 +40,9 @@ public:
         : CEMailAddressEditorSectionView(editor) {
         m_recipient = address;
         m_recipient.SetAddrInfo(address.GetEMail(), address.GetDisplayName());
-        __Show(RecipientText::BeforeAtSign(m_recipient.GetTitle()));
+        // In what was copied from a page, another address may stand where the name does.
+        const std::string name = m_recipient.GetTitle(), ownName = RecipientText::BeforeAtSign(name);
+        __Show(name == ownName || boost::iequals(name, m_recipient.GetEMail()) ? ownName : "");
     }
 
 private:

@@ -222,7 +222,7 @@ std::string CEMailSmartAddressEditor::__TypedText() const {
 void CEMailSmartAddressEditor::__SetText(const std::string& text) {
     const auto typed = RecipientText::ReadTyped(text);
     for (const auto& [name, address] : typed.recipients)
-        AddItem(RecipientText::BeforeAtSign(name), address);
+        AddItem(name == address ? RecipientText::BeforeAtSign(name) : name, address);
     if (typed.rest != __TypedText())
         m_input.SetText(CCodecConvertHelper::Utf8ToUnicode(typed.rest));
 }

@@ -89,10 +89,13 @@ CssTokens TakeCompound(CssTokens& tokens) {
     return compound;
 }
 
-// Whether it asks for more than the mail's own text, of which nothing changes.
+// Whether it asks for more than the mail's own text, of which nothing changes but the address of a picture,
+// while it is copied.
 bool IsPassing(CssTokens selector) {
     for (std::size_t i = 1; i < selector.size(); ++i) {
         const std::string name = Lower(selector[i].text);
+        if (name == "src")
+            return true;
         if (selector[i - 1].Is(':') && !selector[i].Is(':') && !name.starts_with("nth-") &&
             !IsOneOf(name, {"after", "any-link", "before", "empty", "first-child", "first-letter",
                             "first-line", "first-of-type", "lang", "last-child", "last-of-type", "link",

@@ -307,6 +307,30 @@ TEST_F(HostileMail, CannotSeeWhatThePersonDoesWithIt) {
     EXPECT_EQ(testing::PrintToString(web.Paths()), before);
 }
 
+// While its text is copied, its own pictures get other addresses.
+TEST_F(HostileMail, IsNotToldWhatIsCopied) {
+    const int mailId = Add("");
+    const auto text = boost::make_shared<std::string>(
+        "<style>img[src^='data:'] { background: url(" + web.Url("/copied") +
+        ") }</style><p>text <img src='cid:a.png'></p><img src='" + web.Url("/picture") + "'>");
+    auto summary = boost::make_shared<std::string>();
+    std::string plain, cloudFiles;
+    std::set<std::string> contentIds;
+    EMailTextContentHandler::Process(true, mailId, text, plain, summary, contentIds, cloudFiles);
+    SetText(mailId, *text);
+    AddPart(mailId, "a.png", Picture(), true);
+    pane.ShowMail(mailId);
+    ASSERT_TRUE(pane.page.Becomes("[...frames()[0].images].map(picture => picture.naturalWidth)", "40,40"));
+    pane.page.Click("frames()[0].querySelector('p')");
+    pane.page.Eval("(frames()[0].getSelection().selectAllChildren(frames()[0].querySelector('p')), "
+                   "frames()[0].addEventListener('copy', () => { window.copied = true; }))");
+    PressKey('C', Ctrl);
+    ASSERT_TRUE(pane.page.Becomes("window.copied"));
+    pane.page.Eval("await drawn()");
+    WaitFor([] { return false; }, 500);
+    EXPECT_THAT(web.Paths(), ElementsAre("/picture"));
+}
+
 TEST_F(HostileMail, IsNotToldThatItIsPrinted) {
     const int mailId =
         Add(Html("<style>@media print { p { background: url(" + web.Url("/printed") +

@@ -5,7 +5,10 @@
 #include "DllUIWrapper/helper/format/WideText.h"
 #include "platform/json11/ParseOrNull.h"
 
+#include <boost/algorithm/string.hpp>
 #include <boost/make_shared.hpp>
+
+#include <algorithm>
 
 namespace Varnu::PluginNS::EMailNS {
 namespace {
@@ -22,6 +25,16 @@ std::string ToText(const EMailAddressMetaInfo& entry) {
            ", \"title\": " + Json(entry.GetTitle()).dump() + "}";
 }
 
+// As the program does, alone or among the people of a conversation: "Ann, me".
+bool NamesReader(const std::string& title) {
+    static const std::string reader = Utf8(LangUtils::GetMText("me"));
+    std::vector<std::string> names;
+    boost::split(names, AsciiText::Lower(title), boost::is_any_of(","));
+    return std::ranges::any_of(names, [](const std::string& name) {
+        return boost::trim_copy(name, std::locale::classic()) == reader;
+    });
+}
+
 } // namespace
 
 EMailAddressMetaInfo::EMailAddressMetaInfo(const std::vector<unsigned char>& buffer) {
@@ -30,8 +43,7 @@ EMailAddressMetaInfo::EMailAddressMetaInfo(const std::vector<unsigned char>& buf
     m_title = entry["title"].string_value();
     if (const auto at = m_email.rfind('@'); m_title.empty() && at != m_email.npos)
         m_title = m_email.substr(0, at);
-    static const std::string reader = Utf8(LangUtils::GetMText("me"));
-    if (AsciiText::Lower(m_title) == reader) // whom the program calls so
+    if (NamesReader(m_title))
         m_title = m_email;
 }
 

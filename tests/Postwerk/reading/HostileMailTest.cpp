@@ -1,4 +1,6 @@
+#include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
+#include "DllUIWrapper/helper/format/WideText.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
@@ -358,6 +360,18 @@ TEST_F(HostileMail, HidesNotTheEndOfAnAddressThatAnAnswerGoesTo) {
     pane.ShowMail(mailId);
     EXPECT_THAT(pane.page.Eval("$('textarea').placeholder"),
                 AllOf(EndsWith(".evil.example"), SizeIs(Le(100u))));
+}
+
+// In the list "me" is the reader, who has taken part.
+TEST_F(HostileMail, PassesForNoTalkWithTheReader) {
+    const std::string me = Varnu::Utf8(Varnu::LangUtils::GetMText("me"));
+    for (const auto& [name, shown] : {std::pair(me, "eve@evil.example"),
+                                      {"Ada Sample,  " + me, "eve@evil.example"},
+                                      {"Sample, Ada", "Sample, Ada"}}) {
+        std::vector<unsigned char> stored;
+        EMailNS::EMailAddressMetaInfo("eve@evil.example", name).GetBuffer(stored);
+        EXPECT_EQ(EMailNS::EMailAddressMetaInfo(stored).GetTitle(), shown);
+    }
 }
 
 TEST_F(HostileMail, HidesNotWhoGetsTheAnswerToAnInvitation) {

@@ -32,7 +32,7 @@ TEST(OddMail, TextsAreReadAsBrowsersReadThem) {
         {"text/plain", "Gru\xdf\x93 sch\xf6n \xfc", "Gruß“ schön ü"},
         {"text/plain", "Grüße \xa9", "Grüße ©"},
         {"text/plain", "\xd6\xd0\xce\xc4\xd6\xf7\xcc\xe2 1", "中文主题 1"},
-        {"text/plain", "\xb7\xb7\xb7\xb7 Gr\xf6\xdf\x65r", "···· Größer"},
+        {"text/plain", "\xb7\xb7\xb7\xb7 \xe4\xf6\xfc\xdf \xc4\xd6\xdc\xdf", "···· äöüß ÄÖÜß"},
         {"text/html", "<meta charset=\"koi8-r\">\xc4\xc1", "<meta charset=\"koi8-r\">да"},
         {"text/plain; charset=iso-8859-1\r\nContent-Transfer-Encoding: quoted-printable", "a=00b= \r\nc=d",
          "abc=d"},

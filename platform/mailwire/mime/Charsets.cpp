@@ -131,16 +131,18 @@ std::string ConvertMixed(std::string_view text) {
     }
 }
 
-// Old Chinese programs don't say what they write in, above all not in a header. No Western word has four
-// letters beyond ASCII in a row; a line may be made of one sign.
+// Old Chinese programs don't say what they write in, above all not in a header. Two of the common signs in a
+// row are four letters that no Western word has, nor a line that is made of one letter.
 bool IsChinese(std::string_view text) {
-    std::size_t run = 0;
-    char last = 0;
-    return std::ranges::any_of(text, [&](char c) {
-        run = static_cast<unsigned char>(c) <= 0xA0 ? 0 : c == last ? 1 : run + 1;
-        last = c;
-        return run == 4;
-    });
+    const auto isCommon = [&](std::size_t at) {
+        const unsigned char first = text[at], second = text[at + 1];
+        return first >= 0xB0 && first <= 0xD7 && second > 0xA0 && second != first;
+    };
+    for (std::size_t i = 0; i + 4 <= text.size(); ++i) {
+        if (isCommon(i) && isCommon(i + 2))
+            return true;
+    }
+    return false;
 }
 
 std::string FromUtf8(std::string text, bool isDeclared) {

@@ -106,6 +106,8 @@ TEST_F(ContentTest, OthersReadOfAQuotedMailWhatThePersonHasSeen) {
          "a{display:block!important}"},
         {"<p hidden class=a>to Ann</p><p hidden>to Eve</p>", "a{display:block}"},
         {"<p class=a>to Ann</p>", "a{color:blue}@media (max-width:20px){.zorvan-mail-7 .a{display:none}}"},
+        {"<table><tr><td class=a>to Ann</td></tr></table>", "a{max-width:0;overflow:hidden}"},
+        {"<b class=a>to Ann</b>", "a{width:0;overflow:hidden}"},
         {"<p style='background:#06c'><b class=a>to Ann</b></p>", "a{color:#fff}"},
     };
     const std::string smallScreen = "body.querySelectorAll('style').forEach(style => { style.textContent = "

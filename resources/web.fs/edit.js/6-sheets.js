@@ -45,8 +45,9 @@ const Sheets = {
 
   isGone(look) {
     const isBelow = (least, ...names) => names.some(name => parseFloat(look[name]) < least);
-    return look.display === 'none' || isBelow(0.1, 'opacity') || isBelow(-500, 'textIndent', 'marginLeft', 'marginTop') ||
-           (look.overflowY !== 'visible' && isBelow(4, 'maxHeight', 'maxWidth', 'height', 'width'));
+    const isClipped = look.overflowY !== 'visible' && !/^(inline|table.*)$/.test(look.display); // others grow with their words
+    return look.display === 'none' || isBelow(0.1, 'opacity') || isBelow(-500, 'marginLeft', 'marginTop') ||
+           (isClipped && isBelow(4, 'maxHeight', 'maxWidth', 'height', 'width'));
   },
 
   judge(element, grounds, steps) {
@@ -70,7 +71,7 @@ const Sheets = {
 
   isLegible(element, look, grounds) {
     const ground = this.ground(element, grounds);
-    return look.visibility === 'visible' && parseFloat(look.fontSize) >= Visible.least.size &&
+    return look.visibility === 'visible' && parseFloat(look.fontSize) >= Visible.least.size && parseFloat(look.textIndent) > -500 &&
            (!ground || Visible.differ({ ink: Visible.color(look.webkitTextFillColor), ground }));
   },
 

@@ -141,6 +141,11 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
         FollowIntoJunk(event);
         return m_meeting;
     }
+    if (m_meeting.IsValid() && m_method == "COUNTER") {
+        if (event.GetRecurrenceId().empty())
+            StoreAttendees(event, false);
+        return StoreProposal(event);
+    }
     if (m_meeting.IsValid() && !IsAnswer(m_method)) {
         const CEMailMeetingBean& stored = *m_meeting.GetBean();
         m_weight = m_speakers.OfText(NamedOrganizer(event), stored) <=> m_speakers.OfStored(stored);
@@ -195,6 +200,20 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
         StoreRule(event);
     StoreAttendees(event, isChanged);
     return m_meeting;
+}
+
+// The times that an attendee would like better, for the card of that mail alone.
+meeting_ptr_t CMeetingIntake::StoreProposal(const CCalEvent& event) {
+    CEMailMeetingBean proposal = MakeMeeting(event);
+    if (event.GetStartTime().is_special() ||
+        (proposal.starttime == m_meeting->starttime && proposal.endtime == m_meeting->endtime))
+        return m_meeting;
+    proposal.meetingid = MeetingIds::WithOrganizer(MeetingIds::UidOf(m_id),
+                                                   m_speakers.GetSender() + " " + std::to_string(m_time));
+    proposal.flag = meeting_flag_deleted;
+    proposal.alerttime = 0;
+    const meeting_ptr_t known = m_calendar.QueryMeetingBean(proposal.meetingid);
+    return known.IsValid() ? known : m_calendar.CreateMeetingBean(proposal);
 }
 
 // Who invites in their own name has a meeting of their own, though its id may be that of somebody else's.

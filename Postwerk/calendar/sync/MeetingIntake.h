@@ -28,6 +28,7 @@ public:
     EMailNS::meeting_ptr_t Store(const std::string& ics);
 
 private:
+    EMailNS::meeting_ptr_t StoreProposal(const ICNS::CCalEvent& event);
     std::string FindId(const ICNS::CCalEvent& event) const;
     void FollowIntoJunk(const ICNS::CCalEvent& event);
     bool IsKnownDay(const ICNS::CCalEvent& event, const CChangedOccurrences& occurrences) const;

@@ -9,6 +9,7 @@ const UNLISTED = 2; // the reader, where the meeting doesn't name them as an att
 const answerIcons = {ACCEPTED: 'icon_accepted', TENTATIVE: 'icon_tentative', DECLINED: 'icon_declined'};
 
 const isCancelled = meeting => meeting.method.toUpperCase() === 'CANCEL';
+const isProposal = meeting => meeting.method.toUpperCase() === 'COUNTER'; // of another time, by an attendee
 const fact = (picture, ...content) => el('.fact', {}, icon(picture), el('span', {dir: 'auto'}, ...content));
 
 function attendee(person, me) {
@@ -21,6 +22,8 @@ function facts(meeting, me) {
     const time = fact('icon_time', `${meeting.startTime} – ${meeting.endTime}`);
     if (isCancelled(meeting))
         return [time];
+    if (isProposal(meeting))
+        return [time, meeting.address && fact('icon_place', meeting.address)];
     const showConflict = () => command('showConflict', {meetingId: meeting.meetingId});
     const attendees = (meeting.attendee ?? []).filter(person => person.response || person.requiredFlag !== UNLISTED);
     return [
@@ -47,7 +50,7 @@ function answerButton(meeting, result, given) {
 
 // What the reader of an invitation can do.
 export function invitationButtons(meeting, me) {
-    if (meeting.isOneOfSeries) // they are about all of it
+    if (meeting.isOneOfSeries || isProposal(meeting)) // they are about all of it, as it stands
         return [];
     if (isCancelled(meeting))
         return [meetingButton(meeting, 'removeMeetingInManager', 'removeMeeting', 'icon_trash')];
@@ -62,7 +65,8 @@ export function invitationButtons(meeting, me) {
 
 export function meetingCard(meeting, me, buttons) {
     const topic = el('.topic', {}, el('span', {dir: 'auto'}, meeting.topic),
-                     isCancelled(meeting) && el('span.chip', {}, text('cancelled')));
+                     isCancelled(meeting) && el('span.chip', {}, text('cancelled')),
+                     isProposal(meeting) && el('span.chip', {}, text('proposed')));
     const card = el('.meeting', {},
                     el('.day', {}, el('span.month', {}, meeting.month), meeting.day),
                     el('.facts', {}, topic, facts(meeting, me), buttons.length > 0 && el('.buttons', {}, buttons)));

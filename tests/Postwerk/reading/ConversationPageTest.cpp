@@ -712,7 +712,8 @@ TEST_F(ConversationPage, OnesOwnAnswerToAnInvitationAsksForNone) {
 
 TEST_F(ConversationPage, ShowsTheDayThatAMailAboutASeriesMeansAndAnswersForNoOther) {
     const int series = Add("series"), moved = AddAnswer(series, "moved", "ann@example.org"),
-              cancelled = AddAnswer(series, "cancelled", "ann@example.org");
+              cancelled = AddAnswer(series, "cancelled", "ann@example.org"),
+              proposed = AddAnswer(series, "proposed", "ben@example.org");
     const auto tell = [&](int mailId, const std::string& method, const std::string& lines) {
         account.Services().EMailSyncToDbLoop()->ASyncCalendarSaved(
             mailId, "invitation" + std::to_string(mailId),
@@ -725,13 +726,16 @@ TEST_F(ConversationPage, ShowsTheDayThatAMailAboutASeriesMeansAndAnswersForNoOth
     tell(series, "REQUEST", "DTSTART:20370302T100000Z\nDTEND:20370302T110000Z\nRRULE:FREQ=WEEKLY");
     tell(moved, "REQUEST", "RECURRENCE-ID:20370309T100000Z\nDTSTART:20370311T100000Z");
     tell(cancelled, "CANCEL", "RECURRENCE-ID:20370316T100000Z\nDTSTART:20370316T100000Z");
+    tell(proposed, "COUNTER", "DTSTART:20370304T140000Z\nDTEND:20370304T150000Z");
     const Pane pane(account.Context());
     pane.ShowMail(series, inbox, {moved});
-    pane.page.Click("$('.mail .summary')");
+    pane.page.Click("$('.mail:not(.open) .summary')");
+    EXPECT_TRUE(pane.page.Becomes("$$('.mail.open').length", "3"));
+    pane.page.Click("$('.mail:not(.open) .summary')");
     EXPECT_TRUE(
         pane.page.Becomes("$$('.meeting').map(card => card.querySelector('.day').lastChild.textContent + "
                           "card.matches('.cancelled') + card.querySelectorAll('.buttons button').length)",
-                          "2false3,11false0,16true0"));
+                          "2false3,11false0,16true0,4false0"));
     EXPECT_THAT(Varnu::PluginNS::CEMailMeetingRender(account.Context(), cancelled, "weekly").GetHtml(),
                 testing::AllOf(HasSubstr("2037-03-16"), HasSubstr("has been cancelled")));
 }

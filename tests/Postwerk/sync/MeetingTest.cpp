@@ -338,6 +338,20 @@ TEST_F(Meetings, ThePersonsOwnIsChangedByNoMailThatThePersonHasNotSent) {
     EXPECT_THAT(Meeting(), ElementsAre("CANCEL|Plan|1"));
 }
 
+// It would otherwise be read as the meeting's own time.
+TEST_F(Meetings, AProposedTimeStandsInItsMailAlone) {
+    const std::string carl = "ATTENDEE;PARTSTAT=DECLINED:mailto:carl@example.org\n";
+    const std::string proposal =
+        Calendar("COUNTER", "DTSTART:19970702T140000Z\nDTEND:19970702T150000Z\n" + carl);
+    Receive(1, Calendar("REQUEST", kTimes + kMe + kCarl));
+    for (const unsigned number : {2, 3})
+        Receive(number, proposal, "carl@example.org");
+    EXPECT_THAT(
+        Query("select flag, alerttime != 0, datetime(starttime, 'unixepoch') from emailMeetingBean_t"),
+        ElementsAre("0|1|1997-07-01 20:00:00", "1|0|1997-07-02 14:00:00", "1|0|1997-07-02 14:00:00"));
+    EXPECT_THAT(Attendees(), ElementsAre("carl@example.org|DECLINED|0", "me@example.org|NEEDS-ACTION|0"));
+}
+
 // The newest mail is read first.
 TEST_F(Meetings, WhatIsForgedInThePersonsNameGivesWayToThePerson) {
     for (unsigned number = 1; const std::string method : {"REQUEST", "CANCEL"}) {

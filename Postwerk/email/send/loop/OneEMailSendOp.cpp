@@ -76,7 +76,7 @@ private:
             stored.SetState(send_state_sent);
             stored.SetReady(false);
         });
-        MeetingMail::TellWhoIsLeftOut(m_draft);
+        GuardedCall([&] { MeetingMail::TellWhoIsLeftOut(m_draft); });
         CEmailDraftHandler::CreateByDraftInfo(GetContext(), m_draft);
         services.EMailSentCheckQueue()->Push(m_draft);
         G::TipMessagePanel()->ShowMessage(LangUtils::GetMText("Email sent success"), 100);

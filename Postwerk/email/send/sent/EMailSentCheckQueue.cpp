@@ -1,6 +1,7 @@
 #include "Postwerk/email/send/sent/EMailSentCheckQueue.h"
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/GuardedCall.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/platform/KeptFiles.h"
@@ -181,7 +182,7 @@ void CEMailSentCheckQueue::__FileAgain(const draft_ptr& sent, bool lacksCopy) {
                                                     IBatchEMailSendOpViewAction::GetTplTagList(), everybody));
     const auto push = ForAccount(GetContext()->GetContextId(), [sent, lacksCopy](auto& account) {
         if (lacksCopy) {
-            MeetingMail::TellWhoIsLeftOut(sent);
+            GuardedCall([&] { MeetingMail::TellWhoIsLeftOut(sent); });
             CEmailDraftHandler::CreateByDraftInfo(account.GetContext(), sent);
         }
         account.EMailSentCheckQueue()->Push(sent, !lacksCopy);

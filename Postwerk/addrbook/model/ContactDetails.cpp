@@ -150,4 +150,14 @@ std::string CContactCardText::Write(const contact_details_t& details) const {
     return writer.ToText();
 }
 
+std::string DefaultAddress(const CContactPerson& person) {
+    const auto& addresses = person.GetAddressList();
+    if (addresses.size() > 1) // else its vCard, which may hold a photo, needn't be read
+        for (const auto& row : CContactCardText(person).GetDetails().emails)
+            if (const std::string address = AsciiText::Lower(row.value);
+                row.isDefault && person.IsContains(address))
+                return address;
+    return addresses.front();
+}
+
 } // namespace Varnu::PluginNS

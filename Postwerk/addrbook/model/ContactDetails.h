@@ -47,4 +47,7 @@ private:
     contact_details_t m_details;
 };
 
+// By which to write to a person who has any: the one that is marked as the default, or else the first.
+std::string DefaultAddress(const CContactPerson& person);
+
 } // namespace Varnu::PluginNS

@@ -95,12 +95,24 @@ TEST_F(Contacts, MailGoesToTheDefaultAddress) {
     const auto former = std::exchange(CAppActions::Table().replyToEMail,
                                       [&](auto&, auto&, const std::string& to, bool) { writtenTo = to; });
     Import("BEGIN:VCARD\nFN:Ann\nEMAIL:ann@former.example\nEMAIL;PREF=1:Ann@new.example\nEND:VCARD\n");
+    EXPECT_SOON(rows.TextsOf("email"), Texts{L"ann@new.example"});
     ZQ::Testing::Click(rows[L"Ann"]);
     EXPECT_SOON(Shown("email_display_name"), L"Ann");
     Settle();
     Click("btn_send");
     EXPECT_SOON(writtenTo, "ann@new.example");
     CAppActions::Table().replyToEMail = former;
+}
+
+TEST_F(Contacts, ARightClickShowsTheOneWhomItsMenuMeans) {
+    book.Add("Ann", {"ann@x.org"});
+    const auto bob = book.Add("Bob", {"bob@x.org"});
+    ZQ::Testing::Click(rows[L"Ann"]);
+    EXPECT_SOON(Shown("email_display_name"), L"Ann");
+    RightClick(rows[L"Bob"]);
+    EXPECT_SOON(Shown("email_display_name"), L"Bob");
+    Pick("Set VIP");
+    EXPECT_SOON(bob->GetGroupId(), book.groups->GetVip()->GetGroupId());
 }
 
 TEST_F(Contacts, NothingIsStoredWhileAFieldIsWrong) {
@@ -247,6 +259,7 @@ TEST_F(Contacts, TheListIsSearchedAndItsMenuMovesAndDeletes) {
     AnswerMessageBox(kYes);
     Pick("Delete");
     EXPECT_SOON(rows.TextsOf("email"), Texts{});
+    EXPECT_SOON(rows.Titles(), Texts{}); // so that the list says that nothing is here
     G::GlobalNotificationManager()->onSearchAddrBook.Fire({});
     EXPECT_SOON(rows.TextsOf("email"), Texts{L"bob@x.org"});
 }

@@ -2,7 +2,6 @@
 
 #include "DllUIWrapper/controls/EditView.h"
 #include "DllUIWrapper/controls/RichEditView.h"
-#include "DllUIWrapper/helper/AsciiText.h"
 #include "Postwerk/addrbook/model/ContactDetails.h"
 #include "Postwerk/addrbook/model/ContactPersonManager.h"
 #include "Postwerk/addrbook/ui/AddrBookTexts.h"
@@ -27,8 +26,8 @@ std::string JoinFilled(std::vector<std::string> parts, const char* between) {
 }
 
 std::string PostalAddressOf(const contact_details_t& details) {
-    return JoinFilled({JoinFilled({details.street, details.city}, ","),
-                       JoinFilled({details.province, details.country}, ","), details.postcode},
+    return JoinFilled({JoinFilled({details.street, details.city}, ", "),
+                       JoinFilled({details.province, details.country}, ", "), details.postcode},
                       "\n");
 }
 
@@ -36,16 +35,6 @@ std::string GenderOf(const contact_details_t& details) {
     return details.gender.empty()
                ? ""
                : Utf8(LangUtils::GetMText(details.gender == "M" ? "Gender male" : "Gender female"));
-}
-
-// The one that is marked as the default, or else the first that is shown.
-std::string AddressToWriteTo(const CContactPerson& person) {
-    const CContactCardText card(person);
-    for (const auto& row : card.GetDetails().emails)
-        if (const std::string address = AsciiText::Lower(row.value);
-            row.isDefault && person.IsContains(address))
-            return address;
-    return person.GetAddressList().front();
 }
 
 } // namespace
@@ -57,7 +46,7 @@ void Card::InitUI(ZQ::UI::IUIObject* host) {
         if (m_person && !m_person->IsEmpty())
             IZorvan2ABExport::For(GetContext())
                 ->GetZorvanUIPart()
-                ->ShowEMailEditor(AddressToWriteTo(*m_person));
+                ->ShowEMailEditor(DefaultAddress(*m_person));
     });
     m_edit.Attach(m_panel.FindControl("btn_edit"), [this] {
         if (m_person)
@@ -115,7 +104,7 @@ void Card::__Reload() {
     m_avatar->SetContact(addresses.front(), name);
     __Set("email_display_name", "email_display_name", name);
     __Set("txt_company_title", "txt_company_title",
-          JoinFilled({details.company, details.department, details.title}, ","));
+          JoinFilled({details.company, details.department, details.title}, ", "));
     for (int i = 0; i < contact_details_t::kRows; ++i) {
         const std::string number = std::to_string(i);
         __Set("edt_email_" + number, "email_addr_panel_" + number, addresses[i]);

@@ -182,6 +182,8 @@ void SectionData::__Filter() {
             m_filtered.push_back(__GetFilterSection(*section, m_personText));
     if (const auto labels = m_labelText.empty() ? nullptr : GetRawLabelSection())
         m_filtered.push_back(__GetFilterSection(*labels, m_labelText));
+    if (std::ranges::all_of(m_filtered, [](const auto& section) { return section->itemList.empty(); }))
+        m_filtered.clear(); // the list says so
 }
 
 SectionData::section_ptr SectionData::__GetFilterSection(const groupItemSection_t& section,

@@ -201,17 +201,22 @@ private:
     void __OnItemRClick(index_path_t path) {
         if (const auto section = path.row < 0 ? m_adapter.GetSection(path.section) : nullptr)
             return CBuddyMenus(GetABContext()).PopupSectionMenu(*section);
-        if (!m_adapter.GetRawItem(path))
+        const auto clicked = m_adapter.GetRawItem(path);
+        if (!clicked)
             return;
         std::vector<index_path_t> selected;
         m_table.GetSelectedIndexList(selected);
-        if (!std::ranges::count(selected, path))
+        const bool isOther = !std::ranges::count(selected, path);
+        if (isOther)
             m_table.SelectIndexList(selected = {path});
 
         std::vector<buddy_item_ptr> persons, labels;
         for (const index_path_t row : selected)
             if (const auto item = m_adapter.GetRawItem(row))
                 (item->GetCellType() == cell_label ? labels : persons).push_back(item);
+        const auto self = shared_from_this();
+        if (isOther)
+            __ShowCard(clicked);
         if (persons.empty())
             CBuddyMenus(GetABContext()).PopupLabelMenu(labels);
         else if (labels.empty())

@@ -1,5 +1,7 @@
 #include "Postwerk/addrbook/ui/list/BuddyCells.h"
 
+#include "Postwerk/addrbook/model/ContactDetails.h"
+#include "Postwerk/addrbook/model/ContactPersonManager.h"
 #include "Postwerk/addrbook/ui/AddrBookTexts.h"
 #include "Postwerk/avatar/LetterAvatar.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
@@ -36,7 +38,8 @@ void CBuddyAddressCellView::OnAttach() {
 void CBuddyAddressCellView::_Fill(const IBaseBuddyInfoItem& item) {
     const std::string& address = item.GetFirstAddress();
     m_title.SetText(Wide(item.GetTitle().empty() ? address.substr(0, address.find('@')) : item.GetTitle()));
-    m_address.SetText(Wide(address));
+    const auto person = _Persons()->GetContactPersonById(item.GetItemId());
+    m_address.SetText(Wide(person && !person->IsEmpty() ? DefaultAddress(*person) : address));
     m_avatar->SetContact(address, item.GetTitle());
 }
 

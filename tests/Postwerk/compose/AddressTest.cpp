@@ -68,6 +68,17 @@ TEST(DroppedText, GivesAddressesOrALabel) {
         EXPECT_EQ(Written(RecipientText::ReadDropped(text)), recipients) << text;
 }
 
+// Some of them would get no mail, unseen.
+TEST(TypedText, IsLeftAsItIsWhereAnAddressMayBelongToAnother) {
+    for (const std::string text :
+         {"ann@x.test/bob@x.test", "Ann ann@localhost bob@x.test", "ann @x.test",
+          R"(Lee, Ann" <ann@x.test>, "Rey, Bob" <bob@x.test>)", R"("Ann <ann@x.test>, Bob <bob@x.test>)"}) {
+        const auto typed = RecipientText::ReadTyped(text);
+        EXPECT_THAT(typed.recipients, IsEmpty()) << text;
+        EXPECT_EQ(typed.rest, text);
+    }
+}
+
 class AddressTest : public testing::Test {
 protected:
     static void SetUpTestSuite() { Compose::Prepare(); }
@@ -95,6 +106,9 @@ TEST_F(AddressTest, TheAddressesOfAHeaderCanBeTypedAndPasted) {
          {"Ed Jones<c@a.test>", "joe<joe@where.test>", "John<jdoe@one.test>"}},
         {L"Undisclosed recipients:;", {}},
         {L"Ann Lee ann@x.test bob@x.test", {"Ann Lee<ann@x.test>", "bob@x.test<bob@x.test>"}},
+        {L"Ann <ann@x.test> Bob <bob@x.test>", {"Ann<ann@x.test>", "Bob<bob@x.test>"}},
+        {L"ann@x.test、bob@x.test", {"ann@x.test<ann@x.test>", "bob@x.test<bob@x.test>"}},
+        {L"Ann <mailto:ann@x.test>", {"Ann<ann@x.test>"}},
         // Copied from other programs, with signs that nobody sees.
         {L"\u202aann@x.test\u202c\u00a0", {"ann@x.test<ann@x.test>"}},
         {L"\ufeffAnn\u00a0Lee <ann@x.test\u200b>", {"Ann Lee<ann@x.test>"}},

@@ -20,12 +20,12 @@ std::size_t AfterInnerComma(const std::string& beforeAtSign) {
     return last != beforeAtSign.npos && beforeAtSign[last] == ',' ? last + 1 : 0;
 }
 
-// The same list with nothing but ";" between its recipients, and without the names of its groups.
-std::string WithSemicolons(const std::string& text) {
+// One text for each recipient of the list, without the names of its groups.
+std::vector<std::string> Split(const std::string& text) {
     std::vector<std::string> parts;
     std::string part;
-    std::size_t groupName = 0; // its length at the start of the part
-    bool quoted = false, hasAddress = false;
+    std::size_t groupName = 0;                                 // its length at the start of the part
+    bool quoted = false, hasAddress = false, isClosed = false; // by a ">" behind its address
     const auto finish = [&](bool bySeparator) {
         if (hasAddress || (bySeparator && boost::all(part.substr(groupName), boost::is_space())))
             part.erase(0, groupName);
@@ -33,14 +33,14 @@ std::string WithSemicolons(const std::string& text) {
             parts.push_back(part);
         part.clear();
         groupName = 0;
-        hasAddress = false;
+        hasAddress = isClosed = false;
     };
-    constexpr std::string_view kWideComma = "，";
     for (std::size_t i = 0; i < text.size(); ++i) {
         const char character = text[i];
-        if (!quoted && hasAddress && std::string_view(text).substr(i).starts_with(kWideComma)) {
+        if (const auto comma = std::string_view(text).substr(i, 3);
+            !quoted && hasAddress && (comma == "，" || comma == "、")) {
             finish(true);
-            i += kWideComma.size() - 1;
+            i += comma.size() - 1;
             continue;
         }
         if (!quoted &&
@@ -48,6 +48,8 @@ std::string WithSemicolons(const std::string& text) {
             finish(true);
             continue;
         }
+        if (isClosed && character != '>' && !std::isspace(static_cast<unsigned char>(character)))
+            finish(true);
         if (!quoted && character == '@' && !hasAddress)
             if (const auto start = AfterInnerComma(part); start > groupName) {
                 std::string address = part.substr(start);
@@ -64,9 +66,11 @@ std::string WithSemicolons(const std::string& text) {
             hasAddress = true;
         else if (!quoted && character == ':' && !hasAddress && !groupName)
             groupName = part.size();
+        else if (!quoted && character == '>')
+            isClosed = hasAddress;
     }
     finish(false);
-    return boost::join(parts, ";");
+    return parts;
 }
 
 std::string Unquote(std::string name) {
@@ -80,20 +84,45 @@ std::string Unquote(std::string name) {
     return plain;
 }
 
-// Names and addresses with only blanks between them, as a table gives them. False when the end is no address.
-bool ReadWords(const std::string& text, std::vector<smtpAddress_t>& recipients) {
+// Names and addresses with only blanks between them, as a table gives them. None when one can't be read.
+std::vector<smtpAddress_t> ReadWords(const std::string& text) {
     std::vector<std::string> words;
     boost::split(words, text, boost::is_space(), boost::token_compress_on);
-    if (words.size() < 2 || !IsAddress(words.back()))
-        return false;
+    if (!IsAddress(words.back()))
+        return {};
+    std::vector<smtpAddress_t> recipients;
     std::string name;
     for (const std::string& word : words) {
         if (IsAddress(word))
             recipients.push_back({name.empty() ? word : Unquote(std::exchange(name, "")), word});
+        else if (word.find('@') != word.npos)
+            return {};
         else
             name += (name.empty() ? "" : " ") + word;
     }
-    return true;
+    return recipients;
+}
+
+// Whether somebody would get no mail, whose address has become a part of this recipient's.
+bool HidesAnother(const smtpAddress_t& recipient) {
+    const auto& [name, address] = recipient;
+    return std::ranges::count(address, '@') > 1 || std::ranges::any_of(address, boost::is_space()) ||
+           (name != address && name.find('@', name.find('<')) != name.npos);
+}
+
+// Nobody when a part of the text can't be read.
+std::vector<smtpAddress_t> ReadPart(const std::string& text) {
+    CEMailAddressListCheck check;
+    check.SetAddressListString(text);
+    std::vector<boost::shared_ptr<smtpAddress_t>> read;
+    check.GetResult(read);
+    if (read.empty())
+        return {};
+    const smtpAddress_t& whole = *read.front();
+    const auto recipients = whole.name == whole.address
+                                ? ReadWords(whole.address)
+                                : std::vector{smtpAddress_t{Unquote(whole.name), whole.address}};
+    return std::ranges::any_of(recipients, HidesAnother) ? std::vector<smtpAddress_t>() : recipients;
 }
 
 // Other programs put some around an address that is copied there.
@@ -129,15 +158,17 @@ smtpAddress_t ReadLoosely(const std::string& text) {
 
 typed_t ReadTyped(const std::string& text) {
     using namespace std::string_view_literals;
-    CEMailAddressListCheck check;
-    check.SetAddressListString(
-        WithSemicolons(boost::replace_all_copy(WithoutUnseenSigns(text), "；"sv, ";"sv)));
-    std::vector<boost::shared_ptr<smtpAddress_t>> read;
-    check.GetResult(read);
-    typed_t typed{{}, check.GetOtherStr()};
-    for (const auto& recipient : read)
-        if (recipient->name != recipient->address || !ReadWords(recipient->address, typed.recipients))
-            typed.recipients.push_back({Unquote(recipient->name), recipient->address});
+    const std::string plain = boost::ierase_all_copy(WithoutUnseenSigns(text), "mailto:"); // of a copied link
+    const auto parts = Split(boost::replace_all_copy(plain, "；"sv, ";"sv));
+    typed_t typed;
+    for (auto part = parts.begin(); part != parts.end(); ++part) {
+        const auto recipients = ReadPart(*part);
+        if (recipients.empty()) {
+            typed.rest = boost::join(boost::make_iterator_range(part, parts.end()), ";");
+            break;
+        }
+        typed.recipients.insert(typed.recipients.end(), recipients.begin(), recipients.end());
+    }
     std::ranges::replace(typed.rest, kQuotedSemicolon, ';');
     return typed;
 }

@@ -36,9 +36,8 @@ std::map<int, items_t> ByGroup(const std::map<std::string, person_ptr>& addresse
 
 items_t Matching(const std::vector<label_ptr>& labels, const std::string& text) {
     items_t items;
-    std::set<std::string> titles;
     for (const label_ptr& label : labels)
-        if (label->Filter(text) && titles.insert(label->GetTitle()).second)
+        if (label->Filter(text))
             items.push_back(CContactsItem::CreateNew(*label));
     return items;
 }

@@ -312,6 +312,24 @@ TEST_F(AddressTest, ANameIsFoundWhateverTheCaseOfItsLetters) {
     EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Ólafur", L"Иван"));
 }
 
+TEST_F(AddressTest, OfTwoGroupsOfOneNameEitherCanBeChosen) {
+    const Book book(account.Context());
+    book.data->CreateLabel("Team", {"ann@example.org"});
+    book.data->CreateLabel("Team", {"bob@example.org", "cleo@example.org"});
+    book.Settle();
+    window.TypeInto("to", L"team");
+    PressKey(KeyDown);
+    PressKey(KeyReturn);
+    EXPECT_THAT(SavedTo(), ElementsAre("Team[2]"));
+    Click(window["to"]);
+    Opened("address_list")->SetFocus();
+    PressKey(KeyHome);
+    PressKey(KeyReturn);
+    Click(Opened("btn_ok"));
+    ASSERT_TRUE(Closed("address_list"));
+    EXPECT_THAT(SavedTo(), ElementsAre("Team[2]", "Team[1]"));
+}
+
 TEST_F(AddressTest, AWholeAddressIsNotCompletedToAnotherOne) {
     Receive("eve@example.org");
     Receive("steve@example.org");

@@ -9,8 +9,6 @@
 #include <boost/algorithm/string.hpp>
 #include <boost/make_shared.hpp>
 
-#include <set>
-
 namespace Varnu::PluginNS {
 
 using namespace UI::AddrBook;
@@ -111,7 +109,6 @@ void List::RemoveEMailAddress(const item_ptr& item) {
 void List::__Rebuild() {
     std::vector<item_ptr> labels, others;
     std::map<int, std::vector<item_ptr>> byGroup;
-    std::set<std::string> titles;
     const auto groups = _Groups();
     for (const item_ptr& item : m_items) {
         if (!item->IsContain(m_filter))
@@ -120,7 +117,7 @@ void List::__Rebuild() {
             (address->groupId && groups->GetContactGroupById(address->groupId) ? byGroup[address->groupId]
                                                                                : others)
                 .push_back(item);
-        else if (titles.insert(item->labelInfo->title).second)
+        else
             labels.push_back(item);
     }
 

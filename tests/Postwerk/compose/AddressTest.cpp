@@ -312,6 +312,18 @@ TEST_F(AddressTest, ANameIsFoundWhateverTheCaseOfItsLetters) {
     EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Ólafur", L"Иван"));
 }
 
+TEST_F(AddressTest, ATokenNamesNobodyWhoHasLeftItsAddress) {
+    const Book book(account.Context());
+    const auto ann = book.Add("Ann", {"ann@former.example"});
+    window.TypeInto("to", L"ann");
+    PressKey(KeyReturn);
+    ASSERT_THAT(window.Tokens("to"), ElementsAre(L"Ann"));
+    book.persons->AsyncAddAddressToPerson(ann->GetPersonId(), "ann@new.example", {});
+    book.persons->RemoveAddressFromPerson(ann->GetPersonId(), "ann@former.example");
+    G::GlobalNotificationManager()->onContactInfoUpdated.Fire(ann->GetPersonId(), 0);
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"ann@former.example"));
+}
+
 TEST_F(AddressTest, OfTwoGroupsOfOneNameEitherCanBeChosen) {
     const Book book(account.Context());
     book.data->CreateLabel("Team", {"ann@example.org"});

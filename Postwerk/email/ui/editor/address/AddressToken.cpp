@@ -60,7 +60,9 @@ private:
 
     void _OnContactInfoUpdated(int personId, int) override {
         const auto person = RecipientBook::FindPerson(GetContext(), m_recipient.GetEMail());
-        if (!person || person->id != personId)
+        if (!person) // whose name it shows may have another address by now
+            return __Show(RecipientText::BeforeAtSign(m_recipient.GetTitle()));
+        if (person->id != personId)
             return;
         m_recipient.SetAddrInfo(std::string(m_recipient.GetEMail()), person->name);
         __Show(person->name);

@@ -288,6 +288,18 @@ TEST_F(RecipientTest, CompletionPutsTheAddressFirstToWhichThePersonWroteLast) {
     }
 }
 
+// As the card in Contacts does.
+TEST_F(RecipientTest, CompletionPutsTheDefaultAddressFirstOfSomebodyToWhomThePersonNeverWrote) {
+    const Book book(account.Context());
+    book.Add("Ann", {"ann@former.example", "ann@new.example"},
+             "BEGIN:VCARD\nEMAIL:ann@former.example\nEMAIL;PREF=1:ann@new.example\nEND:VCARD\n");
+    account.AddMail({.folderId = inbox, .from = "ann@former.example"});
+    Compose window(account.Context());
+    window.TypeInto("to", L"ann");
+    PressKey(ZQ::Types::KeyReturn);
+    EXPECT_THAT(SavedTo(window), ElementsAre("ann@new.example"));
+}
+
 TEST_F(RecipientTest, AWholeAddressIsTakenAsItIsTyped) {
     account.AddMail({.folderId = inbox, .from = "sales@acme.com.cn"});
     Compose window(account.Context());

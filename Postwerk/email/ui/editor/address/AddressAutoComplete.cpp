@@ -99,6 +99,17 @@ void KeepBest(const CSuggestionRanking& ranking, std::vector<recipient_ptr>& ite
             items.push_back(item);
 }
 
+// To whom the person never wrote gets the first mail as the address book sends it.
+void PreferDefault(const boost::shared_ptr<CEMailContext>& context, const CSuggestionRanking& ranking,
+                   std::vector<recipient_ptr>& items) {
+    if (std::get<1>(ranking.Of(*items.front())))
+        return;
+    const std::string address = RecipientBook::FindDefaultAddress(context, items.front()->GetEMail());
+    if (const auto usual = std::ranges::find(items, address, &CDraftAddressMetaInfo::GetEMail);
+        usual != items.end())
+        std::rotate(items.begin(), usual, usual + 1);
+}
+
 sections_t Suggest(const boost::shared_ptr<CEMailContext>& context, IEMailAddressManager& index,
                    const std::string& text, const CEMailSmartAddressEditor& editor) {
     const CSuggestionRanking ranking(index, text);
@@ -115,6 +126,8 @@ sections_t Suggest(const boost::shared_ptr<CEMailContext>& context, IEMailAddres
         const auto [begins, written, isKnown, latest] = ranking.Of(*section.items.front());
         return std::pair(begins, written);
     });
+    if (!sections.empty())
+        PreferDefault(context, ranking, sections.front().items);
     return sections;
 }
 

@@ -1,5 +1,8 @@
 #include "Postwerk/email/ui/editor/address/RecipientBook.h"
 
+#include "Postwerk/addrbook/model/AddrBookAppResource.h"
+#include "Postwerk/addrbook/model/ContactDetails.h"
+#include "Postwerk/addrbook/model/ContactPersonManager.h"
 #include "Postwerk/addrbook/ui/ABModuleMain.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
@@ -21,6 +24,13 @@ static auto Windows() {
 std::optional<person_t> FindPerson(const context_ptr& context, const std::string& address) {
     const auto info = Data()->GetAddressExtInfo(context, address);
     return info ? std::optional(person_t{info->personId, info->name, info->nickName}) : std::nullopt;
+}
+
+std::string FindDefaultAddress(const context_ptr& context, const std::string& address) {
+    const auto book = CAddrBookContext::Of(context);
+    const auto owner =
+        book ? book->ABAppRes()->ContactPersonManager()->GetContactPersonByAddr(address) : nullptr;
+    return owner ? DefaultAddress(*owner) : "";
 }
 
 bool IsNameShared(const context_ptr& context, const std::string& name, const std::string& address) {

@@ -34,6 +34,8 @@ struct person_t {
 };
 
 std::optional<person_t> FindPerson(const context_ptr& context, const std::string& address);
+// By which the book writes to the owner of the address, or nothing.
+std::string FindDefaultAddress(const context_ptr& context, const std::string& address);
 // Whether another one than the owner of the address, in the book or in the mail, is called so.
 bool IsNameShared(const context_ptr& context, const std::string& name, const std::string& address);
 // Whether the person neither has the address in the book nor has written there.

@@ -312,6 +312,24 @@ TEST_F(AddressTest, ANameIsFoundWhateverTheCaseOfItsLetters) {
     EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Ólafur", L"Иван"));
 }
 
+// With "Lee," the person may go on to "Lee, Ben".
+TEST_F(AddressTest, ANameBeforeASeparatorStandsForWhoAloneIsCalledSo) {
+    const Book book(account.Context());
+    for (const std::string name : {"Gia Example", "Ada", "Adam", "Ben Lee", "Rey, Cleo"})
+        book.Add(name, {name.substr(0, name.find_first_of(" ,")) + "@example.org"});
+    Receive("ida@stranger.example");
+    for (const wchar_t* unclear : {L"ada,", L"lee,", L"rey,", L"ida,", L"x,gia,"}) {
+        window.TypeInto("to", unclear);
+        EXPECT_STREQ(window.Input("to")->GetText(), unclear);
+        window.Input("to")->SetText(L"");
+    }
+    EXPECT_THAT(window.Tokens("to"), IsEmpty());
+    for (const wchar_t* typed : {L"gia,", L"adam;", L"ada;"}) // he is in the field, and meant all the same
+        window.TypeInto("to", typed);
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Gia Example", L"Adam"));
+    EXPECT_STREQ(window.Input("to")->GetText(), L"ada;");
+}
+
 TEST_F(AddressTest, ATokenNamesNobodyWhoHasLeftItsAddress) {
     const Book book(account.Context());
     const auto ann = book.Add("Ann", {"ann@former.example"});

@@ -5,6 +5,7 @@
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
@@ -160,6 +161,30 @@ bool Action::ShowNoActiveFor(const boost::shared_ptr<CEMailContext>& context, co
     if (!IsWholeAddress(text))
         form->list.SelectFirst();
     return true;
+}
+
+recipient_ptr Action::FindOnly(const boost::shared_ptr<CEMailContext>& context, const std::wstring& name) {
+    const auto services = context ? context->AppRes() : nullptr;
+    const std::string text = SmallName(boost::trim_copy(CCodecConvertHelper::UnicodeToUtf8(name)));
+    if (!services || text.empty())
+        return nullptr;
+    const auto index = services->EMailAddressManager();
+    const CSuggestionRanking ranking(*index, text);
+    const CEMailSmartAddressEditor nobodyEntered; // who is meant may be in the field already
+    recipient_ptr only;
+    for (const auto& section : Suggest(context, *index, text, nobodyEntered))
+        for (const recipient_ptr& item : section.items) {
+            if (!std::get<0>(ranking.Of(*item)))
+                continue;
+            if (only && (only->GetEMail() != item->GetEMail() || only->GetLabelId() != item->GetLabelId()))
+                return nullptr;
+            only = item;
+        }
+    // "Lee" may be the beginning of "Lee, Ben".
+    const bool isCalledSo = only && (SmallName(only->GetDisplayName()) + " ").starts_with(text + " ");
+    const bool isStranger = isCalledSo && only->GetType() == CDraftAddressMetaInfo::type_address &&
+                            RecipientBook::IsStranger(context, only->GetEMail());
+    return isCalledSo && !isStranger ? only : nullptr;
 }
 
 void Action::HideThis() {

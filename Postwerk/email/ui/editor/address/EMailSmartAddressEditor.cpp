@@ -232,8 +232,15 @@ void CEMailSmartAddressEditor::__CommitLater() {
     UILoop::Post(m_life.Guard(boost::function<void()>([this] {
         const std::wstring text = m_input.GetText();
         const std::size_t next = text.find_last_of(kSeparators) + 1; // 0 without any
-        if (next && AddWhole(*this, text.substr(0, next)))
-            m_input.SetText(boost::trim_left_copy(text.substr(next)));
+        if (!next)
+            return;
+        if (!AddWhole(*this, text.substr(0, next))) {
+            const auto meant = Completion::FindOnly(GetContext(), text.substr(0, next - 1));
+            if (!meant)
+                return;
+            AddItem(meant);
+        }
+        m_input.SetText(boost::trim_left_copy(text.substr(next)));
     })));
 }
 

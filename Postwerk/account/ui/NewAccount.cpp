@@ -10,6 +10,7 @@
 #include "Postwerk/email/sync/connection/EMailLogic.h"
 #include "Postwerk/email/sync/connection/EMailNetworkManager.h"
 #include "Postwerk/helper/TraceService.h"
+#include "platform/mailwire/record/AddressLook.h"
 
 namespace Varnu {
 namespace {
@@ -25,10 +26,11 @@ void RecordLogin(PluginNS::IEMailAccountManager& account, json11::Json::object r
 
 } // namespace
 
+// Older programs stored a host as people write it.
 bool CNewAccount::IsListed(const std::string& address) {
     return std::ranges::any_of(G::ContextManager()->GetList(), [&](const auto& context) {
         const auto account = context->EMailAccountManager();
-        return account && account->GetAccount() == address;
+        return account && Mailwire::WithPlainHost(account->GetAccount()) == address;
     });
 }
 

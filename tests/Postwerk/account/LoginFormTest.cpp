@@ -88,6 +88,9 @@ TEST_F(LoginForm, TypingAnAddressAndAPasswordMakesAnAccount) {
 
 TEST_F(LoginForm, WrongInputIsRefusedBeforeAnyServerIsAsked) {
     const ServerAccount listed(world.imap, "listed@home.example");
+    const ServerAccount older(world.imap, "older@home.example");
+    // As older programs stored it.
+    older.GetContext()->EMailAccountManager()->SetInfo({"older@b\u00fccher.example", "pw", "home.example"});
     constexpr char kIllegal[] = "%1%: the email address format is illegal";
     const std::tuple<std::wstring, std::wstring, std::wstring> cases[] = {
         {L" ", L"pw", Text("Account is empty!")},
@@ -95,6 +98,8 @@ TEST_F(LoginForm, WrongInputIsRefusedBeforeAnyServerIsAsked) {
         {L"../ann@home.example", L"pw", WithAddress(kIllegal, "../ann@home.example")},
         {L"ann@home.example", L" ", Text("Password is empty!")},
         {L"Listed@home.example", L"pw", WithAddress("Account:%1% has already login!", "listed@home.example")},
+        {L"older@b\u00fccher.example", L"pw",
+         WithAddress("Account:%1% has already login!", "older@xn--bcher-kva.example")},
     };
     for (const auto& [address, password, message] : cases) {
         SignIn(address, password);

@@ -71,7 +71,10 @@ TEST_F(DragTest, WhatComesFromElsewhereShowsItsAddress) {
     window["subject"]->SetDragSite(new TextSource);
     EXPECT_TRUE(DragUntil(Place(window["subject"]), Place(window.Input("to")),
                           [&] { return !window.Tokens("to").empty(); }));
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"eve@evil.example"));
+    ASSERT_THAT(window.Tokens("to"), ElementsAre(L"eve@evil.example"));
+    EXPECT_TRUE(DragUntil(Place(window.TokenViews("to")[0]), Place(window.Input("cc")),
+                          [&] { return window.Tokens("to").empty(); }));
+    EXPECT_THAT(window.Tokens("cc"), ElementsAre(L"eve@evil.example"));
 }
 
 TEST_F(DragTest, SelectedWordsMoveInsideTheText) {

@@ -340,8 +340,9 @@ bool CEMailSmartAddressEditor::__OnKeyAtStart(int key) {
 
 // Those that a drop adds. Of another account's label these are the members.
 std::vector<recipient_ptr> CEMailSmartAddressEditor::__ReadDragged(const std::string& text) const {
-    auto recipients = RecipientText::ReadDropped(text);
     const token_t* const source = token_t::GetDragged();
+    auto recipients = source ? std::vector{boost::make_shared<Recipient>(source->GetRecipient())}
+                             : RecipientText::ReadDropped(text);
     if (!source) // a page needn't hand over what it shows
         for (const recipient_ptr& recipient : recipients)
             recipient->ShowAddress();

@@ -318,15 +318,16 @@ TEST_F(AddressTest, ANameBeforeASeparatorStandsForWhoAloneIsCalledSo) {
     for (const std::string name : {"Gia Example", "Ada", "Adam", "Ben Lee", "Rey, Cleo"})
         book.Add(name, {name.substr(0, name.find_first_of(" ,")) + "@example.org"});
     Receive("ida@stranger.example");
-    for (const wchar_t* unclear : {L"ada,", L"lee,", L"rey,", L"ida,", L"x,gia,"}) {
+    for (const wchar_t* unclear : {L"ada,", L"lee,", L"rey,", L"x,gia,"}) {
         window.TypeInto("to", unclear);
         EXPECT_STREQ(window.Input("to")->GetText(), unclear);
         window.Input("to")->SetText(L"");
     }
     EXPECT_THAT(window.Tokens("to"), IsEmpty());
-    for (const wchar_t* typed : {L"gia,", L"adam;", L"ada;"}) // he is in the field, and meant all the same
+    // Adam is in the field by the last one, and may be meant all the same.
+    for (const wchar_t* typed : {L"gia,", L"ida,", L"adam;", L"ada;"})
         window.TypeInto("to", typed);
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Gia Example", L"Adam"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Gia Example", L"ida@stranger.example", L"Adam"));
     EXPECT_STREQ(window.Input("to")->GetText(), L"ada;");
 }
 

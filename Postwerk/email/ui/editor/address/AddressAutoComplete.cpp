@@ -181,10 +181,12 @@ recipient_ptr Action::FindOnly(const boost::shared_ptr<CEMailContext>& context, 
             only = item;
         }
     // "Lee" may be the beginning of "Lee, Ben".
-    const bool isCalledSo = only && (SmallName(only->GetDisplayName()) + " ").starts_with(text + " ");
-    const bool isStranger = isCalledSo && only->GetType() == CDraftAddressMetaInfo::type_address &&
-                            RecipientBook::IsStranger(context, only->GetEMail());
-    return isCalledSo && !isStranger ? only : nullptr;
+    if (!only || !(SmallName(only->GetDisplayName()) + " ").starts_with(text + " "))
+        return nullptr;
+    if (only->GetType() == CDraftAddressMetaInfo::type_address &&
+        RecipientBook::IsStranger(context, only->GetEMail()))
+        only->ShowAddress(); // anybody can write to the person under that name
+    return only;
 }
 
 void Action::HideThis() {

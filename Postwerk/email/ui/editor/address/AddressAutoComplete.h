@@ -17,8 +17,8 @@ public:
     // Leaves out what the field holds already. False when nothing is left to show.
     static bool ShowNoActiveFor(const boost::shared_ptr<CEMailContext>& context, const std::wstring& query,
                                 const CEMailSmartAddressEditor& editor, const Chosen& chosen, int x, int y);
-    // Whom a name means that was typed without picking anybody: the only one who can be called so, and no
-    // stranger. Null when that isn't sure.
+    // Whom a name means that was typed without picking anybody: the only one who can be called so. Null when
+    // that isn't sure.
     static recipient_ptr FindOnly(const boost::shared_ptr<CEMailContext>& context, const std::wstring& name);
     static void HideThis();
     // Only if it shows this field's suggestions.

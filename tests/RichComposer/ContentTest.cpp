@@ -118,9 +118,9 @@ TEST_F(ContentTest, OthersReadOfAQuotedMailWhatThePersonHasSeen) {
         const std::string mail = "<div class='zorvan-mail zorvan-mail-7'>" + std::string(text) +
                                  "<style>.zorvan-mail-7 ." + rules + "</style></div>";
         for (const bool comesLater : {false, true}) {
-            Load(comesLater ? R"(<div class="-qZt-awaited-text" data-mail="7"></div>)" : mail);
-            if (comesLater)
-                Value("qzt_editor_take_text(7, `" + mail + "`)");
+            Load(comesLater ? R"(<div class="-qZt-awaited-text" data-mail="7"></div>)"
+                            : R"(<div class="-qZt-show-quote-placeholder"><div>)" + mail + "</div></div>");
+            Value(comesLater ? "qzt_editor_take_text(7, `" + mail + "`)" : "Fold.open()");
             for (const std::string& elsewhere : {smallScreen, noSheet}) {
                 Value(elsewhere);
                 EXPECT_EQ(Value(read), "to Ann") << mail;

@@ -79,7 +79,7 @@ const Sheets = {
   ground(element, known) {
     if (!known.has(element)) {
       const { backgroundColor, backgroundImage } = getComputedStyle(element);
-      const around = element.parentElement ? this.ground(element.parentElement, known) : [255, 255, 255, 1];
+      const around = element.parentElement.closest('.zorvan-mail') ? this.ground(element.parentElement, known) : [255, 255, 255, 1];
       known.set(element, backgroundImage === 'none' && around ? Visible.mix(Visible.color(backgroundColor), around) : null);
     }
     return known.get(element);

@@ -107,6 +107,7 @@ TEST_F(ContentTest, OthersReadOfAQuotedMailWhatThePersonHasSeen) {
         {"<p hidden class=a>to Ann</p><p hidden>to Eve</p>", "a{display:block}"},
         {"<p class=a>to Ann</p>", "a{color:blue}@media (max-width:20px){.zorvan-mail-7 .a{display:none}}"},
         {"<table><tr><td class=a>to Ann</td></tr></table>", "a{max-width:0;overflow:hidden}"},
+        {"<p class=a><b class=c>to Ann</b></p>", "a{font-size:0}.zorvan-mail-7 .c{font-size:14px}"},
         {"<b class=a>to Ann</b>", "a{width:0;overflow:hidden}"},
         {"<p style='background:#06c'><b class=a>to Ann</b></p>", "a{color:#fff}"},
     };

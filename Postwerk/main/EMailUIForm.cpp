@@ -10,6 +10,7 @@
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/DownloadRequests.h"
+#include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
@@ -140,11 +141,15 @@ private:
         if (!std::exchange(m_hadAccount, true))
             m_showReading.StartDelayPost(kReadingViewDelay);
         const auto hub = context->UINotifyManager();
-        m_foldersChanged = hub->onEMailFolderDbChanged.Add([this](const auto& change) {
-            if (change->deleteSet.contains(m_list->GetFolderId()) &&
-                UI::CMainUISwitchMonitor::IsShowEmail() && !m_reading->HasReply())
-                m_leftBar->SwitchToInbox();
-        });
+        m_foldersChanged = hub->onEMailFolderDbChanged.Add([this](const auto&) { __LeaveDeletedFolder(); });
+    }
+
+    // Not while a reply is half-written there, but with the next synchronisation.
+    void __LeaveDeletedFolder() {
+        const int folderId = m_list->GetFolderId();
+        if (folderId && !GetContext()->AppRes()->EMailFolderManager()->GetFolderByRecordId(folderId) &&
+            UI::CMainUISwitchMonitor::IsShowEmail() && !m_reading->HasReply())
+            m_leftBar->SwitchToInbox();
     }
 
     // The mail that was open stays behind the calendar. While none is open, a key means the selected row.

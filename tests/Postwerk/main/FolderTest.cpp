@@ -2,6 +2,8 @@
 
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ContextManager.h"
+#include "Postwerk/email/sync/EMailAllNewEMail.h"
+#include "Postwerk/main/MainUISwitchMonitor.h"
 #include "Postwerk/notify/AppActions.h"
 #include "tests/viewkit/Helpers.h"
 
@@ -149,6 +151,23 @@ TEST_F(Folders, ARefusalTakesNoKeysFromAnotherWindow) {
     RightClick(folders[L"Other"]);
     PickAndConfirm("Delete folder", "Do you want to delete this folder?");
     ExpectToldAside("The server can't be reached.");
+}
+
+TEST_F(Folders, OneThatIsDeletedElsewhereGivesWayToTheInbox) {
+    CreateFolder("Other");
+    Put({.subject = "A", .folder = "Other"});
+    Put({.subject = "B"});
+    SignInAndUnfold();
+    ZQ::Testing::Click(folders[L"Other"]);
+    EXPECT_SOON(list.Titles(), {L"A"});
+    // Not while the person is in the calendar, but then.
+    UI::CMainUISwitchMonitor::Show(UI::view_outbox);
+    Server().Admin({"mailbox", "delete", "-u", user, "Other"});
+    PluginNS::CEMailAllNewEMail::GetAllNewEMails();
+    EXPECT_SOON(folders.Titles().size(), 0u);
+    UI::CMainUISwitchMonitor::Show(UI::view_mail);
+    PluginNS::CEMailAllNewEMail::GetAllNewEMails();
+    EXPECT_SOON(list.Titles(), {L"B"});
 }
 
 TEST_F(Folders, OneWithMailThatWasNeverFetchedIsNotDeleted) {

@@ -130,6 +130,16 @@ TEST_F(ContentTest, OthersReadOfAQuotedMailWhatThePersonHasSeen) {
     }
 }
 
+// They come after the mail has been looked through.
+TEST_F(ContentTest, AForwardedMailKeepsThePicturesThatThePersonHasSeen) {
+    Load(
+        R"(<div class="zorvan-mail zorvan-mail-7"><style>.zorvan-mail-7 .a{color:#fff}.zorvan-mail-7 .b{height:0}</style>
+        <div class="a" style="background:#06c">News<div style="overflow:hidden"><img src="cid:7.a%20b@x"></div>
+        <div class="b" style="overflow:hidden"><img src="cid:7.a%20b@x"></div></div></div>)");
+    EXPECT_EQ(Value("[...body.querySelectorAll('img')].map(img => img.parentElement.style.display)"),
+              ",none");
+}
+
 TEST_F(ContentTest, AClickOpensTheQuoteAndReturnSplitsItForGood) {
     Load(kReply);
     ClickOn(".-qZt-show-quote-placeholder");

@@ -43,16 +43,22 @@ const Sheets = {
     return selectors;
   },
 
-  isGone(look) {
+  isGone(element, look) {
     const isBelow = (least, ...names) => names.some(name => parseFloat(look[name]) < least);
-    const isClipped = look.overflowY !== 'visible' && !/^(inline|table.*)$/.test(look.display); // others grow with their words
-    return look.display === 'none' || isBelow(0.1, 'opacity') || isBelow(-500, 'marginLeft', 'marginTop') ||
-           (isClipped && isBelow(4, 'maxHeight', 'maxWidth', 'height', 'width'));
+    return look.display === 'none' || isBelow(0.1, 'opacity') || isBelow(-500, 'marginLeft', 'marginTop') || this.isClipped(element, look);
+  },
+
+  isClipped(element, look) {
+    if (look.overflowY === 'visible' || /^(inline|table.*)$/.test(look.display)) // these grow with their words
+      return false;
+    // What holds nothing but pictures is empty until they have come, so only the size counts that it was given.
+    const size = element.textContent.trim() ? name => parseFloat(look[name]) : name => element.computedStyleMap().get(name).value;
+    return ['max-height', 'max-width', 'height', 'width'].some(name => size(name) < 4);
   },
 
   judge(element, grounds, steps) {
     const { style } = element, look = getComputedStyle(element);
-    if (this.isGone(look)) {
+    if (this.isGone(element, look)) {
       steps.push(() => style.setProperty('display', 'none', 'important'));
       return;
     }

@@ -8,6 +8,9 @@ namespace {
 constexpr int kPatience = 15'000; // milliseconds
 // A page that fails again and again before it has said a word would go on like that.
 constexpr int kMostFailures = 3;
+// By the rules of old browsers, a quoted mail's tables wouldn't have the colour that the reading pane shows.
+// By the newest, the engine leaves line ends behind when it deletes.
+constexpr char kDoctype[] = R"(<!DOCTYPE html PUBLIC "-//W3C//DTD XHTML 1.0 Transitional//EN" "">)";
 
 class CLoadErrors : public CFunctionObjectT<CLoadErrors, IDocumentEventCb, boost::function<void()>> {
 public:
@@ -37,7 +40,7 @@ void CEditorPage::Attach() {
 }
 
 void CEditorPage::Show(const std::string& html, const std::wstring& address) {
-    m_html = html;
+    m_html = kDoctype + html;
     m_address = address;
     m_lastBody.reset();
     m_failures = 0;

@@ -110,6 +110,9 @@ TEST_F(ContentTest, OthersReadOfAQuotedMailWhatThePersonHasSeen) {
         {"<p class=a><b class=c>to Ann</b></p>", "a{font-size:0}.zorvan-mail-7 .c{font-size:14px}"},
         {"<b class=a>to Ann</b>", "a{width:0;overflow:hidden}"},
         {"<p style='background:#06c'><b class=a>to Ann</b></p>", "a{color:#fff}"},
+        {"<div class=a><table><tr><td>to Ann</td></tr></table></div>", "a{background:#000;color:#fff}"},
+        {"<p class=a>to Ann</p>", "a{height:1%;overflow:hidden}"},
+        {"<p class=a>to Ann</p>", "a{width:0;min-width:100%;overflow:hidden}"},
     };
     const std::string smallScreen = "body.querySelectorAll('style').forEach(style => { style.textContent = "
                                     "style.textContent.replace('max-width', 'min-width') })",

@@ -66,7 +66,7 @@ const Fold = {
       .${FOLD} { width: 34px !important; height: 18px !important; margin: 8px 0 !important; padding: 0 !important;
                  border: none !important; border-radius: 9px; overflow: hidden; font-size: 0 !important; cursor: pointer;
                  background: #eceef2 url("data:image/svg+xml,${this.dots}") center no-repeat !important; }
-      .${FOLD} > * { display: none !important; font-size: 14px; }`); // or Sheets would find all of it too small
+      .${FOLD} > * { display: none !important; }`);
   },
   open() {
     this.element = null;

@@ -12,6 +12,7 @@ const Sheets = {
   hiding: ['display', 'visibility', 'opacity', 'max-height', 'font-size'],
 
   settle(root) {
+    Fold.sheet.disabled = true; // what is folded has no sizes
     for (const style of root.querySelectorAll('.zorvan-mail style')) {
       const mail = style.closest('.zorvan-mail'), dropped = [];
       const selectors = ['[hidden]', ...this.take(style.sheet, dropped)].join();
@@ -28,6 +29,7 @@ const Sheets = {
       if (dropped.length)
         style.textContent = [...style.sheet.cssRules].map(rule => rule.cssText).join('\n').replaceAll('<', '\\3c ');
     }
+    Fold.sheet.disabled = false;
   },
 
   // The selectors of the telling rules.

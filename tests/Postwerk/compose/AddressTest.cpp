@@ -79,6 +79,14 @@ TEST(TypedText, IsLeftAsItIsWhereAnAddressMayBelongToAnother) {
     }
 }
 
+TEST(TypedText, TakesNobodyBeforeACommaForTheNameOfTheNext) {
+    for (const std::string comma : {",", ", ", "，", "、"}) {
+        const auto typed = RecipientText::ReadTyped("ben" + comma + "cleo@x.test");
+        EXPECT_THAT(typed.recipients, IsEmpty()) << comma;
+        EXPECT_EQ(typed.rest, "ben;cleo@x.test");
+    }
+}
+
 class AddressTest : public testing::Test {
 protected:
     static void SetUpTestSuite() { Compose::Prepare(); }

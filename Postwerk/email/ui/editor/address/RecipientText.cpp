@@ -13,11 +13,20 @@ namespace {
 constexpr char kQuotedSemicolon = '\x1f'; // stands for one while the list is split
 constexpr std::string_view kLabelPrefix = "label:";
 
-// Where the address begins that follows a comma without a blank, as in "ben,cleo@example.org"; 0 if none
-// does. A quoted name may hold one.
-std::size_t AfterInnerComma(const std::string& beforeAtSign) {
-    const auto last = beforeAtSign.find_last_of(", \t<\"");
-    return last != beforeAtSign.npos && beforeAtSign[last] == ',' ? last + 1 : 0;
+// The beginning of an address that follows a comma, as in "ben, cleo@example.org"; who stands before it is
+// another recipient. Nothing where a name comes between, as in "Lee, Ben ben@example.org".
+std::string TakeAfterComma(std::string& beforeAtSign, std::size_t groupName) {
+    std::size_t end = 0, start = 0;
+    for (const std::string_view comma : {",", "，", "、"})
+        if (const auto at = beforeAtSign.rfind(comma); at != beforeAtSign.npos && at >= start) {
+            end = at;
+            start = at + comma.size();
+        }
+    std::string address = boost::trim_left_copy(beforeAtSign.substr(start));
+    if (start <= groupName || address.empty() || address.find_first_of(" \t\r\n<\"") != address.npos)
+        return {};
+    beforeAtSign.resize(end);
+    return address;
 }
 
 // One text for each recipient of the list, without the names of its groups.
@@ -51,9 +60,7 @@ std::vector<std::string> Split(const std::string& text) {
         if (isClosed && character != '>' && !std::isspace(static_cast<unsigned char>(character)))
             finish(true);
         if (!quoted && character == '@' && !hasAddress)
-            if (const auto start = AfterInnerComma(part); start > groupName) {
-                std::string address = part.substr(start);
-                part.resize(start - 1);
+            if (std::string address = TakeAfterComma(part, groupName); !address.empty()) {
                 finish(true);
                 part = std::move(address);
             }

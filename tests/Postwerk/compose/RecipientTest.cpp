@@ -117,6 +117,23 @@ TEST_F(RecipientTest, AGroupStaysItsPeopleInAnotherAccountAndWhenItIsDeleted) {
     EXPECT_THAT(SavedTo(orphaned), family);
 }
 
+TEST_F(RecipientTest, AGroupOfADraftIsCalledAsItIsCalledNow) {
+    const Book book(account.Context());
+    book.data->CreateLabel("Family", {"mum@example.org"});
+    book.Settle();
+    Compose window(account.Context());
+    window.TypeInto("to", L"fam");
+    PressKey(ZQ::Types::KeyReturn);
+    SavedTo(window);
+    window.Close();
+    book.data->UpdateLabel(1, "Customers", {"boss@example.org"});
+    book.Settle();
+    IEMailEditorAction::ShowEditorForDraft(account.Context(), window.Stored());
+    Compose again;
+    EXPECT_THAT(SavedTo(again), ElementsAre("boss@example.org"));
+    EXPECT_THAT(again.Tokens("to"), ElementsAre(L"Customers"));
+}
+
 TEST_F(RecipientTest, WhoIsTakenOutInTheAddressBookIsOutAlsoAfterAChangeOfTheAccount) {
     const StoreAccount office("office@example.org");
     const Book book(office.Context());

@@ -38,12 +38,6 @@ private:
     }
 };
 
-recipient_ptr WithMembers(const Recipient& label, const std::vector<std::string>& members) {
-    const auto filled = boost::make_shared<Recipient>();
-    filled->SetLabelInfo(label.GetLabelId(), label.GetDisplayName(), members);
-    return filled;
-}
-
 // Nothing unless all of the text can be read.
 bool AddWhole(CEMailSmartAddressEditor& field, const std::wstring& text) {
     const auto typed = RecipientText::ReadTyped(CCodecConvertHelper::UnicodeToUtf8(text));
@@ -95,7 +89,7 @@ void CEMailSmartAddressEditor::SetText(const recipient_list_ptr& list) {
         if (entry->GetType() != Recipient::type_label)
             AddItem(entry);
         else if (const auto label = RecipientBook::FindLabel(GetContext(), entry->GetLabelId()))
-            AddItem(WithMembers(*entry, label->GetLabelAddrList()));
+            AddItem(label);
         else
             __AddMembers(*entry, GetContext());
         if (text.empty())
@@ -353,7 +347,7 @@ std::vector<recipient_ptr> CEMailSmartAddressEditor::__ReadDragged(const std::st
             for (const std::string& address : source->GetRecipient().GetLabelAddrList())
                 recipients.push_back(RecipientText::MakeAddress(address, ""));
         } else if (const auto label = RecipientBook::FindLabel(GetContext(), labelId)) {
-            recipients.push_back(WithMembers(*label, label->GetLabelAddrList()));
+            recipients.push_back(label);
         }
     }
     std::erase_if(recipients, [this](const recipient_ptr& recipient) { return __Find(*recipient); });

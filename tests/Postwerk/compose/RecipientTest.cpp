@@ -220,6 +220,8 @@ TEST_F(RecipientTest, AnAddressInFrontOfAnotherIsNoName) {
             PressKey(ZQ::Types::KeyReturn);
         EXPECT_THAT(SavedTo(window), ElementsAre("ada@evil.example"));
         EXPECT_THAT(window.Tokens("to"), ElementsAre(L"ada@evil.example"));
+        G::GlobalNotificationManager()->onContactInfoUpdated.Fire(1, 0);
+        EXPECT_THAT(window.Tokens("to"), ElementsAre(L"ada@evil.example"));
         window.Close();
     }
 }

@@ -40,12 +40,16 @@ public:
         : CEMailAddressEditorSectionView(editor) {
         m_recipient = address;
         m_recipient.SetAddrInfo(address.GetEMail(), address.GetDisplayName());
-        // In what was copied from a page, another address may stand where the name does.
+        __ShowTitle();
+    }
+
+private:
+    // In what was copied from a page, another address may stand where the name does.
+    void __ShowTitle() {
         const std::string name = m_recipient.GetTitle(), ownName = RecipientText::BeforeAtSign(name);
         __Show(name == ownName || boost::iequals(name, m_recipient.GetEMail()) ? ownName : "");
     }
 
-private:
     // The name alone only where it can't mean anybody else.
     void __Show(const std::string& name) {
         const bool isClear = !m_recipient.ShowsAddress() &&
@@ -61,7 +65,7 @@ private:
     void _OnContactInfoUpdated(int personId, int) override {
         const auto person = RecipientBook::FindPerson(GetContext(), m_recipient.GetEMail());
         if (!person) // whose name it shows may have another address by now
-            return __Show(RecipientText::BeforeAtSign(m_recipient.GetTitle()));
+            return __ShowTitle();
         if (person->id != personId)
             return;
         m_recipient.SetAddrInfo(std::string(m_recipient.GetEMail()), person->name);

@@ -75,6 +75,7 @@ TEST_F(Meetings, FollowsRequestReplyUpdateAndCancellation) {
     EXPECT_THAT(Query("select subject, starttime - alerttime from emailMeetingBean_t"),
                 ElementsAre("Second|1800"));
     EXPECT_THAT(Rule(), IsEmpty());
+    Receive(25, Calendar("REQUEST", kTimes + "SUMMARY:Fetched late\n" + kMe + kCarl));
     EXPECT_THAT(Attendees(), ElementsAre("me@example.org|NEEDS-ACTION|0"));
 
     Receive(50, Calendar("CANCEL", "STATUS:CANCELLED\n"));

@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/Callback.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "Postwerk/addrbook/model/AddrBookAppResource.h"
 #include "Postwerk/addrbook/model/ContactGroupManager.h"
 #include "Postwerk/addrbook/store/ContactDBManager.h"
@@ -30,6 +31,7 @@ void Manager::__Load() {
 
 void Manager::__Cache(const person_ptr& person) {
     m_persons.insert_or_assign(m_persons.end(), person->GetPersonId(), person);
+    m_byLook[LookOfName(person->GetName())].insert(person->GetPersonId());
     for (const std::string& address : person->GetAddressList())
         m_owners.emplace(AsciiText::Lower(address), person->GetPersonId());
 }
@@ -67,6 +69,16 @@ person_ptr Manager::GetContactPersonById(int personId) const {
 person_ptr Manager::GetContactPersonByAddr(const std::string& address) const {
     const auto [first, end] = m_owners.equal_range(AsciiText::Lower(address));
     return first == end ? nullptr : GetContactPersonById(std::min_element(first, end)->second);
+}
+
+bool Manager::HasNamesake(const std::string& name, const person_ptr& owner) const {
+    const std::string look = LookOfName(name);
+    const auto found = m_byLook.find(look);
+    return found != m_byLook.end() && std::ranges::any_of(found->second, [&](int id) {
+               const auto person = GetContactPersonById(id);
+               return person && person != owner && !person->IsEmpty() &&
+                      LookOfName(person->GetName()) == look;
+           });
 }
 
 std::vector<person_ptr> Manager::GetContactPersonList() const {
@@ -162,6 +174,7 @@ void Manager::__WriteField(int personId, std::string CContactPersonBean::*field,
 void Manager::UpdatePersonName(int personId, const std::string& name) {
     if (const auto person = GetContactPersonById(personId)) {
         person->SetName(name);
+        m_byLook[LookOfName(name)].insert(personId);
         __WriteField(personId, &CContactPersonBean::m_name, name);
     }
 }

@@ -33,6 +33,8 @@ public:
     person_ptr GetContactPersonById(int personId) const;
     person_ptr GetContactPersonByAddr(const std::string& address) const; // in whatever case
     std::vector<person_ptr> GetContactPersonList() const;                // the oldest first
+    // Whether the name would be taken for that of somebody with an address who isn't its owner.
+    bool HasNamesake(const std::string& name, const person_ptr& owner) const;
     // The text may stand anywhere in name, nickname or address.
     std::map<std::string, person_ptr> GetPersonAddrMapByPrefix(const std::string& text) const;
 
@@ -80,8 +82,9 @@ private:
                       const done_t& done = {});
 
     std::map<int, person_ptr> m_persons;
-    std::unordered_multimap<std::string, int> m_owners; // by address in lower case
-    std::unordered_set<std::string> m_migrated;         // addresses that were found in the mail
+    std::unordered_multimap<std::string, int> m_owners;      // by address in lower case
+    std::unordered_map<std::string, std::set<int>> m_byLook; // of a name, which may have changed since
+    std::unordered_set<std::string> m_migrated;              // addresses that were found in the mail
 };
 
 } // namespace Varnu::PluginNS

@@ -3,7 +3,6 @@
 #include "DllUIWrapper/helper/Callback.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
-#include "DllUIWrapper/helper/format/NameText.h"
 #include "Postwerk/addrbook/model/ContactGroupManager.h"
 #include "Postwerk/addrbook/model/ContactLabelManager.h"
 #include "Postwerk/addrbook/model/ContactPersonManager.h"
@@ -111,11 +110,7 @@ bool Provider::IsVip(const std::string& address) const {
 }
 
 bool Provider::HasNamesake(const std::string& name, const std::string& address) const {
-    const auto owner = _Persons()->GetContactPersonByAddr(address);
-    const std::string look = LookOfName(name);
-    return std::ranges::any_of(_Persons()->GetContactPersonList(), [&](const person_ptr& person) {
-        return person != owner && !person->IsEmpty() && LookOfName(person->GetName()) == look;
-    });
+    return _Persons()->HasNamesake(name, _Persons()->GetContactPersonByAddr(address));
 }
 
 } // namespace Varnu::PluginNS

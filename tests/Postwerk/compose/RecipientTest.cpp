@@ -209,6 +209,11 @@ TEST_F(RecipientTest, AnAddressThatBearsAnotherOnesNameIsShownItself) {
     for (const std::string lookAlike : {"Tom LI", "Tom Ll", "Torn Li", "Tom  Li", "Tom Li."})
         EXPECT_THAT(tokens(receive("tom@example.net", lookAlike, "")), ElementsAre(L"tom@example.net"))
             << lookAlike;
+
+    const Book book(account.Context());
+    const auto eva = book.Add("Eva", {"eva@example.org"});
+    book.persons->UpdatePersonName(eva->GetPersonId(), "Eva Kim");
+    EXPECT_THAT(tokens(receive("eva@example.net", "Eva KIm", "")), ElementsAre(L"eva@example.net"));
 }
 
 // What is copied from a page may hold more than is seen there.

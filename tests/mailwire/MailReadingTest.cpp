@@ -204,6 +204,11 @@ TEST(MailReading, UnderstandsHeaders) {
          "{\"email\": \"gro.knab@a@x.example\", \"name\": \"x.example\"}]}"},
         {"From: می\u200cخواهم <a@x>", "{\"from\": {\"email\": \"a@x\", \"name\": \"می\u200cخواهم\"}}"},
         {"To: \"Miller, \\\"Jo\\\"\" <jo@x>", R"({"to": [{"email": "jo@x", "name": "Miller, \"Jo\""}]})"},
+        // Half a sign of undeclared Chinese may be a backslash, as which whoever checks the sender reads it.
+        {"From: \"\xd6\xd0\xce\xc4\x81\\\" <ada@bank.example> \" <eve@x>",
+         R"({"from": {"email": "eve@x", "name": "中文�\" <ada>"}})"},
+        {"To: \xd6\xd0\xce\xc4 <a@x>, \"\xce\xc4\xd6\xd0\" <b@x>",
+         R"({"to": [{"email": "a@x", "name": "中文"}, {"email": "b@x", "name": "文中"}]})"},
         {"To: undisclosed-recipients:;", R"({"to": []})"},
         {"Cc: Team: a@x, B <b@x>; c@x",
          R"({"cc": [{"email": "a@x", "name": ""}, {"email": "b@x", "name": "B"}, {"email": "c@x", "name": ""}]})"},

@@ -279,7 +279,7 @@ private:
     void Add(std::string_view written, const std::string& name) {
         if (written.empty() || m_addresses.size() >= kMostAddresses)
             return;
-        const std::string email = WithoutDisguise(std::string(written), m_isSender);
+        const std::string email = WithoutDisguise(ToValidUtf8(std::string(written)), m_isSender);
         const std::string plainName = WithPlainSigns(Varnu::PlainName(DecodeWords(name)));
         const bool isDisguise = IsAnotherAddress(plainName, email) || PassesForLatin(plainName);
         const std::string shown = isDisguise ? "" : WithoutOtherHosts(plainName, email);
@@ -305,8 +305,7 @@ private:
 } // namespace
 
 Json::array ReadAddresses(std::string_view value, bool isSender) {
-    const std::string text = ToValidUtf8(std::string(value));
-    return AddressReader(text, isSender).Read();
+    return AddressReader(value, isSender).Read();
 }
 
 } // namespace Mailwire

@@ -5,7 +5,6 @@
 
 #include <boost/algorithm/string/classification.hpp>
 #include <boost/algorithm/string/erase.hpp>
-#include <boost/algorithm/string/replace.hpp>
 #include <boost/algorithm/string/trim.hpp>
 
 #include <algorithm>
@@ -69,11 +68,21 @@ std::string SmallName(const std::string& name) {
 }
 
 std::string LookOfName(const std::string& name) {
-    std::string look = SmallName(name);
-    for (const auto& [letters, likeThem] : {std::pair("i", "l"), {"1", "l"}, {"0", "o"}, {"rn", "m"}})
-        boost::replace_all(look, letters, likeThem);
-    look.erase(std::ranges::unique(look, [](char a, char b) { return a == ' ' && b == ' '; }).begin(),
-               look.end());
+    std::string look;
+    for (char letter : SmallName(name)) {
+        letter = letter == 'i' || letter == '1' || letter == '|' ? 'l' : letter == '0' ? 'o' : letter;
+        const char last = look.empty() ? ' ' : look.back();
+        if (last == 'r' && letter == 'n')
+            look.back() = 'm';
+        else if (last == 'v' && letter == 'v')
+            look.back() = 'w';
+        else if (last == 'c' && letter == 'l')
+            look.back() = 'd';
+        else if (last != ' ' || letter != ' ')
+            look += letter;
+    }
+    if (const std::size_t comma = look.find(','); comma != look.npos) // "Li, Tom"
+        look = look.substr(comma + 1) + ' ' + look.substr(0, comma);
     return boost::trim_copy_if(look, boost::is_any_of(" .,'"));
 }
 

@@ -205,6 +205,11 @@ TEST_F(RecipientTest, AnAddressThatBearsAnotherOnesNameIsShownItself) {
     EXPECT_THAT(tokens(trap), ElementsAre(L"thief@example.org"));
     EXPECT_THAT(tokens(receive("robber@example.org", "chief", "")), ElementsAre(L"robber@example.org"));
 
+    EXPECT_THAT(tokens(receive("dawn@example.org", "Dawn Wu", "")), ElementsAre(L"Dawn Wu"));
+    for (const std::string lookAlike : {"Davvn Wu", "clawn wu", "Wu, Dawn"})
+        EXPECT_THAT(tokens(receive("dawn@example.net", lookAlike, "")), ElementsAre(L"dawn@example.net"))
+            << lookAlike;
+
     EXPECT_THAT(tokens(receive("tom@example.org", "Tom Li", "")), ElementsAre(L"Tom Li"));
     for (const std::string lookAlike : {"Tom LI", "Tom Ll", "Torn Li", "Tom  Li", "Tom Li."})
         EXPECT_THAT(tokens(receive("tom@example.net", lookAlike, "")), ElementsAre(L"tom@example.net"))

@@ -224,7 +224,7 @@ void CCalEvent::PopupEvent() {
         return;
     }
     constexpr int day = 86400;
-    if (m_end.is_special() && m_allDay)
+    if (m_allDay && (m_end.is_special() || m_end <= m_start)) // many write a day as its own end
         m_end = __LocalTime2Utc(
             posix::ptime(ParseDate(m_startValue) + greg::days(std::max(m_duration / day, 1))));
     else if (m_end.is_special())

@@ -102,8 +102,8 @@ meeting_list_t CMeetingManager::GetMeetingList(unsigned from, unsigned to) {
     meeting_list_t meetings = __AdoptAll(__Database()->GetMeetingInfoListByTime(
         from - std::min(from, kJourney), to == 0 ? 0 : std::min(to, kLastTime - kJourney) + kJourney));
     std::erase_if(meetings, [&](const auto& meeting) {
-        return (from != 0 && meeting->GetEndTime() <= std::int64_t(from)) ||
-               (to != 0 && meeting->GetStartTime() >= std::int64_t(to));
+        const std::int64_t start = meeting->GetStartTime(), end = meeting->GetEndTime();
+        return (from != 0 && start < from && end <= from) || (to != 0 && start >= to);
     });
     return meetings;
 }

@@ -125,6 +125,17 @@ TEST_F(MeetingManager, WholeDaysAreToldByTheirDays) {
                   text);
 }
 
+// As many programs write a whole day, and people a deadline.
+TEST_F(MeetingManager, WhatEndsAsItBeginsIsOnItsDay) {
+    const auto day = Put("day", "DTSTART;VALUE=DATE:20260105\nDTEND;VALUE=DATE:20260105");
+    Put("deadline", "DTSTART:20260105T000000\nDTEND:20260105T000000");
+    const int midnight = Utc("20260104T230000"), next = midnight + 86400;
+    EXPECT_EQ(day->GetEndTime(), next);
+    EXPECT_THAT(Ids(Meetings().GetDisplayMeetingList(midnight, next)),
+                testing::UnorderedElementsAre("day", "deadline"));
+    EXPECT_THAT(Meetings().GetDisplayMeetingList(next, next + 86400), IsEmpty());
+}
+
 TEST_F(MeetingManager, TellsInASentenceHowASeriesRecurs) {
     const std::pair<std::string, std::string> cases[] = {
         {"DAILY;COUNT=10", "每天，从 2026-01-05 起共 10 次"},

@@ -139,6 +139,15 @@ CEMailDraftItemInfo::list_ptr Attendees(CEMailMeetingInfo& meeting, EMailNS::att
     return list;
 }
 
+// Answers also come from those who read a list that is invited, or to whom an attendee has handed the
+// invitation on. The person may never have seen them among the recipients.
+bool IsInvited(const CEMailMeetingInfo& meeting, const std::string& address) {
+    const auto invitation = meeting.GetInvitation();
+    return !invitation || std::ranges::any_of(invitation->GetAddressList(), [&](const auto& recipient) {
+        return AsciiText::Lower(recipient) == address;
+    });
+}
+
 std::set<std::string> FindLeftOut(CEMailMeetingInfo& meeting, CEMailDraftItemInfo& update) {
     std::set<std::string> staying{AsciiText::Lower(meeting.GetOrganizer())}, leftOut;
     for (const auto& list : {update.GetTo(), update.GetCc(), update.GetBcc()})
@@ -146,7 +155,7 @@ std::set<std::string> FindLeftOut(CEMailMeetingInfo& meeting, CEMailDraftItemInf
             staying.insert(AsciiText::Lower(entry->GetEMail()));
     for (const auto& member : meeting.GetMembers()) {
         const std::string address = AsciiText::Lower(member->GetEMail());
-        if (member->GetRequired() != EMailNS::attendee_unlisted &&
+        if (member->GetRequired() != EMailNS::attendee_unlisted && IsInvited(meeting, address) &&
             std::ranges::none_of(staying,
                                  [&](const auto& other) { return MayBeSameMailbox(address, other); }))
             leftOut.insert(address);

@@ -68,6 +68,18 @@ protected:
         ASSERT_THAT(loop->GetJournal()->ListWaiting(), testing::SizeIs(1));
     }
 
+    // Who reads a list that is invited, or has got the invitation from somebody who is.
+    void AcceptAsFay() const {
+        imap.Save("ann@example.org", "INBOX",
+                  "From: fay@example.org\r\nTo: ann@example.org\r\nSubject: Accepted\r\n"
+                  "Content-Type: text/calendar; method=REPLY\r\n\r\nBEGIN:VCALENDAR\r\nMETHOD:REPLY\r\n"
+                  "BEGIN:VEVENT\r\nUID:" +
+                      id + "\r\nATTENDEE;PARTSTAT=ACCEPTED:mailto:fay@example.org\r\n" +
+                      "END:VEVENT\r\nEND:VCALENDAR\r\n");
+        ann.Sync();
+        EXPECT_TRUE(WaitFor([&] { return CalendarOf(ann).GetMeetingMembers(id).size() == 5; }));
+    }
+
     Dovecot imap;
     Postfix smtp{imap};
     SyncedAccount ann{imap, "ann@example.org", {}, &smtp};
@@ -78,6 +90,7 @@ protected:
 TEST_F(LeftOut, IsToldWhenTheUpdateHasGone) {
     SyncedAccount dan(imap, "dan@example.org", {}, &smtp);
     ASSERT_NO_FATAL_FAILURE(InviteFourAndUpdateTwo());
+    AcceptAsFay();
     dan.Sync();
     ASSERT_TRUE(WaitFor([&] { return CountMeetings(dan) == 1; }));
     smtp.Start();
@@ -87,7 +100,7 @@ TEST_F(LeftOut, IsToldWhenTheUpdateHasGone) {
     }));
     EXPECT_THAT(LastMail("dan"), testing::AllOf(HasSubstr("METHOD:CANCEL"), HasSubstr("UID:" + id),
                                                 HasSubstr("MAILTO:dan@example.org"), Not(HasSubstr("bob@")),
-                                                Not(HasSubstr("eva@"))));
+                                                Not(HasSubstr("eva@")), Not(HasSubstr("fay@"))));
     dan.Sync();
     EXPECT_TRUE(WaitFor([&] { return CountMeetings(dan) == 0; }));
     EXPECT_TRUE(WaitFor([&] { return !loop->IsBusy(); })); // the copy for the Sent folder is on its way

@@ -156,6 +156,8 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
             m_meeting = {};
         }
     }
+    if (m_meeting.IsValid() && TakesOffSome(event))
+        return m_meeting;
     const bool isOccurrence = !event.GetRecurrenceId().empty();
     CChangedOccurrences occurrences(m_meeting.IsValid() ? m_meeting->occurrences : "");
     const bool hasOccurrencesOnly = m_meeting.IsValid() && m_meeting->createtime == kOccurrenceOnly;
@@ -263,6 +265,28 @@ bool CMeetingIntake::FindOccurrences(const ICNS::CCalCalendar& calendar, const C
 
 bool CMeetingIntake::IsCancelled(const CCalEvent& event) const {
     return m_method == "CANCEL" || event.GetStatus() == "CANCELLED";
+}
+
+// Another program of the person's cancels a meeting for those alone whom the person takes off it.
+bool CMeetingIntake::TakesOffSome(const CCalEvent& event) {
+    if (m_method != "CANCEL" || !m_source.isOwn || m_isWrittenHere || event.GetStatus() == "CANCELLED" ||
+        !event.GetRecurrenceId().empty())
+        return false;
+    std::set<std::string> named;
+    for (const auto& attendee : event.GetAttendeeList())
+        named.insert(AddressOf(*attendee));
+    auto members = m_calendar.GetMeetingMembers(m_meeting->meetingid);
+    const auto leaving = std::ranges::partition(members, [&](const auto& member) {
+        return !named.contains(AsciiText::Lower(member->email)) || member->createtime > m_time;
+    });
+    const bool othersStay = std::any_of(members.begin(), leaving.begin(), [&](const auto& member) {
+        return AsciiText::Lower(member->email) != m_ownAddress;
+    });
+    if (leaving.empty() || !othersStay)
+        return false;
+    for (auto& member : leaving)
+        member.Delete();
+    return true;
 }
 
 void CMeetingIntake::ChangeOccurrences(const CChangedOccurrences& occurrences) {

@@ -36,6 +36,7 @@ private:
     bool FindOccurrences(const ICNS::CCalCalendar& calendar, const ICNS::CCalEvent& main,
                          CChangedOccurrences& occurrences) const;
     bool IsCancelled(const ICNS::CCalEvent& event) const;
+    bool TakesOffSome(const ICNS::CCalEvent& event);
     void ChangeOccurrences(const CChangedOccurrences& occurrences);
     bool HasRule(const ICNS::CCalEvent& event) const; // the stored rule is the event's
     bool HasSameTimes(const EMailNS::CEMailMeetingBean& offered) const;

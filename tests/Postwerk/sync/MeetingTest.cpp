@@ -386,6 +386,23 @@ TEST_F(Meetings, WhatIsCancelledForThoseLeftOutGoesOnForThePerson) {
     EXPECT_THAT(Query("select flag from emailMeetingBean_t where meetingid = 'c'"), ElementsAre("1"));
 }
 
+// Other programs of the person's tell those whom they take off in the same way, only not that it is all over.
+TEST_F(Meetings, WhatAnotherProgramCancelsForSomeGoesOnForTheOthers) {
+    const std::string dora = "ATTENDEE:mailto:dora@example.org\n";
+    const auto receive = [&](unsigned number, const std::string& method, const std::string& lines) {
+        Receive(number, boost::replace_all_copy(Calendar(method, lines), "Ann@example.org", "me@example.org"),
+                "me@example.org", m_sent);
+    };
+    receive(2, "REQUEST", kTimes + kCarl + dora);
+    receive(1, "CANCEL", kTimes + kCarl); // he is invited again since
+    EXPECT_THAT(Attendees(), ElementsAre("carl@example.org||1", "dora@example.org||0", "me@example.org||2"));
+    receive(3, "CANCEL", kTimes + kCarl);
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
+    EXPECT_THAT(Attendees(), ElementsAre("dora@example.org||0", "me@example.org||2"));
+    receive(4, "CANCEL", kTimes + dora);
+    EXPECT_THAT(Meeting(), ElementsAre("CANCEL||1"));
+}
+
 // From the person's phone, through a list that writes in its own name. The inbox is read first.
 TEST_F(Meetings, WhatComesBackFromAListIsThePersonsOwnAllTheSame) {
     const std::string own =

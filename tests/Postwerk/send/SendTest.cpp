@@ -76,7 +76,7 @@ TEST_F(SendTest, AnotherProgramFindsEverythingButTheBcc) {
     for (const auto& part : mail["parts"].array_items())
         if (part["hex"].is_string())
             parts[part["cid"].string_value() + part["file"].string_value()] = part["hex"].string_value();
-    EXPECT_THAT(parts[""], testing::StartsWith(ToHex("<p>Text</p>")));
+    EXPECT_THAT(parts[""], testing::StartsWith(ToHex("<!DOCTYPE html><p>Text</p>")));
     EXPECT_EQ(parts.at("<pic>picture.png"), ToHex("pixels"));
     EXPECT_EQ(parts.at("Grüße 1.pdf"), ToHex(std::string("\0bytes", 6)));
     EXPECT_EQ(parts.at("empty.txt"), "");
@@ -146,10 +146,11 @@ TEST_F(SendTest, SendingIndividuallyGoesOnWhereItWasCutOff) {
     EXPECT_EQ(Finish(draft)->GetState(), send_state_sent);
 
     const auto last = ReadWithPython(WaitForMail("zoe@example.org"));
-    EXPECT_THAT(last["parts"][0]["hex"].string_value(), testing::StartsWith(ToHex("Dear &lt;Zoe&gt;!")));
+    EXPECT_THAT(last["parts"][0]["hex"].string_value(),
+                testing::StartsWith(ToHex("<!DOCTYPE html>Dear &lt;Zoe&gt;!")));
     EXPECT_EQ(last["people"].array_items().size(), 2u);
     EXPECT_THAT(ReadWithPython(WaitForMail("ida@example.org"))["parts"][0]["hex"].string_value(),
-                testing::StartsWith(ToHex("Dear ida!")));
+                testing::StartsWith(ToHex("<!DOCTYPE html>Dear ida!")));
     for (const auto& person : people) {
         int count = 0;
         WaitFor([&] { return (count = Count(person)) > 0; });

@@ -97,7 +97,8 @@ CEMailSendInfo::CEMailSendInfo(ISenderEMail* sender, CEMailDraftItemInfo& draft)
 CEMailSendInfo::~CEMailSendInfo() = default;
 
 void CEMailSendInfo::Build(CEMailDraftItemInfo& draft) {
-    m_sender->SetBody(draft.GetSendingContent().c_str());
+    // By the rules of old browsers, a forwarded mail's tables would be read in other colours than here.
+    m_sender->SetBody(("<!DOCTYPE html>" + draft.GetSendingContent()).c_str());
     m_sender->SetSubject(draft.GetRawSubject().c_str());
     const auto from = SplitFrom(draft.GetFrom());
     m_sender->SetFrom(from.name.c_str(), from.address.c_str());

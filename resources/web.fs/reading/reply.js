@@ -9,7 +9,8 @@ const KEEPING = 300; // milliseconds between two reports of what is being typed
 
 function recipientsOf({from, replyTo, to = [], cc = []}, {me, isCorrespondent}) {
     const isOwn = isSame(from.address, me);
-    const answered = (replyTo?.length <= MOST ? replyTo : [from]).map(person => ({...person, showsAddress: from.showsAddress || !isSame(person.address, from.address)}));
+    const named = replyTo?.length <= MOST ? replyTo.filter(({address}) => !isSame(address, me)) : [];
+    const answered = (named.length ? named : [from]).map(person => ({...person, showsAddress: from.showsAddress || !isSame(person.address, from.address)}));
     const all = [...isOwn ? [] : answered, ...isOwn || !isCorrespondent ? [...to, ...cc] : []];
     const known = new Set(['', me.toLowerCase()]);
     const others = all.filter(({address}) => known.size < known.add(address.toLowerCase()).size);

@@ -43,6 +43,17 @@ Json LastRequest(const PageProbe& page, const std::string& type) {
     return {};
 }
 
+void SetReplyTo(const StoreAccount& account, int mailId, const std::string& address,
+                const std::string& name) {
+    account.Write([&](StoreAccount::Store& store) {
+        Varnu::PluginNS::EMailNS::EMailAddressMetaInfoList list;
+        list.Add(address, name);
+        auto row = store.GetEMailContent(mailId);
+        list.GetBuffer(row->m_replyTo);
+        row.Update();
+    });
+}
+
 // As another program does.
 void Delete(const StoreAccount& account, int folderId, int mailId) {
     account.Write([&](StoreAccount::Store& store) {
@@ -393,15 +404,19 @@ TEST_F(ConversationPage, AnswersNeitherAnOwnForwardNorUnderABorrowedName) {
     pane.ShowMail(forward);
     EXPECT_TRUE(pane.page.Becomes("$('textarea').placeholder", "Reply to ben"));
 
-    account.Write([&](StoreAccount::Store& store) {
-        Varnu::PluginNS::EMailNS::EMailAddressMetaInfoList list;
-        list.Add("thief@example.org", "ben");
-        auto row = store.GetEMailContent(question);
-        list.GetBuffer(row->m_replyTo);
-        row.Update();
-    });
+    SetReplyTo(account, question, "thief@example.org", "ben");
     pane.ShowMail(question);
     EXPECT_TRUE(pane.page.Becomes("$('.reply .chip').innerText.trim()", "thief@example.org"));
+}
+
+TEST_F(ConversationPage, AnswersAlsoTheSenderWhoNamesTheReaderForAnswers) {
+    const std::string me = account.Context()->EMailAccountManager()->GetAccount();
+    const int question = Add("question");
+    SetRecipients(question, {me}, {"Dan Specimen"});
+    SetReplyTo(account, question, me, "");
+    const Pane pane(account.Context());
+    pane.ShowMail(question);
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').placeholder", "Reply to ann and Dan"));
 }
 
 TEST_F(ConversationPage, OpensAndAnswersWhatWasThrownAwayOnlyInItsFolder) {

@@ -73,6 +73,16 @@ void Desktop::HoldManager(bool hold) const {
     kill(m_manager, hold ? SIGSTOP : SIGCONT);
 }
 
+void Desktop::RepeatKeys(bool on) {
+    const int process =
+        Start({"python3", "-c",
+               "from ctypes import *; x = CDLL('libX11.so.6'); x.XOpenDisplay.restype = c_void_p; "
+               "d = c_void_p(x.XOpenDisplay(None)); x.XAutoRepeat" +
+                   std::string(on ? "On" : "Off") + "(d); x.XCloseDisplay(d)"});
+    waitpid(process, nullptr, 0);
+    std::erase(m_processes, process);
+}
+
 int Desktop::Start(const std::vector<std::string>& command) {
     std::vector<char*> arguments;
     for (const std::string& argument : command)

@@ -18,6 +18,8 @@ public:
     void Activate(ZQ::UI::INativeWindow* window);
     // Until it goes on, the window manager is as slow as on a busy machine.
     void HoldManager(bool hold) const;
+    // Whether a key that is held down repeats itself.
+    void RepeatKeys(bool on);
 
 private:
     std::vector<int> m_processes;

@@ -2,6 +2,7 @@
 #include "platform/viewkit/app/Text.h"
 #include "platform/viewkit/control/HintedField.h"
 #include "platform/viewkit/control/Line.h"
+#include "platform/viewkit/input/Input.h"
 #include "platform/viewkit/layout/ElementRegistry.h"
 #include "platform/viewkit/layout/LayoutFile.h"
 
@@ -74,7 +75,10 @@ public:
                                                          : nullptr;
     }
 
+    // A Backspace that is held to clear the text ends with it.
     bool OnKeyDown(int key, bool) override {
+        if (key == ZQ::Types::KeyBackspace && LastInput().held && GetCaretPos() == 0)
+            return true;
         bool handled = false;
         if (const auto callback = m_callback)
             Call([&] { callback->OnKeyDown(key, &handled); });
@@ -93,7 +97,9 @@ public:
 
     void SetCallback(ZQ::UI::ITextChangedCallback* callback) override { m_callback = callback; }
     int GetCaretX() override { return Field().CaretX(); }
-    int GetCaretPos() override { return Field().cursorPosition(); }
+    int GetCaretPos() override { // behind what is selected, wherever that was begun
+        return Field().hasSelectedText() ? Field().selectionEnd() : Field().cursorPosition();
+    }
     void SetHint(const wchar_t* hint) override {
         Field().setPlaceholderText(FromWide(hint));
         SetSpokenName(NameFrom::Hint, FromWide(hint));

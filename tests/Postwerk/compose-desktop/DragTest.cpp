@@ -77,6 +77,17 @@ TEST_F(DragTest, WhatComesFromElsewhereShowsItsAddress) {
     EXPECT_THAT(window.Tokens("cc"), ElementsAre(L"eve@evil.example"));
 }
 
+TEST_F(DragTest, ABackspaceHeldTooLongTakesNoRecipient) {
+    window.TypeInto("to", L"ann@example.org;ben@example.org;cl");
+    s_desktop.RepeatKeys(true);
+    s_desktop.Start({"sh", "-c", "xdotool keydown BackSpace sleep 1.5 keyup BackSpace; touch released"});
+    ASSERT_TRUE(WaitFor([] { return std::filesystem::exists("released"); }));
+    s_desktop.RepeatKeys(false);
+    Settle();
+    EXPECT_STREQ(window.Input("to")->GetText(), L"");
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"ann", L"ben"));
+}
+
 TEST_F(DragTest, SelectedWordsMoveInsideTheText) {
     window.Write("wandering, and the rest stays");
     window.Holds("(Caret.toStart(), find('wandering'))");

@@ -226,6 +226,14 @@ TEST_F(AddressTest, KeysSelectAndRemoveTokens) {
     EXPECT_TRUE(window["editor"]->HasFocus());
 }
 
+TEST_F(AddressTest, BackspaceTakesSelectedTextAndNotWhoStandsBeforeIt) {
+    window.TypeInto("to", L"ann@x.org;ben@");
+    PressKey(KeyHome, Shift);
+    PressKey(KeyBackspace);
+    EXPECT_STREQ(window.Input("to")->GetText(), L"");
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"ann"));
+}
+
 TEST_F(AddressTest, TheTabKeyGoesRoundTheWindowWithoutAStopAtAButtonThatRemovesSomebody) {
     window.TypeInto("to", L"a@x.org;b@x.org;");
     auto* const text = window["editor"];

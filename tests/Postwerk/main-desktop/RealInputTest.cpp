@@ -77,12 +77,6 @@ protected:
 };
 
 TEST_F(RealInput, DeleteTakesOneConversationHoweverLongOrOftenItIsPressed) {
-    const auto repeatKeys = [](bool on) {
-        RunCommand({"python3", "-c",
-                    "from ctypes import *; x = CDLL('libX11.so.6'); x.XOpenDisplay.restype = c_void_p; "
-                    "d = c_void_p(x.XOpenDisplay(None)); x.XAutoRepeat" +
-                        std::string(on ? "On" : "Off") + "(d); x.XCloseDisplay(d)"});
-    };
     HotKeyNS::CHotKeyMapping::GetInstance()->Init();
     for (const char* subject : {"D", "C", "B", "A"})
         Put({.subject = subject, .read = true});
@@ -93,11 +87,11 @@ TEST_F(RealInput, DeleteTakesOneConversationHoweverLongOrOftenItIsPressed) {
     EXPECT_SOON(OnServer("INBOX"), {"B", "C", "D"});
 
     Pause(600);
-    repeatKeys(true);
+    s_desktop.RepeatKeys(true);
     Hand({"keydown", "Delete"});
     Pause(2'000);
     Hand({"keyup", "Delete"});
-    repeatKeys(false);
+    s_desktop.RepeatKeys(false);
     Pause(300);
     EXPECT_SOON(OnServer("INBOX"), {"C", "D"});
 }

@@ -7,11 +7,13 @@ const MOST = 1000; // recipients
 const LONGEST = 48; // letters of an address
 const KEEPING = 300; // milliseconds between two reports of what is being typed
 
-function recipientsOf({from, replyTo, to = [], cc = []}, {me, isCorrespondent}) {
+function recipientsOf({from, replyTo, to = [], cc = []}, {me, isCorrespondent, person}) {
     const isOwn = isSame(from.address, me);
     const named = replyTo?.length <= MOST ? replyTo.filter(({address}) => !isSame(address, me)) : [];
     const answered = (named.length ? named : [from]).map(person => ({...person, showsAddress: from.showsAddress || !isSame(person.address, from.address)}));
-    const all = [...isOwn ? [] : answered, ...isOwn || !isCorrespondent ? [...to, ...cc] : []];
+    // What follows an own mail to several is meant for the one whose page this is.
+    const correspondent = isOwn && person ? [...to, ...cc].filter(({address}) => isSame(address, person.address)) : [];
+    const all = correspondent.length ? correspondent : [...isOwn ? [] : answered, ...isOwn || !isCorrespondent ? [...to, ...cc] : []];
     const known = new Set(['', me.toLowerCase()]);
     const others = all.filter(({address}) => known.size < known.add(address.toLowerCase()).size);
     // Who writes to thousands gets the answer alone.

@@ -12,6 +12,7 @@
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+#include "Postwerk/email/store/bean/EMailAddressBeans.h"
 #include "Postwerk/email/ui/editor/EMailEditorAction.h"
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
@@ -558,6 +559,26 @@ TEST_F(ConversationPage, ShowsACorrespondentsMailsWithTheirSubjects) {
     EXPECT_TRUE(pane.page.Becomes(subjects, "The large room,Spring workshop,Budget"));
     Delete(account, inbox, newer);
     EXPECT_TRUE(pane.page.Becomes(subjects, "The large room,Spring workshop"));
+}
+
+TEST_F(ConversationPage, OfACorrespondentAnswersNobodyElse) {
+    const std::string me = account.Context()->EMailAccountManager()->GetAccount();
+    Add("question");
+    const int ann =
+        account.Services().EMailAddressManager()->GetEMailAddress("ann@example.org")->GetRecordId();
+    const int toAll = account.AddMail({inbox, "Dates", me, 1, 0, "to you both"});
+    SetRecipients(toAll, {"Cleo Demo", "ann@example.org"}, {"Dan Specimen"});
+    account.Write([&](StoreAccount::Store& store) {
+        Varnu::PluginNS::EMailNS::CEMailAddressLinkBean link;
+        link.addressid = ann;
+        link.contentid = toAll;
+        link.linktype = Varnu::PluginNS::EMailNS::kRecipientLink;
+        store.CreateAddressLink(link);
+    });
+    const Pane pane(account.Context());
+    pane.view->ShowAddrList({ann});
+    ASSERT_TRUE(pane.page.Becomes("$$('.mail').length", "2"));
+    EXPECT_EQ(pane.page.Eval("$('textarea').placeholder"), "Reply to ann@example.org");
 }
 
 TEST_F(ConversationPage, AReplyStaysOneToItsMailWhenThatGoes) {

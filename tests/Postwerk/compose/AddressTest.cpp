@@ -59,6 +59,7 @@ TEST(DroppedText, GivesAddressesOrALabel) {
         {"a@b.c\r\n", {"a<a@b.c>"}},
         {"Ann<a@b.c>", {"Ann<a@b.c>"}},
         {"a@b.c, d@e.f", {"a<a@b.c>", "d<d@e.f>"}},
+        {"Ann <a@b.c>, Dan <d@e.f>, Cl", {}},
         {"LABEL:7:a@work: all", {"a@work: all[0]"}},
         {"label: 7:x", {}},
         {"label:7", {}},

@@ -193,7 +193,9 @@ std::vector<recipient_ptr> ReadDropped(const std::string& text) {
     if (text.find('@') == text.npos)
         return {};
     auto list = ReadTyped(text);
-    if (list.recipients.size() < 2 || !list.rest.empty())
+    if (!list.rest.empty() && std::ranges::count(text, '@') > 1)
+        return {}; // of several, none may be lost unseen
+    if (list.recipients.size() < 2)
         list.recipients = {ReadLoosely(text)};
     std::vector<recipient_ptr> recipients;
     for (const auto& [name, address] : list.recipients)

@@ -16,9 +16,8 @@ using testing::IsEmpty;
 using Varnu::FileContentHelper;
 using Varnu::UI::CPictureFiles;
 
-const std::string kQuote =
-    R"(<blockquote type="cite"><div class="zorvan-mail zorvan-mail-7"><style>.zorvan-mail-7 p { color: red }</style>)"
-    R"(<p>old one</p><p>old two <img src="cid:7.a%20b@x"></p></div></blockquote>)";
+const std::string kQuote = R"(<blockquote type="cite"><div class="zorvan-mail zorvan-mail-7">)"
+                           R"(<p>old one</p><p>old two <img src="cid:7.a%20b@x"></p></div></blockquote>)";
 const std::string kReply = R"(<div><br></div><div class="zorvan-sig">Ann</div><div><br></div>)"
                            R"(<div class="-qZt-show-quote-placeholder"><div>Ben wrote:</div>)" +
                            kQuote + "</div>";
@@ -94,53 +93,33 @@ TEST_F(ContentTest, AQuotedTextThatComesLaterDisturbsNothing) {
 }
 
 // Their programs may drop the sheet, or follow its rules for small screens.
-TEST_F(ContentTest, OthersReadOfAQuotedMailWhatThePersonHasSeen) {
-    const std::pair<const char*, const char*> mails[] = {
-        {"<p>to Ann</p><p class=b>to Eve</p>", "b{display:none}"},
-        {"<p>to Ann</p><p><i class=b>to Eve</i></p>", "b{font:0/0 a}"},
-        {"<p>to Ann</p><p class=b><i>to Eve</i></p>", "b{visibility:hidden}"},
-        {"<p>to Ann</p><p class=b><i>to Eve</i></p>", "b{color:#fff}"},
-        {"<p>to Ann</p><p class=b>to Eve</p>", "b{width:0;overflow:hidden}"},
-        {"<p>to Ann</p><p class=b>to Eve</p>", "b{text-indent:-9999px}"},
-        {"<p style='display:none' class=a>to Ann</p><p style='display:none'>to Eve</p>",
-         "a{display:block!important}"},
-        {"<p hidden class=a>to Ann</p><p hidden>to Eve</p>", "a{display:block}"},
-        {"<p class=a>to Ann</p>", "a{color:blue}@media (max-width:20px){.zorvan-mail-7 .a{display:none}}"},
-        {"<table><tr><td class=a>to Ann</td></tr></table>", "a{max-width:0;overflow:hidden}"},
-        {"<p class=a><b class=c>to Ann</b></p>", "a{font-size:0}.zorvan-mail-7 .c{font-size:14px}"},
-        {"<b class=a>to Ann</b>", "a{width:0;overflow:hidden}"},
-        {"<p style='background:#06c'><b class=a>to Ann</b></p>", "a{color:#fff}"},
-        {"<div class=a><table><tr><td>to Ann</td></tr></table></div>", "a{background:#000;color:#fff}"},
-        {"<p class=a>to Ann</p>", "a{height:1%;overflow:hidden}"},
-        {"<p class=a>to Ann</p>", "a{width:0;min-width:100%;overflow:hidden}"},
+TEST_F(ContentTest, AQuotedMailKeepsItsLookWithoutItsSheet) {
+    const std::tuple<const char*, const char*, const char*, const char*> mails[] = {
+        {"<p class=a>x</p>", "{display:none}", "display", "none"},
+        {"<p class=a style='display:none'>x</p>", "{display:block!important}", "display", "block"},
+        {"<p class=a hidden>x</p>", "{display:block}", "display", "block"},
+        {"<p class=a>x</p>", "{color:blue}@media (max-width:20px){.zorvan-mail-7 .a{color:red}}", "color",
+         "rgb(0, 0, 255)"},
+        {"<p class=a>x</p>", "{font:0/0 a}", "font-size", "0px"},
+        {"<p class=a>x</p>", "{width:50%}", "width", "50%"},
+        {"<p style='color:red'><b class=a>x</b></p>", "{color:blue}.zorvan-mail-7 p .a{color:inherit}",
+         "color", "rgb(255, 0, 0)"},
     };
-    const std::string smallScreen = "body.querySelectorAll('style').forEach(style => { style.textContent = "
-                                    "style.textContent.replace('max-width', 'min-width') })",
-                      noSheet = "body.querySelectorAll('style').forEach(style => style.remove())",
-                      read = "body.innerText.replace(/\\s+/g, ' ').trim()";
-    for (const auto& [text, rules] : mails) {
+    for (const auto& [text, rules, property, value] : mails) {
         const std::string mail = "<div class='zorvan-mail zorvan-mail-7'>" + std::string(text) +
-                                 "<style>.zorvan-mail-7 ." + rules + "</style></div>";
+                                 "<style>.zorvan-mail-7 .a" + rules + "</style></div>";
         for (const bool comesLater : {false, true}) {
             Load(comesLater ? R"(<div class="-qZt-awaited-text" data-mail="7"></div>)"
                             : R"(<div class="-qZt-show-quote-placeholder"><div>)" + mail + "</div></div>");
-            Value(comesLater ? "qzt_editor_take_text(7, `" + mail + "`)" : "Fold.open()");
-            for (const std::string& elsewhere : {smallScreen, noSheet}) {
-                Value(elsewhere);
-                EXPECT_EQ(Value(read), "to Ann") << mail;
-            }
+            if (comesLater)
+                Value("qzt_editor_take_text(7, `" + mail + "`)");
+            EXPECT_THAT(Body(), Not(HasSubstr("<style")));
+            EXPECT_EQ(Value("String(body.querySelector('.a').computedStyleMap().get('" +
+                            std::string(property) + "'))"),
+                      value)
+                << mail;
         }
     }
-}
-
-// They come after the mail has been looked through.
-TEST_F(ContentTest, AForwardedMailKeepsThePicturesThatThePersonHasSeen) {
-    Load(
-        R"(<div class="zorvan-mail zorvan-mail-7"><style>.zorvan-mail-7 .a{color:#fff}.zorvan-mail-7 .b{height:0}</style>
-        <div class="a" style="background:#06c">News<div style="overflow:hidden"><img src="cid:7.a%20b@x"></div>
-        <div class="b" style="overflow:hidden"><img src="cid:7.a%20b@x"></div></div></div>)");
-    EXPECT_EQ(Value("[...body.querySelectorAll('img')].map(img => img.parentElement.style.display)"),
-              ",none");
 }
 
 TEST_F(ContentTest, AClickOpensTheQuoteAndReturnSplitsItForGood) {

@@ -18,6 +18,7 @@
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
 #include "Postwerk/email/send/draft/CarriedFiles.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/send/loop/EMailSendInfo.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/send/reply/ReplyUtils.h"
@@ -148,11 +149,31 @@ bool IsInvited(const CEMailMeetingInfo& meeting, const std::string& address) {
     });
 }
 
+// By this update, or by one that is still to go: whoever wrote that saw the calendar as it was before.
+std::set<std::string> ListInvited(const CEMailMeetingInfo& meeting, CEMailDraftItemInfo& update) {
+    std::set<std::string> invited;
+    const auto add = [&](CEMailDraftItemInfo& mail) {
+        for (const auto& list : {mail.GetTo(), mail.GetCc(), mail.GetBcc()})
+            for (const auto& entry : list->GetList())
+                invited.insert(AsciiText::Lower(entry->GetEMail()));
+    };
+    add(update);
+    const auto drafts = EMailNS::CEMailDraftManager::Of(meeting.GetContext());
+    const auto loop = meeting.GetContext()->AppRes()->EMailSendLoop();
+    drafts->LoadSentList();
+    for (const auto& draft : drafts->GetSentList())
+        if (const std::string& id = draft->GetEMailId();
+            loop->IsSending(id) || loop->GetJournal()->Get(id).again)
+            for (const auto& file : draft->GetAttachmentList())
+                if (file->GetFileType() == draft_file_meeting_update &&
+                    file->GetCID() == meeting.GetMeetingId())
+                    add(*CopyForSending(draft));
+    return invited;
+}
+
 std::set<std::string> FindLeftOut(CEMailMeetingInfo& meeting, CEMailDraftItemInfo& update) {
-    std::set<std::string> staying{AsciiText::Lower(meeting.GetOrganizer())}, leftOut;
-    for (const auto& list : {update.GetTo(), update.GetCc(), update.GetBcc()})
-        for (const auto& entry : list->GetList())
-            staying.insert(AsciiText::Lower(entry->GetEMail()));
+    std::set<std::string> staying = ListInvited(meeting, update), leftOut;
+    staying.insert(AsciiText::Lower(meeting.GetOrganizer()));
     for (const auto& member : meeting.GetMembers()) {
         const std::string address = AsciiText::Lower(member->GetEMail());
         if (member->GetRequired() != EMailNS::attendee_unlisted && IsInvited(meeting, address) &&

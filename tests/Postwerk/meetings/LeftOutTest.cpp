@@ -111,6 +111,25 @@ TEST_F(LeftOut, IsToldWhenTheUpdateHasGone) {
     EXPECT_EQ(CountMails("eva"), 1u);
 }
 
+// Until the first update has gone, the calendar shows all whom the invitation went to.
+TEST_F(LeftOut, IsNotToldWhereALaterUpdateInvitesAgain) {
+    ASSERT_NO_FATAL_FAILURE(InviteFourAndUpdateTwo());
+    CalendarOf(ann).UpdateMeeting(id);
+    {
+        Compose window;
+        ASSERT_THAT(window.Tokens("to"), testing::SizeIs(4));
+        Send(window);
+    }
+    ASSERT_TRUE(WaitFor([&] { return !loop->IsBusy() && loop->GetJournal()->ListWaiting().size() == 2; }));
+    smtp.Start();
+    ASSERT_TRUE(WaitFor([&] {
+        loop->SendWaiting();
+        return CountMails("bob") == 3 && !loop->IsBusy() && loop->GetJournal()->ListWaiting().empty();
+    }));
+    EXPECT_EQ(CountMails("dan"), 2u);
+    EXPECT_THAT(LastMail("dan"), HasSubstr("METHOD:REQUEST"));
+}
+
 TEST_F(LeftOut, IsToldThoughTheProgramEndedWhenTheServerHadSaidYes) {
     ASSERT_NO_FATAL_FAILURE(InviteFourAndUpdateTwo());
     loop->GetJournal()->Put(loop->GetJournal()->ListWaiting().at(0), {}, {.stage = send_record_t::delivered});

@@ -7,6 +7,7 @@
 #include "Postwerk/account/EMailDomainInfo.h"
 
 #include <boost/algorithm/string/predicate.hpp>
+#include <boost/algorithm/string/trim.hpp>
 #include <boost/make_shared.hpp>
 
 namespace Varnu::UI {
@@ -29,8 +30,10 @@ void IMAPConfigPanelAction::CServer::Show(const std::string& address, const std:
     port.SetText(CCodecConvertHelper::Utf8ToUnicode(address.substr(colon + 1)));
 }
 
+// Whoever copies a name often gets the blank behind it, which nobody sees in the field.
 std::string IMAPConfigPanelAction::CServer::GetAddress() const {
-    return CCodecConvertHelper::UnicodeToUtf8(host.GetText() + L":" + port.GetText());
+    return CCodecConvertHelper::UnicodeToUtf8(boost::trim_copy(host.GetText(), std::locale::classic()) +
+                                              L":" + port.GetText());
 }
 
 boost::shared_ptr<IMAPConfigPanelAction> IMAPConfigPanelAction::CreateNew(ZQ::UI::IUIObject* panel) {

@@ -137,6 +137,13 @@ TEST_F(LoginForm, EveryFailureSaysWhatIsWrongAndTheNextTryWorks) {
     EXPECT_FALSE(std::filesystem::exists(DataPath("typo@x.example")));
 }
 
+TEST_F(LoginForm, ServersThatWereCopiedWithBlanksAreFound) {
+    const int port = world.imap.GetTlsPort();
+    SetServers(port, world.smtp.GetTlsPort(), L" localhost ");
+    SignIn(L"plain");
+    EXPECT_EQ(WaitForAccount("plain")->GetDomainInfo()->imapAddress, "localhost:" + std::to_string(port));
+}
+
 TEST_F(LoginForm, AnUnknownDomainIsFoundByItsExchangerOrChosen) {
     SignIn(L"bea@firm.example");
     EXPECT_EQ(WaitForAccount("bea@firm.example")->GetDomainId(), "home.example");

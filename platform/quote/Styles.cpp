@@ -13,12 +13,19 @@ using Varnu::AsciiText::Lower;
 
 constexpr int kDeepestMediaRule = 4;
 
+// Words that nobody sees here would be read by others when the mail is forwarded: many programs know no style
+// sheet. What hides words in a usual way is seen to then.
+bool HidesWords(const std::string& name) {
+    return name.find("mask") != name.npos || name.starts_with("-webkit-text-stroke") ||
+           IsOneOf(name, {"-webkit-text-security", "mix-blend-mode", "zoom"});
+}
+
 // A picture that is fetched only when the person points at something, or scrolls to it, would tell the
 // sender. So nothing puts off what a mail loads, and what the person does changes no more than colours and
 // lines.
 bool IsAllowedProperty(const std::string& name) {
     // The engine can take minutes to fill a hundred thousand columns.
-    return IsPlainCssName(name) && !name.starts_with("--") &&
+    return IsPlainCssName(name) && !name.starts_with("--") && !HidesWords(name) &&
            !IsOneOf(name,
                     {"position", "behavior", "-moz-binding", "content-visibility", "columns", "column-count",
                      "column-width", "-webkit-columns", "-webkit-column-count", "-webkit-column-width"});

@@ -80,6 +80,8 @@ TEST(Cleaning, WritesDeclarationsAnew) {
              {"width:calc(100% - 2px);background:linear-gradient(#fff,rgba(0,0,0,.5))",
               "width:calc(100% - 2px);background:linear-gradient(#fff,rgba(0,0,0,.5))"},
              {"position:fixed;p\\6f sition:fixed;--x:1;top:0", "top:0"},
+             {"zoom:0;-webkit-mask-image:linear-gradient(red,red);-webkit-text-stroke:9px red;top:0",
+              "top:0"},
              {"height:100vh;height:1\\76 h;height:5dvh;top:0", "top:0"},
              {"columns:1px;background:repeating-linear-gradient(red,blue .01px);top:0", "top:0"},
              {"a:expression(x);b:var(--x);c:image-set('x');d:'<';e:x\\(;top:0", "top:0"},

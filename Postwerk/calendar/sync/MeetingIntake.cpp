@@ -444,11 +444,11 @@ void CMeetingIntake::StoreAttendees(const CCalEvent& event, bool isChanged) {
     for (const auto& member : m_calendar.GetMeetingMembers(m_meeting->meetingid))
         m_members[AsciiText::Lower(member->email)] = member;
 
-    // An older list brings nobody back whom a later one has left out.
-    const bool isOutdated =
-        !isChanged && !IsAnswer(m_method) && std::ranges::any_of(m_members, [](const auto& member) {
-            return member.second->required != attendee_unlisted;
-        });
+    // An older list brings nobody back whom a later one has left out, and neither does an answer to it.
+    const bool isOutdated = (IsAnswer(m_method) ? m_time < m_meeting->createtime : !isChanged) &&
+                            std::ranges::any_of(m_members, [](const auto& member) {
+                                return member.second->required != attendee_unlisted;
+                            });
     const bool isPersonsWord = m_source.isOwn && m_meeting->organizer == m_ownAddress;
     std::set<std::string> listed;
     for (const auto& attendee : event.GetAttendeeList()) {

@@ -76,6 +76,8 @@ TEST_F(Meetings, FollowsRequestReplyUpdateAndCancellation) {
                 ElementsAre("Second|1800"));
     EXPECT_THAT(Rule(), IsEmpty());
     Receive(25, Calendar("REQUEST", kTimes + "SUMMARY:Fetched late\n" + kMe + kCarl));
+    Receive(26, Calendar("REPLY", "ATTENDEE;PARTSTAT=ACCEPTED:mailto:carl@example.org\n"),
+            "carl@example.org");
     EXPECT_THAT(Attendees(), ElementsAre("me@example.org|NEEDS-ACTION|0"));
 
     Receive(50, Calendar("CANCEL", "STATUS:CANCELLED\n"));

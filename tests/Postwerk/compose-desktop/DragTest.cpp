@@ -60,6 +60,14 @@ TEST_F(DragTest, ATokenMovesFromToToCc) {
     EXPECT_THAT(window.Tokens("cc"), ElementsAre(L"Ann Doe"));
 }
 
+TEST_F(DragTest, ATokenStaysWhenItsAddressIsDroppedIntoAText) {
+    window.TypeInto("to", L"ann@example.org;");
+    EXPECT_TRUE(DragUntil(Place(window.TokenViews("to")[0]), Place(window["editor"], 30, 18),
+                          [&] { return window.Holds("/ann@example.org/.test(body.textContent)"); }));
+    Settle();
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"ann"));
+}
+
 TEST_F(DragTest, WhatComesFromElsewhereShowsItsAddress) {
     struct TextSource : CBaseMiniComImplT<TextSource, IDragSiteCallback> {
         void OnStartDrag(IUIObject*, IWriteExchangeData* data) override {

@@ -129,7 +129,10 @@ CEMailAddressEditorSectionView::CEMailAddressEditorSectionView(CEMailSmartAddres
         s_dragged = this;
         data->SetText(CCodecConvertHelper::Utf8ToUnicode(RecipientText::ForDrag(m_recipient)).c_str());
     }));
-    drag->dropped = _Guard(leave);
+    drag->dropped = _Guard(boost::function<void()>([this, leave] {
+        if (std::exchange(s_dragged, nullptr) != this)
+            leave();
+    }));
     drag->cancelled = [] { s_dragged = nullptr; };
     GetControl()->SetDragSite(drag.Get());
     m_contactUpdated = G::GlobalNotificationManager()->onContactInfoUpdated.Add(
@@ -144,6 +147,10 @@ CEMailAddressEditorSectionView::~CEMailAddressEditorSectionView() {
 
 const CEMailAddressEditorSectionView* CEMailAddressEditorSectionView::GetDragged() {
     return s_dragged;
+}
+
+void CEMailAddressEditorSectionView::TakeDragged() {
+    s_dragged = nullptr;
 }
 
 bool CEMailAddressEditorSectionView::StandsFor(const CDraftAddressMetaInfo& other) const {

@@ -13,7 +13,7 @@ namespace Varnu::PluginNS {
 class CEMailSmartAddressEditor;
 
 // One recipient in an address field: an address or a label. It belongs to the account that the field had when
-// it was made, follows the address book, and leaves the field when it is dropped elsewhere.
+// it was made, follows the address book, and leaves the field when another field takes it.
 class CEMailAddressEditorSectionView : public UI::CBaseControlSelfFreeCellT<CEMailAddressEditorSectionView>,
                                        public CBaseContextObject {
 public:
@@ -23,6 +23,8 @@ public:
 
     // The one that the person is dragging, or null.
     static const CEMailAddressEditorSectionView* GetDragged();
+    // A field has taken that one. What is dropped anywhere else is a copy.
+    static void TakeDragged();
     ~CEMailAddressEditorSectionView() override;
 
     const CDraftAddressMetaInfo& GetRecipient() const { return m_recipient; }

@@ -356,8 +356,10 @@ std::vector<recipient_ptr> CEMailSmartAddressEditor::__ReadDragged(const std::st
 
 bool CEMailSmartAddressEditor::__OnDrag(const std::string& text, bool dropped) {
     const auto recipients = __ReadDragged(text);
-    for (const auto& recipient : dropped ? recipients : std::vector<recipient_ptr>())
-        AddItem(recipient);
+    if (dropped && !recipients.empty()) {
+        std::ranges::for_each(recipients, [this](const auto& recipient) { AddItem(recipient); });
+        token_t::TakeDragged();
+    }
     return !recipients.empty();
 }
 

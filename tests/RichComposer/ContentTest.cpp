@@ -102,6 +102,9 @@ TEST_F(ContentTest, AQuotedMailKeepsItsLookWithoutItsSheet) {
          "rgb(0, 0, 255)"},
         {"<p class=a>x</p>", "{font:0/0 a}", "font-size", "0px"},
         {"<p class=a>x</p>", "{width:50%}", "width", "50%"},
+        {"<div class=b><p class=a>x</p></div>", "{color:#000}.zorvan-mail-7 .b{color:#fff}", "color",
+         "rgb(0, 0, 0)"},
+        {"<u class=a>x</u>", "{text-decoration:none}", "text-decoration-line", "none"},
         {"<p style='color:red'><b class=a>x</b></p>", "{color:blue}.zorvan-mail-7 p .a{color:inherit}",
          "color", "rgb(255, 0, 0)"},
     };

@@ -12,12 +12,17 @@ const Sheets = {
     Fold.sheet.disabled = true; // the engine is slow to tell how something looks that isn't drawn
     const looks = this.read(root, styles.flatMap(style => this.rulesOf(style.sheet)));
     styles.forEach(style => style.remove());
-    const changes = looks.map(([element, look]) => {
-      const plain = element.computedStyleMap();
-      return [element, look.filter(([name, value]) => String(plain.get(name)) !== value)];
-    });
-    for (const [element, look] of changes)
-      look.forEach(([name, value]) => element.style.setProperty(name, value));
+    let changes; // others inherit what is written at one element, so there may be more to write then
+    do {
+      changes = looks.flatMap(([element, look]) => {
+        const computed = element.computedStyleMap();
+        return [...look].filter(([name, value]) => String(computed.get(name)) !== value).map(change => [element, look, ...change]);
+      });
+      for (const [element, look, name, value] of changes) {
+        element.style.setProperty(name.replace(/^(text-decoration)-line$/, '$1'), value); // as all programs know it
+        look.delete(name);
+      }
+    } while (changes.length);
     Fold.sheet.disabled = false;
   },
 
@@ -28,15 +33,19 @@ const Sheets = {
     const declared = new Map();
     if (rules.length * root.getElementsByTagName('*').length > this.most)
       return [];
-    for (const { selectorText, style } of rules)
-      for (const element of root.querySelectorAll(selectorText))
-        declared.set(element, new Set([...declared.get(element) ?? [], ...style]));
+    for (const { selectorText, style } of rules) {
+      const names = [...style].filter(name => !/^text-decoration-[^l]/.test(name));
+      for (const element of root.querySelectorAll(selectorText)) {
+        const known = declared.get(element);
+        known ? names.forEach(name => known.add(name)) : declared.set(element, new Set(names));
+      }
+    }
     let room = this.mostStyle;
     return [...declared].map(([element, names]) => {
       const computed = element.computedStyleMap();
       const look = room > 0 ? [...names].map(name => [name, String(computed.get(name))]) : [];
       room -= look.join().length;
-      return [element, look.filter(([, value]) => !/url\("(?!https?:|data:)/i.test(value))];
+      return [element, new Map(look.filter(([, value]) => !/url\("(?!https?:|data:)/i.test(value)))];
     });
   },
 };

@@ -17,10 +17,15 @@
 
 #include <boost/algorithm/string/trim.hpp>
 
+#include <chrono>
+
 namespace Varnu::UI {
 namespace {
 
 class CChangePwdForm;
+
+// When the person has typed the last password, by the accounts' ids.
+std::map<int, std::chrono::steady_clock::time_point> s_answered;
 
 // The open forms by their accounts' ids.
 using CSettingMap = CSingletonSupportT<std::map<int, boost::weak_ptr<CChangePwdForm>>>;
@@ -102,6 +107,7 @@ void CChangePwdForm::__BtnOk() {
         servers = account->GetDomainInfo();
     if (!servers)
         return;
+    s_answered[GetContext()->GetContextId()] = std::chrono::steady_clock::now();
     account->SetPassword(password);
     network->SetConfig(m_address, password, servers);
     Close();
@@ -132,8 +138,11 @@ void IChangePwdFormAction::ShowForm(int contextId, const std::wstring& errorText
     form->SetData(errorText, receive);
     if (callback)
         form->SetCallback(callback);
-    // It comes by itself: what the person is typing into another window is no password.
-    form->ShowNoActive();
+    // It comes by itself: what the person is typing into another window is no password. But whoever waits for
+    // the answer to one types it again.
+    const bool isAwaited =
+        std::chrono::steady_clock::now() - s_answered[contextId] < std::chrono::seconds(10);
+    isAwaited ? form->Show() : form->ShowNoActive();
 }
 
 } // namespace Varnu::UI

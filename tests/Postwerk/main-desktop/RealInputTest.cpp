@@ -163,6 +163,22 @@ TEST_F(RealInput, WhatComesByItselfLeavesTheKeyboardToThePerson) {
     }
 }
 
+// It would go on into the main window, or into a letter that is being written.
+TEST_F(RealInput, ARefusedPasswordIsTypedAgainIntoItsField) {
+    SignIn();
+    UI::IChangePwdFormAction::ShowForm(account->GetContext()->GetContextId(), L"Refused.", true);
+    ASSERT_TRUE(WaitFor([] { return FindInWindows("password_id"); }));
+    Pause(500);
+    Mouse(FindInWindows("password_id"));
+    Hand({"type", "wrong"});
+    Hand({"key", "Return"});
+    EXPECT_SOON(FindInWindows("password_id") == nullptr, true);
+    ASSERT_TRUE(WaitFor([] { return FindInWindows("password_id"); }, 20'000));
+    Pause(500);
+    Hand({"type", "again"});
+    EXPECT_SOON(std::wstring(FindInWindows("password_id")->GetText()), L"again");
+}
+
 // Letters would go on into a field that shows neither its ring nor the caret.
 TEST_F(RealInput, TheKeyboardComesBackFromACheckThatHasHardlyBegun) {
     SignIn();

@@ -49,7 +49,7 @@ bool RunsHotKey(QWidget* window, QKeyCombination key) {
     const bool isRepeated =
         LastInput().held || (IsPlain(key) && key == s_last.key && IsRepeatedWithin(kDoublePress));
     s_last = {key, LastInput().time, window};
-    return !isRepeated && !HasFrontGoneUnasked();
+    return !isRepeated && !(IsPlain(key) && HasFrontGoneUnasked());
 }
 
 } // namespace Viewkit::KeyAim

@@ -33,7 +33,7 @@ protected:
 
     void Mouse(ZQ::UI::IUIObject* control, const char* button = "1", const char* times = "1") const {
         Settle();
-        const auto window = form->GetWindowRect(), rect = control->GetRect();
+        const auto window = control->GetWindow()->GetRect(), rect = control->GetRect();
         Hand({"mousemove", std::to_string(window.x + rect.x + rect.width / 2),
               std::to_string(window.y + rect.y + rect.height / 2), "click", "--repeat", times, button});
     }

@@ -89,16 +89,17 @@ void CMainUISwitchMonitor::Show(int category) {
     if (view.cleared & kGroups)
         panes.groups.SelectIndexList({});
 
-    const bool takesFocus =
-        view.focus && (!ViewOf(before) || ViewOf(before)->focus != view.focus) &&
-        (panes.tabHost.GetControl()->HasFocus() || panes.contentPager.GetControl()->HasFocus());
+    const auto hasFocus = [](const CBaseControl& part) { return part.GetControl()->HasFocus(); };
+    const bool takesFocus = view.focus && (hasFocus(panes.tabHost) || hasFocus(panes.contentPager) ||
+                                           (view.cleared & kFolders && hasFocus(panes.folders)) ||
+                                           (view.cleared & kGroups && hasFocus(panes.groups)));
     if (view.listPage)
         panes.tabHost.ShowPage(view.listPage);
     if (view.innerPage)
         (view.listPage == kMailPart ? panes.listFrameTab : panes.recentHost).ShowPage(view.innerPage);
     if (view.contentPage)
         panes.contentPager.ShowPage(view.contentPage);
-    if (takesFocus) // the keyboard would go from the hidden page to the accounts
+    if (takesFocus) // the arrows mean what the person has come to
         panes.form->FindControl(view.focus)->SetFocus();
     if (view.defaultPage)
         PluginNS::CEMailPlugin::GetInstance()->UIPart()->ShowDefaultPage();

@@ -73,7 +73,15 @@ TEST_F(Folders, AreListedByNameAndShowTheirMail) {
     EXPECT_SOON(OnServer("a", "UNSEEN"), {});
     EXPECT_SOON(Shown("folder_badge"), L"");
 
-    Click("email_tab");
+    EXPECT_TRUE(Control("folder_listbox")->HasFocus());
+    for (const char* left : {"folder_listbox", "email_content"}) {
+        ASSERT_TRUE(WaitFor([&] {
+            Control(left)->SetFocus();
+            return Control(left)->HasFocus();
+        })) << left;
+        Click("email_tab");
+        EXPECT_TRUE(Control("email_list")->HasFocus()) << left;
+    }
     EXPECT_SOON(list.Titles(), {L"In the inbox"});
     EXPECT_SOON(folders.Selected(), Texts{});
 }

@@ -144,7 +144,7 @@ private:
         m_foldersChanged = hub->onEMailFolderDbChanged.Add([this](const auto&) { __LeaveDeletedFolder(); });
     }
 
-    // Not while a reply is half-written there, but with the next synchronisation.
+    // Not while a reply is half-written there, but as soon as anything else has changed in the folders.
     void __LeaveDeletedFolder() {
         const int folderId = m_list->GetFolderId();
         if (folderId && !GetContext()->AppRes()->EMailFolderManager()->GetFolderByRecordId(folderId) &&

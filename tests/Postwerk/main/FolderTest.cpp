@@ -174,6 +174,7 @@ TEST_F(Folders, OneThatIsDeletedElsewhereGivesWayToTheInbox) {
     PluginNS::CEMailAllNewEMail::GetAllNewEMails();
     EXPECT_SOON(folders.Titles().size(), 0u);
     UI::CMainUISwitchMonitor::Show(UI::view_mail);
+    CreateFolder("Next");
     PluginNS::CEMailAllNewEMail::GetAllNewEMails();
     EXPECT_SOON(list.Titles(), {L"B"});
 }

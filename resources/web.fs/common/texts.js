@@ -14,6 +14,7 @@ const texts = {
     star: ['Star', '标记星标'],
     unstar: ['Remove the star', '取消星标'],
     leaveFolder: [name => `Take the newest mail out of ${name}`, name => `将最新一封邮件移出“${name}”`],
+    deleteFrom: [name => `Delete the newest mail in ${name} for good`, name => `彻底删除“${name}”中的最新一封邮件`],
     replyAll: ['Reply all', '回复全部'],
     more: ['More', '更多'],
     openMail: ['Open in a window of its own', '在新窗口中打开'],

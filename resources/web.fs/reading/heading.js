@@ -3,6 +3,8 @@ import {el, iconButton, Part} from '../common/dom.js';
 import {avatar, nameOf} from '../common/people.js';
 import {text} from '../common/texts.js';
 
+const TRASH = 4; // the type of that folder
+
 // A conversation's subject, star, folders and count. Above a correspondent's mails stands the person.
 export class Heading {
     #title = new Part('.title', group => this.#drawTitle(group));
@@ -41,8 +43,9 @@ export class Heading {
     }
 
     #drawFacts(labels, count) {
-        const chip = ({name, folderId, emailId}) => el('span.chip', {}, el('span', {}, name),
-            iconButton('icon_close_small', text('leaveFolder', name), () => command('movetotrash', {emailid: emailId, folderid: folderId})));
+        const chip = ({name, type, folderId, emailId}) => el('span.chip', {}, el('span', {}, name),
+            iconButton('icon_close_small', text(type === TRASH ? 'deleteFrom' : 'leaveFolder', name),
+                       () => command('movetotrash', {emailid: emailId, folderid: folderId})));
         return [...labels.map(chip), count > 1 && el('span.count', {}, text('mails', count))];
     }
 }

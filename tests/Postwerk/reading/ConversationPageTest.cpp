@@ -537,6 +537,14 @@ TEST_F(ConversationPage, SaysWhetherAMailGoesToTheTrashWithItsLabel) {
     }
 }
 
+TEST_F(ConversationPage, SaysThatTheCrossOfTheTrashDeletesForGood) {
+    const int trash = account.AddFolder("Trash", Varnu::PluginNS::folder_trash);
+    account.Services().EMailFolderMapping()->SyncFromDb();
+    const Pane pane(account.Context());
+    pane.ShowMail(account.AddMail({trash, "Old", "ann@example.org", 1, 0, "text"}), trash);
+    EXPECT_TRUE(pane.page.Becomes("/for good/.test($('.chip button').title)"));
+}
+
 TEST_F(ConversationPage, ShowsACorrespondentsMailsWithTheirSubjects) {
     Add("A short film, so that you can see it for yourself.", "The large room");
     account.AddMail({inbox, "From another", "cleo@example.org", 1, 0, "text"});

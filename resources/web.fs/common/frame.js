@@ -85,6 +85,17 @@ addEventListener('lookchange', () => {
         frame.showLook();
 });
 
+// Beside the mails, "select all" would mark the page around them, and what stands in a frame isn't copied with that.
+document.addEventListener('keydown', event => {
+    const isMeant = (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'a' && !event.target.matches('textarea, input');
+    const frame = isMeant && [...document.querySelectorAll('iframe')].findLast(one => one.offsetHeight);
+    if (!frame)
+        return;
+    event.preventDefault();
+    frame.contentWindow.focus();
+    frame.contentWindow.getSelection().selectAllChildren(member(frame.contentDocument, 'body'));
+});
+
 export class MailFrame {
     element = el('iframe', {sandbox: 'allow-same-origin allow-popups', title: text('mailText')});
     #root;

@@ -192,6 +192,17 @@ TEST_F(MailBody, HasMenusForPicturesLinksAndText) {
     EXPECT_TRUE(WaitFor([] { return Services().GetClipboardService()->HasImage(); }));
 }
 
+// What stands in a frame isn't copied with the page around it.
+TEST_F(MailBody, IsMarkedAlsoWhenTheKeyboardIsBesideIt) {
+    const Pane pane(account.Context());
+    pane.ShowMail(Add(Html("<p>its words</p>")));
+    ASSERT_TRUE(pane.page.Becomes("frames()[0].body.innerText.trim()", "its words"));
+    pane.page.Click("$('h1')");
+    PressKey('A', Ctrl);
+    EXPECT_TRUE(pane.page.Becomes("frames()[0].getSelection().toString().trim()", "its words"));
+    EXPECT_EQ(pane.page.Eval("getSelection().toString()"), "");
+}
+
 // The editor refuses the parts of other mails.
 TEST_F(MailBody, IsCopiedWithWhatItsPicturesShow) {
     const int mail =

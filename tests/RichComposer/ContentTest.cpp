@@ -105,6 +105,7 @@ TEST_F(ContentTest, AQuotedMailKeepsItsLookWithoutItsSheet) {
         {"<div class=b><p class=a>x</p></div>", "{color:#000}.zorvan-mail-7 .b{color:#fff}", "color",
          "rgb(0, 0, 0)"},
         {"<u class=a>x</u>", "{text-decoration:none}", "text-decoration-line", "none"},
+        {"<p class=a style='transition:color 1ms'>x</p>", "{color:red}", "color", "rgb(255, 0, 0)"},
         {"<p style='color:red'><b class=a>x</b></p>", "{color:blue}.zorvan-mail-7 p .a{color:inherit}",
          "color", "rgb(255, 0, 0)"},
     };

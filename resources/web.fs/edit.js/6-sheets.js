@@ -10,6 +10,8 @@ const Sheets = {
     if (!styles.length)
       return;
     Fold.sheet.disabled = true; // the engine is slow to tell how something looks that isn't drawn
+    // Without the sheet, all would go on looking as by it for a moment.
+    root.querySelectorAll('[style*=transition i]').forEach(element => element.style.removeProperty('transition'));
     const looks = this.read(root, styles.flatMap(style => this.rulesOf(style.sheet)));
     styles.forEach(style => style.remove());
     let changes; // others inherit what is written at one element, so there may be more to write then
@@ -34,7 +36,7 @@ const Sheets = {
     if (rules.length * root.getElementsByTagName('*').length > this.most)
       return [];
     for (const { selectorText, style } of rules) {
-      const names = [...style].filter(name => !/^text-decoration-[^l]/.test(name));
+      const names = [...style].filter(name => !/^(transition|text-decoration-[^l])/.test(name));
       for (const element of root.querySelectorAll(selectorText)) {
         const known = declared.get(element);
         known ? names.forEach(name => known.add(name)) : declared.set(element, new Set(names));

@@ -126,6 +126,13 @@ TEST_F(ContentTest, AQuotedMailKeepsItsLookWithoutItsSheet) {
     }
 }
 
+TEST_F(ContentTest, AQuotedMailsBoxesHoldWhatFloatsInThem) {
+    Load("<div class='zorvan-mail zorvan-mail-7'><div class=a><p style='float:left'>x</p></div><p>below</p>"
+         "<style>.zorvan-mail-7 .a:after,.zorvan-mail-7 .a>*:after{content:'';display:table;clear:both}"
+         "</style></div>");
+    EXPECT_NE(Value("body.querySelector('.a').offsetHeight"), "0");
+}
+
 TEST_F(ContentTest, AClickOpensTheQuoteAndReturnSplitsItForGood) {
     Load(kReply);
     ClickOn(".-qZt-show-quote-placeholder");

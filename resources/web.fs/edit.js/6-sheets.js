@@ -12,8 +12,11 @@ const Sheets = {
     Fold.sheet.disabled = true; // the engine is slow to tell how something looks that isn't drawn
     // Without the sheet, all would go on looking as by it for a moment.
     root.querySelectorAll('[style*=transition i]').forEach(element => element.style.removeProperty('transition'));
-    const looks = this.read(root, styles.flatMap(style => this.rulesOf(style.sheet)));
+    const all = styles.flatMap(style => this.rulesOf(style.sheet));
+    const rules = all.length * root.getElementsByTagName('*').length > this.most ? [] : all;
+    const looks = this.read(root, rules), boxes = this.findBoxesOfFloats(root, rules);
     styles.forEach(style => style.remove());
+    boxes.forEach(box => box.insertAdjacentHTML('beforeend', '<span style="display: block; clear: both"></span>'));
     let changes; // others inherit what is written at one element, so there may be more to write then
     do {
       changes = looks.flatMap(([element, look]) => {
@@ -30,11 +33,13 @@ const Sheets = {
 
   rulesOf: holder => [...holder.cssRules].flatMap(rule => rule instanceof CSSMediaRule ? Sheets.rulesOf(rule) : rule),
 
+  // They are as high as what floats in them, by something behind it that only a sheet can make. Else white words lose their ground.
+  findBoxesOfFloats: (root, rules) => new Set(rules.flatMap(({ selectorText, style }) =>
+    style.clear && selectorText.includes('::after') ? [...root.querySelectorAll(selectorText.replaceAll('::after', ':is(*)'))] : [])),
+
   // What the rules speak of, as it is here by all of them.
   read(root, rules) {
     const declared = new Map();
-    if (rules.length * root.getElementsByTagName('*').length > this.most)
-      return [];
     for (const { selectorText, style } of rules) {
       const names = [...style].filter(name => !/^(transition|text-decoration-[^l])/.test(name));
       for (const element of root.querySelectorAll(selectorText)) {

@@ -179,6 +179,21 @@ TEST_F(CalendarPage, BothMonthsTurnAndChooseTogether) {
     EXPECT_EQ(day.Titles(), Texts{L"Now"});
 }
 
+TEST_F(CalendarPage, TheChosenDayIsNeverLeftInAMonthThatIsNotShown) {
+    diary.Add({{"Now", At("2026-03-12 16:00")}, {"First", At("2026-04-01 16:00")}});
+    Open();
+    const std::tuple<const char*, Texts, Texts> turns[] = {{"month_right", {L"1"}, {L"First"}},
+                                                           {"month_right", {L"1"}, {}},
+                                                           {"month_left", {L"1"}, {L"First"}},
+                                                           {"month_left", {L"12"}, {L"Now"}}};
+    for (const auto& [button, chosen, titles] : turns) {
+        Turn(button);
+        EXPECT_EQ(Chosen(small), chosen);
+        EXPECT_EQ(Chosen(large), chosen);
+        EXPECT_EQ(day.Titles(), titles);
+    }
+}
+
 TEST_F(CalendarPage, FollowsChangesAndTheAccount) {
     Open();
     diary.Add({{"Moved", At("2026-03-12 10:00")}});

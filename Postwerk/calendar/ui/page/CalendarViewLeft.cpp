@@ -16,7 +16,10 @@ class CCalendarViewLeft : public ICalendarViewLeftAction {
 public:
     explicit CCalendarViewLeft(ZQ::UI::IUIObject* root) {
         m_grid.Attach(root->FindChild("calendar"));
-        m_grid.SetOnMonthChanged([] { G::CalendarUINotificationManager()->onMonthChanged.Fire(); });
+        m_grid.SetOnMonthChanged([this] {
+            G::CalendarUINotificationManager()->onMonthChanged.Fire();
+            __TakeDayAlong();
+        });
         m_grid.SetOnDayFollowed([this] { m_list->SetFilterDate(TimeHelper::Now()); });
         m_list->Attach(root->FindChild("meeting_list"));
 
@@ -46,6 +49,24 @@ public:
 
 private:
     void _OnContextChanged() override { m_list->SetContext(GetContext()); }
+
+    // A new entry would begin in a month that isn't shown, and the list show its day without a date.
+    void __TakeDayAlong() {
+        const auto isShown = [this](int time) {
+            int year = 0, month = 0;
+            GetCurrentMonth(year, month);
+            return TimeHelper::GetYear(time) == year && TimeHelper::GetMonth(time) == month;
+        };
+        const auto hub = G::CalendarUINotificationManager();
+        if (isShown(m_grid.Behavior().GetSelectedDay()))
+            return;
+        if (isShown(TimeHelper::Now()))
+            return hub->onBackToToday.Fire();
+        int column = 0; // of the first
+        while (column < 6 && !isShown(m_grid.View().GetDay(0, column)))
+            ++column;
+        hub->onDateSelected.Fire(0, column);
+    }
 
     void __ShowDay(int time, bool showMonth) {
         m_grid.SelectDay(time, showMonth);

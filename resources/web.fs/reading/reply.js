@@ -57,7 +57,7 @@ export class QuickReply {
     #pause; // until it is told of the next ones
     #mails = [];
     #newest;
-    #recipients = new Part('.recipients', list => [text('to'), ...list.map(person => this.#token(person, list))]);
+    #recipients = new Part('.recipients', (list, subject) => [text('to'), ...list.map(person => this.#token(person, list)), subject && el('span.subject', {dir: 'auto'}, subject)]);
     #field = el('textarea', {rows: 1, dir: 'auto', oninput: () => this.#keep({typed: this.#field.value})});
     #error = el('span.error', {hidden: true}, text('replyFailed'));
     #send = button('primary', once(() => this.#handOver('quickReply')), icon('icon_sent'), text('send'));
@@ -180,7 +180,8 @@ export class QuickReply {
         this.element.classList.toggle('typed', reply.typed !== '');
         this.#field.placeholder = this.#field.ariaLabel = text('replyTo', nameList(reply.toList));
         this.#send.disabled = reply.typed.trim() === '';
-        this.#recipients.show(reply.toList);
+        // A correspondent's mails are about many things, and the answered one may not be in sight.
+        this.#recipients.show(reply.toList, this.session.isCorrespondent && replySubject(reply.mail.subject));
         this.#field.style.height = '';
         if (reply.typed)
             this.#field.style.height = `${this.#field.scrollHeight}px`;

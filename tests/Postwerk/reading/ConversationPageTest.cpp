@@ -587,6 +587,7 @@ TEST_F(ConversationPage, OfACorrespondentAnswersNobodyElse) {
     pane.view->ShowAddrList({ann});
     ASSERT_TRUE(pane.page.Becomes("$$('.mail').length", "2"));
     EXPECT_EQ(pane.page.Eval("$('textarea').placeholder"), "Reply to ann@example.org");
+    EXPECT_EQ(pane.page.Eval("$('.recipients .subject').textContent"), "Re: Dates"); // of several topics
 }
 
 TEST_F(ConversationPage, AReplyStaysOneToItsMailWhenThatGoes) {

@@ -63,6 +63,7 @@ TEST(DroppedText, GivesAddressesOrALabel) {
         {"LABEL:7:a@work: all", {"a@work: all[0]"}},
         {"label: 7:x", {}},
         {"label:7", {}},
+        {"mailto:ann@b.c", {"ann<ann@b.c>"}}, // a link
         {"words", {}},
     };
     for (const auto& [text, recipients] : cases)

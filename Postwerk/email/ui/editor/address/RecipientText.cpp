@@ -195,7 +195,7 @@ std::vector<recipient_ptr> ReadDropped(const std::string& text) {
     auto list = ReadTyped(text);
     if (!list.rest.empty() && std::ranges::count(text, '@') > 1)
         return {}; // of several, none may be lost unseen
-    if (list.recipients.size() < 2)
+    if (list.recipients.empty())
         list.recipients = {ReadLoosely(text)};
     std::vector<recipient_ptr> recipients;
     for (const auto& [name, address] : list.recipients)

@@ -106,6 +106,7 @@ TEST_F(ContentTest, AQuotedMailKeepsItsLookWithoutItsSheet) {
          "rgb(0, 0, 0)"},
         {"<u class=a>x</u>", "{text-decoration:none}", "text-decoration-line", "none"},
         {"<p class=a style='transition:color 1ms'>x</p>", "{color:red}", "color", "rgb(255, 0, 0)"},
+        {"<p class=a>x</p>", "{background:url(cid:7.x)}", "background-image", "url(\"cid:7.x\")"},
         {"<p style='color:red'><b class=a>x</b></p>", "{color:blue}.zorvan-mail-7 p .a{color:inherit}",
          "color", "rgb(255, 0, 0)"},
     };

@@ -52,7 +52,7 @@ const Sheets = {
       const computed = element.computedStyleMap();
       const look = room > 0 ? [...names].map(name => [name, String(computed.get(name))]) : [];
       room -= look.join().length;
-      return [element, new Map(look.filter(([, value]) => !/url\("(?!https?:|data:)/i.test(value)))];
+      return [element, new Map(look.filter(([, value]) => !/url\("(?!https?:|data:|cid:)/i.test(value)))];
     });
   },
 };

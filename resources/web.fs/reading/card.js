@@ -62,7 +62,9 @@ export class Card {
     show(mail) {
         this.mail = mail;
         const {emailId, groupId, subject, from, to, cc, summary, attachment = [], calendar = []} = mail;
-        const sentDateStr = mail.isDraft ? text('draft') : mail.sentDateStr;
+        const isElsewhere = mail.isThrownAway && this.session.isAside(mail);
+        const sentDateStr = mail.isDraft ? text('draft') :
+            isElsewhere ? `${mail.label[0].name} · ${mail.sentDateStr}` : mail.sentDateStr;
         this.element.classList.toggle('unread', !mail.isRead);
         if (!this.isOpen) {
             const marks = {hasFiles: attachment.length > 0, hasMeeting: calendar.length > 0};

@@ -432,8 +432,11 @@ TEST_F(ConversationPage, OpensAndAnswersWhatWasThrownAwayOnlyInItsFolder) {
     pane.ShowMail(question, inbox);
     EXPECT_EQ(pane.page.Eval(kFolds), "o-");
     EXPECT_TRUE(pane.page.Becomes("$('textarea').placeholder", "Reply to ann"));
+    const std::string marked = "$$('.mail time').map(time => time.innerText.startsWith('Trash'))";
+    EXPECT_EQ(pane.page.Eval(marked), "false,true");
     pane.ShowMail(question, trash);
     EXPECT_EQ(pane.page.Eval(kFolds), "-o");
+    EXPECT_EQ(pane.page.Eval(marked), "false,false");
     EXPECT_TRUE(pane.page.Becomes("$('textarea').placeholder", "Reply to eve"));
 }
 

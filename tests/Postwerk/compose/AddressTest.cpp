@@ -349,6 +349,13 @@ TEST_F(AddressTest, ANameBeforeASeparatorStandsForWhoAloneIsCalledSo) {
     EXPECT_STREQ(window.Input("to")->GetText(), L"ada;");
 }
 
+TEST_F(AddressTest, SendingNamesTheEntryThatIsNoAddress) {
+    window.TypeInto("to", L"ann@example.org;");
+    window.Input("cc")->SetText(L"cleo@example.org;lee, ben;dan@example.org");
+    AnswerMessageBox(ZQ::UI::AnswerOK);
+    EXPECT_THAT(window.Press("tb_send"), ElementsAre(testing::EndsWith(L"\nlee, ben")));
+}
+
 TEST_F(AddressTest, ATokenNamesNobodyWhoHasLeftItsAddress) {
     const Book book(account.Context());
     const auto ann = book.Add("Ann", {"ann@former.example"});

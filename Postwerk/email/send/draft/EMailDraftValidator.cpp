@@ -1,6 +1,7 @@
 #include "Postwerk/email/send/draft/EMailDraftValidator.h"
 
 #include "DllUIWrapper/dlg/MessageBoxDialog.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 
 #include <algorithm>
@@ -23,12 +24,22 @@ const char* TextIdOf(int result) {
     }
 }
 
+bool IsText(const CDraftAddressMetaInfoList::entry_ptr& entry) {
+    return entry->GetType() == CDraftAddressMetaInfo::type_text;
+}
+
+// What follows it in the field may be right.
+std::wstring FirstText(CEMailDraftItemInfo& draft) {
+    for (const auto& list : {draft.GetTo(), draft.GetCc(), draft.GetBcc()})
+        if (const auto text = std::ranges::find_if(list->GetList(), IsText); text != list->GetList().end())
+            return CCodecConvertHelper::Utf8ToUnicode(
+                (*text)->GetText().substr(0, (*text)->GetText().find(';')));
+    return {};
+}
+
 } // namespace
 
 int EMailDraftValidator::Validate(const draft_ptr& draft) {
-    const auto isText = [](const auto& entry) {
-        return entry->GetType() == CDraftAddressMetaInfo::type_text;
-    };
     const auto reachesSomebody = [](const auto& entry) {
         return entry->GetType() == CDraftAddressMetaInfo::type_address || !entry->GetLabelAddrList().empty();
     };
@@ -36,7 +47,7 @@ int EMailDraftValidator::Validate(const draft_ptr& draft) {
         {draft->GetTo(), text_in_to}, {draft->GetCc(), text_in_cc}, {draft->GetBcc(), text_in_bcc}};
     result_t result = no_recipient;
     for (const auto& [list, fault] : fields) {
-        if (std::ranges::any_of(list->GetList(), isText))
+        if (std::ranges::any_of(list->GetList(), IsText))
             return fault;
         if (std::ranges::any_of(list->GetList(), reachesSomebody))
             result = valid;
@@ -44,9 +55,12 @@ int EMailDraftValidator::Validate(const draft_ptr& draft) {
     return result;
 }
 
-void EMailDraftValidator::ShowErrorMessage(int result) {
-    if (result != valid)
-        UI::IMessageBoxAction::ShowMessage(LangUtils::GetMText(TextIdOf(result)));
+void EMailDraftValidator::ShowErrorMessage(int result, const draft_ptr& refused) {
+    if (result == valid)
+        return;
+    const std::wstring entry = refused ? FirstText(*refused) : L"";
+    UI::IMessageBoxAction::ShowMessage(LangUtils::GetMText(TextIdOf(result)) +
+                                       (entry.empty() ? L"" : L"\n" + entry));
 }
 
 } // namespace Varnu::PluginNS

@@ -10,7 +10,8 @@ public:
     enum result_t : int { valid = 0, text_in_to = 1, text_in_cc = 2, text_in_bcc = 4, no_recipient = 16 };
 
     static int Validate(const draft_ptr& draft);
-    static void ShowErrorMessage(int result); // returns when the person has closed it
+    // Names the entry of the refused draft that is no address. Returns when the person has closed it.
+    static void ShowErrorMessage(int result, const draft_ptr& refused = nullptr);
 };
 
 } // namespace Varnu::PluginNS

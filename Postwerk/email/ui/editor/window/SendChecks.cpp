@@ -93,7 +93,7 @@ bool HasStoredParts(CEMailDraftItemInfo& draft) {
 bool CheckRecipientsAndSubject(const draft_ptr& draft) {
     if (const int fault = EMailDraftValidator::Validate(draft)) {
         draft->SetState(send_state_refused);
-        EMailDraftValidator::ShowErrorMessage(fault);
+        EMailDraftValidator::ShowErrorMessage(fault, draft);
         return false;
     }
     return !draft->GetRawSubject().empty() ||

@@ -153,7 +153,7 @@ std::string CContactCardText::Write(const contact_details_t& details) const {
 std::string DefaultAddress(const CContactPerson& person) {
     const auto& addresses = person.GetAddressList();
     if (addresses.size() > 1) // else its vCard, which may hold a photo, needn't be read
-        for (const auto& row : CContactCardText(person).GetDetails().emails)
+        for (const CContactCardText card(person); const auto& row : card.GetDetails().emails)
             if (const std::string address = AsciiText::Lower(row.value);
                 row.isDefault && person.IsContains(address))
                 return address;

@@ -14,6 +14,7 @@ const texts = {
     star: ['Star', '标记星标'],
     unstar: ['Remove the star', '取消星标'],
     leaveFolder: [name => `Take the newest mail out of ${name}`, name => `将最新一封邮件移出“${name}”`],
+    trashFrom: [name => `Move the newest mail in ${name} to the trash`, name => `将“${name}”中的最新一封邮件移到已删除`],
     deleteFrom: [name => `Delete the newest mail in ${name} for good`, name => `彻底删除“${name}”中的最新一封邮件`],
     replyAll: ['Reply all', '回复全部'],
     more: ['More', '更多'],

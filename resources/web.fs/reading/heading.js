@@ -43,8 +43,8 @@ export class Heading {
     }
 
     #drawFacts(labels, count) {
-        const chip = ({name, type, folderId, emailId}) => el('span.chip', {}, el('span', {}, name),
-            iconButton('icon_close_small', text(type === TRASH ? 'deleteFrom' : 'leaveFolder', name),
+        const chip = ({name, type, isLabel, folderId, emailId}) => el('span.chip', {}, el('span', {}, name),
+            iconButton('icon_close_small', text(type === TRASH ? 'deleteFrom' : isLabel ? 'leaveFolder' : 'trashFrom', name),
                        () => command('movetotrash', {emailid: emailId, folderid: folderId})));
         return [...labels.map(chip), count > 1 && el('span.count', {}, text('mails', count))];
     }

@@ -528,10 +528,12 @@ TEST_F(ConversationPage, SaysWhetherAMailGoesToTheTrashWithItsLabel) {
         mail.Update();
     });
     TakeMessages();
-    for (const auto& [mail, question] :
-         {std::pair(plain, L"from “Inbox” to the trash"), {labelled, L"Take the label"}}) {
+    for (const auto& [mail, name, question] :
+         {std::tuple(plain, "Move the newest mail in Inbox to the trash", L"from “Inbox” to the trash"),
+          {labelled, "Take the newest mail out of Inbox", L"Take the label"}}) {
         const Pane pane(account.Context());
         pane.ShowMail(mail, inbox);
+        EXPECT_TRUE(pane.page.Becomes("$('.chip button').title === '" + std::string(name) + "'"));
         AnswerMessageBox(1);
         pane.page.Click("$('.chip button')");
         std::vector<std::wstring> messages;

@@ -22,7 +22,9 @@
 #include "Postwerk/email/page/PageActions.h"
 #include "Postwerk/email/protocol/EMailCloudFormat.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
+#include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
+#include "Postwerk/email/sync/action/EMailActionManager.h"
 
 #include <boost/algorithm/string/predicate.hpp>
 
@@ -132,12 +134,18 @@ private:
         return items;
     }
 
-    static Json::array __Labels(CEMailInfo& mail) {
+    Json::array __Labels(CEMailInfo& mail) const {
+        const auto services = m_context->AppRes();
+        const auto isLabel = [&](int folderId) {
+            return services &&
+                   services->EMailActionManager()->IsLabel(CEMailContentBeanID(mail.GetRecordId()), folderId);
+        };
         Json::array items;
         for (const auto& link : mail.GetLinkList())
             if (const auto folder = link->GetFolder())
                 items.push_back(Json::object{{"name", LabelName(*folder)},
                                              {"type", folder->GetFolderType()},
+                                             {"isLabel", isLabel(folder->GetRecordId())},
                                              {"folderId", folder->GetRecordId()}});
         return items;
     }

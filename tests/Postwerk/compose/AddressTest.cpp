@@ -74,6 +74,7 @@ TEST(DroppedText, GivesAddressesOrALabel) {
 TEST(TypedText, IsLeftAsItIsWhereAnAddressMayBelongToAnother) {
     for (const std::string text :
          {"ann@x.test/bob@x.test", "Ann ann@localhost bob@x.test", "ann @x.test",
+          "ann@x.test Bob <bob@x.test>", "ann@x.test and Bob <bob@x.test>",
           R"(Lee, Ann" <ann@x.test>, "Rey, Bob" <bob@x.test>)", R"("Ann <ann@x.test>, Bob <bob@x.test>)"}) {
         const auto typed = RecipientText::ReadTyped(text);
         EXPECT_THAT(typed.recipients, IsEmpty()) << text;
@@ -116,6 +117,8 @@ TEST_F(AddressTest, TheAddressesOfAHeaderCanBeTypedAndPasted) {
          {"Ed Jones<c@a.test>", "joe<joe@where.test>", "John<jdoe@one.test>"}},
         {L"Undisclosed recipients:;", {}},
         {L"Ann Lee ann@x.test bob@x.test", {"Ann Lee<ann@x.test>", "bob@x.test<bob@x.test>"}},
+        {LR"("ann@x.test via Team" <team@x.test>)", {"ann@x.test via Team<team@x.test>"}},
+        {L"Ann @ Work <ann@x.test>", {"Ann @ Work<ann@x.test>"}},
         {L"Ann <ann@x.test> Bob <bob@x.test>", {"Ann<ann@x.test>", "Bob<bob@x.test>"}},
         {L"ann@x.test、bob@x.test", {"ann@x.test<ann@x.test>", "bob@x.test<bob@x.test>"}},
         {L"Ann <mailto:ann@x.test>", {"Ann<ann@x.test>"}},

@@ -117,6 +117,14 @@ bool HidesAnother(const smtpAddress_t& recipient) {
            (name != address && name.find('@', name.find('<')) != name.npos);
 }
 
+// As in "ann@example.org Bob <bob@example.org>". A name that holds an address for good is quoted.
+bool StandsBehindAddress(const std::string& name) {
+    std::vector<std::string> words;
+    boost::split(words, name, boost::is_space(), boost::token_compress_on);
+    return !name.starts_with('"') && words.size() > 1 &&
+           std::ranges::any_of(words, [](const std::string& word) { return IsAddress(word); });
+}
+
 // Nobody when a part of the text can't be read.
 std::vector<smtpAddress_t> ReadPart(const std::string& text) {
     CEMailAddressListCheck check;
@@ -126,6 +134,8 @@ std::vector<smtpAddress_t> ReadPart(const std::string& text) {
     if (read.empty())
         return {};
     const smtpAddress_t& whole = *read.front();
+    if (whole.name != whole.address && StandsBehindAddress(boost::trim_copy(whole.name)))
+        return {};
     const auto recipients = whole.name == whole.address
                                 ? ReadWords(whole.address)
                                 : std::vector{smtpAddress_t{Unquote(whole.name), whole.address}};

@@ -275,17 +275,16 @@ bool CMeetingIntake::TakesOffSome(const CCalEvent& event) {
     std::set<std::string> named;
     for (const auto& attendee : event.GetAttendeeList())
         named.insert(AddressOf(*attendee));
+    const auto isNamed = [&](const auto& member) { return named.contains(AsciiText::Lower(member->email)); };
     auto members = m_calendar.GetMeetingMembers(m_meeting->meetingid);
-    const auto leaving = std::ranges::partition(members, [&](const auto& member) {
-        return !named.contains(AsciiText::Lower(member->email)) || member->createtime > m_time;
+    const bool othersStay = std::ranges::any_of(members, [&](const auto& member) {
+        return !isNamed(member) && AsciiText::Lower(member->email) != m_ownAddress;
     });
-    const bool othersStay = std::any_of(members.begin(), leaving.begin(), [&](const auto& member) {
-        return AsciiText::Lower(member->email) != m_ownAddress;
-    });
-    if (leaving.empty() || !othersStay)
+    if (named.empty() || !othersStay)
         return false;
-    for (auto& member : leaving)
-        member.Delete();
+    for (auto& member : members)
+        if (isNamed(member) && member->createtime <= m_time)
+            member.Delete();
     return true;
 }
 

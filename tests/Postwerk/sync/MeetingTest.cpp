@@ -401,7 +401,12 @@ TEST_F(Meetings, WhatAnotherProgramCancelsForSomeGoesOnForTheOthers) {
     receive(3, "CANCEL", kTimes + kCarl);
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
     EXPECT_THAT(Attendees(), ElementsAre("dora@example.org||0", "me@example.org||2"));
-    receive(4, "CANCEL", kTimes + dora);
+    receive(4, "REQUEST", kTimes + kCarl + dora);
+    receive(5, "REQUEST", kTimes + dora); // some invite those who stay first
+    receive(6, "CANCEL", kTimes + kCarl);
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
+    EXPECT_THAT(Attendees(), ElementsAre("dora@example.org||0", "me@example.org||2"));
+    receive(7, "CANCEL", kTimes + dora);
     EXPECT_THAT(Meeting(), ElementsAre("CANCEL||1"));
 }
 

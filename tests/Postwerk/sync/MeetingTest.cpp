@@ -97,6 +97,20 @@ TEST_F(Meetings, WhatIsNoInvitationFollowsItsSenderToo) {
                 ElementsAre("Later flight|0", "Later flight|0", "Match|1", "Match|1"));
 }
 
+// As when the organizer takes the meeting out of the trash again.
+TEST_F(Meetings, WhatIsCancelledAndThenHeldAfterAllIsOnAlsoForWhoReadsAList) {
+    const std::string list = "ATTENDEE:mailto:list@example.org\n";
+    Receive(1, Calendar("REQUEST", kTimes + list));
+    Receive(3, Calendar("CANCEL", kTimes + list));
+    Receive(2, Calendar("REQUEST", kTimes + list));
+    EXPECT_THAT(Meeting(), ElementsAre("CANCEL||1"));
+    Receive(4, Calendar("REQUEST", kTimes + list));
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
+    Writer().ASyncUpdateMeetingFlag("m", meeting_flag_deleted);
+    Receive(5, Calendar("REQUEST", kTimes + "SUMMARY:Update\n" + list));
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Update|1"));
+}
+
 // Many servers hold back the first mail of somebody new.
 TEST_F(Meetings, AMailThatWasHeldBackUndoesNoLaterWord) {
     const auto invitation = [](const std::string& sequence, const std::string& subject) {

@@ -376,11 +376,8 @@ bool CMeetingIntake::StoreMeeting(CEMailMeetingBean offered) {
     if (m_weight == 0 && m_source.mailId != 0 && offered.createtime < m_meeting->createtime)
         return false;
     if (m_method == "REQUEST" || m_method == "PUBLISH" || m_method.empty()) { // a ticket may name none
-        // What the person cancels here is off before the mails that tell it are read, and older ones may
-        // follow.
-        const bool isOnAgain = m_meeting->meetingmethod == "CANCEL" && (m_weight > 0 || !m_source.isOwn);
         if (m_meeting->flag == meeting_flag_deleted && m_meeting->createtime != kOccurrenceOnly &&
-            offered.type != meeting_type_appointment && !isOnAgain)
+            offered.type != meeting_type_appointment && m_meeting->meetingmethod != "CANCEL")
             offered.flag = meeting_flag_deleted;
         *m_meeting.GetBean() = offered;
     } else if (m_method == "CANCEL") {

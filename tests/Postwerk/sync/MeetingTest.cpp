@@ -422,6 +422,8 @@ TEST_F(Meetings, WhatAnotherProgramCancelsForSomeGoesOnForTheOthers) {
     EXPECT_THAT(Attendees(), ElementsAre("dora@example.org||0", "me@example.org||2"));
     receive(7, "CANCEL", kTimes + dora);
     EXPECT_THAT(Meeting(), ElementsAre("CANCEL||1"));
+    receive(8, "REQUEST", kTimes + dora);
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
 }
 
 // From the person's phone, through a list that writes in its own name. The inbox is read first.

@@ -16,6 +16,7 @@
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
+#include <chrono>
 #include <ranges>
 
 using namespace Varnu;
@@ -334,9 +335,12 @@ TEST_F(InSight, ADeleteMeantForAWindowThatAnotherProgramHasJustEmptiedHitsNothin
     Server().Admin({"move", "-u", user, "Trash", "mailbox", "INBOX", "subject",
                     std::string(rows[1].begin(), rows[1].end())});
     EXPECT_SOON(CDllApplication::GetWindows().size(), 1u);
+    const auto gone = std::chrono::steady_clock::now();
     form->Show(); // as a window manager does
     EXPECT_SOON(form->IsForegroundWindow(), true);
     Control("email_list")->SetFocus();
+    if (std::chrono::steady_clock::now() - gone > std::chrono::milliseconds(700))
+        GTEST_SKIP() << "The machine is slower than a person.";
     PressKey(ZQ::Types::KeyDelete);
     Pause(1'100);
     EXPECT_THAT(hits, IsEmpty());

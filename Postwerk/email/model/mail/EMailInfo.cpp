@@ -71,6 +71,10 @@ bool CEMailInfo::IsStarred() const {
     return m_row->m_flags & kMailStarred;
 }
 
+bool CEMailInfo::HasLabels() const {
+    return m_row->HasLabels();
+}
+
 int CEMailInfo::GetDate() const {
     return static_cast<int>(m_row->serverdate);
 }

@@ -22,6 +22,7 @@ public:
     int GetFlags() const;
     bool IsReaded() const;
     bool IsStarred() const;
+    bool HasLabels() const; // in place of folders
     int GetDate() const; // the server's, not the header's
     int GetCreateDate() const;
     bool IsEmpty() const { return GetCreateDate() == 0; }

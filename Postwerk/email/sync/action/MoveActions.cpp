@@ -6,6 +6,8 @@
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
 #include "Postwerk/email/store/EMailDatabaseManager.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
@@ -151,8 +153,8 @@ bool CEMailActionManager::IsLabel(const CEMailContentBeanID& mailId, int folderI
     const int allMailId = services ? services->EMailFolderMapping()->GetFolderId(folder_allmail) : 0;
     if (allMailId == 0 || allMailId == folderId)
         return false;
-    const auto row = services->EMailDatabaseManager()->GetEMailContent(mailId);
-    return row.IsValid() && row->HasLabels();
+    const auto mail = services->EMailInfoManager()->GetEMail(mailId);
+    return mail && mail->HasLabels();
 }
 
 void CEMailActionManager::RemoveLabel(const CEMailContentBeanID& mailId, int folderId) {

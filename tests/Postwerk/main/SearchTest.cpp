@@ -150,10 +150,14 @@ TEST_F(Search, ACorrectionThatReachesTheListDeletesNothing) {
     EXPECT_EQ(deleted, 1);
 }
 
-TEST_F(Search, AHitThatIsDeletedForGoodIsNoLongerShown) {
+TEST_F(Search, AHitThatIsDeletedSaysSoUntilItIsGoneForGood) {
     Begin();
     Enter(L"large");
-    EXPECT_SOON(list.Titles(), {L"Rooms"});
+    EXPECT_SOON(list.TextsOf("email_contactgroup"), {L""});
+    ZQ::Testing::Click(list[L"Rooms"]);
+    EXPECT_SOON(Control("tab_reply")->IsEnabled(), true);
+    UI::CallFormAction(form, &UI::IMainFormHotkeyAction::DeleteMailInForm);
+    EXPECT_SOON(list.TextsOf("email_contactgroup"), {Said("EMailBoxTypeTrash")});
     ZQ::Testing::Click(list[L"Rooms"]);
     EXPECT_SOON(Control("tab_reply")->IsEnabled(), true);
     AnswerMessageBox(kYes);

@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/format/WideText.h"
 #include "Postwerk/addrbook/ui/ABModuleMain.h"
 #include "Postwerk/avatar/ui/EMailAvatarView.h"
 #include "Postwerk/context/ApplicationResource.h"
@@ -12,10 +13,12 @@
 #include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/model/address/EMailContactGroup.h"
 #include "Postwerk/email/model/address/EmailContactGroupManager.h"
+#include "Postwerk/email/model/folder/EMailFolderLinkInfo.h"
 #include "Postwerk/email/model/mail/AnsweredMail.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailHeader.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/page/data/MailJson.h"
 #include "Postwerk/email/store/EMailDataRepair.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/email/ui/list/RowText.h"
@@ -91,6 +94,7 @@ void EMailGroupInfoCellView::_OnContextChanged() {
     });
     m_categoryChanged =
         hub->onEMailAddressGroupChanged.Add([this](const id_set_t&) { __SetContactGroupTitle(); });
+    m_mailMoved = hub->onEMailLinkerDbChange.Add([this](const auto&) { __SetContactGroupTitle(); });
     m_calendarChanged = hub->onEMailCalendarChanged.Add([this](const id_set_t& mailIds) {
         if (m_calendarFlag.GetVisible() &&
             std::ranges::any_of(mailIds, [&](int id) { return m_group->ContainEMail(id); }))
@@ -174,8 +178,15 @@ void EMailGroupInfoCellView::__SetSummary(CEMailInfo& mail) {
     GetContext()->AppRes()->EMailTextRequestQueue<IEMailTextRequests>()->Push(mail.GetRecordId(), m_folderId);
 }
 
+// Among hits of all folders, a deleted one says so instead.
 void EMailGroupInfoCellView::__SetContactGroupTitle() {
     const auto services = GetContext()->AppRes();
+    const auto found = m_folderId ? nullptr : AnsweredMail::Newest(*m_group, m_folderId);
+    if (found && AnsweredMail::IsThrownAway(*found)) {
+        m_category.SetText(Wide(UI::MailJson::LabelName(*found->GetLinkList().front()->GetFolder())));
+        m_category.SetVisible(true);
+        return;
+    }
     const auto address =
         m_categoryGroupId > 0 ? nullptr : services->EMailAddressManager()->GetEMailAddress(m_address);
     const auto category =

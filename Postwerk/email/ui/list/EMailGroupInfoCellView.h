@@ -43,7 +43,8 @@ private:
     int m_categoryGroupId = 0;
     bool m_inSent = false;
     std::string m_address; // of the person that the row stands for
-    UI::CTypedNotifyWrapper m_textChanged, m_groupChanged, m_categoryChanged, m_calendarChanged, m_vipChanged;
+    UI::CTypedNotifyWrapper m_textChanged, m_groupChanged, m_categoryChanged, m_mailMoved, m_calendarChanged,
+        m_vipChanged;
 };
 
 } // namespace Varnu::PluginNS

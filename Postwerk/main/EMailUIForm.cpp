@@ -14,6 +14,7 @@
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
 #include "Postwerk/email/ui/attachment/AttachmentDownloadForm.h"
 #include "Postwerk/email/ui/editor/cloud/CloudFilePluginProxy.h"
 #include "Postwerk/email/ui/folder/EMailFolderListViewHost.h"
@@ -136,12 +137,19 @@ private:
             GuardedCall([&] { part->SetContext(context); });
 
         m_foldersChanged = {};
+        m_folderCreated = {};
         if (!context)
             return;
         if (!std::exchange(m_hadAccount, true))
             m_showReading.StartDelayPost(kReadingViewDelay);
         const auto hub = context->UINotifyManager();
         m_foldersChanged = hub->onEMailFolderDbChanged.Add([this](const auto&) { __LeaveDeletedFolder(); });
+        m_folderCreated = hub->onEMailFolderCreated.Add([this](const std::string&, const auto& result) {
+            if (!result->IsSuccess() || m_foldersHead.IsChecked())
+                return;
+            m_foldersHead.SetChecked(true);
+            m_folderList->ShowListView();
+        });
     }
 
     // Not while a reply is half-written there, but as soon as anything else has changed in the folders.
@@ -203,7 +211,7 @@ private:
     bool m_hadAccount = false;
     CDelayPostProxy m_showReading;
     boost::shared_ptr<UI::ICalendarAlarmTimerProxy> m_reminderTimer;
-    UI::CTypedNotifyWrapper m_groupClicked, m_mailArrived, m_foldersChanged;
+    UI::CTypedNotifyWrapper m_groupClicked, m_mailArrived, m_foldersChanged, m_folderCreated;
 };
 
 } // namespace

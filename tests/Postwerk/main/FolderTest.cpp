@@ -87,7 +87,7 @@ TEST_F(Folders, AreListedByNameAndShowTheirMail) {
 }
 
 TEST_F(Folders, AreCreatedRenamedAndDeleted) {
-    SignInAndUnfold();
+    SignIn();
     RightClick(Control("btn_email_folder"));
     Pick("New folder");
     Enter(L"Bücher \"alt\" \\");

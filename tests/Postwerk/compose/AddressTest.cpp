@@ -88,6 +88,11 @@ TEST(TypedText, TakesNobodyBeforeACommaForTheNameOfTheNext) {
         EXPECT_THAT(typed.recipients, IsEmpty()) << comma;
         EXPECT_EQ(typed.rest, "ben;cleo@x.test");
     }
+    for (const std::string cleo : {"<cleo@x.test>", "\"Cleo Fox\" <cleo@x.test>"}) {
+        const auto typed = RecipientText::ReadTyped("ben, " + cleo);
+        EXPECT_THAT(typed.recipients, IsEmpty()) << cleo;
+        EXPECT_EQ(typed.rest, "ben;" + cleo);
+    }
 }
 
 class AddressTest : public testing::Test {
@@ -331,6 +336,19 @@ TEST_F(AddressTest, ANameIsFoundWhateverTheCaseOfItsLetters) {
         PressKey(KeyReturn);
     }
     EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Ólafur", L"Иван"));
+}
+
+// Many book names hold one.
+TEST_F(AddressTest, ACommaBehindSomebodyWhoIsTakenAlreadyAsksForNobody) {
+    const Book book(account.Context());
+    book.Add("Gia", {"gia@example.org"});
+    book.Add("Lee, Ben", {"ben@example.org"});
+    for (const wchar_t* typed : {L"gia", L", "}) {
+        window.TypeInto("to", typed);
+        PressKey(KeyTab);
+    }
+    window.TypeInto("to", L", Dan <dan@example.org>;");
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Gia", L"Dan"));
 }
 
 // With "Lee," the person may go on to "Lee, Ben".

@@ -254,7 +254,8 @@ void CEMailSmartAddressEditor::__OnTextChanged() {
 // For what stands from there on. False when there is nothing to suggest.
 bool CEMailSmartAddressEditor::__Suggest(const std::wstring& text, std::size_t from) {
     constexpr int kOverlap = 23; // the pop-up's "shift" makes up for it
-    const std::wstring query = boost::trim_left_copy(text.substr(from));
+    const std::wstring query =
+        boost::trim_left_copy_if(text.substr(from), boost::is_space() || boost::is_any_of(kSeparators));
     if (query.empty() || !m_form || !m_input.GetControl()->HasFocus())
         return false;
     m_queryStart = text.size() - query.size();

@@ -12,12 +12,13 @@ namespace {
 
 constexpr char kQuotedSemicolon = '\x1f'; // stands for one while the list is split
 constexpr std::string_view kLabelPrefix = "label:";
+constexpr std::string_view kCommas[] = {",", "，", "、"};
 
 // The beginning of an address that follows a comma, as in "ben, cleo@example.org"; who stands before it is
 // another recipient. Nothing where a name comes between, as in "Lee, Ben ben@example.org".
 std::string TakeAfterComma(std::string& beforeAtSign, std::size_t groupName) {
     std::size_t end = 0, start = 0;
-    for (const std::string_view comma : {",", "，", "、"})
+    for (const std::string_view comma : kCommas)
         if (const auto at = beforeAtSign.rfind(comma); at != beforeAtSign.npos && at >= start) {
             end = at;
             start = at + comma.size();
@@ -27,6 +28,16 @@ std::string TakeAfterComma(std::string& beforeAtSign, std::size_t groupName) {
         return {};
     beforeAtSign.resize(end);
     return address;
+}
+
+// Whether a comma ends the text, which goes then. In front of a quoted name or a bracket it ends a recipient.
+bool TakeCommaOff(std::string& text) {
+    const std::string_view trimmed(text.data(), text.find_last_not_of(" \t\r\n") + 1);
+    const auto comma = std::ranges::find_if(kCommas, [&](auto sign) { return trimmed.ends_with(sign); });
+    if (comma == std::end(kCommas))
+        return false;
+    text.resize(trimmed.size() - comma->size());
+    return true;
 }
 
 // One text for each recipient of the list, without the names of its groups.
@@ -46,18 +57,22 @@ std::vector<std::string> Split(const std::string& text) {
     };
     for (std::size_t i = 0; i < text.size(); ++i) {
         const char character = text[i];
+        // A comma may also belong to a name.
+        const bool endsAtComma = hasAddress || part.find_first_not_of(" \t\r\n") == part.npos;
         if (const auto comma = std::string_view(text).substr(i, 3);
-            !quoted && hasAddress && (comma == "，" || comma == "、")) {
+            !quoted && endsAtComma && (comma == "，" || comma == "、")) {
             finish(true);
             i += comma.size() - 1;
             continue;
         }
         if (!quoted &&
-            (character == ';' || (hasAddress && std::string_view(",\r\n").find(character) != text.npos))) {
+            (character == ';' || (endsAtComma && std::string_view(",\r\n").find(character) != text.npos))) {
             finish(true);
             continue;
         }
         if (isClosed && character != '>' && !std::isspace(static_cast<unsigned char>(character)))
+            finish(true);
+        if (!quoted && (character == '"' || character == '<') && TakeCommaOff(part))
             finish(true);
         if (!quoted && character == '@' && !hasAddress)
             if (std::string address = TakeAfterComma(part, groupName); !address.empty()) {

@@ -26,6 +26,7 @@ bool HidesWords(const std::string& name) {
 bool IsAllowedProperty(const std::string& name) {
     // The engine can take minutes to fill a hundred thousand columns.
     return IsPlainCssName(name) && !name.starts_with("--") && !HidesWords(name) &&
+           !name.ends_with("user-modify") && // what is typed or pasted there could be told to the sender
            !IsOneOf(name,
                     {"position", "behavior", "-moz-binding", "content-visibility", "columns", "column-count",
                      "column-width", "-webkit-columns", "-webkit-column-count", "-webkit-column-width"});

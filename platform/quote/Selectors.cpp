@@ -57,10 +57,19 @@ std::string WriteToken(const CssToken& token, std::string_view within) {
     }
 }
 
+// The reading pane gives links these, which they lack in the quote of an answer. So a rule that asks for them
+// would have others read other words there.
+bool IsOnlyShown(const std::string& attribute) {
+    return IsOneOf(attribute, {"target", "title"});
+}
+
 // False when a token is not allowed or a bracket not closed.
 bool Write(CssTokens tokens, std::string& out) {
     std::vector<std::string> open{""};
     for (const CssToken& token : tokens) {
+        if (open.back() == "[" && IsOnlyShown(Lower(token.text)) &&
+            out.find_last_of("[|") == out.find_last_not_of(' '))
+            return false;
         const std::string text = WriteToken(token, open.back());
         if (text.empty() || (token.Closes() && (open.size() == 1 || token.Is(']') != (open.back() == "["))))
             return false;
@@ -89,20 +98,23 @@ CssTokens TakeCompound(CssTokens& tokens) {
     return compound;
 }
 
-// Whether it asks for more than the mail's own text, of which nothing changes but the address of a picture,
-// while it is copied.
-bool IsPassing(CssTokens selector) {
+// A selector is passing when it asks for more than the mail's own text, of which nothing changes but the
+// address of a picture, while it is copied.
+std::string& ListFor(CssTokens selector, ScopedSelectors& lists) {
+    std::string* list = &lists.lasting;
     for (std::size_t i = 1; i < selector.size(); ++i) {
         const std::string name = Lower(selector[i].text);
         if (name == "src")
-            return true;
-        if (selector[i - 1].Is(':') && !selector[i].Is(':') && !name.starts_with("nth-") &&
-            !IsOneOf(name, {"after", "any-link", "before", "empty", "first-child", "first-letter",
-                            "first-line", "first-of-type", "lang", "last-child", "last-of-type", "link",
-                            "not", "only-child", "only-of-type", "root"}))
-            return true;
+            return lists.passing;
+        if (!selector[i - 1].Is(':') || selector[i].Is(':') || name.starts_with("nth-"))
+            continue;
+        if (IsOneOf(name, {"after", "before", "first-letter", "first-line"}))
+            list = &lists.generated;
+        else if (!IsOneOf(name, {"any-link", "empty", "first-child", "first-of-type", "lang", "last-child",
+                                 "last-of-type", "link", "not", "only-child", "only-of-type", "root"}))
+            return lists.passing;
     }
-    return false;
+    return *list;
 }
 
 std::string ScopeSelector(CssTokens tokens, std::string_view scopeClass) {
@@ -158,7 +170,7 @@ ScopedSelectors ScopeSelectors(CssTokens selectors, std::string_view scopeClass)
     while (!selectors.empty()) {
         const CssTokens tokens = TakeUntil(selectors, ',');
         const std::string selector = ScopeSelector(tokens, scopeClass);
-        std::string& list = IsPassing(tokens) ? lists.passing : lists.lasting;
+        std::string& list = ListFor(tokens, lists);
         list += (list.empty() || selector.empty() ? "" : ",") + selector;
     }
     return lists;

@@ -16,7 +16,8 @@ CssTokens TakeUntil(CssTokens& tokens, char sign);
 
 struct ScopedSelectors {
     std::string lasting;
-    std::string passing; // what they fit can change by what the person does, such as pointing at it
+    std::string passing;   // what they fit can change by what the person does, such as pointing at it
+    std::string generated; // they fit no element, but what a sheet adds to one, or the beginning of its text
 };
 
 // The selectors of a rule, each confined to the element of that class. Those that can't be are left out.

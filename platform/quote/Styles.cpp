@@ -38,6 +38,12 @@ bool IsAllowedInPassing(const std::string& name) {
            IsOneOf(name, {"background", "box-shadow", "cursor", "opacity"});
 }
 
+// What only a sheet adds is missing where it is dropped, as from the quote of an answer. So it holds and
+// covers no words. Many mails need such a box behind what floats.
+bool IsAllowedWhereGenerated(const std::string& name) {
+    return IsOneOf(name, {"clear", "content", "display"});
+}
+
 bool HasUrl(CssTokens value) {
     return std::ranges::count(value, CssToken::Url, &CssToken::kind) > 0;
 }
@@ -101,18 +107,23 @@ std::string WriteValue(CssTokens tokens, std::string_view signs, Addresses& addr
     return depth == 0 ? value : "";
 }
 
-std::string WriteDeclarations(CssTokens tokens, Addresses& addresses, bool inPassing = false) {
+// `mayStand` picks from the allowed properties, and those that it takes load no picture.
+std::string WriteDeclarations(CssTokens tokens, Addresses& addresses,
+                              bool (*mayStand)(const std::string&) = nullptr) {
     std::string declarations;
     while (!tokens.empty()) {
         CssTokens rest = TakeUntil(tokens, ';');
         const CssTokens name = TakeUntil(rest, ':');
-        if (name.size() != 1 || name[0].kind != CssToken::Name || !IsAllowedProperty(Lower(name[0].text)))
+        const std::string property =
+            name.size() == 1 && name[0].kind == CssToken::Name ? Lower(name[0].text) : "";
+        if (!IsAllowedProperty(property) || (mayStand && !mayStand(property)))
             continue;
-        if (inPassing && !IsAllowedInPassing(Lower(name[0].text)))
+        if (HasUrl(rest) && (mayStand || property == "cursor"))
             continue;
-        if (HasUrl(rest) && (inPassing || Lower(name[0].text) == "cursor"))
-            continue;
-        if (const std::string value = WriteValue(TrimBlanks(rest), ",/()+-*!", addresses); !value.empty())
+        std::string value = WriteValue(TrimBlanks(rest), ",/()+-*!", addresses);
+        if (property == "content" && value.find('"') != value.npos)
+            value = R"("")";
+        if (!value.empty())
             declarations += (declarations.empty() ? "" : ";") + name[0].text + ":" + value;
     }
     return declarations;
@@ -150,9 +161,15 @@ std::string WriteRules(CssTokens tokens, std::string_view scopeClass, Addresses&
             continue;
         const CssTokens block = TakeUntil(tokens, '}');
         if (!isAtRule) {
-            const auto [lasting, passing] = ScopeSelectors(prelude, scopeClass);
-            rules += WriteRule(lasting, lasting.empty() ? "" : WriteDeclarations(block, addresses));
-            rules += WriteRule(passing, passing.empty() ? "" : WriteDeclarations(block, addresses, true));
+            const auto [lasting, passing, generated] = ScopeSelectors(prelude, scopeClass);
+            const auto write = [&](const std::string& selectors, auto mayStand) {
+                rules += selectors.empty()
+                             ? ""
+                             : WriteRule(selectors, WriteDeclarations(block, addresses, mayStand));
+            };
+            write(lasting, nullptr);
+            write(passing, IsAllowedInPassing);
+            write(generated, IsAllowedWhereGenerated);
         } else if (Lower(prelude[0].text) == "media" && depth < kDeepestMediaRule) {
             rules += WriteMediaRule(prelude.subspan(1), WriteRules(block, scopeClass, addresses, depth + 1),
                                     addresses);

@@ -107,6 +107,11 @@ TEST(Cleaning, ConfinesStyleSheetsToTheMail) {
              {"@media (min-HEIGHT:9px){p{top:0}}b{top:0}", "$ b{top:0}"},
              {".sm\\:a,li:nth-child(2n+1){top:0}", "$ .sm\\3a a,$ li:nth-child(2n+1){top:0}"},
              {"p{top:0;content:'\\3c/style>'}b{top:1px", "$ p{top:0}$ b{top:1px}"},
+             // They would be read here, and not in the quote of an answer, which goes without the sheet.
+             {"i:before{content:'not ';display:block;color:red}p:first-letter{font-size:0}b{top:0}",
+              "$ i:before{content:\"\";display:block}$ b{top:0}"},
+             // So would what is picked by attributes that links have in the reading pane only.
+             {"a[target],a:not([ title]),a[*|Title],[class=title]{top:0}", "$ [class=title]{top:0}"},
          }) {
         const std::string sheet = boost::replace_all_copy(clean, "$", ".zorvan-mail-7");
         EXPECT_EQ(Inside("<style>" + css + "</style>"), "<style>" + sheet + "</style>") << css;

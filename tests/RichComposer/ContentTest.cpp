@@ -138,19 +138,20 @@ TEST_F(ContentTest, AQuotedMailsBoxesHoldWhatFloatsInThem) {
 TEST_F(ContentTest, AQuotedMailWhoseSheetTakesTooLongIsShownWithoutAnyOfIt) {
     std::set<std::string> looks;
     for (const int step : {0, 100, 120, 140, 160, 180, 200, 220, 300, 500, 1000, 4000}) { // milliseconds
-        Load(R"(<div class="-qZt-awaited-text" data-mail="7"></div>)");
+        Load(R"(<div class="-qZt-show-quote-placeholder"><div class="-qZt-awaited-text" data-mail="7">)"
+             "</div></div>");
         Value("performance.now = (now => () => now += " + std::to_string(step) + ")(0)");
         Value("qzt_editor_take_text(7, `<div class='zorvan-mail zorvan-mail-7'><p class=a>x</p><p class=a "
               "style='top: 1px'>y</p><style>.zorvan-mail-7 .a{color:red}.zorvan-mail-7 .a{width:9px}"
               ".zorvan-mail-7:after{clear:both}</style></div>`)");
         EXPECT_THAT(Body(), Not(HasSubstr("<style")));
         looks.insert(
-            Value("[...body.querySelectorAll('.a, span')].map(({style}) => style.cssText).join('|')"));
+            Value("(Fold.element ? 'folded ' : 'open ') + "
+                  "[...body.querySelectorAll('.a, span')].map(({style}) => style.cssText).join('|')"));
     }
-    EXPECT_THAT(looks,
-                ElementsAre("color: rgb(255, 0, 0); width: 9px;|top: 1px; color: rgb(255, 0, 0); width: "
-                            "9px;|display: block; clear: both;",
-                            "|top: 1px;"));
+    EXPECT_THAT(looks, ElementsAre("folded color: rgb(255, 0, 0); width: 9px;|top: 1px; color: rgb(255, 0, "
+                                   "0); width: 9px;|display: block; clear: both;",
+                                   "open |top: 1px;"));
 }
 
 TEST_F(ContentTest, AClickOpensTheQuoteAndReturnSplitsItForGood) {

@@ -32,10 +32,12 @@ const Sheets = {
         look.delete(name);
       }
     } while (changes.length && !time.isOver());
-    if (time.isOver()) // half of it could hide words
+    if (time.isOver()) { // half of it could hide words
       before.forEach(([style, text]) => { style.cssText = text; });
-    else
+      Fold.open(); // and all of it may have hidden some, which would go out unseen
+    } else {
       boxes.forEach(box => box.insertAdjacentHTML('beforeend', '<span style="display: block; clear: both"></span>'));
+    }
     Fold.sheet.disabled = false;
   },
 

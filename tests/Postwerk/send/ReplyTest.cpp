@@ -119,6 +119,17 @@ TEST_F(ReplyTest, PlainTextIsQuotedAsItWasWritten) {
                 HasSubstr(">a &amp; b<br>&lt;br&gt; c<"));
 }
 
+// Else others read in the quote what the person hasn't.
+TEST_F(ReplyTest, ALongMailIsQuotedWithTheSheetThatHidesItsWords) {
+    std::string lines;
+    for (int i = 0; i < 60'000; ++i)
+        lines += "ten signs\r\n";
+    const std::string quoted = CEMailEditContent::GetQuotableText(*Receive(
+        "bob@example.org", "html", "<style>i{display:none}</style><p>You pay 9<i>000</i></p>" + lines));
+    EXPECT_LT(quoted.size(), lines.size());
+    EXPECT_THAT(quoted, HasSubstr(" i{display:none}</style>"));
+}
+
 TEST_F(ReplyTest, AForwardWaitsForItsFile) {
     const auto draft = Forward(*Receive("bob@example.org"));
     {

@@ -58,17 +58,17 @@ std::size_t FindQuotedEnd(const std::string& html) {
     return html.size();
 }
 
-// A browser closes the tags that are left open.
+// A browser closes the tags that are left open. Without the sheet, which stands behind the words, others
+// would read what it hides here.
 std::string Shortened(const std::string& html) {
-    const std::size_t end = FindQuotedEnd(html);
-    if (end == html.size())
+    const std::size_t sheet = std::min(html.rfind("<style>"), html.size());
+    const std::size_t end = FindQuotedEnd(html.substr(0, sheet));
+    if (end == sheet)
         return html;
-    // It stands behind the words, and a part of it would swallow what follows.
-    if (const std::size_t styles = html.rfind("<style>"); styles < end)
-        return html.substr(0, styles);
     const std::string note = CCodecConvertHelper::UnicodeToUtf8(
         LangUtils::GetMText("Only the beginning of this long mail follows."));
-    return "<div><i>" + HtmlTextHelper::Escape(note) + "</i></div>" + html.substr(0, end);
+    return "<div><i>" + HtmlTextHelper::Escape(note) + "</i></div>" + html.substr(0, end) +
+           html.substr(sheet);
 }
 
 // The editor finds the signature by this class.

@@ -24,9 +24,11 @@ bool HidesWords(const std::string& name) {
 // sender. So nothing puts off what a mail loads, and what the person does changes no more than colours and
 // lines.
 bool IsAllowedProperty(const std::string& name) {
+    // Who could write in a mail would tell its sender what, and who copies a number shall get the one in
+    // sight.
+    const bool changesKeys = name.find("user-") != name.npos;
     // The engine can take minutes to fill a hundred thousand columns.
-    return IsPlainCssName(name) && !name.starts_with("--") && !HidesWords(name) &&
-           !name.ends_with("user-modify") && // what is typed or pasted there could be told to the sender
+    return IsPlainCssName(name) && !name.starts_with("--") && !HidesWords(name) && !changesKeys &&
            !IsOneOf(name,
                     {"position", "behavior", "-moz-binding", "content-visibility", "columns", "column-count",
                      "column-width", "-webkit-columns", "-webkit-column-count", "-webkit-column-width"});

@@ -8,12 +8,13 @@ import {drawHead, drawLine, drawSubject} from './head.js';
 
 const LONGEST = 1_500_000; // letters of a text that are shown unasked: the engine lays out about a million in a second
 
-// Pictures within the text cost little.
-const isTooLong = html => html.length > LONGEST && html.replace(/"data:image[^"]*/g, '').length > LONGEST;
+// Pictures within the text cost little, as does its style sheet, which stands last.
+const isTooLong = html => html.length > LONGEST && html.replace(/"data:image[^"]*|<style>[^<]*/g, '').length > LONGEST;
 
 function beginningOf(html) {
     const tag = html.lastIndexOf('<', LONGEST);
-    return html.slice(0, tag > LONGEST / 2 ? tag : LONGEST);
+    const [sheet = ''] = /<style>[^<]*<\/style>/.exec(html) ?? []; // without it the mail would say other words
+    return html.slice(0, tag > LONGEST / 2 ? tag : LONGEST) + sheet;
 }
 
 // One mail: a single line while it is folded, else head, meeting, body and files.

@@ -14,6 +14,7 @@
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "tests/Postwerk/reading/Attacks.h"
 #include "tests/Postwerk/reading/StoredMail.h"
+#include "tests/support/Repeat.h"
 
 #include <fstream>
 
@@ -241,6 +242,14 @@ TEST_F(HostileMail, KeepsTheNextMailWithinReach) {
     pane.page.Eval("frames()[0].getElementById('end').scrollIntoView()");
     EXPECT_EQ(pane.page.Eval("frames()[0].getElementById('end').getBoundingClientRect().bottom <= 100000"),
               "true");
+}
+
+// An answer quotes it with its style sheet, and would say something else than what was read.
+TEST_F(HostileMail, SaysTheSameHoweverLongItIs) {
+    pane.ShowMail(Add(Html("<p>You pay 9<i>000</i></p>" + Repeat("a word ", 300'000) +
+                           "<style>.zorvan-mail i{display:none}</style>")));
+    EXPECT_TRUE(pane.page.Becomes("frames()[0].querySelector('p').innerText", "You pay 9"));
+    EXPECT_EQ(pane.page.Eval("!!$('.quote')"), "true");
 }
 
 TEST_F(HostileMail, AWordThatItRepeatsCountlessTimesCanBeSearchedFor) {

@@ -4,10 +4,12 @@
 #include "platform/viewkit/look/Look.h"
 #include "platform/viewkit/table/CellList.h"
 
-#include <QCoreApplication>
+#include <QCursor>
+#include <QGuiApplication>
 #include <QKeyEvent>
 #include <QPainter>
 #include <QScrollBar>
+#include <QWindow>
 
 namespace Viewkit {
 namespace {
@@ -78,6 +80,16 @@ QSize CellArea::minimumSizeHint() const {
 void CellArea::UpdateNow() {
     if (m_list)
         m_list->Update();
+    if (std::exchange(m_scrolled, false) && viewport()->underMouse() && !QGuiApplication::mouseButtons())
+        TellPointer();
+}
+
+// Qt tells rows of the pointer only when that moves.
+void CellArea::TellPointer() {
+    const QPoint position = QCursor::pos();
+    QMouseEvent move(QEvent::MouseMove, window()->mapFromGlobal(position), position, Qt::NoButton,
+                     Qt::NoButton, {});
+    QCoreApplication::sendEvent(window()->windowHandle(), &move);
 }
 
 bool CellArea::event(QEvent* event) {
@@ -103,6 +115,7 @@ void CellArea::showEvent(QShowEvent* event) {
 // The program may scroll just before it reloads, when it no longer has the rows that would come into sight.
 void CellArea::scrollContentsBy(int, int dy) {
     viewport()->scroll(0, dy);
+    m_scrolled = true;
     if (m_list)
         m_list->Rearrange();
 }

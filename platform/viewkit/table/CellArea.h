@@ -37,10 +37,12 @@ protected:
 
 private:
     void UpdateNow();
+    void TellPointer();
 
     CellList* m_list; // null while it is being destroyed
     QWidget* const m_ring;
     bool m_byKeys = false;
+    bool m_scrolled = false;
 };
 
 } // namespace Viewkit

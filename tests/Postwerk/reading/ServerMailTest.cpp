@@ -5,6 +5,7 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/ui/editor/NewDrafts.h"
 #include "Postwerk/email/ui/print/EMailPrintForm.h"
 #include "Postwerk/email/ui/reading/EMailSourceForm.h"
 #include "platform/viewkit/Exchange.h"
@@ -109,6 +110,50 @@ TEST(ServerMail, ALongConversationComesInPagesAndANewMailDisturbsNothing) {
     Type(L" reply");
     EXPECT_TRUE(pane.page.Becomes("$('textarea').value", "half a reply"));
     EXPECT_TRUE(WaitFor([&] { return me.OnServer().rbegin()->second == 1; }));
+}
+
+// By its window and by the field below the mail alike.
+TEST(ServerMail, AnAnswerGoesToWhomItsHeadersName) {
+    const std::tuple<std::string, std::string, std::string> cases[] = {
+        {"From: Ben <ben@x.test>\r\nTo: whom@x.test, Cleo <cleo@x.test>\r\nCc: dan@x.test\r\n", "ben@x.test",
+         "ben@x.test cleo@x.test dan@x.test"},
+        {"From: ben@x.test\r\nReply-To: Ben <ben@home.test>, pa@x.test\r\nTo: whom@x.test\r\n",
+         "ben@home.test pa@x.test", "ben@home.test pa@x.test"},
+        {"From: ben@x.test\r\nReply-To: whom@x.test\r\nCc: dan@x.test\r\n", "ben@x.test",
+         "ben@x.test dan@x.test"},
+        {"From: ben@x.test\r\nTo: list@x.test\r\nList-Post: <mailto:list@x.test>\r\n", "ben@x.test",
+         "ben@x.test list@x.test"},
+        {"From: ben@x.test\r\nReply-To: list@x.test\r\nCc: WHOM@x.test\r\n", "list@x.test", "list@x.test"},
+        {"From: ben@x.test\r\nTo: Team: cleo@x.test, \"Rey, Dan\" <dan@x.test>;, whom@x.test\r\n",
+         "ben@x.test", "ben@x.test cleo@x.test dan@x.test"},
+        {"From: ben@x.test\r\nTo: undisclosed-recipients:;\r\n", "ben@x.test", "ben@x.test"},
+        {"Resent-From: cleo@x.test\r\nResent-To: whom@x.test\r\nFrom: ben@x.test\r\nTo: dan@x.test\r\n",
+         "ben@x.test", "ben@x.test dan@x.test"},
+        {"From: Whom@x.test\r\nTo: ben@x.test\r\nCc: cleo@x.test\r\nBcc: boss@x.test\r\n", "",
+         "ben@x.test cleo@x.test"},
+    };
+    std::vector<std::string> mails;
+    for (const auto& [headers, reply, toAll] : cases)
+        mails.push_back(headers + "Subject: mail" + std::to_string(mails.size()) + "\r\n\r\ntext");
+    const SyncedAccount me(Server(), "whom@x.test", mails);
+    const Pane pane(me.Context());
+    for (std::size_t i = 0; const auto& [headers, reply, toAll] : cases) {
+        SCOPED_TRACE(headers);
+        const int id = me.MailId("mail" + std::to_string(i++));
+        const auto mail = me.Services().EMailInfoManager()->GetEMail(id);
+        const auto answer = [&](PluginNS::draftAction_t action) {
+            const auto draft = PluginNS::NewDrafts::Answer(me.Context(), mail, action, {});
+            std::vector<std::string> addresses;
+            for (const auto& list : {draft->GetTo(), draft->GetCc()})
+                for (const auto& recipient : list->GetList())
+                    addresses.push_back(recipient->GetEMail());
+            return boost::join(addresses, " ");
+        };
+        EXPECT_EQ(answer(PluginNS::draft_action_reply), reply);
+        EXPECT_EQ(answer(PluginNS::draft_action_reply_all), toAll);
+        pane.ShowMail(id, me.FolderId());
+        EXPECT_TRUE(pane.page.Becomes("$$('.reply .chip').map(chip => chip.title).join(' ')", toAll));
+    }
 }
 
 // A sender writes the names of all who get the mail.

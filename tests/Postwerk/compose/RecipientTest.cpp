@@ -359,6 +359,15 @@ TEST_F(RecipientTest, ALinkSaysWhatTheMailBeginsWith) {
     EXPECT_TRUE(window.Holds("body.innerText.startsWith('Please<b>\\nnow\\n')"));
 }
 
+TEST_F(RecipientTest, ALinkMayNameRecipientsBehindItsQuestionMark) {
+    Varnu::UI::PageLinks::Follow(account.Context(),
+                                 "mailto:ann@example.org?to=ben@example.org,cleo@example.org&subject=x");
+    Settle();
+    Compose window;
+    EXPECT_THAT(window.Tokens("to"),
+                ElementsAre(L"ann@example.org", L"ben@example.org", L"cleo@example.org"));
+}
+
 TEST_F(RecipientTest, ALinkToThousandsNamesNobody) {
     std::string everybody;
     for (int i = 0; i < 1200; ++i)

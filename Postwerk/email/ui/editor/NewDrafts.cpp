@@ -149,11 +149,12 @@ draft_ptr ForLink(const context_ptr& context, const std::string& link) {
         const std::string value = CWebURLEncoder::Decode(field.substr(field.find('=') + 1));
         if (boost::istarts_with(field, "subject=")) {
             draft->SetSubject(value);
-        } else if (boost::istarts_with(field, "cc=")) {
-            const auto cc = draft->GetCc();
+        } else if (const bool isTo = boost::istarts_with(field, "to=");
+                   isTo || boost::istarts_with(field, "cc=")) {
+            const auto list = isTo ? draft->GetTo() : draft->GetCc();
             for (const auto& addressee : Addressees(context, value))
-                cc->Add(addressee);
-            draft->SetCc(cc);
+                list->Add(addressee);
+            isTo ? draft->SetTo(list) : draft->SetCc(list);
         } else if (boost::istarts_with(field, "body=")) {
             CEMailPlanTxtEditContent content(context);
             content.SetSignature(ReplyUtils::GetSignature(*context));

@@ -152,11 +152,13 @@ std::string CContactCardText::Write(const contact_details_t& details) const {
 
 std::string DefaultAddress(const CContactPerson& person) {
     const auto& addresses = person.GetAddressList();
-    if (addresses.size() > 1) // else its vCard, which may hold a photo, needn't be read
-        for (const CContactCardText card(person); const auto& row : card.GetDetails().emails)
-            if (const std::string address = AsciiText::Lower(row.value);
-                row.isDefault && person.IsContains(address))
+    if (addresses.size() > 1) { // else its vCard, which may hold a photo, needn't be read
+        auto rows = CContactCardText(person).GetDetails().emails;
+        std::ranges::stable_partition(rows, &Details::row_t::isDefault);
+        for (const auto& row : rows)
+            if (const std::string address = AsciiText::Lower(row.value); person.IsContains(address))
                 return address;
+    }
     return addresses.front();
 }
 

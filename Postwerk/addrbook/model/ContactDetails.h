@@ -47,7 +47,8 @@ private:
     contact_details_t m_details;
 };
 
-// By which to write to a person who has any: the one that is marked as the default, or else the first.
+// By which to write to a person who has any: the one that is marked as the default, or else the first
+// of the card.
 std::string DefaultAddress(const CContactPerson& person);
 
 } // namespace Varnu::PluginNS

@@ -206,6 +206,16 @@ TEST(AddressBook, AStrangersCardsMisleadNobodyAndHoldNothingUp) {
     EXPECT_EQ(found.endlessCards, 2);
 }
 
+// Most programs write the address first by which they write to somebody.
+TEST(AddressBook, MailGoesToTheFirstAddressOfACardThatMarksNone) {
+    const StoreAccount me;
+    const auto zoe = Book(me.Context())
+                         .Add("Zoe", {"zoe@former.example", "zoe@new.example"},
+                              "BEGIN:VCARD\r\nEMAIL;TYPE=pref:gone@x.org\r\nEMAIL:Zoe@new.example\r\n"
+                              "EMAIL:zoe@former.example\r\nEND:VCARD");
+    EXPECT_EQ(DefaultAddress(*zoe), "zoe@new.example");
+}
+
 TEST(AddressBook, ANewCardHasItsLinesInOrderAndEscaped) {
     contact_details_t details;
     details.familyName = "Li;Wu";

@@ -382,6 +382,7 @@ bool CMeetingIntake::StoreMeeting(CEMailMeetingBean offered) {
         *m_meeting.GetBean() = offered;
     } else if (m_method == "CANCEL") {
         m_meeting->meetingmethod = m_method;
+        m_meeting->occurrences = offered.occurrences;
         m_meeting->emailrecordid = offered.emailrecordid;
         m_meeting->inviter = offered.inviter;
         if (!offered.organizer.empty())
@@ -478,10 +479,15 @@ void CMeetingIntake::StoreAttendees(const CCalEvent& event, bool isChanged) {
     }
 }
 
+// What is said of single days gives way to whatever is said of the whole series.
+int CMeetingIntake::GetAnswersTime() const {
+    return IsAnswer(m_method) ? m_time : std::min(m_time, m_meeting->createtime);
+}
+
 void CMeetingIntake::StoreAttendee(const std::string& address, const ICNS::CCalUserInfo& attendee) {
     const auto fill = [&](CEMailMeetingResponseBean& member) {
         member.response = attendee.GetState();
-        member.createtime = m_time;
+        member.createtime = GetAnswersTime();
         member.required = attendee.IsRequired() ? attendee_required : attendee_optional;
         member.emailrecordid = m_source.mailId;
         member.syncflag = response_sync_none; // what was sent before counts no more
@@ -505,7 +511,7 @@ CEMailMeetingResponseBean CMeetingIntake::MakeMember(const std::string& address)
     CEMailMeetingResponseBean member;
     member.email = address;
     member.meetingid = m_meeting->meetingid;
-    member.createtime = m_time;
+    member.createtime = GetAnswersTime();
     return member;
 }
 

@@ -46,6 +46,7 @@ private:
     bool StoreMeeting(EMailNS::CEMailMeetingBean offered);
     void StoreRule(const ICNS::CCalEvent& event);
     void StoreAttendees(const ICNS::CCalEvent& event, bool isChanged);
+    int GetAnswersTime() const;
     void StoreAttendee(const std::string& address, const ICNS::CCalUserInfo& attendee);
     EMailNS::CEMailMeetingResponseBean MakeMember(const std::string& address) const;
 

@@ -1,3 +1,4 @@
+#include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/store/CalendarDatabaseManager.h"
 #include "Postwerk/calendar/store/RuleDays.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
@@ -158,6 +159,47 @@ TEST_F(Meetings, OnlyThePersonDeclinesForThePerson) {
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST||1"));
     Receive(4, answer("ACCEPTED"), "me@example.org", m_sent);
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
+}
+
+// Some organizers repeat the answers. A new device reads the newest mail first, and perhaps folder by folder.
+TEST_F(Meetings, AreTheSameOnEachDevice) {
+    struct mail_t {
+        std::string method, lines;
+    };
+    const std::string series = kTimes + "RRULE:FREQ=DAILY;COUNT=4\n",
+                      accepted = "ATTENDEE;PARTSTAT=ACCEPTED:mailto:me@example.org\n";
+    const auto day = [](const std::string& date) { return "RECURRENCE-ID:" + date + "T200000Z\n" + kMe; };
+    const std::pair<std::string, std::vector<mail_t>> stories[] = {
+        {"1 2 3 4 ", {{"REQUEST", series + kMe}, {"REPLY", accepted}, {"REQUEST", series + accepted}}},
+        {"1 3 ",
+         {{"REQUEST", series + kMe},
+          {"REPLY", accepted},
+          {"CANCEL", day("19970702")},
+          {"CANCEL", day("19970704")}}}};
+    unsigned last = 0;
+    for (const auto& [days, mails] : stories) {
+        for (const std::string order : {"1234", "4321", "4312", "2431"}) {
+            const std::string id = "m" + std::to_string(last);
+            for (const char number : order) {
+                if (number > '0' + int(mails.size()))
+                    continue;
+                const auto& [method, lines] = mails[number - '1'];
+                const bool isOwn = method == "REPLY";
+                Receive(last + number - '0', Calendar(method, lines, id),
+                        isOwn ? "me@example.org" : "ann@example.org", isOwn ? m_sent : m_inbox);
+            }
+            last += 10;
+            EXPECT_THAT(
+                Query("select response from emailMeetingResponseBean_t where meetingid = '" + id + "'"),
+                ElementsAre("ACCEPTED"))
+                << order;
+            std::string shown;
+            for (const auto& item : m_account.Services().MeetingManager()->GetDisplayMeetingList(0, INT_MAX))
+                if (item.meeting->GetMeetingId() == id)
+                    shown += std::to_string((item.start - kStart) / 86400 + 1) + " ";
+            EXPECT_EQ(shown, days) << order;
+        }
+    }
 }
 
 TEST_F(Meetings, AreChangedOnlyByTheOrganizerOrWhoSentTheInvitation) {

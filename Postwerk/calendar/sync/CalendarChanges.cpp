@@ -60,8 +60,7 @@ void PutInJunk(calendar_t& calendar, const std::string& meetingId, int mailId,
                const std::string& ownAddress) {
     const std::string own = AsciiText::Lower(ownAddress);
     for (const auto& member : calendar.GetMeetingMembers(meetingId))
-        if (AsciiText::Lower(member->email) == own &&
-            (member->response == "ACCEPTED" || member->response == "TENTATIVE"))
+        if (AsciiText::Lower(member->email) == own && IsYes(member->response))
             return;
     ChangeMeeting(calendar, meetingId, [&](CEMailMeetingBean& meeting) {
         if (IsOff(meeting.flag) || meeting.emailrecordid != mailId || meeting.organizer == own)
@@ -99,6 +98,10 @@ void SetAnswer(calendar_t& calendar, const std::string& meetingId, const std::st
         return;
     if (meeting_ptr_t meeting = calendar.QueryMeetingBean(meetingId); meeting.IsValid())
         FollowAnswer(meeting, StatusText(answer)); // the mail that tells it may have to wait
+}
+
+bool IsYes(const std::string& answer) {
+    return answer == "ACCEPTED" || answer == "TENTATIVE";
 }
 
 void FollowAnswer(meeting_ptr_t& meeting, const std::string& answer) {

@@ -25,6 +25,7 @@ void SetAnswer(calendar_t& calendar, const std::string& meetingId, const std::st
                ical_response_type_t answer);
 void SetAnswerState(calendar_t& calendar, const std::string& meetingId, const std::string& address,
                     EMailNS::response_syncflag_t state);
+bool IsYes(const std::string& answer); // or "maybe"
 // A meeting is off for who has declined it.
 void FollowAnswer(EMailNS::meeting_ptr_t& meeting, const std::string& answer);
 void DeleteAppointment(calendar_t& calendar, const std::string& meetingId);

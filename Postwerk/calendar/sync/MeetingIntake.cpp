@@ -485,9 +485,17 @@ int CMeetingIntake::GetAnswersTime() const {
 }
 
 void CMeetingIntake::StoreAttendee(const std::string& address, const ICNS::CCalUserInfo& attendee) {
+    // Nobody else says "yes" for the person, whose own word may be older and yet be read later.
+    const bool isForeignYes =
+        address == m_ownAddress && !m_source.isOwn && CalendarChanges::IsYes(attendee.GetState());
     const auto fill = [&](CEMailMeetingResponseBean& member) {
-        member.response = attendee.GetState();
-        member.createtime = GetAnswersTime();
+        if (!isForeignYes) {
+            member.response = attendee.GetState();
+            member.createtime = GetAnswersTime();
+        } else if (!CalendarChanges::IsYes(member.response)) {
+            member.response = "NEEDS-ACTION";
+            member.createtime = 0;
+        }
         member.required = attendee.IsRequired() ? attendee_required : attendee_optional;
         member.emailrecordid = m_source.mailId;
         member.syncflag = response_sync_none; // what was sent before counts no more

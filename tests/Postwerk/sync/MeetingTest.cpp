@@ -161,6 +161,14 @@ TEST_F(Meetings, OnlyThePersonDeclinesForThePerson) {
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
 }
 
+TEST_F(Meetings, OnlyThePersonAcceptsForThePerson) {
+    const int junk = m_account.AddFolder("Junk", folder_junk);
+    Receive(1, Calendar("REQUEST", kTimes + "ATTENDEE;PARTSTAT=ACCEPTED:mailto:me@example.org\n"));
+    EXPECT_THAT(Attendees(), ElementsAre("me@example.org|NEEDS-ACTION|0"));
+    Writer().AsyncMoveLinks({std::stoi(Sql("select recordId from emailFolderLinkBean_t").at(0))}, junk, {});
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST||3"));
+}
+
 // Some organizers repeat the answers. A new device reads the newest mail first, and perhaps folder by folder.
 TEST_F(Meetings, AreTheSameOnEachDevice) {
     struct mail_t {

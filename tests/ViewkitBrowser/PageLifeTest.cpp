@@ -40,6 +40,22 @@ TEST_F(BrowserTest, ReportsTheDeathOfAPageAndOpensTheNext) {
     EXPECT_THAT(document->failed, ElementsAre("fs://res/page.html"));
 }
 
+// What it holds from the web could be endless.
+TEST_F(BrowserTest, GetsNoMoreMemoryThanAPageNeeds) {
+    Open(R"(<script>const held = [];
+        function hold() {
+            try {
+                while (held.length < 30)
+                    held.push(new Uint8Array(100_000_000));
+            } catch {}
+            callNative(String(held.length));
+        }</script>)");
+    view->CallJS("hold()");
+    ASSERT_TRUE(WaitFor([&] { return !calls.empty(); }));
+    EXPECT_GE(std::stoi(calls[0]), 15);
+    EXPECT_LT(std::stoi(calls[0]), 20);
+}
+
 TEST_F(BrowserTest, TellsOwnPagesTheLookBeforeTheyRunAndAtEachChange) {
     Open(R"(<script>
         const tell = () => callNative(document.documentElement.dataset.look + ' ' +

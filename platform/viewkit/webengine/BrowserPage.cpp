@@ -15,6 +15,7 @@
 #include <QWebEngineSettings>
 
 #include <signal.h>
+#include <sys/resource.h>
 
 #include <atomic>
 
@@ -23,6 +24,10 @@ namespace {
 
 // Two seconds in all, counted in ticks so that a busy UI thread is not held against the renderer.
 constexpr int kTickMilliseconds = 250, kPatientTicks = 8;
+
+// A drawing or picture without end would take all of the computer's memory. Sixty photos of 50 megapixels
+// take half of this.
+constexpr rlimit kMostMemory{2'000'000'000, 2'000'000'000};
 
 QWebEngineScript Script(const QString& source, quint32 world, QWebEngineScript::InjectionPoint point) {
     QWebEngineScript script;
@@ -229,6 +234,8 @@ void BrowserPage::RunNow(const QString& script) {
 
 void BrowserPage::RunWaiting() {
     m_loading = false;
+    if (const auto renderer = pid_t(renderProcessPid()); renderer > 0)
+        prlimit(renderer, RLIMIT_DATA, &kMostMemory, nullptr);
     if (m_scriptsOutdated)
         InjectScripts();
     for (const QString& script : std::exchange(m_waiting, {}))

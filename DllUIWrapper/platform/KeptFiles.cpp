@@ -3,9 +3,13 @@
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/helper/file/PathUtils.h"
+#include "DllUIWrapper/helper/format/WebURLEncoder.h"
+#include "DllUIWrapper/helper/format/WideText.h"
 #include "DllUIWrapper/loop/FileLoop.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "DllUIWrapper/platform/UILoop.h"
+
+#include <boost/algorithm/string/replace.hpp>
 
 #include <map>
 
@@ -65,6 +69,27 @@ void CKeptFiles::CopyLater(const std::wstring& source, const boost::function<voi
 bool CKeptFiles::IsKept(const std::wstring& path) {
     const std::wstring folded = PathUtils::Combine(path, "");
     return folded == path && FileActionUtils::IsInFolder(path, CGlobalPathManager::GetAppTempFolder(false));
+}
+
+void CKeptFiles::Relocate(std::string& text) {
+    constexpr std::string_view kFolder = "/Zorvan/temp/", kScheme = "file://";
+    std::string result;
+    std::size_t done = 0;
+    for (auto at = text.find(kFolder); at != text.npos; at = text.find(kFolder, done)) {
+        const auto before = std::string_view(text).substr(done, at - done);
+        const auto quoted = before.substr(before.rfind('"') + 1);
+        const bool isUrl = quoted.starts_with(kScheme);
+        const auto home = quoted.substr(isUrl ? kScheme.size() : 0);
+        done = at + kFolder.size();
+        if (!home.starts_with('/')) {
+            result.append(before).append(kFolder);
+            continue;
+        }
+        const std::string folder = Utf8(CGlobalPathManager::GetAppTempFolder(false)) + '/';
+        result.append(before.substr(0, before.size() - home.size()))
+            .append(isUrl ? boost::replace_all_copy(CWebURLEncoder::Encode(folder), "%2F", "/") : folder);
+    }
+    text = result + text.substr(done);
 }
 
 } // namespace Varnu

@@ -7,6 +7,7 @@
 #include "DllUIWrapper/helper/SystemSettings.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/helper/format/XmlSerializer.h"
+#include "DllUIWrapper/platform/KeptFiles.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/context/PathManager.h"
@@ -65,6 +66,7 @@ public:
         read_xml(stream, tree);
         XmlNS::CXmlSerializer root(&tree, "config");
         m_config.LoadFrom(&root, true);
+        CKeptFiles::Relocate(m_config.signature);
     } catch (const std::exception&) { // what was read before the fault counts
         LogCaughtException();
     }

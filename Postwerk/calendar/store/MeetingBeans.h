@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DllUIWrapper/helper/BaseContextObject.h"
+#include "DllUIWrapper/platform/KeptFiles.h"
 #include "Postwerk/calendar/store/MeetingTypes.h"
 
 #include <boost/enable_shared_from_this.hpp>
@@ -28,7 +29,7 @@ public:
     static const char* GetClassName() { return "emailMeetingBean_t"; }
     void TableMetaInfo(ZQ::ORM::IColumnVisitor& visitor);
 
-    void OnBeanLoaded() {}
+    void OnBeanLoaded() { CKeptFiles::Relocate(rawinfo); }
     void OnCreated();
     void OnUpdated();
     void OnDeleting();

@@ -4,7 +4,9 @@
 #include "DllUIWrapper/platform/KeptFiles.h"
 #include "Postwerk/app/UnneededCopies.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
+#include "Postwerk/calendar/store/CalendarDatabaseManager.h"
 #include "Postwerk/config/EMailSettingManager.h"
+#include "Postwerk/email/store/bean/EMailDraftBeans.h"
 #include "Postwerk/email/sync/download/AttachmentFiles.h"
 #include "tests/Postwerk/compose/Compose.h"
 #include "tests/Postwerk/support/StoreAccount.h"
@@ -90,4 +92,41 @@ TEST(Copies, GoAtTheNextStartUnlessSomethingStoredNeedsThem) {
     Restart();
     expect(needed, true);
     expect(unneeded, false);
+}
+
+TEST(Copies, AreFoundWhenTheDataFolderComesFromAnotherHome) {
+    const StoreAccount account;
+    const std::string copy = Utf8(CKeptFiles::Store("paste_1700000000.png", "x"));
+    const std::string former = "/home/former/.local/share/Zorvan/temp/paste_1700000000.png";
+    const std::string picture = "<p>file</p><img src=\"file://" + former + "\">";
+
+    account.Write([&](StoreAccount::Store& store) {
+        EMailNS::CEMailDraftBean draft;
+        draft.m_guid = "draft";
+        draft.m_body = picture + " and " + picture;
+        store.CreateEmailDraft(draft);
+        EMailNS::DraftAttachmentBean file;
+        file.guid = draft.m_guid;
+        file.fullPath = former;
+        store.CreateDraftAttachment(file);
+        EMailNS::CEMailMeetingBean appointment;
+        appointment.meetingid = "appointment";
+        appointment.rawinfo = R"({"attachment": [{"fullPath": ")" + former + R"("}]})";
+        account.Services().CalendarDatabaseWriteManager()->CreateMeetingBean(appointment);
+    });
+    CEMailSettingConfig* settings = nullptr;
+    account.Context()->EMailSettingManager()->GetRawConfig(&settings);
+    settings->usingSignature = 1;
+    settings->signature = picture;
+    account.Context()->EMailSettingManager()->Save();
+    const auto nextStart = IEMailSettingManager::CreateOne(account.Context());
+    nextStart->DoInit();
+
+    const std::string found = "<p>file</p><img src=\"file://" + copy + "\">";
+    const auto draft = EMailNS::CEMailDraftManager::Of(account.Context())->GetExists("draft");
+    EXPECT_EQ(draft->GetBody(), found + " and " + found);
+    EXPECT_EQ(draft->GetAttachmentList().at(0)->GetFullPath(), copy);
+    EXPECT_EQ(account.Services().CalendarDatabaseManager()->QueryMeetingBean("appointment")->rawinfo,
+              R"({"attachment": [{"fullPath": ")" + copy + R"("}]})");
+    EXPECT_EQ(nextStart->GetEMailSignature(), found);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DllUIWrapper/helper/BaseContextObject.h"
+#include "DllUIWrapper/platform/KeptFiles.h"
 #include "Postwerk/email/store/bean/BeanFwd.h"
 
 #include <boost/enable_shared_from_this.hpp>
@@ -14,7 +15,7 @@ public:
     void TableMetaInfo(ZQ::ORM::IColumnVisitor& visitor);
     const std::string& SessionKey() const { return m_guid; }
 
-    void OnBeanLoaded() {}
+    void OnBeanLoaded() { CKeptFiles::Relocate(m_body); }
     void OnCreated();
     void OnUpdated();
     void OnDeleting();
@@ -42,6 +43,8 @@ public:
     static const char* GetClassName() { return "draftAttachmentBean_t"; }
     void TableMetaInfo(ZQ::ORM::IColumnVisitor& visitor);
     int SessionKey() const { return recordid; }
+
+    void OnBeanLoaded() { CKeptFiles::Relocate(fullPath); }
 
     int recordid = 0;
     std::string cid;

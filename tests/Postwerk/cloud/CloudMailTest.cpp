@@ -39,6 +39,17 @@ protected:
         return types;
     }
 
+    // Its upload goes on without a window when the store's fault ends.
+    void AttachFileThatStallsOnItsWay(const Compose& window) const {
+        MakeRandomFile("large.bin", kLimit + 1, 6);
+        store.SetFault("part1 stall");
+        AnswerMessageBox(ZQ::UI::AnswerYes);
+        window.Attach({"large.bin"});
+        ASSERT_TRUE(WaitFor([&] { return FindInWindows("progress_text"); }));
+        FindInWindows("progress_text")->GetWindow()->Close(1);
+        ASSERT_TRUE(WaitFor([&] { return !FindInWindows("progress_text"); }));
+    }
+
     const Store& store = UseCloud();
 };
 
@@ -106,14 +117,8 @@ TEST_F(CloudMailTest, WhatDoesNotTravelWithTheMailIsAskedAboutByName) {
 }
 
 TEST_F(CloudMailTest, AFileThatIsTakenOutOnItsWayStaysOut) {
-    MakeRandomFile("large.bin", kLimit + 1, 6);
-    store.SetFault("part1 stall");
     Compose window(account->GetContext());
-    AnswerMessageBox(ZQ::UI::AnswerYes);
-    window.Attach({"large.bin"});
-    ASSERT_TRUE(WaitFor([&] { return FindInWindows("progress_text"); }));
-    FindInWindows("progress_text")->GetWindow()->Close(1);
-    ASSERT_TRUE(WaitFor([&] { return !FindInWindows("progress_text"); }));
+    AttachFileThatStallsOnItsWay(window);
     const auto files = window["attachment_panel"]->GetRect();
     ClickAt(window->GetNativeWindow(), files.x + 40, files.y + 20, Button::Right);
     ASSERT_TRUE(PickFromMenu(Varnu::LangUtils::GetMText("Delete Attachment")));
@@ -124,13 +129,8 @@ TEST_F(CloudMailTest, AFileThatIsTakenOutOnItsWayStaysOut) {
 }
 
 TEST_F(CloudMailTest, ADraftWhoseWindowIsClosedMeanwhileGetsItsLink) {
-    MakeRandomFile("large.bin", kLimit + 1, 7);
-    store.SetFault("part1 stall");
     Compose window(account->GetContext());
-    AnswerMessageBox(ZQ::UI::AnswerYes);
-    window.Attach({"large.bin"});
-    ASSERT_TRUE(WaitFor([&] { return FindInWindows("progress_text"); }));
-    FindInWindows("progress_text")->GetWindow()->Close(1);
+    AttachFileThatStallsOnItsWay(window);
     window.Close(ZQ::UI::AnswerYes);
     ASSERT_FALSE(window->IsOpen());
     const auto hasLink = [&] { return !window.Stored()->GetAttachmentList().at(0)->IsAwaited(); };

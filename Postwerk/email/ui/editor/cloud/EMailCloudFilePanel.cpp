@@ -117,8 +117,7 @@ void CEMailCloudFilePanel::DoUpload(const std::vector<std::wstring>& paths) {
     CMiniComPointerT<IDllList> files;
     DllUtils::WStringListToDllList(paths, files.Receive());
     if (auto* const plugin = G::CloudFilePluginProxy()->GetPlugin())
-        plugin->ShowForUploading(GetContext()->GetFolder().c_str(), files.Get(),
-                                 m_form ? m_form->GetNativeWindow() : nullptr,
+        plugin->ShowForUploading(GetContext()->GetFolder().c_str(), files.Get(), m_form->GetNativeWindow(),
                                  new CCloudCallbackWrapper(done));
 }
 

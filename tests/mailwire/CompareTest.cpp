@@ -59,15 +59,36 @@ FolderStore::Mails OnServer(const Dovecot& server, const std::string& user) {
     return mails;
 }
 
-class Comparison : public testing::TestWithParam<const Dovecot& (*)()> {
+// Such a server tells the next UID only when it is asked for a folder's status.
+void HideNextUid(std::string& reply) {
+    constexpr std::string_view kCode = "[UIDNEXT ";
+    for (std::size_t i = 0; (i = reply.find(kCode, i)) != reply.npos;)
+        reply.replace(i, kCode.size(), "[MYRIGHT ");
+}
+
+struct server_t {
+    const char* name;
+    const Dovecot& (*get)();
+    void (*changeReply)(std::string&);
+};
+
+void PrintTo(const server_t& server, std::ostream* out) {
+    *out << server.name;
+}
+
+const server_t kServers[] = {{"Counted", PlainServer, nullptr},
+                             {"Listed", ServerThatCountsNoChanges, nullptr},
+                             {"ListedWithoutNextUid", ServerThatCountsNoChanges, HideNextUid}};
+
+class Comparison : public testing::TestWithParam<server_t> {
 protected:
     void Begin(const std::string& user, int count) {
-        m_user = user;
-        m_server.Fill(user, count, [](int) { return MakeMail("mail"); });
-        m_client = MakePlainClient(m_line.GetPort(), user);
+        m_user = user + std::string(GetParam().changeReply ? "2" : "");
+        m_server.Fill(m_user, count, [](int) { return MakeMail("mail"); });
+        m_client = MakePlainClient(m_line.GetPort(), m_user);
         m_sync = m_store->Start(*m_client);
         ASSERT_TRUE(m_store->WaitForFinish());
-        ASSERT_EQ(m_store->GetMails(), OnServer(m_server, user));
+        ASSERT_EQ(m_store->GetMails(), OnServer(m_server, m_user));
     }
     void Change(std::vector<std::string> command, const std::string& uids) {
         command.insert(command.begin() + (command[0] == "flags" ? 2 : 1), {"-u", m_user});
@@ -83,7 +104,7 @@ protected:
     void ExpectEqual() {
         const auto mails = OnServer(m_server, m_user);
         const auto deadline = std::chrono::steady_clock::now() + Patience();
-        while (GetParam() != &PlainServer && m_store->GetMails() != mails &&
+        while (GetParam().get != PlainServer && m_store->GetMails() != mails &&
                std::chrono::steady_clock::now() < deadline) {
             std::this_thread::sleep_for(std::chrono::milliseconds(200));
             Compare();
@@ -91,16 +112,16 @@ protected:
         EXPECT_TRUE(m_store->GetMails() == mails);
     }
 
-    const Dovecot& m_server = GetParam()();
-    Line m_line{m_server};
+    const Dovecot& m_server = GetParam().get();
+    Line m_line{m_server, GetParam().changeReply};
     std::string m_user;
     std::unique_ptr<MailClient> m_client;
     const std::shared_ptr<FolderStore> m_store = FolderStore::Create();
     Sync m_sync;
 };
 
-INSTANTIATE_TEST_SUITE_P(, Comparison, testing::Values(&PlainServer, &ServerThatCountsNoChanges),
-                         [](const auto& info) { return info.index == 0 ? "Counted" : "Listed"; });
+INSTANTIATE_TEST_SUITE_P(, Comparison, testing::ValuesIn(kServers),
+                         [](const auto& info) { return info.param.name; });
 
 // The program has moved it there, and knows it by the server's answer.
 TEST_P(Comparison, TakesNoMailAwayThatCameAfterTheList) {

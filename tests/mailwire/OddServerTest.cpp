@@ -64,6 +64,15 @@ TEST(OddServer, ListsAllFoldersButOne) {
     EXPECT_TRUE(list().IsSuccess());
 }
 
+// Without it the program would not empty a folder that it hasn't fetched.
+TEST(OddServer, TellsTheNextUidOnlyWhenAskedForTheStatus) {
+    PlainServer().Save("status", "INBOX", MakeMail("mail"));
+    const Proxy proxy(PlainServer().GetPort(), Replace("[UIDNEXT ", "[MYRIGHT "));
+    const auto client = MakePlainClient(proxy.GetPort(), "status");
+    const Outcome counted = client->Ask([](auto& lib, auto* cb) { lib.CountEMail("INBOX", cb); });
+    EXPECT_THAT(Dump(counted.detail.Get()), HasSubstr("\"uidnext\": 2"));
+}
+
 TEST(OddServer, NumbersMailsAndConversationsItself) {
     PlainServer().Save("numbers", "INBOX", MakeMail("numbered"));
     const Proxy proxy(PlainServer().GetPort(),

@@ -118,12 +118,20 @@ Session::Pending& Session::Queue(const std::string& command, Listener listener) 
 // A folder whose size was not told would pass for an empty one.
 void Session::QueueSelect(const std::string& folder) {
     const auto isCounted = std::make_shared<bool>(false);
+    if (!m_tellsNextUid) // some do so only when asked for the status; what comes in meanwhile counts as new
+        Queue("STATUS " + Quote(folder) + " (UIDNEXT)", [this](const Response& response) {
+            const std::string_view rest = response.kind.Is("STATUS") ? response.rest : "";
+            std::string_view items = rest.substr(std::min(rest.rfind('('), rest.size()));
+            if (const std::vector<Value> item = Value::Take(items).GetItems(); item.size() == 2)
+                m_state.uidNext = item[1].GetNumber().value_or(0);
+        }).mayFail = true;
     const std::string options = Has("CONDSTORE") ? " (CONDSTORE)" : "";
     Pending& select = Queue("SELECT " + Quote(folder) + options, [this, isCounted](const Response& response) {
         if (response.kind.Is("EXISTS")) {
             m_state.exists = response.number;
             *isCounted = true;
         } else if (response.kind.Is("OK")) {
+            m_tellsNextUid |= response.GetCode().starts_with("UIDNEXT ");
             ReadNumberCode(response, "UIDNEXT", m_state.uidNext);
             ReadNumberCode(response, "UIDVALIDITY", m_state.uidValidity);
             ReadNumberCode(response, "HIGHESTMODSEQ", m_state.modSeq);

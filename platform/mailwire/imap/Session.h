@@ -115,6 +115,7 @@ private:
     std::string m_folder;
     std::string m_lastFolder;
     FolderState m_state;
+    bool m_tellsNextUid = false; // when a folder is opened
     Pace m_pace;
     BootClock::time_point m_lastUse;
 };

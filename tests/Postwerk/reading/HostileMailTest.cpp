@@ -2,6 +2,10 @@
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/helper/format/WideText.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
+#include "Postwerk/context/OwnAddress.h"
+#include "Postwerk/email/model/mail/AnsweredMail.h"
+#include "Postwerk/email/model/mail/EMailGroup.h"
+#include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
@@ -187,6 +191,35 @@ TEST_F(HostileMail, MayGiveAThousandRecipientsOneName) {
     };
     const auto usual = timeFor("@one.example", [](int i) { return "Ann " + std::to_string(i); });
     EXPECT_LT(timeFor("@two.example", [](int) { return "Ann"; }), 10 * usual);
+}
+
+// Whether the reader has passed a mail on is asked of each that bears the reader's name.
+TEST_F(HostileMail, MayBeForgedInTheReadersNameTimeAndAgain) {
+    using clock = std::chrono::steady_clock;
+    const auto timeFor = [&](int count) {
+        const int group = GroupOf(Add("text"));
+        account.Write([&](StoreAccount::Store& store) {
+            for (int i = 0; i < count; ++i) {
+                EMailNS::EMailAddressMetaInfoList list;
+                for (int k = 0; k < 1000; ++k)
+                    list.Add(std::to_string(i * 1000 + k) + "@example.org", "");
+                auto mail = store.GetEMailContent(account.AddMail(
+                    store, {.folderId = inbox, .from = GetOwnAddress(*account.Context()), .groupId = group}));
+                list.GetBuffer(mail->m_to);
+                mail.Update();
+            }
+        });
+        const auto conversation = account.Services().EMailGroupManager()->GetGroup(group);
+        clock::duration shortest = clock::duration::max();
+        for (int i = 0; i < 3; ++i) {
+            const auto start = clock::now();
+            AnsweredMail::Of(*conversation, inbox);
+            shortest = std::min(shortest, clock::now() - start);
+        }
+        return shortest;
+    };
+    const auto usual = timeFor(10);
+    EXPECT_LT(timeFor(50), 15 * usual);
 }
 
 TEST_F(HostileMail, HidesNotWhereItsLinksLead) {

@@ -45,9 +45,11 @@ addresses_t Recipients(CEMailHeader& header, const std::string& own) {
 
 // Nobody of those who had to do with the conversation until then.
 bool GoesToOthersOnly(CEMailInfo& mail, const std::string& own) {
+    constexpr std::size_t kMostPersons = 5000; // the windows would stand still over forged mails to countless
     const addresses_t recipients = Recipients(*mail.GetHeader(), own);
     const auto conversation = mail.GetGroup();
     bool hadOthers = false;
+    std::size_t personCount = 0;
     for (const auto& earlier : conversation ? conversation->GetEMailList() : email_list_t()) {
         const auto header = earlier->GetHeader();
         if (!header || earlier->GetDisplayPriority() >= mail.GetDisplayPriority())
@@ -56,6 +58,8 @@ bool GoesToOthersOnly(CEMailInfo& mail, const std::string& own) {
         AddTo(persons, {header->GetFrom()}, own);
         AddTo(persons, header->GetReplyTo(), own);
         hadOthers |= !persons.empty();
+        if ((personCount += persons.size()) > kMostPersons)
+            return false;
         if (std::ranges::any_of(recipients, [&](const auto& address) { return persons.contains(address); }))
             return false;
     }

@@ -65,11 +65,12 @@ bool KeepQuestionInSight() {
 int AskPerson(QWidget* owner, const QString& text, const QString& caption, int buttons) {
     const QPointer<QMessageBox> box = new QMessageBox(owner); // which may go meanwhile and take it along
     box->setWindowTitle(caption);
-    box->layout()->setContentsMargins(12, 12, 20, 20); // the labels have a padding of their own
     box->setTextFormat(Qt::PlainText);
     box->setText(text);
     const char* const icon = buttons == ButtonsOK ? "icon_tips" : "icon_question";
     box->setIconPixmap(QPixmap::fromImage(Look::Picture(icon)));
+    // The picture has brought a new layout. The labels have a padding of their own.
+    box->layout()->setContentsMargins(12, 12, 20, 20);
     const auto choices = ChoicesOf(buttons);
     std::vector<const QAbstractButton*> shown;
     for (const Choice& choice : choices) {

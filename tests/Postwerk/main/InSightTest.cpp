@@ -334,12 +334,17 @@ TEST_F(InSight, ADeleteMeantForAWindowThatAnotherProgramHasJustEmptiedHitsNothin
     EXPECT_SOON(InFront()->FindControl("tab_reply")->IsEnabled(), true);
     Server().Admin({"move", "-u", user, "Trash", "mailbox", "INBOX", "subject",
                     std::string(rows[1].begin(), rows[1].end())});
-    EXPECT_SOON(CDllApplication::GetWindows().size(), 1u);
-    const auto gone = std::chrono::steady_clock::now();
+    std::chrono::steady_clock::time_point lastSeen;
+    ASSERT_TRUE(WaitFor([&] {
+        const auto now = std::chrono::steady_clock::now();
+        const bool isOpen = CDllApplication::GetWindows().size() > 1;
+        lastSeen = isOpen ? now : lastSeen;
+        return !isOpen;
+    }));
     form->Show(); // as a window manager does
     EXPECT_SOON(form->IsForegroundWindow(), true);
     Control("email_list")->SetFocus();
-    if (std::chrono::steady_clock::now() - gone > std::chrono::milliseconds(700))
+    if (std::chrono::steady_clock::now() - lastSeen > std::chrono::milliseconds(700))
         GTEST_SKIP() << "The machine is slower than a person.";
     PressKey(ZQ::Types::KeyDelete);
     Pause(1'100);

@@ -93,7 +93,8 @@ public:
     }
 
     void ShowAt(ZQPoint place) {
-        MoveTo(place.x, place.y);
+        constexpr int kBelow = 14;
+        MoveTo(place.x, place.y + kBelow);
         CFormScreenUtils::LimitInWorkSpace(this);
         ShowNoActive();
     }

@@ -506,6 +506,8 @@ void CMeetingIntake::StoreAttendee(const std::string& address, const ICNS::CCalU
         fill(member);
         stored = m_calendar.CreateMeetingMemberBean(member);
     } else if (m_time < stored->createtime) {
+        if (address == m_ownAddress && stored->response == "DECLINED") // before the invitation was read
+            CalendarChanges::FollowAnswer(m_meeting, stored->response);
         return;
     } else {
         fill(*stored.GetBean());

@@ -177,15 +177,23 @@ TEST_F(Meetings, AreTheSameOnEachDevice) {
     const std::string series = kTimes + "RRULE:FREQ=DAILY;COUNT=4\n",
                       accepted = "ATTENDEE;PARTSTAT=ACCEPTED:mailto:me@example.org\n";
     const auto day = [](const std::string& date) { return "RECURRENCE-ID:" + date + "T200000Z\n" + kMe; };
-    const std::pair<std::string, std::vector<mail_t>> stories[] = {
-        {"1 2 3 4 ", {{"REQUEST", series + kMe}, {"REPLY", accepted}, {"REQUEST", series + accepted}}},
-        {"1 3 ",
+    const std::tuple<std::string, std::string, std::vector<mail_t>> stories[] = {
+        {"ACCEPTED",
+         "1 2 3 4 ",
+         {{"REQUEST", series + kMe}, {"REPLY", accepted}, {"REQUEST", series + accepted}}},
+        {"DECLINED",
+         "",
+         {{"REQUEST", series + kMe},
+          {"REPLY", "ATTENDEE;PARTSTAT=DECLINED:mailto:me@example.org\n"},
+          {"CANCEL", day("19970702")}}},
+        {"ACCEPTED",
+         "1 3 ",
          {{"REQUEST", series + kMe},
           {"REPLY", accepted},
           {"CANCEL", day("19970702")},
           {"CANCEL", day("19970704")}}}};
     unsigned last = 0;
-    for (const auto& [days, mails] : stories) {
+    for (const auto& [answer, days, mails] : stories) {
         for (const std::string order : {"1234", "4321", "4312", "2431"}) {
             const std::string id = "m" + std::to_string(last);
             for (const char number : order) {
@@ -199,7 +207,7 @@ TEST_F(Meetings, AreTheSameOnEachDevice) {
             last += 10;
             EXPECT_THAT(
                 Query("select response from emailMeetingResponseBean_t where meetingid = '" + id + "'"),
-                ElementsAre("ACCEPTED"))
+                ElementsAre(answer))
                 << order;
             std::string shown;
             for (const auto& item : m_account.Services().MeetingManager()->GetDisplayMeetingList(0, INT_MAX))

@@ -225,6 +225,7 @@ TEST_F(Intake, TellsAMailsTextFromItsFiles) {
         // The text's part; the count of attachments, and each other part with its type and inline flag.
         {plain, "p", "0|"},
         {Multipart("alternative", {plain, html}), "h", "0|"},
+        {Multipart("alternative", {plain, Part("a", "text/x-amp-html"), html}), "h", "0|"},
         {Multipart("mixed", {plain, html}), "h", "1|p00"},
         {Multipart("mixed", {plain, Part("r", "text/html", File("report.html"))}), "p", "1|r00"},
         {Multipart("mixed", {Part("n", "text/plain", File("notes.txt"))}), "", "1|n00"},

@@ -22,6 +22,12 @@ constexpr std::string_view kRelatedStr = "multipart/related";
 // One mail could fill the calendar, which nobody empties again. What are more stay files.
 constexpr int kMostInvitations = 10;
 
+// A newsletter's other forms, which only some programs and watches show. They are no files.
+bool IsSpecialForm(const part_ptr_t& part) {
+    const std::string type = AsciiText::Lower(part->GetMIMEType());
+    return type == "text/x-amp-html" || type == "text/watch-html";
+}
+
 void __HandleChildPart(const part_ptr_t& part, part_list_t& list, bool isRelated) {
     const std::string type = AsciiText::Lower(part->GetMIMEType());
     const bool isInvitation =
@@ -31,8 +37,10 @@ void __HandleChildPart(const part_ptr_t& part, part_list_t& list, bool isRelated
         list.push_back({part, type, isRelated, isInvitation});
     if (isInvitation && (part->IsAttachment() || !part->GetFileName().empty()))
         list.push_back({part, type});
-    for (const part_ptr_t& child : part->GetChildren())
-        __HandleChildPart(child, list, isRelated || type == kRelatedStr);
+    for (const part_ptr_t& child : part->GetChildren()) {
+        if (type != kAlternativeStr || !IsSpecialForm(child))
+            __HandleChildPart(child, list, isRelated || type == kRelatedStr);
+    }
 }
 
 bool IsAlternative(const part_ptr_t& part) {

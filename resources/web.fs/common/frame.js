@@ -107,7 +107,7 @@ export class MailFrame {
     #marks = el('.marks');
 
     // `owner` tells apart the pictures of different accounts, which the browser would mix up.
-    constructor(parent, html, {owner, findKeywords}) {
+    constructor(parent, html, {owner, findKeywords, showsQuote}) {
         this.owner = owner;
         parent.append(this.element, this.#marks);
         this.#write(html);
@@ -115,7 +115,7 @@ export class MailFrame {
             linkAddresses(plain);
         this.#prepareLinks();
         this.#found = findKeywords(this.#body);
-        this.#root.classList.toggle('quote', this.#found.some(({startContainer}) => startContainer.parentElement.closest('[data-quoted]')));
+        this.#root.classList.toggle('quote', showsQuote || this.#found.some(({startContainer}) => startContainer.parentElement.closest('[data-quoted]')));
         this.#startPictures();
         this.#root.addEventListener('click', event => this.#followLink(event));
         if (this.#found.length)

@@ -166,6 +166,14 @@ TEST_F(ConversationPage, MarksWhatASearchFoundAlsoInAQuote) {
     EXPECT_EQ(pane.page.Eval("$$('.marks mark').length"), "0");
 }
 
+// Office programs head it like an earlier mail of the talk.
+TEST_F(ConversationPage, ShowsWhatAMailPassesOn) {
+    const int mail = Add(Html("<p>FYI</p><div data-quoted>Subject: Rent</div>"), "FW: Rent");
+    const Pane pane(account.Context());
+    pane.ShowMail(mail);
+    EXPECT_THAT(pane.page.Eval("frames()[0].body.innerText"), HasSubstr("Subject: Rent"));
+}
+
 // In another account the ids mean other mails.
 TEST_F(ConversationPage, UnfoldsNothingThatASearchHasFoundInAnotherAccount) {
     const auto ids = AddConversation(3);

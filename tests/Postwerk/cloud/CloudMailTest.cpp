@@ -116,6 +116,21 @@ TEST_F(CloudMailTest, WhatDoesNotTravelWithTheMailIsAskedAboutByName) {
     EXPECT_TRUE(second->IsOpen());
 }
 
+TEST_F(CloudMailTest, AFileThatIsAttachedAgainAfterItsUploadHasFailedIsThereOnce) {
+    MakeRandomFile("large.bin", kLimit + 1, 8);
+    Compose window(account->GetContext());
+    for (const std::string fault : {"initiate refuse", ""}) {
+        store.SetFault(fault);
+        const int before = store.Count("initiate");
+        AnswerMessageBox(ZQ::UI::AnswerYes);
+        window.Attach({"large.bin"});
+        ASSERT_TRUE(
+            WaitFor([&] { return store.Count("initiate") > before && !FindInWindows("progress_text"); }));
+    }
+    EXPECT_THAT(SavedFileTypes(window), ElementsAre(draft_file_cloud));
+    EXPECT_FALSE(window.Stored()->GetAttachmentList().at(0)->IsAwaited());
+}
+
 TEST_F(CloudMailTest, AFileThatIsTakenOutOnItsWayStaysOut) {
     Compose window(account->GetContext());
     AttachFileThatStallsOnItsWay(window);

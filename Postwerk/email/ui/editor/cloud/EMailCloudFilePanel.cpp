@@ -98,14 +98,19 @@ void CEMailCloudFilePanel::BtnCloudFile() {
 void CEMailCloudFilePanel::DoUpload(const std::vector<std::wstring>& paths) {
     draft_attachment_list_t awaited;
     for (const std::wstring& path : paths) {
+        const auto isIt = [full = CCodecConvertHelper::UnicodeToUtf8(path)](const auto& file) {
+            return file->IsAwaited() && file->GetFullPath() == full;
+        };
+        if (std::ranges::any_of(m_action->GetFileList(), isIt)) // and its upload may have failed
+            continue;
         const std::string id = UUIDHelper::RandomOne(),
                           name = CCodecConvertHelper::UnicodeToUtf8(FileActionUtils::GetFileName(path));
         std::string record;
         IEMailCloudFormat::Save({id, name, "", "", ""}, record);
         awaited.push_back(__MakeFile(id, name, record));
+        awaited.back()->SetFullPath(path);
     }
-    if (m_action)
-        m_action->OnAddCloudFileList(awaited);
+    m_action->OnAddCloudFileList(awaited);
     const auto done = [weak = weak_from_this(), context = GetContext(),
                        id = m_draftId](const items_t& items) {
         const auto self = weak.lock();

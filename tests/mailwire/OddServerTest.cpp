@@ -73,6 +73,21 @@ TEST(OddServer, TellsTheNextUidOnlyWhenAskedForTheStatus) {
     EXPECT_THAT(Dump(counted.detail.Get()), HasSubstr("\"uidnext\": 2"));
 }
 
+// It would say yes to what is done in a folder that another program has renamed.
+TEST(OddServer, IsAskedForTheFolderBeforeEachChangeUnlessItTellsTheNextUid) {
+    PlainServer().Admin({"mailbox", "create", "-u", "renaming", "Box"});
+    PlainServer().Save("renaming", "Box", MakeMail("mail"));
+    const Proxy proxy(PlainServer().GetPort(), Replace("[UIDNEXT ", "[MYRIGHT "));
+    const auto client = MakePlainClient(proxy.GetPort(), "renaming");
+    const auto star = [&] {
+        const unsigned uid = 1;
+        return client->Ask([&](auto& lib, auto* cb) { lib.DoEMailFlag("Box", &uid, 1, 1, 4, cb); });
+    };
+    EXPECT_TRUE(star().IsSuccess());
+    PlainServer().Admin({"mailbox", "rename", "-u", "renaming", "Box", "Other"});
+    EXPECT_THAT(Dump(star().detail.Get()), HasSubstr("NONEXISTENT"));
+}
+
 TEST(OddServer, NumbersMailsAndConversationsItself) {
     PlainServer().Save("numbers", "INBOX", MakeMail("numbered"));
     const Proxy proxy(PlainServer().GetPort(),

@@ -104,8 +104,9 @@ FolderState Session::Reopen(const std::string& folder) {
     return m_state;
 }
 
+// Those that keep the next UID to themselves also say yes to changes in an open folder that has gone since.
 void Session::ExpectUid(uint32_t uid) {
-    if (uid >= m_state.uidNext)
+    if (!m_tellsNextUid || uid >= m_state.uidNext)
         ForgetFolder();
 }
 

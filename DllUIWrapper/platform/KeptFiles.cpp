@@ -89,7 +89,8 @@ void CKeptFiles::Relocate(std::string& text) {
         result.append(before.substr(0, before.size() - home.size()))
             .append(isUrl ? boost::replace_all_copy(CWebURLEncoder::Encode(folder), "%2F", "/") : folder);
     }
-    text = result + text.substr(done);
+    if (done > 0)
+        text = result + text.substr(done);
 }
 
 } // namespace Varnu

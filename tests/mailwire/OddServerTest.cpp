@@ -73,19 +73,27 @@ TEST(OddServer, TellsTheNextUidOnlyWhenAskedForTheStatus) {
     EXPECT_THAT(Dump(counted.detail.Get()), HasSubstr("\"uidnext\": 2"));
 }
 
-// It would say yes to what is done in a folder that another program has renamed.
-TEST(OddServer, IsAskedForTheFolderBeforeEachChangeUnlessItTellsTheNextUid) {
-    PlainServer().Admin({"mailbox", "create", "-u", "renaming", "Box"});
-    PlainServer().Save("renaming", "Box", MakeMail("mail"));
-    const Proxy proxy(PlainServer().GetPort(), Replace("[UIDNEXT ", "[MYRIGHT "));
-    const auto client = MakePlainClient(proxy.GetPort(), "renaming");
-    const auto star = [&] {
-        const unsigned uid = 1;
-        return client->Ask([&](auto& lib, auto* cb) { lib.DoEMailFlag("Box", &uid, 1, 1, 4, cb); });
+// Some servers refuse without saying why, and one says yes; that one keeps the next UID to itself.
+TEST(OddServer, HasRenamedTheOpenFolder) {
+    const auto hideNextUid = Replace("[UIDNEXT ", "[MYRIGHT "),
+               sayYes = Replace(" NO Mailbox was deleted", " OK Mailbox was deleted");
+    const auto pretend = [=](std::string& reply) mutable {
+        hideNextUid(reply);
+        sayYes(reply);
     };
-    EXPECT_TRUE(star().IsSuccess());
-    PlainServer().Admin({"mailbox", "rename", "-u", "renaming", "Box", "Other"});
-    EXPECT_THAT(Dump(star().detail.Get()), HasSubstr("NONEXISTENT"));
+    for (const Proxy::Change& change : {Proxy::Change(), Proxy::Change(pretend)}) {
+        PlainServer().Admin({"mailbox", "create", "-u", "renaming", "Box"});
+        PlainServer().Save("renaming", "Box", MakeMail("mail"));
+        const Proxy proxy(PlainServer().GetPort(), change);
+        const auto client = MakePlainClient(proxy.GetPort(), "renaming");
+        const auto star = [&] {
+            const unsigned uid = 1;
+            return client->Ask([&](auto& lib, auto* cb) { lib.DoEMailFlag("Box", &uid, 1, 1, 4, cb); });
+        };
+        EXPECT_TRUE(star().IsSuccess());
+        PlainServer().Admin({"mailbox", "rename", "-u", "renaming", "Box", change ? "Second" : "First"});
+        EXPECT_THAT(Dump(star().detail.Get()), HasSubstr("NONEXISTENT"));
+    }
 }
 
 TEST(OddServer, NumbersMailsAndConversationsItself) {

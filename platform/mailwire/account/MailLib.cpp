@@ -80,7 +80,15 @@ void MailLib::RunWithMails(const char* folder, const unsigned* uids, int count, 
                    operation = std::move(operation)](Session& session) {
         folder.Open(session, serverUids.back());
         account->GetFolders().AddChanged(folder.GetName(), serverUids);
-        return operation(session, serverUids);
+        try {
+            return operation(session, serverUids);
+        } catch (const Failure&) {
+            if (!session.IsBroken()) { // or the folder has got another name while it was open
+                session.ForgetFolder();
+                folder.Open(session, serverUids.back());
+            }
+            throw;
+        }
     });
 }
 

@@ -111,7 +111,7 @@ export class Card {
 
     // A mail without a text has no "content"; an empty one is still on the server.
     #showContent() {
-        const {content, isRefused, isForward} = this.mail;
+        const {content, isRefused, bringsQuote} = this.mail;
         if (content === undefined || content === this.#framedContent)
             return;
         this.#frame?.remove();
@@ -123,7 +123,7 @@ export class Card {
         this.#body.replaceChildren();
         this.#body.classList.toggle('paper', hasOwnColors(content));
         const isCut = !this.#showsAll && isTooLong(content);
-        this.#frame = new MailFrame(this.#body, isCut ? beginningOf(content) : content, {owner: this.session.me, findKeywords: this.session.findKeywords, showsQuote: isForward});
+        this.#frame = new MailFrame(this.#body, isCut ? beginningOf(content) : content, {owner: this.session.me, findKeywords: this.session.findKeywords, showsQuote: bringsQuote});
         this.#framedContent = content;
         if (isCut)
             this.#body.append(button('link.quote', () => this.#showWhole(), text('showRest', Math.ceil(content.length / 1e6))));

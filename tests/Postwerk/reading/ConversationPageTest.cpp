@@ -142,6 +142,7 @@ TEST_F(ConversationPage, StartsAtItsTargetWhereverThatLies) {
 TEST_F(ConversationPage, MarksWhatASearchFoundAlsoInAQuote) {
     const int found =
         Add(Html("<p>See below.</p><blockquote data-quoted>We use C# &amp; 100%+ of the Room.</blockquote>"));
+    SetReferences(found);
     AddAnswer(found,
               "Another room<br><br>On 3 May, ann@example.org wrote:<br>&gt; nothing<br>&gt; of note<br>");
     const Pane pane(account.Context());
@@ -166,12 +167,19 @@ TEST_F(ConversationPage, MarksWhatASearchFoundAlsoInAQuote) {
     EXPECT_EQ(pane.page.Eval("$$('.marks mark').length"), "0");
 }
 
-// Office programs head it like an earlier mail of the talk.
+// Office programs and websites head it like an earlier mail of the talk.
 TEST_F(ConversationPage, ShowsWhatAMailPassesOn) {
-    const int mail = Add(Html("<p>FYI</p><div data-quoted>Subject: Rent</div>"), "FW: Rent");
+    const std::string text = Html("<p>See:</p><div data-quoted>From: Ann</div>");
+    const int question = Add(text, "New question"), forward = Add(text, "FW: Rent"),
+              answer = Add(text, "AW: Rent");
+    SetReferences(forward);
+    SetReferences(answer);
     const Pane pane(account.Context());
-    pane.ShowMail(mail);
-    EXPECT_THAT(pane.page.Eval("frames()[0].body.innerText"), HasSubstr("Subject: Rent"));
+    for (const int mail : {question, forward, answer}) {
+        pane.ShowMail(mail);
+        EXPECT_EQ(pane.page.Eval("frames()[0].body.innerText.includes('Ann')"),
+                  mail == answer ? "false" : "true");
+    }
 }
 
 // In another account the ids mean other mails.

@@ -327,6 +327,7 @@ TEST_F(HostileMail, CannotSeeWhatThePersonDoesWithIt) {
         "<div>On 1 May 2026, Ann wrote:</div><blockquote type=cite><div><p>quoted</p></div></blockquote>",
         "WEB", web.Url()));
     const int mailId = Add("");
+    SetReferences(mailId);
     auto summary = boost::make_shared<std::string>();
     std::string plain, cloudFiles;
     std::set<std::string> contentIds;

@@ -34,7 +34,17 @@ int StoredMailTest::Add(const std::string& text, const std::string& subject) {
 }
 
 int StoredMailTest::AddAnswer(int toMailId, const std::string& text, const std::string& from, int flags) {
-    return account.AddMail({inbox, "Re: Subject", from, flags, GroupOf(toMailId), text});
+    const int id = account.AddMail({inbox, "Re: Subject", from, flags, GroupOf(toMailId), text});
+    SetReferences(id);
+    return id;
+}
+
+void StoredMailTest::SetReferences(int mailId) {
+    account.Write([&](Store& store) {
+        auto mail = store.GetEMailContent(mailId);
+        mail->m_references = "earlier@example.org";
+        mail.Update();
+    });
 }
 
 std::vector<int> StoredMailTest::AddConversation(int count) {

@@ -19,6 +19,7 @@ protected:
     int Add(const std::string& text, const std::string& subject = "Subject");
     int AddAnswer(int toMailId, const std::string& text, const std::string& from = "ben@example.org",
                   int flags = 1);
+    void SetReferences(int mailId);              // as an answer has
     std::vector<int> AddConversation(int count); // oldest first, with the texts "mail 1", "mail 2"...
     // Gives the part's key. Without bytes it has not been downloaded.
     std::string AddPart(int mailId, const std::string& name, const std::string& bytes, bool isInline = false);

@@ -23,6 +23,12 @@ using addresses_t = std::set<std::string>;
 constexpr std::string_view kForwardMarks[] = {
     "fw:", "fwd:", "wg:", "tr:", "rv:", "转发:", "转发：", "轉寄:", "轉寄："};
 
+bool HasForwardMark(const CEMailHeader& header) {
+    const std::string subject = AsciiText::Lower(boost::trim_copy(Utf8(header.GetSubject())));
+    return std::ranges::any_of(kForwardMarks,
+                               [&](std::string_view mark) { return subject.starts_with(mark); });
+}
+
 void AddTo(addresses_t& addresses, const CEMailHeader::address_list_t& persons, const std::string& own) {
     for (const auto& person : persons)
         if (const std::string address = AsciiText::Lower(person->GetEMail());
@@ -75,10 +81,8 @@ boost::shared_ptr<CEMailInfo> FindNewest(CEMailGroup& conversation, int folderId
 
 } // namespace
 
-bool HasForwardMark(const CEMailHeader& header) {
-    const std::string subject = AsciiText::Lower(boost::trim_copy(Utf8(header.GetSubject())));
-    return std::ranges::any_of(kForwardMarks,
-                               [&](std::string_view mark) { return subject.starts_with(mark); });
+bool BringsItsQuote(const CEMailHeader& header) {
+    return HasForwardMark(header) || header.GetRefList().empty();
 }
 
 bool IsPassedOn(CEMailInfo& mail) {

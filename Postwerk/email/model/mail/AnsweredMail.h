@@ -12,8 +12,9 @@ bool IsThrownAway(CEMailInfo& mail);
 // Whether the person has begun it in another program, which keeps its drafts on the server.
 bool IsDraft(CEMailInfo& mail);
 
-// Whether its subject says that it passes another mail on.
-bool HasForwardMark(const CEMailHeader& header);
+// Whether what it quotes is what it is about, as it passes that on or answers no mail: what a website's form
+// sends looks like an earlier mail, too.
+bool BringsItsQuote(const CEMailHeader& header);
 
 // Whether the account has passed the conversation on with it, to somebody whom an answer doesn't concern.
 bool IsPassedOn(CEMailInfo& mail);

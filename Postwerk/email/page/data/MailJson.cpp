@@ -87,8 +87,8 @@ public:
             addUnlessEmpty("to", __Addresses(header->GetToAddressList()));
             addUnlessEmpty("cc", __Addresses(header->GetCcList()));
             addUnlessEmpty("replyTo", __Addresses(header->GetReplyTo()));
-            if (AnsweredMail::HasForwardMark(*header))
-                json["isForward"] = true;
+            if (AnsweredMail::BringsItsQuote(*header))
+                json["bringsQuote"] = true;
         }
         addUnlessEmpty("label", __Labels(mail));
         addUnlessEmpty("attachment", __Attachments(mail));

@@ -54,9 +54,13 @@ function fetchMissing() {
         });
     if (meeting)
         callNative(`cmd=email_calendar&email_id=${emailId}`, html => { meeting.innerHTML = html; });
-    for (const picture of body.querySelectorAll('img[src^="cid:"]'))
-        if (picture.complete && !picture.naturalWidth)
-            picture.src = picture.getAttribute('src');
+    for (const picture of body.querySelectorAll('img[src^="cid:"]')) {
+        const askAgain = () => { picture.src = picture.getAttribute('src'); };
+        if (!picture.complete) // the answer that is on its way may be older than the part
+            picture.addEventListener('error', askAgain, {once: true});
+        else if (!picture.naturalWidth)
+            askAgain();
+    }
 }
 
 markPlainText();

@@ -1,3 +1,6 @@
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/ui/print/EMailPrintForm.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "platform/viewkit/Exchange.h"
 #include "tests/Postwerk/reading/StoredMail.h"
@@ -131,6 +134,21 @@ TEST_F(MailBody, ShowsEachAccountItsOwnPictures) {
     pane.view->SetContext(other.Context());
     pane.ShowMail(mail);
     EXPECT_TRUE(pane.page.Becomes(width, "0"));
+}
+
+// The part may arrive while the page still waits to hear that it isn't there.
+TEST_F(MailBody, AsksAgainForAPictureToPrintAfterAnAnswerThatWasOnItsWay) {
+    const int mail = Add(Html("<img src=\"cid:1.a.png\">"));
+    AddPart(mail, "a.png", "", true);
+    Varnu::PluginNS::EMailPrintFormAction::Print(account.Context(),
+                                                 account.Services().EMailInfoManager()->GetEMail(mail));
+    const auto window = WindowWithId("email_print");
+    const PageProbe page(window->FindControl("viewer"));
+    ASSERT_TRUE(page.Becomes("document.images[0]?.complete"));
+    page.Eval("(picture => { globalThis.refusals = 0; picture.addEventListener('error', () => ++refusals); "
+              "picture.src = picture.getAttribute('src'); fetchMissing(); })(document.images[0])");
+    EXPECT_TRUE(page.Becomes("refusals >= 2"));
+    window->Close(1);
 }
 
 TEST_F(MailBody, ShowsBackgroundsThatComeLate) {

@@ -158,7 +158,10 @@ TEST(MailReading, UnderstandsHeaders) {
          R"({"subject": "abü c d"})"},
         {"From: =?utf-8?B?YQ==?= =?utf-8?B?Yg==?= <a@x>", R"({"from": {"email": "a@x", "name": "ab"}})"},
         {"Subject: sch\xf6n", R"({"subject": "schön"})"},
-        {"subject : one\nSubject: two", R"({"subject": "one"})"},
+        {"subject : one", R"({"subject": "one"})"},
+        {"subject: one\nSubject: two", R"({"subject": "one"})"},
+        // Whoever checks the sender may overlook a field with a blank behind its name.
+        {"From : Ada <ada@bank.example>\nFrom: eve@x", R"({"from": {"email": "eve@x", "name": ""}})"},
         {"From: =?utf-8?q?M=C3=BCller=2C_J?= <m@x>, other@x",
          R"({"from": {"email": "m@x", "name": "Müller, J"}})"},
         {"From: \u200dCh\u00adief\u200c \u200b\u00a0 <a@x>",

@@ -4,7 +4,9 @@
 #include "platform/mailwire/mime/Gmime.h"
 
 #include <algorithm>
+#include <tuple>
 #include <utility>
+#include <vector>
 
 namespace Mailwire {
 
@@ -48,12 +50,21 @@ Word ReadWord(std::string_view word) {
 } // namespace
 
 std::string_view ForEachField(std::string_view lines, const TakeField& take) {
+    std::vector<std::tuple<std::string, std::string, bool>> late;
     for (std::string line = TakeLine(lines); !line.empty(); line = TakeLine(lines)) {
         const std::string_view text = line;
-        if (const std::size_t colon = text.find(':'); colon != npos)
-            take(Lower(Trim(text.substr(0, colon))), Trim(text.substr(colon + 1)),
-                 line.size() == kLongestField);
+        const std::size_t colon = text.find(':');
+        if (colon == npos)
+            continue;
+        std::string name = Lower(Trim(text.substr(0, colon))), value = Trim(text.substr(colon + 1));
+        const bool isCut = line.size() == kLongestField;
+        if (name.size() == colon)
+            take(name, std::move(value), isCut);
+        else
+            late.emplace_back(std::move(name), std::move(value), isCut);
     }
+    for (auto& [name, value, isCut] : late)
+        take(name, std::move(value), isCut);
     return lines;
 }
 

@@ -9,7 +9,8 @@
 namespace Mailwire {
 
 // Calls `take` with each field's name in lower case and its unfolded value, which is cut off where no honest
-// one goes on. Returns what follows the header's empty line.
+// one goes on. A field with a blank around its name comes last, as servers that check the sender may overlook
+// it. Returns what follows the header's empty line.
 using TakeField = std::function<void(const std::string& name, std::string value, bool isCut)>;
 std::string_view ForEachField(std::string_view lines, const TakeField& take);
 

@@ -98,6 +98,22 @@ TEST(HotKeys, OneIsNotMeantForTheNextWindowWhereItsOwnClosesLate) {
     EXPECT_THAT(*ran, ElementsAre("mail"));
 }
 
+// Return chooses a file to attach, and Ctrl+Return sends the mail at once.
+TEST(HotKeys, OneRunsRightAfterItsKeyAloneHasClosedAnotherWindow) {
+    const TestWindow mail(R"(<window id="hurried" width="300" height="100"/>)"),
+        files(R"(<window width="300" height="100"><button name="open" text="x"/></window>)");
+    const auto count = std::make_shared<int>(0);
+    Services().GetHotKeyService()->RegisterForWindow(
+        "Ctrl+Return", "hurried", new KeyCallback([count](ZQ::UI::INativeWindow*) { ++*count; }));
+    files["open"]->SetFocus();
+    PressKey(ZQ::Types::KeyReturn);
+    files->Close(0);
+    mail->Show(); // as a window manager does
+    ASSERT_TRUE(WaitFor([&] { return ZQ::UI::GetApplication()->GetKeyWindow() == mail.Get(); }));
+    PressKey(ZQ::Types::KeyReturn, Ctrl);
+    EXPECT_EQ(*count, 1);
+}
+
 // Somebody deletes one mail after another.
 TEST(HotKeys, OneRunsEachTimeThatItIsPressedAtAQuickPersonsPace) {
     const TestWindow window(

@@ -29,7 +29,7 @@ bool IsMeantFor(QWidget* window, QKeyCombination key) {
     const bool pressesButton =
         key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.key() == Qt::Key_Space;
     const bool answers = pressesButton && qobject_cast<QMessageBox*>(window);
-    if (key.key() == s_last.key.key()) {
+    if (answers ? key.key() == s_last.key.key() : key == s_last.key) {
         const bool isElsewhere = window != s_last.window || !window->isVisible();
         // Any other plain key may close one window after another. On a busy machine, that comes late.
         if (isElsewhere && (answers || !IsPlain(key)) && (IsRepeatedWithin(kHaste) || HasFrontJustClosed())) {

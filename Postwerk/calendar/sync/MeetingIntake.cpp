@@ -161,6 +161,8 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
     const bool isOccurrence = !event.GetRecurrenceId().empty();
     CChangedOccurrences occurrences(m_meeting.IsValid() ? m_meeting->occurrences : "");
     const bool hasOccurrencesOnly = m_meeting.IsValid() && m_meeting->createtime == kOccurrenceOnly;
+    if (hasOccurrencesOnly && !IsAnswer(m_method) && m_weight > 0)
+        occurrences = CChangedOccurrences(); // who said that stands lower
     if (isOccurrence && hasOccurrencesOnly && !IsAnswer(m_method) && IsKnownDay(event, occurrences)) {
         m_meeting->emailrecordid = m_source.mailId;
         m_meeting.Update();

@@ -249,6 +249,11 @@ TEST_F(Meetings, WhatAnAttendeeInvitesToInTheOrganizersNameGivesWayToTheOrganize
         Receive(number++, Calendar("REQUEST", kTimes + "SEQUENCE:0\nSUMMARY:Plan\n" + kMe, method));
     }
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0", "REQUEST|Plan|0"));
+
+    Receive(20, Calendar("CANCEL", "RECURRENCE-ID:19970702T200000Z\n" + kMe, "series"), "carl@example.org");
+    Receive(3, Calendar("REQUEST", kTimes + "RRULE:FREQ=DAILY\n" + kMe, "series"));
+    EXPECT_THAT(Query("select occurrences from emailMeetingBean_t where meetingid = 'series'"),
+                ElementsAre(""));
 }
 
 // Every attendee knows its id. Ann's may also come first.

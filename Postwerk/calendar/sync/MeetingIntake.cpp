@@ -158,7 +158,7 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
     }
     if (m_meeting.IsValid() && TakesOffSome(event))
         return m_meeting;
-    const bool isOccurrence = !event.GetRecurrenceId().empty();
+    const bool isOccurrence = m_isOccurrence = !event.GetRecurrenceId().empty();
     CChangedOccurrences occurrences(m_meeting.IsValid() ? m_meeting->occurrences : "");
     const bool hasOccurrencesOnly = m_meeting.IsValid() && m_meeting->createtime == kOccurrenceOnly;
     if (hasOccurrencesOnly && !IsAnswer(m_method) && m_weight > 0)
@@ -483,7 +483,7 @@ void CMeetingIntake::StoreAttendees(const CCalEvent& event, bool isChanged) {
 
 // What is said of single days gives way to whatever is said of the whole series.
 int CMeetingIntake::GetAnswersTime() const {
-    return IsAnswer(m_method) ? m_time : std::min(m_time, m_meeting->createtime);
+    return IsAnswer(m_method) && !m_isOccurrence ? m_time : std::min(m_time, m_meeting->createtime);
 }
 
 void CMeetingIntake::StoreAttendee(const std::string& address, const ICNS::CCalUserInfo& attendee) {

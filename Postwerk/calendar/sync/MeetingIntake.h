@@ -55,6 +55,7 @@ private:
     const calendar_source_t m_source;
     const CMeetingSpeakers m_speakers{m_ownAddress, m_source};
     std::string m_method;
+    bool m_isOccurrence = false;  // it is said of a single day of a series
     bool m_isWrittenHere = false; // by the person, in this program
     int m_time = 0;               // that the information is from
     std::string m_id;

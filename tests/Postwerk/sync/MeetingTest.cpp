@@ -191,7 +191,12 @@ TEST_F(Meetings, AreTheSameOnEachDevice) {
          {{"REQUEST", series + kMe},
           {"REPLY", accepted},
           {"CANCEL", day("19970702")},
-          {"CANCEL", day("19970704")}}}};
+          {"CANCEL", day("19970704")}}},
+        // Another program lets the person decline a single day.
+        {"NEEDS-ACTION",
+         "1 2 3 4 ",
+         {{"REQUEST", series + kMe},
+          {"REPLY", "RECURRENCE-ID:19970702T200000Z\nATTENDEE;PARTSTAT=DECLINED:mailto:me@example.org\n"}}}};
     unsigned last = 0;
     for (const auto& [answer, days, mails] : stories) {
         for (const std::string order : {"1234", "4321", "4312", "2431"}) {

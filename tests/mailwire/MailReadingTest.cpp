@@ -225,6 +225,11 @@ TEST(MailReading, UnderstandsHeaders) {
         EXPECT_EQ(Mailwire::ReadHeader(line).dump(), record) << line;
 }
 
+TEST(MailReading, TakesNoSenderFromHalfAField) {
+    const std::string blanks(300'000, ' ');
+    EXPECT_EQ(Mailwire::ReadHeader("From: ada@bank.example" + blanks + "<eve@x>").dump(), "{}");
+}
+
 // Which would hold up all mail that comes after it.
 TEST(MailReading, EndsInTimeWithNamesFullOfAtSigns) {
     for (const char* part : {"a@", "a@b.c ", "a\u200c"}) {

@@ -86,9 +86,9 @@ Json ReadHeader(std::string_view lines) {
         const auto field = Fields().find(name);
         if (field == Fields().end() || header.contains(field->second.key))
             return;
+        if (isCut && (!field->second.read || name == "from")) // half an address is somebody else's
+            value.erase(value.rfind(',') + 1);
         if (!field->second.read) {
-            if (isCut) // half an address is somebody else's
-                value.erase(value.rfind(',') + 1);
             if (Json::array& list = lists[field->second.key]; list.size() < kMostAddresses)
                 std::ranges::move(ReadAddresses(value), std::back_inserter(list));
         } else if (Json read = field->second.read(value); !read.is_null()) {

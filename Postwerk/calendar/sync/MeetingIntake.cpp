@@ -482,8 +482,11 @@ void CMeetingIntake::StoreAttendees(const CCalEvent& event, bool isChanged) {
 }
 
 // What is said of single days gives way to whatever is said of the whole series.
+// So answers to those are kept with a negative time.
 int CMeetingIntake::GetAnswersTime() const {
-    return IsAnswer(m_method) && !m_isOccurrence ? m_time : std::min(m_time, m_meeting->createtime);
+    if (IsAnswer(m_method))
+        return m_isOccurrence ? -m_time : m_time;
+    return std::min(m_time, m_meeting->createtime);
 }
 
 void CMeetingIntake::StoreAttendee(const std::string& address, const ICNS::CCalUserInfo& attendee) {
@@ -507,7 +510,7 @@ void CMeetingIntake::StoreAttendee(const std::string& address, const ICNS::CCalU
         CEMailMeetingResponseBean member = MakeMember(address);
         fill(member);
         stored = m_calendar.CreateMeetingMemberBean(member);
-    } else if (m_time < stored->createtime) {
+    } else if (m_time < (m_isOccurrence ? std::abs(stored->createtime) : stored->createtime)) {
         if (address == m_ownAddress && stored->response == "DECLINED") // before the invitation was read
             CalendarChanges::FollowAnswer(m_meeting, stored->response);
         return;

@@ -196,7 +196,11 @@ TEST_F(Meetings, AreTheSameOnEachDevice) {
         {"NEEDS-ACTION",
          "1 2 3 4 ",
          {{"REQUEST", series + kMe},
-          {"REPLY", "RECURRENCE-ID:19970702T200000Z\nATTENDEE;PARTSTAT=DECLINED:mailto:me@example.org\n"}}}};
+          {"REPLY", "RECURRENCE-ID:19970702T200000Z\nATTENDEE;PARTSTAT=DECLINED:mailto:me@example.org\n"}}},
+        {"DECLINED",
+         "",
+         {{"REQUEST", kTimes + "RECURRENCE-ID:19970701T200000Z\n" + kMe},
+          {"REPLY", "RECURRENCE-ID:19970701T200000Z\nATTENDEE;PARTSTAT=DECLINED:mailto:me@example.org\n"}}}};
     unsigned last = 0;
     for (const auto& [answer, days, mails] : stories) {
         for (const std::string order : {"1234", "4321", "4312", "2431"}) {

@@ -67,7 +67,7 @@ std::string Distinct(const std::string& name, std::set<std::string>& taken) {
 bool IsProgram(const std::string& name, const std::string& bytes) {
     static const std::set<std::string> extensions{
         ".desktop", ".kdelnk", ".exe", ".msi", ".com", ".bat", ".cmd", ".scr", ".pif", ".lnk",
-        ".jar",     ".jnlp",   ".vbs", ".vbe", ".wsf", ".wsh", ".hta", ".msp", ".reg"};
+        ".jar",     ".jnlp",   ".vbs", ".vbe", ".wsf", ".wsh", ".hta", ".msp", ".reg", ".apk"};
     const std::string_view start = std::string_view(bytes).substr(0, 256);
     const bool isForWindows = start.starts_with("MZ") && start.find('\0') != start.npos;
     return isForWindows || start.find("<jnlp") != start.npos ||

@@ -166,17 +166,18 @@ TEST_F(ToolsTest, TheTabKeyIndentsAListAndGoesFromCellToCell) {
     EXPECT_TRUE(Becomes(HasSubstr("<td>a</td><td>B</td>")));
 }
 
-TEST_F(ToolsTest, TheTabKeyLeavesNoTextThatIsBeingWritten) {
+TEST_F(ToolsTest, TheTabKeyIndentsAlsoTheFirstLineBeforeAnythingIsWritten) {
     Load("<div><br></div>");
     editor->SetFocus();
+    PressKey(ZQ::Types::KeyTab);
     Type(L"a");
-    ASSERT_TRUE(Becomes(HasSubstr("a")));
+    ASSERT_TRUE(Becomes(testing::ContainsRegex("(&nbsp;| ){4}a")));
     PressKey(ZQ::Types::KeyTab);
     Type(L"b");
     EXPECT_TRUE(Becomes(testing::ContainsRegex("a(&nbsp;| ){4}b")));
     PressKey('A', Ctrl);
     PressKey(ZQ::Types::KeyTab); // which must not take the place of the whole text
-    EXPECT_TRUE(Becomes(testing::ContainsRegex("<blockquote.*>a.*b<")));
+    EXPECT_TRUE(Becomes(testing::ContainsRegex("<blockquote.*a.*b<.*</blockquote>")));
 }
 
 TEST_F(ToolsTest, AWrongWordIsUnderlinedWhileTheSpellingIsChecked) {

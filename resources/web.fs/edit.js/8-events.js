@@ -18,9 +18,6 @@ function qzt_editor_restore(html) {
 }
 function qzt_editor_restore_caret(place) { Caret.toPlace(place); }
 
-// Who has typed here goes on writing after a Tab. It would lead to the Send button, where the next blank sends half a mail.
-let isWriting = false;
-
 function onKey(event) {
   const key = (event.ctrlKey || event.metaKey) && !event.altKey ? 'Ctrl+' + event.key.toLowerCase() : event.key;
   if (event.isComposing)
@@ -30,16 +27,14 @@ function onKey(event) {
   else if (key === 'Tab' && Caret.element.closest('li, td, th'))
     Caret.element.closest('li, td, th').localName === 'li' ? runStep(event.shiftKey ? 'outdent' : 'indent')
                                                            : Caret.toNextCell(event.shiftKey ? -1 : 1);
-  else if (key === 'Tab' && !event.shiftKey && isWriting)
+  else if (key === 'Tab' && !event.shiftKey) // it would lead to the Send button, where the next blank sends half a mail
     Caret.range?.collapsed === false ? runStep('indent') : runStep('insertText', '\u00a0'.repeat(4));
   else if (key === 'Enter' && !event.shiftKey && Caret.element.closest('blockquote[type=cite]'))
     runStep('insertNewlineInQuotedContent');
   else if (key === 'Escape' && Brush.style)
     Brush.hold(null);
-  else {
-    isWriting &&= key !== 'Tab';
+  else
     return;
-  }
   event.preventDefault();
 }
 
@@ -101,7 +96,6 @@ const listeners = {
   keydown: onKey,
   beforeinput: onBeforeInput,
   input() {
-    isWriting = true;
     Steps.noted(Steps.command);
     if (FontSize.pending)
       FontSize.onTyped();

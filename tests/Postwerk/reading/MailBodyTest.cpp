@@ -1,6 +1,7 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/ui/print/EMailPrintForm.h"
+#include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "platform/viewkit/Exchange.h"
 #include "tests/Postwerk/reading/StoredMail.h"
@@ -180,7 +181,9 @@ TEST_F(MailBody, HasMenusForPicturesLinksAndText) {
     WebServer web;
     const int mail =
         Add(Html("<p><a href=\"https://example.org/x\"><img src=\"cid:1.a%20b.png\"></a> <img src=\"" +
-                 web.Url("/remote") + "\"></p><p><a href=\"https://example.org/y\">link</a></p><b>text</b>"));
+                 web.Url("/remote") +
+                 "\"></p><p><a href=\"https://example.org/y\">link</a></p><b>text</b>"
+                 "<p><a href=\"mailto:ann@example.org\">Ann</a></p>"));
     AddPart(mail, "a b.png", Picture(), true);
     const Opened opened;
     const Pane pane(account.Context());
@@ -191,6 +194,14 @@ TEST_F(MailBody, HasMenusForPicturesLinksAndText) {
         EXPECT_TRUE(WaitFor([&] { return !MenuTitles().empty(); }));
         EXPECT_TRUE(PickFromMenu(item)) << element;
     };
+    std::string writtenTo;
+    const auto replyToEMail =
+        std::exchange(Varnu::CAppActions::Table().replyToEMail,
+                      [&](const auto&, const auto&, const std::string& to, bool) { writtenTo = to; });
+    choose("links[2]", L"Open link"); // another program may attach what the link names
+    EXPECT_TRUE(WaitFor([&] { return !writtenTo.empty() || !opened.all.empty(); }));
+    EXPECT_EQ(writtenTo, "mailto:ann@example.org");
+    Varnu::CAppActions::Table().replyToEMail = replyToEMail;
     choose("links[1]", L"Open link");
     choose("images[1]", L"Open picture");
     choose("images[0]", L"Open picture");

@@ -7,6 +7,7 @@
 #include "DllUIWrapper/wrapper/OSCallManager.h"
 #include "Postwerk/email/page/BrowseIdToCtxIdManager.h"
 #include "Postwerk/email/page/bridge/PageAttachments.h"
+#include "Postwerk/email/page/bridge/PageLinks.h"
 
 #include <boost/algorithm/string.hpp>
 
@@ -39,7 +40,9 @@ struct ChromeViewMenuCb {
         case CopyImage:
             return view->CallJS("nativeBridge.copyImgAtCursor();");
         case OpenLink:
-            return OSCallWrapper::OpenLink(url);
+            if (!PageLinks::Follow(context, url))
+                OSCallWrapper::OpenLink(url);
+            return;
         case ViewSource:
             return view->ViewSource();
         }

@@ -199,6 +199,8 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
         KeepReminder(offered);
     if (isOccurrence && CountStanding(occurrences) > 1 && m_meeting->alerttime != 0)
         offered.alerttime = std::min(offered.alerttime, m_meeting->alerttime);
+    if (m_meeting.IsValid() && !IsAnswer(m_method) && m_weight > 0)
+        ForgetAnswersToldBefore();
     const bool isChanged = StoreMeeting(offered);
     if (isChanged)
         StoreRule(event);
@@ -439,6 +441,15 @@ void CMeetingIntake::StoreRule(const CCalEvent& event) {
         stored.Update();
     else
         m_calendar.CreateMeetingRuleBean(rule);
+}
+
+// By an invitation of somebody who stands lower. Those that attendees have sent themselves stay.
+void CMeetingIntake::ForgetAnswersToldBefore() {
+    if (IsAnswer(m_meeting->meetingmethod))
+        return;
+    for (auto& member : m_calendar.GetMeetingMembers(m_meeting->meetingid))
+        if (member->emailrecordid == m_meeting->emailrecordid && member->syncflag == response_sync_none)
+            member.Delete();
 }
 
 void CMeetingIntake::StoreAttendees(const CCalEvent& event, bool isChanged) {

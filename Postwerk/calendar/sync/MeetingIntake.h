@@ -45,6 +45,7 @@ private:
     EMailNS::CEMailMeetingBean MakeMeeting(const ICNS::CCalEvent& event) const;
     bool StoreMeeting(EMailNS::CEMailMeetingBean offered);
     void StoreRule(const ICNS::CCalEvent& event);
+    void ForgetAnswersToldBefore();
     void StoreAttendees(const ICNS::CCalEvent& event, bool isChanged);
     int GetAnswersTime() const;
     void StoreAttendee(const std::string& address, const ICNS::CCalUserInfo& attendee);

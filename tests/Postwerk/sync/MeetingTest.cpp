@@ -263,6 +263,14 @@ TEST_F(Meetings, WhatAnAttendeeInvitesToInTheOrganizersNameGivesWayToTheOrganize
     Receive(3, Calendar("REQUEST", kTimes + "RRULE:FREQ=DAILY\n" + kMe, "series"));
     EXPECT_THAT(Query("select occurrences from emailMeetingBean_t where meetingid = 'series'"),
                 ElementsAre(""));
+
+    const std::string declined = "ATTENDEE;PARTSTAT=DECLINED:mailto:me@example.org\n";
+    Receive(30, Calendar("REQUEST", kTimes + declined, "declined"), "carl@example.org");
+    Receive(4, Calendar("REQUEST", kTimes + kMe, "declined"));
+    EXPECT_THAT(
+        Query("select m.flag, r.response from emailMeetingBean_t m join emailMeetingResponseBean_t r on "
+              "r.meetingid = m.meetingid where m.meetingid = 'declined'"),
+        ElementsAre("0|NEEDS-ACTION"));
 }
 
 // Every attendee knows its id. Ann's may also come first.

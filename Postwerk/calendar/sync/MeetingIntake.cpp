@@ -448,8 +448,11 @@ void CMeetingIntake::ForgetAnswersToldBefore() {
     if (IsAnswer(m_meeting->meetingmethod))
         return;
     for (auto& member : m_calendar.GetMeetingMembers(m_meeting->meetingid))
-        if (member->emailrecordid == m_meeting->emailrecordid && member->syncflag == response_sync_none)
+        if (member->emailrecordid == m_meeting->emailrecordid && member->syncflag == response_sync_none) {
+            if (AsciiText::Lower(member->email) == m_ownAddress && member->response == "DECLINED")
+                CalendarChanges::FollowAnswer(m_meeting, {});
             member.Delete();
+        }
 }
 
 void CMeetingIntake::StoreAttendees(const CCalEvent& event, bool isChanged) {

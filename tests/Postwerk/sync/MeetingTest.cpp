@@ -265,12 +265,16 @@ TEST_F(Meetings, WhatAnAttendeeInvitesToInTheOrganizersNameGivesWayToTheOrganize
                 ElementsAre(""));
 
     const std::string declined = "ATTENDEE;PARTSTAT=DECLINED:mailto:me@example.org\n";
-    Receive(30, Calendar("REQUEST", kTimes + declined, "declined"), "carl@example.org");
-    Receive(4, Calendar("REQUEST", kTimes + kMe, "declined"));
-    EXPECT_THAT(
-        Query("select m.flag, r.response from emailMeetingBean_t m join emailMeetingResponseBean_t r on "
-              "r.meetingid = m.meetingid where m.meetingid = 'declined'"),
-        ElementsAre("0|NEEDS-ACTION"));
+    for (unsigned number = 4;
+         const std::string& invited : {kMe, std::string("ATTENDEE:mailto:list@example.org\n")}) {
+        Receive(number + 30, Calendar("REQUEST", kTimes + declined, std::to_string(number)),
+                "carl@example.org");
+        Receive(number, Calendar("REQUEST", kTimes + invited, std::to_string(number)));
+        ++number;
+    }
+    EXPECT_THAT(Query("select flag from emailMeetingBean_t where meetingid in ('4', '5')"),
+                ElementsAre("0", "0"));
+    EXPECT_THAT(Query("select email from emailMeetingResponseBean_t where response = 'DECLINED'"), IsEmpty());
 }
 
 // Every attendee knows its id. Ann's may also come first.

@@ -274,6 +274,7 @@ TEST(MailWindow, DeletesItsMailsByKeyButNotWhileAReplyIsTyped) {
     open("two");
     PressKey(ZQ::Types::KeyDelete);
     EXPECT_TRUE(WaitFor([&] { return me.OnServer().empty() && me.OnServer("Trash").size() == 1; }));
+    EXPECT_TRUE(WaitFor([] { return CountWindows("email_form") == 0; }));
 }
 
 TEST(MailWindow, StaysUnderAReplyThoughAnotherProgramMovesItsMail) {

@@ -17,6 +17,7 @@
 #include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/ui/reading/EMailRenderView.h"
 #include "Postwerk/email/ui/reading/SelectedMailKeys.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
 #include "platform/viewkit/HotKeys.h"
 
 namespace Varnu::PluginNS {
@@ -44,6 +45,10 @@ public:
             if (contextId == GetContext()->GetContextId())
                 __SetAccountTitle();
         });
+        const auto leaving = [this](const std::vector<int>& mailIds) { __OnMailsLeaving(mailIds); };
+        const auto hub = GetContext()->UINotifyManager();
+        m_mailsRemoved = hub->onEMailListViewSelectNext.Add(leaving);
+        m_mailsMoved = hub->onEMailListViewMoveToFolder.Add(leaving);
         if (auto* const content = FindControl("email_content"))
             content->SetFocus();
     }
@@ -77,11 +82,19 @@ public:
     }
 
     void FocusToSearch() override {}
-    // The window closes when its page learns that the mails are gone.
     void DeleteMailInForm() override { _GetInSight().GetChosen().MoveToTrash(); }
     void ShiftDeleteMailInForm() override { _GetInSight().GetChosen().DeleteForGood(); }
 
 private:
+    // Once the person has filed or thrown away all that the window is for, its buttons would do nothing.
+    void __OnMailsLeaving(const std::vector<int>& leaving) {
+        const email_list_t mails = _GetInSight().GetMails();
+        if (!mails.empty() && std::ranges::all_of(mails, [&](const auto& mail) {
+                return std::ranges::find(leaving, mail->GetRecordId()) != leaving.end();
+            }))
+            UILoop::Post(BindWeak(weak_from_this(), &CEMailDisplayForm::CloseWithoutMails));
+    }
+
     void __CloseWithReply() {
         m_renderView->AwaitReply();
         m_isReplyKept = true;
@@ -112,7 +125,7 @@ private:
     boost::shared_ptr<IEMailRenderViewAction> m_renderView;
     UI::CTextView m_accountInfo;
     bool m_isClosing = false, m_isReplyKept = false, m_isWithoutMails = false;
-    UI::CTypedNotifyWrapper m_nickNameChanged;
+    UI::CTypedNotifyWrapper m_nickNameChanged, m_mailsRemoved, m_mailsMoved;
 };
 
 using forms_t = UI::CAccountFormsT<CEMailDisplayForm>;

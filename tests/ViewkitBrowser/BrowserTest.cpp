@@ -1,5 +1,6 @@
 #include "tests/ViewkitBrowser/Browser.h"
 #include "platform/viewkit/HotKeys.h"
+#include "platform/viewkit/PlatformWindowFeature.h"
 
 #include <gmock/gmock.h>
 
@@ -212,6 +213,26 @@ TEST_F(BrowserTest, TellsWhatWasClickedInPlaceOfTheBrowsersOwnMenu) {
     click(110);
     EXPECT_THAT(handler->clicks, ElementsAre("image cid:Pic@xlink http://example.com/A",
                                              "link http://example.com/B", "", "text"));
+}
+
+TEST_F(BrowserTest, WhatAKeyOpensBelongsToItsButton) {
+    CMiniComPointerT<ZQ::UI::IPlatformWindowFeature> windows;
+    ASSERT_TRUE(ZQ::UI::GetApplication()->QueryInterface("IPlatformWindowFeature", windows.ReceiveVoid()));
+    Open("<button style='position: fixed; left: 200px; top: 100px; width: 50px; height: 20px'></button>");
+    view->CallJS("const button = document.querySelector('button'); button.focus();"
+                 "button.onclick = button.oncontextmenu = () => callNative('open'); callNative('ready')");
+    window["view"]->SetFocus();
+    ASSERT_TRUE(WaitFor([&] { return calls.size() == 1; }));
+    const ZQ::Types::ZQRect origin = window->GetRect();
+    for (const int key : std::initializer_list<int>{ZQ::Types::KeyReturn, KeyMenu}) {
+        MoveMouseTo(window.Get(), 10, 10);
+        const std::size_t before = calls.size();
+        PressKey(key);
+        ASSERT_TRUE(WaitFor([&] { return calls.size() > before; })) << key;
+        const ZQ::Types::ZQPoint place = windows->GetPointerPosition();
+        EXPECT_EQ(place.x - origin.x, 200) << key;
+        EXPECT_EQ(place.y - origin.y, 120) << key;
+    }
 }
 
 TEST_F(BrowserTest, KnowsItsIdFromItsFirstMomentToItsLast) {

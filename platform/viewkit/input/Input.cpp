@@ -37,7 +37,6 @@ bool MenuKeyTaken(QWidget* receiver, const QKeyEvent& event) {
         return false;
     for (Control* control = Control::Of(receiver); control; control = control->Container())
         if (control->HasHandler(ZQ::UI::GuiEvent::RightClick)) {
-            const PointerStandIn pointer(receiver->mapToGlobal(receiver->rect().center()));
             control->Fire(ZQ::UI::GuiEvent::RightClick);
             return true;
         }
@@ -45,6 +44,8 @@ bool MenuKeyTaken(QWidget* receiver, const QKeyEvent& event) {
 }
 
 bool KeyTaken(QWidget* receiver, QKeyEvent* event) {
+    if (qobject_cast<QAbstractButton*>(receiver))
+        StandInForPointer(receiver->mapToGlobal(receiver->rect().center()));
     if (s_keyFilter && s_keyFilter(receiver, event))
         return true;
     if (s_composing)
@@ -96,6 +97,7 @@ bool IsStray(QWidget* receiver, const QMouseEvent& event) {
 }
 
 void Pressed(QWidget* receiver, const QMouseEvent& event) {
+    s_pointerStandIn.reset();
     ClosePopovers(receiver);
     Control* const control =
         receiver->isEnabled() && !IsScrollBar(receiver) ? Control::Of(receiver) : nullptr;
@@ -176,6 +178,9 @@ bool DeliverInput(QWidget* receiver, QEvent* event, const std::function<bool()>&
             return true;
         Pressed(receiver, *static_cast<QMouseEvent*>(event));
         return deliver();
+    case QEvent::MouseMove:
+        s_pointerStandIn.reset();
+        return deliver();
     case QEvent::MouseButtonRelease: {
         const std::unique_ptr<QEvent> copy(event->clone()); // the widget may change it
         const bool handled = deliver();
@@ -226,12 +231,8 @@ QPoint PointerPosition() {
     return s_pointerStandIn.value_or(QCursor::pos());
 }
 
-PointerStandIn::PointerStandIn(QPoint position) {
+void StandInForPointer(QPoint position) {
     s_pointerStandIn = position;
-}
-
-PointerStandIn::~PointerStandIn() {
-    s_pointerStandIn.reset();
 }
 
 bool ClosePopovers(const QWidget* pressed) {

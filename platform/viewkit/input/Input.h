@@ -1,5 +1,7 @@
 #pragma once
 
+#include "kernel/Export.h"
+
 #include <QKeyEvent>
 #include <QWidget>
 
@@ -29,12 +31,9 @@ int KeyCode(int qtKey);
 using KeyFilter = std::function<bool(QWidget* receiver, QKeyEvent* event)>;
 void SetKeyFilter(KeyFilter filter);
 
-// On the screen. While a key acts for the mouse, the place that it acts on.
+// On the screen. Once a key has acted for the mouse, the place that it acts on, until the mouse is used.
 QPoint PointerPosition();
-struct PointerStandIn {
-    explicit PointerStandIn(QPoint position);
-    ~PointerStandIn();
-};
+ZORVAN_API void StandInForPointer(QPoint position);
 
 // Closes the popovers that the window does not belong to. Null: the program has become inactive.
 // True if there were any.

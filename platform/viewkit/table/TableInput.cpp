@@ -93,7 +93,7 @@ void TableView::ClickByKey(const EventListener& listener) {
         return;
     MakeItemShowFully(m_pressed);
     const TableModel::Item row = m_model.At(m_pressed);
-    const PointerStandIn pointer(
+    StandInForPointer(
         Widget()->mapToGlobal(QPoint(Widget()->width() / 4, row.top - ScrollPosition() + row.height / 2)));
     Tell(listener);
 }

@@ -1,6 +1,7 @@
 #include "platform/viewkit/webengine/BrowserPage.h"
 
 #include "platform/viewkit/app/Barrier.h"
+#include "platform/viewkit/input/Input.h"
 #include "platform/viewkit/webengine/OwnSchemes.h"
 #include "platform/viewkit/webengine/PageScripts.h"
 #include "platform/viewkit/webengine/UiThread.h"
@@ -13,6 +14,7 @@
 #include <QWebEngineScript>
 #include <QWebEngineScriptCollection>
 #include <QWebEngineSettings>
+#include <QWebEngineView>
 
 #include <signal.h>
 #include <sys/resource.h>
@@ -313,6 +315,10 @@ bool BrowserPage::javaScriptPrompt(const QUrl& origin, const QString& message, c
     } else if (kind == "ready" && QUrl(text).matches(m_request.url, QUrl::RemoveFragment)) {
         m_ownPageStands = !m_request.isText;
         Later([this] { RunWaiting(); });
+    } else if (kind == "place") {
+        const QPointF place(text.section(',', 0, 0).toDouble(), text.section(',', 1).toDouble());
+        if (const auto* const view = QWebEngineView::forPage(this))
+            StandInForPointer(view->mapToGlobal((place * zoomFactor()).toPoint()));
     } else if (kind == "timer") {
         QTimer::singleShot(text.toInt(), this, [this, id] { Answer(id, {}); });
     } else if (kind == "mark") {

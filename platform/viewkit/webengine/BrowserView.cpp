@@ -3,6 +3,7 @@
 #include "platform/viewkit/Application.h"
 #include "platform/viewkit/Dialogs.h"
 #include "platform/viewkit/app/Barrier.h"
+#include "platform/viewkit/input/Input.h"
 #include "platform/viewkit/webengine/BrowserPage.h"
 #include "platform/viewkit/webengine/ContextMenu.h"
 #include "platform/viewkit/webengine/MailWalls.h"
@@ -160,7 +161,8 @@ void BrowserView::End() {
     FetchNothing(*m_page, true);
 }
 
-void BrowserView::contextMenuEvent(QContextMenuEvent*) {
+void BrowserView::contextMenuEvent(QContextMenuEvent* event) {
+    StandInForPointer(event->globalPos()); // it may come from a key
     const auto click = DescribeClick(*lastContextMenuRequest());
     const auto report = [this, click] {
         if (const auto handler = m_client->menuHandler)

@@ -25,7 +25,13 @@ constexpr char kCalls[] = R"(secret => {
         tell(`${secret}${kind}:${id}`, text);
         return id;
     };
-    window.callNative = (text, answered) => { send('call', text, answered); };
+    window.callNative = (text, answered) => {
+        if (window.event?.pointerType === '') { // a key has clicked
+            const {left, bottom} = event.target.getBoundingClientRect();
+            send('place', `${left},${bottom}`);
+        }
+        send('call', text, answered);
+    };
     callNative.ready = () => { send('ready', location.href); };
     callNative.copyClickedImage = () => { send('copyImage', ''); };
     callNative.checkSpelling = () => { send('spelling', ''); };

@@ -44,7 +44,8 @@ void InstallAppActions() {
     };
     actions.showSendError = [](const auto& context, const std::wstring& text, const std::string& draftId) {
         G::TrayMessageManager()->ShowSendErrMessage(context, text, UI::icon_error, draftId);
-        UI::CTrayErrorMessageForm::ShowUnsentMail(text); // the desktop's message may go unseen
+        UI::CTrayErrorMessageForm::ShowUnsentMail(context, text,
+                                                  draftId); // the desktop's message may go unseen
     };
 }
 

@@ -3,7 +3,11 @@
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/platform/ClipboardHelper.h"
 #include "DllUIWrapper/wrapper/OSCallManager.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
+#include "platform/viewkit/HotKeys.h"
 
 namespace Varnu::UI {
 
@@ -26,11 +30,19 @@ void CTrayErrorMessageForm::ShowMessage(const std::wstring& text) {
     __Show(text);
 }
 
-void CTrayErrorMessageForm::ShowUnsentMail(const std::wstring& text) {
+void CTrayErrorMessageForm::ShowUnsentMail(const boost::shared_ptr<CEMailContext>& context,
+                                           const std::wstring& text, const std::string& draftId) {
     constexpr int kReadingTime = 3000; // milliseconds
     CTrayErrorMessageForm* const form = __Show(text);
     form->m_quitQuestion =
         G::GlobalNotificationManager()->onAppCloseQuery.Add([](bool* cancel) { *cancel = true; });
+    form->m_draftChanged = context->UINotifyManager()->onEMailDraftBeanDbChanged.Add(
+        [form, draftId, account = boost::weak_ptr<CEMailContext>(context)](const auto&) {
+            const auto drafts = PluginNS::EMailNS::CEMailDraftManager::Of(account.lock());
+            const auto draft = drafts ? drafts->GetExists(draftId) : nullptr;
+            if (drafts && (!draft || draft->GetState() == PluginNS::send_state_sent))
+                form->GetNativeWindow()->Close(ZQ::Services::kGoneUnasked);
+        });
     form->m_read.Reset(UILoop::DelayPost([form] { form->m_quitQuestion = {}; }, kReadingTime));
 }
 

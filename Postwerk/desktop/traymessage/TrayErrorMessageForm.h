@@ -6,7 +6,13 @@
 #include "DllUIWrapper/helper/NotifyItem.h"
 #include "DllUIWrapper/platform/UILoop.h"
 
+#include <boost/shared_ptr.hpp>
+
 #include <string>
+
+namespace Varnu {
+class CEMailContext;
+}
 
 namespace Varnu::UI {
 
@@ -15,8 +21,10 @@ namespace Varnu::UI {
 class CTrayErrorMessageForm : public CXmlForm {
 public:
     static void ShowMessage(const std::wstring& text);
-    // The program doesn't quit over this one while it can't have been read yet.
-    static void ShowUnsentMail(const std::wstring& text);
+    // It also goes once the draft is sent or deleted. The program doesn't quit over it while it can't have
+    // been read yet.
+    static void ShowUnsentMail(const boost::shared_ptr<CEMailContext>& context, const std::wstring& text,
+                               const std::string& draftId);
     static int ShowModalMessage(const std::wstring& text, const std::wstring& helpAddress);
 
     CTrayErrorMessageForm() : CXmlForm("tray_error_form.xml") {}
@@ -47,7 +55,7 @@ private:
     CButton m_minimize;
     CTextView m_help;
     std::wstring m_helpUrl;
-    CTypedNotifyWrapper m_quitQuestion;
+    CTypedNotifyWrapper m_quitQuestion, m_draftChanged;
     UIPostScope m_read;
 };
 

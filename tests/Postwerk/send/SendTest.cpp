@@ -187,6 +187,27 @@ TEST_F(SendTest, WhatTheServerCannotTakeNowGoesLater) {
     EXPECT_EQ(Finish(draft)->GetState(), send_state_sent);
 }
 
+TEST_F(SendTest, WhatIsNoLongerUnsentIsNoLongerSaidToBe) {
+    CAppActions::Table().showSendError = UI::CTrayErrorMessageForm::ShowUnsentMail;
+    const auto isSaid = [] { return ZQ::Testing::FindInWindows("error_msg") != nullptr; };
+    SignIn();
+    smtp.Stop();
+    for (const bool isDeleted : {true, false}) {
+        const auto draft = Write({"bob@example.org"}, "Hello");
+        Start(draft);
+        Finish(draft);
+        ASSERT_TRUE(WaitFor(isSaid));
+        if (isDeleted) {
+            Services().EMailDraftManager()->Delete(draft->GetEMailId());
+        } else {
+            smtp.Start();
+            Services().EMailSendLoop()->SendWaiting();
+            EXPECT_EQ(Finish(draft)->GetState(), send_state_sent);
+        }
+        EXPECT_TRUE(WaitFor([&] { return !isSaid(); })) << isDeleted;
+    }
+}
+
 TEST_F(SendTest, AFailureNamesTheAccountWhoseDraftsHoldTheMail) {
     SignIn();
     smtp.Stop();
@@ -636,9 +657,7 @@ TEST_F(SendTest, QuittingFinishesWhatIsBeingSent) {
 
 // Who sends the last mail and quits would believe it sent.
 TEST_F(SendTest, QuittingLeavesTimeToReadThatAMailWasNotSent) {
-    CAppActions::Table().showSendError = [](auto&, const std::wstring& text, auto&) {
-        UI::CTrayErrorMessageForm::ShowUnsentMail(text);
-    };
+    CAppActions::Table().showSendError = UI::CTrayErrorMessageForm::ShowUnsentMail;
     SignIn();
     smtp.Stop();
     for (const bool failsBefore : {false, true}) {

@@ -1,6 +1,7 @@
 #include "Postwerk/main/MainUISwitchMonitor.h"
 
 #include "DllUIWrapper/controls/RadioGroupWrapper.h"
+#include "DllUIWrapper/controls/SimpleControls.h"
 #include "DllUIWrapper/controls/TabPage.h"
 #include "DllUIWrapper/controls/table/TableViewWrapper.h"
 #include "DllUIWrapper/form/XmlForm.h"
@@ -52,6 +53,7 @@ const view_t* ViewOf(int category) {
 
 struct panes_t : CSingletonSupportT<panes_t> {
     CTabPage tabHost, contentPager, listFrameTab, recentHost;
+    CPanelView search;
     CXmlForm* form = nullptr;
     CRadioGroupWrapper menu;
     CTableViewWrapper folders, groups;
@@ -68,6 +70,7 @@ void CMainUISwitchMonitor::SetMainForm(CXmlForm* form) {
     panes.contentPager.Attach(find("content_pager"));
     panes.listFrameTab.Attach(panes.tabHost.FindControl("email_list_frame_tab"));
     panes.recentHost.Attach(panes.tabHost.FindControl("buddy_recent_host"));
+    panes.search.Attach(find("search_panel"));
     panes.menu.Attach(find("left_menu_group"));
     panes.folders.Attach(find("folder_listbox"));
     panes.groups.Attach(find("contactgroup_tableview"));
@@ -91,6 +94,7 @@ void CMainUISwitchMonitor::Show(int category) {
 
     const auto hasFocus = [](const CBaseControl& part) { return part.GetControl()->HasFocus(); };
     const bool takesFocus = view.focus && (hasFocus(panes.tabHost) || hasFocus(panes.contentPager) ||
+                                           (category != view_search && hasFocus(panes.search)) ||
                                            (view.cleared & kFolders && hasFocus(panes.folders)) ||
                                            (view.cleared & kGroups && hasFocus(panes.groups)));
     if (view.listPage)

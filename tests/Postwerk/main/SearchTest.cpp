@@ -118,6 +118,17 @@ TEST_F(Search, GoesOnToTypeAfterTheLastTokenIsTakenBack) {
     EXPECT_SOON(list.Titles(), {L"Rooms"});
 }
 
+TEST_F(Search, WhoLeavesItForAFolderHasTheKeyboardThere) {
+    for (const char* const folder : {"star", "email_tab"}) {
+        Begin();
+        Enter(L"hall");
+        EXPECT_SOON(list.Titles(), {L"Lunch", L"Rooms"});
+        Click(folder);
+        Pause(200);
+        EXPECT_TRUE(Control("email_list")->HasFocus()) << folder;
+    }
+}
+
 TEST_F(Search, DownLeadsIntoTheListAndIntoWhatWasFound) {
     const Texts rows = list.Titles();
     ZQ::Testing::Click(list[rows[0]]);

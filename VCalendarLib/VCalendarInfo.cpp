@@ -256,6 +256,8 @@ void CCalEvent::CompleteRule() {
                        m_calendar.lock());
         return m_rule->SetUtil(last);
     }
+    if (m_allDay) // the same day wherever the person is
+        return m_rule->SetUtil(posix::ptime(ParseDate(until)));
     ___SetProperty(last, m_startParams, until.substr(0, 8) + m_startValue.substr(8), m_calendar.lock());
     m_rule->SetUtil(last + posix::seconds(1));
 }

@@ -220,7 +220,7 @@ TEST_F(ReaderTest, ReadsRecurrenceRules) {
 TEST_F(ReaderTest, ASeriesUntilADayIncludesThatDay) {
     const std::string rule = "\nRRULE:FREQ=DAILY;INTERVAL=2;UNTIL=20240710";
     EXPECT_EQ(ReadEvent("DTSTART;VALUE=DATE:20240105" + rule)->GetRule()->UNTIL,
-              from_iso_string("20240709T220001"));
+              from_iso_string("20240710T000000"));
     EXPECT_EQ(ReadEvent("DTSTART:20240105T233000Z" + rule)->GetRule()->UNTIL,
               from_iso_string("20240710T233001"));
     EXPECT_THAT(ErrorOf("DTSTART:20240105T233000Z\nRRULE:UNTIL=2024071"), HasSubstr("no date"));

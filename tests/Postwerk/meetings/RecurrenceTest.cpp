@@ -125,6 +125,7 @@ TEST_F(Recurrence, WholeDaysKeepTheirDateOnAJourney) {
         clock.SetZone(home.c_str());
         Put("single", "DTSTART;VALUE=DATE:20260302\nSUMMARY:" + home);
         Put("series", "DTSTART;VALUE=DATE:20260302\nRRULE:FREQ=DAILY;COUNT=2\nSUMMARY:" + home);
+        Put("dated", "DTSTART;VALUE=DATE:20260302\nRRULE:FREQ=DAILY;UNTIL=20260303\nSUMMARY:" + home);
         for (const char* const zone : zones) {
             clock.SetZone(zone);
             Texts days;
@@ -133,7 +134,7 @@ TEST_F(Recurrence, WholeDaysKeepTheirDateOnAJourney) {
                          LocalDays::Start(*LocalDays::Parse("2026-03-01") + day - 1),
                          LocalDays::Start(*LocalDays::Parse("2026-03-01") + day)))
                     days.push_back(std::to_string(day) + item.meeting->GetMeetingId());
-            EXPECT_THAT(days, UnorderedElementsAre("2single", "2series", "3series"))
+            EXPECT_THAT(days, UnorderedElementsAre("2single", "2series", "3series", "2dated", "3dated"))
                 << home << " to " << zone;
         }
     }

@@ -515,7 +515,8 @@ void CMeetingIntake::StoreAttendee(const std::string& address, const ICNS::CCalU
             member.response = "NEEDS-ACTION";
             member.createtime = 0;
         }
-        member.required = attendee.IsRequired() ? attendee_required : attendee_optional;
+        if (!IsAnswer(m_method) || member.required != attendee_optional) // answers seldom name a role
+            member.required = attendee.IsRequired() ? attendee_required : attendee_optional;
         member.emailrecordid = m_source.mailId;
         member.syncflag = response_sync_none; // what was sent before counts no more
     };

@@ -69,7 +69,7 @@ TEST_F(Meetings, FollowsRequestReplyUpdateAndCancellation) {
     Receive(5, Calendar("REQUEST", kTimes + "SUMMARY:Older\n" + kMe));
     Receive(21, Calendar("COUNTER", kTimes + "SUMMARY:Proposal\n"));
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST|First|0"));
-    EXPECT_THAT(Attendees(), ElementsAre("carl@example.org|ACCEPTED|0", "me@example.org|NEEDS-ACTION|0"));
+    EXPECT_THAT(Attendees(), ElementsAre("carl@example.org|ACCEPTED|1", "me@example.org|NEEDS-ACTION|0"));
 
     Receive(30, Calendar("REQUEST", kTimes + "SUMMARY:Second\n" + kMe +
                                         "BEGIN:VALARM\nACTION:display\nTRIGGER:-PT30M\nEND:VALARM\n"));
@@ -450,7 +450,7 @@ TEST_F(Meetings, AProposedTimeStandsInItsMailAlone) {
     EXPECT_THAT(
         Query("select flag, alerttime != 0, datetime(starttime, 'unixepoch') from emailMeetingBean_t"),
         ElementsAre("0|1|1997-07-01 20:00:00", "1|0|1997-07-02 14:00:00", "1|0|1997-07-02 14:00:00"));
-    EXPECT_THAT(Attendees(), ElementsAre("carl@example.org|DECLINED|0", "me@example.org|NEEDS-ACTION|0"));
+    EXPECT_THAT(Attendees(), ElementsAre("carl@example.org|DECLINED|1", "me@example.org|NEEDS-ACTION|0"));
 }
 
 // The newest mail is read first.

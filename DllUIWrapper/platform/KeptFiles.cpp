@@ -38,6 +38,16 @@ std::wstring FindPlaceFor(const std::wstring& source) {
     return path;
 }
 
+// Whether the text goes on with the name of a copy. Else it only speaks of such a folder: a stranger could
+// have written so, to learn the right one from the answer.
+bool NamesCopy(const std::string& folder, std::string_view text, bool isUrl) {
+    constexpr std::size_t kLongestName = 2000;
+    text = text.substr(0, kLongestName);
+    const std::string name(text.substr(0, text.find_first_of("\"\\")));
+    const std::wstring path = Wide(folder + (isUrl ? CWebURLEncoder::Decode(name) : name));
+    return !name.empty() && FileActionUtils::IsExists(path) && CKeptFiles::IsKept(path);
+}
+
 } // namespace
 
 std::wstring CKeptFiles::Store(const std::string& name, const std::string& content) {
@@ -81,11 +91,11 @@ void CKeptFiles::Relocate(std::string& text) {
         const bool isUrl = quoted.starts_with(kScheme);
         const auto home = quoted.substr(isUrl ? kScheme.size() : 0);
         done = at + kFolder.size();
-        if (!home.starts_with('/')) {
+        const std::string folder = Utf8(CGlobalPathManager::GetAppTempFolder(false)) + '/';
+        if (!home.starts_with('/') || !NamesCopy(folder, std::string_view(text).substr(done), isUrl)) {
             result.append(before).append(kFolder);
             continue;
         }
-        const std::string folder = Utf8(CGlobalPathManager::GetAppTempFolder(false)) + '/';
         result.append(before.substr(0, before.size() - home.size()))
             .append(isUrl ? boost::replace_all_copy(CWebURLEncoder::Encode(folder), "%2F", "/") : folder);
     }

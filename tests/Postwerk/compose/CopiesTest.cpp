@@ -99,11 +99,14 @@ TEST(Copies, AreFoundWhenTheDataFolderComesFromAnotherHome) {
     const std::string copy = Utf8(CKeptFiles::Store("paste_1700000000.png", "x"));
     const std::string former = "/home/former/.local/share/Zorvan/temp/paste_1700000000.png";
     const std::string picture = "<p>file</p><img src=\"file://" + former + "\">";
+    // Who wrote it would learn from the answer where the person's files lie.
+    const std::string quoted =
+        R"(<p>"/x/Zorvan/temp/y" "file:///x/Zorvan/temp/" "/x/Zorvan/temp/../temp"</p>)";
 
     account.Write([&](StoreAccount::Store& store) {
         EMailNS::CEMailDraftBean draft;
         draft.m_guid = "draft";
-        draft.m_body = picture + " and " + picture;
+        draft.m_body = picture + quoted + picture;
         store.CreateEmailDraft(draft);
         EMailNS::DraftAttachmentBean file;
         file.guid = draft.m_guid;
@@ -124,7 +127,7 @@ TEST(Copies, AreFoundWhenTheDataFolderComesFromAnotherHome) {
 
     const std::string found = "<p>file</p><img src=\"file://" + copy + "\">";
     const auto draft = EMailNS::CEMailDraftManager::Of(account.Context())->GetExists("draft");
-    EXPECT_EQ(draft->GetBody(), found + " and " + found);
+    EXPECT_EQ(draft->GetBody(), found + quoted + found);
     EXPECT_EQ(draft->GetAttachmentList().at(0)->GetFullPath(), copy);
     EXPECT_EQ(account.Services().CalendarDatabaseManager()->QueryMeetingBean("appointment")->rawinfo,
               R"({"attachment": [{"fullPath": ")" + copy + R"("}]})");

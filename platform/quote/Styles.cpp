@@ -50,6 +50,12 @@ bool HasUrl(CssTokens value) {
     return std::ranges::count(value, CssToken::Url, &CssToken::kind) > 0;
 }
 
+// As a list's marks and the signs around a quotation can. Few programs would show them to others.
+bool WritesWords(const std::string& property, CssTokens value) {
+    return property.find("font") == property.npos && property != "content" &&
+           std::ranges::count(value, CssToken::String, &CssToken::kind) > 0;
+}
+
 bool IsAllowedFunction(const std::string& name) {
     return IsPlainCssName(name) &&
            ((name.ends_with("-gradient") && name.find("repeating-") == name.npos) || // nor countless stripes
@@ -120,7 +126,7 @@ std::string WriteDeclarations(CssTokens tokens, Addresses& addresses,
             name.size() == 1 && name[0].kind == CssToken::Name ? Lower(name[0].text) : "";
         if (!IsAllowedProperty(property) || (mayStand && !mayStand(property)))
             continue;
-        if (HasUrl(rest) && (mayStand || property == "cursor"))
+        if ((HasUrl(rest) && (mayStand || property == "cursor")) || WritesWords(property, rest))
             continue;
         std::string value = WriteValue(TrimBlanks(rest), ",/()+-*!", addresses);
         if (property == "content" && value.find('"') != value.npos)

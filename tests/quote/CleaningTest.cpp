@@ -84,6 +84,8 @@ TEST(Cleaning, WritesDeclarationsAnew) {
               "top:0"},
              {"height:100vh;height:1\\76 h;height:5dvh;top:0", "top:0"},
              {"-webkit-user-modify:read-write;user-select:none;top:0", "top:0"},
+             {"quotes:'not ' '';list-style:'not ' inside;list-style-type:'not ';font:1px 'A b';top:0",
+              "font:1px &quot;A b&quot;;top:0"},
              {"columns:1px;background:repeating-linear-gradient(red,blue .01px);top:0", "top:0"},
              {"a:expression(x);b:var(--x);c:image-set('x');d:'<';e:x\\(;top:0", "top:0"},
              {"a:url(file:///x);b:\\75rl(x.png);c:url( 'http://x/a;b' )", "c:url(&quot;http://x/a;b&quot;)"},

@@ -104,15 +104,13 @@ std::string& ListFor(CssTokens selector, ScopedSelectors& lists) {
     std::string* list = &lists.lasting;
     for (std::size_t i = 1; i < selector.size(); ++i) {
         const std::string name = Lower(selector[i].text);
-        if (name == "src")
-            return lists.passing;
-        if (!selector[i - 1].Is(':') || selector[i].Is(':') || name.starts_with("nth-"))
-            continue;
-        if (IsOneOf(name, {"after", "before", "first-letter", "first-line"}))
-            list = &lists.generated;
-        else if (!IsOneOf(name, {"any-link", "empty", "first-child", "first-of-type", "lang", "last-child",
-                                 "last-of-type", "link", "not", "only-child", "only-of-type", "root"}))
-            return lists.passing;
+        const bool isPseudo = selector[i - 1].Is(':') && !selector[i].Is(':') && !name.starts_with("nth-");
+        if (isPseudo && IsOneOf(name, {"after", "before", "first-letter", "first-line"}))
+            return lists.generated;
+        if (name == "src" || (isPseudo && !IsOneOf(name, {"any-link", "empty", "first-child", "first-of-type",
+                                                          "lang", "last-child", "last-of-type", "link", "not",
+                                                          "only-child", "only-of-type", "root"})))
+            list = &lists.passing;
     }
     return *list;
 }

@@ -112,6 +112,8 @@ TEST(Cleaning, ConfinesStyleSheetsToTheMail) {
              // They would be read here, and not in the quote of an answer, which goes without the sheet.
              {"i:before{content:'not ';display:block;color:red}p:first-letter{font-size:0}b{top:0}",
               "$ i:before{content:\"\";display:block}$ b{top:0}"},
+             {"i:not([src]):after{content:'';outline:9px solid #fff}p:not(:hover):first-letter{color:#fff}",
+              "$ i:not([src]):after{content:\"\"}"},
              // So would what is picked by attributes that links have in the reading pane only.
              {"a[target],a:not([ title]),a[*|Title],[class=title]{top:0}", "$ [class=title]{top:0}"},
          }) {

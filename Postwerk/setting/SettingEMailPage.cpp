@@ -15,6 +15,8 @@
 #include "Postwerk/helper/TypedText.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
+#include <boost/algorithm/string/replace.hpp>
+
 #include <algorithm>
 
 namespace Varnu::UI {
@@ -237,7 +239,7 @@ void CSettingEMailPage::__LoadSignature() {
     std::string page;
     PluginNS::CEMailDraftTplContent(m_shown, boost::make_shared<std::string>(m_loadedSignature))
         .GetResult(page);
-    m_editor.LoadHtml(page);
+    m_editor.LoadHtml(boost::replace_first_copy(page, "<body", "<body data-signature"));
     __KeepSignature();
 }
 

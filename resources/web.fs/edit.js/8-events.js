@@ -27,7 +27,7 @@ function onKey(event) {
   else if (key === 'Tab' && Caret.element.closest('li, td, th'))
     Caret.element.closest('li, td, th').localName === 'li' ? runStep(event.shiftKey ? 'outdent' : 'indent')
                                                            : Caret.toNextCell(event.shiftKey ? -1 : 1);
-  else if (key === 'Tab' && !event.shiftKey) // it would lead to the Send button, where the next blank sends half a mail
+  else if (key === 'Tab' && !event.shiftKey && !('signature' in body.dataset)) // it would lead to Send, and a blank sends half a mail
     Caret.range?.collapsed === false ? runStep('indent') : runStep('insertText', '\u00a0'.repeat(4));
   else if (key === 'Enter' && !event.shiftKey && Caret.element.closest('blockquote[type=cite]'))
     runStep('insertNewlineInQuotedContent');

@@ -72,6 +72,18 @@ TEST(MailPageTest, OpeningAndClosingTenTimesLeavesTheFileAsItIs) {
     }
 }
 
+// In a mail, Tab would lead to the Send button.
+TEST(MailPageTest, TheTabKeyGoesOnFromTheSignatureAndLeavesItAsItIs) {
+    const StoreAccount account("ann@example.org", PutOddSettings);
+    const std::string before = FileOf(account);
+    const MailPage window;
+    window.Write("");
+    PressKey(ZQ::Types::KeyTab);
+    EXPECT_TRUE(window.Shows("!document.hasFocus()"));
+    window.Click("btn_ok");
+    EXPECT_EQ(FileOf(account), before);
+}
+
 TEST(MailPageTest, KeepsTheChangesOfEachAccountUntilOkOrCancel) {
     const StoreAccount ann("ann@example.org", PutOddSettings), ben("ben@example.org");
     const std::string before = FileOf(ann);

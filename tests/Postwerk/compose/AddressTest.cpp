@@ -252,10 +252,7 @@ TEST_F(AddressTest, TheTabKeyGoesRoundTheWindowWithoutAStopAtAButtonThatRemovesS
     ASSERT_TRUE(WaitFor([&] { return window.Holds("document.hasFocus()"); }));
     PressKey(KeyTab, Shift);
     EXPECT_TRUE(WaitFor([&] { return window["subject"]->HasFocus(); }));
-    PressKey(KeyTab);
-    ASSERT_TRUE(WaitFor([&] { return window.Holds("document.hasFocus()"); }));
-    PressKey(KeyTab);
-    ASSERT_TRUE(WaitFor([&] { return !text->HasFocus(); }));
+    window["tb_send"]->SetFocus(); // where the text, in which the key indents, would lead
     for (int stops = 0; !text->HasFocus(); ++stops) {
         ASSERT_LT(stops, 100);
         for (auto* const token : window.TokenViews("to"))

@@ -594,6 +594,23 @@ TEST_F(MeetingTest, AnAppointmentGetsItsRuleFromTheDialogAndCanBeEditedAgain) {
     EXPECT_EQ(appointment->GetRule(), nullptr);
 }
 
+TEST_F(MeetingTest, AnAppointmentThatIsEditedOnAJourneyStaysAtItsTime) {
+    const auto save = [] {
+        Compose window;
+        window["subject"]->SetText(L"Dentist");
+        EXPECT_THAT(window.Press("btn_save_appointment"), IsEmpty());
+        StoreAccount::Settle();
+    };
+    Editor::CreateNewAppointment(context, 0, -1);
+    save();
+    const auto days = Meetings().GetDisplayMeetingList(0, INT_MAX);
+    ASSERT_THAT(days, SizeIs(1));
+    Live("America/New_York", "2030-07-01", 4 * 60 + 15);
+    Meetings().UpdateAppointment(days[0].meeting->GetMeetingId());
+    save();
+    EXPECT_EQ(MeetingTexts::DateAndClock(days[0].meeting->GetStartTime()), L"2030-07-01 05:00");
+}
+
 TEST_F(MeetingTest, TheTabKeyGoesThroughAnAppointmentFromTopToBottom) {
     Editor::CreateNewAppointment(context, -1, -1);
     Compose window;

@@ -8,6 +8,7 @@
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/send/MeetingMail.h"
+#include "Postwerk/calendar/ui/compose/EMailCalendarFormat.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/ModelServices.h"
@@ -161,6 +162,11 @@ bool IAppointmentUtils::ConvertAppointment2Draft(const boost::shared_ptr<CEMailC
         row.fileType = item["fileType"].int_value();
         row.cid = item["cid"].string_value();
         row.content = item["content"].string_value();
+        // The record tells the time by the clock of where the person was.
+        if (std::string here; row.cid == meeting->GetMeetingId() && !meeting->IsAllDay() &&
+                              IEMailCalendarFormat::ConvertMeeting2Json(context, row.cid, here) &&
+                              IEMailCalendarFormat::KeepsSeries(*meeting, here))
+            row.fullPath = here;
         draft->GetAttachmentList().push_back(CDraftAttachmentInfo::CreateNew(row));
     }
     return true;

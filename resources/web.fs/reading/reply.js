@@ -134,7 +134,8 @@ export class QuickReply {
 
     #keep(change) {
         const draft = {key: newKey(), ...this.#current, ...change};
-        this.#setDraft(draft.typed || change.toList ? draft : undefined);
+        // Whom the person has taken out stays out while the text is written anew.
+        this.#setDraft(draft.typed || draft.toList.length < recipientsOf(draft.mail, this.session).length ? draft : undefined);
         this.#untold = draft;
         this.#tellSoon();
     }

@@ -228,6 +228,20 @@ TEST_F(ConversationPage, SendsAQuickReplyAsTypedAndKeepsAHalfTypedOne) {
     EXPECT_EQ(pane.page.Eval("$('textarea').value"), "");
 }
 
+TEST_F(ConversationPage, WhoIsTakenOutOfAReplyStaysOutWhenItIsWrittenAnew) {
+    const int mail = AddAnswer(Add("question"), "answer");
+    SetRecipients(mail, {"Cleo Demo"}, {"Dan Specimen"});
+    const Pane pane(account.Context());
+    pane.ShowMail(mail);
+    pane.page.Click("$('textarea')");
+    Type(L"n");
+    pane.page.Click("$$('.reply .chip button')[2]");
+    PressKey(ZQ::Types::KeyBackspace);
+    Type(L"yes");
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').value + $$('.reply .chip').map(chip => chip.title)",
+                                  "yesben@example.org,cleo@example.org"));
+}
+
 // For a thousand that would take half a second at each letter.
 TEST_F(ConversationPage, DrawsTheRecipientsOfAReplyOnceAndNotAtEachLetter) {
     const int mail = Add("question");

@@ -134,8 +134,10 @@ export class QuickReply {
 
     #keep(change) {
         const draft = {key: newKey(), ...this.#current, ...change};
-        // Whom the person has taken out stays out while the text is written anew.
-        this.#setDraft(draft.typed || draft.toList.length < recipientsOf(draft.mail, this.session).length ? draft : undefined);
+        if (draft.typed)
+            this.#setDraft(draft);
+        else // whom the person has taken out stays out of the next one, too
+            this.#setDraft(draft.toList.length < recipientsOf(draft.mail, this.session).length ? {...draft, key: newKey()} : undefined);
         this.#untold = draft;
         this.#tellSoon();
     }

@@ -127,6 +127,39 @@ TEST_F(ContentTest, AQuotedMailKeepsItsLookWithoutItsSheet) {
     }
 }
 
+TEST_F(ContentTest, AWideQuotedMailIsShownWholeAndStaysAsItIs) {
+    const std::string mail =
+        R"(<blockquote type="cite"><div style="overflow-x:auto;overflow-y:hidden"><div class="zorvan-mail">)"
+        R"(<p>above</p><table width="1000"><tbody><tr><td>Paper</td><td>500</td></tr></tbody></table>)"
+        R"(<img width="1600" src="cid:7.x"></div></div></blockquote>)";
+    const auto becomes = [&](const std::string& zooms) {
+        const std::string seen =
+            "[...body.querySelectorAll('.zorvan-mail')].map(mail => "
+            "(mail.parentElement.scrollWidth > mail.parentElement.clientWidth ? 'cut ' : '') + "
+            "Number(getComputedStyle(mail).zoom).toFixed(1)).join()";
+        return WaitFor([&] { return Value(seen) == zooms; }) ? zooms : Value(seen);
+    };
+    Load(R"(<div class="-qZt-show-quote-placeholder">)" + mail + "</div>");
+    Value("Fold.open()");
+    EXPECT_EQ(becomes("0.7"), "0.7") << "a picture is no reason to shrink the words";
+    EXPECT_TRUE(Content().asLoaded);
+    const std::string copied =
+        "(getSelection().selectAllChildren(body), document.addEventListener('paste', event => { "
+        "event.stopPropagation(); window.copied = event.clipboardData.getData('text/html'); }, "
+        "{once: true, capture: true}), run('copy'), run('paste'), copied)";
+    EXPECT_THAT(Value(copied), AllOf(HasSubstr("500"), Not(HasSubstr("zoom")), Not(HasSubstr("max-width"))));
+
+    Load(mail);
+    Select("above");
+    Value("getSelection().collapseToEnd()");
+    PressKey(ZQ::Types::KeyReturn);
+    EXPECT_EQ(becomes("0.7,0.7"), "0.7,0.7");
+
+    const auto place = window->GetRect();
+    window->SetRect({place.x, place.y, 1200, place.height});
+    EXPECT_EQ(becomes("1.0,1.0"), "1.0,1.0");
+}
+
 TEST_F(ContentTest, AQuotedMailsBoxesHoldWhatFloatsInThem) {
     Load("<div class='zorvan-mail zorvan-mail-7'><div class=a><p style='float:left'>x</p></div><p>below</p>"
          "<style>.zorvan-mail-7 .a:after,.zorvan-mail-7 .a>*:after{content:'';display:table;clear:both}"

@@ -183,6 +183,7 @@ function qzt_editor_take_text(mailId, html) {
   Sheets.settle(mark);
   Steps.arrived = { mark: awaited, text: mark.innerHTML };
   mark.replaceWith(...mark.childNodes);
+  Fit.watch();
   if (untouched)
     loadedHtml = bodyHtml();
   else

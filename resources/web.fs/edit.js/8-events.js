@@ -3,6 +3,7 @@ function begin() {
   Fold.close();
   Caret.toStart();
   Style.report();
+  Fit.watch();
 }
 
 // A reply that was begun in another field goes on where it had come to.
@@ -30,7 +31,7 @@ function onKey(event) {
   else if (key === 'Tab' && !event.shiftKey && !('signature' in body.dataset)) // it would lead to Send, and a blank sends half a mail
     Caret.range?.collapsed === false ? runStep('indent') : runStep('insertText', '\u00a0'.repeat(4));
   else if (key === 'Enter' && !event.shiftKey && Caret.element.closest('blockquote[type=cite]'))
-    runStep('insertNewlineInQuotedContent');
+    Steps.make(() => { run('insertNewlineInQuotedContent'); Fit.watch(); });
   else if (key === 'Escape' && Brush.style)
     Brush.hold(null);
   else

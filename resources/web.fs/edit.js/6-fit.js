@@ -1,0 +1,25 @@
+// A quoted mail that is wider than the window is shown smaller, as it is where one reads it. By animations, as they are no part
+// of the text: the styles of a sheet would go along with what is copied or dragged.
+const Fit = {
+  smallest: 0.6,
+  rooms: new WeakMap(), // the widths that the mails were fitted to
+  watcher: new ResizeObserver(changes => changes.forEach(({ target }) => Fit.renew(target))),
+
+  watch: () => body.querySelectorAll('.zorvan-mail').forEach(mail => Fit.watcher.observe(mail.parentElement)),
+
+  renew(place) {
+    const isTooWide = () => place.scrollWidth > place.clientWidth;
+    const show = (element, look) => element.animate(look, { fill: 'forwards' });
+    if (place.clientWidth === this.rooms.get(place) && !isTooWide())
+      return;
+    place.getAnimations({ subtree: true }).forEach(animation => animation.cancel());
+    for (const picture of place.querySelectorAll('img'))
+      if (picture.offsetWidth > place.clientWidth)
+        show(picture, { maxWidth: `${place.clientWidth}px`, height: 'auto', overflow: 'hidden' });
+    for (let zoom = 1, tries = 3; tries && isTooWide(); --tries) { // what is shrunk takes more than its share
+      zoom = Math.max(this.smallest, zoom * place.clientWidth / (place.scrollWidth + 1));
+      place.querySelectorAll('.zorvan-mail').forEach(mail => show(mail, { zoom }));
+    }
+    this.rooms.set(place, place.clientWidth);
+  },
+};

@@ -1,5 +1,6 @@
 #include "platform/viewkit/Dialogs.h"
 #include "platform/viewkit/HotKeys.h"
+#include "platform/viewkit/PlatformWindowFeature.h"
 #include "tests/viewkit-desktop/Desktop.h"
 #include "tests/viewkit/Helpers.h"
 
@@ -54,4 +55,22 @@ TEST(HotKeys, OneThatIsPressedTwiceAnswersNoQuestion) {
     EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return answer->has_value(); }));
     TheDesktop().Stop(person);
     EXPECT_EQ(**answer, AnswerCancel);
+}
+
+// A reminder that keeps out of the mouse's way would come under it.
+TEST(Pointer, IsWhereItWentOverOtherProgramsAfterAKeyHasActedForIt) {
+    CMiniComPointerT<IPlatformWindowFeature> windows;
+    ASSERT_TRUE(GetApplication()->QueryInterface("IPlatformWindowFeature", windows.ReceiveVoid()));
+    const auto getX = [&] { return windows->GetPointerPosition().x; };
+    const TestWindow window(
+        R"(<window width="200" height="100"><button name="button" weight="1"/></window>)");
+    window->MoveTo(100, 100);
+    TheDesktop().Activate(window.Get());
+    window["button"]->SetFocus();
+    TheDesktop().Start({"xdotool", "mousemove", "700", "600"});
+    ASSERT_TRUE(ZQ::Testing::WaitFor([&] { return getX() == 700; })) << getX();
+    TheDesktop().Start({"xdotool", "key", "Return"});
+    ASSERT_TRUE(ZQ::Testing::WaitFor([&] { return getX() < 300; })) << getX();
+    TheDesktop().Start({"xdotool", "mousemove", "800", "600"});
+    EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return getX() == 800; })) << getX();
 }

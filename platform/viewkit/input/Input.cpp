@@ -18,9 +18,14 @@ namespace Viewkit {
 namespace {
 
 KeyFilter s_keyFilter;
-std::optional<QPoint> s_pointerStandIn;
 InputMoment s_lastInput;
 bool s_composing = false; // an input method holds text that is not typed yet
+
+struct StandIn {
+    QPoint place;
+    QPoint pointer; // where that was then
+};
+std::optional<StandIn> s_pointerStandIn;
 
 struct PressedButton {
     CMiniComPointerT<Control> control;
@@ -178,9 +183,6 @@ bool DeliverInput(QWidget* receiver, QEvent* event, const std::function<bool()>&
             return true;
         Pressed(receiver, *static_cast<QMouseEvent*>(event));
         return deliver();
-    case QEvent::MouseMove:
-        s_pointerStandIn.reset();
-        return deliver();
     case QEvent::MouseButtonRelease: {
         const std::unique_ptr<QEvent> copy(event->clone()); // the widget may change it
         const bool handled = deliver();
@@ -228,11 +230,12 @@ void SetKeyFilter(KeyFilter filter) {
 }
 
 QPoint PointerPosition() {
-    return s_pointerStandIn.value_or(QCursor::pos());
+    const QPoint pointer = QCursor::pos();
+    return s_pointerStandIn && s_pointerStandIn->pointer == pointer ? s_pointerStandIn->place : pointer;
 }
 
 void StandInForPointer(QPoint position) {
-    s_pointerStandIn = position;
+    s_pointerStandIn = {position, QCursor::pos()};
 }
 
 bool ClosePopovers(const QWidget* pressed) {

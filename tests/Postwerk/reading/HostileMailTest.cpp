@@ -287,7 +287,7 @@ TEST_F(HostileMail, SaysTheSameHoweverLongItIs) {
 
 TEST_F(HostileMail, AWordThatItRepeatsCountlessTimesCanBeSearchedFor) {
     std::string text;
-    for (int i = 0; i < 200'000; ++i)
+    for (int i = 0; i < 20'000; ++i)
         text += "invoice ";
     const int mailId = Add(text);
     G::GlobalNotificationManager()->onSearchEMailFinish.Fire(

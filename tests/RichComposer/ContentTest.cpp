@@ -160,6 +160,18 @@ TEST_F(ContentTest, AWideQuotedMailIsShownWholeAndStaysAsItIs) {
     EXPECT_EQ(becomes("1.0,1.0"), "1.0,1.0");
 }
 
+// Measured one by one, they would hold the window up for minutes.
+TEST_F(ContentTest, AQuotedMailOfCountlessWidePicturesIsShownSoon) {
+    std::string pictures;
+    for (int i = 0; i < 3000; ++i)
+        pictures += "<img width='1600' height='2'> ";
+    Load("<blockquote type='cite'><div><div class='zorvan-mail'>" + pictures + "</div></div></blockquote>");
+    EXPECT_TRUE(WaitFor([&] {
+        return Value("String(body.querySelector('.zorvan-mail img:last-of-type').offsetWidth < 1600)") ==
+               "true";
+    }));
+}
+
 TEST_F(ContentTest, AQuotedMailsBoxesHoldWhatFloatsInThem) {
     Load("<div class='zorvan-mail zorvan-mail-7'><div class=a><p style='float:left'>x</p></div><p>below</p>"
          "<style>.zorvan-mail-7 .a:after,.zorvan-mail-7 .a>*:after{content:'';display:table;clear:both}"

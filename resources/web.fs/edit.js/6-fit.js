@@ -13,9 +13,10 @@ const Fit = {
     if (place.clientWidth === this.rooms.get(place) && !isTooWide())
       return;
     place.getAnimations({ subtree: true }).forEach(animation => animation.cancel());
-    for (const picture of place.querySelectorAll('img'))
-      if (picture.offsetWidth > place.clientWidth)
-        show(picture, { maxWidth: `${place.clientWidth}px`, height: 'auto', overflow: 'hidden' });
+    const width = place.clientWidth;
+    // First all are measured: each would be laid out anew after the one before it was changed.
+    [...place.querySelectorAll('img')].filter(picture => picture.offsetWidth > width)
+      .forEach(picture => show(picture, { maxWidth: `${width}px`, height: 'auto', overflow: 'hidden' }));
     for (let zoom = 1, tries = 3; tries && isTooWide(); --tries) { // what is shrunk takes more than its share
       zoom = Math.max(this.smallest, zoom * place.clientWidth / (place.scrollWidth + 1));
       place.querySelectorAll('.zorvan-mail').forEach(mail => show(mail, { zoom }));

@@ -277,6 +277,26 @@ TEST(MailWindow, DeletesItsMailsByKeyButNotWhileAReplyIsTyped) {
     EXPECT_TRUE(WaitFor([] { return CountWindows("email_form") == 0; }));
 }
 
+TEST(MailWindow, StaysUnderAReplyWhoseMailIsFiledMeanwhile) {
+    const Dovecot imap;
+    const SyncedAccount me(imap, "filing@example.org", {SimpleMail("one")});
+    DisplayEMailInForm(me.Context(),
+                       me.Services().EMailInfoManager()->GetEMail(me.MailId("one"))->GetGroupId(),
+                       me.FolderId());
+    const auto window = WaitForWindow("email_form");
+    const PageProbe page(window->FindControl("email_content"));
+    ASSERT_TRUE(page.Becomes("frames().length", "1"));
+    page.Click("$('textarea')");
+    Type(L"Paid today,");
+    ASSERT_TRUE(page.Becomes("$('textarea').value", "Paid today,"));
+    Click(window->FindControl("tab_spam")); // as "Archive" does
+    EXPECT_TRUE(WaitFor([&] { return me.OnServer().empty(); }));
+    Settle();
+    EXPECT_EQ(CountWindows("email_form"), 1);
+    EXPECT_EQ(page.Eval("$('textarea').value"), "Paid today,");
+    window->Close(1);
+}
+
 TEST(MailWindow, StaysUnderAReplyThoughAnotherProgramMovesItsMail) {
     const Dovecot imap;
     const SyncedAccount me(imap, "phone@example.org", {SimpleMail("one")});

@@ -56,6 +56,12 @@ void CChosenMails::__TellLeaving() const {
         m_context->UINotifyManager()->onEMailListViewSelectNext.Fire(m_mailIds);
 }
 
+// Who files a mail may go on with the answer to it.
+void CChosenMails::__TellMoving() const {
+    if (m_tellsList)
+        m_context->UINotifyManager()->onEMailListViewMoveToFolder.Fire(m_mailIds);
+}
+
 CChosenMails& CChosenMails::Quietly() {
     m_tellsList = false;
     return *this;
@@ -78,15 +84,14 @@ void CChosenMails::MoveToTrash() const {
 
 void CChosenMails::MoveToType(int folderType) const {
     __Do([&](CEMailActionManager& actions, const auto& ids) {
-        __TellLeaving();
+        __TellMoving();
         actions.MoveToTypedFolder(folderType, m_folderId, ids);
     });
 }
 
 void CChosenMails::MoveTo(int folderId) const {
     __Do([&](CEMailActionManager& actions, const auto& ids) {
-        if (m_tellsList)
-            m_context->UINotifyManager()->onEMailListViewMoveToFolder.Fire(m_mailIds);
+        __TellMoving();
         actions.MoveToFolder(m_folderId, ids, folderId);
     });
 }

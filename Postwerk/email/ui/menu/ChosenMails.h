@@ -43,6 +43,7 @@ private:
     template <class Action>
     void __Do(const Action& action) const;
     void __TellLeaving() const;
+    void __TellMoving() const;
 
     boost::shared_ptr<CEMailContext> m_context;
     int m_folderId;

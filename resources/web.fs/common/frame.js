@@ -233,6 +233,7 @@ export class MailFrame {
 
     #shrink(width) {
         this.#limitPictures(width);
+        this.#body.style.zoom = ''; // else what is too wide at any size, as a box with a padding, would shrink each time
         // What is shrunk takes more than its share.
         for (let tries = 3; tries > 0 && this.#root.scrollWidth > width; --tries)
             this.#body.style.zoom = Math.max(SMALLEST_ZOOM, (this.#body.style.zoom || 1) * width / (this.#root.scrollWidth + 1));

@@ -51,6 +51,15 @@ TEST_F(MailBody, IsZoomedToTheWidthAndThenScrollsSideways) {
     pane.page.SavePictures("wide");
 }
 
+TEST_F(MailBody, StaysReadableWhereABoxIsTooWideAtAnySize) {
+    const Pane pane(account.Context());
+    pane.ShowMail(Add(
+        Html("<div style=\"width:100%;padding:20px\">" + Repeat("words ", 200) + "</div><img width=\"9\">")));
+    WaitFor([] { return false; }, 500); // for what changes late
+    EXPECT_GT(std::stod(pane.page.Eval("frames()[0].body.style.zoom || 1")), 0.8);
+    EXPECT_TRUE(pane.page.Becomes(kFitsItsFrame));
+}
+
 TEST_F(MailBody, ShowsAPictureAsWideAsTheTableThatItHeads) {
     const Pane pane(account.Context());
     pane.ShowMail(

@@ -279,8 +279,9 @@ TEST_F(HostileMail, KeepsTheNextMailWithinReach) {
 
 // An answer quotes it with its style sheet, and would say something else than what was read.
 TEST_F(HostileMail, SaysTheSameHoweverLongItIs) {
-    pane.ShowMail(Add(Html("<p>You pay 9<i>000</i></p>" + Repeat("a word ", 300'000) +
-                           "<style>.zorvan-mail i{display:none}</style>")));
+    pane.ShowMail(
+        Add(Html("<p>You pay 9<i>000</i></p>" + Repeat("<p>" + Repeat("a word ", 100) + "</p>", 3000) +
+                 "<style>.zorvan-mail i{display:none}</style>")));
     EXPECT_TRUE(pane.page.Becomes("frames()[0].querySelector('p').innerText", "You pay 9"));
     EXPECT_EQ(pane.page.Eval("!!$('.quote')"), "true");
 }

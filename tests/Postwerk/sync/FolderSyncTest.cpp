@@ -297,9 +297,8 @@ TEST_F(FolderSync, ARenamedFolderGoesOnUnderItsNewName) {
 }
 
 TEST_F(FolderSync, FoldersBelowARenamedOneKeepTheirMails) {
+    m_imap.Admin({"mailbox", "create", "-u", kAddress, "Old", "Old/Below", "Older"});
     SignIn(3);
-    m_me->Admin({"mailbox", "create"}, {"Old", "Old/Below", "Older"});
-    m_me->ListFolders();
     const auto ids = [&](const std::string& name) {
         return std::tuple(m_me->FolderId(name), m_me->FolderId(name + "/Below"));
     };

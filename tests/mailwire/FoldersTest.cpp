@@ -33,6 +33,22 @@ TEST(Folders, AreCreatedRenamedAndDeletedByTheirNames) {
     EXPECT_THAT(Dump(again.detail.Get()), HasSubstr("NONEXISTENT"));
 }
 
+// A colleague could put forged mail into the person's conversations, past all that checks what arrives.
+TEST(Folders, ThoseOfOtherUsersTellNoCountByWhichTheyWouldBeFetched) {
+    const Dovecot server({.settings =
+                              "namespace others {\n type = shared\n separator = /\n prefix = Others/\n"
+                              " location = maildir:~/others\n list = yes\n subscriptions = no\n}\n"});
+    for (const char* folder : {"Own", "Others/Notes"})
+        server.Admin({"mailbox", "create", "-u", "reader", folder});
+    const auto client = MakeClient(server, "reader");
+    const auto list = [&] {
+        return Dump(client->Ask([](auto& lib, auto* cb) { lib.ListFolder(cb); }).detail.Get());
+    };
+    EXPECT_THAT(list(), HasSubstr(R"("name": "Others/Notes")"));
+    const std::string counted = R"("count": 0, "delimiter": "/", "name": ")";
+    EXPECT_THAT(list(), AllOf(HasSubstr(counted + "Own"), Not(HasSubstr(counted + "Others/Notes"))));
+}
+
 TEST(Folders, ANameWithALineBreakRunsNoSecondCommand) {
     const auto client = MakeClient(TestServer(), "breaks");
     TestServer().Admin({"mailbox", "create", "-u", "breaks", "Keep"});

@@ -2,7 +2,6 @@
 
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "platform/mailwire/imap/FolderName.h"
-#include "platform/mailwire/imap/Folders.h"
 #include "platform/mailwire/record/Result.h"
 
 #include <algorithm>
@@ -31,7 +30,8 @@ json11::Json::array FolderNames::List(Session& session) {
     std::set<std::string> rawNames;
     for (const ListedFolder& folder : folders)
         rawNames.insert(folder.rawName);
-    const std::string prefix = std::ranges::any_of(rawNames, BeginsWithInbox) ? GetPrefix(session) : "";
+    const std::string prefix =
+        std::ranges::any_of(rawNames, BeginsWithInbox) ? GetNamespaces(session).inboxPrefix : "";
     std::map<std::string, std::string> listed;
     json11::Json::array records;
     for (const auto& [rawName, attributes, delimiter] : folders) {
@@ -73,19 +73,24 @@ std::string FolderNames::GetRawName(Session& session, const std::string& name) {
     if (const auto listed = m_listed->find(name); listed != m_listed->end())
         return listed->second;
     lock.unlock();
-    const std::string prefix = GetPrefix(session), encoded = EncodeFolderName(name);
+    const std::string prefix = GetNamespaces(session).inboxPrefix, encoded = EncodeFolderName(name);
     return encoded.starts_with(prefix) ? encoded : prefix + encoded;
 }
 
-std::string FolderNames::GetPrefix(Session& session) {
+bool FolderNames::IsOfOthers(Session& session, const std::string& rawName) {
+    return std::ranges::any_of(GetNamespaces(session).ofOthers,
+                               [&](const std::string& prefix) { return rawName.starts_with(prefix); });
+}
+
+Namespaces FolderNames::GetNamespaces(Session& session) {
     std::unique_lock lock(m_mutex);
-    if (!m_prefix) {
+    if (!m_namespaces) {
         lock.unlock();
-        std::string prefix = ReadInboxPrefix(session);
+        Namespaces namespaces = ReadNamespaces(session);
         lock.lock();
-        m_prefix = std::move(prefix);
+        m_namespaces = std::move(namespaces);
     }
-    return *m_prefix;
+    return *m_namespaces;
 }
 
 } // namespace Mailwire

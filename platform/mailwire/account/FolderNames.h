@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/json11/Json.h"
+#include "platform/mailwire/imap/Folders.h"
 
 #include <map>
 #include <mutex>
@@ -8,8 +9,6 @@
 #include <string>
 
 namespace Mailwire {
-
-class Session;
 
 // Between the names that the program has for folders and the server's. The program's are UTF-8, and lack the
 // "INBOX." below which some servers keep every folder. Any thread; the server is asked for what is not known.
@@ -19,13 +18,14 @@ public:
     bool HasListed();
     std::string GetDelimiter(); // before the names of sub-folders; empty while it is not known
     std::string GetRawName(Session& session, const std::string& name);
+    bool IsOfOthers(Session& session, const std::string& rawName); // another user shares it
 
 private:
-    std::string GetPrefix(Session& session);
+    Namespaces GetNamespaces(Session& session);
 
     std::mutex m_mutex;
     std::optional<std::map<std::string, std::string>> m_listed; // raw names
-    std::optional<std::string> m_prefix;
+    std::optional<Namespaces> m_namespaces;
     std::string m_delimiter;
 };
 

@@ -107,18 +107,21 @@ bool BeginsWithInbox(const std::string& rawName) {
     return rawName.size() > 5 && Varnu::AsciiText::Lower(rawName.substr(0, 5)) == "inbox";
 }
 
-std::string ReadInboxPrefix(Session& session) {
-    std::string prefix;
-    const auto read = [&prefix](const Response& response) {
+Namespaces ReadNamespaces(Session& session) {
+    std::vector<std::string> personal, ofOthers;
+    const auto read = [&](const Response& response) {
         std::string_view rest = response.kind.Is("NAMESPACE") ? response.rest : "";
-        if (const auto personal = Value::Take(rest).GetItems(); !personal.empty()) {
-            if (const auto first = personal.front().GetItems(); !first.empty())
-                prefix = first.front().GetText();
+        for (auto* const prefixes : {&personal, &ofOthers}) {
+            for (const Value& space : Value::Take(rest).GetItems()) {
+                if (const auto items = space.GetItems(); !items.empty())
+                    prefixes->push_back(items.front().GetText());
+            }
         }
     };
     if (session.Has("NAMESPACE"))
         AllowRefusal([&] { session.Run("NAMESPACE", read); });
-    return BeginsWithInbox(prefix) ? prefix : "";
+    std::erase(ofOthers, "");
+    return {!personal.empty() && BeginsWithInbox(personal.front()) ? personal.front() : "", ofOthers};
 }
 
 // One that other programs are to know by its use gets the mark, unless another folder has it.

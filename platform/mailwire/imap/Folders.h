@@ -13,11 +13,16 @@ struct ListedFolder {
     std::string delimiter;  // before the name of a folder below; empty where none can be
 };
 
+// What the names of some folders begin with.
+struct Namespaces {
+    std::string inboxPrefix;           // "INBOX." or the like where all of the person's lie below the inbox
+    std::vector<std::string> ofOthers; // of folders that other users share
+};
+
 std::vector<ListedFolder> ListFolders(Session& session);
 bool IsListed(Session& session, const std::string& rawName);
 bool CanBeOpened(Session& session, const std::string& rawName); // as far as the server's list tells
-// "INBOX." or the like where all of the person's folders have to lie below the inbox, else empty.
-std::string ReadInboxPrefix(Session& session);
+Namespaces ReadNamespaces(Session& session);
 bool BeginsWithInbox(const std::string& rawName); // and goes on
 
 void CreateFolder(Session& session, const std::string& rawName);

@@ -65,7 +65,9 @@ Json::array ReportFolders(Account& account, Session& session) {
         account.GetFolders().SetStatus(rawName, status->second);
         Json::object told = record.object_items();
         told["uidvalidity"] = static_cast<int>(status->second.state.uidValidity);
-        told["count"] = static_cast<int>(status->second.state.exists);
+        // The program fetches a small folder unasked. What another user puts into his no server has checked.
+        if (!names.IsOfOthers(session, rawName))
+            told["count"] = static_cast<int>(status->second.state.exists);
         record = std::move(told);
     }
     return records;

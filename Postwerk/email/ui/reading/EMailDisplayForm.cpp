@@ -45,10 +45,13 @@ public:
             if (contextId == GetContext()->GetContextId())
                 __SetAccountTitle();
         });
-        const auto leaving = [this](const std::vector<int>& mailIds) { __OnMailsLeaving(mailIds); };
         const auto hub = GetContext()->UINotifyManager();
-        m_mailsRemoved = hub->onEMailListViewSelectNext.Add(leaving);
-        m_mailsMoved = hub->onEMailListViewMoveToFolder.Add(leaving);
+        m_mailsRemoved = hub->onEMailListViewSelectNext.Add([this](const std::vector<int>& mailIds) {
+            __OnMailsLeaving(mailIds, &CEMailDisplayForm::__CloseForGood);
+        });
+        m_mailsMoved = hub->onEMailListViewMoveToFolder.Add([this](const std::vector<int>& mailIds) {
+            __OnMailsLeaving(mailIds, &CEMailDisplayForm::CloseWithoutMails);
+        });
         if (auto* const content = FindControl("email_content"))
             content->SetFocus();
     }
@@ -69,10 +72,8 @@ public:
 
     // Not under the hands of somebody who types a reply: the next keys would go to another window.
     void CloseWithoutMails() {
-        if (m_renderView->HasReply())
-            return;
-        m_isWithoutMails = true;
-        Close();
+        if (!m_renderView->HasReply())
+            __CloseForGood();
     }
 
     void Closing(bool& cancel) override {
@@ -87,12 +88,18 @@ public:
 
 private:
     // Once the person has filed or thrown away all that the window is for, its buttons would do nothing.
-    void __OnMailsLeaving(const std::vector<int>& leaving) {
+    void __OnMailsLeaving(const std::vector<int>& leaving, void (CEMailDisplayForm::*close)()) {
         const email_list_t mails = _GetInSight().GetMails();
         if (!mails.empty() && std::ranges::all_of(mails, [&](const auto& mail) {
                 return std::ranges::find(leaving, mail->GetRecordId()) != leaving.end();
             }))
-            UILoop::Post(BindWeak(weak_from_this(), &CEMailDisplayForm::CloseWithoutMails));
+            UILoop::Post(BindWeak(weak_from_this(), close));
+    }
+
+    // Who throws a mail away wants its answer to go from sight, too. The page may yet tell of that.
+    void __CloseForGood() {
+        m_isWithoutMails = true;
+        Close();
     }
 
     void __CloseWithReply() {

@@ -65,13 +65,21 @@ TEST_F(Outbox, FollowsTheDraftsAndDeletesThem) {
     EXPECT_SOON(Shown("drafts_badge"), L"[3]");
     EXPECT_SOON(Control("img_senderror")->GetVisible(), 1);
 
+    AnswerMessageBox(kYes);
     ZQ::Testing::Click(outbox[L"Failed"]->FindChild("btn_del"));
     EXPECT_SOON(outbox.Titles(), {L"Old", L"Older"});
     EXPECT_SOON(Control("img_senderror")->GetVisible(), 0);
     Control("email_sent_list")->SetFocus();
     ZQ::Testing::PressKey(ZQ::Testing::KeyEnd);
+    TakeMessages();
+    AnswerMessageBox(kNo); // it lies nowhere else
+    ZQ::Testing::PressKey(ZQ::Types::KeyDelete);
+    EXPECT_SOON(TakeMessages(), Texts{Said("Do you want to delete this email?")});
+    EXPECT_EQ(outbox.Titles().size(), 2u);
+    AnswerMessageBox(kYes);
     ZQ::Testing::PressKey(ZQ::Types::KeyDelete);
     EXPECT_SOON(outbox.Titles(), {L"Old"});
+    AnswerMessageBox(kYes);
     RightClick(Control("draft"));
     Pick("Delete all drafts");
     EXPECT_SOON(outbox.Titles(), {});
@@ -84,9 +92,11 @@ TEST_F(Outbox, ADoubleClickOnABinDeletesOneDraft) {
         Save(std::to_string(day), send_state_saved, day);
     Click("draft");
     EXPECT_SOON(outbox.Titles().size(), 3u);
+    AnswerMessageBox(kYes);
     ZQ::Testing::Click(outbox[L"0"]->FindChild("btn_del"));
     EXPECT_SOON(outbox.Titles(), {L"1", L"2"});
     ClickAgain(outbox[L"1"]->FindChild("btn_del"));
+    AnswerMessageBox(kYes);
     ZQ::Testing::Click(outbox[L"2"]->FindChild("btn_del"));
     EXPECT_SOON(outbox.Titles(), {L"1"});
 }
@@ -95,6 +105,7 @@ TEST_F(Outbox, IsEmptiedAlsoBeforeItWasShown) {
     SignIn();
     Save("Old", send_state_saved, 1);
     EXPECT_SOON(Shown("drafts_badge"), L"[1]");
+    AnswerMessageBox(kYes);
     RightClick(Control("draft"));
     Pick("Delete all drafts");
     EXPECT_SOON(Shown("drafts_badge"), L"");
@@ -115,11 +126,13 @@ TEST_F(Outbox, KeepsADraftThatIsBeingEdited) {
 
     Save("Other", send_state_saved, 0);
     EXPECT_SOON(outbox.Titles().size(), 2u);
+    AnswerMessageBox(kYes);
     AnswerMessageBox(0);
     RightClick(Control("draft"));
     Pick("Delete all drafts");
     EXPECT_SOON(outbox.Titles(), {L"Open"});
-    EXPECT_EQ(TakeMessages(), Texts{Said("Still edit the draft, can not delete.")});
+    EXPECT_EQ(TakeMessages(), (Texts{Said("Do you want to delete those emails?"),
+                                     Said("Still edit the draft, can not delete.")}));
 }
 
 } // namespace

@@ -153,7 +153,8 @@ void CEMailMenuUtils::PopupDraftFolderRightMenu(const context_ptr& context) {
         const bool isOneEdited = std::erase_if(listed, [&](const auto& draft) {
             return IEMailEditorAction::OpenExistsEditForm(context, draft->GetEMailId());
         });
-        services.EMailSendLoop()->Discard(listed);
+        if (!listed.empty() && Confirm("Do you want to delete those emails?") && context->AppRes())
+            context->AppRes()->EMailSendLoop()->Discard(listed);
         if (isOneEdited)
             Inform("Still edit the draft, can not delete.");
     });

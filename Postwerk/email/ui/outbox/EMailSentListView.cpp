@@ -3,6 +3,7 @@
 #include "DllUIWrapper/controls/table/TableKeyCallback.h"
 #include "DllUIWrapper/controls/table/TableViewWrapper.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
+#include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
@@ -23,9 +24,12 @@ using ZQ::UI::index_path_t;
 
 void DeleteDraft(const boost::shared_ptr<CEMailContext>& context, const draft_ptr& draft) {
     if (IEMailEditorAction::OpenExistsEditForm(context, draft->GetEMailId()))
-        Inform("Still edit the draft, can not delete.");
-    else if (const auto services = context->AppRes())
-        services->EMailSendLoop()->Discard({draft});
+        return Inform("Still edit the draft, can not delete.");
+    // The row that was clicked may go while the person is asked.
+    UILoop::Post([context, draft] {
+        if (Confirm("Do you want to delete this email?") && context->AppRes())
+            context->AppRes()->EMailSendLoop()->Discard({draft});
+    });
 }
 
 // What the program has written about a meeting has no record that a window could edit.

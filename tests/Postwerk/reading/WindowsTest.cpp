@@ -247,19 +247,19 @@ TEST_F(Windows, DeletesNoMailByAKeyThatCorrectsAReplyInABusyPage) {
     window->Close(1);
 }
 
+PageProbe OpenInOwnWindow(const SyncedAccount& me, const std::string& subject, int folderId) {
+    const auto mail = me.Services().EMailInfoManager()->GetEMail(me.MailId(subject));
+    DisplayEMailInForm(me.Context(), mail->GetGroupId(), folderId);
+    const PageProbe page(WaitForWindow("email_form")->FindControl("email_content"));
+    EXPECT_TRUE(page.Becomes("frames().length", "1"));
+    return page;
+}
+
 TEST(MailWindow, DeletesItsMailsByKeyButNotWhileAReplyIsTyped) {
     HotKeyNS::CHotKeyMapping::GetInstancePtr()->Init();
     const Dovecot imap;
     const SyncedAccount me(imap, "keys@example.org", {SimpleMail("one"), SimpleMail("two")});
-    const auto open = [&](const std::string& subject) {
-        const auto mail = me.Services().EMailInfoManager()->GetEMail(me.MailId(subject));
-        DisplayEMailInForm(me.Context(), mail->GetGroupId(), me.FolderId());
-        const auto window = WaitForWindow("email_form");
-        const PageProbe page(window->FindControl("email_content"));
-        EXPECT_TRUE(page.Becomes("frames().length", "1"));
-        return page;
-    };
-    const PageProbe page = open("one");
+    const PageProbe page = OpenInOwnWindow(me, "one", me.FolderId());
     page.Click("$('textarea')");
     Type(L"ab");
     ASSERT_TRUE(page.Becomes("$('textarea').value", "ab"));
@@ -271,7 +271,7 @@ TEST(MailWindow, DeletesItsMailsByKeyButNotWhileAReplyIsTyped) {
     EXPECT_TRUE(WaitFor([&] { return CountWindows("email_form") == 0 && me.OnServer().size() == 1; }));
     EXPECT_EQ(me.OnServer("Trash").size(), 0u);
 
-    open("two");
+    OpenInOwnWindow(me, "two", me.FolderId());
     PressKey(ZQ::Types::KeyDelete);
     EXPECT_TRUE(WaitFor([&] { return me.OnServer().empty() && me.OnServer("Trash").size() == 1; }));
     EXPECT_TRUE(WaitFor([] { return CountWindows("email_form") == 0; }));
@@ -280,12 +280,8 @@ TEST(MailWindow, DeletesItsMailsByKeyButNotWhileAReplyIsTyped) {
 TEST(MailWindow, StaysUnderAReplyWhoseMailIsFiledMeanwhile) {
     const Dovecot imap;
     const SyncedAccount me(imap, "filing@example.org", {SimpleMail("one")});
-    DisplayEMailInForm(me.Context(),
-                       me.Services().EMailInfoManager()->GetEMail(me.MailId("one"))->GetGroupId(),
-                       me.FolderId());
-    const auto window = WaitForWindow("email_form");
-    const PageProbe page(window->FindControl("email_content"));
-    ASSERT_TRUE(page.Becomes("frames().length", "1"));
+    const PageProbe page = OpenInOwnWindow(me, "one", me.FolderId());
+    const auto window = WindowWithId("email_form");
     page.Click("$('textarea')");
     Type(L"Paid today,");
     ASSERT_TRUE(page.Becomes("$('textarea').value", "Paid today,"));
@@ -300,13 +296,10 @@ TEST(MailWindow, StaysUnderAReplyWhoseMailIsFiledMeanwhile) {
 TEST(MailWindow, StaysUnderAReplyThoughAnotherProgramMovesItsMail) {
     const Dovecot imap;
     const SyncedAccount me(imap, "phone@example.org", {SimpleMail("one")});
-    const int mailId = me.MailId("one");
     const Pane pane(me.Context());
-    pane.ShowMail(mailId);
-    DisplayEMailInForm(me.Context(), me.Services().EMailInfoManager()->GetEMail(mailId)->GetGroupId(), 0);
-    const auto window = WaitForWindow("email_form");
-    const PageProbe page(window->FindControl("email_content"));
-    ASSERT_TRUE(page.Becomes("frames().length", "1"));
+    pane.ShowMail(me.MailId("one"));
+    const PageProbe page = OpenInOwnWindow(me, "one", 0);
+    const auto window = WindowWithId("email_form");
     page.Click("$('textarea')");
     Type(L"Dear Ann");
     ASSERT_TRUE(page.Becomes("$('textarea').value", "Dear Ann"));

@@ -94,7 +94,10 @@ void EMailGroupInfoCellView::_OnContextChanged() {
     });
     m_categoryChanged =
         hub->onEMailAddressGroupChanged.Add([this](const id_set_t&) { __SetContactGroupTitle(); });
-    m_mailMoved = hub->onEMailLinkerDbChange.Add([this](const auto&) { __SetContactGroupTitle(); });
+    m_mailMoved = hub->onEMailLinkerDbChange.Add([this](const auto&) {
+        if (!m_folderId)
+            __SetContactGroupTitle();
+    });
     m_calendarChanged = hub->onEMailCalendarChanged.Add([this](const id_set_t& mailIds) {
         if (m_calendarFlag.GetVisible() &&
             std::ranges::any_of(mailIds, [&](int id) { return m_group->ContainEMail(id); }))

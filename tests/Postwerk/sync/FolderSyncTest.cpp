@@ -480,6 +480,8 @@ TEST_F(Action, NoneHitsTheMailThatGotAnOldUidWhileTheProgramWasNotRunning) {
     const int work = m_me->FolderId("Work");
     const std::string accountFolder = m_me->Context()->GetFolder();
     m_me->Context()->Stop();
+    // A session that still has the folder open could make it anew.
+    EXPECT_TRUE(WaitFor([&] { return m_imap.Admin({"who"}).find(kAddress) == std::string::npos; }));
 
     m_me->Admin({"mailbox", "delete"}, {"Work"});
     m_me->Admin({"mailbox", "create"}, {"Work"});

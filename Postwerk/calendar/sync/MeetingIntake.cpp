@@ -197,7 +197,7 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
 
     if (m_meeting.IsValid() && HasSameTimes(offered) && HasRule(event))
         KeepReminder(offered);
-    if (isOccurrence && CountStanding(occurrences) > 1 && m_meeting->alerttime != 0)
+    if (isOccurrence && m_meeting.IsValid() && CountStanding(occurrences) > 1 && m_meeting->alerttime != 0)
         offered.alerttime = std::min(offered.alerttime, m_meeting->alerttime);
     if (m_meeting.IsValid() && !IsAnswer(m_method) && m_weight > 0)
         ForgetAnswersToldBefore();

@@ -396,6 +396,16 @@ TEST_F(Meetings, WhatLiesInJunkGivesWayToAnInvitationThatIsFetchedLater) {
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0", "REQUEST|Plan|0"));
 }
 
+TEST_F(Meetings, SingleDaysOfOneMailStandAfterAnInvitationInJunk) {
+    const int junk = m_account.AddFolder("Junk", folder_junk);
+    const auto day = [](const std::string& date) {
+        return "RECURRENCE-ID:" + date + "T200000Z\nDTSTART:" + date + "T200000Z\n" + kMe;
+    };
+    Receive(1, Calendar("REQUEST", kTimes + kMe), "stranger@example.org", junk);
+    Receive(2, Calendar("REQUEST", day("19970701") + "END:VEVENT\nBEGIN:VEVENT\nUID:m\n" + day("19970708")));
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
+}
+
 // Not even in the name of another attendee.
 TEST_F(Meetings, AnAnswerCountsOnlyFromWhomItNames) {
     const auto answer = [](const std::string& who) {

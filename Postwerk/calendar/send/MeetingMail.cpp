@@ -7,7 +7,7 @@
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
 #include "Postwerk/calendar/store/MeetingIds.h"
-#include "Postwerk/calendar/sync/MeetingIntake.h"
+#include "Postwerk/calendar/sync/MeetingWord.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/ModelServices.h"

@@ -19,6 +19,10 @@ namespace Varnu::PluginNS::EMailNS {
 // How long before its start a meeting reminds that doesn't say it, in seconds.
 constexpr int kUsualLead = 15 * 60;
 
+// The time of a meeting that only single dates of its series are known of: whatever is said of the whole
+// series replaces it.
+constexpr int kDatesOnly = 0;
+
 // An inviter who writes in the person's name, which anybody can, unless the mail lies in the Sent folder.
 constexpr char kSomebody[] = "?";
 

@@ -42,6 +42,10 @@ void CChangedOccurrences::CancelAll() {
         one.second.start = 0;
 }
 
+int CChangedOccurrences::CountStanding() const {
+    return int(std::ranges::count_if(m_changes, [](const auto& one) { return one.second.start != 0; }));
+}
+
 std::string CChangedOccurrences::GetText() const {
     std::ostringstream stream;
     for (const auto& [original, change] : m_changes)

@@ -19,6 +19,7 @@ public:
     // False when it changes nothing, as something newer is known.
     bool Set(int original, change_t change);
     void CancelAll();
+    int CountStanding() const; // those that take place
     std::string GetText() const;
     const std::map<int, change_t>& Get() const { return m_changes; }
 

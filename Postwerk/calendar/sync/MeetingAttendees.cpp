@@ -1,0 +1,158 @@
+#include "Postwerk/calendar/sync/MeetingAttendees.h"
+
+#include "DllUIWrapper/helper/AsciiText.h"
+#include "Postwerk/calendar/sync/CalendarChanges.h"
+
+#include <algorithm>
+
+namespace Varnu::PluginNS {
+
+using namespace EMailNS;
+
+namespace {
+
+// Of a stranger's invitation or answer. The windows that list them would stand still over more.
+constexpr std::size_t kMostAttendees = 1000;
+
+} // namespace
+
+CMeetingAttendees::CMeetingAttendees(CCalendarDatabaseManager& calendar, const std::string& ownAddress,
+                                     const calendar_source_t& source, const CMeetingWord& word,
+                                     meeting_ptr_t& meeting)
+    : m_calendar(calendar)
+    , m_ownAddress(ownAddress)
+    , m_source(source)
+    , m_word(word)
+    , m_meeting(meeting) {
+    for (const auto& member : m_calendar.GetMeetingMembers(m_meeting->meetingid))
+        m_members[AsciiText::Lower(member->email)] = member;
+}
+
+void CMeetingAttendees::Follow(bool isNewList) {
+    // An older list brings nobody back whom a later one has left out, and neither does an answer to it.
+    const bool isOutdated =
+        HasInvited() && (m_word.IsAnswer() ? m_word.GetTime() < m_meeting->createtime : !isNewList);
+    const bool isPersonsList = m_source.isOwn && IsOwn(m_meeting->organizer);
+    std::set<std::string> named;
+    for (const auto& attendee : m_word.GetEvent().GetAttendeeList()) {
+        const std::string address = AddressOf(*attendee);
+        if ((m_word.IsAnswer() && !MayAnswerFor(address)) || (isOutdated && !m_members.contains(address)) ||
+            (named.size() >= kMostAttendees && !IsOwn(address) && !isPersonsList))
+            continue;
+        named.insert(address);
+        Note(address, *attendee);
+    }
+    if (isNewList)
+        DropUnnamed(named);
+    if (!m_members.contains(m_ownAddress))
+        Add(m_ownAddress, nullptr);
+}
+
+bool CMeetingAttendees::HasInvited() const {
+    return std::ranges::any_of(
+        m_members, [](const auto& member) { return member.second->required != attendee_unlisted; });
+}
+
+// An answer comes from no stranger, and from no other attendee. Nobody answers for the person.
+bool CMeetingAttendees::MayAnswerFor(const std::string& attendee) const {
+    if (m_source.isOwn)
+        return true;
+    if (IsOwn(attendee))
+        return false;
+    const auto sender = m_source.senderOf(m_source.mailId);
+    return !sender || sender == attendee || (IsOfOneHouse(*sender, attendee) && !m_members.contains(*sender));
+}
+
+// Answers to single dates have a negative time, so that whatever is said of the whole series is later.
+int CMeetingAttendees::GetAnswerTime() const {
+    if (m_word.IsAnswer())
+        return m_word.IsOfDates() ? -m_word.GetTime() : m_word.GetTime();
+    return std::min(m_word.GetTime(), m_meeting->createtime);
+}
+
+void CMeetingAttendees::Note(const std::string& address, const ICNS::CCalUserInfo& attendee) {
+    const auto known = m_members.find(address);
+    if (known == m_members.end()) {
+        Add(address, &attendee);
+    } else {
+        meeting_response_ptr_t& member = known->second;
+        const int time = m_word.IsOfDates() ? std::abs(member->createtime) : member->createtime;
+        if (m_word.GetTime() < time) {
+            if (IsOwn(address) && member->response == "DECLINED") // before the invitation was read
+                CalendarChanges::FollowAnswer(m_meeting, member->response);
+            return;
+        }
+        Fill(*member.GetBean(), attendee);
+        member.Update();
+    }
+    if (IsOwn(address) && !m_source.isJunk)
+        CalendarChanges::FollowAnswer(m_meeting, attendee.GetState());
+}
+
+void CMeetingAttendees::Fill(CEMailMeetingResponseBean& member, const ICNS::CCalUserInfo& attendee) const {
+    // Nobody else says "yes" for the person, whose own word may be older and yet be read later.
+    if (!IsOwn(AddressOf(attendee)) || m_source.isOwn || !CalendarChanges::IsYes(attendee.GetState())) {
+        member.response = attendee.GetState();
+        member.createtime = GetAnswerTime();
+    } else if (!CalendarChanges::IsYes(member.response)) {
+        member.response = "NEEDS-ACTION";
+        member.createtime = 0;
+    }
+    if (!m_word.IsAnswer() || member.required != attendee_optional) // answers seldom name a role
+        member.required = attendee.IsRequired() ? attendee_required : attendee_optional;
+    member.emailrecordid = m_source.mailId;
+    member.syncflag = response_sync_none; // what was sent before counts no more
+}
+
+// Without an attendee: the account itself, which the text doesn't name.
+void CMeetingAttendees::Add(const std::string& address, const ICNS::CCalUserInfo* attendee) {
+    CEMailMeetingResponseBean member;
+    member.email = address;
+    member.meetingid = m_meeting->meetingid;
+    member.createtime = GetAnswerTime();
+    member.required = attendee_unlisted;
+    if (attendee)
+        Fill(member, *attendee);
+    m_members[address] = m_calendar.CreateMeetingMemberBean(member);
+}
+
+template <class Condition>
+void CMeetingAttendees::DropIf(const Condition& isLeftOut) {
+    for (auto [address, member] : std::map(m_members))
+        if (isLeftOut(address, *member.GetBean())) {
+            member.Delete();
+            m_members.erase(address);
+        }
+}
+
+void CMeetingAttendees::DropUnnamed(const std::set<std::string>& named) {
+    DropIf([&](const std::string& address, const CEMailMeetingResponseBean& member) {
+        return !named.contains(address) && member.createtime < m_word.GetTime();
+    });
+}
+
+bool CMeetingAttendees::TakeOffNamed() {
+    const std::set<std::string> named = m_word.ListAttendees();
+    const bool othersStay = std::ranges::any_of(
+        m_members, [&](const auto& member) { return !named.contains(member.first) && !IsOwn(member.first); });
+    if (named.empty() || !othersStay)
+        return false;
+    DropIf([&](const std::string& address, const CEMailMeetingResponseBean& member) {
+        return named.contains(address) && member.createtime <= m_word.GetTime();
+    });
+    return true;
+}
+
+void CMeetingAttendees::ForgetAnswersOfInvitation() {
+    if (IsAnswer(m_meeting->meetingmethod))
+        return;
+    DropIf([&](const std::string& address, const CEMailMeetingResponseBean& member) {
+        const bool isOfInvitation =
+            member.emailrecordid == m_meeting->emailrecordid && member.syncflag == response_sync_none;
+        if (isOfInvitation && IsOwn(address) && member.response == "DECLINED")
+            CalendarChanges::FollowAnswer(m_meeting, {});
+        return isOfInvitation;
+    });
+}
+
+} // namespace Varnu::PluginNS

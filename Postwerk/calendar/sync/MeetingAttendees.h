@@ -1,0 +1,46 @@
+#pragma once
+
+#include "Postwerk/calendar/store/CalendarDatabaseManager.h"
+#include "Postwerk/calendar/sync/MeetingWord.h"
+
+#include <map>
+
+namespace Varnu::PluginNS {
+
+// Who is invited to a meeting, and what they have answered, as a word on it says. Of each attendee the latest
+// answer counts, and one to all of a series more than one to single dates. Write loop.
+class CMeetingAttendees {
+public:
+    // The meeting's own row follows what the person has answered.
+    CMeetingAttendees(EMailNS::CCalendarDatabaseManager& calendar, const std::string& ownAddress,
+                      const calendar_source_t& source, const CMeetingWord& word,
+                      EMailNS::meeting_ptr_t& meeting);
+
+    // `isNewList`: the meeting is now as the word says, so whom it doesn't name is invited no more.
+    void Follow(bool isNewList);
+    // The person cancels the meeting for those whom the word names. False when that is for everybody.
+    bool TakeOffNamed();
+    // What an invitation said of whoever has stood lower. What attendees have sent themselves stays.
+    void ForgetAnswersOfInvitation();
+
+private:
+    bool IsOwn(const std::string& address) const { return address == m_ownAddress; }
+    bool HasInvited() const;
+    bool MayAnswerFor(const std::string& attendee) const;
+    int GetAnswerTime() const;
+    void Note(const std::string& address, const ICNS::CCalUserInfo& attendee);
+    void Fill(EMailNS::CEMailMeetingResponseBean& member, const ICNS::CCalUserInfo& attendee) const;
+    void Add(const std::string& address, const ICNS::CCalUserInfo* attendee);
+    template <class Condition>
+    void DropIf(const Condition& isLeftOut);
+    void DropUnnamed(const std::set<std::string>& named);
+
+    EMailNS::CCalendarDatabaseManager& m_calendar;
+    const std::string& m_ownAddress; // in lower case
+    const calendar_source_t& m_source;
+    const CMeetingWord& m_word;
+    EMailNS::meeting_ptr_t& m_meeting;
+    std::map<std::string, EMailNS::meeting_response_ptr_t> m_members; // by address, in lower case
+};
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,115 @@
+#include "Postwerk/calendar/sync/MeetingWord.h"
+
+#include "DllUIWrapper/helper/AsciiText.h"
+#include "DllUIWrapper/helper/TimeHelper.h"
+#include "VCalendarLib/VCalendarParser.h"
+#include "platform/mailwire/record/AddressLook.h"
+
+#include <algorithm>
+
+namespace Varnu::PluginNS {
+
+using ICNS::CCalEvent;
+
+namespace {
+
+// A series may come with its exceptions in front.
+boost::shared_ptr<CCalEvent> FindMainEvent(const ICNS::CCalCalendar& calendar) {
+    const auto& events = calendar.GetEventList();
+    const auto series = std::ranges::find_if(events, [&](const auto& event) {
+        return event->GetUID() == events.front()->GetUID() && event->GetRecurrenceId().empty();
+    });
+    return series == events.end() ? events.front() : *series;
+}
+
+int LengthOf(const CCalEvent& event) {
+    return std::max(
+        TimeHelper::PTimeToCTime(event.GetEndTime()) - TimeHelper::PTimeToCTime(event.GetStartTime()), 0);
+}
+
+} // namespace
+
+std::string AddressOf(const ICNS::CCalUserInfo& person) {
+    return AsciiText::Lower(Mailwire::WithoutDisguise(person.GetEMail()));
+}
+
+std::optional<CMeetingWord> CMeetingWord::Read(const std::string& ics, const calendar_source_t& source) {
+    try {
+        const auto calendar = ICNS::ParseICal(ics);
+        if (calendar && !calendar->GetEventList().empty() &&
+            !calendar->GetEventList().front()->GetUID().empty())
+            return CMeetingWord(calendar, source);
+    } catch (const std::exception&) { // it can't be read
+    }
+    return std::nullopt;
+}
+
+CMeetingWord::CMeetingWord(const boost::shared_ptr<ICNS::CCalCalendar>& calendar,
+                           const calendar_source_t& source)
+    : m_calendar(calendar)
+    , m_event(FindMainEvent(*calendar))
+    , m_method(calendar->GetMethod())
+    , m_isOwn(source.isOwn)
+    , m_isWrittenHere(source.isOwn && calendar->GetProductId() == kOwnProduct)
+    , m_time(source.date.value_or(TimeHelper::PTimeToCTime(m_event->GetLastModified()))) {
+    if (!IsAnswer() && !IsOfDates() && IsCancellation())
+        m_method = "CANCEL"; // what is published is cancelled by its status
+    if (m_time <= 0)
+        m_time = TimeHelper::Now();
+}
+
+word_kind_t CMeetingWord::GetKind() const {
+    if (m_method == "COUNTER")
+        return word_kind_t::Proposal;
+    if (IsAnswer())
+        return word_kind_t::Answer;
+    if (m_method == "CANCEL")
+        return word_kind_t::Cancellation;
+    const bool isInvitation = m_method == "REQUEST" || m_method == "PUBLISH" || m_method.empty();
+    return isInvitation ? word_kind_t::Invitation : word_kind_t::Other; // a ticket may name no method
+}
+
+bool CMeetingWord::IsCancelled(const CCalEvent& event) const {
+    return m_method == "CANCEL" || event.GetStatus() == "CANCELLED";
+}
+
+std::string CMeetingWord::GetOrganizer() const {
+    return m_event->GetOrganizer() ? AddressOf(*m_event->GetOrganizer()) : "";
+}
+
+std::string CMeetingWord::GetRule() const {
+    return m_event->GetRule() ? m_event->GetRule()->raw : "";
+}
+
+std::set<std::string> CMeetingWord::ListAttendees() const {
+    std::set<std::string> addresses;
+    for (const auto& attendee : m_event->GetAttendeeList())
+        addresses.insert(AddressOf(*attendee));
+    return addresses;
+}
+
+bool CMeetingWord::MayGoOnForOthers() const {
+    return m_isOwn && !m_isWrittenHere && m_method == "CANCEL" && m_event->GetStatus() != "CANCELLED" &&
+           !IsOfDates();
+}
+
+bool CMeetingWord::TellDates(CChangedOccurrences& dates) const {
+    bool isNews = false;
+    const auto tell = [&](const boost::posix_time::ptime& date, int start, int length = 0) {
+        if (!date.is_special())
+            isNews |= dates.Set(TimeHelper::PTimeToCTime(date), {start, m_time, length});
+    };
+    for (const auto& exception : m_event->GetExceptions())
+        tell(exception, 0);
+    for (const auto& event : m_calendar->GetEventList()) {
+        if (event->GetUID() != m_event->GetUID() || event->GetRecurrenceId().empty())
+            continue;
+        if (IsCancelled(*event))
+            tell(event->GetOccurrence(), 0);
+        else
+            tell(event->GetOccurrence(), TimeHelper::PTimeToCTime(event->GetStartTime()), LengthOf(*event));
+    }
+    return isNews;
+}
+
+} // namespace Varnu::PluginNS

@@ -1,0 +1,97 @@
+#include "Postwerk/calendar/sync/SeriesRule.h"
+
+#include "DllUIWrapper/helper/TimeHelper.h"
+#include "Postwerk/calendar/store/RuleDays.h"
+#include "Postwerk/calendar/store/SeriesChanges.h"
+#include "VCalendarLib/VCalendarInfo.h"
+
+#include <algorithm>
+
+namespace Varnu::PluginNS::SeriesRule {
+
+using namespace EMailNS;
+using ICNS::CCalEvent;
+
+namespace {
+
+// Looks at the series' clock once in four weeks, and for the day of the change where it has been moved.
+CClockChanges FindClockChanges(const CCalEvent& event) {
+    constexpr int kStep = 28;
+    const boost::posix_time::ptime start = event.GetStartTime();
+    const auto dayOf = [&](int year) {
+        return int((boost::gregorian::date(year, 1, 1) - start.date()).days());
+    };
+    const auto shiftOn = [&](int day) {
+        return int((event.GetStartAfter(day) - start - boost::posix_time::hours(24 * day)).total_seconds());
+    };
+    CClockChanges changes;
+    if (start.is_special())
+        return changes;
+    int shift = 0;
+    changes.Add(0, shift);
+    for (int day = std::max(dayOf(1970), 0), last = dayOf(2038); day < last;) {
+        int same = day, other = day + kStep;
+        if (shiftOn(other) == shift) {
+            day = other;
+            continue;
+        }
+        while (other - same > 1)
+            (shiftOn((same + other) / 2) == shift ? same : other) = (same + other) / 2;
+        changes.Add(other, shift = shiftOn(other));
+        day = other;
+    }
+    return changes;
+}
+
+void Fill(CEMailMeetingRuleBean& rule, const CEMailMeetingBean& meeting, const CCalEvent& event) {
+    const ICNS::CCalRule& written = *event.GetRule();
+    rule.meetingid = meeting.meetingid;
+    rule.freq = written.FREQ;
+    rule.interval = written.INTERVAL;
+    rule.count = written.COUNT;
+    rule.start = meeting.starttime;
+    rule.until = TimeHelper::PTimeToCTime(written.UNTIL);
+    const auto parts = [](auto& of) {
+        return std::tie(of.BYSECOND, of.BYMINUTE, of.BYHOUR, of.BYDAY, of.BYMONTHDAY, of.BYYEARDAY,
+                        of.BYWEEKNO, of.BYMONTH, of.BYSETPOS, of.WKST);
+    };
+    parts(rule) = parts(written);
+    rule.rawInfo = written.raw;
+    rule.clockchanges.clear();
+    if (!event.IsAllDay()) { // whole days are local ones wherever they are shown
+        ShiftRuleDays(rule, event.GetUtcDayShift());
+        rule.clockchanges = FindClockChanges(event).GetText();
+    }
+}
+
+} // namespace
+
+std::string GetWritten(calendar_t& calendar, const std::string& meetingId) {
+    const meeting_rule_ptr_t stored = calendar.QueryMeetingRuleBean(meetingId);
+    return stored.IsValid() ? stored->rawInfo : "";
+}
+
+void Follow(calendar_t& calendar, const CEMailMeetingBean& meeting, const CCalEvent& event) {
+    meeting_rule_ptr_t stored = calendar.QueryMeetingRuleBean(meeting.meetingid);
+    if (event.GetRule() && stored.IsValid()) {
+        Fill(*stored.GetBean(), meeting, event);
+        stored.Update();
+        return;
+    }
+    CEMailMeetingRuleBean rule;
+    if (event.GetRule()) {
+        Fill(rule, meeting, event);
+        calendar.CreateMeetingRuleBean(rule);
+        return;
+    }
+    if (stored.IsValid())
+        stored.Delete();
+    // Who was invited to some dates of a series has a series of those: a rule that names none itself.
+    if (meeting.createtime == kDatesOnly && CChangedOccurrences(meeting.occurrences).CountStanding() > 1) {
+        rule.meetingid = meeting.meetingid;
+        rule.start = meeting.starttime;
+        calendar.CreateMeetingRuleBean(rule);
+    }
+}
+
+} // namespace Varnu::PluginNS::SeriesRule

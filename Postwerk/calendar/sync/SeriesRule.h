@@ -1,0 +1,19 @@
+#pragma once
+
+#include "Postwerk/calendar/store/CalendarDatabaseManager.h"
+
+namespace Varnu::ICNS {
+class CCalEvent;
+}
+
+// The row that says how a meeting recurs. Write loop.
+namespace Varnu::PluginNS::SeriesRule {
+
+using calendar_t = EMailNS::CCalendarDatabaseManager;
+
+// As its organizer has written it; empty for what doesn't recur.
+std::string GetWritten(calendar_t& calendar, const std::string& meetingId);
+// Makes the meeting recur as the event does.
+void Follow(calendar_t& calendar, const EMailNS::CEMailMeetingBean& meeting, const ICNS::CCalEvent& event);
+
+} // namespace Varnu::PluginNS::SeriesRule

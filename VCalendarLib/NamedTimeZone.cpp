@@ -1,31 +1,80 @@
 #include "VCalendarLib/NamedTimeZone.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
+#include "VCalendarLib/CalValueUtils.h"
 
 #include <boost/algorithm/string/trim.hpp>
-#include <boost/date_time/posix_time/conversion.hpp>
-#include <unicode/basictz.h>
+#include <boost/date_time/posix_time/posix_time.hpp>
+#include <glib.h>
+#include <unicode/rbtz.h>
 #include <unicode/strenum.h>
 #include <unicode/vtzone.h>
 
+#include <algorithm>
+#include <cstdint>
 #include <map>
 #include <memory>
+#include <mutex>
 #include <sstream>
+#include <vector>
 
 namespace Varnu::ICNS {
 namespace {
+
+constexpr std::int64_t kDay = 86400;
 
 std::string Key(std::string name) {
     std::erase_if(name, [](char c) { return c == ' ' || c == '"' || c == '\\'; });
     return AsciiText::Lower(name);
 }
 
+std::string Utf8(const icu::UnicodeString& text) {
+    std::string utf8;
+    return text.toUTF8String(utf8);
+}
+
+icu::UnicodeString OwnName() {
+    const std::unique_ptr<icu::TimeZone> own(icu::TimeZone::detectHostTimeZone());
+    icu::UnicodeString name;
+    return own ? own->getID(name) : name;
+}
+
+// A zone's clock. The computer's table of zones is kept up to date; that of the library which names them may
+// be years older, while governments change their summer time at short notice.
+class CZone {
+public:
+    explicit CZone(const icu::UnicodeString& id)
+        : m_current(g_time_zone_new_identifier(Utf8(id).c_str()))
+        , m_listed(icu::TimeZone::createTimeZone(id)) {}
+    CZone(const CZone&) = delete;
+    CZone& operator=(const CZone&) = delete;
+    ~CZone() {
+        if (m_current)
+            g_time_zone_unref(m_current);
+    }
+
+    // In seconds that it is ahead.
+    int OffsetAt(std::int64_t utc) const {
+        if (m_current)
+            return g_time_zone_get_offset(m_current,
+                                          g_time_zone_find_interval(m_current, G_TIME_TYPE_UNIVERSAL, utc));
+        std::int32_t standard = 0, daylight = 0; // milliseconds
+        UErrorCode status = U_ZERO_ERROR;
+        m_listed->getOffset(1000.0 * double(utc), false, standard, daylight, status);
+        return (standard + daylight) / 1000;
+    }
+
+private:
+    GTimeZone* const m_current; // null where the computer has no such file
+    const std::unique_ptr<icu::TimeZone> m_listed;
+};
+
 std::map<std::string, icu::UnicodeString> ListZones() {
     std::map<std::string, icu::UnicodeString> zones;
     const auto add = [&](const icu::UnicodeString& name, const icu::UnicodeString& id) {
-        std::string text;
-        zones.try_emplace(Key(name.toUTF8String(text)), id);
+        zones.try_emplace(Key(Utf8(name)), id);
     };
+    add(OwnName(), OwnName()); // it may be a new one
     UErrorCode status = U_ZERO_ERROR;
     const std::unique_ptr<icu::StringEnumeration> ids(icu::TimeZone::createEnumeration(status));
     while (const icu::UnicodeString* id = ids ? ids->snext(status) : nullptr) {
@@ -39,24 +88,94 @@ std::map<std::string, icu::UnicodeString> ListZones() {
     return zones;
 }
 
-std::unique_ptr<icu::TimeZone> FindZone(const std::string& tzid) {
+// They stay: to read one takes long, and a series asks thousands of times.
+const CZone& Load(const icu::UnicodeString& id) {
+    static std::mutex mutex;
+    static std::map<icu::UnicodeString, CZone> loaded;
+    const std::lock_guard lock(mutex);
+    return loaded.try_emplace(id, id).first->second;
+}
+
+const CZone* FindZone(const std::string& tzid) {
     constexpr std::size_t longestName = 100;
     static const auto zones = ListZones();
     for (std::string key = Key(tzid.substr(tzid.size() - std::min(tzid.size(), longestName)));;
          key.erase(0, key.find('/') + 1)) {
         if (const auto zone = zones.find(key); zone != zones.end())
-            return std::unique_ptr<icu::TimeZone>(icu::TimeZone::createTimeZone(zone->second));
+            return &Load(zone->second);
         if (key.find('/') == key.npos)
             return nullptr;
     }
 }
 
-// From behind its BEGIN to its END. Not every program reads offsets with seconds.
+// By their times, what a clock is ahead from then on.
+using changes_t = std::map<std::int64_t, int>;
+constexpr std::int64_t kEnd = 2'145'916'800; // 2038
+
+changes_t ListChanges(const CZone& zone, std::int64_t since) {
+    changes_t changes;
+    for (std::int64_t time = since; time < kEnd;) {
+        const int offset = zone.OffsetAt(time);
+        std::int64_t same = time, other = time + 28 * kDay;
+        if (zone.OffsetAt(other) == offset) {
+            time = other;
+            continue;
+        }
+        while (other - same > 1) {
+            const std::int64_t middle = (same + other) / 2;
+            (zone.OffsetAt(middle) == offset ? same : other) = middle;
+        }
+        changes[time = other] = zone.OffsetAt(other);
+    }
+    return changes;
+}
+
+// Those and no others.
+bool Makes(const icu::BasicTimeZone& zone, const changes_t& changes) {
+    double time = 1000.0 * double(changes.begin()->first - 1);
+    icu::TimeZoneTransition next;
+    const bool hasAll = std::ranges::all_of(changes, [&](const auto& change) {
+        const bool isSame =
+            zone.getNextTransition(time, false, next) && next.getTime() == 1000.0 * double(change.first) &&
+            next.getTo()->getRawOffset() + next.getTo()->getDSTSavings() == 1000 * change.second;
+        time = next.getTime();
+        return isSame;
+    });
+    return hasAll && (!zone.getNextTransition(time, false, next) || next.getTime() >= 1000.0 * double(kEnd));
+}
+
+std::unique_ptr<icu::VTimeZone> MakeZone(const icu::UnicodeString& name, int offset, const changes_t& changes,
+                                         UErrorCode& status) {
+    std::map<int, std::vector<UDate>> times; // by offset
+    for (const auto& [time, later] : changes)
+        times[later].push_back(1000.0 * double(time));
+    const int standard = 1000 * std::min(times.begin()->first, offset);
+    icu::RuleBasedTimeZone zone(name, new icu::InitialTimeZoneRule(name, standard, 1000 * offset - standard));
+    for (const auto& [later, starts] : times)
+        zone.addTransitionRule(new icu::TimeArrayTimeZoneRule(name, standard, 1000 * later - standard,
+                                                              starts.data(), int(starts.size()),
+                                                              icu::DateTimeRule::UTC_TIME),
+                               status);
+    zone.complete(status);
+    return std::unique_ptr<icu::VTimeZone>(icu::VTimeZone::createVTimeZoneFromBasicTimeZone(zone, status));
+}
+
+// From behind its BEGIN to its END. Not every program reads offsets with seconds. The library writes a rule's
+// end by the zone's clock, which has to be in UTC.
 PluginNS::CCalNode ReadNode(const std::string& name, std::istringstream& lines) {
+    constexpr std::string_view kUntil = ";UNTIL=";
     PluginNS::CCalNode node(name);
+    int offset = 0;
     for (std::string line; std::getline(lines, line);) {
         boost::trim_right(line);
         const auto colon = line.find(':');
+        if (line.starts_with("TZOFFSETFROM"))
+            offset = ___ParseTimeOffset(line.substr(colon + 1));
+        if (const auto until = line.find(kUntil); until != line.npos && !line.ends_with('Z'))
+            line = line.substr(0, until) + std::string(kUntil) +
+                   to_iso_string(ParseDateTime(line.substr(until + kUntil.size())) -
+                                 boost::posix_time::seconds(offset)) +
+                   "Z";
         if (line == "END:" + name)
             break;
         if (line.starts_with("BEGIN:"))
@@ -72,34 +191,36 @@ PluginNS::CCalNode ReadNode(const std::string& name, std::istringstream& lines) 
 } // namespace
 
 std::optional<own_zone_t> DescribeOwnZone(const boost::posix_time::ptime& utc) {
-    const std::unique_ptr<icu::TimeZone> own(icu::TimeZone::detectHostTimeZone());
-    icu::UnicodeString id, description;
-    const std::unique_ptr<icu::VTimeZone> zone(
-        own && own->useDaylightTime() ? icu::VTimeZone::createVTimeZoneByID(own->getID(id)) : nullptr);
-    UErrorCode status = U_ZERO_ERROR;
-    if (!zone)
+    const std::int64_t since = boost::posix_time::to_time_t(utc) - 366 * kDay; // its last changes count too
+    const icu::UnicodeString name = OwnName();
+    const CZone* const own = FindZone(Utf8(name));
+    const changes_t changes = own ? ListChanges(*own, since) : changes_t();
+    if (changes.empty())
         return std::nullopt;
-    constexpr double kYear = 366 * 86400; // its last changes count too
-    zone->write(1000 * (double(boost::posix_time::to_time_t(utc)) - kYear), description, status);
-    std::string tzid, text;
-    std::istringstream lines(description.toUTF8String(text));
+    UErrorCode status = U_ZERO_ERROR;
+    std::unique_ptr<icu::VTimeZone> zone(icu::VTimeZone::createVTimeZoneByID(name));
+    if (!zone || !Makes(*zone, changes))
+        zone = MakeZone(name, own->OffsetAt(since), changes, status);
+    icu::UnicodeString description;
+    if (zone)
+        zone->write(1000.0 * double(since), description, status);
+    std::istringstream lines(Utf8(description));
     std::string first;
     if (U_FAILURE(status) || !std::getline(lines, first) || !first.starts_with("BEGIN:VTIMEZONE"))
         return std::nullopt;
-    return own_zone_t{id.toUTF8String(tzid), ReadNode("VTIMEZONE", lines)};
+    return own_zone_t{Utf8(name), ReadNode("VTIMEZONE", lines)};
 }
 
 std::optional<boost::posix_time::ptime> NamedZoneToUtc(const std::string& tzid,
                                                        const boost::posix_time::ptime& local) {
-    const auto zone = FindZone(tzid);
-    const auto* const rules = dynamic_cast<const icu::BasicTimeZone*>(zone.get());
-    if (!rules)
+    const CZone* const zone = FindZone(tzid);
+    if (!zone)
         return std::nullopt;
-    std::int32_t standard = 0, daylight = 0; // milliseconds
-    UErrorCode status = U_ZERO_ERROR;
-    rules->getOffsetFromLocal(1000.0 * double(boost::posix_time::to_time_t(local)), UCAL_TZ_LOCAL_FORMER,
-                              UCAL_TZ_LOCAL_FORMER, standard, daylight, status);
-    return local - boost::posix_time::milliseconds(standard + daylight);
+    const std::int64_t shown = boost::posix_time::to_time_t(local);
+    // They differ when the clock is changed about then.
+    const int before = zone->OffsetAt(shown - kDay), after = zone->OffsetAt(shown + kDay);
+    const bool isChanged = zone->OffsetAt(shown - before) != before && zone->OffsetAt(shown - after) == after;
+    return local - boost::posix_time::seconds(isChanged ? after : before);
 }
 
 } // namespace Varnu::ICNS

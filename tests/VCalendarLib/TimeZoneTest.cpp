@@ -92,3 +92,9 @@ TEST(TimeZoneTest, FollowsDaylightTime) {
         EXPECT_EQ(Utc(example.zone, std::string(";TZID=Z:") + example.local), example.utc)
             << example.local << example.zone;
 }
+
+// Both have changed their summer time since the library was made that knows the zones' names.
+TEST(TimeZoneTest, ANamedZoneHasTheSummerTimeOfThisYear) {
+    EXPECT_EQ(Utc("", ";TZID=Africa/Cairo:20260705T090000"), "20260705T060000");
+    EXPECT_EQ(Utc("", ";TZID=\"Central Standard Time (Mexico)\":20260705T090000"), "20260705T150000");
+}

@@ -145,6 +145,21 @@ TEST_F(MeetingTest, ASeriesFallsOnThePersonsDaysInEveryZoneAndComesBackAsItWasWr
     }
 }
 
+// Where governments have brought summer time back, or have done away with it.
+TEST_F(MeetingTest, ASeriesKeepsItsHourWhateverBecomesOfSummerTime) {
+    for (const char* const zone : {"Africa/Cairo", "America/Mexico_City", "America/Nuuk"}) {
+        Live(zone, "2030-01-01", 0);
+        const auto series =
+            Store(Meeting("2030-01-07", "10:00", "11:00",
+                          {{"combo_freq", 1}, {"week_interval", "1"}, {"Mon", true}, {"forever", true}}),
+                  zone);
+        std::set<std::wstring> hours;
+        for (const int start : series->GetStartTimes(0, INT_MAX))
+            hours.insert(MeetingTexts::Clock(start));
+        EXPECT_THAT(hours, ElementsAre(L"10:00")) << zone;
+    }
+}
+
 TEST_F(MeetingTest, ASeriesBeginsWithItsFirstOccurrence) {
     rule_record_t rule{{"combo_freq", 1}, {"week_interval", "2"},   {"Mon", true},
                        {"Wed", true},     {"radio_end_date", true}, {"end_date", "2030-07-31"}};

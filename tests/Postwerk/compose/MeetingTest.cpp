@@ -160,6 +160,23 @@ TEST_F(MeetingTest, ASeriesKeepsItsHourWhateverBecomesOfSummerTime) {
     }
 }
 
+// Of whole days it has to be a day.
+TEST_F(MeetingTest, OtherProgramsCanReadWhereASeriesEnds) {
+    auto meeting = Meeting("2030-07-02", "10:00", "11:00",
+                           {{"every_fewdays", true},
+                            {"day_interval", "1"},
+                            {"radio_end_date", true},
+                            {"end_date", "2030-07-04"}});
+    for (const auto& [isWholeDay, end] : {std::pair(false, "20300704T080001Z;"), {true, "20300704;"}}) {
+        meeting.fullDay = isWholeDay;
+        meeting.rule["bFullDay"] = isWholeDay;
+        const auto part = Part(meeting);
+        Check(part);
+        EXPECT_THAT(part->GetContent(), HasSubstr(std::string("UNTIL=") + end));
+        EXPECT_THAT(Store(meeting)->GetStartTimes(0, INT_MAX), SizeIs(3));
+    }
+}
+
 TEST_F(MeetingTest, ASeriesBeginsWithItsFirstOccurrence) {
     rule_record_t rule{{"combo_freq", 1}, {"week_interval", "2"},   {"Mon", true},
                        {"Wed", true},     {"radio_end_date", true}, {"end_date", "2030-07-31"}};

@@ -41,13 +41,17 @@ int IndexOf(const std::set<int>& values, const rule_items_t& items) {
     return found == items.end() ? 0 : int(found - items.begin());
 }
 
-// Just after the last day's occurrence has begun.
-int Until(const CRecordReader& rule, int lastDay) {
-    const std::int64_t midnight = std::int64_t(lastDay) * LocalDays::kSeconds;
+// Just after the last day's occurrence has begun. Of whole days it is the day itself: other programs may
+// refuse a time there, or look up in their own zone what day it is.
+std::string Until(const CRecordReader& rule, int lastDay) {
+    const std::string midnight =
+        TimeHelper::GetUtcString(LocalDays::ClampTime(std::int64_t(lastDay) * LocalDays::kSeconds));
     int start = 0;
-    if (rule.Is("bFullDay") || !TimeHelper::ConvertTime(rule.String("st_time"), start))
-        return LocalDays::ClampTime(midnight);
-    return LocalDays::TimeAt(lastDay, start) + 1;
+    if (rule.Is("bFullDay"))
+        return midnight.substr(0, 8);
+    if (!TimeHelper::ConvertTime(rule.String("st_time"), start))
+        return midnight;
+    return TimeHelper::GetUtcString(LocalDays::TimeAt(lastDay, start) + 1);
 }
 
 bool ConvertDays(const CEMailMeetingRuleInfo& rule, rule_record_t& record) {
@@ -111,7 +115,7 @@ bool CCalendarRuleForm::GetIcalRule(const rule_record_t& record, std::string& te
         const auto lastDay = LocalDays::Parse(rule.String("end_date"));
         if (!lastDay)
             return false;
-        parts["UNTIL"] = TimeHelper::GetUtcString(Until(rule, *lastDay));
+        parts["UNTIL"] = Until(rule, *lastDay);
     }
 
     const auto onDay = [&](const char* day) {

@@ -124,6 +124,8 @@ rule_info_ptr CEMailMeetingInfo::GetRule() {
         const auto manager = CMeetingManager::Of(GetContext());
         m_rule = manager ? manager->GetRule(GetMeetingId()) : nullptr;
     }
+    if (*m_rule)
+        (*m_rule)->FollowZone();
     return *m_rule;
 }
 

@@ -71,9 +71,9 @@ void CEMailMeetingRuleInfo::__Init() {
     }
 }
 
-// Whole days begin when the person's do, who may travel.
-void CEMailMeetingRuleInfo::__FollowZone() {
-    if (!m_allDay || LocalDays::StartHere(m_row->start) == m_start)
+// Whole days begin when the person's do, who may travel. All others may fall on another day there.
+void CEMailMeetingRuleInfo::FollowZone() {
+    if (m_allDay ? LocalDays::StartHere(m_row->start) == m_start : LocalDays::Of(m_start) == m_localDay)
         return;
     m_times.clear();
     __Init();
@@ -169,7 +169,7 @@ bool CEMailMeetingRuleInfo::CanOccur(int from, int to) const {
 }
 
 std::set<int> CEMailMeetingRuleInfo::GetStartTimes(int from, int to) {
-    __FollowZone();
+    FollowZone();
     if (!CanOccur(from, to))
         return {};
     __SetTimes(to);

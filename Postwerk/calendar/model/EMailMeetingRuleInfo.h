@@ -14,6 +14,9 @@ public:
 
     explicit CEMailMeetingRuleInfo(const row_t& row);
 
+    // To the days of where the person is by now. CEMailMeetingInfo::GetRule has done it.
+    void FollowZone();
+
     // Of the occurrences that begin before `to` and end after `from`.
     std::set<int> GetStartTimes(int from, int to);
     // False when it has certainly none there.
@@ -38,7 +41,6 @@ public:
 
 private:
     void __Init();
-    void __FollowZone();
     void __SetTimes(int to);
     void __Change(std::set<int>& starts, int from, int to);
     std::int64_t __StartOn(std::int64_t day) const;

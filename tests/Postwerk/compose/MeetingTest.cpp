@@ -643,6 +643,18 @@ TEST_F(MeetingTest, AnAppointmentThatIsEditedOnAJourneyStaysAtItsTime) {
     EXPECT_EQ(MeetingTexts::DateAndClock(days[0].meeting->GetStartTime()), L"2030-07-01 05:00");
 }
 
+// An update would add the day by which the zones differ.
+TEST_F(MeetingTest, ASeriesIsToldByTheDaysOfWhereThePersonIs) {
+    const auto series = Store(Meeting("2030-07-03", "04:05", "05:00",
+                                      {{"every_fewdays", true},
+                                       {"day_interval", "1"},
+                                       {"radio_end_date", true},
+                                       {"end_date", "2030-07-05"}}));
+    EXPECT_THAT(series->GetDisplayRuleStr(), HasSubstr("从 2030-07-03 到 2030-07-05"));
+    Live("Pacific/Honolulu", "2030-07-01", 0);
+    EXPECT_THAT(series->GetDisplayRuleStr(), HasSubstr("从 2030-07-02 到 2030-07-04"));
+}
+
 TEST_F(MeetingTest, TheTabKeyGoesThroughAnAppointmentFromTopToBottom) {
     Editor::CreateNewAppointment(context, -1, -1);
     Compose window;

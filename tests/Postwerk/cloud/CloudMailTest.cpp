@@ -14,6 +14,7 @@
 #include <gmock/gmock.h>
 
 #include <regex>
+#include <set>
 
 using namespace Varnu::PluginNS;
 using namespace ZQ::Testing;
@@ -42,9 +43,13 @@ protected:
     // Its upload goes on without a window when the store's fault ends.
     void AttachFileThatStallsOnItsWay(const Compose& window) const {
         MakeRandomFile("large.bin", kLimit + 1, 6);
+        AttachFilesThatStallOnTheirWay(window, {"large.bin"});
+    }
+    void AttachFilesThatStallOnTheirWay(const Compose& window,
+                                        const std::vector<std::filesystem::path>& files) const {
         store.SetFault("part1 stall");
         AnswerMessageBox(ZQ::UI::AnswerYes);
-        window.Attach({"large.bin"});
+        window.Attach(files);
         ASSERT_TRUE(WaitFor([&] { return FindInWindows("progress_text"); }));
         FindInWindows("progress_text")->GetWindow()->Close(1);
         ASSERT_TRUE(WaitFor([&] { return !FindInWindows("progress_text"); }));
@@ -152,6 +157,55 @@ TEST_F(CloudMailTest, ADraftWhoseWindowIsClosedMeanwhileGetsItsLink) {
     EXPECT_FALSE(hasLink());
     store.SetFault("");
     EXPECT_TRUE(WaitFor(hasLink));
+}
+
+TEST_F(CloudMailTest, TwoFilesOfOneNameHaveALinkEachInADraftWhoseWindowIsClosed) {
+    std::set<std::string> contents;
+    for (const std::string folder : {"first", "second"}) {
+        std::filesystem::create_directory(folder);
+        contents.insert(MakeRandomFile(folder + "/C0001.MP4", kLimit + 1, unsigned(folder.size())));
+    }
+    Compose window(account->GetContext());
+    AttachFilesThatStallOnTheirWay(window, {"first/C0001.MP4", "second/C0001.MP4"});
+    window.Close(ZQ::UI::AnswerYes);
+    store.SetFault("");
+    std::set<std::string> linked;
+    ASSERT_TRUE(WaitFor([&] {
+        return std::ranges::none_of(window.Stored()->GetAttachmentList(),
+                                    [](const auto& file) { return file->IsAwaited(); });
+    }));
+    for (const auto& file : window.Stored()->GetAttachmentList()) {
+        IEMailCloudFormat::record_t record;
+        ASSERT_TRUE(IEMailCloudFormat::Load(record, file->GetContent()));
+        linked.insert(Fetch(std::get<3>(record)));
+    }
+    EXPECT_TRUE(linked == contents);
+}
+
+TEST_F(CloudMailTest, ADraftThatIsOpenedAgainMeanwhileGetsItsLinkInItsWindow) {
+    Compose window(account->GetContext());
+    AttachFileThatStallsOnItsWay(window);
+    window.Close(ZQ::UI::AnswerYes);
+    IEMailEditorAction::ShowEditorForDraft(account->GetContext(), window.Stored());
+    Compose second;
+    store.SetFault("");
+    ASSERT_TRUE(WaitFor([&] { return !second->GetFileList().at(0)->IsAwaited(); }));
+    second.Press("tab_save_draft");
+    EXPECT_FALSE(second.Stored()->GetAttachmentList().at(0)->IsAwaited());
+}
+
+TEST_F(CloudMailTest, ADraftThatGoesToAnotherAccountMeanwhileGetsItsLink) {
+    const ServerAccount other(imap, "other." + me, &smtp);
+    Compose window(account->GetContext());
+    AttachFileThatStallsOnItsWay(window);
+    Click(window["btn_email_account"]);
+    ASSERT_TRUE(PickFromMenu(MenuTitles().back()));
+    ASSERT_TRUE(WaitFor([&] { return window.StoredIn(other.GetContext()) != nullptr; }));
+    window.Close();
+    ASSERT_FALSE(window->IsOpen());
+    store.SetFault("");
+    EXPECT_TRUE(WaitFor(
+        [&] { return !window.StoredIn(other.GetContext())->GetAttachmentList().at(0)->IsAwaited(); }));
 }
 
 TEST_F(CloudMailTest, OnlyAFileAboveTheLimitIsOfferedAndOnlyWithAStore) {

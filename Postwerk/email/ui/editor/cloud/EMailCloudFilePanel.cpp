@@ -6,6 +6,7 @@
 #include "DllUIWrapper/helper/DllUtils.h"
 #include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
+#include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/protocol/EMailCloudFormat.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
@@ -53,17 +54,25 @@ public:
     }
 };
 
-// For a draft whose window has closed meanwhile.
-void LinkInStored(const boost::shared_ptr<CEMailContext>& context, const std::string& draftId,
-                  const items_t& items) {
-    if (const auto drafts = EMailNS::CEMailDraftManager::Of(context))
-        drafts->Change(draftId, [&](CEMailDraftItemInfo& draft) {
-            for (const auto& file : draft.GetAttachmentList())
-                for (const CCloudFileItemWrapper& item : items)
-                    if (file->IsAwaited() && file->GetName() == item.GetName())
-                        file->SetContent(item.ToJson());
-        });
+// For a draft whose window has closed meanwhile. It may have gone to another account before that.
+void LinkInStored(const std::string& draftId, const items_t& items) {
+    for (const auto& context : G::ContextManager()->GetList())
+        if (const auto drafts = EMailNS::CEMailDraftManager::Of(context))
+            drafts->Change(draftId, [&](CEMailDraftItemInfo& draft) {
+                const auto& files = draft.GetAttachmentList();
+                for (const CCloudFileItemWrapper& item : items) {
+                    // Another file may have the same name, and a link of its own.
+                    const auto awaited = std::ranges::find_if(files, [&](const auto& file) {
+                        return file->IsAwaited() && file->GetName() == item.GetName();
+                    });
+                    if (awaited != files.end())
+                        (*awaited)->SetContent(item.ToJson());
+                }
+            });
 }
+
+// Of the window that shows the draft, by its id.
+std::map<std::string, boost::weak_ptr<CEMailCloudFilePanel>> g_panels;
 
 } // namespace
 
@@ -84,6 +93,8 @@ void CEMailCloudFilePanel::Init(UI::CXmlForm* form, IEMailEditorCloudAction* act
     m_form = form;
     m_action = action;
     m_draftId = draftId;
+    std::erase_if(g_panels, [](const auto& entry) { return entry.second.expired(); });
+    g_panels[draftId] = weak_from_this();
     m_button.Attach(form->FindControl("tb_cloudfile"), [this] { BtnCloudFile(); });
     m_button.SetVisible(IsAvailable());
 }
@@ -111,13 +122,13 @@ void CEMailCloudFilePanel::DoUpload(const std::vector<std::wstring>& paths) {
         awaited.back()->SetFullPath(path);
     }
     m_action->OnAddCloudFileList(awaited);
-    const auto done = [weak = weak_from_this(), context = GetContext(),
-                       id = m_draftId](const items_t& items) {
-        const auto self = weak.lock();
-        if (self && self->m_form->GetNativeWindow())
-            self->__OnUploaded(items);
+    // The draft may have been closed meanwhile, and opened again.
+    const auto done = [id = m_draftId](const items_t& items) {
+        const auto panel = g_panels[id].lock();
+        if (panel && panel->m_form->GetNativeWindow())
+            panel->__OnUploaded(items);
         else
-            LinkInStored(context, id, items);
+            LinkInStored(id, items);
     };
     CMiniComPointerT<IDllList> files;
     DllUtils::WStringListToDllList(paths, files.Receive());

@@ -4,6 +4,8 @@
 #include "Postwerk/addrbook/model/ContactPerson.h"
 #include "libvcard/VCardHelper.h"
 
+#include <boost/algorithm/string.hpp>
+
 #include <span>
 
 namespace Varnu::PluginNS {
@@ -34,16 +36,37 @@ void ReadFields(const VCard4& card, Property property, const std::vector<field_t
             details.*fields[i] = values[i];
 }
 
+bool HasDefaultMark(const VCard4::ContentLine& line) {
+    return line.valueForParameter(Parameter::PREF) == "1";
+}
+
+// As telephones write it: "HOME;PREF", "TYPE=pref" or "TYPE=home,pref".
+bool HasOldDefaultMark(const VCard4::ContentLine& line) {
+    const std::string text = AsciiText::Lower(line.toString());
+    std::vector<std::string> words;
+    boost::split(words, text.substr(0, text.find(':')), boost::is_any_of(";=,\""));
+    return std::ranges::count(words, "pref") > 0;
+}
+
 Details::rows_t ReadRows(const VCard4& card, Property property, type_names_t types) {
     Details::rows_t rows;
     const auto lines = card.contentLinesForProperty(property);
+    const auto isDefault = std::ranges::any_of(lines, HasDefaultMark) ? HasDefaultMark : HasOldDefaultMark;
     for (std::size_t i = 0; i < std::min(rows.size(), lines.size()); ++i) {
         const auto type =
             std::ranges::find(types, AsciiText::Lower(lines[i].valueForParameter(Parameter::TYPE)));
         rows[i] = {lines[i].propertyValue(), type == types.end() ? 0 : int(type - types.begin()),
-                   lines[i].valueForParameter(Parameter::PREF) == "1"};
+                   isDefault(lines[i])};
     }
     return rows;
+}
+
+// The card doesn't keep the order in which the first address was the one to write to.
+void MarkFirstWithoutDefault(Details::rows_t& rows) {
+    const auto isFilled = [](const Details::row_t& row) { return !row.value.empty(); };
+    const auto isDefault = [&](const Details::row_t& row) { return isFilled(row) && row.isDefault; };
+    if (std::ranges::count_if(rows, isFilled) > 1 && std::ranges::none_of(rows, isDefault))
+        std::ranges::find_if(rows, isFilled)->isDefault = true;
 }
 
 // Each step leaves a property alone that the card has and the person did not change.
@@ -89,7 +112,7 @@ public:
                 line.setPropertyValue(AsciiText::Lower(row.value));
             if (row.type != before.type)
                 line.addParameter(Parameter::TYPE, types[row.type]);
-            if (row.isDefault != before.isDefault)
+            if (row.isDefault != HasDefaultMark(line))
                 line.addParameter(Parameter::PREF, row.isDefault ? "1" : "");
             byValue.insert_or_assign(AsciiText::Lower(row.value), line);
         }
@@ -136,7 +159,10 @@ CContactCardText::CContactCardText(const CContactPerson& person) {
 }
 
 std::string CContactCardText::Write(const contact_details_t& details) const {
-    CCardWriter writer(m_card, m_details, details);
+    Details now = details;
+    if (now.emails != m_details.emails)
+        MarkFirstWithoutDefault(now.emails);
+    CCardWriter writer(m_card, m_details, now);
     writer.Rows(Property::EMAIL, &Details::emails, kEmailTypes);
     writer.Value(Property::BDAY, &Details::birthday, "text");
     writer.Rows(Property::TEL, &Details::phones, kPhoneTypes);

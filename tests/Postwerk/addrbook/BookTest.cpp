@@ -216,6 +216,21 @@ TEST(AddressBook, MailGoesToTheFirstAddressOfACardThatMarksNone) {
     EXPECT_EQ(DefaultAddress(*zoe), "zoe@new.example");
 }
 
+// Whichever version of the format says so.
+TEST(AddressBook, MailGoesToTheAddressThatATelephoneHasMarked) {
+    const StoreAccount me;
+    const auto zoe = Book(me.Context()).Add("Zoe", {"old@x.org", "zoe@x.org"});
+    for (const std::string mark : {"HOME;PREF", "type=INTERNET;type=HOME;type=pref", "TYPE=home,pref"}) {
+        zoe->SetExtInfo("BEGIN:VCARD\r\nEMAIL;WORK:old@x.org\r\nEMAIL;" + mark + ":zoe@x.org\r\nEND:VCARD");
+        EXPECT_EQ(DefaultAddress(*zoe), "zoe@x.org") << mark;
+        const CContactCardText card(*zoe);
+        auto details = card.GetDetails();
+        std::swap(details.emails[0].isDefault, details.emails[1].isDefault);
+        zoe->SetExtInfo(card.Write(details));
+        EXPECT_EQ(DefaultAddress(*zoe), "old@x.org") << mark;
+    }
+}
+
 TEST(AddressBook, ANewCardHasItsLinesInOrderAndEscaped) {
     contact_details_t details;
     details.familyName = "Li;Wu";

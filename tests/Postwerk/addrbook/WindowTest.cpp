@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
+#include "Postwerk/addrbook/model/ContactDetails.h"
 #include "Postwerk/addrbook/store/ContactDBManager.h"
 #include "Postwerk/addrbook/ui/ABModuleMain.h"
 #include "Postwerk/addrbook/ui/edit/ContactLabelEditor.h"
@@ -179,6 +180,30 @@ TEST_F(Contacts, ANewNameIsShownAsItsLanguageWritesIt) {
     }
     ZQ::Testing::Click(Opened("btn_cancel"));
     EXPECT_TRUE(Closed("family_name_input"));
+}
+
+// Whichever comes first by alphabet.
+TEST_F(Contacts, MailGoesToTheAddressInTheFirstRowUntilAnotherIsMarked) {
+    const auto enter = [&](const std::vector<const wchar_t*>& addresses) {
+        for (const std::string field = "email_address_input"; int i : {0, 1, 2})
+            Opened((field + std::to_string(i)).c_str())->SetText(addresses[i]);
+        ZQ::Testing::Click(Opened("btn_save"));
+        ASSERT_TRUE(Closed("family_name_input"));
+        book.Settle();
+    };
+    Click("btn_add_new_contact");
+    Opened("family_name_input")->SetText(L"Zoe");
+    enter({L"zoe@x.org", L"former@x.org", L""});
+    const auto zoe = book.persons->GetContactPersonByAddr("zoe@x.org");
+    ASSERT_TRUE(zoe);
+    EXPECT_EQ(DefaultAddress(*zoe), "zoe@x.org");
+
+    Import("BEGIN:VCARD\nFN:Yan\nN:Yan;;;;\nEMAIL:yan@x.org\nEMAIL:old@x.org\nEND:VCARD\n");
+    const auto yan = book.persons->GetContactPersonByAddr("yan@x.org");
+    EXPECT_EQ(DefaultAddress(*yan), "yan@x.org");
+    Edit(L"Yan");
+    enter({L"yan@x.org", L"old@x.org", L"home@x.org"});
+    EXPECT_EQ(DefaultAddress(*yan), "yan@x.org");
 }
 
 TEST_F(Contacts, ANewOneIsShownWhenItIsSaved) {

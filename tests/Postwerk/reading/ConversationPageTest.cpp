@@ -170,15 +170,16 @@ TEST_F(ConversationPage, MarksWhatASearchFoundAlsoInAQuote) {
 // Office programs and websites head it like an earlier mail of the talk.
 TEST_F(ConversationPage, ShowsWhatAMailPassesOn) {
     const std::string text = Html("<p>See:</p><div data-quoted>From: Ann</div>");
-    const int question = Add(text, "New question"), forward = Add(text, "FW: Rent"),
-              answer = Add(text, "AW: Rent");
-    SetReferences(forward);
-    SetReferences(answer);
     const Pane pane(account.Context());
-    for (const int mail : {question, forward, answer}) {
+    const auto showsIt = [&](int mail) {
         pane.ShowMail(mail);
-        EXPECT_EQ(pane.page.Eval("frames()[0].body.innerText.includes('Ann')"),
-                  mail == answer ? "false" : "true");
+        return pane.page.Eval("frames()[0].body.innerText.includes('Ann')");
+    };
+    EXPECT_EQ(showsIt(Add(text, "New question")), "true");
+    for (const std::string mark : {"FW", "I", "ENC", "VB", "İLT", "AW"}) {
+        const int mail = Add(text, mark + ": Rent");
+        SetReferences(mail);
+        EXPECT_EQ(showsIt(mail), mark == "AW" ? "false" : "true") << mark;
     }
 }
 

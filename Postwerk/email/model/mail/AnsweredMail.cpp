@@ -20,8 +20,10 @@ namespace {
 
 using addresses_t = std::set<std::string>;
 
+// As mail programs write them in their languages.
 constexpr std::string_view kForwardMarks[] = {
-    "fw:", "fwd:", "wg:", "tr:", "rv:", "转发:", "转发：", "轉寄:", "轉寄："};
+    "fw:",     "fwd:",        "wg:",  "tr:",  "rv:",  "i:",   "enc:",  "pd:",    "vb:",   "vs:",   "vl:",
+    "doorst:", "továbbítás:", "İlt:", "İLT:", "ilt:", "ΠΡΘ:", "转发:", "转发：", "轉寄:", "轉寄："};
 
 bool HasForwardMark(const CEMailHeader& header) {
     const std::string subject = AsciiText::Lower(boost::trim_copy(Utf8(header.GetSubject())));

@@ -5,6 +5,7 @@
 #include <unicode/brkiter.h>
 #include <unicode/bytestream.h>
 #include <unicode/casemap.h>
+#include <unicode/normalizer2.h>
 
 #include <algorithm>
 #include <memory>
@@ -88,10 +89,18 @@ void EraseBehindFirst(std::string& token, std::string_view part) {
     token.resize(kept);
 }
 
-// A name with an apostrophe is found however that is written, and without it.
+// A name with an apostrophe is found however that is written, and without it, and so is one whose letters and
+// accents stand apart, as in the names of a Mac's files.
 bool Fold(std::string_view word, std::string& token) {
     UErrorCode error = U_ZERO_ERROR;
     token.clear();
+    std::string composed;
+    if (std::ranges::any_of(word, [](char c) { return c & 0x80; })) {
+        icu::StringByteSink<std::string> sink(&composed);
+        icu::Normalizer2::getNFCInstance(error)->normalizeUTF8(
+            0, {word.data(), static_cast<int>(word.size())}, sink, nullptr, error);
+        word = composed;
+    }
     icu::StringByteSink<std::string> folded(&token);
     icu::CaseMap::utf8Fold(0, {word.data(), static_cast<int>(word.size())}, folded, nullptr, error);
     for (const std::string_view quote : {"'", "\"", "’"})

@@ -92,6 +92,24 @@ TEST_F(FullTextTest, FindsByWordChineseWordAndAddress) {
         EXPECT_EQ(Search(conditions), ids) << testing::PrintToString(conditions);
 }
 
+TEST_F(FullTextTest, FindsWhatIsTypedInAnotherWayThanItIsWritten) {
+    AddHeader("1", {"Angebot_Halle_Nord",
+                    "",
+                    "",
+                    "",
+                    "",
+                    {"U\u0308bersicht.pdf", "\u1107\u1169\u1100\u1169\u1109\u1165.pdf"},
+                    30});
+    index->AddItem("1", "Das ist _wichtig_.Danach folgt www.firma-nord.example am 20.12.2026.");
+    AddHeader("2", {"Счёт", "", "", "", "", {"Русскии\u0306.pdf"}, 20});
+    Restart();
+    for (const char* word : {"halle", "übersicht", "보고서", "wichtig", "danach", "firma-nord", "2026"})
+        EXPECT_EQ(Search({{"keyword", word}}), Ids{"1"}) << word;
+    for (const char* word : {"счет", "счёт", "русский", "русскии\u0306"})
+        EXPECT_EQ(Search({{"keyword", word}}), Ids{"2"}) << word;
+    EXPECT_EQ(Search({{"subject", "halle"}, {"attachment", "übersicht pdf"}}), Ids{"1"});
+}
+
 // Whether the changes share a transaction or not.
 TEST_F(FullTextTest, LaterChangesOfAMailKeepWhatTheyDoNotName) {
     for (const bool apart : {false, true}) {

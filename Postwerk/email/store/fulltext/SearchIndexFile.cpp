@@ -9,6 +9,8 @@
 
 #include <algorithm>
 #include <boost/algorithm/string/join.hpp>
+#include <boost/algorithm/string/replace.hpp>
+#include <cctype>
 #include <ranges>
 
 namespace Varnu::PluginNS {
@@ -23,6 +25,27 @@ constexpr char kCreateTable[] =
     "attList TEXT,subject TEXT,content TEXT,tokenize=icu zh_CN,notindexed=emailid,"
     "notindexed=display_priority);";
 
+// With the parts of what is one word to the index, as "_" and a forgotten blank join them, and with "ё" as
+// most people type it.
+std::string WithOtherForms(const std::string& text) {
+    constexpr std::string_view kBlanks = " \t\r\n";
+    std::string forms;
+    for (std::size_t start = 0, end = 0; start < text.size(); start = end + 1) {
+        end = std::min(text.find_first_of(kBlanks, start), text.size());
+        std::string word = text.substr(start, end - start);
+        for (std::size_t i = 0; i < word.size(); ++i) {
+            const unsigned char next = i + 1 < word.size() ? word[i + 1] : ' ';
+            if (word[i] == '_' || (word[i] == '.' && (next >= 0x80 || std::isalnum(next))))
+                word[i] = ' ';
+        }
+        boost::replace_all(word, "ё", "е");
+        boost::replace_all(word, "Ё", "Е");
+        if (text.compare(start, end - start, word) != 0)
+            forms += "\n" + word;
+    }
+    return text + forms;
+}
+
 // A row of the full-text table.
 struct CEMailSearchBean {
     void TableMetaInfo(ZQ::ORM::IColumnVisitor& visitor) {
@@ -35,22 +58,17 @@ struct CEMailSearchBean {
 
     void Take(const index_change_t& change) {
         if (change.text)
-            content = *change.text;
+            content = WithOtherForms(*change.text);
         if (!change.header)
             return;
-        subject = change.header->subject;
+        subject = WithOtherForms(change.header->subject);
         fromName = change.header->fromName;
         fromMail = change.header->fromMail;
         toMail = change.header->toMail;
         ccMail = change.header->ccMail;
         display_priority = change.header->display_priority;
-        if (change.header->attList.empty())
-            return;
-        attList = boost::join(change.header->attList, "\n");
-        std::string apart = attList; // in a file's name, these signs divide words
-        std::ranges::replace(apart, '_', ' ');
-        std::ranges::replace(apart, '.', ' ');
-        attList += "\n" + apart;
+        if (!change.header->attList.empty())
+            attList = WithOtherForms(boost::join(change.header->attList, "\n"));
     }
 
     std::string subject, content, fromName, fromMail, toMail, ccMail, attList;

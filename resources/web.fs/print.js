@@ -38,7 +38,9 @@ const markPlainText = () => body.classList.toggle('plain', !body.querySelector('
 function fitPaper() {
     const paper = 650;
     body.style.width = 0;
-    body.style.setProperty('--fit', Math.min(1, paper / body.scrollWidth));
+    // What reads from the right runs out to the left, which counts only where all reads so.
+    const widths = ['rtl', 'ltr'].map(side => (body.dir = side, body.scrollWidth));
+    body.style.setProperty('--fit', Math.min(1, paper / Math.max(...widths)));
     body.style.width = '';
 }
 

@@ -26,6 +26,7 @@ const START = `<!DOCTYPE html><base target="_blank"><meta name="referrer" conten
     html { overflow: auto hidden; color-scheme: var(--scheme); }
     html.endless { overflow-y: auto; }
     body { display: flow-root; margin: 0; color: var(--text); font: var(--font_body); line-height: 1.57; overflow-wrap: break-word; }
+    :where(.zorvan-mail:not([dir])) { direction: ltr; }
     :where(html:not(.paper) a[href]) { color: var(--link); }
     :where(html:not(.paper) .zorvan-mail > :first-child) { margin-top: 0; }
     :where(html:not(.paper) .zorvan-mail > :last-child) { margin-bottom: 0; }
@@ -216,6 +217,7 @@ export class MailFrame {
         if (isNewWidth) {
             this.#limitPictures(width);
             this.#body.style.zoom = '';
+            this.#takeSide();
         }
         // A picture that comes late may need more room.
         if (this.#root.scrollWidth > width && !isNewWidth && !again && this.#body.style.zoom !== String(SMALLEST_ZOOM))
@@ -225,6 +227,14 @@ export class MailFrame {
         if (isNewWidth || again || !this.#isRestless)
             this.#fitHeight();
         this.#drawMarks();
+    }
+
+    // What reads from the right and is too wide runs out to the left. Only a frame that reads so, too, knows of that.
+    #takeSide() {
+        if (!this.#body.querySelector('[dir=rtl i], [style*="direction:rtl" i]'))
+            return;
+        const [toRight, toLeft] = ['ltr', 'rtl'].map(side => (this.#root.dir = side, this.#root.scrollWidth));
+        this.#root.dir = toLeft < toRight ? 'ltr' : 'rtl';
     }
 
     #limitPictures(width) {

@@ -60,6 +60,30 @@ TEST_F(MailBody, StaysReadableWhereABoxIsTooWideAtAnySize) {
     EXPECT_TRUE(pane.page.Becomes(kFitsItsFrame));
 }
 
+// There the end of a line is what would be cut.
+TEST_F(MailBody, IsWholeAlsoWhereItReadsFromTheRight) {
+    const std::string table = "<table width=\"900\"><tr><td>סכום</td><td id=\"sum\">1200</td></tr></table>";
+    const Pane pane(account.Context());
+    for (const std::string& html :
+         {"<div dir=\"rtl\">" + table + "</div>", "<div style=\"direction:rtl\">" + table + "</div>",
+          "<p dir=\"rtl\">שלום</p><p>hello</p>" + table}) {
+        const int mail = Add(Html(html));
+        pane.ShowMail(mail);
+        pane.page.Eval("frames()[0].getElementById('sum').scrollIntoView({inline: 'nearest'})");
+        EXPECT_EQ(pane.page.Eval("(({left, right}) => left >= 0 && right * frames()[0].body.style.zoom <= "
+                                 "$('iframe').clientWidth)(frames()[0].getElementById('sum')"
+                                 ".getBoundingClientRect())"),
+                  "true")
+            << html;
+        Varnu::PluginNS::EMailPrintFormAction::Print(account.Context(),
+                                                     account.Services().EMailInfoManager()->GetEMail(mail));
+        const auto window = WindowWithId("email_print");
+        EXPECT_TRUE(PageProbe(window->FindControl("viewer"))
+                        .Becomes("$('.print-body')?.style.getPropertyValue('--fit') < 0.8"));
+        window->Close(1);
+    }
+}
+
 TEST_F(MailBody, ShowsAPictureAsWideAsTheTableThatItHeads) {
     const Pane pane(account.Context());
     pane.ShowMail(

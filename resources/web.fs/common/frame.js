@@ -47,7 +47,7 @@ const START = `<!DOCTYPE html><base target="_blank"><meta name="referrer" conten
 // A picture named "body" would stand in for the document's own member of that name.
 const member = (document, name) => Reflect.get(Document.prototype, name, document);
 
-export const hasOwnColors = html => !isPlainText(html) && /[\s;"{](?:color|bgcolor|background(?:-color|-image)?)\s*[:=]/i.test(html);
+export const hasOwnColors = html => !isPlainText(html) && /[\s;"{](?:(?:-webkit-text-fill-)?color|bgcolor|background(?:-color|-image)?)\s*[:=]/i.test(html);
 
 // The key of a mail's part, from its address.
 function partOf(address) {

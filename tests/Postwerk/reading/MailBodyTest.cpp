@@ -153,6 +153,8 @@ TEST_F(MailBody, TakesTheDarkLookUnlessItHasColoursOfItsOwn) {
     EXPECT_TRUE(groundReachesUnderTheScrollBar(0x1b1e23));
     SetDarkLook(false);
     EXPECT_TRUE(groundReachesUnderTheScrollBar(0xf5f6f8));
+    pane.ShowMail(Add(Html("<p style=\"-webkit-text-fill-color:#000\">Black on any ground</p>")));
+    EXPECT_EQ(pane.page.Eval("frames()[0].documentElement.classList.contains('paper')"), "true");
 }
 
 TEST_F(MailBody, ShowsEachAccountItsOwnPictures) {

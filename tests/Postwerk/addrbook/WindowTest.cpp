@@ -357,6 +357,24 @@ TEST_F(Contacts, TwoDialogsAddToTheSameGroup) {
     EXPECT_THAT(members(), testing::UnorderedElementsAre("ann@x.org", "bob@x.org", "cleo@x.org"));
 }
 
+TEST_F(Contacts, WhoeverIsSearchedForIsChosenByKeysAlone) {
+    for (const char* name : {"Ann", "Bob"})
+        book.Add(name, {std::string(name) + "@x.org"});
+    book.data->CreateLabel("Team", {"cleo@x.org"});
+    book.Settle();
+    ZQ::Testing::Click(rows[L"Team"]);
+    EXPECT_SOON(Shown("contact_group_number"), L"[1]");
+    Click("btn_add_email_address");
+    Opened("select_list");
+    Settle();
+    Type(L"bob");
+    for (const int key : {ZQ::Types::KeyTab, ZQ::Types::KeyDown, ZQ::Types::KeyReturn})
+        PressKey(key);
+    ZQ::Testing::Click(Opened("btn_ok"));
+    ASSERT_TRUE(Closed("select_list"));
+    EXPECT_SOON(Rows(Control("member_list"), "member_email").Titles(), Texts{L"bob@x.org", L"cleo@x.org"});
+}
+
 TEST_F(Contacts, TheSmallDialogsMakeAContactAndNameASection) {
     UI::INewContactFormAction::CreateNewContactForm(book.context);
     Opened("contact_name")->SetText(L"Ann");

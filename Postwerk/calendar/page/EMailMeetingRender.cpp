@@ -148,6 +148,7 @@ void CEMailMeetingRender::GetJson(Json::object& card) const {
     card["address"] = meeting->GetAddress();
     card["method"] = method;
     card["isOneOfSeries"] = isOneOfSeries;
+    card["isInCalendar"] = !meeting->IsDeleted();
     card["hasConflict"] = !MeetingConflicts::Find(GetContext(), m_meetingId).empty();
     card["latestEmailId"] = meeting->GetEMailRecordId();
     card["isAppointment"] = meeting->IsAppointment();

@@ -821,6 +821,28 @@ TEST_F(ConversationPage, ShowsTheDayThatAMailAboutASeriesMeansAndAnswersForNoOth
                 testing::AllOf(HasSubstr("2037-03-16"), HasSubstr("has been cancelled")));
 }
 
+TEST_F(ConversationPage, OffersToRemoveACancelledMeetingOnlyWhileItLiesInTheCalendar) {
+    const int invitation = Add("Monday"), cancellation = AddAnswer(invitation, "ill", "ann@example.org");
+    const auto tell = [&](int mailId, const std::string& method) {
+        account.Services().EMailSyncToDbLoop()->ASyncCalendarSaved(
+            mailId, "invitation" + std::to_string(mailId),
+            boost::make_shared<std::string>(
+                "BEGIN:VCALENDAR\nMETHOD:" + method +
+                "\nBEGIN:VEVENT\nUID:kickoff\nORGANIZER:mailto:ann@example.org\n"
+                "DTSTART:20370302T100000Z\nDTEND:20370302T110000Z\nEND:VEVENT\nEND:VCALENDAR"),
+            {});
+        StoreAccount::Settle();
+    };
+    tell(invitation, "REQUEST");
+    account.Services().EMailSyncToDbLoop()->ASyncUpdateMeetingMethod("kickoff", "CANCEL");
+    StoreAccount::Settle();
+    const Pane pane(account.Context());
+    pane.ShowMail(invitation, inbox, {invitation});
+    EXPECT_TRUE(pane.page.Becomes("$$('.mail.open .meeting.cancelled .buttons button').length", "1"));
+    tell(cancellation, "CANCEL");
+    EXPECT_TRUE(pane.page.Becomes("$$('.mail.open .meeting.cancelled .buttons button').length", "0"));
+}
+
 TEST_F(ConversationPage, AsksNoAnswerToAnAppointmentFromItsOwner) {
     account.Services().EMailSyncToDbLoop()->ASyncSaveAppointment(
         "BEGIN:VCALENDAR\nBEGIN:VEVENT\nUID:alone\nDTSTART:20370317T100000Z\nEND:VEVENT\nEND:VCALENDAR", {});

@@ -526,9 +526,12 @@ TEST_F(MeetingTest, ATypedTimeIsOneOfTheDayOrRefused) {
         Click(window["address_lab"]);
     };
     const auto end = [&] { return Shown(window["end_date"]) + L" " + Shown(window["end_time"]); };
-    for (const auto& [typed, follows] :
-         {std::pair(L"1230", L"13:00"), {L"930", L"10:00"}, {L"14：15", L"14:45"}, {L"8", L"08:30"}}) {
+    for (const auto& [typed, shown, follows] : {std::tuple(L"1230", L"12:30", L"13:00"),
+                                                {L"930", L"09:30", L"10:00"},
+                                                {L"14：15", L"14:15", L"14:45"},
+                                                {L"8", L"08:00", L"08:30"}}) {
         write(typed);
+        EXPECT_EQ(Shown(window["st_time"]), shown);
         EXPECT_EQ(end(), L"2030-07-11 " + std::wstring(follows));
     }
     window["subject"]->SetText(L"Lunch");

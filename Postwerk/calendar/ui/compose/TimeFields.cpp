@@ -36,7 +36,11 @@ std::optional<int> MinuteOf(std::string typed) {
 void CTimeChoice::Attach(ZQ::UI::IUIObject* control, const boost::function<void()>& picked) {
     m_picked = picked;
     m_choice.Attach(control);
-    m_choice.SetOnLoseFocusCallback([picked](auto*) { CallCopy(picked); }); // it may have been typed
+    m_choice.SetOnLoseFocusCallback([this, picked](auto*) { // it may have been typed
+        if (const auto minute = MinuteOf(Utf8(m_choice.GetText())))
+            Select(*minute);
+        CallCopy(picked);
+    });
     for (int minute = 0; minute < kDay; minute += kHalfHour)
         m_minutes.insert(minute);
     __Fill();

@@ -67,6 +67,9 @@ BrowserPage::BrowserPage(QWebEngineProfile* profile, const BrowserClient& client
     , m_client(client)
     , m_secret(QUuid::createUuid().toString(QUuid::Id128)) {
     settings()->setAttribute(QWebEngineSettings::FocusOnNavigationEnabled, false);
+    // Mails name fonts that aren't here or lack their script, and mostly mean one without serifs.
+    settings()->setFontFamily(QWebEngineSettings::StandardFont,
+                              settings()->fontFamily(QWebEngineSettings::SansSerifFont));
     connect(this, &QWebEnginePage::loadFinished, this, [this](bool ok) {
         if (!m_endingRenderer && (!std::exchange(m_refused, false) || ok))
             Later([this, ok] { ok&& CameWithoutScripts() ? Load() : OnLoadFinished(ok); });

@@ -1,8 +1,8 @@
 #include "Postwerk/helper/EMailTplManager.h"
 
-#include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "Postwerk/helper/FileSystemUtils.h"
+#include "Postwerk/helper/ProgramLanguage.h"
 
 namespace Varnu::PluginNS {
 
@@ -16,7 +16,7 @@ const std::string& CEMailTplManager::__Get(const std::string& name) {
 }
 
 std::string CEMailTplManager::__GetByName(const std::string& name) {
-    const std::string text = __GetByName(LangUtils::GetCurrentLanguage(), name);
+    const std::string text = __GetByName(ProgramLanguage::Get(), name);
     return text.empty() ? __GetByName("en", name) : text;
 }
 

@@ -4,6 +4,7 @@
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "Postwerk/config/AppSettingManager.h"
 #include "Postwerk/context/ContextManager.h"
+#include "Postwerk/helper/ProgramLanguage.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
 namespace Varnu::UI {
@@ -72,8 +73,7 @@ bool CSettingCommonPage::__SaveLanguage() {
     for (const auto& [code, item] : lang_id_map) {
         if (item != CheckedName(m_languages) || code == LangUtils::GetCurrentLanguage())
             continue;
-        CSingletonSupportT<PlatformMLanguage>::GetInstance()->SetLanguage(code);
-        if (code != LangUtils::GetCurrentLanguage())
+        if (!ProgramLanguage::Choose(code))
             return false;
         Dlg::CToastDialog::ShowMessage(
             GetMText("Please restart Zorvan so that Language changes can take effect."));

@@ -6,6 +6,7 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "LinguaPack/LanguageManager.h"
+#include "Postwerk/helper/ProgramLanguage.h"
 
 namespace Varnu::UI {
 namespace {
@@ -18,8 +19,7 @@ void ChooseLanguage(int index) {
     const std::string& code = Languages().at(index)->file;
     if (code == LangUtils::GetCurrentLanguage())
         return;
-    CSingletonSupportT<PlatformMLanguage>::GetInstance()->SetLanguage(code);
-    const bool stored = code == LangUtils::GetCurrentLanguage();
+    const bool stored = ProgramLanguage::Choose(code);
     Dlg::CToastDialog::ShowMessage(
         LangUtils::GetMText(stored ? "language_after_restart" : "The settings could not be saved."));
 }

@@ -1,10 +1,10 @@
 #include "Postwerk/calendar/ui/EventForm.h"
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
-#include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/format/ScriptTextHelper.h"
 #include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "Postwerk/email/ui/reading/SimpleChromeForm.h"
+#include "Postwerk/helper/ProgramLanguage.h"
 
 namespace Varnu::UI {
 namespace {
@@ -17,9 +17,8 @@ int WindowId(const std::string& eventId) {
 
 void PopupEventForm(const boost::shared_ptr<CEMailContext>& context, const std::string& eventId,
                     const std::wstring& title) {
-    static const std::string locale = LangUtils::GetCurrentLanguage();
     const std::string url = "zorvan://render/event?eventId=" + CWebURLEncoder::Encode(eventId) +
-                            "&locale=" + CWebURLEncoder::Encode(locale);
+                            "&locale=" + CWebURLEncoder::Encode(ProgramLanguage::Get());
     PluginNS::PopupChromeForm(context, WindowId(eventId), CCodecConvertHelper::Utf8ToUnicode(url), title);
 }
 

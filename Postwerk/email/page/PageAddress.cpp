@@ -1,7 +1,6 @@
 #include "Postwerk/email/page/PageAddress.h"
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
-#include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "Postwerk/context/ApplicationResource.h"
@@ -9,6 +8,7 @@
 #include "Postwerk/context/OwnAddress.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
+#include "Postwerk/helper/ProgramLanguage.h"
 
 #include <boost/algorithm/string.hpp>
 
@@ -26,8 +26,7 @@ CPageAddress& CPageAddress::Add(const char* key, const std::string& value) {
 }
 
 CPageAddress& CPageAddress::AddLocale() {
-    static const std::string locale = LangUtils::GetCurrentLanguage(); // a new one shows after a restart
-    return Add("locale", locale);
+    return Add("locale", ProgramLanguage::Get());
 }
 
 CPageAddress& CPageAddress::AddSession(const std::string& sessionId, CEMailContext& context) {

@@ -2,6 +2,7 @@
 #include "Postwerk/config/AppSettingManager.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/email/page/PageAddress.h"
 #include "Postwerk/main/MainForm.h"
 #include "Postwerk/theme/ThemeManager.h"
 #include "platform/json11/Json.h"
@@ -70,6 +71,7 @@ TEST_F(GeneralPage, SaysOnceWhatNeedsARestart) {
     window.Click("btn_ok");
     EXPECT_EQ(TakeMessages(), said);
     EXPECT_EQ(ReadAppFile("lang"), other);
+    EXPECT_THAT(CPageAddress("event").AddLocale().Get(), EndsWith(Text(("locale=" + former).c_str())));
     EXPECT_FALSE(CAppSettingManager().setting.bEnableGmailCustomize);
     CSingletonSupportT<PlatformMLanguage>::GetInstance()->SetLanguage(former);
 }

@@ -367,6 +367,14 @@ TEST_F(AddressTest, ANameBeforeASeparatorStandsForWhoAloneIsCalledSo) {
     EXPECT_STREQ(window.Input("to")->GetText(), L"ada;");
 }
 
+TEST_F(AddressTest, ANameBeforeACommaMayHaveSeveralAddresses) {
+    Book(account.Context())
+        .Add("Dara Quinn", {"dara@former.example", "dara@new.example"},
+             "BEGIN:VCARD\nEMAIL:dara@former.example\nEMAIL;PREF=1:dara@new.example\nEND:VCARD\n");
+    window.TypeInto("to", L"dara,");
+    EXPECT_THAT(SavedTo(), ElementsAre("Dara Quinn<dara@new.example>"));
+}
+
 TEST_F(AddressTest, SendingNamesTheEntryThatIsNoAddress) {
     window.TypeInto("to", L"ann@example.org;");
     window.Input("cc")->SetText(L"cleo@example.org;lee, ben;dan@example.org");

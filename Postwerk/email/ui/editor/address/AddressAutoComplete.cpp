@@ -132,6 +132,16 @@ sections_t Suggest(const boost::shared_ptr<CEMailContext>& context, IEMailAddres
     return sections;
 }
 
+// Two addresses of one contact mean the same person.
+bool AreOne(const boost::shared_ptr<CEMailContext>& context, const CDraftAddressMetaInfo& first,
+            const CDraftAddressMetaInfo& second) {
+    if (first.GetEMail() == second.GetEMail() && first.GetLabelId() == second.GetLabelId())
+        return true;
+    const auto owner = RecipientBook::FindPerson(context, first.GetEMail()),
+               other = RecipientBook::FindPerson(context, second.GetEMail());
+    return owner && other && owner->id == other->id;
+}
+
 // Return after a whole address must not pick another one that happens to contain it. No domain ends in a
 // single letter, so there the person is still typing.
 bool IsWholeAddress(const std::string& text) {
@@ -176,9 +186,9 @@ recipient_ptr Action::FindOnly(const boost::shared_ptr<CEMailContext>& context, 
         for (const recipient_ptr& item : section.items) {
             if (!std::get<0>(ranking.Of(*item)))
                 continue;
-            if (only && (only->GetEMail() != item->GetEMail() || only->GetLabelId() != item->GetLabelId()))
+            if (only && !AreOne(context, *only, *item))
                 return nullptr;
-            only = item;
+            only = only ? only : item; // as Return takes the first
         }
     // "Lee" may be the beginning of "Lee, Ben".
     if (!only || !(SmallName(only->GetDisplayName()) + " ").starts_with(text + " "))

@@ -302,6 +302,20 @@ TEST_F(WindowTest, AQuotedMailDrawsNothingOverTheAnswer) {
     }
 }
 
+TEST_F(WindowTest, AWideMailThatReadsFromTheRightIsQuotedToItsLeftEnd) {
+    const int id = account.AddMail(
+        {.folderId = inbox,
+         .from = "ben@example.org",
+         .text = "<div class=\"zorvan-mail\" dir=\"rtl\"><table width=\"3000\"><tr><td>סכום</td>"
+                 "<td width=\"50\">1200</td></tr></table></div>"});
+    Editor::CreateEditorForEMailForward(context, account.Services().EMailInfoManager()->GetEMail(id));
+    Settle();
+    Compose window;
+    EXPECT_TRUE(
+        window.Holds("(Fold.open(), (sum => (sum.scrollIntoView({inline: 'nearest'}), "
+                     "sum.getBoundingClientRect().left >= 0))([...body.querySelectorAll('td')].at(-1)))"));
+}
+
 TEST_F(WindowTest, AHugeMailIsQuotedWithItsBeginningAndLetsThePersonWrite) {
     const std::string wrapper = "<div class=\"zorvan-mail\">";
     const std::string picture = "<img alt=\"" + std::string(3'000'000, 'x') + "\">";

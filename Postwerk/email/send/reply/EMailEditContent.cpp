@@ -1,5 +1,6 @@
 #include "Postwerk/email/send/reply/EMailEditContent.h"
 
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
@@ -31,8 +32,13 @@ std::string Render(const CHtmlRenderHelper& renderer, const boost::shared_ptr<CH
 }
 
 // A mail may draw over what stands around it. Whoever reads the answer must see the person's words, whatever
-// they answer, so a quoted mail is cut off at its edges. One that is too wide can be scrolled.
-constexpr char kOwnPlace[] = R"(<div style="overflow-x:auto;overflow-y:hidden">)";
+// they answer, so a quoted mail is cut off at its edges. One that is too wide can be scrolled, if it reads
+// from the right only where its place does so, too.
+std::string OwnPlaceFor(const std::string& mail) {
+    const std::string wrapper = AsciiText::Lower(mail.substr(0, mail.find('>')));
+    return std::string("<div") + (wrapper.find(R"( dir="rtl")") == wrapper.npos ? "" : R"( dir="rtl")") +
+           R"( style="overflow-x:auto;overflow-y:hidden">)";
+}
 
 // The editor would stand still over more, or its page die. What lies in a tag, such as a picture, costs
 // little.
@@ -92,7 +98,7 @@ std::string CEMailEditContent::GetQuotableText(CEMailInfo& mail) {
     // Only what the quote utility has written is known to be harmless.
     const std::string& text = part->GetText();
     if (text.starts_with(R"(<div class="zorvan-mail)"))
-        return std::string(kOwnPlace) + Shortened(text) + "</div>";
+        return OwnPlaceFor(text) + Shortened(text) + "</div>";
     // Plain text is stored escaped, with no other tag than that of a line's end.
     const bool isEscaped = boost::erase_all_copy(text, "<br>").find('<') == std::string::npos;
     return R"(<div style="white-space:pre-wrap">)" +

@@ -1,12 +1,12 @@
 #include "VCalendarLib/NamedTimeZone.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
-#include "VCalendarLib/CalValueUtils.h"
 
+#include <boost/algorithm/string/join.hpp>
 #include <boost/algorithm/string/trim.hpp>
 #include <boost/date_time/posix_time/posix_time.hpp>
 #include <glib.h>
-#include <unicode/rbtz.h>
+#include <unicode/basictz.h>
 #include <unicode/strenum.h>
 #include <unicode/vtzone.h>
 
@@ -108,12 +108,10 @@ const CZone* FindZone(const std::string& tzid) {
     }
 }
 
-// By their times, what a clock is ahead from then on.
-using changes_t = std::map<std::int64_t, int>;
 constexpr std::int64_t kEnd = 2'145'916'800; // 2038
 
-changes_t ListChanges(const CZone& zone, std::int64_t since) {
-    changes_t changes;
+clock_changes_t ListChanges(const CZone& zone, std::int64_t since) {
+    clock_changes_t changes;
     for (std::int64_t time = since; time < kEnd;) {
         const int offset = zone.OffsetAt(time);
         std::int64_t same = time, other = time + 28 * kDay;
@@ -131,7 +129,7 @@ changes_t ListChanges(const CZone& zone, std::int64_t since) {
 }
 
 // Those and no others.
-bool Makes(const icu::BasicTimeZone& zone, const changes_t& changes) {
+bool Makes(const icu::BasicTimeZone& zone, const clock_changes_t& changes) {
     double time = 1000.0 * double(changes.begin()->first - 1);
     icu::TimeZoneTransition next;
     const bool hasAll = std::ranges::all_of(changes, [&](const auto& change) {
@@ -144,38 +142,12 @@ bool Makes(const icu::BasicTimeZone& zone, const changes_t& changes) {
     return hasAll && (!zone.getNextTransition(time, false, next) || next.getTime() >= 1000.0 * double(kEnd));
 }
 
-std::unique_ptr<icu::VTimeZone> MakeZone(const icu::UnicodeString& name, int offset, const changes_t& changes,
-                                         UErrorCode& status) {
-    std::map<int, std::vector<UDate>> times; // by offset
-    for (const auto& [time, later] : changes)
-        times[later].push_back(1000.0 * double(time));
-    const int standard = 1000 * std::min(times.begin()->first, offset);
-    icu::RuleBasedTimeZone zone(name, new icu::InitialTimeZoneRule(name, standard, 1000 * offset - standard));
-    for (const auto& [later, starts] : times)
-        zone.addTransitionRule(new icu::TimeArrayTimeZoneRule(name, standard, 1000 * later - standard,
-                                                              starts.data(), int(starts.size()),
-                                                              icu::DateTimeRule::UTC_TIME),
-                               status);
-    zone.complete(status);
-    return std::unique_ptr<icu::VTimeZone>(icu::VTimeZone::createVTimeZoneFromBasicTimeZone(zone, status));
-}
-
-// From behind its BEGIN to its END. Not every program reads offsets with seconds. The library writes a rule's
-// end by the zone's clock, which has to be in UTC.
+// From behind its BEGIN to its END. Not every program reads offsets with seconds.
 PluginNS::CCalNode ReadNode(const std::string& name, std::istringstream& lines) {
-    constexpr std::string_view kUntil = ";UNTIL=";
     PluginNS::CCalNode node(name);
-    int offset = 0;
     for (std::string line; std::getline(lines, line);) {
         boost::trim_right(line);
         const auto colon = line.find(':');
-        if (line.starts_with("TZOFFSETFROM"))
-            offset = ___ParseTimeOffset(line.substr(colon + 1));
-        if (const auto until = line.find(kUntil); until != line.npos && !line.ends_with('Z'))
-            line = line.substr(0, until) + std::string(kUntil) +
-                   to_iso_string(ParseDateTime(line.substr(until + kUntil.size())) -
-                                 boost::posix_time::seconds(offset)) +
-                   "Z";
         if (line == "END:" + name)
             break;
         if (line.starts_with("BEGIN:"))
@@ -188,27 +160,53 @@ PluginNS::CCalNode ReadNode(const std::string& name, std::istringstream& lines) 
     return node;
 }
 
+// "+0530"
+std::string OffsetText(int seconds) {
+    const std::string time = to_iso_string(boost::posix_time::seconds(std::abs(seconds)));
+    return (seconds < 0 ? "-" : "+") + time.substr(0, 4);
+}
+
 } // namespace
 
-std::optional<own_zone_t> DescribeOwnZone(const boost::posix_time::ptime& utc) {
+std::optional<described_zone_t> DescribeOwnZone(const boost::posix_time::ptime& utc) {
     const std::int64_t since = boost::posix_time::to_time_t(utc) - 366 * kDay; // its last changes count too
     const icu::UnicodeString name = OwnName();
     const CZone* const own = FindZone(Utf8(name));
-    const changes_t changes = own ? ListChanges(*own, since) : changes_t();
+    const clock_changes_t changes = own ? ListChanges(*own, since) : clock_changes_t();
     if (changes.empty())
         return std::nullopt;
-    UErrorCode status = U_ZERO_ERROR;
-    std::unique_ptr<icu::VTimeZone> zone(icu::VTimeZone::createVTimeZoneByID(name));
+    const std::unique_ptr<icu::VTimeZone> zone(icu::VTimeZone::createVTimeZoneByID(name));
     if (!zone || !Makes(*zone, changes))
-        zone = MakeZone(name, own->OffsetAt(since), changes, status);
+        return described_zone_t{Utf8(name), DescribeZone(Utf8(name), own->OffsetAt(since), changes)};
+    UErrorCode status = U_ZERO_ERROR;
     icu::UnicodeString description;
-    if (zone)
-        zone->write(1000.0 * double(since), description, status);
+    zone->write(1000.0 * double(since), description, status);
     std::istringstream lines(Utf8(description));
     std::string first;
     if (U_FAILURE(status) || !std::getline(lines, first) || !first.starts_with("BEGIN:VTIMEZONE"))
         return std::nullopt;
-    return own_zone_t{Utf8(name), ReadNode("VTIMEZONE", lines)};
+    return described_zone_t{Utf8(name), ReadNode("VTIMEZONE", lines)};
+}
+
+// Each change by itself: not every program reads a yearly one that comes to an end.
+PluginNS::CCalNode DescribeZone(const std::string& tzid, int offset, const clock_changes_t& changes) {
+    std::map<std::pair<int, int>, std::vector<std::string>> times; // by the offsets before and after
+    for (const auto& [time, later] : changes) {
+        times[{offset, later}].push_back(to_iso_string(boost::posix_time::from_time_t(time + offset)));
+        offset = later;
+    }
+    PluginNS::CCalNode zone("VTIMEZONE");
+    zone.AddProperty("TZID", tzid);
+    for (const auto& [offsets, starts] : times) {
+        PluginNS::CCalNode change(offsets.first < offsets.second ? "DAYLIGHT" : "STANDARD");
+        change.AddProperty("TZOFFSETFROM", OffsetText(offsets.first));
+        change.AddProperty("TZOFFSETTO", OffsetText(offsets.second));
+        change.AddProperty("DTSTART", starts.front());
+        if (starts.size() > 1)
+            change.AddProperty("RDATE", boost::join(std::vector(starts.begin() + 1, starts.end()), ","));
+        zone.AddChild(change);
+    }
+    return zone;
 }
 
 std::optional<boost::posix_time::ptime> NamedZoneToUtc(const std::string& tzid,

@@ -4,6 +4,8 @@
 
 #include <boost/date_time/posix_time/posix_time_types.hpp>
 
+#include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
 
@@ -14,11 +16,16 @@ namespace Varnu::ICNS {
 std::optional<boost::posix_time::ptime> NamedZoneToUtc(const std::string& tzid,
                                                        const boost::posix_time::ptime& local);
 
-struct own_zone_t {
+struct described_zone_t {
     std::string tzid;
     PluginNS::CCalNode component; // its VTIMEZONE
 };
 // The zone of the person's clock, described from that time on. Nothing unless it has summer time and a name.
-std::optional<own_zone_t> DescribeOwnZone(const boost::posix_time::ptime& utc);
+std::optional<described_zone_t> DescribeOwnZone(const boost::posix_time::ptime& utc);
+
+// By the times of a clock's changes, how far it is ahead of UTC from then on. All in seconds.
+using clock_changes_t = std::map<std::int64_t, int>;
+// The VTIMEZONE of a clock that was that far ahead before the first of them.
+PluginNS::CCalNode DescribeZone(const std::string& tzid, int offset, const clock_changes_t& changes);
 
 } // namespace Varnu::ICNS

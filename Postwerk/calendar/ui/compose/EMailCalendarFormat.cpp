@@ -102,7 +102,7 @@ std::string PlainTextOf(const CEMailDraftItemInfo& draft) {
     return unquoted && !unquoted->empty() ? *unquoted : plain;
 }
 
-std::optional<ICNS::own_zone_t> FindOwnZone(moment_t start) {
+std::optional<ICNS::described_zone_t> FindOwnZone(moment_t start) {
     using boost::posix_time::from_time_t;
     auto zone = ICNS::DescribeOwnZone(from_time_t(start.Utc()));
     const bool isOurs =

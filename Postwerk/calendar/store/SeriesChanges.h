@@ -34,6 +34,7 @@ public:
     explicit CClockChanges(const std::string& text = {});
     void Add(int day, int shift) { m_shifts[day] = shift; } // from that day of the series on
     int GetShift(int day) const;
+    const std::map<int, int>& Get() const { return m_shifts; }
     std::string GetText() const;
     bool IsKnown() const { return !m_shifts.empty(); }
     bool HasSummerTime() const { return m_shifts.size() > 1; }

@@ -646,6 +646,39 @@ TEST_F(MeetingTest, AnAppointmentThatIsEditedOnAJourneyStaysAtItsTime) {
     EXPECT_EQ(MeetingTexts::DateAndClock(days[0].meeting->GetStartTime()), L"2030-07-01 05:00");
 }
 
+// Its guests at home would find it at another hour when one of the clocks changes.
+TEST_F(MeetingTest, ASeriesWhosePlaceIsEditedOnAJourneyStaysAtItsTimes) {
+    int number = 0;
+    for (const auto& [home, away] : {std::pair("Europe/Berlin", "Asia/Tokyo"),
+                                     {"Europe/Berlin", "America/New_York"},
+                                     {"Asia/Tokyo", "Europe/Berlin"},
+                                     {"America/New_York", "Pacific/Auckland"}}) {
+        SCOPED_TRACE(home + std::string(" ") + away);
+        const std::string id = "m" + std::to_string(++number);
+        Live(home, "2030-07-01", 0);
+        const auto series = Store(Meeting("2030-07-03", "18:30", "20:00",
+                                          {{"combo_freq", 1},
+                                           {"week_interval", "1"},
+                                           {"Wed", true},
+                                           {"radio_end_date", true},
+                                           {"end_date", "2031-04-30"}}),
+                                  id);
+        const auto starts = series->GetStartTimes(0, INT_MAX);
+        ASSERT_THAT(starts, SizeIs(44));
+        Live(away, "2030-07-02", 0);
+        for (int i = 0; i < 2; ++i) {
+            std::string record;
+            ASSERT_TRUE(Format::ConvertMeeting2Json(context, id, record));
+            EXPECT_TRUE(Format::KeepsSeries(*series, record));
+            const auto update = MeetingMail::NewPart(id, draft_file_meeting_update, record);
+            Check(update);
+            account.Services().EMailSyncToDbLoop()->ASyncSaveAppointment(update->GetContent(), {});
+            StoreAccount::Settle();
+            EXPECT_EQ(series->GetStartTimes(0, INT_MAX), starts) << update->GetContent();
+        }
+    }
+}
+
 // An update would add the day by which the zones differ.
 TEST_F(MeetingTest, ASeriesIsToldByTheDaysOfWhereThePersonIs) {
     const auto series = Store(Meeting("2030-07-03", "04:05", "05:00",

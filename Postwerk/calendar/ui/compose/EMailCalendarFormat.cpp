@@ -110,24 +110,67 @@ std::optional<ICNS::described_zone_t> FindOwnZone(moment_t start) {
     return isOurs ? zone : std::nullopt;
 }
 
+// Of a series that goes by another clock than the person's, who is on a journey: to edit its place must not
+// move it for everybody when that clock changes. Nothing when it is moved.
+std::optional<CClockChanges> FindForeignClock(CEMailMeetingInfo& stored, moment_t start) {
+    const auto rule = stored.GetRule();
+    if (!rule || stored.IsAllDay() || stored.GetStartTime() != start.Utc())
+        return {};
+    const bool isOurs =
+        std::ranges::all_of(stored.GetStartTimes(0, std::numeric_limits<int>::max()),
+                            [&](int time) { return TimeHelper::FetchTime(time) == start.seconds; });
+    const CClockChanges clock(rule->GetRawInfo()->clockchanges);
+    return isOurs || !clock.IsKnown() ? std::nullopt : std::optional(clock);
+}
+
+// It has changed by each first occurrence that it moves. A zone begins with a change, too.
+std::optional<ICNS::described_zone_t> DescribeClock(const CClockChanges& clock, moment_t start) {
+    if (!clock.HasSummerTime())
+        return std::nullopt;
+    const int offset = start.Shown() - start.Utc();
+    ICNS::clock_changes_t changes;
+    for (const auto& [day, shift] : clock.Get())
+        if (day > 0)
+            changes[start.Utc() + day * std::int64_t(kSeconds) + shift - kSeconds / 2] = offset - shift;
+    const int before = changes.begin()->second;
+    changes[start.Utc() - kSeconds] = offset;
+    const std::string name = "Journey/" + std::to_string(offset / 60);
+    return ICNS::described_zone_t{name, ICNS::DescribeZone(name, before, changes)};
+}
+
+// The rule tells its end by the person's clock.
+void EndByClock(std::string& rule, const CClockChanges& clock, moment_t start, const rule_record_t& record) {
+    const std::string name = "UNTIL=";
+    const auto end = rule.find(name);
+    const auto lastDay = LocalDays::Parse(Json(record)["end_date"].string_value());
+    if (end == rule.npos || !lastDay)
+        return;
+    const int day = *lastDay - start.day;
+    const std::string last = TimeHelper::GetUtcString(
+        LocalDays::ClampTime(start.Utc() + day * std::int64_t(kSeconds) + clock.GetShift(day) + 1));
+    rule.replace(end + name.size(), last.size(), last);
+}
+
 // Times are in UTC. But a rule names days by the clock of its start, and follows that clock's summer time. So
 // a series is written in the person's zone, or where it starts on another date than in UTC, at least in one
 // that keeps the offset.
 void AddTimes(CCalNode& calendar, CCalNode& event, const calendar_context_t& meeting, moment_t start,
-              moment_t end) {
+              moment_t end, const std::optional<CClockChanges>& clock) {
+    const int offset = start.Shown() - start.Utc();
     const auto digits = [](int time, int count) { return TimeHelper::GetUtcString(time).substr(0, count); };
     if (meeting.fullDay) {
         event.AddProperty("DTSTART;VALUE=DATE", digits(start.Shown(), 8));
         event.AddProperty("DTEND;VALUE=DATE", digits(end.Shown(), 8));
-    } else if (const auto zone = meeting.bHasRule ? FindOwnZone(start) : std::nullopt) {
+    } else if (const auto zone = clock              ? DescribeClock(*clock, start)
+                                 : meeting.bHasRule ? FindOwnZone(start)
+                                                    : std::nullopt) {
         calendar.AddChild(zone->component);
         event.AddProperty("DTSTART;TZID=" + zone->tzid, digits(start.Shown(), 15));
-        event.AddProperty("DTEND;TZID=" + zone->tzid, digits(end.Shown(), 15));
+        event.AddProperty("DTEND;TZID=" + zone->tzid, digits(clock ? end.Utc() + offset : end.Shown(), 15));
     } else if (!meeting.bHasRule || LocalDays::InUtc(start.Utc()) == start.day) {
         event.AddProperty("DTSTART", TimeHelper::GetUtcString(start.Utc()));
         event.AddProperty("DTEND", TimeHelper::GetUtcString(end.Utc()));
     } else {
-        const int offset = start.Shown() - start.Utc();
         const std::string hours = (offset < 0 ? "-" : "+") + digits(std::abs(offset), 13).substr(9);
         CCalNode zone("VTIMEZONE"), always("STANDARD");
         always.AddProperty("DTSTART", "19700101T000000");
@@ -291,14 +334,18 @@ calendar_check_result_t IEMailCalendarFormat::CheckAndSetCalendar(const context_
     event.AddProperty("LOCATION", meeting.address);
     event.AddProperty("DESCRIPTION", PlainTextOf(*draft));
     event.AddProperty("SUMMARY", draft->GetRawSubject());
-    AddTimes(calendar, event, meeting, *start, *end);
+    const auto manager = CMeetingManager::Of(context);
+    const auto stored = manager ? manager->GetMeeting(part->GetCID()) : nullptr;
+    const auto clock =
+        stored && meeting.bHasRule && !meeting.fullDay ? FindForeignClock(*stored, *start) : std::nullopt;
+    if (clock)
+        EndByClock(rule, *clock, *start, meeting.rule);
+    AddTimes(calendar, event, meeting, *start, *end, clock);
     const int now = TimeHelper::Now();
     for (const char* stamp : {"CREATED", "DTSTAMP", "LAST-MODIFIED"})
         event.AddProperty(stamp, TimeHelper::GetUtcString(now));
     // Where another program has begun to count, the attendees' programs pass over what is behind.
-    const auto manager = CMeetingManager::Of(context);
-    if (const auto stored = manager ? manager->GetMeeting(part->GetCID()) : nullptr;
-        stored && stored->GetSequence() >= 0)
+    if (stored && stored->GetSequence() >= 0)
         event.AddProperty("SEQUENCE", std::to_string(std::int64_t(stored->GetSequence()) + 1));
     if (meeting.bHasRule)
         event.AddProperty("RRULE", rule);

@@ -59,9 +59,10 @@ bool IsEndless(std::string_view card) {
     return text > kMostText || lines > kMostLines;
 }
 
-// A mail to "a@x;b@y" would go to somebody whom the person doesn't see.
+// A mail to "a@x;b@y" would go to somebody whom the person doesn't see. An office's own names, as in
+// "/o=Office/cn=ann", are known to its server only.
 bool IsOneAddress(const std::string& text) {
-    return !text.empty() &&
+    return text.find('@') != text.npos &&
            std::ranges::none_of(text, [](unsigned char c) { return c <= ' ' || std::strchr(",;<>\"", c); });
 }
 

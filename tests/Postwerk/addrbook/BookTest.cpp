@@ -171,8 +171,8 @@ TEST(AddressBook, ImportNamesEachCardAndGivesAnAddressToTheFirst) {
     FileContentHelper::Save(std::string("cards.vcf"),
                             "\xEF\xBB\xBF\r\n" + card("FN:Ann\r\nNOTE:see BEGIN:VCARD\r\nEMAIL:A@x.org") +
                                 card("N:Li;Lei;;;\r\nEMAIL:a@x.org\r\nEMAIL:l@x.org") + "\r\n" +
-                                card("FN:No address") + "\r\n" + card("EMAIL:bare@x.org") + "\r\n" +
-                                card("FN:Twin\r\nEMAIL:L@x.org") +
+                                card("FN:No address\r\nEMAIL;EX:/o=Office/cn=ann") + "\r\n" +
+                                card("EMAIL:bare@x.org") + "\r\n" + card("FN:Twin\r\nEMAIL:L@x.org") +
                                 "\r\nbegin:vcard\r\nfn:Moe\r\nemail;internet:moe@x.org\r\nend:vcard\r\n");
     FileContentHelper::Save(std::string("other.vcf"), "Dear Ann");
     const auto found = ReadVCardFiles({L"cards.vcf", L"other.vcf", L"missing.vcf"});

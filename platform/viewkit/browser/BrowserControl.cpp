@@ -7,7 +7,9 @@
 #include "platform/viewkit/layout/ElementRegistry.h"
 #include "platform/viewkit/look/Look.h"
 
+#include <QDrag>
 #include <QDropEvent>
+#include <QGuiApplication>
 #include <QPainter>
 #include <QStackedLayout>
 #include <QTimer>
@@ -47,6 +49,13 @@ void EndLater(EngineView& view) {
     view.Widget()->hide();
     view.Widget()->setParent(s_ended);
     QTimer::singleShot(kLastPicture, view.Widget(), &QObject::deleteLater);
+}
+
+// The mouse may slip in a click. Its button is up again when the engine begins the drag, which would go on,
+// and take every key, until the next click.
+void EndLateDrag() {
+    if (QGuiApplication::mouseButtons() == Qt::NoButton)
+        QDrag::cancel();
 }
 
 // The place of the engine's view. It has the ground of a page while there is none.
@@ -159,11 +168,13 @@ public:
 protected:
     // What is dragged over the engine's view is offered to this control first, unless it comes from the page.
     bool eventFilter(QObject* watched, QEvent* event) override {
-        if (event->type() == QEvent::ChildAdded)
+        if (event->type() == QEvent::ChildAdded) {
             Later([control = QPointer(this)] {
                 if (control)
                     control->KeepPlace();
             });
+            QMetaObject::invokeMethod(qApp, &EndLateDrag, Qt::QueuedConnection); // within the drag's own loop
+        }
         const auto* const drag = dynamic_cast<const QDropEvent*>(event);
         if (!drag)
             return Control::eventFilter(watched, event);

@@ -320,4 +320,15 @@ TEST_F(List, ChoiceOpensByTheArrows) {
     EXPECT_STREQ(choice->GetText(), L"b");
 }
 
+TEST(Choice, LeavesTheKeyboardInTheFieldWhereThePersonWrites) {
+    const TestWindow window(
+        R"(<window width="300" height="100"><edit name="field"/><choice name="it"/></window>)");
+    static_cast<IPopupButtonAction*>(window["it"]->GetAction("IPopupButtonAction"))
+        ->SetMenu(MenuOf({L"a", L"b"}).Get());
+    window["field"]->SetFocus();
+    Click(window["it"]);
+    EXPECT_TRUE(PickFromMenu(L"b"));
+    EXPECT_TRUE(window["field"]->HasFocus());
+}
+
 } // namespace

@@ -23,6 +23,7 @@ public:
         addItem(QString());
         setInsertPolicy(NoInsert);
         setSizeAdjustPolicy(AdjustToContents);
+        setFocusPolicy(Qt::TabFocus);
     }
     void Detach() { m_choice = nullptr; }
     void showPopup() override {
@@ -71,6 +72,7 @@ bool Choice::SetAttribute(const QString& name, const QString& value) {
     if (name != "editable")
         return Control::SetAttribute(name, value);
     Widget()->setEditable(value == "yes");
+    Widget()->setFocusPolicy(value == "yes" ? Qt::StrongFocus : Qt::TabFocus);
     return value == "yes" || value == "no";
 }
 

@@ -30,8 +30,8 @@ CMeetingAttendees::CMeetingAttendees(CCalendarDatabaseManager& calendar, const s
 
 void CMeetingAttendees::Follow(bool isNewList) {
     // An older list brings nobody back whom a later one has left out, and neither does an answer to it.
-    const bool isOutdated =
-        HasInvited() && (m_word.IsAnswer() ? m_word.GetTime() < m_meeting->createtime : !isNewList);
+    const bool isOutdated = HasInvited() && !IsAnswer(m_meeting->meetingmethod) &&
+                            (m_word.IsAnswer() ? m_word.GetTime() < m_meeting->createtime : !isNewList);
     const bool isPersonsList = m_source.isOwn && IsOwn(m_meeting->organizer);
     std::set<std::string> named;
     for (const auto& attendee : m_word.GetEvent().GetAttendeeList()) {
@@ -109,7 +109,7 @@ void CMeetingAttendees::Add(const std::string& address, const ICNS::CCalUserInfo
     CEMailMeetingResponseBean member;
     member.email = address;
     member.meetingid = m_meeting->meetingid;
-    member.createtime = GetAnswerTime();
+    member.createtime = attendee ? GetAnswerTime() : 0; // an answer that is read later may be older
     member.required = attendee_unlisted;
     if (attendee)
         Fill(member, *attendee);

@@ -520,6 +520,39 @@ TEST_F(Meetings, WhatAnotherProgramCancelsForSomeGoesOnForTheOthers) {
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
 }
 
+// Who has answered may be read before the invitation.
+TEST_F(Meetings, HaveTheSameGuestsOnEachDevice) {
+    const auto guest = [](const std::string& name, const std::string& answer) {
+        return "ATTENDEE;PARTSTAT=" + answer + ":mailto:" + name + "@example.org\n";
+    };
+    unsigned last = 0;
+    for (const std::string order : {"124", "421", "241"}) {
+        const auto receive = [&](char number, const std::string& method, const std::string& lines,
+                                 const std::string& from) {
+            Receive(last + number - '0',
+                    boost::replace_all_copy(Calendar(method, kTimes + lines, order), "Ann@", "me@"),
+                    from + "@example.org", from == "me" ? m_sent : m_inbox);
+        };
+        for (const char number : order) {
+            if (number == '1')
+                receive(number, "REQUEST",
+                        kCarl + guest("dora", "NEEDS-ACTION") + guest("eve", "NEEDS-ACTION"), "me");
+            else if (number == '2')
+                receive(number, "REPLY", guest("dora", "ACCEPTED"), "dora");
+            else
+                receive(number, "REPLY", guest("eve", "DECLINED"), "eve");
+        }
+        last += 10;
+        const std::string ofMeeting = " where meetingid = '" + order + "'";
+        EXPECT_THAT(Query("select flag from emailMeetingBean_t" + ofMeeting), ElementsAre("0")) << order;
+        const Rows guests{"carl@example.org|", "dora@example.org|ACCEPTED", "eve@example.org|DECLINED",
+                          "me@example.org|"};
+        EXPECT_EQ(Query("select email, response from emailMeetingResponseBean_t" + ofMeeting + " order by 1"),
+                  guests)
+            << order;
+    }
+}
+
 // From the person's phone, through a list that writes in its own name. The inbox is read first.
 TEST_F(Meetings, WhatComesBackFromAListIsThePersonsOwnAllTheSame) {
     const std::string own =

@@ -52,8 +52,10 @@ function answerButton(meeting, result, given) {
 export function invitationButtons(meeting, me) {
     if (meeting.isOneOfSeries || isProposal(meeting)) // they are about all of it, as it stands
         return [];
-    if (isCancelled(meeting)) // it mostly leaves the calendar by itself
-        return meeting.isInCalendar ? [meetingButton(meeting, 'removeMeetingInManager', 'removeMeeting', 'icon_trash')] : [];
+    if (isCancelled(meeting) && !meeting.isInCalendar) // the cancellation has taken it off
+        return [];
+    if (isCancelled(meeting))
+        return [meetingButton(meeting, 'removeMeetingInManager', 'removeMeeting', 'icon_trash')];
     if (meeting.expired)
         return [];
     if (isSame(meeting.organizer.address, me))

@@ -115,8 +115,10 @@ void ___HandleMeeting(int emailRecordId, CEMailMeetingInfo& meeting, std::string
     event->SetValue("WEEK", TimeHelper::DateReturnWeekShortString(start));
     event->SetValue("MONTH", TimeHelper::DateReturnMonth(start));
     event->SetValue("DAY", TimeHelper::DateReturnDay(start));
-    event->SetValue("SUMMARY", DescriptionAsHtml(meeting));
-    event->SetValue("ADDRESS", meeting.GetAddress());
+    for (const auto& [section, name, text] : {std::tuple("NOTES", "SUMMARY", DescriptionAsHtml(meeting)),
+                                              {"PLACE", "ADDRESS", meeting.GetAddress()}})
+        if (!text.empty()) // or its line is left out
+            event->AddSection(section)->SetValue(name, text);
     event->SetValue("TOPIC", meeting.GetSubject());
     event->SetValue("START_TIME", Utf8(StartWithWeekday({start, end, meeting.IsAllDay()})));
     event->SetValue("END_TIME", Utf8(EndWithWeekday({start, end, meeting.IsAllDay()})));

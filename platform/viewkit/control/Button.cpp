@@ -1,4 +1,5 @@
 #include "platform/viewkit/control/Icon.h"
+#include "platform/viewkit/control/Line.h"
 #include "platform/viewkit/input/Input.h"
 #include "platform/viewkit/layout/ElementRegistry.h"
 
@@ -25,8 +26,8 @@ protected:
     bool event(QEvent* event) override {
         if (event->type() != QEvent::ToolTip || !toolTip().isEmpty() || !IsReduced())
             return QPushButton::event(event);
-        QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(),
-                           "<qt>" + text().replace("&&", "&").toHtmlEscaped() + "</qt>", this);
+        QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(), TipOf(text().replace("&&", "&")),
+                           this);
         return true;
     }
 

@@ -1,6 +1,7 @@
 #include "platform/viewkit/control/Control.h"
 
 #include "platform/viewkit/app/Text.h"
+#include "platform/viewkit/control/Line.h"
 #include "platform/viewkit/look/Book.h"
 
 #include <QCoreApplication>
@@ -76,8 +77,7 @@ void Control::Repolish() {
 void Control::SetToolTip(const wchar_t* text) {
     const QString tip = FromWide(text);
     if (m_widget)
-        m_widget->setToolTip(tip.isEmpty() ? tip
-                                           : "<qt>" + tip.toHtmlEscaped().replace('\n', "<br>") + "</qt>");
+        m_widget->setToolTip(tip.isEmpty() ? tip : TipOf(tip));
     SetSpokenName(NameFrom::Tip, tip);
 }
 

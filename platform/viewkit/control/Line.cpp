@@ -124,4 +124,11 @@ void PaintLine(QPainter& painter, const QRect& room, const QString& text, const 
     line.draw(&painter, QPointF(room.x() + before, room.y() + Baseline(font, room.height()) - line.ascent()));
 }
 
+QString TipOf(const QString& text) {
+    constexpr int kLine = 80; // letters. Qt breaks lines by itself, but also those that would have room
+    const QStringList lines = text.toHtmlEscaped().split('\n');
+    const bool isShort = std::ranges::all_of(lines, [](const QString& line) { return line.size() <= kLine; });
+    return (isShort ? "<div style='white-space:pre'>" : "<div>") + lines.join("<br>") + "</div>";
+}
+
 } // namespace Viewkit

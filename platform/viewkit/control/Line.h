@@ -27,4 +27,7 @@ int LineWidth(const QString& text, const QFont& font);
 void PaintLine(QPainter& painter, const QRect& room, const QString& text, const QFont& font,
                Qt::Alignment alignment);
 
+// The markup of a tip that shows this text.
+QString TipOf(const QString& text);
+
 } // namespace Viewkit

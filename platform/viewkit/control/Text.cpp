@@ -66,8 +66,7 @@ protected:
     bool event(QEvent* event) override {
         if (event->type() != QEvent::ToolTip || !toolTip().isEmpty() || wrap || sizeHint().width() <= width())
             return QFrame::event(event);
-        QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(),
-                           "<qt>" + text.toHtmlEscaped() + "</qt>", this);
+        QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(), TipOf(text), this);
         return true;
     }
 

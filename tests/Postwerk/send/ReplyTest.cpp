@@ -71,6 +71,10 @@ TEST_F(ReplyTest, AQuickReplyQuotesTheMailAndJoinsItsThread) {
         {"toList", Json::array{Json::object{{"address", "bob@example.org"}}, Json::object{}}},
         {"subject", "Re: Question"},
         {"body", "Because."}};
+    CEMailSettingConfig* settings = nullptr;
+    (*account)->EMailSettingManager()->GetRawConfig(&settings);
+    settings->fontname = "DejaVu Sans";
+    settings->fontsize = "14";
     EXPECT_FALSE(Services().EMailReplyManager()->FastReply(Json::object{{"emailId", 99}}));
     ASSERT_TRUE(Services().EMailReplyManager()->FastReply(info));
 
@@ -80,6 +84,7 @@ TEST_F(ReplyTest, AQuickReplyQuotesTheMailAndJoinsItsThread) {
     const std::string html = boost::algorithm::unhex(reply["parts"][0]["hex"].string_value());
     EXPECT_THAT(html, AllOf(HasSubstr("Because."), HasSubstr("<p>Why?</p>"), HasSubstr("&lt;i&gt;Bob")));
     EXPECT_THAT(html, Not(AnyOf(HasSubstr("attack"), HasSubstr("placeholder"))));
+    EXPECT_THAT(html, HasSubstr("<body><div style=\"font-family:DejaVu Sans;font-size:14pt\">"));
 }
 
 // The conversation may be open in two windows. A server may drop a mail whose id it has seen.

@@ -2,7 +2,9 @@
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
+#include "DllUIWrapper/helper/format/HtmlTextHelper.h"
 #include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/config/EMailSettingManager.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
@@ -77,6 +79,19 @@ draft_ptr NewDraft(const context_ptr& context, const std::string& html,
     return draft;
 }
 
+// As the editor does with a mail from a window.
+std::string InFontOfNewMail(CEMailContext& context, std::string html) {
+    constexpr std::string_view kStart = "<body>";
+    const auto start = html.find(kStart);
+    const auto settings = context.EMailSettingManager();
+    if (start == html.npos || !settings)
+        return html;
+    boost::replace_last(html, "</body>", "</div></body>");
+    return html.insert(start + kStart.size(),
+                       "<div style=\"font-family:" + HtmlTextHelper::Escape(settings->GetDefaultFontName()) +
+                           ";font-size:" + HtmlTextHelper::Escape(settings->GetDefaultFontSize()) + "pt\">");
+}
+
 // Sends a text that no window has been through, whose signature still names the person's own files.
 void Send(const context_ptr& context, const draft_ptr& draft) {
     const std::string signature = ReplyUtils::GetSignature(*context);
@@ -84,6 +99,7 @@ void Send(const context_ptr& context, const draft_ptr& draft) {
     if (!signature.empty())
         draft->SetSendingContent(boost::replace_first_copy(draft->GetSendingContent(), signature,
                                                            ReplyUtils::TakePictures(signature, files)));
+    draft->SetSendingContent(InFontOfNewMail(*context, draft->GetSendingContent()));
     if (const auto services = context->AppRes())
         services->EMailSendLoop()->SendEMail(draft);
 }

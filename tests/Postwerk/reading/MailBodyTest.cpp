@@ -256,6 +256,29 @@ TEST_F(MailBody, HasMenusForPicturesLinksAndText) {
     EXPECT_TRUE(WaitFor([] { return Services().GetClipboardService()->HasImage(); }));
 }
 
+TEST_F(MailBody, LetsALinksAddressBeCopied) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"https://example.org/y?a=1", "https://example.org/y?a=1"},
+        {"mailto:ann%2Bx@example.org?subject=Hi", "ann+x@example.org"},
+    };
+    for (const auto& [link, address] : cases) {
+        const int mail = Add(Html("<a href=\"" + std::string(link) + "\">link</a>"));
+        {
+            const Pane pane(account.Context());
+            pane.ShowMail(mail);
+            pane.page.Click("frames()[0].links[0]", Button::Right);
+            EXPECT_TRUE(WaitFor([] { return !MenuTitles().empty(); }));
+            EXPECT_TRUE(PickFromMenu(L"Copy link address"));
+            Settle();
+        }
+        const Pane pane(account.Context()); // here the first one gets no keys after a menu
+        pane.ShowMail(mail);
+        pane.page.Click("$('textarea')");
+        PressKey('V', Ctrl);
+        EXPECT_TRUE(pane.page.Becomes("$('textarea').value", address));
+    }
+}
+
 // What stands in a frame isn't copied with the page around it.
 TEST_F(MailBody, IsMarkedAlsoWhenTheKeyboardIsBesideIt) {
     const Pane pane(account.Context());

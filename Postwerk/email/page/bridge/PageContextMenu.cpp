@@ -2,6 +2,9 @@
 
 #include "DllUIWrapper/controls/menu/MenuCallback.h"
 #include "DllUIWrapper/controls/menu/PopupXmlMenuWrapper.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/format/WebURLEncoder.h"
+#include "DllUIWrapper/platform/ClipboardHelper.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "DllUIWrapper/wrapper/ChromeView.h"
 #include "DllUIWrapper/wrapper/OSCallManager.h"
@@ -14,10 +17,28 @@
 namespace Varnu::UI {
 namespace {
 
-enum Command { Copy = 1, SelectAll, OpenImage = 20, SaveImage, CopyImage, OpenLink = 30, ViewSource };
+enum Command {
+    Copy = 1,
+    SelectAll,
+    OpenImage = 20,
+    SaveImage,
+    CopyImage,
+    OpenLink = 30,
+    ViewSource,
+    CopyAddress
+};
 
 bool IsWebAddress(const std::string& url) {
     return boost::istarts_with(url, "http://") || boost::istarts_with(url, "https://");
+}
+
+// Of a person it is what one would write into a mail's head.
+std::wstring AddressToCopy(const std::string& url) {
+    constexpr std::string_view kMail = "mailto:";
+    return CCodecConvertHelper::Utf8ToUnicode(
+        boost::istarts_with(url, kMail)
+            ? CWebURLEncoder::Decode(url.substr(kMail.size(), url.find('?') - kMail.size()))
+            : url);
 }
 
 // What one menu acts on. The address is that of the picture or of the link.
@@ -45,6 +66,8 @@ struct ChromeViewMenuCb {
             return;
         case ViewSource:
             return view->ViewSource();
+        case CopyAddress:
+            return ClipboardHelper::SetText(AddressToCopy(url));
         }
     }
 };

@@ -109,10 +109,10 @@ TEST_F(DragTest, AMouseThatSlipsInAClickOnMarkedWordsLeavesTheKeysToThePerson) {
     s_desktop.Start(
         {"sh", "-c",
          "xdotool mousemove " + Place(window["editor"], 30, 18) +
-             " sleep 0.1 mousedown 1 mousemove_relative 12 1 mouseup 1 sleep 0.5 key End key X "
+             " sleep 0.1 mousedown 1 mousemove_relative 12 1 mouseup 1 sleep 0.5 key X "
              "sleep 0.5 key Escape; touch typed"}); // or the test would stand still with the program
     ASSERT_TRUE(WaitFor([] { return std::filesystem::exists("typed"); }));
-    EXPECT_TRUE(WaitFor([&] { return window.Holds("body.textContent.includes('staysX')"); }, 3000));
+    EXPECT_TRUE(WaitFor([&] { return window.Holds("/^w\\w*X\\w*g, and/.test(body.textContent)"); }, 3000));
 }
 
 // Runs in a second process of this program.

@@ -647,6 +647,35 @@ TEST_F(ContentTest, AGreetingThatIsTakenBackLeavesTheLinesAsTheyWere) {
     }
 }
 
+TEST_F(ContentTest, AGreetingComesAndGoesAboveWhereThePersonWritesOn) {
+    Load("<div><br></div><div>signature</div>");
+    const auto greet = [&] {
+        editor->InsertHtml(R"(<image src="fs://res/x.png" data-replace="%To.Name%"/>)",
+                           R"({position: "top"})");
+        Value("1");
+    };
+    greet();
+    Type(L", one"); // behind the greeting
+    EXPECT_TRUE(Becomes(HasSubstr(">, one</div>")));
+    for (const char* const text : {"<div>one</div>", "<div>one</div><div>two</div>", "one"}) {
+        SCOPED_TRACE(text);
+        Load(text);
+        PressKey(KeyEnd, Ctrl);
+        Type(L"A");
+        EXPECT_TRUE(Becomes(HasSubstr("A")));
+        greet();
+        Type(L"B");
+        EXPECT_TRUE(Becomes(HasSubstr("AB")));
+        editor->RemoveTplStr("%To.Name%");
+        Value("1");
+        Type(L"C");
+        EXPECT_TRUE(Becomes(HasSubstr("ABC")));
+        for (int step = 0; step < 5; ++step)
+            PressKey('Z', Ctrl);
+        EXPECT_TRUE(Becomes(text));
+    }
+}
+
 TEST_F(ContentTest, APictureBesideAGreetingStaysWhenThatIsTakenBack) {
     Load("<div>text</div>");
     editor->InsertHtml(R"(<image src="fs://res/x.png" data-replace="%To.Name%"/>)", R"({position: "top"})");

@@ -39,6 +39,11 @@ const Caret = {
     if (!this.range)
       this.last ? this.select(this.last) : this.toStart();
   },
+  // Puts it back to where the person was writing, unless that has gone.
+  goBackTo({ startContainer: node, startOffset }) {
+    if (node !== body && body.contains(node) && startOffset <= (node.data ?? node.childNodes).length)
+      getSelection().collapse(node, startOffset);
+  },
   // The way to it through the text's elements, such as "0/2/17".
   place() {
     let { startContainer: node, startOffset } = this.range ?? this.last ?? document.createRange();

@@ -159,12 +159,15 @@ let greetingLine = null; // when one had to be made, above what was written
 
 function qzt_editor_insert_html(html, options) {
   const atTop = options?.position === 'top';
+  const { startContainer, startOffset } = Caret.range ?? Caret.last ?? document.createRange();
   if (atTop)
     Caret.toStart();
-  const needsLine = atTop && getSelection().anchorNode.textContent.trim();
+  const top = getSelection().anchorNode, needsLine = atTop && top.textContent.trim();
   insert(html, needsLine);
   if (atTop)
     greetingLine = needsLine ? Caret.element.previousElementSibling : null;
+  if (atTop && (needsLine || !top.contains(startContainer))) // in an empty text, one goes on behind the greeting
+    Caret.goBackTo({ startContainer, startOffset });
 }
 
 // This part of a mail has come from the server.
@@ -283,7 +286,7 @@ function qzt_editor_change_image_size(percent) {
 
 // Takes a tag out of the person's own text, and the pictures that stand for it.
 function qzt_editor_remove_tpl(tag) {
-  const texts = [];
+  const texts = [], { startContainer, startOffset } = Caret.range ?? Caret.last ?? document.createRange();
   for (const walk = document.createTreeWalker(body, NodeFilter.SHOW_TEXT); tag && walk.nextNode();)
     if (walk.currentNode.data.includes(tag) && !isQuoted(walk.currentNode))
       texts.push(walk.currentNode);
@@ -292,11 +295,12 @@ function qzt_editor_remove_tpl(tag) {
       Caret.selectNode(picture);
       run('delete');
       if (Caret.element === greetingLine && !greetingLine.textContent && !greetingLine.querySelector('img'))
-        run('forwardDelete');
+        Steps.replace(greetingLine);
     }
     for (const text of texts)
       Steps.replace(text, document.createTextNode(text.data.replaceAll(tag, '')));
   });
+  Caret.goBackTo({ startContainer, startOffset });
 }
 
 // The program's choice and no part of any step, so that no undoing brings back that of another account.

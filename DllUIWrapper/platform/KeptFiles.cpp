@@ -83,6 +83,7 @@ bool CKeptFiles::IsKept(const std::wstring& path) {
 
 void CKeptFiles::Relocate(std::string& text) {
     constexpr std::string_view kFolder = "/Zorvan/temp/", kScheme = "file://";
+    static const std::string folder = Utf8(CGlobalPathManager::GetAppTempFolder(false)) + '/';
     std::string result;
     std::size_t done = 0;
     for (auto at = text.find(kFolder); at != text.npos; at = text.find(kFolder, done)) {
@@ -91,8 +92,10 @@ void CKeptFiles::Relocate(std::string& text) {
         const bool isUrl = quoted.starts_with(kScheme);
         const auto home = quoted.substr(isUrl ? kScheme.size() : 0);
         done = at + kFolder.size();
-        const std::string folder = Utf8(CGlobalPathManager::GetAppTempFolder(false)) + '/';
-        if (!home.starts_with('/') || !NamesCopy(folder, std::string_view(text).substr(done), isUrl)) {
+        const std::string named = std::string(home).append(kFolder);
+        const bool isThere = (isUrl ? CWebURLEncoder::Decode(named) : named) == folder;
+        if (isThere || !home.starts_with('/') ||
+            !NamesCopy(folder, std::string_view(text).substr(done), isUrl)) {
             result.append(before).append(kFolder);
             continue;
         }

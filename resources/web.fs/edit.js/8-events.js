@@ -93,6 +93,21 @@ function onDrop(event) {
 
 let dragsOwnText = false;
 
+// The mouse may slip in a click on marked words, and the program ends that drag at once. The next key would replace them.
+const Slip = {
+  longest: 1000, // milliseconds
+  start: null,
+
+  onDragEnd({ dataTransfer, timeStamp }) {
+    const { clientX, clientY, target, timeStamp: began } = this.start ?? {};
+    if (!(target instanceof Text) || dataTransfer.dropEffect !== 'none' || timeStamp - began > this.longest)
+      return;
+    const place = document.caretRangeFromPoint(clientX, clientY);
+    if (place)
+      Caret.select(place);
+  },
+};
+
 const listeners = {
   keydown: onKey,
   beforeinput: onBeforeInput,
@@ -145,8 +160,14 @@ const listeners = {
         event.preventDefault();
     }
   },
-  dragstart() { dragsOwnText = true; },
-  dragend() { dragsOwnText = false; },
+  dragstart(event) {
+    dragsOwnText = true;
+    Slip.start = event;
+  },
+  dragend(event) {
+    dragsOwnText = false;
+    Slip.onDragEnd(event);
+  },
   drop: onDrop,
 };
 for (const [name, listener] of Object.entries(listeners))

@@ -56,9 +56,9 @@ std::optional<std::pair<int, int>> CEMailMeetingInfo::FindOccurrenceToldAt(int t
     const auto isMeant = [time](const auto& one) { return one.second.told == time; };
     // A word on the whole series also names occurrences.
     if (GetLastModifiedTime() == 0 || time <= GetLastModifiedTime() ||
-        std::ranges::count_if(told.Get(), isMeant) != 1)
+        std::ranges::count_if(told.GetTold(), isMeant) != 1)
         return std::nullopt;
-    const auto& [original, change] = *std::ranges::find_if(told.Get(), isMeant);
+    const auto& [original, change] = *std::ranges::find_if(told.GetTold(), isMeant);
     return std::pair(__ByTheClock(original), change.start == 0 ? 0 : __ByTheClock(change.start));
 }
 

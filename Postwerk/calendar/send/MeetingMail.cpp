@@ -76,12 +76,15 @@ std::string __GetReplyContent(const std::string& address, const CEMailMeetingInf
     CCalNode calendar = NewCalendar("REPLY");
     const attendees_t person{";PARTSTAT=" + CEMailMeetingResponseInfo::TextOf(answer), {address}};
     const int sequence = meeting.GetSequence();
+    const auto dates = meeting.GetChangedOccurrences();
+    const bool areAllOff = std::ranges::all_of(dates, [](const auto& date) { return date.second == 0; });
     if (meeting.GetLastModifiedTime() != 0)
         calendar.AddChild(EventOf(meeting, person, sequence, meeting.GetStartTime()));
     else
-        for (const auto& [original, start] : meeting.GetChangedOccurrences())
-            if (start != 0)
-                calendar.AddChild(EventOf(meeting, person, sequence, start, original));
+        for (const auto& [original, start] : dates)
+            if (start != 0 || areAllOff) // the person has declined each, and says yes after all
+                calendar.AddChild(
+                    EventOf(meeting, person, sequence, start != 0 ? start : original, original));
     return calendar.GetContent();
 }
 

@@ -1,6 +1,7 @@
 #include "Postwerk/calendar/store/SeriesChanges.h"
 
 #include <algorithm>
+#include <optional>
 #include <ranges>
 #include <sstream>
 
@@ -10,36 +11,107 @@ namespace Varnu::PluginNS {
 
 namespace {
 
-// Older programs read up to this word.
-constexpr char kLengths[] = "lengths";
+// Older programs read up to the first of these words.
+constexpr char kLengths[] = "lengths", kDeclined[] = "declined", kAccepted[] = "accepted";
+
+// The numbers behind a word.
+std::istringstream Behind(const std::string& text, const std::string& word) {
+    const std::size_t place = text.find(word);
+    return std::istringstream(place == std::string::npos ? "" : text.substr(place + word.size()));
+}
 
 } // namespace
 
 CChangedOccurrences::CChangedOccurrences(const std::string& text) {
-    const std::size_t end = std::min(text.find(kLengths), text.size());
-    std::istringstream stream(text.substr(0, end));
+    std::istringstream stream(text);
     change_t change{};
     for (int original = 0; stream >> original >> change.start >> change.told;)
-        m_changes[original] = change;
-    std::istringstream lengths(text.substr(std::min(end + sizeof kLengths, text.size())));
-    for (int original = 0, length = 0; lengths >> original >> length;)
-        m_changes[original].length = length;
+        m_told[original] = change;
+    stream = Behind(text, kLengths);
+    for (int original = 0, length = 0; stream >> original >> length;)
+        m_told[original].length = length;
+    for (const bool isDeclined : {true, false}) {
+        stream = Behind(text, isDeclined ? kDeclined : kAccepted);
+        for (int original = 0, time = 0; stream >> original >> time;)
+            m_answers[original] = {isDeclined, time};
+    }
+    m_changes = m_told;
+    for (const auto& answer : m_answers)
+        Combine(answer.first);
+}
+
+// No honest series has more, and each look at the calendar reads them.
+bool CChangedOccurrences::IsFull(int original) const {
+    constexpr std::size_t kMost = 5000;
+    return m_changes.size() >= kMost && !m_changes.contains(original);
 }
 
 bool CChangedOccurrences::Set(int original, change_t change) {
-    constexpr std::size_t kMost = 5000; // no honest series has more, and each look at the calendar reads them
-    if (m_changes.size() >= kMost && !m_changes.contains(original))
+    if (IsFull(original))
         return false;
-    const auto [known, isNew] = m_changes.try_emplace(original, change);
+    const auto [known, isNew] = m_told.try_emplace(original, change);
     if (!isNew && known->second.told > change.told)
         return false;
-    const change_t former = std::exchange(known->second, change);
-    return isNew || former.start != change.start || former.length != change.length;
+    known->second = change;
+    return Combine(original) || isNew;
+}
+
+bool CChangedOccurrences::Answer(int original, bool isDeclined, int time) {
+    const auto known = m_answers.find(original);
+    if (IsFull(original) || (known != m_answers.end() && known->second.time > time))
+        return false;
+    m_answers[original] = {isDeclined, time};
+    Combine(original);
+    return true;
+}
+
+// False when it takes place as before.
+bool CChangedOccurrences::Combine(int original) {
+    const auto told = m_told.find(original);
+    const auto answer = m_answers.find(original);
+    std::optional<change_t> change;
+    if (told != m_told.end())
+        change = told->second;
+    if (answer != m_answers.end() && answer->second.isDeclined &&
+        (!change || change->told <= answer->second.time))
+        change = change_t{0, change ? change->told : answer->second.time};
+
+    const auto known = m_changes.find(original);
+    if (!change)
+        return known != m_changes.end() && m_changes.erase(original);
+    if (known == m_changes.end())
+        return m_changes.emplace(original, *change).second;
+    const change_t former = std::exchange(known->second, *change);
+    return former.start != change->start || former.length != change->length;
+}
+
+bool CChangedOccurrences::IsAccepted() const {
+    return std::ranges::any_of(m_answers, [&](const auto& one) {
+        const auto change = m_changes.find(one.first);
+        return !one.second.isDeclined && change != m_changes.end() && change->second.start != 0;
+    });
+}
+
+void CChangedOccurrences::AnswerAll(bool isDeclined) {
+    for (const auto& [original, change] : m_told) {
+        const auto known = m_answers.find(original);
+        Answer(original, isDeclined,
+               known == m_answers.end() ? change.told : std::max(change.told, known->second.time));
+    }
 }
 
 void CChangedOccurrences::CancelAll() {
+    for (auto& one : m_told)
+        one.second.start = 0;
     for (auto& one : m_changes)
         one.second.start = 0;
+}
+
+void CChangedOccurrences::ForgetOrganizer() {
+    m_told.clear();
+    m_changes.clear();
+    for (const auto& answer : m_answers)
+        Combine(answer.first);
 }
 
 int CChangedOccurrences::CountStanding() const {
@@ -48,13 +120,22 @@ int CChangedOccurrences::CountStanding() const {
 
 std::string CChangedOccurrences::GetText() const {
     std::ostringstream stream;
-    for (const auto& [original, change] : m_changes)
+    for (const auto& [original, change] : m_told)
         stream << original << ' ' << change.start << ' ' << change.told << ' ';
-    const auto hasLength = [](const auto& one) { return one.second.length != 0; };
-    if (std::ranges::any_of(m_changes, hasLength))
-        stream << kLengths << ' ';
-    for (const auto& [original, change] : m_changes | std::views::filter(hasLength))
-        stream << original << ' ' << change.length << ' ';
+    const auto list = [&](const char* word, const auto& numbers, const auto& isMeant, const auto& number) {
+        if (std::ranges::any_of(numbers, isMeant))
+            stream << word << ' ';
+        for (const auto& one : numbers | std::views::filter(isMeant))
+            stream << one.first << ' ' << number(one.second) << ' ';
+    };
+    const auto length = [](const change_t& change) { return change.length; };
+    const auto time = [](const answer_t& answer) { return answer.time; };
+    list(
+        kLengths, m_told, [](const auto& one) { return one.second.length != 0; }, length);
+    list(
+        kDeclined, m_answers, [](const auto& one) { return one.second.isDeclined; }, time);
+    list(
+        kAccepted, m_answers, [](const auto& one) { return !one.second.isDeclined; }, time);
     return stream.str();
 }
 

@@ -6,25 +6,42 @@
 // What a rule alone doesn't say of a series, as the calendar keeps it. Times are seconds since 1970, UTC.
 namespace Varnu::PluginNS {
 
-// Occurrences that were moved or cancelled, by the start that the rule gives them.
+// Occurrences that were moved or cancelled, or that the person has declined, by the start that the rule gives
+// them.
 class CChangedOccurrences {
 public:
     struct change_t {
-        int start;      // 0: it doesn't take place
+        int start;      // 0: it doesn't take place, or without the person
         int told;       // when that was said
         int length = 0; // in seconds; 0: that of the series
     };
 
     explicit CChangedOccurrences(const std::string& text = {});
-    // False when it changes nothing, as something newer is known.
+    // What the organizer says. False when it changes nothing, as something newer is known.
     bool Set(int original, change_t change);
+    // What the person answers to that one alone. It holds until the organizer says something newer of it.
+    bool Answer(int original, bool isDeclined, int time);
+    bool HasAnswers() const { return !m_answers.empty(); }
+    bool IsAccepted() const;         // one that takes place
+    void AnswerAll(bool isDeclined); // as they are known by now
     void CancelAll();
+    void ForgetOrganizer();    // who may have been somebody else
     int CountStanding() const; // those that take place
     std::string GetText() const;
     const std::map<int, change_t>& Get() const { return m_changes; }
+    const std::map<int, change_t>& GetTold() const { return m_told; } // by the organizer alone
 
 private:
-    std::map<int, change_t> m_changes;
+    struct answer_t {
+        bool isDeclined;
+        int time;
+    };
+    bool IsFull(int original) const;
+    bool Combine(int original);
+
+    std::map<int, change_t> m_told;
+    std::map<int, answer_t> m_answers;
+    std::map<int, change_t> m_changes; // what comes of both
 };
 
 // How many seconds earlier (negative) or later than the first one the occurrences of a series are in UTC,

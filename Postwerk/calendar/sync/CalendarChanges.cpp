@@ -1,6 +1,7 @@
 #include "Postwerk/calendar/sync/CalendarChanges.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
+#include "Postwerk/calendar/store/SeriesChanges.h"
 
 #include <array>
 
@@ -96,8 +97,17 @@ void SetAnswer(calendar_t& calendar, const std::string& meetingId, const std::st
     });
     if (answer == ical_response_needs_action && !wasDeclined) // a "yes" that is taken back
         return;
-    if (meeting_ptr_t meeting = calendar.QueryMeetingBean(meetingId); meeting.IsValid())
-        FollowAnswer(meeting, StatusText(answer)); // the mail that tells it may have to wait
+    meeting_ptr_t meeting = calendar.QueryMeetingBean(meetingId);
+    if (!meeting.IsValid())
+        return;
+    CChangedOccurrences dates(meeting->occurrences);
+    const bool isDeclined = answer == ical_response_declined;
+    if (meeting->createtime == kDatesOnly && (isDeclined || dates.CountStanding() == 0)) {
+        dates.AnswerAll(isDeclined);
+        meeting->occurrences = dates.GetText();
+        meeting.Update();
+    }
+    FollowAnswer(meeting, StatusText(answer)); // the mail that tells it may have to wait
 }
 
 bool IsYes(const std::string& answer) {

@@ -77,7 +77,9 @@ void CMeetingAttendees::Note(const std::string& address, const ICNS::CCalUserInf
     } else {
         meeting_response_ptr_t& member = known->second;
         const int time = m_word.IsOfDates() ? std::abs(member->createtime) : member->createtime;
-        if (m_word.GetTime() < time) {
+        // An answer to all of a series counts though its invitation is read later.
+        const bool givesWay = m_word.IsOfDates() && member->createtime > 0 && !member->response.empty();
+        if (m_word.GetTime() < time || givesWay) {
             if (IsOwn(address) && member->response == "DECLINED") // before the invitation was read
                 CalendarChanges::FollowAnswer(m_meeting, member->response);
             return;
@@ -153,6 +155,23 @@ void CMeetingAttendees::ForgetAnswersOfInvitation() {
             CalendarChanges::FollowAnswer(m_meeting, {});
         return isOfInvitation;
     });
+}
+
+void CMeetingAttendees::FollowAnswersToDates() {
+    const CChangedOccurrences dates(m_meeting->occurrences);
+    const auto own = m_members.find(m_ownAddress);
+    if (!dates.HasAnswers() || own == m_members.end())
+        return;
+    const bool isOff = dates.CountStanding() == 0;
+    std::string& answer = own->second->response;
+    const bool isToWhole = own->second->createtime > 0; // of a series whose invitation may be read later
+    if (!isToWhole && isOff != (answer == "DECLINED")) {
+        answer = isOff ? "DECLINED" : dates.IsAccepted() ? "ACCEPTED" : "NEEDS-ACTION";
+        own->second.Update();
+        CalendarChanges::FollowAnswer(m_meeting, answer);
+    } else if (isOff) {
+        CalendarChanges::FollowAnswer(m_meeting, "DECLINED");
+    }
 }
 
 } // namespace Varnu::PluginNS

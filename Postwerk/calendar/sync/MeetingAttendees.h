@@ -23,6 +23,9 @@ public:
     // What an invitation said of whoever has stood lower. What attendees have sent themselves stays.
     void ForgetAnswersOfInvitation();
 
+    // A meeting of which only single dates are known is on while one is left that the person hasn't declined.
+    void FollowAnswersToDates();
+
 private:
     bool IsOwn(const std::string& address) const { return address == m_ownAddress; }
     bool HasInvited() const;

@@ -61,6 +61,8 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
         HearAttendee(*word);
     else
         HearOrganizer(*word);
+    if (HasDatesOnly() && !IsAnswer(m_meeting->meetingmethod))
+        FollowDates(*word);
     return m_meeting;
 }
 
@@ -125,8 +127,7 @@ CMeetingAttendees CMeetingIntake::AttendeesOf(const CMeetingWord& word) {
 // The first word on a meeting, whoever says what: another may be read later.
 void CMeetingIntake::Begin(const CMeetingWord& word) {
     CChangedOccurrences dates;
-    if (!word.IsAnswer())
-        word.TellDates(dates);
+    word.TellDates(dates);
     m_meeting = m_calendar.CreateMeetingBean(MakeRow(word, dates));
     SeriesRule::Follow(m_calendar, *m_meeting.GetBean(), word.GetEvent());
     AttendeesOf(word).Follow(true);
@@ -143,7 +144,10 @@ void CMeetingIntake::FollowIntoJunk(const CMeetingWord& word) {
 }
 
 void CMeetingIntake::HearAttendee(const CMeetingWord& word) {
-    if (!word.IsOfDates() || HasDatesOnly()) // there is one answer for all of a series
+    CChangedOccurrences dates(m_meeting->occurrences);
+    if (word.TellDates(dates))
+        ChangeDates(dates, word.GetTime());
+    if (!word.IsOfDates() || HasDatesOnly()) // the row of an attendee has one answer for all of a series
         AttendeesOf(word).Follow(false);
 }
 
@@ -183,15 +187,19 @@ void CMeetingIntake::HearOrganizer(const CMeetingWord& word) {
 }
 
 CChangedOccurrences CMeetingIntake::GetDatesToldBefore() const {
-    return CChangedOccurrences(HasDatesOnly() && m_isOverruled ? "" : m_meeting->occurrences);
+    CChangedOccurrences dates(m_meeting->occurrences);
+    if (HasDatesOnly() && m_isOverruled)
+        dates.ForgetOrganizer();
+    return dates;
 }
 
 void CMeetingIntake::HearOfDates(const CMeetingWord& word) {
     CChangedOccurrences dates = GetDatesToldBefore();
     if (HasDatesOnly() && IsKnownDate(word, dates))
         return MoveToMail();
-    if (HasDatesOnly() && m_meeting->flag == meeting_flag_deleted)
-        dates.CancelAll(); // an invitation to another date doesn't bring them back
+    // An invitation to another date doesn't bring back those that the person has taken off together.
+    if (HasDatesOnly() && m_meeting->flag == meeting_flag_deleted && dates.CountStanding() > 0)
+        dates.CancelAll();
     const bool isNews = word.TellDates(dates);
     if (!HasDatesOnly() || (word.IsCancellation() && dates.CountStanding() > 0)) {
         if (isNews)
@@ -204,13 +212,37 @@ void CMeetingIntake::HearOfDates(const CMeetingWord& word) {
     Replace(word, said);
 }
 
+// A meeting of which only single dates are known is told by the first that is left.
+void CMeetingIntake::FollowDates(const CMeetingWord& word) {
+    const CChangedOccurrences dates(m_meeting->occurrences);
+    std::map<int, int> lengths; // by the starts of those that are left
+    for (const auto& one : dates.Get())
+        if (one.second.start != 0)
+            lengths[one.second.start] = one.second.length;
+    if (!lengths.empty()) {
+        const int former = m_meeting->starttime, lead = m_meeting->alertlead;
+        const auto [start, length] = *lengths.begin();
+        if (!lengths.contains(former) && m_meeting->alerttime == ReminderTimes::First(former, lead)) {
+            const auto next = lengths.upper_bound(former);
+            m_meeting->alerttime = next == lengths.end() ? 0 : ReminderTimes::First(next->first, lead);
+        }
+        if (start != former) {
+            m_meeting->endtime = start + (length != 0 ? length : m_meeting->endtime - former);
+            m_meeting->starttime = start;
+            m_meeting.Update();
+        }
+        SeriesRule::FollowDates(m_calendar, *m_meeting.GetBean());
+    }
+    AttendeesOf(word).FollowAnswersToDates();
+}
+
 // It comes again when its mail is moved to another folder. What the person has done since stays.
 bool CMeetingIntake::IsKnownDate(const CMeetingWord& word, const CChangedOccurrences& dates) const {
     const auto date = word.GetEvent().GetOccurrence();
     if (m_source.mailId == 0 || word.IsCancellation() || date.is_special())
         return false;
-    const auto known = dates.Get().find(TimeHelper::PTimeToCTime(date));
-    return known != dates.Get().end() && known->second.told >= word.GetTime();
+    const auto known = dates.GetTold().find(TimeHelper::PTimeToCTime(date));
+    return known != dates.GetTold().end() && known->second.told >= word.GetTime();
 }
 
 void CMeetingIntake::MoveToMail() {

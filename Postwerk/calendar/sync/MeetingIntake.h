@@ -40,6 +40,7 @@ private:
     CChangedOccurrences GetDatesToldBefore() const;
     bool IsKnownDate(const CMeetingWord& word, const CChangedOccurrences& dates) const;
     bool HasRuleOf(const CMeetingWord& word) const;
+    void FollowDates(const CMeetingWord& word);
     void MoveToMail();
     void ChangeDates(const CChangedOccurrences& dates, int time);
     void Replace(const CMeetingWord& word, EMailNS::CEMailMeetingBean said);

@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
+#include "Postwerk/calendar/sync/CalendarChanges.h"
 #include "VCalendarLib/VCalendarParser.h"
 #include "platform/mailwire/record/AddressLook.h"
 
@@ -94,6 +95,8 @@ bool CMeetingWord::MayGoOnForOthers() const {
 }
 
 bool CMeetingWord::TellDates(CChangedOccurrences& dates) const {
+    if (IsAnswer())
+        return m_isOwn && AnswerDates(dates);
     bool isNews = false;
     const auto tell = [&](const boost::posix_time::ptime& date, int start, int length = 0) {
         if (!date.is_special())
@@ -101,15 +104,33 @@ bool CMeetingWord::TellDates(CChangedOccurrences& dates) const {
     };
     for (const auto& exception : m_event->GetExceptions())
         tell(exception, 0);
-    for (const auto& event : m_calendar->GetEventList()) {
-        if (event->GetUID() != m_event->GetUID() || event->GetRecurrenceId().empty())
-            continue;
+    for (const auto& event : ListDates()) {
         if (IsCancelled(*event))
             tell(event->GetOccurrence(), 0);
         else
             tell(event->GetOccurrence(), TimeHelper::PTimeToCTime(event->GetStartTime()), LengthOf(*event));
     }
     return isNews;
+}
+
+bool CMeetingWord::AnswerDates(CChangedOccurrences& dates) const {
+    bool isNews = false;
+    for (const auto& event : ListDates()) {
+        const auto& people = event->GetAttendeeList();
+        const std::string answer = people.size() == 1 ? people.front()->GetState() : "";
+        if (!event->GetOccurrence().is_special() && (answer == "DECLINED" || CalendarChanges::IsYes(answer)))
+            isNews |=
+                dates.Answer(TimeHelper::PTimeToCTime(event->GetOccurrence()), answer == "DECLINED", m_time);
+    }
+    return isNews;
+}
+
+std::vector<boost::shared_ptr<CCalEvent>> CMeetingWord::ListDates() const {
+    auto events = m_calendar->GetEventList();
+    std::erase_if(events, [&](const auto& event) {
+        return event->GetUID() != m_event->GetUID() || event->GetRecurrenceId().empty();
+    });
+    return events;
 }
 
 } // namespace Varnu::PluginNS

@@ -40,12 +40,15 @@ public:
     // Another program of the person's cancels a meeting for those alone whom the person takes off it.
     bool MayGoOnForOthers() const;
 
-    // Notes the dates that it moves or cancels. False when that is nothing new.
+    // Notes the dates that it moves or cancels, or that the person answers to alone. False when that is
+    // nothing new.
     bool TellDates(CChangedOccurrences& dates) const;
 
 private:
     CMeetingWord(const boost::shared_ptr<ICNS::CCalCalendar>& calendar, const calendar_source_t& source);
     bool IsCancelled(const ICNS::CCalEvent& event) const;
+    std::vector<boost::shared_ptr<ICNS::CCalEvent>> ListDates() const;
+    bool AnswerDates(CChangedOccurrences& dates) const;
 
     boost::shared_ptr<ICNS::CCalCalendar> m_calendar;
     boost::shared_ptr<ICNS::CCalEvent> m_event;

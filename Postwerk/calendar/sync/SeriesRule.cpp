@@ -71,25 +71,34 @@ std::string GetWritten(calendar_t& calendar, const std::string& meetingId) {
     return stored.IsValid() ? stored->rawInfo : "";
 }
 
-void Follow(calendar_t& calendar, const CEMailMeetingBean& meeting, const CCalEvent& event) {
+void FollowDates(calendar_t& calendar, const CEMailMeetingBean& meeting) {
     meeting_rule_ptr_t stored = calendar.QueryMeetingRuleBean(meeting.meetingid);
-    if (event.GetRule() && stored.IsValid()) {
-        Fill(*stored.GetBean(), meeting, event);
-        stored.Update();
+    const bool isSeries = CChangedOccurrences(meeting.occurrences).CountStanding() > 1;
+    if (stored.IsValid() && isSeries && stored->rawInfo.empty() && stored->start == meeting.starttime)
         return;
-    }
-    CEMailMeetingRuleBean rule;
-    if (event.GetRule()) {
-        Fill(rule, meeting, event);
-        calendar.CreateMeetingRuleBean(rule);
-        return;
-    }
     if (stored.IsValid())
         stored.Delete();
-    // Who was invited to some dates of a series has a series of those: a rule that names none itself.
-    if (meeting.createtime == kDatesOnly && CChangedOccurrences(meeting.occurrences).CountStanding() > 1) {
-        rule.meetingid = meeting.meetingid;
-        rule.start = meeting.starttime;
+    if (!isSeries)
+        return;
+    CEMailMeetingRuleBean rule;
+    rule.meetingid = meeting.meetingid;
+    rule.start = meeting.starttime;
+    calendar.CreateMeetingRuleBean(rule);
+}
+
+void Follow(calendar_t& calendar, const CEMailMeetingBean& meeting, const CCalEvent& event) {
+    if (!event.GetRule() && meeting.createtime == kDatesOnly)
+        return FollowDates(calendar, meeting);
+    meeting_rule_ptr_t stored = calendar.QueryMeetingRuleBean(meeting.meetingid);
+    if (!event.GetRule()) {
+        if (stored.IsValid())
+            stored.Delete();
+    } else if (stored.IsValid()) {
+        Fill(*stored.GetBean(), meeting, event);
+        stored.Update();
+    } else {
+        CEMailMeetingRuleBean rule;
+        Fill(rule, meeting, event);
         calendar.CreateMeetingRuleBean(rule);
     }
 }

@@ -13,6 +13,8 @@ using calendar_t = EMailNS::CCalendarDatabaseManager;
 
 // As its organizer has written it; empty for what doesn't recur.
 std::string GetWritten(calendar_t& calendar, const std::string& meetingId);
+// Who was invited to some dates of a series has a series of those: a rule that names none itself.
+void FollowDates(calendar_t& calendar, const EMailNS::CEMailMeetingBean& meeting);
 // Makes the meeting recur as the event does.
 void Follow(calendar_t& calendar, const EMailNS::CEMailMeetingBean& meeting, const ICNS::CCalEvent& event);
 

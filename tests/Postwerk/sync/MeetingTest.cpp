@@ -177,6 +177,9 @@ TEST_F(Meetings, AreTheSameOnEachDevice) {
     const std::string series = kTimes + "RRULE:FREQ=DAILY;COUNT=4\n",
                       accepted = "ATTENDEE;PARTSTAT=ACCEPTED:mailto:me@example.org\n";
     const auto day = [](const std::string& date) { return "RECURRENCE-ID:" + date + "T200000Z\n" + kMe; };
+    const auto declinedDay = [](const std::string& date) {
+        return "RECURRENCE-ID:" + date + "T200000Z\nATTENDEE;PARTSTAT=DECLINED:mailto:me@example.org\n";
+    };
     const std::tuple<std::string, std::string, std::vector<mail_t>> stories[] = {
         {"ACCEPTED",
          "1 2 3 4 ",
@@ -194,13 +197,30 @@ TEST_F(Meetings, AreTheSameOnEachDevice) {
           {"CANCEL", day("19970704")}}},
         // Another program lets the person decline a single day.
         {"NEEDS-ACTION",
-         "1 2 3 4 ",
+         "1 3 4 ",
          {{"REQUEST", series + kMe},
           {"REPLY", "RECURRENCE-ID:19970702T200000Z\nATTENDEE;PARTSTAT=DECLINED:mailto:me@example.org\n"}}},
         {"DECLINED",
          "",
          {{"REQUEST", kTimes + "RECURRENCE-ID:19970701T200000Z\n" + kMe},
-          {"REPLY", "RECURRENCE-ID:19970701T200000Z\nATTENDEE;PARTSTAT=DECLINED:mailto:me@example.org\n"}}}};
+          {"REPLY", "RECURRENCE-ID:19970701T200000Z\nATTENDEE;PARTSTAT=DECLINED:mailto:me@example.org\n"}}},
+        {"NEEDS-ACTION",
+         "1 ",
+         {{"REQUEST", kTimes + day("19970701")},
+          {"REQUEST", "DTSTART:19970703T200000Z\n" + day("19970703")},
+          {"REPLY", declinedDay("19970703")}}},
+        {"DECLINED",
+         "",
+         {{"REQUEST", kTimes + day("19970701")},
+          {"REQUEST", "DTSTART:19970703T200000Z\n" + day("19970703")},
+          {"REPLY", declinedDay("19970703")},
+          {"REPLY", declinedDay("19970701")}}},
+        // It was moved to the 4th before.
+        {"NEEDS-ACTION",
+         "1 ",
+         {{"REQUEST", kTimes + day("19970701")},
+          {"REQUEST", "DTSTART:19970704T200000Z\n" + day("19970703")},
+          {"CANCEL", day("19970703")}}}};
     unsigned last = 0;
     for (const auto& [answer, days, mails] : stories) {
         for (const std::string order : {"1234", "4321", "4312", "2431"}) {

@@ -26,12 +26,14 @@ CMeetingAttendees::CMeetingAttendees(CCalendarDatabaseManager& calendar, const s
     , m_meeting(meeting) {
     for (const auto& member : m_calendar.GetMeetingMembers(m_meeting->meetingid))
         m_members[AsciiText::Lower(member->email)] = member;
+    m_isListKnown = !IsAnswer(m_meeting->meetingmethod) && m_meeting->createtime != kDatesOnly &&
+                    HasInvited() && !HasTakenOff();
 }
 
 void CMeetingAttendees::Follow(bool isNewList) {
     // An older list brings nobody back whom a later one has left out, and neither does an answer to it.
-    const bool isOutdated = HasInvited() && !IsAnswer(m_meeting->meetingmethod) &&
-                            (m_word.IsAnswer() ? m_word.GetTime() < m_meeting->createtime : !isNewList);
+    const bool isOutdated =
+        m_isListKnown && (m_word.IsAnswer() ? m_word.GetTime() < m_meeting->createtime : !isNewList);
     const bool isPersonsList = m_source.isOwn && IsOwn(m_meeting->organizer);
     std::set<std::string> named;
     for (const auto& attendee : m_word.GetEvent().GetAttendeeList()) {
@@ -42,15 +44,32 @@ void CMeetingAttendees::Follow(bool isNewList) {
         named.insert(address);
         Note(address, *attendee);
     }
-    if (isNewList)
+    if (isNewList && !IsForUnknownGuests())
         DropUnnamed(named);
     if (!m_members.contains(m_ownAddress))
         Add(m_ownAddress, nullptr);
 }
 
+bool CMeetingAttendees::HasTakenOff() const {
+    return std::ranges::any_of(m_members, [&](const auto& one) { return IsTakenOff(one.first); });
+}
+
 bool CMeetingAttendees::HasInvited() const {
     return std::ranges::any_of(
         m_members, [](const auto& member) { return member.second->required != attendee_unlisted; });
+}
+
+// The role of guests for whom the person has cancelled a meeting whose invitation wasn't read yet.
+bool CMeetingAttendees::IsTakenOff(const std::string& address) const {
+    const auto member = m_members.find(address);
+    return member != m_members.end() && member->second->required == attendee_unlisted && !IsOwn(address);
+}
+
+bool CMeetingAttendees::GoesOnWithoutSome() const {
+    return HasTakenOff() && std::ranges::any_of(m_word.ListAttendees(), [&](const std::string& address) {
+               return !IsOwn(address) &&
+                      !(IsTakenOff(address) && m_members.at(address)->createtime >= m_word.GetTime());
+           });
 }
 
 // An answer comes from no stranger, and from no other attendee. Nobody answers for the person.
@@ -102,6 +121,8 @@ void CMeetingAttendees::Fill(CEMailMeetingResponseBean& member, const ICNS::CCal
     }
     if (!m_word.IsAnswer() || member.required != attendee_optional) // answers seldom name a role
         member.required = attendee.IsRequired() ? attendee_required : attendee_optional;
+    if (IsForUnknownGuests())
+        member.required = attendee_unlisted;
     member.emailrecordid = m_source.mailId;
     member.syncflag = response_sync_none; // what was sent before counts no more
 }
@@ -129,7 +150,7 @@ void CMeetingAttendees::DropIf(const Condition& isLeftOut) {
 
 void CMeetingAttendees::DropUnnamed(const std::set<std::string>& named) {
     DropIf([&](const std::string& address, const CEMailMeetingResponseBean& member) {
-        return !named.contains(address) && member.createtime < m_word.GetTime();
+        return IsTakenOff(address) || (!named.contains(address) && member.createtime < m_word.GetTime());
     });
 }
 
@@ -137,7 +158,7 @@ bool CMeetingAttendees::TakeOffNamed() {
     const std::set<std::string> named = m_word.ListAttendees();
     const bool othersStay = std::ranges::any_of(
         m_members, [&](const auto& member) { return !named.contains(member.first) && !IsOwn(member.first); });
-    if (named.empty() || !othersStay)
+    if (!m_isListKnown || !othersStay)
         return false;
     DropIf([&](const std::string& address, const CEMailMeetingResponseBean& member) {
         return named.contains(address) && member.createtime <= m_word.GetTime();

@@ -20,6 +20,8 @@ public:
     void Follow(bool isNewList);
     // The person cancels the meeting for those whom the word names. False when that is for everybody.
     bool TakeOffNamed();
+    // The word invites others, too, than those for whom the person has cancelled it, which was read before.
+    bool GoesOnWithoutSome() const;
     // What an invitation said of whoever has stood lower. What attendees have sent themselves stays.
     void ForgetAnswersOfInvitation();
 
@@ -29,6 +31,10 @@ public:
 private:
     bool IsOwn(const std::string& address) const { return address == m_ownAddress; }
     bool HasInvited() const;
+    bool HasTakenOff() const;
+    bool IsTakenOff(const std::string& address) const;
+    // The meeting may go on for others, whom an invitation names that is read later.
+    bool IsForUnknownGuests() const { return !m_isListKnown && m_word.MayGoOnForOthers(); }
     bool MayAnswerFor(const std::string& attendee) const;
     int GetAnswerTime() const;
     void Note(const std::string& address, const ICNS::CCalUserInfo& attendee);
@@ -44,6 +50,7 @@ private:
     const CMeetingWord& m_word;
     EMailNS::meeting_ptr_t& m_meeting;
     std::map<std::string, EMailNS::meeting_response_ptr_t> m_members; // by address, in lower case
+    bool m_isListKnown = false;                                       // by an invitation, before this word
 };
 
 } // namespace Varnu::PluginNS

@@ -262,6 +262,11 @@ void CMeetingIntake::ChangeDates(const CChangedOccurrences& dates, int time) {
 }
 
 void CMeetingIntake::HearOfWhole(const CMeetingWord& word) {
+    if (word.GetKind() == word_kind_t::Invitation && m_meeting->meetingmethod == "CANCEL" &&
+        AttendeesOf(word).GoesOnWithoutSome()) {
+        m_meeting->createtime = kDatesOnly; // so the invitation replaces it, though it is older
+        m_meeting->sequence = -1;
+    }
     CChangedOccurrences dates = GetDatesToldBefore();
     word.TellDates(dates);
     const CEMailMeetingBean said = MakeRow(word, dates);

@@ -91,7 +91,7 @@ std::set<std::string> CMeetingWord::ListAttendees() const {
 
 bool CMeetingWord::MayGoOnForOthers() const {
     return m_isOwn && !m_isWrittenHere && m_method == "CANCEL" && m_event->GetStatus() != "CANCELLED" &&
-           !IsOfDates();
+           !IsOfDates() && !m_event->GetAttendeeList().empty();
 }
 
 bool CMeetingWord::TellDates(CChangedOccurrences& dates) const {

@@ -540,13 +540,13 @@ TEST_F(Meetings, WhatAnotherProgramCancelsForSomeGoesOnForTheOthers) {
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
 }
 
-// Who has answered may be read before the invitation.
+// Who has answered may be read before the invitation, and so may for whom it is cancelled.
 TEST_F(Meetings, HaveTheSameGuestsOnEachDevice) {
     const auto guest = [](const std::string& name, const std::string& answer) {
         return "ATTENDEE;PARTSTAT=" + answer + ":mailto:" + name + "@example.org\n";
     };
     unsigned last = 0;
-    for (const std::string order : {"124", "421", "241"}) {
+    for (const std::string order : {"124", "421", "241", "1234", "4321", "3421", "4312"}) {
         const auto receive = [&](char number, const std::string& method, const std::string& lines,
                                  const std::string& from) {
             Receive(last + number - '0',
@@ -559,14 +559,17 @@ TEST_F(Meetings, HaveTheSameGuestsOnEachDevice) {
                         kCarl + guest("dora", "NEEDS-ACTION") + guest("eve", "NEEDS-ACTION"), "me");
             else if (number == '2')
                 receive(number, "REPLY", guest("dora", "ACCEPTED"), "dora");
+            else if (number == '3')
+                receive(number, "CANCEL", kCarl, "me");
             else
                 receive(number, "REPLY", guest("eve", "DECLINED"), "eve");
         }
         last += 10;
         const std::string ofMeeting = " where meetingid = '" + order + "'";
         EXPECT_THAT(Query("select flag from emailMeetingBean_t" + ofMeeting), ElementsAre("0")) << order;
-        const Rows guests{"carl@example.org|", "dora@example.org|ACCEPTED", "eve@example.org|DECLINED",
-                          "me@example.org|"};
+        Rows guests{"dora@example.org|ACCEPTED", "eve@example.org|DECLINED", "me@example.org|"};
+        if (order.find('3') == std::string::npos)
+            guests.insert(guests.begin(), "carl@example.org|");
         EXPECT_EQ(Query("select email, response from emailMeetingResponseBean_t" + ofMeeting + " order by 1"),
                   guests)
             << order;

@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QMenu>
+#include <QPointer>
 
 #include <algorithm>
 
@@ -36,8 +37,14 @@ bool PickFromMenu(const std::wstring& title) {
     if (item == actions.end() || !(*item)->isEnabled())
         return false;
     menu->setActiveAction(*item); // scrolls to it
+    const QPointer<QWidget> below = QApplication::topLevelAt(menu->pos() - QPoint(0, 1));
     PressAndRelease(menu, menu->actionGeometry(*item).center(), 1, Button::Left, 0);
     Settle();
+    // Without a desktop, a menu takes the keyboard from its window, and gives it back to nobody.
+    if (below && !QGuiApplication::focusWindow()) {
+        below->activateWindow();
+        Settle();
+    }
     return true;
 }
 

@@ -37,16 +37,20 @@ TEST(Folders, AreCreatedRenamedAndDeletedByTheirNames) {
 TEST(Folders, ThoseOfOtherUsersTellNoCountByWhichTheyWouldBeFetched) {
     const Dovecot server({.settings =
                               "namespace others {\n type = shared\n separator = /\n prefix = Others/\n"
-                              " location = maildir:~/others\n list = yes\n subscriptions = no\n}\n"});
-    for (const char* folder : {"Own", "Others/Notes"})
+                              " location = maildir:~/others\n list = yes\n subscriptions = no\n}\n"
+                              "namespace all {\n type = public\n separator = /\n prefix = Public/\n"
+                              " location = maildir:~/public\n list = yes\n subscriptions = no\n}\n"});
+    for (const char* folder : {"Own", "Others/Notes", "Public/News"})
         server.Admin({"mailbox", "create", "-u", "reader", folder});
     const auto client = MakeClient(server, "reader");
     const auto list = [&] {
         return Dump(client->Ask([](auto& lib, auto* cb) { lib.ListFolder(cb); }).detail.Get());
     };
-    EXPECT_THAT(list(), HasSubstr(R"("name": "Others/Notes")"));
+    const std::string marked = R"("isofothers": 1, "name": ")";
+    EXPECT_THAT(list(), AllOf(HasSubstr(marked + "Others/Notes"), HasSubstr(marked + "Public/News")));
     const std::string counted = R"("count": 0, "delimiter": "/", "name": ")";
-    EXPECT_THAT(list(), AllOf(HasSubstr(counted + "Own"), Not(HasSubstr(counted + "Others/Notes"))));
+    EXPECT_THAT(list(), AllOf(HasSubstr(counted + "Own"),
+                              Not(HasSubstr("\"count\": 0, \"delimiter\": \"/\", \"isofothers"))));
 }
 
 TEST(Folders, ANameWithALineBreakRunsNoSecondCommand) {

@@ -27,6 +27,7 @@ int BoxTypeOf(const std::string& name, const std::string& tag) {
 EMailDllFolderInfo::EMailDllFolderInfo(const boost::shared_ptr<IEMailFolder>& folder)
     : EMailDllFolderInfo(folder->GetName(), folder->GetTag()) {
     delimiter = folder->GetDelimiter();
+    isOfOthers = folder->IsOfOthers();
     uidValidity = folder->GetUidValidity();
     mailCount = folder->GetMailCount();
 }

@@ -21,8 +21,9 @@ struct EMailDllFolderInfo {
 
     std::string name;
     bool selectable = true;
-    int boxType = 0;        // 0 normal, 1 inbox, 2 sent, 3 all mail, 4 trash, 5 junk, 7 drafts
-    bool isArchive = false; // "\\All" may be a view of all folders, which takes no mail
+    int boxType = 0;         // 0 normal, 1 inbox, 2 sent, 3 all mail, 4 trash, 5 junk, 7 drafts
+    bool isOfOthers = false; // other users of the server can fill it, too
+    bool isArchive = false;  // "\\All" may be a view of all folders, which takes no mail
     std::uint64_t validUID = 0;
     std::string delimiter;    // before the names of folders below it
     unsigned uidValidity = 0; // of the server's mails now; 0: not told

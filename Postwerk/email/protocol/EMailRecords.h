@@ -133,6 +133,7 @@ public:
     std::string GetName() const { return m_record->GetString("name"); }
     std::string GetTag() const { return m_record->GetString("tag"); }
     std::string GetDelimiter() const { return m_record->GetString("delimiter"); }
+    bool IsOfOthers() const { return m_record->GetInt32("isofothers") != 0; } // who can fill it, too
     // These two are not told each time.
     unsigned GetUidValidity() const { return static_cast<unsigned>(m_record->GetInt32("uidvalidity")); }
     int GetMailCount() const { return m_record->GetInt32("count"); }

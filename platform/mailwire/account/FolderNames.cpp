@@ -38,9 +38,12 @@ json11::Json::array FolderNames::List(Session& session) {
         const std::string rest = rawName.substr(rawName.starts_with(prefix) ? prefix.size() : 0);
         const bool isTaken = rest.empty() || IsInbox(rest) || rawNames.contains(rest);
         const std::string name = ReadableName(isTaken ? rawName : rest);
-        if (listed.emplace(name, rawName).second)
-            records.push_back(
-                json11::Json::object{{"name", name}, {"tag", attributes}, {"delimiter", delimiter}});
+        if (!listed.emplace(name, rawName).second)
+            continue;
+        json11::Json::object record{{"name", name}, {"tag", attributes}, {"delimiter", delimiter}};
+        if (IsOfOthers(session, rawName))
+            record["isofothers"] = 1;
+        records.push_back(std::move(record));
     }
     const std::lock_guard lock(m_mutex);
     m_listed = std::move(listed);
@@ -77,9 +80,18 @@ std::string FolderNames::GetRawName(Session& session, const std::string& name) {
     return encoded.starts_with(prefix) ? encoded : prefix + encoded;
 }
 
+// The longest prefix counts: some servers have one that is empty.
 bool FolderNames::IsOfOthers(Session& session, const std::string& rawName) {
-    return std::ranges::any_of(GetNamespaces(session).ofOthers,
-                               [&](const std::string& prefix) { return rawName.starts_with(prefix); });
+    const Namespaces namespaces = GetNamespaces(session);
+    const auto fit = [&](const std::vector<std::string>& prefixes) {
+        std::ptrdiff_t longest = -1;
+        for (const std::string& prefix : prefixes)
+            if (rawName.starts_with(prefix))
+                longest = std::max(longest, std::ssize(prefix));
+        return longest;
+    };
+    return !IsInbox(rawName) && !namespaces.personal.empty() &&
+           fit(namespaces.ofOthers) > fit(namespaces.personal);
 }
 
 Namespaces FolderNames::GetNamespaces(Session& session) {

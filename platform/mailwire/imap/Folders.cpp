@@ -111,7 +111,7 @@ Namespaces ReadNamespaces(Session& session) {
     std::vector<std::string> personal, ofOthers;
     const auto read = [&](const Response& response) {
         std::string_view rest = response.kind.Is("NAMESPACE") ? response.rest : "";
-        for (auto* const prefixes : {&personal, &ofOthers}) {
+        for (auto* const prefixes : {&personal, &ofOthers, &ofOthers}) { // other users', and shared ones
             for (const Value& space : Value::Take(rest).GetItems()) {
                 if (const auto items = space.GetItems(); !items.empty())
                     prefixes->push_back(items.front().GetText());
@@ -120,8 +120,8 @@ Namespaces ReadNamespaces(Session& session) {
     };
     if (session.Has("NAMESPACE"))
         AllowRefusal([&] { session.Run("NAMESPACE", read); });
-    std::erase(ofOthers, "");
-    return {!personal.empty() && BeginsWithInbox(personal.front()) ? personal.front() : "", ofOthers};
+    return {!personal.empty() && BeginsWithInbox(personal.front()) ? personal.front() : "", personal,
+            ofOthers};
 }
 
 // One that other programs are to know by its use gets the mark, unless another folder has it.

@@ -15,8 +15,9 @@ struct ListedFolder {
 
 // What the names of some folders begin with.
 struct Namespaces {
-    std::string inboxPrefix;           // "INBOX." or the like where all of the person's lie below the inbox
-    std::vector<std::string> ofOthers; // of folders that other users share
+    std::string inboxPrefix; // "INBOX." or the like where all of the person's lie below the inbox
+    std::vector<std::string> personal,
+        ofOthers; // of the person's own, and of those that other users can fill
 };
 
 std::vector<ListedFolder> ListFolders(Session& session);

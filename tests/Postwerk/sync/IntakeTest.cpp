@@ -161,6 +161,21 @@ TEST_F(Intake, JunkJoinsNoConversation) {
     EXPECT_THAT(Conversations(), ElementsAre("answer to the stranger stranger", "party", "plan", "plan"));
 }
 
+// Whoever shares a folder can put forged mail into it.
+TEST_F(Intake, WhatLiesInAFolderOfOthersJoinsOnlyWhatLiesThere) {
+    const int team = AddFolderOfOthers("Others/carol/Team");
+    Store(m_inbox, {{1, "real"}});
+    Store(team, {{1, "forged", 1, {"real"}}, {2, "more", 1, {"forged"}}});
+    Store(m_inbox, {{2, "reply", 0, {"real", "forged"}}});
+    EXPECT_THAT(Conversations(), ElementsAre("forged more", "real reply"));
+
+    Store(team, {{3, "late", 0, {"more"}}});
+    const int kept = IdOf("more");
+    m_account.Write([&](auto& database) { database.CreateFolderLinkItem(kept, m_inbox, 3); });
+    Store(team, {{4, "later", 0, {"more"}}, {5, "last", 0, {"later"}}});
+    EXPECT_THAT(Conversations(), ElementsAre("forged late more", "last later", "real reply"));
+}
+
 // They would be thrown away with the stranger's mail.
 TEST_F(Intake, NoMailMakesOneOfAllConversationsThatItNames) {
     Store(m_inbox, {{1, "plan", 1}, {2, "party", 1}, {3, "trip", 1}});

@@ -56,6 +56,16 @@ WriterFixture::~WriterFixture() {
     Tables(m_account.Folder()).ExpectConsistent();
 }
 
+int WriterFixture::AddFolderOfOthers(const std::string& name) const {
+    const int id = m_account.AddFolder(name);
+    m_account.Write([&](auto& database) {
+        auto folder = database.GetFolder(id);
+        folder->SetOfOthers(true);
+        folder.Update();
+    });
+    return id;
+}
+
 bool WriterFixture::Store(int folderId, const std::vector<Mail>& mails) {
     Json::array records;
     for (const Mail& mail : mails)

@@ -37,6 +37,7 @@ protected:
     Varnu::PluginNS::IEMailSyncToDbLoopAction& Writer() const {
         return *m_account.Services().EMailSyncToDbLoop();
     }
+    int AddFolderOfOthers(const std::string& name) const; // that another user of the server shares
     // Each returns when all is written and announced. Store gives false when a record was refused.
     bool Store(int folderId, const std::vector<Mail>& mails);
     static void Settle();

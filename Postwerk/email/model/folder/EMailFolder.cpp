@@ -55,6 +55,10 @@ bool CEMailFolder::CanSelected() const {
     return m_row->canSelected != 0;
 }
 
+bool CEMailFolder::IsOfOthers() const {
+    return m_row->IsOfOthers();
+}
+
 bool CEMailFolder::IsAllSynced() const {
     return m_row->syncAll != 0;
 }

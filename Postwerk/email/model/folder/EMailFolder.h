@@ -23,6 +23,7 @@ public:
     std::uint64_t GetVersion() const;
     std::uint64_t GetValidUID() const;
     bool CanSelected() const;
+    bool IsOfOthers() const;
     bool IsAllSynced() const;
 
     // Replaces `out` with all pages so far.

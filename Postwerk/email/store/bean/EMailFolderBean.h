@@ -20,11 +20,16 @@ public:
     }
     unsigned long long GetVersion() const { return m_version; }
     void SetMsgCount(int count) { m_nMsgCount = count; }
+    // Other users of the server can fill it, too, past all that checks what arrives.
+    bool IsOfOthers() const { return (m_flags & kOfOthers) != 0; }
+    void SetOfOthers(bool isOfOthers) { m_flags = isOfOthers ? m_flags | kOfOthers : m_flags & ~kOfOthers; }
 
     void OnBeanLoaded() {}
     void OnCreated();
     void OnUpdated();
     void OnDeleting();
+
+    static constexpr int kOfOthers = 1;
 
     int recordid = 0;
     int m_folderType = 0;

@@ -35,7 +35,8 @@ bool AreStored(CApplicationResource& services, const CServerFolderList::folders_
                return std::ranges::any_of(stored, [&](const auto& folder) {
                    return folder->GetFolderName() == listed->name &&
                           folder->GetFolderType() == listed->boxType &&
-                          folder->CanSelected() == listed->selectable;
+                          folder->CanSelected() == listed->selectable &&
+                          folder->IsOfOthers() == listed->isOfOthers;
                });
            });
 }

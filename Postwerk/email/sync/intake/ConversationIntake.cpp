@@ -1,5 +1,7 @@
 #include "Postwerk/email/sync/intake/ConversationIntake.h"
 
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
+
 #include <algorithm>
 #include <map>
 #include <ranges>
@@ -21,7 +23,7 @@ using owned_t = std::pair<std::string, int>; // a message id and its conversatio
 // Those that a mail shows to be one. Of the mails that are stored, and of those that are missing, only the
 // nearest counts: a stranger could name mails of many conversations, which would then be thrown away with
 // his.
-std::set<int> FindJoined(CEMailDatabaseManager& database, const std::string& ownId,
+std::set<int> FindJoined(CEMailDatabaseManager& database, const std::string& scope, const std::string& ownId,
                          const std::vector<owned_t>& owned) {
     std::set<int> all;
     for (const auto& [reference, groupId] : owned)
@@ -34,7 +36,7 @@ std::set<int> FindJoined(CEMailDatabaseManager& database, const std::string& own
         const auto [entry, isNew] = stored.try_emplace(groupId);
         if (isNew)
             for (const auto& mail : database.GetEMailListByGroupId(groupId))
-                entry->second.insert(mail->m_messageID);
+                entry->second.insert(scope + mail->m_messageID);
         return entry->second.contains(reference);
     };
     bool hasStored = false, hasMissing = false;
@@ -88,7 +90,10 @@ int CConversationIntake::FindByThreadId(const std::string& threadId) {
     return group->groupid;
 }
 
-int CConversationIntake::__FixGroupIdByRefs(const std::vector<std::string>& references) {
+int CConversationIntake::__FixGroupIdByRefs(std::vector<std::string> references) {
+    const std::string scope = m_folderOfOthers ? std::to_string(m_folderOfOthers) + "\n" : "";
+    for (std::string& reference : references)
+        reference.insert(0, reference.empty() ? "" : scope);
     std::vector<owned_t> owned; // the nearest first
     std::set<std::string> unowned;
     for (const std::string& reference : references | std::views::reverse) {
@@ -99,7 +104,8 @@ int CConversationIntake::__FixGroupIdByRefs(const std::vector<std::string>& refe
         else
             unowned.insert(reference);
     }
-    const std::set<int> groupIds = FindJoined(m_database, references.empty() ? "" : references.back(), owned);
+    const std::set<int> groupIds =
+        FindJoined(m_database, scope, references.empty() ? "" : references.back(), owned);
     const int targetId = groupIds.empty() ? __CreateNewGroupBean() : *groupIds.begin();
     for (const int groupId : groupIds) {
         if (groupId != targetId)
@@ -119,10 +125,25 @@ int CConversationIntake::StartWith(const std::string& messageId) {
 int CConversationIntake::FindOwner(const std::string& reference) {
     const auto [owner, isNew] = m_owners.try_emplace(reference, 0);
     if (isNew) {
-        if (const auto row = m_database.GetEMailByRefId(reference); row.IsValid())
+        auto row = m_database.GetEMailByRefId(reference);
+        if (row.IsValid() && m_folderOfOthers && HoldsOwnMail(row->groupid))
+            row.Delete();
+        else if (row.IsValid())
             owner->second = row->groupid;
     }
     return owner->second;
+}
+
+// The person may have moved some of it into a folder of their own.
+bool CConversationIntake::HoldsOwnMail(int groupId) {
+    const auto [holds, isNew] = m_holdOwnMail.try_emplace(groupId, false);
+    if (isNew)
+        for (const auto& [folderId, priorities] : m_database.GetGroupPrioritiesByFolder({groupId})) {
+            const auto folder = m_database.GetFolder(folderId);
+            holds->second |=
+                folder.IsValid() && !folder->IsOfOthers() && folder->m_folderType != folder_trash;
+        }
+    return holds->second;
 }
 
 int CConversationIntake::__CreateNewGroupBean() {

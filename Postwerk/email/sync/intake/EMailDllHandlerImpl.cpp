@@ -59,6 +59,11 @@ bool IsOfType(CEMailDatabaseManager& database, int folderId, int type) {
     return folder.IsValid() && folder->m_folderType == type;
 }
 
+bool IsOfOthers(CEMailDatabaseManager& database, int folderId) {
+    const auto folder = database.GetFolder(folderId);
+    return folder.IsValid() && folder->IsOfOthers();
+}
+
 std::string ___RemoveReturnAndBlank(std::string subject) {
     std::erase(subject, '\r');
     std::ranges::replace(subject, '\n', ' ');
@@ -81,15 +86,22 @@ bool FollowServerFlags(CEMailDatabaseManager& database, CEMailContentBean& mail,
     return mail.UpdateEMailFlag(flags);
 }
 
+bool LiesOnlyWithOthers(CEMailDatabaseManager& database, CEMailContentBean& mail) {
+    const auto& links = mail.GetLinks();
+    return !links.empty() &&
+           std::ranges::all_of(links, [&](const auto& link) { return IsOfOthers(database, link->folderId); });
+}
+
 CEMailDllHandlerImpl::CEMailDllHandlerImpl(CEMailDatabaseManager& database, int folderId)
     : m_database(database)
     , m_folderId(folderId)
     , m_isSent(IsOfType(database, folderId, folder_sent))
     , m_isJunk(IsOfType(database, folderId, folder_junk))
     , m_isTrash(folderId != 0 && folderId == database.GetTrashFolderId())
+    , m_isOfOthers(IsOfOthers(database, folderId))
     , m_pending(database, folderId)
     , m_addresses(database, GetOwnAddress(*database.GetContext()), m_isJunk)
-    , m_conversations(database) {}
+    , m_conversations(database, m_isOfOthers ? folderId : 0) {}
 
 CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Store(const IEMailContent& record,
                                                              const std::string& localId) {
@@ -135,7 +147,7 @@ CEMailDllHandlerImpl::identity_t CEMailDllHandlerImpl::Identify(const IEMailCont
     identity.isLocal = !localId.empty();
     if (identity.isLocal && identity.ownId.empty())
         identity.ownId = localId;
-    else if (!identity.isLocal && IsMisleading(identity.ownId, header))
+    else if (!identity.isLocal && (m_isOfOthers || IsMisleading(identity.ownId, header)))
         identity.ownId.clear();
     else if (identity.ownId.empty() && IsOwnMessageId(identity.messageId))
         identity.ownId = identity.messageId;
@@ -185,7 +197,8 @@ CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::FindKnown(const identity_
         return known;
     for (mail_ptr_t& mail :
          m_database.GetEMailsByMessageId(identity.messageId, identity.GetDateOf(*record.GetHeader()))) {
-        if ((isFromSent && mail->HasLinkTo(m_folderId)) || !IsCopyOf(mail, identity, record))
+        if ((isFromSent && mail->HasLinkTo(m_folderId)) || !IsCopyOf(mail, identity, record) ||
+            LiesOnlyWithOthers(m_database, *mail.GetBean()))
             continue;
         // Of two that were received, one may be forged by another recipient. Only copies share their arrival.
         const bool isReceived = !isFromSent && mail->uniqueId != identity.ownId;

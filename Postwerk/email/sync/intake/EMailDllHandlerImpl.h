@@ -15,6 +15,9 @@ class IEMailContent;
 bool FollowServerFlags(EMailNS::CEMailDatabaseManager& database, EMailNS::CEMailContentBean& mail, int flags,
                        int folderId);
 
+// Whether the mail is in no folder but those that other users of the server can fill, too.
+bool LiesOnlyWithOthers(EMailNS::CEMailDatabaseManager& database, EMailNS::CEMailContentBean& mail);
+
 // Stores a batch of mail records for one folder (0: for none). It lives within one transaction: Store each
 // record, Finish, commit, Announce. After a throw it is of no more use. Write loop.
 class CEMailDllHandlerImpl {
@@ -55,6 +58,7 @@ private:
     const bool m_isSent;
     const bool m_isJunk;
     const bool m_isTrash;
+    const bool m_isOfOthers;
     CPendingChanges m_pending;
     CAddressIntake m_addresses;
     CConversationIntake m_conversations;

@@ -70,11 +70,12 @@ void Writer::AsyncCheckFolder(const folder_list_t& serverFolders, done_t done) {
             }
             if (isKnown && folder->m_folderType == listed->boxType &&
                 (folder->canSelected != 0) == listed->selectable &&
-                folder->m_folderDelimiter == listed->delimiter)
+                folder->m_folderDelimiter == listed->delimiter && folder->IsOfOthers() == listed->isOfOthers)
                 continue;
             folder->m_folderType = listed->boxType;
             folder->canSelected = listed->selectable;
             folder->m_folderDelimiter = listed->delimiter;
+            folder->SetOfOthers(listed->isOfOthers);
             folder.Update();
         }
         for (auto& [name, folder] : unlisted)

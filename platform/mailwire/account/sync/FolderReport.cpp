@@ -66,7 +66,7 @@ Json::array ReportFolders(Account& account, Session& session) {
         Json::object told = record.object_items();
         told["uidvalidity"] = static_cast<int>(status->second.state.uidValidity);
         // The program fetches a small folder unasked. What another user puts into his no server has checked.
-        if (!names.IsOfOthers(session, rawName))
+        if (record["isofothers"].is_null())
             told["count"] = static_cast<int>(status->second.state.exists);
         record = std::move(told);
     }

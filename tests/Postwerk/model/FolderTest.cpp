@@ -110,6 +110,18 @@ TEST(SystemFolders, EachTypeGoesToTheFirstFolderOfItsNameUnlessTheServerGaveIt) 
                 ElementsAre(0, 0, folder_sent, folder_junk, 0, folder_trash, 0, folder_drafts));
 }
 
+// The person's mail would go to a colleague, who has only shared a folder.
+TEST(SystemFolders, AreNoneOfOthers) {
+    std::vector<boost::shared_ptr<EMailDllFolderInfo>> folders;
+    for (const auto& [name, tag] : {std::pair{"carol/Trash", "\\Trash"}, {"Trash", ""}, {"Sent", ""}})
+        folders.push_back(boost::make_shared<EMailDllFolderInfo>(name, tag));
+    folders[0]->isOfOthers = folders[2]->isOfOthers = true;
+    CEMailSystemFolderBuilder builder;
+    builder.SetEMailProvider("example.org");
+    builder.Build(folders);
+    EXPECT_THAT(Each(folders, &EMailDllFolderInfo::boxType), ElementsAre(0, folder_trash, 0));
+}
+
 // Mail can't be moved into a view of all folders.
 TEST(SystemFolders, AnArchiveIsTakenBeforeAViewOfAllMail) {
     for (const bool hasArchive : {true, false}) {

@@ -66,13 +66,17 @@ void CEMailSystemFolderBuilder::SetEMailProvider(const std::string& providerId) 
 
 void CEMailSystemFolderBuilder::Build(
     const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders) const {
+    for (const auto& folder : folders)
+        if (folder->isOfOthers) // the person's mail would be thrown away into somebody else's trash
+            folder->SetBoxType(folder_normal);
     KeepOneOfEachType(folders);
     std::set<int> taken{folder_normal};
     for (const auto& folder : folders)
         taken.insert(folder->boxType);
     for (const auto& folder : folders) {
         const auto named = m_types.find(AsciiText::Lower(folder->GetName()));
-        if (folder->IsNormalBox() && named != m_types.end() && taken.insert(named->second).second)
+        if (folder->IsNormalBox() && !folder->isOfOthers && named != m_types.end() &&
+            taken.insert(named->second).second)
             folder->SetBoxType(named->second);
     }
 }

@@ -53,6 +53,8 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
     m_meeting = m_calendar.QueryMeetingBean(m_id);
     if (!m_meeting.IsValid())
         Begin(*word);
+    else if (m_source.liesWithOthers(m_source.mailId) && !m_source.liesWithOthers(m_meeting->emailrecordid))
+        return m_meeting; // it may bear any sender's name, and changes only what came from there, too
     else if (m_source.isJunk)
         FollowIntoJunk(*word);
     else if (word->GetKind() == word_kind_t::Proposal)

@@ -47,6 +47,8 @@ struct calendar_source_t {
     EMailNS::CalendarContext context;
     // The address in lower case; nothing when the mail is not stored.
     std::function<std::optional<std::string>(int mailId)> senderOf;
+    // Whether the mail lies only where other users of the server can put any, too.
+    std::function<bool(int mailId)> liesWithOthers;
 };
 
 class CMeetingSpeakers {

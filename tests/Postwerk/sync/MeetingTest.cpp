@@ -329,6 +329,21 @@ TEST_F(Meetings, WhatLiesInJunkIsOffUntilItIsAcceptedAndChangesNothing) {
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0", "REQUEST|You have won|0"));
 }
 
+// A colleague can put mail of any sender into a folder that he shares.
+TEST_F(Meetings, WhatLiesInAFolderOfOthersChangesOnlyWhatCameFromThere) {
+    const int team = AddFolderOfOthers("Others/carol/Team");
+    Receive(1, Calendar("REQUEST", kTimes + "SUMMARY:Plan\n" + kMe + kCarl));
+    Receive(2, Calendar("REPLY", "ATTENDEE;PARTSTAT=DECLINED:mailto:carl@example.org\n"), "carl@example.org",
+            team);
+    Receive(3, Calendar("CANCEL", ""), "ann@example.org", team);
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0"));
+    EXPECT_THAT(Attendees(), ElementsAre("carl@example.org||1", "me@example.org|NEEDS-ACTION|0"));
+
+    Receive(4, Calendar("REQUEST", kTimes + "SUMMARY:Fair\n", "fair"), "ann@example.org", team);
+    Receive(5, Calendar("CANCEL", "", "fair"), "ann@example.org", team);
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0", "CANCEL|Fair|1"));
+}
+
 TEST_F(Meetings, WhatIsTakenOutOfJunkCounts) {
     const int junk = m_account.AddFolder("Junk", folder_junk);
     const std::string update = Calendar("REQUEST", kTimes + "SUMMARY:Moved\n" + kMe);

@@ -129,7 +129,11 @@ std::string write_task_t::HandleCalendar(const std::string& ics, int mailId, con
         return mail.IsValid() ? std::optional(AsciiText::Lower(EMailAddressMetaInfo(mail->m_from).GetEMail()))
                               : std::nullopt;
     };
-    calendar_source_t source{mailId, std::nullopt, mailId == 0, false, context, senderOf};
+    const auto liesWithOthers = [this](int id) {
+        auto mail = m_database->GetEMailContent(id);
+        return mail.IsValid() && LiesOnlyWithOthers(*m_database, *mail.GetBean());
+    };
+    calendar_source_t source{mailId, std::nullopt, mailId == 0, false, context, senderOf, liesWithOthers};
     // An appointment of the person's own needs no mail, and is stored even where those can't be read.
     if (const auto mail = mailId ? m_database->GetEMailContent(mailId) : BeanPointerT<CEMailContentBean>();
         mail.IsValid()) {

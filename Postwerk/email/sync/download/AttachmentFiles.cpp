@@ -70,7 +70,7 @@ bool IsProgram(const std::string& name, const std::string& bytes) {
         ".jar",     ".jnlp",   ".vbs", ".vbe", ".wsf", ".wsh", ".hta", ".msp", ".reg", ".apk"};
     const std::string_view start = std::string_view(bytes).substr(0, 256);
     const bool isForWindows = start.starts_with("MZ") && start.find('\0') != start.npos;
-    return isForWindows || start.find("<jnlp") != start.npos ||
+    return isForWindows || start.find("<jnlp") != start.npos || start.find("Desktop Entry]") != start.npos ||
            extensions.contains(AsciiText::Lower(Split(name).second));
 }
 

@@ -72,6 +72,17 @@ function contentOf(picture) {
     return canvas.toDataURL(isPhoto ? 'image/jpeg' : 'image/png');
 }
 
+// For each end of a line the engine reads a text from its last blank on: minutes for a long one in Thai, or for accents upon
+// accents. Nobody sees or copies what lets it begin anew.
+function breakLongWords(root) {
+    const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT), found = [];
+    while (walker.nextNode())
+        if (/[^ \t\n]{1000}/.test(walker.currentNode.data) && !walker.currentNode.parentElement.closest('style'))
+            found.push(walker.currentNode);
+    for (const node of found)
+        node.replaceWith(...node.data.split(/([^ \t\n]{1000})/u).flatMap((piece, index) => index % 2 ? [piece, document.createElement('wbr')] : piece));
+}
+
 const shownFrames = new Set;
 let look;
 
@@ -114,6 +125,7 @@ export class MailFrame {
         this.#write(html);
         for (const plain of isPlainText(html) ? [this.#body] : this.#body.querySelectorAll('.plain-text'))
             linkAddresses(plain);
+        breakLongWords(this.#body);
         this.#prepareLinks();
         this.#found = findKeywords(this.#body);
         this.#root.classList.toggle('quote', showsQuote || this.#found.some(({startContainer}) => startContainer.parentElement.closest('[data-quoted]')));

@@ -277,6 +277,16 @@ TEST_F(HostileMail, KeepsTheNextMailWithinReach) {
               "true");
 }
 
+// No other mail would be shown for minutes.
+TEST_F(HostileMail, MayHaveAWordWithoutEnd) {
+    for (const std::string& word : {Repeat("ภาษาไทย", 50'000), "a" + Repeat("\u0301", 200'000)}) {
+        pane.ShowMail(Add(Html("<p>" + word + "</p>")));
+        EXPECT_TRUE(pane.page.Becomes("frames()[0].body.offsetHeight > 0 && $('iframe').clientHeight > 0"));
+    }
+    pane.page.Eval("frames()[0].getSelection().selectAllChildren(frames()[0].body)");
+    EXPECT_EQ(pane.page.Eval("frames()[0].getSelection().toString().trim().length"), "200001");
+}
+
 // An answer quotes it with its style sheet, and would say something else than what was read.
 TEST_F(HostileMail, SaysTheSameHoweverLongItIs) {
     pane.ShowMail(

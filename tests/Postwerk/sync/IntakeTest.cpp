@@ -161,19 +161,71 @@ TEST_F(Intake, JunkJoinsNoConversation) {
     EXPECT_THAT(Conversations(), ElementsAre("answer to the stranger stranger", "party", "plan", "plan"));
 }
 
-// Whoever shares a folder can put forged mail into it.
-TEST_F(Intake, WhatLiesInAFolderOfOthersJoinsOnlyWhatLiesThere) {
-    const int team = AddFolderOfOthers("Others/carol/Team");
-    Store(m_inbox, {{1, "real"}});
-    Store(team, {{1, "forged", 1, {"real"}}, {2, "more", 1, {"forged"}}});
-    Store(m_inbox, {{2, "reply", 0, {"real", "forged"}}});
-    EXPECT_THAT(Conversations(), ElementsAre("forged more", "real reply"));
+// Whoever shares a folder can put forged mail into it, while a team's mailbox holds half of a conversation. A
+// new device reads the folders in any order.
+TEST_F(Intake, MailInFoldersOfOthersJoinsTheAnswersOfThePersonButNothingThatBeganWithThem) {
+    const int team = AddFolderOfOthers("Team"), teamSent = AddFolderOfOthers("Team/Sent");
+    struct told_t {
+        int folder;
+        std::string name; // in the order of their dates
+        std::vector<std::string> references = {};
+    };
+    const std::tuple<const char*, std::vector<told_t>, Rows> cases[] = {
+        {"one scope", {{team, "ask"}, {teamSent, "reply", {"ask"}}}, {"ask reply"}},
+        {"the person's answer, and what comes later",
+         {{team, "ask"}, {m_sent, "reply", {"ask"}}, {team, "thanks", {"reply"}}},
+         {"ask reply thanks"}},
+        {"thanks to the person",
+         {{team, "ask"}, {m_sent, "reply", {"ask"}}, {m_inbox, "thanks", {"ask", "reply"}}},
+         {"ask reply thanks"}},
+        {"forged answers to mail that was received",
+         {{m_inbox, "ask"}, {m_sent, "reply", {"ask"}}, {team, "forged", {"reply"}}},
+         {"ask reply", "forged"}},
+        {"and to mail that was sent", {{m_sent, "ask"}, {team, "forged", {"ask"}}}, {"ask", "forged"}},
+        {"a forged beginning",
+         {{team, "forged"}, {m_inbox, "ask", {"forged"}}, {m_sent, "reply", {"forged", "ask"}}},
+         {"ask reply", "forged"}},
+    };
+    unsigned uid = 0;
+    for (const auto& [what, mails, expected] : cases) {
+        std::vector<std::size_t> order(mails.size());
+        std::iota(order.begin(), order.end(), 0);
+        do {
+            const std::string run = std::to_string(uid += 10) + " ";
+            std::string read;
+            for (const std::size_t index : order) {
+                auto [folder, name, references] = mails[index];
+                for (std::string& reference : references)
+                    reference.insert(0, run);
+                Store(folder, {{uid + static_cast<unsigned>(index), run + name, 1, references}});
+                read += " " + name;
+            }
+            EXPECT_EQ(Sql("select replace(group_concat(m_subject, ' '), '" + run +
+                          "', '') from (select * from emailContentBean_t where m_subject like '" + run +
+                          "%' order by m_subject) group by groupid order by 1"),
+                      expected)
+                << what << ", read as" << read;
+        } while (std::ranges::next_permutation(order).found);
+    }
+}
 
-    Store(team, {{3, "late", 0, {"more"}}});
-    const int kept = IdOf("more");
-    m_account.Write([&](auto& database) { database.CreateFolderLinkItem(kept, m_inbox, 3); });
-    Store(team, {{4, "later", 0, {"more"}}, {5, "last", 0, {"later"}}});
-    EXPECT_THAT(Conversations(), ElementsAre("forged late more", "last later", "real reply"));
+TEST_F(Intake, WhatIsMovedBetweenThePersonsFoldersAndOthersStaysInItsConversation) {
+    const int team = AddFolderOfOthers("Team");
+    const auto move = [&](const std::string& name, int from, int to) {
+        const int id = IdOf(name);
+        m_account.Write([&](auto& database) {
+            auto mail = database.GetEMailContent(id);
+            for (auto& link : EMailNS::BeanListT<EMailNS::CEMailFolderLinkBean>(mail->GetLinks()))
+                if (link->folderId == from)
+                    mail->MoveLocalLink(link, to, 100);
+        });
+    };
+    Store(team, {{1, "ask", 1}});
+    Store(m_inbox, {{1, "plan", 1}});
+    move("ask", team, m_inbox);
+    move("plan", m_inbox, team);
+    Store(team, {{2, "more", 1, {"ask"}}, {3, "change", 1, {"plan"}}});
+    EXPECT_THAT(Conversations(), ElementsAre("ask more", "change plan"));
 }
 
 // They would be thrown away with the stranger's mail.

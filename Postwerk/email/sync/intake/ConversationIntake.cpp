@@ -18,13 +18,25 @@ auto SummaryOf(const CEMailGroupReadBean& group) {
                       group.m_starred, group.m_num);
 }
 
-using owned_t = std::pair<std::string, int>; // a message id and its conversation
+// Before the message ids that mail in folders of others knows. No id holds it.
+const std::string kWithOthers = "\n";
+
+// Whether all mail there was written by the person.
+bool HoldsWritten(CEMailDatabaseManager& database, int folderId) {
+    const auto folder = database.GetFolder(folderId);
+    return folder.IsValid() && (folder->m_folderType == folder_sent || folder->m_folderType == folder_drafts);
+}
+
+bool IsOfOthers(CEMailDatabaseManager& database, int folderId) {
+    const auto folder = database.GetFolder(folderId);
+    return folder.IsValid() && folder->IsOfOthers();
+}
 
 // Those that a mail shows to be one. Of the mails that are stored, and of those that are missing, only the
 // nearest counts: a stranger could name mails of many conversations, which would then be thrown away with
 // his.
-std::set<int> FindJoined(CEMailDatabaseManager& database, const std::string& scope, const std::string& ownId,
-                         const std::vector<owned_t>& owned) {
+std::set<int> FindJoined(CEMailDatabaseManager& database, const std::string& ownId,
+                         const std::vector<std::pair<std::string, int>>& owned) {
     std::set<int> all;
     for (const auto& [reference, groupId] : owned)
         all.insert(groupId);
@@ -36,7 +48,7 @@ std::set<int> FindJoined(CEMailDatabaseManager& database, const std::string& sco
         const auto [entry, isNew] = stored.try_emplace(groupId);
         if (isNew)
             for (const auto& mail : database.GetEMailListByGroupId(groupId))
-                entry->second.insert(scope + mail->m_messageID);
+                entry->second.insert(mail->m_messageID);
         return entry->second.contains(reference);
     };
     bool hasStored = false, hasMissing = false;
@@ -55,6 +67,12 @@ void SetLatest(CEMailGroupReadBean& group, const CEMailContentBean& mail) {
 }
 
 } // namespace
+
+bool LiesOnlyWithOthers(CEMailDatabaseManager& database, CEMailContentBean& mail) {
+    const auto& links = mail.GetLinks();
+    return !links.empty() &&
+           std::ranges::all_of(links, [&](const auto& link) { return IsOfOthers(database, link->folderId); });
+}
 
 void RecomputeConversation(CEMailDatabaseManager& database, int groupId, LatestMail latest) {
     auto group = database.QueryEMailGroupById(groupId);
@@ -83,6 +101,13 @@ void RecomputeConversation(CEMailDatabaseManager& database, int groupId, LatestM
         group.Update();
 }
 
+CConversationIntake::CConversationIntake(CEMailDatabaseManager& database, int folderId)
+    : m_database(database)
+    , m_isOfOthers(IsOfOthers(database, folderId))
+    , m_isWritten(HoldsWritten(database, folderId))
+    , m_hasOthers(std::ranges::any_of(database.GetFolderList(),
+                                      [](const auto& folder) { return folder->IsOfOthers(); })) {}
+
 int CConversationIntake::FindByThreadId(const std::string& threadId) {
     const group_ptr_t group = m_database.GetOrCreateGroupByThreadId(threadId);
     if (group->m_latestEMailId == 0) // a new row, which counts a mail that it hasn't
@@ -90,27 +115,37 @@ int CConversationIntake::FindByThreadId(const std::string& threadId) {
     return group->groupid;
 }
 
-int CConversationIntake::__FixGroupIdByRefs(std::vector<std::string> references) {
-    const std::string scope = m_folderOfOthers ? std::to_string(m_folderOfOthers) + "\n" : "";
-    for (std::string& reference : references)
-        reference.insert(0, reference.empty() ? "" : scope);
-    std::vector<owned_t> owned; // the nearest first
+int CConversationIntake::__FixGroupIdByRefs(const std::vector<std::string>& references, unsigned date) {
+    std::vector<owned_t> owned, beyond; // the nearest first; by mail here, and by mail on the other side
     std::set<std::string> unowned;
+    const std::string side = m_isOfOthers ? kWithOthers : "", otherSide = m_isOfOthers ? "" : kWithOthers;
     for (const std::string& reference : references | std::views::reverse) {
         if (reference.empty())
             continue;
-        if (const int owner = FindOwner(reference))
+        if (const int owner = FindOwner(side + reference))
             owned.emplace_back(reference, owner);
         else
-            unowned.insert(reference);
+            unowned.insert(side + reference);
+        if (const int owner = m_hasOthers ? FindOwner(otherSide + reference) : 0)
+            beyond.emplace_back(reference, owner);
     }
-    const std::set<int> groupIds =
-        FindJoined(m_database, scope, references.empty() ? "" : references.back(), owned);
+    if (m_isOfOthers)
+        std::erase_if(beyond, [&](const owned_t& known) {
+            const beginning_t& beginning = BeginningOf(known.second);
+            return beginning.date != kNever && !beginning.isAnswer && !beginning.isShared;
+        });
+    else if (m_hasOthers)
+        ChooseSide(references, date, owned, beyond);
+    owned.insert(owned.end(), beyond.begin(), beyond.end());
+    const std::set<int> groupIds = FindJoined(m_database, references.empty() ? "" : references.back(), owned);
     const int targetId = groupIds.empty() ? __CreateNewGroupBean() : *groupIds.begin();
     for (const int groupId : groupIds) {
         if (groupId != targetId)
             Merge(groupId, targetId, unowned);
     }
+    if (const auto known = m_beginnings.find(targetId); known != m_beginnings.end() && !m_isOfOthers)
+        if (date < known->second.date)
+            known->second = {date, m_isWritten && references.size() > 1, known->second.isShared};
     for (const std::string& reference : unowned) {
         m_database.CreateEMailRefId(reference, targetId);
         m_owners[reference] = targetId;
@@ -119,31 +154,80 @@ int CConversationIntake::__FixGroupIdByRefs(std::vector<std::string> references)
 }
 
 int CConversationIntake::StartWith(const std::string& messageId) {
-    return __FixGroupIdByRefs(FindOwner(messageId) ? std::vector<std::string>() : std::vector{messageId});
+    return __FixGroupIdByRefs(FindOwner(messageId) ? std::vector<std::string>() : std::vector{messageId}, 0);
 }
 
 int CConversationIntake::FindOwner(const std::string& reference) {
     const auto [owner, isNew] = m_owners.try_emplace(reference, 0);
     if (isNew) {
-        auto row = m_database.GetEMailByRefId(reference);
-        if (row.IsValid() && m_folderOfOthers && HoldsOwnMail(row->groupid))
-            row.Delete();
-        else if (row.IsValid())
+        if (const auto row = m_database.GetEMailByRefId(reference); row.IsValid())
             owner->second = row->groupid;
     }
     return owner->second;
 }
 
-// The person may have moved some of it into a folder of their own.
-bool CConversationIntake::HoldsOwnMail(int groupId) {
-    const auto [holds, isNew] = m_holdOwnMail.try_emplace(groupId, false);
-    if (isNew)
-        for (const auto& [folderId, priorities] : m_database.GetGroupPrioritiesByFolder({groupId})) {
-            const auto folder = m_database.GetFolder(folderId);
-            holds->second |=
-                folder.IsValid() && !folder->IsOfOthers() && folder->m_folderType != folder_trash;
-        }
-    return holds->second;
+// An answer to what only folders of others hold goes there. All else is the person's own, and takes an answer
+// along that was read before it.
+void CConversationIntake::ChooseSide(const std::vector<std::string>& references, unsigned date,
+                                     std::vector<owned_t>& owned, std::vector<owned_t>& beyond) {
+    const bool isAnswer = m_isWritten && references.size() > 1;
+    const auto isOnlyThere = [&](const owned_t& known) {
+        const int ownId = FindOwner(known.first);
+        return known.first != references.back() && (ownId == 0 || BeginsAfter(ownId, date));
+    };
+    if (isAnswer && !beyond.empty() && (owned.empty() || std::ranges::any_of(beyond, isOnlyThere))) {
+        std::erase_if(owned, [&](const owned_t& known) { return !BeginsAfter(known.second, date); });
+        return;
+    }
+    beyond.clear();
+    std::set<int> groupIds;
+    for (const auto& [reference, groupId] : owned)
+        if (!isAnswer && groupIds.insert(groupId).second && BeginsAfter(groupId, date))
+            PartFromOthers(groupId);
+}
+
+CConversationIntake::beginning_t& CConversationIntake::BeginningOf(int groupId) {
+    const auto [entry, isNew] = m_beginnings.try_emplace(groupId);
+    beginning_t& beginning = entry->second;
+    if (!isNew)
+        return beginning;
+    for (auto& mail : m_database.GetEMailListByGroupId(groupId)) {
+        if (mail->serverdate >= beginning.date || LiesOnlyWithOthers(m_database, *mail.GetBean()))
+            continue;
+        const auto isWritten = [&](const auto& link) { return HoldsWritten(m_database, link->folderId); };
+        beginning.date = mail->serverdate;
+        beginning.isAnswer = !mail->m_references.empty() && std::ranges::any_of(mail->GetLinks(), isWritten);
+    }
+    beginning.isShared = std::ranges::any_of(m_database.GetRefIdList(groupId), [](const auto& known) {
+        return known->refid.starts_with(kWithOthers);
+    });
+    return beginning;
+}
+
+bool CConversationIntake::BeginsAfter(int groupId, unsigned date) {
+    const unsigned begins = BeginningOf(groupId).date;
+    return begins != kNever && begins > date;
+}
+
+// A mail that is read late may show that the person had answered one of their own.
+void CConversationIntake::PartFromOthers(int groupId) {
+    auto mails = m_database.GetEMailListByGroupId(groupId);
+    std::erase_if(mails, [&](auto& mail) { return !LiesOnlyWithOthers(m_database, *mail.GetBean()); });
+    if (mails.empty())
+        return;
+    const int newId = __CreateNewGroupBean();
+    for (auto& mail : mails) {
+        mail->groupid = newId;
+        mail.Update();
+    }
+    for (auto& known : m_database.GetRefIdList(groupId)) {
+        if (!known->refid.starts_with(kWithOthers))
+            continue;
+        m_owners[known->refid] = known->groupid = newId;
+        known.Update();
+    }
+    __UpdateGroupInfo(groupId);
+    __UpdateGroupInfo(newId);
 }
 
 int CConversationIntake::__CreateNewGroupBean() {
@@ -161,6 +245,7 @@ void CConversationIntake::Merge(int groupId, int targetId, std::set<std::string>
         mail.Update();
     }
     m_held.erase(groupId);
+    m_beginnings.erase(targetId);
     if (auto group = m_database.QueryEMailGroupById(groupId); group.IsValid())
         group.Delete();
     __UpdateGroupInfo(targetId);

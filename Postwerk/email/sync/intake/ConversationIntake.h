@@ -6,6 +6,9 @@
 
 namespace Varnu::PluginNS {
 
+// Whether the mail is in no folder but those that other users of the server can fill, too.
+bool LiesOnlyWithOthers(EMailNS::CEMailDatabaseManager& database, EMailNS::CEMailContentBean& mail);
+
 enum class LatestMail { Keep, Choose };
 
 // Derives a conversation's columns from its stored mails and writes them when they differ; one without mails
@@ -15,17 +18,15 @@ void RecomputeConversation(EMailNS::CEMailDatabaseManager& database, int groupId
 // The conversations of a batch of mails. Each row is read once, and written once by Finish. Write loop.
 class CConversationIntake {
 public:
-    // A mail that lies only in a folder of others (0: it doesn't) may be forged by whoever shares it. It
-    // joins none but those of that folder, which know each message id by a name of their own.
-    CConversationIntake(EMailNS::CEMailDatabaseManager& database, int folderOfOthers)
-        : m_database(database)
-        , m_folderOfOthers(folderOfOthers) {}
+    // For mail of this folder; 0: of none.
+    CConversationIntake(EMailNS::CEMailDatabaseManager& database, int folderId);
 
     // These give the id of a stored conversation.
     int FindByThreadId(const std::string& threadId);
     // Conversations that these message ids, of which the last is the mail's own, show to be one are merged
-    // into the oldest.
-    int __FixGroupIdByRefs(std::vector<std::string> references);
+    // into the oldest. Whoever shares a folder can forge mail there: it joins no conversation that began in a
+    // folder of the person's own. Their answers follow the mail that they answer.
+    int __FixGroupIdByRefs(const std::vector<std::string>& references, unsigned date);
     int StartWith(const std::string& messageId); // a new one, whatever the mail refers to
 
     // For a new mail of a conversation that was found here.
@@ -36,17 +37,30 @@ public:
 
 private:
     using group_ptr_t = EMailNS::BeanPointerT<EMailNS::CEMailGroupBean>;
+    using owned_t = std::pair<std::string, int>; // a message id and its conversation
+
+    static constexpr unsigned kNever = -1;
+    // Of what lies in folders of the person's own.
+    struct beginning_t {
+        unsigned date = kNever;
+        bool isAnswer = false; // of theirs
+        bool isShared = false; // mail of others has joined, which stays so wherever its mails are moved
+    };
 
     int FindOwner(const std::string& reference);
-    bool HoldsOwnMail(int groupId);
+    void ChooseSide(const std::vector<std::string>& references, unsigned date, std::vector<owned_t>& owned,
+                    std::vector<owned_t>& beyond);
+    beginning_t& BeginningOf(int groupId);
+    bool BeginsAfter(int groupId, unsigned date);
+    void PartFromOthers(int groupId);
     int __CreateNewGroupBean();
     void Merge(int groupId, int targetId, std::set<std::string>& unowned);
 
     EMailNS::CEMailDatabaseManager& m_database;
-    const int m_folderOfOthers;
+    const bool m_isOfOthers, m_isWritten, m_hasOthers;
     std::map<int, group_ptr_t> m_held;
     std::set<int> m_toRecompute;
-    std::map<int, bool> m_holdOwnMail;
+    std::map<int, beginning_t> m_beginnings;
     std::unordered_map<std::string, int> m_owners; // of the message ids seen so far
 };
 

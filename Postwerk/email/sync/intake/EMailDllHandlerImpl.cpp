@@ -86,12 +86,6 @@ bool FollowServerFlags(CEMailDatabaseManager& database, CEMailContentBean& mail,
     return mail.UpdateEMailFlag(flags);
 }
 
-bool LiesOnlyWithOthers(CEMailDatabaseManager& database, CEMailContentBean& mail) {
-    const auto& links = mail.GetLinks();
-    return !links.empty() &&
-           std::ranges::all_of(links, [&](const auto& link) { return IsOfOthers(database, link->folderId); });
-}
-
 CEMailDllHandlerImpl::CEMailDllHandlerImpl(CEMailDatabaseManager& database, int folderId)
     : m_database(database)
     , m_folderId(folderId)
@@ -101,7 +95,7 @@ CEMailDllHandlerImpl::CEMailDllHandlerImpl(CEMailDatabaseManager& database, int 
     , m_isOfOthers(IsOfOthers(database, folderId))
     , m_pending(database, folderId)
     , m_addresses(database, GetOwnAddress(*database.GetContext()), m_isJunk)
-    , m_conversations(database, m_isOfOthers ? folderId : 0) {}
+    , m_conversations(database, folderId) {}
 
 CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Store(const IEMailContent& record,
                                                              const std::string& localId) {
@@ -283,7 +277,7 @@ CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Create(const IEMailConten
     // Whoever has stolen a mail can answer it with its own references.
     row.groupid = !identity.threadId.empty() ? m_conversations.FindByThreadId(identity.threadId)
                   : m_isJunk                 ? m_conversations.StartWith(identity.messageId)
-                                             : m_conversations.__FixGroupIdByRefs(references);
+                                             : m_conversations.__FixGroupIdByRefs(references, identity.date);
 
     const auto searched = boost::make_shared<FullTextContext_t>();
     const mail_addresses_t addresses(header);

@@ -15,9 +15,6 @@ class IEMailContent;
 bool FollowServerFlags(EMailNS::CEMailDatabaseManager& database, EMailNS::CEMailContentBean& mail, int flags,
                        int folderId);
 
-// Whether the mail is in no folder but those that other users of the server can fill, too.
-bool LiesOnlyWithOthers(EMailNS::CEMailDatabaseManager& database, EMailNS::CEMailContentBean& mail);
-
 // Stores a batch of mail records for one folder (0: for none). It lives within one transaction: Store each
 // record, Finish, commit, Announce. After a throw it is of no more use. Write loop.
 class CEMailDllHandlerImpl {

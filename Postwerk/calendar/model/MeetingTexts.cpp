@@ -6,6 +6,7 @@
 #include "Postwerk/email/model/ModelServices.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
+#include "Postwerk/helper/ReaderName.h"
 
 namespace Varnu::PluginNS::MeetingTexts {
 namespace {
@@ -58,10 +59,10 @@ std::wstring Organizer(const CEMailMeetingInfo& meeting) {
     const auto organizer = known->GetOrInsert(address);
     const std::string name = organizer->GetName();
     const std::string own = AsciiText::Lower(GetOwnAddress(*meeting.GetContext()));
-    const bool isClear =
-        address == own || (!name.empty() && !known->HasNamesake(name, [&](CEMailAddress& other) {
-            return other.GetEMail() != organizer->GetEMail();
-        }));
+    const bool isClear = address == own || (!name.empty() && !NamesReader(name) &&
+                                            !known->HasNamesake(name, [&](CEMailAddress& other) {
+                                                return other.GetEMail() != organizer->GetEMail();
+                                            }));
     const std::wstring shown = Wide(isClear ? organizer->GetDisplayName() : address);
     // A service, or somebody who only looks like the organizer. The person's own answer may be all there is.
     const std::string& inviter = meeting.GetInviter();

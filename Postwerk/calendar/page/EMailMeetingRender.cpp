@@ -17,6 +17,7 @@
 #include "Postwerk/helper/EMailTplManager.h"
 #include "Postwerk/helper/HtmlRenderHelper.h"
 #include "Postwerk/helper/MimeUtils.h"
+#include "Postwerk/helper/ReaderName.h"
 #include "platform/json11/ParseOrNull.h"
 
 namespace Varnu::PluginNS {
@@ -29,7 +30,8 @@ Json::object Person(const CEMailMeetingInfo& meeting, const std::string& address
     if (address.empty())
         return {{"nickName", ""}, {"address", ""}};
     const auto known = CModelServices(meeting).Addresses()->GetOrInsert(address);
-    return {{"nickName", known->GetDisplayName()}, {"address", known->GetEMail()}};
+    const std::string name = known->GetDisplayName();
+    return {{"nickName", NamesReader(name) ? known->GetEMail() : name}, {"address", known->GetEMail()}};
 }
 
 Json::array Attendees(CEMailMeetingInfo& meeting) {

@@ -1,14 +1,9 @@
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 
-#include "DllUIWrapper/helper/AsciiText.h"
-#include "DllUIWrapper/helper/LangUtils.h"
-#include "DllUIWrapper/helper/format/WideText.h"
+#include "Postwerk/helper/ReaderName.h"
 #include "platform/json11/ParseOrNull.h"
 
-#include <boost/algorithm/string.hpp>
 #include <boost/make_shared.hpp>
-
-#include <algorithm>
 
 namespace Varnu::PluginNS::EMailNS {
 namespace {
@@ -23,16 +18,6 @@ Json Parse(const std::vector<unsigned char>& buffer) {
 std::string ToText(const EMailAddressMetaInfo& entry) {
     return "{\"address\": " + Json(entry.GetEMail()).dump() +
            ", \"title\": " + Json(entry.GetTitle()).dump() + "}";
-}
-
-// As the program does, alone or among the people of a conversation: "Ann, me".
-bool NamesReader(const std::string& title) {
-    static const std::string reader = Utf8(LangUtils::GetMText("me"));
-    std::vector<std::string> names;
-    boost::split(names, AsciiText::Lower(title), boost::is_any_of(","));
-    return std::ranges::any_of(names, [](const std::string& name) {
-        return boost::trim_copy(name, std::locale::classic()) == reader;
-    });
 }
 
 } // namespace

@@ -441,6 +441,30 @@ TEST_F(HostileMail, HidesNotWhoGetsTheAnswerToAnInvitation) {
     EXPECT_TRUE(pane.page.Becomes("$('.meeting .facts').innerText.includes('ann.friend@evil.example')"));
 }
 
+// The card names the reader "me".
+TEST_F(HostileMail, NamesNobodyElseOfAnInvitationAsTheReader) {
+    const int mailId = Add("text");
+    AddPart(mailId, "invite.ics", "x");
+    account.Write([](auto& store) {
+        auto eve = store.GetOrCreatePureEMailAddress("eve@evil.example");
+        eve->m_name = Varnu::Utf8(Varnu::LangUtils::GetMText("me"));
+        eve.Update();
+    });
+    account.Services().EMailSyncToDbLoop()->ASyncSaveAppointment(
+        "BEGIN:VCALENDAR\nMETHOD:REQUEST\nBEGIN:VEVENT\nUID:meeting-1\nSUMMARY:Plan\n"
+        "DTSTART:20370317T100000Z\nDTEND:20370317T113000Z\nORGANIZER:mailto:eve@evil.example\n"
+        "ATTENDEE;PARTSTAT=ACCEPTED:mailto:me@evil.example\nEND:VEVENT\nEND:VCALENDAR",
+        {0, EMailNS::meeting_type_invitation, ""});
+    StoreAccount::Settle();
+    pane.ShowMail(mailId);
+    for (const char* address : {"eve@evil.example", "me@evil.example"})
+        EXPECT_TRUE(pane.page.Becomes(("[...document.querySelectorAll('.meeting .fact')].some(fact => "
+                                       "fact.innerText.trim() === '" +
+                                       std::string(address) + "')")
+                                          .c_str()))
+            << address;
+}
+
 TEST_F(HostileMail, NothingButItsTextIsReadAsHtml) {
     const std::string attack =
         Fill("\"><img src='WEB/name' onerror=RUN><script>RUN</script><a href='javascript:RUN'>x");

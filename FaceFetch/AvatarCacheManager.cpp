@@ -9,6 +9,9 @@
 namespace Varnu {
 namespace {
 
+constexpr int kNobodyAsked = 1, kNoAnswer = 502;
+constexpr char kLetter[] = "letter"; // beside an entry of the package; a picture has its address there
+
 // Servers answer with pages where they have no picture, and such an answer would be kept for good.
 bool LooksLikeAPicture(const std::vector<unsigned char>& bytes) {
     using namespace std::string_view_literals;
@@ -30,7 +33,7 @@ IAvatarCacheManager::~IAvatarCacheManager() {
 void IAvatarCacheManager::AsyncGetImageBuffer(const std::string& email, const ImageCallback& done) {
     m_loop->Post([=, this] {
         const auto bytes = __GetImageBuffer(email);
-        done(bytes ? 0 : 1, bytes);
+        bytes == m_noPicture ? done(kNoPicture, nullptr) : done(bytes ? 0 : 1, bytes);
     });
 }
 
@@ -48,11 +51,12 @@ void IAvatarCacheManager::AsyncDownloadImage(const std::string& email, const Ima
 }
 
 void IAvatarCacheManager::AsyncGenerateImage(const std::wstring& displayName, const std::string& email,
-                                             bool isFinal, const ImageCallback& done) {
-    // Those whose real picture may still turn up are asked for again.
+                                             int reason, const ImageCallback& done) {
+    // Those whose real picture may still turn up are asked for again, as after a busy server's answer.
+    const bool isFinal = reason == kNoPicture || reason == kNobodyAsked;
     const auto finish = [=, this](const image_bytes_t& image) {
         if (image && isFinal && __GetImageName(email).empty() && !CAvatarDownloadClient::IsQQAddress(email))
-            __Push(email, image);
+            __PushLetter(email, image);
         done(0, image);
     };
     if (const wchar_t letter = CAvatarGenerator::LetterOf(displayName, email);
@@ -83,7 +87,13 @@ image_bytes_t IAvatarCacheManager::__GetImageBuffer(const std::string& email) {
         }
     }
     const auto kept = ToImageBytes("");
-    return __OpenPackage() && m_package.Read(email, *kept) ? kept : nullptr;
+    std::string kind;
+    if (!__OpenPackage() || !m_package.ReadEx(email, kind, *kept))
+        return nullptr;
+    if (kind != kLetter)
+        return kept;
+    __Remember(email, m_noPicture);
+    return m_noPicture;
 }
 
 std::string IAvatarCacheManager::__GetImageName(const std::string& email) {
@@ -96,7 +106,7 @@ std::string IAvatarCacheManager::__GetImageName(const std::string& email) {
 ImageCallback IAvatarCacheManager::__StoreThen(const std::string& email, const ImageCallback& done) {
     return [=, this](int code, image_bytes_t bytes) {
         if (!bytes || !LooksLikeAPicture(*bytes))
-            return done(code ? code : 1, nullptr);
+            return done(code ? code : kNoAnswer, nullptr);
         m_loop->Post([=, this] { __Push(email, bytes); });
         done(0, bytes);
     };
@@ -106,6 +116,15 @@ void IAvatarCacheManager::__Push(const std::string& email, const image_bytes_t& 
     __Remember(email, bytes);
     if (!bytes->empty() && __OpenPackage())
         m_package.Replace(email, email, bytes->data(), static_cast<int>(bytes->size()));
+}
+
+// Only that there is no picture is known from then on: the person may go by another name later.
+void IAvatarCacheManager::__PushLetter(const std::string& email, const image_bytes_t& letter) {
+    if (m_memoryCache.Find(email) == m_noPicture)
+        return;
+    __Remember(email, m_noPicture);
+    if (!letter->empty() && __OpenPackage())
+        m_package.Replace(email, kLetter, letter->data(), static_cast<int>(letter->size()));
 }
 
 void IAvatarCacheManager::__Remember(const std::string& email, const image_bytes_t& bytes) {

@@ -1,5 +1,6 @@
 #include "DllUIWrapper/helper/ExtcoreLibHelper.h"
 #include "FaceFetch/AvatarCacheManager.h"
+#include "FaceFetch/AvatarGenerator.h"
 #include "FaceFetch/IFaceFetch.h"
 #include "kernel/Extcore.h"
 
@@ -11,7 +12,7 @@
 namespace Varnu {
 namespace {
 
-// Who waits for which address, so that one lookup serves them all. Any thread.
+// Who waits for which picture, so that one lookup serves them all. Any thread.
 class CAvatarRequestManager {
 public:
     // True for the first, who has to start the lookup.
@@ -63,19 +64,24 @@ public:
     void GetGravatarAsync(const wchar_t* displayName, const char* address,
                           IGotAvatarBufferCallback* callback) override {
         const std::string email = boost::to_lower_copy(std::string(address));
-        if (!m_profileRequests->Add(email, callback))
+        // Who bears two names may get two letters.
+        const std::string request =
+            email + '\n' + std::to_string(CAvatarGenerator::LetterOf(displayName, email));
+        if (!m_profileRequests->Add(request, callback))
             return;
         auto* const cache = G::AvatarCacheManager();
-        const auto deliver = DeliverTo(m_profileRequests, email);
+        const auto deliver = DeliverTo(m_profileRequests, request);
         const auto drawLetter = [=, name = std::wstring(displayName)](int code) {
-            constexpr int kServerFailed = 500; // from here on nobody has said that there is no picture
-            cache->AsyncGenerateImage(name, email, code < kServerFailed, deliver);
+            cache->AsyncGenerateImage(name, email, code, deliver);
         };
         const auto askService = [=](int) { cache->AsyncDownloadImage(email, OrElse(deliver, drawLetter)); };
         const auto askCompany = [=](int) {
             cache->AsyncDownloadImageOfCompany(email, OrElse(deliver, askService));
         };
-        cache->AsyncGetImageBuffer(email, OrElse(deliver, askCompany));
+        cache->AsyncGetImageBuffer(email, OrElse(deliver, [=](int code) {
+                                       code == IAvatarCacheManager::kNoPicture ? drawLetter(code)
+                                                                               : askCompany(code);
+                                   }));
     }
 
     void GetAvatarFromWebsite(const char* address, IGotAvatarBufferCallback* callback) override {

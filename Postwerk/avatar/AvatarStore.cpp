@@ -1,6 +1,7 @@
 #include "Postwerk/avatar/AvatarStore.h"
 
 #include "DllUIWrapper/dlg/ToastDialog.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "DllUIWrapper/platform/UILoop.h"
@@ -31,6 +32,11 @@ public:
         _Call(0, boost::make_shared<std::vector<unsigned char>>(data, data + image->GetLength()));
     }
 };
+
+// What the plug-in gives may be no more than the letter, and a person's name changes.
+std::string KeyOfFound(const std::wstring& name, const std::string& address) {
+    return address + '\n' + CCodecConvertHelper::UnicodeToUtf8(name);
+}
 
 } // namespace
 
@@ -69,13 +75,13 @@ void GAvatarManagerImplInUI::__AskCloud(const std::string& address, const boost:
 
 void GAvatarManagerImplInUI::__FindImage(const std::wstring& name, const std::string& address,
                                          const IGAvatarManager::image_callback_t& done) {
-    if (const auto image = GetLocalAvatarImage(address))
+    if (const auto image = GetLocalAvatarImage(name, address))
         return done(0, image);
-    __AskPlugin(name, address, [address, done](int, bytes_t bytes) {
+    __AskPlugin(name, address, [name, address, done](int, bytes_t bytes) {
         UILoop::Post([=] {
             // The person may have saved a picture meanwhile.
-            const auto known = GetInstance()->GetLocalAvatarImage(address);
-            done(0, known ? known : GetInstance()->__Decode(address, bytes));
+            const auto known = GetInstance()->GetLocalAvatarImage(name, address);
+            done(0, known ? known : GetInstance()->__Decode(KeyOfFound(name, address), bytes));
         });
     });
 }
@@ -87,9 +93,12 @@ void GAvatarManagerImplInUI::AsyncGetAvatarFromWeb(const std::string& address, c
         CallCopy(done, 0, nullptr);
 }
 
-GAvatarManagerImplInUI::image_t GAvatarManagerImplInUI::GetLocalAvatarImage(const std::string& address) {
-    const auto image = m_images.Find(address);
-    return image ? image : __Decode(address, __GetBuffer(address));
+GAvatarManagerImplInUI::image_t GAvatarManagerImplInUI::GetLocalAvatarImage(const std::wstring& name,
+                                                                            const std::string& address) {
+    if (const auto image = m_images.Find(address))
+        return image;
+    const auto stored = __Decode(address, __GetBuffer(address));
+    return stored ? stored : m_images.Find(KeyOfFound(name, address));
 }
 
 bool GAvatarManagerImplInUI::Save(const std::string& address, const image_t& image) {
@@ -122,7 +131,7 @@ GAvatarManagerImplInUI::bytes_t GAvatarManagerImplInUI::__GetBuffer(const std::s
     return __Package().Load(address, extraText, *bytes) ? bytes : nullptr;
 }
 
-GAvatarManagerImplInUI::image_t GAvatarManagerImplInUI::__Decode(const std::string& address,
+GAvatarManagerImplInUI::image_t GAvatarManagerImplInUI::__Decode(const std::string& key,
                                                                  const bytes_t& bytes) {
     if (!bytes)
         return nullptr;
@@ -132,7 +141,7 @@ GAvatarManagerImplInUI::image_t GAvatarManagerImplInUI::__Decode(const std::stri
         return nullptr;
     const std::size_t size = std::size_t(4) * image->GetWidth() * image->GetHeight();
     m_decoded.Set(content, image, size + 2 * content.size());
-    m_images.Set(address, image, size);
+    m_images.Set(key, image, size);
     return image;
 }
 

@@ -25,7 +25,7 @@ public:
     void AsyncGetAvatarImage(const std::wstring& name, const std::string& address,
                              const IGAvatarManager::image_callback_t& done);
     void AsyncGetAvatarFromWeb(const std::string& address, const IGAvatarManager::bytes_callback_t& done);
-    image_t GetLocalAvatarImage(const std::string& address);
+    image_t GetLocalAvatarImage(const std::wstring& name, const std::string& address);
     // Whether the package holds a picture for it, as it does for the person's own.
     bool HasStoredAvatar(const std::string& address) { return __Package().IsExists(address); }
     bool Save(const std::string& address, const image_t& image);
@@ -37,7 +37,7 @@ private:
     ThirdP::CVarnuFileSystem& __Package();
     bool __Save(const std::string& address, const bytes_t& bytes);
     bytes_t __GetBuffer(const std::string& address);
-    image_t __Decode(const std::string& address, const bytes_t& bytes);
+    image_t __Decode(const std::string& key, const bytes_t& bytes);
     void __AskPlugin(const std::wstring& name, const std::string& address,
                      const IGAvatarManager::bytes_callback_t& done);
 

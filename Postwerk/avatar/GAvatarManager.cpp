@@ -36,8 +36,8 @@ public:
     bool Save(const std::string& address, image_t image) override {
         return Store::GetInstance()->Save(address, image);
     }
-    image_t GetLocalAvatarImage(const std::wstring&, const std::string& address) override {
-        return Store::GetInstance()->GetLocalAvatarImage(address);
+    image_t GetLocalAvatarImage(const std::wstring& name, const std::string& address) override {
+        return Store::GetInstance()->GetLocalAvatarImage(name, address);
     }
 
     void AdoptAccount() override {

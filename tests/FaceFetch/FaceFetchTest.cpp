@@ -1,6 +1,7 @@
 #include "DllUIWrapper/helper/SystemSettings.h"
 #include "DllUIWrapper/helper/file/FileSystemWrapper.h"
 #include "DllUIWrapper/wrapper/ImageProcessor.h"
+#include "FaceFetch/AvatarCacheManager.h"
 #include "FaceFetch/AvatarDownloadClient.h"
 #include "FaceFetch/BrandTable.h"
 #include "FaceFetch/IFaceFetch.h"
@@ -118,16 +119,20 @@ TEST_F(WebTest, EverybodyGetsAPictureOrALetter) {
         EXPECT_EQ(image ? image->GetWidth() : 0, width) << address;
     }
     EXPECT_NE(ask(L"", "x&nk=12345@qq.com"), ask(L"", "12345@qq.com"));
+    EXPECT_NE(ask(L"Mum", "zoe@example.org"), ask(L"", "zoe@example.org"));
     EXPECT_FALSE(CImageProcessor::Decode(ask(L"", "zoe@example.org"), 47));
     CSystemSettings::Set("gravatarHost", "127.0.0.1:" + std::to_string(FreePort())); // as if offline
     ask(L"L", "late@example.org");
+    for (const auto& [code, address] : {std::pair(404, "none@example.org"), {429, "busy@example.org"}})
+        Await([&](auto done) { G::AvatarCacheManager()->AsyncGenerateImage(L"B", address, code, done); });
     plugin = nullptr;
 
     CFileSystemWrapper kept;
     ASSERT_TRUE(kept.Open(L"avatars.db", true));
     EXPECT_TRUE(kept.IsExists("12345@qq.com"));
     EXPECT_TRUE(kept.IsExists("wang@example.org"));
-    for (const char* later : {"page@qq.com", "late@example.org"})
+    EXPECT_TRUE(kept.IsExists("none@example.org"));
+    for (const char* later : {"page@qq.com", "late@example.org", "busy@example.org"})
         EXPECT_FALSE(kept.IsExists(later)) << later;
 }
 

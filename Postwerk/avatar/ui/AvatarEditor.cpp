@@ -14,6 +14,8 @@
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/address/EMailAddress.h"
+#include "Postwerk/email/model/address/EMailAddressManager.h"
 
 namespace Varnu::UI {
 namespace {
@@ -82,8 +84,10 @@ void CAvatarEditor::__OnTabChanged(const std::string& name) {
 }
 
 void CAvatarEditor::__ShowCurrent() {
-    const std::wstring letter = LetterAvatar::LetterOf("", m_address);
-    const image_t current = GetContext()->AppRes()->GAvatarManager()->GetLocalAvatarImage(letter, m_address);
+    const auto services = GetContext()->AppRes();
+    const std::wstring letter = LetterAvatar::LetterOf(
+        services->EMailAddressManager()->GetOrInsert(m_address)->GetDisplayName(), m_address);
+    const image_t current = services->GAvatarManager()->GetLocalAvatarImage(letter, m_address);
     for (CImageView* preview : {&m_preview, &m_smallPreview})
         current ? preview->SetImage(current.Get())
                 : preview->SetLetter(letter, LetterAvatar::ColorOf(letter));

@@ -169,7 +169,9 @@ TEST_F(UserForm, TheLastPictureChosenBecomesTheAvatar) {
         AnswerFilePanel({absolute(MakeFile("me.png", content)).wstring()});
         form.Click("change");
     };
-    const auto stored = [&] { return GAvatarManagerImplInUI::GetInstance()->GetLocalAvatarImage(address); };
+    const auto stored = [&] {
+        return GAvatarManagerImplInUI::GetInstance()->GetLocalAvatarImage(L"", address);
+    };
     {
         const Window form = Open();
         form.Click("avatar_box");
@@ -233,6 +235,21 @@ TEST_F(UserForm, APictureThatCannotBeStoredIsToldAndStaysChosen) {
     form.Click("avatar_btn_ok");
     EXPECT_FALSE(form.IsOpen());
     EXPECT_TRUE(GAvatarManagerImplInUI::GetInstance()->HasStoredAvatar(address));
+}
+
+// A contact may bear another name than its mails.
+TEST_F(UserForm, APersonWithoutAPictureHasTheLetterOfEachName) {
+    Open(); // with the plug-ins
+    const auto find = [](const wchar_t* letter) {
+        IGAvatarManager::image_t found;
+        GAvatarManagerImplInUI::GetInstance()->AsyncGetAvatarImage(
+            letter, "zoe@example.org", [&](int, const auto& image) { found = image; });
+        EXPECT_TRUE(WaitFor([&] { return found.Get() != nullptr; }));
+        return found;
+    };
+    const auto zoe = find(L"Z");
+    EXPECT_NE(find(L"M").Get(), zoe.Get());
+    EXPECT_EQ(find(L"Z").Get(), zoe.Get());
 }
 
 TEST_F(UserForm, TheIconThatASitesPageNamesBecomesItsSendersAvatar) {

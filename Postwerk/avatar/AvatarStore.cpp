@@ -11,6 +11,7 @@
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "kernel/Extcore.h"
 
+#include <boost/algorithm/string/case_conv.hpp>
 #include <boost/make_shared.hpp>
 
 namespace Varnu {
@@ -95,9 +96,10 @@ void GAvatarManagerImplInUI::AsyncGetAvatarFromWeb(const std::string& address, c
 
 GAvatarManagerImplInUI::image_t GAvatarManagerImplInUI::GetLocalAvatarImage(const std::wstring& name,
                                                                             const std::string& address) {
-    if (const auto image = m_images.Find(address))
+    const std::string key = boost::to_lower_copy(address);
+    if (const auto image = m_images.Find(key))
         return image;
-    const auto stored = __Decode(address, __GetBuffer(address));
+    const auto stored = __Decode(key, __GetBuffer(address));
     return stored ? stored : m_images.Find(KeyOfFound(name, address));
 }
 
@@ -121,14 +123,17 @@ ThirdP::CVarnuFileSystem& GAvatarManagerImplInUI::__Package() {
 }
 
 bool GAvatarManagerImplInUI::__Save(const std::string& address, const bytes_t& bytes) {
-    m_images.Erase(address);
+    m_images.Erase(boost::to_lower_copy(address));
     return __Package().Add(address, "", bytes->data(), static_cast<int>(bytes->size()));
 }
 
 GAvatarManagerImplInUI::bytes_t GAvatarManagerImplInUI::__GetBuffer(const std::string& address) {
     const auto bytes = boost::make_shared<std::vector<unsigned char>>();
     std::string extraText;
-    return __Package().Load(address, extraText, *bytes) ? bytes : nullptr;
+    // A mail may write the address with capitals.
+    const bool isFound = __Package().Load(address, extraText, *bytes) ||
+                         __Package().Load(boost::to_lower_copy(address), extraText, *bytes);
+    return isFound ? bytes : nullptr;
 }
 
 GAvatarManagerImplInUI::image_t GAvatarManagerImplInUI::__Decode(const std::string& key,

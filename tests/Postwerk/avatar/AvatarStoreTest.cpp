@@ -19,7 +19,8 @@ TEST(AvatarStoreTest, TheOwnPictureIsAnnouncedAndOutlivesTheProgram) {
     EXPECT_EQ(changed, std::vector<std::string>{"own@example.org"});
 
     GAvatarManagerImplInUI restarted;
-    ASSERT_TRUE(restarted.GetLocalAvatarImage(L"O", "own@example.org"));
+    for (const char* written : {"own@example.org", "Own@Example.org"})
+        ASSERT_TRUE(restarted.GetLocalAvatarImage(L"O", written)) << written;
     EXPECT_FALSE(restarted.GetLocalAvatarImage(L"O", "nobody@example.org"));
     IGAvatarManager::bytes_t bytes;
     restarted.AsyncGetAvatar(L"O", "own@example.org", [&](int, auto found) { bytes = found; });

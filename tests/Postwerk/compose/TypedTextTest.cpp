@@ -562,8 +562,10 @@ TEST_F(TypedTextTest, AnAppointmentThatChangesItsAccountLeavesTheFormerOne) {
     window->ChangeAccount(office.Context());
     ASSERT_TRUE(WaitFor([&] { return window->GetContext() == office.Context(); }));
     window.Press("btn_save_appointment");
-    EXPECT_EQ(count(office), 1u);
+    ASSERT_EQ(count(office), 1u);
     EXPECT_EQ(count(account), 0u);
+    const auto moved = CMeetingManager::Of(office.Context())->GetDisplayMeetingList(0, INT_MAX)[0].meeting;
+    EXPECT_EQ(moved->GetDescription(), "") << "with the account's signature, though nobody receives it";
 }
 
 // Whatever keeps a database from being opened at the account's start.

@@ -332,6 +332,8 @@ void CEMailEditorForm::_OnContextChanged() {
         if (part)
             part->SetContext(context);
     __TiePageToAccount();
+    if (__IsAppointment()) // nobody receives it, so it needs no signature
+        return;
     const json11::Json signature = json11::Json::object{{"signature", ReplyUtils::GetSignature(*context)}};
     m_page.CallJS("qzt_editor_replace_sig(" + signature.dump() + ");");
 }

@@ -219,8 +219,10 @@ TEST_F(BrowserTest, WhatAKeyOpensBelongsToItsButton) {
     CMiniComPointerT<ZQ::UI::IPlatformWindowFeature> windows;
     ASSERT_TRUE(ZQ::UI::GetApplication()->QueryInterface("IPlatformWindowFeature", windows.ReceiveVoid()));
     Open("<button style='position: fixed; left: 200px; top: 100px; width: 50px; height: 20px'></button>");
-    view->CallJS("const button = document.querySelector('button'); button.focus();"
-                 "button.onclick = button.oncontextmenu = () => callNative('open'); callNative('ready')");
+    view->CallJS(
+        "const button = document.querySelector('button'); button.focus();"
+        "button.onclick = button.oncontextmenu = event => { event.preventDefault(); callNative('open'); };"
+        "callNative('ready')");
     window["view"]->SetFocus();
     ASSERT_TRUE(WaitFor([&] { return calls.size() == 1; }));
     const ZQ::Types::ZQRect origin = window->GetRect();

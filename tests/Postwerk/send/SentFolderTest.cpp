@@ -55,6 +55,15 @@ protected:
             return condition();
         });
     }
+    // The draft goes when the mail lies in the server's folder. Asking the server each time would slow the
+    // clock down.
+    static bool PassTimeUntilFiled(CApplicationResource& services, const draft_ptr& draft, int seconds = 1) {
+        return PassTimeUntil([&] { return !services.EMailDraftManager()->GetExists(draft->GetEMailId()); },
+                             seconds);
+    }
+    bool PassTimeUntilFiled(const draft_ptr& draft, int seconds = 1) {
+        return PassTimeUntilFiled(Services(), draft, seconds);
+    }
     int CountStored() {
         return Services().EMailFolderLinkManager()->GetEMailLinkCountByFolder(SentFolderId());
     }
@@ -187,15 +196,16 @@ TEST_F(SentFolderTest, ACopyOfAnEarlierRunDoesNotKeepTheNextMailsFromTheServer) 
 
     const auto again = G::ContextManager()->CreateOne(folder);
     const auto services = again->AppRes();
-    const auto& drafts = services->EMailDraftManager();
     ASSERT_TRUE(WaitFor([&] {
         return services->EMailFolderLinkManager()->GetEMailByUniqueIdAndFolder(
                    services->EMailFolderMapping()->GetFolderId(folder_sent), earlier->GetEMailId()) !=
                nullptr;
     }));
-    EXPECT_TRUE(PassTimeUntil([&] { return !drafts->GetExists(earlier->GetEMailId()); }));
-    services->EMailSendLoop()->SendEMail(Drafts::Make(again, me, {"carl@example.org"}, "next"));
-    EXPECT_TRUE(PassTimeUntil([&] { return Count(me, "Sent") == 2; }));
+    EXPECT_TRUE(PassTimeUntilFiled(*services, earlier));
+    const auto next = Drafts::Make(again, me, {"carl@example.org"}, "next");
+    services->EMailSendLoop()->SendEMail(next);
+    EXPECT_TRUE(PassTimeUntilFiled(*services, next));
+    EXPECT_EQ(Count(me, "Sent"), 2);
     again->Stop();
 }
 
@@ -212,25 +222,23 @@ TEST_F(SentFolderTest, HoldsAMailThatWasSentAgainAsItWasNotKnownToBeSent) {
     isLost = false;
     Start(draft);
     EXPECT_EQ(Finish(draft)->GetState(), send_state_sent);
-    EXPECT_TRUE(PassTimeUntil([&] { return Count(me, "Sent") == 1; }));
+    EXPECT_TRUE(PassTimeUntilFiled(draft));
+    EXPECT_EQ(Count(me, "Sent"), 1);
 }
 
 // The network may be away during the first minute.
 TEST_F(SentFolderTest, AnEarlierRunsMailThatIsMissingThereSaysNothingOfTheServer) {
     SignIn();
     const auto earlier = Write({"bob@example.org"}, "earlier"), next = Write({"carl@example.org"}, "next");
-    const auto isDone = [&](const draft_ptr& draft) {
-        return PassTimeUntil([&] { return !Services().EMailDraftManager()->GetExists(draft->GetEMailId()); });
-    };
     Services().EMailSentCheckQueue()->Push(earlier, true);
     Services().EMailDraftManager()->Store(earlier);
-    ASSERT_TRUE(isDone(earlier));
+    ASSERT_TRUE(PassTimeUntilFiled(earlier));
     Start(next);
     Finish(next);
     imap.Save(me, "Sent", WaitForMail("carl@example.org"));
     Services().EMailFolderSyncManager()->ResyncSentbox();
     EXPECT_TRUE(WaitFor([&] { return IsOnServer(next); }));
-    ASSERT_TRUE(isDone(next));
+    ASSERT_TRUE(PassTimeUntilFiled(next));
     EXPECT_EQ(Count(me, "Sent"), 2);
 }
 
@@ -243,8 +251,7 @@ TEST_F(SentFolderTest, HoldsTheNextMailsOnceAlthoughTheServersFirstCopyWasNotSee
         Finish(draft);
         if (name == "bob")
             imap.Save(me, "Sent", WaitForMail(name + "@example.org"));
-        EXPECT_TRUE(
-            PassTimeUntil([&] { return !Services().EMailDraftManager()->GetExists(draft->GetEMailId()); }));
+        EXPECT_TRUE(PassTimeUntilFiled(draft));
         if (name == "carl") // this server takes its time
             imap.Save(me, "Sent", WaitForMail(name + "@example.org"));
     }
@@ -257,8 +264,9 @@ TEST_F(SentFolderTest, HoldsAMailThatTheServerHasFirstRefused) {
     const auto draft = Write({"bob@example.org"}, "Hello");
     Start(draft);
     Finish(draft);
-    EXPECT_TRUE(PassTimeUntil([&] { return Count(me, "Sent") == 1; }, 60));
+    EXPECT_TRUE(PassTimeUntilFiled(draft, 60));
     EXPECT_GT(uploads, 1);
+    EXPECT_EQ(Count(me, "Sent"), 1);
 }
 
 TEST_F(SentFolderTest, HoldsAMailDuringWhoseUploadTheLineBroke) {
@@ -272,8 +280,7 @@ TEST_F(SentFolderTest, HoldsAMailDuringWhoseUploadTheLineBroke) {
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(3);
     EXPECT_TRUE(WaitFor([&] { return std::chrono::steady_clock::now() > end; }));
     EXPECT_EQ(uploads, 2) << "a large mail would keep a weak line busy";
-    EXPECT_TRUE(
-        PassTimeUntil([&] { return !Services().EMailDraftManager()->GetExists(draft->GetEMailId()); }));
+    EXPECT_TRUE(PassTimeUntilFiled(draft));
     EXPECT_EQ(Count(me, "Sent"), 1);
 }
 

@@ -6,6 +6,7 @@
 #include "Postwerk/email/model/part/EMailAttachmentManager.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "platform/viewkit/Exchange.h"
+#include "tests/Postwerk/addrbook/Book.h"
 #include "tests/Postwerk/compose/Compose.h"
 #include "tests/Postwerk/send/Sender.h"
 
@@ -285,7 +286,13 @@ TEST_F(SendingTest, AForwardBringsTheFilesAndThePictureThatWereStillOnTheServer)
 
 TEST_F(SendingTest, EachRecipientOfAnIndividualMailIsGreetedByName) {
     SignIn();
+    const Book book(account->GetContext());
+    book.Add("Dan Lee", {"dan@example.org"});
+    book.data->CreateLabel("Crew", {"dan@example.org"});
+    book.Settle();
     Compose window(account->GetContext());
+    window.TypeInto("to", L"crew");
+    PressKey(ZQ::Types::KeyReturn);
     window.TypeInto("to", L"Bob <bob@example.org>, Cleo <cleo@example.org>");
     window["subject"]->SetText(L"Hello");
     Click(window["tb_editor_magic_dropdown_btn"]);
@@ -296,6 +303,8 @@ TEST_F(SendingTest, EachRecipientOfAnIndividualMailIsGreetedByName) {
                 ElementsAre(HasSubstr("Bob, welcome")));
     EXPECT_THAT(Parts(ReadWithPython(WaitForMail("cleo@example.org")), "text/html"),
                 ElementsAre(HasSubstr("Cleo, welcome")));
+    EXPECT_THAT(Parts(ReadWithPython(WaitForMail("dan@example.org")), "text/html"),
+                ElementsAre(HasSubstr("Dan Lee, welcome")));
 }
 
 TEST_F(SendingTest, AGreetingStandsBeforeWhatWasWritten) {

@@ -4,10 +4,9 @@
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
-#include "Postwerk/email/model/address/EMailAddress.h"
-#include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/draft/EMailDraftValidator.h"
+#include "Postwerk/email/send/loop/EMailSendInfo.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/send/loop/SendReports.h"
@@ -31,8 +30,8 @@ public:
         const auto services = GetContext()->AppRes();
         if (!services || !m_draft)
             return false;
-        const auto recipients = __ListRecipients(*services->EMailAddressManager());
-        if (recipients.GetList().empty()) {
+        const auto recipients = CopyForSending(m_draft)->GetTo(); // with the members of groups
+        if (recipients->GetList().empty()) {
             services->EMailDraftManager()->Change(m_draft->GetEMailId(),
                                                   [](auto& stored) { stored.SetState(send_state_refused); });
             EMailDraftValidator::ShowErrorMessage(EMailDraftValidator::no_recipient);
@@ -41,7 +40,7 @@ public:
         if (!__AskAboutUncertain(*services->EMailSendLoop()->GetJournal()))
             return false;
         const auto served = __ListServed(*services->EMailSendLoop()->GetJournal());
-        if (const auto copies = __MakeCopies(recipients, served); !copies.empty())
+        if (const auto copies = __MakeCopies(*recipients, served); !copies.empty())
             services->EMailSendLoop()->SendEMailList(copies, m_draft->GetEMailId());
         else
             services->EMailSentCheckQueue()->FileIndividual(m_draft->GetEMailId());
@@ -49,18 +48,6 @@ public:
     }
 
 private:
-    CDraftAddressMetaInfoList __ListRecipients(IEMailAddressManager& addresses) {
-        CDraftAddressMetaInfoList recipients;
-        for (const auto& entry : m_draft->GetTo()->GetList()) {
-            recipients.AddAddress(entry->GetEMail(), entry->GetTitle());
-            for (const auto& member : entry->GetLabelAddrList()) {
-                const auto known = addresses.GetEMailAddress(member);
-                recipients.AddAddress(member, known ? known->GetName() : "");
-            }
-        }
-        return recipients;
-    }
-
     // Who may have got a copy gets another one only if the person says so. The answer is kept at once, as the
     // mail may have to wait, and is then taken up again. False: the account has gone meanwhile.
     bool __AskAboutUncertain(CSendJournal& journal) {

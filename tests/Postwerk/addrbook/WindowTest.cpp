@@ -318,6 +318,19 @@ TEST_F(Contacts, AddingToAGroupKeepsMembersWhoAreNoContacts) {
     EXPECT_TRUE(rows[L"Crew"]);
 }
 
+TEST_F(Contacts, AContactJoinsAGroupWithTheDefaultAddressAlone) {
+    Import("BEGIN:VCARD\nFN:Ann\nEMAIL:ann@former.example\nEMAIL;PREF=1:ann@new.example\nEND:VCARD\n");
+    book.data->CreateLabel("Team", {"bob@x.org"});
+    book.Settle();
+    RightClick(rows[L"Ann"]);
+    Pick("Add To");
+    ASSERT_TRUE(PickFromMenu(L"Team"));
+    ZQ::Testing::Click(Opened("btn_ok"));
+    ASSERT_TRUE(Closed("select_list"));
+    EXPECT_THAT(book.labels->GetContactLabelById(1)->GetAddressList(),
+                ElementsAre("bob@x.org", "ann@new.example"));
+}
+
 TEST_F(Contacts, WhoIsTakenOutOfAGroupInOneDialogIsNotPutBackByAnother) {
     book.data->CreateLabel("Team", {"ann@x.org", "bob@x.org"});
     book.Settle();

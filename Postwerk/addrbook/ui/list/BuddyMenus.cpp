@@ -3,6 +3,7 @@
 #include "DllUIWrapper/controls/menu/MenuCallback.h"
 #include "DllUIWrapper/controls/menu/PopupMenuWrapper.h"
 #include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/addrbook/model/ContactDetails.h"
 #include "Postwerk/addrbook/model/ContactGroupManager.h"
 #include "Postwerk/addrbook/model/ContactLabelManager.h"
 #include "Postwerk/addrbook/ui/AddrBookTexts.h"
@@ -86,14 +87,24 @@ void CBuddyMenus::__OnAddrCommand(int id, const addresses_t& addresses) const {
     if (id == kDeleteContacts) {
         __DeleteContacts(addresses);
     } else if (id == kNewLabel) {
-        NewLabel(addresses);
+        NewLabel(__WrittenTo(addresses));
     } else if (id == kSetVip || id == kNotVip) {
         const auto group = _Groups()->GetContactGroupByType(id == kSetVip ? contact_vip : contact_buddies);
         if (const auto data = group ? __Data() : nullptr)
             data->MoveAddressList(addresses, group->GetGroupId());
     } else if (const auto label = _Labels()->GetContactLabelById(id - kFirstLabel)) {
-        __EditLabel(label, addresses);
+        __EditLabel(label, __WrittenTo(addresses));
     }
+}
+
+// One for each contact, or a mail to the label would reach them several times, also where they have left.
+CBuddyMenus::addresses_t CBuddyMenus::__WrittenTo(const addresses_t& addresses) const {
+    addresses_t writtenTo;
+    for (const std::string& address : addresses) {
+        const auto person = _Persons()->GetContactPersonByAddr(address);
+        writtenTo.insert(person ? DefaultAddress(*person) : address);
+    }
+    return writtenTo;
 }
 
 void CBuddyMenus::__DeleteContacts(const addresses_t& addresses) const {

@@ -26,6 +26,7 @@ private:
     void __DeleteContacts(const addresses_t& addresses) const;
     void __DeleteLabels(const std::set<int>& labelIds) const;
     void __EditLabel(const PluginNS::label_ptr& label, const addresses_t& added) const;
+    addresses_t __WrittenTo(const addresses_t& addresses) const;
     void __OnSectionCommand(int id, int sectionId, const std::wstring& title) const;
 };
 

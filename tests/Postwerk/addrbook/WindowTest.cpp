@@ -170,6 +170,19 @@ TEST_F(Contacts, ALabelFollowsAnAddressThatIsChanged) {
     EXPECT_THAT(members(), testing::UnorderedElementsAre("ann@home.org", "bob@x.org"));
 }
 
+TEST_F(Contacts, ALabelFollowsToTheDefaultAddressWhenItsOwnGoes) {
+    Import("BEGIN:VCARD\nFN:Zoe\nN:Zoe;;;;\nEMAIL:zoe@old.org\nEMAIL:archive@x.org\n"
+           "EMAIL;PREF=1:zoe@x.org\nEND:VCARD\n");
+    book.data->CreateLabel("Crew", {"zoe@old.org"});
+    book.Settle();
+    Edit(L"Zoe");
+    Opened("email_address_input0")->SetText(L"");
+    ZQ::Testing::Click(Opened("btn_save"));
+    ASSERT_TRUE(Closed("family_name_input"));
+    book.Settle();
+    EXPECT_THAT(book.labels->GetContactLabelById(1)->GetAddressList(), ElementsAre("zoe@x.org"));
+}
+
 TEST_F(Contacts, ANewNameIsShownAsItsLanguageWritesIt) {
     Click("btn_add_new_contact");
     for (const auto& [family, first, shown] :

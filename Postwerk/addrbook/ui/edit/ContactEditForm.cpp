@@ -318,11 +318,12 @@ private:
     }
 
     // For each address that the person loses, the one by which their labels reach them from now on: a new
-    // one, best that in its row, or else the first that stays.
+    // one, best that in its row, or else the one to which mail for them goes.
     successors_t __FindSuccessors(const std::set<std::string>& kept, const Details& details) const {
         std::set<std::string> former;
         for (const std::string& address : m_person->GetAddressList())
             former.insert(AsciiText::Lower(address));
+        const std::string writtenTo = DefaultAddress(*m_person); // by the card that has just been stored
         successors_t successors;
         for (const std::string& address : former) {
             if (kept.contains(address))
@@ -334,7 +335,9 @@ private:
                 if (kept.contains(now) && !former.contains(now) && (successor.empty() || isInItsRow))
                     successor = now;
             }
-            successors[address] = successor.empty() ? *kept.begin() : successor;
+            if (successor.empty())
+                successor = kept.contains(writtenTo) ? writtenTo : *kept.begin();
+            successors[address] = successor;
         }
         return successors;
     }

@@ -40,23 +40,30 @@ bool HasDefaultMark(const VCard4::ContentLine& line) {
     return line.valueForParameter(Parameter::PREF) == "1";
 }
 
-// As telephones write it: "HOME;PREF", "TYPE=pref" or "TYPE=home,pref".
-bool HasOldDefaultMark(const VCard4::ContentLine& line) {
+// The lowest is the default. Version 4.0 numbers them from 1 to 100; telephones write "HOME;PREF",
+// "TYPE=pref" or "TYPE=home,pref".
+constexpr int kOldMark = 101, kNoMark = 102;
+
+int GetRank(const VCard4::ContentLine& line) {
+    if (const int rank = std::atoi(line.valueForParameter(Parameter::PREF).c_str()); rank > 0)
+        return rank;
     const std::string text = AsciiText::Lower(line.toString());
     std::vector<std::string> words;
     boost::split(words, text.substr(0, text.find(':')), boost::is_any_of(";=,\""));
-    return std::ranges::count(words, "pref") > 0;
+    return std::ranges::count(words, "pref") > 0 ? kOldMark : kNoMark;
 }
 
 Details::rows_t ReadRows(const VCard4& card, Property property, type_names_t types) {
     Details::rows_t rows;
     const auto lines = card.contentLinesForProperty(property);
-    const auto isDefault = std::ranges::any_of(lines, HasDefaultMark) ? HasDefaultMark : HasOldDefaultMark;
+    int best = kOldMark;
+    for (const auto& line : lines)
+        best = std::min(best, GetRank(line));
     for (std::size_t i = 0; i < std::min(rows.size(), lines.size()); ++i) {
         const auto type =
             std::ranges::find(types, AsciiText::Lower(lines[i].valueForParameter(Parameter::TYPE)));
         rows[i] = {lines[i].propertyValue(), type == types.end() ? 0 : int(type - types.begin()),
-                   isDefault(lines[i])};
+                   GetRank(lines[i]) == best};
     }
     return rows;
 }

@@ -229,6 +229,8 @@ TEST(AddressBook, MailGoesToTheAddressThatATelephoneHasMarked) {
         zoe->SetExtInfo(card.Write(details));
         EXPECT_EQ(DefaultAddress(*zoe), "old@x.org") << mark;
     }
+    zoe->SetExtInfo("BEGIN:VCARD\r\nEMAIL;PREF=50:old@x.org\r\nEMAIL;PREF=2:zoe@x.org\r\nEND:VCARD");
+    EXPECT_EQ(DefaultAddress(*zoe), "zoe@x.org");
 }
 
 TEST(AddressBook, ANewCardHasItsLinesInOrderAndEscaped) {

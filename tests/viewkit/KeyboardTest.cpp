@@ -219,6 +219,15 @@ TEST(Keyboard, ATabAndAFieldOfTokensShowTheFocus) {
     EXPECT_EQ(ColorAt(window.Get(), 100, tab), kAccent);
 }
 
+TEST(Keyboard, WhatAClickHidesLeavesNoRingAroundItsHeir) {
+    const TestWindow window(R"(<window width="200" height="200" style="panel"><text name="away" text="Away"/>
+        <edit name="field"/><table name="list" height="100"/></window>)");
+    window["away"]->SetEvent(GuiEvent::Click, new FunctionEvent([&] { window["field"]->SetVisible(0); }));
+    ClickAt(window.Get(), 10, 5);
+    ASSERT_TRUE(window["list"]->HasFocus());
+    EXPECT_NE(ColorAt(window.Get(), 100, window["list"]->GetRect().y), kAccent);
+}
+
 TEST(Edit, WhatIsTypedNextTakesThePlaceOfAPassword) {
     TestWindow window(R"(<window width="300" height="200"><edit name="field" password="yes"/></window>)");
     window["field"]->SetText(L"wrong");

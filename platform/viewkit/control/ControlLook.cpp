@@ -2,6 +2,7 @@
 
 #include "platform/viewkit/app/Text.h"
 #include "platform/viewkit/control/Line.h"
+#include "platform/viewkit/input/Input.h"
 #include "platform/viewkit/look/Book.h"
 
 #include <QCoreApplication>
@@ -55,7 +56,9 @@ void Control::SetHovered(bool hovered) {
 }
 
 void Control::ShowFocus() {
-    const bool focused = HasFocus() && AsksForFocus(m_style);
+    // What a click hides hands its focus on, also to what no click can give it to.
+    const bool isMeant = m_widget && (m_widget->focusPolicy() != Qt::TabFocus || LastInput().isKey);
+    const bool focused = isMeant && HasFocus() && AsksForFocus(m_style);
     if (std::exchange(m_focused, focused) != focused)
         Repolish();
 }

@@ -162,7 +162,8 @@ bool DeliverInput(QWidget* receiver, QEvent* event, const std::function<bool()>&
     case QEvent::MouseButtonDblClick:
     case QEvent::MouseButtonRelease: {
         const auto* const key = dynamic_cast<QKeyEvent*>(event);
-        s_lastInput = {static_cast<QInputEvent*>(event)->timestamp(), key && IsRepeated(*key)};
+        s_lastInput = {static_cast<QInputEvent*>(event)->timestamp(), key && IsRepeated(*key),
+                       key != nullptr};
         break;
     }
     default:

@@ -14,10 +14,11 @@ namespace Viewkit {
 bool DeliverInput(QWidget* receiver, QEvent* event, const std::function<bool()>& deliver);
 
 // When the key or button went down or up that is being acted on, by the system's clock in milliseconds,
-// however late that is done; and whether it is a key that is held down.
+// however late that is done; whether it is a key that is held down; and whether it is a key at all.
 struct InputMoment {
     quint64 time = 0;
     bool held = false;
+    bool isKey = false;
 };
 const InputMoment& LastInput();
 

@@ -1,6 +1,7 @@
 #include "platform/viewkit/table/CellArea.h"
 
 #include "platform/viewkit/control/Line.h"
+#include "platform/viewkit/input/Input.h"
 #include "platform/viewkit/look/Look.h"
 #include "platform/viewkit/table/CellList.h"
 
@@ -97,7 +98,8 @@ bool CellArea::event(QEvent* event) {
         UpdateNow();
     } else if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) {
         const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
-        SetSteeredByKeys(m_byKeys || reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason);
+        const bool isTab = reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason;
+        SetSteeredByKeys(isTab ? LastInput().isKey : m_byKeys); // Qt says so, too, for what a click hides
     }
     return QAbstractScrollArea::event(event);
 }

@@ -77,6 +77,8 @@ void CEMailEditorToolbar::Attach(ZQ::UI::IUIObject* host) {
     m_font.Attach(m_host.FindControl("tb_editor_font_type_edit"));
     __InitSizeMenu();
     __InitFontMenu();
+    m_size.SetSelectedIndex(-1); // until the text tells
+    m_font.SetSelectedIndex(-1);
 }
 
 // Whatever a button does, the person goes on typing after it.

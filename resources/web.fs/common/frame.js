@@ -9,6 +9,7 @@ import {text} from './texts.js';
 const SMALLEST_ZOOM = 0.6;
 const SCROLL_BAR = 10;
 const HIGHEST = 100_000; // what is higher scrolls in its own frame, so that the next mail stays within reach
+const LONGEST_WORD = 10_000; // that the engine lays out in time
 const MOST_COPIED = {pictures: 100, pixels: 100_000_000}; // at once, as the person waits for them
 const MOST_PIXELS = 4_000_000; // of a picture that is copied with the text around it
 const PHOTO = 1_000_000; // pixels from which on it would be many times as large without loss
@@ -73,14 +74,15 @@ function contentOf(picture) {
 }
 
 // For each end of a line the engine reads a text from its last blank on: minutes for a long one in Thai, or for accents upon
-// accents. Nobody sees or copies what lets it begin anew.
-function breakLongWords(root) {
+// accents. Nobody sees or copies what lets it begin anew. A long paragraph in Chinese has no blanks either, and stays as it is.
+function breakEndlessWords(root) {
     const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT), found = [];
     while (walker.nextNode())
-        if (/[^ \t\n]{1000}/.test(walker.currentNode.data) && !walker.currentNode.parentElement.closest('style'))
+        if (walker.currentNode.length > LONGEST_WORD && walker.currentNode.data.split(/[ \t\n]/).some(word => word.length > LONGEST_WORD) &&
+            !Element.prototype.closest.call(walker.currentNode.parentNode, 'style'))
             found.push(walker.currentNode);
     for (const node of found)
-        node.replaceWith(...node.data.split(/([^ \t\n]{1000})/u).flatMap((piece, index) => index % 2 ? [piece, document.createElement('wbr')] : piece));
+        node.replaceWith(...node.data.split(/([^ \t\n]{1000})/u).flatMap((piece, index) => index % 2 ? [piece, el('wbr')] : piece));
 }
 
 const shownFrames = new Set;
@@ -125,7 +127,7 @@ export class MailFrame {
         this.#write(html);
         for (const plain of isPlainText(html) ? [this.#body] : this.#body.querySelectorAll('.plain-text'))
             linkAddresses(plain);
-        breakLongWords(this.#body);
+        breakEndlessWords(this.#body);
         this.#prepareLinks();
         this.#found = findKeywords(this.#body);
         this.#root.classList.toggle('quote', showsQuote || this.#found.some(({startContainer}) => startContainer.parentElement.closest('[data-quoted]')));

@@ -64,6 +64,14 @@ TEST_F(Intake, FillsAMailsColumns) {
                             R"([{"address": "me@example.org", "title": ""}]|)"));
 }
 
+// Without the first one, no answer can be sent there.
+TEST_F(Intake, KeepsTheQuotationMarksThatBelongToAnAddress) {
+    Store(m_inbox, {{.uid = 1, .header = {{"from", Address("\"Ann Eve\"@example.org")}}},
+                    {.uid = 2, .header = {{"from", Address("\"bob@example.org\"")}}}});
+    EXPECT_THAT(Sql("select m_address from emailPureAddressBean_t where m_refcount > 0 order by 1"),
+                ElementsAre("\"ann eve\"@example.org", "bob@example.org"));
+}
+
 TEST_F(Intake, CountsAndLinksCorrespondentsButNotTheAccountItself) {
     const Json bob = Address("bob@example.org"), named = Address("Bob@example.org", "Bob");
     Store(m_inbox, {{.uid = 1,

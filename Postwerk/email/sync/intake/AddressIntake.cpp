@@ -15,8 +15,14 @@ using namespace EMailNS;
 
 namespace {
 
+// Quotation marks around it all are somebody's slip, those before the "@" belong to it.
+std::string WithoutQuotes(const std::string& address) {
+    const bool isQuotedUser = address.starts_with('"') && address.find("\"@") != address.npos;
+    return isQuotedUser ? address : StringFormatUtils::ClearQuote(address);
+}
+
 mail_addresses_t::address_t Normalise(const IEMailAddress& address) {
-    return {AsciiText::Lower(StringFormatUtils::ClearQuote(address.GetAddress())),
+    return {AsciiText::Lower(WithoutQuotes(address.GetAddress())),
             StringFormatUtils::ClearQuote(address.GetTitle())};
 }
 

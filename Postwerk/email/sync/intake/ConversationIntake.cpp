@@ -191,12 +191,14 @@ CConversationIntake::beginning_t& CConversationIntake::BeginningOf(int groupId) 
     beginning_t& beginning = entry->second;
     if (!isNew)
         return beginning;
-    for (auto& mail : m_database.GetEMailListByGroupId(groupId)) {
-        if (mail->serverdate >= beginning.date || LiesOnlyWithOthers(m_database, *mail.GetBean()))
+    auto mails = m_database.GetEMailListByGroupId(groupId); // the latest first
+    for (auto& mail : mails | std::views::reverse) {
+        if (LiesOnlyWithOthers(m_database, *mail.GetBean()))
             continue;
         const auto isWritten = [&](const auto& link) { return HoldsWritten(m_database, link->folderId); };
         beginning.date = mail->serverdate;
         beginning.isAnswer = !mail->m_references.empty() && std::ranges::any_of(mail->GetLinks(), isWritten);
+        break;
     }
     beginning.isShared = std::ranges::any_of(m_database.GetRefIdList(groupId), [](const auto& known) {
         return known->refid.starts_with(kWithOthers);

@@ -52,8 +52,9 @@ bool CChangedOccurrences::Set(int original, change_t change) {
     const auto [known, isNew] = m_told.try_emplace(original, change);
     if (!isNew && known->second.told > change.told)
         return false;
-    known->second = change;
-    return Combine(original) || isNew;
+    const change_t former = std::exchange(known->second, change);
+    // What a declined one is told changes nothing to be seen, but holds if the person comes after all.
+    return Combine(original) || isNew || former.start != change.start || former.length != change.length;
 }
 
 bool CChangedOccurrences::Answer(int original, bool isDeclined, int time) {

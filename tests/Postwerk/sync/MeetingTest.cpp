@@ -247,6 +247,21 @@ TEST_F(Meetings, AreTheSameOnEachDevice) {
     }
 }
 
+// Its mail would otherwise offer to answer the whole series.
+TEST_F(Meetings, ADayThatIsCancelledAfterThePersonHasDeclinedItIsKnownAsCancelled) {
+    const std::string day = "RECURRENCE-ID:19970708T200000Z\n";
+    Receive(1, Calendar("REQUEST", kTimes + "RRULE:FREQ=WEEKLY\n" + kMe));
+    Receive(2, Calendar("REQUEST", "DTSTART:19970709T200000Z\n" + day + kMe));
+    Receive(3, Calendar("REPLY", day + "ATTENDEE;PARTSTAT=DECLINED:mailto:me@example.org\n"),
+            "me@example.org", m_sent);
+    Receive(4, Calendar("CANCEL", day + kMe));
+    Settle();
+    const auto meeting = m_account.Services().MeetingManager()->GetMeeting("m");
+    const auto told = meeting->FindOccurrenceToldAt(1'700'000'004);
+    ASSERT_TRUE(told);
+    EXPECT_EQ(told->second, 0);
+}
+
 TEST_F(Meetings, AreChangedOnlyByTheOrganizerOrWhoSentTheInvitation) {
     const std::string declined = "ATTENDEE;PARTSTAT=DECLINED:mailto:me@example.org\n";
     Receive(1, Calendar("REQUEST", kTimes + "SUMMARY:First\n" + kMe + kCarl), "service@example.org");

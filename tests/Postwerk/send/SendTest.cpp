@@ -162,6 +162,30 @@ TEST_F(SendTest, SendingIndividuallyGoesOnWhereItWasCutOff) {
         WaitFor([&] { return Services().EMailFolderLinkManager()->GetEMailLinkCountByFolder(sent) == 1; }));
 }
 
+TEST_F(SendTest, AFullMailboxKeepsNoOtherIndividualCopyWaiting) {
+    std::atomic<bool> isFull = false;
+    const Proxy line(
+        smtp.GetPort(),
+        [&](std::string& reply) {
+            boost::replace_first(reply, "250-STARTTLS\r\n", "");
+            if (isFull.exchange(false))
+                reply = "452 4.2.2 Mailbox full\r\n";
+        },
+        [&](std::string& command) { isFull = command.starts_with("RCPT TO:<full@"); });
+    auto servers = RecordFor(imap, &smtp);
+    servers.smtpAddress = "127.0.0.1:" + std::to_string(line.GetPort());
+    servers.smtpFeature = "";
+    SignIn(servers);
+    const auto draft = Write({"full@example.org", "bob@example.org", "carl@example.org"}, "Hello");
+    SendIndividually(draft);
+    Finish(draft);
+    Services().EMailSendLoop()->SendWaiting();
+    Finish(draft);
+    WaitForMail("bob@example.org");
+    WaitForMail("carl@example.org");
+    account.reset();
+}
+
 TEST_F(SendTest, WhatTheServerCannotTakeNowGoesLater) {
     const TipBar bar;
     SignIn();

@@ -88,7 +88,18 @@ private:
                 references += ";" + copy->GetEMailId();
             copy->SetRefList(references);
         }
+        __PutRefusedLast(copies);
         return copies;
+    }
+
+    // The first refusal ends each run, so a full mailbox would keep the others waiting.
+    void __PutRefusedLast(std::vector<draft_ptr>& copies) {
+        const auto refused = GetContext()->AppRes()->EMailSendLoop()->GetJournal()->Find(
+            m_draft->GetEMailId(), send_record_t::not_sent);
+        std::ranges::stable_partition(copies, [&](const draft_ptr& copy) {
+            const std::string address = copy->GetTo()->GetList().front()->GetEMail();
+            return std::ranges::find(refused, boost::to_lower_copy(address)) == refused.end();
+        });
     }
 
     draft_ptr __MakeCopy(const CDraftAddressMetaInfo& recipient) {

@@ -39,6 +39,8 @@ struct ZORVAN_API IEMailLib : IMiniComBase {
     // The UID validity of the mails that the program has kept from an earlier run. Until a synchronisation
     // has reported another, commands for the folder's mails are refused unless the server still has this one.
     virtual void SetUidValidity(const char* folder, unsigned validity) = 0;
+    // The data has "known": 1 when the folder holds a mail with this Message-ID.
+    virtual void FindEMail(const char* folder, const char* messageId, ICommonSyncCallback* callback) = 0;
 };
 
 struct ZORVAN_API IEMailChecker : IMiniComBase {

@@ -213,6 +213,18 @@ Copied MoveMails(Session& session, const Uids& uids, const std::string& rawTarge
     return copied;
 }
 
+bool HoldsMail(Session& session, const std::string& rawFolder, const std::string& messageId) {
+    constexpr std::size_t kMost = 10;
+    const Uids found = SearchAnew(session, rawFolder, "HEADER Message-ID " + Quote(messageId));
+    if (found.empty() || found.size() > kMost)
+        return false;
+    const auto isIt = [&](const auto& mail) {
+        const std::string id = HeaderOf(mail.second.section.value_or(""))["message-id"].string_value();
+        return id == messageId || id.starts_with(messageId + "@");
+    };
+    return std::ranges::any_of(FetchIdentities(session, rawFolder, found).mails, isIt);
+}
+
 bool AppendMail(Session& session, const std::string& rawFolder, std::string_view message) {
     const json11::Json header = HeaderOf(message);
     if (const std::string id = IdOf(header); !id.empty() && Holds(session, rawFolder, id))

@@ -549,6 +549,28 @@ TEST_F(SendTest, AMailGoesAtTheNextStartWhenTheProgramEndedBeforeItsFailureWasNo
     again->Stop();
 }
 
+// The data folder may come from a backup in which the mail still waited.
+TEST_F(SendTest, AMailOfAnEarlierRunIsNotSentAgainWhenTheServersSentFolderHoldsIt) {
+    SignIn();
+    smtp.Stop();
+    const auto sent = Write({"bob@example.org"}, "sent since"), unsent = Write({"bob@example.org"}, "unsent");
+    for (const auto& draft : {sent, unsent}) {
+        Start(draft);
+        Finish(draft);
+    }
+    ASSERT_TRUE(Services().EMailDraftManager()->AwaitWrites());
+    ASSERT_TRUE(LoopNS::CDbLoop::GetInstance()->RunOut(std::chrono::minutes(1)));
+    const std::string folder = (*account)->GetFolder();
+    (*account)->Stop();
+    imap.Save(me, "Sent", "Message-ID: <" + sent->GetEMailId() + ">\r\n\r\nText\r\n");
+    smtp.Start();
+    const auto again = G::ContextManager()->CreateOne(folder);
+    EXPECT_THAT(WaitForMail("bob@example.org"), HasSubstr("Subject: unsent"));
+    EXPECT_FALSE(again->AppRes()->EMailDraftManager()->GetExists(sent->GetEMailId()));
+    EXPECT_EQ(Count("bob@example.org"), 1);
+    again->Stop();
+}
+
 TEST_F(SendTest, AMailThatMayHaveArrivedIsNotSentAgainUnasked) {
     SignInThrough([](std::string& reply) {
         if (reply.starts_with("250 2.0.0 Ok: queued"))

@@ -53,7 +53,23 @@ public:
     }
     std::string GetKey() override { return m_draft->GetEMailId(); }
 
+    // A mail that waits in a restored backup may have been sent since.
     void Send(boost::function<void()> done) override {
+        const auto services = GetContext()->AppRes();
+        if (!services || !services->EMailSendLoop()->GetJournal()->IsFromEarlierRun(GetKey()))
+            return __Attempt(done);
+        services->EMailSentCheckQueue()->AskServerFor(
+            GetKey(), [self = shared_from_this(), done](bool isThere) {
+                const auto drafts = EMailNS::CEMailDraftManager::Of(self->GetContext());
+                if (!isThere || !drafts)
+                    return self->__Attempt(done);
+                drafts->Delete(self->GetKey());
+                CallCopy(done);
+            });
+    }
+
+private:
+    void __Attempt(const boost::function<void()>& done) {
         AttemptToSend(m_draft, {}, [self = shared_from_this(), done](mail_result_t result) {
             if (const auto services = self->GetContext()->AppRes(); services && result)
                 GuardedCall([&] {
@@ -64,7 +80,6 @@ public:
         });
     }
 
-private:
     // It has been tried before, and the person knows.
     bool __IsWaiting() {
         const auto services = GetContext()->AppRes();

@@ -29,7 +29,8 @@ CSendJournal::CSendJournal(const boost::shared_ptr<CEMailContext>& context)
     m_isNew = text.empty();
     std::string error;
     const Json file = Json::parse(text, error);
-    for (const Json& entry : file.array_items())
+    for (const Json& entry : file.array_items()) {
+        m_fromEarlierRun.insert(entry["draft"].string_value());
         m_records[{entry["draft"].string_value(), entry["recipient"].string_value()}] = {
             send_record_t::stage_t(entry["stage"].int_value()),
             entry["reason"].string_value(),
@@ -37,6 +38,7 @@ CSendJournal::CSendJournal(const boost::shared_ptr<CEMailContext>& context)
             entry["putOffFor"].int_value(),
             entry["putOffAt"].int_value(),
             entry["turn"].int_value()};
+    }
 }
 
 send_record_t CSendJournal::Get(const std::string& draftId, const std::string& recipient) {
@@ -83,6 +85,7 @@ void CSendJournal::Begin(const std::string& draftId) {
         for (const auto& [key, record] : m_records)
             last = std::max(last, record.turn);
         m_records[{draftId, {}}] = {.turn = last + 1};
+        m_fromEarlierRun.erase(draftId);
     }
     __SaveSoon();
 }
@@ -140,6 +143,11 @@ void CSendJournal::Inherit(const std::string& draftId, CSendJournal& from, const
     for (const auto& [key, record] : known)
         if (key.first == formerId)
             Put(draftId, key.second, record);
+}
+
+bool CSendJournal::IsFromEarlierRun(const std::string& draftId) {
+    const std::lock_guard lock(m_mutex);
+    return m_fromEarlierRun.contains(draftId);
 }
 
 // Whoever comes later writes what is newer.

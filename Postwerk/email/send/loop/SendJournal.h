@@ -6,6 +6,7 @@
 
 #include <map>
 #include <mutex>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -58,6 +59,9 @@ public:
 
     // No earlier run of the program has kept one here.
     bool IsNew() const { return m_isNew; }
+    // Whether the person has sent it in an earlier run, and not again since. If that is in a restored backup,
+    // the mail may have gone long ago.
+    bool IsFromEarlierRun(const std::string& draftId);
 
 private:
     using key_t = std::pair<std::string, std::string>;
@@ -71,6 +75,7 @@ private:
     std::mutex m_fileMutex;
     std::mutex m_mutex; // for what follows
     std::map<key_t, send_record_t> m_records;
+    std::set<std::string> m_fromEarlierRun;
 };
 
 } // namespace Varnu::PluginNS

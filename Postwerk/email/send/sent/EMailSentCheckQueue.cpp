@@ -10,7 +10,9 @@
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
+#include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
@@ -24,6 +26,7 @@
 #include "Postwerk/email/sync/connection/EMailInfoConfig.h"
 #include "Postwerk/email/sync/connection/EMailLogic.h"
 #include "Postwerk/email/sync/connection/EMailNetworkManager.h"
+#include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 
@@ -38,6 +41,7 @@ namespace {
 using account_task_t = std::function<void(CApplicationResource&)>;
 
 constexpr int kLongestPause = 3600; // seconds, between two uploads
+constexpr int kPatience = 20'000;   // milliseconds, for a question to the server; mails wait for its answer
 
 // A task for the UI thread that does nothing once the account is gone.
 boost::function<void()> ForAccount(int contextId, const account_task_t& task) {
@@ -235,6 +239,24 @@ void CEMailSentCheckQueue::LookFor(const std::string& draftId) {
             IsInServersSentFolder(services, draftId))
             services.EMailDraftManager()->Delete(draftId);
     });
+}
+
+void CEMailSentCheckQueue::AskServerFor(const std::string& draftId,
+                                        const std::function<void(bool isThere)>& answer) {
+    const auto services = GetContext()->AppRes();
+    const auto network = GetContext()->NetworkSolution();
+    const auto folder =
+        services ? services->EMailFolderManager()->GetFolderByFolderType(folder_sent) : nullptr;
+    if (!folder || !network || network->GetLine().IsDown())
+        return answer(false);
+    const auto tell = [once = std::make_shared<std::function<void(bool)>>(answer)](bool isThere) {
+        if (const auto waiting = std::exchange(*once, {}))
+            waiting(isThere);
+    };
+    UILoop::DelayPost([tell] { tell(false); }, kPatience);
+    IEMailOneSolution::Of(GetContext())
+        ->AsyncFindEMail(folder->GetFolderName(), draftId,
+                         [tell](bool isThere) { UILoop::Post([tell, isThere] { tell(isThere); }); });
 }
 
 // When a synchronisation of the Sent folder has had its time.

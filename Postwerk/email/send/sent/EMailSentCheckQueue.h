@@ -31,6 +31,9 @@ public:
     void FileIndividual(const std::string& draftId);
     // A draft that may have been sent goes when the server's Sent folder turns out to hold its mail.
     void LookFor(const std::string& draftId);
+    // Asks the server itself whether its Sent folder holds the draft's mail. "No" also when it doesn't tell
+    // soon.
+    void AskServerFor(const std::string& draftId, const std::function<void(bool isThere)>& answer);
     void SetAutoSaveMethod(int method) { m_method = method; }
 
 private:

@@ -107,6 +107,18 @@ INSTANTIATE_TEST_SUITE_P(Servers, SentFolderTest,
                          testing::Values(Server::FilesNothing, Server::FilesACopy,
                                          Server::FilesACopyThatIsNotSeenInTime));
 
+TEST_F(SentFolderTest, HoldsTheMailSoonAlthoughTheClockWasSetBack) {
+    SignIn();
+    const auto now = TimeHelper::Now();
+    TimeHelper::SetNow(now + 30 * 86400);
+    const auto draft = Write({"bob@example.org"}, "Hello");
+    Start(draft);
+    Finish(draft);
+    ASSERT_TRUE(LoopNS::CDbLoop::GetInstance()->RunOut(std::chrono::minutes(1)));
+    TimeHelper::SetNow(now);
+    EXPECT_TRUE(PassTimeUntil([&] { return IsOnServer(draft); }));
+}
+
 // As many servers are set up, for the sake of different programs.
 class TwoSentFolders : public SentFolderTest {
 protected:

@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/SingletonSupport.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 
+#include <algorithm>
 #include <vector>
 
 namespace Varnu::Queue {
@@ -14,7 +15,7 @@ void CTimeoutCheckQueue::Add(const std::string& key, int timeoutSeconds,
     if (m_entries.contains(key))
         return;
     action->DoAction();
-    m_entries[key] = {action, TimeHelper::TickCount() + timeoutSeconds};
+    m_entries[key] = {action, timeoutSeconds, TimeHelper::TickCount() + timeoutSeconds};
     if (m_tick)
         return;
     m_tick = CAppDelayPostProxy::CreateOne();
@@ -37,9 +38,11 @@ void CTimeoutCheckQueue::Stop() {
 void CTimeoutCheckQueue::__Check() {
     const auto now = TimeHelper::TickCount();
     std::vector<boost::shared_ptr<ITimeoutCheckAction>> due;
-    for (const auto& [key, entry] : m_entries)
+    for (auto& [key, entry] : m_entries) {
+        entry.deadline = std::min(entry.deadline, now + entry.timeout); // the clock may have been set back
         if (entry.deadline <= now)
             due.push_back(entry.action);
+    }
     std::erase_if(m_entries, [now](const auto& entry) { return entry.second.deadline <= now; });
     if (m_entries.empty())
         Stop();

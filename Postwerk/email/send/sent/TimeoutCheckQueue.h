@@ -31,6 +31,7 @@ public:
 private:
     struct TimeoutCheckQueueItemInfo {
         boost::shared_ptr<ITimeoutCheckAction> action;
+        int timeout = 0; // seconds
         std::int64_t deadline = 0;
     };
 

@@ -4,7 +4,7 @@
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "tests/Postwerk/send/Sender.h"
 
-#include <boost/algorithm/string/replace.hpp>
+#include <boost/algorithm/string.hpp>
 
 #include <csignal>
 #include <filesystem>
@@ -33,7 +33,11 @@ TEST(KilledProgram, DISABLED_Sends) {
     const ServerAccount account(servers, kMe);
     const auto services = account->AppRes();
     ASSERT_TRUE(WaitFor([&] { return services->EMailFolderMapping()->GetFolderId(folder_sent) != 0; }));
-    const auto draft = Drafts::Make(account.GetContext(), kMe, {std::getenv("TEST_TO")}, "Hello");
+    std::vector<std::string> people;
+    boost::split(people, std::getenv("TEST_TO"), boost::is_any_of(","));
+    const auto draft = Drafts::Make(account.GetContext(), kMe, people, "Hello");
+    if (people.size() > 1)
+        draft->SetDraftType(draft_type_individually);
     draft->SetAttachmentList({Drafts::File("large.bin", "1")});
     services->EMailSendLoop()->SendEMail(draft);
     WaitFor(
@@ -94,8 +98,10 @@ protected:
                                !loop->GetJournal()->Get(draft->GetEMailId()).reason.empty();
         m_mails.push_back({to, isWaiting});
     }
-    void KillAndStartAgain(int delay) {
-        const std::string to = NewRecipient();
+    void KillAndStartAgain(int delay, int copies = 1) {
+        std::vector<std::string> people;
+        for (int i = 0; i < copies; ++i)
+            people.push_back(NewRecipient());
         const auto data = std::filesystem::absolute("killed");
         std::filesystem::remove_all(data);
         std::filesystem::create_directories(data);
@@ -103,15 +109,16 @@ protected:
             Process({"env", "-u", "GTEST_TOTAL_SHARDS", "-u", "GTEST_SHARD_INDEX",
                      "XDG_DATA_HOME=" + data.string(),
                      "TEST_IMAP=127.0.0.1:" + std::to_string(m_plainImap->GetPort()),
-                     "TEST_SMTP=127.0.0.1:" + std::to_string(m_plainSmtp->GetPort()), "TEST_TO=" + to,
-                     "TEST_DELAY=" + std::to_string(delay), std::filesystem::read_symlink("/proc/self/exe"),
-                     "--gtest_also_run_disabled_tests",
+                     "TEST_SMTP=127.0.0.1:" + std::to_string(m_plainSmtp->GetPort()),
+                     "TEST_TO=" + boost::join(people, ","), "TEST_DELAY=" + std::to_string(delay),
+                     std::filesystem::read_symlink("/proc/self/exe"), "--gtest_also_run_disabled_tests",
                      "--gtest_filter=KilledProgram.DISABLED_" + std::string(program)})
                 .Wait();
         const std::string waiting = RunCommand({"sqlite3", data / "Zorvan/ann@example.org/emails.db",
                                                 "select m_state || filename from emailDraftBean_t join "
                                                 "draftAttachmentBean_t on guid = m_guid where bReady"});
-        m_mails.push_back({to, waiting == "2large.bin\n"});
+        for (const std::string& to : people)
+            m_mails.push_back({to, waiting == "2large.bin\n"});
     }
 
     // How often the server has taken a mail for somebody. One that is stopped may itself deliver it twice.
@@ -185,7 +192,7 @@ TEST_F(CutOffTest, TheProgram) {
     m_plainImap.emplace(imap.GetPort(), withoutTls);
     m_plainSmtp.emplace(smtp.GetPort(), withoutTls);
     for (int i = 0; i < kCutOffs / 3; ++i)
-        KillAndStartAgain(Random(600));
+        i % 2 ? KillAndStartAgain(Random(600)) : KillAndStartAgain(Random(1000), 3);
     Check();
 }
 

@@ -112,8 +112,8 @@ public:
                         const boost::function<void(bool)>& callback) override {
         const auto answer = [callback](const mail_result_t& result) {
             CMiniComPointerT<IDllJsonData> data;
-            CallCopy(callback, result->IsSuccess() && result->GetData(data.Receive()) &&
-                                   data->GetInt32("known") != 0);
+            CallCopy(callback,
+                     result->IsSuccess() && result->GetData(data.Receive()) && data->GetInt32("known") != 0);
         };
         __Ask(answer, &IEMailLib::FindEMail, folder.c_str(), messageId.c_str());
     }

@@ -4,8 +4,10 @@
 #include "platform/viewkit/window/Window.h"
 
 #include <QAbstractButton>
+#include <QApplication>
 #include <QCursor>
 #include <QGuiApplication>
+#include <QInputMethod>
 #include <QInputMethodEvent>
 #include <QMouseEvent>
 #include <QPointer>
@@ -135,6 +137,14 @@ void Released(const QMouseEvent& event) {
     }
 }
 
+// A button may be about to read it. Qt sees to this only where the keyboard goes along with the mouse.
+// Another window may hold suggestions for what is typed so far, which must not change under the mouse.
+void TypeWhatIsComposed(const QWidget& pressed) {
+    const QWidget* const field = QApplication::focusWidget();
+    if (s_composing && field && field != &pressed && field->window() == pressed.window())
+        QGuiApplication::inputMethod()->commit();
+}
+
 // An X server repeats a key by a release and a press of one moment, which Qt notices only when both have
 // come. What a page has not taken comes a second time.
 bool IsRepeated(const QKeyEvent& event) {
@@ -182,6 +192,7 @@ bool DeliverInput(QWidget* receiver, QEvent* event, const std::function<bool()>&
     case QEvent::MouseButtonDblClick:
         if (IsStray(receiver, *static_cast<QMouseEvent*>(event)))
             return true;
+        TypeWhatIsComposed(*receiver);
         Pressed(receiver, *static_cast<QMouseEvent*>(event));
         return deliver();
     case QEvent::MouseButtonRelease: {

@@ -45,7 +45,8 @@ protected:
         bool asks = true;                      // before it closes with what was typed
         bool tellsItself = true;               // of a failure, in a box
         bool closesAtEscape = true;
-        bool needsPage = false; // to be stored, when its process has died
+        bool isStoredMeanwhile = false; // what is being typed
+        bool needsPage = false;         // to be stored, when its process has died
     };
 
     TypedTextTest() { Compose::Prepare(); }
@@ -173,6 +174,7 @@ protected:
             EXPECT_TRUE(WaitFor([&] { return Kept().find(*typed) != std::string::npos; }));
         };
         place.asks = place.closesAtEscape = false;
+        place.isStoredMeanwhile = true;
         return place;
     }
     std::vector<Place> Places() {
@@ -334,6 +336,10 @@ TEST_F(TypedTextTest, IsThereAgainOrWasAskedAboutWhateverEndsTheWindow) {
 
         begin();
         FillDisk(true);
+        if (place.isStoredMeanwhile) {
+            Type(L"on");
+            words += "on";
+        }
         answer(AnswerYes);
         if (place.tellsItself)
             AnswerMessageBox(place.asks ? AnswerOK : AnswerCancel);

@@ -31,7 +31,7 @@ class WindowTest : public Test {
 protected:
     WindowTest() { Compose::Prepare(); }
 
-    // From Ben to this account and Cleo, with a copy to Dan.
+    // From Ben to this account and Cleo, with a copy to Dan and a blind one to Eve.
     boost::shared_ptr<CEMailInfo> Receive(const std::string& subject = "Plan",
                                           const std::string& replyTo = "") {
         const int id = account.AddMail(
@@ -47,6 +47,7 @@ protected:
             auto row = store.GetEMailContent(id);
             write(row->m_to, {"ME@example.org", "cleo@example.org"});
             write(row->m_cc, {"dan@example.org", "me@example.org"});
+            write(row->m_bcc, {"eve@example.org"});
             write(row->m_replyTo, {replyTo});
             row.Update();
         });
@@ -110,6 +111,14 @@ TEST_F(WindowTest, EachKindOfAnswerHasItsRecipientsAndSubjectAndClosesUnaskedWhi
         EXPECT_FALSE(window->IsOpen());
         EXPECT_FALSE(window.Stored());
     }
+}
+
+// A draft of another device is continued so, too.
+TEST_F(WindowTest, AMailThatIsEditedAsNewKeepsItsBlindCopies) {
+    Editor::CreateEditorForEMailReEdit(context, Receive());
+    const Compose window;
+    EXPECT_THAT(window.Tokens("bcc"), ElementsAre(L"eve"));
+    EXPECT_EQ(window["bcc_panel"]->GetVisible(), 1);
 }
 
 TEST_F(WindowTest, AnAnswerToThousandsGoesToTheSenderAlone) {

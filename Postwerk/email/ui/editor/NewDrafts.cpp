@@ -168,11 +168,13 @@ draft_ptr ForLink(const context_ptr& context, const std::string& link) {
 draft_ptr Repeat(const context_ptr& context, CEMailInfo& mail) {
     const auto draft = EMailNS::CEMailDraftManager::Of(context)->FakeDraft("qzt_" + UUIDHelper::RandomOne());
     if (const auto header = mail.GetHeader()) {
-        const auto to = draft->GetTo(), cc = draft->GetCc();
+        const auto to = draft->GetTo(), cc = draft->GetCc(), bcc = draft->GetBcc();
         AddOthers(*to, header->GetToAddressList(), *context);
         AddOthers(*cc, header->GetCcList(), *context);
+        AddOthers(*bcc, header->GetBccList(), *context);
         draft->SetTo(to);
         draft->SetCc(cc);
+        draft->SetBcc(bcc);
         draft->SetSubject(CCodecConvertHelper::UnicodeToUtf8(header->GetSubject()));
     }
     draft->SetBody(CEMailEditContent::GetQuotableText(mail), "");

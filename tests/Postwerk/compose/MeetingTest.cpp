@@ -679,6 +679,27 @@ TEST_F(MeetingTest, ASeriesWhosePlaceIsEditedOnAJourneyStaysAtItsTimes) {
     }
 }
 
+// Other programs may not know a zone that is described in another way.
+TEST_F(MeetingTest, ASeriesOfWhichADateWasMovedIsStillToldInThePersonsZone) {
+    const auto part =
+        Part(Meeting("2030-07-03", "18:30", "20:00",
+                     {{"combo_freq", 1}, {"week_interval", "1"}, {"Wed", true}, {"forever", true}}));
+    Check(part);
+    const std::string moved = "BEGIN:VEVENT\r\nUID:m\r\nRECURRENCE-ID:20300710T163000Z\r\n"
+                              "DTSTART:20300710T140000Z\r\nDTEND:20300710T153000Z\r\nEND:VEVENT\r\n";
+    std::string content = part->GetContent();
+    content.insert(content.rfind("END:VCALENDAR"), moved);
+    account.Services().EMailSyncToDbLoop()->ASyncSaveAppointment(content, {});
+    StoreAccount::Settle();
+    ASSERT_THAT(Meetings().GetMeeting("m")->GetChangedOccurrences(), SizeIs(1));
+
+    std::string record;
+    ASSERT_TRUE(Format::ConvertMeeting2Json(context, "m", record));
+    const auto update = MeetingMail::NewPart("m", draft_file_meeting_update, record);
+    Check(update);
+    EXPECT_THAT(update->GetContent(), HasSubstr("DTSTART;TZID=Europe/Berlin:"));
+}
+
 // An update would add the day by which the zones differ.
 TEST_F(MeetingTest, ASeriesIsToldByTheDaysOfWhereThePersonIs) {
     const auto series = Store(Meeting("2030-07-03", "04:05", "05:00",

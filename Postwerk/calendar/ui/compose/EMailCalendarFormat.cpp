@@ -116,9 +116,13 @@ std::optional<CClockChanges> FindForeignClock(CEMailMeetingInfo& stored, moment_
     const auto rule = stored.GetRule();
     if (!rule || stored.IsAllDay() || stored.GetStartTime() != start.Utc())
         return {};
+    std::set<int> moved; // by themselves, and so to any hour
+    for (const auto& change : stored.GetChangedOccurrences())
+        moved.insert(change.second);
     const bool isOurs =
-        std::ranges::all_of(stored.GetStartTimes(0, std::numeric_limits<int>::max()),
-                            [&](int time) { return TimeHelper::FetchTime(time) == start.seconds; });
+        std::ranges::all_of(stored.GetStartTimes(0, std::numeric_limits<int>::max()), [&](int time) {
+            return TimeHelper::FetchTime(time) == start.seconds || moved.contains(time);
+        });
     const CClockChanges clock(rule->GetRawInfo()->clockchanges);
     return isOurs || !clock.IsKnown() ? std::nullopt : std::optional(clock);
 }

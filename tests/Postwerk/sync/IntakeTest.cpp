@@ -236,6 +236,18 @@ TEST_F(Intake, WhatIsMovedBetweenThePersonsFoldersAndOthersStaysInItsConversatio
     EXPECT_THAT(Conversations(), ElementsAre("ask more", "change plan"));
 }
 
+// A new device reads the latest mails first.
+TEST_F(Intake, ALongConversationIsReadFromItsEndInTimeAlsoBesideAFolderOfOthers) {
+    AddFolderOfOthers("Team");
+    std::vector<Mail> talk;
+    for (unsigned i = 1000; i > 0; --i)
+        talk.push_back({i, std::to_string(i), 1, {"first"}});
+    const std::clock_t begin = std::clock(); // a busy machine takes longer
+    Store(m_inbox, talk);
+    EXPECT_LT(std::clock() - begin, 3 * CLOCKS_PER_SEC);
+    EXPECT_THAT(Sql("select m_num from emailGroupBean_t"), ElementsAre("1000"));
+}
+
 // They would be thrown away with the stranger's mail.
 TEST_F(Intake, NoMailMakesOneOfAllConversationsThatItNames) {
     Store(m_inbox, {{1, "plan", 1}, {2, "party", 1}, {3, "trip", 1}});

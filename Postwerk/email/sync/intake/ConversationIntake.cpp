@@ -213,6 +213,8 @@ bool CConversationIntake::BeginsAfter(int groupId, unsigned date) {
 
 // A mail that is read late may show that the person had answered one of their own.
 void CConversationIntake::PartFromOthers(int groupId) {
+    if (!std::exchange(BeginningOf(groupId).isShared, false))
+        return; // as mostly, while a long conversation is read from its end
     auto mails = m_database.GetEMailListByGroupId(groupId);
     std::erase_if(mails, [&](auto& mail) { return !LiesOnlyWithOthers(m_database, *mail.GetBean()); });
     if (mails.empty())

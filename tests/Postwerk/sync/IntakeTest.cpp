@@ -193,6 +193,18 @@ TEST_F(Intake, MailInFoldersOfOthersJoinsTheAnswersOfThePersonButNothingThatBega
         {"a forged beginning",
          {{team, "forged"}, {m_inbox, "ask", {"forged"}}, {m_sent, "reply", {"forged", "ask"}}},
          {"ask reply", "forged"}},
+        {"answers after a forged one",
+         {{m_inbox, "ask"},
+          {team, "forged", {"ask"}},
+          {m_sent, "reply", {"ask", "forged"}},
+          {m_sent, "sorry", {"ask", "forged", "reply"}}},
+         {"ask reply sorry", "forged"}},
+        {"a forged end",
+         {{m_sent, "ask"},
+          {m_sent, "again", {"ask"}},
+          {m_sent, "hello", {"ask", "again"}},
+          {team, "forged", {"ask", "again", "hello"}}},
+         {"again ask hello", "forged"}},
     };
     unsigned uid = 0;
     for (const auto& [what, mails, expected] : cases) {

@@ -166,24 +166,19 @@ int CConversationIntake::FindOwner(const std::string& reference) {
     return owner->second;
 }
 
-// An answer to what only folders of others hold goes there. All else is the person's own, and takes an answer
-// along that was read before it.
+// An answer goes to what folders of others hold unless it names a conversation of the person's own that began
+// before it. All else is the person's own, and takes an answer along that was read before it.
 void CConversationIntake::ChooseSide(const std::vector<std::string>& references, unsigned date,
-                                     std::vector<owned_t>& owned, std::vector<owned_t>& beyond) {
+                                     const std::vector<owned_t>& owned, std::vector<owned_t>& beyond) {
+    const auto isLater = [&](const owned_t& known) { return BeginsAfter(known.second, date); };
     const bool isAnswer = m_isWritten && references.size() > 1;
-    const auto isOnlyThere = [&](const owned_t& known) {
-        const int ownId = FindOwner(known.first);
-        return known.first != references.back() && (ownId == 0 || BeginsAfter(ownId, date));
-    };
-    if (isAnswer && !beyond.empty() && (owned.empty() || std::ranges::any_of(beyond, isOnlyThere))) {
-        std::erase_if(owned, [&](const owned_t& known) { return !BeginsAfter(known.second, date); });
+    if (isAnswer && (beyond.empty() || std::ranges::all_of(owned, isLater)))
         return;
-    }
     beyond.clear();
     std::set<int> groupIds;
-    for (const auto& [reference, groupId] : owned)
-        if (!isAnswer && groupIds.insert(groupId).second && BeginsAfter(groupId, date))
-            PartFromOthers(groupId);
+    for (const owned_t& known : owned)
+        if (!isAnswer && groupIds.insert(known.second).second && isLater(known))
+            PartFromOthers(known.second);
 }
 
 CConversationIntake::beginning_t& CConversationIntake::BeginningOf(int groupId) {

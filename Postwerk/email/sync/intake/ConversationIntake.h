@@ -48,8 +48,8 @@ private:
     };
 
     int FindOwner(const std::string& reference);
-    void ChooseSide(const std::vector<std::string>& references, unsigned date, std::vector<owned_t>& owned,
-                    std::vector<owned_t>& beyond);
+    void ChooseSide(const std::vector<std::string>& references, unsigned date,
+                    const std::vector<owned_t>& owned, std::vector<owned_t>& beyond);
     beginning_t& BeginningOf(int groupId);
     bool BeginsAfter(int groupId, unsigned date);
     void PartFromOthers(int groupId);

@@ -283,7 +283,7 @@ protected:
 
     account_line_t::state_t GetState() { return (*m_account)->NetworkSolution()->GetLine().state; }
     bool IsIn(account_line_t::state_t state) {
-        return WaitFor([&] { return GetState() == state; }, 20'000);
+        return WaitFor([&] { return GetState() == state; });
     }
     IEMailSendLoop& Loop() { return *(*m_account)->AppRes()->EMailSendLoop(); }
     std::string Send(const std::string& to) {
@@ -306,31 +306,31 @@ protected:
 
 TEST_F(TokenlessAccount, IsNotSignedOutAndSendsLater) {
     Send("later@example.org");
-    EXPECT_TRUE(WaitFor([&] { return !m_errors.empty(); }, 20'000));
+    EXPECT_TRUE(WaitFor([&] { return !m_errors.empty(); }));
     EXPECT_THAT(m_errors, HasSubstr(Text("It lies in Drafts and goes out by itself as soon as possible.")));
     EXPECT_EQ(GetState(), account_line_t::SignedIn);
     const auto network = IEMailNetworkManager::Of(m_account->GetContext());
     network->SetConfig(kAddress, "expired", network->GetCurrentConfig()->GetOriginDomainInfo());
     EXPECT_TRUE(IsIn(account_line_t::Away));
     m_isAway = false;
-    EXPECT_TRUE(WaitFor([&] { return HasGot("later@example.org"); }, 20'000));
+    EXPECT_TRUE(WaitFor([&] { return HasGot("later@example.org"); }));
 }
 
 TEST_F(TokenlessAccount, LetsGoOfAMailAgainSoThatItCanBeTakenBack) {
     (*m_account)->NetworkSolution()->SetLine(account_line_t::Away);
     const std::string deleted = Send("deleted@example.org");
-    EXPECT_TRUE(WaitFor([&] { return !Loop().IsBusy(); }, 20'000));
+    EXPECT_TRUE(WaitFor([&] { return !Loop().IsBusy(); }));
     Loop().SendWaiting();
-    EXPECT_TRUE(WaitFor([&] { return !Loop().IsSending(deleted); }, 20'000));
+    EXPECT_TRUE(WaitFor([&] { return !Loop().IsSending(deleted); }));
     EMailNS::CEMailDraftManager::Of(m_account->GetContext())->Delete(deleted);
 
     const int refusals = m_refusals;
     const std::string inTime = Send("intime@example.org");
-    EXPECT_TRUE(WaitFor([&] { return m_refusals > refusals + 1; }, 20'000));
+    EXPECT_TRUE(WaitFor([&] { return m_refusals > refusals + 1; }));
     EMailNS::CEMailDraftManager::Of(m_account->GetContext())->Delete(inTime);
     m_isAway = false;
     Send("kept@example.org");
-    EXPECT_TRUE(WaitFor([&] { return HasGot("kept@example.org"); }, 20'000));
+    EXPECT_TRUE(WaitFor([&] { return HasGot("kept@example.org"); }));
     EXPECT_FALSE(HasGot("deleted@example.org"));
     EXPECT_FALSE(HasGot("intime@example.org"));
 }
@@ -338,14 +338,14 @@ TEST_F(TokenlessAccount, LetsGoOfAMailAgainSoThatItCanBeTakenBack) {
 TEST_F(TokenlessAccount, IsSignedOutOnceTheProviderWantsThePersonsConsent) {
     (*m_account)->NetworkSolution()->SetLine(account_line_t::Away);
     Send("consent@example.org");
-    EXPECT_TRUE(WaitFor([&] { return !Loop().IsBusy(); }, 20'000));
+    EXPECT_TRUE(WaitFor([&] { return !Loop().IsBusy(); }));
     world.provider.Set("generation", "tokenless");
     world.provider.Set("agrees", "no");
     m_isAway = false;
     EXPECT_TRUE(IsIn(account_line_t::Refused));
     world.provider.Set("agrees", "yes");
     CEMailAllNewEMail::GetAllNewEMails();
-    EXPECT_TRUE(WaitFor([&] { return HasGot("consent@example.org"); }, 20'000));
+    EXPECT_TRUE(WaitFor([&] { return HasGot("consent@example.org"); }));
 }
 
 TEST_F(Connection, AServerThatRefusesEveryTokenIsNotAskedWithoutPauses) {
@@ -371,7 +371,7 @@ TEST_F(Connection, AServerThatRefusesEveryTokenIsNotAskedWithoutPauses) {
     IEMailNetworkManager::Of(account.GetContext())
         ->SetConfig("unwell2@example.org", token, boost::make_shared<EMailDomainInfo>(servers));
     const auto isIn = [&](account_line_t::state_t state) {
-        return WaitFor([&] { return account->NetworkSolution()->GetLine().state == state; }, 20'000);
+        return WaitFor([&] { return account->NetworkSolution()->GetLine().state == state; });
     };
     EXPECT_TRUE(isIn(account_line_t::Away));
     WaitFor([&] { return refusals > 10; }, 5'000);
@@ -411,7 +411,7 @@ TEST_F(Connection, APasswordDoesNotLeadToAServerThatWasChosenForTheNextStart) {
         server->ChangePassword("newer");
     AnswerPasswordForm(L"newer");
     imap.Save("moving@example.org", "INBOX", SimpleMail("meanwhile"));
-    EXPECT_TRUE(WaitFor([&] { return me.MailId("meanwhile") != 0; }, 20'000));
+    EXPECT_TRUE(WaitFor([&] { return me.MailId("meanwhile") != 0; }));
     EXPECT_EQ(account->GetDomainInfo()->imapAddress, RecordFor(next).imapAddress);
 }
 

@@ -224,7 +224,7 @@ TEST_F(AttachmentMonitor, AFileThatCannotBeWrittenIsReported) {
         const FullDisk full; // nor can the copy that is to be opened
         me.Services().EMailAttachmentMonitor()->Open(EMailPartGenerateKey(me.MailId("files"), "2"));
         const std::wstring name = Wide(NumberedFiles(1)[0].name);
-        EXPECT_TRUE(WaitFor([&] { return shown.find(name) != shown.npos; }, 10'000));
+        EXPECT_TRUE(WaitFor([&] { return shown.find(name) != shown.npos; }));
     }
     CAppActions::Table().showError = former;
 }

@@ -173,7 +173,7 @@ TEST_F(RealInput, ARefusedPasswordIsTypedAgainIntoItsField) {
     Hand({"type", "wrong"});
     Hand({"key", "Return"});
     EXPECT_SOON(FindInWindows("password_id") == nullptr, true);
-    ASSERT_TRUE(WaitFor([] { return FindInWindows("password_id"); }, 20'000));
+    ASSERT_TRUE(WaitFor([] { return FindInWindows("password_id"); }));
     Pause(500);
     Hand({"type", "again"});
     EXPECT_SOON(std::wstring(FindInWindows("password_id")->GetText()), L"again");

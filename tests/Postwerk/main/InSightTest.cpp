@@ -55,7 +55,7 @@ protected:
     static std::string Name(int number) { return "Mail " + std::to_string(100 + number); }
 
     Texts TakeHits(std::size_t count = 1) {
-        EXPECT_TRUE(WaitFor([&] { return hits.size() >= count; }, 5'000));
+        EXPECT_TRUE(WaitFor([&] { return hits.size() >= count; }));
         Pause(50); // for one too many
         return std::exchange(hits, {});
     }

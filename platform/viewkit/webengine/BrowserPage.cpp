@@ -190,11 +190,14 @@ bool BrowserPage::CameWithoutScripts() {
 
 void BrowserPage::OnRendererEnded() {
     m_newRenderer = true;
-    const bool wasAsked = std::exchange(m_endingRenderer, false) || m_patience.isActive();
+    // We have ended it, or it was the former page's. In the first case the new one may have come at the last
+    // moment, and has gone with it.
+    const bool isWanted = std::exchange(m_endingRenderer, false) || (m_patience.isActive() && m_loading);
     m_patience.stop();
     m_ownPageStands = false;
     ++m_loadCount;
-    if (wasAsked && m_loading) // it was the former page's
+    m_loading |= isWanted;
+    if (isWanted)
         Load();
     else
         OnLoadFinished(false);

@@ -5,6 +5,7 @@ const numbers = list => (list ?? '').split(',').filter(Boolean).map(Number);
 
 // What one address of the reading page says, and the requests in its name.
 export class Session {
+    #hasBegun = false;
     #hasEnded = false;
 
     constructor(page, values) {
@@ -36,9 +37,12 @@ export class Session {
                                            .then(answer => this.#hasEnded || answered(answer)));
     }
 
+    // A page whose process has ended may be loaded again, and asks from the beginning.
     nextPage() {
-        return this.isCorrespondent ? this.ask('nextPageId', {addressIdList: this.addressIds, withEmails: true}) :
-                                      this.ask('nextPageIdForGroup', {groupId: String(this.groupId), withEmails: true});
+        const values = {withEmails: true, isFirst: !this.#hasBegun};
+        this.#hasBegun = true;
+        return this.isCorrespondent ? this.ask('nextPageId', {addressIdList: this.addressIds, ...values}) :
+                                      this.ask('nextPageIdForGroup', {groupId: String(this.groupId), ...values});
     }
 
     async mails(emailIds) {

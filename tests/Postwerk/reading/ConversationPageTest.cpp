@@ -118,6 +118,16 @@ TEST_F(ConversationPage, FetchesEarlierMailsTwentyAtATimeAndKeepsThePlace) {
         "true");
 }
 
+// As after the end of a process that was silent for too long.
+TEST_F(ConversationPage, ShowsTheSameMailsWhenItIsLoadedOnceMore) {
+    const auto ids = AddConversation(25);
+    const Pane pane(account.Context());
+    pane.page.Eval("window.take = takeAddress, takeAddress = address => take(window.taken = address)");
+    pane.ShowMail(ids[0]);
+    pane.page.Eval("$('.conversation').classList.add('former'), take(taken)");
+    EXPECT_TRUE(pane.page.Becomes("$$('.conversation:not(.former) .mail').length", "20"));
+}
+
 TEST_F(ConversationPage, KeepsTheOldestMailThatIsOpenWhenANewOneComes) {
     const auto ids = AddConversation(21);
     const Pane pane(account.Context());

@@ -72,6 +72,8 @@ void AsyncGetPage(const request_t& request) {
     const auto page = CEMailJSPageManger::GetInstance()->Find(request.json["sessionId"].string_value());
     if (!page)
         return;
+    if (request.json["isFirst"].bool_value())
+        page->BeginAnew();
     const std::vector<int> mailIds = page->NextPage();
     const Json::object values{{"emailIds", mailIds}, {"hasMore", page->HasMore()}};
     if (request.json["withEmails"].bool_value())

@@ -56,6 +56,11 @@ CBaseRenderPage::CBaseRenderPage(const boost::shared_ptr<CEMailContext>& context
         [this](int mailId, const std::string& partId) { NotifyAttachChange(mailId, partId); }));
 }
 
+void CBaseRenderPage::BeginAnew() {
+    m_pageCount = 0;
+    m_shown.clear();
+}
+
 CBaseRenderPage::id_list_t CBaseRenderPage::NextPage() {
     ++m_pageCount;
     return HandleEmailList({}).added;

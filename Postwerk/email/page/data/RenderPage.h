@@ -30,6 +30,8 @@ public:
                     const boost::weak_ptr<CChromeView>& view);
 
     bool HasView() const { return !m_view.expired(); }
+    // The page has been loaded once more, and shows nothing yet.
+    void BeginAnew();
     // The mails that come with twenty more, newest first.
     id_list_t NextPage();
     bool HasMore() const { return m_hasMore; }

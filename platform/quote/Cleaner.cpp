@@ -41,6 +41,17 @@ std::string ColorDeclaration(const std::string& property, std::string_view color
     return property + (isNumber ? ":#" : ":") + std::string(color) + ";";
 }
 
+// Many programs don't know the attribute, and would show to others what nobody sees here.
+void HideEverywhere(std::vector<Attribute>& attributes) {
+    if (std::ranges::find(attributes, "hidden", &Attribute::name) == attributes.end())
+        return;
+    const auto style = std::ranges::find(attributes, "style", &Attribute::name);
+    if (style == attributes.end())
+        attributes.push_back({"style", "display:none"});
+    else if (style->value.find("display:") == std::string::npos)
+        style->value += ";display:none";
+}
+
 bool IsHeading(std::string_view tag) {
     return IsOneOf(tag, {"h1", "h2", "h3", "h4", "h5", "h6"});
 }
@@ -60,7 +71,7 @@ public:
             if (node.tag == "style" && node.end > index + 1)
                 m_clean.styleSheet +=
                     CleanStyleSheet(m_source[index + 1].text, node.Get("media"), m_scopeClass, m_addresses);
-            if (HidesContent(node.tag))
+            if (HidesContent(node.tag) || (node.tag == "rp" && !HoldsBracket(index)))
                 index = node.end - 1;
             else
                 places[index] = Copy(index, places[node.parent]);
@@ -79,6 +90,14 @@ private:
         bool inHeading = false;
         bool inListItem = false; // with no list or table in between
     };
+
+    // For programs that can't write small letters above a word, which alone show it. Honest mail has nothing
+    // else.
+    bool HoldsBracket(int index) const {
+        return m_source[index].end == index + 2 &&
+               IsOneOf(Trim(m_source[index + 1].text), {"(", ")", "[", "]", "\uff08", "\uff09", "\u3010",
+                                                        "\u3011", "\u300a", "\u300b", "\u3014", "\u3015"});
+    }
 
     // Each is confined to the mail by its class.
     std::size_t CountSelectors() const {
@@ -145,6 +164,7 @@ private:
                 !value.empty() || IsPlainAttribute(attribute.name))
                 copy.attributes.push_back({attribute.name, std::move(value)});
         }
+        HideEverywhere(copy.attributes);
         copy.cloudFiles = node.Get("data-cloud-files");
 
         Place place{0, parent.depth + 1, parent.inHeading || IsHeading(copy.tag), parent.inListItem};

@@ -54,6 +54,20 @@ TEST(Cleaning, DropsWhatCouldActOrReachOut) {
         EXPECT_EQ(Inside(html), clean) << html;
 }
 
+// Many programs don't know what hides these words here, and would show them where the mail is passed on.
+TEST(Cleaning, HidesNoWordsFromTheReaderAlone) {
+    for (const auto& [html, clean] : Cases{
+             {"<p hidden>a</p><p style='display:block;color:red' hidden>b",
+              R"(<p hidden="" style="display:none">a</p>)"
+              R"(<p style="display:block;color:red" hidden="">b</p>)"},
+             {"<ruby>\u6f22<rp>(</rp><rt>kan</rt><rp> ) </rp></ruby>",
+              "<ruby>\u6f22<rp>(</rp><rt>kan</rt><rp> ) </rp></ruby>"},
+             {"<ruby>We<rp> do not</rp><rp>(<b>no</b></rp><rp>\u4e0d</rp></ruby> agree",
+              "<ruby>We</ruby> agree"},
+         })
+        EXPECT_EQ(Inside(html), clean) << html;
+}
+
 TEST(Cleaning, TiesPartsToTheirMail) {
     const auto mail =
         ProcessMail("<body background=cid:a><img src='CID:B%40x'><img src=cid:8.c><img src=cid:a>"

@@ -157,14 +157,17 @@ TEST_F(AttachmentMonitor, AProgramIsNotOpened) {
                                          {"Offer No. 12", std::string("MZ\x90\0\3\0\0\0", 8)},
                                          {"plan.pdf", "the plan"},
                                          {"Letter", "\n[Desktop Entry]\nType=Application\nExec=x"},
-                                         {"photos.apk", "PK\3\4"}})}); // to a desktop, a kind of ".jar"
+                                         {"photos.apk", "PK\3\4"}, // to a desktop, a kind of ".jar"
+                                         {"Bill", "# KDE Config File\n#" + std::string(300, ' ') +
+                                                      "\n[Desktop Entry]\nType=Application\nExec=x"},
+                                         {"Viewer.AppImage", "\177ELF"}})});
     std::vector<std::string> opened;
     SetOpener([&](const std::string& path) { opened.push_back(path); });
     int told = 0;
     const auto showError = std::exchange(CAppActions::Table().showError, [&](const auto&) { ++told; });
-    for (const char* part : {"2", "3", "4", "5", "6", "7"})
+    for (const char* part : {"2", "3", "4", "5", "6", "7", "8", "9"})
         me.Services().EMailAttachmentMonitor()->Open(EMailPartGenerateKey(me.MailId("files"), part));
-    EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 6; }));
+    EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 8; }));
     EXPECT_THAT(opened, ElementsAre(HasSubstr("plan.pdf")));
     CAppActions::Table().showError = showError;
     SetOpener(nullptr);

@@ -66,11 +66,14 @@ std::string Distinct(const std::string& name, std::set<std::string>& taken) {
 // nothing to it, it goes by the first bytes.
 bool IsProgram(const std::string& name, const std::string& bytes) {
     static const std::set<std::string> extensions{
-        ".desktop", ".kdelnk", ".exe", ".msi", ".com", ".bat", ".cmd", ".scr", ".pif", ".lnk",
-        ".jar",     ".jnlp",   ".vbs", ".vbe", ".wsf", ".wsh", ".hta", ".msp", ".reg", ".apk"};
+        ".desktop", ".kdelnk", ".exe", ".msi", ".com", ".bat", ".cmd", ".scr", ".pif", ".lnk",     ".jar",
+        ".jnlp",    ".vbs",    ".vbe", ".wsf", ".wsh", ".hta", ".msp", ".reg", ".apk", ".appimage"};
     const std::string_view start = std::string_view(bytes).substr(0, 256);
     const bool isForWindows = start.starts_with("MZ") && start.find('\0') != start.npos;
-    return isForWindows || start.find("<jnlp") != start.npos || start.find("Desktop Entry]") != start.npos ||
+    // "# KDE Config File" is enough for it, however late the launcher begins.
+    const bool isSetting = start.starts_with("[Desktop ") || start.find("Config File") != start.npos;
+    const bool isLauncher = (isSetting ? bytes : start).find("Desktop Entry]") != start.npos;
+    return isForWindows || isLauncher || start.starts_with("\177ELF") || start.find("<jnlp") != start.npos ||
            extensions.contains(AsciiText::Lower(Split(name).second));
 }
 

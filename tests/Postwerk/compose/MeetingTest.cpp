@@ -554,6 +554,30 @@ TEST_F(MeetingTest, ATypedTimeIsOneOfTheDayOrRefused) {
     EXPECT_EQ(MeetingTexts::DateAndClock(days[0].start), L"2030-07-11 12:30");
 }
 
+TEST_F(MeetingTest, ATypedDateIsShownAsItWasUnderstood) {
+    Editor::CreateNewAppointment(context, 0, LocalDays::Start(*LocalDays::Parse("2030-07-11")));
+    Compose window;
+    for (const auto& [typed, shown] : {std::pair(L"30.12.2030", L"2030-12-30"),
+                                       {L"5.3.2031", L"2031-03-05"},
+                                       {L"2031/4/6", L"2031-04-06"},
+                                       {L" 2031.12.07", L"2031-12-07"}}) {
+        Click(window["st_date"]);
+        PressKey('A', Ctrl);
+        Type(typed);
+        Click(window["address_lab"]);
+        EXPECT_EQ(Shown(window["st_date"]), shown);
+        EXPECT_EQ(Shown(window["end_date"]), shown);
+    }
+    for (const wchar_t* typed : {L"04/05/2031", L"31.2.2031", L"soon"}) {
+        Click(window["st_date"]);
+        PressKey('A', Ctrl);
+        Type(typed);
+        Click(window["address_lab"]);
+        EXPECT_EQ(Shown(window["st_date"]), typed);
+        EXPECT_EQ(Shown(window["end_date"]), L"2031-12-07");
+    }
+}
+
 TEST_F(MeetingTest, ASeriesThatIsMovedKeepsItsLength) {
     Editor::CreateNewCalendar(context, -1);
     Compose window;

@@ -6,6 +6,9 @@
 #include "Postwerk/calendar/model/MeetingTexts.h"
 
 #include <boost/algorithm/string.hpp>
+#include <boost/date_time/gregorian/gregorian.hpp>
+
+#include <regex>
 
 namespace Varnu::PluginNS {
 
@@ -29,6 +32,16 @@ std::optional<int> MinuteOf(std::string typed) {
     int seconds = 0;
     const bool isTime = TimeHelper::ConvertTime(typed, seconds) && seconds >= 0 && seconds < kDay * 60;
     return isTime ? std::optional(seconds / 60) : std::nullopt;
+}
+
+// 2016-03-05 for 2016/3/5 and 5.3.2016; what is no date stays as it is. Which of 3/5/2016 is the month,
+// nobody knows.
+std::string DateText(const std::string& typed) try {
+    static const std::regex dayFirst(R"(^(\d{1,2})\.(\d{1,2})\.(\d{4})$)");
+    const std::string yearFirst = std::regex_replace(boost::trim_copy(typed), dayFirst, "$3-$2-$1");
+    return boost::gregorian::to_iso_extended_string(boost::gregorian::from_string(yearFirst));
+} catch (const std::exception&) {
+    return typed;
 }
 
 } // namespace
@@ -78,6 +91,10 @@ void CDayField::Attach(ZQ::UI::IUIObject* field, ZQ::UI::IUIObject* button,
                        const boost::function<void()>& changed) {
     m_field.SetOnTextChanged(changed);
     m_field.Attach(field);
+    m_field.SetOnLoseFocusCallback([this](auto*) { // it may have been typed
+        if (const std::string date = GetText(); date != Utf8(m_field.GetText()))
+            SetText(date);
+    });
     m_button.Attach(button, [this] {
         const boost::function<void(int, int)> picked = [this](int time, int code) {
             if (code == 0)
@@ -102,7 +119,7 @@ void CDayField::SetText(const std::string& text) {
 }
 
 std::string CDayField::GetText() const {
-    return Utf8(m_field.GetText());
+    return DateText(Utf8(m_field.GetText()));
 }
 
 proposed_time_t proposed_time_t::For(int day) {

@@ -853,6 +853,18 @@ TEST_F(ConversationPage, OffersToRemoveACancelledMeetingOnlyWhileItLiesInTheCale
     EXPECT_TRUE(pane.page.Becomes("$$('.mail.open .meeting.cancelled .buttons button').length", "0"));
 }
 
+TEST_F(ConversationPage, AClashOfMeetingsEndsWithTheOtherOne) {
+    const int mail = Add("text");
+    AddPart(mail, "invite.ics", "x");
+    AddMeeting("meeting-1");
+    AddMeeting("at the same time", "PUBLISH");
+    const Pane pane(account.Context());
+    pane.ShowMail(mail, inbox);
+    ASSERT_TRUE(pane.page.Becomes("!!$('.conflict')"));
+    account.Services().MeetingManager()->RemoveAppointment("at the same time");
+    EXPECT_TRUE(pane.page.Becomes("!!$('.meeting') && !$('.conflict')"));
+}
+
 TEST_F(ConversationPage, AsksNoAnswerToAnAppointmentFromItsOwner) {
     account.Services().EMailSyncToDbLoop()->ASyncSaveAppointment(
         "BEGIN:VCALENDAR\nBEGIN:VEVENT\nUID:alone\nDTSTART:20370317T100000Z\nEND:VEVENT\nEND:VCALENDAR", {});

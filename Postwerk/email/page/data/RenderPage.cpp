@@ -41,6 +41,14 @@ CBaseRenderPage::CBaseRenderPage(const boost::shared_ptr<CEMailContext>& context
     const auto changed = [this](const id_set_t& mailIds) { NotifyEmailChange(mailIds); };
     m_connections.push_back(hub->onEMailContentDbChange.Add(changed));
     m_connections.push_back(hub->onEMailCalendarChanged.Add(changed));
+    // A meeting that is moved or taken off ends its clash with others.
+    m_connections.push_back(hub->onMeetingInfoChanged.Add([this](const auto&) {
+        id_set_t invitations;
+        for (const auto& mail : m_kept)
+            if (mail->HasCalendar())
+                invitations.insert(mail->GetRecordId());
+        NotifyEmailChange(invitations);
+    }));
     m_connections.push_back(hub->onEMailLinkerDbChange.Add([this](const auto& change) {
         const auto links = boost::dynamic_pointer_cast<DbChangeInfoAndEMailSetInfo_t>(change);
         if (!links || links->emailIdSet.empty())

@@ -1,5 +1,6 @@
 #include "Postwerk/calendar/page/EMailMeetingRender.h"
 
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/cipher/Base64.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
@@ -11,9 +12,11 @@
 #include "Postwerk/email/model/ModelServices.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
+#include "Postwerk/email/model/mail/EMailHeader.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
+#include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/helper/EMailTplManager.h"
 #include "Postwerk/helper/HtmlRenderHelper.h"
 #include "Postwerk/helper/MimeUtils.h"
@@ -98,6 +101,21 @@ told_t ToldBy(int mailId, const CEMailMeetingInfo& meeting) {
     return {start, meeting.GetEndOf(start), now == 0 ? "CANCEL" : meeting.GetMeetingMethod(), true};
 }
 
+// Whether a mail of the organizer changes what an earlier one has said. A mail that came twice doesn't.
+bool IsUpdate(int mailId, const CEMailMeetingInfo& meeting, const told_t& told) {
+    const CModelServices services(meeting);
+    const auto mail = services.Mails()->GetEMail(mailId);
+    if (!mail || told.method != "REQUEST" ||
+        mail->GetFromEMail() != AsciiText::Lower(meeting.GetOrganizer()) ||
+        (!told.isOneOfSeries && mailId != meeting.GetEMailRecordId()))
+        return false;
+    const auto mails = services.Database()->QueryEmailsByMeetingId(meeting.GetMeetingId());
+    return std::ranges::any_of(mails, [&](const auto& other) {
+        return other->fromaddressId == mail->GetFromAddressId() && int(other->m_date) < mail->GetDate() &&
+               other->m_messageID != mail->GetHeader()->GetMessageId();
+    });
+}
+
 std::string PrintedAnswer(const CEMailMeetingResponseInfo& member) {
     constexpr const char* texts[] = {"Accepted", "Tentative", "Declined"}; // by ical_response_type_t
     const int answer = member.GetResponseType();
@@ -144,7 +162,8 @@ void CEMailMeetingRender::GetJson(Json::object& card) const {
     const auto meeting = __Meeting();
     if (!meeting)
         return;
-    const auto [start, end, method, isOneOfSeries] = ToldBy(m_emailRecordId, *meeting);
+    const told_t told = ToldBy(m_emailRecordId, *meeting);
+    const auto& [start, end, method, isOneOfSeries] = told;
     card["meetingId"] = m_meetingId;
     card["organizer"] =
         Json::object{{"nickName", Utf8(Organizer(*meeting))}, {"address", meeting->GetOrganizer()}};
@@ -152,6 +171,7 @@ void CEMailMeetingRender::GetJson(Json::object& card) const {
     card["address"] = meeting->GetAddress();
     card["method"] = method;
     card["isOneOfSeries"] = isOneOfSeries;
+    card["isUpdate"] = IsUpdate(m_emailRecordId, *meeting, told);
     card["isInCalendar"] = !meeting->IsDeleted();
     card["hasConflict"] = !MeetingConflicts::Find(GetContext(), m_meetingId).empty();
     card["latestEmailId"] = meeting->GetEMailRecordId();

@@ -68,7 +68,8 @@ export function invitationButtons(meeting, me) {
 export function meetingCard(meeting, me, buttons) {
     const topic = el('.topic', {}, el('span', {dir: 'auto'}, meeting.topic),
                      isCancelled(meeting) && el('span.chip', {}, text('cancelled')),
-                     isProposal(meeting) && el('span.chip', {}, text('proposed')));
+                     isProposal(meeting) && el('span.chip', {}, text('proposed')),
+                     meeting.isUpdate && el('span.chip', {}, text('updated')));
     const card = el('.meeting', {},
                     el('.day', {}, el('span.month', {}, meeting.month), meeting.day),
                     el('.facts', {}, topic, facts(meeting, me), buttons.length > 0 && el('.buttons', {}, buttons)));

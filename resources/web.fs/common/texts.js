@@ -45,6 +45,7 @@ const texts = {
     cancelMeeting: ['Cancel meeting', '取消会议'],
     cancelled: ['Cancelled', '已取消'],
     proposed: ['Proposed', '提议的时间'],
+    updated: ['Updated', '已更新'],
     removeMeeting: ['Remove from calendar', '从日历中移除'],
     noEvent: ['This entry is no longer in the calendar', '该日程已不在日历中'],
 

@@ -853,6 +853,35 @@ TEST_F(ConversationPage, OffersToRemoveACancelledMeetingOnlyWhileItLiesInTheCale
     EXPECT_TRUE(pane.page.Becomes("$$('.mail.open .meeting.cancelled .buttons button').length", "0"));
 }
 
+TEST_F(ConversationPage, SaysThatAMailChangesAMeetingUnlessItIsTheInvitationOnceMore) {
+    const int invitation = Add("Monday"), copy = AddAnswer(invitation, "Monday", "ann@example.org"),
+              update = AddAnswer(invitation, "Tuesday", "ann@example.org");
+    account.Write([&](StoreAccount::Store& store) {
+        auto mail = store.GetEMailContent(copy);
+        mail->m_messageID = store.GetEMailContent(invitation)->m_messageID;
+        mail.Update();
+    });
+    const auto tell = [&](int mailId, const std::string& day) {
+        account.Services().EMailSyncToDbLoop()->ASyncCalendarSaved(
+            mailId, "invitation" + std::to_string(mailId),
+            boost::make_shared<std::string>("BEGIN:VCALENDAR\nMETHOD:REQUEST\nBEGIN:VEVENT\nUID:kickoff\n"
+                                            "ORGANIZER:mailto:ann@example.org\nDTSTART:" +
+                                            day + "T100000Z\nEND:VEVENT\nEND:VCALENDAR"),
+            {});
+        StoreAccount::Settle();
+    };
+    tell(invitation, "20370302");
+    tell(copy, "20370302");
+    const Pane pane(account.Context());
+    pane.ShowMail(invitation, inbox, {invitation, update});
+    pane.page.Click("$('.mail:not(.open) .summary')");
+    const std::string marks = "$$('.mail.open .meeting').map(card => card.innerText.includes('Updated'))";
+    EXPECT_TRUE(pane.page.Becomes(marks, "false,false"));
+    tell(update, "20370303");
+    EXPECT_TRUE(pane.page.Becomes(marks, "false,false,true"));
+    pane.page.SavePictures("meeting-update");
+}
+
 TEST_F(ConversationPage, AClashOfMeetingsEndsWithTheOtherOne) {
     const int mail = Add("text");
     AddPart(mail, "invite.ics", "x");

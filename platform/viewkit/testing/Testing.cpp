@@ -210,7 +210,9 @@ void PressKey(int key, int modifiers) {
     keys.setFlag(Qt::ControlModifier, modifiers & Ctrl);
     keys.setFlag(Qt::ShiftModifier, modifiers & Shift);
     const bool typed = !modifiers && (key == Types::KeyReturn || key == Types::KeyEscape);
-    Key(QtKey(key), keys, typed ? QString(QChar(key)) : QString()); // a page heeds the sign
+    const bool leadsBack = key == Types::KeyTab && modifiers & Shift; // keyboards have a code for it
+    Key(leadsBack ? int(Qt::Key_Backtab) : QtKey(key), keys,
+        typed ? QString(QChar(key)) : QString()); // a page heeds the sign
 }
 
 void InputMethod(const std::wstring& composing, const std::wstring& committed) {

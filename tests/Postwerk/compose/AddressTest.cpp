@@ -262,6 +262,17 @@ TEST_F(AddressTest, TheTabKeyGoesRoundTheWindowWithoutAStopAtAButtonThatRemovesS
     }
 }
 
+TEST_F(AddressTest, ShiftAndTabLeadBackFromFieldToField) {
+    Click(window["folder_bccc"]);
+    ASSERT_TRUE(WaitFor([&] { return window.Input("bcc")->HasFocus(); }));
+    for (const char* field : {"cc", "to"}) {
+        do
+            PressKey(KeyTab, Shift);
+        while (window["folder_bccc"]->HasFocus());
+        EXPECT_TRUE(window.Input(field)->HasFocus()) << field;
+    }
+}
+
 TEST_F(AddressTest, CompletionOffersTheLatestWhoseNameBeginsSoFirstAndNobodyTwice) {
     for (const char* from :
          {"alex.evans@example.org", "eve@example.org", "steve@evening.example", "bob@example.org"})

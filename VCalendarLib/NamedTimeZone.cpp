@@ -111,21 +111,8 @@ const CZone* FindZone(const std::string& tzid) {
 constexpr std::int64_t kEnd = 2'145'916'800; // 2038
 
 clock_changes_t ListChanges(const CZone& zone, std::int64_t since) {
-    clock_changes_t changes;
-    for (std::int64_t time = since; time < kEnd;) {
-        const int offset = zone.OffsetAt(time);
-        std::int64_t same = time, other = time + 28 * kDay;
-        if (zone.OffsetAt(other) == offset) {
-            time = other;
-            continue;
-        }
-        while (other - same > 1) {
-            const std::int64_t middle = (same + other) / 2;
-            (zone.OffsetAt(middle) == offset ? same : other) = middle;
-        }
-        changes[time = other] = zone.OffsetAt(other);
-    }
-    return changes;
+    return FindChanges(since, kEnd, 28 * kDay, zone.OffsetAt(since),
+                       [&](std::int64_t time) { return zone.OffsetAt(time); });
 }
 
 // Those and no others.
@@ -167,6 +154,23 @@ std::string OffsetText(int seconds) {
 }
 
 } // namespace
+
+clock_changes_t FindChanges(std::int64_t begin, std::int64_t end, std::int64_t step, int value,
+                            const std::function<int(std::int64_t)>& valueAt) {
+    clock_changes_t changes;
+    for (std::int64_t time = begin; time < end;) {
+        std::int64_t same = time, other = time + step;
+        if (valueAt(other) != value) {
+            while (other - same > 1) {
+                const std::int64_t middle = (same + other) / 2;
+                (valueAt(middle) == value ? same : other) = middle;
+            }
+            changes[other] = value = valueAt(other);
+        }
+        time = other;
+    }
+    return changes;
+}
 
 std::optional<described_zone_t> DescribeOwnZone(const boost::posix_time::ptime& utc) {
     const std::int64_t since = boost::posix_time::to_time_t(utc) - 366 * kDay; // its last changes count too

@@ -5,6 +5,7 @@
 #include <boost/date_time/posix_time/posix_time_types.hpp>
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <optional>
 #include <string>
@@ -25,6 +26,9 @@ std::optional<described_zone_t> DescribeOwnZone(const boost::posix_time::ptime& 
 
 // By the times of a clock's changes, how far it is ahead of UTC from then on. All in seconds.
 using clock_changes_t = std::map<std::int64_t, int>;
+// Where a clock that shows `value` at the beginning shows another one, found by a look at each `step`.
+clock_changes_t FindChanges(std::int64_t begin, std::int64_t end, std::int64_t step, int value,
+                            const std::function<int(std::int64_t)>& valueAt);
 // The VTIMEZONE of a clock that was that far ahead before the first of them.
 PluginNS::CCalNode DescribeZone(const std::string& tzid, int offset, const clock_changes_t& changes);
 

@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "Postwerk/calendar/store/RuleDays.h"
 #include "Postwerk/calendar/store/SeriesChanges.h"
+#include "VCalendarLib/NamedTimeZone.h"
 #include "VCalendarLib/VCalendarInfo.h"
 
 #include <algorithm>
@@ -21,25 +22,17 @@ CClockChanges FindClockChanges(const CCalEvent& event) {
     const auto dayOf = [&](int year) {
         return int((boost::gregorian::date(year, 1, 1) - start.date()).days());
     };
-    const auto shiftOn = [&](int day) {
-        return int((event.GetStartAfter(day) - start - boost::posix_time::hours(24 * day)).total_seconds());
+    const auto shiftOn = [&](std::int64_t day) {
+        return int(
+            (event.GetStartAfter(int(day)) - start - boost::posix_time::hours(24 * day)).total_seconds());
     };
     CClockChanges changes;
     if (start.is_special())
         return changes;
-    int shift = 0;
-    changes.Add(0, shift);
-    for (int day = std::max(dayOf(1970), 0), last = dayOf(2038); day < last;) {
-        int same = day, other = day + kStep;
-        if (shiftOn(other) == shift) {
-            day = other;
-            continue;
-        }
-        while (other - same > 1)
-            (shiftOn((same + other) / 2) == shift ? same : other) = (same + other) / 2;
-        changes.Add(other, shift = shiftOn(other));
-        day = other;
-    }
+    changes.Add(0, 0);
+    for (const auto& [day, shift] :
+         ICNS::FindChanges(std::max(dayOf(1970), 0), dayOf(2038), kStep, 0, shiftOn))
+        changes.Add(int(day), shift);
     return changes;
 }
 

@@ -46,6 +46,14 @@ protected:
         WaitFor([&] { return book.persons->GetContactPersonList().size() > count; });
     }
 
+    void AddToGroup(const std::wstring& name, const std::wstring& group) {
+        RightClick(rows[name]);
+        Pick("Add To");
+        ASSERT_TRUE(PickFromMenu(group));
+        ZQ::Testing::Click(Opened("btn_ok"));
+        ASSERT_TRUE(Closed("select_list"));
+    }
+
     void Edit(const std::wstring& name) {
         ZQ::Testing::Click(rows[name]);
         EXPECT_SOON(Shown("email_display_name"), name);
@@ -312,11 +320,7 @@ TEST_F(Contacts, AddingToAGroupKeepsMembersWhoAreNoContacts) {
     book.Add("Ann", {"ann@x.org"});
     book.data->CreateLabel("Team", {"stranger@x.org"});
     book.Settle();
-    RightClick(rows[L"Ann"]);
-    Pick("Add To");
-    ASSERT_TRUE(PickFromMenu(L"Team"));
-    ZQ::Testing::Click(Opened("btn_ok"));
-    ASSERT_TRUE(Closed("select_list"));
+    AddToGroup(L"Ann", L"Team");
     EXPECT_THAT(book.labels->GetContactLabelById(1)->GetAddressList(),
                 ElementsAre("stranger@x.org", "ann@x.org"));
 
@@ -335,11 +339,7 @@ TEST_F(Contacts, AContactJoinsAGroupWithTheDefaultAddressAlone) {
     Import("BEGIN:VCARD\nFN:Ann\nEMAIL:ann@former.example\nEMAIL;PREF=1:ann@new.example\nEND:VCARD\n");
     book.data->CreateLabel("Team", {"bob@x.org"});
     book.Settle();
-    RightClick(rows[L"Ann"]);
-    Pick("Add To");
-    ASSERT_TRUE(PickFromMenu(L"Team"));
-    ZQ::Testing::Click(Opened("btn_ok"));
-    ASSERT_TRUE(Closed("select_list"));
+    AddToGroup(L"Ann", L"Team");
     EXPECT_THAT(book.labels->GetContactLabelById(1)->GetAddressList(),
                 ElementsAre("bob@x.org", "ann@new.example"));
 }

@@ -27,11 +27,6 @@ bool HoldsWritten(CEMailDatabaseManager& database, int folderId) {
     return folder.IsValid() && (folder->m_folderType == folder_sent || folder->m_folderType == folder_drafts);
 }
 
-bool IsOfOthers(CEMailDatabaseManager& database, int folderId) {
-    const auto folder = database.GetFolder(folderId);
-    return folder.IsValid() && folder->IsOfOthers();
-}
-
 // Those that a mail shows to be one. Of the mails that are stored, and of those that are missing, only the
 // nearest counts: a stranger could name mails of many conversations, which would then be thrown away with
 // his.
@@ -67,6 +62,11 @@ void SetLatest(CEMailGroupReadBean& group, const CEMailContentBean& mail) {
 }
 
 } // namespace
+
+bool IsOfOthers(CEMailDatabaseManager& database, int folderId) {
+    const auto folder = database.GetFolder(folderId);
+    return folder.IsValid() && folder->IsOfOthers();
+}
 
 bool LiesOnlyWithOthers(CEMailDatabaseManager& database, CEMailContentBean& mail) {
     const auto& links = mail.GetLinks();

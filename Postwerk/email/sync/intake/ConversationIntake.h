@@ -6,7 +6,9 @@
 
 namespace Varnu::PluginNS {
 
-// Whether the mail is in no folder but those that other users of the server can fill, too.
+// Whether other users of the server can fill the folder, too.
+bool IsOfOthers(EMailNS::CEMailDatabaseManager& database, int folderId);
+// Whether the mail is in no folder but such ones.
 bool LiesOnlyWithOthers(EMailNS::CEMailDatabaseManager& database, EMailNS::CEMailContentBean& mail);
 
 enum class LatestMail { Keep, Choose };

@@ -59,11 +59,6 @@ bool IsOfType(CEMailDatabaseManager& database, int folderId, int type) {
     return folder.IsValid() && folder->m_folderType == type;
 }
 
-bool IsOfOthers(CEMailDatabaseManager& database, int folderId) {
-    const auto folder = database.GetFolder(folderId);
-    return folder.IsValid() && folder->IsOfOthers();
-}
-
 std::string ___RemoveReturnAndBlank(std::string subject) {
     std::erase(subject, '\r');
     std::ranges::replace(subject, '\n', ' ');

@@ -1,8 +1,24 @@
 #include "tests/mailwire/servers/Postfix.h"
 
 #include "tests/mailwire/servers/Loopback.h"
+#include "tests/mailwire/servers/WaitUntil.h"
 
+#include <filesystem>
 #include <sstream>
+
+namespace {
+
+// What is still being received isn't executable yet.
+bool HasWholeMail(const std::string& queue) {
+    std::error_code gone; // a mail may leave meanwhile
+    for (const auto& mail : std::filesystem::directory_iterator(queue))
+        if ((mail.status(gone).permissions() & std::filesystem::perms::owner_exec) !=
+            std::filesystem::perms::none)
+            return true;
+    return false;
+}
+
+} // namespace
 
 Postfix::Postfix(const Dovecot& dovecot) : m_port(FreePort()), m_tlsPort(FreePort()) {
     m_folder.MakeFolder("spool/pid");
@@ -82,5 +98,9 @@ void Postfix::Start() {
 }
 
 void Postfix::Stop() {
+    // If it ended between a delivery and its own note of that, it would deliver once more at the next start.
+    WaitUntil([this] {
+        return !HasWholeMail(m_folder / "spool/incoming") && !HasWholeMail(m_folder / "spool/active");
+    });
     m_process.reset();
 }

@@ -20,8 +20,8 @@ struct ZORVAN_API INativeHotKeyCallback : IMiniComBase {
 // edit text is left to the control while it takes text. One that is held down runs once, and so does one
 // without Ctrl, Alt or Meta that is pressed twice within a quarter of a second. One with them, held down or
 // pressed again within half a second, does nothing in another window that has come up meanwhile. None without
-// them runs for a second after the window in front has gone by INativeWindow::Close(kGoneUnasked). An empty
-// key binds nothing.
+// them runs for a second after the window in front has gone by INativeWindow::Close(kGoneUnasked) and left
+// another one there. An empty key binds nothing.
 struct ZORVAN_API INativeHotKeyService {
     virtual ~INativeHotKeyService() = default;
     virtual void RegisterForApplication(const char* key, INativeHotKeyCallback* callback) = 0;

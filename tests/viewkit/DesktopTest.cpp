@@ -154,6 +154,18 @@ TEST(HotKeys, NoneIsMeantForTheNextWindowWhereTheFirstHasGoneUnasked) {
     EXPECT_EQ(*count, 1);
 }
 
+TEST(HotKeys, OneRunsInAWindowThatIsOpenedAfterTheOnlyOneHasGoneUnasked) {
+    const auto count = std::make_shared<int>(0);
+    Services().GetHotKeyService()->RegisterForWindow(
+        "Shift+Del", "opened", new KeyCallback([count](ZQ::UI::INativeWindow*) { ++*count; }));
+    TestWindow(R"(<window width="300" height="100"/>)")->Close(kGoneUnasked);
+    const TestWindow opened(
+        R"(<window id="opened" width="300" height="100"><button name="row" text="x"/></window>)");
+    opened["row"]->SetFocus();
+    PressKey(ZQ::Types::KeyDelete, Shift);
+    EXPECT_EQ(*count, 1);
+}
+
 // It would close the window below, and the card with it.
 TEST(HotKeys, EscapeIsForTheCardThatLiesOnTheWindow) {
     const TestWindow window(

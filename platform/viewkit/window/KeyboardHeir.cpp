@@ -90,10 +90,12 @@ public:
     void Leave(const QWidget& window, bool isUnasked) {
         if (m_used.empty() || m_used.back() != &window || QApplication::activeWindow() != &window)
             return;
+        const QWidget* const heir = FindHeir(&window);
+        if (!heir)
+            return; // the next key can hit nothing
         if (isUnasked)
             m_sinceUnasked.start();
-        if (const QWidget* const heir = FindHeir(&window))
-            GiveKeyboard(*heir);
+        GiveKeyboard(*heir);
     }
 
 private:

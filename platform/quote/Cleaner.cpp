@@ -15,6 +15,8 @@ constexpr int kDeepest = 200;
 // The engine may compare each selector with each element and all that it stands in. Over more than this it
 // stands still for many seconds, also while an answer is written above the mail.
 constexpr std::size_t kMostComparisons = 100'000'000;
+// The reading pane tests each, whenever its width changes.
+constexpr std::size_t kMostMediaRules = 1000;
 
 // The classes and ids that the program's own pages and its editor go by. A quoted mail keeps the class with
 // its id, which its style sheet names.
@@ -76,7 +78,9 @@ public:
             else
                 places[index] = Copy(index, places[node.parent]);
         }
-        if (CountSelectors() * CountPlaces() > kMostComparisons)
+        // Each selector is confined to the mail by its class.
+        if (CountInSheet("." + m_scopeClass) * CountPlaces() > kMostComparisons ||
+            CountInSheet("@media ") > kMostMediaRules)
             m_clean.styleSheet.clear();
         Finish(m_clean.nodes);
         return std::move(m_clean);
@@ -99,11 +103,9 @@ private:
                                                         "\u3011", "\u300a", "\u300b", "\u3014", "\u3015"});
     }
 
-    // Each is confined to the mail by its class.
-    std::size_t CountSelectors() const {
+    std::size_t CountInSheet(std::string_view text) const {
         std::size_t count = 0;
-        const std::string start = "." + m_scopeClass;
-        for (std::size_t at = 0; (at = m_clean.styleSheet.find(start, at)) != std::string::npos; ++at)
+        for (std::size_t at = 0; (at = m_clean.styleSheet.find(text, at)) != std::string::npos; ++at)
             ++count;
         return count;
     }

@@ -34,6 +34,14 @@ const meeting = document.querySelector('body > .print-meeting');
 
 const markPlainText = () => body.classList.toggle('plain', !body.querySelector(':scope > .zorvan-mail'));
 
+// A mail could put another amount on the paper than stands here, by rules for print or for another width.
+function keepLook(rules = [...body.querySelectorAll('style')].flatMap(style => [...style.sheet.cssRules])) {
+    for (const rule of [...rules].filter(rule => rule instanceof CSSMediaRule)) {
+        rule.media.mediaText = matchMedia(rule.media.mediaText).matches ? 'all' : 'not all';
+        keepLook(rule.cssRules);
+    }
+}
+
 // What can't become as narrow as the paper gets smaller on it.
 function fitPaper() {
     const paper = 650;
@@ -52,6 +60,7 @@ function fetchMissing() {
             delete body.dataset.loading;
             body.innerHTML = html;
             markPlainText();
+            keepLook();
             fitPaper();
         });
     if (meeting)
@@ -66,5 +75,6 @@ function fetchMissing() {
 }
 
 markPlainText();
+keepLook();
 fitPaper();
 fetchMissing();

@@ -59,6 +59,9 @@ function partOf(address) {
     }
 }
 
+// What its sheet asks of the page that it is shown on: its width, whether it is paper, and so on.
+const conditionsIn = html => [...new Set([...html.slice(html.lastIndexOf('<style>')).matchAll(/@media ([^{]*)/g)].map(([, condition]) => condition))];
+
 const pixelsOf = ({naturalWidth, naturalHeight}) => naturalWidth * naturalHeight;
 
 function contentOf(picture) {
@@ -118,11 +121,16 @@ export class MailFrame {
     #isRestless = false;
     #watcher = new ResizeObserver(() => this.#fit());
     #found; // ranges
+    #conditions;
+    #told;
     #marks = el('.marks');
 
-    // `owner` tells apart the pictures of different accounts, which the browser would mix up.
-    constructor(parent, html, {owner, findKeywords, showsQuote}) {
+    // `owner` tells apart the pictures of different accounts, which the browser would mix up. `told` hears which conditions
+    // of the mail's sheet are met, at which width.
+    constructor(parent, html, {owner, findKeywords, showsQuote, told = () => {}}) {
         this.owner = owner;
+        this.#conditions = conditionsIn(html);
+        this.#told = told;
         parent.append(this.element, this.#marks);
         this.#write(html);
         for (const plain of isPlainText(html) ? [this.#body] : this.#body.querySelectorAll('.plain-text'))
@@ -229,6 +237,7 @@ export class MailFrame {
         const isNewWidth = width !== this.#width;
         this.#width = width;
         if (isNewWidth) {
+            this.#tellConditions(width);
             this.#limitPictures(width);
             this.#body.style.zoom = '';
             this.#takeSide();
@@ -241,6 +250,11 @@ export class MailFrame {
         if (isNewWidth || again || !this.#isRestless)
             this.#fitHeight();
         this.#drawMarks();
+    }
+
+    #tellConditions(width) {
+        if (this.#conditions.length)
+            this.#told(this.#conditions.filter(condition => this.element.contentWindow.matchMedia(condition).matches), width);
     }
 
     // What reads from the right and is too wide runs out to the left. Only a frame that reads so, too, knows of that.

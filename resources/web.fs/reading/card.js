@@ -123,7 +123,8 @@ export class Card {
         this.#body.replaceChildren();
         this.#body.classList.toggle('paper', hasOwnColors(content));
         const isCut = !this.#showsAll && isTooLong(content);
-        this.#frame = new MailFrame(this.#body, isCut ? beginningOf(content) : content, {owner: this.session.me, findKeywords: this.session.findKeywords, showsQuote: bringsQuote});
+        const told = (metConditions, width) => this.session.ask('mailShown', {emailId: this.id, metConditions, width});
+        this.#frame = new MailFrame(this.#body, isCut ? beginningOf(content) : content, {owner: this.session.me, findKeywords: this.session.findKeywords, showsQuote: bringsQuote, told});
         this.#framedContent = content;
         if (isCut)
             this.#body.append(button('link.quote', () => this.#showWhole(), text('showRest', Math.ceil(content.length / 1e6))));

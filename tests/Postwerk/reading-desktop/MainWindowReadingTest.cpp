@@ -3,7 +3,12 @@
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
+#include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/model/mail/TextAsRead.h"
+#include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/sync/EMailAllNewEMail.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "kernel/Extcore.h"
@@ -94,6 +99,35 @@ TEST_F(Reading, AHostileMailIsReadClickedAnsweredAndPrintedWithoutHarm) {
     EXPECT_THAT(page.Calls(), Not(Contains("ran")));
     EXPECT_THAT(opened.all, IsEmpty());
     ExpectOnlyPicturesFetched(web);
+}
+
+// Their windows are wider than the pane.
+TEST_F(Reading, AMailIsPassedOnAndPrintedWithTheWordsThatThePersonHasRead) {
+    Put({.subject = "Invoice",
+         .text = "<style>.a,.b{display:none}@media (min-width:600px){.a{display:inline}}"
+                 "@media screen{@media (max-width:600px){.b{display:inline}}}</style>"
+                 "Pay <i class=a>1</i><i class=b>2</i>00",
+         .isHtml = true});
+    SignIn();
+    Open("Invoice");
+    EXPECT_EQ(page.Eval(kText), "Pay 200");
+    // The program has heard of it. Nobody clicks that fast.
+    const auto mail = (*account)->AppRes()->EMailInfoManager()->GetEMailLatestNInboxList(1).at(0);
+    ASSERT_TRUE(WaitFor([&] { return PluginNS::TextAsRead::Get(*mail) != mail->GetTextPart()->GetText(); }));
+
+    const std::tuple<void (UI::IMainFormHotkeyAction::*)(), const char*, const char*> places[] = {
+        {&UI::IMainFormHotkeyAction::ForwardSelectedMail, "email_editor", "editor"},
+        {&UI::IMainFormHotkeyAction::PrintSelectedMail, "email_print", "viewer"},
+    };
+    for (const auto& [use, windowId, control] : places) {
+        Use(use);
+        ASSERT_TRUE(WaitFor([&, id = windowId] { return WindowWithId(id) != nullptr; }));
+        const auto window = WindowWithId(windowId);
+        EXPECT_TRUE(PageProbe(window->FindControl(control))
+                        .Becomes("innerWidth > 600 && $('.zorvan-mail')?.innerText.trim()", "Pay 200"));
+        window->Close(1);
+        EXPECT_TRUE(WaitFor([&, id = windowId] { return CountWindows(id) == 0; }));
+    }
 }
 
 TEST_F(Reading, GoesOnAfterTheRenderersEndAndKeepsItsPlaceDuringASearch) {

@@ -10,6 +10,7 @@
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/model/mail/TextAsRead.h"
 #include "Postwerk/email/page/PageActions.h"
 #include "Postwerk/email/page/data/EMailJSPageManger.h"
 #include "Postwerk/email/page/data/MailJson.h"
@@ -89,6 +90,16 @@ void AsyncMarkAsRead(const request_t& request) {
     else
         request.services.EMailActionManager()->MakeEMailAsReaded({ids.begin(), ids.end()}, true);
     request.Answer({{"sucess", true}});
+}
+
+// What the person sees of it is what others shall get.
+void NoteMailShown(const request_t& request) {
+    std::set<std::string> met;
+    for (const Json& condition : request.json["metConditions"].array_items())
+        met.insert(condition.string_value());
+    if (const auto mail = request.services.EMailInfoManager()->GetEMail(request.json["emailId"].int_value()))
+        TextAsRead::Note(*mail, std::move(met), request.json["width"].int_value());
+    request.Answer({});
 }
 
 void AsyncGetGroupInfo(const request_t& request) {
@@ -178,6 +189,7 @@ const std::map<std::string_view, void (*)(const request_t&)> kRequests{
     {"nextPageIdForGroup", AsyncGetPage},
     {"nextPageId", AsyncGetPage},
     {"markAsRead", AsyncMarkAsRead},
+    {"mailShown", NoteMailShown},
     {"groupInfo", AsyncGetGroupInfo},
     {"contactReport", GetContactReport},
     {"eventInfo", GetEventInfo},

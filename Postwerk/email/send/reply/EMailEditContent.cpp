@@ -8,6 +8,7 @@
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/mail/EMailHeader.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/TextAsRead.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/send/reply/AwaitedText.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
@@ -96,7 +97,7 @@ std::string CEMailEditContent::GetQuotableText(CEMailInfo& mail) {
     if (part->IsEmpty())
         return AwaitedText::MarkFor(mail.GetRecordId());
     // Only what the quote utility has written is known to be harmless.
-    const std::string& text = part->GetText();
+    const std::string text = TextAsRead::Get(mail);
     if (text.starts_with(R"(<div class="zorvan-mail)"))
         return OwnPlaceFor(text) + Shortened(text) + "</div>";
     // Plain text is stored escaped, with no other tag than that of a line's end.

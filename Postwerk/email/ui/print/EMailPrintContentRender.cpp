@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "Postwerk/email/model/mail/EMailHeader.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/TextAsRead.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/helper/EMailTplManager.h"
@@ -66,7 +67,7 @@ std::string CEMailPrintContentRender::GetHtml(const boost::shared_ptr<CEMailInfo
     if (const auto text = mail->GetTextPart(); text && text->IsEmpty())
         root->ShowSection("CONTENT_LOADING");
     else if (text)
-        root->SetValue("CONTENT", text->GetText());
+        root->SetValue("CONTENT", TextAsRead::Get(*mail));
     root->SetValue("EMAIL_ID", std::to_string(mail->GetRecordId()));
     AddFiles(*root, *mail);
     std::string html;

@@ -12,6 +12,7 @@
 #include "Postwerk/email/model/DownloadRequests.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/model/mail/TextAsRead.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/page/BrowseIdToCtxIdManager.h"
 #include "Postwerk/email/page/bridge/JavascriptCallback.h"
@@ -58,7 +59,7 @@ private:
         const auto queue = mail.GetContext()->AppRes()->EMailTextRequestQueue<IEMailTextRequests>();
         return text->IsEmpty() && queue->IsRefused(mail.GetRecordId())
                    ? Utf8(LangUtils::GetMText("The server doesn't hand over this mail."))
-                   : text->GetText();
+                   : TextAsRead::Get(mail);
     }
 
     static std::string __Calendar(CEMailInfo& mail) {

@@ -1,0 +1,65 @@
+#include "Postwerk/email/model/mail/TextAsRead.h"
+
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/part/EMailPartInfo.h"
+
+#include <algorithm>
+#include <map>
+
+namespace Varnu::PluginNS::TextAsRead {
+namespace {
+
+constexpr std::string_view kMedia = "@media ";
+
+struct reading_t {
+    std::set<std::string> met;
+    int width = 0;
+};
+
+std::map<std::pair<int, int>, reading_t> g_readings; // by account and mail
+
+std::pair<int, int> KeyOf(const CEMailInfo& mail) {
+    return {mail.GetContext()->GetContextId(), mail.GetRecordId()};
+}
+
+// What was made for a narrow page keeps that width, or its pictures would fill a large window.
+std::string LimitFor(const std::string& text, const reading_t& reading) {
+    const bool isNarrow = std::ranges::any_of(
+        reading.met, [](const std::string& condition) { return condition.find("max-") != condition.npos; });
+    constexpr std::string_view kScope = "zorvan-mail-";
+    const std::size_t scope = text.find(kScope);
+    const std::size_t end = text.find_first_of("\" ", scope);
+    if (!isNarrow || end == text.npos)
+        return {};
+    return "." + text.substr(scope, end - scope) + "{max-width:" + std::to_string(reading.width) +
+           "px;min-width:min-content}";
+}
+
+} // namespace
+
+void Note(const CEMailInfo& mail, std::set<std::string> met, int width) {
+    g_readings[KeyOf(mail)] = {std::move(met), width};
+}
+
+std::string Get(CEMailInfo& mail) {
+    const auto part = mail.GetTextPart();
+    std::string text = part ? part->GetText() : "";
+    const auto reading = g_readings.find(KeyOf(mail));
+    const std::size_t sheet = text.rfind("<style>");
+    if (reading == g_readings.end() || sheet == text.npos)
+        return text;
+    std::string decided = text.substr(0, sheet);
+    for (std::size_t done = sheet; done < text.size();) {
+        const std::size_t rule = std::min(text.find(kMedia, done), text.size());
+        decided.append(text, done, rule - done);
+        const std::size_t condition = std::min(rule + kMedia.size(), text.size());
+        done = std::min(text.find('{', condition), text.size());
+        if (condition < done)
+            decided.append(kMedia).append(
+                reading->second.met.contains(text.substr(condition, done - condition)) ? "all" : "not all");
+    }
+    return decided.insert(decided.rfind("</style>"), LimitFor(text, reading->second));
+}
+
+} // namespace Varnu::PluginNS::TextAsRead

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "Postwerk/email/model/Forward.h"
+
+#include <set>
+#include <string>
+
+// A mail's style sheet can have rules for the width of the page, for print and the like, and by them say
+// another amount where it is answered, passed on or printed. So its text is taken there from here: with those
+// rules as they were where the person has read it last. UI thread.
+namespace Varnu::PluginNS::TextAsRead {
+
+// `met` are the conditions that held, each as it stands behind "@media ". The width is that of the page.
+void Note(const CEMailInfo& mail, std::set<std::string> met, int width);
+
+// As it is stored, when it has no such rules or wasn't read since the program has started.
+std::string Get(CEMailInfo& mail);
+
+} // namespace Varnu::PluginNS::TextAsRead

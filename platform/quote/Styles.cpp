@@ -62,11 +62,11 @@ bool IsAllowedFunction(const std::string& name) {
             IsOneOf(name, {"rgb", "rgba", "hsl", "hsla", "hwb", "calc", "from", "to", "color-stop"}));
 }
 
-// A mail's frame is as high as its content: a length that depends on that height would grow for ever.
+// None that follows the window, or one that others may know: by these, a word of no size could be read where
+// the mail is passed on. Besides, a mail's frame is as high as its content, and would grow for ever.
 bool IsAllowedUnit(const std::string& unit) {
-    const bool followsHeight =
-        unit.ends_with("vh") || unit.ends_with("vb") || unit.ends_with("vmin") || unit.ends_with("vmax");
-    return unit.empty() || unit == "%" || (IsPlainCssName(unit) && !followsHeight);
+    return IsOneOf(unit, {"",   "%",  "px",  "pt",  "pc",   "in",   "cm", "mm", "q",   "em",   "rem",
+                          "ex", "ch", "deg", "rad", "grad", "turn", "s",  "ms", "dpi", "dpcm", "dppx"});
 }
 
 std::string WriteUrl(const std::string& picture) {

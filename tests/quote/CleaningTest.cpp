@@ -96,7 +96,7 @@ TEST(Cleaning, WritesDeclarationsAnew) {
              {"position:fixed;p\\6f sition:fixed;--x:1;top:0", "top:0"},
              {"zoom:0;-webkit-mask-image:linear-gradient(red,red);-webkit-text-stroke:9px red;top:0",
               "top:0"},
-             {"height:100vh;height:1\\76 h;height:5dvh;top:0", "top:0"},
+             {"height:100vh;height:1\\76 h;height:5dvh;font-size:calc(9VW - 70px);top:0", "top:0"},
              {"-webkit-user-modify:read-write;user-select:none;top:0", "top:0"},
              {"quotes:'not ' '';list-style:'not ' inside;list-style-type:'not ';font:1px 'A b';top:0",
               "font:1px &quot;A b&quot;;top:0"},

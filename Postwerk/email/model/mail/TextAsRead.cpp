@@ -23,6 +23,16 @@ std::pair<int, int> KeyOf(const CEMailInfo& mail) {
     return {mail.GetContext()->GetContextId(), mail.GetRecordId()};
 }
 
+// Where that stands in a sheet, or its end. A font's name may read like a rule, and must not become one.
+std::size_t FindUnquoted(std::string_view what, std::string_view sheet, std::size_t from) {
+    for (bool isQuoted = false; from < sheet.size(); ++from)
+        if (sheet[from] == '"')
+            isQuoted = !isQuoted;
+        else if (!isQuoted && sheet.substr(from).starts_with(what))
+            break;
+    return from;
+}
+
 // What was made for a narrow page keeps that width, or its pictures would fill a large window.
 std::string LimitFor(const std::string& text, const reading_t& reading) {
     const bool isNarrow = std::ranges::any_of(
@@ -51,10 +61,10 @@ std::string Get(CEMailInfo& mail) {
         return text;
     std::string decided = text.substr(0, sheet);
     for (std::size_t done = sheet; done < text.size();) {
-        const std::size_t rule = std::min(text.find(kMedia, done), text.size());
+        const std::size_t rule = FindUnquoted(kMedia, text, done);
         decided.append(text, done, rule - done);
         const std::size_t condition = std::min(rule + kMedia.size(), text.size());
-        done = std::min(text.find('{', condition), text.size());
+        done = FindUnquoted("{", text, condition);
         if (condition < done)
             decided.append(kMedia).append(
                 reading->second.met.contains(text.substr(condition, done - condition)) ? "all" : "not all");

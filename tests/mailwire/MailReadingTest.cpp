@@ -215,6 +215,8 @@ TEST(MailReading, UnderstandsHeaders) {
         {"To: undisclosed-recipients:;", R"({"to": []})"},
         {"Cc: Team: a@x, B <b@x>; c@x",
          R"({"cc": [{"email": "a@x", "name": ""}, {"email": "b@x", "name": "B"}, {"email": "c@x", "name": ""}]})"},
+        {"From: ann@x: eve@y;", R"({"from": {"email": "eve@y", "name": ""}})"}, // a group called so
+        {"From: ann@x: Ann", R"({"from": {"email": "ann@x", "name": ""}})"},
         {"Message-ID:  <a@x> ", R"({"message-id": "a@x"})"},
         {"References: <a@x>\r\n\t<b@x>junk<c", R"({"references": ["a@x", "b@x"]})"},
         {"Date: Sat, 26 Dec 2026 10:00:00 +0100", R"({"date": 1798275600})"},

@@ -169,6 +169,12 @@ private:
         return found;
     }
 
+    // The rest of a group.
+    bool HoldsAddress() const {
+        const std::size_t next = m_rest.find_first_of("@;");
+        return next != npos && m_rest[next] == '@';
+    }
+
     void ReadNext() {
         const char c = m_rest.front();
         if (c == ' ' || c == '\t' || c == '>') {
@@ -231,8 +237,9 @@ private:
         m_bracketed = std::move(address);
     }
 
+    // A group may be called like somebody's address. Nobody is in it where none follows.
     void EndGroupName() {
-        if (m_bracketed || std::ranges::any_of(m_words, &Word::hasAt))
+        if (m_bracketed || (std::ranges::any_of(m_words, &Word::hasAt) && !HoldsAddress()))
             return EndEntry(';');
         m_words.clear();
         m_comment.clear();

@@ -196,6 +196,16 @@ TEST(MailReading, UnderstandsHeaders) {
          "{\"to\": [{\"email\": \"info@xn--bnk-6cd.example\", \"name\": \"\"}, "
          "{\"email\": \"a@\u4f8b.example\", \"name\": \"\"}, "
          "{\"email\": \"a@\u043f\u0440.\u0440\u0444\", \"name\": \"\"}]}"},
+        // Before the "@", too: a letter among Latin ones, but no name of such letters alone.
+        {"From: \u0430nn@x", "{\"from\": {\"email\": \"\ufffdnn@x\", \"name\": \"\"}}"},
+        {"To: \u0430.smith@b\u0430nk.example, J\u00fcrgen.Yıldız@x, \u0432\u0435\u0440\u0430@x, "
+         "\u043c\u0438\u0440IT@x, \u03b1\u03bd\u03bd\u03b1@x, \u5f20wei@x",
+         "{\"to\": [{\"email\": \"\ufffd.smith@xn--bnk-6cd.example\", \"name\": \"\"}, "
+         "{\"email\": \"J\u00fcrgen.Yıldız@x\", \"name\": \"\"}, "
+         "{\"email\": \"\u0432\u0435\u0440\u0430@x\", \"name\": \"\"}, "
+         "{\"email\": \"\u043c\u0438\u0440IT@x\", \"name\": \"\"}, "
+         "{\"email\": \"\u03b1\u03bd\u03bd\u03b1@x\", \"name\": \"\"}, "
+         "{\"email\": \"\u5f20wei@x\", \"name\": \"\"}]}"},
         {"To: J\u00fcrgen", "{\"to\": [{\"email\": \"J\u00fcrgen\", \"name\": \"\"}]}"}, // without a host
         // Pasted with what nobody sees; but a sender's address is compared with those of friends.
         {"Reply-To: <\u202aann@x.example\u202c>, bob@x.example\u200b",

@@ -5,8 +5,7 @@
 #include "platform/mailwire/mime/Gmime.h"
 #include "platform/mailwire/mime/HeaderText.h"
 #include "platform/mailwire/record/AddressLook.h"
-
-#include <unicode/uspoof.h>
+#include "platform/mailwire/record/LetterLook.h"
 
 #include <boost/algorithm/string.hpp>
 
@@ -27,19 +26,6 @@ void Join(std::string& text, const char* between, std::string_view more) {
     if (!text.empty() && !more.empty())
         text += between;
     text += more;
-}
-
-// What people take a character for; often itself.
-std::string LookOf(std::string_view character) {
-    static USpoofChecker* const table = [] {
-        UErrorCode error = U_ZERO_ERROR;
-        return uspoof_open(&error);
-    }();
-    char look[64];
-    UErrorCode error = U_ZERO_ERROR;
-    const int length = uspoof_getSkeletonUTF8(table, 0, character.data(), static_cast<int>(character.size()),
-                                              look, sizeof look, &error);
-    return U_SUCCESS(error) ? std::string(look, length) : std::string(character);
 }
 
 // Unicode has Latin letters, dots and at signs in many forms, which look alike and compare as different.
@@ -70,29 +56,6 @@ bool IsAnotherAddress(std::string name, std::string_view email) {
     return at != 0 && at != npos && name.find('.', at) != npos && name.find(' ') == npos &&
            !boost::iequals(name, email, std::locale::classic());
 }
-
-struct Letters {
-    bool areLatin = false;
-    bool areFalse = false; // they pass for Latin ones
-    bool areOthers = false;
-    bool areSmall = false;
-    bool areRare = false; // beyond the letters of Slavic names
-
-    void Add(std::string_view letter) {
-        constexpr std::string_view kDotlessI = "\u0131"; // of Turkish, which looks like another
-        const gunichar code = g_utf8_get_char(letter.data());
-        const GUnicodeScript script = g_unichar_get_script(code);
-        const std::string look = code < 0x80 || letter == kDotlessI ? "" : LookOf(letter);
-        if (look.size() == 1 && g_ascii_isalpha(look[0]))
-            areFalse = true;
-        else if (script == G_UNICODE_SCRIPT_LATIN)
-            areLatin = true;
-        else
-            areOthers |= script != G_UNICODE_SCRIPT_COMMON;
-        areSmall |= g_unichar_islower(code) != 0;
-        areRare |= code > 0x45F;
-    }
-};
 
 // By false letters a name looks like a friend's: among Latin ones in a word, or as words beside Latin ones.
 // Alone they are a name, such as that of many a Russian. Capitals may be a company's, as in "MTC Support".

@@ -1,12 +1,14 @@
 #include "platform/mailwire/record/AddressLook.h"
 
 #include "DllUIWrapper/helper/format/NameText.h"
+#include "platform/mailwire/record/LetterLook.h"
 
 #include <glib.h>
 
 #include <algorithm>
 #include <memory>
 #include <string_view>
+#include <utility>
 
 namespace Mailwire {
 
@@ -32,6 +34,18 @@ bool HasOnlyHanBesidesAscii(std::string_view text) {
     });
 }
 
+// Whether a text looks Latin, but has letters of another alphabet among its own. Where all of them are of the
+// other one, it may be a name.
+bool PassesForLatin(const std::string& text) {
+    Letters letters;
+    for (const char* next = text.c_str(); *next;) {
+        const char* const sign = std::exchange(next, g_utf8_next_char(next));
+        if (g_unichar_isalpha(g_utf8_get_char(sign)))
+            letters.Add({sign, next});
+    }
+    return letters.areLatin && letters.areFalse && !letters.areOthers;
+}
+
 } // namespace
 
 std::string WithPlainHost(const std::string& address) {
@@ -54,12 +68,15 @@ std::string WithoutDisguise(std::string email, bool isSender) {
     const std::size_t start = email.rfind('@') + 1;
     if (start == 0) // a user of the sender's own host
         return email;
+    std::string user = email.substr(0, start);
+    if (PassesForLatin(user))
+        user = WithMarks(user);
     const std::string host = email.substr(start);
     if (HasOnlyHanBesidesAscii(host) || std::ranges::none_of(host, [](char c) { return g_ascii_isalpha(c); }))
-        return email;
+        return user + host;
     const std::string plain = WithPlainHost(email).substr(start);
     const bool isForeign = IsAscii(plain) && plain.find("xn--") != plain.npos;
-    return email.substr(0, start) + (isForeign ? plain : WithMarks(host));
+    return user + (isForeign ? plain : WithMarks(host));
 }
 
 } // namespace Mailwire

@@ -327,6 +327,7 @@ TEST_F(RecipientTest, CompletionPutsTheDefaultAddressFirstOfSomebodyToWhomThePer
     window.TypeInto("to", L"ann");
     PressKey(ZQ::Types::KeyReturn);
     EXPECT_THAT(SavedTo(window), ElementsAre("ann@new.example"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"ann@new.example")) << "a card may be a stranger's";
 }
 
 TEST_F(RecipientTest, AWholeAddressIsTakenAsItIsTyped) {

@@ -50,10 +50,11 @@ private:
         __Show(name == ownName || boost::iequals(name, m_recipient.GetEMail()) ? ownName : "");
     }
 
-    // The name alone only where it can't mean anybody else.
+    // The name alone only where it can mean no other address.
     void __Show(const std::string& name) {
         const bool isClear = !m_recipient.ShowsAddress() &&
-                             !RecipientBook::IsNameShared(GetContext(), name, m_recipient.GetEMail());
+                             !RecipientBook::IsNameShared(GetContext(), name, m_recipient.GetEMail()) &&
+                             !RecipientBook::IsUnusual(GetContext(), m_recipient.GetEMail());
         _ShowName(isClear ? name : "");
     }
 

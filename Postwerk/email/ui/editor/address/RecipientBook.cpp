@@ -47,6 +47,21 @@ bool IsNameShared(const context_ptr& context, const std::string& name, const std
            });
 }
 
+bool IsUnusual(const context_ptr& context, const std::string& address) {
+    const auto services = context ? context->AppRes() : nullptr;
+    const auto book = services ? CAddrBookContext::Of(context) : nullptr;
+    const auto owner =
+        book ? book->ABAppRes()->ContactPersonManager()->GetContactPersonByAddr(address) : nullptr;
+    if (!owner || owner->GetAddressList().size() < 2)
+        return false;
+    const auto index = services->EMailAddressManager();
+    const auto hasMail = [&](const std::string& own) {
+        const auto seen = index->GetEMailAddress(own);
+        return !boost::iequals(own, address, std::locale::classic()) && seen && seen->GetLatestEMailId() > 0;
+    };
+    return std::ranges::any_of(owner->GetAddressList(), hasMail) && !index->IsWrittenTo(address);
+}
+
 bool IsStranger(const context_ptr& context, const std::string& address) {
     const auto services = context->AppRes();
     return services && !FindPerson(context, address) &&

@@ -38,6 +38,9 @@ std::optional<person_t> FindPerson(const context_ptr& context, const std::string
 std::string FindDefaultAddress(const context_ptr& context, const std::string& address);
 // Whether another one than the owner of the address, in the book or in the mail, is called so.
 bool IsNameShared(const context_ptr& context, const std::string& name, const std::string& address);
+// Whether the person never wrote there, though the contact has sent mail from another address. Whoever makes
+// a contact's card can put an address of his own in front.
+bool IsUnusual(const context_ptr& context, const std::string& address);
 // Whether the person neither has the address in the book nor has written there.
 bool IsStranger(const context_ptr& context, const std::string& address);
 recipient_ptr FindLabel(const context_ptr& context, int labelId); // as it is now, or null

@@ -78,6 +78,9 @@ TEST(Window, HidesNoneThatLiesInTheSamePlace) {
         EXPECT_GE(std::abs(here.x - there.x), 20) << one << other;
         EXPECT_GE(std::abs(here.y - there.y), 20) << one << other;
     }
+    const auto place = windows[1]->GetRect();
+    windows[1]->SetForeground(); // as before a question
+    EXPECT_EQ(windows[1]->GetRect(), place);
 }
 
 TEST(Window, StaysWhenItsFormRefusesToClose) {

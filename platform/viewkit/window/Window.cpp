@@ -162,7 +162,7 @@ void Window::ShowNoActivate() {
 }
 
 void Window::Appear() {
-    if (!m_placed)
+    if (!m_placed && !m_opened) // from then on it is where the person has put it
         PlaceInMiddle();
     if (!m_opened && m_frame) {
         StepAside();

@@ -208,6 +208,22 @@ TEST(Keyboard, AGroupIsOneStopInWhichArrowsPick) {
     EXPECT_TRUE(window["a"]->HasFocus());
 }
 
+// From the calendar, the Tab key leads back to the folders, of which none is checked then.
+TEST(Keyboard, APartOfAGroupMayBeAStopByItself) {
+    const TestWindow window(R"(<window width="200" height="300"><group>
+        <panel><radio name="inbox" text="Inbox"><button name="unread" text="7"/></radio><radio text="Sent"/></panel>
+        <panel own_stop="yes"><radio name="calendar" text="Calendar" checked="yes"/><radio text="Contacts"/></panel>
+        </group></window>)");
+    window["calendar"]->SetFocus();
+    for (const char* const stop : {"unread", "inbox"}) {
+        PressKey(KeyTab, Shift);
+        EXPECT_TRUE(window[stop]->HasFocus()) << stop;
+    }
+    PressKey(KeyReturn);
+    EXPECT_TRUE(window["inbox"]->IsSelected());
+    EXPECT_FALSE(window["calendar"]->IsSelected());
+}
+
 TEST(Keyboard, ATabAndAFieldOfTokensShowTheFocus) {
     const TestWindow window(R"(<window width="200"><panel style="field"><edit style="bare"/></panel>
         <group><radio name="tab" style="side_tab" text="Inbox"/></group></window>)");

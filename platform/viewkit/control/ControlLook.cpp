@@ -5,7 +5,7 @@
 #include "platform/viewkit/input/Input.h"
 #include "platform/viewkit/look/Book.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QStyle>
 
 // How a control shows its state: to the styles, and to a screen reader.
@@ -58,7 +58,10 @@ void Control::SetHovered(bool hovered) {
 void Control::ShowFocus() {
     // What a click hides hands its focus on, also to what no click can give it to.
     const bool isMeant = m_widget && (m_widget->focusPolicy() != Qt::TabFocus || LastInput().isKey);
-    const bool focused = isMeant && HasFocus() && AsksForFocus(m_style);
+    // A button in a tab has a ring of its own.
+    const QWidget* const focus = QApplication::focusWidget();
+    const bool isHere = isMeant && focus && (focus == SpokenWidget() || SpokenWidget()->isAncestorOf(focus));
+    const bool focused = isHere && AsksForFocus(m_style);
     if (std::exchange(m_focused, focused) != focused)
         Repolish();
 }

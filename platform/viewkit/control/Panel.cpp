@@ -68,6 +68,10 @@ bool Panel::SetAttribute(const QString& name, const QString& value) {
         arrangement.padding = QMargins(sides.left, sides.top, sides.right, sides.bottom);
         return good;
     }
+    if (name == "own_stop") {
+        m_hasOwnStop = value == "yes";
+        return true;
+    }
     if (name == "tab_after") // the loader's, once all is there
         return true;
     return Control::SetAttribute(name, value);

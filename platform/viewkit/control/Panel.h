@@ -23,6 +23,8 @@ public:
     int GetChildCount() override { return static_cast<int>(m_children.size()); }
     void SetBackgroundColor(unsigned int color) override;
 
+    bool HasOwnStop() const { return m_hasOwnStop; } // of the Tab key, for its part of a group
+
 protected:
     explicit Panel(PanelWidget* area) : Control(area) {}
     PanelWidget* Area() const { return static_cast<PanelWidget*>(Widget()); }
@@ -31,6 +33,7 @@ private:
     void Rearrange();
 
     std::vector<CMiniComPointerT<Control>> m_children;
+    bool m_hasOwnStop = false;
 };
 
 // The Tab key goes from the one to what is in the other.

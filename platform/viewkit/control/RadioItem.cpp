@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <map>
 
 namespace Viewkit {
 namespace {
@@ -21,6 +22,17 @@ void Collect(const Control& around, std::vector<RadioItem*>& items) {
     }
 }
 
+const Control* PartAround(const RadioItem& item) {
+    const auto isPart = [](const Control* control) {
+        const auto* const panel = dynamic_cast<const Panel*>(control);
+        return dynamic_cast<const Group*>(control) || (panel && panel->HasOwnStop());
+    };
+    const Control* part = item.Container();
+    while (part && !isPart(part))
+        part = part->Container();
+    return part;
+}
+
 RadioMark& MarkOf(const Control& mark) {
     return *static_cast<RadioMark*>(mark.Widget());
 }
@@ -32,7 +44,7 @@ public:
 
     bool OnKeyDown(int key, bool ctrl) override {
         auto* const item = static_cast<RadioItem*>(Container());
-        return (item && !ctrl && item->StepFrom(key)) || Control::OnKeyDown(key, ctrl);
+        return (item && !ctrl && item->TakeKey(key)) || Control::OnKeyDown(key, ctrl);
     }
 
 protected:
@@ -71,8 +83,12 @@ void RadioItem::SetStop(bool isStop) {
     m_mark->Widget()->setFocusPolicy(isStop ? Qt::StrongFocus : Qt::ClickFocus);
 }
 
-bool RadioItem::StepFrom(int key) {
+bool RadioItem::TakeKey(int key) {
     using namespace ZQ::Types;
+    if (key == KeyReturn && !IsChecked()) {
+        PickByKey();
+        return true;
+    }
     const bool back = key == KeyUp || key == KeyLeft;
     const Group* const group = AroundIt();
     if (!group || (!back && key != KeyDown && key != KeyRight))
@@ -194,14 +210,16 @@ RadioItem* Group::Beside(const RadioItem& item, bool back) const {
     return place == items.end() || std::next(place) == items.end() ? nullptr : *std::next(place);
 }
 
-// The checked one; without it the first in sight.
+// The checked one; without it the first in sight. So it is in each part that has a stop of its own.
 void Group::ShareStop() const {
     const auto items = Items();
-    auto stop = std::ranges::find_if(items, &RadioItem::IsChecked);
-    if (stop == items.end())
-        stop = std::ranges::find_if(items, [](RadioItem* item) { return item->Widget()->isVisible(); });
-    for (auto item = items.begin(); item != items.end(); ++item)
-        (*item)->SetStop(item == stop);
+    std::map<const Control*, RadioItem*> stops;
+    for (RadioItem* const item : items)
+        if (RadioItem*& stop = stops[PartAround(*item)];
+            item->IsChecked() || (!stop && item->Widget()->isVisible()))
+            stop = item;
+    for (RadioItem* const item : items)
+        item->SetStop(stops[PartAround(*item)] == item);
 }
 
 std::vector<RadioItem*> Group::Items() const {

@@ -15,7 +15,7 @@ public:
     void Show(bool checked);
     void ShareStop(); // has the group choose its stop of the Tab key
     void SetStop(bool isStop);
-    bool StepFrom(int key); // picks the neighbour that an arrow key leads to; false for other keys
+    bool TakeKey(int key); // an arrow picks the neighbour, Return the item itself; false for other keys
 
     bool SetAttribute(const QString& name, const QString& value) override;
     void* GetAction(const char* name) override;
@@ -41,7 +41,8 @@ private:
     CMiniComPointerT<ZQ::UI::IOnCheckedChangeListener> m_listener;
 };
 
-// A panel of which at most one radio item, at any depth, is checked. Its items are one stop of the Tab key.
+// A panel of which at most one radio item, at any depth, is checked. Its items are one stop of the Tab key,
+// but for those in a panel that has its own.
 class Group : public Panel, public ZQ::UI::IRadioGroupAction {
 public:
     void* GetAction(const char* name) override;

@@ -68,8 +68,10 @@ void FollowInTabOrder(const Control& control, const QString& name) {
         PutBehind(before->Widget(), control.Widget());
 }
 
+using Followers = std::vector<std::pair<Control*, QString>>; // and whom they follow, once all is there
+
 // From the top down: Qt styles everything within a widget anew when that gets its parent.
-void AddChildren(Control& control, const LayoutNode& node, QString& textBefore) {
+void AddChildren(Control& control, const LayoutNode& node, QString& textBefore, Followers& followers) {
     for (const LayoutNode& written : node.children) {
         const auto included = written.tag == "include" ? std::optional(Resolve(written)) : std::nullopt;
         const LayoutNode& child = included ? *included : written;
@@ -80,16 +82,19 @@ void AddChildren(Control& control, const LayoutNode& node, QString& textBefore) 
         Describe(*made, child, textBefore);
         if (!control.AddElement(made.Get()))
             Refuse(QString("%1 can't stand in %2").arg(child.tag, node.tag));
-        AddChildren(*made, child, textBefore);
+        AddChildren(*made, child, textBefore, followers);
         if (const QString before = child.Attribute("tab_after"); !before.isEmpty())
-            FollowInTabOrder(*made, before);
+            followers.emplace_back(made.Get(), before);
     }
 }
 
 void Fill(Control& control, const LayoutNode& node) {
     QString textBefore;
     Describe(control, node, textBefore);
-    AddChildren(control, node, textBefore);
+    Followers followers;
+    AddChildren(control, node, textBefore, followers);
+    for (const auto& [follower, before] : followers)
+        FollowInTabOrder(*follower, before);
 }
 
 // The outermost control of a window. Its own attributes belong to the window, the others to the panel.

@@ -271,6 +271,10 @@ TEST_F(AddressTest, ShiftAndTabLeadBackFromFieldToField) {
         while (window["folder_bccc"]->HasFocus());
         EXPECT_TRUE(window.Input(field)->HasFocus()) << field;
     }
+    int steps = 0;
+    for (; steps < 10 && !window["tb_attach"]->HasFocus(); ++steps)
+        PressKey(KeyTab, Shift);
+    EXPECT_LT(steps, 10); // not through all the tools for the text
 }
 
 TEST_F(AddressTest, CompletionOffersTheLatestWhoseNameBeginsSoFirstAndNobodyTwice) {

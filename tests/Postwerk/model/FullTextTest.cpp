@@ -108,6 +108,14 @@ TEST_F(FullTextTest, FindsWhatIsTypedInAnotherWayThanItIsWritten) {
     for (const char* word : {"счет", "счёт", "русский", "русскии\u0306"})
         EXPECT_EQ(Search({{"keyword", word}}), Ids{"2"}) << word;
     EXPECT_EQ(Search({{"subject", "halle"}, {"attachment", "übersicht pdf"}}), Ids{"1"});
+
+    AddHeader("3", {"İzmir'de toplantı", "José Müller", "", "\nŁukasz", "", {}, 10});
+    index->AddItem("3", "REUNION au café. ΠΡΟΣΦΟΡΑ");
+    Restart();
+    for (const char* word :
+         {"izmir", "jose muller", "josé müller", "lukasz", "réunion", "cafe", "café", "προσφορά"})
+        EXPECT_EQ(Search({{"keyword", word}}), Ids{"3"}) << word;
+    EXPECT_EQ(Search({{"from", "muller"}, {"to", "łukasz"}, {"subject", "Toplanti"}}), Ids{"3"});
 }
 
 // Whether the changes share a transaction or not.

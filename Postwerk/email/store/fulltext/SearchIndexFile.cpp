@@ -5,6 +5,7 @@
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/context/PathManager.h"
 #include "Postwerk/email/store/fulltext/SearchQuery.h"
+#include "Postwerk/email/store/fulltext/WithoutAccents.h"
 #include "Postwerk/email/store/query/Queries.h"
 
 #include <algorithm>
@@ -25,8 +26,8 @@ constexpr char kCreateTable[] =
     "attList TEXT,subject TEXT,content TEXT,tokenize=icu zh_CN,notindexed=emailid,"
     "notindexed=display_priority);";
 
-// With the parts of what is one word to the index, as "_" and a forgotten blank join them, and with "ё" as
-// most people type it.
+// With the parts of what is one word to the index, as "_" and a forgotten blank join them, and without the
+// accents and dots that many people don't type.
 std::string WithOtherForms(const std::string& text) {
     constexpr std::string_view kBlanks = " \t\r\n";
     std::string forms;
@@ -40,10 +41,16 @@ std::string WithOtherForms(const std::string& text) {
         }
         boost::replace_all(word, "ё", "е");
         boost::replace_all(word, "Ё", "Е");
+        word = WithoutAccents(word);
         if (text.compare(start, end - start, word) != 0)
             forms += "\n" + word;
     }
     return text + forms;
+}
+
+std::string WithPlainLetters(const std::string& names) {
+    const std::string plain = WithoutAccents(names);
+    return plain == names ? names : names + "\n" + plain;
 }
 
 // A row of the full-text table.
@@ -62,10 +69,10 @@ struct CEMailSearchBean {
         if (!change.header)
             return;
         subject = WithOtherForms(change.header->subject);
-        fromName = change.header->fromName;
+        fromName = WithPlainLetters(change.header->fromName);
         fromMail = change.header->fromMail;
-        toMail = change.header->toMail;
-        ccMail = change.header->ccMail;
+        toMail = WithPlainLetters(change.header->toMail);
+        ccMail = WithPlainLetters(change.header->ccMail);
         display_priority = change.header->display_priority;
         if (!change.header->attList.empty())
             attList = WithOtherForms(boost::join(change.header->attList, "\n"));

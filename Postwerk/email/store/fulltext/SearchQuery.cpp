@@ -1,8 +1,11 @@
 #include "Postwerk/email/store/fulltext/SearchQuery.h"
 
+#include "Postwerk/email/store/fulltext/WithoutAccents.h"
 #include "Postwerk/email/store/query/Queries.h"
 
 #include <boost/algorithm/string/join.hpp>
+
+#include <set>
 
 namespace Varnu::PluginNS {
 
@@ -54,13 +57,16 @@ std::vector<std::string> TermsOf(ZQ::ORM::CDatabase& index, const std::string& t
 // And and or are left to SQL: how they bind within a match expression depends on how SQLite was built.
 class CHitConditions {
 public:
-    void Require(const std::string& expression, const std::vector<std::string>& anyOfColumns) {
+    // In any of these columns.
+    void Require(const std::string& expression, const std::vector<std::string>& columns) {
         std::vector<std::string> matches;
-        for (const std::string& column : anyOfColumns) {
-            matches.push_back("select docid from emailSearchBean_t where " + column + " match {" +
-                              NameOf(m_expressions.size()) + "}");
-            m_expressions.push_back(expression);
-        }
+        const std::string plain = WithoutAccents(expression); // as in "REUNION", and for "réunion" as well
+        for (const std::string& column : columns)
+            for (const std::string& form : std::set{expression, plain}) {
+                matches.push_back("select docid from emailSearchBean_t where " + column + " match {" +
+                                  NameOf(m_expressions.size()) + "}");
+                m_expressions.push_back(form);
+            }
         m_conditions.push_back("(" + boost::join(matches, " union ") + ")");
     }
 

@@ -1,0 +1,33 @@
+#include "Postwerk/email/store/fulltext/WithoutAccents.h"
+
+#include <unicode/normalizer2.h>
+#include <unicode/unistr.h>
+
+#include <algorithm>
+
+namespace Varnu::PluginNS {
+
+std::string WithoutAccents(const std::string& text) {
+    if (std::ranges::none_of(text, [](char c) { return c & 0x80; }))
+        return text;
+    UErrorCode error = U_ZERO_ERROR;
+    const icu::UnicodeString apart =
+        icu::Normalizer2::getNFDInstance(error)->normalize(icu::UnicodeString::fromUTF8(text), error);
+    icu::UnicodeString plain;
+    char16_t letter = 0;
+    for (int i = 0; i < apart.length(); ++i) {
+        constexpr std::u16string_view kWhole = u"łŁøØđĐı", kTyped = u"lLoOdDi";
+        const char16_t sign = apart[i];
+        const bool isAccent = sign >= 0x300 && sign < 0x370;
+        if (isAccent && letter < 0x400) // Russian and Japanese marks make other letters
+            continue;
+        letter = isAccent ? letter : sign;
+        const std::size_t whole = kWhole.find(sign);
+        plain.append(whole == kWhole.npos ? sign : kTyped[whole]);
+    }
+    std::string typed;
+    icu::Normalizer2::getNFCInstance(error)->normalize(plain, error).toUTF8String(typed);
+    return U_SUCCESS(error) ? typed : text;
+}
+
+} // namespace Varnu::PluginNS

@@ -177,6 +177,25 @@ TEST_F(RecipientTest, AGroupOfTheFormerAccountBecomesItsPeople) {
     EXPECT_THAT(SavedTo(again), family);
 }
 
+// Its group would be another one there. Who types on while the draft moves has the suggestion before them.
+TEST_F(RecipientTest, WhomTheFormerAccountHasSuggestedIsNotTaken) {
+    const StoreAccount office("office@example.org");
+    const Book own(account.Context()), others(office.Context());
+    own.data->CreateLabel("Family", {"mum@example.org"});
+    others.data->CreateLabel("Management", {"boss@example.org"});
+    own.Settle();
+    others.Settle();
+
+    Compose window(account.Context());
+    window->ChangeAccount(office.Context());
+    window.TypeInto("to", L"fam");
+    ASSERT_TRUE(WaitFor([&] { return window->GetContext() == office.Context(); }));
+    window.Input("to")->SetFocus();
+    PressKey(ZQ::Types::KeyReturn);
+    EXPECT_THAT(window.Tokens("to"), IsEmpty());
+    EXPECT_STREQ(window.Input("to")->GetText(), L"fam");
+}
+
 TEST_F(RecipientTest, AnAddressThatBearsAnotherOnesNameIsShownItself) {
     const auto receive = [&](const std::string& from, const std::string& name, const std::string& replyTo) {
         const int id = account.AddMail({.folderId = inbox, .from = from});

@@ -111,6 +111,7 @@ void CEMailSmartAddressEditor::_OnContextChanged() {
     __RemoveIf(isForeign);
     for (const auto& [label, former] : labels)
         __AddMembers(label, former);
+    __OnTextChanged(); // the suggestions were the former account's, too
 }
 
 void CEMailSmartAddressEditor::__AddMembers(const Recipient& label,

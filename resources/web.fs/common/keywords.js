@@ -22,10 +22,26 @@ export function wrapMatches(root, pattern, wrap, unlessInside) {
     }
 }
 
+// The search finds a word with and without its accents.
+const withoutAccents = text => text.replace(/[\u00c0-\u024f\u0370-\u03ff\u1e00-\u1fff]/g, sign => sign.normalize('NFD').replace(/[\u0300-\u036f]/g, ''));
+
+const accented = new Map('łl øo đd ıi ёе'.split(' ').map(([letter, plain]) => [plain, letter]));
+for (const [first, end] of [[0xc0, 0x250], [0x370, 0x400], [0x1e00, 0x2000]])
+    for (let code = first; code < end; ++code) {
+        const letter = String.fromCharCode(code), plain = withoutAccents(letter).toLowerCase();
+        if (plain !== letter.toLowerCase())
+            accented.set(plain, (accented.get(plain) ?? '') + letter);
+    }
+
+const patternOfLetter = letter => {
+    const others = accented.get(letter.toLowerCase());
+    return others ? `[${letter}${others}][\\u0300-\\u036f]*` : letter.replace(/[\\^$.*+?()[\]{}|]/, '\\$&');
+};
+
 // `keywords` has commas between the words.
 const patternOf = keywords => {
     const words = keywords.split(',').map(word => word.trim()).filter(Boolean).sort((a, b) => b.length - a.length);
-    return words.length ? new RegExp(words.map(word => word.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')).join('|'), 'gi') : undefined;
+    return words.length ? new RegExp(words.map(word => [...withoutAccents(word)].map(patternOfLetter).join('')).join('|'), 'gi') : undefined;
 };
 
 export function keywordMarker(keywords) {

@@ -151,17 +151,18 @@ TEST_F(ConversationPage, StartsAtItsTargetWhereverThatLies) {
 
 TEST_F(ConversationPage, MarksWhatASearchFoundAlsoInAQuote) {
     const int found =
-        Add(Html("<p>See below.</p><blockquote data-quoted>We use C# &amp; 100%+ of the Room.</blockquote>"));
+        Add(Html("<p>See below.</p><blockquote data-quoted>We use C# &amp; 100%+ of the Room.</blockquote>"
+                 "<i data-quoted>Café</i>"));
     SetReferences(found);
     AddAnswer(found,
               "Another room<br><br>On 3 May, ann@example.org wrote:<br>&gt; nothing<br>&gt; of note<br>");
     const Pane pane(account.Context());
     G::GlobalNotificationManager()->onSearchEMailFinish.Fire(
-        ss_map_list_t{{{"keyword", "room  C# 100%+"}}, {std::to_string(found)}});
+        ss_map_list_t{{{"keyword", "room  C# 100%+ cafe"}}, {std::to_string(found)}});
     pane.ShowMail(found);
-    EXPECT_TRUE(pane.page.Becomes("$$('.marks mark').length", "4"));
+    EXPECT_TRUE(pane.page.Becomes("$$('.marks mark').length", "5"));
     // The mail's own styles must not meet them.
-    EXPECT_EQ(pane.page.Eval("frames()[0].body.querySelectorAll('*').length"), "3");
+    EXPECT_EQ(pane.page.Eval("frames()[0].body.querySelectorAll('*').length"), "4");
     EXPECT_EQ(pane.page.Eval(R"((() => {
         const {left, top} = $('iframe').getBoundingClientRect(), mark = $('.marks mark').getBoundingClientRect();
         return frames()[0].caretRangeFromPoint(mark.left - left + 2, mark.top - top + 4).startContainer.data;

@@ -23,10 +23,11 @@ export function wrapMatches(root, pattern, wrap, unlessInside) {
 }
 
 // The search finds a word with and without its accents.
-const withoutAccents = text => text.replace(/[\u00c0-\u024f\u0370-\u03ff\u1e00-\u1fff]/g, sign => sign.normalize('NFD').replace(/[\u0300-\u036f]/g, ''));
+const ACCENTS = '[\u0300-\u036f\u064b-\u0655]';
+const withoutAccents = text => text.replace(/[\u00c0-\u024f\u0370-\u03ff\u0622-\u0626\u1e00-\u1fff]/g, sign => sign.normalize('NFD').replace(new RegExp(ACCENTS, 'g'), ''));
 
 const accented = new Map('łl øo đd ıi ёе'.split(' ').map(([letter, plain]) => [plain, letter]));
-for (const [first, end] of [[0xc0, 0x250], [0x370, 0x400], [0x1e00, 0x2000]])
+for (const [first, end] of [[0xc0, 0x250], [0x370, 0x400], [0x622, 0x627], [0x1e00, 0x2000]])
     for (let code = first; code < end; ++code) {
         const letter = String.fromCharCode(code), plain = withoutAccents(letter).toLowerCase();
         if (plain !== letter.toLowerCase())
@@ -35,7 +36,7 @@ for (const [first, end] of [[0xc0, 0x250], [0x370, 0x400], [0x1e00, 0x2000]])
 
 const patternOfLetter = letter => {
     const others = accented.get(letter.toLowerCase());
-    return others ? `[${letter}${others}][\\u0300-\\u036f]*` : letter.replace(/[\\^$.*+?()[\]{}|]/, '\\$&');
+    return others ? `[${letter}${others}]${ACCENTS}*` : letter.replace(/[\\^$.*+?()[\]{}|]/, '\\$&');
 };
 
 // `keywords` has commas between the words.

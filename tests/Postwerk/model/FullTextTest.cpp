@@ -110,10 +110,10 @@ TEST_F(FullTextTest, FindsWhatIsTypedInAnotherWayThanItIsWritten) {
     EXPECT_EQ(Search({{"subject", "halle"}, {"attachment", "übersicht pdf"}}), Ids{"1"});
 
     AddHeader("3", {"İzmir'de toplantı", "José Müller", "", "\nŁukasz", "", {}, 10});
-    index->AddItem("3", "REUNION au café. ΠΡΟΣΦΟΡΑ");
+    index->AddItem("3", "REUNION au café. ΠΡΟΣΦΟΡΑ يوم الأحد");
     Restart();
     for (const char* word :
-         {"izmir", "jose muller", "josé müller", "lukasz", "réunion", "cafe", "café", "προσφορά"})
+         {"izmir", "jose muller", "josé müller", "lukasz", "réunion", "cafe", "café", "προσφορά", "الاحد"})
         EXPECT_EQ(Search({{"keyword", word}}), Ids{"3"}) << word;
     EXPECT_EQ(Search({{"from", "muller"}, {"to", "łukasz"}, {"subject", "Toplanti"}}), Ids{"3"});
 }

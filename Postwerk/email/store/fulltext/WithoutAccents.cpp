@@ -18,8 +18,8 @@ std::string WithoutAccents(const std::string& text) {
     for (int i = 0; i < apart.length(); ++i) {
         constexpr std::u16string_view kWhole = u"łŁøØđĐı", kTyped = u"lLoOdDi";
         const char16_t sign = apart[i];
-        const bool isAccent = sign >= 0x300 && sign < 0x370;
-        if (isAccent && letter < 0x400) // Russian and Japanese marks make other letters
+        const bool isAccent = sign >= 0x300 && sign < 0x370, isArabicMark = sign >= 0x64B && sign < 0x656;
+        if ((isAccent && letter < 0x400) || isArabicMark) // Russian and Japanese marks make other letters
             continue;
         letter = isAccent ? letter : sign;
         const std::size_t whole = kWhole.find(sign);

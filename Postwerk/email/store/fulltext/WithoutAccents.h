@@ -4,7 +4,8 @@
 
 namespace Varnu::PluginNS {
 
-// UTF-8 in Latin or Greek letters as many people type it: "İzmir" as "Izmir", "Łódź" as "Lodz". Any thread.
+// Latin, Greek and Arabic words as many people type them: "İzmir" as "Izmir", "Łódź" as "Lodz". UTF-8; any
+// thread.
 std::string WithoutAccents(const std::string& text);
 
 } // namespace Varnu::PluginNS

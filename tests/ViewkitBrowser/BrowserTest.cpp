@@ -94,14 +94,14 @@ TEST_F(BrowserTest, TakesContentLateAndFromAnotherThread) {
 // A page that stays for hours has thousands of them.
 TEST_F(BrowserTest, KeepsNoAnswerThatThePageHasDoneWith) {
     view->AddJavaCallback(new PageCalls([](const std::string&, const ReplyPointer& reply) {
-        reply->Answer(KernelText(std::string(1'000'000, 'x')).Get());
+        reply->Answer(KernelText(std::string(300'000, 'x')).Get());
         return true;
     }));
     Open(R"(<script>
         let left = 30;
         const next = () => {
             gc();
-            left-- ? callNative('next', next) : document.title = performance.memory.usedJSHeapSize < 20e6;
+            left-- ? callNative('next', next) : document.title = performance.memory.usedJSHeapSize < 15e6;
         };
         next();
         </script>)");

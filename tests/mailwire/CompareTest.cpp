@@ -168,12 +168,17 @@ TEST_P(Comparison, FindsAStarInALargeFolderSoonAndCheaply) {
 }
 
 TEST_P(Comparison, CostsOneExchangeWhenNothingHasChanged) {
+    using Clock = std::chrono::steady_clock;
     Begin("unchanged", 1000);
+    auto last = Clock::now();
     m_client->Ask([](auto& lib, auto* cb) { lib.CountEMail("Sent", cb); }); // as after a click elsewhere
-    for (int i = 0; i < 2; ++i) {
+    for (int quick = 0; quick < 2;) {
         Compare();
+        if (Clock::now() - std::exchange(last, Clock::now()) > std::chrono::seconds(4))
+            continue; // a machine as slow as that makes the client ask whether the line still lives
         EXPECT_EQ(m_line.GetExchanges(), 1);
         EXPECT_LT(m_line.GetBytes(), 1000);
+        ++quick;
     }
     EXPECT_EQ(m_store->GetBatches().size(), 3u);
 }

@@ -66,19 +66,20 @@ TEST(HostileServer, WhoSendsMailsUnaskedWithoutEndIsLeft) {
     Fill("endless");
     for (const std::string uid : {"UID 777 ", ""}) {
         SCOPED_TRACE(uid);
-        std::atomic<bool> isFirst = true;
+        std::string unasked; // made beforehand, as the client doesn't wait for ever
+        unasked.reserve(161'000'000);
+        for (int place = 100; place < 120; ++place) {
+            unasked += "* " + std::to_string(place) + " FETCH (" + uid + "BODY[1] {8000000}\r\n";
+            unasked.append(8'000'000, 'x').append(")\r\n");
+        }
+        std::atomic<bool> isHostile = true;
         const Proxy proxy(PlainServer().GetPort(), [&](std::string& reply) {
-            const std::size_t at = reply.find("* 1 FETCH");
-            if (at == reply.npos || !isFirst.exchange(false))
-                return;
-            std::string unasked;
-            for (int place = 100; place < 120; ++place)
-                unasked += "* " + std::to_string(place) + " FETCH (" + uid + "BODY[1] {8000000}\r\n" +
-                           std::string(8'000'000, 'x') + ")\r\n";
-            reply.insert(at, unasked);
+            if (const std::size_t at = reply.find("* 1 FETCH"); at != reply.npos && isHostile)
+                reply.insert(at, unasked);
         });
         const auto client = MakePlainClient(proxy.GetPort(), "endless");
         EXPECT_EQ(client->Download("INBOX", 1, "1").code, 6);
+        isHostile = false;
         EXPECT_EQ(client->Download("INBOX", 1, "1").bytes, "text\r\n");
     }
 }
@@ -86,20 +87,21 @@ TEST(HostileServer, WhoSendsMailsUnaskedWithoutEndIsLeft) {
 // Here it ends after 150 MB, so that the test does, too.
 TEST(HostileServer, WhoListsFoldersWithoutEndIsLeft) {
     Fill("folders");
-    std::atomic<bool> isFirst = true;
+    std::string endless; // made beforehand, as the client doesn't wait for ever
+    endless.reserve(151'000'000);
+    for (int number = 0; number < 150; ++number)
+        endless.append("* LIST (")
+            .append(1'000'000, 'x')
+            .append(") \"/\" f" + std::to_string(number) + "\r\n");
+    std::atomic<bool> isHostile = true;
     const Proxy proxy(PlainServer().GetPort(), [&](std::string& reply) {
-        const std::size_t at = reply.find("* LIST");
-        if (at == reply.npos || !isFirst.exchange(false))
-            return;
-        std::string endless;
-        for (int number = 0; number < 150; ++number)
-            endless +=
-                "* LIST (" + std::string(1'000'000, 'x') + ") \"/\" f" + std::to_string(number) + "\r\n";
-        reply.insert(at, endless);
+        if (const std::size_t at = reply.find("* LIST"); at != reply.npos && isHostile)
+            reply.insert(at, endless);
     });
     const auto client = MakePlainClient(proxy.GetPort(), "folders");
     const auto list = [&] { return client->Ask([](auto& lib, auto* cb) { lib.ListFolder(cb); }); };
     EXPECT_EQ(list().code, 6);
+    isHostile = false;
     EXPECT_TRUE(list().IsSuccess());
 }
 

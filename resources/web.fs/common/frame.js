@@ -59,8 +59,8 @@ function partOf(address) {
     }
 }
 
-// What its sheet asks of the page that it is shown on: its width, whether it is paper, and so on.
-const conditionsIn = html => [...new Set([...html.slice(html.lastIndexOf('<style>')).matchAll(/@media ([^{]*)/g)].map(([, condition]) => condition))];
+// What its sheet asks of the page that it is shown on: its width, whether it is paper, and so on. A font's name may read like that.
+const conditionsIn = html => [...new Set([...html.slice(html.lastIndexOf('<style>')).matchAll(/"[^"]*"|@media ((?:"[^"]*"|[^{"])*)/g)].map(([, condition]) => condition).filter(Boolean))];
 
 const pixelsOf = ({naturalWidth, naturalHeight}) => naturalWidth * naturalHeight;
 

@@ -106,8 +106,9 @@ TEST_F(Reading, AMailIsPassedOnAndPrintedWithTheWordsThatThePersonHasRead) {
     Put({.subject = "Invoice",
          .text = "<style>.a,.b{display:none;font-family:'@media '}.c{font-family:'{} * {display:none} '}"
                  "@media '{'{.c{top:0}}@media (min-width:600px){.a{display:inline}}"
-                 "@media screen{@media (max-width:600px){.b{display:inline}}}</style>"
-                 "Pay <i class=a>1</i><i class=b>2</i>00",
+                 "@media screen{@media (max-width:600px){.b{display:inline}}}"
+                 ".d{font-family:'@media '}@media only screen{.d{display:none}}</style>"
+                 "Pay <i class=a>1</i><i class=b>2</i><i class=d>3</i>00",
          .isHtml = true});
     SignIn();
     Open("Invoice");

@@ -144,7 +144,10 @@ export class MailFrame {
         if (this.#found.length)
             this.element.contentWindow.addEventListener('scroll', () => this.#drawMarks());
         this.#root.addEventListener('dblclick', event => this.#openPicture(event.target));
-        this.#root.addEventListener('copy', () => this.#lendPictures());
+        this.#root.addEventListener('copy', () => {
+            this.#lendPictures();
+            this.#holdBackUnseen();
+        });
         this.#fit();
         this.#watcher.observe(this.#body);
         this.#watcher.observe(this.element);
@@ -333,6 +336,23 @@ export class MailFrame {
             const address = picture.getAttribute('src');
             picture.src = contentOf(picture);
             setTimeout(() => { picture.src = address; });
+        }
+    }
+
+    // Who copies the number of an account shall get the one in sight, without digits that have no size.
+    #holdBackUnseen() {
+        const selection = this.element.contentWindow.getSelection();
+        const walker = document.createTreeWalker(this.#body, NodeFilter.SHOW_TEXT), unseen = [];
+        while (walker.nextNode()) {
+            const text = walker.currentNode;
+            if (text.data.trim() && selection.containsNode(text, true) && text.parentElement.localName !== 'style' &&
+                parseFloat(getComputedStyle(text.parentElement).fontSize) < 1)
+                unseen.push(text);
+        }
+        for (const text of unseen) {
+            const place = new Comment;
+            text.replaceWith(place);
+            setTimeout(() => place.replaceWith(text));
         }
     }
 

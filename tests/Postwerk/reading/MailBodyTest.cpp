@@ -318,6 +318,21 @@ TEST_F(MailBody, IsCopiedWithWhatItsPicturesShow) {
     EXPECT_TRUE(pane.page.Becomes(pictures, before));
 }
 
+TEST_F(MailBody, IsCopiedWithoutWhatHasNoSize) {
+    const Pane pane(account.Context());
+    pane.ShowMail(
+        Add(Html("<p style=\"font-size:0\">7<b style=\"font-size:15px\">DE12<i style=\"font-size:0\">9"
+                 "</i>34</b></p>")));
+    ASSERT_TRUE(pane.page.Becomes("frames()[0].body.textContent", "7DE12934"));
+    pane.page.Click("frames()[0].querySelector('b')");
+    PressKey('A', Ctrl);
+    PressKey('C', Ctrl);
+    pane.page.Click("$('textarea')");
+    PressKey('V', Ctrl);
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').value.trim()", "DE1234"));
+    EXPECT_TRUE(pane.page.Becomes("frames()[0].body.textContent", "7DE12934"));
+}
+
 TEST_F(MailBody, ScrollsToAnAnchorAndHandsOnlyHarmlessLinksToTheDesktop) {
     const char* const links[] = {
         "smb://host/share", "file:///etc/passwd",   "fs://res/blank.html", "cid:1.x", "ms-msdt:x",

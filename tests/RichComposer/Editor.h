@@ -62,7 +62,11 @@ protected:
 
     // Keys and script calls travel on different roads, so a test waits for what a key does.
     testing::AssertionResult Becomes(const testing::Matcher<std::string>& matcher) {
-        if (WaitFor([&] { return matcher.Matches(Body()); }))
+        const auto matches = [&] {
+            CMiniComPointerT<IHandleHtmlResult> content; // a page that is busy for long gives none yet
+            return editor->GetHtmlContent(content.Receive()) && matcher.Matches(content->GetSourceHtml());
+        };
+        if (WaitFor(matches))
             return testing::AssertionSuccess();
         return testing::AssertionFailure() << "the text is " << Body();
     }

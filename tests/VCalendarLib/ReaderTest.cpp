@@ -1,10 +1,10 @@
 #include "VCalendarLib/VCalendarParser.h"
+#include "tests/support/ProcessorTime.h"
 
 #include <boost/date_time/posix_time/posix_time.hpp>
 #include <gmock/gmock.h>
 
 #include <cstdlib>
-#include <ctime>
 
 using namespace Varnu::ICNS;
 using boost::posix_time::from_iso_string;
@@ -281,14 +281,14 @@ TEST_F(ReaderTest, EndsInTimeWhateverAStrangerLists) {
     for (const std::string& head : {parameters, ";TZID=" + std::string(200'000, 'a')}) {
         const std::clock_t begin = std::clock();
         EXPECT_EQ(ReadEvent(start + "EXDATE" + head + ":" + dates)->GetExceptions().size(), 4'001u);
-        EXPECT_LT(std::clock() - begin, 2 * CLOCKS_PER_SEC) << head.substr(0, 10);
+        EXPECT_LT(std::clock() - begin, ProcessorTime(2)) << head.substr(0, 10);
     }
     std::string noDates;
     for (int i = 0; i < 2'000'000; ++i)
         noDates += i % 5'000 ? "1," : "\nEXDATE:";
     const std::clock_t begin = std::clock();
     EXPECT_THAT(ReadEvent(start + noDates)->GetExceptions(), testing::IsEmpty());
-    EXPECT_LT(std::clock() - begin, 4 * CLOCKS_PER_SEC);
+    EXPECT_LT(std::clock() - begin, ProcessorTime(4));
     for (int i = 0; i < 60'000; ++i)
         attendees += "ATTENDEE:mailto:a@b.c\n";
     EXPECT_LT(ReadEvent(start + attendees)->GetAttendeeList().size(), 50'000u);

@@ -3,6 +3,7 @@
 #include "platform/mailwire/imap/Session.h"
 #include "platform/mailwire/send/OutgoingMail.h"
 #include "tests/mailwire/client/TestServer.h"
+#include "tests/support/ProcessorTime.h"
 
 #include <gtest/gtest.h>
 
@@ -250,7 +251,7 @@ TEST(MailReading, EndsInTimeWithNamesFullOfAtSigns) {
             line += part;
         const std::clock_t start = std::clock();
         EXPECT_EQ(Mailwire::ReadHeader(line + "\" <a@x>")["from"]["email"], "a@x");
-        EXPECT_LT(std::clock() - start, 2 * CLOCKS_PER_SEC) << part;
+        EXPECT_LT(std::clock() - start, ProcessorTime(2)) << part;
     }
 }
 

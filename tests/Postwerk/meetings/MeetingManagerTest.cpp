@@ -4,10 +4,10 @@
 #include "Postwerk/calendar/page/EMailCalendarJavascript.h"
 #include "Postwerk/calendar/page/EMailMeetingRender.h"
 #include "tests/Postwerk/meetings/Diary.h"
+#include "tests/support/ProcessorTime.h"
 
 #include <boost/algorithm/string/replace.hpp>
 
-#include <ctime>
 #include <filesystem>
 
 namespace {
@@ -217,7 +217,7 @@ TEST_F(MeetingManager, CountlessDaysThatOverlapAreShownInTime) {
     const std::clock_t begin = std::clock();
     EXPECT_TRUE(Card("one")["hasConflict"].bool_value());
     EXPECT_EQ(January().size(), 2u * kDays);
-    EXPECT_LT(std::clock() - begin, 2 * CLOCKS_PER_SEC);
+    EXPECT_LT(std::clock() - begin, ProcessorTime(2));
 }
 
 TEST_F(MeetingManager, NothingOfAnInvitationIsPrintedAsMarkup) {

@@ -20,6 +20,7 @@
 #include "tests/Postwerk/reading/StoredMail.h"
 #include "tests/support/Repeat.h"
 
+#include <ctime>
 #include <fstream>
 
 using namespace Varnu::PluginNS;
@@ -164,7 +165,6 @@ TEST_F(HostileMail, SendsItsAnswerToNoThousands) {
 
 // Each of them is compared with those who bear the same name.
 TEST_F(HostileMail, MayGiveAThousandRecipientsOneName) {
-    using clock = std::chrono::steady_clock;
     const auto timeFor = [&](const std::string& domain, const std::function<std::string(int)>& nameOf) {
         const int mailId = Add("text");
         account.Write([&](StoreAccount::Store& store) {
@@ -181,11 +181,11 @@ TEST_F(HostileMail, MayGiveAThousandRecipientsOneName) {
             mail.Update();
         });
         const email_list_t mails{account.Services().EMailInfoManager()->GetEMail(mailId)};
-        clock::duration shortest = clock::duration::max();
+        std::clock_t shortest = std::numeric_limits<std::clock_t>::max(); // a busy machine takes longer
         for (int i = 0; i < 3; ++i) {
-            const auto start = clock::now();
+            const std::clock_t start = std::clock();
             Varnu::UI::MailJson::ConvertEmailList(account.Context(), mails);
-            shortest = std::min(shortest, clock::now() - start);
+            shortest = std::min(shortest, std::clock() - start);
         }
         return shortest;
     };
@@ -195,7 +195,6 @@ TEST_F(HostileMail, MayGiveAThousandRecipientsOneName) {
 
 // Whether the reader has passed a mail on is asked of each that bears the reader's name.
 TEST_F(HostileMail, MayBeForgedInTheReadersNameTimeAndAgain) {
-    using clock = std::chrono::steady_clock;
     const auto timeFor = [&](int count) {
         const int group = GroupOf(Add("text"));
         account.Write([&](StoreAccount::Store& store) {
@@ -210,11 +209,11 @@ TEST_F(HostileMail, MayBeForgedInTheReadersNameTimeAndAgain) {
             }
         });
         const auto conversation = account.Services().EMailGroupManager()->GetGroup(group);
-        clock::duration shortest = clock::duration::max();
+        std::clock_t shortest = std::numeric_limits<std::clock_t>::max(); // a busy machine takes longer
         for (int i = 0; i < 3; ++i) {
-            const auto start = clock::now();
+            const std::clock_t start = std::clock();
             AnsweredMail::Of(*conversation, inbox);
-            shortest = std::min(shortest, clock::now() - start);
+            shortest = std::min(shortest, std::clock() - start);
         }
         return shortest;
     };

@@ -104,7 +104,7 @@ TEST_F(MailBody, IsNotCutWhenAPictureComesLate) {
 
 TEST_F(MailBody, ShowsTheBeginningOfAHugeTextUnlessMoreIsWanted) {
     const Pane pane(account.Context());
-    pane.ShowMail(Add("start<br>" + Repeat("a line of a log<br>", 120'000) + "end"));
+    pane.ShowMail(Add("start<br>" + Repeat(Repeat("a log ", 80) + "<br>", 3'300) + "end"));
     EXPECT_EQ(pane.page.Eval("frames()[0].body.textContent.startsWith('start') && "
                              "!frames()[0].body.textContent.endsWith('end')"),
               "true");

@@ -7,8 +7,8 @@
 #include "platform/mailwire/record/DllJsonData.h"
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/sync/WriterFixture.h"
+#include "tests/support/ProcessorTime.h"
 
-#include <ctime>
 #include <numeric>
 #include <random>
 
@@ -256,7 +256,7 @@ TEST_F(Intake, ALongConversationIsReadFromItsEndInTimeAlsoBesideAFolderOfOthers)
         talk.push_back({i, std::to_string(i), 1, {"first"}});
     const std::clock_t begin = std::clock(); // a busy machine takes longer
     Store(m_inbox, talk);
-    EXPECT_LT(std::clock() - begin, 3 * CLOCKS_PER_SEC);
+    EXPECT_LT(std::clock() - begin, ProcessorTime(3));
     EXPECT_THAT(Sql("select m_num from emailGroupBean_t"), ElementsAre("1000"));
 }
 
@@ -286,7 +286,7 @@ TEST_F(Intake, AMailThatNamesAllOfALongConversationAndAnotherOneIsStoredInTime) 
     references.push_back("other");
     const std::clock_t begin = std::clock(); // a busy machine takes longer
     Store(m_inbox, {{kCount, "stranger", 1, references}});
-    EXPECT_LT(std::clock() - begin, 2 * CLOCKS_PER_SEC);
+    EXPECT_LT(std::clock() - begin, ProcessorTime(2));
     EXPECT_THAT(Sql("select count(*) from emailContentBean_t group by groupid order by 1"),
                 ElementsAre("2", std::to_string(kCount - 2)));
 }

@@ -170,17 +170,25 @@ TEST_P(Comparison, FindsAStarInALargeFolderSoonAndCheaply) {
 TEST_P(Comparison, CostsOneExchangeWhenNothingHasChanged) {
     using Clock = std::chrono::steady_clock;
     Begin("unchanged", 1000);
-    auto last = Clock::now();
-    m_client->Ask([](auto& lib, auto* cb) { lib.CountEMail("Sent", cb); }); // as after a click elsewhere
-    for (int quick = 0; quick < 2;) {
+    std::vector<int> exchanges;
+    std::size_t batchCount = 0;
+    Clock::time_point begin;
+    do { // until the machine is quick: the client looks closer at times, and asks whether a slow line still
+         // lives
+        m_server.Save(m_user, "INBOX", MakeMail("mail"));
+        begin = Clock::now();
         Compare();
-        if (Clock::now() - std::exchange(last, Clock::now()) > std::chrono::seconds(4))
-            continue; // a machine as slow as that makes the client ask whether the line still lives
-        EXPECT_EQ(m_line.GetExchanges(), 1);
-        EXPECT_LT(m_line.GetBytes(), 1000);
-        ++quick;
-    }
-    EXPECT_EQ(m_store->GetBatches().size(), 3u);
+        batchCount = m_store->GetBatches().size();
+        m_client->Ask([](auto& lib, auto* cb) { lib.CountEMail("Sent", cb); }); // as after a click elsewhere
+        exchanges.clear();
+        for (int i = 0; i < 2; ++i) {
+            Compare();
+            exchanges.push_back(m_line.GetExchanges());
+        }
+    } while (Clock::now() - begin > std::chrono::seconds(5));
+    EXPECT_THAT(exchanges, testing::ElementsAre(1, 1));
+    EXPECT_LT(m_line.GetBytes(), 1000);
+    EXPECT_EQ(m_store->GetBatches().size(), batchCount);
 }
 
 TEST_P(Comparison, BeginsAnewWithAnotherNumbering) {

@@ -169,12 +169,16 @@ TEST_F(RealInput, ARefusedPasswordIsTypedAgainIntoItsField) {
     UI::IChangePwdFormAction::ShowForm(account->GetContext()->GetContextId(), L"Refused.", true);
     ASSERT_TRUE(WaitFor([] { return FindInWindows("password_id"); }));
     Pause(500);
+    const CMiniComPointerT<ZQ::UI::INativeWindow> refused(FindInWindows("password_id")->GetWindow());
     Mouse(FindInWindows("password_id"));
+    EXPECT_SOON(FindInWindows("password_id")->HasFocus(), true); // the window manager takes its time
     Hand({"type", "wrong"});
     Hand({"key", "Return"});
-    EXPECT_SOON(FindInWindows("password_id") == nullptr, true);
-    ASSERT_TRUE(WaitFor([] { return FindInWindows("password_id"); }));
-    Pause(500);
+    ASSERT_TRUE(WaitFor([&] { // the first may have gone, and the next one come, at once
+        auto* const field = FindInWindows("password_id");
+        return field && field->GetWindow() != refused.Get();
+    }));
+    EXPECT_SOON(FindInWindows("password_id")->HasFocus(), true);
     Hand({"type", "again"});
     EXPECT_SOON(std::wstring(FindInWindows("password_id")->GetText()), L"again");
 }

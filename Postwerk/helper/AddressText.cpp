@@ -3,6 +3,9 @@
 #include "DllUIWrapper/helper/format/Patterns.h"
 #include "DllUIWrapper/helper/format/WideText.h"
 
+#include <algorithm>
+#include <cstring>
+
 namespace Varnu {
 
 bool IsAddress(const std::wstring& text) {
@@ -12,6 +15,11 @@ bool IsAddress(const std::wstring& text) {
 
 bool IsAddress(const std::string& text) {
     return IsAddress(Wide(text));
+}
+
+bool IsOneAddress(const std::string& text) {
+    return std::ranges::count(text, '@') == 1 &&
+           std::ranges::none_of(text, [](unsigned char c) { return c <= ' ' || std::strchr(",;:<>\"", c); });
 }
 
 } // namespace Varnu

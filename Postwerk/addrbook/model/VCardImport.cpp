@@ -3,12 +3,12 @@
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/helper/format/NameText.h"
+#include "Postwerk/helper/AddressText.h"
 #include "libvcard/VCardHelper.h"
 #include "platform/mailwire/record/AddressLook.h"
 
 #include <boost/algorithm/string/trim.hpp>
 
-#include <cstring>
 #include <functional>
 
 namespace Varnu::PluginNS {
@@ -57,13 +57,6 @@ bool IsEndless(std::string_view card) {
         text += isData ? 0 : line.size();
     }
     return text > kMostText || lines > kMostLines;
-}
-
-// A mail to "a@x;b@y" would go to somebody whom the person doesn't see. An office's own names, as in
-// "/o=Office/cn=ann", are known to its server only.
-bool IsOneAddress(const std::string& text) {
-    return text.find('@') != text.npos &&
-           std::ranges::none_of(text, [](unsigned char c) { return c <= ' ' || std::strchr(",;<>\"", c); });
 }
 
 std::string NameOf(const lvc4::VCard4& card, const std::string& address) {

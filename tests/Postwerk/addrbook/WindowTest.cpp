@@ -135,6 +135,8 @@ TEST_F(Contacts, NothingIsStoredWhileAFieldIsWrong) {
     Type(L"b");
     for (const auto& [field, text] : {std::pair{"birthday_input", L"1990-02-30"},
                                       {"email_address_input1", L"no address"},
+                                      {"email_address_input1", L"ann@y.org, ann@z.org"},
+                                      {"email_address_input1", L"mailto:ann@y.org"},
                                       {"email_address_input1", L"BOB@x.org"}}) {
         Opened(field)->SetText(text);
         Opened(field)->SetFocus();

@@ -267,7 +267,7 @@ private:
         for (const std::string& address : AddressesOf(details)) {
             if (shown.contains(address))
                 continue;
-            if (!IsAddress(address))
+            if (!IsAddress(address) || !IsOneAddress(address))
                 return GetMText("Please check the email address format");
             if (const auto owner = _Persons()->GetContactPersonByAddr(address); owner && owner != m_person)
                 return AnyFormatString(GetMText("Address:%1% already in Contact: %2%"), Wide(address),

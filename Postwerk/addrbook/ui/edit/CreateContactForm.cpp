@@ -55,7 +55,7 @@ private:
             return Tell(GetMText("Please fill in the contact name!"));
         if (address.empty())
             return Tell(GetMText("Please fill in the contact address!"));
-        if (!IsAddress(address))
+        if (!IsAddress(address) || !IsOneAddress(address))
             return Tell(GetMText("Please check the email address format"));
         if (const auto owner = _Persons()->GetContactPersonByAddr(address))
             return Tell(AnyFormatString(GetMText("Address:%1% already in Contact: %2%"), Wide(address),

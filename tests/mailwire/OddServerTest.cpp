@@ -118,6 +118,22 @@ TEST(OddServer, RefusesAFetchAndGoesOn) {
     EXPECT_FALSE(session.IsBroken());
 }
 
+// What was sent would be missing from the Sent folder.
+TEST(OddServer, FindsEveryMailWhateverItIsAskedFor) {
+    PlainServer().Save("finder", "INBOX", "Message-ID: <other@x>\r\n\r\ntext\r\n");
+    const Proxy proxy(PlainServer().GetPort(), Replace("* SEARCH\r\n", "* SEARCH 1\r\n"));
+    const auto client = MakePlainClient(proxy.GetPort(), "finder");
+    const std::string mail = "Message-ID: <sent@x>\r\n\r\ntext\r\n";
+    const auto append = [&] {
+        return client->Ask(
+            [&](auto& lib, auto* cb) { lib.AppendMessage("INBOX", mail.data(), int(mail.size()), cb); });
+    };
+    EXPECT_TRUE(append().IsSuccess());
+    EXPECT_TRUE(append().IsSuccess());
+    const std::string held = PlainServer().Admin({"search", "-u", "finder", "mailbox", "INBOX", "all"});
+    EXPECT_EQ(std::ranges::count(held, '\n'), 2) << held;
+}
+
 TEST(OddServer, GetsNoPasswordWhereTlsIsDemandedAndNotOffered) {
     const Mailwire::Wake wake;
     const auto signIn = [&](const Dovecot& server) {

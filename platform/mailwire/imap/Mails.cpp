@@ -54,9 +54,9 @@ std::string IdOf(const json11::Json& header) {
 }
 
 // A server that won't tell counts as not having it.
-bool Holds(Session& session, const std::string& rawFolder, const std::string& messageId) {
+bool MayHold(Session& session, const std::string& rawFolder, const std::string& messageId) {
     try {
-        return !SearchAnew(session, rawFolder, "HEADER Message-ID " + Quote(messageId)).empty();
+        return HoldsMail(session, rawFolder, messageId);
     } catch (const Failure&) {
         if (session.IsBroken())
             throw;
@@ -214,10 +214,11 @@ Copied MoveMails(Session& session, const Uids& uids, const std::string& rawTarge
 }
 
 bool HoldsMail(Session& session, const std::string& rawFolder, const std::string& messageId) {
-    constexpr std::size_t kMost = 10;
-    const Uids found = SearchAnew(session, rawFolder, "HEADER Message-ID " + Quote(messageId));
-    if (found.empty() || found.size() > kMost)
+    constexpr std::ptrdiff_t kMost = 10; // the newest
+    Uids found = SearchAnew(session, rawFolder, "HEADER Message-ID " + Quote(messageId));
+    if (found.empty())
         return false;
+    found.erase(found.begin(), found.end() - std::min(std::ssize(found), kMost));
     const auto isIt = [&](const auto& mail) {
         const std::string id = HeaderOf(mail.second.section.value_or(""))["message-id"].string_value();
         return id == messageId || id.starts_with(messageId + "@");
@@ -227,7 +228,7 @@ bool HoldsMail(Session& session, const std::string& rawFolder, const std::string
 
 bool AppendMail(Session& session, const std::string& rawFolder, std::string_view message) {
     const json11::Json header = HeaderOf(message);
-    if (const std::string id = IdOf(header); !id.empty() && Holds(session, rawFolder, id))
+    if (const std::string id = IdOf(header); !id.empty() && MayHold(session, rawFolder, id))
         return false;
     std::vector<std::string> pieces(2);
     pieces[1] = WithNetworkLineEnds(message);

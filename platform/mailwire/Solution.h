@@ -34,13 +34,16 @@ struct ZORVAN_API IEMailLib : IMiniComBase {
     virtual void AppendMessage(const char* folder, const void* message, int length,
                                ICommonSyncCallback* callback) = 0;
     virtual void GetRawEMail(const char* folder, unsigned uid, ICommonSyncCallback* callback) = 0;
-    virtual void CountEMail(const char* folder, ICommonSyncCallback* callback) = 0; // the data has "count" and "uidnext"
+    virtual void CountEMail(const char* folder,
+                            ICommonSyncCallback* callback) = 0; // the data has "count" and "uidnext"
     virtual void Stop() = 0; // ends this client's requests, not the synchronisations
     // The UID validity of the mails that the program has kept from an earlier run. Until a synchronisation
     // has reported another, commands for the folder's mails are refused unless the server still has this one.
     virtual void SetUidValidity(const char* folder, unsigned validity) = 0;
-    // The data has "known": 1 when the folder holds a mail with this Message-ID.
-    virtual void FindEMail(const char* folder, const char* messageId, ICommonSyncCallback* callback) = 0;
+    // The data has "known": 1 when the folder holds a mail with this Message-ID, and to this recipient unless
+    // that is empty.
+    virtual void FindEMail(const char* folder, const char* messageId, const char* recipient,
+                           ICommonSyncCallback* callback) = 0;
 };
 
 struct ZORVAN_API IEMailChecker : IMiniComBase {

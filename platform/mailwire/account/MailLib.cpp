@@ -258,10 +258,12 @@ void MailLib::SetUidValidity(const char* folder, unsigned validity) {
     m_account->GetFolders().SetUidValidity(Text(folder), validity);
 }
 
-void MailLib::FindEMail(const char* folder, const char* messageId, ICommonSyncCallback* callback) {
-    RunWithFolder(folder, callback, [id = Text(messageId)](Session& session, const std::string& rawName) {
-        return Succeeded(Json::object{{"known", HoldsMail(session, rawName, id) ? 1 : 0}});
-    });
+void MailLib::FindEMail(const char* folder, const char* messageId, const char* recipient,
+                        ICommonSyncCallback* callback) {
+    RunWithFolder(folder, callback,
+                  [id = Text(messageId), to = Text(recipient)](Session& session, const std::string& rawName) {
+                      return Succeeded(Json::object{{"known", HoldsMail(session, rawName, id, to) ? 1 : 0}});
+                  });
 }
 
 void MailLib::Stop() {

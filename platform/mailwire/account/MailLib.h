@@ -35,7 +35,8 @@ public:
     void GetRawEMail(const char* folder, unsigned uid, ICommonSyncCallback* callback) override;
     void Stop() override;
     void SetUidValidity(const char* folder, unsigned validity) override;
-    void FindEMail(const char* folder, const char* messageId, ICommonSyncCallback* callback) override;
+    void FindEMail(const char* folder, const char* messageId, const char* recipient,
+                   ICommonSyncCallback* callback) override;
 
 private:
     using Operation = std::function<Result(Session&)>;

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <iterator>
 #include <set>
+#include <strings.h>
 
 namespace Mailwire {
 
@@ -213,17 +214,25 @@ Copied MoveMails(Session& session, const Uids& uids, const std::string& rawTarge
     return copied;
 }
 
-bool HoldsMail(Session& session, const std::string& rawFolder, const std::string& messageId) {
+bool HoldsMail(Session& session, const std::string& rawFolder, const std::string& messageId,
+               const std::string& recipient) {
     constexpr std::ptrdiff_t kMost = 10; // the newest
-    Uids found = SearchAnew(session, rawFolder, "HEADER Message-ID " + Quote(messageId));
+    Uids found = SearchAnew(session, rawFolder,
+                            "HEADER Message-ID " + Quote(messageId) +
+                                (recipient.empty() ? "" : " TO " + Quote(recipient)));
     if (found.empty())
         return false;
     found.erase(found.begin(), found.end() - std::min(std::ssize(found), kMost));
-    const auto isIt = [&](const auto& mail) {
-        const std::string id = HeaderOf(mail.second.section.value_or(""))["message-id"].string_value();
-        return id == messageId || id.starts_with(messageId + "@");
+    const auto isRecipient = [&](const json11::Json& person) {
+        return strcasecmp(person["email"].string_value().c_str(), recipient.c_str()) == 0;
     };
-    return std::ranges::any_of(FetchIdentities(session, rawFolder, found).mails, isIt);
+    const auto isIt = [&](const auto& mail) {
+        const json11::Json header = HeaderOf(mail.second.section.value_or(""));
+        const std::string& id = header["message-id"].string_value();
+        return (id == messageId || id.starts_with(messageId + "@")) &&
+               (recipient.empty() || std::ranges::any_of(header["to"].array_items(), isRecipient));
+    };
+    return std::ranges::any_of(FetchHeaders(session, rawFolder, found).mails, isIt);
 }
 
 bool AppendMail(Session& session, const std::string& rawFolder, std::string_view message) {

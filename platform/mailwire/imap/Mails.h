@@ -29,9 +29,10 @@ struct Copied {
 Copied CopyMails(Session& session, const Uids& uids, const std::string& rawTarget);
 Copied MoveMails(Session& session, const Uids& uids, const std::string& rawTarget, Uids& unmarked);
 
-// Whether any folder holds the mail with this Message-ID, whose host may be left out. The mail itself is
-// looked at, as some servers find every mail.
-bool HoldsMail(Session& session, const std::string& rawFolder, const std::string& messageId);
+// Whether any folder holds the mail with this Message-ID, whose host may be left out; with a recipient, one
+// that names it in To. The mail itself is looked at, as some servers find every mail.
+bool HoldsMail(Session& session, const std::string& rawFolder, const std::string& messageId,
+               const std::string& recipient = {});
 
 // Adds a mail, already seen and with its own date, to any folder. One that lies there already is left out:
 // some servers file what is sent through them, and a connection may have died before it told of its success.

@@ -571,6 +571,27 @@ TEST_F(SendTest, AMailOfAnEarlierRunIsNotSentAgainWhenTheServersSentFolderHoldsI
     again->Stop();
 }
 
+// This server files each copy itself.
+TEST_F(SendTest, AnIndividualCopyOfAnEarlierRunIsNotSentAgainWhenTheServersSentFolderHoldsIt) {
+    SignIn();
+    smtp.Stop();
+    const std::string served = "big.bob@example.org", unserved = "bob@example.org";
+    const auto draft = Write({served, unserved}, "Hello");
+    SendIndividually(draft);
+    Finish(draft);
+    ASSERT_TRUE(Services().EMailDraftManager()->AwaitWrites());
+    ASSERT_TRUE(LoopNS::CDbLoop::GetInstance()->RunOut(std::chrono::minutes(1)));
+    const std::string folder = (*account)->GetFolder();
+    (*account)->Stop();
+    imap.Save(me, "Sent",
+              "To: Bob <" + served + ">\r\nMessage-ID: <" + draft->GetEMailId() + ">\r\n\r\nText\r\n");
+    smtp.Start();
+    const auto again = G::ContextManager()->CreateOne(folder);
+    WaitForMail(unserved);
+    EXPECT_EQ(Count(served), 0);
+    again->Stop();
+}
+
 TEST_F(SendTest, AMailThatMayHaveArrivedIsNotSentAgainUnasked) {
     SignInThrough([](std::string& reply) {
         if (reply.starts_with("250 2.0.0 Ok: queued"))

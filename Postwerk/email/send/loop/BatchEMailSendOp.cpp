@@ -58,9 +58,16 @@ public:
         __TellState(L"", state_fine, LangUtils::GetMText("Prepare sending..."));
     }
 
+    // Some copies of a mail that waits in a restored backup may have been sent since.
     void Send(boost::function<void()> done) override {
         m_done = done;
-        __SendNext();
+        const auto services = GetContext()->AppRes();
+        if (!services || !services->EMailSendLoop()->GetJournal()->IsFromEarlierRun(m_key))
+            return __SendNext();
+        services->EMailSentCheckQueue()->AskServerFor(m_key, {}, [self = shared_from_this()](bool isThere) {
+            self->m_asksServer = isThere;
+            self->__SendNext();
+        });
     }
 
 private:
@@ -72,7 +79,20 @@ private:
         const auto copy = CopyForSending(m_copies.front());
         m_copies.pop_front();
         copy->SetGuid(m_key);
-        if (!GetContext()->AppRes()->EMailSendLoop()->GetJournal()->Get(m_key).again)
+        if (!m_asksServer)
+            return __Attempt(copy);
+        GetContext()->AppRes()->EMailSentCheckQueue()->AskServerFor(
+            m_key, AddressOf(*copy), [self = shared_from_this(), copy](bool isThere) {
+                if (!isThere || !self->GetContext()->AppRes())
+                    return self->__Attempt(copy);
+                self->__NoteServed(*copy);
+                self->__SendNext();
+            });
+    }
+
+    void __Attempt(const draft_ptr& copy) {
+        const auto services = GetContext()->AppRes();
+        if (services && !services->EMailSendLoop()->GetJournal()->Get(m_key).again)
             AnnounceSending(*copy);
         __TellState(RecipientOf(*copy), state_started, L"");
         AttemptToSend(copy, AddressOf(*copy), [self = shared_from_this(), copy](mail_result_t result) {
@@ -86,13 +106,17 @@ private:
         });
     }
 
-    void __OnSendSuccess(CEMailDraftItemInfo& copy) {
+    void __NoteServed(CEMailDraftItemInfo& copy) {
         const auto services = GetContext()->AppRes();
         const bool isLast = m_copies.empty();
         services->EMailDraftManager()->Change(
             m_key, [&](CEMailDraftItemInfo& source) { source.AddSent(RecipientOf(copy)); });
         if (isLast)
             services->EMailSentCheckQueue()->FileIndividual(m_key);
+    }
+
+    void __OnSendSuccess(CEMailDraftItemInfo& copy) {
+        __NoteServed(copy);
         __Report(copy, state_fine, TextWith("EMail Sending success:%1%", copy.GetSubject()));
     }
 
@@ -126,6 +150,7 @@ private:
     std::deque<draft_ptr> m_copies; // not started yet
     const std::string m_key;
     bool m_keepSending = true;
+    bool m_asksServer = false; // for each recipient, whether its Sent folder holds the copy
     UI::CTypedNotifyWrapper m_abort;
     boost::function<void()> m_done;
 };

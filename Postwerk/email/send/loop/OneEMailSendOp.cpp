@@ -59,7 +59,7 @@ public:
         if (!services || !services->EMailSendLoop()->GetJournal()->IsFromEarlierRun(GetKey()))
             return __Attempt(done);
         services->EMailSentCheckQueue()->AskServerFor(
-            GetKey(), [self = shared_from_this(), done](bool isThere) {
+            GetKey(), {}, [self = shared_from_this(), done](bool isThere) {
                 const auto drafts = EMailNS::CEMailDraftManager::Of(self->GetContext());
                 if (!isThere || !drafts)
                     return self->__Attempt(done);

@@ -162,34 +162,35 @@ void CEMailSentCheckQueue::Resume() {
     const auto services = GetContext()->AppRes();
     for (const auto& row : services->EMailDatabaseManager()->QuerySentDraftList())
         if (const auto stored = services->EMailDraftManager()->GetExists(row->m_guid))
-            __FileAgain(CopyForSending(stored), false);
+            __FileAgain(CopyForSending(stored), false, true);
     // The program ended between the server's yes and the note of it in the draft.
     EMailNS::BeanListT<EMailNS::CEMailDraftBean> outbox;
     services->EMailDatabaseManager()->QueryDraftList(outbox);
     for (const auto& row : outbox)
         if (services->EMailSendLoop()->GetJournal()->Get(row->m_guid).stage == send_record_t::delivered)
-            __FileAgain(MarkAsSent(*services, row->m_guid), true);
+            __FileAgain(MarkAsSent(*services, row->m_guid), true, false);
 }
 
 void CEMailSentCheckQueue::FileIndividual(const std::string& draftId) {
     if (const auto services = GetContext()->AppRes())
-        __FileAgain(MarkAsSent(*services, draftId), true);
+        __FileAgain(MarkAsSent(*services, draftId), true,
+                    services->EMailSendLoop()->GetJournal()->IsFromEarlierRun(draftId));
 }
 
 // Without its local copy, a mail shows in the Sent folder only when the server's has come.
-void CEMailSentCheckQueue::__FileAgain(const draft_ptr& sent, bool lacksCopy) {
+void CEMailSentCheckQueue::__FileAgain(const draft_ptr& sent, bool lacksCopy, bool mayBeUploaded) {
     if (!sent)
         return;
     const std::string everybody =
         CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText("(name of each recipient)"));
     sent->SetSendingContent(boost::replace_all_copy(sent->GetSendingContent(),
                                                     IBatchEMailSendOpViewAction::GetTplTagList(), everybody));
-    const auto push = ForAccount(GetContext()->GetContextId(), [sent, lacksCopy](auto& account) {
+    const auto push = ForAccount(GetContext()->GetContextId(), [=](auto& account) {
         if (lacksCopy) {
             GuardedCall([&] { MeetingMail::TellWhoIsLeftOut(sent); });
             CEmailDraftHandler::CreateByDraftInfo(account.GetContext(), sent);
         }
-        account.EMailSentCheckQueue()->Push(sent, !lacksCopy);
+        account.EMailSentCheckQueue()->Push(sent, mayBeUploaded);
     });
     LoopNS::CDbLoop::GetInstance()->Check().Post([sent, push] {
         if (AssembleAgain(sent))
@@ -241,7 +242,7 @@ void CEMailSentCheckQueue::LookFor(const std::string& draftId) {
     });
 }
 
-void CEMailSentCheckQueue::AskServerFor(const std::string& draftId,
+void CEMailSentCheckQueue::AskServerFor(const std::string& draftId, const std::string& recipient,
                                         const std::function<void(bool isThere)>& answer) {
     const auto services = GetContext()->AppRes();
     const auto network = GetContext()->NetworkSolution();
@@ -255,7 +256,7 @@ void CEMailSentCheckQueue::AskServerFor(const std::string& draftId,
     };
     UILoop::DelayPost([tell] { tell(false); }, kPatience);
     IEMailOneSolution::Of(GetContext())
-        ->AsyncFindEMail(folder->GetFolderName(), draftId,
+        ->AsyncFindEMail(folder->GetFolderName(), draftId, recipient,
                          [tell](bool isThere) { UILoop::Post([tell, isThere] { tell(isThere); }); });
 }
 

@@ -31,16 +31,17 @@ public:
     void FileIndividual(const std::string& draftId);
     // A draft that may have been sent goes when the server's Sent folder turns out to hold its mail.
     void LookFor(const std::string& draftId);
-    // Asks the server itself whether its Sent folder holds the draft's mail. "No" also when it doesn't tell
-    // soon.
-    void AskServerFor(const std::string& draftId, const std::function<void(bool isThere)>& answer);
+    // Asks the server itself whether its Sent folder holds the draft's mail, and to this recipient unless
+    // that is empty. "No" also when it doesn't tell soon.
+    void AskServerFor(const std::string& draftId, const std::string& recipient,
+                      const std::function<void(bool isThere)>& answer);
     void SetAutoSaveMethod(int method) { m_method = method; }
 
 private:
     void __CheckLater(const std::string& key, int seconds,
                       const std::function<void(CApplicationResource&)>& check);
     void __MakeSentFolder(const draft_ptr& sent);
-    void __FileAgain(const draft_ptr& sent, bool lacksCopy);
+    void __FileAgain(const draft_ptr& sent, bool lacksCopy, bool mayBeUploaded);
 
     int m_method = method_unknown;
 };

@@ -108,14 +108,14 @@ public:
             return CallCopy(callback, CreateStoppedEMailErrorInfo());
         __Ask(callback, &IEMailLib::AppendMessage, folder.c_str(), message->data(), Count(*message));
     }
-    void AsyncFindEMail(const std::string& folder, const std::string& messageId,
+    void AsyncFindEMail(const std::string& folder, const std::string& messageId, const std::string& recipient,
                         const boost::function<void(bool)>& callback) override {
         const auto answer = [callback](const mail_result_t& result) {
             CMiniComPointerT<IDllJsonData> data;
             CallCopy(callback,
                      result->IsSuccess() && result->GetData(data.Receive()) && data->GetInt32("known") != 0);
         };
-        __Ask(answer, &IEMailLib::FindEMail, folder.c_str(), messageId.c_str());
+        __Ask(answer, &IEMailLib::FindEMail, folder.c_str(), messageId.c_str(), recipient.c_str());
     }
     void GetRawEMail(const std::string& folder, unsigned uid, const result_callback_t& callback) override {
         __Ask(callback, &IEMailLib::GetRawEMail, folder.c_str(), uid);

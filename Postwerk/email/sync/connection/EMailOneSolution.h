@@ -94,8 +94,10 @@ public:
     virtual void AppendMessage(const std::string& folder,
                                const boost::shared_ptr<std::vector<unsigned char>>& message,
                                const result_callback_t& callback) = 0;
-    // Whether the server says that the folder holds a mail with this Message-ID.
+    // Whether the server says that the folder holds a mail with this Message-ID, and to this recipient unless
+    // that is empty.
     virtual void AsyncFindEMail(const std::string& folder, const std::string& messageId,
+                                const std::string& recipient,
                                 const boost::function<void(bool isThere)>& callback) = 0;
     virtual void GetRawEMail(const std::string& folder, unsigned uid, const result_callback_t& callback) = 0;
 

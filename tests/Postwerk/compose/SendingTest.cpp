@@ -4,6 +4,9 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailAttachmentManager.h"
+#include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/send/reply/EMailReplyManager.h"
+#include "Postwerk/email/send/sent/EMailSentCheckQueue.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "platform/viewkit/Exchange.h"
 #include "tests/Postwerk/addrbook/Book.h"
@@ -305,6 +308,65 @@ TEST_F(SendingTest, EachRecipientOfAnIndividualMailIsGreetedByName) {
                 ElementsAre(HasSubstr("Cleo, welcome")));
     EXPECT_THAT(Parts(ReadWithPython(WaitForMail("dan@example.org")), "text/html"),
                 ElementsAre(HasSubstr("Dan Lee, welcome")));
+}
+
+// Whatever follows such a mail, also on another device, which has the server's copy alone.
+TEST_F(SendingTest, TheRecipientsOfAnIndividualMailNeverLearnOfOneAnother) {
+    const std::string bob = "bob@example.org", cleo = "cleo@example.org";
+    SignIn();
+    Services().EMailSentCheckQueue()->SetAutoSaveMethod(CEMailSentCheckQueue::method_upload);
+    {
+        Compose window(account->GetContext());
+        window.TypeInto("to", L"bob@example.org, cleo@example.org,");
+        window["subject"]->SetText(L"Offer");
+        Click(window["tb_editor_magic_dropdown_btn"]);
+        Click(FindInWindows("tb_editor_individually_send"));
+        window.Write(", welcome");
+        window.Press("tb_send");
+    }
+    WaitForMail(me, "Sent");
+    account.reset();
+    SignIn();
+    Services().EMailFolderSyncManager()->ResyncSentbox();
+    boost::shared_ptr<CEMailInfo> mail;
+    ASSERT_TRUE(WaitFor([&] {
+        mail = Services().EMailInfoManager()->GetEMail(1);
+        return mail && !mail->GetTextPart()->IsEmpty();
+    }));
+
+    const auto context = account->GetContext();
+    const Json quickReply =
+        Json::object{{"emailId", 1},
+                     {"toList", Json::array{Json::object{{"address", bob}}, Json::object{{"address", cleo}}}},
+                     {"subject", "Re: Offer"},
+                     {"body", "PS"}};
+    const std::string key(32, 'a');
+    const std::function<void()> ways[] = {
+        [&] { IEMailEditorAction::CreateEditorForEMailReEdit(context, mail); },
+        [&] { IEMailEditorAction::CreateEditorForEMail(context, mail, "", true); },
+        [&] { Services().EMailReplyManager()->SwitchToFullEditor(quickReply); },
+        [&] {
+            Services().EMailReplyManager()->KeepReply(quickReply, key);
+            IEMailEditorAction::ShowEditorForDraft(
+                context, Services().EMailDraftManager()->GetExists(CEMailDraftItemInfo::NewId(key)));
+        }};
+    for (const auto& open : ways) {
+        open();
+        Settle();
+        Compose window;
+        EXPECT_THAT(window.Tokens("to"), SizeIs(2));
+        window.Press("tb_send");
+        WaitUntilSent(window);
+    }
+    Services().EMailReplyManager()->FastReply(quickReply);
+    for (const auto& [person, other] : {std::pair{bob, cleo}, {cleo, bob}}) {
+        EXPECT_TRUE(WaitFor([&] { return Count(person) == 6; })) << person;
+        EXPECT_THAT(imap.Admin({"fetch", "-u", person, "hdr", "mailbox", "INBOX", "all"}),
+                    Not(HasSubstr(other)));
+    }
+    const std::string second = imap.Admin({"fetch", "-u", bob, "text", "mailbox", "INBOX", "2"});
+    EXPECT_THAT(Parts(ReadWithPython(second.substr(second.find('\n') + 1)), "text/html"),
+                ElementsAre(HasSubstr("bob, welcome")));
 }
 
 TEST_F(SendingTest, AGreetingStandsBeforeWhatWasWritten) {

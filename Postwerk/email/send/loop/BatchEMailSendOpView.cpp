@@ -1,6 +1,7 @@
 #include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
@@ -125,6 +126,20 @@ private:
 boost::shared_ptr<IBatchEMailSendOpViewAction>
 IBatchEMailSendOpViewAction::CreateNew(const boost::shared_ptr<CEMailContext>& context) {
     return boost::make_shared<CBatchEMailSendOpView>(context);
+}
+
+std::string IBatchEMailSendOpViewAction::GetGreetingPicture() {
+    return R"(<image src="fs://res/tpl_img/)" +
+           CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText("tpl_edit_to_bg_en.png")) +
+           R"(" class="-qZt-tpl-img" data-replace=")" + GetTplTagList() + R"("/>)";
+}
+
+std::string IBatchEMailSendOpViewAction::GetTextForAll() {
+    return CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText("(name of each recipient)"));
+}
+
+std::string IBatchEMailSendOpViewAction::GreetAgain(const std::string& text) {
+    return boost::replace_all_copy(text, GetTextForAll(), GetGreetingPicture());
 }
 
 } // namespace Varnu::PluginNS

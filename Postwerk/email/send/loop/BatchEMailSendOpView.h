@@ -12,6 +12,11 @@ public:
     CreateNew(const boost::shared_ptr<CEMailContext>& context);
     // Stands in the text for the name of each recipient.
     static std::string GetTplTagList() { return "%To.Name%"; }
+    // The same in the editor.
+    static std::string GetGreetingPicture();
+    // The same in the copy that the Sent folder gets, and a text made of that copy with the picture again.
+    static std::string GetTextForAll();
+    static std::string GreetAgain(const std::string& text);
 
     virtual ~IBatchEMailSendOpViewAction() = default;
     virtual void Attach(const draft_ptr& draft) = 0;

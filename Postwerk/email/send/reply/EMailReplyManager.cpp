@@ -113,6 +113,10 @@ std::string KeyOf(const std::string& draftId) {
     return draftId.substr(draftId.find('_') + 1, 32);
 }
 
+draft_type_t TypeOfAnswer(const CEMailDraftItemInfo& answer) {
+    return ReplyUtils::AnswersIndividual(answer.GetRefList()) ? draft_type_individually : draft_type_normal;
+}
+
 // Puts it into the list of drafts.
 void List(CEMailDraftItemInfo& draft, draft_type_t type) {
     draft.SetCreateTime(TimeHelper::Now());
@@ -140,6 +144,7 @@ draft_ptr MakeQuickReply(const context_ptr& context, const mail_ptr& mail, const
     const auto header = mail ? mail->GetHeader() : nullptr;
     if (header)
         draft->SetRefList(ReplyUtils::ListReferences(*header));
+    draft->SetDraftType(TypeOfAnswer(*draft));
     SetRecipients(*draft, info);
     // The page names a mail without a subject by a few words of ours.
     const bool hasSubject = !header || !boost::trim_copy(header->GetSubject()).empty();
@@ -203,7 +208,7 @@ draft_ptr CEMailReplyManager::__TakeReply(const json11::Json& info, const std::s
         html.replace(typed.data() - html.data(), typed.size(), info["body"].string_value());
     kept->SetBody(html, "");
     kept->SetSendingContent(html);
-    kept->SetDraftType(draft_type_normal);
+    kept->SetDraftType(TypeOfAnswer(*kept));
     SetRecipients(*kept, info);
     return kept;
 }

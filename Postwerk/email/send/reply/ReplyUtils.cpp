@@ -9,12 +9,18 @@
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/mail/EMailHeader.h"
 #include "Postwerk/email/store/bean/EMailDraftBeans.h"
+#include "platform/mailwire/Sender.h"
 
 #include <boost/algorithm/string.hpp>
 
 #include <set>
 
 namespace Varnu::PluginNS::ReplyUtils {
+namespace {
+
+const std::string kMark = "qzt_each.";
+
+} // namespace
 
 std::string GetSender(CEMailContext& context) {
     const auto account = context.EMailAccountManager();
@@ -29,12 +35,27 @@ std::string GetSignature(CEMailContext& context) {
     return settings->IsEnabledSignature() ? settings->GetEMailSignature() : "";
 }
 
-std::string ListReferences(const CEMailHeader& answered) {
+std::string ListReferences(CEMailHeader& answered) {
     std::set<std::string> ids;
     if (const auto references = answered.GetRefList(); !references.empty())
         boost::split(ids, references, boost::is_any_of(";"));
     ids.insert(answered.GetMessageId());
+    // An earlier mail's mark says nothing of this one. Nobody in Cc may be left out because of a false one.
+    const bool hasCc = !answered.GetCcList().empty();
+    std::erase_if(ids, [&](const std::string& id) {
+        return id.starts_with(kMark) && (hasCc || id != kMark + answered.GetMessageId());
+    });
     return boost::join(ids, ";");
+}
+
+std::string MarkAsIndividual(const std::string& references, const std::string& draftId) {
+    const bool isWhole = draftId.find('@') != draftId.npos;
+    return kMark + draftId + (isWhole ? ";" : std::string("@") + kMailIdHost + ";") +
+           (references.empty() ? draftId : references);
+}
+
+bool AnswersIndividual(const std::string& references) {
+    return (";" + references).find(";" + kMark) != references.npos;
 }
 
 std::string TakePictures(const std::string& signature, draft_attachment_list_t& pictures) {

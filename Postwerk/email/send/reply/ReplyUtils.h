@@ -19,7 +19,12 @@ namespace Varnu::PluginNS::ReplyUtils {
 std::string GetSender(CEMailContext& context);    // Name<address>, or the address alone
 std::string GetSignature(CEMailContext& context); // empty when the account uses none
 // The answered mail's references and its own id, sorted, between ";".
-std::string ListReferences(const CEMailHeader& answered);
+std::string ListReferences(CEMailHeader& answered);
+// The same references with a mark, for the one copy that stands for a mail of which each recipient has got
+// their own. Only they tell that in the server's Sent folder, and so on every device.
+std::string MarkAsIndividual(const std::string& references, const std::string& draftId);
+// Whether the references are those of an answer to such a mail, whose recipients don't know of one another.
+bool AnswersIndividual(const std::string& references);
 // The text that was typed into a quick reply, of the whole page that it became.
 std::string_view TypedInto(std::string_view page);
 // Lets the pictures of a signature travel with the mail, in place of the addresses of the person's own files.

@@ -2,7 +2,6 @@
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/GuardedCall.h"
-#include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/platform/KeptFiles.h"
 #include "DllUIWrapper/platform/UILoop.h"
@@ -20,6 +19,7 @@
 #include "Postwerk/email/send/loop/EMailSendInfo.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/send/loop/SendJournal.h"
+#include "Postwerk/email/send/reply/ReplyUtils.h"
 #include "Postwerk/email/send/sent/EmailDraftHandler.h"
 #include "Postwerk/email/send/sent/TimeoutCheckQueue.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
@@ -181,10 +181,14 @@ void CEMailSentCheckQueue::FileIndividual(const std::string& draftId) {
 void CEMailSentCheckQueue::__FileAgain(const draft_ptr& sent, bool lacksCopy, bool mayBeUploaded) {
     if (!sent)
         return;
-    const std::string everybody =
-        CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText("(name of each recipient)"));
-    sent->SetSendingContent(boost::replace_all_copy(sent->GetSendingContent(),
-                                                    IBatchEMailSendOpViewAction::GetTplTagList(), everybody));
+    if (sent->GetDraftType() == draft_type_individually) {
+        const auto nameAll = [](const std::string& text) {
+            return boost::replace_all_copy(text, IBatchEMailSendOpViewAction::GetTplTagList(),
+                                           IBatchEMailSendOpViewAction::GetTextForAll());
+        };
+        sent->SetSendingContent(nameAll(sent->GetSendingContent()));
+        sent->SetRefList(ReplyUtils::MarkAsIndividual(sent->GetRefList(), sent->GetEMailId()));
+    }
     const auto push = ForAccount(GetContext()->GetContextId(), [=](auto& account) {
         if (lacksCopy) {
             GuardedCall([&] { MeetingMail::TellWhoIsLeftOut(sent); });

@@ -15,6 +15,7 @@
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/send/draft/CarriedFiles.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
 #include "Postwerk/email/send/reply/ReplyUtils.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
@@ -124,6 +125,8 @@ draft_ptr Answer(const context_ptr& context, const mail_ptr& mail, draftAction_t
         if (action == draft_action_reply_all) {
             AddOthers(*to, header->GetToAddressList(), *context);
             AddOthers(*cc, header->GetCcList(), *context);
+            if (ReplyUtils::AnswersIndividual(draft->GetRefList()))
+                draft->SetDraftType(draft_type_individually);
         }
     }
     if (mail && action == draft_action_forward)
@@ -177,7 +180,13 @@ draft_ptr Repeat(const context_ptr& context, CEMailInfo& mail) {
         draft->SetBcc(bcc);
         draft->SetSubject(CCodecConvertHelper::UnicodeToUtf8(header->GetSubject()));
     }
-    draft->SetBody(CEMailEditContent::GetQuotableText(mail), "");
+    const std::string text = CEMailEditContent::GetQuotableText(mail);
+    draft->SetBody(text, "");
+    if (const auto header = mail.GetHeader();
+        header && ReplyUtils::AnswersIndividual(ReplyUtils::ListReferences(*header))) {
+        draft->SetDraftType(draft_type_individually);
+        draft->SetBody(IBatchEMailSendOpViewAction::GreetAgain(text), "");
+    }
     draft->SetAttachmentList(CarryFiles(mail));
     return draft;
 }

@@ -42,12 +42,11 @@ bool HoldsQuickReply(const CEMailDraftItemInfo& draft) {
     return draft.GetDraftState() == draft_saved && !typed.empty() && typed.find("</div>") == typed.npos;
 }
 
-// The picture that stands for each recipient's name.
-std::string GreetingPicture() {
-    return R"(<image src="fs://res/tpl_img/)" +
-           CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText("tpl_edit_to_bg_en.png")) +
-           R"(" class="-qZt-tpl-img" data-replace=")" + IBatchEMailSendOpViewAction::GetTplTagList() +
-           R"("/>)";
+// What was typed into a reading page answers as that mail was sent.
+bool GoesIndividually(const CEMailDraftItemInfo& draft) {
+    return draft.GetDraftType() == draft_type_individually ||
+           (draft.GetDraftType() == draft_type_quick_reply &&
+            ReplyUtils::AnswersIndividual(draft.GetRefList()));
 }
 
 draft_ptr CopyFor(const boost::shared_ptr<CEMailContext>& context, const CEMailDraftItemInfo& draft) {
@@ -68,7 +67,7 @@ CEMailEditorForm::CEMailEditorForm(const boost::shared_ptr<CEMailContext>& conte
                 [this](bool isWritten) {
                     __SetSaveMsg(isWritten ? "has been saved to Drafts" : "could not be saved");
                 })
-    , m_sendIndividually(draft.GetDraftType() == draft_type_individually) {}
+    , m_sendIndividually(GoesIndividually(draft)) {}
 
 void CEMailEditorForm::BuildUI() {
     CBaseAppXmlFormT::BuildUI();
@@ -258,7 +257,7 @@ void CEMailEditorForm::__OnBtnSendIndividuallyClicked() {
     m_sendIndividually = !m_sendIndividually;
     if (m_sendIndividually) {
         __ShowSendIndividuallyNote();
-        m_editor.InsertHtml(GreetingPicture(), R"({position: "top"})");
+        m_editor.InsertHtml(IBatchEMailSendOpViewAction::GetGreetingPicture(), R"({position: "top"})");
     } else {
         m_editor.HideEditorNote();
         m_editor.RemoveTplStr(IBatchEMailSendOpViewAction::GetTplTagList());

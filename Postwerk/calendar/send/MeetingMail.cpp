@@ -18,12 +18,15 @@
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
 #include "Postwerk/email/send/draft/CarriedFiles.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
 #include "Postwerk/email/send/loop/EMailSendInfo.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/send/reply/ReplyUtils.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
+
+#include <boost/algorithm/string.hpp>
 
 namespace Varnu::PluginNS::MeetingMail {
 namespace {
@@ -208,6 +211,15 @@ boost::shared_ptr<CDraftAttachmentInfo> NewPart(const std::string& meetingId, in
     return CDraftAttachmentInfo::CreateNew(row);
 }
 
+std::string TextFor(const std::string& address, const std::string& text) {
+    std::vector<std::string> lines;
+    boost::split(lines, text, boost::is_any_of("\n"));
+    std::erase_if(lines, [&](const std::string& line) {
+        return line.starts_with("ATTENDEE") && !boost::trim_right_copy(line).ends_with(":MAILTO:" + address);
+    });
+    return boost::join(lines, "\n");
+}
+
 std::string NewChangeId() {
     return "ical_modify_" + UUIDHelper::RandomOne();
 }
@@ -271,13 +283,18 @@ draft_ptr DraftChange(CEMailMeetingInfo& meeting, draft_file_type_t kind, const 
 
     std::string body;
     if (const auto invitation = meeting.GetInvitation()) {
+        const std::string references = ReplyUtils::ListReferences(*invitation->GetHeader());
         if (kind == draft_file_meeting_cancel)
-            draft->SetRefList(ReplyUtils::ListReferences(*invitation->GetHeader()));
+            draft->SetRefList(references);
         auto files = CarriedFiles(*invitation, draft->GetEMailId());
         std::erase_if(files, IsCalendarFile);
         draft->SetAttachmentList(files);
         if (const auto text = invitation->GetTextPart())
             body = text->GetText();
+        if (ReplyUtils::AnswersIndividual(references)) {
+            draft->SetDraftType(draft_type_individually);
+            body = IBatchEMailSendOpViewAction::GreetAgain(body);
+        }
     }
     draft->GetAttachmentList().push_back(NewPart(meeting.GetMeetingId(), kind, record));
     if (body.empty())

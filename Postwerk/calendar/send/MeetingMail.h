@@ -14,6 +14,9 @@ CCalNode NewCalendar(const std::string& method);
 boost::shared_ptr<CDraftAttachmentInfo> NewPart(const std::string& meetingId, int fileType,
                                                 const std::string& record, const std::string& text = {});
 
+// The invitation's text for one of those who are not to know of one another.
+std::string TextFor(const std::string& address, const std::string& text);
+
 // Records the account's answer and sends it to the organizer, if there is one. Nothing for an own meeting.
 void SendReply(CEMailMeetingInfo& meeting, ical_response_type_t answer);
 

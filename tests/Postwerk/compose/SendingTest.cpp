@@ -1,5 +1,8 @@
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/cipher/Base64.h"
+#include "Postwerk/calendar/model/MeetingManager.h"
+#include "Postwerk/calendar/send/MeetingMail.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
@@ -367,6 +370,37 @@ TEST_F(SendingTest, TheRecipientsOfAnIndividualMailNeverLearnOfOneAnother) {
     const std::string second = imap.Admin({"fetch", "-u", bob, "text", "mailbox", "INBOX", "2"});
     EXPECT_THAT(Parts(ReadWithPython(second.substr(second.find('\n') + 1)), "text/html"),
                 ElementsAre(HasSubstr("bob, welcome")));
+}
+
+TEST_F(SendingTest, AnIndividualInvitationNamesNobodyElse) {
+    SignIn();
+    Compose window(account->GetContext());
+    window.TypeInto("to", L"bob@example.org, cleo@example.org,");
+    window["subject"]->SetText(L"Party");
+    for (const char* const entry : {"tb_editor_individually_send", "tb_editor_new_meeting"}) {
+        Click(window["tb_editor_magic_dropdown_btn"]);
+        Click(FindInWindows(entry));
+        Settle();
+    }
+    window.Write(", come");
+    Varnu::TimeHelper::SetNow(Varnu::TimeHelper::Now() - 3600); // or it may have begun by now
+    window.Press("tb_send");
+    Varnu::TimeHelper::SetNow(0);
+    const Json mail = ReadWithPython(WaitForMail("bob@example.org"));
+    EXPECT_THAT(Parts(mail, "text/calendar"),
+                ElementsAre(AllOf(HasSubstr("MAILTO:bob@example.org"), Not(HasSubstr("cleo")),
+                                  HasSubstr("DESCRIPTION:bob\\, come"))));
+    // Nor does what changes it.
+    const auto& meetings = CMeetingManager::Of(account->GetContext());
+    show_list_t shown;
+    ASSERT_TRUE(WaitFor([&] {
+        shown = meetings->GetDisplayMeetingList(0, INT_MAX);
+        return !shown.empty() && shown[0].meeting->GetInvitation();
+    }));
+    EXPECT_THAT(shown[0].meeting->GetDescription(), Not(HasSubstr("%")));
+    const auto update = MeetingMail::DraftChange(*shown[0].meeting, draft_file_meeting_update, "");
+    EXPECT_EQ(update->GetDraftType(), draft_type_individually);
+    EXPECT_THAT(update->GetTo()->GetList(), SizeIs(2));
 }
 
 TEST_F(SendingTest, AGreetingStandsBeforeWhatWasWritten) {

@@ -2,7 +2,9 @@
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/format/ContentLineText.h"
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
+#include "Postwerk/calendar/send/MeetingMail.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
@@ -114,6 +116,11 @@ private:
         copy->SetSendingContent(
             boost::replace_all_copy(copy->GetSendingContent(), tag, HtmlTextHelper::Escape(name)));
         copy->SetBody(m_draft->GetBody(), boost::replace_all_copy(copy->GetPlainText(), tag, name));
+        for (const auto& file : copy->GetAttachmentList())
+            if (file->IsCalendar())
+                file->SetContent(MeetingMail::TextFor(
+                    recipient.GetEMail(),
+                    boost::replace_all_copy(file->GetContent(), tag, ContentLineText::Escape(name))));
         copy->SetReady(false);
         return copy;
     }

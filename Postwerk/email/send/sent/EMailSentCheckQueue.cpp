@@ -187,6 +187,9 @@ void CEMailSentCheckQueue::__FileAgain(const draft_ptr& sent, bool lacksCopy, bo
                                            IBatchEMailSendOpViewAction::GetTextForAll());
         };
         sent->SetSendingContent(nameAll(sent->GetSendingContent()));
+        for (const auto& file : sent->GetAttachmentList())
+            if (file->IsCalendar())
+                file->SetContent(nameAll(file->GetContent()));
         sent->SetRefList(ReplyUtils::MarkAsIndividual(sent->GetRefList(), sent->GetEMailId()));
     }
     const auto push = ForAccount(GetContext()->GetContextId(), [=](auto& account) {

@@ -8,6 +8,8 @@
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/desktop/traymessage/TrayErrorMessageForm.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
 #include "Postwerk/email/send/loop/FinishSending.h"
 #include "Postwerk/email/send/loop/SendJournal.h"
@@ -184,6 +186,20 @@ TEST_F(SendTest, AFullMailboxKeepsNoOtherIndividualCopyWaiting) {
     WaitForMail("bob@example.org");
     WaitForMail("carl@example.org");
     account.reset();
+}
+
+// One address is wrong, and the person gives it up.
+TEST_F(SendTest, ADeletedIndividualMailIsInTheSentFolderForThoseWhoHaveIt) {
+    SignIn();
+    const auto draft = Write({"bob@example.org", "nobody@[wrong"}, "Hello");
+    SendIndividually(draft);
+    const auto failed = Finish(draft);
+    ASSERT_EQ(failed->GetState(), send_state_failed);
+    Services().EMailSendLoop()->Discard({failed});
+    boost::shared_ptr<CEMailInfo> filed;
+    ASSERT_TRUE(WaitFor([&] { return (filed = Services().EMailInfoManager()->GetEMail(1)) != nullptr; }));
+    EXPECT_THAT(filed->GetAddressList(), ElementsAre(me, "bob@example.org"));
+    EXPECT_EQ(Services().EMailDraftManager()->GetDraftCount(), 0);
 }
 
 TEST_F(SendTest, WhatTheServerCannotTakeNowGoesLater) {

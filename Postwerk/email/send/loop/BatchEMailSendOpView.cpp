@@ -18,8 +18,6 @@
 
 #include <boost/algorithm/string.hpp>
 
-#include <set>
-
 namespace Varnu::PluginNS {
 namespace {
 
@@ -42,8 +40,7 @@ public:
         }
         if (!__AskAboutUncertain(*services->EMailSendLoop()->GetJournal()))
             return false;
-        const auto served = __ListServed(*services->EMailSendLoop()->GetJournal());
-        if (const auto copies = __MakeCopies(*recipients, served); !copies.empty())
+        if (const auto copies = __MakeCopies(*recipients, ListServed(m_draft)); !copies.empty())
             services->EMailSendLoop()->SendEMailList(copies, m_draft->GetEMailId());
         else
             services->EMailSentCheckQueue()->FileIndividual(m_draft->GetEMailId());
@@ -65,16 +62,6 @@ private:
             journal.Put(id, recipient, {again ? send_record_t::not_sent : send_record_t::delivered});
         }
         return true;
-    }
-
-    // In small letters.
-    std::set<std::string> __ListServed(CSendJournal& journal) {
-        std::set<std::string> served;
-        const std::string sent = CCodecConvertHelper::UnicodeToUtf8(m_draft->GetSent());
-        boost::split(served, boost::to_lower_copy(sent), boost::is_any_of(";"));
-        for (const std::string& recipient : journal.Find(m_draft->GetEMailId(), send_record_t::delivered))
-            served.insert(recipient);
-        return served;
     }
 
     std::vector<draft_ptr> __MakeCopies(const CDraftAddressMetaInfoList& recipients,
@@ -147,6 +134,16 @@ std::string IBatchEMailSendOpViewAction::GetTextForAll() {
 
 std::string IBatchEMailSendOpViewAction::GreetAgain(const std::string& text) {
     return boost::replace_all_copy(text, GetTextForAll(), GetGreetingPicture());
+}
+
+std::set<std::string> IBatchEMailSendOpViewAction::ListServed(const draft_ptr& draft) {
+    std::set<std::string> served;
+    const std::string sent = CCodecConvertHelper::UnicodeToUtf8(draft->GetSent());
+    boost::split(served, boost::to_lower_copy(sent), boost::is_any_of(";"));
+    const auto& journal = draft->GetContext()->AppRes()->EMailSendLoop()->GetJournal();
+    for (const std::string& recipient : journal->Find(draft->GetEMailId(), send_record_t::delivered))
+        served.insert(recipient);
+    return served;
 }
 
 } // namespace Varnu::PluginNS

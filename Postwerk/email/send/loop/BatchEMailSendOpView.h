@@ -2,6 +2,8 @@
 
 #include "Postwerk/email/send/draft/EMailDraftItemInfo.h"
 
+#include <set>
+
 namespace Varnu::PluginNS {
 
 // How the send loop sends a stored draft individually: one copy to each recipient in To who has not got one
@@ -17,6 +19,8 @@ public:
     // The same in the copy that the Sent folder gets, and a text made of that copy with the picture again.
     static std::string GetTextForAll();
     static std::string GreetAgain(const std::string& text);
+    // Who has got their copy of the draft, in small letters.
+    static std::set<std::string> ListServed(const draft_ptr& draft);
 
     virtual ~IBatchEMailSendOpViewAction() = default;
     virtual void Attach(const draft_ptr& draft) = 0;

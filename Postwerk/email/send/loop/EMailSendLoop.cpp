@@ -8,6 +8,7 @@
 #include "Postwerk/context/OwnAddress.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
+#include "Postwerk/email/send/loop/EMailSendInfo.h"
 #include "Postwerk/email/send/loop/EMailSendingOpInfo.h"
 #include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/send/loop/SendReports.h"
@@ -131,6 +132,7 @@ private:
     using operation_ptr = boost::shared_ptr<IEMailSendingOpInfo>;
 
     void __TakeUp(std::vector<std::string> draftIds);
+    bool __FileServed(const draft_ptr& draft);
 
     // What waits for others may be large, or the server may need long to say no.
     std::vector<std::string> __ListEarlierToSame(CEMailDraftItemInfo& draft) {
@@ -245,11 +247,30 @@ void CEMailSendLoop::Resume() {
     __TakeUp(unsent);
 }
 
+// Whoever has got an individual copy has it, so the Sent folder tells of them. False when nobody has.
+bool CEMailSendLoop::__FileServed(const draft_ptr& draft) {
+    const std::string id = draft->GetEMailId();
+    if (draft->GetDraftType() != draft_type_individually || IsSending(id))
+        return false;
+    const auto served = IBatchEMailSendOpViewAction::ListServed(draft);
+    const auto to = CopyForSending(draft)->GetTo();
+    std::erase_if(to->GetList(),
+                  [&](const auto& entry) { return !served.contains(AsciiText::Lower(entry->GetEMail())); });
+    if (to->GetList().empty())
+        return false;
+    const auto services = GetContext()->AppRes();
+    services->EMailDraftManager()->Change(id, [&](CEMailDraftItemInfo& stored) { stored.SetTo(to); });
+    services->EMailSentCheckQueue()->FileIndividual(id);
+    return true;
+}
+
 // The organizer never hears of an answer among them, so it counts as not given.
 void CEMailSendLoop::Discard(const std::vector<draft_ptr>& drafts) {
     const auto services = GetContext()->AppRes();
     std::vector<std::string> ids;
     for (const auto& draft : drafts) {
+        if (__FileServed(draft))
+            continue;
         ids.push_back(draft->GetEMailId());
         for (const auto& file : draft->GetAttachmentList())
             if (file->GetFileType() == draft_file_meeting_reply &&

@@ -107,6 +107,14 @@ TEST_F(UploadTest, AStoreThatStallsHangsUpEarlyOrIsAwayLosesNoRecord) {
     expectFailure(HasSubstr(L"net connect error!"));
 }
 
+// It has learnt of the failure too late for another status.
+TEST_F(UploadTest, AFileThatTheStoreCannotPutTogetherIsNotUploaded) {
+    MakeRandomFile(folder / "file", 100);
+    store.SetFault("complete say HTTP/1.1 200 OK\r\nContent-Length: 25\r\n\r\n{\"code\": \"InternalError\"}");
+    EXPECT_TRUE(disk.Upload(folder / "file")->IsFailed());
+    EXPECT_THAT(Messages(), ElementsAre(HasSubstr(L"InternalError")));
+}
+
 TEST_F(UploadTest, OldPartsAreGivenUpWhenTheStoreHasDroppedThemOrTheFileHasChanged) {
     for (const bool dropped : {true, false}) {
         const auto file = folder / std::to_string(dropped);

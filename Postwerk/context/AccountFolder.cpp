@@ -1,6 +1,7 @@
 #include "Postwerk/context/AccountFolder.h"
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 
 #include <algorithm>
@@ -12,6 +13,8 @@ namespace Varnu {
 namespace {
 
 namespace fs = std::filesystem;
+
+constexpr char kDeletedNote[] = "deleted";
 
 fs::path DataFolder() {
     std::error_code ignored;
@@ -51,9 +54,33 @@ void CAccountFolder::Delete(const std::string& name) {
     for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
         if (entry->symlink_status(error).type() == fs::file_type::regular)
             files.push_back(entry->path());
+    // The note last, as this may be cut short, too.
+    std::ranges::partition(files, [](const fs::path& file) { return file.filename() != kDeletedNote; });
     for (const fs::path& file : files)
         fs::remove(file, error);
     fs::remove(folder, error);
+}
+
+void CAccountFolder::SetDeleted(const std::string& name, bool isDeleted) {
+    const fs::path folder = Resolve(name);
+    if (folder.empty())
+        return;
+    std::error_code ignored;
+    if (isDeleted)
+        FileContentHelper::Save((folder / kDeletedNote).string(), "");
+    else
+        fs::remove(folder / kDeletedNote, ignored);
+}
+
+void CAccountFolder::DeleteLeftOnes() {
+    std::error_code error;
+    std::vector<std::string> names;
+    for (fs::directory_iterator entry(DataFolder(), error), end; !error && entry != end;
+         entry.increment(error))
+        if (std::error_code ignored; fs::exists(entry->path() / kDeletedNote, ignored))
+            names.push_back(entry->path().filename());
+    for (const std::string& name : names)
+        Delete(name);
 }
 
 } // namespace Varnu

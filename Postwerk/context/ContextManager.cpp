@@ -60,10 +60,12 @@ public:
     void SetDefault(const context_ptr& context) override;
     void StopAll() override;
     void SetPos(const context_ptr& context, bool up) override;
+    bool IsBeingDeleted(const std::string& folder) override;
     void DeleteAccountFolder(const std::string& folder) override;
 
 private:
     void __Add(const context_ptr& context);
+    bool __UsesFolder(const std::string& folder);
     bool __Remove(const context_ptr& context);
     void __SaveLater(int id);
     bool __SaveAllContext();
@@ -131,6 +133,9 @@ void ContextManagerImpl::LoadFromCache() {
     }
     if (chosen)
         __NotifyChangedList(chosen);
+    for (const context_ptr& context : GetList()) // killed right after the note
+        CAccountFolder::SetDeleted(context->GetFolder(), false);
+    CAccountFolder::DeleteLeftOnes();
 }
 
 void ContextManagerImpl::__NotifyChangedList(const context_ptr& newCurrent) {
@@ -158,6 +163,7 @@ void ContextManagerImpl::UpdateContext(const context_ptr& context) {
         // A deleted account with this address may have taken the folder away during the login.
         CGlobalPathManager::CheckFolderExists(
             PathUtils::Combine(CGlobalPathManager::GetAppDataFolder(), account->GetAccount()));
+        CAccountFolder::SetDeleted(account->GetAccount(), false);
         context->UpdateContext(account->GetAccount());
         context->SetDefault(GetList().empty());
         __Add(context);
@@ -192,6 +198,8 @@ bool ContextManagerImpl::__Remove(const context_ptr& context) {
 void ContextManagerImpl::Delete(const context_ptr& context) {
     if (!context || !__Remove(context))
         return;
+    if (!__UsesFolder(context->GetFolder()))
+        CAccountFolder::SetDeleted(context->GetFolder(), true);
     G::GlobalNotificationManager()->onContextDeleted.Fire(context->GetContextId());
     if (const auto account = context->EMailAccountManager()) {
         CAppActions::Table().updateBadgeCount(account->GetAccount(), 0);
@@ -255,13 +263,23 @@ void ContextManagerImpl::StopAll() {
     }
 }
 
+bool ContextManagerImpl::IsBeingDeleted(const std::string& folder) {
+    return std::ranges::any_of(m_stopping, [&](const auto& stopping) {
+        const auto context = stopping.lock();
+        return context && context->AppRes() && CAccountFolder::IsSame(context->GetFolder(), folder);
+    });
+}
+
 void ContextManagerImpl::DeleteAccountFolder(const std::string& folder) {
     const std::lock_guard lock(m_folderMutex);
-    const auto uses = [&](const context_ptr& context) {
-        return CAccountFolder::IsSame(context->GetFolder(), folder);
-    };
-    if (!std::ranges::any_of(GetList(), uses))
+    if (!__UsesFolder(folder))
         CAccountFolder::Delete(folder);
+}
+
+bool ContextManagerImpl::__UsesFolder(const std::string& folder) {
+    return std::ranges::any_of(GetList(), [&](const context_ptr& context) {
+        return CAccountFolder::IsSame(context->GetFolder(), folder);
+    });
 }
 
 bool ContextManagerImpl::__SaveAllContext() {

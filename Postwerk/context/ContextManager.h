@@ -33,6 +33,8 @@ public:
     virtual void StopAll() = 0;                                   // UI thread
     virtual void SetPos(const context_ptr& context, bool up) = 0; // application loop
 
+    // Whether a deleted account still has its databases open there. UI thread.
+    virtual bool IsBeingDeleted(const std::string& folder) = 0;
     // The last step of a deleted account. A folder that an account uses again stays.
     virtual void DeleteAccountFolder(const std::string& folder) = 0;
 

@@ -17,6 +17,7 @@
 #include "Postwerk/account/ui/LoginTexts.h"
 #include "Postwerk/config/AppSettingManager.h"
 #include "Postwerk/context/AccountFolder.h"
+#include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
 #include "Postwerk/helper/Questions.h"
@@ -164,12 +165,19 @@ void CLoginForm::__OnLoginResult(const mail_result_t& result) {
 }
 
 void CLoginForm::__OnLogined() {
+    if (!IsOpen())
+        return;
     m_account.TakeOverLogin();
     if (const std::wstring error = FindAddressError(m_account.Identity().GetAccount()); !error.empty()) {
         // The next try shall ask the browser again, not take this address's stored token.
         m_account.Identity().SetInfo({});
         __ShowProgress(nullptr);
         return Toast(error);
+    }
+    // What a deleted account of this address has left, unsent mail too, must not become the new one's.
+    if (G::ContextManager()->IsBeingDeleted(m_account.Identity().GetAccount())) {
+        UILoop::DelayPost(BindWeak(weak_from_this(), &CLoginForm::__OnLogined), kLookAgain);
+        return;
     }
     m_account.Adopt(m_defaultAccount.IsChecked());
     Close();

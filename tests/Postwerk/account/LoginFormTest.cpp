@@ -9,6 +9,7 @@
 #include "tests/Postwerk/account/World.h"
 #include "tests/Postwerk/support/ServerAccount.h"
 #include "tests/mailwire/servers/Loopback.h"
+#include "tests/support/Files.h"
 #include "tests/viewkit/Helpers.h"
 
 #include <gmock/gmock.h>
@@ -249,6 +250,18 @@ TEST_F(LoginForm, GmailGoesOnToOAuthOnlyWhereThatIsSetUp) {
     Open();
     EXPECT_EQ(form->FindControl("oauth_panel")->GetVisible(), 0);
     EXPECT_THAT(Fail(L"gus@gmail.com", L"web password"), StartsWith(Text("EMail Account Error.")));
+}
+
+TEST_F(LoginForm, AnAccountThatIsAddedAgainAtOnceTakesNothingOver) {
+    SignIn(L"jim@home.example");
+    WaitForAccount("jim@home.example");
+    WriteFile(DataPath("jim@home.example") / "left", "by the former one");
+    G::ContextManager()->Delete(G::ContextManager()->GetCurrentContext());
+    Settle();
+    Open();
+    SignIn(L"jim@home.example");
+    WaitForAccount("jim@home.example");
+    EXPECT_FALSE(std::filesystem::exists(DataPath("jim@home.example") / "left"));
 }
 
 TEST_F(LoginForm, ClosingItWhileAServerIsSilentLeavesNothing) {

@@ -168,6 +168,32 @@ TEST_F(ContextManagerTest, DeletesTheFilesOfADeletedAccountOnly) {
     EXPECT_TRUE(exists(Folder("keep.txt")));
 }
 
+// The folder is put back as it was right after the deletion, as if the program had been killed there.
+TEST_F(ContextManagerTest, WhatAKillHasLeftOfADeletedAccountGoesAtTheNextStart) {
+    const std::string listed = R"([{"default": true, "folder": "killed@x.org"}])";
+    for (const std::string& list : {std::string("[]"), listed}) {
+        SCOPED_TRACE(list);
+        const auto context = SignIn("killed@x.org");
+        WriteFile(Folder("killed@x.org") / "emails.db", "unsent mail");
+        m_manager.Delete(context);
+        copy(Folder("killed@x.org"), Folder("../killed"));
+        ASSERT_TRUE(ZQ::Testing::WaitFor([] { return !exists(Folder("killed@x.org")); }));
+        rename(Folder("../killed"), Folder("killed@x.org"));
+        Load(list);
+        EXPECT_FALSE(exists(Folder("killed@x.org")));
+    }
+}
+
+TEST_F(ContextManagerTest, AnAccountThatIsAddedAgainOutlivesTheNextStart) {
+    const auto former = SignIn("again@x.org");
+    m_manager.Delete(former);
+    SignIn("again@x.org");
+    ASSERT_TRUE(ZQ::Testing::WaitFor([&] { return !former->AppRes(); }));
+    m_manager.StopAll();
+    Load(ReadFile(m_listFile));
+    EXPECT_TRUE(exists(Folder("again@x.org") / "account.json"));
+}
+
 TEST_F(ContextManagerTest, AnAccountThatIsAddedAgainKeepsItsFiles) {
     const auto former = SignIn("again@x.org");
     m_manager.Delete(former);

@@ -14,7 +14,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr char kDeletedNote[] = "deleted";
+constexpr char kDeletedNote[] = ".deleted"; // as no file of a mail is called
 
 fs::path DataFolder() {
     std::error_code ignored;

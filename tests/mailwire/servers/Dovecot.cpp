@@ -142,6 +142,8 @@ void Dovecot::Start() {
 
 void Dovecot::Stop() {
     m_process.reset();
+    WaitForClosedPort(m_port);
+    WaitForClosedPort(m_tlsPort);
 }
 
 void Dovecot::ChangePassword(const std::string& password) {

@@ -1,6 +1,6 @@
 #include "tests/mailwire/servers/Loopback.h"
 
-#include "tests/support/Patience.h"
+#include "tests/mailwire/servers/WaitUntil.h"
 
 #include <arpa/inet.h>
 #include <fstream>
@@ -91,4 +91,13 @@ void WaitForPort(int port, const std::string& logFile) {
     std::ostringstream log;
     log << std::ifstream(logFile).rdbuf();
     throw std::runtime_error("the server does not answer: " + log.str());
+}
+
+void WaitForClosedPort(int port) {
+    WaitUntil([port] {
+        const int socket = ConnectTo(port);
+        if (socket >= 0)
+            close(socket);
+        return socket < 0;
+    });
 }

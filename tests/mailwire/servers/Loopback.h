@@ -11,3 +11,5 @@ int ConnectTo(int port);
 int FreePort();
 // Returns once somebody accepts connections there; throws after a minute, telling what the log says.
 void WaitForPort(int port, const std::string& logFile);
+// Returns once nobody accepts connections there: what a server has started may outlive it for a moment.
+void WaitForClosedPort(int port);

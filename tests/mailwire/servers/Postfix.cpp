@@ -103,4 +103,6 @@ void Postfix::Stop() {
         return !HasWholeMail(m_folder / "spool/incoming") && !HasWholeMail(m_folder / "spool/active");
     });
     m_process.reset();
+    WaitForClosedPort(m_port);
+    WaitForClosedPort(m_tlsPort);
 }

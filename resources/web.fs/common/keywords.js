@@ -23,21 +23,27 @@ export function wrapMatches(root, pattern, wrap, unlessInside) {
 }
 
 // The search finds a word with and without its accents.
-const ACCENTS = '[\u0300-\u036f\u064b-\u0655]';
-const withoutAccents = text => text.replace(/[\u00c0-\u024f\u0370-\u03ff\u0622-\u0626\u1e00-\u1fff]/g, sign => sign.normalize('NFD').replace(new RegExp(ACCENTS, 'g'), ''));
+const ACCENTS = '[\u0300-\u036f\u064b-\u0655]', allAccents = new RegExp(ACCENTS, 'g');
+const withoutAccents = text => text.replace(/[\u00c0-\u024f\u0370-\u03ff\u0622-\u0626\u1e00-\u1fff]/g, sign => sign.normalize('NFD').replace(allAccents, ''));
 
-const accented = new Map('łl øo đd ıi ёе'.split(' ').map(([letter, plain]) => [plain, letter]));
-for (const [first, end] of [[0xc0, 0x250], [0x370, 0x400], [0x622, 0x627], [0x1e00, 0x2000]])
-    for (let code = first; code < end; ++code) {
-        const letter = String.fromCharCode(code), plain = withoutAccents(letter).toLowerCase();
-        if (plain !== letter.toLowerCase())
-            accented.set(plain, (accented.get(plain) ?? '') + letter);
-    }
+let accented; // letters, by what they are without accents
 
-const patternOfLetter = letter => {
+function listAccented() {
+    const list = new Map('łl øo đd ıi ёе'.split(' ').map(([letter, plain]) => [plain, letter]));
+    for (const [first, end] of [[0xc0, 0x250], [0x370, 0x400], [0x622, 0x627], [0x1e00, 0x2000]])
+        for (let code = first; code < end; ++code) {
+            const letter = String.fromCharCode(code), plain = withoutAccents(letter).toLowerCase();
+            if (plain !== letter.toLowerCase())
+                list.set(plain, (list.get(plain) ?? '') + letter);
+        }
+    return list;
+}
+
+function patternOfLetter(letter) {
+    accented ??= listAccented();
     const others = accented.get(letter.toLowerCase());
     return others ? `[${letter}${others}]${ACCENTS}*` : letter.replace(/[\\^$.*+?()[\]{}|]/, '\\$&');
-};
+}
 
 // `keywords` has commas between the words.
 const patternOf = keywords => {

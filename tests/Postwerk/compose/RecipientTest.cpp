@@ -196,6 +196,25 @@ TEST_F(RecipientTest, WhomTheFormerAccountHasSuggestedIsNotTaken) {
     EXPECT_STREQ(window.Input("to")->GetText(), L"fam");
 }
 
+// "example.co" may be somebody else's. The draft is stored once the page has given its text.
+TEST_F(RecipientTest, AnAddressIsTypedToItsEndWhileTheDraftIsStored) {
+    const StoreAccount office("office@example.org");
+    Compose window(account.Context());
+    window.TypeInto("to", L"ann@example.org;");
+    PressKey('S', Ctrl);
+    window.TypeInto("to", L"ben@example.co");
+    window.Holds("true");
+    window.TypeInto("to", L"m;");
+    EXPECT_THAT(SavedTo(window), ElementsAre("ann@example.org", "ben@example.com"));
+
+    window->ChangeAccount(office.Context());
+    ASSERT_TRUE(WaitFor([&] { return window->GetContext() == office.Context(); }));
+    window.TypeInto("to", L"cleo@example.co");
+    window.Holds("true");
+    window.TypeInto("to", L"m;");
+    EXPECT_THAT(SavedTo(window), ElementsAre("ann@example.org", "ben@example.com", "cleo@example.com"));
+}
+
 TEST_F(RecipientTest, AnAddressThatBearsAnotherOnesNameIsShownItself) {
     const auto receive = [&](const std::string& from, const std::string& name, const std::string& replyTo) {
         const int id = account.AddMail({.folderId = inbox, .from = from});

@@ -164,10 +164,7 @@ void CEMailEditorForm::__Send(const content_ptr& content) {
     __CloseNow();
 }
 
-// An address that is half typed stays so while the program saves by itself.
 void CEMailEditorForm::__Store(const content_ptr& content, bool byPerson) {
-    if (byPerson)
-        m_recipients.Commit();
     __GetUIContent(content);
     // What it changes may have been changed elsewhere by now, which was not seen here.
     if (__IsAppointment() || ChangesMeeting(FindMeeting(*m_draft)))
@@ -186,6 +183,10 @@ bool CEMailEditorForm::__IsWritten() {
 void CEMailEditorForm::__OnBtnSaveDraft(bool toAnotherAccount) {
     if (m_busy)
         return;
+    // At once, as the person may be typing the next address when the text has come. While the program saves
+    // by itself, one that is half typed stays so.
+    if (!toAnotherAccount)
+        m_recipients.Commit();
     __Fetch([this, toAnotherAccount](const content_ptr& content) {
         __Store(content, true);
         if (!__IsWritten())
@@ -319,8 +320,10 @@ bool CEMailEditorForm::__QueryCloseWhenExit() {
 void CEMailEditorForm::__SaveAtForcedQuit() {
     const auto held = shared_from_this();
     const content_ptr content = IsOpen() ? __FetchNow() : nullptr;
-    if (IsOpen() && __IsEmailModify(content))
+    if (IsOpen() && __IsEmailModify(content)) {
+        m_recipients.Commit();
         __Store(content, true);
+    }
 }
 
 // Asks what is to become of the changes; false keeps the window open. What only the program has saved is a
@@ -340,8 +343,10 @@ bool CEMailEditorForm::__SettleChanges(const content_ptr& content, bool quitting
                                       "missing. Want to save the rest?"));
     if (answer == Yes && __IsAppointment())
         return __StoreAppointment(content);
-    if (answer == Yes)
+    if (answer == Yes) {
+        m_recipients.Commit();
         __Store(content, true);
+    }
     if (answer == No)
         m_changes.Undo(quitting);
     return answer == Yes ? __IsWritten() : answer == No;

@@ -8,6 +8,7 @@
 #include "platform/viewkit/window/Window.h"
 
 #include <map>
+#include <ranges>
 #include <stdexcept>
 
 namespace Viewkit {
@@ -93,7 +94,7 @@ void Fill(Control& control, const LayoutNode& node) {
     Describe(control, node, textBefore);
     Followers followers;
     AddChildren(control, node, textBefore, followers);
-    for (const auto& [follower, before] : followers)
+    for (const auto& [follower, before] : followers | std::views::reverse) // one may follow a later one
         FollowInTabOrder(*follower, before);
 }
 

@@ -5,6 +5,9 @@
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/model/mail/AnsweredMail.h"
+#include "Postwerk/email/model/mail/EMailGroup.h"
+#include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/page/PageAddress.h"
@@ -450,6 +453,23 @@ TEST_F(ConversationPage, AnswersNeitherAnOwnForwardNorUnderABorrowedName) {
     SetReplyTo(account, question, "thief@example.org", "ben");
     pane.ShowMail(question);
     EXPECT_TRUE(pane.page.Becomes("$('.reply .chip').innerText.trim()", "thief@example.org"));
+}
+
+// Who forwards it next means the invitation, not "I'll come".
+TEST_F(ConversationPage, IsAboutTheInvitationAlsoOnceThePersonHasAccepted) {
+    AddMeeting("meeting-1");
+    const int invitation = Add("Please come");
+    const int yes =
+        AddAnswer(invitation, "I'll come", account.Context()->EMailAccountManager()->GetAccount());
+    SetRecipients(yes, {"ann@example.org"});
+    const auto answered = [&] {
+        const auto conversation = account.Services().EMailGroupManager()->GetGroup(GroupOf(yes));
+        return Varnu::PluginNS::AnsweredMail::Of(*conversation, inbox)->GetRecordId();
+    };
+    EXPECT_EQ(answered(), yes);
+    AddPart(yes, "answer.ics", "");
+    account.Services().EMailInfoManager()->GetEMail(yes)->ResetParts();
+    EXPECT_EQ(answered(), invitation);
 }
 
 TEST_F(ConversationPage, AnswersAlsoTheSenderWhoNamesTheReaderForAnswers) {

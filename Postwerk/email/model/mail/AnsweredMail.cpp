@@ -10,6 +10,7 @@
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailHeader.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/MeetingSummary.h"
 
 #include <boost/algorithm/string/trim.hpp>
 
@@ -92,7 +93,7 @@ bool IsPassedOn(CEMailInfo& mail) {
     const auto header = mail.GetHeader();
     const std::string own = account ? AsciiText::Lower(account->GetAccount()) : "";
     return header && AsciiText::Lower(mail.GetFromEMail()) == own &&
-           (HasForwardMark(*header) || GoesToOthersOnly(mail, own));
+           (HasForwardMark(*header) || AnswersInvitation(mail) || GoesToOthersOnly(mail, own));
 }
 
 bool IsThrownAway(CEMailInfo& mail) {

@@ -16,7 +16,8 @@ bool IsDraft(CEMailInfo& mail);
 // sends looks like an earlier mail, too.
 bool BringsItsQuote(const CEMailHeader& header);
 
-// Whether the account has passed the conversation on with it, to somebody whom an answer doesn't concern.
+// Whether the account has passed the conversation on with it, to somebody whom an answer doesn't concern, or
+// has told an organizer whether it comes.
 bool IsPassedOn(CEMailInfo& mail);
 
 // The newest, but for drafts and what was thrown away. These count only when there is nothing else, and the

@@ -20,6 +20,14 @@ std::string Text(const char* id) {
     return CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText(id));
 }
 
+std::optional<meeting_summary_t> FindMeeting(CEMailInfo& mail) {
+    const auto part = mail.GetCalendarPart();
+    if (!part || part->GetMeetingId().empty())
+        return {};
+    const auto meetings = CModelServices(mail).Find<IMeetingSummaries>(AccountService::MeetingManager);
+    return meetings ? meetings->GetMeetingSummary(part->GetMeetingId()) : std::nullopt;
+}
+
 // With a blank behind it; nothing for the organizer and for those who were not invited.
 std::string OwnAnswer(const meeting_summary_t& meeting, const std::string& account) {
     static const std::map<std::string, const char*> textIds{
@@ -33,12 +41,13 @@ std::string OwnAnswer(const meeting_summary_t& meeting, const std::string& accou
 
 } // namespace
 
+bool AnswersInvitation(CEMailInfo& mail) {
+    const auto meeting = FindMeeting(mail);
+    return meeting && mail.GetFromEMail() != AsciiText::Lower(meeting->organizer);
+}
+
 std::optional<std::string> SummarizeInvitation(CEMailInfo& mail) {
-    const auto part = mail.GetCalendarPart();
-    if (!part || part->GetMeetingId().empty())
-        return {};
-    const auto meetings = CModelServices(mail).Find<IMeetingSummaries>(AccountService::MeetingManager);
-    const auto meeting = meetings ? meetings->GetMeetingSummary(part->GetMeetingId()) : std::nullopt;
+    const auto meeting = FindMeeting(mail);
     if (!meeting || mail.GetFromEMail() != AsciiText::Lower(meeting->organizer))
         return {};
 

@@ -31,4 +31,7 @@ public:
 // Nothing unless the mail is an organizer's invitation to a meeting that the calendar knows.
 std::optional<std::string> SummarizeInvitation(CEMailInfo& mail);
 
+// Whether the mail tells another organizer of such a meeting whether its sender comes.
+bool AnswersInvitation(CEMailInfo& mail);
+
 } // namespace Varnu::PluginNS

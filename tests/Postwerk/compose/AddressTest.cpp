@@ -274,7 +274,7 @@ TEST_F(AddressTest, ShiftAndTabLeadBackFromFieldToField) {
     int steps = 0;
     for (; steps < 10 && !window["tb_attach"]->HasFocus(); ++steps)
         PressKey(KeyTab, Shift);
-    EXPECT_LT(steps, 10); // not through all the tools for the text
+    EXPECT_LT(steps, 10);              // not through all the tools for the text
     ASSERT_TRUE(window.Holds("true")); // the page is there
     window["tb_editor_spellcheck"]->SetFocus();
     PressKey(KeyTab);

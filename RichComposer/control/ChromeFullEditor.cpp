@@ -64,6 +64,10 @@ void CChromeFullEditor::__RegisterCommands() {
     add("drop", [this](const std::string&) { __DoJsDrop(); });
     add("plaintext", [this](const std::string&) { __DoPaste(); });
     add("replaceTplImage", [this](const std::string&) { __ReplaceTemplateImage(); });
+    add("close", [this](const std::string&) {
+        if (auto* const window = m_toolbar.GetNativeWindow())
+            window->Close(0);
+    });
     add("image", {});
     m_commands->Register("paste", [](const std::string&, auto*) {});
     m_commands->Register("webkitFakeBase64", &AnswerWithStoredPicture);

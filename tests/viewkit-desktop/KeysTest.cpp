@@ -57,6 +57,27 @@ TEST(HotKeys, OneThatIsPressedTwiceAnswersNoQuestion) {
     EXPECT_EQ(**answer, AnswerCancel);
 }
 
+// Nobody would see the question.
+TEST(HotKeys, EscapeThatIsHeldDownAnswersNoQuestion) {
+    const TestWindow mail(R"(<window id="closing" width="300" height="200"><edit name="text"/></window>)");
+    const auto answer = std::make_shared<std::optional<int>>();
+    Services().GetHotKeyService()->RegisterForWindow("Esc", "closing", new HotKey([=](INativeWindow* window) {
+                                                         *answer = Services().GetDialogService()->MessageBox(
+                                                             window, L"Save it?", L"question",
+                                                             ButtonsYesNoCancel, 0, 1, 0);
+                                                     }));
+    TheDesktop().Activate(mail.Get());
+    TheDesktop().RepeatKeys(true);
+    // An earlier test may have left the key down.
+    TheDesktop().Start({"sh", "-c",
+                        "find='search --onlyvisible --name ^question$'; xdotool keyup Escape keydown Escape;"
+                        "until xdotool $find; do sleep 0.1; done; xdotool sleep 2 keyup Escape;"
+                        "while xdotool $find; do xdotool key Return sleep 1; done"});
+    ASSERT_TRUE(ZQ::Testing::WaitFor([&] { return answer->has_value(); }));
+    TheDesktop().RepeatKeys(false);
+    EXPECT_EQ(**answer, AnswerYes);
+}
+
 // A reminder that keeps out of the mouse's way would come under it.
 TEST(Pointer, IsWhereItWentOverOtherProgramsAfterAKeyHasActedForIt) {
     CMiniComPointerT<IPlatformWindowFeature> windows;

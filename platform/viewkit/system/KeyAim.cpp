@@ -28,7 +28,10 @@ bool IsPlain(QKeyCombination key) {
 bool IsMeantFor(QWidget* window, QKeyCombination key) {
     const bool pressesButton =
         key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.key() == Qt::Key_Space;
-    const bool answers = pressesButton && qobject_cast<QMessageBox*>(window);
+    const bool isQuestion = qobject_cast<QMessageBox*>(window);
+    const bool answers = pressesButton && isQuestion;
+    if (isQuestion && key.key() == Qt::Key_Escape && LastInput().held)
+        return false; // it has closed what the question is about
     if (answers ? key.key() == s_last.key.key() : key == s_last.key) {
         const bool isElsewhere = window != s_last.window || !window->isVisible();
         // Any other plain key may close one window after another. On a busy machine, that comes late.

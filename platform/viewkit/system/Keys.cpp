@@ -22,10 +22,13 @@ bool IsPage(const QWidget& widget) {
 
 // Only a page knows, in its own time, whether a key is for its text. What it leaves comes back to its
 // control. Shift+Del, which it takes as "cut" in any case, can't wait for that, nor can Escape, which it
-// never leaves.
+// never leaves. A field has no use for that one.
 bool IsForText(const QWidget& receiver, const QKeyEvent& event) {
-    if (IsPage(receiver) && !(event.modifiers() & Qt::ShiftModifier) && event.key() != Qt::Key_Escape)
+    const bool isEscape = event.key() == Qt::Key_Escape, isPage = IsPage(receiver);
+    if (isPage && !(event.modifiers() & Qt::ShiftModifier) && !isEscape)
         return true;
+    if (isEscape && !isPage)
+        return false;
     const QWidget* const inner = receiver.focusWidget();
     return TakesText(inner ? *inner : receiver);
 }

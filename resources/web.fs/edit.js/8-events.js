@@ -34,6 +34,8 @@ function onKey(event) {
     Steps.make(() => { run('insertNewlineInQuotedContent'); Fit.watch(); });
   else if (key === 'Escape' && Brush.style)
     Brush.hold(null);
+  else if (key === 'Escape' && !event.repeat)
+    tell('close');
   else
     return;
   event.preventDefault();

@@ -77,8 +77,7 @@ protected:
                 .close = [=] { (**window)->Close(); },
                 .lose = [this] { DeleteMail(); },
                 .report =
-                    [=] { EXPECT_TRUE(WaitFor([&] { return (*window)->Holds("Backup.timer === null"); })); },
-                .closesAtEscape = false};
+                    [=] { EXPECT_TRUE(WaitFor([&] { return (*window)->Holds("Backup.timer === null"); })); }};
     }
     boost::shared_ptr<CEMailInfo> NewMail() {
         m_mail = account.AddMail({.folderId = m_inbox, .text = "<p>Why?</p>"});

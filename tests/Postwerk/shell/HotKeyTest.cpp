@@ -1,3 +1,4 @@
+#include "DllUIWrapper/platform/DllApplication.h"
 #include "MailForm.h"
 #include "Postwerk/desktop/hotkey/HotKeyMapping.h"
 #include "platform/viewkit/Testing.h"
@@ -63,6 +64,14 @@ TEST_F(HotKeyTest, AskTheWindowInFront) {
     Press(m_editor, "text", 'R', Ctrl);
     EXPECT_EQ(m_mails->asked, "");
     EXPECT_EQ(m_editor->sent, 1);
+}
+
+TEST_F(HotKeyTest, CloseAWindowInWhichOneWrites) {
+    const auto before = CDllApplication::GetWindows().size();
+    for (const auto& [key, modifiers] : {std::pair<int, int>(ZQ::Types::KeyEscape, 0), {'W', Ctrl}}) {
+        Press(new EditorForm, "text", key, modifiers);
+        EXPECT_TRUE(WaitFor([&] { return CDllApplication::GetWindows().size() == before; })) << key;
+    }
 }
 
 TEST_F(HotKeyTest, TheTableMayBeWrong) {

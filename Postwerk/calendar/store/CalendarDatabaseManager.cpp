@@ -87,6 +87,7 @@ void CCalendarDatabaseManager::__CheckVersion() {
          {std::tuple(CEMailMeetingBean::GetClassName(), "occurrences", " TEXT DEFAULT ''"),
           {CEMailMeetingBean::GetClassName(), "sequence", " INTEGER DEFAULT -1"},
           {CEMailMeetingBean::GetClassName(), "inviter", " TEXT DEFAULT ''"},
+          {CEMailMeetingBean::GetClassName(), "fromothers", " INTEGER DEFAULT 0"},
           {CEMailMeetingRuleBean::GetClassName(), "clockchanges", " TEXT DEFAULT ''"}})
         if (!__HasColumn(table, column))
             m_database.ExecuteSql(std::string("alter table ") + table + " add column " + column + type);

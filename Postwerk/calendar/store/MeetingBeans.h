@@ -60,6 +60,7 @@ public:
     std::string occurrences; // see CChangedOccurrences
     int sequence = -1;       // by which the organizer's program counts its changes; -1: it doesn't
     std::string inviter;     // who has sent that mail, which may be gone
+    int fromothers = 0;      // other users can put any mail where that one lay
 };
 
 // An attendee and their answer.

@@ -53,7 +53,7 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
     m_meeting = m_calendar.QueryMeetingBean(m_id);
     if (!m_meeting.IsValid())
         Begin(*word);
-    else if (m_source.liesWithOthers(m_source.mailId) && !m_source.liesWithOthers(m_meeting->emailrecordid))
+    else if (m_source.liesWithOthers(m_source.mailId) && !IsFromOthers())
         return m_meeting; // it may bear any sender's name, and changes only what came from there, too
     else if (m_source.isJunk)
         FollowIntoJunk(*word);
@@ -66,6 +66,12 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
     if (HasDatesOnly() && !IsAnswer(m_meeting->meetingmethod))
         FollowDates(*word);
     return m_meeting;
+}
+
+// That mail may have been moved since, or deleted.
+bool CMeetingIntake::IsFromOthers() const {
+    const int mail = m_meeting->emailrecordid;
+    return m_source.senderOf(mail) ? m_source.liesWithOthers(mail) : m_meeting->fromothers != 0;
 }
 
 // Who invites in their own name has a meeting of their own, though its id may be that of somebody else's.
@@ -99,6 +105,7 @@ CEMailMeetingBean CMeetingIntake::MakeRow(const CMeetingWord& word, const CChang
     meeting.summary = StringFormatUtils::FormatCalendarPlainText(event.GetDescription());
     meeting.emailrecordid = m_source.mailId;
     meeting.inviter = m_speakers.GetSender();
+    meeting.fromothers = m_source.liesWithOthers(m_source.mailId);
     meeting.alertlead =
         LeadOf(event, word.IsWrittenHere() || m_source.context.type == meeting_type_appointment);
     meeting.alerttime = meeting.alertlead ? ReminderTimes::First(meeting.starttime, meeting.alertlead) : 0;
@@ -140,8 +147,7 @@ void CMeetingIntake::FollowIntoJunk(const CMeetingWord& word) {
     if (HasDatesOnly() || m_source.senderOf(m_meeting->emailrecordid) ||
         !IsSameMessage(MakeRow(word, CChangedOccurrences()), *m_meeting.GetBean()))
         return;
-    m_meeting->emailrecordid = m_source.mailId;
-    m_meeting.Update();
+    MoveToMail();
     CalendarChanges::PutInJunk(m_calendar, m_meeting->meetingid, m_source.mailId, m_ownAddress);
 }
 
@@ -249,6 +255,7 @@ bool CMeetingIntake::IsKnownDate(const CMeetingWord& word, const CChangedOccurre
 
 void CMeetingIntake::MoveToMail() {
     m_meeting->emailrecordid = m_source.mailId;
+    m_meeting->fromothers = m_source.liesWithOthers(m_source.mailId);
     m_meeting.Update();
 }
 
@@ -326,6 +333,7 @@ void CMeetingIntake::Cancel(const CEMailMeetingBean& said) {
     m_meeting->occurrences = said.occurrences;
     m_meeting->emailrecordid = said.emailrecordid;
     m_meeting->inviter = said.inviter;
+    m_meeting->fromothers = said.fromothers;
     if (!said.organizer.empty())
         m_meeting->organizer = said.organizer;
     m_meeting->createtime = said.createtime; // an update from before it may still come

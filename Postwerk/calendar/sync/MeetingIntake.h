@@ -23,6 +23,7 @@ public:
     EMailNS::meeting_ptr_t Store(const std::string& ics);
 
 private:
+    bool IsFromOthers() const; // whether others can put mail where the stored word's lies
     std::string FindId(const CMeetingWord& word) const;
     EMailNS::CEMailMeetingBean MakeRow(const CMeetingWord& word, const CChangedOccurrences& dates) const;
     std::string FindOrganizer(const CMeetingWord& word) const;

@@ -29,7 +29,9 @@ protected:
     static std::string SchemaOf(int version) {
         std::string sql = Schema();
         const std::tuple<int, const char*, std::vector<const char*>> later[] = {
-            {24577, "emailMeetingBean_t", {"alertlead", "snoozed", "occurrences", "sequence", "inviter"}},
+            {24577,
+             "emailMeetingBean_t",
+             {"alertlead", "snoozed", "occurrences", "sequence", "inviter", "fromothers"}},
             {24577, "emailMeetingRuleBean_t", {"clockchanges"}},
             {21760, "emailMeetingBean_t", {"alerttime", "flag", "bAllDay"}},
             {21760, "emailMeetingResponseBean_t", {"required", "syncflag", "emailrecordid"}},
@@ -73,7 +75,8 @@ TEST_F(StoreFile, OldOnesMigrate) {
     // Meetings lie in "calendar.db", so the tables here need no new columns.
     const std::string columns =
         "select m.name, c.name, c.type from sqlite_master m, pragma_table_info(m.name) c "
-        "where c.name not in ('alertlead', 'snoozed', 'occurrences', 'sequence', 'inviter', 'clockchanges') "
+        "where c.name not in ('alertlead', 'snoozed', 'occurrences', 'sequence', 'inviter', 'fromothers', "
+        "'clockchanges') "
         "order by 1, "
         "2;"
         "select name from sqlite_master where name like '%index' order by 1;";

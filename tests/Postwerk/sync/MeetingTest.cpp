@@ -354,7 +354,9 @@ TEST_F(Meetings, WhatLiesInAFolderOfOthersChangesOnlyWhatCameFromThere) {
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0"));
     EXPECT_THAT(Attendees(), ElementsAre("carl@example.org||1", "me@example.org|NEEDS-ACTION|0"));
 
+    // Also when somebody has tidied up there.
     Receive(4, Calendar("REQUEST", kTimes + "SUMMARY:Fair\n", "fair"), "ann@example.org", team);
+    Writer().ASyncDeleteEMailContent(4);
     Receive(5, Calendar("CANCEL", "", "fair"), "ann@example.org", team);
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0", "CANCEL|Fair|1"));
 }
@@ -775,7 +777,8 @@ TEST_F(Meetings, ACalendarOfAnOlderProgramKeepsItsReminders) {
     for (const std::string column :
          {"emailMeetingBean_t drop column alertlead", "emailMeetingBean_t drop column snoozed",
           "emailMeetingBean_t drop column occurrences", "emailMeetingBean_t drop column sequence",
-          "emailMeetingBean_t drop column inviter", "emailMeetingRuleBean_t drop column clockchanges"})
+          "emailMeetingBean_t drop column inviter", "emailMeetingBean_t drop column fromothers",
+          "emailMeetingRuleBean_t drop column clockchanges"})
         Query("alter table " + column);
     const auto old = std::filesystem::absolute("old.db");
     std::filesystem::remove(old);

@@ -143,7 +143,8 @@ CREATE TABLE emailMeetingBean_t(
     rawinfo TEXT,
     occurrences TEXT,
     sequence INTEGER,
-    inviter TEXT);
+    inviter TEXT,
+    fromothers INTEGER);
 CREATE TABLE emailMeetingResponseBean_t(
     recordid INTEGER PRIMARY KEY AUTOINCREMENT,
     email TEXT,

@@ -39,6 +39,16 @@ std::string ZoneKey(std::string tzid) {
     return tzid;
 }
 
+// A zone's name may hold a colon, though it isn't quoted. No time does.
+void CompleteZone(CLineParser::Parameters& params, std::string& value) {
+    const auto zone = params.find("TZID");
+    const std::size_t end = value.rfind(':');
+    if (zone == params.end() || end == value.npos)
+        return;
+    zone->second += ":" + value.substr(0, end);
+    value.erase(0, end + 1);
+}
+
 // A time without a zone, or in one that nobody knows, is by the person's own clock.
 posix::ptime ToUtc(const std::string& value, const std::string& tzid,
                    const boost::shared_ptr<CCalCalendar>& calendar) {
@@ -108,7 +118,8 @@ void CCalAlarm::SetProperty(const std::string& line) {
 }
 
 void CCalEvent::SetProperty(const std::string& line) {
-    const auto [name, params, value] = CLineParser(line).GetResult();
+    auto [name, params, value] = CLineParser(line).GetResult();
+    CompleteZone(params, value);
     if (name == "EXDATE")
         return AddOccurrences(params, value, m_exceptions);
     if (name == "RECURRENCE-ID" && !params.contains("RANGE")) {

@@ -34,6 +34,8 @@ TEST(TimeZoneTest, FindsTheZoneHoweverItsNameIsWritten) {
     EXPECT_EQ(Utc(Zone("(UTC+08:00) Beijing\\, Urumqi", offsets),
                   ";TZID=\"(UTC+08:00) Beijing, Urumqi\":20240105T090000"),
               "20240105T010000");
+    EXPECT_EQ(Utc(Zone("urn://zones/Custom 1", offsets), ";TZID=urn://zones/Custom 1:20240105T090000"),
+              "20240105T010000");
     EXPECT_EQ(Utc(china, ";TZID=Unknown:20240105T090000"), "20240105T090000");
 }
 

@@ -80,21 +80,34 @@ bool CEMailMeetingInfo::LastsDays() const {
 }
 
 // Every look at the calendar asks for each occurrence. Whole days begin elsewhere after a journey.
-const std::map<int, int>& CEMailMeetingInfo::__OwnLengths() const {
-    if (std::exchange(m_lengthsAsOf, GetStartTime()) == GetStartTime())
-        return m_ownLengths;
-    m_ownLengths.clear();
+const std::map<int, CChangedOccurrences::change_t>& CEMailMeetingInfo::__OwnFacts() const {
+    if (std::exchange(m_factsAsOf, GetStartTime()) == GetStartTime())
+        return m_ownFacts;
+    m_ownFacts.clear();
     const CChangedOccurrences told(m_row->occurrences);
     for (const auto& [original, change] : told.Get())
-        if (change.length != 0)
-            m_ownLengths[__ByTheClock(change.start)] = change.length;
-    return m_ownLengths;
+        if (change.start != 0)
+            m_ownFacts[__ByTheClock(change.start)] = change;
+    return m_ownFacts;
+}
+
+std::string CEMailMeetingInfo::GetSubjectOf(int occurrenceStart) const {
+    const auto own = __OwnFacts().find(occurrenceStart);
+    const bool isOwn = own != __OwnFacts().end() && own->second.told >= GetLastModifiedTime();
+    return isOwn && !own->second.subject.empty() ? own->second.subject : GetSubject();
+}
+
+std::string CEMailMeetingInfo::GetAddressOf(int occurrenceStart) const {
+    const auto own = __OwnFacts().find(occurrenceStart);
+    const bool isOwn = own != __OwnFacts().end() && own->second.told >= GetLastModifiedTime();
+    return isOwn && !own->second.place.empty() ? own->second.place : GetAddress();
 }
 
 int CEMailMeetingInfo::GetEndOf(int occurrenceStart) const {
     using namespace LocalDays;
-    const auto own = __OwnLengths().find(occurrenceStart);
-    const std::int64_t length = own == __OwnLengths().end() ? LengthOf(*this) : own->second;
+    const auto own = __OwnFacts().find(occurrenceStart);
+    const bool hasOwn = own != __OwnFacts().end() && own->second.length != 0;
+    const std::int64_t length = hasOwn ? own->second.length : LengthOf(*this);
     if (IsAllDay()) // not all days have 24 hours
         return Start(Of(occurrenceStart) + int((length + kSeconds / 2) / kSeconds));
     return ClampTime(occurrenceStart + length);
@@ -190,7 +203,7 @@ void CEMailMeetingInfo::Reload() {
         return;
     if (const auto row = services->CalendarDatabaseManager()->QueryMeetingBean(GetMeetingId()); row.IsValid())
         m_row = boost::make_shared<EMailNS::CEMailMeetingBean>(*row.GetBean());
-    m_lengthsAsOf.reset();
+    m_factsAsOf.reset();
 }
 
 } // namespace Varnu::PluginNS

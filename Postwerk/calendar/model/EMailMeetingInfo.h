@@ -2,6 +2,7 @@
 
 #include "Postwerk/calendar/model/EMailMeetingResponseInfo.h"
 #include "Postwerk/calendar/model/ReminderTimes.h"
+#include "Postwerk/calendar/store/SeriesChanges.h"
 #include "Postwerk/email/model/Forward.h"
 
 #include <map>
@@ -41,6 +42,9 @@ public:
     int GetStartTime() const { return __ByTheClock(m_row->starttime); }
     int GetEndTime() const { return __ByTheClock(m_row->endtime); }
     int GetEndOf(int occurrenceStart) const;
+    // A single one may have others, by the organizer's latest word.
+    std::string GetSubjectOf(int occurrenceStart) const;
+    std::string GetAddressOf(int occurrenceStart) const;
     // Of its occurrences, as those of a rule.
     std::set<int> GetStartTimes(int from, int to);
     ReminderTimes::starts_t GetStarts() {
@@ -84,11 +88,11 @@ public:
 private:
     std::string __OwnAddress() const;
     int __ByTheClock(int time) const;
-    const std::map<int, int>& __OwnLengths() const;
+    const std::map<int, CChangedOccurrences::change_t>& __OwnFacts() const;
 
     row_t m_row;
-    mutable std::map<int, int> m_ownLengths; // in seconds, by the starts of occurrences that have one
-    mutable std::optional<int> m_lengthsAsOf;
+    mutable std::map<int, CChangedOccurrences::change_t> m_ownFacts; // by the starts of changed occurrences
+    mutable std::optional<int> m_factsAsOf;
     std::optional<rule_info_ptr> m_rule;
     std::optional<std::vector<member_ptr>> m_members;
 };

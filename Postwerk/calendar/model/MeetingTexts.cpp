@@ -51,6 +51,11 @@ std::wstring Subject(const CEMailMeetingInfo& meeting) {
     return meeting.GetSubject().empty() ? Text("No Subject") : Wide(meeting.GetSubject());
 }
 
+std::wstring SubjectOf(const CEMailMeetingInfo& meeting, int occurrenceStart) {
+    const std::string subject = meeting.GetSubjectOf(occurrenceStart);
+    return subject.empty() ? Text("No Subject") : Wide(subject);
+}
+
 std::wstring Organizer(const CEMailMeetingInfo& meeting) {
     const std::string& address = meeting.GetOrganizer();
     if (address.empty())

@@ -36,6 +36,7 @@ std::wstring EndWithWeekday(span_t span);   // 10:00, or in full on another day
 std::wstring Span(span_t span);             // 2016-01-05 09:30 - 10:00
 
 std::wstring Subject(const CEMailMeetingInfo& meeting); // never empty
+std::wstring SubjectOf(const CEMailMeetingInfo& meeting, int occurrenceStart);
 // Who gets the answer, by address where another bears the name, and who has invited in their name.
 std::wstring Organizer(const CEMailMeetingInfo& meeting);
 // The clock, or that it lasts all day.

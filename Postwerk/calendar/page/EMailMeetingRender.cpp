@@ -87,7 +87,7 @@ void AddAppointment(const CEMailMeetingInfo& meeting, Json::object& card) {
 // What a mail says of its meeting, which may be about one occurrence of a series.
 struct told_t {
     int start, end;
-    std::string method;
+    std::string method, topic, place;
     bool isOneOfSeries = false;
 };
 
@@ -95,10 +95,16 @@ told_t ToldBy(int mailId, const CEMailMeetingInfo& meeting) {
     const auto mail = CModelServices(meeting).Mails()->GetEMail(mailId);
     const auto occurrence = mail ? meeting.FindOccurrenceToldAt(mail->GetDate()) : std::nullopt;
     if (!occurrence)
-        return {meeting.GetStartTime(), meeting.GetEndTime(), meeting.GetMeetingMethod()};
+        return {meeting.GetStartTime(), meeting.GetEndTime(), meeting.GetMeetingMethod(),
+                meeting.GetSubject(), meeting.GetAddress()};
     const auto [original, now] = *occurrence;
     const int start = now == 0 ? original : now;
-    return {start, meeting.GetEndOf(start), now == 0 ? "CANCEL" : meeting.GetMeetingMethod(), true};
+    return {start,
+            meeting.GetEndOf(start),
+            now == 0 ? "CANCEL" : meeting.GetMeetingMethod(),
+            meeting.GetSubjectOf(start),
+            meeting.GetAddressOf(start),
+            true};
 }
 
 // Whether a mail of the organizer changes what an earlier one has said. A mail that came twice doesn't.
@@ -125,7 +131,7 @@ std::string PrintedAnswer(const CEMailMeetingResponseInfo& member) {
 void ___HandleMeeting(int emailRecordId, CEMailMeetingInfo& meeting, std::string& html) {
     static const CHtmlRenderHelper render(CEMailTplManager::GetInstance()->GetCalendarTpl());
     const auto root = render.CreateSection();
-    const auto [start, end, method, isOneOfSeries] = ToldBy(emailRecordId, meeting);
+    const auto [start, end, method, topic, place, isOneOfSeries] = ToldBy(emailRecordId, meeting);
     root->ShowSection("METHOD_SECTION_" + method);
     root->SetValue("EMAIL_ID", std::to_string(emailRecordId));
     root->SetValue("MEETING_ID", meeting.GetMeetingId());
@@ -135,11 +141,11 @@ void ___HandleMeeting(int emailRecordId, CEMailMeetingInfo& meeting, std::string
     event->SetValue("WEEK", TimeHelper::DateReturnWeekShortString(start));
     event->SetValue("MONTH", TimeHelper::DateReturnMonth(start));
     event->SetValue("DAY", TimeHelper::DateReturnDay(start));
-    for (const auto& [section, name, text] : {std::tuple("NOTES", "SUMMARY", DescriptionAsHtml(meeting)),
-                                              {"PLACE", "ADDRESS", meeting.GetAddress()}})
+    for (const auto& [section, name, text] :
+         {std::tuple("NOTES", "SUMMARY", DescriptionAsHtml(meeting)), {"PLACE", "ADDRESS", place}})
         if (!text.empty()) // or its line is left out
             event->AddSection(section)->SetValue(name, text);
-    event->SetValue("TOPIC", meeting.GetSubject());
+    event->SetValue("TOPIC", topic);
     event->SetValue("START_TIME", Utf8(StartWithWeekday({start, end, meeting.IsAllDay()})));
     event->SetValue("END_TIME", Utf8(EndWithWeekday({start, end, meeting.IsAllDay()})));
     event->AddSection("FROM_SECTION")->SetValue("USER_NICK", meeting.GetOrganizer());
@@ -163,12 +169,12 @@ void CEMailMeetingRender::GetJson(Json::object& card) const {
     if (!meeting)
         return;
     const told_t told = ToldBy(m_emailRecordId, *meeting);
-    const auto& [start, end, method, isOneOfSeries] = told;
+    const auto& [start, end, method, topic, place, isOneOfSeries] = told;
     card["meetingId"] = m_meetingId;
     card["organizer"] =
         Json::object{{"nickName", Utf8(Organizer(*meeting))}, {"address", meeting->GetOrganizer()}};
-    card["topic"] = meeting->GetSubject();
-    card["address"] = meeting->GetAddress();
+    card["topic"] = topic;
+    card["address"] = place;
     card["method"] = method;
     card["isOneOfSeries"] = isOneOfSeries;
     card["isUpdate"] = IsUpdate(m_emailRecordId, *meeting, told);

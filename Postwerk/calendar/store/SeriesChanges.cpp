@@ -1,5 +1,7 @@
 #include "Postwerk/calendar/store/SeriesChanges.h"
 
+#include "DllUIWrapper/helper/cipher/Base64.h"
+
 #include <algorithm>
 #include <optional>
 #include <ranges>
@@ -13,6 +15,8 @@ namespace {
 
 // Older programs read up to the first of these words.
 constexpr char kLengths[] = "lengths", kDeclined[] = "declined", kAccepted[] = "accepted";
+// Behind this one stand subjects and places, in which any word may come.
+constexpr char kTexts[] = "texts", kBetween = '\x1f';
 
 // The numbers behind a word.
 std::istringstream Behind(const std::string& text, const std::string& word) {
@@ -22,7 +26,8 @@ std::istringstream Behind(const std::string& text, const std::string& word) {
 
 } // namespace
 
-CChangedOccurrences::CChangedOccurrences(const std::string& text) {
+CChangedOccurrences::CChangedOccurrences(const std::string& all) {
+    const std::string text = all.substr(0, all.find(kTexts));
     std::istringstream stream(text);
     change_t change{};
     for (int original = 0; stream >> original >> change.start >> change.told;)
@@ -34,6 +39,14 @@ CChangedOccurrences::CChangedOccurrences(const std::string& text) {
         stream = Behind(text, isDeclined ? kDeclined : kAccepted);
         for (int original = 0, time = 0; stream >> original >> time;)
             m_answers[original] = {isDeclined, time};
+    }
+    stream = Behind(all, kTexts);
+    std::string texts;
+    for (int original = 0; stream >> original >> texts;) {
+        texts = DecodeBase64(texts);
+        const std::size_t end = std::min(texts.find(kBetween), texts.size());
+        m_told[original].subject = texts.substr(0, end);
+        m_told[original].place = texts.substr(std::min(end + 1, texts.size()));
     }
     m_changes = m_told;
     for (const auto& answer : m_answers)
@@ -54,7 +67,7 @@ bool CChangedOccurrences::Set(int original, change_t change) {
         return false;
     const change_t former = std::exchange(known->second, change);
     // What a declined one is told changes nothing to be seen, but holds if the person comes after all.
-    return Combine(original) || isNew || former.start != change.start || former.length != change.length;
+    return Combine(original) || isNew || former.GetFacts() != change.GetFacts();
 }
 
 bool CChangedOccurrences::Answer(int original, bool isDeclined, int time) {
@@ -83,7 +96,7 @@ bool CChangedOccurrences::Combine(int original) {
     if (known == m_changes.end())
         return m_changes.emplace(original, *change).second;
     const change_t former = std::exchange(known->second, *change);
-    return former.start != change->start || former.length != change->length;
+    return former.GetFacts() != change->GetFacts();
 }
 
 bool CChangedOccurrences::IsAccepted() const {
@@ -137,6 +150,10 @@ std::string CChangedOccurrences::GetText() const {
         kDeclined, m_answers, [](const auto& one) { return one.second.isDeclined; }, time);
     list(
         kAccepted, m_answers, [](const auto& one) { return !one.second.isDeclined; }, time);
+    list(
+        kTexts, m_told,
+        [](const auto& one) { return !one.second.subject.empty() || !one.second.place.empty(); },
+        [](const change_t& change) { return EncodeBase64(change.subject + kBetween + change.place); });
     return stream.str();
 }
 

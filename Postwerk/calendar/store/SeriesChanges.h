@@ -2,6 +2,7 @@
 
 #include <map>
 #include <string>
+#include <tuple>
 
 // What a rule alone doesn't say of a series, as the calendar keeps it. Times are seconds since 1970, UTC.
 namespace Varnu::PluginNS {
@@ -14,6 +15,10 @@ public:
         int start;      // 0: it doesn't take place, or without the person
         int told;       // when that was said
         int length = 0; // in seconds; 0: that of the series
+        std::string subject = {}, place = {};
+
+        // All that a person sees of it.
+        auto GetFacts() const { return std::tie(start, length, subject, place); }
     };
 
     explicit CChangedOccurrences(const std::string& text = {});

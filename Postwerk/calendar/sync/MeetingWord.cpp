@@ -98,17 +98,18 @@ bool CMeetingWord::TellDates(CChangedOccurrences& dates) const {
     if (IsAnswer())
         return m_isOwn && AnswerDates(dates);
     bool isNews = false;
-    const auto tell = [&](const boost::posix_time::ptime& date, int start, int length = 0) {
+    const auto tell = [&](const boost::posix_time::ptime& date, const CChangedOccurrences::change_t& change) {
         if (!date.is_special())
-            isNews |= dates.Set(TimeHelper::PTimeToCTime(date), {start, m_time, length});
+            isNews |= dates.Set(TimeHelper::PTimeToCTime(date), change);
     };
     for (const auto& exception : m_event->GetExceptions())
-        tell(exception, 0);
+        tell(exception, {0, m_time});
     for (const auto& event : ListDates()) {
         if (IsCancelled(*event))
-            tell(event->GetOccurrence(), 0);
+            tell(event->GetOccurrence(), {0, m_time});
         else
-            tell(event->GetOccurrence(), TimeHelper::PTimeToCTime(event->GetStartTime()), LengthOf(*event));
+            tell(event->GetOccurrence(), {TimeHelper::PTimeToCTime(event->GetStartTime()), m_time,
+                                          LengthOf(*event), event->GetTopic(), event->GetAddress()});
     }
     return isNews;
 }

@@ -209,6 +209,24 @@ TEST_F(Recurrence, ADayCanHaveAnotherLengthThanTheRest) {
     EXPECT_EQ(meeting->GetEndOf(Utc("20260106T090000")), Utc("20260106T120000"));
 }
 
+TEST_F(Recurrence, ADayCanHaveAnotherSubjectAndPlaceThanTheRest) {
+    const auto told = [this](const std::string& day, const std::string& lines) {
+        const auto meeting = Put("m", lines + "\nLAST-MODIFIED:202601" + day + "T000000Z");
+        Texts texts;
+        for (const int start : meeting->GetStartTimes(0, kLastTime))
+            texts.push_back(meeting->GetSubjectOf(start) + " in " + meeting->GetAddressOf(start));
+        return texts;
+    };
+    const std::string series = "SUMMARY:Choir\nDTSTART:20260105T090000Z\nRRULE:FREQ=DAILY;COUNT=2\nLOCATION:",
+                      tuesday = "RECURRENCE-ID:20260106T090000Z\nDTSTART:20260106T090000Z\n";
+    told("01", series + "room 1");
+    EXPECT_THAT(told("02", tuesday + "SUMMARY:Concert\nLOCATION:texts, declined"),
+                ElementsAre("Choir in room 1", "Concert in texts, declined"));
+    EXPECT_THAT(told("03", tuesday), ElementsAre("Choir in room 1", "Choir in room 1"));
+    told("04", tuesday + "LOCATION:hall");
+    EXPECT_THAT(told("05", series + "room 2"), ElementsAre("Choir in room 2", "Choir in room 2"));
+}
+
 TEST_F(Recurrence, WhoIsInvitedToSomeDaysOfASeriesHasThemAll) {
     const auto day = [this](const std::string& date, const std::string& status = "CONFIRMED") {
         Put("m",

@@ -836,7 +836,7 @@ TEST_F(ConversationPage, ShowsTheDayThatAMailAboutASeriesMeansAndAnswersForNoOth
         StoreAccount::Settle();
     };
     tell(series, "REQUEST", "DTSTART:20370302T100000Z\nDTEND:20370302T110000Z\nRRULE:FREQ=WEEKLY");
-    tell(moved, "REQUEST", "RECURRENCE-ID:20370309T100000Z\nDTSTART:20370311T100000Z");
+    tell(moved, "REQUEST", "RECURRENCE-ID:20370309T100000Z\nDTSTART:20370311T100000Z\nLOCATION:Hall");
     tell(cancelled, "CANCEL", "RECURRENCE-ID:20370316T100000Z\nDTSTART:20370316T100000Z");
     tell(proposed, "COUNTER", "DTSTART:20370304T140000Z\nDTEND:20370304T150000Z");
     const Pane pane(account.Context());
@@ -848,6 +848,8 @@ TEST_F(ConversationPage, ShowsTheDayThatAMailAboutASeriesMeansAndAnswersForNoOth
         pane.page.Becomes("$$('.meeting').map(card => card.querySelector('.day').lastChild.textContent + "
                           "card.matches('.cancelled') + card.querySelectorAll('.buttons button').length)",
                           "2false3,11false0,16true0,4false0"));
+    EXPECT_EQ(pane.page.Eval("$$('.meeting').map(card => card.textContent.includes('Hall'))"),
+              "false,true,false,false");
     EXPECT_THAT(Varnu::PluginNS::CEMailMeetingRender(account.Context(), cancelled, "weekly").GetHtml(),
                 testing::AllOf(HasSubstr("2037-03-16"), HasSubstr("has been cancelled")));
 }

@@ -35,7 +35,7 @@ public:
 protected:
     void _Show(const PluginNS::CMeetingShowItem& item, const std::wstring& time) {
         m_menu.SetVisible(2);
-        m_line.Show(item.meeting, time);
+        m_line.Show(item.meeting, item.start, time);
         m_line.SetPast(TimeHelper::Now() > item.meeting->GetEndOf(item.start));
     }
 
@@ -65,7 +65,7 @@ public:
     void SetData(const PluginNS::CMeetingShowItem& item, int) {
         _Show(item, PluginNS::MeetingTexts::Span(
                         {item.start, item.meeting->GetEndOf(item.start), item.meeting->IsAllDay()}));
-        m_details.Show(item.meeting);
+        m_details.Show(item.meeting, item.start);
     }
 
 private:

@@ -13,9 +13,9 @@ void CMeetingLine::Attach(const UI::CBaseControl& view, const char* subjectName)
     m_icon.Attach(view.FindControl("state_icon"));
 }
 
-void CMeetingLine::Show(const meeting_info_ptr& meeting, const std::wstring& time) {
+void CMeetingLine::Show(const meeting_info_ptr& meeting, int start, const std::wstring& time) {
     const CCalendarRes state = CCalendarMenuUtils::GetMeetingResource(meeting->GetContext(), meeting);
-    m_subject.SetText(MeetingTexts::Subject(*meeting));
+    m_subject.SetText(MeetingTexts::SubjectOf(*meeting, start));
     m_time.SetText(time);
     m_state.SetText(state.text);
     m_icon.SetResourceDrawable(state.resource);
@@ -36,9 +36,10 @@ void CMeetingDetails::Attach(ZQ::UI::IUIObject* view, const names_t& names) {
     m_mailPanel.Attach(view->FindChild("email_panel"));
 }
 
-void CMeetingDetails::Show(const meeting_info_ptr& meeting) {
-    m_place.SetText(Wide(meeting->GetAddress()));
-    m_placePanel.SetVisible(!meeting->GetAddress().empty());
+void CMeetingDetails::Show(const meeting_info_ptr& meeting, int start) {
+    const std::string place = meeting->GetAddressOf(start);
+    m_place.SetText(Wide(place));
+    m_placePanel.SetVisible(!place.empty());
     m_attachment.SetVisible(meeting->HasAttachmet());
     m_organizerPanel.SetVisible(!meeting->IsAppointment());
     m_organizer.SetText(MeetingTexts::Organizer(*meeting));

@@ -13,7 +13,7 @@ namespace Varnu::PluginNS {
 class CMeetingLine {
 public:
     void Attach(const UI::CBaseControl& view, const char* subjectName);
-    void Show(const meeting_info_ptr& meeting, const std::wstring& time);
+    void Show(const meeting_info_ptr& meeting, int start, const std::wstring& time);
     void SetPast(bool past);
 
 private:
@@ -31,7 +31,7 @@ public:
     };
 
     void Attach(ZQ::UI::IUIObject* view, const names_t& names);
-    void Show(const meeting_info_ptr& meeting);
+    void Show(const meeting_info_ptr& meeting, int start);
 
 private:
     UI::CTextView m_place, m_organizer;

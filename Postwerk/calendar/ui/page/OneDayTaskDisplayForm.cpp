@@ -27,7 +27,8 @@ public:
 
     void OnAttach() { m_line.Attach(*this, "ical_subject"); }
     void SetData(const boost::shared_ptr<CCalendarShowItem>& item) {
-        m_line.Show(item->meeting, MeetingTexts::BeginningOn(item->day, *item->meeting, item->start));
+        m_line.Show(item->meeting, item->start,
+                    MeetingTexts::BeginningOn(item->day, *item->meeting, item->start));
     }
 
 private:

@@ -24,7 +24,8 @@ void COneTaskViewWrapper::OnAttach() {
     if (!m_task)
         return;
     const meeting_info_ptr meeting = m_task->GetRawInfo();
-    m_line.Show(meeting, MeetingTexts::Beginning(*meeting, m_task->GetStartTime()));
+    const int start = m_task->GetStartTime();
+    m_line.Show(meeting, start, MeetingTexts::Beginning(*meeting, start));
     m_bar.SetOnClick([this] {
         __Select();
         CTaskInfoFormAction::ShowInfo(GetContext(), m_task, m_bar);

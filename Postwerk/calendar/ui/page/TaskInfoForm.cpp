@@ -52,7 +52,7 @@ void CTaskInfoForm::SetTaskInfo(const task_ptr& task) {
     m_subject.SetText(Wide(task->GetTitle()));
     m_time.SetText(
         MeetingTexts::Span({task->GetStartTime(), task->GetEndTime(), task->GetRawInfo()->IsAllDay()}));
-    m_details.Show(task->GetRawInfo());
+    m_details.Show(task->GetRawInfo(), task->GetStartTime());
 }
 
 void CTaskInfoForm::ShowRightIcon() {

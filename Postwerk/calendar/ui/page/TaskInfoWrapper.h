@@ -18,7 +18,7 @@ public:
         , m_end(meeting->GetEndOf(start)) {}
 
     const std::string& GetTaskId() const { return m_meeting->GetMeetingId(); }
-    const std::string& GetTitle() const { return m_meeting->GetSubject(); }
+    std::string GetTitle() const { return m_meeting->GetSubjectOf(m_start); }
     int GetStartTime() const { return m_start; }
     int GetEndTime() const { return m_end; }
     const meeting_info_ptr& GetRawInfo() const { return m_meeting; }

@@ -27,8 +27,9 @@ public:
         m_time.Attach(FindControl("ical_time"));
     }
     void SetData(const meeting_info_ptr& meeting) {
-        m_subject.SetText(MeetingTexts::Subject(*meeting));
-        m_time.SetText(Reminders::RelativeTime(*meeting, Reminders::DisplayStart(*meeting)));
+        const int start = Reminders::DisplayStart(*meeting);
+        m_subject.SetText(MeetingTexts::SubjectOf(*meeting, start));
+        m_time.SetText(Reminders::RelativeTime(*meeting, start));
     }
 
 private:

@@ -80,10 +80,10 @@ void CReminderCard::Attach(ZQ::UI::IUIObject* view) {
 
 void CReminderCard::Show(const meeting_info_ptr& meeting) {
     const int start = DisplayStart(*meeting);
-    m_subject.SetText(MeetingTexts::Subject(*meeting));
+    m_subject.SetText(MeetingTexts::SubjectOf(*meeting, start));
     m_start.SetText(MeetingTexts::DateAndClock(start));
     m_relativeTime.SetText(RelativeTime(*meeting, start));
-    m_details.Show(meeting);
+    m_details.Show(meeting, start);
 }
 
 } // namespace Varnu::UI::Reminders

@@ -1,6 +1,7 @@
 #include "VCalendarLib/VCalendarInfo.h"
 
 #include "DllUIWrapper/helper/RawLogger.h"
+#include "DllUIWrapper/helper/TimeHelper.h"
 #include "VCalendarLib/CalStringUtils.h"
 #include "VCalendarLib/CalValueUtils.h"
 #include "VCalendarLib/NamedTimeZone.h"
@@ -122,6 +123,8 @@ void CCalEvent::SetProperty(const std::string& line) {
     CompleteZone(params, value);
     if (name == "EXDATE")
         return AddOccurrences(params, value, m_exceptions);
+    if (name == "RDATE")
+        return AddOccurrences(params, value, m_further);
     if (name == "RECURRENCE-ID" && !params.contains("RANGE")) {
         std::vector<posix::ptime> occurrence;
         AddOccurrences(params, value, occurrence);
@@ -242,6 +245,20 @@ void CCalEvent::PopupEvent() {
         m_end = m_start + posix::seconds(m_duration);
     if (m_rule)
         CompleteRule();
+    AddFurtherDates();
+}
+
+// Some programs list the dates of a series, beside its rule or instead of one.
+void CCalEvent::AddFurtherDates() {
+    std::string dates;
+    for (const posix::ptime& time : m_further)
+        if (time != m_start)
+            dates += (dates.empty() ? "" : ",") + std::to_string(TimeHelper::PTimeToCTime(time));
+    if (dates.empty())
+        return;
+    if (!m_rule)
+        SetRule("FREQ=DAILY;COUNT=1");
+    m_rule->raw += ";RDATE=" + dates;
 }
 
 int CCalEvent::GetUtcDayShift() const {

@@ -116,11 +116,12 @@ private:
     void AddOccurrences(const CLineParser::Parameters& params, const std::string& values,
                         std::vector<boost::posix_time::ptime>& list) const;
     void CompleteRule();
+    void AddFurtherDates();
 
     std::string m_uid, m_class, m_status, m_topic, m_address, m_description;
     std::string m_priority, m_sequence, m_recurrenceId, m_goesOn;
     boost::posix_time::ptime m_start, m_end, m_created, m_stamp, m_occurrence;
-    std::vector<boost::posix_time::ptime> m_exceptions;
+    std::vector<boost::posix_time::ptime> m_exceptions, m_further;
     boost::posix_time::ptime m_lastModified{boost::gregorian::date(1970, 1, 1)};
     bool m_allDay = false;
     CLineParser::Parameters m_startParams;

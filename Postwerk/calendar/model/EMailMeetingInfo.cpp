@@ -181,7 +181,7 @@ std::string CEMailMeetingInfo::GetDisplayRuleStr() {
     const auto rule = GetRule();
     if (!rule)
         return {};
-    if (rule->GetRawInfo()->freq.empty()) { // single days
+    if (rule->GetRawInfo()->freq.empty() || rule->IsList()) { // single days
         std::wstring days;
         for (const int start : GetStartTimes(0, std::numeric_limits<int>::max()))
             days += (days.empty() ? L"" : L", ") + LocalDays::Text(LocalDays::Of(start));

@@ -6,6 +6,8 @@
 #include "Postwerk/calendar/store/RuleDays.h"
 #include "VCalendarLib/CalValueUtils.h"
 
+#include <sstream>
+
 namespace Varnu::PluginNS {
 
 using LocalDays::kSeconds;
@@ -68,6 +70,16 @@ void CEMailMeetingRuleInfo::__Init() {
     for (const auto& [position, weekday] : m_shown.numberedWeekdays) {
         m_shown.positions.insert(position);
         m_shown.weekdays.insert(weekday);
+    }
+    __ListFurther();
+}
+
+void CEMailMeetingRuleInfo::__ListFurther() {
+    m_further.clear();
+    std::istringstream dates(ICNS::ParseRule(m_row->rawInfo)["RDATE"]);
+    for (std::string date; m_further.size() < kEndlessCount && std::getline(dates, date, ',');) {
+        const int start = ICNS::ParseNumber(date);
+        m_further.insert(m_allDay ? LocalDays::StartHere(start) : start);
     }
 }
 
@@ -154,7 +166,8 @@ void CEMailMeetingRuleInfo::__Change(std::set<int>& starts, int from, int to) {
             continue;
         __SetTimes(original + 1);
         // The series may have been moved since.
-        if (m_row->freq.empty() || std::ranges::binary_search(m_times, original))
+        if (m_row->freq.empty() || m_further.contains(original) ||
+            std::ranges::binary_search(m_times, original))
             starts.insert(start);
     }
 }
@@ -163,6 +176,8 @@ bool CEMailMeetingRuleInfo::CanOccur(int from, int to) const {
     const auto isOver = [&](int lastStart) { return lastStart + m_duration + kSeconds < from; };
     if (std::ranges::any_of(m_changed,
                             [&](const auto& one) { return one.second != 0 && !isOver(one.second); }))
+        return true;
+    if (!m_further.empty() && !isOver(*m_further.rbegin()))
         return true;
     return m_start <= to && !(m_row->until != 0 && isOver(m_row->until)) &&
            (m_pattern || (!m_times.empty() && !isOver(m_times.back())));
@@ -178,6 +193,9 @@ std::set<int> CEMailMeetingRuleInfo::GetStartTimes(int from, int to) {
     const auto begun = std::lower_bound(first, m_times.end(), from) - first;
     const auto kept = first + std::max<std::ptrdiff_t>(begun - kMostRunning, 0);
     std::set<int> starts(kept, std::lower_bound(kept, m_times.end(), to));
+    for (const int start : m_further)
+        if (start < to && (start >= from || __EndOf(start) > from))
+            starts.insert(start);
     __Change(starts, from, to);
     return starts;
 }

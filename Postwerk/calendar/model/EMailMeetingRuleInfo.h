@@ -21,6 +21,7 @@ public:
     std::set<int> GetStartTimes(int from, int to);
     // False when it has certainly none there.
     bool CanOccur(int from, int to) const;
+    bool IsList() const { return !m_further.empty() && m_row->count == 1; } // of dates without a rule
     bool IsVacated(int start) const; // that occurrence was moved or cancelled, and no other put there
     std::optional<int> GetLastDay() const { return m_lastDay; } // a local day, for a series that ends by date
 
@@ -41,6 +42,7 @@ public:
 
 private:
     void __Init();
+    void __ListFurther();
     void __SetTimes(int to);
     void __Change(std::set<int>& starts, int from, int to);
     std::int64_t __StartOn(std::int64_t day) const;
@@ -60,6 +62,7 @@ private:
     rule_lists_t m_shown;
     std::optional<CRulePattern> m_pattern; // nothing once the series has ended
     std::vector<int> m_times;              // ascending, as the rule gives them
+    std::set<int> m_further;               // starts that stand beside it
     CClockChanges m_clockChanges;
     std::map<int, int> m_changed; // their starts, by those that the rule gives them; 0: cancelled
 };

@@ -227,6 +227,22 @@ TEST_F(Recurrence, ADayCanHaveAnotherSubjectAndPlaceThanTheRest) {
     EXPECT_THAT(told("05", series + "room 2"), ElementsAre("Choir in room 2", "Choir in room 2"));
 }
 
+// A rule can't say them all, and some programs write none.
+TEST_F(Recurrence, HasTheDatesThatAreListed) {
+    const std::string monday = "DTSTART:20260105T090000\n";
+    EXPECT_THAT(Starts(monday + "RDATE:20260105T090000,20260107T100000\n"
+                                "RDATE;VALUE=PERIOD:20260112T090000/PT1H,20260113T090000/20260113T100000"),
+                ElementsAre("01-05 09:00", "01-07 10:00", "01-12 09:00", "01-13 09:00"));
+    EXPECT_THAT(Starts(monday + "RRULE:FREQ=DAILY;COUNT=2\nRDATE:20260112T090000,20260113T090000\n"
+                                "EXDATE:20260112T090000"),
+                ElementsAre("01-05 09:00", "01-06 09:00", "01-13 09:00"));
+    EXPECT_FALSE(Put("once", monday + "RDATE:20260105T090000")->GetRule());
+
+    const auto days = Put("days", "DTSTART;VALUE=DATE:20260105\nRDATE;VALUE=DATE:20260109");
+    clock.SetZone("America/New_York");
+    EXPECT_EQ(days->GetDisplayRuleStr(), "2026-01-05, 2026-01-09");
+}
+
 TEST_F(Recurrence, WhoIsInvitedToSomeDaysOfASeriesHasThemAll) {
     const auto day = [this](const std::string& date, const std::string& status = "CONFIRMED") {
         Put("m",

@@ -134,12 +134,10 @@ void MultipartUploadImpl::__CompleteMultipartUpload() {
     __Send<CCompleteMultipartUploadClient>(__Request("POST", ""), &MultipartUploadImpl::__OnCompleted);
 }
 
-// A login page has the status 200, too, and so has a failure that the store learns of while it answers.
+// A login page has the status 200, too.
 void MultipartUploadImpl::__OnCompleted(const http_reply_t& reply) {
-    if (reply.status != 200)
-        return OnFinished(reply.status, reply.body);
-    if (const auto answer = __Parse(reply))
-        OnFinished((*answer)["code"].is_null() ? 200 : 500, reply.body);
+    if (reply.status != 200 || __Parse(reply))
+        OnFinished(reply.status, reply.body);
 }
 
 template <class Client, class Request>

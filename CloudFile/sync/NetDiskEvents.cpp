@@ -40,6 +40,11 @@ std::wstring Describe(int status, const Json& answer) {
                            text("requestId"));
 }
 
+// What the store learns of while it answers comes with the status 200, too.
+bool IsFailure(int status, const Json& answer) {
+    return status != 200 || !answer["code"].string_value().empty();
+}
+
 // Null for an object that isn't a file of a net disk.
 record_ptr ToRecord(const Json& object) {
     const std::string& key = object["key"].string_value();
@@ -71,7 +76,7 @@ void CGetFilesCallback::OnError(const error_code& error) {
 
 void CGetFilesCallback::OnFinished(int status, const std::string& body) {
     const Json answer = json11::ParseOrNull(body);
-    if (status != 200 || !answer.is_object())
+    if (IsFailure(status, answer) || !answer.is_object())
         return CToastDialog::ShowMessage(Describe(status, answer));
     record_list_t records;
     for (const Json& object : answer["contents"].array_items())
@@ -101,10 +106,12 @@ void CInitMultipartUploadCallback::OnError(const error_code& error) {
 }
 
 void CInitMultipartUploadCallback::OnFinished(int status, const std::string& body) {
-    if (status != 200)
-        CToastDialog::ShowMessage(Describe(status, json11::ParseOrNull(body)));
-    GetContext()->CloudFileInfoManager()->SetItemState(m_guid, status == 200 ? Bean::cloudfile_uploaded
-                                                                             : Bean::cloudfile_failed);
+    const Json answer = json11::ParseOrNull(body);
+    const bool isFailed = IsFailure(status, answer);
+    if (isFailed)
+        CToastDialog::ShowMessage(Describe(status, answer));
+    GetContext()->CloudFileInfoManager()->SetItemState(m_guid, isFailed ? Bean::cloudfile_failed
+                                                                        : Bean::cloudfile_uploaded);
 }
 
 } // namespace Varnu

@@ -290,9 +290,11 @@ TEST_F(RefreshTest, AContentThatLiesThereTwiceHasTheNewerLink) {
 TEST_F(RefreshTest, AListingThatFailsChangesNothing) {
     MakeRandomFile(folder / "file", 10);
     disk.Upload(folder / "file");
-    for (const std::string word : {"refuse", "cut", "login", "say HTTP/1.1 200 OK\r\n\r\n",
-                                   "say HTTP/1.0 200 OK\r\nContent-Length: 2\r\n\r\n{}",
-                                   "say HTTP/1.1 200 OK\r\nContent-Length: 4294967298\r\n\r\n{}"}) {
+    for (const std::string word :
+         {"refuse", "cut", "login", "say HTTP/1.1 200 OK\r\n\r\n",
+          "say HTTP/1.0 200 OK\r\nContent-Length: 2\r\n\r\n{}",
+          "say HTTP/1.1 200 OK\r\nContent-Length: 25\r\n\r\n{\"code\": \"InternalError\"}",
+          "say HTTP/1.1 200 OK\r\nContent-Length: 4294967298\r\n\r\n{}"}) {
         store.SetFault("list " + word);
         RefreshNetDisk(disk.context);
         EXPECT_THAT(Messages(), SizeIs(1)) << word;

@@ -133,3 +133,26 @@ TEST(Copies, AreFoundWhenTheDataFolderComesFromAnotherHome) {
               R"({"attachment": [{"fullPath": ")" + copy + R"("}]})");
     EXPECT_EQ(nextStart->GetEMailSignature(), found);
 }
+
+// A backup may have left them out, as they lie in a folder called "temp".
+TEST(Copies, ThatAreMissingAreNamedBeforeAMailGoesWithoutItsPicture) {
+    Compose::Prepare();
+    const StoreAccount account;
+    for (const std::string& folder : {std::string("/home/former/.local/share/Zorvan/temp"),
+                                      Utf8(CGlobalPathManager::GetAppTempFolder(true))}) {
+        const auto draft =
+            EMailNS::CEMailDraftManager::Of(account.Context())->CreateOrGet(CEMailDraftItemInfo::NewId());
+        draft->SetTo(CDraftAddressMetaInfoList::CreateByAddress("bob@example.org"));
+        draft->SetSubject("Plan");
+        draft->SetBody(
+            "<p>Look</p><img data-qzt-cid=\"p1\" src=\"file://" + folder + "/paste_1700000001.png\">", "");
+        EMailNS::CEMailDraftManager::Of(account.Context())->Store(draft);
+        IEMailEditorAction::ShowEditorForDraft(account.Context(), draft);
+        Compose window;
+        AnswerMessageBox(ZQ::UI::AnswerOK);
+        const auto said = window.Press("tb_send");
+        ASSERT_EQ(said.size(), 1u) << folder;
+        EXPECT_NE(said[0].find(L"paste_1700000001.png"), std::wstring::npos) << Utf8(said[0]);
+        EXPECT_TRUE(window->IsOpen());
+    }
+}

@@ -690,10 +690,10 @@ TEST_F(ContentTest, SaysThatThereIsNoRoomForAPicture) {
     const FullDisk full;
     TakeMessages();
     editor->DoImagePaste();
-    EXPECT_TRUE(WaitFor([] { return !TakeMessages().empty(); }, 5'000));
+    EXPECT_TRUE(WaitFor([] { return !TakeMessages().empty(); }));
     PasteHtml("words <img src=\"data:image/png;base64," + std::string(kTinyPng) + "\">");
     EXPECT_TRUE(Becomes(AllOf(HasSubstr("words"), Not(HasSubstr("<img")))));
-    EXPECT_TRUE(WaitFor([] { return !TakeMessages().empty(); }, 5'000));
+    EXPECT_TRUE(WaitFor([] { return !TakeMessages().empty(); }));
 }
 
 TEST_F(ContentTest, EveryRequestIsAnsweredUntilTheEditorCloses) {

@@ -38,7 +38,7 @@ TEST(Notice, LiesInFrontAndLeavesTheKeyboardWhereItIs) {
                             "until xdotool search --sync --onlyvisible --name '^notice$'; do :; done;"
                             "sleep 0.3; xdotool type words; sleep 0.3;"
                             "xdotool mousemove 350 300 click 1"});
-        EXPECT_TRUE(WaitFor([&] { return clicks == time; }, 20'000)) << "it is covered";
+        EXPECT_TRUE(WaitFor([&] { return clicks == time; })) << "it is covered";
         EXPECT_EQ(letter["text"]->GetText(), typed += L"words");
     }
 }
@@ -68,7 +68,7 @@ TEST(Notice, NeverInheritsTheKeyboardOfAWindowThatCloses) {
             }));
         else
             other->Close(1);
-        EXPECT_TRUE(WaitFor([&] { return HasKeyboard(letter); }, 10'000)) << (isPanel ? "panel" : "window");
+        EXPECT_TRUE(WaitFor([&] { return HasKeyboard(letter); })) << (isPanel ? "panel" : "window");
         WaitFor([] { return false; }, 300);
         EXPECT_TRUE(HasKeyboard(letter));
     }
@@ -88,7 +88,7 @@ TEST(Notice, LeavesTheKeyboardToTheWindowThatItHasRaised) {
     meeting->Show();
     first->Close(1);
     WaitFor([] { return false; }, 500); // the window manager has seen it all
-    EXPECT_TRUE(WaitFor([&] { return HasKeyboard(meeting); }, 10'000));
+    EXPECT_TRUE(WaitFor([&] { return HasKeyboard(meeting); }));
 }
 
 // As one of two reminders, or of two accounts' questions for a password.
@@ -105,10 +105,10 @@ TEST(Notice, StaysInSightWhenAnotherOneIsAnswered) {
     notice->ShowNoActivate();
     TheDesktop().Activate(other.Get());
     other->Close(1);
-    ASSERT_TRUE(WaitFor([&] { return HasKeyboard(letter); }, 10'000));
+    ASSERT_TRUE(WaitFor([&] { return HasKeyboard(letter); }));
     WaitFor([] { return false; }, 300); // the window manager has seen it all
     TheDesktop().Start({"xdotool", "mousemove", "350", "300", "click", "1"});
-    EXPECT_TRUE(WaitFor([&] { return isClicked; }, 10'000)) << "it is covered";
+    EXPECT_TRUE(WaitFor([&] { return isClicked; })) << "it is covered";
 }
 
 TEST(Keyboard, LosesNoKeyWhileAWindowCloses) {

@@ -118,8 +118,7 @@ TEST_F(Elsewhere, AFolderThatWasRenamedOrDeletedLosesNoMail) {
                         "setattr(account.folders['Projects'], 'name', 'Projects'), "
                         "account.folders.pop('Archive'))");
     m_me.GetLine().Repair();
-    EXPECT_TRUE(
-        WaitFor([&] { return m_me.CountPending() == 0 && m_me.InStore() == m_me.OnServer(); }, 20'000))
+    EXPECT_TRUE(WaitFor([&] { return m_me.CountPending() == 0 && m_me.InStore() == m_me.OnServer(); }))
         << testing::PrintToString(m_me.InStore()) << testing::PrintToString(m_me.OnServer());
     EXPECT_EQ(m_me.OnServer().size(), 2);
 }

@@ -124,7 +124,7 @@ TEST_F(RealInput, ADoubleClickBringsTheMailsWindowToTheFrontForGood) {
     for (const char* what : {"opened", "raised"}) {
         s_desktop.Activate(form->GetNativeWindow());
         Mouse(list[L"A"], "1", "2");
-        EXPECT_TRUE(WaitFor(isInFront, 20'000)) << what;
+        EXPECT_TRUE(WaitFor(isInFront)) << what;
         Pause(300);
         EXPECT_TRUE(isInFront()) << what;
     }

@@ -150,7 +150,7 @@ TEST_F(Windows, MailThatComesBehindAnotherWindowIsReadLater) {
     EXPECT_FALSE(WaitFor(isRead, 2'000));
     other->Close(1);
     window->SetForeground();
-    EXPECT_TRUE(WaitFor(isRead, 10'000));
+    EXPECT_TRUE(WaitFor(isRead));
     window->Close(1);
 }
 

@@ -420,7 +420,7 @@ TEST_F(Action, ItsWindowGoesAlsoWhenTheStoreFails) {
     Sql()("alter table emailFolderLinkBean_t rename to away");
     Actions().MoveToTrash(m_me->FolderId(), mails);
     ASSERT_TRUE(ZQ::Testing::FindInWindows("msg"));
-    EXPECT_TRUE(WaitFor([] { return !ZQ::Testing::FindInWindows("msg"); }, 10'000));
+    EXPECT_TRUE(WaitFor([] { return !ZQ::Testing::FindInWindows("msg"); }));
     Sql()("alter table away rename to emailFolderLinkBean_t");
 }
 

@@ -149,6 +149,7 @@ TEST(Copies, ThatAreMissingAreNamedBeforeAMailGoesWithoutItsPicture) {
         EMailNS::CEMailDraftManager::Of(account.Context())->Store(draft);
         IEMailEditorAction::ShowEditorForDraft(account.Context(), draft);
         Compose window;
+        ASSERT_TRUE(window.Holds("body.textContent.includes('Look')")); // a busy machine takes its time
         AnswerMessageBox(ZQ::UI::AnswerOK);
         const auto said = window.Press("tb_send");
         ASSERT_EQ(said.size(), 1u) << folder;

@@ -326,6 +326,7 @@ TEST_F(SendingTest, TheRecipientsOfAnIndividualMailNeverLearnOfOneAnother) {
         Click(FindInWindows("tb_editor_individually_send"));
         window.Write(", welcome");
         window.Press("tb_send");
+        WaitUntilSent(window);
     }
     WaitForMail(me, "Sent");
     account.reset();

@@ -177,12 +177,16 @@ std::set<std::string> ListInvited(const CEMailMeetingInfo& meeting, CEMailDraftI
     return invited;
 }
 
-std::set<std::string> FindLeftOut(CEMailMeetingInfo& meeting, CEMailDraftItemInfo& update) {
+// `text` is the update's calendar part: it names also those whom the person has given up to reach.
+std::set<std::string> FindLeftOut(CEMailMeetingInfo& meeting, CEMailDraftItemInfo& update,
+                                  const std::string& text) {
+    const std::string named = AsciiText::Lower(text);
     std::set<std::string> staying = ListInvited(meeting, update), leftOut;
     staying.insert(AsciiText::Lower(meeting.GetOrganizer()));
     for (const auto& member : meeting.GetMembers()) {
         const std::string address = AsciiText::Lower(member->GetEMail());
         if (member->GetRequired() != EMailNS::attendee_unlisted && IsInvited(meeting, address) &&
+            named.find(":mailto:" + address + "\r") == named.npos &&
             std::ranges::none_of(staying,
                                  [&](const auto& other) { return MayBeSameMailbox(address, other); }))
             leftOut.insert(address);
@@ -259,8 +263,9 @@ void TellWhoIsLeftOut(const draft_ptr& update) {
     const auto part = std::ranges::find(files, draft_file_meeting_update, &CDraftAttachmentInfo::GetFileType);
     const auto manager = CMeetingManager::Of(update->GetContext());
     const auto meeting = part != files.end() && manager ? manager->GetMeeting((*part)->GetCID()) : nullptr;
-    const attendees_t leftOut{"", meeting && meeting->IsOwn() ? FindLeftOut(*meeting, *update)
-                                                              : std::set<std::string>()};
+    const attendees_t leftOut{"", meeting && meeting->IsOwn()
+                                      ? FindLeftOut(*meeting, *update, (*part)->GetContent())
+                                      : std::set<std::string>()};
     if (leftOut.addresses.empty())
         return;
     CCalNode calendar = NewCalendar("CANCEL");
@@ -270,6 +275,7 @@ void TellWhoIsLeftOut(const draft_ptr& update) {
     calendar.AddChild(event);
     const auto draft =
         NewMail(*meeting, "", Utf8(Text("You are no longer invited to this meeting.")), leftOut.addresses);
+    draft->SetDraftType(update->GetDraftType()); // who doesn't know of the others shall not learn of them now
     draft->SetAttachmentList(
         {NewPart(meeting->GetMeetingId(), draft_file_meeting_cancel, {}, calendar.GetContent())});
     update->GetContext()->AppRes()->EMailSendLoop()->SendEMail(draft);

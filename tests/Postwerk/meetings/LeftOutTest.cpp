@@ -68,6 +68,20 @@ protected:
         ASSERT_THAT(loop->GetJournal()->ListWaiting(), testing::SizeIs(1));
     }
 
+    // Bob, Dan and Eva, who don't know of one another.
+    void InviteThreeIndividually() {
+        IEMailEditorAction::CreateNewCalendar(ann.Context(), -1);
+        Compose window;
+        window.TypeInto("to", L"bob@example.org;dan@example.org;eva@example.org;");
+        window["subject"]->SetText(L"Plan");
+        Click(window["tb_editor_magic_dropdown_btn"]);
+        Click(FindInWindows("tb_editor_individually_send"));
+        Settle();
+        Send(window);
+        ASSERT_TRUE(WaitFor([&] { return CountMails("eva") == 1 && CountMeetings(ann) == 1; }));
+        id = CalendarOf(ann).GetDisplayMeetingList(0, INT_MAX)[0].meeting->GetMeetingId();
+    }
+
     // Who reads a list that is invited, or has got the invitation from somebody who is.
     void AcceptAsFay() const {
         imap.Save("ann@example.org", "INBOX",
@@ -136,6 +150,45 @@ TEST_F(LeftOut, IsToldThoughTheProgramEndedWhenTheServerHadSaidYes) {
     smtp.Start();
     ann.Services().EMailSentCheckQueue()->Resume();
     EXPECT_TRUE(WaitFor([&] { return CountMails("dan") == 2; }));
+}
+
+TEST_F(LeftOut, OfAnIndividualMeetingLearnsOfNobodyElse) {
+    ASSERT_NO_FATAL_FAILURE(InviteThreeIndividually());
+    CalendarOf(ann).UpdateMeeting(id);
+    {
+        Compose window;
+        while (!window.TokenViews("to").empty()) {
+            window.Input("to")->SetFocus();
+            PressKey(ZQ::Types::KeyBackspace);
+        }
+        window.TypeInto("to", L"bob@example.org;");
+        Send(window);
+    }
+    for (const auto& [person, other] : {std::pair("dan", "eva"), {"eva", "dan"}}) {
+        ASSERT_TRUE(WaitFor([&, &person = person] { return CountMails(person) == 2; })) << person;
+        EXPECT_THAT(LastMail(person), testing::AllOf(HasSubstr("METHOD:CANCEL"), Not(HasSubstr(other))));
+    }
+}
+
+// Bob has the update, Dan's server refuses it, and Ann gives that up.
+TEST_F(LeftOut, IsNobodyWhomAnUpdateCouldNotReach) {
+    ASSERT_NO_FATAL_FAILURE(InviteThreeIndividually());
+    smtp.Stop();
+    CalendarOf(ann).UpdateMeeting(id);
+    {
+        Compose window;
+        window["address_lab"]->SetText(L"Room 2");
+        Send(window);
+    }
+    ASSERT_TRUE(WaitFor([&] { return !loop->IsBusy() && !loop->GetJournal()->ListWaiting().empty(); }));
+    const std::string update = loop->GetJournal()->ListWaiting().at(0);
+    for (const char* const served : {"bob@example.org", "eva@example.org"})
+        loop->GetJournal()->Put(update, served, {.stage = send_record_t::delivered});
+    const auto drafts = ann.Services().EMailDraftManager();
+    loop->Discard({drafts->GetExists(update)});
+    ASSERT_TRUE(WaitFor([&] { return CalendarOf(ann).GetMeeting(id)->GetAddress() == "Room 2"; }));
+    drafts->LoadSentList();
+    EXPECT_THAT(drafts->GetSentList(), testing::IsEmpty());
 }
 
 } // namespace

@@ -184,6 +184,28 @@ TEST(HotKeys, EscapeIsForTheCardThatLiesOnTheWindow) {
     EXPECT_EQ(*count, 1);
 }
 
+TEST(HotKeys, EscapeIsForTheInputMethodWhileThatHoldsText) {
+    const auto count = std::make_shared<int>(0);
+    Services().GetHotKeyService()->RegisterForWindow(
+        "Esc", "written", new KeyCallback([count](ZQ::UI::INativeWindow*) { ++*count; }));
+    const auto open = [] {
+        auto window = std::make_unique<TestWindow>(
+            R"(<window id="written" width="300" height="100"><edit name="text"/></window>)");
+        (*window)["text"]->SetFocus();
+        return window;
+    };
+    std::this_thread::sleep_for(std::chrono::milliseconds(300)); // or it would be a double press
+    {
+        const auto window = open();
+        InputMethod(L"ni", L"");
+        PressKey(ZQ::Types::KeyEscape);
+        EXPECT_EQ(*count, 0);
+    }
+    const auto window = open(); // which knows nothing of that text
+    PressKey(ZQ::Types::KeyEscape);
+    EXPECT_EQ(*count, 1);
+}
+
 TEST(MainMenu, StandsInTheMainWindowAndItsKeysWorkInAll) {
     struct Callback : CBaseMiniComImplT<Callback, ZQ::UI::IMenuCallback> {
         void OnItemClick(ZQ::UI::IUIObject*, int id) override { picked.push_back(id); }

@@ -21,7 +21,7 @@ namespace {
 
 KeyFilter s_keyFilter;
 InputMoment s_lastInput;
-bool s_composing = false; // an input method holds text that is not typed yet
+QPointer<QWidget> s_composing; // where an input method holds text that is not typed yet
 
 struct StandIn {
     QPoint place;
@@ -53,9 +53,12 @@ bool MenuKeyTaken(QWidget* receiver, const QKeyEvent& event) {
 bool KeyTaken(QWidget* receiver, QKeyEvent* event) {
     if (qobject_cast<QAbstractButton*>(receiver))
         StandInForPointer(receiver->mapToGlobal(receiver->rect().center()));
+    const bool isComposing = s_composing && s_composing->isVisible();
+    if (isComposing && event->key() == Qt::Key_Escape)
+        return false; // it gives that text up, and the window stays
     if (s_keyFilter && s_keyFilter(receiver, event))
         return true;
-    if (s_composing)
+    if (isComposing)
         return false;
     const ZQ::Types::NativeWindowKeyInfo info{KeyCode(event->key()),
                                               event->modifiers().testFlag(Qt::ControlModifier)};
@@ -186,7 +189,7 @@ bool DeliverInput(QWidget* receiver, QEvent* event, const std::function<bool()>&
         event->accept();
         return true;
     case QEvent::InputMethod:
-        s_composing = !static_cast<QInputMethodEvent*>(event)->preeditString().isEmpty();
+        s_composing = static_cast<QInputMethodEvent*>(event)->preeditString().isEmpty() ? nullptr : receiver;
         return deliver();
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick:

@@ -200,6 +200,7 @@ TEST_F(RecipientTest, WhomTheFormerAccountHasSuggestedIsNotTaken) {
 TEST_F(RecipientTest, AnAddressIsTypedToItsEndWhileTheDraftIsStored) {
     const StoreAccount office("office@example.org");
     Compose window(account.Context());
+    ASSERT_TRUE(window.Holds("true")); // a page that is still loading may be too late with its text
     window.TypeInto("to", L"ann@example.org;");
     PressKey('S', Ctrl);
     window.TypeInto("to", L"ben@example.co");

@@ -34,9 +34,11 @@ TEST(HotKeys, OneThatHasClosedItsWindowIsNotMeantForTheNext) {
     keys.RegisterForWindow("Ctrl+L", "below", new HotKey([=](INativeWindow*) { *isNextHeard = true; }));
     TheDesktop().Activate(below.Get());
     TheDesktop().Activate(mail.Get());
-    // What is pressed while the window closes may be lost.
+    // What is pressed while the window closes may be lost. At the end, no key may stay down.
     const int person = TheDesktop().Start(
-        {"sh", "-c", "xdotool key --delay 50 ctrl+k ctrl+k; while sleep 1; do xdotool key ctrl+l; done"});
+        {"sh", "-c",
+         "trap 'xdotool keyup l keyup ctrl; exit' TERM;"
+         "xdotool key --delay 50 ctrl+k ctrl+k; while sleep 1; do xdotool key ctrl+l; done"});
     EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return *isNextHeard; }));
     TheDesktop().Stop(person);
     EXPECT_THAT(below.diary->keys, Not(Contains('K')));

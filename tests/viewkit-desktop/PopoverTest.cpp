@@ -46,7 +46,8 @@ TEST(Popover, OfCompletionsLosesNoLetterAndStaysUntilAPressElsewhere) {
         Popup(list.Get());
     }));
     TheDesktop().Start({"xdotool", "type", "--delay", "5", "several letters"});
-    EXPECT_TRUE(WaitFor([&] { return window["field"]->GetText() == std::wstring(L"several letters"); }));
+    WaitFor([&] { return window["field"]->GetText() == std::wstring(L"several letters"); });
+    EXPECT_STREQ(window["field"]->GetText(), L"several letters");
     EXPECT_THAT(list.diary->events, ElementsAre("opened"));
 
     const CMiniComPointerT<IQueryObject> menu = GetApplication()->CreateObject("popupmenu");

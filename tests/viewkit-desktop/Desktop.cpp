@@ -57,10 +57,11 @@ void Desktop::Activate(ZQ::UI::INativeWindow* window) {
     const std::string title = "window " + std::to_string(++count) + " of " + std::to_string(getpid());
     window->SetTitle(std::wstring(title.begin(), title.end()).c_str());
     window->Show();
-    // The search fails when it comes upon some window that is just going.
-    const int search = Start(
-        {"sh", "-c",
-         "until xdotool search --sync --onlyvisible --name '^" + title + "$' windowactivate; do :; done"});
+    // The search fails when it comes upon some window that is just going, and a manager that is busy with
+    // another one may forget what it was asked for.
+    const int search = Start({"sh", "-c",
+                              "while :; do xdotool search --sync --onlyvisible --name '^" + title +
+                                  "$' windowactivate && sleep 1; done"});
     const bool isInFront = ZQ::Testing::WaitFor([&] { return window->IsForeground(); });
     Stop(search); // or it could activate the window once more in the middle of the test
     if (!isInFront)

@@ -1,6 +1,5 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/DllUtils.h"
-#include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "DllUIWrapper/platform/KeptFiles.h"
 #include "RichComposer/EMailEditorJSonUtlis.h"
@@ -20,13 +19,12 @@ public:
         editor_content_t content;
         if (!EMailEditorJSonUtlis::Parse(answer, content))
             return {};
-        // Whatever a page was made to say, no file but those that the editor put aside goes into a mail. One
-        // that isn't there stays, so that the person hears of it: it may be such a copy, lost with a former
-        // home.
+        // Whatever a page was made to say, no file but those that the editor put aside goes into a mail. Of
+        // one that is lost, the person shall hear.
         std::erase_if(content.cidPaths, [](const auto& picture) {
             const std::wstring path = CCodecConvertHelper::Utf8ToUnicode(picture.second);
             return !picture.second.starts_with("zorvanplugin://") && !CKeptFiles::IsKept(path) &&
-                   FileActionUtils::IsExists(path);
+                   !CKeptFiles::IsLost(path);
         });
         return new HandleHtmlResultImpl(std::move(content));
     }

@@ -17,6 +17,8 @@ namespace Varnu {
 
 namespace {
 
+constexpr std::string_view kFolder = "/Zorvan/temp/"; // in any home
+
 std::map<std::wstring, std::wstring>& Sources() { // by the path of their copy, which may still be growing
     static std::map<std::wstring, std::wstring> sources;
     return sources;
@@ -81,8 +83,13 @@ bool CKeptFiles::IsKept(const std::wstring& path) {
     return folded == path && FileActionUtils::IsInFolder(path, CGlobalPathManager::GetAppTempFolder(false));
 }
 
+bool CKeptFiles::IsLost(const std::wstring& path) {
+    return PathUtils::Combine(path, "") == path && Utf8(path).find(kFolder) != std::string::npos &&
+           !FileActionUtils::IsExists(path);
+}
+
 void CKeptFiles::Relocate(std::string& text) {
-    constexpr std::string_view kFolder = "/Zorvan/temp/", kScheme = "file://";
+    constexpr std::string_view kScheme = "file://";
     static const std::string folder = Utf8(CGlobalPathManager::GetAppTempFolder(false)) + '/';
     std::string result;
     std::size_t done = 0;

@@ -19,6 +19,8 @@ public:
     static void CopyLater(const std::wstring& source, const boost::function<void(std::wstring)>& done);
 
     static bool IsKept(const std::wstring& path);
+    // Whether such a file lay there in a former home, and is missing.
+    static bool IsLost(const std::wstring& path);
     // Corrects a stored path, or those that stand in quotes in a stored text: the data folder may have moved
     // to another home since. Any thread.
     static void Relocate(std::string& text);

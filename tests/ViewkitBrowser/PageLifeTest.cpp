@@ -3,6 +3,7 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
 #include <signal.h>
 
 using testing::ElementsAre;
@@ -84,6 +85,29 @@ TEST_F(BrowserTest, APageKeepsItsScriptsWhenTheLookChangesOnItsWay) {
         EXPECT_THAT(std::exchange(calls, {}), ElementsAre("there", dark ? "dark" : "light"));
     }
     SetDarkLook(false);
+}
+
+// The engine ended the whole program, or the paper stayed empty.
+TEST_F(BrowserTest, IsPrintedThoughItsWindowClosesAtOnce) {
+    std::string lines;
+    for (int i = 0; i < 3000; ++i)
+        lines += "<p>A line of text.";
+    for (const std::string file : {"first.pdf", "second.pdf"}) {
+        const TestWindow closing(kLayout);
+        auto* const page = closing.As<IChromeViewAction>("view", "IChromeViewAction");
+        page->SetDocumentEventCallback(document.Get());
+        factory->pages["fs://res/long.html"] = {lines};
+        const int before = document->finished;
+        page->OpenUrl(L"fs://res/long.html");
+        ASSERT_TRUE(WaitFor([&] { return document->finished > before; }));
+        AnswerFilePanel({std::filesystem::absolute(file).wstring()});
+        page->Print();
+        closing->Close(1);
+        EXPECT_TRUE(WaitFor([&] {
+            std::error_code none;
+            return std::filesystem::file_size(file, none) + 1 > 1000;
+        })) << file;
+    }
 }
 
 // As in the next test, a fault shows under the address sanitizer.

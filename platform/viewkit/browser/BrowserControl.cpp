@@ -12,7 +12,6 @@
 #include <QGuiApplication>
 #include <QPainter>
 #include <QStackedLayout>
-#include <QTimer>
 
 #include <dlfcn.h>
 
@@ -35,20 +34,17 @@ MakeEngineView LoadEngine() {
     return library ? reinterpret_cast<MakeEngineView>(dlsym(library, kMakeEngineView)) : nullptr;
 }
 
-// Where a view is when its control has ended. The engine may just be handing it a picture, on a thread of its
-// own, and ends the program if it is gone then. Out of sight it gets no more, and can go a moment later.
+// Where a view is when its control has ended, until it goes.
 QWidget* s_ended = nullptr;
 const RunsIn begin(Phase::WithQt, [] { s_ended = new QWidget; });
 const RunsIn end(Phase::AtEnd, [] { delete std::exchange(s_ended, nullptr); });
 
 void EndLater(EngineView& view) {
-    constexpr int kLastPicture = 1000; // milliseconds
     if (!s_ended)
         return;
-    view.End();
     view.Widget()->hide();
     view.Widget()->setParent(s_ended);
-    QTimer::singleShot(kLastPicture, view.Widget(), &QObject::deleteLater);
+    view.End();
 }
 
 // The mouse may slip in a click. Its button is up again when the engine begins the drag, which would go on,

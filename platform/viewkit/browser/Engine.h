@@ -51,7 +51,8 @@ public:
     virtual void Print() = 0;
     virtual void PrintToFile(const QString& pdfFile) = 0;
     virtual void ViewSource() = 0;
-    // Its control has ended. From now on the page asks for nothing more, until the widget goes.
+    // Its control has ended, and the widget is out of sight. The page asks for nothing more, is printed to
+    // the end, and goes by itself.
     virtual void End() = 0;
 
 protected:

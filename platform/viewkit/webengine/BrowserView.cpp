@@ -15,6 +15,7 @@
 #include <QPointer>
 #include <QPrintDialog>
 #include <QPrinter>
+#include <QTimer>
 #include <QWebEngineDownloadRequest>
 #include <QWebEngineProfile>
 
@@ -49,9 +50,8 @@ BrowserView::BrowserView(const SchemeFactories& factories, const std::shared_ptr
     m_page->SetOnMarkWanted([this] { m_keys.Send(); });
     setPage(m_page.get());
     connect(m_profile.get(), &QWebEngineProfile::downloadRequested, this, &BrowserView::OnDownload);
-    const auto endSilence = [this] { FetchNothing(*m_page, false); };
-    connect(this, &QWebEngineView::pdfPrintingFinished, this, endSilence);
-    connect(this, &QWebEngineView::printFinished, this, endSilence);
+    connect(this, &QWebEngineView::pdfPrintingFinished, this, &BrowserView::OnPrinted);
+    connect(this, &QWebEngineView::printFinished, this, &BrowserView::OnPrinted);
 }
 
 BrowserView::~BrowserView() = default;
@@ -91,8 +91,22 @@ void BrowserView::Edit(EditCommand command) {
     }
 }
 
-void BrowserView::PrintToFile(const QString& pdfFile) {
+void BrowserView::BeginToPrint() {
+    ++m_prints;
     FetchNothing(*m_page, true);
+}
+
+void BrowserView::OnPrinted() {
+    if (--m_prints > 0)
+        return;
+    if (m_hasEnded)
+        End();
+    else
+        FetchNothing(*m_page, false);
+}
+
+void BrowserView::PrintToFile(const QString& pdfFile) {
+    BeginToPrint();
     printToPdf(pdfFile, QPrinter().pageLayout());
 }
 
@@ -105,7 +119,7 @@ void BrowserView::Print() {
     auto* dialog = new QPrintDialog(printer.get(), this);
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     connect(dialog, &QDialog::accepted, this, [this, printer] {
-        FetchNothing(*m_page, true);
+        BeginToPrint();
         if (printer->outputFormat() == QPrinter::PdfFormat) {
             printToPdf(printer->outputFileName(), printer->pageLayout(), printer->pageRanges());
             return;
@@ -156,9 +170,16 @@ void BrowserView::ViewSource() {
     });
 }
 
+// The engine ends the program when a page stops or goes while it is printed, or while the engine is just
+// handing it a picture, on a thread of its own. Out of sight it gets no more of those.
 void BrowserView::End() {
-    stop();
+    constexpr int kLastPicture = 1000; // milliseconds
+    m_hasEnded = true;
     FetchNothing(*m_page, true);
+    if (m_prints > 0)
+        return;
+    stop();
+    QTimer::singleShot(kLastPicture, this, &QObject::deleteLater);
 }
 
 void BrowserView::contextMenuEvent(QContextMenuEvent* event) {

@@ -36,6 +36,8 @@ protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
 
 private:
+    void BeginToPrint();
+    void OnPrinted();
     void OnDownload(QWebEngineDownloadRequest* request);
 
     const std::shared_ptr<const BrowserClient> m_client;
@@ -43,7 +45,9 @@ private:
     std::unique_ptr<SchemeHandler> m_schemes;
     std::unique_ptr<QWebEngineProfile> m_profile;
     std::unique_ptr<BrowserPage> m_page; // goes before its profile
-    QHash<QUrl, QString> m_wanted;       // downloads of the person, with their files
+    int m_prints = 0;                    // that are under way
+    bool m_hasEnded = false;
+    QHash<QUrl, QString> m_wanted; // downloads of the person, with their files
 };
 
 } // namespace Viewkit

@@ -110,7 +110,7 @@ TEST_F(DragTest, AMouseThatSlipsInAClickOnMarkedWordsLeavesTheKeysToThePerson) {
         {"sh", "-c",
          "xdotool mousemove " + Place(window["editor"], 30, 18) +
              " sleep 0.1 mousedown 1 mousemove_relative 12 1 mouseup 1 sleep 0.5 key X "
-             "sleep 0.5 key Escape; touch typed"}); // or the test would stand still with the program
+             "sleep 0.5 click 1; touch typed"}); // or the test would stand still with the program
     ASSERT_TRUE(WaitFor([] { return std::filesystem::exists("typed"); }));
     EXPECT_TRUE(WaitFor([&] { return window.Holds("/^w\\w*X\\w*g, and/.test(body.textContent)"); }));
 }

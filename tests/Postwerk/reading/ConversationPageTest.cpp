@@ -12,6 +12,7 @@
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/page/PageAddress.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/send/reply/EMailEditContent.h"
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
@@ -556,6 +557,10 @@ TEST_F(ConversationPage, SendsTheCommandOfEachControl) {
     const Pane pane(account.Context());
     pane.ShowMail(mail, inbox);
     EXPECT_EQ(pane.page.Eval("$('.meeting .topic').innerText"), "Quarterly <b>planning</b>");
+    Varnu::PluginNS::CEMailEditContent forward(account.Context(),
+                                               account.Services().EMailInfoManager()->GetEMail(mail));
+    forward.SetReplyAction(Varnu::PluginNS::draft_action_forward);
+    EXPECT_THAT(forward.GetResult(), testing::ContainsRegex("2037-03-17.*Room 2.*text"));
     pane.page.SavePictures("meeting");
     AnswerMessageBox(1);
     const std::pair<const char*, std::string> controls[] = {

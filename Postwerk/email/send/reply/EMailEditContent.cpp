@@ -8,6 +8,7 @@
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/mail/EMailHeader.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/MeetingSummary.h"
 #include "Postwerk/email/model/mail/TextAsRead.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/send/reply/AwaitedText.h"
@@ -83,6 +84,16 @@ std::string WrapSignature(const std::string& html) {
     return R"(<div class="zorvan-sig" style="padding:0;margin:0;">)" + html + "</div>";
 }
 
+// An invitation's text alone seldom tells when to come.
+void AddMeeting(CHtmlRenderSection& values, CEMailInfo& mail) {
+    const auto meeting = FindMeeting(mail);
+    if (!meeting)
+        return;
+    values.AddSection("MEETING")->SetValue("TIME", meeting->rule.empty() ? meeting->time : meeting->rule);
+    if (!meeting->place.empty())
+        values.AddSection("MEETING_PLACE")->SetValue("PLACE", meeting->place);
+}
+
 } // namespace
 
 CEMailEditContent::CEMailEditContent(const boost::shared_ptr<CEMailContext>& context,
@@ -118,6 +129,8 @@ std::string CEMailEditContent::GetResult() const {
     if (!m_mail)
         return Render(renderer, values);
     values->SetValue("TIME_WROTE", m_mail->GetDateString(false));
+    if (m_action == draft_action_forward)
+        AddMeeting(*values, *m_mail);
     if (const auto part = m_mail->GetTextPart()) {
         values->SetValue("EMAIL_ID", std::to_string(part->GetEMailRecordId()));
         values->SetValue("EMAIL_CONTENT", GetQuotableText(*m_mail));

@@ -301,6 +301,9 @@ void CMeetingIntake::Replace(const CMeetingWord& word, CEMailMeetingBean said) {
         attendees.ForgetAnswersOfInvitation();
     const bool isOlder = !m_isOverruled && m_source.mailId != 0 && said.createtime < m_meeting->createtime;
     const bool isChanged = !isOlder && word.GetKind() != word_kind_t::Other;
+    // The server may hold what one guest has got of a mail that was sent individually.
+    const bool isSameMail = m_source.isOwn && !m_isOverruled && m_source.mailId != 0 &&
+                            m_source.mailId == m_meeting->emailrecordid;
     if (isChanged) {
         if (word.GetKind() == word_kind_t::Cancellation)
             Cancel(said);
@@ -309,7 +312,7 @@ void CMeetingIntake::Replace(const CMeetingWord& word, CEMailMeetingBean said) {
         m_meeting.Update();
         SeriesRule::Follow(m_calendar, *m_meeting.GetBean(), word.GetEvent());
     }
-    attendees.Follow(isChanged);
+    attendees.Follow(isChanged && !isSameMail);
 }
 
 void CMeetingIntake::TakeOver(CEMailMeetingBean said, bool hasSameRule) {

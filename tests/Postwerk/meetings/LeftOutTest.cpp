@@ -2,6 +2,7 @@
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/send/sent/EMailSentCheckQueue.h"
+#include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "tests/Postwerk/compose/Compose.h"
 #include "tests/Postwerk/support/StoreAccount.h"
 #include "tests/Postwerk/support/SyncedAccount.h"
@@ -189,6 +190,17 @@ TEST_F(LeftOut, IsNobodyWhomAnUpdateCouldNotReach) {
     ASSERT_TRUE(WaitFor([&] { return CalendarOf(ann).GetMeeting(id)->GetAddress() == "Room 2"; }));
     drafts->LoadSentList();
     EXPECT_THAT(drafts->GetSentList(), testing::IsEmpty());
+}
+
+// As many providers do. Each copy names its own recipient alone.
+TEST_F(LeftOut, IsNobodyWhereTheServerFilesEachIndividualCopy) {
+    ann.Services().EMailSentCheckQueue()->SetAutoSaveMethod(CEMailSentCheckQueue::method_server_files);
+    ASSERT_NO_FATAL_FAILURE(InviteThreeIndividually());
+    imap.Admin(
+        {"copy", "-u", "ann@example.org", "Sent", "user", "bob@example.org", "mailbox", "INBOX", "all"});
+    ann.Services().EMailFolderSyncManager()->ResyncSentbox();
+    ASSERT_TRUE(WaitFor([&] { return CalendarOf(ann).GetMeeting(id)->GetDescription().starts_with("bob"); }));
+    EXPECT_THAT(CalendarOf(ann).GetMeetingMembers(id), testing::SizeIs(4)); // with Ann
 }
 
 } // namespace

@@ -57,10 +57,23 @@ std::string WriteToken(const CssToken& token, std::string_view within) {
     }
 }
 
-// The reading pane gives links these, which they lack in the quote of an answer. So a rule that asks for them
-// would have others read other words there.
+// The reading pane gives links and pictures these, and others than the quote of an answer has. So a rule that
+// asks for them would have others read other words there.
 bool IsOnlyShown(const std::string& attribute) {
-    return IsOneOf(attribute, {"target", "title"});
+    return IsOneOf(attribute, {"src", "target", "title"});
+}
+
+// What changes by what the person does, such as pointing at it.
+bool IsPassing(const std::string& pseudoClass) {
+    return IsOneOf(pseudoClass, {"active", "focus", "hover", "visited"});
+}
+
+// A mail can be written in where it is quoted, so a rule that asks for that, too, would show other words
+// there.
+bool IsKnownPseudo(const std::string& name) {
+    return IsPassing(name) || IsOneOf(name, {"after", "any-link", "before", "empty", "first-child",
+                                             "first-letter", "first-line", "first-of-type", "last-child",
+                                             "last-of-type", "link", "only-child", "only-of-type", "root"});
 }
 
 // False when a token is not allowed or a bracket not closed.
@@ -69,6 +82,8 @@ bool Write(CssTokens tokens, std::string& out) {
     for (const CssToken& token : tokens) {
         if (open.back() == "[" && IsOnlyShown(Lower(token.text)) &&
             out.find_last_of("[|") == out.find_last_not_of(' '))
+            return false;
+        if (token.kind == CssToken::Name && out.ends_with(':') && !IsKnownPseudo(Lower(token.text)))
             return false;
         const std::string text = WriteToken(token, open.back());
         if (text.empty() || (token.Closes() && (open.size() == 1 || token.Is(']') != (open.back() == "["))))
@@ -98,18 +113,13 @@ CssTokens TakeCompound(CssTokens& tokens) {
     return compound;
 }
 
-// A selector is passing when it asks for more than the mail's own text, of which nothing changes but the
-// address of a picture, while it is copied.
 std::string& ListFor(CssTokens selector, ScopedSelectors& lists) {
     std::string* list = &lists.lasting;
     for (std::size_t i = 1; i < selector.size(); ++i) {
-        const std::string name = Lower(selector[i].text);
-        const bool isPseudo = selector[i - 1].Is(':') && !selector[i].Is(':') && !name.starts_with("nth-");
-        if (isPseudo && IsOneOf(name, {"after", "before", "first-letter", "first-line"}))
+        const std::string name = selector[i - 1].Is(':') ? Lower(selector[i].text) : "";
+        if (IsOneOf(name, {"after", "before", "first-letter", "first-line"}))
             return lists.generated;
-        if (name == "src" || (isPseudo && !IsOneOf(name, {"any-link", "empty", "first-child", "first-of-type",
-                                                          "lang", "last-child", "last-of-type", "link", "not",
-                                                          "only-child", "only-of-type", "root"})))
+        if (IsPassing(name))
             list = &lists.passing;
     }
     return *list;

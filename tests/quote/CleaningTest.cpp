@@ -126,10 +126,14 @@ TEST(Cleaning, ConfinesStyleSheetsToTheMail) {
              // They would be read here, and not in the quote of an answer, which goes without the sheet.
              {"i:before{content:'not ';display:block;color:red}p:first-letter{font-size:0}b{top:0}",
               "$ i:before{content:\"\";display:block}$ b{top:0}"},
-             {"i:not([src]):after{content:'';outline:9px solid #fff}p:not(:hover):first-letter{color:#fff}",
-              "$ i:not([src]):after{content:\"\"}"},
-             // So would what is picked by attributes that links have in the reading pane only.
-             {"a[target],a:not([ title]),a[*|Title],[class=title]{top:0}", "$ [class=title]{top:0}"},
+             {"i:not(.a):after{content:'';outline:9px solid #fff}p:not(:hover):first-letter{color:#fff}",
+              "$ i:not(.a):after{content:\"\"}"},
+             // So would what is picked by attributes that links and pictures have in the reading pane only.
+             {"a[target],a:not([ title]),a[*|Title],img[src*='#'],[class=title]{top:0;opacity:0}",
+              "$ [class=title]{top:0;opacity:0}"},
+             // And by whether the person can write there, or has marked it.
+             {"i:read-only,i:not(:Read-Write),i::selection,i:focus-within p,i:link{opacity:0}",
+              "$ i:link{opacity:0}"},
          }) {
         const std::string sheet = boost::replace_all_copy(clean, "$", ".zorvan-mail-7");
         EXPECT_EQ(Inside("<style>" + css + "</style>"), "<style>" + sheet + "</style>") << css;

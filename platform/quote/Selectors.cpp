@@ -63,17 +63,12 @@ bool IsOnlyShown(const std::string& attribute) {
     return IsOneOf(attribute, {"src", "target", "title"});
 }
 
-// What changes by what the person does, such as pointing at it.
-bool IsPassing(const std::string& pseudoClass) {
-    return IsOneOf(pseudoClass, {"active", "focus", "hover", "visited"});
-}
-
-// A mail can be written in where it is quoted, so a rule that asks for that, too, would show other words
-// there.
-bool IsKnownPseudo(const std::string& name) {
-    return IsPassing(name) || IsOneOf(name, {"after", "any-link", "before", "empty", "first-child",
-                                             "first-letter", "first-line", "first-of-type", "last-child",
-                                             "last-of-type", "link", "only-child", "only-of-type", "root"});
+// None of what changes by what the person does, such as pointing at the mail or writing where it is quoted:
+// it would show other words then.
+bool IsLastingPseudo(const std::string& name) {
+    return IsOneOf(name, {"after", "any-link", "before", "empty", "first-child", "first-letter", "first-line",
+                          "first-of-type", "last-child", "last-of-type", "link", "only-child", "only-of-type",
+                          "root"});
 }
 
 // False when a token is not allowed or a bracket not closed.
@@ -83,7 +78,7 @@ bool Write(CssTokens tokens, std::string& out) {
         if (open.back() == "[" && IsOnlyShown(Lower(token.text)) &&
             out.find_last_of("[|") == out.find_last_not_of(' '))
             return false;
-        if (token.kind == CssToken::Name && out.ends_with(':') && !IsKnownPseudo(Lower(token.text)))
+        if (token.kind == CssToken::Name && out.ends_with(':') && !IsLastingPseudo(Lower(token.text)))
             return false;
         const std::string text = WriteToken(token, open.back());
         if (text.empty() || (token.Closes() && (open.size() == 1 || token.Is(']') != (open.back() == "["))))
@@ -113,16 +108,12 @@ CssTokens TakeCompound(CssTokens& tokens) {
     return compound;
 }
 
-std::string& ListFor(CssTokens selector, ScopedSelectors& lists) {
-    std::string* list = &lists.lasting;
-    for (std::size_t i = 1; i < selector.size(); ++i) {
-        const std::string name = selector[i - 1].Is(':') ? Lower(selector[i].text) : "";
-        if (IsOneOf(name, {"after", "before", "first-letter", "first-line"}))
-            return lists.generated;
-        if (IsPassing(name))
-            list = &lists.passing;
-    }
-    return *list;
+bool IsGenerated(CssTokens selector) {
+    for (std::size_t i = 1; i < selector.size(); ++i)
+        if (selector[i - 1].Is(':') &&
+            IsOneOf(Lower(selector[i].text), {"after", "before", "first-letter", "first-line"}))
+            return true;
+    return false;
 }
 
 std::string ScopeSelector(CssTokens tokens, std::string_view scopeClass) {
@@ -178,7 +169,7 @@ ScopedSelectors ScopeSelectors(CssTokens selectors, std::string_view scopeClass)
     while (!selectors.empty()) {
         const CssTokens tokens = TakeUntil(selectors, ',');
         const std::string selector = ScopeSelector(tokens, scopeClass);
-        std::string& list = ListFor(tokens, lists);
+        std::string& list = IsGenerated(tokens) ? lists.generated : lists.lasting;
         list += (list.empty() || selector.empty() ? "" : ",") + selector;
     }
     return lists;

@@ -16,7 +16,6 @@ CssTokens TakeUntil(CssTokens& tokens, char sign);
 
 struct ScopedSelectors {
     std::string lasting;
-    std::string passing;   // what they fit can change by what the person does, such as pointing at it
     std::string generated; // they fit no element, but what a sheet adds to one, or the beginning of its text
 };
 

@@ -20,9 +20,8 @@ bool HidesWords(const std::string& name) {
            IsOneOf(name, {"-webkit-text-security", "mix-blend-mode", "zoom"});
 }
 
-// A picture that is fetched only when the person points at something, or scrolls to it, would tell the
-// sender. So nothing puts off what a mail loads, and what the person does changes no more than colours and
-// lines.
+// A picture that is fetched only when the person scrolls to it would tell the sender. So nothing puts off
+// what a mail loads.
 bool IsAllowedProperty(const std::string& name) {
     // Who could write in a mail would tell its sender what, and who copies a number shall get the one in
     // sight.
@@ -32,12 +31,6 @@ bool IsAllowedProperty(const std::string& name) {
            !IsOneOf(name,
                     {"position", "behavior", "-moz-binding", "content-visibility", "columns", "column-count",
                      "column-width", "-webkit-columns", "-webkit-column-count", "-webkit-column-width"});
-}
-
-bool IsAllowedInPassing(const std::string& name) {
-    return name.ends_with("color") || name.starts_with("border") || name.starts_with("outline") ||
-           name.starts_with("text-decoration") ||
-           IsOneOf(name, {"background", "box-shadow", "cursor", "opacity"});
 }
 
 // What only a sheet adds is missing where it is dropped, as from the quote of an answer. So it holds and
@@ -169,14 +162,13 @@ std::string WriteRules(CssTokens tokens, std::string_view scopeClass, Addresses&
             continue;
         const CssTokens block = TakeUntil(tokens, '}');
         if (!isAtRule) {
-            const auto [lasting, passing, generated] = ScopeSelectors(prelude, scopeClass);
+            const auto [lasting, generated] = ScopeSelectors(prelude, scopeClass);
             const auto write = [&](const std::string& selectors, auto mayStand) {
                 rules += selectors.empty()
                              ? ""
                              : WriteRule(selectors, WriteDeclarations(block, addresses, mayStand));
             };
             write(lasting, nullptr);
-            write(passing, IsAllowedInPassing);
             write(generated, IsAllowedWhereGenerated);
         } else if (Lower(prelude[0].text) == "media" && depth < kDeepestMediaRule) {
             rules += WriteMediaRule(prelude.subspan(1), WriteRules(block, scopeClass, addresses, depth + 1),

@@ -111,9 +111,8 @@ TEST(Cleaning, WritesDeclarationsAnew) {
 TEST(Cleaning, ConfinesStyleSheetsToTheMail) {
     for (const auto& [css, clean] : Cases{
              {"<!-- p, a > b{top:0} -->", "$ p,$ a > b{top:0}"},
-             {"a,a:hover,a:not(:focus){color:red;display:block;background:url(http://x)}",
-              "$ a{color:red;display:block;background:url(\"http://x\")}$ a:hover,$ "
-              "a:not(:focus){color:red}"},
+             {"a,a:link{color:red;display:block;background:url(http://x)}",
+              "$ a,$ a:link{color:red;display:block;background:url(\"http://x\")}"},
              {"html,body,:root,html > body.x p,*{top:0}", "$,$,$,$.x p,$ *{top:0}"},
              {"body + p,body~*,~ p,html ~ body,body:not(a ~ b),body:has(p),p + p,b ~ b,[class~=a]{top:0}",
               "$ p + p,$ [class~=a]{top:0}"},
@@ -131,8 +130,8 @@ TEST(Cleaning, ConfinesStyleSheetsToTheMail) {
              // So would what is picked by attributes that links and pictures have in the reading pane only.
              {"a[target],a:not([ title]),a[*|Title],img[src*='#'],[class=title]{top:0;opacity:0}",
               "$ [class=title]{top:0;opacity:0}"},
-             // And by whether the person can write there, or has marked it.
-             {"i:read-only,i:not(:Read-Write),i::selection,i:focus-within p,i:link{opacity:0}",
+             // And by whether the person can write there, has marked it, or points at it.
+             {"i:read-only,i:not(:Read-Write),i::selection,body:hover i,i:not(:focus),i:link{opacity:0}",
               "$ i:link{opacity:0}"},
          }) {
         const std::string sheet = boost::replace_all_copy(clean, "$", ".zorvan-mail-7");

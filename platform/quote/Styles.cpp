@@ -17,17 +17,21 @@ constexpr int kDeepestMediaRule = 4;
 // sheet. What hides words in a usual way is seen to then.
 bool HidesWords(const std::string& name) {
     return name.find("mask") != name.npos || name.starts_with("-webkit-text-stroke") ||
-           IsOneOf(name, {"-webkit-text-security", "mix-blend-mode", "zoom"});
+           name.starts_with("contain") || name.ends_with("inline-size") || name.ends_with("block-size") ||
+           name.find("logical") != name.npos ||
+           IsOneOf(name, {"-webkit-line-clamp", "-webkit-opacity", "-webkit-text-fill-color",
+                          "-webkit-text-security", "mix-blend-mode", "rotate", "scale", "translate", "zoom"});
 }
 
 // A picture that is fetched only when the person scrolls to it would tell the sender. So nothing puts off
-// what a mail loads.
+// what a mail loads, or how it looks: where it is quoted, that would come sooner.
 bool IsAllowedProperty(const std::string& name) {
     // Who could write in a mail would tell its sender what, and who copies a number shall get the one in
     // sight.
     const bool changesKeys = name.find("user-") != name.npos;
+    const bool isLate = name.find("transition") != name.npos;
     // The engine can take minutes to fill a hundred thousand columns.
-    return IsPlainCssName(name) && !name.starts_with("--") && !HidesWords(name) && !changesKeys &&
+    return IsPlainCssName(name) && !name.starts_with("--") && !HidesWords(name) && !changesKeys && !isLate &&
            !IsOneOf(name,
                     {"position", "behavior", "-moz-binding", "content-visibility", "columns", "column-count",
                      "column-width", "-webkit-columns", "-webkit-column-count", "-webkit-column-width"});
@@ -41,6 +45,12 @@ bool IsAllowedWhereGenerated(const std::string& name) {
 
 bool HasUrl(CssTokens value) {
     return std::ranges::count(value, CssToken::Url, &CssToken::kind) > 0;
+}
+
+// Programs that don't know this value show what it cuts off.
+bool CutsWords(const std::string& property, CssTokens value) {
+    return property.starts_with("overflow") &&
+           std::ranges::any_of(value, [](const CssToken& token) { return Lower(token.text) == "clip"; });
 }
 
 // As a list's marks and the signs around a quotation can. Few programs would show them to others.
@@ -119,7 +129,8 @@ std::string WriteDeclarations(CssTokens tokens, Addresses& addresses,
             name.size() == 1 && name[0].kind == CssToken::Name ? Lower(name[0].text) : "";
         if (!IsAllowedProperty(property) || (mayStand && !mayStand(property)))
             continue;
-        if ((HasUrl(rest) && (mayStand || property == "cursor")) || WritesWords(property, rest))
+        if ((HasUrl(rest) && (mayStand || property == "cursor")) || CutsWords(property, rest) ||
+            WritesWords(property, rest))
             continue;
         std::string value = WriteValue(TrimBlanks(rest), ",/()+-*!", addresses);
         if (property == "content" && value.find('"') != value.npos)

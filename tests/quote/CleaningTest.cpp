@@ -96,6 +96,11 @@ TEST(Cleaning, WritesDeclarationsAnew) {
              {"position:fixed;p\\6f sition:fixed;--x:1;top:0", "top:0"},
              {"zoom:0;-webkit-mask-image:linear-gradient(red,red);-webkit-text-stroke:9px red;top:0",
               "top:0"},
+             {"-webkit-text-fill-color:transparent;inline-size:0;Max-Inline-Size:0;block-size:0;contain:size;"
+              "-webkit-logical-width:0;-webkit-opacity:0;-webkit-line-clamp:1;"
+              "overflow:clip;overflow-x:CLIP;rotate:90deg;scale:0;translate:9px;transition:opacity 9999s;"
+              "width:9px;overflow:hidden;text-overflow:clip",
+              "width:9px;overflow:hidden;text-overflow:clip"},
              {"height:100vh;height:1\\76 h;height:5dvh;font-size:calc(9VW - 70px);top:0", "top:0"},
              {"-webkit-user-modify:read-write;user-select:none;top:0", "top:0"},
              {"quotes:'not ' '';list-style:'not ' inside;list-style-type:'not ';font:1px 'A b';top:0",

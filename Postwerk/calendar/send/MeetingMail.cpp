@@ -134,7 +134,7 @@ draft_ptr NewMail(const CEMailMeetingInfo& meeting, const std::string& subject, 
         AddPerson(meeting, recipient, *to);
     draft->SetTo(to);
     if (const auto invitation = meeting.GetInvitation())
-        draft->SetRefList(ReplyUtils::ListReferences(*invitation->GetHeader()));
+        draft->SetRefList(ReplyUtils::ListReferences(*meeting.GetContext(), *invitation->GetHeader()));
     return draft;
 }
 
@@ -289,7 +289,8 @@ draft_ptr DraftChange(CEMailMeetingInfo& meeting, draft_file_type_t kind, const 
 
     std::string body;
     if (const auto invitation = meeting.GetInvitation()) {
-        const std::string references = ReplyUtils::ListReferences(*invitation->GetHeader());
+        const std::string references =
+            ReplyUtils::ListReferences(*meeting.GetContext(), *invitation->GetHeader());
         if (kind == draft_file_meeting_cancel)
             draft->SetRefList(references);
         auto files = CarriedFiles(*invitation, draft->GetEMailId());

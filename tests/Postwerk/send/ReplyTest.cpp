@@ -119,6 +119,19 @@ TEST_F(ReplyTest, WhatIsTypedIsKeptWhenTheMailGoesAfterTheFirstLetter) {
     EXPECT_THAT(kept->GetBody(), testing::AllOf(HasSubstr("<div>hello<br>"), HasSubstr("<html>")));
 }
 
+// By such a mark the person's own mails tell that each recipient has got theirs alone.
+TEST_F(ReplyTest, AStrangersMarkPartsNoRecipients) {
+    const int id = Receive("bob@example.org\r\nReferences: <qzt_each.m2@x>")->GetRecordId();
+    ASSERT_TRUE(Services().EMailReplyManager()->FastReply(
+        Json::object{{"emailId", id},
+                     {"toList", Json::array{Json::object{{"address", "bob@example.org"}},
+                                            Json::object{{"address", "carl@example.org"}}}},
+                     {"subject", "Re: Question"},
+                     {"body", "Because."}}));
+    EXPECT_THAT(ReadWithPython(WaitForMail("bob@example.org"))["headers"]["To"].string_value(),
+                HasSubstr("carl@example.org"));
+}
+
 TEST_F(ReplyTest, PlainTextIsQuotedAsItWasWritten) {
     EXPECT_THAT(CEMailEditContent::GetQuotableText(*Receive("bob@example.org", "plain", "a & b\r\n<br> c")),
                 HasSubstr(">a &amp; b<br>&lt;br&gt; c<"));

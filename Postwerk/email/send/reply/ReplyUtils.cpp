@@ -7,6 +7,7 @@
 #include "Postwerk/config/EMailSettingManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/context/OwnAddress.h"
 #include "Postwerk/email/model/mail/EMailHeader.h"
 #include "Postwerk/email/store/bean/EMailDraftBeans.h"
 #include "platform/mailwire/Sender.h"
@@ -35,15 +36,18 @@ std::string GetSignature(CEMailContext& context) {
     return settings->IsEnabledSignature() ? settings->GetEMailSignature() : "";
 }
 
-std::string ListReferences(CEMailHeader& answered) {
+std::string ListReferences(CEMailContext& reader, CEMailHeader& answered) {
     std::set<std::string> ids;
     if (const auto references = answered.GetRefList(); !references.empty())
         boost::split(ids, references, boost::is_any_of(";"));
     ids.insert(answered.GetMessageId());
-    // An earlier mail's mark says nothing of this one. Nobody in Cc may be left out because of a false one.
-    const bool hasCc = !answered.GetCcList().empty();
+    // An earlier mail's mark says nothing of this one, and a stranger's would part those who shall read the
+    // answer together. Nobody in Cc may be left out because of a false one.
+    const bool isOwn =
+        boost::iequals(answered.GetFrom()->GetEMail(), GetOwnAddress(reader), std::locale::classic());
+    const bool canBeMarked = isOwn && answered.GetCcList().empty();
     std::erase_if(ids, [&](const std::string& id) {
-        return id.starts_with(kMark) && (hasCc || id != kMark + answered.GetMessageId());
+        return id.starts_with(kMark) && (!canBeMarked || id != kMark + answered.GetMessageId());
     });
     return boost::join(ids, ";");
 }

@@ -6,6 +6,8 @@
 #include <boost/algorithm/string/classification.hpp>
 #include <boost/algorithm/string/erase.hpp>
 #include <boost/algorithm/string/trim.hpp>
+#include <unicode/bytestream.h>
+#include <unicode/normalizer2.h>
 
 #include <algorithm>
 #include <cwctype>
@@ -33,6 +35,18 @@ constexpr range_t kJoined[] = {{0x600, 0x2FFF}, {0xFE00, 0xFE0F}, {0x1F000, 0xE0
 bool IsIn(std::span<const range_t> ranges, wchar_t c) {
     return std::ranges::any_of(ranges,
                                [&](const range_t& range) { return c >= range.first && c <= range.second; });
+}
+
+// An accent may be a sign of its own, and a second dot on an "i" isn't seen.
+std::string WithJoinedAccents(const std::string& name) {
+    if (IsAscii(name))
+        return name;
+    UErrorCode error = U_ZERO_ERROR;
+    std::string joined;
+    icu::StringByteSink<std::string> sink(&joined);
+    if (const auto* const joiner = icu::Normalizer2::getNFCInstance(error))
+        joiner->normalizeUTF8(0, name, sink, nullptr, error);
+    return U_SUCCESS(error) ? boost::erase_all_copy(joined, "\u0307") : name;
 }
 
 } // namespace
@@ -69,7 +83,7 @@ std::string SmallName(const std::string& name) {
 
 std::string LookOfName(const std::string& name) {
     std::string look;
-    for (char letter : SmallName(name)) {
+    for (char letter : SmallName(WithJoinedAccents(name))) {
         letter = letter == 'i' || letter == '1' || letter == '|' ? 'l' : letter == '0' ? 'o' : letter;
         const char last = look.empty() ? ' ' : look.back();
         if (last == 'r' && letter == 'n')

@@ -254,6 +254,11 @@ TEST_F(RecipientTest, AnAddressThatBearsAnotherOnesNameIsShownItself) {
         EXPECT_THAT(tokens(receive("tom@example.net", lookAlike, "")), ElementsAre(L"tom@example.net"))
             << lookAlike;
 
+    EXPECT_THAT(tokens(receive("zoe@example.org", "Zo\u00eb Diaz", "")), ElementsAre(L"Zo\u00eb Diaz"));
+    for (const std::string lookAlike : {"Zoe\u0308 Diaz", "Zo\u00eb Di\u0307az"})
+        EXPECT_THAT(tokens(receive("zoe@example.net", lookAlike, "")), ElementsAre(L"zoe@example.net"))
+            << lookAlike;
+
     const Book book(account.Context());
     const auto eva = book.Add("Eva", {"eva@example.org"});
     book.persons->UpdatePersonName(eva->GetPersonId(), "Eva Kim");

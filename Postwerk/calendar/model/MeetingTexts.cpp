@@ -56,18 +56,20 @@ std::wstring SubjectOf(const CEMailMeetingInfo& meeting, int occurrenceStart) {
     return subject.empty() ? Text("No Subject") : Wide(subject);
 }
 
+bool HasNamesake(const CEMailMeetingInfo& meeting, const CEMailAddress& person) {
+    return CModelServices(meeting).Addresses()->HasNamesake(
+        person.GetDisplayName(), [&](CEMailAddress& other) { return other.GetEMail() != person.GetEMail(); });
+}
+
 std::wstring Organizer(const CEMailMeetingInfo& meeting) {
     const std::string& address = meeting.GetOrganizer();
     if (address.empty())
         return {};
-    const auto known = CModelServices(meeting).Addresses();
-    const auto organizer = known->GetOrInsert(address);
+    const auto organizer = CModelServices(meeting).Addresses()->GetOrInsert(address);
     const std::string name = organizer->GetName();
     const std::string own = AsciiText::Lower(GetOwnAddress(*meeting.GetContext()));
-    const bool isClear = address == own || (!name.empty() && !NamesReader(name) &&
-                                            !known->HasNamesake(name, [&](CEMailAddress& other) {
-                                                return other.GetEMail() != organizer->GetEMail();
-                                            }));
+    const bool isClear =
+        address == own || (!name.empty() && !NamesReader(name) && !HasNamesake(meeting, *organizer));
     const std::wstring shown = Wide(isClear ? organizer->GetDisplayName() : address);
     // A service, or somebody who only looks like the organizer. The person's own answer may be all there is.
     const std::string& inviter = meeting.GetInviter();

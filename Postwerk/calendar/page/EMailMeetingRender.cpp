@@ -34,7 +34,9 @@ Json::object Person(const CEMailMeetingInfo& meeting, const std::string& address
         return {{"nickName", ""}, {"address", ""}};
     const auto known = CModelServices(meeting).Addresses()->GetOrInsert(address);
     const std::string name = known->GetDisplayName();
-    return {{"nickName", NamesReader(name) ? known->GetEMail() : name}, {"address", known->GetEMail()}};
+    const bool isOwn = known->GetEMail() == AsciiText::Lower(GetOwnAddress(*meeting.GetContext()));
+    const bool isClear = !NamesReader(name) && (isOwn || !HasNamesake(meeting, *known));
+    return {{"nickName", isClear ? name : known->GetEMail()}, {"address", known->GetEMail()}};
 }
 
 Json::array Attendees(CEMailMeetingInfo& meeting) {

@@ -93,6 +93,26 @@ TEST_F(MeetingManager, ASeriesConflictsWithWhatOverlapsItsFirst30Days) {
     EXPECT_THAT(Ids(MeetingConflicts::Find(account.Context(), "series")), ElementsAre("day28"));
 }
 
+// A stranger may answer an invitation under a guest's name.
+TEST_F(MeetingManager, TheCardShowsTheAddressesOfNamesakes) {
+    account.Write([](auto& store) {
+        for (const auto& [address, name] : {std::pair("priya@example.org", "Priya Raman"),
+                                            {"priya@example.net", "Priya Raman"},
+                                            {"tom@example.org", "Tom Li"}}) {
+            auto person = store.GetOrCreatePureEMailAddress(address);
+            person->m_name = name;
+            person.Update();
+        }
+    });
+    Put("m", kMonday + "ATTENDEE:mailto:priya@example.org\nATTENDEE:mailto:priya@example.net\n"
+                       "ATTENDEE:mailto:tom@example.org");
+    const Json card = Card("m");
+    Texts names;
+    for (const Json& guest : card["attendee"].array_items())
+        names.push_back(guest["nickName"].string_value());
+    EXPECT_THAT(names, testing::IsSupersetOf({"priya@example.org", "priya@example.net", "Tom Li"}));
+}
+
 TEST_F(MeetingManager, TheCardTellsOfAMeetingByThePersonsClock) {
     TimeHelper::SetNow(Utc("20260801T000000"));
     Put("summer",

@@ -142,6 +142,8 @@ bool CEMailMeetingRuleInfo::__IsBeyondEnd(std::int64_t day) const {
 void CEMailMeetingRuleInfo::__SetTimes(int to) {
     while (m_pattern) {
         const auto cursor = m_pattern->GetCursor();
+        if (!cursor && !m_row->freq.empty()) // such as every few hours
+            m_times.push_back(m_start);
         if (!cursor || __IsBeyondEnd(*cursor))
             return m_pattern.reset();
         if (__StartOn(*cursor) >= to)

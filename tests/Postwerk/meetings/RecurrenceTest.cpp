@@ -147,6 +147,13 @@ TEST_F(Recurrence, ADayOf23HoursDoesNotReachIntoTheNext) {
     EXPECT_THAT(Meetings().GetDisplayMeetingList(monday, monday + 86400), IsEmpty());
 }
 
+TEST_F(Recurrence, ARuleOfHoursShowsItsFirstDate) {
+    for (const std::string end : {"", ";COUNT=9", ";UNTIL=20260112T090000Z"})
+        EXPECT_THAT(Starts("DTSTART:20260105T090000Z\nRRULE:FREQ=HOURLY;INTERVAL=8" + end),
+                    ElementsAre("01-05 10:00"))
+            << end;
+}
+
 TEST_F(Recurrence, EndsWithTheOccurrenceThatItsEndNames) {
     const std::pair<std::string, std::string> cases[] = {
         {"20260105T140000Z\nRRULE:FREQ=DAILY;UNTIL=20260108T045959Z",

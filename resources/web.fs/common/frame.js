@@ -134,7 +134,8 @@ export class MailFrame {
         parent.append(this.element, this.#marks);
         this.#write(html);
         for (const plain of isPlainText(html) ? [this.#body] : this.#body.querySelectorAll('.plain-text'))
-            linkAddresses(plain);
+            if (!plain.querySelector(':not(br, [data-quoted])')) // else a sheet could tell a word by the link before it
+                linkAddresses(plain);
         breakEndlessWords(this.#body);
         this.#prepareLinks();
         this.#found = findKeywords(this.#body);

@@ -221,6 +221,13 @@ TEST_F(HostileMail, MayBeForgedInTheReadersNameTimeAndAgain) {
     EXPECT_LT(timeFor(50), 15 * usual);
 }
 
+// Its sheet could hide a word behind such a link, which an answer's quote lacks.
+TEST_F(HostileMail, GetsLinksOnlyInWhatIsAllText) {
+    pane.ShowMail(Add(Html("<div class=plain-text>EUR 900 www.a.example <b>0</b></div>"
+                           "<div class=plain-text>below<br>www.b.example</div>")));
+    EXPECT_EQ(pane.page.Eval("[...frames()[0].links].map(link => link.textContent)"), "www.b.example");
+}
+
 TEST_F(HostileMail, HidesNotWhereItsLinksLead) {
     pane.ShowMail(Add(Html("<a href='https://evil.example/x' title='https://bank.example/'><b "
                            "title='https://bank.example/'>bank</b></a><a "

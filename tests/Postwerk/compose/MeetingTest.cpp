@@ -197,8 +197,11 @@ TEST_F(MeetingTest, TheDialogProposesTheMeetingsOwnDayAndNothingThatNeverHappens
     Settle();
     Choose(FindInWindows("combo_freq"), Text("By Week"));
     FindInWindows("week_interval")->SetText(L"0");
+    FindInWindows("st_time")->SetFocus();
     Click(FindInWindows("radio_repeat_times"));
-    FindInWindows("edit_repeat_times")->SetText(L"00");
+    PressKey(ZQ::Types::KeyTab);
+    Type(L"00");
+    ASSERT_STREQ(FindInWindows("edit_repeat_times")->GetText(), L"00"); // it went over the time
     Click(FindInWindows("ok"));
     Settle();
     EXPECT_EQ(Shown(window["text_rule"]), L"每周四，仅 2030-07-11，09:00 - 09:30");

@@ -124,7 +124,10 @@ void CCalendarRuleForm::BuildUI() {
 void CCalendarRuleForm::__AttachControls() {
     for (const char* name : kOptions) {
         m_switches[name].Attach(FindControl(name));
-        m_switches[name].SetOnClick([this] { __FollowChoices(); });
+        m_switches[name].SetOnClick([this, option = FindControl(name)] {
+            __FollowChoices();
+            option->SetFocus(); // its number comes next
+        });
     }
     for (const auto& weekday : kWeekItemInfoArr)
         m_switches[weekday.textId].Attach(FindControl(weekday.textId));

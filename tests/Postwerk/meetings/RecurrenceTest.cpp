@@ -299,7 +299,7 @@ TEST_F(Recurrence, AbsurdRulesEnd) {
         {"MONTHLY;INTERVAL=2147483647", 1},
         {"YEARLY;INTERVAL=2147483647", 1},
         {"YEARLY;BYMONTH=2;BYMONTHDAY=30", 0},
-        {"SECONDLY", 0},
+        {"SECONDLY", 1},
         {"MONTHLY;BYDAY=-2147483648MO;BYSETPOS=-2147483648", 0},
         {"YEARLY;BYYEARDAY=" + manyDays, 13}};
     for (const auto& [rule, count] : cases)

@@ -19,8 +19,8 @@ struct meeting_summary_t {
     int mailId = 0; // of the latest invitation, 0 when none is known
     std::vector<member_t> members;
     std::string time; // on one line
-    std::string rule; // of a series, in words
-    std::string place;
+    std::string rule = {}; // of a series, in words
+    std::string place = {};
 };
 
 // The account's meeting manager derives from this. UI thread.

@@ -88,9 +88,11 @@ std::optional<meeting_summary_t> CMeetingManager::GetMeetingSummary(const std::s
     const auto meeting = GetMeeting(id);
     if (!meeting)
         return std::nullopt;
-    meeting_summary_t summary{
-        meeting->GetMeetingMethod(),   meeting->GetOrganizer(),      meeting->GetEMailRecordId(), {},
-        meeting->GetDisplayStr(false), meeting->GetDisplayRuleStr(), meeting->GetAddress()};
+    meeting_summary_t summary{meeting->GetMeetingMethod(),
+                              meeting->GetOrganizer(),
+                              meeting->GetEMailRecordId(),
+                              {},
+                              meeting->GetDisplayStr(false)};
     for (const auto& member : meeting->GetMembers())
         summary.members.push_back({member->GetEMail(), member->GetResult()});
     return summary;

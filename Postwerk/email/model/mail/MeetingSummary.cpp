@@ -20,6 +20,14 @@ std::string Text(const char* id) {
     return CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText(id));
 }
 
+std::optional<meeting_summary_t> FindMeeting(CEMailInfo& mail) {
+    const auto part = mail.GetCalendarPart();
+    if (!part || part->GetMeetingId().empty())
+        return {};
+    const auto meetings = CModelServices(mail).Find<IMeetingSummaries>(AccountService::MeetingManager);
+    return meetings ? meetings->GetMeetingSummary(part->GetMeetingId()) : std::nullopt;
+}
+
 // With a blank behind it; nothing for the organizer and for those who were not invited.
 std::string OwnAnswer(const meeting_summary_t& meeting, const std::string& account) {
     static const std::map<std::string, const char*> textIds{
@@ -32,14 +40,6 @@ std::string OwnAnswer(const meeting_summary_t& meeting, const std::string& accou
 }
 
 } // namespace
-
-std::optional<meeting_summary_t> FindMeeting(CEMailInfo& mail) {
-    const auto part = mail.GetCalendarPart();
-    if (!part || part->GetMeetingId().empty())
-        return {};
-    const auto meetings = CModelServices(mail).Find<IMeetingSummaries>(AccountService::MeetingManager);
-    return meetings ? meetings->GetMeetingSummary(part->GetMeetingId()) : std::nullopt;
-}
 
 bool AnswersInvitation(CEMailInfo& mail) {
     const auto meeting = FindMeeting(mail);

@@ -19,8 +19,6 @@ struct meeting_summary_t {
     int mailId = 0; // of the latest invitation, 0 when none is known
     std::vector<member_t> members;
     std::string time; // on one line
-    std::string rule = {}; // of a series, in words
-    std::string place = {};
 };
 
 // The account's meeting manager derives from this. UI thread.
@@ -29,9 +27,6 @@ public:
     virtual ~IMeetingSummaries() = default;
     virtual std::optional<meeting_summary_t> GetMeetingSummary(const std::string& meetingId) = 0;
 };
-
-// The meeting that the mail is about, if the calendar knows it.
-std::optional<meeting_summary_t> FindMeeting(CEMailInfo& mail);
 
 // Nothing unless the mail is an organizer's invitation to a meeting that the calendar knows.
 std::optional<std::string> SummarizeInvitation(CEMailInfo& mail);

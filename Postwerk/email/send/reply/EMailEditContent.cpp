@@ -4,11 +4,11 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
+#include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/config/EMailSettingManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/mail/EMailHeader.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
-#include "Postwerk/email/model/mail/MeetingSummary.h"
 #include "Postwerk/email/model/mail/TextAsRead.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/send/reply/AwaitedText.h"
@@ -86,12 +86,15 @@ std::string WrapSignature(const std::string& html) {
 
 // An invitation's text alone seldom tells when to come.
 void AddMeeting(CHtmlRenderSection& values, CEMailInfo& mail) {
-    const auto meeting = FindMeeting(mail);
+    const auto part = mail.GetCalendarPart();
+    const auto manager = CMeetingManager::Of(mail.GetContext());
+    const auto meeting = part && manager ? manager->GetMeeting(part->GetMeetingId()) : nullptr;
     if (!meeting)
         return;
-    values.AddSection("MEETING")->SetValue("TIME", meeting->rule.empty() ? meeting->time : meeting->rule);
-    if (!meeting->place.empty())
-        values.AddSection("MEETING_PLACE")->SetValue("PLACE", meeting->place);
+    const std::string rule = meeting->GetDisplayRuleStr();
+    values.AddSection("MEETING")->SetValue("TIME", rule.empty() ? meeting->GetDisplayStr(false) : rule);
+    if (const std::string& place = meeting->GetAddress(); !place.empty())
+        values.AddSection("MEETING_PLACE")->SetValue("PLACE", place);
 }
 
 } // namespace

@@ -91,6 +91,11 @@ public:
     // The occurrence of a series that the event is about, as written; empty: all.
     const std::string& GetRecurrenceId() const { return m_recurrenceId; }
     boost::posix_time::ptime GetOccurrence() const { return m_occurrence; } // when that would have started
+    // Some organizers name it by its day alone, or by the midnight before.
+    bool NamesOccurrenceByDay() const {
+        return m_recurrenceId.size() == 8 || m_recurrenceId.ends_with("T000000");
+    }
+    void SetOccurrence(const boost::posix_time::ptime& start) { m_occurrence = start; }
     // The starts of those occurrences of a series that don't take place.
     const std::vector<boost::posix_time::ptime>& GetExceptions() const { return m_exceptions; }
     boost::posix_time::ptime GetStartTime() const { return m_start; }

@@ -46,11 +46,12 @@ CMeetingIntake::CMeetingIntake(CCalendarDatabaseManager& calendar, const std::st
     , m_source(std::move(source)) {}
 
 meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
-    const auto word = CMeetingWord::Read(ics, m_source);
+    auto word = CMeetingWord::Read(ics, m_source);
     if (!word || (m_source.isOwn && word->GetEvent().GoesOn()))
         return {};
     m_id = FindId(*word);
     m_meeting = m_calendar.QueryMeetingBean(m_id);
+    word->PlaceDates([&](int midnight) { return SeriesRule::FindStartAfter(m_calendar, m_id, midnight); });
     if (!m_meeting.IsValid())
         Begin(*word);
     else if (m_source.liesWithOthers(m_source.mailId) && !IsFromOthers())

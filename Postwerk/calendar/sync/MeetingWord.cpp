@@ -7,6 +7,7 @@
 #include "platform/mailwire/record/AddressLook.h"
 
 #include <algorithm>
+#include <boost/date_time/posix_time/conversion.hpp>
 
 namespace Varnu::PluginNS {
 
@@ -92,6 +93,18 @@ std::set<std::string> CMeetingWord::ListAttendees() const {
 bool CMeetingWord::MayGoOnForOthers() const {
     return m_isOwn && !m_isWrittenHere && m_method == "CANCEL" && m_event->GetStatus() != "CANCELLED" &&
            !IsOfDates() && !m_event->GetAttendeeList().empty();
+}
+
+void CMeetingWord::PlaceDates(const std::function<std::optional<int>(int midnight)>& startAfter) {
+    for (const auto& event : ListDates()) {
+        const auto midnight = event->GetOccurrence(), start = event->GetStartTime();
+        if (!event->NamesOccurrenceByDay() || event->IsAllDay() || midnight.is_special())
+            continue;
+        if (const auto known = startAfter(TimeHelper::PTimeToCTime(midnight)))
+            event->SetOccurrence(boost::posix_time::from_time_t(*known));
+        else if (!start.is_special() && start > midnight && start < midnight + boost::posix_time::hours(24))
+            event->SetOccurrence(start);
+    }
 }
 
 bool CMeetingWord::TellDates(CChangedOccurrences& dates) const {

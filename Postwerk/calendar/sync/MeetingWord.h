@@ -4,6 +4,7 @@
 #include "Postwerk/calendar/sync/MeetingSpeaker.h"
 #include "VCalendarLib/VCalendarInfo.h"
 
+#include <functional>
 #include <set>
 
 namespace Varnu::PluginNS {
@@ -40,6 +41,8 @@ public:
     // Another program of the person's cancels a meeting for those alone whom the person takes off it.
     bool MayGoOnForOthers() const;
 
+    // Some organizers name a date by the midnight before it. `startAfter` knows when the series has it.
+    void PlaceDates(const std::function<std::optional<int>(int midnight)>& startAfter);
     // Notes the dates that it moves or cancels, or that the person answers to alone. False when that is
     // nothing new.
     bool TellDates(CChangedOccurrences& dates) const;

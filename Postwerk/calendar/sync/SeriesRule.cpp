@@ -64,6 +64,21 @@ std::string GetWritten(calendar_t& calendar, const std::string& meetingId) {
     return stored.IsValid() ? stored->rawInfo : "";
 }
 
+std::optional<int> FindStartAfter(calendar_t& calendar, const std::string& meetingId, int midnight) {
+    constexpr int kDay = 24 * 3600;
+    const meeting_rule_ptr_t stored = calendar.QueryMeetingRuleBean(meetingId);
+    if (!stored.IsValid() || stored->freq.empty())
+        return std::nullopt;
+    const CClockChanges changes(stored->clockchanges);
+    const int last = (midnight - stored->start) / kDay + 1;
+    for (int day = std::max(last - 2, 0); day <= last; ++day) {
+        const std::int64_t start = stored->start + std::int64_t(day) * kDay + changes.GetShift(day);
+        if (start >= midnight && start < std::int64_t(midnight) + kDay)
+            return int(start);
+    }
+    return std::nullopt;
+}
+
 void FollowDates(calendar_t& calendar, const CEMailMeetingBean& meeting) {
     meeting_rule_ptr_t stored = calendar.QueryMeetingRuleBean(meeting.meetingid);
     const bool isSeries = CChangedOccurrences(meeting.occurrences).CountStanding() > 1;

@@ -141,6 +141,26 @@ TEST_F(Meetings, OneCancelledOccurrenceLeavesTheSeriesWhicheverComesFirst) {
     EXPECT_THAT(Rule(), ElementsAre("MONTHLY|", "MONTHLY|"));
 }
 
+// As some organizers' programs do, in a zone where summer time has ended since the series began.
+TEST_F(Meetings, ADateNamedByItsMidnightIsThatOfTheSeriesWhicheverComesFirst) {
+    const std::string zone = "Europe/Berlin:19971103T";
+    for (unsigned number = 1; const std::string order : {"12", "21"}) {
+        for (const char which : order) {
+            const std::string lines =
+                which == '1' ? "DTSTART;TZID=Europe/Berlin:19971006T100000\nRRULE:FREQ=WEEKLY;COUNT=6\n"
+                             : "RECURRENCE-ID;TZID=" + zone + "000000\nDTSTART;TZID=" + zone + "100000\n";
+            Receive(number++ + (which == '2' ? 10 : 0),
+                    Calendar(which == '1' ? "REQUEST" : "CANCEL", lines + kMe, order));
+        }
+        Settle();
+        std::string days;
+        for (const auto& item : m_account.Services().MeetingManager()->GetDisplayMeetingList(0, INT_MAX))
+            if (item.meeting->GetMeetingId() == order)
+                days += std::to_string((item.start - kStart) / 86400) + " ";
+        EXPECT_EQ(days, "96 103 110 117 131 ");
+    }
+}
+
 TEST_F(Meetings, OnlyThePersonDeclinesForThePerson) {
     const auto answer = [](const std::string& status) {
         return Calendar("REPLY", "ATTENDEE;PARTSTAT=" + status + ":mailto:me@example.org\n");

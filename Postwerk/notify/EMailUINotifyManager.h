@@ -17,6 +17,7 @@ namespace Varnu::PluginNS {
 
 class IEMailErrorInfoWrapper;
 
+enum FolderSyncEnd { kFolderSynced, kServerAway, kFolderRefused };
 enum ChangeItemTypeEnum { FolderDeleted = 1, FolderRenamed = 2 };
 
 // The notifications of one account, fired on the UI thread. The account's context holds them; who subscribes
@@ -42,7 +43,7 @@ public:
     NOTIFY_ITEM(onEMailLinkerDbChange, void(change_t<DbChangeInfo_t>)); // a DbChangeInfoAndEMailSetInfo_t
     NOTIFY_ITEM(onEMailContentDbChange, void(id_set_t));
     NOTIFY_ITEM(onEMailContentDelete, void(id_set_t));
-    NOTIFY_ITEM(onEMailInFolderSyncFinished, void(int, int));
+    NOTIFY_ITEM(onEMailInFolderSyncFinished, void(int folderId, int end));
     NOTIFY_ITEM(onEMailCalendarChanged, void(id_set_t));
     NOTIFY_ITEM(onEMailInlineAttachmentChanged, void(int, std::vector<std::string>));
     NOTIFY_ITEM(onEMailFolderDbChanged, void(change_t<DbChangeInfo_t>));

@@ -14,6 +14,7 @@
 #include "tests/mailwire/servers/Proxy.h"
 #include "tests/sample/SampleMail.h"
 
+#include <boost/algorithm/string/replace.hpp>
 #include <fstream>
 
 using namespace Varnu;
@@ -277,6 +278,22 @@ TEST_F(List, EmptyFolderAndAbsentServerLookDifferent) {
     Click("delete");
     ASSERT_TRUE(WaitFor([&] { return !list.InSight().empty(); }));
     EXPECT_EQ(list.TextsOf("state"), Texts{Said("The server can't be reached.")}); // at once
+}
+
+// It may be damaged, or belong to somebody who has taken the right away.
+TEST_F(List, AFolderThatTheServerDoesNotOpenSaysSo) {
+    const Proxy line(
+        Server().GetPort(), [](std::string& reply) { boost::replace_all(reply, "STARTTLS", "XXXXXXXX"); },
+        [](std::string& command) {
+            if (command.find(" SELECT ") != command.npos)
+                boost::replace_all(command, "Junk", "Gone");
+        });
+    PluginNS::EMailDomainInfo servers;
+    servers.imapAddress = "127.0.0.1:" + std::to_string(line.GetPort());
+    account.emplace(servers, user);
+    ASSERT_TRUE(WaitFor([&] { return Control("junk")->GetParent()->GetVisible() == 1; }));
+    Click("junk");
+    EXPECT_SOON(list.TextsOf("state"), {Said("The mail server refuses to open this folder.")});
 }
 
 TEST_F(List, ALineThatHasFallenSilentIsToldOfSoon) {

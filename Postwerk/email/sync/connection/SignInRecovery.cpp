@@ -116,7 +116,7 @@ void CSignInRecovery::OnAuthError(const mail_result_t& error) {
         __SetLine(AwayFor(*error), reason);
     // An account that has no folders yet has no synchronisation that would tell.
     if (const auto hub = error->IsNetworkError() ? GetContext()->UINotifyManager() : nullptr)
-        hub->onEMailInFolderSyncFinished.Fire(0, error->GetCode());
+        hub->onEMailInFolderSyncFinished.Fire(0, kServerAway);
     // The mail layer itself comes back after a broken connection.
     if (m_failures == 0 && error->IsNetworkError())
         return;

@@ -31,7 +31,6 @@ using uid_list_t = IEMailSyncToDbLoopAction::uid_list_t;
 
 namespace {
 
-constexpr int kEnded = 0, kNetworkFailed = 1;
 constexpr std::size_t kFirstBatch = 200; // larger ones come only while a whole folder is fetched
 constexpr int kChangesAtOnce = 200;
 
@@ -245,7 +244,7 @@ void Policy::OnSyncFinished(int) {
     const bool isFirstEnd = !m_isFinished.exchange(true);
     const bool isAwaited = m_isAwaited.exchange(false);
     if (std::exchange(m_hasNetworkError, false) || isFirstEnd || isAwaited)
-        ReportEnd(kEnded, isFirstEnd);
+        ReportEnd(kFolderSynced, isFirstEnd);
     if (m_tellsEnd.exchange(false))
         UI::EMailActionMessagePanel::DisplayMessage(LangUtils::GetMText("Sync Folder All Finish."));
     if (const auto writer = isFollowing && m_extent != Extent::NewMail ? GetWriter() : nullptr)
@@ -257,16 +256,17 @@ void Policy::DoWhenError(IDllErrorCode* error) {
     if (result->IsNetworkError()) {
         m_hasNetworkError = true;
         m_tellsEnd = false;
-        ReportEnd(kNetworkFailed, false);
+        ReportEnd(kServerAway, false);
     } else if (!result->IsSuccess()) {
         LOG_LINE(error) << result->Dump();
+        ReportEnd(kFolderRefused, false);
     }
 }
 
 void Policy::ReportEnd(int code, bool isFirstEnd) {
     PostToAccount(GetContext(), [=, folderId = m_folderId](CApplicationResource& services) {
         if (const auto folder = services.EMailFolderManager()->GetFolderByRecordId(folderId)) {
-            folder->SetNetworkError(code == kNetworkFailed);
+            folder->SetNetworkError(code == kServerAway);
             if (isFirstEnd)
                 folder->SetNothingOnServer();
         }

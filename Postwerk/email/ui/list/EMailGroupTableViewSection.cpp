@@ -38,6 +38,8 @@ constexpr int kDayWatch = 20'000; // a timer until midnight would stand still wh
 // Section types beyond the days.
 constexpr int kVipUnread = label_earlier + 1;
 constexpr int kLoading = kVipUnread + 1;
+constexpr char kAway[] = "The server can't be reached.",
+               kRefuses[] = "The mail server refuses to open this folder.";
 
 int Today() {
     return TimeHelper::FetchDate(unsigned(std::time(nullptr)));
@@ -91,7 +93,7 @@ void CEMailGroupTableViewSection::_OnContextChanged() {
     }));
     m_subscriptions.push_back(hub->onEMailInFolderSyncFinished.Add([this](int folderId, int status) {
         if (folderId == m_folderId)
-            __OnSyncFinished(status != 0);
+            __OnSyncFinished(status == kFolderSynced ? nullptr : status == kFolderRefused ? kRefuses : kAway);
     }));
     m_subscriptions.push_back(G::GlobalNotificationManager()->onVIPContactGroupTypeChanged.Add([this] {
         if (m_folderType == folder_inbox)
@@ -126,7 +128,8 @@ void CEMailGroupTableViewSection::SetDataSource(const boost::shared_ptr<IEMailGr
     m_folderType =
         folder ? GetContext()->AppRes()->EMailFolderMapping()->GetFolderType(folderId) : folder_normal;
     const auto network = GetContext() ? GetContext()->NetworkSolution() : nullptr;
-    m_serverAway = folder ? folder->HasNetworkError() : network && network->IsServerAway();
+    const bool isAway = folder ? folder->HasNetworkError() : network && network->IsServerAway();
+    m_obstacle = isAway ? kAway : nullptr;
     if (folderId > 0)
         m_syncStart.StartDelayPost(0);
     if (source)
@@ -286,8 +289,8 @@ const char* CEMailGroupTableViewSection::__GetObstacle() const {
         return "The mail of this account can't be opened.";
     // A folder that is opened while the connection is down would hear of it only from the next attempt.
     const auto network = GetContext()->NetworkSolution();
-    const bool isAway = m_serverAway || (network && network->IsServerAway());
-    return isAway && (noFolders || m_more == More::OnServer) ? "The server can't be reached." : nullptr;
+    const char* const obstacle = network && network->IsServerAway() ? kAway : m_obstacle;
+    return noFolders || m_more == More::OnServer ? obstacle : nullptr;
 }
 
 // In its place. Those of VIPs stand apart, and not for long.
@@ -338,11 +341,10 @@ void CEMailGroupTableViewSection::__Follow(const std::set<std::uint64_t>& priori
         __ReadOnSoon();
 }
 
-void CEMailGroupTableViewSection::__OnSyncFinished(bool failed) {
-    if (failed && !m_serverAway)
-        UI::EMailActionMessagePanel::DisplayEMailActionError(
-            LangUtils::GetMText("The server can't be reached."));
-    m_serverAway = failed;
+void CEMailGroupTableViewSection::__OnSyncFinished(const char* obstacle) {
+    if (obstacle == kAway && obstacle != m_obstacle)
+        UI::EMailActionMessagePanel::DisplayEMailActionError(LangUtils::GetMText(obstacle));
+    m_obstacle = obstacle;
     if (m_more == More::OnServer)
         __BatchLoadMoreAndRefresh();
 }

@@ -78,7 +78,7 @@ private:
     void __OnGroupsChanged(const DbChangeInfoAndFolderChange_t& change);
     void __OnLinksChanged(const DbChangeInfoAndEMailSetInfo_t& change);
     void __Follow(const std::set<std::uint64_t>& priorities);
-    void __OnSyncFinished(bool failed);
+    void __OnSyncFinished(const char* obstacle);
 
     IGroupTableViewAction* m_host = nullptr;
     boost::shared_ptr<IEMailGroupDataSource> m_source;
@@ -93,8 +93,8 @@ private:
     bool m_isWhole = false;         // it holds more than the first page
     id_set_t m_shownMails;          // the first page's that lie in the folder
     More m_more = More::None;
-    bool m_serverAway = false;
-    int m_builtOn = 0; // the day
+    const char* m_obstacle = nullptr; // to the last synchronisation; a text id
+    int m_builtOn = 0;                // the day
 
     Reading m_reading = Reading::None;
     std::optional<conversation_place_t> m_readUntil;

@@ -83,6 +83,16 @@ TEST(Check, PassiveOneLeavesTheClickToItsRow) {
     EXPECT_FALSE(window.As<ICheckableAction>("mark", "ICheckableAction")->IsChecked());
 }
 
+TEST(Panel, PassiveOneLeavesTheClickToWhatItLiesOn) {
+    TestWindow window(
+        R"(<window width="300" height="100"><panel dir="stack"><button name="below" text="Below"/>
+        <panel passive="yes" place="center"><text name="note" text="Note"/></panel></panel></window>)");
+    int clicks = 0;
+    window["below"]->SetEvent(GuiEvent::Click, Count(clicks).Get());
+    Click(window["note"]);
+    EXPECT_EQ(clicks, 1);
+}
+
 TEST(Group, ReportsEveryChangeAndKeepsOneItem) {
     TestWindow window(R"(<window width="300" height="200"><group name="group">
         <radio name="a" text="A"/><panel><radio name="b" text="B"/></panel><radio name="c" text="C"/></group></window>)");

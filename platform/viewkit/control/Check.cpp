@@ -25,8 +25,6 @@ public:
     bool SetAttribute(const QString& name, const QString& value) override {
         if (name == "checked")
             Box().setChecked(value == "yes");
-        else if (name == "passive")
-            Box().setAttribute(Qt::WA_TransparentForMouseEvents, value == "yes");
         else
             return Box().picture.SetAttribute(name, value) || Control::SetAttribute(name, value);
         return true;

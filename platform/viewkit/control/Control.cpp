@@ -140,6 +140,8 @@ bool Control::SetAttribute(const QString& name, const QString& value) {
         SetSpokenName(NameFrom::Label, TextOfId(value));
     else if (name == "shrink")
         m_shrinks = value != "no";
+    else if (name == "passive")
+        m_widget->setAttribute(Qt::WA_TransparentForMouseEvents, value == "yes");
     else if (name == "place")
         return ReadPlace(value);
     else if (name == "margin")

@@ -10,6 +10,7 @@
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
+#include "Postwerk/notify/TipMessagePanel.h"
 #include "tests/Postwerk/support/StoreAccount.h"
 #include "tests/mailwire/servers/Proxy.h"
 #include "tests/sample/SampleMail.h"
@@ -87,6 +88,15 @@ TEST_F(List, SentMailNamesItsRecipients) {
     EXPECT_THAT(list.TextsOf("email_from"),
                 testing::ElementsAre(testing::EndsWith(L"Ben Example"), testing::EndsWith(L"Ben, Cleo")));
     EXPECT_SOON(Shown("caption_lab"), Said("Sent_menu"));
+}
+
+TEST_F(List, WhatIsToldOverItsFootLetsClicksThrough) {
+    PutFillerMail(Server(), user, 25);
+    SignIn();
+    list[L"Note 25 on the schedule"];
+    G::TipMessagePanel()->ShowMessage(L"Sending", 50);
+    Click("app_msg");
+    EXPECT_SOON(list.Selected().size(), 1u);
 }
 
 TEST_F(List, HasFiveHundredMailsEachOnceAndEndLeadsToTheLast) {

@@ -83,6 +83,12 @@ TEST_F(RowsInAWindow, TheRingShowsOnlyWhileTheKeyboardSteers) {
     EXPECT_EQ(ColorAt(window.Get(), 100, 20), kAccent);
     PressKey(KeyTab);
     EXPECT_NE(ColorAt(window.Get(), 100, 20), kAccent);
+
+    PressKey(KeyTab, Shift);
+    ClickAt(window.Get(), 10, 110); // a text that leaves the focus, as the name of a folder does
+    ASSERT_TRUE(window["list"]->HasFocus());
+    Fill(0);
+    EXPECT_NE(ColorAt(window.Get(), 100, 99), kAccent);
 }
 
 TEST_F(RowsInAWindow, HomeEndAndThePageKeysSelect) {

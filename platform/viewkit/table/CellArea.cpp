@@ -62,6 +62,12 @@ void CellArea::ShowRing(const QRect& around) {
     m_ring->show();
 }
 
+// Until the next click, wherever that is. Qt speaks of Tab also when a click hides what had the focus.
+bool CellArea::IsSteeredByKeys() {
+    m_byKeys = m_byKeys && LastInput().isKey;
+    return m_byKeys && hasFocus();
+}
+
 void CellArea::SetSteeredByKeys(bool byKeys) {
     m_byKeys = byKeys;
     if (m_list)
@@ -98,8 +104,7 @@ bool CellArea::event(QEvent* event) {
         UpdateNow();
     } else if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) {
         const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
-        const bool isTab = reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason;
-        SetSteeredByKeys(isTab ? LastInput().isKey : m_byKeys); // Qt says so, too, for what a click hides
+        SetSteeredByKeys(m_byKeys || reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason);
     }
     return QAbstractScrollArea::event(event);
 }

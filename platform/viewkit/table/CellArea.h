@@ -17,7 +17,7 @@ public:
     void SetBarRange(int range);
     // Around this part of the rows; an empty rectangle takes it away.
     void ShowRing(const QRect& around);
-    bool IsSteeredByKeys() const { return m_byKeys && hasFocus(); }
+    bool IsSteeredByKeys();
     void SetSteeredByKeys(bool byKeys);
 
     QSize sizeHint() const override;

@@ -89,11 +89,9 @@ TEST_P(Menu, MovesMails) {
     EXPECT_SOON(OnServer("Projects"), Chosen("Filed"));
     EXPECT_SOON(OnServer("INBOX"), Chosen("Archived"));
     EXPECT_SOON(list.Titles().size(), Chosen("Archived").size());
-    if (GetParam() != Way::Several) {
-        Open(L"Archived");
-        Pick("Move to Archive");
-        EXPECT_SOON(OnServer("Archive"), {"Archived"});
-    }
+    Open(L"Archived");
+    Pick("Move to Archive");
+    EXPECT_SOON(OnServer("Archive"), Chosen("Archived"));
 
     Click("junk");
     Open(L"Spam");

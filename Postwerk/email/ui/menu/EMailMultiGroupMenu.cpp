@@ -10,8 +10,8 @@ namespace Varnu::PluginNS {
 namespace {
 
 // As in "menu/email_mutli.xml".
-enum command_t { kMarkUnread = 1, kMarkRead, kTrash, kDelete, kSpam = 10, kNotSpam, kMoveTo = 20 };
-constexpr filing_items_t kFiling{kTrash, kDelete, kSpam, kNotSpam, std::nullopt};
+enum command_t { kMarkUnread = 1, kMarkRead, kTrash, kDelete, kSpam = 10, kNotSpam, kArchive, kMoveTo = 20 };
+constexpr filing_items_t kFiling{kTrash, kDelete, kSpam, kNotSpam, kArchive};
 
 void DoCommand(const CChosenMails& chosen, int command) {
     if (command == kMarkUnread || command == kMarkRead)
@@ -28,13 +28,15 @@ void CEMailMenuUtils::PopupForMultiEMail(const context_ptr& context, const std::
     const email_list_t mails = services ? MailsInFolder(*services, groupIds, folderId) : email_list_t();
     if (mails.empty())
         return;
-    const int type = services->EMailFolderMapping()->GetFolderType(folderId);
+    const auto folders = services->EMailFolderMapping();
+    const int type = folders->GetFolderType(folderId);
 
     CAccountMenu menu(context, "menu/email_mutli.xml");
     menu.KeepOneOf(std::ranges::all_of(mails, &CEMailInfo::IsReaded), kMarkUnread, kMarkRead);
     menu.KeepOneOf(type == folder_junk, kNotSpam, kSpam);
     menu.KeepOnlyIf(type != folder_sent, kSpam);
     menu.KeepOnlyIf(type != folder_trash, kTrash);
+    menu.KeepOnlyIf(folders->GetFolderId(folder_allmail) && type != folder_allmail, kArchive);
     MoveToMenu::Fill(menu, kMoveTo, *services, [folderId](int id) { return id == folderId; });
     menu.Popup([chosen = CChosenMails(context, folderId, RecordIdsOf(mails))](
                    CApplicationResource&, int command) { DoCommand(chosen, command); });

@@ -2,8 +2,6 @@
 
 #include "Postwerk/email/ui/menu/ChosenMails.h"
 
-#include <optional>
-
 namespace Varnu::PluginNS {
 
 // The items that take mails out of their folder, by the ids that one menu gives them. UI thread.
@@ -11,8 +9,7 @@ struct filing_items_t {
     // Carries out one of these, or an item of the "Move to" sub-menu. Any other command does nothing.
     void CarryOut(int command, const CChosenMails& chosen) const;
 
-    int trash, deleteForGood, spam, notSpam;
-    std::optional<int> archive;
+    int trash, deleteForGood, spam, notSpam, archive;
 };
 
 } // namespace Varnu::PluginNS

@@ -90,6 +90,18 @@ TEST_F(List, SentMailNamesItsRecipients) {
     EXPECT_SOON(Shown("caption_lab"), Said("Sent_menu"));
 }
 
+TEST_F(List, AnAnswerAmongThoseSentLeavesThePictureOfTheirRecipient) {
+    Put({.from = user, .to = "Ben Example <ben@example.org>", .id = "question@x", .folder = "Sent"});
+    Put({.from = "Ben Example <ben@example.org>", .subject = "Re: Subject", .answers = "question@x"});
+    SignIn();
+    Click("sent");
+    EXPECT_SOON(list.TextsOf("budge"), Texts{L"2"});
+    ZQ::Testing::Click(list[L"Subject"]->FindChild("user_avatar"));
+    const auto card = [] { return ZQ::Testing::FindInWindows("nickname_edt_panel"); };
+    ASSERT_TRUE(WaitFor([&] { return card() != nullptr; }));
+    EXPECT_STREQ(card()->GetWindow()->FindControl("address")->GetText(), L"ben@example.org");
+}
+
 TEST_F(List, WhatIsToldOverItsFootLetsClicksThrough) {
     PutFillerMail(Server(), user, 25);
     SignIn();

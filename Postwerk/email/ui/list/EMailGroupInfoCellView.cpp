@@ -151,16 +151,16 @@ void EMailGroupInfoCellView::__SetTime() {
 
 void EMailGroupInfoCellView::__SetParticipants(CEMailInfo& mail) {
     const std::string ownAddress = GetContext()->EMailAccountManager()->GetAccount();
-    const EMailAddressMetaInfo recipient = FirstRecipient(*mail.GetHeader());
     std::vector<EMailAddressMetaInfo> people = Participants(*m_group, m_inSent, ownAddress);
     if (people.empty()) // sent under another address, or to hidden recipients alone
-        people.push_back(recipient);
+        people.push_back(FirstRecipient(*mail.GetHeader()));
     const std::wstring names = RowText::Names(people, ownAddress);
     m_participants.SetText(m_inSent ? AnyFormatString(LangUtils::GetMText("To: %1%"), names) : names);
-    m_address = m_inSent ? recipient.GetEMail() : mail.GetFromEMail();
+    // The newest mail of a conversation among those sent may be the answer, which has come to the reader.
+    const EMailAddressMetaInfo& shown = m_inSent ? people.front() : *mail.GetHeader()->GetFrom();
+    m_address = shown.GetEMail();
     // The name that they give themselves, which the address may not have yet: its letter is kept for good.
-    m_avatar->SetContact(m_address, m_inSent ? recipient.GetDisplayName()
-                                             : mail.GetHeader()->GetFrom()->GetDisplayName());
+    m_avatar->SetContact(m_address, shown.GetDisplayName());
 }
 
 // The number of attachments is known for sure only with the text.

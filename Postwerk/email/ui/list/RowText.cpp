@@ -27,6 +27,15 @@ bool OnlyLeadsToName(const std::wstring& word) {
     return word.ends_with(L'.') || leading.find(L" " + word + L" ") != leading.npos;
 }
 
+// Before a comma stands the family's name, in one word or several: "van der Berg, Jan".
+std::wstring ShortName(const std::wstring& name) {
+    const std::size_t sign = name.find_first_of(L",(");
+    if (sign != name.npos && sign > 0 && name[sign] == L',')
+        return boost::trim_right_copy(name.substr(0, sign));
+    const std::wstring first = name.substr(0, name.find(L' '));
+    return OnlyLeadsToName(first) ? name : first;
+}
+
 std::wstring Name(const EMailAddressMetaInfo& person, const std::string& ownAddress, bool whole) {
     const std::wstring reader = LangUtils::GetMText("me");
     if (person.GetEMail() == ownAddress)
@@ -34,9 +43,8 @@ std::wstring Name(const EMailAddressMetaInfo& person, const std::string& ownAddr
     std::wstring name = OneLine(person.GetDisplayName());
     if (IsAddress(name))
         name.erase(name.rfind(L'@'));
-    const std::wstring first = name.substr(0, name.find(L' '));
-    if (!whole && !OnlyLeadsToName(first))
-        name = first;
+    if (!whole)
+        name = ShortName(name);
     return boost::iequals(name, reader, std::locale::classic()) ? OneLine(person.GetEMail()) : name;
 }
 

@@ -50,6 +50,26 @@ TEST(OddMail, TextsAreReadAsBrowsersReadThem) {
     }
 }
 
+TEST(OddMail, LinesThatWereBrokenForTheJourneyAreJoined) {
+    const struct {
+        std::string parameters, bytes, text;
+    } cases[] = {
+        {"format=flowed", "one \r\ntwo\r\nthree \r\n\r\n  four", "one two\r\nthree \r\n\r\n four"},
+        {"Format=Flowed; DelSp=Yes", "https://example.org/a \r\nb  \r\nc", "https://example.org/ab c"},
+        {"format=flowed", "> a \r\n> b \r\n>> c \r\nd", "> a b \r\n>> c \r\nd"},
+        {"format=flowed", "Ann \r\n-- \r\nZoo", "Ann \r\n-- \r\nZoo"},
+        {"format=fixed", "one \r\n two", "one \r\n two"},
+    };
+    const auto client = MakeClient(TestServer(), "flowed");
+    unsigned uid = 0;
+    for (const auto& [parameters, bytes, text] : cases) {
+        TestServer().Save("flowed", "INBOX",
+                          "MIME-Version: 1.0\r\nContent-Type: text/plain; " + parameters + "\r\n\r\n" +
+                              bytes);
+        EXPECT_EQ(client->Download("INBOX", ++uid, "1").bytes, text) << bytes;
+    }
+}
+
 TEST(OddMail, AnAttachedTextKeepsItsBytes) {
     const std::string bytes = "\xff\xfe\x61\0\xfc\0"s;
     const Json mail = Mailwire::ReadMessage("Content-Type: text/plain; name=a.txt\r\n\r\n" + bytes, true);

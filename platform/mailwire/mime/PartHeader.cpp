@@ -17,6 +17,10 @@ void PartHeader::SetType(const std::string& written, const Parameters& parameter
                             written.find('/', slash + 1) == written.npos;
     type = makesSense ? Lower(written) : "text/plain";
     charset = Trim(WithoutComments(parameters.GetText("charset")));
+    if (type == "text/plain") {
+        format = Lower(parameters.GetText("format"));
+        delsp = Lower(parameters.GetText("delsp"));
+    }
     name = parameters.GetText("name");
 }
 
@@ -42,6 +46,8 @@ Json PartHeader::ToRecord() const {
     Json::object contentType;
     add(contentType, "mime", type);
     add(contentType, "charset", charset);
+    add(contentType, "format", format);
+    add(contentType, "delsp", delsp);
     add(contentType, "name", name);
     Json::object header;
     header.emplace("content-type", std::move(contentType));

@@ -17,6 +17,7 @@ struct PartHeader {
     std::string id; // the section number on the server
     std::string type;
     std::string charset;
+    std::string format, delsp; // of plain text: whether its lines go on
     std::string name;
     bool hasDisposition = false;
     bool isInline = false;

@@ -1,4 +1,5 @@
 #include "platform/mailwire/mime/Decoding.h"
+#include "platform/mailwire/mime/FlowedText.h"
 #include "platform/mailwire/mime/Gmime.h"
 #include "platform/mailwire/mime/MailReading.h"
 
@@ -30,7 +31,10 @@ std::string RawPart::Decode(bool isAttachment, const std::string& charset) const
     if (type == "text/html" && (name.empty() || name == "us-ascii") &&
         !g_utf8_validate_len(content.data(), content.size(), nullptr))
         name = FindCharsetOfPage(content);
-    return ToUtf8(std::move(content), name);
+    content = ToUtf8(std::move(content), name);
+    if (header["content-type"]["format"].string_value() == "flowed")
+        return JoinFlowedLines(content, header["content-type"]["delsp"].string_value() == "yes");
+    return content;
 }
 
 } // namespace Mailwire

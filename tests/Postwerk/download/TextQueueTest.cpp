@@ -125,6 +125,31 @@ TEST(TextQueue, ATextBehindAPictureIsQuotedAndFoundWithTheFirst) {
     EXPECT_EQ(MailOf(me, id)->GetAttachmentCount(), 0);
 }
 
+TEST(TextQueue, ThePlainTextStandsInForHtmlThatShowsNothing) {
+    const auto mail = [](const std::string& name, const std::string& html) {
+        return SimpleMail(name,
+                          "--b\r\nContent-Type: text/plain\r\n\r\nan okapi\r\n & more\r\n"
+                          "--b\r\nContent-Type: text/html\r\n\r\n" +
+                              html + "\r\n--b--",
+                          "MIME-Version: 1.0\r\nContent-Type: multipart/alternative; boundary=b\r\n");
+    };
+    SyncedAccount me(
+        SharedServer(), "forms@example.org",
+        {mail("nothing", ""),
+         mail("blank", "<html><head><title>Mail</title></head><body><p>&nbsp;<br></body></html>"),
+         mail("words", "<b>a tapir</b>"), mail("picture", "<img src=\"https://example.org/a.png\">")});
+    for (const char* name : {"nothing", "blank"}) {
+        const int id = me.MailId(name);
+        EXPECT_THAT(WaitForText(me, id), HasSubstr("an okapi<br> &amp; more")) << name;
+        EXPECT_THAT(CEMailEditContent::GetQuotableText(*MailOf(me, id)), HasSubstr("okapi")) << name;
+        EXPECT_TRUE(WaitFor([&] { return MailOf(me, id)->GetSummary().starts_with("an okapi"); })) << name;
+        EXPECT_EQ(MailOf(me, id)->GetAttachmentCount(), 0) << name;
+    }
+    for (const char* name : {"words", "picture"})
+        EXPECT_THAT(WaitForText(me, me.MailId(name)), testing::Not(HasSubstr("okapi"))) << name;
+    EXPECT_NE(FindInIndex(me, "okapi"), 0);
+}
+
 TEST(TextQueue, APictureThatTheTextShowsIsNoAttachmentAndArrivesWhenThePageAsks) {
     const std::string picture = EveryByte(3000);
     SyncedAccount me(SharedServer(), "inline@example.org",

@@ -15,7 +15,7 @@ CEMailPartManager::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
     return boost::make_shared<CEMailPartManager>(context);
 }
 
-// Null for a further text, and for a kind of part that this version doesn't know.
+// Null for a text, and for a kind of part that this version doesn't know.
 boost::shared_ptr<CEMailAttachmentPartInfo> CEMailPartManager::__Adopt(const row_t& handle) {
     const auto& row = handle.GetBean();
     switch (row->beantype) {

@@ -39,7 +39,8 @@ enum part_bean_type_t : int {
     kAttachmentPart = 0,
     kCalendarPart = 1,
     kCloudPart = 2,
-    kFurtherTextPart = 3 // its content is stored with the mail's text
+    kFurtherTextPart = 3, // its content is stored with the mail's text
+    kOtherFormPart = 4    // plain text that is stored in its place if the HTML shows nothing
 };
 
 // The local path of an invitation that was read and holds no meeting.

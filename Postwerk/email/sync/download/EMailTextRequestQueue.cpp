@@ -15,6 +15,7 @@
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
 #include "Postwerk/email/protocol/EMailCloudFormat.h"
+#include "Postwerk/email/protocol/EMailQuoteHelper.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/store/bean/BeanId.h"
@@ -54,14 +55,17 @@ struct CRequestItemInfo {
     int folderId = 0;
     bool isAwaited = false;
     std::deque<EMailNS::CEMailContentPartBean> parts = {}; // what is to be fetched, once it is its turn
-    CJoinedText text = {};                                 // what has arrived
+    std::optional<EMailNS::CEMailContentPartBean> otherForm = {}; // of the first of them
+    CJoinedText text = {};                                        // what has arrived
 };
 
 // The mail's text, and what its text goes on with: further texts and the pictures in front of them.
-std::deque<EMailNS::CEMailContentPartBean> PartsOf(CApplicationResource& services,
-                                                   const EMailNS::CEMailContentPartBean& text) {
-    std::deque<EMailNS::CEMailContentPartBean> parts{text}, pictures;
-    for (const auto& part : services.EMailDatabaseManager()->QueryEMailPartList(text.contentid)) {
+void FindParts(CApplicationResource& services, CRequestItemInfo& request) {
+    auto& parts = request.parts = {request.row};
+    std::deque<EMailNS::CEMailContentPartBean> pictures;
+    for (const auto& part : services.EMailDatabaseManager()->QueryEMailPartList(request.row.contentid)) {
+        if (part->beantype == EMailNS::kOtherFormPart)
+            request.otherForm = *part.GetBean();
         if (part->m_inline && MimeUtils::IsImage(part->m_mimeType))
             pictures.push_back(*part.GetBean());
         if (part->beantype != EMailNS::kFurtherTextPart)
@@ -69,7 +73,13 @@ std::deque<EMailNS::CEMailContentPartBean> PartsOf(CApplicationResource& service
         std::ranges::move(std::exchange(pictures, {}), std::back_inserter(parts));
         parts.push_back(*part.GetBean());
     }
-    return parts;
+}
+
+bool ShowsAnything(const std::string& html) {
+    std::string body, plain, summary, cloudFiles;
+    std::set<std::string> contentIds;
+    EMailQuoteHelper::HandleQuote(0, html, {body, plain, summary, contentIds, cloudFiles});
+    return !plain.empty() || body.find("<img") != body.npos || body.find("url(") != body.npos;
 }
 
 void StoreText(CApplicationResource& services, const EMailNS::CEMailContentPartBean& row, bool isHtml,
@@ -205,7 +215,7 @@ private:
             CRequestItemInfo request = std::move(m_waiting.front());
             m_waiting.pop_front();
             m_places.erase(request.row.contentid);
-            request.parts = PartsOf(*GetContext()->AppRes(), request.row);
+            FindParts(*GetContext()->AppRes(), request);
             m_isRunningAwaited = request.isAwaited;
             __RequestEMailText(request);
         }
@@ -240,7 +250,12 @@ private:
             request.text.AddText("text/plain", CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText(
                                                    "The server doesn't hand over this part of the text.")));
         } else if (code == 0) {
-            request.text.AddText(request.parts.front().m_mimeType, text ? *text : "");
+            const std::string& type = request.parts.front().m_mimeType;
+            const auto otherForm = std::exchange(request.otherForm, {});
+            if (otherForm && !ShowsAnything(text ? *text : ""))
+                request.parts.insert(request.parts.begin() + 1, *otherForm);
+            else
+                request.text.AddText(type, text ? *text : "");
         }
         if (code == 0) {
             request.parts.pop_front();

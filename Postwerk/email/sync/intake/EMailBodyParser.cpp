@@ -92,6 +92,9 @@ void CEMailBodyParser::Process() {
     if (const part_ptr_t alternative = IsAlternative(m_root) ? m_root : ___FindAlertInChild(m_root)) {
         const texts_t texts = __FindTextAndHtml(alternative);
         m_body = texts.Best();
+        constexpr int kLongestWithoutWords = 4000;
+        if (texts.html.part && texts.html.part->GetLength() <= kLongestWithoutWords)
+            m_otherForm = texts.plain;
         __Remove(texts.html.part);
         __Remove(texts.plain.part);
     }
@@ -146,6 +149,8 @@ void CEMailBodyParser::__FindFurtherTexts() {
         return;
 
     m_body = *shown.front();
+    if (m_body.part->GetPartId() != bodyId)
+        m_otherForm = {};
     for (const auto& entry : shown | std::views::drop(1)) {
         entry->isRelated = true;
         entry->isFurtherText = isText(entry);

@@ -28,13 +28,15 @@ public:
     // In the order of the tree, without containers, the text and its other form. An invitation that has a
     // name, or is attached, comes again as a file: there may be more in it than a meeting.
     const std::vector<emailContentPartInfo_t>& GetParts() const { return m_parts; }
+    // The plain text of a mail whose HTML is so short that it may hold no words; without a part otherwise.
+    const emailContentPartInfo_t& GetOtherForm() const { return m_otherForm; }
 
 private:
     void __Remove(const boost::shared_ptr<IEMailContentPart>& chosen); // may be null
     void __FindFurtherTexts();
 
     const boost::shared_ptr<IEMailContentPart> m_root; // may be null
-    emailContentPartInfo_t m_body;
+    emailContentPartInfo_t m_body, m_otherForm;
     std::vector<emailContentPartInfo_t> m_parts;
 };
 

@@ -98,7 +98,7 @@ bool CPartIntake::IsLike(BeanPointerT<CEMailContentBean>& mail) const {
     using file_t = std::tuple<std::string, std::string, std::string>;
     std::set<file_t> stored, told;
     for (const auto& part : *mail->m_partList)
-        if (part->beantype != kCloudPart)
+        if (part->beantype != kCloudPart && part->beantype != kOtherFormPart)
             stored.emplace(part->m_key, part->m_mimeType, part->m_fileName);
     for (const emailContentPartInfo_t& entry : m_parser.GetParts()) {
         const CEMailAttachmentPartBean part = MakeAttachmentRow(entry, mail->contentid);
@@ -143,6 +143,12 @@ std::vector<std::string> CPartIntake::__HandleBodyStructure(BeanPointerT<CEMailC
             else
                 writer.ASyncAttachmentSaved(id, key, content, {});
         });
+    }
+    if (m_parser.GetOtherForm().part) {
+        CEMailAttachmentPartBean row = MakeAttachmentRow(m_parser.GetOtherForm(), mail->contentid);
+        row.beantype = kOtherFormPart;
+        row.m_inline = true;
+        mail->m_partList->push_back(m_database.CreateAttachmentPart(row));
     }
     return fileNames;
 }

@@ -104,7 +104,7 @@ void Writer::AsyncAttachmentInlineInfo(int mailId, const std::set<std::string>& 
             return;
         auto parts = task.Database().QueryEMailPartList(mailId);
         for (auto& part : parts) {
-            if (part->beantype != kCalendarPart && part->beantype != kFurtherTextPart)
+            if (part->beantype == kAttachmentPart || part->beantype == kCloudPart)
                 SetInline(part, inlineIds.contains(part->m_contentId));
         }
         RecountAttachments(mail, parts);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -11,6 +12,9 @@ std::string DecodeTransfer(std::string_view bytes, const std::string& encoding);
 std::string DecodeBase64(std::string_view text);
 // Turns `mark` with two hexadecimal digits into that byte.
 std::string DecodeEscapes(std::string_view text, char mark);
+
+// What was signed together with its signature (S/MIME). Nothing is said of whether that is right.
+std::optional<std::string> TakeSignedContent(const std::string& bytes);
 
 // Text of this character set as valid UTF-8 without NUL. Names mean what they mean to a web browser, and
 // only what is damaged gets replaced.

@@ -1,3 +1,4 @@
+#include "platform/mailwire/mime/Decoding.h"
 #include "platform/mailwire/mime/Gmime.h"
 #include "platform/mailwire/mime/HeaderText.h"
 #include "platform/mailwire/mime/MailReading.h"
@@ -75,7 +76,11 @@ public:
                 return ReadMultipart(header, parts, depth);
             header.type = "text/plain"; // so that the person can read it at least
         }
-        return ReadSinglePart(header, fields, content);
+        Json part = ReadSinglePart(header, fields, content);
+        if (id.empty() && header.isSigned)
+            if (const auto signedMail = TakeSignedContent(DecodeTransfer(content, header.encoding)))
+                return Read(*signedMail, ChildId(header.id, 1), depth + 1);
+        return part;
     }
 
 private:

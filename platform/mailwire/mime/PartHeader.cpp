@@ -22,6 +22,9 @@ void PartHeader::SetType(const std::string& written, const Parameters& parameter
         delsp = Lower(parameters.GetText("delsp"));
     }
     name = parameters.GetText("name");
+    const std::string kind = Lower(parameters.GetText("smime-type"));
+    isSigned = (type == "application/pkcs7-mime" || type == "application/x-pkcs7-mime") &&
+               (kind.empty() || kind == "signed-data");
 }
 
 void PartHeader::SetDisposition(const std::string& written, const Parameters& parameters) {

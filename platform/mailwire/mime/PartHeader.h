@@ -19,6 +19,7 @@ struct PartHeader {
     std::string charset;
     std::string format, delsp; // of plain text: whether its lines go on
     std::string name;
+    bool isSigned = false; // with its signature in one block, which holds the parts
     bool hasDisposition = false;
     bool isInline = false;
     std::string fileName;

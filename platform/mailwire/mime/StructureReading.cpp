@@ -12,7 +12,8 @@ using json11::Json;
 
 // What a server tells of a single part, in its order.
 enum Item { kType, kSubtype, kParameters, kId, kDescription, kEncoding, kSize, kMore };
-constexpr std::size_t kSubject = 1; // of a mail within the mail, in what follows its size
+constexpr uint32_t kLargestSigned = 10 << 20; // the whole mail is read for it
+constexpr std::size_t kSubject = 1;           // of a mail within the mail, in what follows its size
 
 Parameters ReadParameters(const Value& list) {
     Parameters parameters;
@@ -33,12 +34,14 @@ std::vector<Value> FindDisposition(const std::vector<Value>& items) {
 Json ReadSinglePart(const std::vector<Value>& items, const std::string& id) {
     PartHeader header;
     header.length = items.size() > kSize ? items[kSize].GetNumber() : std::nullopt;
-    header.id = id;
+    header.id = id.empty() ? "1" : id;
     if (!header.length)
         return nullptr;
     header.SetType(items[kType].GetText() + "/" + items[kSubtype].GetText(),
                    ReadParameters(items[kParameters]));
     if (header.type.starts_with("multipart/")) // the server did not find its parts
+        return nullptr;
+    if (id.empty() && header.isSigned && *header.length <= kLargestSigned) // nor does it look for them here
         return nullptr;
     header.encoding = Lower(items[kEncoding].GetText());
     if (header.encoding.empty())
@@ -60,7 +63,7 @@ Json ReadPart(const Value& part, const std::string& id, int depth, int& partsLef
     --partsLeft;
     const std::vector<Value> items = part.GetItems();
     if (items.empty() || !items.front().IsList())
-        return ReadSinglePart(items, id.empty() ? "1" : id);
+        return ReadSinglePart(items, id);
     Json::array children;
     std::size_t count = 0;
     for (; count < items.size() && items[count].IsList(); ++count) {

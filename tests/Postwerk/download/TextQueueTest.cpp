@@ -150,6 +150,41 @@ TEST(TextQueue, ThePlainTextStandsInForHtmlThatShowsNothing) {
     EXPECT_NE(FindInIndex(me, "okapi"), 0);
 }
 
+TEST(TextQueue, AMailThatWasSignedInOneBlockHasItsTextAndItsFiles) {
+    const auto der = [](char tag, const std::string& content) {
+        const char high = static_cast<char>(content.size() >> 8), low = static_cast<char>(content.size());
+        return (content.size() < 128 ? std::string{tag, low} : std::string{tag, '\x82', high, low}) + content;
+    };
+    const std::string pkcs7 = "\x06\x09\x2a\x86\x48\x86\xf7\x0d\x01\x07";
+    const std::string content =
+        "Content-Type: multipart/mixed; boundary=b\r\n\r\n"
+        "--b\r\nContent-Type: text/plain\r\n\r\na quokka\r\n"
+        "--b\r\nContent-Type: application/pdf; name=offer.pdf\r\n\r\nPDF\r\n--b--\r\n";
+    const std::string block =
+        der('\x30',
+            pkcs7 + "\x02" +
+                der('\xa0', der('\x30', "\x02\x01\x01" + der('\x31', "") +
+                                            der('\x30', pkcs7 + "\x01" + der('\xa0', der('\x04', content))) +
+                                            der('\x31', ""))));
+    const auto mail = [](const std::string& name, const std::string& type, const std::string& bytes) {
+        return SimpleMail(name, Base64(bytes),
+                          "MIME-Version: 1.0\r\nContent-Type: application/" + type +
+                              "; name=smime.p7m\r\nContent-Transfer-Encoding: base64\r\n");
+    };
+    SyncedAccount me(SharedServer(), "signed@example.org",
+                     {mail("signed", "pkcs7-mime; smime-type=signed-data", block),
+                      mail("old", "x-pkcs7-mime", block), mail("damaged", "pkcs7-mime", block.substr(0, 100)),
+                      mail("enciphered", "pkcs7-mime; smime-type=enveloped-data", block)});
+    for (const char* name : {"signed", "old"}) {
+        const int id = me.MailId(name);
+        EXPECT_EQ(WaitForText(me, id), "a quokka") << name;
+        ASSERT_EQ(MailOf(me, id)->GetAttachmentCount(), 1) << name;
+        EXPECT_EQ(MailOf(me, id)->GetEMailPartById("1.1.2")->GetFileName(), "offer.pdf") << name;
+    }
+    for (const char* name : {"damaged", "enciphered"})
+        EXPECT_EQ(MailOf(me, me.MailId(name))->GetEMailPartById("1")->GetFileName(), "smime.p7m") << name;
+}
+
 TEST(TextQueue, APictureThatTheTextShowsIsNoAttachmentAndArrivesWhenThePageAsks) {
     const std::string picture = EveryByte(3000);
     SyncedAccount me(SharedServer(), "inline@example.org",

@@ -25,6 +25,11 @@ Control* FindClickable(Control& view) {
 
 } // namespace
 
+// Its tiles are buttons: a click leaves the keyboard in the field that was edited.
+GridView::GridView() {
+    Widget()->setFocusPolicy(Qt::TabFocus);
+}
+
 void* GridView::GetAction(const char* name) {
     if (std::strcmp(name, "IGridViewAction") == 0)
         return static_cast<ZQ::UI::IGridViewAction*>(this);

@@ -8,6 +8,8 @@ namespace Viewkit {
 // The layout element "grid": tiles in reading order, all as large as the layout of the first one says.
 class GridView : public CellList, public ZQ::UI::IGridViewAction {
 public:
+    GridView();
+
     void* GetAction(const char* name) override;
     void SetAdapter(ZQ::UI::IGridViewAdapter* adapter) override;
     void NotifyDataSetChanged() override { Reload(); }

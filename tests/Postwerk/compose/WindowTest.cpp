@@ -285,6 +285,20 @@ TEST_F(WindowTest, AQuickReplyGoesOnBehindWhatWasTyped) {
     }
 }
 
+TEST_F(WindowTest, TypingGoesOnWhenAFileIsTakenOff) {
+    Compose window(context);
+    window.Attach({MakeFile("plan.txt", "plan"), MakeFile("map.txt", "map")});
+    window.Write("Here");
+    for (const std::string words : {"one", "two"}) {
+        const auto files = window["attachment_panel"]->GetRect();
+        MoveMouseTo(window->GetNativeWindow(), files.x + 100, files.y + 24);
+        ClickAt(window->GetNativeWindow(), files.x + 224, files.y + 24);
+        Type(std::wstring(words.begin(), words.end()));
+        EXPECT_TRUE(WaitFor([&] { return window.Holds("body.textContent.includes('" + words + "')"); }));
+    }
+    EXPECT_EQ(window["pager_host"]->GetVisible(), 0);
+}
+
 TEST_F(WindowTest, AQuotedMailDrawsNothingOverTheAnswer) {
     const int id =
         account.AddMail({.folderId = inbox,

@@ -28,6 +28,21 @@ const Caret = {
       first = first.firstElementChild;
     getSelection().collapse(first, 0);
   },
+  // Behind what the person has written above the signature and what is quoted, if anything.
+  toEndOfWords() {
+    const rest = body.querySelector(`.${FOLD}`) ?? body.querySelector(`.${SIGNATURE}, ${QUOTE}`);
+    const nodes = document.createNodeIterator(body, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT);
+    let last = null;
+    for (let node; (node = nodes.nextNode()) && node !== rest;)
+      if ((node.nodeName === 'IMG' || node.data?.trim()) && !elementOf(node).closest(`.${SIGNATURE}, style`))
+        last = node;
+    if (!last)
+      return;
+    while (last.nextSibling?.nodeName === 'BR' && last.nextSibling.nextSibling?.nodeName === 'BR')
+      last = last.nextSibling; // a line that was left empty
+    getSelection().collapse(last.parentNode, [...last.parentNode.childNodes].indexOf(last) + 1);
+    this.reveal();
+  },
   toNextCell(step) {
     const cell = this.element.closest('td, th'), table = cell.closest('table');
     const cells = [...table.querySelectorAll('td, th')].filter(other => other.closest('table') === table);

@@ -6,11 +6,8 @@ function begin() {
   Fit.watch();
 }
 
-// A reply that was begun in another field goes on where it had come to.
-function qzt_editor_continue() {
-  const typed = Caret.element;
-  getSelection().collapse(typed, typed.childNodes.length - (typed.lastChild?.nodeName === 'BR'));
-}
+// What was begun earlier goes on where it had come to.
+function qzt_editor_continue() { Caret.toEndOfWords(); }
 
 // The text of a page before this one, whose process has ended.
 function qzt_editor_restore(html) {

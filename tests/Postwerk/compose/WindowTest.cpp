@@ -285,6 +285,36 @@ TEST_F(WindowTest, AQuickReplyGoesOnBehindWhatWasTyped) {
     }
 }
 
+TEST_F(WindowTest, ADraftGoesOnBehindItsLastWord) {
+    CEMailSettingConfig* settings = nullptr;
+    context->EMailSettingManager()->GetRawConfig(&settings);
+    settings->signature = "Ann";
+    const auto mail = Receive();
+    const auto write = [&] { Editor::CreateNewEditor(context); };
+    const auto answer = [&] { Editor::CreateEditorForEMail(context, mail, "", false); };
+    const auto forward = [&] { Editor::CreateEditorForEMailForward(context, mail); };
+    const std::tuple<std::function<void()>, bool, std::string> ways[] = {
+        {write, false, "Thank"}, {answer, true, "Thank"}, {answer, true, ""}, {forward, false, "Thank"}};
+    for (const auto& [open, signs, begun] : ways) {
+        settings->usingSignature = signs;
+        open();
+        Compose first;
+        if (!begun.empty()) {
+            first.Write("Dear Ben,");
+            PressKey(ZQ::Types::KeyReturn);
+            first.Write(begun);
+        }
+        first.Press("tab_save_draft");
+        first.Close();
+        Editor::ShowEditorForDraft(context, first.Stored());
+        Compose window;
+        window.Write("fully");
+        EXPECT_TRUE(window.Holds("body.textContent.startsWith('" +
+                                 (begun.empty() ? "" : "Dear Ben," + begun) + "fully')"))
+            << signs << begun;
+    }
+}
+
 TEST_F(WindowTest, TypingGoesOnWhenAFileIsTakenOff) {
     Compose window(context);
     window.Attach({MakeFile("plan.txt", "plan"), MakeFile("map.txt", "map")});

@@ -36,12 +36,6 @@ namespace {
 
 using paths_t = std::vector<std::wstring>;
 
-// Which is one paragraph above the rest.
-bool HoldsQuickReply(const CEMailDraftItemInfo& draft) {
-    const std::string_view typed = ReplyUtils::TypedInto(draft.GetBody());
-    return draft.GetDraftState() == draft_saved && !typed.empty() && typed.find("</div>") == typed.npos;
-}
-
 // What was typed into a reading page answers as that mail was sent.
 bool GoesIndividually(const CEMailDraftItemInfo& draft) {
     return draft.GetDraftType() == draft_type_individually ||
@@ -154,7 +148,7 @@ void CEMailEditorForm::BindingData() {
     std::string page;
     CEMailDraftTplContent(GetContext(), boost::make_shared<std::string>(m_draft->GetBody())).GetResult(page);
     m_editor.LoadHtml(page);
-    if (HoldsQuickReply(*m_draft))
+    if (m_draft->GetDraftState() == draft_saved)
         m_page.CallJS("qzt_editor_continue();");
     m_quotation.Fetch(m_draft->GetBody());
 

@@ -3,13 +3,17 @@
 #include "DllUIWrapper/controls/EditView.h"
 #include "DllUIWrapper/controls/ImageView.h"
 #include "DllUIWrapper/controls/SimpleControls.h"
+#include "DllUIWrapper/controls/table/TableViewWrapper.h"
 
 namespace Varnu::UI::AddrBook {
 
-// The field of "addrbook/filter_box.xml". Its cross takes the place of its icon while it is in use.
+// The field of "addrbook/filter_box.xml". Its cross takes the place of its icon while it is in use. Down and
+// Return lead into the table of what was found.
 class CFilterBox {
 public:
-    void Attach(const CBaseControl& around, const std::function<void(const std::wstring&)>& changed) {
+    void Attach(const CBaseControl& around, ZQ::UI::IUIObject* found,
+                const std::function<void(const std::wstring&)>& changed) {
+        m_found.Attach(found);
         m_field.Attach(around.FindControl("filter_edit"));
         m_clear.Attach(around.FindControl("search_close_btn"), [this] { Clear(); });
         m_icon.Attach(around.FindControl("search_icon_img"));
@@ -19,6 +23,11 @@ public:
         m_field.SetOnTextChanged([this, changed] {
             __ShowInUse(!m_field.GetText().empty());
             changed(m_field.GetText());
+        });
+        m_field.SetOnKeyDownCallback([this](int key, bool* handled) {
+            *handled = key == ZQ::Types::KeyDown || key == ZQ::Types::KeyReturn;
+            if (*handled)
+                __GoToFound();
         });
     }
 
@@ -31,9 +40,18 @@ private:
         m_clear.SetVisible(inUse ? 1 : 2);
     }
 
+    void __GoToFound() {
+        ZQ::UI::index_path_t selected;
+        if (!m_found.GetSelectedIndex(&selected))
+            m_found.SelectNext();
+        if (m_found.GetSelectedIndex(&selected))
+            m_found.SetFocus();
+    }
+
     CEditView m_field;
     CButton m_clear;
     CImageView m_icon;
+    CTableViewWrapper m_found;
 };
 
 } // namespace Varnu::UI::AddrBook

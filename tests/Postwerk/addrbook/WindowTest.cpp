@@ -386,21 +386,31 @@ TEST_F(Contacts, TwoDialogsAddToTheSameGroup) {
 }
 
 TEST_F(Contacts, WhoeverIsSearchedForIsChosenByKeysAlone) {
-    for (const char* name : {"Ann", "Bob"})
+    for (const char* name : {"Ann", "Bob", "Dan", "Eve"})
         book.Add(name, {std::string(name) + "@x.org"});
     book.data->CreateLabel("Team", {"cleo@x.org"});
     book.Settle();
     ZQ::Testing::Click(rows[L"Team"]);
     EXPECT_SOON(Shown("contact_group_number"), L"[1]");
     Click("btn_add_email_address");
-    Opened("select_list");
-    Settle();
-    Type(L"bob");
-    for (const int key : {ZQ::Types::KeyTab, ZQ::Types::KeyDown, ZQ::Types::KeyReturn})
-        PressKey(key);
+    auto* const field = Opened("select_list")->GetWindow()->FindControl("filter_edit");
+    EXPECT_TRUE(field->HasFocus());
+    const std::pair<const wchar_t*, std::vector<int>> ways[] = {
+        {L"bob", {ZQ::Types::KeyTab, ZQ::Types::KeyDown}},
+        {L"dan", {ZQ::Types::KeyDown}},
+        {L"eve", {ZQ::Types::KeyReturn}}};
+    for (const auto& [name, keys] : ways) {
+        field->SetFocus();
+        field->SetText(L"");
+        Type(name);
+        for (const int key : keys)
+            PressKey(key);
+        PressKey(ZQ::Types::KeyReturn);
+    }
     ZQ::Testing::Click(Opened("btn_ok"));
     ASSERT_TRUE(Closed("select_list"));
-    EXPECT_SOON(Rows(Control("member_list"), "member_email").Titles(), Texts{L"bob@x.org", L"cleo@x.org"});
+    EXPECT_SOON(Rows(Control("member_list"), "member_email").Titles(),
+                Texts{L"bob@x.org", L"cleo@x.org", L"dan@x.org", L"eve@x.org"});
 }
 
 TEST_F(Contacts, TheSmallDialogsMakeAContactAndNameASection) {

@@ -40,7 +40,8 @@ void Card::InitUI(ZQ::UI::IUIObject* host) {
     bind(m_renameCancel, "label_rename_cancel", [this] { __SetEditing(false); });
     bind(m_add, "btn_add_email_address", [this] { __AddMembers(); });
 
-    m_filter.Attach(m_panel, [this](const std::wstring& text) { m_members.SetFilter(Utf8(text)); });
+    m_filter.Attach(m_panel, m_panel.FindControl("member_list"),
+                    [this](const std::wstring& text) { m_members.SetFilter(Utf8(text)); });
     m_members.Attach(m_panel.FindControl("member_list"));
     m_labelChanged =
         G::GlobalNotificationManager()->onRequestUpdtGrpCntctCrdList.Add([this] { __Refresh(); });

@@ -48,7 +48,8 @@ public:
         m_ok.Attach(FindControl("btn_ok"), [this] { _OnBtnOK(); });
         m_cancel.Attach(FindControl("btn_cancel"), [this] { Close(); });
         m_lists.Attach(FindControl("address_lists"));
-        m_filter.Attach(m_lists, [this](const std::wstring& text) { m_source.Filter(text); });
+        m_filter.Attach(m_lists, FindControl("address_list"),
+                        [this](const std::wstring& text) { m_source.Filter(text); });
         m_filter.SetFocus();
     }
 

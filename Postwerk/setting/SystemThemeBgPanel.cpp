@@ -16,6 +16,7 @@ public:
         m_grid.Attach(view->FindChild("theme_panel"));
         m_grid.SetAdapter(&m_section);
         RefreshUI(ids);
+        m_grid.SetFocus();
     }
     void NotifySelectChanged() override { m_grid.NotifyDataSetChanged(); }
     void RefreshUI(const std::vector<std::string>& ids) override {

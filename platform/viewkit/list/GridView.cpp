@@ -23,6 +23,11 @@ Control* FindClickable(Control& view) {
     return nullptr;
 }
 
+bool ShowsAsChosen(Control& view) {
+    return view.IsSelected() ||
+           std::ranges::any_of(view.Children(), [](Control* child) { return ShowsAsChosen(*child); });
+}
+
 } // namespace
 
 // Its tiles are buttons: a click leaves the keyboard in the field that was edited.
@@ -116,7 +121,16 @@ void GridView::ClickByKey() {
         tile->Fire(ZQ::UI::GuiEvent::DoubleClick);
 }
 
+// The keys begin there.
+void GridView::FindChosen() {
+    for (const Cell& cell : Cells())
+        if (cell.view && ShowsAsChosen(*cell.view))
+            m_current = cell.path.row;
+}
+
 bool GridView::OnListKey(int qtKey, Qt::KeyboardModifiers) {
+    if (m_current < 0)
+        FindChosen();
     const int last = static_cast<int>(m_tiles.size()) - 1;
     int to = m_current;
     switch (qtKey) {

@@ -31,6 +31,7 @@ private:
 
     int Columns(int width) const;
     void ClickByKey();
+    void FindChosen();
 
     ZQ::UI::IGridViewAdapter* m_adapter = nullptr; // the program's
     std::vector<Tile> m_tiles, m_read;

@@ -276,6 +276,10 @@ TEST(Themes, AClickChangesWindowsAndPagesAlike) {
     const auto frameOfTheFirst = [&] { return themes.ColorIn("theme_panel", 16, 60); };
     EXPECT_EQ(frameOfTheFirst(), 0x1a5dc8u); // the built-in look is that of "Daylight"
 
+    PressKey(ZQ::Types::KeyRight);
+    PressKey(ZQ::Types::KeyReturn);
+    EXPECT_EQ(ReadAppFile("theme_user.json"), R"({"theme": "Forest"})"); // beside the marked one
+
     themes.ClickIn("theme_panel", 100, 200); // the fourth, which is a dark one
     EXPECT_EQ(ReadAppFile("theme_user.json"), R"({"theme": "Ocean"})");
     EXPECT_EQ(frameOfTheFirst(), themes.ColorIn("theme_panel", 4, 60));

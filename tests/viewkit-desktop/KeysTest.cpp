@@ -1,5 +1,4 @@
 #include "platform/viewkit/Dialogs.h"
-#include "platform/viewkit/HotKeys.h"
 #include "platform/viewkit/PlatformWindowFeature.h"
 #include "tests/viewkit-desktop/Desktop.h"
 #include "tests/viewkit/Helpers.h"
@@ -12,26 +11,15 @@ using namespace ZQ::UI;
 using testing::Contains;
 using testing::Not;
 
-namespace {
-
-struct HotKey : CBaseMiniComImplT<HotKey, ZQ::Services::INativeHotKeyCallback> {
-    explicit HotKey(std::function<void(INativeWindow*)> function) : function(std::move(function)) {}
-    void OnKey(IQueryObject* object) override {
-        function(static_cast<INativeWindow*>(object->GetAction("INativeWindow")));
-    }
-    std::function<void(INativeWindow*)> function;
-};
-
-} // namespace
-
 // The key that sends a mail would send the half-written one below as well.
 TEST(HotKeys, OneThatHasClosedItsWindowIsNotMeantForTheNext) {
     const TestWindow below(R"(<window id="below" width="400" height="300"><edit name="text"/></window>)"),
         mail(R"(<window id="mail" width="300" height="200"><edit name="text"/></window>)");
     const auto isNextHeard = std::make_shared<bool>(false); // hot keys stay for the whole program
     auto& keys = *Services().GetHotKeyService();
-    keys.RegisterForWindow("Ctrl+K", "mail", new HotKey([](INativeWindow* window) { window->Close(0); }));
-    keys.RegisterForWindow("Ctrl+L", "below", new HotKey([=](INativeWindow*) { *isNextHeard = true; }));
+    keys.RegisterForWindow("Ctrl+K", "mail",
+                           new FunctionKey([](INativeWindow* window) { window->Close(0); }));
+    keys.RegisterForWindow("Ctrl+L", "below", new FunctionKey([=](INativeWindow*) { *isNextHeard = true; }));
     TheDesktop().Activate(below.Get());
     TheDesktop().Activate(mail.Get());
     // What is pressed while the window closes may be lost. At the end, no key may stay down.
@@ -44,32 +32,15 @@ TEST(HotKeys, OneThatHasClosedItsWindowIsNotMeantForTheNext) {
     EXPECT_THAT(below.diary->keys, Not(Contains('K')));
 }
 
-TEST(HotKeys, OneThatIsPressedTwiceAnswersNoQuestion) {
-    const TestWindow mail(R"(<window id="asking" width="300" height="200"><edit name="text"/></window>)");
-    const auto answer = std::make_shared<std::optional<int>>();
-    Services().GetHotKeyService()->RegisterForWindow(
-        "Ctrl+Return", "asking", new HotKey([=](INativeWindow* window) {
-            *answer = Services().GetDialogService()->MessageBox(window, L"Send it?", L"question",
-                                                                ButtonsOKCancel, 0, 1, 0);
-        }));
-    TheDesktop().Activate(mail.Get());
-    const int person = TheDesktop().Start({"sh", "-c",
-                                           "xdotool key ctrl+Return sleep 0.3 key ctrl+Return;"
-                                           "while sleep 1; do xdotool key Escape; done"});
-    EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return answer->has_value(); }));
-    TheDesktop().Stop(person);
-    EXPECT_EQ(**answer, AnswerCancel);
-}
-
 // Nobody would see the question.
 TEST(HotKeys, EscapeThatIsHeldDownAnswersNoQuestion) {
     const TestWindow mail(R"(<window id="closing" width="300" height="200"><edit name="text"/></window>)");
     const auto answer = std::make_shared<std::optional<int>>();
-    Services().GetHotKeyService()->RegisterForWindow("Esc", "closing", new HotKey([=](INativeWindow* window) {
-                                                         *answer = Services().GetDialogService()->MessageBox(
-                                                             window, L"Save it?", L"question",
-                                                             ButtonsYesNoCancel, 0, 1, 0);
-                                                     }));
+    Services().GetHotKeyService()->RegisterForWindow(
+        "Esc", "closing", new FunctionKey([=](INativeWindow* window) {
+            *answer = Services().GetDialogService()->MessageBox(window, L"Save it?", L"question",
+                                                                ButtonsYesNoCancel, 0, 1, 0);
+        }));
     TheDesktop().Activate(mail.Get());
     TheDesktop().RepeatKeys(true);
     // An earlier test may have left the key down.

@@ -1,4 +1,3 @@
-#include "platform/viewkit/HotKeys.h"
 #include "platform/viewkit/Images.h"
 #include "platform/viewkit/Menu.h"
 #include "platform/viewkit/PlatformWindowFeature.h"
@@ -20,15 +19,6 @@ using testing::ElementsAre;
 
 namespace {
 
-struct KeyCallback : CBaseMiniComImplT<KeyCallback, INativeHotKeyCallback> {
-    explicit KeyCallback(std::function<void(ZQ::UI::INativeWindow*)> function)
-        : function(std::move(function)) {}
-    void OnKey(ZQ::UI::IQueryObject* object) override {
-        function(static_cast<ZQ::UI::INativeWindow*>(object->GetAction("INativeWindow")));
-    }
-    std::function<void(ZQ::UI::INativeWindow*)> function;
-};
-
 std::string Picture(const TestWindow& window) {
     EXPECT_TRUE(SavePicture(window.Get(), "theme.png"));
     return ReadFile("theme.png");
@@ -42,7 +32,7 @@ TEST(HotKeys, OnlyTheNarrowestRunsAndNoneWhileTextIsTyped) {
         <edit name="other"/></window>)");
     const auto ran = std::make_shared<std::vector<std::string>>(); // hot keys stay for the whole program
     const auto note = [&](const char* name) {
-        return new KeyCallback([ran, name](ZQ::UI::INativeWindow* window) {
+        return new FunctionKey([ran, name](ZQ::UI::INativeWindow* window) {
             ran->push_back(name + std::string(" in ") + window->GetId());
         });
     };
@@ -80,7 +70,7 @@ TEST(HotKeys, OneIsNotMeantForTheNextWindowWhereItsOwnClosesLate) {
     const auto ran = std::make_shared<std::vector<std::string>>();
     Services().GetHotKeyService()->RegisterForApplication(
         "Ctrl+Shift+M",
-        new KeyCallback([ran](ZQ::UI::INativeWindow* window) { ran->push_back(window->GetId()); }));
+        new FunctionKey([ran](ZQ::UI::INativeWindow* window) { ran->push_back(window->GetId()); }));
     steady_clock::duration late;
     do { // until the machine lets it be as quick as a person
         ran->clear();
@@ -104,7 +94,7 @@ TEST(HotKeys, OneRunsRightAfterItsKeyAloneHasClosedAnotherWindow) {
         files(R"(<window width="300" height="100"><button name="open" text="x"/></window>)");
     const auto count = std::make_shared<int>(0);
     Services().GetHotKeyService()->RegisterForWindow(
-        "Ctrl+Return", "hurried", new KeyCallback([count](ZQ::UI::INativeWindow*) { ++*count; }));
+        "Ctrl+Return", "hurried", new FunctionKey([count](ZQ::UI::INativeWindow*) { ++*count; }));
     files["open"]->SetFocus();
     PressKey(ZQ::Types::KeyReturn);
     files->Close(0);
@@ -120,7 +110,7 @@ TEST(HotKeys, OneRunsEachTimeThatItIsPressedAtAQuickPersonsPace) {
         R"(<window id="pace" width="300" height="100"><button name="row" text="x"/></window>)");
     const auto count = std::make_shared<int>(0);
     Services().GetHotKeyService()->RegisterForWindow(
-        "Del", "pace", new KeyCallback([count](ZQ::UI::INativeWindow*) { ++*count; }));
+        "Del", "pace", new FunctionKey([count](ZQ::UI::INativeWindow*) { ++*count; }));
     window["row"]->SetFocus();
     for (int i = 0; i < 3; ++i) {
         PressKey(ZQ::Types::KeyDelete);
@@ -134,7 +124,7 @@ TEST(HotKeys, NoneIsMeantForTheNextWindowWhereTheFirstHasGoneUnasked) {
     using namespace std::chrono;
     const auto count = std::make_shared<int>(0);
     Services().GetHotKeyService()->RegisterForWindow(
-        "Del", "list", new KeyCallback([count](ZQ::UI::INativeWindow*) { ++*count; }));
+        "Del", "list", new FunctionKey([count](ZQ::UI::INativeWindow*) { ++*count; }));
     const TestWindow below(
         R"(<window id="list" width="300" height="100"><button name="row" text="x"/></window>)");
     const auto pressAfter = [&](int reason) { // and how long after
@@ -157,7 +147,7 @@ TEST(HotKeys, NoneIsMeantForTheNextWindowWhereTheFirstHasGoneUnasked) {
 TEST(HotKeys, OneRunsInAWindowThatIsOpenedAfterTheOnlyOneHasGoneUnasked) {
     const auto count = std::make_shared<int>(0);
     Services().GetHotKeyService()->RegisterForWindow(
-        "Shift+Del", "opened", new KeyCallback([count](ZQ::UI::INativeWindow*) { ++*count; }));
+        "Shift+Del", "opened", new FunctionKey([count](ZQ::UI::INativeWindow*) { ++*count; }));
     TestWindow(R"(<window width="300" height="100"/>)")->Close(kGoneUnasked);
     const TestWindow opened(
         R"(<window id="opened" width="300" height="100"><button name="row" text="x"/></window>)");
@@ -173,7 +163,7 @@ TEST(HotKeys, EscapeIsForTheCardThatLiesOnTheWindow) {
     TestWindow card(R"(<window frame="none" width="120" height="80"/>)", false);
     const auto count = std::make_shared<int>(0);
     Services().GetHotKeyService()->RegisterForWindow(
-        "Esc", "below", new KeyCallback([count](ZQ::UI::INativeWindow*) { ++*count; }));
+        "Esc", "below", new FunctionKey([count](ZQ::UI::INativeWindow*) { ++*count; }));
     const CMiniComPointerT<ZQ::UI::IQueryObject> popover = ZQ::UI::GetApplication()->CreateObject("popover");
     static_cast<ZQ::UI::IPopoverAction*>(popover->GetAction("IPopoverAction"))->Popup(card.Get(), false);
     window["button"]->SetFocus();
@@ -187,7 +177,7 @@ TEST(HotKeys, EscapeIsForTheCardThatLiesOnTheWindow) {
 TEST(HotKeys, EscapeIsForTheInputMethodWhileThatHoldsText) {
     const auto count = std::make_shared<int>(0);
     Services().GetHotKeyService()->RegisterForWindow(
-        "Esc", "written", new KeyCallback([count](ZQ::UI::INativeWindow*) { ++*count; }));
+        "Esc", "written", new FunctionKey([count](ZQ::UI::INativeWindow*) { ++*count; }));
     const auto open = [] {
         auto window = std::make_unique<TestWindow>(
             R"(<window id="written" width="300" height="100"><edit name="text"/></window>)");

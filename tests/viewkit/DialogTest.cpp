@@ -64,27 +64,33 @@ TEST(MessageBox, KeysGiveTheSafeAnswer) {
 TEST(MessageBox, IsNotAnsweredByTheKeyThatHasBroughtIt) {
     using namespace std::chrono;
     const TestWindow window(
-        R"(<window width="300" height="200"><button name="delete" text="Delete"/></window>)");
+        R"(<window id="asking" width="300" height="200"><button name="delete" text="Delete"/></window>)");
+    int answer = 0, modifiers = 0;
     steady_clock::time_point pressed;
     steady_clock::duration between;
-    int answer = 0;
     const std::function<void()> pressAgain = [&] {
         if (ZQ::UI::GetApplication()->GetKeyWindow()) // not yet the box
             return void(Tasks().DelayPost(new FunctionTask(pressAgain), 1));
-        PressKey(ZQ::Types::KeyReturn);
+        PressKey(ZQ::Types::KeyReturn, modifiers);
         between = steady_clock::now() - pressed;
         PressKey(ZQ::Types::KeyEscape);
     };
-    window["delete"]->SetEvent(GuiEvent::Click, new FunctionEvent([&] {
-                                   Tasks().Post(new FunctionTask(pressAgain));
-                                   answer = ShowBox(window.Get(), ButtonsOKCancel);
-                               }));
-    do { // until the machine lets it be as quick as a person
-        window["delete"]->SetFocus();
-        pressed = steady_clock::now();
-        PressKey(ZQ::Types::KeyReturn);
-    } while (between > 400ms);
-    EXPECT_EQ(answer, AnswerCancel);
+    const auto ask = [&] {
+        Tasks().Post(new FunctionTask(pressAgain));
+        answer = ShowBox(window.Get(), ButtonsOKCancel);
+    };
+    window["delete"]->SetEvent(GuiEvent::Click, new FunctionEvent(ask));
+    Services().GetHotKeyService()->RegisterForWindow("Ctrl+Return", "asking",
+                                                     new FunctionKey([&](INativeWindow*) { ask(); }));
+    for (const int held : {0, int(Ctrl)}) {
+        modifiers = held;
+        do { // until the machine lets it be as quick as a person
+            window["delete"]->SetFocus();
+            pressed = steady_clock::now();
+            PressKey(ZQ::Types::KeyReturn, modifiers);
+        } while (between > 400ms);
+        EXPECT_EQ(answer, AnswerCancel) << held;
+    }
 }
 
 TEST(MessageBox, GivesTheSafeAnswerWhenItsWindowGoes) {

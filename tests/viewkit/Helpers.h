@@ -2,6 +2,7 @@
 
 #include "platform/viewkit/Application.h"
 #include "platform/viewkit/Controls.h"
+#include "platform/viewkit/HotKeys.h"
 #include "platform/viewkit/Services.h"
 #include "platform/viewkit/Testing.h"
 
@@ -20,6 +21,15 @@ struct FunctionEvent : CBaseMiniComImplT<FunctionEvent, ZQ::UI::IGuiNotifyEvent>
     explicit FunctionEvent(std::function<void()> function) : function(std::move(function)) {}
     void Fire(ZQ::UI::IUIObject*, IMiniComBase*) override { function(); }
     std::function<void()> function;
+};
+
+struct FunctionKey : CBaseMiniComImplT<FunctionKey, ZQ::Services::INativeHotKeyCallback> {
+    explicit FunctionKey(std::function<void(ZQ::UI::INativeWindow*)> function)
+        : function(std::move(function)) {}
+    void OnKey(ZQ::UI::IQueryObject* object) override {
+        function(static_cast<ZQ::UI::INativeWindow*>(object->GetAction("INativeWindow")));
+    }
+    std::function<void(ZQ::UI::INativeWindow*)> function;
 };
 
 // Writes down what a window tells, and may refuse to close or take keys.

@@ -110,7 +110,8 @@ bool AssembleAgain(const draft_ptr& sent) {
         return false;
     const auto message = boost::dynamic_pointer_cast<CEMailSendInfo>(
         IEMailOneSolution::Of(sent->GetContext())->CreateSendInfo(sent));
-    if (!message || message->GetMissingFile())
+    // It must be whole before several threads read it.
+    if (!message || message->GetMissingFile() || !message->GetSendingData())
         return false;
     sent->SetAssembled(message);
     return true;

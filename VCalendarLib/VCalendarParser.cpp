@@ -4,7 +4,12 @@
 #include "DllUIWrapper/helper/format/ContentLineText.h"
 
 #include <boost/algorithm/string/case_conv.hpp>
+#include <boost/algorithm/string/erase.hpp>
+#include <boost/algorithm/string/predicate.hpp>
 #include <boost/make_shared.hpp>
+
+#include <algorithm>
+#include <set>
 
 namespace Varnu::ICNS {
 
@@ -39,6 +44,18 @@ private:
     int m_count = 0;
 };
 
+// Some organizers' programs write whole days as times by their own clock, and say so elsewhere in the event.
+bool MarksWholeDays(const std::string& line) {
+    return boost::iequals(line, "X-MICROSOFT-CDO-ALLDAYEVENT:TRUE");
+}
+
+void MakeDates(std::string& line) {
+    constexpr const char* names[] = {"DTSTART", "DTEND", "EXDATE", "RDATE", "RECURRENCE-ID"};
+    if (!line.ends_with('Z') &&
+        std::ranges::any_of(names, [&](const char* name) { return boost::istarts_with(line, name); }))
+        boost::erase_all(line, "T000000");
+}
+
 // Reads the lines of one text into a calendar.
 class ICalStream {
 public:
@@ -55,19 +72,29 @@ private:
     boost::shared_ptr<CCalTimeZone> m_pCurrentTimeZone;
 };
 
-// Runs through the text twice: events may name zones that are described behind them.
+// Runs through the text twice: events may name zones that are described behind them, and are of whole days by
+// what stands at their end.
 boost::shared_ptr<CCalCalendar> ICalStream::Parse(const std::string& text) {
     std::string line;
     Lines timeZones(text);
     if (!timeZones.Next(line) || line != "BEGIN:VCALENDAR")
         return nullptr;
     m_pCalendar = boost::make_shared<CCalCalendar>();
-    while (timeZones.Next(line))
+    std::set<int> wholeDays; // events by their place
+    for (int event = 0; timeZones.Next(line);) {
+        event += line == "BEGIN:VEVENT";
+        if (MarksWholeDays(line))
+            wholeDays.insert(event);
         ReadTimeZoneLine(line);
+    }
     EndTimeZone();
 
+    int event = 0;
     bool inTimeZone = false;
     for (Lines lines(text); lines.Next(line);) {
+        event += line == "BEGIN:VEVENT";
+        if (wholeDays.contains(event))
+            MakeDates(line);
         if (line == "BEGIN:VTIMEZONE")
             inTimeZone = true;
         if (!inTimeZone)

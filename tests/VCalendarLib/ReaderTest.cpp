@@ -188,6 +188,9 @@ TEST_F(ReaderTest, AllDayEventsLastFromLocalMidnightToMidnight) {
         {"DTSTART;VALUE=DATE:20240705", "20240704T220000", "20240705T220000"},
         {"DTSTART;VALUE=DATE:20240330\nDURATION:P2D", "20240329T230000", "20240331T220000"}, // 47 hours
         {"DTSTART;VALUE=DATE:20990105", "20990104T230000", "20990105T230000"},
+        {"DTSTART;TZID=Asia/Tokyo:20240105T000000\nDTEND;TZID=Asia/Tokyo:20240106T000000\n"
+         "X-MICROSOFT-CDO-ALLDAYEVENT:TRUE",
+         "20240104T230000", "20240105T230000"},
     };
     for (const auto& example : cases) {
         const auto event = ReadEvent(example.lines);

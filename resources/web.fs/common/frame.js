@@ -123,6 +123,7 @@ export class MailFrame {
     #found; // ranges
     #conditions;
     #told;
+    #turned = el('.turned');
     #marks = el('.marks');
 
     // `owner` tells apart the pictures of different accounts, which the browser would mix up. `told` hears which conditions
@@ -131,8 +132,9 @@ export class MailFrame {
         this.owner = owner;
         this.#conditions = conditionsIn(html);
         this.#told = told;
-        parent.append(this.element, this.#marks);
+        parent.append(this.element, this.#turned, this.#marks);
         this.#write(html);
+        this.#turned.hidden = this.#root.classList.contains('paper');
         for (const plain of isPlainText(html) ? [this.#body] : this.#body.querySelectorAll('.plain-text'))
             if (!plain.querySelector(':not(br, [data-quoted])')) // else a sheet could tell a word by the link before it
                 linkAddresses(plain);
@@ -159,6 +161,7 @@ export class MailFrame {
         shownFrames.delete(this);
         this.#watcher.disconnect();
         this.element.remove();
+        this.#turned.remove();
         this.#marks.remove();
     }
 
@@ -290,12 +293,14 @@ export class MailFrame {
     #drawMarks() {
         const zoom = this.#body.style.zoom || 1, {offsetLeft, offsetTop} = this.element;
         const isInSight = ({top, bottom}) => bottom > 0 && top * zoom < this.element.clientHeight;
-        this.#marks.replaceChildren(...this.#found.flatMap(range => [...range.getClientRects()]).filter(isInSight).map(box => {
+        const marks = this.#found.flatMap(range => [...range.getClientRects()]).filter(isInSight).map(box => {
             const mark = el('mark');
             Object.assign(mark.style, {left: `${offsetLeft + box.left * zoom}px`, top: `${offsetTop + box.top * zoom}px`,
                                        width: `${box.width * zoom}px`, height: `${box.height * zoom}px`});
             return mark;
-        }));
+        });
+        this.#turned.replaceChildren(...marks.map(mark => mark.cloneNode()));
+        this.#marks.replaceChildren(...marks);
     }
 
     // Content that is measured by the frame would grow with it for ever.

@@ -182,6 +182,30 @@ TEST_F(ConversationPage, MarksWhatASearchFoundAlsoInAQuote) {
     EXPECT_EQ(pane.page.Eval("$$('.marks mark').length"), "0");
 }
 
+TEST_F(ConversationPage, WhatASearchFoundIsDarkOnYellowInBothLooks) {
+    const int found = Add("MMMM");
+    const Pane pane(account.Context());
+    G::GlobalNotificationManager()->onSearchEMailFinish.Fire(
+        ss_map_list_t{{{"keyword", "mmmm"}}, {std::to_string(found)}});
+    pane.ShowMail(found);
+    ASSERT_TRUE(pane.page.Becomes("$$('.marks mark').length", "1"));
+    const auto middle = pane.page.PlaceOf("$('.marks mark')");
+    const auto isSeen = [&](auto isMeant) {
+        return std::ranges::any_of(std::views::iota(-12, 12), [&](int x) {
+            const unsigned color = ZQ::Testing::ColorAt(pane.window.Get(), middle.x + x, middle.y);
+            return isMeant(color >> 16, color >> 8 & 0xff, color & 0xff);
+        });
+    };
+    const auto isYellow = [](int red, int green, int blue) { return red > 190 && green > 160 && blue < 110; };
+    const auto isDark = [](int red, int green, int blue) { return std::max({red, green, blue}) < 80; };
+    for (const bool dark : {true, false})
+        EXPECT_TRUE(WaitFor([&] {
+            ZQ::Testing::SetDarkLook(dark);
+            return isSeen(isYellow) && isSeen(isDark);
+        })) << dark;
+    pane.page.SavePictures("found");
+}
+
 // Office programs and websites head it like an earlier mail of the talk.
 TEST_F(ConversationPage, ShowsWhatAMailPassesOn) {
     const std::string text = Html("<p>See:</p><div data-quoted>From: Ann</div>");

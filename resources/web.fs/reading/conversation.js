@@ -6,6 +6,7 @@ import {QuickReply} from './reply.js';
 
 const NEAR = 600; // pixels from the screen at which a mail gets its frame
 const ROW = 44; // a folded mail
+const GLANCE = 500; // milliseconds: what stays no longer was passed over, and is still to be read
 
 const byAge = (a, b) => Number(BigInt(a.mail.displayPriority) - BigInt(b.mail.displayPriority)) || a.id - b.id;
 
@@ -17,6 +18,7 @@ export class Conversation {
     #isPaging = false;
     #hasStarted = false;
     #lastScroll = 0;
+    #glances = []; // timers
     #earlier = button('link.earlier', () => this.#showEarlier(), text('earlier'));
     #list = el('main', {}, this.#earlier);
     #near = new IntersectionObserver(entries => this.#forCardsOf(entries, card => card.showBody()), {rootMargin: `${NEAR}px 0px`});
@@ -55,6 +57,7 @@ export class Conversation {
     dispose() {
         removeEventListener('scroll', this.#onScroll);
         this.reply.tell();
+        this.#glances.forEach(glance => clearTimeout(glance));
         this.#near.disconnect();
         this.#inSight.disconnect();
         for (const card of this.#cards)
@@ -155,7 +158,7 @@ export class Conversation {
                 emailIds.push(card.id);
         });
         if (emailIds.length)
-            this.session.ask('markAsRead', {emailIds});
+            this.#glances.push(setTimeout(() => this.session.ask('markAsRead', {emailIds}), GLANCE));
     }
 
     // What fills the screen from this card on gets its frames now, not a picture later.

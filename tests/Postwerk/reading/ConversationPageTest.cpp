@@ -206,6 +206,28 @@ TEST_F(ConversationPage, WhatASearchFoundIsDarkOnYellowInBothLooks) {
     pane.page.SavePictures("found");
 }
 
+TEST_F(ConversationPage, LeavesWhatIsPassedOverUnread) {
+    const int passed = Add("Passed", "Passed"), read = Add("Read", "Read");
+    AddAnswer(passed, "Unread", "ben@example.org", 0);
+    const int unread = AddAnswer(read, "Unread", "ben@example.org", 0);
+    const Pane pane(account.Context());
+    // Its clock stands still until all is run that is due.
+    pane.page.Eval(R"((due => {
+        let count = 0;
+        window.setTimeout = (run, after) => (due.set(++count, {run, after}), count);
+        window.clearTimeout = timer => due.delete(timer);
+    })(window.due = new Map))");
+    constexpr char kGlances[] = "[...due.values()].filter(({after}) => after > 300).length";
+    for (const int mail : {passed, read}) {
+        pane.ShowMail(mail);
+        EXPECT_TRUE(pane.page.Becomes(kGlances, "1"));
+    }
+    EXPECT_FALSE(LastRequest(pane.page, "markAsRead").is_object());
+    pane.page.Eval("due.forEach(({run}) => run())");
+    EXPECT_TRUE(WaitFor([&] { return LastRequest(pane.page, "markAsRead").is_object(); }));
+    EXPECT_EQ(LastRequest(pane.page, "markAsRead")["emailIds"], Json(Json::array{unread}));
+}
+
 // Office programs and websites head it like an earlier mail of the talk.
 TEST_F(ConversationPage, ShowsWhatAMailPassesOn) {
     const std::string text = Html("<p>See:</p><div data-quoted>From: Ann</div>");

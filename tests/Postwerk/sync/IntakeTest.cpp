@@ -323,8 +323,8 @@ TEST_F(Intake, TellsAMailsTextFromItsFiles) {
     const std::tuple<Json, std::string, std::string> cases[] = {
         // The text's part; the count of attachments, and each other part with its type and inline flag.
         {plain, "p", "0|"},
-        {Multipart("alternative", {plain, html}), "h", "0|"},
-        {Multipart("alternative", {plain, Part("a", "text/x-amp-html"), html}), "h", "0|"},
+        {Multipart("alternative", {plain, html}), "h", "0|p41"},
+        {Multipart("alternative", {plain, Part("a", "text/x-amp-html"), html}), "h", "0|p41"},
         {Multipart("mixed", {plain, html}), "h", "1|p00"},
         {Multipart("mixed", {plain, Part("r", "text/html", File("report.html"))}), "p", "1|r00"},
         {Multipart("mixed", {Part("n", "text/plain", File("notes.txt"))}), "", "1|n00"},
@@ -334,14 +334,14 @@ TEST_F(Intake, TellsAMailsTextFromItsFiles) {
         {Multipart("mixed", {Multipart("alternative", {plain, Multipart("related", {html, picture}),
                                                        Part("c", "text/calendar")}),
                              Part("f", "application/pdf")}),
-         "h", "1|i01,c10,f00"},
+         "h", "1|i01,c10,f00,p41"},
         // Texts that go on in further parts.
         {Multipart("mixed", {plain, Part("i", "image/png", {{"content-disposition.inline", 1}}), more}), "p",
          "0|i01,m31"},
         {Multipart("alternative",
                    {plain, Multipart("mixed", {html, Part("f", "application/pdf"), Part("m", "text/html")})}),
          "h", "1|f00,m31"},
-        {Multipart("mixed", {Multipart("alternative", {plain, html}), more}), "h", "0|m31"},
+        {Multipart("mixed", {Multipart("alternative", {plain, html}), more}), "h", "0|m31,p41"},
         {Multipart("mixed", {plain, Part("l", "text/plain", {{"length", 2'000'000}})}), "p", "1|l00"},
         {Json(), "", "0|"},
     };

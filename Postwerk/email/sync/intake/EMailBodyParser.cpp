@@ -60,6 +60,7 @@ part_ptr_t ___FindAlertInChild(const part_ptr_t& part) {
 
 struct texts_t {
     emailContentPartInfo_t html, plain;
+    bool areAll = true;
     const emailContentPartInfo_t& Best() const { return html.part ? html : plain; }
 };
 
@@ -71,7 +72,11 @@ texts_t __FindTextAndHtmlInList(const part_list_t& list, const filter_t& isText)
         auto* const text = entry.type == kMimeHtmlString   ? &texts.html
                            : entry.type == kMimeTextString ? &texts.plain
                                                            : nullptr;
-        if (text && !text->part && isText(entry.part))
+        if (!text || !isText(entry.part))
+            continue;
+        if (text->part)
+            texts.areAll = false;
+        else
             *text = entry;
     }
     return texts;
@@ -93,7 +98,7 @@ void CEMailBodyParser::Process() {
         const texts_t texts = __FindTextAndHtml(alternative);
         m_body = texts.Best();
         constexpr int kLongestWithoutWords = 4000;
-        if (texts.html.part && texts.html.part->GetLength() <= kLongestWithoutWords)
+        if (texts.areAll && texts.html.part && texts.html.part->GetLength() <= kLongestWithoutWords)
             m_otherForm = texts.plain;
         __Remove(texts.html.part);
         __Remove(texts.plain.part);

@@ -9,6 +9,7 @@ namespace Varnu::LangNS {
 class ZORVAN_API CLanguageManager {
 public:
     CLanguageManager();
+    std::vector<std::wstring> ListTexts(const std::string& id) const; // in each of them
     std::vector<boost::shared_ptr<CLanguagItem>> m_languages;
 };
 

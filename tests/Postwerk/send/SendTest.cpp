@@ -11,6 +11,7 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
+#include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
 #include "Postwerk/email/send/loop/FinishSending.h"
 #include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/send/loop/SendReports.h"
@@ -32,8 +33,10 @@
 
 using namespace Varnu;
 using namespace Varnu::PluginNS;
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Not;
 using ZQ::Testing::WaitFor;
 
 namespace {
@@ -189,6 +192,13 @@ TEST_F(SendTest, AFullMailboxKeepsNoOtherIndividualCopyWaiting) {
 }
 
 // One address is wrong, and the person gives it up.
+// What it is made of names nobody, in the words of the language in which it was sent.
+TEST(IndividualMail, GreetsEachByNameAgainAfterAChangeOfTheLanguage) {
+    for (const std::string words : {"(name of each recipient)", "（各收件人姓名）"})
+        EXPECT_THAT(IBatchEMailSendOpViewAction::GreetAgain("Dear " + words + "!"),
+                    AllOf(HasSubstr(IBatchEMailSendOpViewAction::GetTplTagList()), Not(HasSubstr(words))));
+}
+
 TEST_F(SendTest, ADeletedIndividualMailIsInTheSentFolderForThoseWhoHaveIt) {
     SignIn();
     const auto draft = Write({"bob@example.org", "nobody@[wrong"}, "Hello");

@@ -4,6 +4,7 @@
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/format/ContentLineText.h"
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
+#include "LinguaPack/LanguageManager.h"
 #include "Postwerk/calendar/send/MeetingMail.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
@@ -20,6 +21,8 @@
 
 namespace Varnu::PluginNS {
 namespace {
+
+constexpr char kTextForAll[] = "(name of each recipient)";
 
 class CBatchEMailSendOpView : public IBatchEMailSendOpViewAction, public CBaseContextObject {
 public:
@@ -129,11 +132,15 @@ std::string IBatchEMailSendOpViewAction::GetGreetingPicture() {
 }
 
 std::string IBatchEMailSendOpViewAction::GetTextForAll() {
-    return CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText("(name of each recipient)"));
+    return CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText(kTextForAll));
 }
 
-std::string IBatchEMailSendOpViewAction::GreetAgain(const std::string& text) {
-    return boost::replace_all_copy(text, GetTextForAll(), GetGreetingPicture());
+// The program may have spoken another language when the mail was sent.
+std::string IBatchEMailSendOpViewAction::GreetAgain(std::string text) {
+    const auto* const languages = CSingletonSupportT<LangNS::CLanguageManager>::GetInstance();
+    for (const std::wstring& textForAll : languages->ListTexts(kTextForAll))
+        boost::replace_all(text, CCodecConvertHelper::UnicodeToUtf8(textForAll), GetGreetingPicture());
+    return text;
 }
 
 std::set<std::string> IBatchEMailSendOpViewAction::ListServed(const draft_ptr& draft) {

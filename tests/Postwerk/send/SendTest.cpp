@@ -47,6 +47,13 @@ protected:
         draft->SetDraftType(draft_type_individually);
         Services().EMailSendLoop()->SendEMail(draft);
     }
+    // With all that was to be written. Gives the account's folder, for the next start.
+    std::string EndProgram() {
+        EXPECT_TRUE(Services().EMailDraftManager()->AwaitWrites());
+        EXPECT_TRUE(LoopNS::CDbLoop::GetInstance()->RunOut(std::chrono::minutes(1)));
+        (*account)->Stop();
+        return (*account)->GetFolder();
+    }
 };
 
 TEST_F(SendTest, AnotherProgramFindsEverythingButTheBcc) {
@@ -566,9 +573,7 @@ TEST_F(SendTest, AMailGoesAtTheNextStartWhenTheProgramEndedBeforeItsFailureWasNo
     EXPECT_EQ(Finish(draft)->GetState(), send_state_failed);
     ASSERT_TRUE(Services().EMailDraftManager()->AwaitWrites());
     Services().EMailSendLoop()->GetJournal()->Put(draft->GetEMailId(), {}, {}); // as it was until then
-    ASSERT_TRUE(LoopNS::CDbLoop::GetInstance()->RunOut(std::chrono::minutes(1)));
-    const std::string folder = (*account)->GetFolder();
-    (*account)->Stop();
+    const std::string folder = EndProgram();
     smtp.Start();
     const auto again = G::ContextManager()->CreateOne(folder);
     WaitForMail("bob@example.org");
@@ -584,10 +589,7 @@ TEST_F(SendTest, AMailOfAnEarlierRunIsNotSentAgainWhenTheServersSentFolderHoldsI
         Start(draft);
         Finish(draft);
     }
-    ASSERT_TRUE(Services().EMailDraftManager()->AwaitWrites());
-    ASSERT_TRUE(LoopNS::CDbLoop::GetInstance()->RunOut(std::chrono::minutes(1)));
-    const std::string folder = (*account)->GetFolder();
-    (*account)->Stop();
+    const std::string folder = EndProgram();
     imap.Save(me, "Sent", "Message-ID: <" + sent->GetEMailId() + ">\r\n\r\nText\r\n");
     smtp.Start();
     const auto again = G::ContextManager()->CreateOne(folder);
@@ -605,10 +607,7 @@ TEST_F(SendTest, AnIndividualCopyOfAnEarlierRunIsNotSentAgainWhenTheServersSentF
     const auto draft = Write({served, unserved}, "Hello");
     SendIndividually(draft);
     Finish(draft);
-    ASSERT_TRUE(Services().EMailDraftManager()->AwaitWrites());
-    ASSERT_TRUE(LoopNS::CDbLoop::GetInstance()->RunOut(std::chrono::minutes(1)));
-    const std::string folder = (*account)->GetFolder();
-    (*account)->Stop();
+    const std::string folder = EndProgram();
     imap.Save(me, "Sent",
               "To: Bob <" + served + ">\r\nMessage-ID: <" + draft->GetEMailId() + ">\r\n\r\nText\r\n");
     smtp.Start();

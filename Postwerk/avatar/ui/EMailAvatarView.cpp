@@ -30,6 +30,11 @@ public:
         m_image.SetResourceDrawable(resourceName);
     }
 
+    void SetContactGroup(const std::string& title) override {
+        m_address.reset();
+        ShowLetter(LetterAvatar::LetterOf(title, title));
+    }
+
     void Refresh() override {
         const std::string address = m_address.value_or("");
         if (address.empty())
@@ -41,7 +46,7 @@ public:
         const std::wstring letter =
             LetterAvatar::LetterOf(person ? person->GetDisplayName() : m_name.value_or(""), address);
         m_shown = nullptr;
-        m_image.SetLetter(letter, LetterAvatar::ColorOf(letter));
+        ShowLetter(letter);
         const auto avatars = services->GAvatarManager();
         UpdateAvatarInUI(address, 0, avatars->GetLocalAvatarImage(letter, address));
         avatars->AsyncGetAvatarImage(
@@ -57,6 +62,7 @@ private:
         Refresh();
     }
 
+    void ShowLetter(const std::wstring& letter) { m_image.SetLetter(letter, LetterAvatar::ColorOf(letter)); }
     void SetDefaultAvatar() { m_image.SetResourceDrawable("default_avatar"); }
 
     void UpdateAvatarInUI(const std::string& address, int, const IGAvatarManager::image_t& image) {

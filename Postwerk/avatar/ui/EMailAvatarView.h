@@ -26,6 +26,7 @@ public:
     virtual void Refresh() = 0;
     // A picture of the look instead of a person's.
     virtual void SetAvatarRes(const std::string& resourceName) = 0;
+    virtual void SetContactGroup(const std::string& title) = 0;
 };
 
 } // namespace Varnu::UI

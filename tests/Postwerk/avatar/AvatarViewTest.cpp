@@ -91,8 +91,11 @@ TEST_F(AvatarView, DropsAnswersThatComeTooLate) {
     avatars->answers[1](0, RedPicture());
     EXPECT_NE(Shown(), kRed);
     view->SetEMail("ben@example.org");
+    view->SetContactGroup("Crew");
+    EXPECT_EQ(Shown(), DiscOf("crew"));
+    view->SetEMail("ben@example.org");
     view.reset();
-    avatars->answers.at(2)(0, RedPicture());
+    avatars->answers.at(3)(0, RedPicture());
     EXPECT_EQ(Shown(), DiscOf("ben@example.org"));
 }
 

@@ -32,7 +32,7 @@ public:
         m_avatar->SetContext(context);
         if (item.GetType() == CDraftAddressMetaInfo::type_label) {
             m_address.SetText(L"[" + std::to_wstring(item.GetLabelAddrList().size()) + L"]");
-            m_avatar->SetAvatarRes("icon_contacts");
+            m_avatar->SetContactGroup(item.GetTitle());
         } else {
             m_address.SetText(CCodecConvertHelper::Utf8ToUnicode(item.GetEMail()));
             m_avatar->SetEMail(item.GetEMail());

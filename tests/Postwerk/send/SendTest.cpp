@@ -198,7 +198,6 @@ TEST_F(SendTest, AFullMailboxKeepsNoOtherIndividualCopyWaiting) {
     account.reset();
 }
 
-// One address is wrong, and the person gives it up.
 // What it is made of names nobody, in the words of the language in which it was sent.
 TEST(IndividualMail, GreetsEachByNameAgainAfterAChangeOfTheLanguage) {
     for (const std::string words : {"(name of each recipient)", "（各收件人姓名）"})
@@ -206,6 +205,7 @@ TEST(IndividualMail, GreetsEachByNameAgainAfterAChangeOfTheLanguage) {
                     AllOf(HasSubstr(IBatchEMailSendOpViewAction::GetTplTagList()), Not(HasSubstr(words))));
 }
 
+// One address is wrong, and the person gives it up.
 TEST_F(SendTest, ADeletedIndividualMailIsInTheSentFolderForThoseWhoHaveIt) {
     SignIn();
     const auto draft = Write({"bob@example.org", "nobody@[wrong"}, "Hello");

@@ -248,6 +248,18 @@ TEST_F(Intake, WhatIsMovedBetweenThePersonsFoldersAndOthersStaysInItsConversatio
     EXPECT_THAT(Conversations(), ElementsAre("ask more", "change plan"));
 }
 
+// As a scanner sends them. The server doesn't say which place each has got.
+TEST_F(Intake, MailsOfOneMessageIdKeepApartWhenTheyAreMovedTheLaterFirst) {
+    Store(m_inbox, {{1, "scan"}, {2, "scan"}});
+    Writer().AsyncMoveLinks({1, 2}, m_trash, {});
+    const auto now = [](unsigned uid, int date) {
+        return Mail{.uid = uid, .subject = "scan", .record = {{"serverdate", 1'700'000'000 + date}}};
+    };
+    Store(m_trash, {now(24, 2), now(25, 1)});
+    EXPECT_THAT(Sql("select emailRecordId, emailUID from emailFolderLinkBean_t order by 1"),
+                ElementsAre("1|25", "2|24"));
+}
+
 // A new device reads the latest mails first.
 TEST_F(Intake, ALongConversationIsReadFromItsEndInTimeAlsoBesideAFolderOfOthers) {
     AddFolderOfOthers("Team");

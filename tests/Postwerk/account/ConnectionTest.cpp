@@ -396,6 +396,7 @@ TEST_F(Connection, APasswordThatWasChangedAtTheServerIsAskedForAndMailFlowsAgain
     const SyncedAccount me(imap, "changed@example.org");
     imap.ChangePassword("newer");
     imap.Save("changed@example.org", "INBOX", SimpleMail("meanwhile"));
+    CEMailAllNewEMail::GetAllNewEMails(); // or the program looks half a minute later
     AnswerPasswordForm(L"newer");
     EXPECT_TRUE(WaitFor([&] { return me.MailId("meanwhile") != 0; }));
 }
@@ -409,8 +410,9 @@ TEST_F(Connection, APasswordDoesNotLeadToAServerThatWasChosenForTheNextStart) {
     ASSERT_TRUE(account->Save());
     for (Dovecot* server : {&imap, &next})
         server->ChangePassword("newer");
-    AnswerPasswordForm(L"newer");
     imap.Save("moving@example.org", "INBOX", SimpleMail("meanwhile"));
+    CEMailAllNewEMail::GetAllNewEMails();
+    AnswerPasswordForm(L"newer");
     EXPECT_TRUE(WaitFor([&] { return me.MailId("meanwhile") != 0; }));
     EXPECT_EQ(account->GetDomainInfo()->imapAddress, RecordFor(next).imapAddress);
 }

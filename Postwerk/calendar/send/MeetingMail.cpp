@@ -164,16 +164,8 @@ std::set<std::string> ListInvited(const CEMailMeetingInfo& meeting, CEMailDraftI
                 invited.insert(AsciiText::Lower(entry->GetEMail()));
     };
     add(update);
-    const auto drafts = EMailNS::CEMailDraftManager::Of(meeting.GetContext());
-    const auto loop = meeting.GetContext()->AppRes()->EMailSendLoop();
-    drafts->LoadSentList();
-    for (const auto& draft : drafts->GetSentList())
-        if (const std::string& id = draft->GetEMailId();
-            loop->IsSending(id) || loop->GetJournal()->Get(id).again)
-            for (const auto& file : draft->GetAttachmentList())
-                if (file->GetFileType() == draft_file_meeting_update &&
-                    file->GetCID() == meeting.GetMeetingId())
-                    add(*CopyForSending(draft));
+    for (const auto& draft : ListUnsentChanges(meeting, draft_file_meeting_update))
+        add(*CopyForSending(draft));
     return invited;
 }
 
@@ -222,6 +214,22 @@ std::string TextFor(const std::string& address, const std::string& text) {
         return line.starts_with("ATTENDEE") && !boost::trim_right_copy(line).ends_with(":MAILTO:" + address);
     });
     return boost::join(lines, "\n");
+}
+
+std::vector<draft_ptr> ListUnsentChanges(const CEMailMeetingInfo& meeting, draft_file_type_t kind) {
+    const auto isMeant = [&](const auto& file) {
+        return file->GetFileType() == kind && file->GetCID() == meeting.GetMeetingId();
+    };
+    const auto drafts = EMailNS::CEMailDraftManager::Of(meeting.GetContext());
+    const auto loop = meeting.GetContext()->AppRes()->EMailSendLoop();
+    drafts->LoadSentList();
+    std::vector<draft_ptr> unsent = drafts->GetSentList();
+    std::erase_if(unsent, [&](const draft_ptr& draft) {
+        const std::string& id = draft->GetEMailId();
+        return !(loop->IsSending(id) || loop->GetJournal()->Get(id).again) ||
+               std::ranges::none_of(draft->GetAttachmentList(), isMeant);
+    });
+    return unsent;
 }
 
 std::string NewChangeId() {

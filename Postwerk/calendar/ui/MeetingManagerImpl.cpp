@@ -43,6 +43,9 @@ void CMeetingManagerImpl::__UpdateOrCancelMeeting(const std::string& id, draft_f
     const auto meeting = GetMeeting(id);
     if (!meeting || !meeting->IsOwn() || IEMailEditorAction::OpenExistsMeetingForm(GetContext(), id, kind))
         return;
+    // One that starts from the calendar would undo what waits to be sent.
+    if (const auto unsent = MeetingMail::ListUnsentChanges(*meeting, kind); !unsent.empty())
+        return IEMailEditorAction::ShowEditorForDraft(GetContext(), unsent.front());
     std::string record;
     const bool isWhole = IEMailCalendarFormat::ConvertMeeting2Json(GetContext(), id, record) &&
                          IEMailCalendarFormat::KeepsSeries(*meeting, record);

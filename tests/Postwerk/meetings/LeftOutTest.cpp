@@ -1,4 +1,6 @@
 #include "Postwerk/calendar/model/MeetingManager.h"
+#include "Postwerk/calendar/send/MeetingMail.h"
+#include "Postwerk/calendar/ui/compose/EMailCalendarFormat.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/send/sent/EMailSentCheckQueue.h"
@@ -126,10 +128,34 @@ TEST_F(LeftOut, IsToldWhenTheUpdateHasGone) {
     EXPECT_EQ(CountMails("eva"), 1u);
 }
 
-// Until the first update has gone, the calendar shows all whom the invitation went to.
-TEST_F(LeftOut, IsNotToldWhereALaterUpdateInvitesAgain) {
+// The calendar knows of the first update only when that has gone.
+TEST_F(LeftOut, IsNotToldWhereTheWaitingUpdateIsChangedToInviteAgain) {
     ASSERT_NO_FATAL_FAILURE(InviteFourAndUpdateTwo());
     CalendarOf(ann).UpdateMeeting(id);
+    {
+        Compose window;
+        EXPECT_STREQ(window["address_lab"]->GetText(), L"Room 2");
+        window.TypeInto("to", L"dan@example.org;");
+        Send(window);
+    }
+    ASSERT_TRUE(WaitFor([&] { return !loop->IsBusy() && loop->GetJournal()->ListWaiting().size() == 1; }));
+    smtp.Start();
+    ASSERT_TRUE(WaitFor([&] {
+        loop->SendWaiting();
+        return CountMails("dan") == 2 && !loop->IsBusy() && loop->GetJournal()->ListWaiting().empty();
+    }));
+    EXPECT_EQ(CountMails("bob"), 2u);
+    EXPECT_THAT(LastMail("dan"), testing::AllOf(HasSubstr("METHOD:REQUEST"), HasSubstr("LOCATION:Room 2")));
+}
+
+// It was kept as a draft before, when the calendar still showed all whom the invitation went to.
+TEST_F(LeftOut, IsNotToldWhereALaterUpdateInvitesAgain) {
+    ASSERT_NO_FATAL_FAILURE(InviteFourAndUpdateTwo());
+    std::string record;
+    ASSERT_TRUE(IEMailCalendarFormat::ConvertMeeting2Json(ann.Context(), id, record));
+    IEMailEditorAction::ShowEditorForCalendarDraft(
+        ann.Context(),
+        MeetingMail::DraftChange(*CalendarOf(ann).GetMeeting(id), draft_file_meeting_update, record));
     {
         Compose window;
         ASSERT_THAT(window.Tokens("to"), testing::SizeIs(4));

@@ -167,14 +167,20 @@ TEST_F(ConversationPage, MarksWhatASearchFoundAlsoInAQuote) {
     EXPECT_TRUE(pane.page.Becomes("$$('.marks mark').length", "5"));
     // The mail's own styles must not meet them.
     EXPECT_EQ(pane.page.Eval("frames()[0].body.querySelectorAll('*').length"), "4");
-    EXPECT_EQ(pane.page.Eval(R"((() => {
-        const {left, top} = $('iframe').getBoundingClientRect(), mark = $('.marks mark').getBoundingClientRect();
-        return frames()[0].caretRangeFromPoint(mark.left - left + 2, mark.top - top + 4).startContainer.data;
-    })())"),
-              "We use C# & 100%+ of the Room.");
+    const auto markedIn = [&](const std::string& mail) {
+        return pane.page.Eval("(([mark, frame]) => frame.contentDocument.caretRangeFromPoint("
+                              "mark.getBoundingClientRect().left - frame.getBoundingClientRect().left + 2, "
+                              "mark.getBoundingClientRect().top - frame.getBoundingClientRect().top + 4)"
+                              "?.startContainer.data)(['.marks mark', 'iframe'].map(part => $$('.mail')[" +
+                              mail + "].querySelector(part)))");
+    };
+    EXPECT_EQ(markedIn("0"), "We use C# & 100%+ of the Room.");
     EXPECT_EQ(pane.page.Eval("frames()[1].body.innerText"), "Another room");
     pane.page.Click("$$('.quote')[1]");
     EXPECT_THAT(pane.page.Eval("frames()[1].body.innerText"), HasSubstr("wrote:\n> nothing"));
+    pane.page.Click("$('.mail time')"); // folds the one above
+    EXPECT_EQ(pane.page.Eval(kFolds), "-o");
+    EXPECT_EQ(markedIn("1"), "Another room");
 
     G::GlobalNotificationManager()->onEmailFolderSwitch.Fire(0, inbox);
     EXPECT_TRUE(pane.page.Becomes("!!$('.nothing-open')"));

@@ -76,6 +76,23 @@ TEST(FaultyServer, AMailThatItWithholdsKeepsNoOtherAwayAndTheSyncUnfinished) {
     EXPECT_EQ(store->GetMails().size(), 300u);
 }
 
+TEST(FaultyServer, OneThatCutsOutNoPartsSendsTheMailOnce) {
+    PlainServer().Save("whole", "INBOX",
+                       "MIME-Version: 1.0\r\nContent-Type: multipart/mixed; boundary=b\r\n\r\n"
+                       "--b\r\n\r\none\r\n--b\r\n\r\ntwo\r\n--b\r\n\r\nthree\r\n--b--\r\n");
+    std::atomic<int> count = 0;
+    const Proxy proxy(PlainServer().GetPort(), nullptr, [&](std::string& command) {
+        count += command.find("BODY.PEEK[]") != command.npos;
+        for (const char* part : {"[1]", "[2]", "[3]"})
+            boost::replace_all(command, part, "[9]");
+    });
+    const auto client = MakePlainClient(proxy.GetPort(), "whole");
+    EXPECT_EQ(client->Download("INBOX", 1, "1").bytes, "one");
+    EXPECT_EQ(client->Download("INBOX", 1, "3").bytes, "three");
+    EXPECT_EQ(client->Download("INBOX", 1, "2").bytes, "two");
+    EXPECT_EQ(count, 1);
+}
+
 TEST(FaultyServer, IsAskedAgainForFoldersAndTextsWhenItIsBusy) {
     Fill("patient", 1);
     const RefusingProxy proxy(PlainServer().GetPort(), "NO [UNAVAILABLE] Later",

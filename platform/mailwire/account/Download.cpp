@@ -19,18 +19,27 @@ std::optional<RawPart> TakePart(FetchedMail& mail, const std::string& partId) {
 }
 
 // What the server can't cut out of a mail is cut out here.
-RawPart FetchPart(Session& session, const DownloadRequest& request,
-                  const ResponseReader::Progress& progress) {
+RawPart FetchPart(Session& session, const DownloadRequest& request, TextStock& stock,
+                  const TextStock::Shelf& shelf) {
+    std::optional<RawPart> part;
+    if (const auto message = stock.GetWhole(shelf, request.uid))
+        part = FindPartOfMessage(*message, request.partId);
+    if (part)
+        return *std::move(part);
+    // Most attachments are base64 in lines; the last report makes up for the rest.
+    const auto progress = [&](std::size_t received) { request.progress->Reach(received / 11 * 8); };
     Fetched fetched = request.folder.Read(session, request.uid, [&](const std::string& rawName) {
         return FetchParts(session, rawName, {{request.uid, request.partId}}, progress);
     });
     if (fetched.refusal && fetched.refusal->IsTemporaryRefusal())
         throw Failure(*fetched.refusal);
-    std::optional<RawPart> part;
     if (!fetched.refusal)
         part = TakePart(fetched.mails[request.uid], request.partId);
-    if (!part)
-        part = FindPartOfMessage(DownloadMessage(session, request.folder, request.uid), request.partId);
+    if (!part) {
+        const auto message =
+            stock.PutWhole(shelf, request.uid, DownloadMessage(session, request.folder, request.uid));
+        part = FindPartOfMessage(*message, request.partId);
+    }
     if (!part)
         ThrowGone();
     return *std::move(part);
@@ -58,9 +67,8 @@ void DownloadPart(Session& session, const DownloadRequest& request, TextStock& s
     const TextStock::Shelf shelf{request.folder.GetName(), request.folder.GetUidValidity()};
     std::optional<RawPart> part = stock.Take(shelf, request.uid, request.partId);
     const bool wasInStock = part.has_value();
-    if (!part) // most attachments are base64 in lines; the last report makes up for the rest
-        part = FetchPart(session, request,
-                         [&](std::size_t received) { request.progress->Reach(received / 11 * 8); });
+    if (!part)
+        part = FetchPart(session, request, stock, shelf);
     const std::string bytes = part->Decode(request.isAttachment, request.charset);
     part.reset();
     request.progress->Finish(bytes.size());

@@ -89,8 +89,24 @@ std::optional<RawPart> TextStock::Take(const Shelf& shelf, uint32_t uid, const s
     return part;
 }
 
+TextStock::message_t TextStock::PutWhole(const Shelf& shelf, uint32_t uid, std::string message) {
+    const std::lock_guard lock(m_mutex);
+    m_wholeShelf = shelf;
+    m_wholeUid = uid;
+    return m_whole = std::make_shared<const std::string>(std::move(message));
+}
+
+TextStock::message_t TextStock::GetWhole(const Shelf& shelf, uint32_t uid) {
+    const std::lock_guard lock(m_mutex);
+    if (m_wholeShelf != shelf || m_wholeUid != uid)
+        m_whole.reset();
+    return m_whole;
+}
+
 void TextStock::Forget(const std::string& folder) {
     const std::lock_guard lock(m_mutex);
+    if (m_wholeShelf.folder == folder)
+        m_whole.reset();
     std::erase_if(m_expected, [&](const auto& expected) { return expected.first.folder == folder; });
     m_texts.remove_if([&](const Text& text) { return text.shelf.folder == folder; });
 }

@@ -4,6 +4,7 @@
 
 #include <list>
 #include <map>
+#include <memory>
 #include <mutex>
 
 namespace Mailwire {
@@ -26,6 +27,11 @@ public:
     void Put(const Shelf& shelf, uint32_t uid, RawPart part); // the oldest make room
     std::optional<RawPart> Take(const Shelf& shelf, uint32_t uid, const std::string& partId);
 
+    // A mail out of which the server can't cut parts. It is kept until a part of another mail is looked for.
+    using message_t = std::shared_ptr<const std::string>;
+    message_t PutWhole(const Shelf& shelf, uint32_t uid, std::string message);
+    message_t GetWhole(const Shelf& shelf, uint32_t uid); // or null
+
     void Forget(const std::string& folder); // its name may soon be another's
 
 private:
@@ -42,6 +48,9 @@ private:
     std::mutex m_mutex;
     std::map<Shelf, std::map<uint32_t, Expected>> m_expected;
     std::list<Text> m_texts; // the oldest first
+    message_t m_whole;
+    Shelf m_wholeShelf;
+    uint32_t m_wholeUid = 0;
 };
 
 } // namespace Mailwire

@@ -155,19 +155,20 @@ TEST_F(Writing, AWaitingLabelEndsWithThePlaceOfItsMail) {
 
 TEST_F(Writing, CountsAsAttachmentsWhatTheTextDoesNotShow) {
     const auto picture = [](const char* id) { return Part(id, "image/png", {{"content-id", id}}); };
-    const Json related = Multipart("related", {Part("1", "text/html"), picture("2")});
+    const Json file = Part("5", "application/pdf", {{"content-id", "5"}});
+    const Json related = Multipart("related", {Part("1", "text/html"), picture("2"), file});
     Store(m_inbox,
           {{.uid = 1,
             .record = {{"body", Multipart("mixed", {related, picture("3"), Part("4", "text/calendar")})}}}});
-    Writer().AsyncAttachmentInlineInfo(1, {"3"});
+    Writer().AsyncAttachmentInlineInfo(1, {"3", "5"});
     for (int i = 0; i < 2; ++i)
         Writer().ASyncAddCloudAttachment(1, {"id", "big.zip", "12x", "https://example.org/f", "0"});
     EXPECT_THAT(Sql("select m_key, m_inline, beantype, m_len from emailAttachmentPartBean_t"),
-                ElementsAre("1_2|0|0|10", "1_3|1|0|10", "1_4|0|1|10", "1_id|0|2|12"));
+                ElementsAre("1_2|0|0|10", "1_5|0|0|10", "1_3|1|0|10", "1_4|0|1|10", "1_id|0|2|12"));
     EXPECT_THAT(
         Sql("select attach_count, localpath ->> 'url' from emailContentBean_t, emailAttachmentPartBean_t "
             "where beantype = 2"),
-        ElementsAre("2|https://example.org/f"));
+        ElementsAre("3|https://example.org/f"));
 }
 
 TEST_F(Writing, SaysWhetherAnAttachmentIsStored) {

@@ -223,10 +223,12 @@ export class MailFrame {
         link.title = link.getAttribute('href').startsWith('#') ? '' : destinationOf(link.getAttribute('href'));
     }
 
-    // Those of the web wait until the text has been drawn.
+    // Those of the web wait until the text has been drawn. Large ones are unpacked beside the drawing, or the next mail would
+    // wait for them, too.
     #startPictures() {
         const start = (selector, ending) => {
             for (const picture of this.#body.querySelectorAll(selector)) {
+                picture.decoding = 'async';
                 picture.src = picture.dataset.src + ending;
                 delete picture.dataset.src;
             }

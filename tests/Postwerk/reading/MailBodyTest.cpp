@@ -212,6 +212,16 @@ TEST_F(MailBody, AsksAgainOnlyForThePictureThatHasCome) {
     EXPECT_EQ(pane.page.Eval("frames()[0].images[1].src"), other);
 }
 
+// The next mail would wait for those of this one, too.
+TEST_F(MailBody, HoldsUpNoDrawingForLargePictures) {
+    const int mail = Add(Html("<img src=\"cid:1.a.png\"><img src=\"data:image/png;base64,AA\">"
+                              "<img src=\"https://example.org/a.png\">"));
+    const Pane pane(account.Context());
+    pane.ShowMail(mail);
+    EXPECT_TRUE(
+        pane.page.Becomes("[...frames()[0].images].map(picture => picture.decoding)", "async,async,async"));
+}
+
 TEST_F(MailBody, HasMenusForPicturesLinksAndText) {
     WebServer web;
     const int mail =

@@ -25,7 +25,8 @@ public:
             changed(m_field.GetText());
         });
         m_field.SetOnKeyDownCallback([this](int key, bool* handled) {
-            *handled = key == ZQ::Types::KeyDown || key == ZQ::Types::KeyReturn;
+            *handled =
+                key == ZQ::Types::KeyDown || (key == ZQ::Types::KeyReturn && !m_field.GetText().empty());
             if (*handled)
                 __GoToFound();
         });

@@ -393,15 +393,13 @@ TEST_F(Contacts, WhoeverIsSearchedForIsChosenByKeysAlone) {
     ZQ::Testing::Click(rows[L"Team"]);
     EXPECT_SOON(Shown("contact_group_number"), L"[1]");
     Click("btn_add_email_address");
-    auto* const field = Opened("select_list")->GetWindow()->FindControl("filter_edit");
-    EXPECT_TRUE(field->HasFocus());
+    Opened("select_list");
+    Settle();
     const std::pair<const wchar_t*, std::vector<int>> ways[] = {
         {L"bob", {ZQ::Types::KeyTab, ZQ::Types::KeyDown}},
         {L"dan", {ZQ::Types::KeyDown}},
         {L"eve", {ZQ::Types::KeyReturn}}};
     for (const auto& [name, keys] : ways) {
-        field->SetFocus();
-        field->SetText(L"");
         Type(name);
         for (const int key : keys)
             PressKey(key);

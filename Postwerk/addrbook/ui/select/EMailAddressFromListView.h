@@ -30,6 +30,7 @@ public:
     void AddEMailAddress(const item_ptr& item); // unless an equal one is there
     void RemoveEMailAddress(const item_ptr& item);
 
+    bool IsEmpty() const { return m_sections.empty(); }           // or nothing was found
     item_ptr GetSelectItem() const;                               // or null
     boost::shared_ptr<CDraftAddressMetaInfoList> GetList() const; // all, in the order in which they came
 

@@ -42,7 +42,13 @@ public:
     void BuildUI() override {
         CAddrBookFormT::BuildUI();
         m_source.Attach(FindControl("address_list"), m_showLabels);
-        m_source.SetItemDbClick([this](ZQ::UI::index_path_t path) { __Move(path, m_source, m_selected); });
+        m_source.SetItemDbClick([this](ZQ::UI::index_path_t path) {
+            __Move(path, m_source, m_selected);
+            if (!m_source.IsEmpty())
+                return;
+            m_filter.Clear(); // who was searched for has been chosen, and the next name follows
+            m_filter.SetFocus();
+        });
         m_selected.Attach(FindControl("select_list"), m_showLabels);
         m_selected.SetItemDbClick([this](ZQ::UI::index_path_t path) { __Move(path, m_selected, m_source); });
         m_ok.Attach(FindControl("btn_ok"), [this] { _OnBtnOK(); });

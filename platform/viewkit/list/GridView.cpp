@@ -1,5 +1,6 @@
 #include "platform/viewkit/list/GridView.h"
 
+#include "platform/viewkit/input/Input.h"
 #include "platform/viewkit/layout/ElementRegistry.h"
 
 #include <QAbstractButton>
@@ -121,6 +122,14 @@ void GridView::ClickByKey() {
         tile->Fire(ZQ::UI::GuiEvent::DoubleClick);
 }
 
+void GridView::RightClickByKey() {
+    const CMiniComPointerT<Control> tile(CurrentRow());
+    if (!tile)
+        return;
+    StandInForPointer(tile->Widget()->mapToGlobal(tile->Widget()->rect().center()));
+    tile->Fire(ZQ::UI::GuiEvent::RightClick);
+}
+
 // The keys begin there.
 void GridView::FindChosen() {
     for (const Cell& cell : Cells())
@@ -128,9 +137,11 @@ void GridView::FindChosen() {
             m_current = cell.path.row;
 }
 
-bool GridView::OnListKey(int qtKey, Qt::KeyboardModifiers) {
+bool GridView::OnListKey(int qtKey, Qt::KeyboardModifiers modifiers) {
     if (m_current < 0)
         FindChosen();
+    if (qtKey == Qt::Key_Menu || (qtKey == Qt::Key_F10 && modifiers & Qt::ShiftModifier))
+        return RightClickByKey(), true;
     const int last = static_cast<int>(m_tiles.size()) - 1;
     int to = m_current;
     switch (qtKey) {

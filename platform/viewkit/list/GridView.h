@@ -31,6 +31,7 @@ private:
 
     int Columns(int width) const;
     void ClickByKey();
+    void RightClickByKey();
     void FindChosen();
 
     ZQ::UI::IGridViewAdapter* m_adapter = nullptr; // the program's

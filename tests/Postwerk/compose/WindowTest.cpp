@@ -327,6 +327,14 @@ TEST_F(WindowTest, TypingGoesOnWhenAFileIsTakenOff) {
         EXPECT_TRUE(WaitFor([&] { return window.Holds("body.textContent.includes('" + words + "')"); }));
     }
     EXPECT_EQ(window["pager_host"]->GetVisible(), 0);
+
+    window.Attach({MakeFile("plan.txt", "plan")});
+    window["attachment_panel"]->SetFocus();
+    for (const int key : {int(ZQ::Types::KeyRight), int(KeyMenu)})
+        PressKey(key);
+    ASSERT_TRUE(PickFromMenu(MenuTitles().back()));
+    EXPECT_EQ(window["pager_host"]->GetVisible(), 0);
+    EXPECT_TRUE(window["editor"]->HasFocus());
 }
 
 TEST_F(WindowTest, AQuotedMailDrawsNothingOverTheAnswer) {

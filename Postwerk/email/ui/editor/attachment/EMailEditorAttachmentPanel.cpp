@@ -111,6 +111,13 @@ void CEMailEditorAttachmentPanel::Attach(ZQ::UI::IUIObject* host) {
     m_section.SetUIView(this);
 }
 
+void CEMailEditorAttachmentPanel::SetPanelViewVisable(ZQ::UI::visibility_type_t visible) {
+    const bool hasKeyboard = m_panel.GetControl() && m_panel.GetControl()->HasFocus();
+    m_panel.SetVisible(visible);
+    if (hasKeyboard && visible != 1)
+        CallCopy(m_keyboardLeft);
+}
+
 void CEMailEditorAttachmentPanel::SetOnAttachmentDropped(const std::function<void(const paths_t&)>& dropped) {
     if (ZQ::UI::IUIObject* const grid = m_grid.GetControl())
         grid->SetDropTarget(new UI::CFileDropTarget(dropped));

@@ -22,7 +22,7 @@ public:
     void NotifySelectChanged() override { RefreshUIList(); }
     void AddFiles(const paths_t& paths) override;
     void SetFiles(const draft_attachment_list_t& files) override;
-    void SetPanelViewVisable(ZQ::UI::visibility_type_t visible) override { m_panel.SetVisible(visible); }
+    void SetPanelViewVisable(ZQ::UI::visibility_type_t visible) override;
     void SetOnAttachmentDropped(const std::function<void(const paths_t&)>& dropped) override;
     void SetOpenCloudAction(const std::function<void()>& action) override {
         m_section.SetOpenCloudAction(action);
@@ -31,6 +31,8 @@ public:
     void SetOnVisibilityChanged(const std::function<void()>& changed) override {
         m_panel.SetOnVisibleChanged(changed);
     }
+    // The panel has gone with the keyboard in it.
+    void SetOnKeyboardLeft(const std::function<void()>& left) { m_keyboardLeft = left; }
     const draft_attachment_list_t& GetFiles() const override { return m_section.GetFileList(); }
     void RefreshUIList();
 
@@ -42,6 +44,7 @@ private:
     UI::CPagerViewWrapper m_grid;
     CEMailAttachmentSection m_section;
     std::string m_draftGuid;
+    std::function<void()> m_keyboardLeft;
 };
 
 } // namespace Varnu::PluginNS

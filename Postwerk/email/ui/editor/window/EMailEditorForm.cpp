@@ -113,6 +113,7 @@ void CEMailEditorForm::__BuildAttachments() {
     m_splitter.Attach(FindControl("spliter"));
     m_attachments.SetOnVisibilityChanged(
         [this] { m_splitter.SetVisible(m_attachments.IsPanelViewVisable()); });
+    m_attachments.SetOnKeyboardLeft([this] { m_editor.SetFocus(); });
 
     const auto add = BindWeak(weak_from_this(), &CEMailEditorForm::__AddFilesToAttachmentPanel);
     m_editor.SetJSDropCallback(add);

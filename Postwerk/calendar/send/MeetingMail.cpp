@@ -218,7 +218,8 @@ std::string TextFor(const std::string& address, const std::string& text) {
 
 std::vector<draft_ptr> ListUnsentChanges(const CEMailMeetingInfo& meeting, draft_file_type_t kind) {
     const auto isMeant = [&](const auto& file) {
-        return file->GetFileType() == kind && file->GetCID() == meeting.GetMeetingId();
+        return file->GetFileType() == kind && file->GetCID() == meeting.GetMeetingId() &&
+               !file->GetFullPath().empty();
     };
     const auto drafts = EMailNS::CEMailDraftManager::Of(meeting.GetContext());
     const auto loop = meeting.GetContext()->AppRes()->EMailSendLoop();

@@ -23,7 +23,7 @@ void SendReply(CEMailMeetingInfo& meeting, ical_response_type_t answer);
 // The draft of an update or a cancellation, with the attendees, the text and the files of the invitation.
 draft_ptr DraftChange(CEMailMeetingInfo& meeting, draft_file_type_t kind, const std::string& record);
 
-// Those that are still to go, newest first. The calendar doesn't know of them yet.
+// The person's own that are still to go, newest first. The calendar doesn't know of them yet.
 std::vector<draft_ptr> ListUnsentChanges(const CEMailMeetingInfo& meeting, draft_file_type_t kind);
 
 // Cancels the meeting for those attendees whom a sent update no longer invites, as long as the calendar still

@@ -171,6 +171,17 @@ TEST_F(LeftOut, IsNotToldWhereALaterUpdateInvitesAgain) {
     EXPECT_THAT(LastMail("dan"), HasSubstr("METHOD:REQUEST"));
 }
 
+// What Dan gets tells nobody else.
+TEST_F(LeftOut, IsToldApartFromWhereTheMeetingIsCancelled) {
+    ASSERT_NO_FATAL_FAILURE(InviteFourAndUpdateTwo());
+    const std::string update = loop->GetJournal()->ListWaiting().at(0);
+    MeetingMail::TellWhoIsLeftOut(ann.Services().EMailDraftManager()->GetExists(update));
+    ASSERT_TRUE(WaitFor([&] { return !loop->IsBusy() && loop->GetJournal()->ListWaiting().size() == 2; }));
+    CalendarOf(ann).CancelMeeting(id);
+    const Compose window;
+    EXPECT_THAT(window.Tokens("to"), testing::SizeIs(4));
+}
+
 TEST_F(LeftOut, IsToldThoughTheProgramEndedWhenTheServerHadSaidYes) {
     ASSERT_NO_FATAL_FAILURE(InviteFourAndUpdateTwo());
     loop->GetJournal()->Put(loop->GetJournal()->ListWaiting().at(0), {}, {.stage = send_record_t::delivered});

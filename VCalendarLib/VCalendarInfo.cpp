@@ -9,6 +9,7 @@
 #include <boost/algorithm/string/case_conv.hpp>
 #include <boost/algorithm/string/predicate.hpp>
 #include <boost/date_time/gregorian/formatters.hpp>
+#include <boost/date_time/posix_time/time_formatters.hpp>
 #include <boost/make_shared.hpp>
 
 #include <algorithm>
@@ -276,8 +277,13 @@ posix::ptime CCalEvent::GetStartAfter(int days) const {
 // A series may end with a day, which is included: it ends just behind the beginning of that day's event.
 void CCalEvent::CompleteRule() {
     const std::string until = m_rule->GetOrginUtil();
-    if (until.empty() || (until.find('T') != until.npos && until.ends_with('Z')))
+    if (until.empty())
         return;
+    if (until.find('T') != until.npos && until.ends_with('Z')) {
+        if (m_allDay && m_startParams.contains("TZID"))
+            EndWithDayOfOrganizer();
+        return;
+    }
     posix::ptime last;
     if (until.find('T') != until.npos) { // by the clock of its start
         ___SetProperty(last, m_startParams, until + (m_startValue.ends_with('Z') ? "Z" : ""),
@@ -288,6 +294,18 @@ void CCalEvent::CompleteRule() {
         return m_rule->SetUtil(posix::ptime(ParseDate(until)));
     ___SetProperty(last, m_startParams, until.substr(0, 8) + m_startValue.substr(8), m_calendar.lock());
     m_rule->SetUtil(last + posix::seconds(1));
+}
+
+// Whole days that were written as times end with a day, too: that of the organizer's clock.
+void CCalEvent::EndWithDayOfOrganizer() {
+    const posix::ptime end = std::min(m_rule->UNTIL, posix::ptime(greg::date(9999, 1, 1)));
+    posix::ptime local = end, utc;
+    for (int i = 0; i < 2; ++i) { // the clock may change in between
+        if (___SetProperty(utc, m_startParams, posix::to_iso_string(local), m_calendar.lock()))
+            return;
+        local += end - utc;
+    }
+    m_rule->SetUtil(posix::ptime(local.date()));
 }
 
 void CCalCalendar::SetProperty(const std::string& line) {

@@ -121,6 +121,7 @@ private:
     void AddOccurrences(const CLineParser::Parameters& params, const std::string& values,
                         std::vector<boost::posix_time::ptime>& list) const;
     void CompleteRule();
+    void EndWithDayOfOrganizer();
     void AddFurtherDates();
 
     std::string m_uid, m_class, m_status, m_topic, m_address, m_description;

@@ -118,6 +118,17 @@ TEST_F(Recurrence, WholeDaysStayOnThePersonsDatesOverAChangeOfTheClock) {
         }
 }
 
+// Some programs write whole days as times by the organizer's clock, and the end always as one of UTC.
+TEST_F(Recurrence, WholeDaysOfAnOrganizerElsewhereEndWithTheLastOne) {
+    for (const auto& [zone, until] : {std::pair("Asia/Tokyo", "20260329T150000Z"),
+                                      {"Europe/Berlin", "20260329T220000Z"},
+                                      {"America/New_York", "20260330T040000Z"}})
+        EXPECT_THAT(Starts(std::string("DTSTART;TZID=") + zone + ":20260328T000000\nRRULE:FREQ=DAILY;UNTIL=" +
+                           until + "\nX-MICROSOFT-CDO-ALLDAYEVENT:TRUE"),
+                    ElementsAre("03-28 00:00", "03-29 00:00", "03-30 00:00"))
+            << zone;
+}
+
 TEST_F(Recurrence, WholeDaysKeepTheirDateOnAJourney) {
     const char* const zones[] = {"Europe/Berlin", "America/New_York", "Asia/Singapore", "Pacific/Honolulu",
                                  "Pacific/Auckland"};

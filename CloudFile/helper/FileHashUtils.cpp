@@ -10,6 +10,7 @@ namespace Varnu {
 namespace {
 
 constexpr std::size_t kLargestWhole = 1 << 20;
+constexpr std::size_t kDigest = 32;
 constexpr std::size_t kChunks = 10, kChunkSize = 10240, kChunkStep = 10;
 
 std::string Read(std::ifstream& file, std::size_t offset, std::size_t length) {
@@ -36,21 +37,19 @@ std::string CFileHashUtils::HashFile(const std::wstring& path) {
     if (error)
         return {};
     std::ifstream file(name, std::ios::binary);
-    const std::string bytes = IsSampled(size) ? Sample(file, size) : Read(file, 0, size);
+    const std::string bytes = size > kLargestWhole ? Sample(file, size) : Read(file, 0, size);
     return file ? Helper::CSecurityHelper::Md5ToString(bytes) : "";
 }
 
-bool CFileHashUtils::IsSampled(unsigned long long size) {
-    return size > kLargestWhole;
-}
-
-// The digest of the digests of its pieces.
+// The digest of its only piece, or else that of the digests of its pieces.
 std::string CFileHashUtils::HashWholeFile(const std::wstring& path) {
     std::ifstream file(CCodecConvertHelper::UnicodeToUtf8(path), std::ios::binary);
     std::string digests, piece(kLargestWhole, '\0');
     while (file.read(piece.data(), piece.size()).gcount() > 0)
         digests += Helper::CSecurityHelper::Md5ToString(piece.data(), int(file.gcount()));
-    return file.eof() ? Helper::CSecurityHelper::Md5ToString(digests) : "";
+    if (!file.eof())
+        return {};
+    return digests.size() == kDigest ? digests : Helper::CSecurityHelper::Md5ToString(digests);
 }
 
 } // namespace Varnu

@@ -19,7 +19,6 @@
 #include <boost/make_shared.hpp>
 
 #include <filesystem>
-#include <sys/stat.h>
 
 namespace Varnu {
 namespace {
@@ -27,25 +26,6 @@ namespace {
 using Bean::CCloudFileInfoBean;
 
 constexpr int kShortestLink = 7 * 86400; // with less left, a content that is picked again is stored anew
-
-// Of two records with one fingerprint, which says little about large files. False when in doubt.
-bool IsSameContent(const CCloudFileInfoBean& known, const CCloudFileInfoBean& picked) {
-    const bool isSameFile = known.m_fullPath == picked.m_fullPath;
-    if (!CFileHashUtils::IsSampled(picked.m_len) ||
-        (isSameFile && !known.IsUploaded())) // then it is read anew
-        return true;
-    const auto isUnchanged = [&](const std::string& path) {
-        struct stat status {};
-        return stat(path.c_str(), &status) == 0 && status.st_mtime <= known.m_createDate;
-    };
-    const auto digest = [](const std::string& path) {
-        return CFileHashUtils::HashWholeFile(CCodecConvertHelper::Utf8ToUnicode(path));
-    };
-    if (known.m_fullPath.empty())
-        return known.m_fileName == picked.m_fileName && isUnchanged(picked.m_fullPath);
-    return isUnchanged(known.m_fullPath) &&
-           (isSameFile || digest(known.m_fullPath) == digest(picked.m_fullPath));
-}
 
 // What the operations do on the record loop.
 class CloudFileInfoManagerImpl : public CBaseContextObject {
@@ -83,12 +63,8 @@ public:
         record_list_t records;
         __Database().BeginTransaction();
         for (const std::wstring& path : paths) {
-            record_ptr record = __Describe(path, CFileHashUtils::HashFile(path));
+            const record_ptr record = __Describe(path);
             auto row = __Database().GetCloudFileInfo(record->m_guid);
-            if (row.IsValid() && !row->IsExpired() && !IsSameContent(*row.GetBean(), *record)) {
-                record = __Describe(path, CFileHashUtils::HashWholeFile(path));
-                row = __Database().GetCloudFileInfo(record->m_guid);
-            }
             const bool isKept = row.IsValid() && row->m_expiry > TimeHelper::Now() + kShortestLink;
             if (row.IsValid() && !isKept)
                 row.Delete();
@@ -148,8 +124,9 @@ private:
     }
 
     // A file that can't be read has no fingerprint and no length.
-    record_ptr __Describe(const std::wstring& path, const std::string& guid) {
-        const auto record = CCloudFileInfoBean::CreateNew(guid, CCodecConvertHelper::UnicodeToUtf8(path));
+    record_ptr __Describe(const std::wstring& path) {
+        const auto record = CCloudFileInfoBean::CreateNew(CFileHashUtils::HashWholeFile(path),
+                                                          CCodecConvertHelper::UnicodeToUtf8(path));
         record->m_fileName = CCodecConvertHelper::UnicodeToUtf8(FileActionUtils::GetFileName(path));
         record->m_url = StoreAddresses::MakeLink(
             StoreAddresses::MakePath({GetContext()->GetUserId(), record->m_fileMD5, record->m_fileName}),

@@ -12,7 +12,8 @@ TEST_F(RecordsTest, TheFingerprintIsOfTheWholeUpToOneMiBAndOfASampleAbove) {
     std::string sample("\x01\0\x10\0\0\0\0\0", 8);
     for (int offset = 0; offset < 100; offset += 10)
         sample += large.substr(offset, 10240);
-    EXPECT_EQ(CFileHashUtils::HashFile(Varnu::Wide(folder / "whole")), md5sum(whole));
+    for (const auto hash : {CFileHashUtils::HashFile, CFileHashUtils::HashWholeFile})
+        EXPECT_EQ(hash(Varnu::Wide(folder / "whole")), md5sum(whole));
     EXPECT_EQ(CFileHashUtils::HashFile(Varnu::Wide(folder / "large")), md5sum(sample));
     EXPECT_EQ(CFileHashUtils::HashFile(Varnu::Wide(folder / "missing")), "");
     EXPECT_EQ(CFileHashUtils::HashFile(Varnu::Wide(folder)), "");

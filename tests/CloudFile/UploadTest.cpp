@@ -1,7 +1,9 @@
+#include "CloudFile/helper/FileHashUtils.h"
 #include "CloudFile/sync/NetDiskRefresh.h"
 #include "tests/CloudFile/NetDisk.h"
 #include "tests/mailwire/servers/Loopback.h"
 
+#include <boost/algorithm/string/replace.hpp>
 #include <csignal>
 #include <fstream>
 
@@ -119,17 +121,26 @@ TEST_F(UploadTest, OldPartsAreGivenUpWhenTheStoreHasDroppedThemOrTheFileHasChang
     for (const bool dropped : {true, false}) {
         const auto file = folder / std::to_string(dropped);
         std::string content = MakeRandomFile(file, 6 * MiB, dropped);
+        const std::string guid = CFileHashUtils::HashFile(Varnu::Wide(file));
+        const auto older = boost::make_shared<Bean::CCloudFileInfoBean>(*disk.Add(file));
+        disk.context->CloudFileInfoManager()->DeleteItem(older->m_guid);
+        boost::replace_all(older->m_url, older->m_guid, guid);
+        older->m_guid = older->m_fileMD5 = guid; // which doesn't see the change
+        disk.context->CloudFileInfoManager()->AddNewBeans({older});
         store.SetFault("part2 refuse");
-        disk.Upload(file);
+        disk.Start(older);
+        const record_ptr failed = disk.Finish(older->m_fileName);
         if (dropped) {
             remove_all(store / "uploads");
-        } else { // where the fingerprint doesn't look
+        } else {
             ++content[MiB];
             std::ofstream(file) << content;
-            last_write_time(file, last_write_time(file) + std::chrono::seconds(5));
+            last_write_time(file, last_write_time(file) + 5s);
         }
         store.Reset();
-        EXPECT_TRUE(Stored(disk.Upload(file)) == content) << dropped;
+        disk.Start(failed);
+        ASSERT_TRUE(WaitFor([&] { return disk.Record(older->m_fileName)->IsUploaded(); })) << dropped;
+        EXPECT_TRUE(Stored(failed) == content) << dropped;
     }
 }
 
@@ -166,6 +177,18 @@ TEST_F(UploadTest, LargeFilesThatBeginAlikeNeverShareALink) {
         EXPECT_TRUE(Fetch(record->m_url) == content);
     }
     EXPECT_TRUE(Fetch(known->m_url) == first);
+}
+
+// Its records know nothing of the first device's, and the store replaces what has the same path.
+TEST_F(UploadTest, AnotherDeviceLeavesTheContentOfAFileThatBeginsAlike) {
+    std::string content = MakeRandomFile(folder / "scan.tif", 2 * MiB);
+    const record_ptr first = disk.Upload(folder / "scan.tif");
+    disk.context->CloudFileInfoManager()->DeleteItem(first->m_guid);
+    const std::string sent = content;
+    ++content[MiB];
+    std::ofstream(folder / "scan.tif") << content;
+    EXPECT_TRUE(Fetch(disk.Upload(folder / "scan.tif")->m_url) == content);
+    EXPECT_TRUE(Fetch(first->m_url) == sent);
 }
 
 TEST_F(UploadTest, AFileThatChangesOrGoesIsNeverCompleted) {

@@ -50,7 +50,7 @@ protected:
                       "base64\r\n\r\n" +
                       kDot +
                       "\r\n--r--\r\n--m\r\nContent-Type: application/pdf\r\nContent-Disposition: attachment; "
-                      "filename=plan.pdf\r\n\r\n"
+                      "filename=plan.pdf\r\nContent-ID: <plan@x>\r\n\r\n"
                       "the plan\r\n--m\r\nContent-Type: text/calendar; name=tasks.ics\r\n\r\n" +
                       kTasks + "\r\n--m--\r\n");
         SignIn();
@@ -277,7 +277,7 @@ TEST_F(SendingTest, AReplyTakesNoPartOfAnotherMailAlong) {
 }
 
 TEST_F(SendingTest, AForwardBringsTheFilesAndThePictureThatWereStillOnTheServer) {
-    const auto question = Receive("<p>See <img src='cid:dot@x'></p>");
+    const auto question = Receive("<p>See <img src='cid:dot@x'><img src='cid:plan@x' width=0></p>");
     IEMailEditorAction::CreateEditorForEMailForward(account->GetContext(), question);
     Compose window;
     window.TypeInto("to", L"cleo@example.org");

@@ -141,7 +141,10 @@ void CEMailSendInfo::__AddFile(CEMailContext* context, const CDraftAttachmentInf
         CMiniComPointerT<IMemoryContent> memory;
         if (part && part->content && part->content->QueryInterface("IMemoryContent", memory.ReceiveVoid())) {
             const auto* const data = static_cast<const char*>(memory->GetData());
-            __AddPart(file, TypeOf(file, *part), part->fileName, {data, std::size_t(memory->GetFileSize())});
+            const std::string type = TypeOf(file, *part);
+            // A quoted mail can name any file as one of its pictures.
+            if (file.IsAttachment() || MimeUtils::IsImage(type))
+                __AddPart(file, type, part->fileName, {data, std::size_t(memory->GetFileSize())});
         } else if (file.IsAttachment() && !m_missing) { // a quoted picture is not worth holding a reply back
             m_missing = {name, file.GetCID()};
         }

@@ -79,7 +79,9 @@ bool ShowsAnything(const std::string& html) {
     std::string body, plain, summary, cloudFiles;
     std::set<std::string> contentIds;
     EMailQuoteHelper::HandleQuote(0, html, {body, plain, summary, contentIds, cloudFiles});
-    return !plain.empty() || body.find("<img") != body.npos || body.find("url(") != body.npos;
+    constexpr const char* drawn[] = {"<img", "url(", " background=", " bgcolor="};
+    return !plain.empty() ||
+           std::ranges::any_of(drawn, [&](const char* what) { return body.find(what) != body.npos; });
 }
 
 void StoreText(CApplicationResource& services, const EMailNS::CEMailContentPartBean& row, bool isHtml,

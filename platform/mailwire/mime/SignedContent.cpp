@@ -7,6 +7,8 @@
 
 namespace Mailwire {
 
+constexpr std::size_t kLargestSignature = 1 << 20;
+
 std::optional<std::string> TakeSignedContent(const std::string& bytes) {
     const auto* start = reinterpret_cast<const unsigned char*>(bytes.data());
     const std::unique_ptr<CMS_ContentInfo, decltype(&CMS_ContentInfo_free)> block(
@@ -16,6 +18,9 @@ std::optional<std::string> TakeSignedContent(const std::string& bytes) {
         return std::nullopt;
     ASN1_OCTET_STRING** const content = CMS_get0_content(block.get());
     if (!content || !*content)
+        return std::nullopt;
+    // It is read anew for each part of the mail, and all other mail waits.
+    if (bytes.size() > static_cast<std::size_t>(ASN1_STRING_length(*content)) + kLargestSignature)
         return std::nullopt;
     return std::string(reinterpret_cast<const char*>(ASN1_STRING_get0_data(*content)),
                        static_cast<std::size_t>(ASN1_STRING_length(*content)));

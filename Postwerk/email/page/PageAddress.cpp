@@ -11,6 +11,8 @@
 #include "Postwerk/helper/ProgramLanguage.h"
 
 #include <boost/algorithm/string.hpp>
+#include <map>
+#include <set>
 
 namespace Varnu::UI {
 
@@ -38,18 +40,19 @@ std::wstring CPageAddress::Get() const {
 }
 
 session_page_t CorrespondentPage(CEMailContext& context, const std::unordered_set<int>& addressIds) {
+    const auto services = context.AppRes();
     std::vector<std::string> ids;
-    for (const int id : addressIds)
+    std::map<std::string, std::string> people; // an address of each, by the name: one may have several
+    for (const int id : std::set(addressIds.begin(), addressIds.end())) {
         ids.push_back(std::to_string(id));
+        if (const auto person = services ? services->EMailAddressManager()->GetEMailAddressById(id) : nullptr)
+            people.emplace(person->GetDisplayName(), person->GetEMail());
+    }
     const std::string sessionId = UUIDHelper::RandomOne() + '_' + boost::join(ids, "_");
     CPageAddress page("useremail");
     page.Add("addressId", boost::join(ids, ",")).AddSession(sessionId, context);
-    // For the page's heading.
-    const auto services = addressIds.empty() ? nullptr : context.AppRes();
-    if (const auto person =
-            services ? services->EMailAddressManager()->GetEMailAddressById(std::ranges::min(addressIds))
-                     : nullptr)
-        page.Add("nickName", person->GetDisplayName()).Add("address", person->GetEMail());
+    if (people.size() == 1) // whose page it is; a category has no heading
+        page.Add("nickName", people.begin()->first).Add("address", people.begin()->second);
     return {sessionId, page.Get()};
 }
 

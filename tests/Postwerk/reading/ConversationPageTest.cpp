@@ -678,8 +678,10 @@ TEST_F(ConversationPage, ShowsACorrespondentsMailsWithTheirSubjects) {
         displayed = {groupId, targets.at(0)};
     };
     const Pane pane(account.Context());
-    pane.view->ShowAddrList(
-        {account.Services().EMailAddressManager()->GetEMailAddress("ann@example.org")->GetRecordId()});
+    const auto idOf = [&](const std::string& address) {
+        return account.Services().EMailAddressManager()->GetEMailAddress(address)->GetRecordId();
+    };
+    pane.view->ShowAddrList({idOf("ann@example.org")});
     const std::string subjects = "$$('.topic, .subject button').map(subject => subject.innerText)";
     EXPECT_TRUE(pane.page.Becomes(subjects, "The large room,Spring workshop"));
     EXPECT_EQ(pane.page.Eval("$('.correspondent .address').innerText"), "ann@example.org");
@@ -691,6 +693,10 @@ TEST_F(ConversationPage, ShowsACorrespondentsMailsWithTheirSubjects) {
     EXPECT_TRUE(pane.page.Becomes(subjects, "The large room,Spring workshop,Budget"));
     Delete(account, inbox, newer);
     EXPECT_TRUE(pane.page.Becomes(subjects, "The large room,Spring workshop"));
+
+    pane.view->ShowAddrList({idOf("ann@example.org"), idOf("cleo@example.org")}); // of a category
+    EXPECT_TRUE(pane.page.Becomes("$$('.mail').length", "3"));
+    EXPECT_EQ(pane.page.Eval("$$('.correspondent').length"), "0");
 }
 
 TEST_F(ConversationPage, OfACorrespondentAnswersNobodyElse) {

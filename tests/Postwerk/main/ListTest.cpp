@@ -3,6 +3,7 @@
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/email/model/RecordIds.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
@@ -316,6 +317,22 @@ TEST_F(List, AFolderThatTheServerDoesNotOpenSaysSo) {
     ASSERT_TRUE(WaitFor([&] { return Control("junk")->GetParent()->GetVisible() == 1; }));
     Click("junk");
     EXPECT_SOON(list.TextsOf("state"), {Said("The mail server refuses to open this folder.")});
+}
+
+TEST_F(List, OneMailThatTheServerWithholdsDoesNotMakeItRefuseTheFolder) {
+    for (const char* subject : {"Withheld", "B"})
+        Put({.subject = subject});
+    const Proxy line(
+        Server().GetPort(), [](std::string& reply) { boost::replace_all(reply, "STARTTLS", "XXXXXXXX"); },
+        [](std::string& command) { boost::replace_all(command, "UID FETCH 1", "UID FETCHNONE 1"); });
+    PluginNS::EMailDomainInfo servers;
+    servers.imapAddress = "127.0.0.1:" + std::to_string(line.GetPort());
+    account.emplace(servers, user);
+    EXPECT_SOON(list.Titles(), {L"B"});
+    (*account)->UINotifyManager()->onEMailInFolderSyncFinished.Fire(FolderId(PluginNS::folder_inbox),
+                                                                    PluginNS::kFolderRefused);
+    Pause(300);
+    EXPECT_SOON(list.TextsOf("state"), {Said("Loading more")});
 }
 
 TEST_F(List, ALineThatHasFallenSilentIsToldOfSoon) {

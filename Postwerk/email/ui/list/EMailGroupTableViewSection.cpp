@@ -290,6 +290,8 @@ const char* CEMailGroupTableViewSection::__GetObstacle() const {
     // A folder that is opened while the connection is down would hear of it only from the next attempt.
     const auto network = GetContext()->NetworkSolution();
     const char* const obstacle = network && network->IsServerAway() ? kAway : m_obstacle;
+    if (obstacle == kRefuses && !m_sections.empty()) // it has opened it, and withholds single mails
+        return nullptr;
     return noFolders || m_more == More::OnServer ? obstacle : nullptr;
 }
 

@@ -51,7 +51,9 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
         return {};
     m_id = FindId(*word);
     m_meeting = m_calendar.QueryMeetingBean(m_id);
-    word->PlaceDates([&](int midnight) { return SeriesRule::FindStartAfter(m_calendar, m_id, midnight); });
+    if (!m_meeting.IsValid() || !m_meeting->bAllDay)
+        word->PlaceDates(
+            [&](int midnight) { return SeriesRule::FindStartAfter(m_calendar, m_id, midnight); });
     if (!m_meeting.IsValid())
         Begin(*word);
     else if (m_source.liesWithOthers(m_source.mailId) && !IsFromOthers())

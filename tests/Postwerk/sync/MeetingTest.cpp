@@ -161,6 +161,19 @@ TEST_F(Meetings, ADateNamedByItsMidnightIsThatOfTheSeriesWhicheverComesFirst) {
     }
 }
 
+TEST_F(Meetings, ADateOfWholeDaysIsNamedByThatDayAlsoInWinter) {
+    const std::string zone = getenv("TZ") ? getenv("TZ") : "";
+    Settle(); // no other thread may look at the clock now
+    setenv("TZ", "Europe/Berlin", 1);
+    tzset();
+    Receive(1, Calendar("REQUEST", "DTSTART;VALUE=DATE:19971006\nRRULE:FREQ=WEEKLY;COUNT=6\n" + kMe));
+    Receive(2, Calendar("CANCEL", "RECURRENCE-ID;VALUE=DATE:19971103\n" + kMe));
+    Settle();
+    EXPECT_EQ(m_account.Services().MeetingManager()->GetDisplayMeetingList(0, INT_MAX).size(), 5u);
+    zone.empty() ? unsetenv("TZ") : setenv("TZ", zone.c_str(), 1);
+    tzset();
+}
+
 TEST_F(Meetings, OnlyThePersonDeclinesForThePerson) {
     const auto answer = [](const std::string& status) {
         return Calendar("REPLY", "ATTENDEE;PARTSTAT=" + status + ":mailto:me@example.org\n");

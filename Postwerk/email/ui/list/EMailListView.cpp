@@ -95,9 +95,11 @@ void CEMailListView::__TellSelected() {
 void CEMailListView::__ComeBack() {
     __TellSelected();
     __CloseIfGone();
-    const auto selected = GetSelectedGroup();
-    if (!selected || selected->GetGroupId() != m_opened || !m_reading->GetInSight().IsNothing())
+    if (!m_reading->GetInSight().IsNothing())
         return;
+    const auto selected = GetSelectedGroup();
+    if (!selected || selected->GetGroupId() != m_opened) // a correspondent's mails may be shown
+        return m_reading->ShowDefaultPage();
     m_justOpened = 0;
     __OpenSelected();
 }

@@ -120,6 +120,19 @@ TEST(FolderSync, EmptiesTheStoreWithTheFolder) {
 }
 
 // A folder that was here before gets one batch, and more as the list is scrolled.
+// The program may learn of a move before its store has come to the list that was read earlier.
+TEST(FolderSync, LeavesWhatHasComeAfterItsFirstList) {
+    const auto store = FolderStore::Create();
+    for (const bool isAgain : {false, true}) {
+        if (isAgain)
+            store->SetMails({{1, {}}});
+        const auto client = MakeClient(TestServer(), "moved");
+        const Sync sync = store->Start(*client);
+        ASSERT_TRUE(store->WaitForFinish());
+        EXPECT_EQ(store->GetMails().size(), isAgain);
+    }
+}
+
 TEST(FolderSync, GoesOnDownToTheIndexThatIsAskedFor) {
     Fill("scroll", 1500);
     const auto client = MakeClient(TestServer(), "scroll");

@@ -291,7 +291,7 @@ void SyncRun::RequireList(Session& session) {
         FolderList list = ReadFolderList(session, GetRawName(session));
         book.SetReportedValidity(m_folder, list.state.uidValidity);
         if (IsRenumbered(session))
-            Restart(list.state.uidValidity);
+            Restart(list.state);
         // Some servers count mails that they don't show.
         const bool isWhole = list.uids.size() + m_numbering.hiddenCount == list.state.exists;
         if (!isWhole &&
@@ -321,12 +321,12 @@ void SyncRun::TakeList(FolderList list) {
 }
 
 // The program has to forget the folder's mails before it gets UIDs that mean others.
-void SyncRun::Restart(uint32_t uidValidity) {
+void SyncRun::Restart(const FolderState& now) {
     m_numbering = {};
-    m_numbering.uidValidity = uidValidity;
+    m_numbering.uidValidity = now.uidValidity;
     m_offered = {};
     m_state = State::Offering;
-    TellNumbering(0);
+    TellNumbering(now.uidNext);
 }
 
 // The policy begins at the top then.

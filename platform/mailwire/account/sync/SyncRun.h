@@ -127,7 +127,7 @@ private:
     bool IsRenumbered(const Session& session) const {
         return session.GetUidValidity() != m_numbering.uidValidity;
     }
-    void Restart(uint32_t uidValidity);
+    void Restart(const FolderState& now);
     void TellNumbering(uint32_t uidNext);
     void NoteChanges();
     std::string GetRawName(Session& session) const;

@@ -1,6 +1,7 @@
 #include "Postwerk/helper/MimeUtils.h"
 
 #include <boost/algorithm/string/predicate.hpp>
+#include <span>
 
 namespace Varnu::MimeUtils {
 namespace {
@@ -79,6 +80,15 @@ bool IsHtml(const std::string& mime) {
 
 bool IsImage(const std::string& mime) {
     return boost::algorithm::istarts_with(mime, "image/");
+}
+
+bool IsPicture(const std::string& fileName, const std::string& mime) {
+    for (const auto& types :
+         {std::span<const mime_type_t>(mimeTypes), std::span<const mime_type_t>(namedTypes)})
+        for (const auto& type : types)
+            if (boost::algorithm::iends_with(fileName, type.extension))
+                return IsImage(type.mime);
+    return mime.empty() || IsImage(mime);
 }
 
 } // namespace Varnu::MimeUtils

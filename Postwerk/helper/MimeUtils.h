@@ -18,6 +18,8 @@ std::string GetBinaryMime();
 bool IsCalendar(const std::string& mime);
 bool IsHtml(const std::string& mime);
 bool IsImage(const std::string& mime);
+// By its name's ending, where that is known: the type is only what a sender says.
+bool IsPicture(const std::string& fileName, const std::string& mime);
 
 } // namespace MimeUtils
 } // namespace Varnu

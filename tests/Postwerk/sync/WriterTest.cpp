@@ -155,7 +155,9 @@ TEST_F(Writing, AWaitingLabelEndsWithThePlaceOfItsMail) {
 
 TEST_F(Writing, CountsAsAttachmentsWhatTheTextDoesNotShow) {
     const auto picture = [](const char* id) { return Part(id, "image/png", {{"content-id", id}}); };
-    const Json file = Part("5", "application/pdf", {{"content-id", "5"}});
+    const Json file = Part("5", {},
+                           {{"content-id", "5"},
+                            {"content-type", Json::object{{"mime", "image/png"}, {"name", "invoice.pdf"}}}});
     const Json related = Multipart("related", {Part("1", "text/html"), picture("2"), file});
     Store(m_inbox,
           {{.uid = 1,

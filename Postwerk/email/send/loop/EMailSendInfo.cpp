@@ -143,7 +143,7 @@ void CEMailSendInfo::__AddFile(CEMailContext* context, const CDraftAttachmentInf
             const auto* const data = static_cast<const char*>(memory->GetData());
             const std::string type = TypeOf(file, *part);
             // A quoted mail can name any file as one of its pictures.
-            if (file.IsAttachment() || MimeUtils::IsImage(type))
+            if (file.IsAttachment() || MimeUtils::IsPicture(part->fileName, type))
                 __AddPart(file, type, part->fileName, {data, std::size_t(memory->GetFileSize())});
         } else if (file.IsAttachment() && !m_missing) { // a quoted picture is not worth holding a reply back
             m_missing = {name, file.GetCID()};

@@ -11,11 +11,9 @@
 #include "Postwerk/email/sync/writer/Outcome.h"
 #include "Postwerk/helper/MimeUtils.h"
 
-#include <boost/algorithm/string/predicate.hpp>
 #include <boost/algorithm/string/trim.hpp>
 
 #include <algorithm>
-#include <filesystem>
 
 namespace Varnu::PluginNS {
 
@@ -31,14 +29,6 @@ std::string FileNameOf(const CEMailAttachmentPartBean& part) {
     if (name.empty())
         name = "noname";
     return name.find('.') == name.npos ? name + MimeUtils::GetExtByMime(part.m_mimeType) : name;
-}
-
-// A text can also name another file as one of its pictures, where nobody would see it.
-bool CanBeShown(const CEMailAttachmentPartBean& part) {
-    std::string type = part.m_mimeType;
-    if (boost::iequals(type, MimeUtils::GetBinaryMime()))
-        type = MimeUtils::GetMimeType(std::filesystem::path(FileNameOf(part)).extension());
-    return type.empty() || MimeUtils::IsImage(type);
 }
 
 void SetInline(BeanPointerT<CEMailAttachmentPartBean>& part, bool isInline) {
@@ -113,9 +103,11 @@ void Writer::AsyncAttachmentInlineInfo(int mailId, const std::set<std::string>& 
         if (!mail.IsValid())
             return;
         auto parts = task.Database().QueryEMailPartList(mailId);
+        // A text can name any file as one of its pictures, where nobody would see it.
         for (auto& part : parts) {
             if (part->beantype == kAttachmentPart || part->beantype == kCloudPart)
-                SetInline(part, inlineIds.contains(part->m_contentId) && CanBeShown(*part.GetBean()));
+                SetInline(part, inlineIds.contains(part->m_contentId) &&
+                                    MimeUtils::IsPicture(FileNameOf(*part.GetBean()), part->m_mimeType));
         }
         RecountAttachments(mail, parts);
     });

@@ -38,9 +38,7 @@ PressedButton s_pressed;
 
 // On a button, the menu key is a right click on it or on what it lies in.
 bool MenuKeyTaken(QWidget* receiver, const QKeyEvent& event) {
-    const bool isMenuKey =
-        event.key() == Qt::Key_Menu || (event.key() == Qt::Key_F10 && event.modifiers() & Qt::ShiftModifier);
-    if (!isMenuKey || !qobject_cast<QAbstractButton*>(receiver))
+    if (!IsMenuKey(event.key(), event.modifiers()) || !qobject_cast<QAbstractButton*>(receiver))
         return false;
     for (Control* control = Control::Of(receiver); control; control = control->Container())
         if (control->HasHandler(ZQ::UI::GuiEvent::RightClick)) {
@@ -209,6 +207,10 @@ bool DeliverInput(QWidget* receiver, QEvent* event, const std::function<bool()>&
     default:
         return deliver();
     }
+}
+
+bool IsMenuKey(int qtKey, Qt::KeyboardModifiers modifiers) {
+    return qtKey == Qt::Key_Menu || (qtKey == Qt::Key_F10 && modifiers & Qt::ShiftModifier);
 }
 
 int KeyCode(int qtKey) {

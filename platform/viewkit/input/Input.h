@@ -27,6 +27,7 @@ constexpr quint64 kHaste = 500; // milliseconds
 
 // Code of a key as the program knows it; 0 for the others.
 int KeyCode(int qtKey);
+bool IsMenuKey(int qtKey, Qt::KeyboardModifiers modifiers);
 
 // Sees every key press before all others; true ends its way. For the hot keys.
 using KeyFilter = std::function<bool(QWidget* receiver, QKeyEvent* event)>;

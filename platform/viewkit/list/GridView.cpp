@@ -140,7 +140,7 @@ void GridView::FindChosen() {
 bool GridView::OnListKey(int qtKey, Qt::KeyboardModifiers modifiers) {
     if (m_current < 0)
         FindChosen();
-    if (qtKey == Qt::Key_Menu || (qtKey == Qt::Key_F10 && modifiers & Qt::ShiftModifier))
+    if (IsMenuKey(qtKey, modifiers))
         return RightClickByKey(), true;
     const int last = static_cast<int>(m_tiles.size()) - 1;
     int to = m_current;

@@ -100,7 +100,7 @@ void TableView::ClickByKey(const EventListener& listener) {
 
 bool TableView::OnListKey(int qtKey, Qt::KeyboardModifiers modifiers) {
     const bool shift = modifiers & Qt::ShiftModifier;
-    if (qtKey == Qt::Key_Menu || (qtKey == Qt::Key_F10 && shift))
+    if (IsMenuKey(qtKey, modifiers))
         return ClickByKey(m_rightClick), true;
     if (qtKey == Qt::Key_Return || qtKey == Qt::Key_Enter)
         return ClickByKey(m_doubleClick), true;

@@ -85,6 +85,16 @@ protected:
         id = CalendarOf(ann).GetDisplayMeetingList(0, INT_MAX)[0].meeting->GetMeetingId();
     }
 
+    // Until the person has got that many.
+    bool SendAllUntil(const std::string& person, unsigned count) {
+        smtp.Start();
+        return WaitFor([&] {
+            loop->SendWaiting();
+            return CountMails(person) == count && !loop->IsBusy() &&
+                   loop->GetJournal()->ListWaiting().empty();
+        });
+    }
+
     // Who reads a list that is invited, or has got the invitation from somebody who is.
     void AcceptAsFay() const {
         imap.Save("ann@example.org", "INBOX",
@@ -139,11 +149,7 @@ TEST_F(LeftOut, IsNotToldWhereTheWaitingUpdateIsChangedToInviteAgain) {
         Send(window);
     }
     ASSERT_TRUE(WaitFor([&] { return !loop->IsBusy() && loop->GetJournal()->ListWaiting().size() == 1; }));
-    smtp.Start();
-    ASSERT_TRUE(WaitFor([&] {
-        loop->SendWaiting();
-        return CountMails("dan") == 2 && !loop->IsBusy() && loop->GetJournal()->ListWaiting().empty();
-    }));
+    ASSERT_TRUE(SendAllUntil("dan", 2));
     EXPECT_EQ(CountMails("bob"), 2u);
     EXPECT_THAT(LastMail("dan"), testing::AllOf(HasSubstr("METHOD:REQUEST"), HasSubstr("LOCATION:Room 2")));
 }
@@ -162,11 +168,7 @@ TEST_F(LeftOut, IsNotToldWhereALaterUpdateInvitesAgain) {
         Send(window);
     }
     ASSERT_TRUE(WaitFor([&] { return !loop->IsBusy() && loop->GetJournal()->ListWaiting().size() == 2; }));
-    smtp.Start();
-    ASSERT_TRUE(WaitFor([&] {
-        loop->SendWaiting();
-        return CountMails("bob") == 3 && !loop->IsBusy() && loop->GetJournal()->ListWaiting().empty();
-    }));
+    ASSERT_TRUE(SendAllUntil("bob", 3));
     EXPECT_EQ(CountMails("dan"), 2u);
     EXPECT_THAT(LastMail("dan"), HasSubstr("METHOD:REQUEST"));
 }

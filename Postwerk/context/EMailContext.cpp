@@ -66,6 +66,11 @@ void CEMailContext::UpdateContext(const std::string& folder) {
         changed = m_folder != folder;
         m_folder = folder;
     }
+    if (changed)
+        m_folderLeftOver =
+            !boost::dynamic_pointer_cast<IEMailAccountManager>(
+                 CAccountServices::Create(AccountService::EMailAccountManager, shared_from_this()))
+                 ->LoadFromFolder(folder);
     if (const auto account = EMailAccountManager())
         account->Save();
     if (!changed)

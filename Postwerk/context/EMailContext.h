@@ -54,6 +54,8 @@ public:
     void SetDefault(bool isDefault) { m_default = isDefault; }
     bool IsDefault() const { return m_default; }
     void SetDelFolder(bool delFolder) { m_delFolder = delFolder; }
+    // Whether its folder held no account when it was added: what lay there was left by a deleted one.
+    bool IsFolderLeftOver() const { return m_folderLeftOver; }
 
     // UI thread.
     void Stop();
@@ -68,6 +70,7 @@ private:
     std::atomic<int> m_id;
     std::atomic<bool> m_default = false;
     std::atomic<bool> m_delFolder = false;
+    std::atomic<bool> m_folderLeftOver = false;
 
     std::mutex m_mutex; // for what follows
     std::string m_folder;

@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/platform/DelayPostProxy.h"
+#include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/app/AppLife.h"
 #include "Postwerk/context/ContextManager.h"
@@ -577,6 +578,28 @@ TEST_F(SendTest, AMailGoesAtTheNextStartWhenTheProgramEndedBeforeItsFailureWasNo
     smtp.Start();
     const auto again = G::ContextManager()->CreateOne(folder);
     WaitForMail("bob@example.org");
+    again->Stop();
+}
+
+// An earlier version could leave the folder of an account that was removed, but for its password.
+TEST_F(SendTest, WhatARemovedAccountHasLeftWaitsForThePersonWhenItIsAddedAgain) {
+    SignIn();
+    smtp.Stop();
+    const auto draft = Write({"bob@example.org"}, "months ago");
+    Start(draft);
+    Finish(draft);
+    const std::string folder = EndProgram();
+    ASSERT_TRUE(std::filesystem::remove(CGlobalPathManager::GetAppFolderFile(folder + "/account.json")));
+    smtp.Start();
+    errors.clear();
+    const auto again = ServerAccount::Add(RecordFor(imap, &smtp), me);
+    EXPECT_TRUE(WaitFor([&] { return !errors.empty(); }));
+    again->AppRes()->EMailSendLoop()->SendEMail(
+        Drafts::Make(again, "Ann Müller<" + me + ">", {"bob@example.org"}, "today"));
+    EXPECT_THAT(WaitForMail("bob@example.org"), HasSubstr("Subject: today"));
+    EXPECT_EQ(Count("bob@example.org"), 1);
+    EXPECT_EQ(again->AppRes()->EMailDraftManager()->GetExists(draft->GetEMailId())->GetState(),
+              send_state_failed);
     again->Stop();
 }
 

@@ -35,13 +35,17 @@ ServerAccount::ServerAccount(const PluginNS::EMailDomainInfo& servers, const std
                              const std::string& password) {
     LoadMailLayer();
     std::filesystem::remove_all(CGlobalPathManager::GetAppFolderFile(address));
-    m_context = G::ContextManager()->CreateTmpContext();
-    m_context->EMailAccountManager()->SetInfo({address, password, servers.domainId});
-    m_context->EMailAccountManager()->SetIMapInfo(boost::make_shared<PluginNS::EMailDomainInfo>(servers));
-    LoopNS::CDbLoop::GetInstance()->Post(
-        [context = m_context] { G::ContextManager()->UpdateContext(context); });
-    EXPECT_TRUE(
-        ZQ::Testing::WaitFor([this] { return G::ContextManager()->GetCurrentContext() == m_context; }));
+    m_context = Add(servers, address, password);
+}
+
+boost::shared_ptr<CEMailContext> ServerAccount::Add(const PluginNS::EMailDomainInfo& servers,
+                                                    const std::string& address, const std::string& password) {
+    const auto context = G::ContextManager()->CreateTmpContext();
+    context->EMailAccountManager()->SetInfo({address, password, servers.domainId});
+    context->EMailAccountManager()->SetIMapInfo(boost::make_shared<PluginNS::EMailDomainInfo>(servers));
+    LoopNS::CDbLoop::GetInstance()->Post([context] { G::ContextManager()->UpdateContext(context); });
+    EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return G::ContextManager()->GetCurrentContext() == context; }));
+    return context;
 }
 
 // Its files close here, not a second later in the next test.

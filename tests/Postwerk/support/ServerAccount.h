@@ -24,6 +24,10 @@ public:
     ServerAccount(const Varnu::PluginNS::EMailDomainInfo& servers, const std::string& address,
                   const std::string& password = "secret");
     ~ServerAccount();
+    // The same, with whatever lies in its folder. It is the caller's to stop.
+    static boost::shared_ptr<Varnu::CEMailContext> Add(const Varnu::PluginNS::EMailDomainInfo& servers,
+                                                       const std::string& address,
+                                                       const std::string& password = "secret");
     ServerAccount(const ServerAccount&) = delete;
     ServerAccount& operator=(const ServerAccount&) = delete;
 

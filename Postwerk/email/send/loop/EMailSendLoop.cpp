@@ -218,16 +218,21 @@ void CEMailSendLoop::Resume() {
     EMailNS::BeanListT<EMailNS::CEMailDraftBean> outbox;
     services->EMailDatabaseManager()->QueryDraftList(outbox);
     std::vector<std::string> unsent;
+    const bool isLeftOver = GetContext()->IsFolderLeftOver();
     for (const auto& row : outbox) {
         // A change that was just made may not be in the row.
         const auto draft = services->EMailDraftManager()->GetExists(row->m_guid);
+        const send_record_t record = GetJournal()->Get(row->m_guid);
         if (!draft || IsSending(row->m_guid) ||
-            (draft->GetState() != send_state_waiting &&
-             !IsUnexplained(*draft, GetJournal()->Get(row->m_guid))))
+            (draft->GetState() != send_state_waiting && !IsUnexplained(*draft, record) &&
+             !(isLeftOver && record.again)))
             continue;
         if (GetJournal()->IsNew() || !GetJournal()->Find(row->m_guid, send_record_t::handed_over).empty())
             ReportUnsent(*draft, unsent_t::may_be_sent,
                          LangUtils::GetMText("The program ended while the mail was being sent."));
+        else if (isLeftOver) // that may be months ago
+            ReportUnsent(*draft, unsent_t::failed,
+                         LangUtils::GetMText("It was written before the account was added again."));
         else
             unsent.insert(unsent.begin(), row->m_guid); // the rows begin with the newest
     }

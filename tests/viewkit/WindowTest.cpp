@@ -211,6 +211,14 @@ TEST(Popover, GoesWithTheWindowThatHasOpenedIt) {
         WaitFor([&] { return !list.diary->events.empty() && list.diary->events.back() == "destroying"; }));
 }
 
+TEST(Popover, GoesWhenAnotherWindowOpens) {
+    TestWindow window(kButtonWindow), list(kPopover, false);
+    Popup(list, false);
+    TestWindow another(kButtonWindow);
+    EXPECT_TRUE(
+        WaitFor([&] { return !list.diary->events.empty() && list.diary->events.back() == "destroying"; }));
+}
+
 TEST(Popover, ThatHasGoneIsNotClosedWithTheWindowThatHadOpenedIt) {
     CMiniComPointerT<ZQ::UI::IUIObject> rest; // keeps the controls
     TestWindow window(kButtonWindow);

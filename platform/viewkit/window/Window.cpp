@@ -5,6 +5,7 @@
 #include "platform/viewkit/app/Later.h"
 #include "platform/viewkit/app/Text.h"
 #include "platform/viewkit/dialog/MessageBox.h"
+#include "platform/viewkit/input/Input.h"
 #include "platform/viewkit/window/KeyboardHeir.h"
 
 #include <QApplication>
@@ -142,6 +143,8 @@ void Window::Show() {
     if (!IsOpen())
         return;
     Widget()->setAttribute(Qt::WA_ShowWithoutActivating, !m_enableActivate);
+    if (m_frame && m_enableActivate && !m_opened)
+        ClosePopovers(Widget()); // they would lie on it
     Appear();
     if (!KeepQuestionInSight() && m_enableActivate) {
         Widget()->raise();

@@ -45,7 +45,7 @@ window.takeAddress = address => {
         setLocale(values.get('locale'));
         open(new Session(page, values));
     } else {
-        clear(el('.empty.nothing-open', {hidden: page === 'blank.html'}, icon('empty_mail')));
+        clear(el('.empty.nothing-open', {hidden: page === 'blank.html', tabIndex: 0}, icon('empty_mail')));
     }
     announce(page === 'useremail' ? page : 'emailgroup');
     return true;

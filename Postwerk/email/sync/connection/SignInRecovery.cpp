@@ -68,7 +68,8 @@ void CSignInRecovery::OnAuthed() {
     m_retry.Reset();
     __SetLine(account_line_t::SignedIn);
     if (const auto services = GetContext()->AppRes()) {
-        services->ActionDelivery()->CarryOut();
+        if (GetContext()->GetContextId() != 0) // or it is only being added, and has no store yet
+            services->ActionDelivery()->CarryOut();
         services->EMailPartRequestQueue()->FetchMissingMeetings();
         services->EMailTextRequestQueue()->FetchAwaited();
     }

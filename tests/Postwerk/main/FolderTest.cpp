@@ -1,5 +1,6 @@
 #include "tests/Postwerk/main/MainWindow.h"
 
+#include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/email/sync/EMailAllNewEMail.h"
@@ -158,7 +159,7 @@ TEST_F(Folders, ARefusalTakesNoKeysFromAnotherWindow) {
     Server().Admin({"mailbox", "delete", "-u", user, "Other"});
     RightClick(folders[L"Other"]);
     PickAndConfirm("Delete folder", "Do you want to delete this folder?");
-    ExpectToldAside("The server can't be reached.");
+    EXPECT_SOON(told, AnyFormatString(Said("Delete Folder Failed:%1%").c_str(), L"Other"));
 }
 
 TEST_F(Folders, OneThatIsDeletedElsewhereGivesWayToTheInbox) {

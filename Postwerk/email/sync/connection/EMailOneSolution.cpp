@@ -74,7 +74,7 @@ public:
             if (result->IsSuccess() && result->GetData(data.Receive()))
                 CallCopy(callback, data->GetInt32("count"), static_cast<unsigned>(data->GetInt32("uidnext")));
             else
-                CallCopy(callback, -1, 0u);
+                CallCopy(callback, result->IsNetworkError() ? -1 : -2, 0u);
         };
         __Ask(answer, &IEMailLib::CountEMail, folder.c_str());
     }

@@ -66,8 +66,8 @@ public:
 
     virtual void AsyncListFolder(const result_callback_t& callback) = 0;
     virtual void AsyncCreateFolder(const std::string& name, const result_callback_t& callback) = 0;
-    // How many mails the folder holds; -1 when the server doesn't tell.
-    // -1 when the server can't be asked. Mail that comes later has the UID `uidNext` or a higher one.
+    // How many mails the folder holds; -1 when the server can't be asked, -2 when it refuses to tell. Mail
+    // that comes later has the UID `uidNext` or a higher one.
     virtual void AsyncCountEMail(const std::string& folder,
                                  const boost::function<void(int count, unsigned uidNext)>& callback) = 0;
     virtual void AsyncDeleteFolder(const std::string& name, const result_callback_t& callback) = 0;

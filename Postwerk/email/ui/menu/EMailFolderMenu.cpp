@@ -1,3 +1,5 @@
+#include "DllUIWrapper/helper/AnyFormatString.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/PostToAccount.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
@@ -46,12 +48,16 @@ void DeleteIfEmpty(const context_ptr& context, CApplicationResource& services, c
     const std::string name = folder.GetFolderName();
     if (!Confirm("Do you want to delete this folder?") || !context->AppRes())
         return;
-    IEMailOneSolution::Of(context)->AsyncCountEMail(name, [context, folderId](int count, unsigned) {
+    IEMailOneSolution::Of(context)->AsyncCountEMail(name, [=](int count, unsigned) {
         PostToAccount(context, [=](CApplicationResource& now) {
-            if (count != 0)
-                InformLater(count > 0 ? kNotEmpty : kAway);
-            else
+            if (count == 0)
                 now.EMailActionManager()->DeleteFolder(folderId);
+            else if (count == -2)
+                CAppActions::Table().showError(
+                    AnyFormatString(LangUtils::GetMText("Delete Folder Failed:%1%"),
+                                    CCodecConvertHelper::Utf8ToUnicode(name)));
+            else
+                InformLater(count > 0 ? kNotEmpty : kAway);
         });
     });
 }

@@ -8,7 +8,8 @@ namespace {
 
 constexpr int kPercentForAGroup = 20;
 
-// By group. An address becomes one person, also when both lists have it: a VIP. Without those in `taken`.
+// By group. An address becomes one person, also when both lists have it: a VIP. Without those in `taken`, and
+// without those that the person has replaced.
 std::map<int, std::vector<new_person_t>> CollectNewPersons(const IContactPersonManager& persons, int vipId,
                                                            int buddiesId,
                                                            std::unordered_set<std::string>& taken) {
@@ -17,7 +18,8 @@ std::map<int, std::vector<new_person_t>> CollectNewPersons(const IContactPersonM
     for (const auto& [groupId, list] :
          {std::pair{vipId, mail.GetVIPAddressList()}, std::pair{buddiesId, mail.GetMyBuddiesAddressList()}})
         for (const auto& entry : list)
-            if (taken.insert(entry->address).second && !persons.GetContactPersonByAddr(entry->address))
+            if (taken.insert(entry->address).second && !persons.GetContactPersonByAddr(entry->address) &&
+                !persons.IsFormerAddress(entry->address))
                 found[groupId].push_back({entry->name, entry->memo, "", groupId, {entry->address}});
     return found;
 }

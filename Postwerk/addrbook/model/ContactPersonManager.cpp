@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/Callback.h"
+#include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/format/NameText.h"
 #include "Postwerk/addrbook/model/AddrBookAppResource.h"
 #include "Postwerk/addrbook/model/ContactGroupManager.h"
@@ -27,6 +28,8 @@ void Manager::__Load() {
     for (const auto& row : database->GetAllContactPersons())
         __Cache(boost::make_shared<CContactPerson>(GetABContext(), row.GetBean(),
                                                    std::move(addresses[row->m_personId])));
+    for (const auto& former : database->GetFormerAddresses())
+        m_former[former->m_address] = former->m_date;
 }
 
 void Manager::__Cache(const person_ptr& person) {
@@ -71,14 +74,20 @@ person_ptr Manager::GetContactPersonByAddr(const std::string& address) const {
     return first == end ? nullptr : GetContactPersonById(std::min_element(first, end)->second);
 }
 
-bool Manager::HasNamesake(const std::string& name, const person_ptr& owner) const {
+std::vector<person_ptr> Manager::GetNamesakes(const std::string& name, const person_ptr& owner) const {
+    std::vector<person_ptr> namesakes;
     const std::string look = LookOfName(name);
-    const auto found = m_byLook.find(look);
-    return found != m_byLook.end() && std::ranges::any_of(found->second, [&](int id) {
-               const auto person = GetContactPersonById(id);
-               return person && person != owner && !person->IsEmpty() &&
-                      LookOfName(person->GetName()) == look;
-           });
+    if (const auto found = m_byLook.find(look); found != m_byLook.end())
+        for (const int id : found->second)
+            if (const auto person = GetContactPersonById(id);
+                person && person != owner && !person->IsEmpty() && LookOfName(person->GetName()) == look)
+                namesakes.push_back(person);
+    return namesakes;
+}
+
+bool Manager::IsFormerAddress(const std::string& address, unsigned int since) const {
+    const auto found = m_former.find(AsciiText::Lower(address));
+    return found != m_former.end() && found->second >= since && !GetContactPersonByAddr(address);
 }
 
 std::vector<person_ptr> Manager::GetContactPersonList() const {
@@ -239,9 +248,13 @@ void Manager::AsyncAddAddressListToPerson(int personId, const std::set<std::stri
 void Manager::RemoveAddressFromPerson(int personId, const std::string& address) {
     if (!m_persons.contains(personId))
         return;
-    GetABContext()->ABAppRes()->Write([personId, address](ContactDBManager& database) {
+    const std::string former = AsciiText::Lower(address);
+    const int now = TimeHelper::Now();
+    m_former[former] = now;
+    GetABContext()->ABAppRes()->Write([=](ContactDBManager& database) {
         if (auto link = database.GetContactPersonLink(personId, address); link.IsValid())
             link.Delete();
+        database.CreateFormerAddress({0, former, now});
     });
     __ChangeAddresses(personId, [&](CContactPerson& person) { person.RemoveAddress(address); });
 }

@@ -33,8 +33,10 @@ public:
     person_ptr GetContactPersonById(int personId) const;
     person_ptr GetContactPersonByAddr(const std::string& address) const; // in whatever case
     std::vector<person_ptr> GetContactPersonList() const;                // the oldest first
-    // Whether the name would be taken for that of somebody with an address who isn't its owner.
-    bool HasNamesake(const std::string& name, const person_ptr& owner) const;
+    // Those with an address, without the owner, for one of whom the name would be taken.
+    std::vector<person_ptr> GetNamesakes(const std::string& name, const person_ptr& owner) const;
+    // Whether it was taken from somebody since then, and nobody has it now.
+    bool IsFormerAddress(const std::string& address, unsigned int since = 0) const;
     // The text may stand anywhere in name, nickname or address.
     std::map<std::string, person_ptr> GetPersonAddrMapByPrefix(const std::string& text) const;
 
@@ -84,6 +86,7 @@ private:
     std::map<int, person_ptr> m_persons;
     std::unordered_multimap<std::string, int> m_owners;      // by address in lower case
     std::unordered_map<std::string, std::set<int>> m_byLook; // of a name, which may have changed since
+    std::unordered_map<std::string, unsigned int> m_former;  // when addresses were taken from their owners
     std::unordered_set<std::string> m_migrated;              // addresses that were found in the mail
 };
 

@@ -18,6 +18,10 @@ void CContactPersonLinkBean::TableMetaInfo(IColumnVisitor& visitor) {
     visitor& KEY(recordId) & INDEXED(m_personId) & INDEXED(m_address);
 }
 
+void CContactFormerAddressBean::TableMetaInfo(IColumnVisitor& visitor) {
+    visitor& KEY(recordId) & COLUMN(m_address) & COLUMN(m_date);
+}
+
 void CContactLabelBean::TableMetaInfo(IColumnVisitor& visitor) {
     visitor& KEY(m_labelId) & COLUMN(m_title);
 }

@@ -31,6 +31,16 @@ struct CContactPersonLinkBean {
     std::string m_address;
 };
 
+// An address that was taken from a person, and when.
+struct CContactFormerAddressBean {
+    static const char* GetClassName() { return "contactFormerAddressBean_t"; }
+    void TableMetaInfo(ZQ::ORM::IColumnVisitor& visitor);
+
+    int recordId = 0;
+    std::string m_address;
+    int m_date = 0;
+};
+
 // A named list of addresses.
 struct CContactLabelBean {
     static const char* GetClassName() { return "contactLabelBean_t"; }

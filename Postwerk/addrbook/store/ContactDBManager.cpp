@@ -62,6 +62,7 @@ bool ContactDBManager::__TryOpen(bool readOnly) {
         const std::wstring path = GetContext()->AppRes()->PathManager()->GetFileInPrivateFolder("contact.db");
         m_database.Open(CCodecConvertHelper::UnicodeToUtf8(path), readOnly);
         __InitModel();
+        m_isReadOnly = readOnly;
         if (int version = 0; readOnly)
             return m_database.QueryDatabaseVersion(&version);
         __Checkversion();
@@ -83,6 +84,7 @@ bool ContactDBManager::__TryOpen(bool readOnly) {
 void ContactDBManager::__InitModel() {
     m_database.RegisterBeanClass<CContactPersonBean>();
     m_database.RegisterBeanClass<CContactPersonLinkBean>();
+    m_database.RegisterBeanClass<CContactFormerAddressBean>();
     m_database.RegisterBeanClass<CContactLabelBean>();
     m_database.RegisterBeanClass<CContactLabelLinkBean>();
     m_database.RegisterBeanClass<CContactGroupBean>();
@@ -227,6 +229,12 @@ std::vector<ContactDBManager::person_link_t> ContactDBManager::GetAllContactPers
     return __Select<CContactPersonLinkBean>("");
 }
 
+std::vector<ContactDBManager::former_address_t> ContactDBManager::GetFormerAddresses() {
+    if (m_isReadOnly) // it may lack the table
+        return {};
+    return __Select<CContactFormerAddressBean>("");
+}
+
 ContactDBManager::label_t ContactDBManager::CreateContactLabel(const CContactLabelBean& label) {
     return m_database.CopyBean(label);
 }
@@ -246,6 +254,10 @@ ContactDBManager::person_t ContactDBManager::CreateContactPerson(const CContactP
 ContactDBManager::person_link_t
 ContactDBManager::CreateContactPersonLink(const CContactPersonLinkBean& link) {
     return m_database.CopyBean(link);
+}
+
+void ContactDBManager::CreateFormerAddress(const CContactFormerAddressBean& address) {
+    m_database.CopyBean(address);
 }
 
 void ContactDBManager::DeleteContactLabel(int labelId) {

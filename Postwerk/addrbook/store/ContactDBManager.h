@@ -17,6 +17,7 @@ class ContactDBManager : public CBaseContextObject {
 public:
     using person_t = ZQ::ORM::BeanPointerT<EMailNS::CContactPersonBean>;
     using person_link_t = ZQ::ORM::BeanPointerT<EMailNS::CContactPersonLinkBean>;
+    using former_address_t = ZQ::ORM::BeanPointerT<EMailNS::CContactFormerAddressBean>;
     using label_t = ZQ::ORM::BeanPointerT<EMailNS::CContactLabelBean>;
     using label_link_t = ZQ::ORM::BeanPointerT<EMailNS::CContactLabelLinkBean>;
     using group_t = ZQ::ORM::BeanPointerT<EMailNS::CContactGroupBean>;
@@ -51,6 +52,7 @@ public:
     person_link_t GetContactPersonLinkByMail(const std::string& email);
     std::vector<person_link_t> GetContactPersonLinkList(int personId);
     std::vector<person_link_t> GetAllContactPersonLinks();
+    std::vector<former_address_t> GetFormerAddresses(); // the latest last
 
     // Each inserts a copy, which gets the new key.
     label_t CreateContactLabel(const EMailNS::CContactLabelBean& label);
@@ -58,6 +60,7 @@ public:
     label_link_t CreateContactLabelLink(const EMailNS::CContactLabelLinkBean& link);
     person_t CreateContactPerson(const EMailNS::CContactPersonBean& person);
     person_link_t CreateContactPersonLink(const EMailNS::CContactPersonLinkBean& link);
+    void CreateFormerAddress(const EMailNS::CContactFormerAddressBean& address);
 
     // Each deletes that one row.
     void DeleteContactLabel(int labelId);
@@ -83,6 +86,7 @@ private:
     ZQ::ORM::CDatabase m_database;
     State m_state = State::New;
     bool m_isWriter = false;
+    bool m_isReadOnly = false;
     bool m_inTransaction = false;
     bool m_told = false; // of a failure, and no write has succeeded since
 };

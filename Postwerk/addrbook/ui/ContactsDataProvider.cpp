@@ -110,7 +110,7 @@ bool Provider::IsVip(const std::string& address) const {
 }
 
 bool Provider::HasNamesake(const std::string& name, const std::string& address) const {
-    return _Persons()->HasNamesake(name, _Persons()->GetContactPersonByAddr(address));
+    return !_Persons()->GetNamesakes(name, _Persons()->GetContactPersonByAddr(address)).empty();
 }
 
 } // namespace Varnu::PluginNS

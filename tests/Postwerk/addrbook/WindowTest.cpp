@@ -273,9 +273,12 @@ TEST_F(Contacts, WhatCouldNotBeSavedStaysInTheForm) {
     ZQ::ORM::CDatabase file;
     file.Open(me.Folder() / "contact.db", false);
     file.ExecuteSql(
-        "create trigger refuse before update on contactPersonBean_t begin select raise(abort, 'no'); end");
+        "create trigger refuse before update on contactPersonBean_t begin select raise(abort, 'no'); end;"
+        "create trigger refuse2 before insert on contactPersonLinkBean_t begin select raise(abort, 'no'); "
+        "end");
     Edit(L"Ann");
     Opened("city_input")->SetText(L"Sampletown");
+    Opened("email_address_input0")->SetText(L"ann@new.org");
     ZQ::Testing::Click(Opened("btn_save"));
     book.Settle();
     Settle();
@@ -283,12 +286,15 @@ TEST_F(Contacts, WhatCouldNotBeSavedStaysInTheForm) {
     CAppActions::Table().showError = former;
     ASSERT_TRUE(FindInWindows("city_input"));
 
-    file.ExecuteSql("drop trigger refuse");
+    EXPECT_TRUE(book.persons->GetContactPersonByAddr("ann@x.org"));
+
+    file.ExecuteSql("drop trigger refuse; drop trigger refuse2");
     ZQ::Testing::Click(Opened("btn_save"));
     ASSERT_TRUE(Closed("city_input"));
-    EXPECT_THAT(
-        book.context->ABAppRes()->ContactDatabaseManager()->GetContactPersonByAddress("ann@x.org")->m_extInfo,
-        HasSubstr("Sampletown"));
+    book.Settle();
+    const auto stored = book.context->ABAppRes()->ContactDatabaseManager();
+    EXPECT_THAT(stored->GetContactPersonByAddress("ann@new.org")->m_extInfo, HasSubstr("Sampletown"));
+    EXPECT_FALSE(stored->GetContactPersonByAddress("ann@x.org").IsValid());
 }
 
 TEST_F(Contacts, TheListIsSearchedAndItsMenuMovesAndDeletes) {

@@ -361,6 +361,34 @@ TEST_F(RecipientTest, CompletionPutsTheAddressFirstToWhichThePersonWroteLast) {
     }
 }
 
+TEST_F(RecipientTest, CompletionPrefersAContactToOtherAddressesOfThatName) {
+    const int sent = account.AddFolder("Sent", 2);
+    const Book book(account.Context());
+    const auto expect = [&](const std::wstring& name, const std::string& address) {
+        Compose window(account.Context());
+        window.TypeInto("to", name);
+        PressKey(ZQ::Types::KeyReturn);
+        EXPECT_THAT(SavedTo(window), ElementsAre(address));
+    };
+    book.Add("Ann", {"ann@example.org"});
+    account.AddMail({.folderId = inbox, .from = "tracker@git.example"}); // which writes in her name
+    account.Write([](auto& store) {
+        auto tracker = store.GetOrCreatePureEMailAddress("tracker@git.example");
+        tracker->m_name = "Ann";
+        tracker.Update();
+    });
+    Write(sent, "ann@example.org");
+    Write(sent, "tracker@git.example");
+    expect(L"ann", "ann@example.org");
+
+    const auto bob = book.Add("Bob", {"bob@old.example"});
+    Write(sent, "bob@old.example");
+    book.persons->AsyncAddAddressToPerson(bob->GetPersonId(), "bob@new.example", {});
+    book.persons->RemoveAddressFromPerson(bob->GetPersonId(), "bob@old.example");
+    book.Settle();
+    expect(L"bob", "bob@new.example");
+}
+
 // As the card in Contacts does.
 TEST_F(RecipientTest, CompletionPutsTheDefaultAddressFirstOfSomebodyToWhomThePersonNeverWrote) {
     const Book book(account.Context());

@@ -312,9 +312,9 @@ private:
                                      successors = __FindSuccessors(addresses, details)](int storedId) {
             for (const auto& [address, successor] : storedId ? successors : successors_t())
                 data->ReplaceInLabels(address, successor);
+            G::GlobalNotificationManager()->onContactInfoUpdated.Fire(id, 0);
             saved(*cardStored && storedId != 0);
         });
-        G::GlobalNotificationManager()->onContactInfoUpdated.Fire(id, 0);
     }
 
     // For each address that the person loses, the one by which their labels reach them from now on: a new
@@ -342,15 +342,18 @@ private:
         return successors;
     }
 
-    // The new ones first, so that the file never has the person without any.
+    // The new ones first, so that the person is never without any, even if they can't be stored.
     void __StoreAddresses(const std::set<std::string>& addresses, const IContactPersonManager::done_t& done) {
         const int id = m_person->GetPersonId();
         std::set<std::string> removed;
         for (const std::string& address : m_person->GetAddressList())
             if (!addresses.contains(AsciiText::Lower(address)))
                 removed.insert(address);
-        _Persons()->AsyncAddAddressListToPerson(id, addresses, done);
-        _Persons()->RemoveAddressListFromPerson(id, removed);
+        _Persons()->AsyncAddAddressListToPerson(id, addresses, [=, persons = _Persons()](int storedId) {
+            if (storedId)
+                persons->RemoveAddressListFromPerson(id, removed);
+            done(storedId);
+        });
     }
 
     bool __SaveAndWait() {

@@ -47,6 +47,21 @@ bool IsNameShared(const context_ptr& context, const std::string& name, const std
            });
 }
 
+bool IsOutdone(const context_ptr& context, const CEMailAddress& address, unsigned int lastWritten) {
+    const auto services = context ? context->AppRes() : nullptr;
+    const auto book = services ? CAddrBookContext::Of(context) : nullptr;
+    const auto persons = book ? book->ABAppRes()->ContactPersonManager() : nullptr;
+    if (!persons || persons->GetContactPersonByAddr(address.GetEMail()))
+        return false;
+    const auto isWrittenTo = [&](const person_ptr& person) {
+        return std::ranges::any_of(person->GetAddressList(), [&](const std::string& own) {
+            return services->EMailAddressManager()->IsWrittenTo(own);
+        });
+    };
+    return persons->IsFormerAddress(address.GetEMail(), lastWritten) ||
+           std::ranges::any_of(persons->GetNamesakes(address.GetName(), nullptr), isWrittenTo);
+}
+
 bool IsUnusual(const context_ptr& context, const std::string& address) {
     const auto services = context ? context->AppRes() : nullptr;
     const auto book = services ? CAddrBookContext::Of(context) : nullptr;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Postwerk/email/model/Forward.h"
 #include "Postwerk/email/send/draft/EMailDraftItemInfo.h"
 
 #include <functional>
@@ -38,6 +39,10 @@ std::optional<person_t> FindPerson(const context_ptr& context, const std::string
 std::string FindDefaultAddress(const context_ptr& context, const std::string& address);
 // Whether another one than the owner of the address, in the book or in the mail, is called so.
 bool IsNameShared(const context_ptr& context, const std::string& name, const std::string& address);
+// Whether the book reaches whom the person means better than this address, which it doesn't have: somebody
+// has left it since the person last wrote there, or it only bears the name of a contact, as a tracker's does,
+// to whom the person writes elsewhere.
+bool IsOutdone(const context_ptr& context, const CEMailAddress& address, unsigned int lastWritten);
 // Whether the person never wrote there, though the contact has sent mail from another address. Whoever makes
 // a contact's card can put an address of his own in front.
 bool IsUnusual(const context_ptr& context, const std::string& address);

@@ -28,9 +28,10 @@ CSuggestionRanking::rank_t CSuggestionRanking::Of(const CDraftAddressMetaInfo& s
 CSuggestionRanking::rank_t CSuggestionRanking::__Of(bool beginsWord, const CEMailAddress* seen) const {
     if (!seen)
         return {beginsWord, 0, false, 0};
-    const auto written = m_writingDates.find(seen->GetRecordId());
-    return {beginsWord, written == m_writingDates.end() ? 0 : written->second, true,
-            seen->GetLatestEMailId()};
+    const auto found = m_writingDates.find(seen->GetRecordId());
+    const bool isWrittenTo = found != m_writingDates.end() &&
+                             !RecipientBook::IsOutdone(m_index.GetContext(), *seen, found->second);
+    return {beginsWord, isWrittenTo ? found->second : 0, true, seen->GetLatestEMailId()};
 }
 
 bool CSuggestionRanking::__BeginsWord(const std::string& name, const std::string& address) const {

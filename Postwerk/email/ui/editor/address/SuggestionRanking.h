@@ -14,7 +14,8 @@ class IEMailAddressManager;
 // In what order the address completion offers the matches of a text. Of two, the one with the greater rank
 // comes first: a text at the beginning of a word says more than one in its middle, or in a provider's name.
 // Of equal matches it is to whom the person wrote last, for anybody can take a friend's name and write each
-// day; then the latest correspondent, and addresses without mail. UI thread.
+// day; then the latest correspondent, and addresses without mail. An address that the book outdoes counts as
+// never written to. UI thread.
 class CSuggestionRanking {
 public:
     using rank_t = std::tuple<bool, unsigned int, bool, int>;

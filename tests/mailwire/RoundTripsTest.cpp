@@ -2,6 +2,7 @@
 #include "tests/mailwire/client/TestServer.h"
 #include "tests/mailwire/servers/Proxy.h"
 #include "tests/support/Patience.h"
+#include "tests/support/SignedBlock.h"
 
 #include <gmock/gmock.h>
 
@@ -64,6 +65,26 @@ TEST(RoundTrips, TextsOfListedMailsComeTogetherAndEachIsItsOwn) {
     for (unsigned uid = 50; uid > 0; --uid)
         EXPECT_EQ(client->Download("INBOX", uid, "1").bytes, "text" + std::to_string(uid) + "\r\n");
     EXPECT_EQ(commands.Count("BODY.PEEK[1]"), 2);
+}
+
+// Out of these no server cuts a part.
+TEST(RoundTrips, MailsThatWereSignedInOneBlockComeTogetherAndWithTheirTexts) {
+    const auto text = [](unsigned uid) {
+        return std::string(uid % 10 == 0 ? 60'000 : 1, 'x') + std::to_string(uid);
+    };
+    PlainServer().Fill("signed", 50, [&](int i) {
+        return "Content-Type: application/pkcs7-mime\r\nContent-Transfer-Encoding: base64\r\n\r\n" +
+               SignedBlock("Content-Type: text/plain\r\n\r\n" + text(i + 1));
+    });
+    const Commands commands;
+    const auto client = MakePlainClient(commands.GetPort(), "signed");
+    const auto store = FolderStore::Create();
+    const auto sync = store->Start(*client);
+    ASSERT_TRUE(store->WaitForFinish());
+    EXPECT_EQ(store->GetMails().size(), 50u);
+    for (unsigned uid = 50; uid > 0; --uid)
+        EXPECT_EQ(client->Download("INBOX", uid, "1.1").bytes, text(uid));
+    EXPECT_LE(commands.Count("BODY.PEEK[]"), 5); // as many are large
 }
 
 TEST(RoundTrips, NoTextInStockOutlivesItsFoldersNumbering) {

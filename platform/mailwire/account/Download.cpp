@@ -1,5 +1,7 @@
 #include "platform/mailwire/account/Download.h"
 
+#include <algorithm>
+
 namespace Mailwire {
 
 namespace {
@@ -18,12 +20,18 @@ std::optional<RawPart> TakePart(FetchedMail& mail, const std::string& partId) {
     return RawPart{header, std::move(bytes)};
 }
 
+std::optional<RawPart> FindPart(const std::vector<RawPart>& parts, const std::string& partId) {
+    const auto part = std::ranges::find_if(
+        parts, [&](const RawPart& part) { return part.header["partid"].string_value() == partId; });
+    return part == parts.end() ? std::nullopt : std::optional(*part);
+}
+
 // What the server can't cut out of a mail is cut out here.
 RawPart FetchPart(Session& session, const DownloadRequest& request, TextStock& stock,
                   const TextStock::Shelf& shelf) {
     std::optional<RawPart> part;
-    if (const auto message = stock.GetWhole(shelf, request.uid))
-        part = FindPartOfMessage(*message, request.partId);
+    if (const auto parts = stock.GetWhole(shelf, request.uid))
+        part = FindPart(*parts, request.partId);
     if (part)
         return *std::move(part);
     // Most attachments are base64 in lines; the last report makes up for the rest.
@@ -36,9 +44,9 @@ RawPart FetchPart(Session& session, const DownloadRequest& request, TextStock& s
     if (!fetched.refusal)
         part = TakePart(fetched.mails[request.uid], request.partId);
     if (!part) {
-        const auto message =
-            stock.PutWhole(shelf, request.uid, DownloadMessage(session, request.folder, request.uid));
-        part = FindPartOfMessage(*message, request.partId);
+        part = FindPart(*stock.PutWhole(shelf, request.uid,
+                                        ReadParts(DownloadMessage(session, request.folder, request.uid))),
+                        request.partId);
     }
     if (!part)
         ThrowGone();
@@ -84,7 +92,7 @@ void DownloadPart(Session& session, const DownloadRequest& request, TextStock& s
 std::string DownloadMessage(Session& session, const KnownFolder& folder, uint32_t uid) {
     session.ForgetFolder(); // so that only a mail that is gone is missing
     Fetched fetched = folder.Read(
-        session, uid, [&](const std::string& rawName) { return FetchWhole(session, rawName, uid); });
+        session, uid, [&](const std::string& rawName) { return FetchWhole(session, rawName, {uid}); });
     if (fetched.refusal)
         throw Failure(*fetched.refusal);
     std::optional<std::string>& message = fetched.mails[uid].section;

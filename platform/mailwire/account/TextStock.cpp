@@ -51,6 +51,21 @@ void TextStock::Expect(const Shelf& shelf, const Json::array& mails) {
         expected.erase(expected.begin());
 }
 
+void TextStock::PutExpected(const Shelf& shelf, uint32_t uid, std::vector<RawPart> parts) {
+    std::string partId;
+    {
+        const std::lock_guard lock(m_mutex);
+        const auto expected = m_expected[shelf].extract(uid);
+        if (!expected)
+            return;
+        partId = expected.mapped().partId;
+    }
+    const auto text = std::ranges::find_if(
+        parts, [&](const RawPart& part) { return part.header["partid"].string_value() == partId; });
+    if (text != parts.end())
+        Put(shelf, uid, std::move(*text));
+}
+
 std::map<uint32_t, std::string> TextStock::Choose(const Shelf& shelf, uint32_t uid, std::size_t bytes) {
     const std::lock_guard lock(m_mutex);
     std::map<uint32_t, std::string> chosen;
@@ -89,14 +104,14 @@ std::optional<RawPart> TextStock::Take(const Shelf& shelf, uint32_t uid, const s
     return part;
 }
 
-TextStock::message_t TextStock::PutWhole(const Shelf& shelf, uint32_t uid, std::string message) {
+TextStock::parts_t TextStock::PutWhole(const Shelf& shelf, uint32_t uid, std::vector<RawPart> parts) {
     const std::lock_guard lock(m_mutex);
     m_wholeShelf = shelf;
     m_wholeUid = uid;
-    return m_whole = std::make_shared<const std::string>(std::move(message));
+    return m_whole = std::make_shared<const std::vector<RawPart>>(std::move(parts));
 }
 
-TextStock::message_t TextStock::GetWhole(const Shelf& shelf, uint32_t uid) {
+TextStock::parts_t TextStock::GetWhole(const Shelf& shelf, uint32_t uid) {
     const std::lock_guard lock(m_mutex);
     if (m_wholeShelf != shelf || m_wholeUid != uid)
         m_whole.reset();

@@ -21,16 +21,19 @@ public:
 
     // The program has got these mail records, so it may soon ask for their texts.
     void Expect(const Shelf& shelf, const json11::Json::array& mails);
+    // All parts of such a mail are here already.
+    void PutExpected(const Shelf& shelf, uint32_t uid, std::vector<RawPart> parts);
     // The parts, by UID, to fetch together after this mail's: about `bytes` of them. Each is named once.
     std::map<uint32_t, std::string> Choose(const Shelf& shelf, uint32_t uid, std::size_t bytes);
 
     void Put(const Shelf& shelf, uint32_t uid, RawPart part); // the oldest make room
     std::optional<RawPart> Take(const Shelf& shelf, uint32_t uid, const std::string& partId);
 
-    // A mail out of which the server can't cut parts. It is kept until a part of another mail is looked for.
-    using message_t = std::shared_ptr<const std::string>;
-    message_t PutWhole(const Shelf& shelf, uint32_t uid, std::string message);
-    message_t GetWhole(const Shelf& shelf, uint32_t uid); // or null
+    // All parts of a mail out of which the server can't cut any. They are kept until one of another mail is
+    // looked for.
+    using parts_t = std::shared_ptr<const std::vector<RawPart>>;
+    parts_t PutWhole(const Shelf& shelf, uint32_t uid, std::vector<RawPart> parts);
+    parts_t GetWhole(const Shelf& shelf, uint32_t uid); // or null
 
     void Forget(const std::string& folder); // its name may soon be another's
 
@@ -48,7 +51,7 @@ private:
     std::mutex m_mutex;
     std::map<Shelf, std::map<uint32_t, Expected>> m_expected;
     std::list<Text> m_texts; // the oldest first
-    message_t m_whole;
+    parts_t m_whole;
     Shelf m_wholeShelf;
     uint32_t m_wholeUid = 0;
 };

@@ -201,8 +201,9 @@ Json FetchedMail::WholeToRecord() const {
     return MakeRecord(*this, message["header"], message["body"]);
 }
 
-Fetched FetchHeaders(Session& session, const std::string& rawFolder, const Uids& uids) {
-    return Fetch(session, rawFolder, uids, kHeaderItems + GmailItems(session));
+Fetched FetchHeaders(Session& session, const std::string& rawFolder, const Uids& uids, bool withSizes) {
+    return Fetch(session, rawFolder, uids,
+                 (withSizes ? "RFC822.SIZE " : "") + std::string(kHeaderItems) + GmailItems(session));
 }
 
 Fetched FetchChanges(Session& session, const std::string& rawFolder, uint64_t modSeq, const Uids& others) {
@@ -216,8 +217,8 @@ Fetched FetchIdentities(Session& session, const std::string& rawFolder, const Ui
                  "INTERNALDATE RFC822.SIZE BODY.PEEK[HEADER.FIELDS (Message-ID Received Subject)]");
 }
 
-Fetched FetchWhole(Session& session, const std::string& rawFolder, uint32_t uid) {
-    return Fetch(session, rawFolder, {uid}, "FLAGS INTERNALDATE BODY.PEEK[]" + GmailItems(session));
+Fetched FetchWhole(Session& session, const std::string& rawFolder, const Uids& uids) {
+    return Fetch(session, rawFolder, uids, "FLAGS INTERNALDATE BODY.PEEK[]" + GmailItems(session));
 }
 
 Fetched FetchParts(Session& session, const std::string& rawFolder,

@@ -35,12 +35,13 @@ struct Fetched {
 };
 
 // All of these open the folder on the way, as Session::Read does, and throw when that is refused.
-Fetched FetchHeaders(Session& session, const std::string& rawFolder, const Uids& uids);
+Fetched FetchHeaders(Session& session, const std::string& rawFolder, const Uids& uids,
+                     bool withSizes = false);
 // What a copy has in common with its original, and no other mail: date, size, and some lines of its header.
 Fetched FetchIdentities(Session& session, const std::string& rawFolder, const Uids& uids);
 // The flags of all mails that have changed or come in since, and of these others.
 Fetched FetchChanges(Session& session, const std::string& rawFolder, uint64_t modSeq, const Uids& others);
-Fetched FetchWhole(Session& session, const std::string& rawFolder, uint32_t uid);
+Fetched FetchWhole(Session& session, const std::string& rawFolder, const Uids& uids);
 // One part of each mail, as its section, with the mail's structure.
 Fetched FetchParts(Session& session, const std::string& rawFolder,
                    const std::map<uint32_t, std::string>& partIds,

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 // From what mail servers send to the records that the program reads. Any thread.
 namespace Mailwire {
@@ -27,7 +28,8 @@ struct RawPart {
     // unless that is empty, else from the one that the part names.
     std::string Decode(bool isAttachment, const std::string& charset = {}) const;
 };
-std::optional<RawPart> FindPartOfMessage(std::string_view message, const std::string& partId);
+// All of a whole mail that aren't made of others.
+std::vector<RawPart> ReadParts(std::string_view message);
 
 // The header record of one part below this part record; null when there is none.
 json11::Json FindPartHeader(const json11::Json& part, const std::string& partId);

@@ -134,13 +134,12 @@ Json ReadMessage(std::string_view message, bool withContent) {
     return Json::object{{"header", ReadHeader(message)}, {"body", reader.Read(message)}};
 }
 
-std::optional<RawPart> FindPartOfMessage(std::string_view message, const std::string& partId) {
-    std::optional<RawPart> part;
+std::vector<RawPart> ReadParts(std::string_view message) {
+    std::vector<RawPart> parts;
     MessageReader([&](Json::object& record, std::string_view bytes, bool) {
-        if (record["header"]["partid"].string_value() == partId)
-            part = RawPart{record["header"], std::string(bytes)};
+        parts.push_back({record["header"], std::string(bytes)});
     }).Read(message);
-    return part;
+    return parts;
 }
 
 } // namespace Mailwire

@@ -19,7 +19,7 @@ std::optional<std::string> TakeSignedContent(const std::string& bytes) {
     ASN1_OCTET_STRING** const content = CMS_get0_content(block.get());
     if (!content || !*content)
         return std::nullopt;
-    // It is read anew for each part of the mail, and all other mail waits.
+    // Its entries take their time, and all other mail waits.
     if (bytes.size() > static_cast<std::size_t>(ASN1_STRING_length(*content)) + kLargestSignature)
         return std::nullopt;
     return std::string(reinterpret_cast<const char*>(ASN1_STRING_get0_data(*content)),

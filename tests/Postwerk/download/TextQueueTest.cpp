@@ -13,6 +13,7 @@
 #include "tests/Postwerk/download/Downloads.h"
 #include "tests/mailwire/servers/Proxy.h"
 #include "tests/mailwire/servers/RefusingProxy.h"
+#include "tests/support/SignedBlock.h"
 
 #include <boost/algorithm/string/replace.hpp>
 #include <gmock/gmock.h>
@@ -151,23 +152,12 @@ TEST(TextQueue, ThePlainTextStandsInForHtmlThatShowsNothing) {
 }
 
 TEST(TextQueue, AMailThatWasSignedInOneBlockHasItsTextAndItsFiles) {
-    const auto der = [](char tag, const std::string& content) {
-        const char high = static_cast<char>(content.size() >> 8), low = static_cast<char>(content.size());
-        return (content.size() < 128 ? std::string{tag, low} : std::string{tag, '\x82', high, low}) + content;
-    };
-    const std::string pkcs7 = "\x06\x09\x2a\x86\x48\x86\xf7\x0d\x01\x07";
-    const std::string content =
-        "Content-Type: multipart/mixed; boundary=b\r\n\r\n"
-        "--b\r\nContent-Type: text/plain\r\n\r\na quokka\r\n"
-        "--b\r\nContent-Type: application/pdf; name=offer.pdf\r\n\r\nPDF\r\n--b--\r\n";
     const std::string block =
-        der('\x30',
-            pkcs7 + "\x02" +
-                der('\xa0', der('\x30', "\x02\x01\x01" + der('\x31', "") +
-                                            der('\x30', pkcs7 + "\x01" + der('\xa0', der('\x04', content))) +
-                                            der('\x31', ""))));
-    const auto mail = [](const std::string& name, const std::string& type, const std::string& bytes) {
-        return SimpleMail(name, Base64(bytes),
+        SignedBlock("Content-Type: multipart/mixed; boundary=b\r\n\r\n"
+                    "--b\r\nContent-Type: text/plain\r\n\r\na quokka\r\n"
+                    "--b\r\nContent-Type: application/pdf; name=offer.pdf\r\n\r\nPDF\r\n--b--\r\n");
+    const auto mail = [](const std::string& name, const std::string& type, const std::string& text) {
+        return SimpleMail(name, text,
                           "MIME-Version: 1.0\r\nContent-Type: application/" + type +
                               "; name=smime.p7m\r\nContent-Transfer-Encoding: base64\r\n");
     };

@@ -6,8 +6,8 @@ extern "C" int LLVMFuzzerTestOneInput(const char* data, std::size_t size) {
     const std::string_view mail(data, size);
     RequireValidText(Mailwire::ReadMessage(mail, false));
     Mailwire::ReadMessage(mail, true);
-    const auto part = Mailwire::FindPartOfMessage(mail, "1");
-    if (part && part->header["content-type"]["mime"].string_value().starts_with("text/"))
-        RequireValidText(part->Decode(false));
+    for (const Mailwire::RawPart& part : Mailwire::ReadParts(mail))
+        if (part.header["content-type"]["mime"].string_value().starts_with("text/"))
+            RequireValidText(part.Decode(false));
     return 0;
 }

@@ -46,6 +46,11 @@ Uids OwedMails::Pick() {
     return picked;
 }
 
+void OwedMails::PutBack(const Uids& picked) {
+    Keep([&](uint32_t uid) { return !std::ranges::binary_search(picked, uid); });
+    m_uids.insert(m_uids.begin(), picked.rbegin(), picked.rend());
+}
+
 void OwedMails::OnAnswer(const Uids& picked, const Uids& lacking) {
     if (lacking.size() == picked.size())
         return;

@@ -27,6 +27,8 @@ public:
 
     // Those to ask for now, ascending. That counts as a failure unless an answer says otherwise.
     Uids Pick();
+    // These were not asked for after all, and come next.
+    void PutBack(const Uids& picked);
     void OnAnswer(const Uids& picked, const Uids& lacking);
 
 private:

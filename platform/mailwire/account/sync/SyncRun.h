@@ -67,6 +67,7 @@ private:
         bool wantsNothing = false;
         MailBuffer buffer;
         OwedMails owed;
+        std::map<uint32_t, std::size_t> unreadable; // of those: what has to be read whole, with its size
 
         // What the next comparison begins with.
         FolderImage image;
@@ -104,8 +105,10 @@ private:
     void Deliver(Session& session);
     bool FetchMissing(Session& session);
     void FetchOwed(Session& session);
+    void FetchOwedHeaders(Session& session, const Uids& uids, MailBuffer& buffer);
+    Uids ChooseWhole(std::size_t bytes, Uids& uids);
     void HandOverBatch();
-    void HandOver(const json11::Json::array& mails);
+    void HandOver(const json11::Json::array& mails, std::map<uint32_t, std::vector<RawPart>> wholeMails = {});
     void HandOverFlags(const FolderImage::Flags& flags);
     void Conclude();
     void NoteHighestUid();

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <ranges>
 #include <utility>
 
 namespace Mailwire {
@@ -16,16 +17,6 @@ using json11::Json;
 constexpr std::size_t kFewest = 200;       // mails in one exchange, unless fewer are missing
 constexpr std::size_t kBytesOfMail = 1000; // about, of its header and structure
 constexpr std::size_t kReadAtOnce = 200;   // the person's commands wait meanwhile
-
-// A server may tell of a mail only in a way that can't be read, or refuse to take it apart.
-Json FetchByAllMeans(Session& session, const std::string& rawFolder, uint32_t uid) {
-    Fetched fetched = FetchHeaders(session, rawFolder, {uid});
-    const Json record = fetched.mails[uid].ToRecord();
-    if (!record.is_null() || (fetched.refusal && fetched.refusal->IsTemporaryRefusal()))
-        return record;
-    fetched = FetchWhole(session, rawFolder, uid);
-    return fetched.refusal ? Json() : fetched.mails[uid].WholeToRecord();
-}
 
 } // namespace
 
@@ -84,18 +75,24 @@ bool SyncRun::FetchMissing(Session& session) {
 
 void SyncRun::FetchOwed(Session& session) {
     OwedMails& owed = m_numbering.owed;
-    const Uids uids = owed.Pick();
-    const std::string rawName = GetRawName(session);
+    Uids uids = owed.Pick();
     MailBuffer buffer;
-    if (uids.size() == 1)
-        buffer.Add(uids.front(), FetchByAllMeans(session, rawName, uids.front()));
-    else
-        buffer.Add(uids, FetchHeaders(session, rawName, uids));
+    FetchOwedHeaders(session, uids, buffer);
+    std::map<uint32_t, std::vector<RawPart>> wholeMails;
+    if (const Uids whole = ChooseWhole(session.GetHelping(), uids); !whole.empty()) {
+        Fetched fetched = FetchWhole(session, GetRawName(session), whole);
+        for (const uint32_t uid : whole) {
+            const FetchedMail mail = fetched.refusal ? FetchedMail() : std::move(fetched.mails[uid]);
+            m_numbering.unreadable.erase(uid);
+            buffer.Add(uid, mail.WholeToRecord());
+            wholeMails[uid] = ReadParts(mail.section.value_or(""));
+        }
+    }
     if (IsRenumbered(session)) {
         m_numbering.isListCurrent = false;
     } else {
         Uids lacking;
-        HandOver(buffer.Take(uids, lacking));
+        HandOver(buffer.Take(uids, lacking), std::move(wholeMails));
         owed.OnAnswer(uids, lacking);
         NoteHighestUid();
     }
@@ -108,6 +105,42 @@ void SyncRun::FetchOwed(Session& session) {
     Continue(m_state);
 }
 
+// A server may tell of a mail only in a way that can't be read, or refuse to take it apart.
+void SyncRun::FetchOwedHeaders(Session& session, const Uids& uids, MailBuffer& buffer) {
+    Uids unknown = uids;
+    std::erase_if(unknown, [&](uint32_t uid) { return m_numbering.unreadable.contains(uid); });
+    if (unknown.empty())
+        return;
+    Fetched fetched = FetchHeaders(session, GetRawName(session), unknown, true);
+    const bool isBusy = fetched.refusal && fetched.refusal->IsTemporaryRefusal();
+    for (const uint32_t uid : unknown) {
+        const FetchedMail& mail = fetched.mails[uid];
+        Json record = mail.ToRecord();
+        if (record.is_null() && !isBusy && (mail.section || uids.size() == 1))
+            m_numbering.unreadable[uid] = mail.size;
+        else
+            buffer.Add(uid, std::move(record));
+    }
+}
+
+// The newest that fit into one exchange, and one in any case. The others wait.
+Uids SyncRun::ChooseWhole(std::size_t bytes, Uids& uids) {
+    Uids chosen, others;
+    for (const uint32_t uid : uids | std::views::reverse) {
+        const auto found = m_numbering.unreadable.find(uid);
+        if (found == m_numbering.unreadable.end())
+            continue;
+        const std::size_t size = found->second;
+        (chosen.empty() || size <= bytes ? chosen : others).push_back(uid);
+        bytes -= std::min(bytes, size);
+    }
+    std::ranges::reverse(chosen);
+    std::ranges::reverse(others);
+    m_numbering.owed.PutBack(others);
+    std::erase_if(uids, [&](uint32_t uid) { return std::ranges::binary_search(others, uid); });
+    return chosen;
+}
+
 void SyncRun::HandOverBatch() {
     Uids lacking;
     HandOver(m_numbering.buffer.Take(std::exchange(m_offered.toFetch, {}), lacking));
@@ -117,10 +150,14 @@ void SyncRun::HandOverBatch() {
     m_numbering.isListCurrent = false; // most likely they are gone
 }
 
-void SyncRun::HandOver(const Json::array& mails) {
+void SyncRun::HandOver(const Json::array& mails, std::map<uint32_t, std::vector<RawPart>> wholeMails) {
     if (mails.empty() || m_isReleased)
         return;
-    m_account->GetTexts().Expect({m_folder, m_numbering.uidValidity}, mails);
+    TextStock& texts = m_account->GetTexts();
+    const TextStock::Shelf shelf{m_folder, m_numbering.uidValidity};
+    texts.Expect(shelf, mails);
+    for (auto& [uid, parts] : wholeMails)
+        texts.PutExpected(shelf, uid, std::move(parts));
     CallPolicy([&](auto& policy) { policy.DoWithHeaderList(DllJsonData::Make(mails).Get()); });
 }
 

@@ -306,7 +306,7 @@ draft_ptr DraftChange(CEMailMeetingInfo& meeting, draft_file_type_t kind, const 
         std::erase_if(files, IsCalendarFile);
         draft->SetAttachmentList(files);
         if (const auto text = invitation->GetTextPart())
-            body = text->GetText();
+            body = ReplyUtils::GreetAll(*invitation, text->GetText());
         if (ReplyUtils::AnswersIndividual(references)) {
             draft->SetDraftType(draft_type_individually);
             body = IBatchEMailSendOpViewAction::GreetAgain(body);

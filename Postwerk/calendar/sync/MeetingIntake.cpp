@@ -288,6 +288,8 @@ void CMeetingIntake::HearOfWhole(const CMeetingWord& word) {
     // A mail that was moved comes as a new one. What the person has done since stays.
     if (m_source.mailId != 0 && IsSameMessage(said, *m_meeting.GetBean()) && HasRuleOf(word)) {
         m_meeting->inviter = m_speakers.GetSender();
+        if (!m_source.guests.empty()) // another may have become known since
+            AttendeesOf(word).Follow(true);
         return MoveToMail();
     }
     Replace(word, said);
@@ -304,9 +306,6 @@ void CMeetingIntake::Replace(const CMeetingWord& word, CEMailMeetingBean said) {
         attendees.ForgetAnswersOfInvitation();
     const bool isOlder = !m_isOverruled && m_source.mailId != 0 && said.createtime < m_meeting->createtime;
     const bool isChanged = !isOlder && word.GetKind() != word_kind_t::Other;
-    // The server may hold what one guest has got of a mail that was sent individually.
-    const bool isSameMail = m_source.isOwn && !m_isOverruled && m_source.mailId != 0 &&
-                            m_source.mailId == m_meeting->emailrecordid;
     if (isChanged) {
         if (word.GetKind() == word_kind_t::Cancellation)
             Cancel(said);
@@ -315,7 +314,7 @@ void CMeetingIntake::Replace(const CMeetingWord& word, CEMailMeetingBean said) {
         m_meeting.Update();
         SeriesRule::Follow(m_calendar, *m_meeting.GetBean(), word.GetEvent());
     }
-    attendees.Follow(isChanged && !isSameMail);
+    attendees.Follow(isChanged);
 }
 
 void CMeetingIntake::TakeOver(CEMailMeetingBean said, bool hasSameRule) {

@@ -5,6 +5,7 @@
 #include <compare>
 #include <functional>
 #include <optional>
+#include <set>
 
 // Whose word about a meeting counts: that of whoever stands higher does, whatever its age. Between equals
 // only the same speaker's does, and the newer one.
@@ -49,6 +50,8 @@ struct calendar_source_t {
     std::function<std::optional<std::string>(int mailId)> senderOf;
     // Whether the mail lies only where other users of the server can put any, too.
     std::function<bool(int mailId)> liesWithOthers;
+    // Whom a mail was sent to individually: the server may hold what one of them has got of it.
+    std::set<std::string> guests = {};
 };
 
 class CMeetingSpeakers {

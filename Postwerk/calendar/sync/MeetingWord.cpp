@@ -56,6 +56,8 @@ CMeetingWord::CMeetingWord(const boost::shared_ptr<ICNS::CCalCalendar>& calendar
     , m_time(source.date.value_or(TimeHelper::PTimeToCTime(m_event->GetLastModified()))) {
     if (!IsAnswer() && !IsOfDates() && IsCancellation())
         m_method = "CANCEL"; // what is published is cancelled by its status
+    if (m_isWrittenHere && !IsAnswer())
+        AddGuests(source.guests);
     if (m_time <= 0)
         m_time = TimeHelper::Now();
 }
@@ -137,6 +139,13 @@ bool CMeetingWord::AnswerDates(CChangedOccurrences& dates) const {
                 dates.Answer(TimeHelper::PTimeToCTime(event->GetOccurrence()), answer == "DECLINED", m_time);
     }
     return isNews;
+}
+
+void CMeetingWord::AddGuests(const std::set<std::string>& guests) {
+    const std::set<std::string> named = ListAttendees();
+    for (const std::string& guest : guests)
+        if (!named.contains(guest))
+            m_event->SetProperty("ATTENDEE:mailto:" + guest);
 }
 
 std::vector<boost::shared_ptr<CCalEvent>> CMeetingWord::ListDates() const {

@@ -49,6 +49,7 @@ public:
 
 private:
     CMeetingWord(const boost::shared_ptr<ICNS::CCalCalendar>& calendar, const calendar_source_t& source);
+    void AddGuests(const std::set<std::string>& guests);
     bool IsCancelled(const ICNS::CCalEvent& event) const;
     std::vector<boost::shared_ptr<ICNS::CCalEvent>> ListDates() const;
     bool AnswerDates(CChangedOccurrences& dates) const;

@@ -242,4 +242,31 @@ TEST_F(LeftOut, IsNobodyWhereTheServerFilesEachIndividualCopy) {
     EXPECT_THAT(CalendarOf(ann).GetMeetingMembers(id), testing::SizeIs(4)); // with Ann
 }
 
+// Which comes upon those copies one by one.
+TEST_F(LeftOut, IsNobodyByAnotherDeviceWhereTheServerFilesEachIndividualCopy) {
+    ann.Services().EMailSentCheckQueue()->SetAutoSaveMethod(CEMailSentCheckQueue::method_server_files);
+    ASSERT_NO_FATAL_FAILURE(InviteThreeIndividually());
+    ann.Admin({"mailbox", "delete"}, {"Trash", "Junk"}); // the other makes them
+    const SyncedAccount other{imap, "Ann@example.org", {}, &smtp};
+    const std::vector<std::string> guests{"dan", "bob", "eva"};
+    for (std::size_t known = 0; known < guests.size(); ++known) {
+        imap.Admin({"copy", "-u", "ann@example.org", "Sent", "user", guests[known] + "@example.org",
+                    "mailbox", "INBOX", "all"});
+        other.Sync("Sent");
+        ASSERT_TRUE(WaitFor([&] { return CalendarOf(other).GetMeetingMembers(id).size() == known + 2; }));
+    }
+    CalendarOf(other).UpdateMeeting(id);
+    {
+        Compose window;
+        EXPECT_THAT(window.Tokens("to"), testing::SizeIs(3));
+        window["address_lab"]->SetText(L"Room 2");
+        Send(window);
+    }
+    for (const std::string& guest : guests) {
+        ASSERT_TRUE(WaitFor([&] { return CountMails(guest) == 2; })) << guest;
+        for (const std::string& another : guests)
+            EXPECT_TRUE(another == guest || LastMail(guest).find(another) == std::string::npos) << another;
+    }
+}
+
 } // namespace

@@ -430,6 +430,28 @@ TEST_F(Intake, ASentMailStandsOnceAlsoWhenTheServersCopyComesFirst) {
     EXPECT_THAT(Sql("select folderId, emailUID from emailFolderLinkBean_t"), ElementsAre("2|40"));
 }
 
+// The server may file what each recipient has got of a mail that was sent individually.
+TEST_F(Intake, CopiesOfAnIndividualMailInSentAreOneMailToAll) {
+    unsigned uid = 0;
+    const auto copy = [&](const std::string& id, const std::string& to, Json::object header = {}) {
+        header.insert({{"x-zorvan-guid", id},
+                       {"from", Address("ME@example.org")},
+                       {"to", Json::array{Address(to + "@example.org")}}});
+        return Mail{.uid = ++uid, .subject = id, .header = header};
+    };
+    const Json::object withCc{{"cc", Json::array{Address("carl@example.org")}}};
+    Store(m_sent, {copy("one", "bob"), copy("one", "dan")});
+    Store(m_sent, {copy("one", "eva"), copy("one", "dan")});
+    Store(m_inbox, {copy("one", "forged")});
+    Store(m_sent, {copy("two", "bob"), copy("two", "dan", {{"from", Address("ann@example.org")}})});
+    Store(m_sent, {copy("three", "bob", withCc), copy("three", "dan", withCc)});
+    EXPECT_THAT(Sql("select m_subject, m_references, (select group_concat(json_extract(value, '$.address')) "
+                    "from json_each(m_to)) from emailContentBean_t join emailFolderLinkBean_t on contentid = "
+                    "emailRecordId where folderId = 2 group by contentid"),
+                ElementsAre("one|qzt_each.one|bob@example.org,dan@example.org,eva@example.org",
+                            "two||bob@example.org", "three||bob@example.org"));
+}
+
 TEST_F(Intake, AMailToOneselfIsUnreadUntilTheCopyThatCameBackIsRead) {
     const Json::object marker{{"x-zorvan-guid", "guid"}, {"from", Address("me@example.org")}, {"date", 1000}};
     const auto copy = [&](unsigned uid, int flags) {

@@ -12,6 +12,7 @@
 #include "Postwerk/email/model/mail/TextAsRead.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/send/reply/AwaitedText.h"
+#include "Postwerk/email/send/reply/ReplyUtils.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/helper/EMailTplManager.h"
 #include "Postwerk/helper/HtmlRenderHelper.h"
@@ -111,7 +112,7 @@ std::string CEMailEditContent::GetQuotableText(CEMailInfo& mail) {
     if (part->IsEmpty())
         return AwaitedText::MarkFor(mail.GetRecordId());
     // Only what the quote utility has written is known to be harmless.
-    const std::string text = TextAsRead::Get(mail);
+    const std::string text = ReplyUtils::GreetAll(mail, TextAsRead::Get(mail));
     if (text.starts_with(R"(<div class="zorvan-mail)"))
         return OwnPlaceFor(text) + Shortened(text) + "</div>";
     // Plain text is stored escaped, with no other tag than that of a line's end.

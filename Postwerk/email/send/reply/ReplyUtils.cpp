@@ -3,12 +3,16 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
+#include "DllUIWrapper/helper/format/HtmlTextHelper.h"
 #include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "Postwerk/config/EMailSettingManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/context/OwnAddress.h"
 #include "Postwerk/email/model/mail/EMailHeader.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
+#include "Postwerk/email/store/IndividualMark.h"
 #include "Postwerk/email/store/bean/EMailDraftBeans.h"
 #include "platform/mailwire/Sender.h"
 
@@ -17,12 +21,6 @@
 #include <set>
 
 namespace Varnu::PluginNS::ReplyUtils {
-namespace {
-
-const std::string kMark = "qzt_each.";
-
-} // namespace
-
 std::string GetSender(CEMailContext& context) {
     const auto account = context.EMailAccountManager();
     if (!account)
@@ -47,19 +45,39 @@ std::string ListReferences(CEMailContext& reader, CEMailHeader& answered) {
         boost::iequals(answered.GetFrom()->GetEMail(), GetOwnAddress(reader), std::locale::classic());
     const bool canBeMarked = isOwn && answered.GetCcList().empty();
     std::erase_if(ids, [&](const std::string& id) {
-        return id.starts_with(kMark) && (!canBeMarked || id != kMark + answered.GetMessageId());
+        return id.starts_with(kIndividualMark) &&
+               (!canBeMarked || id != kIndividualMark + answered.GetMessageId());
     });
     return boost::join(ids, ";");
 }
 
 std::string MarkAsIndividual(const std::string& references, const std::string& draftId) {
     const bool isWhole = draftId.find('@') != draftId.npos;
-    return kMark + draftId + (isWhole ? ";" : std::string("@") + kMailIdHost + ";") +
+    return kIndividualMark + draftId + (isWhole ? ";" : std::string("@") + kMailIdHost + ";") +
            (references.empty() ? draftId : references);
 }
 
 bool AnswersIndividual(const std::string& references) {
-    return (";" + references).find(";" + kMark) != references.npos;
+    return (";" + references).find(";" + kIndividualMark) != references.npos;
+}
+
+std::string GreetAll(CEMailInfo& mail, std::string html) {
+    const auto header = mail.GetHeader();
+    if (!header || !AnswersIndividual(ListReferences(*mail.GetContext(), *header)))
+        return html;
+    std::size_t start = 0;
+    while (start < html.size() && html[start] == '<')
+        start = std::min(html.find('>', start), html.size() - 1) + 1;
+    std::size_t length = 0;
+    for (const auto& recipient : header->GetToAddressList()) {
+        const std::string& title = recipient->GetDisplayName();
+        const std::string name = HtmlTextHelper::Escape(title.substr(0, title.find('@')));
+        const std::size_t end = start + name.size();
+        if (html.compare(start, name.size(), name) == 0 &&
+            (end == html.size() || !std::isalnum(static_cast<unsigned char>(html[end]))))
+            length = std::max(length, name.size());
+    }
+    return length == 0 ? html : html.replace(start, length, IBatchEMailSendOpViewAction::GetTextForAll());
 }
 
 std::string TakePictures(const std::string& signature, draft_attachment_list_t& pictures) {

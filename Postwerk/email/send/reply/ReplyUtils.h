@@ -11,7 +11,8 @@ class CEMailContext;
 
 namespace Varnu::PluginNS {
 class CEMailHeader;
-}
+class CEMailInfo;
+} // namespace Varnu::PluginNS
 
 // What quick replies and compose windows both put into a mail. UI thread.
 namespace Varnu::PluginNS::ReplyUtils {
@@ -25,6 +26,9 @@ std::string ListReferences(CEMailContext& reader, CEMailHeader& answered);
 std::string MarkAsIndividual(const std::string& references, const std::string& draftId);
 // Whether the references are those of an answer to such a mail, whose recipients don't know of one another.
 bool AnswersIndividual(const std::string& references);
+// The mail's text without the name of a recipient in front, if it was sent individually. What the server has
+// filed of it greets one of them.
+std::string GreetAll(CEMailInfo& mail, std::string html);
 // The text that was typed into a quick reply, of the whole page that it became.
 std::string_view TypedInto(std::string_view page);
 // Lets the pictures of a signature travel with the mail, in place of the addresses of the person's own files.

@@ -1,5 +1,6 @@
 #include "Postwerk/email/sync/intake/EMailDllHandlerImpl.h"
 
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/RawLogger.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/cipher/UUIDHelper.h"
@@ -9,9 +10,12 @@
 #include "Postwerk/context/PostToAccount.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/protocol/EMailRecords.h"
+#include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+#include "Postwerk/email/store/IndividualMark.h"
 #include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
 #include "Postwerk/email/sync/action/ActionDelivery.h"
+#include "Postwerk/email/sync/download/EMailPartRequestQueue.h"
 #include "Postwerk/email/sync/download/EMailTextRequestQueue.h"
 #include "platform/mailwire/Sender.h"
 
@@ -89,7 +93,8 @@ CEMailDllHandlerImpl::CEMailDllHandlerImpl(CEMailDatabaseManager& database, int 
     , m_isTrash(folderId != 0 && folderId == database.GetTrashFolderId())
     , m_isOfOthers(IsOfOthers(database, folderId))
     , m_pending(database, folderId)
-    , m_addresses(database, GetOwnAddress(*database.GetContext()), m_isJunk)
+    , m_ownAddress(AsciiText::Lower(GetOwnAddress(*database.GetContext())))
+    , m_addresses(database, m_ownAddress, m_isJunk)
     , m_conversations(database, folderId) {}
 
 CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Store(const IEMailContent& record,
@@ -114,10 +119,12 @@ CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Store(const IEMailContent
     mail_ptr_t mail = identity.isLocal ? mail_ptr_t() : FindWaiting(identity, record);
     if (mail.IsValid())
         AdoptServerCopy(mail, record, identity);
-    else if (mail = FindKnown(identity, record); mail.IsValid())
-        RefreshKnown(mail, identity);
-    else
+    else if (mail = FindKnown(identity, record); !mail.IsValid())
         return Create(record, *header, identity);
+    else
+        RefreshKnown(mail, identity);
+    if (m_isSent)
+        JoinRecipients(mail, *header);
     m_hasMetKnownMail = true;
     mail->CheckBodyStruct();
     return mail;
@@ -241,6 +248,66 @@ void CEMailDllHandlerImpl::AdoptServerCopy(mail_ptr_t& mail, const IEMailContent
         m_conversations.__UpdateGroupInfo(groupId);
     }
     mail.Update();
+}
+
+// The Sent folder may hold what each recipient has got of a mail that was sent individually. Those copies are
+// one mail here, and go to nobody else's eyes when it is answered or changed.
+void CEMailDllHandlerImpl::JoinRecipients(mail_ptr_t& mail, const IEMailHeader& header) {
+    CEMailContentHeaderBean copy;
+    const auto searched = boost::make_shared<FullTextContext_t>();
+    mail_addresses_t addresses(header);
+    addresses.Describe(copy, *searched);
+    copy.m_messageID = header.GetMessageId();
+    copy.m_references = header.GetRefList();
+    if (!MayBeIndividual(copy) || !MayBeIndividual(*mail.GetBean()))
+        return;
+    const EMailAddressMetaInfoList known(mail->m_to);
+    mail_addresses_t::list_t all;
+    for (const auto& recipient : known.GetList())
+        all.push_back({recipient->GetEMail(), recipient->GetTitle()});
+    mail_addresses_t added = addresses;
+    added.from.reset();
+    std::erase_if(added.to, [&](const auto& recipient) {
+        return std::ranges::find(all, recipient.address, &mail_addresses_t::address_t::address) != all.end();
+    });
+    if (added.to.empty())
+        return;
+
+    m_addresses.__HandleAddressLink(added, mail->contentid);
+    std::ranges::copy(added.to, std::back_inserter(all));
+    addresses.to = all;
+    addresses.Describe(*mail.GetBean(), *searched);
+    if (!IsMarkedAsIndividual(*mail.GetBean()))
+        mail->m_references = kIndividualMark + mail->m_messageID +
+                             (mail->m_references.empty() ? "" : ";" + mail->m_references);
+    mail.Update();
+    searched->subject = mail->m_subject;
+    searched->display_priority = mail->display_priority;
+    m_followUps.push_back([id = mail->contentid, searched](auto&, auto& index) {
+        index.AddItemSubject(std::to_string(id), searched);
+    });
+    ReadInvitationAgain(mail->contentid);
+}
+
+// It names one guest; the mail now tells of another.
+void CEMailDllHandlerImpl::ReadInvitationAgain(int mailId) {
+    for (auto& part : m_database.QueryEMailPartList(mailId)) {
+        if (part->beantype != kCalendarPart || part->meetingid.empty())
+            continue;
+        part->meetingid.clear();
+        part.Update();
+        m_followUps.push_back([context = m_database.GetContext()](auto&, auto&) {
+            PostToAccount(context,
+                          [](auto& services) { services.EMailPartRequestQueue()->FetchMissingMeetings(); });
+        });
+    }
+}
+
+bool CEMailDllHandlerImpl::MayBeIndividual(const CEMailContentHeaderBean& mail) const {
+    const bool isOwn = AsciiText::Lower(EMailAddressMetaInfo(mail.m_from).GetEMail()) == m_ownAddress;
+    const bool hasOneRecipient =
+        mail.m_cc.empty() && mail.m_bcc.empty() && EMailAddressMetaInfoList(mail.m_to).GetList().size() == 1;
+    return isOwn && (hasOneRecipient || IsMarkedAsIndividual(mail));
 }
 
 // Other changes of its flags come with the flags' own synchronisation.

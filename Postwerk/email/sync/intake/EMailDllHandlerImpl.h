@@ -45,6 +45,9 @@ private:
     bool IsCopyOf(mail_ptr_t& mail, const identity_t& identity, const IEMailContent& record) const;
     void TakeForSent(mail_ptr_t& mail, const identity_t& identity);
     void AdoptServerCopy(mail_ptr_t& mail, const IEMailContent& record, const identity_t& identity);
+    void JoinRecipients(mail_ptr_t& mail, const IEMailHeader& header);
+    void ReadInvitationAgain(int mailId);
+    bool MayBeIndividual(const EMailNS::CEMailContentHeaderBean& mail) const;
     void RefreshKnown(mail_ptr_t& mail, const identity_t& identity);
     mail_ptr_t Create(const IEMailContent& record, const IEMailHeader& header, const identity_t& identity);
     bool Link(mail_ptr_t& mail, unsigned uid);
@@ -57,6 +60,7 @@ private:
     const bool m_isTrash;
     const bool m_isOfOthers;
     CPendingChanges m_pending;
+    const std::string m_ownAddress; // in lower case
     CAddressIntake m_addresses;
     CConversationIntake m_conversations;
     std::vector<follow_up_t> m_followUps;

@@ -8,6 +8,7 @@
 #include "Postwerk/context/PostToAccount.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
+#include "Postwerk/email/store/IndividualMark.h"
 #include "Postwerk/email/sync/download/EMailPartRequestQueue.h"
 #include "Postwerk/email/sync/intake/EMailDllHandlerImpl.h"
 
@@ -146,6 +147,10 @@ std::string write_task_t::HandleCalendar(const std::string& ics, int mailId, con
         // into the Sent folder.
         source.isOwn = senderOf(mailId) == AsciiText::Lower(ownAddress) && folders.contains(folder_sent);
         source.isJunk = folders == std::set<int>{folder_junk};
+        const EMailAddressMetaInfoList recipients(mail->m_to);
+        if (source.isOwn && IsMarkedAsIndividual(*mail.GetBean()))
+            for (const auto& recipient : recipients.GetList())
+                source.guests.insert(AsciiText::Lower(recipient->GetEMail()));
     }
     const auto calendar = m_services->CalendarDatabaseWriteManager();
     meeting_ptr_t meeting;

@@ -28,19 +28,27 @@ const Caret = {
       first = first.firstElementChild;
     getSelection().collapse(first, 0);
   },
-  // Behind what the person has written above the signature and what is quoted, if anything.
+  // Where the person stopped writing above the signature and what is quoted: behind the last word, or in the last of the
+  // empty lines below it.
   toEndOfWords() {
     const rest = body.querySelector(`.${FOLD}`) ?? body.querySelector(`.${SIGNATURE}, ${QUOTE}`);
     const nodes = document.createNodeIterator(body, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT);
-    let last = null;
-    for (let node; (node = nodes.nextNode()) && node !== rest;)
-      if ((node.nodeName === 'IMG' || node.data?.trim()) && !elementOf(node).closest(`.${SIGNATURE}, style`))
-        last = node;
+    let last = null, ends = [], next = null;
+    for (let node; (node = nodes.nextNode()) && node !== rest;) {
+      const signature = elementOf(node).closest(`.${SIGNATURE}`);
+      if ((node.nodeName === 'IMG' || node.data?.trim()) && !signature && !elementOf(node).closest('style'))
+        [last, ends, next] = [node, [], null];
+      else if (signature)
+        next ??= signature;
+      else if (node.nodeName === 'BR' && !next)
+        ends.push(node);
+    }
     if (!last)
       return;
-    while (last.nextSibling?.nodeName === 'BR' && last.nextSibling.nextSibling?.nodeName === 'BR')
-      last = last.nextSibling; // a line that was left empty
-    getSelection().collapse(last.parentNode, [...last.parentNode.childNodes].indexOf(last) + 1);
+    if ((next ?? rest)?.hasChildNodes())
+      ends.pop(); // the line above them was empty from the start
+    const end = ends.at(-1), place = end ?? last;
+    getSelection().collapse(place.parentNode, [...place.parentNode.childNodes].indexOf(place) + (end ? 0 : 1));
     this.reveal();
   },
   toNextCell(step) {

@@ -285,7 +285,7 @@ TEST_F(WindowTest, AQuickReplyGoesOnBehindWhatWasTyped) {
     }
 }
 
-TEST_F(WindowTest, ADraftGoesOnBehindItsLastWord) {
+TEST_F(WindowTest, ADraftGoesOnWhereThePersonStopped) {
     CEMailSettingConfig* settings = nullptr;
     context->EMailSettingManager()->GetRawConfig(&settings);
     settings->signature = "Ann";
@@ -293,26 +293,24 @@ TEST_F(WindowTest, ADraftGoesOnBehindItsLastWord) {
     const auto write = [&] { Editor::CreateNewEditor(context); };
     const auto answer = [&] { Editor::CreateEditorForEMail(context, mail, "", false); };
     const auto forward = [&] { Editor::CreateEditorForEMailForward(context, mail); };
-    const std::tuple<std::function<void()>, bool, std::string> ways[] = {
-        {write, false, "Thank"}, {answer, true, "Thank"}, {answer, true, ""}, {forward, false, "Thank"}};
-    for (const auto& [open, signs, begun] : ways) {
-        settings->usingSignature = signs;
-        open();
-        Compose first;
-        if (!begun.empty()) {
-            first.Write("Dear Ben,");
-            PressKey(ZQ::Types::KeyReturn);
-            first.Write(begun);
-        }
-        first.Press("tab_save_draft");
-        first.Close();
-        Editor::ShowEditorForDraft(context, first.Stored());
-        Compose window;
-        window.Write("fully");
-        EXPECT_TRUE(window.Holds("body.textContent.startsWith('" +
-                                 (begun.empty() ? "" : "Dear Ben," + begun) + "fully')"))
-            << signs << begun;
-    }
+    for (const auto& open : std::initializer_list<std::function<void()>>{write, answer, forward})
+        for (const bool signs : {false, true})
+            for (const std::string begun : {"", "Dear Ben,", "Dear Ben,\\n\\n"}) {
+                settings->usingSignature = signs;
+                open();
+                Compose first;
+                if (!begun.empty())
+                    first.Write("Dear Ben,");
+                for (int lines = std::ranges::count(begun, '\\'); lines > 0; --lines)
+                    PressKey(ZQ::Types::KeyReturn);
+                first.Press("tab_save_draft");
+                first.Close();
+                Editor::ShowEditorForDraft(context, first.Stored());
+                Compose window;
+                window.Write("thank");
+                EXPECT_TRUE(window.Holds("PlainText.of(body).startsWith('" + begun + "thank')"))
+                    << signs << begun;
+            }
 }
 
 TEST_F(WindowTest, TypingGoesOnWhenAFileIsTakenOff) {

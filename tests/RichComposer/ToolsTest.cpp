@@ -180,6 +180,36 @@ TEST_F(ToolsTest, TheTabKeyIndentsAlsoTheFirstLineBeforeAnythingIsWritten) {
     EXPECT_TRUE(Becomes(testing::ContainsRegex("<blockquote.*a.*b<.*</blockquote>")));
 }
 
+TEST_F(ToolsTest, BackspaceAndUndoTakeBackWhatOneTabHasWritten) {
+    const auto hasBlanks = [&](int count) {
+        return Becomes(testing::ContainsRegex(">a(&nbsp;| ){" + std::to_string(count) + "}<"));
+    };
+    Load("<div><br></div>");
+    Type(L"a");
+    PressKey(ZQ::Types::KeyTab);
+    PressKey(ZQ::Types::KeyTab);
+    ASSERT_TRUE(hasBlanks(8));
+    PressKey(ZQ::Types::KeyBackspace);
+    ASSERT_TRUE(hasBlanks(4));
+    PressKey(ZQ::Types::KeyBackspace);
+    ASSERT_TRUE(hasBlanks(0));
+    PressKey('Z', Ctrl);
+    EXPECT_TRUE(hasBlanks(4));
+
+    Load("<div><br></div>");
+    Type(L"a");
+    PressKey(ZQ::Types::KeyTab);
+    PressKey(ZQ::Types::KeyTab);
+    ASSERT_TRUE(hasBlanks(8));
+    PressKey('Z', Ctrl);
+    ASSERT_TRUE(hasBlanks(4));
+    PressKey('Z', Ctrl);
+    EXPECT_TRUE(hasBlanks(0));
+    Type(L"    "); // which go one by one
+    PressKey(ZQ::Types::KeyBackspace);
+    EXPECT_TRUE(hasBlanks(3));
+}
+
 TEST_F(ToolsTest, AWrongWordIsUnderlinedWhileTheSpellingIsChecked) {
     const auto isUnderlined = [&] {
         const auto page = window["editor"]->GetRect();

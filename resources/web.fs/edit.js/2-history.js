@@ -72,6 +72,7 @@ const Steps = {
     this.replaying = true;
     changes.forEach(change => change[direction]());
     this.replaying = false;
+    Indent.ends = new WeakMap(); // other blanks may stand there now
     Signature.renew();
     Backup.schedule();
     Style.report(true);

@@ -26,7 +26,9 @@ function onKey(event) {
     Caret.element.closest('li, td, th').localName === 'li' ? runStep(event.shiftKey ? 'outdent' : 'indent')
                                                            : Caret.toNextCell(event.shiftKey ? -1 : 1);
   else if (key === 'Tab' && !event.shiftKey && !('signature' in body.dataset)) // it would lead to Send, and a blank sends half a mail
-    Caret.range?.collapsed === false ? runStep('indent') : runStep('insertText', '\u00a0'.repeat(4));
+    Caret.range?.collapsed === false ? runStep('indent') : Steps.make(() => Indent.write());
+  else if (key === 'Backspace' && !event.shiftKey && Indent.isBefore(Caret.range))
+    Steps.make(() => Indent.takeBack());
   else if (key === 'Enter' && !event.shiftKey && Caret.element.closest('blockquote[type=cite]'))
     Steps.make(() => { run('insertNewlineInQuotedContent'); Fit.watch(); });
   else if (key === 'Escape' && Brush.style)
@@ -37,6 +39,29 @@ function onKey(event) {
     return;
   event.preventDefault();
 }
+
+// What the Tab key writes goes as it has come. The engine makes the same blanks of it as of those that are typed.
+const Indent = {
+  width: 4,
+  ends: new WeakMap(), // the offsets behind each, by their text
+
+  write() {
+    Caret.endTyping();
+    Bulk.run('insertText', '\u00a0'.repeat(this.width));
+    const { startContainer, startOffset } = Caret.range;
+    this.ends.set(startContainer, (this.ends.get(startContainer) ?? new Set()).add(startOffset));
+  },
+  isBefore(range) {
+    const { startContainer, startOffset, collapsed } = range ?? {};
+    return collapsed && this.ends.get(startContainer)?.has(startOffset) &&
+      !startContainer.data?.slice(startOffset - this.width, startOffset).trim();
+  },
+  takeBack() {
+    const { startContainer, startOffset } = Caret.range;
+    getSelection().setBaseAndExtent(startContainer, startOffset - this.width, startContainer, startOffset);
+    Bulk.run('delete');
+  },
+};
 
 // Nothing is deleted unseen: a deletion that reaches for the folded quote opens it instead.
 function onBeforeInput(event) {

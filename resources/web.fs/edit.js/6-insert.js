@@ -311,15 +311,19 @@ const Signature = {
   all: () => [...body.getElementsByClassName(SIGNATURE)].filter(element => !isQuoted(element)),
 
   replace(html) {
-    const own = this.own();
+    const untouched = bodyHtml() === loadedHtml, own = this.own();
     this.former.add(this.known);
     const fresh = own ?? document.createElement('div');
     fresh.innerHTML = html;
     this.known = fresh.innerHTML;
     this.former.delete(this.known);
+    if (!own && html)
+      this.add(fresh);
+    if (untouched)
+      loadedHtml = bodyHtml();
     Backup.schedule();
-    if (own || !html)
-      return;
+  },
+  add(fresh) {
     fresh.className = SIGNATURE;
     fresh.setAttribute('style', 'padding:0;margin:0;');
     const quote = body.querySelector(QUOTE);

@@ -313,6 +313,31 @@ TEST_F(WindowTest, ADraftGoesOnWhereThePersonStopped) {
             }
 }
 
+TEST_F(WindowTest, AMailInWhichNothingWasWrittenLeavesNoDraftWhoeverSendsIt) {
+    CEMailSettingConfig* settings = nullptr;
+    const StoreAccount office("office@example.org");
+    office.Context()->EMailSettingManager()->GetRawConfig(&settings);
+    settings->usingSignature = true;
+    settings->signature = "The office";
+    const auto mail = Receive();
+    const auto write = [&] { Editor::CreateNewEditor(context); };
+    const auto answer = [&] { Editor::CreateEditorForEMail(context, mail, "", false); };
+    for (const auto& open : std::initializer_list<std::function<void()>>{write, answer})
+        for (const bool writes : {false, true}) {
+            open();
+            Compose window;
+            window->ChangeAccount(office.Context());
+            ASSERT_TRUE(WaitFor([&] { return window->GetContext() == office.Context(); }));
+            ASSERT_TRUE(window.Holds("body.textContent.includes('The office')"));
+            if (writes)
+                window.Write("Dear Ben,");
+            AnswerMessageBox(AnswerYes);
+            EXPECT_THAT(window.Close(), SizeIs(writes));
+            EXPECT_EQ(window.Stored() != nullptr, writes);
+            EXPECT_EQ(window.StoredIn(context), nullptr);
+        }
+}
+
 TEST_F(WindowTest, TypingGoesOnWhenAFileIsTakenOff) {
     Compose window(context);
     window.Attach({MakeFile("plan.txt", "plan"), MakeFile("map.txt", "map")});

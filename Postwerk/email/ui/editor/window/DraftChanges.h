@@ -19,6 +19,8 @@ public:
     // Without content it is the text that the page has reported last which counts, if any.
     bool IsNewBody(const content_ptr& content, const std::optional<std::string>& reported) const;
     void OnBodyTaken() { m_bodyAsLoaded = false; } // into the draft
+    // The page counts the new account's signature as part of what it was given.
+    void OnMovedUntouched() { m_bodyAsLoaded = true; }
 
     // The draft holds more than its account does.
     bool IsUnsaved() const { return m_isUnsaved && !m_isWriting; }

@@ -265,7 +265,9 @@ void CEMailEditorForm::__MoveToAccount(const boost::shared_ptr<CEMailContext>& c
     const auto former = GetContext();
     if (context == former || !context->AppRes())
         return m_sender.Show(former);
-    if (__IsEmailModify(content))
+    const bool isModified = __IsEmailModify(content);
+    const bool isUntouched = content && !isModified && !m_draft->IsReady() && !__IsAppointment();
+    if (isModified)
         m_changes.SetUnsaved(true);
     __GetUIContent(content);
     if (!__HasAllToMove())
@@ -278,6 +280,8 @@ void CEMailEditorForm::__MoveToAccount(const boost::shared_ptr<CEMailContext>& c
     CEmailEditorFormUtils::CarrySendRecords(GetDraftId(), *former, *context);
     SetContext(context);
     m_sender.Show(context);
+    if (isUntouched) // nothing is worth a draft yet
+        return m_changes.OnMovedUntouched();
     if (__IsAppointment())
         m_draft->SetRefList(""); // the linked mail is the former account's
     if (!__IsAppointment() || m_changes.IsUnsaved() || m_changes.IsSavedByProgram())

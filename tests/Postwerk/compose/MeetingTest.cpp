@@ -199,7 +199,6 @@ TEST_F(MeetingTest, TheDialogProposesTheMeetingsOwnDayAndNothingThatNeverHappens
     FindInWindows("week_interval")->SetText(L"0");
     FindInWindows("st_time")->SetFocus();
     Click(FindInWindows("radio_repeat_times"));
-    PressKey(ZQ::Types::KeyTab);
     Type(L"00");
     ASSERT_STREQ(FindInWindows("edit_repeat_times")->GetText(), L"00"); // it went over the time
     Click(FindInWindows("ok"));

@@ -255,8 +255,23 @@ void CCalendarRuleForm::__Answer(bool accepted, const rule_record_t& record) {
     Close();
 }
 
+// Digits that follow a click on an option are meant for its number.
+bool CCalendarRuleForm::__TypeIntoNumber(const ZQ::Types::NativeWindowKeyInfo& info) {
+    if (info.ctrl || info.key < '0' || info.key > '9')
+        return false;
+    for (const auto& [option, controls] : kControlsOfOptions) {
+        const auto number = m_numbers.find(controls.front());
+        if (number == m_numbers.end() || !m_switches[option].IsChecked() || !FindControl(option)->HasFocus())
+            continue;
+        number->second.SetText(std::wstring(1, static_cast<wchar_t>(info.key)));
+        number->second.SetFocus();
+        return true;
+    }
+    return false;
+}
+
 void CCalendarRuleForm::KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) {
-    handled = info.key == ZQ::Types::KeyEscape || info.key == ZQ::Types::KeyReturn;
+    handled = info.key == ZQ::Types::KeyEscape || info.key == ZQ::Types::KeyReturn || __TypeIntoNumber(info);
     if (info.key == ZQ::Types::KeyEscape)
         __Answer(false, {});
     else if (info.key == ZQ::Types::KeyReturn) {

@@ -41,7 +41,8 @@ private:
     void __AttachControls();
     void __SetDefaultData();
     void __FollowChoices();
-    void __FollowStart();              // the end keeps its distance
+    void __FollowStart(); // the end keeps its distance
+    bool __TypeIntoNumber(const ZQ::Types::NativeWindowKeyInfo& info);
     const char* __CheckFormat() const; // the text id of what is wrong, or null
     void __OnBtnOK();
     void __Answer(bool accepted, const rule_record_t& record);

@@ -155,18 +155,51 @@ bool IsInvited(const CEMailMeetingInfo& meeting, const std::string& address) {
     });
 }
 
+std::set<std::string> RecipientsOf(CEMailDraftItemInfo& mail) {
+    std::set<std::string> recipients;
+    for (const auto& list : {mail.GetTo(), mail.GetCc(), mail.GetBcc()})
+        for (const auto& entry : list->GetList())
+            recipients.insert(AsciiText::Lower(entry->GetEMail()));
+    return recipients;
+}
+
 // By this update, or by one that is still to go: whoever wrote that saw the calendar as it was before.
 std::set<std::string> ListInvited(const CEMailMeetingInfo& meeting, CEMailDraftItemInfo& update) {
-    std::set<std::string> invited;
-    const auto add = [&](CEMailDraftItemInfo& mail) {
-        for (const auto& list : {mail.GetTo(), mail.GetCc(), mail.GetBcc()})
-            for (const auto& entry : list->GetList())
-                invited.insert(AsciiText::Lower(entry->GetEMail()));
-    };
-    add(update);
+    std::set<std::string> invited = RecipientsOf(update);
     for (const auto& draft : ListUnsentChanges(meeting, draft_file_meeting_update))
-        add(*CopyForSending(draft));
+        invited.merge(RecipientsOf(*CopyForSending(draft)));
     return invited;
+}
+
+// An update may go while the cancellation is being written.
+void AddNewlyInvited(const CEMailMeetingInfo& meeting, CEMailDraftItemInfo& cancellation) {
+    const std::set<std::string> known = RecipientsOf(cancellation);
+    const auto to = cancellation.GetTo();
+    for (const std::string& address : ListInvited(meeting, cancellation))
+        if (!known.contains(address))
+            AddPerson(meeting, address, *to);
+    cancellation.SetTo(to);
+}
+
+// `isLeftOut` is asked in lower case.
+template <class Condition>
+std::string WithoutAttendees(const std::string& text, const Condition& isLeftOut) {
+    static const std::string kScheme = ":MAILTO:";
+    std::vector<std::string> lines;
+    boost::split(lines, text, boost::is_any_of("\n"));
+    std::erase_if(lines, [&](const std::string& line) {
+        const auto scheme = line.rfind(kScheme);
+        const std::string address = scheme == line.npos ? "" : line.substr(scheme + kScheme.size());
+        return line.starts_with("ATTENDEE") && isLeftOut(AsciiText::Lower(boost::trim_right_copy(address)));
+    });
+    return boost::join(lines, "\n");
+}
+
+bool MayHaveGone(IEMailSendLoop& loop, const std::string& draftId) {
+    const auto& journal = loop.GetJournal();
+    return loop.IsSending(draftId) || journal->Get(draftId).MayHaveArrived() ||
+           !journal->Find(draftId, send_record_t::handed_over).empty() ||
+           !journal->Find(draftId, send_record_t::delivered).empty();
 }
 
 // `text` is the update's calendar part: it names also those whom the person has given up to reach.
@@ -208,12 +241,8 @@ boost::shared_ptr<CDraftAttachmentInfo> NewPart(const std::string& meetingId, in
 }
 
 std::string TextFor(const std::string& address, const std::string& text) {
-    std::vector<std::string> lines;
-    boost::split(lines, text, boost::is_any_of("\n"));
-    std::erase_if(lines, [&](const std::string& line) {
-        return line.starts_with("ATTENDEE") && !boost::trim_right_copy(line).ends_with(":MAILTO:" + address);
-    });
-    return boost::join(lines, "\n");
+    return WithoutAttendees(
+        text, [own = AsciiText::Lower(address)](const std::string& other) { return other != own; });
 }
 
 std::vector<draft_ptr> ListUnsentChanges(const CEMailMeetingInfo& meeting, draft_file_type_t kind) {
@@ -267,6 +296,40 @@ void SendReply(CEMailMeetingInfo& meeting, ical_response_type_t answer) {
     services->EMailSendLoop()->SendEMail(draft);
 }
 
+void DropUnsentUpdates(CEMailDraftItemInfo& cancellation) {
+    const auto services = cancellation.GetContext()->AppRes();
+    const auto& files = cancellation.GetAttachmentList();
+    const auto part = std::ranges::find(files, draft_file_meeting_cancel, &CDraftAttachmentInfo::GetFileType);
+    const auto meeting =
+        services && part != files.end() ? services->MeetingManager()->GetMeeting((*part)->GetCID()) : nullptr;
+    if (!meeting)
+        return;
+    std::set<std::string> invited, unaware;
+    for (const auto& member : meeting->GetMembers())
+        invited.insert(AsciiText::Lower(member->GetEMail()));
+    for (const auto& update : ListUnsentChanges(*meeting, draft_file_meeting_update)) {
+        const bool mayHaveGone = MayHaveGone(*services->EMailSendLoop(), update->GetEMailId());
+        (mayHaveGone ? invited : unaware).merge(RecipientsOf(*CopyForSending(update)));
+        if (!mayHaveGone)
+            services->EMailDraftManager()->Delete(update->GetEMailId());
+    }
+    const auto isUnaware = [&](const auto& entry) {
+        const std::string address = AsciiText::Lower(entry->GetEMail());
+        return unaware.contains(address) && !invited.contains(address);
+    };
+    const auto to = cancellation.GetTo(), cc = cancellation.GetCc();
+    if (std::ranges::all_of(to->GetList(), isUnaware) && std::ranges::all_of(cc->GetList(), isUnaware))
+        return; // it must go to somebody
+    std::erase_if(to->GetList(), isUnaware);
+    std::erase_if(cc->GetList(), isUnaware);
+    cancellation.SetTo(to);
+    cancellation.SetCc(cc);
+    const std::set<std::string> staying = RecipientsOf(cancellation);
+    (*part)->SetContent(WithoutAttendees((*part)->GetContent(), [&](const std::string& address) {
+        return unaware.contains(address) && !staying.contains(address);
+    }));
+}
+
 void TellWhoIsLeftOut(const draft_ptr& update) {
     const auto& files = update->GetAttachmentList();
     const auto part = std::ranges::find(files, draft_file_meeting_update, &CDraftAttachmentInfo::GetFileType);
@@ -295,6 +358,8 @@ draft_ptr DraftChange(CEMailMeetingInfo& meeting, draft_file_type_t kind, const 
     draft->SetSubject(OnOneLine(meeting.GetSubject()));
     draft->SetTo(Attendees(meeting, EMailNS::attendee_required));
     draft->SetCc(Attendees(meeting, EMailNS::attendee_optional));
+    if (kind == draft_file_meeting_cancel)
+        AddNewlyInvited(meeting, *draft);
 
     std::string body;
     if (const auto invitation = meeting.GetInvitation()) {

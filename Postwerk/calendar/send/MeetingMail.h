@@ -26,6 +26,10 @@ draft_ptr DraftChange(CEMailMeetingInfo& meeting, draft_file_type_t kind, const 
 // The person's own that are still to go, newest first. The calendar doesn't know of them yet.
 std::vector<draft_ptr> ListUnsentChanges(const CEMailMeetingInfo& meeting, draft_file_type_t kind);
 
+// Before the meeting is cancelled by this mail: drops the person's updates that have not gone yet. Whom only
+// they invite gets neither them nor the cancellation.
+void DropUnsentUpdates(CEMailDraftItemInfo& cancellation);
+
 // Cancels the meeting for those attendees whom a sent update no longer invites, as long as the calendar still
 // has them.
 void TellWhoIsLeftOut(const draft_ptr& update);

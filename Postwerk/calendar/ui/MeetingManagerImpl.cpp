@@ -30,7 +30,9 @@ bool CMeetingManagerImpl::__HasBegun(CEMailMeetingInfo& meeting) {
 
 void CMeetingManagerImpl::CancelMeeting(const std::string& id) {
     const auto meeting = GetMeeting(id);
-    if (!meeting || !__HasBegun(*meeting))
+    // It may have been moved by an update that waits to be sent.
+    if (!meeting || !__HasBegun(*meeting) ||
+        !MeetingMail::ListUnsentChanges(*meeting, draft_file_meeting_update).empty())
         return __UpdateOrCancelMeeting(id, draft_file_meeting_cancel);
     if (const auto services = GetContext()->AppRes())
         services->EMailSyncToDbLoop()->ASyncUpdateMeetingMethod(id, "CANCEL");

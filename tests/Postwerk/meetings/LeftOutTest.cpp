@@ -71,6 +71,18 @@ protected:
         ASSERT_THAT(loop->GetJournal()->ListWaiting(), testing::SizeIs(1));
     }
 
+    // By the same update, which still waits.
+    void InviteFayToo() {
+        CalendarOf(ann).UpdateMeeting(id);
+        {
+            Compose window;
+            window.TypeInto("to", L"fay@example.org;");
+            Send(window);
+        }
+        ASSERT_TRUE(
+            WaitFor([&] { return !loop->IsBusy() && loop->GetJournal()->ListWaiting().size() == 1; }));
+    }
+
     // Bob, Dan and Eva, who don't know of one another.
     void InviteThreeIndividually() {
         IEMailEditorAction::CreateNewCalendar(ann.Context(), -1);
@@ -182,6 +194,34 @@ TEST_F(LeftOut, IsToldApartFromWhereTheMeetingIsCancelled) {
     CalendarOf(ann).CancelMeeting(id);
     const Compose window;
     EXPECT_THAT(window.Tokens("to"), testing::SizeIs(4));
+}
+
+// Fay has never heard of the meeting.
+TEST_F(LeftOut, IsWhomOnlyAnUnsentUpdateInvitesWhenTheMeetingIsCancelled) {
+    ASSERT_NO_FATAL_FAILURE(InviteFourAndUpdateTwo());
+    ASSERT_NO_FATAL_FAILURE(InviteFayToo());
+    CalendarOf(ann).CancelMeeting(id);
+    {
+        Compose window;
+        Send(window);
+    }
+    ASSERT_TRUE(SendAllUntil("dan", 2));
+    EXPECT_EQ(CountMails("fay"), 0u);
+    EXPECT_EQ(CountMails("bob"), 2u);
+    EXPECT_THAT(LastMail("bob"), testing::AllOf(HasSubstr("METHOD:CANCEL"), Not(HasSubstr("fay"))));
+}
+
+TEST_F(LeftOut, IsNobodyWhomAnUpdateHasInvitedWhileTheCancellationWasWritten) {
+    ASSERT_NO_FATAL_FAILURE(InviteFourAndUpdateTwo());
+    ASSERT_NO_FATAL_FAILURE(InviteFayToo());
+    CalendarOf(ann).CancelMeeting(id);
+    {
+        Compose window;
+        ASSERT_TRUE(SendAllUntil("fay", 1));
+        Send(window);
+    }
+    ASSERT_TRUE(WaitFor([&] { return CountMails("fay") == 2; }));
+    EXPECT_THAT(LastMail("fay"), HasSubstr("METHOD:CANCEL"));
 }
 
 TEST_F(LeftOut, IsToldThoughTheProgramEndedWhenTheServerHadSaidYes) {

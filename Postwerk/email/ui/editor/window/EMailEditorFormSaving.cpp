@@ -7,6 +7,7 @@
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/platform/DllApplication.h"
+#include "Postwerk/calendar/send/MeetingMail.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
@@ -160,6 +161,7 @@ void CEMailEditorForm::__Send(const content_ptr& content) {
     const auto services = GetContext()->AppRes();
     if (!isWritten || !services || !IsOpen())
         return;
+    MeetingMail::DropUnsentUpdates(*m_draft);
     services->EMailSendLoop()->SendEMail(m_draft);
     __CloseNow();
 }

@@ -24,6 +24,7 @@
 #include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/send/reply/ReplyUtils.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+#include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
 
 #include <boost/algorithm/string.hpp>
@@ -283,6 +284,8 @@ void SendReply(CEMailMeetingInfo& meeting, ical_response_type_t answer) {
         services->EMailSyncToDbLoop()->ASyncUpdateMeetingResponse(meeting.GetMeetingId(), own->GetEMail(),
                                                                   answer);
     }
+    services->EMailSyncToDbLoop()->ASyncSetEMailListReaded(
+        std::vector{EMailNS::CEMailContentBeanID(meeting.GetEMailRecordId())}, true);
     if (meeting.GetOrganizer().empty()) // a ticket's: nobody waits for it
         return;
 

@@ -65,6 +65,7 @@ TEST_F(Answer, WaitsForTheServerAndGoesOnceHoweverOftenItIsClicked) {
     smtp.Stop();
     answer(ical_response_accepted);
     answer(ical_response_accepted);
+    EXPECT_TRUE(WaitFor([&] { return bob.Stored().at(1) == 1; })); // read, as it is settled
     EXPECT_TRUE(
         WaitFor([&] { return !bob.Services().EMailSendLoop()->GetJournal()->ListWaiting().empty(); }));
     answer(ical_response_accepted);

@@ -257,3 +257,20 @@ TEST(TextQueue, WhatSomebodyWaitsForComesFirstAndNothingTwice) {
     queue->Push(ids[7], 0);
     EXPECT_THAT(index->Take(2), ElementsAre(ids[7], ids[6]));
 }
+
+TEST(TextQueue, AMailOfSeveralTextsMakesWayForWhatSomebodyWaitsFor) {
+    auto& create = CAccountServices::Table()[AccountService::EMailFullTextSearchDatabase].create;
+    const auto real = std::exchange(create, &CAccountServices::Construct<IndexDiary>);
+    SyncedAccount me(SharedServer(), "way@example.org", {kPhotoBetweenTexts, SimpleMail("next")});
+    const auto index = me.Services().EMailFullTextSearchDatabase<IndexDiary>();
+    create = real;
+    ASSERT_EQ(index->Take(2).size(), 2u);
+    ZQ::Testing::Settle();
+    const int several = me.MailId("photo"), next = me.MailId("next");
+    const auto queue = me.Services().EMailTextRequestQueue();
+    queue->FetchAgain(several);
+    queue->FetchAgain(next);
+    queue->Push(next, 0);
+    EXPECT_THAT(index->Take(2), ElementsAre(next, several));
+    EXPECT_THAT(WaitForText(me, several), testing::ContainsRegex("the first.*<img.*a giräffe"));
+}

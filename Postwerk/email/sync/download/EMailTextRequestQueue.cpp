@@ -59,6 +59,9 @@ struct CRequestItemInfo {
     CJoinedText text = {};                                        // what has arrived
 };
 
+// It passes from thread to thread, and its text may be long.
+using request_t = std::shared_ptr<CRequestItemInfo>;
+
 // The mail's text, and what its text goes on with: further texts and the pictures in front of them.
 void FindParts(CApplicationResource& services, CRequestItemInfo& request) {
     auto& parts = request.parts = {request.row};
@@ -214,22 +217,24 @@ private:
 
     void __RunNext() {
         while (!m_running && !m_waiting.empty() && (m_holds == 0 || m_waiting.front().isAwaited)) {
-            CRequestItemInfo request = std::move(m_waiting.front());
+            const auto request = std::make_shared<CRequestItemInfo>(std::move(m_waiting.front()));
             m_waiting.pop_front();
-            m_places.erase(request.row.contentid);
-            FindParts(*GetContext()->AppRes(), request);
-            m_isRunningAwaited = request.isAwaited;
+            m_places.erase(request->row.contentid);
+            if (request->parts.empty())
+                FindParts(*GetContext()->AppRes(), *request);
+            m_isRunningAwaited = request->isAwaited;
             __RequestEMailText(request);
         }
     }
 
-    void __RequestEMailText(const CRequestItemInfo& request) {
-        auto part = FindOnServer(*GetContext(), request.parts.front(), request.folderId);
+    void __RequestEMailText(const request_t& request) {
+        const EMailNS::CEMailContentPartBean& wanted = request->parts.front();
+        auto part = FindOnServer(*GetContext(), wanted, request->folderId);
         if (!part)
             return;
-        part->charset = request.parts.front().m_charset;
+        part->charset = wanted.m_charset;
         part->passCharset = true;
-        m_running = request.row.contentid;
+        m_running = request->row.contentid;
         IEMailOneSolution::Of(GetContext())
             ->DownloadText(*part, [self = weak_from_this(), request](int code, const text_t& text) {
                 LoopNS::CDbLoop::GetInstance()->Check().Post(
@@ -237,50 +242,56 @@ private:
             });
     }
 
-    void __RequestRest(const CRequestItemInfo& request) {
+    // A mail of many texts keeps nobody waiting for another.
+    void __RequestRest(const request_t& request) {
         m_running = 0;
-        __RequestEMailText(request);
+        if (!m_waiting.empty() && m_waiting.front().isAwaited) {
+            request->isAwaited = m_isRunningAwaited;
+            m_places[request->row.contentid] = m_waiting.insert(std::next(m_waiting.begin()), *request);
+        } else {
+            __RequestEMailText(request);
+        }
         __RunNext();
     }
 
     // On the application loop. The next text is fetched meanwhile, but no further one: they would pile up
     // there.
-    void __OnDownlaodResult(CRequestItemInfo request, int code, const text_t& text) {
-        const EMailNS::CEMailContentPartBean& row = request.row;
-        if (code == kNotOnServer && !request.text.IsEmpty()) { // the others are read all the same
+    void __OnDownlaodResult(const request_t& request, int code, const text_t& text) {
+        const EMailNS::CEMailContentPartBean& row = request->row;
+        if (code == kNotOnServer && !request->text.IsEmpty()) { // the others are read all the same
             code = 0;
-            request.text.AddText("text/plain", CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText(
-                                                   "The server doesn't hand over this part of the text.")));
+            request->text.AddText("text/plain", CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText(
+                                                    "The server doesn't hand over this part of the text.")));
         } else if (code == 0) {
-            const std::string& type = request.parts.front().m_mimeType;
-            const auto otherForm = std::exchange(request.otherForm, {});
+            const std::string& type = request->parts.front().m_mimeType;
+            const auto otherForm = std::exchange(request->otherForm, {});
             if (otherForm && !ShowsAnything(text ? *text : ""))
-                request.parts.insert(request.parts.begin() + 1, *otherForm);
+                request->parts.insert(request->parts.begin() + 1, *otherForm);
             else
-                request.text.AddText(type, text ? *text : "");
+                request->text.AddText(type, text ? *text : "");
         }
         if (code == 0) {
-            request.parts.pop_front();
-            for (; !request.parts.empty() && MimeUtils::IsImage(request.parts.front().m_mimeType);
-                 request.parts.pop_front())
-                request.text.AddPicture(request.parts.front().m_contentId);
-            if (!request.parts.empty()) {
+            request->parts.pop_front();
+            for (; !request->parts.empty() && MimeUtils::IsImage(request->parts.front().m_mimeType);
+                 request->parts.pop_front())
+                request->text.AddPicture(request->parts.front().m_contentId);
+            if (!request->parts.empty()) {
                 UILoop::Post(BindWeak(weak_from_this(), &CEMailTextRequestQueueImpl::__RequestRest, request));
                 return;
             }
         }
         UILoop::Post(BindWeak(weak_from_this(), &CEMailTextRequestQueueImpl::__RunNextTask, code,
-                              CRequestItemInfo{row, request.folderId}));
+                              CRequestItemInfo{row, request->folderId}));
         const auto services = GetContext()->AppRes();
         if (code == kNotOnServer)
             PostToAccount(GetContext(),
-                          [request](CApplicationResource& later) { TellThatItIsGone(later, request); });
+                          [request](CApplicationResource& later) { TellThatItIsGone(later, *request); });
         if (code != 0 || m_stopped || !services)
             return;
-        const auto whole = boost::make_shared<std::string>(request.text.Get());
+        const auto whole = boost::make_shared<std::string>(request->text.Get());
         if (whole->empty()) // it would count as one that is still to come
             *whole = " ";
-        StoreText(*services, row, request.text.IsHtml(), whole);
+        StoreText(*services, row, request->text.IsHtml(), whole);
     }
 
     void __RunNextTask(int code, const CRequestItemInfo& request) {

@@ -18,7 +18,7 @@ function recipientsOf({from, replyTo, to = [], cc = []}, {me, isCorrespondent, p
     const others = all.filter(({address}) => known.size < known.add(address.toLowerCase()).size);
     // Who writes to thousands gets the answer alone.
     return (others.length > MOST ? answered : others.length ? others : [from])
-        .map(({address, nickName, showsAddress}) => ({address, nickName, ...showsAddress && {showsAddress}}));
+        .map(({address, nickName, shortName, showsAddress}) => ({address, nickName, shortName, ...showsAddress && {showsAddress}}));
 }
 
 // The end stays in sight, as it says whose the address is.
@@ -27,11 +27,10 @@ const shortAddress = address => address.length > LONGEST ? `${address.slice(0, L
 // Another address may bear the name of somebody whom the person knows, and what stands before its "@" is no name.
 const clearName = person => person.nickName && !person.showsAddress ? person.nickName : shortAddress(person.address);
 
-// A title alone is no name: "Dr. Ann".
-const firstName = person => clearName(person).match(/^(\S*\.\s+)*[^\s,]+/)?.[0] ?? clearName(person);
+const shortName = person => clearName(person) === person.nickName ? person.shortName : clearName(person);
 
 function nameList(persons) {
-    const names = persons.map(persons.length > 1 ? firstName : clearName);
+    const names = persons.map(persons.length > 1 ? shortName : clearName);
     if (names.length > 3)
         return text('names', names.slice(0, 2), text('others', names.length - 2));
     return names.length > 1 ? text('names', names.slice(0, -1), names.at(-1)) : names.join();

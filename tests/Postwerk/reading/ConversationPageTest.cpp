@@ -267,10 +267,10 @@ TEST_F(ConversationPage, UnfoldsNothingThatASearchHasFoundInAnotherAccount) {
 TEST_F(ConversationPage, SendsAQuickReplyAsTypedAndKeepsAHalfTypedOne) {
     const std::string me = account.Context()->EMailAccountManager()->GetAccount();
     const int mail = AddAnswer(Add("question"), "answer"), other = Add("other");
-    SetRecipients(mail, {me, "Cleo Demo", "BEN@example.org"}, {"Dan Specimen"});
+    SetRecipients(mail, {me, "Uncle Cleo", "BEN@example.org"}, {"Dan Specimen"});
     const Pane pane(account.Context());
     pane.ShowMail(mail);
-    EXPECT_EQ(pane.page.Eval("$('textarea').placeholder"), "Reply to ben, Cleo and Dan");
+    EXPECT_EQ(pane.page.Eval("$('textarea').placeholder"), "Reply to ben, Uncle Cleo and Dan");
     pane.page.Click("$('textarea')");
     Type(L"1 < 2  & <b>");
     PressKey(ZQ::Types::KeyReturn);
@@ -283,15 +283,15 @@ TEST_F(ConversationPage, SendsAQuickReplyAsTypedAndKeepsAHalfTypedOne) {
     pane.ShowMail(mail);
     pane.page.Click("$('.reply .primary')");
     ASSERT_TRUE(WaitFor([&] { return !LastRequest(pane.page, "quickReply").is_null(); }));
-    const auto person = [](const char* address, const char* name) {
-        return Json::object{{"address", address}, {"nickName", name}};
+    const auto person = [](const char* address, const char* name, const char* shortName) {
+        return Json::object{{"address", address}, {"nickName", name}, {"shortName", shortName}};
     };
     EXPECT_EQ(LastRequest(pane.page, "quickReply")["allInfo"].dump(),
               Json(Json::object{{"emailId", mail},
                                 {"subject", "Re: Subject"},
                                 {"body", "1 &lt; 2 &nbsp;&amp; &lt;b&gt;<br>yes"},
-                                {"toList", Json::array{person("ben@example.org", "ben"),
-                                                       person("dan@example.org", "Dan Specimen")}}})
+                                {"toList", Json::array{person("ben@example.org", "ben", "ben"),
+                                                       person("dan@example.org", "Dan Specimen", "Dan")}}})
                   .dump());
     EXPECT_EQ(pane.page.Eval("$('textarea').value"), "");
 }

@@ -25,6 +25,7 @@
 #include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
+#include "Postwerk/helper/ShortName.h"
 
 #include <boost/algorithm/string/predicate.hpp>
 
@@ -114,6 +115,7 @@ private:
     Json __Address(const EMailAddressMetaInfo& person) const {
         Json::object json{{"address", person.GetEMail()},
                           {"nickName", person.GetTitle()},
+                          {"shortName", ShortName(person.GetTitle())},
                           {"bContact", m_contacts.contains(person.GetEMail())}};
         if (__HasNamesake(person))
             json["showsAddress"] = true;

@@ -21,6 +21,7 @@
 #include "Postwerk/email/send/reply/EMailInviteTplRender.h"
 #include "Postwerk/email/send/reply/ReplyUtils.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
+#include "Postwerk/helper/ShortName.h"
 #include "Postwerk/notify/AppActions.h"
 #include "platform/json11/Json.h"
 
@@ -298,7 +299,8 @@ json11::Json CEMailReplyManager::FindKeptReply(const std::vector<int>& mailIds) 
             json11::Json::array to;
             for (const auto& recipient : draft->GetTo()->GetList()) {
                 json11::Json::object person{{"address", recipient->GetEMail()},
-                                            {"nickName", recipient->GetTitle()}};
+                                            {"nickName", recipient->GetTitle()},
+                                            {"shortName", ShortName(recipient->GetTitle())}};
                 if (recipient->ShowsAddress())
                     person["showsAddress"] = true;
                 to.push_back(person);

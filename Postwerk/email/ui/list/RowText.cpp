@@ -4,6 +4,7 @@
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "Postwerk/helper/AddressText.h"
+#include "Postwerk/helper/ShortName.h"
 
 #include <boost/algorithm/string/predicate.hpp>
 #include <boost/algorithm/string/trim.hpp>
@@ -19,21 +20,6 @@ constexpr int kWideRow = 401;
 
 bool BreaksLine(wchar_t c) {
     return c < L' ' || c == 0x85 || c == 0x2028 || c == 0x2029;
-}
-
-// Such as "The" and "Dr.": alone, they tell of nobody.
-bool OnlyLeadsToName(const std::wstring& word) {
-    const std::wstring leading = std::wstring(L" ") + LangUtils::GetMText("words_before_names") + L" ";
-    return word.ends_with(L'.') || leading.find(L" " + word + L" ") != leading.npos;
-}
-
-// Before a comma stands the family's name, in one word or several: "van der Berg, Jan".
-std::wstring ShortName(const std::wstring& name) {
-    const std::size_t sign = name.find_first_of(L",(");
-    if (sign != name.npos && sign > 0 && name[sign] == L',')
-        return boost::trim_right_copy(name.substr(0, sign));
-    const std::wstring first = name.substr(0, name.find(L' '));
-    return OnlyLeadsToName(first) ? name : first;
 }
 
 std::wstring Name(const EMailAddressMetaInfo& person, const std::string& ownAddress, bool whole) {

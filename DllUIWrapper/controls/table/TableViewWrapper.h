@@ -27,6 +27,14 @@ public:
     void ShowSection(int section, bool show) { m_action(&Action::ShowSection, section, show); }
     void SelectPrevious() { m_action(&Action::SelectPrevious); }
     void SelectNext() { m_action(&Action::SelectNext); }
+    // The way by keys from a search field: to what is selected, or else the first row, if there is any.
+    void GoInto() {
+        ZQ::UI::index_path_t selected;
+        if (!GetSelectedIndex(&selected))
+            SelectNext();
+        if (GetSelectedIndex(&selected))
+            SetFocus();
+    }
 
     bool GetFirstVisibleItem(ZQ::UI::index_path_t* out) const {
         return m_action(&Action::GetFirstVisibleItem, out);

@@ -28,7 +28,7 @@ public:
             *handled =
                 key == ZQ::Types::KeyDown || (key == ZQ::Types::KeyReturn && !m_field.GetText().empty());
             if (*handled)
-                __GoToFound();
+                m_found.GoInto();
         });
     }
 
@@ -39,14 +39,6 @@ private:
     void __ShowInUse(bool inUse) {
         m_icon.SetVisible(inUse ? 2 : 1);
         m_clear.SetVisible(inUse ? 1 : 2);
-    }
-
-    void __GoToFound() {
-        ZQ::UI::index_path_t selected;
-        if (!m_found.GetSelectedIndex(&selected))
-            m_found.SelectNext();
-        if (m_found.GetSelectedIndex(&selected))
-            m_found.SetFocus();
     }
 
     CEditView m_field;

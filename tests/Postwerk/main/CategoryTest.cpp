@@ -89,6 +89,8 @@ TEST_F(Category, IsMadeRenamedAndDeleted) {
     ZQ::Testing::Click(InForm("filter_edit"));
     Type(L"BEN");
     EXPECT_SOON(listed.Titles(), Texts{L"Ben Example <ben@example.org>"});
+    PressKey(KeyDown);
+    EXPECT_TRUE(InForm("address_list")->HasFocus());
     ZQ::Testing::Click(listed.InSight().back()->FindChild("delete"));
     EXPECT_EQ(InForm("txt_no_content")->GetVisible(), 0);
     PressKey(KeyReturn);

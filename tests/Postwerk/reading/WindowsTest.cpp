@@ -364,6 +364,9 @@ TEST_F(Windows, TheAttachmentManagerFiltersAndOpens) {
     EXPECT_THAT(RowNames(window.Get()), ElementsAre(L"Agenda.pdf", L"Budget.xlsx"));
     window->FindControl("filter_edit")->SetText(L"REVIEW");
     EXPECT_THAT(RowNames(window.Get()), ElementsAre(L"Budget.xlsx"));
+    window->FindControl("filter_edit")->SetFocus();
+    PressKey(ZQ::Types::KeyDown);
+    EXPECT_TRUE(window->FindControl("download_list")->HasFocus());
     Click(window->FindControl("pic_files"));
     EXPECT_THAT(RowNames(window.Get()), ElementsAre(L"Studio.JPEG"));
     DoubleClickAt(window.Get(), 300, 100);

@@ -46,6 +46,8 @@ public:
         __DoSearch();
     }
 
+    void GoInto() { m_table.GoInto(); }
+
     void LoadNextPage() {
         ++m_query.page;
         __DoSearch();
@@ -95,6 +97,11 @@ public:
         m_search.Attach(FindControl("filter_edit"));
         m_search.SetOnTextChanged(
             [this] { m_list.SetSearchFilter(CCodecConvertHelper::UnicodeToUtf8(m_search.GetText())); });
+        m_search.SetOnKeyDownCallback([this](int key, bool* handled) {
+            *handled = key == ZQ::Types::KeyDown || key == ZQ::Types::KeyReturn;
+            if (*handled)
+                m_list.GoInto();
+        });
         for (int group = all_files; group <= other_files; ++group) {
             m_groups[group].Attach(FindControl(kGroupNames[group]));
             m_groups[group].SetOnClick([this, group] {

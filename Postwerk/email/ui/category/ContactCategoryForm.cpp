@@ -164,6 +164,11 @@ private:
             __MarkFilter(!m_filter.GetText().empty());
             m_list.Filter(m_filter.GetText());
         });
+        m_filter.SetOnKeyDownCallback([this](int key, bool* handled) {
+            *handled = key == ZQ::Types::KeyDown;
+            if (*handled)
+                m_list.GoInto();
+        });
     }
 
     boost::shared_ptr<CEMailContactGroup> __GetCategory() const {

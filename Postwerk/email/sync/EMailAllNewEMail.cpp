@@ -20,7 +20,8 @@ void CEMailAllNewEMail::GetAllNewEMails() {
     const auto syncs = services->EMailFolderSyncManager();
     for (const auto& folder : services->EMailFolderManager()->GetSystemFolderList()) {
         const int id = folder->GetRecordId();
-        services->EMailFolderMapping()->IsInbox(id) ? syncs->ReceiveFolder(id) : syncs->ReSyncFolder(id);
+        services->EMailFolderMapping()->IsInbox(id) ? syncs->ReceiveFolder(id, true)
+                                                    : syncs->ReSyncFolder(id);
     }
     syncs->SyncAllFolders();
 }

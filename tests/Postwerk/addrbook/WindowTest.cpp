@@ -516,10 +516,14 @@ TEST_F(ContactsOfAServer, ALaterImportFindsThoseWhomThePersonHasJustAnsweredOnAn
     EXPECT_SOON(list.Titles(), Texts{L"Question"});
     const Book book(account->GetContext());
     Put({.from = user, .to = "Ben <ben@x.org>", .subject = "From the phone", .folder = "Sent"});
+    Texts told;
+    const UI::CTypedNotifyWrapper listening = G::GlobalNotificationManager()->onActionMessage.Add(
+        [&](const std::wstring& text) { told.push_back(text); });
     Click("btn_contact");
     Click("btn_import_contacts");
     EXPECT_SOON(Rows(Control("addrbook_listview"), "title").TextsOf("email"), Texts{L"ben@x.org"});
     EXPECT_TRUE(Closed("msg"));
+    EXPECT_EQ(told, Texts()); // of the folder
 }
 
 // Which may take minutes.

@@ -269,7 +269,7 @@ TEST_F(FolderSync, OnlyWhoAsksForMailHearsThatThereIsNone) {
     m_me->Sync("Sent");
     StoreAccount::Settle();
     EXPECT_THAT(m_shown, testing::IsEmpty());
-    Syncs().ReceiveFolder(m_me->FolderId());
+    Syncs().ReceiveFolder(m_me->FolderId(), true);
     EXPECT_TRUE(IsShown("Sync Folder All Finish."));
 }
 

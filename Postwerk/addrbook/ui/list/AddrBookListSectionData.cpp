@@ -383,7 +383,7 @@ void SectionData::MigrateAgainWhenSentMailHasCome() {
             EMailNS::CEMailWriteDatabaseLoop::GetInstance()->SafePost([migrate] { UILoop::Post(migrate); });
             m_sentSynced = {};
         });
-    services->EMailFolderSyncManager()->ReceiveFolder(sentId);
+    services->EMailFolderSyncManager()->ReceiveFolder(sentId, false);
 }
 
 void SectionData::AsyncMigrateContacts(const std::function<void(bool)>& done, bool again) {

@@ -41,12 +41,13 @@ void CEMailFolderSync::Start() {
         m_sync->Start();
 }
 
-void CEMailFolderSync::Receive() {
+void CEMailFolderSync::Receive(bool isToldOf) {
     const auto network = GetContext()->NetworkSolution();
     __Init();
     if (m_sync && network && !network->GetLine().IsDown()) { // what keeps it from beginning stays in sight
-        UI::EMailActionMessagePanel::DisplayMessage(LangUtils::GetMText("Sync Folder Now ..."));
-        m_policy->TellEnd();
+        if (isToldOf)
+            UI::EMailActionMessagePanel::DisplayMessage(LangUtils::GetMText("Sync Folder Now ..."));
+        m_policy->AwaitEnd(isToldOf);
     }
     Start();
 }

@@ -19,8 +19,9 @@ public:
     bool HasEnded() const { return m_policy && m_policy->HasEnded(); }
 
     void Start();
-    // The same, or else a comparison, for a person who waits for it and hears when it begins and ends.
-    void Receive();
+    // The same, or else a comparison, for a person who waits for it and hears when it begins and ends, unless
+    // it is a part of something else.
+    void Receive(bool isToldOf);
     // Brings what other programs have done since. Silent, and cheap when that is nothing.
     void Compare();
     // Goes on until that many of the newest mails are covered. During the first walk through the folder it

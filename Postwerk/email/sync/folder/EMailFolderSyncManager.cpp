@@ -83,10 +83,10 @@ public:
             Restart(folderId);
     }
 
-    void ReceiveFolder(int folderId) override {
+    void ReceiveFolder(int folderId, bool isToldOf) override {
         CEMailFolderSync* const known = Find(folderId);
         if (CEMailFolderSync* const sync = known ? known : Renew(folderId))
-            sync->Receive();
+            sync->Receive(isToldOf);
     }
 
     // An answer may take as long as the server is away.

@@ -39,7 +39,8 @@ public:
     virtual void ResyncInbox() = 0;
     virtual void ResyncSentbox() = 0;
     virtual void ReSyncFolder(int folderId) = 0;
-    virtual void ReceiveFolder(int folderId) = 0; // tells the person when it begins and ends
+    // Tells the person when it begins and ends, unless it is a part of something else that they wait for.
+    virtual void ReceiveFolder(int folderId, bool isToldOf) = 0;
     // The same for every folder that was opened once, and the list of folders.
     virtual void SyncAllFolders() = 0;
     // For folders that have been started. Any thread.

@@ -30,8 +30,11 @@ public:
     bool IsFinished() const { return m_isFinished; }
     // What was asked for has been here once. Any thread.
     bool HasEnded() const { return m_hasEnded; }
-    // The person waits for the next end, and hears of it. Any thread.
-    void TellEnd() { m_tellsEnd = m_isAwaited = true; }
+    // The person waits for the next end, and hears of it if that is all they wait for. Any thread.
+    void AwaitEnd(bool isToldOf) {
+        m_isAwaited = true;
+        m_tellsEnd = m_tellsEnd || isToldOf;
+    }
 
     void DoFilter(const unsigned* uids, int count, IFolderSyncResponse* response) override;
     void OnSyncFinished(int) override;

@@ -112,7 +112,7 @@ void DoCommand(const context_ptr& context, CApplicationResource& services, int f
     case kMarkRead:
         return services.EMailActionManager()->MakeAllReaded(folderId);
     case kReceive:
-        return services.EMailFolderSyncManager()->ReceiveFolder(folderId);
+        return services.EMailFolderSyncManager()->ReceiveFolder(folderId, true);
     case kEmptyTrash:
     case kEmptySpam:
         return Empty(context, services, *folder);

@@ -1,8 +1,13 @@
 #include "Postwerk/main/EMailSearch.h"
 
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/format/NameText.h"
+#include "Postwerk/addrbook/model/AddrBookAppResource.h"
+#include "Postwerk/addrbook/model/ContactPersonManager.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/address/EMailAddress.h"
+#include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
 #include "Postwerk/email/ui/list/EMailDataSources.h"
 #include "Postwerk/email/ui/list/EMailListView.h"
@@ -14,6 +19,25 @@
 namespace Varnu::PluginNS {
 
 using UI::CMainUISwitchMonitor;
+
+namespace {
+
+// Those that the person has given, of which the mails know nothing.
+CEMailFullTextSearchDatabase::names_t OwnNames(const boost::shared_ptr<CEMailContext>& context) {
+    CEMailFullTextSearchDatabase::names_t names;
+    const auto book = CAddrBookContext::Of(context);
+    if (!book)
+        return names;
+    const auto addresses = context->AppRes()->EMailAddressManager();
+    for (const auto& person : book->ABAppRes()->ContactPersonManager()->GetContactPersonList())
+        for (const std::string& address : person->GetAddressList())
+            if (const auto known = addresses->GetEMailAddress(address);
+                known && !IsInName(known->GetName(), person->GetName()))
+                names.emplace_back(person->GetName(), address);
+    return names;
+}
+
+} // namespace
 
 CEMailSearch::CEMailSearch(CEMailListView& list) : m_list(list) {
     m_asked = G::GlobalNotificationManager()->onSearchEMail.Add([this](const query_t& conditions) {
@@ -39,7 +63,8 @@ void CEMailSearch::__DoSearchEMail(const query_t& conditions) {
                 __ShowResult(conditions, found);
         }));
     GetContext()->AppRes()->EMailFullTextSearchDatabase()->Query(
-        conditions, kCount, [show](const ids_t& found) { UILoop::Post([show, found] { show(found); }); });
+        conditions, kCount, [show](const ids_t& found) { UILoop::Post([show, found] { show(found); }); },
+        OwnNames(GetContext()));
 }
 
 void CEMailSearch::__ShowResult(const query_t& conditions, const std::vector<std::string>& mailIds) {

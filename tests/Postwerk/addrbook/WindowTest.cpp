@@ -7,6 +7,7 @@
 #include "Postwerk/addrbook/ui/ABModuleMain.h"
 #include "Postwerk/addrbook/ui/edit/ContactLabelEditor.h"
 #include "Postwerk/addrbook/ui/edit/CreateContactForm.h"
+#include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/model/address/EMailContactGroup.h"
@@ -524,6 +525,21 @@ TEST_F(ContactsOfAServer, ALaterImportFindsThoseWhomThePersonHasJustAnsweredOnAn
     EXPECT_SOON(Rows(Control("addrbook_listview"), "title").TextsOf("email"), Texts{L"ben@x.org"});
     EXPECT_TRUE(Closed("msg"));
     EXPECT_EQ(told, Texts()); // of the folder
+}
+
+TEST_F(ContactsOfAServer, MailIsFoundByTheNameThatThePersonHasGiven) {
+    Put({.from = "Ben <ben@x.org>", .to = user, .subject = "Question"});
+    Put({.from = "Cleo <cleo@x.org>", .to = user, .subject = "Lunch"});
+    SignIn();
+    EXPECT_SOON(list.Titles().size(), 2u);
+    AwaitIndex("question", 1);
+    Book book(account->GetContext());
+    book.Add("Uncle", {"ben@x.org"});
+    book.Settle();
+    UI::CallFormAction(form, &UI::IMainFormHotkeyAction::FocusToSearch);
+    Type(L"uncle");
+    PressKey(ZQ::Types::KeyReturn);
+    EXPECT_SOON(list.Titles(), Texts{L"Question"});
 }
 
 // Which may take minutes.

@@ -23,9 +23,10 @@ struct FullTextTest : ModelTest {
         index = Index::CreateOne(account.Context());
     }
 
-    Ids Search(const Index::conditions_t& conditions) const {
+    Ids Search(const Index::conditions_t& conditions, const Index::names_t& names = {}) const {
         const auto found = std::make_shared<std::promise<Ids>>();
-        index->Query(conditions, 1, [found](const Ids& ids) { found->set_value(ids); });
+        index->Query(
+            conditions, 1, [found](const Ids& ids) { found->set_value(ids); }, names);
         return found->get_future().get();
     }
 
@@ -90,6 +91,27 @@ TEST_F(FullTextTest, FindsByWordChineseWordAndAddress) {
     };
     for (const auto& [conditions, ids] : cases)
         EXPECT_EQ(Search(conditions), ids) << testing::PrintToString(conditions);
+}
+
+TEST_F(FullTextTest, FindsMailsByWhatThePersonCallsSomebody) {
+    AddHeader("1", {"Train", "Felix", "felix.amari@x.org", "me@x.org", "", {}, 40});
+    AddHeader("2", {"Plan", "", "me@x.org", "ann@x.org", "felix.amari@x.org", {}, 30});
+    AddHeader("3", {"Uncle", "Uncle Bob", "bob@x.org", "me@x.org", "", {}, 20});
+    AddHeader("4", {"Train", "Amari", "amari@x.org", "me@x.org", "", {}, 10});
+    Restart();
+    const std::pair<Index::conditions_t, Ids> cases[] = {
+        {{{"keyword", "uncle"}}, {"1", "2", "3"}},
+        {{{"keyword", "UNCLE train"}}, {"1"}},
+        {{{"keyword", "felix uncle"}}, {"1", "2"}},
+        {{{"keyword", "ncle"}}, {}},
+        {{{"from", "uncle"}}, {"1", "3"}},
+        {{{"from", "阿马里"}, {"subject", "train"}}, {"1"}},
+        {{{"to", "阿马"}}, {"2"}},
+        {{{"subject", "uncle"}}, {"3"}},
+    };
+    for (const auto& [conditions, ids] : cases)
+        EXPECT_EQ(Search(conditions, {{"阿马里Felix Uncle", "felix.amari@x.org"}}), ids)
+            << testing::PrintToString(conditions);
 }
 
 TEST_F(FullTextTest, FindsWhatIsTypedInAnotherWayThanItIsWritten) {

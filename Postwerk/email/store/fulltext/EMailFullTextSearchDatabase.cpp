@@ -42,12 +42,13 @@ public:
             __Queue({std::atoi(id.c_str()), true});
     }
 
-    void Query(const conditions_t& conditions, int count, const result_callback_t& done) override {
+    void Query(const conditions_t& conditions, int count, const result_callback_t& done,
+               const names_t& names) override {
         if (conditions.empty() || !done)
             return;
-        __Post(kSearchPriority, [this, conditions, limit = std::max(count, kFewestHits), done] {
+        __Post(kSearchPriority, [this, conditions, limit = std::max(count, kFewestHits), done, names] {
             std::vector<std::string> ids;
-            GuardedCall([&] { ids = m_file.Search(conditions, limit); });
+            GuardedCall([&] { ids = m_file.Search(conditions, names, limit); });
             done(ids);
         });
     }

@@ -28,6 +28,8 @@ class CEMailFullTextSearchDatabase : public CBaseContextObject {
 public:
     // By "keyword", "from", "to", "subject" and "attachment". Every word must begin a word of the mail.
     using conditions_t = std::map<std::string, std::string>;
+    // What the person calls somebody, and their address. Mails may hold the address alone.
+    using names_t = std::vector<std::pair<std::string, std::string>>;
     using result_callback_t = boost::function<void(const std::vector<std::string>& mailIds)>;
 
     static boost::shared_ptr<CEMailFullTextSearchDatabase>
@@ -39,7 +41,8 @@ public:
                                 const boost::shared_ptr<FullTextContext_t>& header) = 0;
     // Answers on the index's thread with the newest mails, up to the count but to 100 at least, and with none
     // after an error. Without any condition it doesn't answer.
-    virtual void Query(const conditions_t& conditions, int count, const result_callback_t& done) = 0;
+    virtual void Query(const conditions_t& conditions, int count, const result_callback_t& done,
+                       const names_t& names = {}) = 0;
     virtual void DeleteItem(const std::vector<std::string>& mailIds) = 0;
     // Brings the index up to the mail store, in the background: a crash may have come between their commits.
     virtual void CatchUp() = 0;

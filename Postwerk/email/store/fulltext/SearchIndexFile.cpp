@@ -208,9 +208,10 @@ void CSearchIndexFile::__Write(const index_change_t& change, int heldContents) {
 }
 
 std::vector<std::string>
-CSearchIndexFile::Search(const CEMailFullTextSearchDatabase::conditions_t& conditions, int limit) {
+CSearchIndexFile::Search(const CEMailFullTextSearchDatabase::conditions_t& conditions,
+                         const CEMailFullTextSearchDatabase::names_t& names, int limit) {
     __Open();
-    return SearchIndex(m_database, conditions, limit);
+    return SearchIndex(m_database, conditions, names, limit);
 }
 
 std::unordered_map<int, int> CSearchIndexFile::ListContents() {

@@ -27,7 +27,8 @@ public:
     explicit CSearchIndexFile(const boost::shared_ptr<CEMailContext>& context) : m_database(context) {}
 
     void Apply(std::vector<index_change_t> changes); // all or none
-    std::vector<std::string> Search(const CEMailFullTextSearchDatabase::conditions_t& conditions, int limit);
+    std::vector<std::string> Search(const CEMailFullTextSearchDatabase::conditions_t& conditions,
+                                    const CEMailFullTextSearchDatabase::names_t& names, int limit);
     std::unordered_map<int, int> ListContents(); // the bits of Content, by mail id
 
     // Leaves word for the next start that the file holds all mails, with all that is stored of them.

@@ -33,7 +33,6 @@ void CEMailAddressCellView::SetData(const boost::shared_ptr<CEMailContext>& cont
     _SetItem(item);
     m_correspondent = item->address;
     m_avatar->SetContext(context);
-    m_avatar->SetEMail(m_correspondent->GetEMail());
     m_address.SetText(RowText::OneLine(m_correspondent->GetEMail()));
     m_unread.SetBareCount(std::max(m_correspondent->GetUnreadCount(), 0));
     __ShowPerson();
@@ -42,7 +41,9 @@ void CEMailAddressCellView::SetData(const boost::shared_ptr<CEMailContext>& cont
 
 void CEMailAddressCellView::__ShowPerson() {
     const KnownPeople::person_t person = KnownPeople::Find(GetContext(), m_correspondent->GetEMail());
-    m_name.SetText(RowText::OneLine(person.name.empty() ? m_correspondent->GetDisplayName() : person.name));
+    const std::string name = person.name.empty() ? m_correspondent->GetDisplayName() : person.name;
+    m_name.SetText(RowText::OneLine(name));
+    m_avatar->SetContact(m_correspondent->GetEMail(), name);
     m_vipMark.SetVisible(person.vip ? 1 : 2);
 }
 

@@ -35,7 +35,7 @@ public:
             m_avatar->SetContactGroup(item.GetTitle());
         } else {
             m_address.SetText(CCodecConvertHelper::Utf8ToUnicode(item.GetEMail()));
-            m_avatar->SetEMail(item.GetEMail());
+            m_avatar->SetContact(item.GetEMail(), item.GetDisplayName());
         }
     }
 

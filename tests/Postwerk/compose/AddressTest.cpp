@@ -70,6 +70,20 @@ TEST(DroppedText, GivesAddressesOrALabel) {
         EXPECT_EQ(Written(RecipientText::ReadDropped(text)), recipients) << text;
 }
 
+TEST(TypedText, IsReadAsATableGivesItInAnyLetters) {
+    const std::pair<std::string, texts_t> cases[] = {
+        {"Ann Lee\tann@x.test\r\n陈思远\tsiyuan@x.test\r\n", {"Ann Lee|ann@x.test", "陈思远|siyuan@x.test"}},
+        {"Élodie Roy elodie@x.test", {"Élodie Roy|elodie@x.test"}},
+        {R"("Rey, Bob" bob@x.test)", {"Rey, Bob|bob@x.test"}},
+    };
+    for (const auto& [text, expected] : cases) {
+        texts_t read;
+        for (const auto& [name, address] : RecipientText::ReadTyped(text).recipients)
+            read.push_back(name + "|" + address);
+        EXPECT_EQ(read, expected);
+    }
+}
+
 // Some of them would get no mail, unseen.
 TEST(TypedText, IsLeftAsItIsWhereAnAddressMayBelongToAnother) {
     for (const std::string text :

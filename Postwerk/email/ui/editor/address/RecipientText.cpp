@@ -146,13 +146,12 @@ std::vector<smtpAddress_t> ReadPart(const std::string& text) {
     check.SetAddressListString(text);
     std::vector<boost::shared_ptr<smtpAddress_t>> read;
     check.GetResult(read);
-    if (read.empty())
-        return {};
-    const smtpAddress_t& whole = *read.front();
+    // A name before the address may begin with any letter, or with a quotation mark.
+    const smtpAddress_t whole = read.empty() ? smtpAddress_t{text, text} : *read.front();
     if (whole.name != whole.address && StandsBehindAddress(boost::trim_copy(whole.name)))
         return {};
     const auto recipients = whole.name == whole.address
-                                ? ReadWords(whole.address)
+                                ? ReadWords(boost::trim_copy(whole.address))
                                 : std::vector{smtpAddress_t{Unquote(whole.name), whole.address}};
     return std::ranges::any_of(recipients, HidesAnother) ? std::vector<smtpAddress_t>() : recipients;
 }

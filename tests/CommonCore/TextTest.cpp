@@ -1,6 +1,7 @@
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/CommonUtils.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "DllUIWrapper/helper/format/StringFormatUtils.h"
 
 #include <gtest/gtest.h>
@@ -20,6 +21,26 @@ TEST(CodecConvertHelper, DropsWhatCannotBeConverted) {
               L"ab\U0001F600");
     EXPECT_EQ(CCodecConvertHelper::UnicodeToUtf8({L'a', wchar_t(0xD800), wchar_t(0x110000), 0x1F600}),
               "a\xF0\x9F\x98\x80");
+}
+
+// Whoever bears a friend's name is shown with the address.
+TEST(LookOfName, IsOneForNamesThatPeopleTakeForEachOther) {
+    const std::tuple<const char*, const char*, bool> cases[] = {
+        {"Alice", "AIice", true},
+        {"Marna", "Mama", true},
+        {"Maeve O'Brien", "Maeve O\u2019Brien", true},
+        {"Lucie Ray-Roy", "Lucie Ray\u2010Roy", true},
+        {"Felix", "Fel\u0131x", true},
+        {"Priya Raman", "Priya Ram\u1ea1n", true},
+        {"Anna", "\u0410nna", true},            // a Cyrillic letter
+        {"\u9ad8\u660e", "\u2fbc\u660e", true}, // a radical
+        {"\u00c9mile", "E\u0301mile", true},
+        {"Li, Tom", "tom li", true},
+        {"Ben", "Dan", false},
+        {"\u9ad8\u660e", "\u9ad8\u5c71", false},
+    };
+    for (const auto& [name, other, same] : cases)
+        EXPECT_EQ(Varnu::LookOfName(name) == Varnu::LookOfName(other), same) << name << " " << other;
 }
 
 TEST(AnyFormatString, FillsNumberedPlaceholders) {

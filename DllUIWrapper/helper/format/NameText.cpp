@@ -6,8 +6,8 @@
 #include <boost/algorithm/string/classification.hpp>
 #include <boost/algorithm/string/erase.hpp>
 #include <boost/algorithm/string/trim.hpp>
-#include <unicode/bytestream.h>
-#include <unicode/normalizer2.h>
+#include <unicode/unistr.h>
+#include <unicode/uspoof.h>
 
 #include <algorithm>
 #include <cwctype>
@@ -37,16 +37,25 @@ bool IsIn(std::span<const range_t> ranges, wchar_t c) {
                                [&](const range_t& range) { return c >= range.first && c <= range.second; });
 }
 
-// An accent may be a sign of its own, and a second dot on an "i" isn't seen.
-std::string WithJoinedAccents(const std::string& name) {
+// Letters, strokes and signs that look alike have one form here, however accents are written. A dot at a
+// letter is hardly seen.
+std::string WithoutLookAlikes(const std::string& name) {
+    static USpoofChecker* const table = [] {
+        UErrorCode error = U_ZERO_ERROR;
+        return uspoof_open(&error);
+    }();
     if (IsAscii(name))
         return name;
     UErrorCode error = U_ZERO_ERROR;
-    std::string joined;
-    icu::StringByteSink<std::string> sink(&joined);
-    if (const auto* const joiner = icu::Normalizer2::getNFCInstance(error))
-        joiner->normalizeUTF8(0, name, sink, nullptr, error);
-    return U_SUCCESS(error) ? boost::erase_all_copy(joined, "\u0307") : name;
+    icu::UnicodeString plain;
+    uspoof_getSkeletonUnicodeString(table, 0, icu::UnicodeString::fromUTF8(name), plain, &error);
+    std::string text;
+    if (U_FAILURE(error))
+        return name;
+    plain.toUTF8String(text);
+    for (const char* dot : {"\u0307", "\u0323"})
+        boost::erase_all(text, dot);
+    return AsciiText::Lower(text);
 }
 
 } // namespace
@@ -83,7 +92,7 @@ std::string SmallName(const std::string& name) {
 
 std::string LookOfName(const std::string& name) {
     std::string look;
-    for (char letter : SmallName(WithJoinedAccents(name))) {
+    for (char letter : WithoutLookAlikes(SmallName(name))) {
         letter = letter == 'i' || letter == '1' || letter == '|' ? 'l' : letter == '0' ? 'o' : letter;
         const char last = look.empty() ? ' ' : look.back();
         if (last == 'r' && letter == 'n')

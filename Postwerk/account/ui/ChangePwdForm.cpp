@@ -6,6 +6,7 @@
 #include "DllUIWrapper/dlg/ToastDialog.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "Postwerk/account/ui/LoginTexts.h"
 #include "Postwerk/context/BaseAppXmlForm.h"
 #include "Postwerk/context/ContextManager.h"
@@ -14,8 +15,6 @@
 #include "Postwerk/email/sync/connection/EMailNetworkManager.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
-
-#include <boost/algorithm/string/trim.hpp>
 
 #include <chrono>
 
@@ -97,8 +96,7 @@ void CChangePwdForm::__BtnOk() {
     const auto network = IEMailNetworkManager::Of(GetContext());
     if (m_callback || !account || !network)
         return Close();
-    const std::string password =
-        boost::trim_copy(CCodecConvertHelper::UnicodeToUtf8(m_password.GetText()), std::locale::classic());
+    const std::string password = PlainName(CCodecConvertHelper::UnicodeToUtf8(m_password.GetText()));
     if (password.empty())
         return Dlg::CToastDialog::ShowMessage(LangUtils::GetMText("Password is empty!"));
     // Those of this session: what was changed in the settings is for the next start.

@@ -4,10 +4,10 @@
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "Postwerk/account/EMailDomainInfo.h"
 
 #include <boost/algorithm/string/predicate.hpp>
-#include <boost/algorithm/string/trim.hpp>
 #include <boost/make_shared.hpp>
 
 namespace Varnu::UI {
@@ -32,8 +32,8 @@ void IMAPConfigPanelAction::CServer::Show(const std::string& address, const std:
 
 // Whoever copies a name often gets the blank behind it, which nobody sees in the field.
 std::string IMAPConfigPanelAction::CServer::GetAddress() const {
-    return CCodecConvertHelper::UnicodeToUtf8(boost::trim_copy(host.GetText(), std::locale::classic()) +
-                                              L":" + port.GetText());
+    return PlainName(CCodecConvertHelper::UnicodeToUtf8(host.GetText())) + ":" +
+           CCodecConvertHelper::UnicodeToUtf8(port.GetText());
 }
 
 boost::shared_ptr<IMAPConfigPanelAction> IMAPConfigPanelAction::CreateNew(ZQ::UI::IUIObject* panel) {

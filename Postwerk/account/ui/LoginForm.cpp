@@ -1,8 +1,10 @@
 #include "Postwerk/account/ui/LoginForm.h"
 
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/BindWeak.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/account/oauth/GMailoAuthWrapperAction.h"
 #include "Postwerk/account/ui/LoginModePanel.h"
@@ -10,7 +12,6 @@
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "platform/mailwire/record/AddressLook.h"
 
-#include <boost/algorithm/string.hpp>
 #include <boost/make_shared.hpp>
 
 namespace Varnu::UI {
@@ -73,9 +74,8 @@ void CLoginForm::KeyDown(const NativeWindowKeyInfo& info, bool& handled) {
 
 // With the host as mail servers know it, and as mails and invitations name the person.
 std::string CLoginForm::GetAccountStr() {
-    const std::locale& ascii = std::locale::classic();
-    return Mailwire::WithPlainHost(boost::to_lower_copy(
-        boost::trim_copy(CCodecConvertHelper::UnicodeToUtf8(m_address.GetText()), ascii), ascii));
+    const std::string address = PlainName(CCodecConvertHelper::UnicodeToUtf8(m_address.GetText()));
+    return Mailwire::WithPlainHost(AsciiText::Lower(address));
 }
 
 void CLoginForm::__OnLanguageChanged() {

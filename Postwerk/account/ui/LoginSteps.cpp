@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/BindWeak.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "DllUIWrapper/platform/UILoop.h"
@@ -22,8 +23,6 @@
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
 #include "Postwerk/helper/Questions.h"
 #include "Postwerk/notify/AppActions.h"
-
-#include <boost/algorithm/string/trim.hpp>
 
 #include <algorithm>
 
@@ -74,8 +73,7 @@ void CLoginForm::__OnLoginButton() {
     if (!__IsReady())
         return;
     const std::string address = GetAccountStr();
-    const std::string password =
-        boost::trim_copy(CCodecConvertHelper::UnicodeToUtf8(m_password.GetText()), std::locale::classic());
+    const std::string password = PlainName(CCodecConvertHelper::UnicodeToUtf8(m_password.GetText()));
     std::wstring error = __FindInputError(address, password);
     if (!error.empty())
         return Toast(error);

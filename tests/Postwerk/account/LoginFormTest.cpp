@@ -78,7 +78,7 @@ TEST_F(LoginForm, TypingAnAddressAndAPasswordMakesAnAccount) {
     EXPECT_EQ(WaitForWindow("login"), form);
     Type(L" Ann@Home.example ");
     PressKey(ZQ::Types::KeyReturn);
-    Type(L" secret ");
+    Type(L" secret\u00a0"); // as it is copied from a page
     PressKey(ZQ::Types::KeyReturn);
     PressKey(ZQ::Types::KeyReturn); // twice is once
     const auto account = WaitForAccount("ann@home.example");
@@ -140,7 +140,7 @@ TEST_F(LoginForm, EveryFailureSaysWhatIsWrongAndTheNextTryWorks) {
 
 TEST_F(LoginForm, ServersThatWereCopiedWithBlanksAreFound) {
     const int port = world.imap.GetTlsPort();
-    SetServers(port, world.smtp.GetTlsPort(), L" localhost ");
+    SetServers(port, world.smtp.GetTlsPort(), L" localhost\u00a0");
     SignIn(L"plain");
     EXPECT_EQ(WaitForAccount("plain")->GetDomainInfo()->imapAddress, "localhost:" + std::to_string(port));
 }

@@ -7,11 +7,13 @@
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "Postwerk/account/ui/BaseDisplayModel.h"
 #include "Postwerk/account/ui/LoginFormAction.h"
+#include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/context/OwnAddress.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/email/ui/editor/EMailEditorAction.h"
 #include "Postwerk/helper/Questions.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
@@ -44,6 +46,14 @@ std::wstring WhatIsNowhereElse(const context_t& context) {
             L"\n\n" + AnyFormatString(LangUtils::GetMText("Drafts and mails that have not been sent: %1%. "
                                                           "They are nowhere else."),
                                       count);
+    const auto services = context->AppRes();
+    if (const std::size_t count =
+            services ? services->EMailDatabaseManager()->QuerySentDraftList().size() : 0;
+        count > 0)
+        text += L"\n\n" +
+                AnyFormatString(
+                    LangUtils::GetMText("Sent mails that the server's Sent folder may not hold yet: %1%."),
+                    count);
     if (PluginNS::IEMailEditorAction::IsAnyOpen(context))
         text +=
             std::wstring(L"\n\n") + LangUtils::GetMText("What you are writing in open windows is lost, too.");

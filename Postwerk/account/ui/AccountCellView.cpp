@@ -12,6 +12,7 @@
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
@@ -25,6 +26,7 @@ void AccountCellView::OnAttach() {
     m_avatar = IEMailAvatarViewAction::CreateNew();
     m_avatar->Attach(FindControl("account_avatar"));
     m_badge.Attach(FindControl("badge"));
+    m_down.Attach(FindControl("down"));
     m_avatarChanged = G::GlobalNotificationManager()->onAvatarChanged.Add([this](const std::string& address) {
         if (address == m_address)
             m_avatar->Refresh();
@@ -36,6 +38,7 @@ void AccountCellView::Show(const boost::shared_ptr<CEMailContext>& context) {
     m_context = context;
     m_folderChanged = {};
     m_inboxFound = {};
+    m_lineChanged = {};
     const auto notify = context ? context->UINotifyManager() : nullptr;
     if (!notify)
         return;
@@ -45,8 +48,9 @@ void AccountCellView::Show(const boost::shared_ptr<CEMailContext>& context) {
             __InitBadge();
     });
     m_inboxFound = notify->onEMailSystemFolderChanged.Add([this] { __InitBadge(); });
+    m_lineChanged = notify->onAccountLineChanged.Add([this] { __ShowLine(); });
     m_address = context->EMailAccountManager()->GetAccount();
-    SetToolTip(CCodecConvertHelper::Utf8ToUnicode(m_address));
+    __ShowLine();
     m_avatar->SetContext(context);
     m_avatar->SetEMail(m_address);
     __InitBadge();
@@ -66,6 +70,14 @@ int AccountCellView::__CountUnread() const {
     const auto inbox =
         services ? services->EMailFolderManager()->GetFolderByFolderType(folder_inbox) : nullptr;
     return inbox ? inbox->GetUnseenCount() : 0;
+}
+
+// Only the account in front has a line below the lists that says so.
+void AccountCellView::__ShowLine() {
+    const auto network = m_context->NetworkSolution();
+    const std::wstring text = network ? network->GetLine().GetText() : L"";
+    m_down.SetVisible(!text.empty());
+    SetToolTip(CCodecConvertHelper::Utf8ToUnicode(m_address) + (text.empty() ? L"" : L"\n" + text));
 }
 
 void AccountCellView::__BtnRClick() {

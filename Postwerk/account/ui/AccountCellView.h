@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DllUIWrapper/controls/SimpleControls.h"
+#include "DllUIWrapper/controls/TextView.h"
 #include "DllUIWrapper/controls/table/ControlCell.h"
 #include "DllUIWrapper/helper/NotifyItem.h"
 
@@ -16,7 +17,8 @@ class IEMailAvatarViewAction;
 
 namespace Varnu::UI::AccountNS {
 
-// An account in the switcher: its avatar, and the unread mails of its inbox. UI thread.
+// An account in the switcher: its avatar, the unread mails of its inbox, and whether it is offline or signed
+// out. UI thread.
 class AccountCellView : public CBaseControlSelfFreeCellT<AccountCellView> {
 public:
     static constexpr char kLayout[] = "switchaccount/main_account_panel_cell.xml";
@@ -27,14 +29,17 @@ public:
 private:
     void __InitBadge();
     int __CountUnread() const;
+    void __ShowLine();
     void __BtnRClick();
 
     boost::shared_ptr<CEMailContext> m_context;
     std::string m_address;
     boost::shared_ptr<IEMailAvatarViewAction> m_avatar;
     CBadgeView m_badge;
+    CTextView m_down;
     CTypedNotifyWrapper m_folderChanged;
     CTypedNotifyWrapper m_inboxFound;
+    CTypedNotifyWrapper m_lineChanged;
     CTypedNotifyWrapper m_avatarChanged;
 };
 

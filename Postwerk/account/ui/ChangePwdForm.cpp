@@ -56,6 +56,7 @@ public:
 
 private:
     void __BtnOk();
+    void __GoOnToNext();
     void __CloseIfSignedIn();
 
     const std::string m_address;
@@ -109,8 +110,18 @@ void CChangePwdForm::__BtnOk() {
     account->SetPassword(password);
     network->SetConfig(m_address, password, servers);
     Close();
+    __GoOnToNext();
     if (!account->Save()) // SetPassword doesn't tell how its own write went
         Dlg::CToastDialog::ShowMessage(LangUtils::GetMText("The settings could not be saved."));
+}
+
+// Whoever has typed one password types the next one blindly into the window that now lies in front.
+void CChangePwdForm::__GoOnToNext() {
+    for (const auto& [id, open] : *CSettingMap::GetInstance())
+        if (const auto form = open.lock(); form && form.get() != this) {
+            form->BringWindowToTop();
+            return form->m_password.SetFocus();
+        }
 }
 
 // The server may have been unwell when it refused the right password.

@@ -104,6 +104,23 @@ TEST_F(Connection, ARefusedPasswordIsAskedForUntilItIsRight) {
     EXPECT_EQ(stored.Identity().GetPassword(), "secret");
 }
 
+// It would be typed into the mail that is being written.
+TEST_F(Connection, AfterOnePasswordTheNextOneIsTypedIntoItsOwnWindow) {
+    const ServerAccount first(RecordFor(world.imap), "first@example.org", "old");
+    auto* const form = WaitForWindow("change_password");
+    const ServerAccount second(RecordFor(world.imap), "second@example.org", "old");
+    ASSERT_TRUE(
+        WaitFor([&] { return second->NetworkSolution()->GetLine().state == account_line_t::Refused; }));
+    Settle();
+    form->FindControl("password_id")->SetText(L"secret");
+    Click(form->FindControl("ok"));
+    ASSERT_TRUE(ListsFolders(first));
+    EXPECT_TRUE(WaitForWindow("change_password")->FindControl("password_id")->HasFocus());
+    Type(L"secret");
+    PressKey(ZQ::Types::KeyReturn);
+    EXPECT_TRUE(ListsFolders(second));
+}
+
 TEST_F(Connection, APasswordThatIsRefusedInUnknownWordsIsAskedForToo) {
     const Dovecot imap{{.settings = "ssl = no"}};
     const Proxy proxy(imap.GetPort(), [](std::string& reply) {

@@ -52,6 +52,18 @@ TEST_F(Switcher, EachAccountShowsTheUnreadMailOfItsInbox) {
     EXPECT_EQ(Badge(0), L"");
 }
 
+TEST_F(Switcher, AnAccountThatGetsNoMailSaysSoWhileAnotherIsInFront) {
+    const ServerAccount refused(RecordFor(world.imap), "down@example.org", "old"),
+        current(world.imap, "up@example.org");
+    const auto isDown = [&](int row) { return rows.GetItem(row)->FindChild("down")->GetVisible() == 1; };
+    auto* const form = WaitForWindow("change_password");
+    EXPECT_TRUE(WaitFor([&] { return isDown(0); }));
+    form->FindControl("password_id")->SetText(L"secret");
+    Click(form->FindControl("ok"));
+    EXPECT_TRUE(WaitFor([&] { return !isDown(0); }));
+    EXPECT_FALSE(isDown(1));
+}
+
 TEST_F(Switcher, RowsFollowTheAccountsAndOnlyAClickSwitches) {
     const ServerAccount first(world.imap, "row1@example.org"), second(world.imap, "row2@example.org");
     std::optional<ServerAccount> third(std::in_place, world.imap, "row3@example.org");

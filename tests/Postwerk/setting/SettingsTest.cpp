@@ -252,8 +252,12 @@ TEST_F(AccountPage, SaysBeforeItDeletesWhatIsNowhereElse) {
     const auto draft = drafts->FakeDraft("waits");
     draft->SetReady(true);
     drafts->Store(draft);
+    const auto sent = drafts->FakeDraft("sent");
+    sent->SetState(PluginNS::send_state_sent);
+    drafts->Store(sent);
     StoreAccount::Settle();
-    EXPECT_THAT(ask(0), AllOf(HasSubstr(unsent), Not(HasSubstr(typed))));
+    EXPECT_THAT(ask(0), AllOf(HasSubstr(unsent), HasSubstr(L"Sent folder may not hold yet: 1"),
+                              Not(HasSubstr(typed))));
     const Compose page(ben.Context());
     EXPECT_THAT(ask(1), AllOf(Not(HasSubstr(unsent)), HasSubstr(typed)));
     EXPECT_THAT(ask(2), AllOf(Not(HasSubstr(unsent)), Not(HasSubstr(typed))));

@@ -179,6 +179,10 @@ void CSettingEMailPage::__SetAccountData() {
     Fill(m_accountButton, addresses, BindWeak(weak_from_this(), &CSettingEMailPage::__OnAccountPicked));
     if (std::ranges::find(m_accounts, m_shown) == m_accounts.end()) {
         m_values.erase(std::exchange(m_shown, nullptr));
+        // The one whose mail is in sight is the one that is meant.
+        if (const auto current = std::ranges::find(m_accounts, G::ContextManager()->GetCurrentContext());
+            current != m_accounts.end())
+            m_accountButton.SetSelectedIndex(static_cast<int>(current - m_accounts.begin()));
         __ShowChosenAccount();
     }
 }

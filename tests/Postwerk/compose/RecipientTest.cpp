@@ -389,6 +389,19 @@ TEST_F(RecipientTest, CompletionPrefersAContactToOtherAddressesOfThatName) {
     expect(L"bob", "bob@new.example");
 }
 
+TEST_F(RecipientTest, AGroupIsWhatItsTitleMeansAndNobodyElseBearsIt) {
+    const Book book(account.Context());
+    book.data->CreateLabel("Board", {"ann@example.org", "bob@example.org"});
+    book.Settle();
+    Write(account.AddFolder("Sent", 2), "board@client.example");
+    Compose window(account.Context());
+    for (int i = 0; i < 2; ++i) {
+        window.TypeInto("to", L"board");
+        PressKey(ZQ::Types::KeyReturn);
+    }
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Board", L"board@client.example"));
+}
+
 // As the card in Contacts does.
 TEST_F(RecipientTest, CompletionPutsTheDefaultAddressFirstOfSomebodyToWhomThePersonNeverWrote) {
     const Book book(account.Context());

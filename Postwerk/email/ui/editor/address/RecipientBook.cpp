@@ -1,7 +1,9 @@
 #include "Postwerk/email/ui/editor/address/RecipientBook.h"
 
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "Postwerk/addrbook/model/AddrBookAppResource.h"
 #include "Postwerk/addrbook/model/ContactDetails.h"
+#include "Postwerk/addrbook/model/ContactLabelManager.h"
 #include "Postwerk/addrbook/model/ContactPersonManager.h"
 #include "Postwerk/addrbook/ui/ABModuleMain.h"
 #include "Postwerk/context/ApplicationResource.h"
@@ -38,7 +40,13 @@ bool IsNameShared(const context_ptr& context, const std::string& name, const std
     if (!services || name.empty())
         return false;
     const auto owner = FindPerson(context, address);
-    return Data()->HasNamesake(context, name, address) ||
+    const auto book = CAddrBookContext::Of(context);
+    const auto isCalledSo = [look = LookOfName(name)](const label_ptr& label) {
+        return LookOfName(label->GetTitle()) == look;
+    };
+    return (book && std::ranges::any_of(book->ABAppRes()->ContactLabelManager()->GetContactLabelList(),
+                                        isCalledSo)) ||
+           Data()->HasNamesake(context, name, address) ||
            services->EMailAddressManager()->HasNamesake(name, [&](CEMailAddress& other) {
                if (boost::iequals(other.GetEMail(), address, std::locale::classic()))
                    return false;

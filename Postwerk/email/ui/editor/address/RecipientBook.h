@@ -37,7 +37,7 @@ struct person_t {
 std::optional<person_t> FindPerson(const context_ptr& context, const std::string& address);
 // By which the book writes to the owner of the address, or nothing.
 std::string FindDefaultAddress(const context_ptr& context, const std::string& address);
-// Whether another one than the owner of the address, in the book or in the mail, is called so.
+// Whether another one than the owner of the address, in the book or in the mail, is called so, or a group.
 bool IsNameShared(const context_ptr& context, const std::string& name, const std::string& address);
 // Whether the book reaches whom the person means better than this address, which it doesn't have: somebody
 // has left it since the person last wrote there, or it only bears the name of a contact, as a tracker's does,

@@ -5,6 +5,8 @@
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
 
+#include <limits>
+
 namespace Varnu::PluginNS {
 
 CSuggestionRanking::CSuggestionRanking(IEMailAddressManager& index, const std::string& text)
@@ -17,6 +19,12 @@ CSuggestionRanking::rank_t CSuggestionRanking::Of(const CEMailAddress& seen) con
 }
 
 CSuggestionRanking::rank_t CSuggestionRanking::Of(const CDraftAddressMetaInfo& suggestion) const {
+    if (suggestion.GetType() == CDraftAddressMetaInfo::type_label)
+        return {__BeginsWord(suggestion.GetTitle(), ""),
+                SmallName(suggestion.GetTitle()) == m_text
+                    ? std::numeric_limits<unsigned int>::max()
+                    : __LastWrittenToAll(suggestion.GetLabelAddrList()),
+                false, 0};
     const std::string& address = suggestion.GetEMail();
     bool beginsWord = __BeginsWord(suggestion.GetTitle(), address);
     if (!beginsWord)
@@ -32,6 +40,14 @@ CSuggestionRanking::rank_t CSuggestionRanking::__Of(bool beginsWord, const CEMai
     const bool isWrittenTo = found != m_writingDates.end() &&
                              !RecipientBook::IsOutdone(m_index.GetContext(), *seen, found->second);
     return {beginsWord, isWrittenTo ? found->second : 0, true, seen->GetLatestEMailId()};
+}
+
+// At the earliest when the group got its last mail.
+unsigned int CSuggestionRanking::__LastWrittenToAll(const std::vector<std::string>& addresses) const {
+    unsigned int last = addresses.empty() ? 0 : std::numeric_limits<unsigned int>::max();
+    for (const std::string& address : addresses)
+        last = std::min(last, std::get<1>(__Of(true, m_index.GetEMailAddress(address).get())));
+    return last;
 }
 
 bool CSuggestionRanking::__BeginsWord(const std::string& name, const std::string& address) const {

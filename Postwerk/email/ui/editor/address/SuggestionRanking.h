@@ -15,7 +15,7 @@ class IEMailAddressManager;
 // comes first: a text at the beginning of a word says more than one in its middle, or in a provider's name.
 // Of equal matches it is to whom the person wrote last, for anybody can take a friend's name and write each
 // day; then the latest correspondent, and addresses without mail. An address that the book outdoes counts as
-// never written to. UI thread.
+// never written to. A group is what its whole title means. UI thread.
 class CSuggestionRanking {
 public:
     using rank_t = std::tuple<bool, unsigned int, bool, int>;
@@ -27,6 +27,7 @@ public:
 
 private:
     rank_t __Of(bool beginsWord, const CEMailAddress* seen) const;
+    unsigned int __LastWrittenToAll(const std::vector<std::string>& addresses) const;
     bool __BeginsWord(const std::string& name, const std::string& address) const;
 
     IEMailAddressManager& m_index;

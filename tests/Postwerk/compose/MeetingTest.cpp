@@ -531,6 +531,8 @@ TEST_F(MeetingTest, ATypedTimeIsOneOfTheDayOrRefused) {
     for (const auto& [typed, shown, follows] : {std::tuple(L"1230", L"12:30", L"13:00"),
                                                 {L"930", L"09:30", L"10:00"},
                                                 {L"14：15", L"14:15", L"14:45"},
+                                                {L"6 pm", L"18:00", L"18:30"},
+                                                {L"12:05AM", L"00:05", L"00:35"},
                                                 {L"8", L"08:00", L"08:30"}}) {
         write(typed);
         EXPECT_EQ(Shown(window["st_time"]), shown);
@@ -544,11 +546,16 @@ TEST_F(MeetingTest, ATypedTimeIsOneOfTheDayOrRefused) {
     }
     write(L"10:00");
     EXPECT_EQ(end(), L"2030-07-11 10:30");
-    write(L"7:30pm");
+    write(L"19:30h");
     write(L"23:00", "end_time"); // which the corrected start doesn't move
     write(L"19:30");
     EXPECT_EQ(end(), L"2030-07-11 23:00");
+    write(L"tomorrow", "end_date"); // to which nothing is added when it is put right
     write(L"1230");
+    write(L"13:15", "end_time");
+    write(L"2030-07-11", "end_date");
+    write(L"12:30");
+    EXPECT_EQ(end(), L"2030-07-11 13:15");
     EXPECT_THAT(window.Press("btn_save_appointment"), IsEmpty());
     StoreAccount::Settle();
     const auto days = Meetings().GetDisplayMeetingList(0, INT_MAX);

@@ -64,11 +64,16 @@ int CEMailCalendarItemView::__GetStart() const {
 }
 
 // A meeting that is moved stays as long as it was. An end that doesn't fit, or was set while the start could
-// not be read, is left alone, as is everything while a day is being typed.
+// not be read, is left alone, as is everything while the first day is being typed. What can't be read of the
+// end is put right for the start that is there by then.
 void CEMailCalendarItemView::__FollowStart() {
     const auto lastDay = LocalDays::Parse(m_lastDay.GetText());
-    if (!lastDay || !LocalDays::Parse(m_firstDay.GetText()))
+    if (!LocalDays::Parse(m_firstDay.GetText()))
         return;
+    if (!lastDay) {
+        m_knownStart = __GetStart();
+        return;
+    }
     __ShowRule();
     const int end = *lastDay * kMinutesOfDay + m_end.GetMinute(), start = __GetStart();
     if (m_start.GetText().empty()) {

@@ -24,9 +24,18 @@ std::wstring ClockText(int minute) {
     return text;
 }
 
-// Of the day. People also type 930, and Chinese keyboards a wide colon.
+// Of the day. People also type 930 and 6 pm, and Chinese keyboards a wide colon.
 std::optional<int> MinuteOf(std::string typed) {
+    static const std::regex halfOfDay(R"(^\s*(\d{1,2})([:.]?\d\d)?\s*([ap])\.?m\.?\s*$)", std::regex::icase);
     boost::replace_all(typed, "：", ":");
+    if (std::smatch parts; std::regex_match(typed, parts, halfOfDay)) {
+        const int hour = std::stoi(parts[1]);
+        if (hour < 1 || hour > 12)
+            return {};
+        const bool isAfternoon = parts[3] == "p" || parts[3] == "P";
+        typed =
+            std::to_string(hour % 12 + (isAfternoon ? 12 : 0)) + (parts[2].matched ? parts[2].str() : ":00");
+    }
     if (typed.size() > 2 && boost::all(typed, boost::is_digit()))
         typed.insert(typed.size() - 2, ":");
     int seconds = 0;

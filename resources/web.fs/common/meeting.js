@@ -2,7 +2,9 @@
 
 import {command} from './bridge.js';
 import {button, el, icon} from './dom.js';
+import {destinationOf} from './links.js';
 import {isSame, shortName} from './people.js';
+import {linkAddresses} from './plaintext.js';
 import {text} from './texts.js';
 
 const UNLISTED = 2; // the reader, where the meeting doesn't name them as an attendee
@@ -10,7 +12,17 @@ const answerIcons = {ACCEPTED: 'icon_accepted', TENTATIVE: 'icon_tentative', DEC
 
 const isCancelled = meeting => meeting.method.toUpperCase() === 'CANCEL';
 const isProposal = meeting => meeting.method.toUpperCase() === 'COUNTER'; // of another time, by an attendee
+
 const fact = (picture, ...content) => el('.fact', {}, icon(picture), el('span', {dir: 'auto'}, ...content));
+
+// Links leave through the module, as those of mails do.
+function place(address) {
+    const element = fact('icon_place', address);
+    linkAddresses(element);
+    for (const link of element.querySelectorAll('a'))
+        Object.assign(link, {target: '_blank', title: destinationOf(link.href)});
+    return element;
+}
 
 function attendee(person, me) {
     const element = fact(answerIcons[person.response] ?? 'icon_not_answered', shortName(person, me));
@@ -23,13 +35,13 @@ function facts(meeting, me) {
     if (isCancelled(meeting))
         return [time];
     if (isProposal(meeting))
-        return [time, meeting.address && fact('icon_place', meeting.address)];
+        return [time, meeting.address && place(meeting.address)];
     const showConflict = () => command('showConflict', {meetingId: meeting.meetingId});
     const attendees = (meeting.attendee ?? []).filter(person => person.response || person.requiredFlag !== UNLISTED);
     return [
         time,
         meeting.ruleStr && fact('icon_repeat', meeting.ruleStr),
-        meeting.address && fact('icon_place', meeting.address),
+        meeting.address && place(meeting.address),
         meeting.organizer.address && Object.assign(fact('icon_organizer', shortName(meeting.organizer, me)), {title: meeting.organizer.address}),
         attendees.length > 0 && el('.attendees', {}, attendees.map(person => attendee(person, me))),
         meeting.hasConflict && !meeting.expired &&

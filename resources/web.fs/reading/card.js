@@ -17,6 +17,14 @@ function beginningOf(html) {
     return html.slice(0, tag > LONGEST / 2 ? tag : LONGEST) + sheet;
 }
 
+const wordsOf = html => new DOMParser().parseFromString(html.replace(/<[^>]*>/g, ' '), 'text/html').body.textContent.match(/[\p{L}\p{N}]+/gu) ?? [];
+
+// Most programs say in the mail what they say in the meeting, in other lines and between other words.
+function repeats(mail, notes) {
+    const said = new Set(wordsOf(mail)), words = wordsOf(notes);
+    return words.filter(word => said.has(word)).length >= words.length * 0.8;
+}
+
 // One mail: a single line while it is folded, else head, meeting, body and files.
 export class Card {
     isOpen = false;
@@ -24,6 +32,9 @@ export class Card {
     #subject = new Part('.subject', mail => drawSubject(mail, this.session));
     #meetings = new Part('.meetings', meetings => meetings.map(
         meeting => meetingCard(meeting, this.session.me, invitationButtons(meeting, this.session.me))));
+    #notes = el('.notes');
+    #notesFrame;
+    #framedNotes = '';
     #body = el('.body');
     #files = new Part('.attachments', drawAttachments);
     #frame;
@@ -54,7 +65,7 @@ export class Card {
         this.element.classList.toggle('open', isOpen);
         this.#top.element.ariaExpanded = isOpen;
         if (isOpen && !this.#body.parentNode)
-            this.element.append(this.#subject.element, this.#meetings.element, this.#body, this.#files.element);
+            this.element.append(this.#subject.element, this.#meetings.element, this.#notes, this.#body, this.#files.element);
         this.show(this.mail);
         if (toggles)
             this.toggled(this);
@@ -75,6 +86,7 @@ export class Card {
         this.#subject.show({emailId, groupId, subject});
         this.#meetings.show(calendar.filter(meeting => !this.#isAnswerTo(meeting)));
         this.#files.show(attachment);
+        this.#showNotes();
         this.#showContent();
     }
 
@@ -87,6 +99,7 @@ export class Card {
     // The card is near the screen, so it is worth a frame.
     showBody() {
         this.#isNear = true;
+        this.#showNotes();
         this.#showContent();
     }
 
@@ -100,6 +113,7 @@ export class Card {
 
     remove() {
         this.#frame?.remove();
+        this.#notesFrame?.remove();
         this.element.remove();
     }
 
@@ -107,6 +121,20 @@ export class Card {
         this.setOpen(!this.isOpen);
         if (this.isOpen)
             this.showBody();
+    }
+
+    // The meeting's own text, where the mail that brings it says something else.
+    #showNotes() {
+        const {emailId, content, calendar = []} = this.mail;
+        if (content === '' || !this.#isNear)
+            return;
+        const told = calendar.find(({latestEmailId, summary}) => latestEmailId === emailId && summary)?.summary ?? '';
+        const notes = repeats(content ?? '', told) ? '' : told;
+        if (notes === this.#framedNotes)
+            return;
+        this.#framedNotes = notes;
+        this.#notesFrame?.remove();
+        this.#notesFrame = notes ? new MailFrame(this.#notes, notes, {owner: '', findKeywords: this.session.findKeywords}) : undefined;
     }
 
     // A mail without a text has no "content"; an empty one is still on the server.

@@ -968,6 +968,28 @@ TEST_F(ConversationPage, SaysThatAMailChangesAMeetingUnlessItIsTheInvitationOnce
     pane.page.SavePictures("meeting-update");
 }
 
+TEST_F(ConversationPage, ShowsWhatOnlyTheMeetingSays) {
+    const auto invite = [&](const std::string& text, const std::string& notes) {
+        const int mail = Add(text);
+        account.Services().EMailSyncToDbLoop()->ASyncCalendarSaved(
+            mail, "invitation" + std::to_string(mail),
+            boost::make_shared<std::string>("BEGIN:VCALENDAR\nMETHOD:REQUEST\nBEGIN:VEVENT\nUID:" + text +
+                                            "\nORGANIZER:mailto:ann@example.org\nDTSTART:20370302T100000Z\n"
+                                            "LOCATION:https://meet.example/room\nDESCRIPTION:" +
+                                            notes + "\nEND:VEVENT\nEND:VCALENDAR"),
+            {});
+        StoreAccount::Settle();
+        return mail;
+    };
+    const Pane pane(account.Context());
+    pane.ShowMail(invite("Please come", "1. Fees\\n2. Rooms"), inbox);
+    EXPECT_TRUE(
+        pane.page.Becomes("$('.notes iframe')?.contentDocument.body.innerText.trim()", "1. Fees\n2. Rooms"));
+    EXPECT_TRUE(pane.page.Becomes("$('.meeting a').href", "https://meet.example/room"));
+    pane.ShowMail(invite("We talk of fees", "We talk\\nof fees"), inbox);
+    EXPECT_TRUE(pane.page.Becomes("!!$('.meeting') && $('.body iframe') && !$('.notes iframe')"));
+}
+
 TEST_F(ConversationPage, AClashOfMeetingsEndsWithTheOtherOne) {
     const int mail = Add("text");
     AddPart(mail, "invite.ics", "x");

@@ -177,7 +177,7 @@ void AddNewlyInvited(const CEMailMeetingInfo& meeting, CEMailDraftItemInfo& canc
     const std::set<std::string> known = RecipientsOf(cancellation);
     const auto to = cancellation.GetTo();
     for (const std::string& address : ListInvited(meeting, cancellation))
-        if (!known.contains(address))
+        if (std::ranges::none_of(known, [&](const auto& other) { return MayBeSameMailbox(address, other); }))
             AddPerson(meeting, address, *to);
     cancellation.SetTo(to);
 }

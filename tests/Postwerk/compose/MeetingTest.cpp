@@ -556,6 +556,13 @@ TEST_F(MeetingTest, ATypedTimeIsOneOfTheDayOrRefused) {
     write(L"2030-07-11", "end_date");
     write(L"12:30");
     EXPECT_EQ(end(), L"2030-07-11 13:15");
+    write(L"tomorrow", "st_date");
+    write(L"14:00");
+    write(L"14:45", "end_time");
+    write(L"2030-07-11", "st_date");
+    EXPECT_EQ(end(), L"2030-07-11 14:45");
+    write(L"12:30");
+    EXPECT_EQ(end(), L"2030-07-11 13:15");
     EXPECT_THAT(window.Press("btn_save_appointment"), IsEmpty());
     StoreAccount::Settle();
     const auto days = Meetings().GetDisplayMeetingList(0, INT_MAX);

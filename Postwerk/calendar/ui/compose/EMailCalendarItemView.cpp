@@ -64,23 +64,24 @@ int CEMailCalendarItemView::__GetStart() const {
 }
 
 // A meeting that is moved stays as long as it was. An end that doesn't fit, or was set while the start could
-// not be read, is left alone, as is everything while the first day is being typed. What can't be read of the
-// end is put right for the start that is there by then.
+// not be read, is left alone. What can't be read of the end is put right for the start that is there by then.
 void CEMailCalendarItemView::__FollowStart() {
-    const auto lastDay = LocalDays::Parse(m_lastDay.GetText());
-    if (!LocalDays::Parse(m_firstDay.GetText()))
-        return;
+    const auto firstDay = LocalDays::Parse(m_firstDay.GetText()),
+               lastDay = LocalDays::Parse(m_lastDay.GetText());
     if (!lastDay) {
-        m_knownStart = __GetStart();
+        m_knownStart = firstDay ? __GetStart() : m_knownStart;
         return;
     }
-    __ShowRule();
+    if (firstDay)
+        __ShowRule();
     const int end = *lastDay * kMinutesOfDay + m_end.GetMinute(), start = __GetStart();
-    if (m_start.GetText().empty()) {
+    if (!firstDay || m_start.GetText().empty()) {
         m_endBefore = m_endBefore.value_or(end);
         return;
     }
-    const bool isNewEnd = std::exchange(m_endBefore, std::nullopt).value_or(end) != end;
+    const bool isNewEnd = m_endBefore.value_or(end) != end;
+    if (!isNewEnd || !FindControl("st_date")->HasFocus()) // "2030-07-1" may go on
+        m_endBefore.reset();
     const int length = end - std::exchange(m_knownStart, start), newEnd = start + length;
     if (isNewEnd || length < 0 || newEnd == end)
         return;

@@ -100,9 +100,10 @@ void CDayField::Attach(ZQ::UI::IUIObject* field, ZQ::UI::IUIObject* button,
                        const boost::function<void()>& changed) {
     m_field.SetOnTextChanged(changed);
     m_field.Attach(field);
-    m_field.SetOnLoseFocusCallback([this](auto*) { // it may have been typed
+    m_field.SetOnLoseFocusCallback([this, changed](auto*) { // it may have been typed
         if (const std::string date = GetText(); date != Utf8(m_field.GetText()))
             SetText(date);
+        CallCopy(changed);
     });
     m_button.Attach(button, [this] {
         const boost::function<void(int, int)> picked = [this](int time, int code) {

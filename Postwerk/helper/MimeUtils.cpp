@@ -1,6 +1,8 @@
 #include "Postwerk/helper/MimeUtils.h"
 
 #include <boost/algorithm/string/predicate.hpp>
+
+#include <algorithm>
 #include <span>
 
 namespace Varnu::MimeUtils {
@@ -40,7 +42,7 @@ const mime_type_t mimeTypes[] = {
 const mime_type_t namedTypes[] = {
     {".eml", "message/rfc822"},  {".ics", "text/calendar"}, {".ics", "application/ics"},
     {".vcf", "text/vcard"},      {".vcf", "text/x-vcard"},  {".pdf", "application/pdf"},
-    {".zip", "application/zip"},
+    {".zip", "application/zip"}, {".webp", "image/webp"},
 };
 
 } // namespace
@@ -89,6 +91,26 @@ bool IsPicture(const std::string& fileName, const std::string& mime) {
             if (boost::algorithm::iends_with(fileName, type.extension))
                 return IsImage(type.mime);
     return mime.empty() || IsImage(mime);
+}
+
+std::string GetPictureType(std::string_view content) {
+    using namespace std::string_view_literals;
+    constexpr struct {
+        std::size_t position;
+        std::string_view mark;
+        const char* mime;
+    } marks[] = {
+        {0, "\x89PNG"sv, "image/png"},     {0, "\xff\xd8\xff"sv, "image/jpeg"},
+        {0, "GIF8"sv, "image/gif"},        {8, "WEBPVP8"sv, "image/webp"},
+        {4, "ftypavi"sv, "image/avif"},    {0, "BM"sv, "image/bmp"},
+        {0, "\0\0\1\0"sv, "image/x-icon"}, {4, "ftyphei"sv, "image/heic"},
+        {4, "ftypmif1"sv, "image/heif"},   {0, "II*\0"sv, "image/tiff"},
+        {0, "MM\0*"sv, "image/tiff"},
+    };
+    for (const auto& [position, mark, mime] : marks)
+        if (content.substr(std::min(position, content.size())).starts_with(mark))
+            return mime;
+    return "";
 }
 
 } // namespace Varnu::MimeUtils

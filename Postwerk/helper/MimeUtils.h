@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 namespace Varnu {
 
@@ -20,6 +21,8 @@ bool IsHtml(const std::string& mime);
 bool IsImage(const std::string& mime);
 // By its name's ending, where that is known: the type is only what a sender says.
 bool IsPicture(const std::string& fileName, const std::string& mime);
+// By the bytes alone, as pages decide what they show. Empty for what is no picture.
+std::string GetPictureType(std::string_view content);
 
 } // namespace MimeUtils
 } // namespace Varnu

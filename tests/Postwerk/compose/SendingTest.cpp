@@ -53,6 +53,9 @@ protected:
                       "filename=plan.pdf\r\nContent-ID: <plan@x>\r\n\r\n"
                       "the plan\r\n--m\r\nContent-Type: text/calendar; name=tasks.ics\r\n\r\n" +
                       kTasks + "\r\n--m--\r\n");
+        return ReadFirst();
+    }
+    boost::shared_ptr<CEMailInfo> ReadFirst() {
         SignIn();
         Services().EMailFolderSyncManager()->ResyncInbox();
         boost::shared_ptr<CEMailInfo> mail;
@@ -288,6 +291,38 @@ TEST_F(SendingTest, AForwardBringsTheFilesAndThePictureThatWereStillOnTheServer)
     EXPECT_THAT(Parts(mail, "plan.pdf"), ElementsAre("the plan"));
     EXPECT_THAT(Parts(mail, "tasks.ics"), ElementsAre(kTasks));
     EXPECT_THAT(Parts(mail, "image/png"), SizeIs(1));
+}
+
+// The window shows them by what they hold, whatever they are called.
+TEST_F(SendingTest, AnAnswerTakesAlongThePicturesThatItsQuoteShowsAndNoOtherFile) {
+    const std::string webp = "UklGRiQAAABXRUJQVlA4IBgAAAAwAQCdASoBAAEADMDOJaQAA3AA/uxnAAA=",
+                      pdf = "JVBERi0xLjQ=";
+    std::string html, files;
+    for (const auto& [type, name, content] : {std::array<std::string, 3>{"image/webp", "price.webp", webp},
+                                              {"application/octet-stream", "image001", kDot},
+                                              {"image/png", "offer.odt", pdf},
+                                              {"image/png", "offer", pdf}}) {
+        html += "<img src='cid:" + name + "'>";
+        files += "--r\r\nContent-Type: " + type + "; name=" + name + "\r\nContent-ID: <" + name +
+                 ">\r\nContent-Transfer-Encoding: base64\r\n\r\n" + content + "\r\n";
+    }
+    imap.Save(
+        me, "INBOX",
+        "From: bob@example.org\r\nSubject: Prices\r\nContent-Type: multipart/related; boundary=r\r\n\r\n"
+        "--r\r\nContent-Type: text/html\r\n\r\n" +
+            html + "\r\n" + files + "--r--\r\n");
+    const auto question = ReadFirst();
+    IEMailEditorAction::CreateEditorForEMail(account->GetContext(), question, "", false);
+    Compose window;
+    window.Write("This one");
+    ASSERT_TRUE(
+        WaitFor([&] { return window.Holds("[...document.images].map(i => i.naturalWidth) == '1,1,0,0'"); }));
+    // Those that are no pictures have come, too.
+    ASSERT_TRUE(WaitFor([&] { return Services().EMailAttachmentManager()->GetItem("1.offer") != nullptr; }));
+    window.Press("tb_send");
+    const Json reply = ReadWithPython(WaitForMail("bob@example.org"));
+    EXPECT_THAT(Parts(reply, "image/webp"), ElementsAre(Varnu::DecodeBase64(webp)));
+    EXPECT_THAT(Parts(reply, "image/png"), ElementsAre(Varnu::DecodeBase64(kDot)));
 }
 
 TEST_F(SendingTest, EachRecipientOfAnIndividualMailIsGreetedByName) {

@@ -140,11 +140,13 @@ void CEMailSendInfo::__AddFile(CEMailContext* context, const CDraftAttachmentInf
         const auto part = services ? services->EMailAttachmentManager()->GetItem(file.GetCID()) : nullptr;
         CMiniComPointerT<IMemoryContent> memory;
         if (part && part->content && part->content->QueryInterface("IMemoryContent", memory.ReceiveVoid())) {
-            const auto* const data = static_cast<const char*>(memory->GetData());
-            const std::string type = TypeOf(file, *part);
+            const std::string_view content(static_cast<const char*>(memory->GetData()),
+                                           std::size_t(memory->GetFileSize()));
+            const std::string type =
+                file.IsAttachment() ? TypeOf(file, *part) : MimeUtils::GetPictureType(content);
             // A quoted mail can name any file as one of its pictures.
-            if (file.IsAttachment() || MimeUtils::IsPicture(part->fileName, type))
-                __AddPart(file, type, part->fileName, {data, std::size_t(memory->GetFileSize())});
+            if (file.IsAttachment() || (!type.empty() && MimeUtils::IsPicture(part->fileName, type)))
+                __AddPart(file, type, part->fileName, content);
         } else if (file.IsAttachment() && !m_missing) { // a quoted picture is not worth holding a reply back
             m_missing = {name, file.GetCID()};
         }

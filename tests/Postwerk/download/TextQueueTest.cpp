@@ -138,7 +138,10 @@ TEST(TextQueue, ThePlainTextStandsInForHtmlThatShowsNothing) {
         SharedServer(), "forms@example.org",
         {mail("nothing", ""),
          mail("blank", "<html><head><title>Mail</title></head><body><p>&nbsp;<br></body></html>"),
-         mail("words", "<b>a tapir</b>"), mail("picture", "<img src=\"https://example.org/a.png\">")});
+         mail("words", "<b>a tapir</b>"), mail("picture", "<img src=\"https://example.org/a.png\">"),
+         mail("number", "<ol start=9000><li></ol>"),
+         mail("pattern", "<style>.x{background-color:#000}</style><table><tr><td class=x></table>"),
+         mail("bar", "<p style='border:9px solid'></p>")});
     for (const char* name : {"nothing", "blank"}) {
         const int id = me.MailId(name);
         EXPECT_THAT(WaitForText(me, id), HasSubstr("an okapi<br> &amp; more")) << name;
@@ -146,7 +149,7 @@ TEST(TextQueue, ThePlainTextStandsInForHtmlThatShowsNothing) {
         EXPECT_TRUE(WaitFor([&] { return MailOf(me, id)->GetSummary().starts_with("an okapi"); })) << name;
         EXPECT_EQ(MailOf(me, id)->GetAttachmentCount(), 0) << name;
     }
-    for (const char* name : {"words", "picture"})
+    for (const char* name : {"words", "picture", "number", "pattern", "bar"})
         EXPECT_THAT(WaitForText(me, me.MailId(name)), testing::Not(HasSubstr("okapi"))) << name;
     EXPECT_NE(FindInIndex(me, "okapi"), 0);
 }

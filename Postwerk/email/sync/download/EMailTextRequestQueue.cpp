@@ -78,13 +78,18 @@ void FindParts(CApplicationResource& services, CRequestItemInfo& request) {
     }
 }
 
+// Whatever is more than empty lines may draw, if only by its style.
 bool ShowsAnything(const std::string& html) {
     std::string body, plain, summary, cloudFiles;
     std::set<std::string> contentIds;
     EMailQuoteHelper::HandleQuote(0, html, {body, plain, summary, contentIds, cloudFiles});
-    constexpr const char* drawn[] = {"<img", "url(", " background=", " bgcolor="};
-    return !plain.empty() ||
-           std::ranges::any_of(drawn, [&](const char* what) { return body.find(what) != body.npos; });
+    bool shows = !plain.empty() || body.find(" style=") != body.npos;
+    for (std::size_t tag = body.find('<'); !shows && tag != body.npos; tag = body.find('<', tag + 1)) {
+        const std::size_t start = body.find_first_not_of("</", tag);
+        const std::string name = body.substr(start, body.find_first_of(" />", start) - start);
+        shows = name != "div" && name != "p" && name != "span" && name != "br";
+    }
+    return shows;
 }
 
 void StoreText(CApplicationResource& services, const EMailNS::CEMailContentPartBean& row, bool isHtml,

@@ -22,10 +22,10 @@ void CDomainSiteInfo::LoadFrom(CXmlSerializer* element, bool load) {
 }
 
 void CDomainConfig::LoadFrom(CXmlSerializer* element, bool load) {
-    if (load)
-        element->LoadElementList("email", sites);
-    else
-        element->SaveElementList("email", sites);
+    if (!load)
+        return element->SaveElementList("email", sites);
+    element->LoadElementList("email", sites);
+    element->LoadElementList("public", others);
 }
 
 CDomainConfig CDomainConfig::Read(const std::wstring& path) {

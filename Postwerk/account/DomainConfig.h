@@ -33,6 +33,8 @@ struct CDomainConfig {
     void LoadFrom(XmlNS::CXmlSerializer* element, bool load);
 
     std::vector<boost::shared_ptr<CDomainSiteInfo>> sites;
+    std::vector<boost::shared_ptr<CDomainSiteInfo>>
+        others; // of which only the domains are known; not written
 };
 
 } // namespace Varnu::PluginNS

@@ -8,6 +8,7 @@
 #include <boost/make_shared.hpp>
 
 #include <map>
+#include <set>
 
 namespace Varnu::PluginNS {
 namespace {
@@ -19,8 +20,12 @@ std::wstring CustomizedFile() {
 class CEMailDomainManager : public IEMailDomainManager, public CLazyInstanceT<CEMailDomainManager> {
 public:
     CEMailDomainManager() {
-        for (const auto& site : CDomainConfig::Read(CGlobalPathManager::GetResFolderFile("email.xml")).sites)
+        const auto shipped = CDomainConfig::Read(CGlobalPathManager::GetResFolderFile("email.xml"));
+        for (const auto& site : shipped.sites)
             __Register(*site);
+        for (const auto& site : shipped.others)
+            for (const std::string& domain : __DomainsOf(*site))
+                m_otherPublic.insert(domain);
         for (const auto& site : CDomainConfig::Read(CustomizedFile()).sites) {
             __Register(*site);
             __KeepCustomized(site);
@@ -35,6 +40,9 @@ public:
         const auto found = m_records.find(domainId);
         return found == m_records.end() ? nullptr : boost::make_shared<EMailDomainInfo>(found->second);
     }
+    bool IsPublic(const std::string& domain) override {
+        return m_idByDomain.contains(domain) || m_otherPublic.contains(domain);
+    }
     record_ptr NewDomainInfo(const record_ptr& record) override {
         m_customized.Write(CustomizedFile());
         return boost::make_shared<EMailDomainInfo>(*record);
@@ -44,9 +52,12 @@ private:
     void __Register(const CDomainSiteInfo& site) {
         m_records[site.id] = {site.id,           site.imap.address, site.smtp.address,
                               site.imap.feature, site.smtp.feature, site.help};
-        std::vector<std::string> domains;
-        for (const std::string& domain : boost::split(domains, site.pattern, boost::is_any_of("|")))
+        for (const std::string& domain : __DomainsOf(site))
             m_idByDomain[domain] = site.id;
+    }
+    static std::vector<std::string> __DomainsOf(const CDomainSiteInfo& site) {
+        std::vector<std::string> domains;
+        return boost::split(domains, site.pattern, boost::is_any_of("|"));
     }
     void __KeepCustomized(const boost::shared_ptr<CDomainSiteInfo>& site) {
         auto& sites = m_customized.sites;
@@ -59,6 +70,7 @@ private:
 
     std::map<std::string, EMailDomainInfo> m_records;
     std::map<std::string, std::string> m_idByDomain;
+    std::set<std::string> m_otherPublic;
     CDomainConfig m_customized;
 };
 

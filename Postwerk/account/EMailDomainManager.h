@@ -18,6 +18,8 @@ public:
 
     virtual std::string GetDomainId(const std::string& domain) = 0;              // empty when it is unknown
     virtual record_ptr GetDomainInfoByDomainId(const std::string& domainId) = 0; // null when it is unknown
+    // Whether anybody can have an address there.
+    virtual bool IsPublic(const std::string& domain) = 0;
 
     // The program doesn't call what follows.
 

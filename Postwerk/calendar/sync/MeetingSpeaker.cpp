@@ -31,8 +31,7 @@ bool MayBeSameMailbox(const std::string& one, const std::string& other) {
 
 bool IsOfOneHouse(const std::string& one, const std::string& other) {
     const std::string host = HostOf(one);
-    const bool isPublic = !G::EMailDomainManager()->GetDomainId(host).empty(); // anybody has an address there
-    return isPublic ? MayBeSameMailbox(one, other) : host == HostOf(other);
+    return G::EMailDomainManager()->IsPublic(host) ? MayBeSameMailbox(one, other) : host == HostOf(other);
 }
 
 CMeetingSpeakers::CMeetingSpeakers(const std::string& ownAddress, const calendar_source_t& source)

@@ -47,11 +47,17 @@ using Providers = InWorld;
 
 TEST_F(Providers, ShippedDataFitsTogether) {
     std::set<std::string> ids, domains;
-    for (const auto& site : CDomainConfig::Read(CGlobalPathManager::GetResFolderFile("email.xml")).sites) {
-        EXPECT_TRUE(ids.insert(site->id).second) << site->id;
+    const auto shipped = CDomainConfig::Read(CGlobalPathManager::GetResFolderFile("email.xml"));
+    const auto collect = [&](const std::string& pattern) {
         std::vector<std::string> own;
-        for (const std::string& domain : boost::split(own, site->pattern, boost::is_any_of("|")))
-            EXPECT_TRUE(!domain.empty() && domains.insert(domain).second) << site->id;
+        for (const std::string& domain : boost::split(own, pattern, boost::is_any_of("|")))
+            EXPECT_TRUE(!domain.empty() && domains.insert(domain).second) << domain;
+    };
+    for (const auto& site : shipped.others)
+        collect(site->pattern);
+    for (const auto& site : shipped.sites) {
+        EXPECT_TRUE(ids.insert(site->id).second) << site->id;
+        collect(site->pattern);
         for (const auto& server : {site->imap, site->smtp})
             EXPECT_NE(server.feature.starts_with("ssl"), server.address.ends_with(":587")) << site->id;
     }

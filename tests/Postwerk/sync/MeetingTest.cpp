@@ -509,13 +509,16 @@ TEST_F(Meetings, AnAnswerCountsOnlyFromWhomItNames) {
 
 // There a second address is had for nothing, while some write theirs with other dots.
 TEST_F(Meetings, NobodyAnswersForAnotherCustomerOfAPublicProvider) {
-    const std::string ben = "ben.lee@gmail.com";
-    Receive(1, Calendar("REQUEST", kTimes + "ATTENDEE:mailto:" + ben + "\n"));
-    const std::string answer = Calendar("REPLY", "ATTENDEE;PARTSTAT=DECLINED:mailto:" + ben + "\n");
-    Receive(2, answer, "eve.lee@gmail.com");
-    EXPECT_THAT(Attendees(), ElementsAre(ben + "||0", "me@example.org||2"));
-    Receive(3, answer, "benlee@gmail.com");
-    EXPECT_THAT(Attendees(), ElementsAre(ben + "|DECLINED|0", "me@example.org||2"));
+    const std::string ben = "ben.lee@gmail.com", ann = "ann.berg@proton.me";
+    Receive(1, Calendar("REQUEST", kTimes + "ATTENDEE:mailto:" + ben + "\nATTENDEE:mailto:" + ann + "\n"));
+    const auto answer = [](const std::string& attendee) {
+        return Calendar("REPLY", "ATTENDEE;PARTSTAT=DECLINED:mailto:" + attendee + "\n");
+    };
+    Receive(2, answer(ben), "eve.lee@gmail.com");
+    Receive(3, answer(ann), "eve1234@proton.me");
+    EXPECT_THAT(Attendees(), ElementsAre(ann + "||0", ben + "||0", "me@example.org||2"));
+    Receive(4, answer(ben), "benlee@gmail.com");
+    EXPECT_THAT(Attendees(), ElementsAre(ann + "||0", ben + "|DECLINED|0", "me@example.org||2"));
 }
 
 // Every attendee knows its id, and anybody can write in the person's name.

@@ -103,13 +103,14 @@ TEST_F(Contacts, ForeignCardsLoseNothingByBeingSavedUnchanged) {
 TEST_F(Contacts, MailGoesToTheDefaultAddress) {
     std::string writtenTo;
     const auto former = std::exchange(CAppActions::Table().replyToEMail,
-                                      [&](auto&, auto&, const std::string& to, bool) { writtenTo = to; });
+                                      [&](auto&, auto&, const std::string& to, bool) { writtenTo += to; });
     Import("BEGIN:VCARD\nFN:Ann\nEMAIL:ann@former.example\nEMAIL;PREF=1:Ann@new.example\nEND:VCARD\n");
     EXPECT_SOON(rows.TextsOf("email"), Texts{L"ann@new.example"});
     ZQ::Testing::Click(rows[L"Ann"]);
     EXPECT_SOON(Shown("email_display_name"), L"Ann");
     Settle();
-    Click("btn_send");
+    DoubleClick(Control("btn_send")); // begins one mail
+    Settle();
     EXPECT_SOON(writtenTo, "ann@new.example");
     CAppActions::Table().replyToEMail = former;
 }

@@ -124,7 +124,6 @@ bool ContactDBManager::InTransaction(const std::function<void()>& work) {
         BeginTransaction();
         work();
         CommintTransaction();
-        m_told = false;
         return true;
     } catch (const std::exception&) {
         LogCaughtException();
@@ -136,8 +135,6 @@ bool ContactDBManager::InTransaction(const std::function<void()>& work) {
 }
 
 void ContactDBManager::__Tell(const char* textId) {
-    if (std::exchange(m_told, true))
-        return;
     UILoop::Post([context = GetContext(), textId] {
         if (const auto account = context->EMailAccountManager())
             CAppActions::Table().showError(AnyFormatString(
@@ -160,7 +157,8 @@ std::vector<BeanPointerT<Bean>> ContactDBManager::__Select(const char* condition
         if (m_isWriter)
             throw;
         LogCaughtException();
-        __Tell("contacts_unreadable");
+        if (!std::exchange(m_toldReader, true))
+            __Tell("contacts_unreadable");
     }
     return rows;
 }

@@ -88,7 +88,7 @@ private:
     bool m_isWriter = false;
     bool m_isReadOnly = false;
     bool m_inTransaction = false;
-    bool m_told = false; // of a failure, and no write has succeeded since
+    bool m_toldReader = false; // that something can't be read
 };
 
 using IContactDBManager = ContactDBManager;

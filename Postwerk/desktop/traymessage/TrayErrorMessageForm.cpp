@@ -2,12 +2,15 @@
 
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/platform/ClipboardHelper.h"
+#include "DllUIWrapper/platform/DllApplication.h"
 #include "DllUIWrapper/wrapper/OSCallManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "platform/viewkit/HotKeys.h"
+
+#include <algorithm>
 
 namespace Varnu::UI {
 
@@ -27,7 +30,9 @@ CTrayErrorMessageForm* CTrayErrorMessageForm::__Show(const std::wstring& text) {
 }
 
 void CTrayErrorMessageForm::ShowMessage(const std::wstring& text) {
-    __Show(text);
+    const auto windows = CDllApplication::GetWindows();
+    if (std::ranges::none_of(windows, [&](const auto& window) { return window->GetTitle() == text; }))
+        __Show(text);
 }
 
 void CTrayErrorMessageForm::ShowUnsentMail(const boost::shared_ptr<CEMailContext>& context,

@@ -20,7 +20,7 @@ namespace Varnu::UI {
 // and the answers are always 0. UI thread.
 class CTrayErrorMessageForm : public CXmlForm {
 public:
-    static void ShowMessage(const std::wstring& text);
+    static void ShowMessage(const std::wstring& text); // once, while a window says the same
     // It also goes once the draft is sent or deleted. The program doesn't quit over it while it can't have
     // been read yet.
     static void ShowUnsentMail(const boost::shared_ptr<CEMailContext>& context, const std::wstring& text,

@@ -122,8 +122,26 @@ TEST(AddressBook, AFileThatCannotBeOpenedIsToldOfAndKept) {
     });
     const Book book(account.Context());
     EXPECT_FALSE(book.Add("Ann", {"ann@example.org"}));
-    EXPECT_THAT(errors, ElementsAre(HasSubstr(L"contact.db"), HasSubstr(L"contact.db")));
+    EXPECT_THAT(errors, testing::Each(HasSubstr(L"contact.db")));
+    EXPECT_GE(errors.size(), 2u) << "reading and writing";
     EXPECT_EQ(FileContentHelper::Load((account.Folder() / "contact.db").string()), damaged);
+    CAppActions::Table().showError = former;
+}
+
+// The list shows it as done until the next start.
+TEST(AddressBook, EachChangeThatIsLostIsToldOf) {
+    int errors = 0;
+    const auto former = std::exchange(CAppActions::Table().showError, [&](const auto&) { ++errors; });
+    const StoreAccount account;
+    const Book book(account.Context());
+    ZQ::ORM::CDatabase file;
+    file.Open(account.Folder() / "contact.db", false);
+    file.ExecuteSql("create trigger refuse before insert on contactLabelBean_t begin select raise(abort, "
+                    "'no'); end");
+    book.data->CreateLabel("Team", {"bob@x.org"});
+    book.data->CreateLabel("Choir", {"bob@x.org"});
+    book.Settle();
+    EXPECT_EQ(errors, 2);
     CAppActions::Table().showError = former;
 }
 

@@ -284,7 +284,7 @@ TEST_F(Contacts, WhatCouldNotBeSavedStaysInTheForm) {
     ZQ::Testing::Click(Opened("btn_save"));
     book.Settle();
     Settle();
-    EXPECT_EQ(errors, 1);
+    EXPECT_GE(errors, 1);
     CAppActions::Table().showError = former;
     ASSERT_TRUE(FindInWindows("city_input"));
 

@@ -73,6 +73,20 @@ TEST(TrayWindows, AnErrorStaysUntilItIsClosed) {
     EXPECT_EQ(FindWindow("tray_error"), nullptr);
 }
 
+// As a full disk is met by many changes.
+TEST(TrayWindows, AnErrorIsShownOnceUntilItIsClosed) {
+    auto* const application = ZQ::UI::GetApplication();
+    const int before = application->GetWindowCount();
+    for (int round = 0; round < 2; ++round) {
+        CTrayErrorMessageForm::ShowMessage(L"The disk is full.");
+        CTrayErrorMessageForm::ShowMessage(L"The disk is full.");
+        EXPECT_EQ(application->GetWindowCount(), before + 1);
+        Click(FindWindow("tray_error")->FindControl("ok"));
+        Settle();
+        EXPECT_EQ(application->GetWindowCount(), before);
+    }
+}
+
 // Some mail servers explain at length why they refuse a mail.
 TEST(TrayWindows, ALongErrorLeavesItsButtonInSight) {
     std::wstring text;

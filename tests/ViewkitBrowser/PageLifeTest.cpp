@@ -31,6 +31,14 @@ TEST_F(BrowserTest, GoesOnWhenThePageHangs) {
     EXPECT_THAT(document->failed, ElementsAre());
 }
 
+TEST_F(BrowserTest, GoesOnWhenThePageHangsAfterItHasTakenAnAddress) {
+    factory->pages["fs://res/next.html"] = {"<title>second</title>"};
+    Open("<script>takeAddress = () => { setTimeout(() => { for (;;); }); return 'slow'; }</script>");
+    view->OpenUrl(L"fs://res/next.html");
+    EXPECT_TRUE(WaitForTitle(L"second"));
+    EXPECT_THAT(document->failed, ElementsAre());
+}
+
 TEST_F(BrowserTest, ReportsTheDeathOfAPageAndOpensTheNext) {
     Open("first");
     for (const pid_t renderer : OwnRenderers())

@@ -26,6 +26,7 @@ namespace {
 
 // Two seconds in all, counted in ticks so that a busy UI thread is not held against the renderer.
 constexpr int kTickMilliseconds = 250, kPatientTicks = 8;
+constexpr int kWatches = 8; // a tick after one another
 
 // A drawing or picture without end would take all of the computer's memory. Sixty photos of 50 megapixels
 // take half of this.
@@ -113,10 +114,11 @@ void BrowserPage::Open(const QUrl& url, const QString& written) {
     if (!m_ownPageStands || !IsOwnPage(url))
         return Load();
     AskRenderer(PageScripts::OfferAddress(written), World(), [this](const QVariant& taken) {
-        if (taken.toBool())
-            OnLoadFinished(true);
-        else
-            Load();
+        if (!taken.toBool())
+            return Load();
+        OnLoadFinished(true);
+        if (taken == "slow")
+            Watch(kWatches);
     });
 }
 
@@ -129,6 +131,7 @@ void BrowserPage::Begin(Request request) {
     ++m_loadCount;
     m_request = std::move(request);
     m_loading = true;
+    m_isWatched = false;
     m_waiting.clear();
 }
 
@@ -174,12 +177,22 @@ void BrowserPage::AskRenderer(const QString& script, quint32 world,
     });
 }
 
+// It can stand still a moment after it has taken an address: when it has something new to draw.
+void BrowserPage::Watch(int times) {
+    m_isWatched = times > 0;
+    if (m_isWatched)
+        QTimer::singleShot(kTickMilliseconds, this, [=, this, load = m_loadCount] {
+            if (load == m_loadCount)
+                AskRenderer("0", World(), [=, this](const QVariant&) { Watch(times - 1); });
+        });
+}
+
 // A renderer that hangs would hold up the next page too.
 void BrowserPage::OnRendererSilent() {
     if (++m_silentTicks < kPatientTicks)
         return;
     m_patience.stop();
-    if (m_loading && m_askedRenderer == renderProcessPid())
+    if ((m_loading || m_isWatched) && m_askedRenderer == renderProcessPid())
         m_endingRenderer = kill(pid_t(m_askedRenderer), SIGKILL) == 0;
 }
 

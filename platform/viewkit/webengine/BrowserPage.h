@@ -22,7 +22,8 @@ public:
     ~BrowserPage() override;
 
     void SetLook(const PageLook& look);
-    // An own page that stands may take the address in place of being replaced.
+    // An own page that stands may take the address in place of being replaced. With the answer "slow" it says
+    // that what it has drawn so far may hold it up.
     void Open(const QUrl& url, const QString& written);
     // Opens a page that was handed over as text, with the program's script for it. `address` is what the
     // program calls it.
@@ -54,6 +55,7 @@ private:
     void InjectScripts();
     // Gives up the renderer unless it runs the script soon; `answered` is dropped as a step of Later is.
     void AskRenderer(const QString& script, quint32 world, std::function<void(const QVariant&)> answered);
+    void Watch(int times);
     void OnRendererSilent();
     void OnRendererEnded();
     bool CameWithoutScripts();
@@ -87,6 +89,7 @@ private:
     QTimer m_patience;
     int m_silentTicks = 0;
     qint64 m_askedRenderer = 0;
+    bool m_isWatched = false; // though the page is there
     bool m_endingRenderer = false;
     bool m_newRenderer = false;
 };

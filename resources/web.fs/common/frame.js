@@ -13,6 +13,7 @@ const LONGEST_WORD = 10_000; // that the engine lays out in time
 const MOST_COPIED = {pictures: 100, pixels: 100_000_000}; // at once, as the person waits for them
 const MOST_PIXELS = 4_000_000; // of a picture that is copied with the text around it
 const PHOTO = 1_000_000; // pixels from which on it would be many times as large without loss
+const LARGEST_ASIDE = 60_000_000; // pixels that the engine unpacks beside the drawing
 const LOOK_VALUES = ['scheme', 'text', 'link', 'gray5', 'mark', 'paper', 'paper_text', 'font_family', 'font_body'];
 
 // Unlike what is not displayed, it has loaded its pictures. So its sender can't learn that it was opened, perhaps for a
@@ -89,6 +90,10 @@ function breakEndlessWords(root) {
 }
 
 const shownFrames = new Set;
+
+// Whether the next mail may have to wait for the pictures of these.
+export const mayHoldUpDrawing = () => [...shownFrames].some(frame => frame.mayHoldUpDrawing);
+
 let look;
 
 function readLook() {
@@ -122,6 +127,7 @@ export class MailFrame {
     #watcher = new ResizeObserver(() => this.#fit());
     #found; // ranges
     #conditions;
+    #hasBackground;
     #told;
     #turned = el('.turned');
     #marks = el('.marks');
@@ -131,6 +137,7 @@ export class MailFrame {
     constructor(parent, html, {owner, findKeywords, showsQuote, told = () => {}}) {
         this.owner = owner;
         this.#conditions = conditionsIn(html);
+        this.#hasBackground = /\burl\(|\bbackground=/i.test(html);
         this.#told = told;
         parent.append(this.element, this.#turned, this.#marks);
         this.#write(html);
@@ -163,6 +170,11 @@ export class MailFrame {
         this.element.remove();
         this.#turned.remove();
         this.#marks.remove();
+    }
+
+    // What lies behind a text is always unpacked within the drawing.
+    get mayHoldUpDrawing() {
+        return this.#hasBackground || [...this.#body.querySelectorAll('img')].some(picture => pixelsOf(picture) > LARGEST_ASIDE);
     }
 
     get hasQuote() {

@@ -2,6 +2,7 @@
 
 import {announce, speakFor} from '../common/bridge.js';
 import {el, icon} from '../common/dom.js';
+import {mayHoldUpDrawing} from '../common/frame.js';
 import {setLocale} from '../common/texts.js';
 import {Conversation} from './conversation.js';
 import {Session} from './session.js';
@@ -38,6 +39,7 @@ window.takeAddress = address => {
     const [, page, query] = /^(?:zorvan:\/\/render|fs:\/\/res)\/([^?]*)\??(.*)$/.exec(address) ?? [];
     if (!['emailgroup', 'useremail', 'index2.html', 'blank.html'].includes(page))
         return false;
+    const isSlow = mayHoldUpDrawing();
     coming?.session.end();
     coming = undefined;
     const values = new URLSearchParams(query);
@@ -48,7 +50,7 @@ window.takeAddress = address => {
         clear(el('.empty.nothing-open', {hidden: page === 'blank.html', tabIndex: 0}, icon('empty_mail')));
     }
     announce(page === 'useremail' ? page : 'emailgroup');
-    return true;
+    return isSlow ? 'slow' : true;
 };
 
 Object.assign(nativeBridge, {

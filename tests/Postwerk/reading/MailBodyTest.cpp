@@ -222,6 +222,27 @@ TEST_F(MailBody, HoldsUpNoDrawingForLargePictures) {
         pane.page.Becomes("[...frames()[0].images].map(picture => picture.decoding)", "async,async,async"));
 }
 
+// The page is left for another process then, if need be.
+TEST_F(MailBody, SaysWhenItsPicturesMayHoldUpTheNextMail) {
+    const std::string leave = "takeAddress('fs://res/blank.html')";
+    const Pane pane(account.Context());
+    for (const char* background :
+         {"<td background=\"cid:1.a.png\">text</td>", "<p style=\"background:url(cid:1.a.png)\">text"}) {
+        pane.ShowMail(Add(Html(background)));
+        EXPECT_TRUE(pane.page.Becomes("frames()[0]?.body.textContent.trim()", "text"));
+        EXPECT_EQ(pane.page.Eval(leave), "slow") << background;
+    }
+    for (const auto& [width, answer] :
+         std::map<std::string, std::string>{{"5000", "true"}, {"12000", "slow"}}) {
+        pane.ShowMail(Add(Html("<img src=\"cid:1.a.png\">")));
+        EXPECT_TRUE(pane.page.Becomes("frames()[0]?.images.length", "1"));
+        pane.page.Eval("['naturalWidth', 'naturalHeight'].forEach(side => "
+                       "Object.defineProperty(frames()[0].images[0], side, {value: " +
+                       width + "}))");
+        EXPECT_EQ(pane.page.Eval(leave), answer) << width;
+    }
+}
+
 TEST_F(MailBody, HasMenusForPicturesLinksAndText) {
     WebServer web;
     const int mail =

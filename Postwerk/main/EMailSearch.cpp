@@ -80,6 +80,7 @@ void CEMailSearch::End() {
 
 // The caption and the left bar still name what was shown before.
 void CEMailSearch::__End() {
+    G::GlobalNotificationManager()->onSearchEMailFinish.Fire({}); // nothing is to be marked any more
     m_list.ResetFolder();
     if (CMainUISwitchMonitor::GetShowingType() == UI::view_search)
         CMainUISwitchMonitor::Show(m_viewBefore);

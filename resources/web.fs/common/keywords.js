@@ -45,10 +45,18 @@ function patternOfLetter(letter) {
     return others ? `[${letter}${others}]${ACCENTS}*` : letter.replace(/[\\^$.*+?()[\]{}|]/, '\\$&');
 }
 
+// The search finds words by their beginnings, except in scripts that are written without blanks. A single letter would be
+// found in every other word.
+function patternOfWord(word) {
+    const letters = [...withoutAccents(word)], isApart = /[\p{L}\p{N}]/u.test(letters[0]) && letters[0] < '\u0e00';
+    return (isApart ? '(?<![\\p{L}\\p{N}])' : '') + letters.map(patternOfLetter).join('') +
+        (isApart && letters.length === 1 ? '(?![\\p{L}\\p{N}])' : '');
+}
+
 // `keywords` has commas between the words.
 const patternOf = keywords => {
     const words = keywords.split(',').map(word => word.trim()).filter(Boolean).sort((a, b) => b.length - a.length);
-    return words.length ? new RegExp(words.map(word => [...withoutAccents(word)].map(patternOfLetter).join('')).join('|'), 'gi') : undefined;
+    return words.length ? new RegExp(words.map(patternOfWord).join('|'), 'giu') : undefined;
 };
 
 export function keywordMarker(keywords) {

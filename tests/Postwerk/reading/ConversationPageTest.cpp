@@ -154,15 +154,15 @@ TEST_F(ConversationPage, StartsAtItsTargetWhereverThatLies) {
 }
 
 TEST_F(ConversationPage, MarksWhatASearchFoundAlsoInAQuote) {
-    const int found =
-        Add(Html("<p>See below.</p><blockquote data-quoted>We use C# &amp; 100%+ of the Room.</blockquote>"
-                 "<i data-quoted>Café</i>"));
+    const int found = Add(Html(
+        "<p>See below, a mushroom.</p><blockquote data-quoted>We use C# &amp; 100%+ of the Room.</blockquote>"
+        "<i data-quoted>Café</i>"));
     SetReferences(found);
     AddAnswer(found,
               "Another room<br><br>On 3 May, ann@example.org wrote:<br>&gt; nothing<br>&gt; of note<br>");
     const Pane pane(account.Context());
     G::GlobalNotificationManager()->onSearchEMailFinish.Fire(
-        ss_map_list_t{{{"keyword", "room  C# 100%+ cafe"}}, {std::to_string(found)}});
+        ss_map_list_t{{{"keyword", "room  C# 100%+ cafe b"}}, {std::to_string(found)}});
     pane.ShowMail(found);
     EXPECT_TRUE(pane.page.Becomes("$$('.marks mark').length", "5"));
     // The mail's own styles must not meet them.

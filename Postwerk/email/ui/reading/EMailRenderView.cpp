@@ -213,6 +213,7 @@ private:
 
     void __OnSearchFinish(const ss_map_list_t& result) {
         m_found = {result.idList.begin(), result.idList.end()};
+        m_keywords.clear();
         if (const auto keyword = result.conditions.find("keyword"); keyword != result.conditions.end()) {
             std::vector<std::string> words;
             boost::split(words, keyword->second, boost::is_any_of(" "), boost::token_compress_on);

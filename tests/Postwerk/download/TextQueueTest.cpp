@@ -45,7 +45,7 @@ public:
     }
 
     void AddItemSubject(const std::string&, const boost::shared_ptr<FullTextContext_t>&) override {}
-    void Query(const conditions_t&, int, const result_callback_t&) override {}
+    void Query(const conditions_t&, int, const result_callback_t&, const names_t&) override {}
     void DeleteItem(const std::vector<std::string>&) override {}
     void CatchUp() override {}
     void Stop() override {}

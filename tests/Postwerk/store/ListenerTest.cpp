@@ -105,7 +105,7 @@ struct Index : CEMailFullTextSearchDatabase {
     using CEMailFullTextSearchDatabase::CEMailFullTextSearchDatabase;
     void AddItem(const std::string&, const std::string&) override {}
     void AddItemSubject(const std::string&, const boost::shared_ptr<FullTextContext_t>&) override {}
-    void Query(const conditions_t&, int, const result_callback_t&) override {}
+    void Query(const conditions_t&, int, const result_callback_t&, const names_t&) override {}
     void DeleteItem(keys_t ids) override { Hear("unindex", ids); }
     void CatchUp() override {}
     void Stop() override {}

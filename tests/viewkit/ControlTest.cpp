@@ -73,6 +73,16 @@ TEST(Check, ReportsOnlyThePerson) {
     EXPECT_THAT(log->changes, ElementsAre(false));
 }
 
+TEST(Check, ReturnUnfoldsAListAndChoosesNothing) {
+    TestWindow window(R"(<window width="300" height="100"><check name="box" text="Box"/>
+        <check name="list" style="fold" text="List"/></window>)");
+    for (const char* name : {"box", "list"}) {
+        window[name]->SetFocus();
+        PressKey(ZQ::Types::KeyReturn);
+        EXPECT_EQ(window.As<ICheckableAction>(name, "ICheckableAction")->IsChecked(), name[0] == 'l');
+    }
+}
+
 TEST(Check, PassiveOneLeavesTheClickToItsRow) {
     TestWindow window(R"(<window width="300" height="100">
         <panel name="row"><check name="mark" passive="yes" text="Mark"/></panel></window>)");

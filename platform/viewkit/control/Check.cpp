@@ -1,5 +1,6 @@
 #include "platform/viewkit/Controls.h"
 #include "platform/viewkit/control/ShortenedMark.h"
+#include "platform/viewkit/input/Input.h"
 #include "platform/viewkit/layout/ElementRegistry.h"
 
 #include <cstring>
@@ -35,6 +36,13 @@ public:
                                                           : nullptr;
     }
 
+    // One that unfolds a list is no choice, which the window's own button for this key would confirm.
+    bool OnKeyDown(int key, bool ctrl) override {
+        const bool unfolds = key == ZQ::Types::KeyReturn && !ctrl && std::strcmp(GetStyle(), "fold") == 0;
+        if (unfolds && !LastInput().held)
+            Box().click();
+        return unfolds;
+    }
     void OnMouse(MouseAction& action) override {
         if (action.kind == MouseAction::RightClick)
             Control::OnMouse(action);

@@ -98,11 +98,11 @@ TEST_F(SendTest, AnotherProgramFindsEverythingButTheBcc) {
 TEST_F(SendTest, AFailedMailStaysWholeWithItsReasonAndTheNextGoesOut) {
     const struct {
         const char *accepted, *refused;
-        const wchar_t* reason;
+        std::wstring reason;
     } cases[] = {{"235 2.7.0 Authentication successful", "535 5.7.8 Wrong password", L"Wrong password"},
                  {"250 2.1.5 Ok", "550 5.1.1 No such person", L"No such person"},
                  {"250 2.1.0 Ok", "552 5.3.4 Too large", L"Too large"},
-                 {"354 End data", "554 5.6.0 Not wanted", L"Not wanted"},
+                 {"354 End data", "554 5.6.0 Not wanted", TextWith("refused_by_server", L"5.6.0 Not wanted")},
                  {"", "", L"gone.txt"}};
     std::atomic<int> current = 0;
     SignInThrough([&](std::string& reply) {

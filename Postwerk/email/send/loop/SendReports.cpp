@@ -118,6 +118,8 @@ std::wstring TellUnsent(const CEMailDraftItemInfo& draft, bool isUnsure) {
 
 std::wstring DescribeFailure(IEMailErrorInfoWrapper& error) {
     const char* const words = error.IsNetworkError() ? WordsFor(Fault(error.GetCode())) : nullptr;
+    if (!words && error.GetResponseCode() != 0) // anybody's words, who may ask for a password
+        return TextWith("refused_by_server", CCodecConvertHelper::Utf8ToUnicode(error.GetSmtpError()));
     return LangUtils::GetMText(words ? words : error.GetSmtpError());
 }
 

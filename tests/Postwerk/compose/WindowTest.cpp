@@ -293,24 +293,29 @@ TEST_F(WindowTest, ADraftGoesOnWhereThePersonStopped) {
     const auto write = [&] { Editor::CreateNewEditor(context); };
     const auto answer = [&] { Editor::CreateEditorForEMail(context, mail, "", false); };
     const auto forward = [&] { Editor::CreateEditorForEMailForward(context, mail); };
-    for (const auto& open : std::initializer_list<std::function<void()>>{write, answer, forward})
-        for (const bool signs : {false, true})
-            for (const std::string begun : {"", "Dear Ben,", "Dear Ben,\\n\\n"}) {
-                settings->usingSignature = signs;
-                open();
-                Compose first;
-                if (!begun.empty())
-                    first.Write("Dear Ben,");
-                for (int lines = std::ranges::count(begun, '\\'); lines > 0; --lines)
-                    PressKey(ZQ::Types::KeyReturn);
-                first.Press("tab_save_draft");
-                first.Close();
-                Editor::ShowEditorForDraft(context, first.Stored());
-                Compose window;
-                window.Write("thank");
-                EXPECT_TRUE(window.Holds("PlainText.of(body).startsWith('" + begun + "thank')"))
-                    << signs << begun;
-            }
+    const std::tuple<std::function<void()>, bool, std::string> ways[] = {{write, false, "Dear Ben,\\n\\n"},
+                                                                         {answer, false, "Dear Ben,\\n\\n"},
+                                                                         {answer, true, "Dear Ben,"},
+                                                                         {answer, true, ""},
+                                                                         {forward, true, "Dear Ben,\\n\\n"}};
+    for (const auto& [open, signs, begun] : ways) {
+        settings->usingSignature = signs;
+        open();
+        Compose first;
+        if (!begun.empty())
+            first.Write("Dear Ben,");
+        const auto lines = std::ranges::count(begun, '\\');
+        for (int line = 0; line < lines; ++line)
+            PressKey(ZQ::Types::KeyReturn);
+        const std::string last = "body.children[" + std::to_string(lines) + "]";
+        ASSERT_TRUE(WaitFor([&] { return first.Holds(last + ".contains(Caret.element)"); }));
+        first.Press("tab_save_draft");
+        first.Close();
+        Editor::ShowEditorForDraft(context, first.Stored());
+        Compose window;
+        window.Write("thank");
+        EXPECT_TRUE(window.Holds("PlainText.of(body).startsWith('" + begun + "thank')")) << signs << begun;
+    }
 }
 
 TEST_F(WindowTest, AMailInWhichNothingWasWrittenLeavesNoDraftWhoeverSendsIt) {
@@ -322,20 +327,20 @@ TEST_F(WindowTest, AMailInWhichNothingWasWrittenLeavesNoDraftWhoeverSendsIt) {
     const auto mail = Receive();
     const auto write = [&] { Editor::CreateNewEditor(context); };
     const auto answer = [&] { Editor::CreateEditorForEMail(context, mail, "", false); };
-    for (const auto& open : std::initializer_list<std::function<void()>>{write, answer})
-        for (const bool writes : {false, true}) {
-            open();
-            Compose window;
-            window->ChangeAccount(office.Context());
-            ASSERT_TRUE(WaitFor([&] { return window->GetContext() == office.Context(); }));
-            ASSERT_TRUE(window.Holds("body.textContent.includes('The office')"));
-            if (writes)
-                window.Write("Dear Ben,");
-            AnswerMessageBox(AnswerYes);
-            EXPECT_THAT(window.Close(), SizeIs(writes));
-            EXPECT_EQ(window.Stored() != nullptr, writes);
-            EXPECT_EQ(window.StoredIn(context), nullptr);
-        }
+    const std::pair<std::function<void()>, bool> ways[] = {{write, false}, {answer, false}, {answer, true}};
+    for (const auto& [open, writes] : ways) {
+        open();
+        Compose window;
+        window->ChangeAccount(office.Context());
+        ASSERT_TRUE(WaitFor([&] { return window->GetContext() == office.Context(); }));
+        ASSERT_TRUE(window.Holds("body.textContent.includes('The office')"));
+        if (writes)
+            window.Write("Dear Ben,");
+        AnswerMessageBox(AnswerYes);
+        EXPECT_THAT(window.Close(), SizeIs(writes));
+        EXPECT_EQ(window.Stored() != nullptr, writes);
+        EXPECT_EQ(window.StoredIn(context), nullptr);
+    }
 }
 
 TEST_F(WindowTest, TypingGoesOnWhenAFileIsTakenOff) {

@@ -65,8 +65,9 @@ export class Conversation {
     }
 
     async loadGroupInfo() {
-        if (!this.session.isCorrespondent)
-            this.heading.showGroup(await this.session.ask('groupInfo', {groupId: this.session.groupId}));
+        const {isCorrespondent, groupId, folderId} = this.session;
+        if (!isCorrespondent)
+            this.heading.showGroup(await this.session.ask('groupInfo', {groupId, folderId}));
     }
 
     async applyChanges({emailChanged = [], emailAdded = [], emailRemoved = []}) {

@@ -199,6 +199,32 @@ TEST_F(Toolbar, MovesWhatIsShownAndGoesOnToTheNext) {
     EXPECT_FALSE(Enabled("tab_reply")); // nothing is shown any more
 }
 
+// Whoever has got a copy of it can name it as the mail that he answers.
+TEST_F(Toolbar, LeavesAFriendsMailInItsPlaceWhenAStrangersIsSpam) {
+    const std::string priya = "priya@example.org";
+    Put({.from = user, .to = priya, .subject = "Hello", .folder = "Sent"});
+    for (const std::string id : {"a", "b"}) {
+        Put({.from = priya, .subject = "Contract " + id, .id = id + "@x"});
+        Put({.from = "eve@evil.example", .subject = "Pills " + id, .answers = id + "@x"});
+    }
+    SignIn();
+    Click("sent");
+    EXPECT_SOON(list.Titles(), {L"Hello"});
+    Click("email_tab");
+    EXPECT_SOON(list.Titles().size(), 2u);
+    Open(L"Pills a");
+    Click("tab_spam");
+    EXPECT_SOON(OnServer("Junk"), {"Pills a"});
+    RightClick(list[L"Pills b"]);
+    Pick("Mark as spam");
+    EXPECT_SOON(OnServer("Junk"), {"Pills a", "Pills b"});
+    EXPECT_EQ(OnServer("INBOX"), (Subjects{"Contract a", "Contract b"}));
+
+    Open(L"Contract a"); // alone, it is meant
+    Click("tab_spam");
+    EXPECT_SOON(OnServer("INBOX"), {"Contract b"});
+}
+
 TEST_F(Toolbar, GoesOnToTheNextAlsoAfterTheMenuHasFiledSeveral) {
     CreateFolder("Projects");
     for (const char* subject : {"D", "C", "B", "A"})

@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "Postwerk/email/model/ModelServices.h"
+#include "Postwerk/email/model/mail/AnsweredMail.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
@@ -86,8 +87,8 @@ boost::shared_ptr<CEMailInfo> CEMailGroup::GetEMail() {
     return latest == m_mails.end() ? m_mails.front() : *latest;
 }
 
-std::string CEMailGroup::GetGroupTopic() {
-    const auto mail = GetEMail();
+std::string CEMailGroup::GetGroupTopic(int folderId) {
+    const auto mail = AnsweredMail::Newest(*this, folderId);
     return mail ? CCodecConvertHelper::UnicodeToUtf8(WithoutPrefixes(mail->GetSubject())) : "";
 }
 

@@ -30,7 +30,8 @@ public:
     void SetSelected(bool selected) { m_selected = selected; }
 
     boost::shared_ptr<CEMailInfo> GetEMail(); // the newest; null when there is none
-    std::string GetGroupTopic();              // its subject without "Re:" and the like
+    // The subject, without "Re:" and the like, of the mail that its row shows in that folder.
+    std::string GetGroupTopic(int folderId = 0);
 
     email_list_t GetEMailList() { return __Mails(); }
     void GetEMailIdList(std::vector<EMailNS::CEMailContentBeanID>& out); // appends

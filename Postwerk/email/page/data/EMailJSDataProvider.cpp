@@ -106,7 +106,7 @@ void AsyncGetGroupInfo(const request_t& request) {
     const auto group = request.services.EMailGroupManager()->GetGroup(request.json["groupId"].int_value());
     if (!group)
         return;
-    std::string topic = group->GetGroupTopic();
+    std::string topic = group->GetGroupTopic(request.json["folderId"].int_value());
     if (topic.empty())
         topic = CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText("No Subject"));
     const Json::object info{{"groupId", group->GetGroupId()},

@@ -127,7 +127,7 @@ void EMailGroupInfoCellView::__UpdateUIView() {
     const auto mail = __GetMailOrRepair();
     if (!mail)
         return;
-    m_subject.SetText(RowText::Subject(m_group->GetGroupTopic()));
+    m_subject.SetText(RowText::Subject(m_group->GetGroupTopic(m_folderId)));
     __SetTime();
     __SetParticipants(*mail);
     __SetContactGroupTitle();

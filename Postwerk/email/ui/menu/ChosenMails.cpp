@@ -1,21 +1,55 @@
 #include "Postwerk/email/ui/menu/ChosenMails.h"
 
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/model/mail/FindMail.h"
 #include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
+#include "Postwerk/email/ui/editor/address/RecipientBook.h"
 #include "Postwerk/helper/Questions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 
 #include <algorithm>
 #include <iterator>
+#include <set>
 
 namespace Varnu::PluginNS {
+
+namespace {
+
+// Whose mail a stranger's only has to name as the one that it answers, to be one conversation with it.
+std::vector<int> WithoutFriends(const boost::shared_ptr<CEMailContext>& context, std::vector<int> mailIds) {
+    if (mailIds.size() < 2)
+        return mailIds;
+    const auto account = context->EMailAccountManager();
+    const std::string own = account ? AsciiText::Lower(account->GetAccount()) : "";
+    const auto isOfStranger = [&](int mailId) {
+        const auto mail = FindMail(context, mailId);
+        const std::string sender = mail ? AsciiText::Lower(mail->GetFromEMail()) : own;
+        return sender != own && RecipientBook::IsStranger(context, sender);
+    };
+    const auto groupOf = [&](int mailId) {
+        const auto mail = FindMail(context, mailId);
+        return mail ? mail->GetGroupId() : 0;
+    };
+    const auto friendly = std::ranges::stable_partition(mailIds, isOfStranger);
+    std::set<int> strange;
+    std::transform(mailIds.begin(), friendly.begin(), std::inserter(strange, strange.end()), groupOf);
+    const auto spared =
+        std::ranges::remove_if(friendly, [&](int mailId) { return strange.contains(groupOf(mailId)); });
+    mailIds.erase(spared.begin(), spared.end());
+    return mailIds;
+}
+
+} // namespace
 
 email_list_t MailsInFolder(CEMailGroup& group, int folderId) {
     email_list_t mails = group.GetEMailList();
@@ -83,8 +117,11 @@ void CChosenMails::MoveToTrash() const {
 }
 
 void CChosenMails::MoveToType(int folderType) const {
-    __Do([&](CEMailActionManager& actions, const auto& ids) {
-        __TellMoving();
+    CChosenMails meant = *this;
+    if (folderType == folder_junk)
+        meant.m_mailIds = WithoutFriends(m_context, m_mailIds);
+    meant.__Do([&](CEMailActionManager& actions, const auto& ids) {
+        meant.__TellMoving();
         actions.MoveToTypedFolder(folderType, m_folderId, ids);
     });
 }

@@ -34,6 +34,7 @@ public:
     void MarkRead(bool read) const;
     void Star(bool starred) const;
     void MoveToTrash() const;
+    // To the junk go only the strangers' mails of a conversation that holds any.
     void MoveToType(int folderType) const;
     void MoveTo(int folderId) const;
     // Asks first, in a later turn of the UI loop.

@@ -124,4 +124,17 @@ TEST_P(CutLine, EveryCommandIsDoneOnceWhereverTheLineIsCut) {
     }
 }
 
+// It isn't the copy of an earlier try: the next program that tidies up removes it.
+TEST(Move, LeavesACopyBesideOneThatIsMarkedAsDeleted) {
+    const std::string user = "moved-back", mail = MakeMail("one");
+    BasicServer().Put(user, "INBOX", mail, "", 1'000'000);
+    BasicServer().Put(user, "Sent", mail, "T", 1'000'000);
+    const auto client = MakePlainClient(BasicServer().GetPort(), user);
+    constexpr unsigned kUid = 1;
+    ASSERT_TRUE(client->Ask([&](auto& lib, auto* cb) { lib.MoveEMailTo("INBOX", "Sent", &kUid, 1, cb); })
+                    .IsSuccess());
+    BasicServer().Admin({"expunge", "-u", user, "deleted", "mailbox", "Sent"});
+    EXPECT_EQ(BasicServer().Admin({"-f", "flow", "fetch", "-u", user, "mailbox", "all"}), "mailbox=Sent\n");
+}
+
 } // namespace

@@ -90,11 +90,12 @@ std::string IdentityOf(const FetchedMail& mail) {
     return std::to_string(mail.date) + " " + std::to_string(mail.size) + " " + mail.section.value_or("");
 }
 
+// One that is marked as deleted, by whoever moved the mail out of there again, is about to go.
 std::string SearchForCopyOf(const FetchedMail& mail) {
     const std::string id = IdOf(HeaderOf(mail.section.value_or("")));
-    return id.empty() ? "UID SEARCH LARGER " + std::to_string(mail.size - 1) + " SMALLER " +
+    return id.empty() ? "UID SEARCH UNDELETED LARGER " + std::to_string(mail.size - 1) + " SMALLER " +
                             std::to_string(mail.size + 1)
-                      : "UID SEARCH HEADER Message-ID " + Quote(id);
+                      : "UID SEARCH UNDELETED HEADER Message-ID " + Quote(id);
 }
 
 // A server that won't tell counts as not having them.

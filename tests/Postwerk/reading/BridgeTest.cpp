@@ -178,10 +178,11 @@ TEST_F(Bridge, DescribesAMailWithOnlyTheKeysThatItHas) {
     const Json mails = json11::ParseOrNull(Call(Json(request).dump()))["emails"];
     ASSERT_EQ(mails.array_items().size(), 2u);
 
-    EXPECT_EQ(mails[0]["to"].dump(),
-              R"([{"address": "ben@example.org", "bContact": true, "nickName": "Ben Example"}])");
+    EXPECT_EQ(
+        mails[0]["to"].dump(),
+        R"([{"address": "ben@example.org", "bContact": true, "nickName": "Ben Example", "shortName": "Ben"}])");
     EXPECT_EQ(mails[0]["cc"].dump(),
-              R"([{"address": "cleo@example.org", "bContact": false, "nickName": ""}])");
+              R"([{"address": "cleo@example.org", "bContact": false, "nickName": "", "shortName": ""}])");
     EXPECT_EQ(mails[0]["attachment"].dump(),
               R"([{"fileId": ")" + key +
                   R"(", "fileName": "a.pdf", "fileSize": 1025, "fileSizeStr": "1.0 K", "fileType": 0}])");

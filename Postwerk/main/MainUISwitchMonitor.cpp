@@ -113,7 +113,7 @@ int CMainUISwitchMonitor::GetShowingType() {
     return panes_t::GetInstance()->showing;
 }
 
-void CMainUISwitchMonitor::GoIntoList(bool opensFirst) {
+void CMainUISwitchMonitor::GoIntoList() {
     const panes_t& panes = *panes_t::GetInstance();
     const view_t* const view = ViewOf(panes.showing);
     if (!panes.form || !view || !view->focus)
@@ -121,7 +121,7 @@ void CMainUISwitchMonitor::GoIntoList(bool opensFirst) {
     CTableViewWrapper list;
     list.Attach(panes.form->FindControl(view->focus));
     list.SetFocus();
-    if (ZQ::UI::index_path_t selected; opensFirst && !list.GetSelectedIndex(&selected))
+    if (ZQ::UI::index_path_t selected; !list.GetSelectedIndex(&selected))
         list.SelectNext();
 }
 

@@ -27,8 +27,8 @@ public:
     // A number that is no main_view_t is only remembered.
     static void Show(int category);
     static int GetShowingType();
-    // The keyboard goes into the list that is shown. On request the first row is opened, unless one is.
-    static void GoIntoList(bool opensFirst);
+    // The keyboard goes into the list that is shown. The first row is opened, unless one is selected.
+    static void GoIntoList();
     // Whether the conversation list is in sight.
     static bool IsShowEmail();
 };

@@ -129,6 +129,13 @@ TEST_F(Search, WhoLeavesItForAFolderHasTheKeyboardThere) {
     }
 }
 
+TEST_F(Search, DownOpensTheFirstWhereNoneIsSelected) {
+    Begin();
+    PressKey(KeyDown);
+    EXPECT_TRUE(Control("email_list")->HasFocus());
+    EXPECT_EQ(list.Selected(), Texts{list.Titles().front()});
+}
+
 TEST_F(Search, DownLeadsIntoTheListAndIntoWhatWasFound) {
     const Texts rows = list.Titles();
     ZQ::Testing::Click(list[rows[0]]);

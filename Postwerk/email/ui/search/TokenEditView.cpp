@@ -129,7 +129,7 @@ private:
             if (!empty)
                 IEMailSearchHintFormAction::MoveSelectedItem(key == ZQ::Types::KeyDown);
             else if (key == ZQ::Types::KeyDown && (!m_tokens.empty() || CMainUISwitchMonitor::IsShowEmail()))
-                CMainUISwitchMonitor::GoIntoList(!m_tokens.empty()); // what was found has yet to be seen
+                CMainUISwitchMonitor::GoIntoList();
             return !empty;
         case ZQ::Types::KeyEscape:
         case ZQ::Types::KeyTab:

@@ -264,16 +264,18 @@ TEST(TextQueue, WhatSomebodyWaitsForComesFirstAndNothingTwice) {
 TEST(TextQueue, AMailOfSeveralTextsMakesWayForWhatSomebodyWaitsFor) {
     auto& create = CAccountServices::Table()[AccountService::EMailFullTextSearchDatabase].create;
     const auto real = std::exchange(create, &CAccountServices::Construct<IndexDiary>);
-    SyncedAccount me(SharedServer(), "way@example.org", {kPhotoBetweenTexts, SimpleMail("next")});
+    SyncedAccount me(SharedServer(), "way@example.org",
+                     {kPhotoBetweenTexts, SimpleMail("next"), SimpleMail("other")});
     const auto index = me.Services().EMailFullTextSearchDatabase<IndexDiary>();
     create = real;
-    ASSERT_EQ(index->Take(2).size(), 2u);
+    ASSERT_EQ(index->Take(3).size(), 3u);
     ZQ::Testing::Settle();
-    const int several = me.MailId("photo"), next = me.MailId("next");
+    const int several = me.MailId("photo"), next = me.MailId("next"), other = me.MailId("other");
     const auto queue = me.Services().EMailTextRequestQueue();
-    queue->FetchAgain(several);
-    queue->FetchAgain(next);
+    for (const int mail : {several, next, other})
+        queue->FetchAgain(mail);
     queue->Push(next, 0);
-    EXPECT_THAT(index->Take(2), ElementsAre(next, several));
+    queue->Push(other, 0);
+    EXPECT_THAT(index->Take(3), ElementsAre(other, next, several));
     EXPECT_THAT(WaitForText(me, several), testing::ContainsRegex("the first.*<img.*a giräffe"));
 }

@@ -252,7 +252,8 @@ private:
         m_running = 0;
         if (!m_waiting.empty() && m_waiting.front().isAwaited) {
             request->isAwaited = m_isRunningAwaited;
-            m_places[request->row.contentid] = m_waiting.insert(std::next(m_waiting.begin()), *request);
+            const auto place = std::ranges::find(m_waiting, false, &CRequestItemInfo::isAwaited);
+            m_places[request->row.contentid] = m_waiting.insert(place, *request);
         } else {
             __RequestEMailText(request);
         }

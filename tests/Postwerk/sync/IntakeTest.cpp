@@ -445,11 +445,13 @@ TEST_F(Intake, CopiesOfAnIndividualMailInSentAreOneMailToAll) {
     Store(m_inbox, {copy("one", "forged")});
     Store(m_sent, {copy("two", "bob"), copy("two", "dan", {{"from", Address("ann@example.org")}})});
     Store(m_sent, {copy("three", "bob", withCc), copy("three", "dan", withCc)});
+    StoreAsSent({.subject = "four", .header = copy("four", "bob").header}, "four");
+    Store(m_sent, {copy("four", "bob.lee")}); // as the server calls him
     EXPECT_THAT(Sql("select m_subject, m_references, (select group_concat(json_extract(value, '$.address')) "
                     "from json_each(m_to)) from emailContentBean_t join emailFolderLinkBean_t on contentid = "
                     "emailRecordId where folderId = 2 group by contentid"),
                 ElementsAre("one|qzt_each.one|bob@example.org,dan@example.org,eva@example.org",
-                            "two||bob@example.org", "three||bob@example.org"));
+                            "two||bob@example.org", "three||bob@example.org", "four||bob@example.org"));
 }
 
 TEST_F(Intake, AMailToOneselfIsUnreadUntilTheCopyThatCameBackIsRead) {

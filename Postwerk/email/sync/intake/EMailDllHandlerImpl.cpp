@@ -117,14 +117,15 @@ CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Store(const IEMailContent
     identity.flags = m_pending.Keep(identity.uid, record.GetFlags());
 
     mail_ptr_t mail = identity.isLocal ? mail_ptr_t() : FindWaiting(identity, record);
-    if (mail.IsValid())
+    if (mail.IsValid()) { // it names all its recipients, whom the server may call otherwise
         AdoptServerCopy(mail, record, identity);
-    else if (mail = FindKnown(identity, record); !mail.IsValid())
-        return Create(record, *header, identity);
-    else
+    } else if (mail = FindKnown(identity, record); mail.IsValid()) {
         RefreshKnown(mail, identity);
-    if (m_isSent)
-        JoinRecipients(mail, *header);
+        if (m_isSent)
+            JoinRecipients(mail, *header);
+    } else {
+        return Create(record, *header, identity);
+    }
     m_hasMetKnownMail = true;
     mail->CheckBodyStruct();
     return mail;

@@ -108,9 +108,12 @@ TEST_F(FullTextTest, FindsMailsByWhatThePersonCallsSomebody) {
         {{{"from", "阿马里"}, {"subject", "train"}}, {"1"}},
         {{{"to", "阿马"}}, {"2"}},
         {{{"subject", "uncle"}}, {"3"}},
+        {{{"keyword", "св"}}, {"3"}},
+        {{{"keyword", "лана"}}, {}},
     };
     for (const auto& [conditions, ids] : cases)
-        EXPECT_EQ(Search(conditions, {{"阿马里Felix Uncle", "felix.amari@x.org"}}), ids)
+        EXPECT_EQ(Search(conditions, {{"阿马里Felix Uncle", "felix.amari@x.org"}, {"Светлана", "bob@x.org"}}),
+                  ids)
             << testing::PrintToString(conditions);
 }
 

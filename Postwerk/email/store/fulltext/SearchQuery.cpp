@@ -66,10 +66,18 @@ std::vector<term_t> TermsOf(ZQ::ORM::CDatabase& index, const std::string& text) 
     return terms;
 }
 
+// A letter stands before it. In East Asia, names are written without blanks.
+bool IsWithinWord(const std::string& text, std::size_t place) {
+    while (place > 0 && (text[--place] & 0xC0) == 0x80) {
+    }
+    const auto first = static_cast<unsigned char>(text[place]); // of the bytes of that letter
+    return std::isalnum(first) || (first >= 0xC3 && first < 0xE2);
+}
+
 bool BeginsWordOf(const std::string& name, const std::string& typed) {
     const std::string small = SmallName(name), word = SmallName(typed);
     for (auto found = small.find(word); found != small.npos; found = small.find(word, found + 1))
-        if (found == 0 || !std::isalnum(static_cast<unsigned char>(small[found - 1])))
+        if (found == 0 || !IsWithinWord(small, found))
             return true;
     return false;
 }

@@ -129,7 +129,7 @@ export class Card {
         if (content === '' || !this.#isNear)
             return;
         const told = calendar.find(({latestEmailId, summary}) => latestEmailId === emailId && summary)?.summary ?? '';
-        const notes = repeats(content ?? '', told) ? '' : told;
+        const notes = told && !repeats(content ?? '', told) ? told : ''; // a long mail has many words to compare
         if (notes === this.#framedNotes)
             return;
         this.#framedNotes = notes;

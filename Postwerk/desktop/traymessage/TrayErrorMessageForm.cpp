@@ -35,10 +35,24 @@ void CTrayErrorMessageForm::ShowMessage(const std::wstring& text) {
         __Show(text);
 }
 
+// It may promise that the mail goes by itself, which is so no longer.
+void CTrayErrorMessageForm::__CloseFormer(const std::string& draftId) {
+    for (const auto& window : CDllApplication::GetWindows()) {
+        auto* const form =
+            std::string_view(window->GetId()) == "tray_error"
+                ? static_cast<CTrayErrorMessageForm*>(static_cast<CXmlForm*>(window->GetOwner()))
+                : nullptr;
+        if (form && form->m_draftId == draftId)
+            window->Close(ZQ::Services::kGoneUnasked);
+    }
+}
+
 void CTrayErrorMessageForm::ShowUnsentMail(const boost::shared_ptr<CEMailContext>& context,
                                            const std::wstring& text, const std::string& draftId) {
     constexpr int kReadingTime = 3000; // milliseconds
+    __CloseFormer(draftId);
     CTrayErrorMessageForm* const form = __Show(text);
+    form->m_draftId = draftId;
     form->m_quitQuestion =
         G::GlobalNotificationManager()->onAppCloseQuery.Add([](bool* cancel) { *cancel = true; });
     form->m_draftChanged = context->UINotifyManager()->onEMailDraftBeanDbChanged.Add(

@@ -21,8 +21,8 @@ namespace Varnu::UI {
 class CTrayErrorMessageForm : public CXmlForm {
 public:
     static void ShowMessage(const std::wstring& text); // once, while a window says the same
-    // It also goes once the draft is sent or deleted. The program doesn't quit over it while it can't have
-    // been read yet.
+    // It also goes once the draft is sent or deleted, or when something else is said of it. The program
+    // doesn't quit over it while it can't have been read yet.
     static void ShowUnsentMail(const boost::shared_ptr<CEMailContext>& context, const std::wstring& text,
                                const std::string& draftId);
     static int ShowModalMessage(const std::wstring& text, const std::wstring& helpAddress);
@@ -43,6 +43,7 @@ public:
 private:
     static CTrayErrorMessageForm* __Create(const std::wstring& text);
     static CTrayErrorMessageForm* __Show(const std::wstring& text);
+    static void __CloseFormer(const std::string& draftId);
     void __Copy();
     void __OpenHelp();
 
@@ -55,6 +56,7 @@ private:
     CButton m_minimize;
     CTextView m_help;
     std::wstring m_helpUrl;
+    std::string m_draftId; // of the unsent mail that it speaks of
     CTypedNotifyWrapper m_quitQuestion, m_draftChanged;
     UIPostScope m_read;
 };

@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/platform/DelayPostProxy.h"
+#include "DllUIWrapper/platform/DllApplication.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/app/AppLife.h"
@@ -264,6 +265,30 @@ TEST_F(SendTest, WhatIsNoLongerUnsentIsNoLongerSaidToBe) {
         }
         EXPECT_TRUE(WaitFor([&] { return !isSaid(); })) << isDeleted;
     }
+}
+
+// "It goes out by itself" would keep the person from sending it.
+TEST_F(SendTest, OfAnUnsentMailOnlyTheLastWordStandsInAWindow) {
+    CAppActions::Table().showSendError = UI::CTrayErrorMessageForm::ShowUnsentMail;
+    const auto said = [] {
+        std::vector<std::wstring> texts;
+        for (const auto& window : CDllApplication::GetWindows())
+            if (auto* const text = window->FindControl("error_msg"))
+                texts.push_back(text->GetText());
+        return texts;
+    };
+    SignIn();
+    smtp.Stop();
+    const auto draft = Write({"bob@example.org"}, "Hello");
+    Start(draft);
+    Finish(draft);
+    ASSERT_TRUE(WaitFor([&] { return said().size() == 1; }));
+    Services().EMailDraftManager()->Change(draft->GetEMailId(),
+                                           [](auto& stored) { stored.SetState(send_state_saved); });
+    Services().EMailSendLoop()->SendWaiting();
+    const std::wstring last =
+        LangUtils::GetMText("It lies in Drafts, where you can open it and send it again.");
+    EXPECT_TRUE(WaitFor([&] { return said().size() == 1 && said()[0].find(last) != last.npos; }));
 }
 
 TEST_F(SendTest, AFailureNamesTheAccountWhoseDraftsHoldTheMail) {

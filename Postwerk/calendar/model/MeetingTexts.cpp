@@ -1,5 +1,6 @@
 #include "Postwerk/calendar/model/MeetingTexts.h"
 
+#include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/calendar/model/EMailMeetingInfo.h"
 #include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/context/OwnAddress.h"
@@ -57,8 +58,10 @@ std::wstring SubjectOf(const CEMailMeetingInfo& meeting, int occurrenceStart) {
 }
 
 bool HasNamesake(const CEMailMeetingInfo& meeting, const CEMailAddress& person) {
-    return CModelServices(meeting).Addresses()->HasNamesake(
-        person.GetDisplayName(), [&](CEMailAddress& other) { return other.GetEMail() != person.GetEMail(); });
+    const std::string name = person.GetDisplayName();
+    return !IsNameOfContact(meeting.GetContext(), name, person.GetEMail()) &&
+           CModelServices(meeting).Addresses()->HasNamesake(
+               name, [&](CEMailAddress& other) { return other.GetEMail() != person.GetEMail(); });
 }
 
 std::wstring Organizer(const CEMailMeetingInfo& meeting) {

@@ -380,6 +380,11 @@ TEST_F(RecipientTest, CompletionPrefersAContactToOtherAddressesOfThatName) {
     Write(sent, "ann@example.org");
     Write(sent, "tracker@git.example");
     expect(L"ann", "ann@example.org");
+    {
+        Compose window(account.Context());
+        window.TypeInto("to", L"Ann <ann@example.org>;Ann <tracker@git.example>;");
+        EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Ann", L"tracker@git.example"));
+    }
 
     const auto bob = book.Add("Bob", {"bob@old.example"});
     Write(sent, "bob@old.example");

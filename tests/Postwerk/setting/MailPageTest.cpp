@@ -1,5 +1,6 @@
 #include "DllUIWrapper/helper/cipher/Base64.h"
 #include "Postwerk/config/EMailSettingManager.h"
+#include "Postwerk/context/ContextManager.h"
 #include "tests/Postwerk/send/Sender.h"
 #include "tests/Postwerk/setting/Windows.h"
 #include "tests/Postwerk/support/StoreAccount.h"
@@ -87,6 +88,7 @@ TEST(MailPageTest, TheTabKeyGoesOnFromTheSignatureAndLeavesItAsItIs) {
 TEST(MailPageTest, KeepsTheChangesOfEachAccountUntilOkOrCancel) {
     const StoreAccount ann("ann@example.org", PutOddSettings), ben("ben@example.org");
     const std::string before = FileOf(ann);
+    G::ContextManager()->SetCurrentContext(ann.Context()); // who is asked about, as her mail is in sight
     for (const bool ok : {false, true}) {
         const MailPage window;
         window.Write("Yours");
@@ -110,6 +112,7 @@ TEST(MailPageTest, KeepsTheChangesOfEachAccountUntilOkOrCancel) {
 
 TEST(MailPageTest, ATypedSignatureIsAskedAboutAtEscapeAndFoundAgainAfterACrash) {
     const StoreAccount ann("ann@example.org"), ben("ben@example.org");
+    G::ContextManager()->SetCurrentContext(ann.Context());
     const std::string kept = (absolute(ann.Folder()) / "typed.json").string();
     std::string text;
     {

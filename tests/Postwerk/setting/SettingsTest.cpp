@@ -248,6 +248,8 @@ TEST_F(AccountPage, SaysBeforeItDeletesWhatIsNowhereElse) {
     const std::wstring typed = Text("What you are writing in open windows is lost, too.");
     const std::wstring unsent = AnyFormatString(
         LangUtils::GetMText("Drafts and mails that have not been sent: %1%. They are nowhere else."), 1);
+    const std::wstring unfiled = AnyFormatString(
+        LangUtils::GetMText("Sent mails that the server's Sent folder may not hold yet: %1%."), 1);
     const auto drafts = PluginNS::EMailNS::CEMailDraftManager::Of(ann.Context());
     const auto draft = drafts->FakeDraft("waits");
     draft->SetReady(true);
@@ -256,8 +258,7 @@ TEST_F(AccountPage, SaysBeforeItDeletesWhatIsNowhereElse) {
     sent->SetState(PluginNS::send_state_sent);
     drafts->Store(sent);
     StoreAccount::Settle();
-    EXPECT_THAT(ask(0), AllOf(HasSubstr(unsent), HasSubstr(L"Sent folder may not hold yet: 1"),
-                              Not(HasSubstr(typed))));
+    EXPECT_THAT(ask(0), AllOf(HasSubstr(unsent), HasSubstr(unfiled), Not(HasSubstr(typed))));
     const Compose page(ben.Context());
     EXPECT_THAT(ask(1), AllOf(Not(HasSubstr(unsent)), HasSubstr(typed)));
     EXPECT_THAT(ask(2), AllOf(Not(HasSubstr(unsent)), Not(HasSubstr(typed))));

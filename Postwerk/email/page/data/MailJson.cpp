@@ -5,6 +5,7 @@
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/helper/format/WideText.h"
 #include "DllUIWrapper/loop/AppLoop.h"
+#include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/calendar/page/EMailMeetingRender.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
@@ -125,7 +126,7 @@ private:
     // Whoever writes a mail also writes the names of those who get it.
     bool __HasNamesake(const EMailAddressMetaInfo& person) const {
         const auto services = m_context->AppRes();
-        return services &&
+        return services && !IsNameOfContact(m_context, person.GetTitle(), person.GetEMail()) &&
                services->EMailAddressManager()->HasNamesake(person.GetTitle(), [&](CEMailAddress& other) {
                    return !boost::iequals(other.GetEMail(), person.GetEMail(), std::locale::classic());
                });

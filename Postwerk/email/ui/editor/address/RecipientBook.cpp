@@ -4,6 +4,7 @@
 #include "Postwerk/addrbook/model/AddrBookAppResource.h"
 #include "Postwerk/addrbook/model/ContactDetails.h"
 #include "Postwerk/addrbook/model/ContactLabelManager.h"
+#include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/addrbook/model/ContactPersonManager.h"
 #include "Postwerk/addrbook/ui/ABModuleMain.h"
 #include "Postwerk/context/ApplicationResource.h"
@@ -37,7 +38,7 @@ std::string FindDefaultAddress(const context_ptr& context, const std::string& ad
 
 bool IsNameShared(const context_ptr& context, const std::string& name, const std::string& address) {
     const auto services = context ? context->AppRes() : nullptr;
-    if (!services || name.empty())
+    if (!services || name.empty() || IsNameOfContact(context, name, address))
         return false;
     const auto owner = FindPerson(context, address);
     const auto book = CAddrBookContext::Of(context);

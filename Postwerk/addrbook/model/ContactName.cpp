@@ -1,0 +1,29 @@
+#include "Postwerk/addrbook/model/ContactName.h"
+
+#include "DllUIWrapper/helper/format/NameText.h"
+#include "Postwerk/addrbook/model/AddrBookAppResource.h"
+#include "Postwerk/addrbook/model/ContactLabelManager.h"
+#include "Postwerk/addrbook/model/ContactPersonManager.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/address/EMailAddressManager.h"
+
+#include <algorithm>
+
+namespace Varnu::PluginNS {
+
+bool IsNameOfContact(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
+                     const std::string& address) {
+    const auto services = context ? context->AppRes() : nullptr;
+    const auto book = services ? CAddrBookContext::Of(context) : nullptr;
+    const auto persons = book ? book->ABAppRes()->ContactPersonManager() : nullptr;
+    const auto owner = persons ? persons->GetContactPersonByAddr(address) : nullptr;
+    const std::string look = LookOfName(name);
+    const auto isCalledSo = [&](const auto& entry) { return LookOfName(entry->GetTitle()) == look; };
+    return owner && LookOfName(owner->GetName()) == look &&
+           services->EMailAddressManager()->IsWrittenTo(address) &&
+           persons->GetNamesakes(name, owner).empty() &&
+           std::ranges::none_of(book->ABAppRes()->ContactLabelManager()->GetContactLabelList(), isCalledSo);
+}
+
+} // namespace Varnu::PluginNS

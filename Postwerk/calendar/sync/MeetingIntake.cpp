@@ -180,6 +180,8 @@ meeting_ptr_t CMeetingIntake::KeepProposal(const CMeetingWord& word) {
 
 void CMeetingIntake::HearOrganizer(const CMeetingWord& word) {
     const CEMailMeetingBean& stored = *m_meeting.GetBean();
+    if (m_source.isOwn && m_source.isPartOf && m_source.isPartOf(stored.emailrecordid))
+        return; // it names one of the guests
     const std::partial_ordering weight =
         m_speakers.OfText(word.GetOrganizer(), stored) <=> m_speakers.OfStored(stored);
     if (!(weight >= 0))

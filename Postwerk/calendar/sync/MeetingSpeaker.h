@@ -52,6 +52,8 @@ struct calendar_source_t {
     std::function<bool(int mailId)> liesWithOthers;
     // Whom a mail was sent to individually: the server may hold what one of them has got of it.
     std::set<std::string> guests = {};
+    // Whether that mail stands for all whom it was sent to individually, and this one is what one has got.
+    std::function<bool(int mailId)> isPartOf = {};
 };
 
 class CMeetingSpeakers {

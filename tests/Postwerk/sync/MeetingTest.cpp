@@ -2,6 +2,9 @@
 #include "Postwerk/calendar/store/CalendarDatabaseManager.h"
 #include "Postwerk/calendar/store/RuleDays.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/protocol/EMailRecords.h"
+#include "Postwerk/email/sync/intake/EMailDllHandler.h"
+#include "platform/mailwire/record/DllJsonData.h"
 #include "tests/Postwerk/sync/WriterFixture.h"
 
 #include <boost/algorithm/string/replace.hpp>
@@ -645,6 +648,39 @@ TEST_F(Meetings, HaveTheSameGuestsOnEachDevice) {
 }
 
 // From the person's phone, through a list that writes in its own name. The inbox is read first.
+// The server has labels and files what each has got as a mail of its own.
+TEST_F(Meetings, KeepAllGuestsOfAnIndividualInvitationWhereItsCopiesStayApart) {
+    const auto mail = [&](unsigned uid, const std::vector<std::string>& guests) {
+        std::string lines = kTimes;
+        Json::array to;
+        for (const std::string& guest : guests) {
+            lines += "ATTENDEE:mailto:" + guest + "@example.org\n";
+            to.push_back(Address(guest + "@example.org"));
+        }
+        const std::string ics = boost::replace_all_copy(Calendar("REQUEST", lines), "Ann@", "me@");
+        Mail copy{.uid = uid,
+                  .subject = "plan",
+                  .header = {{"x-zorvan-guid", "plan"}, {"from", Address("me@example.org")}, {"to", to}},
+                  .record = {{"body", Part("1", "text/calendar", {}, ics)}}};
+        if (uid != 0)
+            copy.record["gmail"] = Json::object{{"x-gm-msgid", std::to_string(uid)}, {"x-gm-thrid", "7"}};
+        else
+            copy.references = {"qzt_each.plan"};
+        return copy;
+    };
+    m_account.Write([&](auto&) {
+        const CMiniComPointerT<IDllJsonData> record(new DllJsonData(mail(0, {"bob", "dan"}).to_json()));
+        BeanPointerT<CEMailContentBean> out;
+        CEMailDllHandler::CreateByDllEMailInfo(m_account.Context(), m_sent,
+                                               boost::make_shared<IEMailContent>(record.Get()), out, "plan");
+    });
+    Store(m_sent, {mail(71, {"bob"})});
+    Store(m_sent, {mail(72, {"dan"})});
+    EXPECT_THAT(Query("select email from emailMeetingResponseBean_t order by 1"),
+                ElementsAre("bob@example.org", "dan@example.org", "me@example.org"));
+    EXPECT_THAT(Query("select emailrecordid from emailMeetingBean_t"), ElementsAre("1"));
+}
+
 TEST_F(Meetings, WhatComesBackFromAListIsThePersonsOwnAllTheSame) {
     const std::string own =
         boost::replace_all_copy(Calendar("REQUEST", kTimes + kCarl), "Ann@example.org", "me@example.org");

@@ -148,7 +148,13 @@ std::string write_task_t::HandleCalendar(const std::string& ics, int mailId, con
         source.isOwn = senderOf(mailId) == AsciiText::Lower(ownAddress) && folders.contains(folder_sent);
         source.isJunk = folders == std::set<int>{folder_junk};
         const EMailAddressMetaInfoList recipients(mail->m_to);
-        if (source.isOwn && IsMarkedAsIndividual(*mail.GetBean()))
+        if (!IsMarkedAsIndividual(*mail.GetBean()))
+            source.isPartOf = [this, mailId, messageId = mail->m_messageID](int id) {
+                const auto other = m_database->GetEMailContent(id);
+                return id != mailId && other.IsValid() && other->m_messageID == messageId &&
+                       IsMarkedAsIndividual(*other.GetBean());
+            };
+        else if (source.isOwn)
             for (const auto& recipient : recipients.GetList())
                 source.guests.insert(AsciiText::Lower(recipient->GetEMail()));
     }

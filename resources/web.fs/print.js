@@ -12,16 +12,15 @@ style.replaceSync(`
     .print-head th { width: 0; padding: 1px 16px 1px 0; text-align: start; vertical-align: top; white-space: nowrap; }
     .name:not(:empty) + .address::before { content: ' <'; }
     .name:not(:empty) + .address::after { content: '>'; }
-    /* A mail that pulls itself upwards stays behind the lines that say whose it is. */
-    .print-subject, .print-head { position: relative; z-index: 1; background: var(--paper); }
-    .print-body { isolation: isolate; }
+    /* What the program says stands above the mail, which draws nothing there, however it pulls itself upwards. */
+    .print-body { display: flow-root; clip-path: inset(0 -100vmax -1000000px); }
     .print-subject, .print-head, .print-body.plain, .print-body :is(pre, code, tt, kbd, samp) {
         font-variant-ligatures: none; }
     .print-meeting { margin-bottom: 20px; }
     .print-body img { max-width: 100%; object-fit: contain; }
     .print-body pre, .print-body.plain { white-space: pre-wrap; }
     .print-body[data-loading]::before { content: attr(data-loading); }
-    .print-files { margin: 20px 0 0; padding: 12px 0 0; border-top: 1px solid; font: var(--font_normal); list-style: none; }
+    .print-files { margin: -8px 0 20px; padding: 0 0 12px; border-bottom: 1px solid; font: var(--font_normal); list-style: none; }
     .print-files:empty { display: none; }
     .print-files li::before { content: ''; display: inline-block; width: 14px; height: 14px; margin-inline-end: 6px;
                               vertical-align: -2px; background: currentColor; -webkit-print-color-adjust: exact;

@@ -9,8 +9,8 @@
 {{#CC_SECTION}}<tr><th>抄送</th><td>{{#CC_ADDRESS}}<bdi class="name">{{NAME:h}}</bdi><bdi class="address">{{EMAIL:h}}</bdi>{{#CC_ADDRESS_separator}}, {{/CC_ADDRESS_separator}}{{/CC_ADDRESS}}</td></tr>{{/CC_SECTION}}
 <tr><th>日期</th><td>{{SENTDATE:h}}</td></tr>
 </table>
+<ul class="print-files">{{#FILE_LIST}}<li data-id="{{FILE_ID:h}}" data-type="{{EXT_ICON:h}}">{{FILE_NAME:h}}</li>{{/FILE_LIST}}</ul>
 {{#CALENDAR}}<div class="print-meeting"></div>{{/CALENDAR}}
 <div class="print-body" dir="auto"{{#CONTENT_LOADING}} data-loading="正在获取邮件正文…"{{/CONTENT_LOADING}}>{{CONTENT}}</div>
-<ul class="print-files">{{#FILE_LIST}}<li data-id="{{FILE_ID:h}}" data-type="{{EXT_ICON:h}}">{{FILE_NAME:h}}</li>{{/FILE_LIST}}</ul>
 </body>
 </html>

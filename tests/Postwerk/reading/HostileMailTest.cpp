@@ -313,15 +313,20 @@ TEST_F(HostileMail, AWordThatItRepeatsCountlessTimesCanBeSearchedFor) {
     EXPECT_TRUE(pane.page.Becomes("$$('.marks mark').length", "2000"));
 }
 
-TEST_F(HostileMail, CannotCoverThePrintedSender) {
+TEST_F(HostileMail, DrawsNothingAboveItselfOnPaper) {
     const int mailId =
         Add(Html("<div style='margin-top:-400px;height:800px;background:#ff0000;opacity:.999'></div>"));
+    AddPart(mailId, "Invoice.pdf", "PDF");
     EMailPrintFormAction::Print(account.Context(), account.Services().EMailInfoManager()->GetEMail(mailId));
     const auto window = WindowWithId("email_print");
-    EXPECT_TRUE(
-        PageProbe(window->FindControl("viewer"))
-            .Becomes("(box => !!document.elementFromPoint(box.x + 5, box.y + 5).closest('.print-head'))"
-                     "($('.print-head td').getBoundingClientRect())"));
+    const PageProbe page(window->FindControl("viewer"));
+    ASSERT_TRUE(page.Becomes("$('.print-body')?.style.getPropertyValue('--fit')", "1"));
+    EXPECT_EQ(page.Eval("[...Array(Math.floor($('.print-body').getBoundingClientRect().top)).keys()]"
+                        ".filter(y => document.elementFromPoint(60, y).closest('.print-body')).join()"),
+              "");
+    EXPECT_EQ(page.Eval("$('.print-files').getBoundingClientRect().bottom <= "
+                        "$('.print-body').getBoundingClientRect().top"),
+              "true");
     window->Close(1);
 }
 

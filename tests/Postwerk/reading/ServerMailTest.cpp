@@ -373,7 +373,8 @@ TEST(ServerMail, APrintedMailReadsRight) {
                        "<table width=1800><tr><td>first</td><td align=right>lastColumn</td></tr></table>";
     for (int i = 1; i <= 80; ++i)
         html += "<p>Paragraph " + std::to_string(i) + "</p>";
-    html += "<blockquote type=cite>the quoted words</blockquote>";
+    html += "<blockquote type=cite>the quoted words</blockquote><div style='height:9px'><p>the last "
+            "words</p></div>";
     const SyncedAccount me(Server(), "print@example.org",
                            {MailOfParts("Plans <i>& more", html, kLogo + File("Agenda <1>.pdf", "pdf"))});
     const int mailId = me.MailId("Plans <i>& more");
@@ -393,6 +394,7 @@ TEST(ServerMail, APrintedMailReadsRight) {
     EXPECT_THAT(text, AllOf(testing::StartsWith("Plans <i>& more"), HasSubstr("Ann <b>& <ann@example.org>"),
                             HasSubstr("Bob <bob@example.org>"), HasSubstr("Cleo <cleo@example.org>"),
                             HasSubstr("Grüße, 你好"), HasSubstr("lastColumn"), HasSubstr("Paragraph 80"),
-                            HasSubstr("the quoted words"), HasSubstr("Agenda <1>.pdf")));
+                            HasSubstr("the quoted words"), HasSubstr("the last words"),
+                            HasSubstr("Agenda <1>.pdf")));
     EXPECT_GE(std::ranges::count(text, '\f'), 3) << "pages";
 }

@@ -555,6 +555,26 @@ TEST_F(ConversationPage, OpensAndAnswersWhatWasThrownAwayOnlyInItsFolder) {
     EXPECT_TRUE(pane.page.Becomes("$('textarea').placeholder", "Reply to eve"));
 }
 
+// As after a stranger's spam in it was filed as such.
+TEST_F(ConversationPage, IsHeadedByWhatWasNotThrownAway) {
+    const int question = Add("question", "Contract");
+    const int junk = account.AddFolder("Junk", Varnu::PluginNS::folder_junk);
+    const int pills =
+        account.AddMail({.folderId = inbox, .subject = "Pills", .flags = 1, .groupId = GroupOf(question)});
+    const Pane pane(account.Context());
+    pane.ShowMail(question, inbox);
+    EXPECT_TRUE(pane.page.Becomes("$('h1').innerText", "Pills"));
+    account.Write([&](auto& store) {
+        for (auto& link : store.GetEMailLinkListByEmailIdList({pills})) {
+            link->folderId = junk;
+            link.Update();
+        }
+    });
+    EXPECT_TRUE(pane.page.Becomes("$('h1').innerText", "Contract"));
+    pane.ShowMail(pills, junk);
+    EXPECT_TRUE(pane.page.Becomes("$('h1').innerText", "Pills"));
+}
+
 // It would pass for an answer that has been given.
 TEST_F(ConversationPage, SaysThatADraftOfAnotherProgramIsNoneAndAnswersTheMailBeforeIt) {
     const int question = Add("question");

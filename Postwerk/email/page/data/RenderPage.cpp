@@ -55,6 +55,8 @@ CBaseRenderPage::CBaseRenderPage(const boost::shared_ptr<CEMailContext>& context
             return;
         NotifyEmailListChange(links->emailIdSet);
         NotifyEmailChange(links->emailIdSet); // their labels
+        if (!InRendering(links->emailIdSet).empty())
+            _Push("groupInfoChanged()"); // the subject is that of a mail that wasn't thrown away
     }));
     m_connections.push_back(hub->onEMailListViewSelectNext.Add([this](const std::vector<int>& mailIds) {
         if (std::ranges::any_of(mailIds, [this](int id) { return m_shown.contains(id); }))

@@ -37,7 +37,7 @@ export class Conversation {
         this.loadGroupInfo();
         do
             this.#add(await this.#nextMails(), false);
-        while (this.#hasMore && this.session.target && !this.#find(this.session.target));
+        while (this.#hasMore && this.#lacksWhatIsWanted);
         await this.reply.load(this.#cards.map(card => card.mail));
     }
 
@@ -45,7 +45,8 @@ export class Conversation {
     start() {
         this.#hasStarted = true;
         this.#newest?.setOpen(true);
-        const first = this.#find(this.session.target) ??
+        const found = this.#found;
+        const first = this.#find(this.session.target) ?? found.find(({mail}) => !mail.isRead) ?? found[0] ??
             this.#cards.find(({mail}) => !mail.isRead && !this.session.isAside(mail)) ??
             this.#cards.find(card => card.isOpen);
         if (first)
@@ -87,6 +88,15 @@ export class Conversation {
 
     get #newest() {
         return this.#cards.findLast(({mail}) => !this.session.isAside(mail)) ?? this.#cards.at(-1);
+    }
+
+    get #found() {
+        return this.#cards.filter(card => this.session.foundIds.has(card.id));
+    }
+
+    get #lacksWhatIsWanted() {
+        const {target, foundIds} = this.session;
+        return target ? !this.#find(target) : foundIds.size > 0 && !this.#found.length;
     }
 
     #find(id) {

@@ -18,6 +18,7 @@ export class Session {
         this.me = values.get('myEmail') ?? '';
         this.target = Number(values.get('target'));
         this.unfoldIds = new Set(numbers(values.get('unfoldIds')));
+        this.foundIds = values.get('keywords') ? this.unfoldIds : new Set; // by a search that still holds
         this.markKeywords = keywordMarker(values.get('keywords') ?? '');
         this.findKeywords = keywordFinder(values.get('keywords') ?? '');
     }

@@ -188,6 +188,17 @@ TEST_F(ConversationPage, MarksWhatASearchFoundAlsoInAQuote) {
     EXPECT_EQ(pane.page.Eval("$$('.marks mark').length"), "0");
 }
 
+TEST_F(ConversationPage, BeginsAtWhatASearchFoundHoweverManyMailsFollow) {
+    const auto ids = AddConversation(45);
+    const Pane pane(account.Context());
+    G::GlobalNotificationManager()->onSearchEMailFinish.Fire(
+        ss_map_list_t{{{"keyword", "mail"}}, {std::to_string(ids[3])}});
+    pane.ShowMail(ids[0]);
+    EXPECT_TRUE(pane.page.Becomes("frames()[0]?.body.innerText", "mail 4"));
+    EXPECT_TRUE(pane.page.Becomes(
+        "(({top, bottom}) => top > 0 && bottom < innerHeight)($('iframe').getBoundingClientRect())"));
+}
+
 TEST_F(ConversationPage, WhatASearchFoundIsDarkOnYellowInBothLooks) {
     const int found = Add("MMMM");
     const Pane pane(account.Context());

@@ -110,9 +110,11 @@ TEST_F(FullTextTest, FindsMailsByWhatThePersonCallsSomebody) {
         {{{"subject", "uncle"}}, {"3"}},
         {{{"keyword", "св"}}, {"3"}},
         {{{"keyword", "лана"}}, {}},
+        {{{"keyword", "elod"}}, {"3"}},
     };
     for (const auto& [conditions, ids] : cases)
-        EXPECT_EQ(Search(conditions, {{"阿马里Felix Uncle", "felix.amari@x.org"}, {"Светлана", "bob@x.org"}}),
+        EXPECT_EQ(Search(conditions,
+                         {{"阿马里Felix Uncle", "felix.amari@x.org"}, {"Светлана Élodie", "bob@x.org"}}),
                   ids)
             << testing::PrintToString(conditions);
 }

@@ -75,7 +75,7 @@ bool IsWithinWord(const std::string& text, std::size_t place) {
 }
 
 bool BeginsWordOf(const std::string& name, const std::string& typed) {
-    const std::string small = SmallName(name), word = SmallName(typed);
+    const std::string small = WithoutAccents(SmallName(name)), word = WithoutAccents(SmallName(typed));
     for (auto found = small.find(word); found != small.npos; found = small.find(word, found + 1))
         if (found == 0 || !IsWithinWord(small, found))
             return true;

@@ -124,17 +124,21 @@ TEST_P(CutLine, EveryCommandIsDoneOnceWhereverTheLineIsCut) {
     }
 }
 
-// It isn't the copy of an earlier try: the next program that tidies up removes it.
-TEST(Move, LeavesACopyBesideOneThatIsMarkedAsDeleted) {
-    const std::string user = "moved-back", mail = MakeMail("one");
-    BasicServer().Put(user, "INBOX", mail, "", 1'000'000);
-    BasicServer().Put(user, "Sent", mail, "T", 1'000'000);
-    const auto client = MakePlainClient(BasicServer().GetPort(), user);
-    constexpr unsigned kUid = 1;
-    ASSERT_TRUE(client->Ask([&](auto& lib, auto* cb) { lib.MoveEMailTo("INBOX", "Sent", &kUid, 1, cb); })
-                    .IsSuccess());
-    BasicServer().Admin({"expunge", "-u", user, "deleted", "mailbox", "Sent"});
-    EXPECT_EQ(BasicServer().Admin({"-f", "flow", "fetch", "-u", user, "mailbox", "all"}), "mailbox=Sent\n");
+// The next program that tidies up there removes what is marked.
+TEST(Move, LeavesNothingThatIsMarkedAsDeleted) {
+    const std::string user = "moved-marked", mail = MakeMail("one");
+    for (const Dovecot* server : {&BasicServer(), &PlainServer()}) {
+        server->Put(user, "INBOX", mail, "", 1'000'000);
+        server->Put(user, "INBOX", MakeMail("two"), "T", 1'000'000);
+        server->Put(user, "Sent", mail, "T", 1'000'000); // no copy of an earlier try
+        const auto client = MakePlainClient(server->GetPort(), user);
+        constexpr unsigned kBoth[] = {1, 2};
+        ASSERT_TRUE(client->Ask([&](auto& lib, auto* cb) { lib.MoveEMailTo("INBOX", "Sent", kBoth, 2, cb); })
+                        .IsSuccess());
+        server->Admin({"expunge", "-u", user, "deleted", "mailbox", "Sent"});
+        EXPECT_EQ(server->Admin({"-f", "flow", "fetch", "-u", user, "mailbox", "all"}),
+                  "mailbox=Sent\nmailbox=Sent\n");
+    }
 }
 
 } // namespace

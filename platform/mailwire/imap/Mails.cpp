@@ -139,6 +139,17 @@ Uids FindUncopied(Session& session, const Uids& uids, const std::string& rawTarg
     return uncopied;
 }
 
+// Whoever files a mail wants to keep it. Another program may have marked it as deleted, and the mark would go
+// along: the next one that tidies up there removes the mail.
+void TakeMarkAway(Session& session, const Uids& uids) {
+    try {
+        ChangeFlag(session, uids, FlagChange::Remove, kDeleted);
+    } catch (const Failure&) {
+        if (session.IsBroken())
+            throw;
+    }
+}
+
 // Mails that the server won't remove lose their mark, or the next program that tidies up removes them.
 void RemoveMarked(Session& session, const Uids& uids, const Uids& unmarked,
                   const std::function<void()>& expunge) {
@@ -204,12 +215,15 @@ void DeleteMails(Session& session, const Uids& uids, Uids& unmarked) {
 }
 
 Copied CopyMails(Session& session, const Uids& uids, const std::string& rawTarget) {
+    TakeMarkAway(session, uids);
     return Transfer(session, "COPY", FindUncopied(session, uids, rawTarget), rawTarget);
 }
 
 Copied MoveMails(Session& session, const Uids& uids, const std::string& rawTarget, Uids& unmarked) {
-    if (session.Has("MOVE"))
+    if (session.Has("MOVE")) {
+        TakeMarkAway(session, uids);
         return Transfer(session, "MOVE", uids, rawTarget);
+    }
     const Copied copied = CopyMails(session, uids, rawTarget);
     DeleteMails(session, uids, unmarked);
     return copied;

@@ -647,7 +647,6 @@ TEST_F(Meetings, HaveTheSameGuestsOnEachDevice) {
     }
 }
 
-// From the person's phone, through a list that writes in its own name. The inbox is read first.
 // The server has labels and files what each has got as a mail of its own.
 TEST_F(Meetings, KeepAllGuestsOfAnIndividualInvitationWhereItsCopiesStayApart) {
     const auto mail = [&](unsigned uid, const std::vector<std::string>& guests) {
@@ -681,6 +680,7 @@ TEST_F(Meetings, KeepAllGuestsOfAnIndividualInvitationWhereItsCopiesStayApart) {
     EXPECT_THAT(Query("select emailrecordid from emailMeetingBean_t"), ElementsAre("1"));
 }
 
+// From the person's phone, through a list that writes in its own name. The inbox is read first.
 TEST_F(Meetings, WhatComesBackFromAListIsThePersonsOwnAllTheSame) {
     const std::string own =
         boost::replace_all_copy(Calendar("REQUEST", kTimes + kCarl), "Ann@example.org", "me@example.org");

@@ -34,6 +34,16 @@ public:
 
     void Clear() { m_field.SetText(L""); }
     void SetFocus() { m_field.SetFocus(); }
+    // Takes a letter or digit that was typed into the table: the beginning of the next name.
+    bool TakeKey(const ZQ::Types::NativeWindowKeyInfo& info) {
+        const auto key = static_cast<wchar_t>(info.key);
+        const bool isWord = (key >= L'0' && key <= L'9') || (key >= L'A' && key <= L'Z');
+        if (info.ctrl || !isWord || !m_found.GetControl()->HasFocus())
+            return false;
+        m_field.SetText(std::wstring(1, key <= L'9' ? key : key - L'A' + L'a'));
+        m_field.SetFocus();
+        return true;
+    }
 
 private:
     void __ShowInUse(bool inUse) {

@@ -394,7 +394,7 @@ TEST_F(Contacts, TwoDialogsAddToTheSameGroup) {
 }
 
 TEST_F(Contacts, WhoeverIsSearchedForIsChosenByKeysAlone) {
-    for (const char* name : {"Ann", "Bob", "Dan", "Eve"})
+    for (const char* name : {"Ann", "Annika", "Bob", "Dan", "Eve"})
         book.Add(name, {std::string(name) + "@x.org"});
     book.data->CreateLabel("Team", {"cleo@x.org"});
     book.Settle();
@@ -404,6 +404,7 @@ TEST_F(Contacts, WhoeverIsSearchedForIsChosenByKeysAlone) {
     Opened("select_list");
     Settle();
     const std::pair<const wchar_t*, std::vector<int>> ways[] = {
+        {L"ann", {ZQ::Types::KeyDown}}, // one of two
         {L"bob", {ZQ::Types::KeyTab, ZQ::Types::KeyDown}},
         {L"dan", {ZQ::Types::KeyDown}},
         {L"eve", {ZQ::Types::KeyReturn}}};
@@ -416,7 +417,7 @@ TEST_F(Contacts, WhoeverIsSearchedForIsChosenByKeysAlone) {
     ZQ::Testing::Click(Opened("btn_ok"));
     ASSERT_TRUE(Closed("select_list"));
     EXPECT_SOON(Rows(Control("member_list"), "member_email").Titles(),
-                Texts{L"bob@x.org", L"cleo@x.org", L"dan@x.org", L"eve@x.org"});
+                Texts{L"ann@x.org", L"bob@x.org", L"cleo@x.org", L"dan@x.org", L"eve@x.org"});
 }
 
 TEST_F(Contacts, TheSmallDialogsMakeAContactAndNameASection) {

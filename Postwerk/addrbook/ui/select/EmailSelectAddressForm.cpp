@@ -59,6 +59,12 @@ public:
         m_filter.SetFocus();
     }
 
+    void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override {
+        handled = handled || m_filter.TakeKey(info);
+        if (!handled)
+            CAddrBookFormT::KeyDown(info, handled);
+    }
+
     void Closing(bool&) override { CallCopy(std::exchange(m_done, nullptr), false, nullptr); }
 
     void SetExists(const Action::list_ptr& chosen) {

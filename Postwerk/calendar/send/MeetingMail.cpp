@@ -196,6 +196,13 @@ std::string WithoutAttendees(const std::string& text, const Condition& isLeftOut
     return boost::join(lines, "\n");
 }
 
+bool BeginsWithEmptyLine(const std::string& html) {
+    std::size_t place = 0;
+    while (html.compare(place, 1, "<") == 0 && html.compare(place, 3, "<br") != 0)
+        place = std::min(html.find('>', place), html.size() - 1) + 1;
+    return html.compare(place, 3, "<br") == 0;
+}
+
 bool MayHaveGone(IEMailSendLoop& loop, const std::string& draftId) {
     const auto& journal = loop.GetJournal();
     return loop.IsSending(draftId) || journal->Get(draftId).MayHaveArrived() ||
@@ -383,6 +390,8 @@ draft_ptr DraftChange(CEMailMeetingInfo& meeting, draft_file_type_t kind, const 
     draft->GetAttachmentList().push_back(NewPart(meeting.GetMeetingId(), kind, record));
     if (body.empty())
         TextToHtml(body = meeting.GetDescription());
+    if (!BeginsWithEmptyLine(body)) // for what is new, above what the guests know
+        body.insert(0, "<div><br></div>");
     draft->SetBody(body, {});
     return draft;
 }

@@ -89,6 +89,17 @@ void CEMailCalendarItemView::__FollowStart() {
     m_end.Select(newEnd % kMinutesOfDay);
 }
 
+void CEMailCalendarItemView::GoToFault() {
+    const std::pair<const char*, bool> fields[] = {
+        {"st_date", LocalDays::Parse(m_firstDay.GetText()).has_value()},
+        {"end_date", LocalDays::Parse(m_lastDay.GetText()).has_value()},
+        {"st_time", !m_start.GetText().empty()},
+        {"end_time", !m_end.GetText().empty()}};
+    const auto fault = std::ranges::find(fields, false, &std::pair<const char*, bool>::second);
+    if (fault != std::end(fields))
+        FindControl(fault->first)->SetFocus();
+}
+
 void CEMailCalendarItemView::__OnFullDayCheckChanged(bool checked) {
     m_start.SetEnabled(!checked);
     m_end.SetEnabled(!checked);

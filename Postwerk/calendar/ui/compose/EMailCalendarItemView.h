@@ -24,6 +24,7 @@ public:
 
     part_ptr GetData() const;
     void SetData(const part_ptr& part);
+    void GoToFault(); // to the first time that can't be read
     void OnRuleReturn(bool accepted, const rule_record_t& record);
 
 private:

@@ -42,6 +42,10 @@ public:
     bool IsCalendarModify() override {
         return m_view && !IEMailCalendarFormat::CompareCalendar(m_reference, GetCalendarContent());
     }
+    void GoToFault() override {
+        if (IsVisible() && m_view)
+            m_view->GoToFault();
+    }
     bool IsVisible() override { return m_place.GetVisible() == 1; }
     void SetVisible(bool visible) override { visible ? ShowCalendarPanel(-1) : m_place.SetVisible(0); }
 

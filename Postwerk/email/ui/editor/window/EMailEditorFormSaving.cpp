@@ -138,8 +138,12 @@ bool CEMailEditorForm::__PrepareMail(const content_ptr& content) {
                           IEMailCalendarFormat::CheckAndSetCalendar(GetContext(), m_draft, meeting).code,
                           __IsAppointment()) &&
                       SendChecks::AcceptReplacement(*m_draft, *meeting, m_writtenAt)));
-    if (!accepted || !IsOpen()) // the account may have gone during a question
+    if (!IsOpen()) // the account may have gone during a question
         return false;
+    if (!accepted) {
+        m_meeting->GoToFault();
+        return false;
+    }
     m_draft->SetState(send_state_waiting);
     return true;
 }

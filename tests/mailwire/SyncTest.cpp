@@ -102,6 +102,28 @@ TEST(FolderSync, TakesNoMarkBackThatThePersonSetsMeanwhile) {
     EXPECT_EQ(store->GetMails()[2].flags, 1);
 }
 
+// Another program sets it between the list and the mail, and takes it back later.
+TEST(FolderSync, KeepsNoMarkThatWasThereOnlyWhenTheMailWasRead) {
+    PlainServer().Fill("brief-mark", 1, [](int) { return MakeMail("mail"); });
+    const auto mark = [](const char* change) {
+        PlainServer().Admin({"flags", change, "-u", "brief-mark", "\\Answered", "mailbox", "INBOX", "all"});
+    };
+    std::atomic<bool> isListed = false;
+    const Proxy line(PlainServer().GetPort(), [&](std::string& bytes) {
+        if (bytes.find("* ESEARCH") != bytes.npos && !isListed.exchange(true))
+            mark("add");
+    });
+    const auto client = MakePlainClient(line.GetPort(), "brief-mark");
+    const auto store = FolderStore::Create();
+    const Sync sync = store->Start(*client);
+    ASSERT_TRUE(store->WaitForFinish());
+    EXPECT_EQ(store->GetMails()[1].flags & 2, 2);
+    mark("remove");
+    sync->Start();
+    ASSERT_TRUE(store->WaitForFinish());
+    EXPECT_EQ(store->GetMails()[1].flags & 2, 0);
+}
+
 TEST(FolderSync, EmptiesTheStoreWithTheFolder) {
     Fill("empty", 3);
     const auto client = MakeClient(TestServer(), "empty");

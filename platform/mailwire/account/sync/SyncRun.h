@@ -86,6 +86,7 @@ private:
         bool isRepeated = false;
         Uids toFetch; // before the answer: all that it may ask for
         Uids known;
+        FolderImage::Flags told; // with the mails that were handed over
     };
 
     // Runs on the link's thread, where all that follows belongs.
@@ -108,6 +109,7 @@ private:
     void FetchOwedHeaders(Session& session, const Uids& uids, MailBuffer& buffer);
     Uids ChooseWhole(std::size_t bytes, Uids& uids);
     void HandOverBatch();
+    // Marks are told as they were when the mail was read, which may be later than the list.
     void HandOver(const json11::Json::array& mails, std::map<uint32_t, std::vector<RawPart>> wholeMails = {});
     void HandOverFlags(const FolderImage::Flags& flags);
     void Conclude();

@@ -94,6 +94,7 @@ void SyncRun::FetchOwed(Session& session) {
         Uids lacking;
         HandOver(buffer.Take(uids, lacking), std::move(wholeMails));
         owed.OnAnswer(uids, lacking);
+        m_numbering.image.Put(std::exchange(m_offered.told, {}));
         NoteHighestUid();
     }
     if (!owed.IsEmpty() && !owed.IsDue()) {
@@ -158,6 +159,8 @@ void SyncRun::HandOver(const Json::array& mails, std::map<uint32_t, std::vector<
     texts.Expect(shelf, mails);
     for (auto& [uid, parts] : wholeMails)
         texts.PutExpected(shelf, uid, std::move(parts));
+    for (const Json& mail : mails)
+        m_offered.told[static_cast<uint32_t>(mail["uid"].int_value())] = mail["flag"].int_value();
     CallPolicy([&](auto& policy) { policy.DoWithHeaderList(DllJsonData::Make(mails).Get()); });
 }
 
@@ -198,11 +201,12 @@ void SyncRun::NoteHighestUid() {
 }
 
 void SyncRun::NoteImage() {
-    FolderImage::Flags flags;
+    FolderImage::Flags flags = std::exchange(m_offered.told, {});
     for (const uint32_t uid : m_offered.batch.uids)
-        flags.emplace_hint(flags.end(), uid,
-                           m_numbering.changedSinceList.contains(uid) ? FolderImage::kUnknown
-                                                                      : m_numbering.list.GetFlags(uid));
+        flags.emplace(uid, m_numbering.list.GetFlags(uid));
+    for (const uint32_t uid : m_numbering.changedSinceList)
+        if (const auto changed = flags.find(uid); changed != flags.end())
+            changed->second = FolderImage::kUnknown;
     m_numbering.image.Put(flags);
 }
 

@@ -90,12 +90,11 @@ std::string IdentityOf(const FetchedMail& mail) {
     return std::to_string(mail.date) + " " + std::to_string(mail.size) + " " + mail.section.value_or("");
 }
 
-// One that is marked as deleted, by whoever moved the mail out of there again, is about to go.
 std::string SearchForCopyOf(const FetchedMail& mail) {
     const std::string id = IdOf(HeaderOf(mail.section.value_or("")));
-    return id.empty() ? "UID SEARCH UNDELETED LARGER " + std::to_string(mail.size - 1) + " SMALLER " +
+    return id.empty() ? "UID SEARCH LARGER " + std::to_string(mail.size - 1) + " SMALLER " +
                             std::to_string(mail.size + 1)
-                      : "UID SEARCH UNDELETED HEADER Message-ID " + Quote(id);
+                      : "UID SEARCH HEADER Message-ID " + Quote(id);
 }
 
 // A server that won't tell counts as not having them.
@@ -114,40 +113,50 @@ Uids SearchForCopies(Session& session, const std::map<uint32_t, FetchedMail>& ma
     return Sorted(std::move(found));
 }
 
-// Those of the open folder's mails that have no copy in the other folder.
+// Whoever files a mail wants to keep it. Another program may have marked it as deleted, and the mark would go
+// along: the next one that tidies up there removes the mail.
+bool TakeMarkAway(Session& session, const Uids& uids) {
+    try {
+        ChangeFlag(session, uids, FlagChange::Remove, kDeleted);
+        return true;
+    } catch (const Failure&) {
+        if (session.IsBroken())
+            throw;
+        return false;
+    }
+}
+
+// Those of the open folder's mails that have no copy in the other folder. The others' copies are kept there,
+// also those that whoever moved the mail out of there again has marked as deleted.
 Uids FindUncopied(Session& session, const Uids& uids, const std::string& rawTarget) {
     const std::string folder = session.GetFolder();
     const uint32_t uidValidity = session.GetUidValidity();
     const auto mails = FetchIdentities(session, folder, uids).mails;
-    std::multiset<std::string> copies;
+    std::multimap<std::string, uint32_t> copies;
     if (const Uids found = SearchForCopies(session, mails, rawTarget); !found.empty()) {
         for (const auto& [uid, mail] : FetchIdentities(session, rawTarget, found).mails)
-            copies.insert(IdentityOf(mail));
+            copies.emplace(IdentityOf(mail), uid);
+    }
+    Uids uncopied, kept;
+    for (const uint32_t uid : uids) {
+        const auto mail = mails.find(uid);
+        const auto copy = mail == mails.end() ? copies.end() : copies.find(IdentityOf(mail->second));
+        if (copy == copies.end()) {
+            uncopied.push_back(uid);
+        } else {
+            kept.push_back(copy->second);
+            copies.erase(copy);
+        }
+    }
+    if (!kept.empty()) {
+        session.Open(rawTarget);
+        if (!TakeMarkAway(session, Sorted(std::move(kept))))
+            uncopied = uids; // rather twice than not at all
     }
     session.Open(folder);
     if (session.GetUidValidity() != uidValidity)
         throw Failure(Refused(Refusal::Layer, "The mail server has numbered the folder's mails anew"));
-    Uids uncopied;
-    for (const uint32_t uid : uids) {
-        const auto mail = mails.find(uid);
-        const auto copy = mail == mails.end() ? copies.end() : copies.find(IdentityOf(mail->second));
-        if (copy == copies.end())
-            uncopied.push_back(uid);
-        else
-            copies.erase(copy);
-    }
     return uncopied;
-}
-
-// Whoever files a mail wants to keep it. Another program may have marked it as deleted, and the mark would go
-// along: the next one that tidies up there removes the mail.
-void TakeMarkAway(Session& session, const Uids& uids) {
-    try {
-        ChangeFlag(session, uids, FlagChange::Remove, kDeleted);
-    } catch (const Failure&) {
-        if (session.IsBroken())
-            throw;
-    }
 }
 
 // Mails that the server won't remove lose their mark, or the next program that tidies up removes them.

@@ -70,6 +70,8 @@ public:
     // Parts.
     BeanPointerT<CEMailTextPartBean> GetOrCreateEMailTextPart(int mailId);
     BeanPointerT<CEMailTextPartBean> CreateEMailTextPart(const CEMailTextPartBean& part);
+    // The mails whose text is still to come, the newest last.
+    std::vector<int> GetMailsWithoutText();
     BeanPointerT<CEMailAttachmentPartBean> GetAttachmentPart(const std::string& key);
     BeanListT<CEMailAttachmentPartBean> GetInvitations();
     BeanPointerT<CEMailAttachmentPartBean> GetOrCreateAttachmentPart(const std::string& key, int beanType,

@@ -38,6 +38,7 @@ constexpr struct {
     {"mail_by_date", "emailContentBean_t(m_date)"},
     {"unread_by_sender", "emailContentBean_t(fromaddressId, m_readed) where m_readed=0"},
     {"unread_by_priority", "emailContentBean_t(m_readed, display_priority) where m_readed=0"},
+    {"without_text", "emailContentBean_t(m_summary, display_priority) where m_summary=''"},
     {"starred_by_group", "emailContentBean_t(m_starred, groupid) where m_starred=1"},
     {"link_by_mail", "emailFolderLinkBean_t(emailRecordId)"},
     {"link_by_folder", "emailFolderLinkBean_t(folderId, emailUID)"},

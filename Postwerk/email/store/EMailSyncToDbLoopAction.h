@@ -111,6 +111,8 @@ public:
     virtual void ASyncCalendarSaved(int mailId, const std::string& key, text_t ics, done_t done = {}) = 0;
     // Finds the invitations that were never read, and those whose meeting the calendar doesn't have.
     virtual void ASyncFindMissingMeetings(std::function<void(const part_list_t&)> done) = 0;
+    // Finds the mails whose text is still to come, the newest last.
+    virtual void ASyncFindMissingTexts(std::function<void(const id_list_t&)> done) = 0;
     // `done` always runs, on any thread, and tells whether the content is in the attachment store.
     virtual void ASyncAttachmentSaved(int mailId, const std::string& key, text_t content, result_t done) = 0;
     virtual void AsyncUpdateAttachment(const std::string& key, bool isInline) = 0;

@@ -1,5 +1,6 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "Postwerk/context/ContextManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailAttachmentManager.h"
@@ -224,6 +225,35 @@ TEST(TextQueue, WhatSomebodyWaitsForComesWhenTheServerIsWellAgain) {
         return !account->AppRes()->EMailInfoManager()->GetEMail(1)->GetTextPart()->GetText().empty();
     }));
     EXPECT_FALSE(queue->IsRefused(1));
+}
+
+TEST(TextQueue, WhatIsStillToComeAtTheEndComesAfterTheNextStart) {
+    constexpr std::size_t kMails = 3;
+    const Dovecot imap{{.settings = "ssl = no"}};
+    for (std::size_t i = 0; i < kMails; ++i)
+        imap.Save("left@example.org", "INBOX", SimpleMail("m" + std::to_string(i), "a zebra"));
+    std::atomic<bool> isUnwell = true;
+    const RefusingProxy proxy(imap.GetPort(), "NO [THROTTLED] Slow down", [&](const std::string& command) {
+        return isUnwell && command.find("BODY.PEEK[1]") != command.npos;
+    });
+    EMailDomainInfo servers;
+    servers.imapAddress = "127.0.0.1:" + std::to_string(proxy.GetPort());
+    const ServerAccount account(servers, "left@example.org");
+    std::vector<int> newestFirst;
+    ASSERT_TRUE(WaitFor([&] {
+        newestFirst = account->AppRes()->EMailDatabaseManager()->GetAllEMailIds();
+        return newestFirst.size() == kMails;
+    }));
+    account->Stop();
+
+    isUnwell = false;
+    auto& create = CAccountServices::Table()[AccountService::EMailFullTextSearchDatabase].create;
+    const auto real = std::exchange(create, &CAccountServices::Construct<IndexDiary>);
+    const auto restarted = G::ContextManager()->CreateOne(account->GetFolder());
+    const auto index = restarted->AppRes()->EMailFullTextSearchDatabase<IndexDiary>();
+    create = real;
+    EXPECT_EQ(index->Take(kMails), newestFirst);
+    G::ContextManager()->Delete(restarted);
 }
 
 TEST(TextQueue, WhatSomebodyWaitsForComesFirstAndNothingTwice) {

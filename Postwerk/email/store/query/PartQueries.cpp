@@ -44,6 +44,13 @@ BeanPointerT<Text> CEMailDatabaseManager::CreateEMailTextPart(const Text& part) 
     return m_database.CopyBean(part);
 }
 
+// The summary comes with the text, and has an index: it is much shorter.
+std::vector<int> CEMailDatabaseManager::GetMailsWithoutText() {
+    return Values<int>(m_database, "select e.contentid value from emailContentBean_t e"
+                                   " cross join emailTextPartBean_t t on t.contentid=e.contentid"
+                                   " where e.m_summary='' and t.m_text='' order by e.display_priority");
+}
+
 BeanListT<Part> IEMailDatabaseReadManager::QueryEMailPartList(int mailId) {
     return Rows<Part>(m_database, "where contentid={mail} order by rowid", mailId);
 }

@@ -72,6 +72,7 @@ void CSignInRecovery::OnAuthed() {
             services->ActionDelivery()->CarryOut();
         services->EMailPartRequestQueue()->FetchMissingMeetings();
         services->EMailTextRequestQueue()->FetchAwaited();
+        services->EMailTextRequestQueue()->FetchMissing();
     }
 }
 

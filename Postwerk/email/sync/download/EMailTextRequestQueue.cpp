@@ -159,6 +159,16 @@ public:
         }
     }
 
+    void FetchMissing() override {
+        const auto services = m_stopped ? nullptr : GetContext()->AppRes();
+        if (m_missing)
+            __RunNext();
+        else if (services)
+            services->EMailSyncToDbLoop()->ASyncFindMissingTexts([self = weak_from_this()](const auto& ids) {
+                UILoop::Post(BindWeak(self, &CEMailTextRequestQueueImpl::__OnMissing, ids));
+            });
+    }
+
     void FetchAgain(int mailId) override {
         const auto mail = m_stopped ? nullptr : GetContext()->AppRes()->EMailInfoManager()->GetEMail(mailId);
         const auto part = mail ? mail->GetTextPart() : nullptr;
@@ -179,6 +189,7 @@ public:
         m_waiting.clear();
         m_places.clear();
         m_failed.clear();
+        m_missing.reset();
         m_retry.Cancel();
     }
 
@@ -220,8 +231,35 @@ private:
         __RunNext();
     }
 
+    void __OnMissing(const std::vector<int>& mailIds) {
+        if (m_stopped || m_missing)
+            return;
+        m_missing = mailIds;
+        std::erase_if(*m_missing, [this](int id) { return m_places.contains(id); });
+        __RunNext();
+    }
+
+    // Without a line they would all fail. The next sign-in goes on with them.
+    bool __TakeMissing() {
+        const auto services = GetContext()->AppRes();
+        const auto network = GetContext()->NetworkSolution();
+        if (!services || !network || network->GetLine().IsDown())
+            return false;
+        while (m_missing && !m_missing->empty()) {
+            const int mailId = m_missing->back();
+            m_missing->pop_back();
+            const auto row = services->EMailDatabaseManager()->GetEMailTextPart(mailId);
+            if (!row.IsValid() || !row->m_text.empty() || m_recent.Contains(row->m_key) || IsRefused(mailId))
+                continue; // it has been asked for meanwhile
+            m_places[mailId] = m_waiting.insert(m_waiting.end(), {*row.GetBean(), 0});
+            return true;
+        }
+        return false;
+    }
+
     void __RunNext() {
-        while (!m_running && !m_waiting.empty() && (m_holds == 0 || m_waiting.front().isAwaited)) {
+        while (!m_running && (!m_waiting.empty() || __TakeMissing()) &&
+               (m_holds == 0 || m_waiting.front().isAwaited)) {
             const auto request = std::make_shared<CRequestItemInfo>(std::move(m_waiting.front()));
             m_waiting.pop_front();
             m_places.erase(request->row.contentid);
@@ -327,8 +365,9 @@ private:
     std::unordered_map<int, std::list<CRequestItemInfo>::iterator> m_places; // by mail id
     int m_running = 0;                                                       // a mail id
     bool m_isRunningAwaited = false;
-    std::vector<CRequestItemInfo> m_failed; // for no fault of theirs; they are awaited
-    std::map<int, int> m_hangUps;           // by mail id
+    std::optional<std::vector<int>> m_missing; // mail ids, the next one last; none until the store tells them
+    std::vector<CRequestItemInfo> m_failed;    // for no fault of theirs; they are awaited
+    std::map<int, int> m_hangUps;              // by mail id
     CRetry m_retry;
     int m_holds = 0;
     std::atomic<bool> m_stopped = false;

@@ -26,6 +26,8 @@ public:
     // Asks once more for what somebody waits for and the server couldn't give. It happens by itself, too, but
     // only after a pause.
     virtual void FetchAwaited() = 0;
+    // Behind all others, what was still to come when the program last ended. Each is asked for once in a run.
+    virtual void FetchMissing() = 0;
     // Replaces a text that may be another's.
     virtual void FetchAgain(int mailId) = 0;
     // For a moment, only what somebody waits for is fetched: the writer is busy with a folder's headers.

@@ -56,6 +56,7 @@ public:
 
     void ASyncCalendarSaved(int mailId, const std::string& key, text_t ics, done_t done) override;
     void ASyncFindMissingMeetings(std::function<void(const part_list_t&)> done) override;
+    void ASyncFindMissingTexts(std::function<void(const id_list_t&)> done) override;
     void ASyncAttachmentSaved(int mailId, const std::string& key, text_t content, result_t done) override;
     void AsyncUpdateAttachment(const std::string& key, bool isInline) override;
     void AsyncAttachmentInlineInfo(int mailId, const std::set<std::string>& inlineIds) override;

@@ -66,7 +66,7 @@ TEST_F(StoreFile, ANewOneHasTheSchemaOfAllReleases) {
     EXPECT_EQ(
         Sqlite3(file,
                 "select type, count(*) from sqlite_master where name not like 'sqlite%' group by type;"),
-        "index|32\ntable|18");
+        "index|33\ntable|18");
     EXPECT_EQ(Sqlite3(file, kChecks), "24576\nok");
     EXPECT_THAT(told, ElementsAre());
 }

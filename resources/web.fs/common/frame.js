@@ -80,13 +80,23 @@ function contentOf(picture) {
 // For each end of a line the engine reads a text from its last blank on: minutes for a long one in Thai, or for accents upon
 // accents. Nobody sees or copies what lets it begin anew. A long paragraph in Chinese has no blanks either, and stays as it is.
 function breakEndlessWords(root) {
-    const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT), found = [];
-    while (walker.nextNode())
-        if (walker.currentNode.length > LONGEST_WORD && walker.currentNode.data.split(/[ \t\n]/).some(word => word.length > LONGEST_WORD) &&
-            !Element.prototype.closest.call(walker.currentNode.parentNode, 'style'))
-            found.push(walker.currentNode);
+    const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT), found = new Set;
+    let run = [], length = 0; // the texts that the last word goes through, and its letters: tags don't end it
+    while (walker.nextNode()) {
+        const node = walker.currentNode, {data} = node, blank = data.search(/[ \t\n]/);
+        if (Element.prototype.closest.call(node.parentNode, 'style'))
+            continue;
+        run.push(node);
+        length += blank < 0 ? data.length : blank;
+        if (length > LONGEST_WORD || (data.length > LONGEST_WORD && data.split(/[ \t\n]/).some(word => word.length > LONGEST_WORD)))
+            run.splice(0).forEach(part => found.add(part));
+        if (blank >= 0) {
+            run = [node];
+            length = data.length - 1 - Math.max(...[' ', '\t', '\n'].map(sign => data.lastIndexOf(sign)));
+        }
+    }
     for (const node of found)
-        node.replaceWith(...node.data.split(/([^ \t\n]{1000})/u).flatMap((piece, index) => index % 2 ? [piece, el('wbr')] : piece));
+        node.replaceWith(el('wbr'), ...node.data.split(/([^ \t\n]{1000})/u).flatMap((piece, index) => index % 2 ? [piece, el('wbr')] : piece));
 }
 
 const shownFrames = new Set;

@@ -15,9 +15,12 @@ const isProposal = meeting => meeting.method.toUpperCase() === 'COUNTER'; // of 
 
 const fact = (picture, ...content) => el('.fact', {}, icon(picture), el('span', {dir: 'auto'}, ...content));
 
+// A place or topic without end would hold the page up.
+const shortened = text => text.length > 500 ? `${text.slice(0, 500)}…` : text;
+
 // Links leave through the module, as those of mails do.
 function place(address) {
-    const element = fact('icon_place', address);
+    const element = fact('icon_place', shortened(address));
     linkAddresses(element);
     for (const link of element.querySelectorAll('a'))
         Object.assign(link, {target: '_blank', title: destinationOf(link.href)});
@@ -78,7 +81,7 @@ export function invitationButtons(meeting, me) {
 }
 
 export function meetingCard(meeting, me, buttons) {
-    const topic = el('.topic', {}, el('span', {dir: 'auto'}, meeting.topic),
+    const topic = el('.topic', {}, el('span', {dir: 'auto'}, shortened(meeting.topic)),
                      isCancelled(meeting) && el('span.chip', {}, text('cancelled')),
                      isProposal(meeting) && el('span.chip', {}, text('proposed')),
                      meeting.isUpdate && el('span.chip', {}, text('updated')));

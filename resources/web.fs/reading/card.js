@@ -128,7 +128,8 @@ export class Card {
         const {emailId, content, calendar = []} = this.mail;
         if (content === '' || !this.#isNear)
             return;
-        const told = calendar.find(({latestEmailId, summary}) => latestEmailId === emailId && summary)?.summary ?? '';
+        const whole = calendar.find(({latestEmailId, summary}) => latestEmailId === emailId && summary)?.summary ?? '';
+        const told = isTooLong(whole) ? beginningOf(whole) : whole;
         const notes = told && !repeats(content ?? '', told) ? told : ''; // a long mail has many words to compare
         if (notes === this.#framedNotes)
             return;

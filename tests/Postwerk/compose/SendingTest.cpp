@@ -300,6 +300,7 @@ TEST_F(SendingTest, AnAnswerTakesAlongThePicturesThatItsQuoteShowsAndNoOtherFile
     std::string html, files;
     for (const auto& [type, name, content] : {std::array<std::string, 3>{"image/webp", "price.webp", webp},
                                               {"application/octet-stream", "image001", kDot},
+                                              {"image/png", "Invoice.hta", kDot}, // and a program
                                               {"image/png", "offer.odt", pdf},
                                               {"image/png", "offer", pdf}}) {
         html += "<img src='cid:" + name + "'>";
@@ -315,14 +316,15 @@ TEST_F(SendingTest, AnAnswerTakesAlongThePicturesThatItsQuoteShowsAndNoOtherFile
     IEMailEditorAction::CreateEditorForEMail(account->GetContext(), question, "", false);
     Compose window;
     window.Write("This one");
-    ASSERT_TRUE(
-        WaitFor([&] { return window.Holds("[...document.images].map(i => i.naturalWidth) == '1,1,0,0'"); }));
+    ASSERT_TRUE(WaitFor(
+        [&] { return window.Holds("[...document.images].map(i => i.naturalWidth) == '1,1,1,0,0'"); }));
     // Those that are no pictures have come, too.
     ASSERT_TRUE(WaitFor([&] { return Services().EMailAttachmentManager()->GetItem("1.offer") != nullptr; }));
     window.Press("tb_send");
     const Json reply = ReadWithPython(WaitForMail("bob@example.org"));
     EXPECT_THAT(Parts(reply, "image/webp"), ElementsAre(Varnu::DecodeBase64(webp)));
-    EXPECT_THAT(Parts(reply, "image/png"), ElementsAre(Varnu::DecodeBase64(kDot)));
+    EXPECT_THAT(Parts(reply, "image/png"), ElementsAre(Varnu::DecodeBase64(kDot), Varnu::DecodeBase64(kDot)));
+    EXPECT_THAT(reply.dump(), AllOf(HasSubstr("Invoice.hta.png\""), Not(HasSubstr("Invoice.hta\""))));
 }
 
 TEST_F(SendingTest, EachRecipientOfAnIndividualMailIsGreetedByName) {

@@ -205,7 +205,8 @@ TEST_F(Toolbar, LeavesAFriendsMailInItsPlaceWhenAStrangersIsSpam) {
     Put({.from = user, .to = priya, .subject = "Hello", .folder = "Sent"});
     for (const std::string id : {"a", "b"}) {
         Put({.from = priya, .subject = "Contract " + id, .id = id + "@x"});
-        Put({.from = "eve@evil.example", .subject = "Pills " + id, .answers = id + "@x"});
+        const std::string spammer = id == "a" ? "eve@evil.example" : user; // or who says so
+        Put({.from = spammer, .subject = "Pills " + id, .answers = id + "@x"});
     }
     SignIn();
     Click("sent");

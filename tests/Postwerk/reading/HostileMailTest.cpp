@@ -313,6 +313,16 @@ TEST_F(HostileMail, AWordThatItRepeatsCountlessTimesCanBeSearchedFor) {
     EXPECT_TRUE(pane.page.Becomes("$$('.marks mark').length", "2000"));
 }
 
+// The engine reads such a word anew for each end of a line.
+TEST_F(HostileMail, HasNoEndlessWordAlsoWhereTagsCutItIntoPieces) {
+    std::string html;
+    for (int i = 0; i < 5; ++i)
+        html += "<b>" + Repeat("\u0e01", 3000) + "</b>";
+    const Pane pane(account.Context());
+    pane.ShowMail(Add(Html(html)));
+    EXPECT_TRUE(pane.page.Becomes("frames()[0]?.body.querySelectorAll('wbr').length > 10"));
+}
+
 TEST_F(HostileMail, DrawsNothingAboveItselfOnPaper) {
     const int mailId =
         Add(Html("<div style='margin-top:-400px;height:800px;background:#ff0000;opacity:.999'></div>"));

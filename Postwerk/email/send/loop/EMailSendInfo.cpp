@@ -39,6 +39,12 @@ const char* CalendarTypeOf(int fileType) {
                                                    : R"(text/calendar; method="REQUEST")";
 }
 
+// Whatever else the bytes may be, they are opened as a picture.
+std::string PictureName(const std::string& name, const std::string& type) {
+    const bool isTold = MimeUtils::IsPicture(name, "application/octet-stream");
+    return isTold ? name : name + "." + type.substr(type.find_last_of("/-") + 1);
+}
+
 // Nothing when it can't be read whole; an empty file can.
 std::optional<std::string> ReadFile(const std::string& path) {
     std::error_code error;
@@ -145,8 +151,10 @@ void CEMailSendInfo::__AddFile(CEMailContext* context, const CDraftAttachmentInf
             const std::string type =
                 file.IsAttachment() ? TypeOf(file, *part) : MimeUtils::GetPictureType(content);
             // A quoted mail can name any file as one of its pictures.
-            if (file.IsAttachment() || (!type.empty() && MimeUtils::IsPicture(part->fileName, type)))
+            if (file.IsAttachment())
                 __AddPart(file, type, part->fileName, content);
+            else if (!type.empty() && MimeUtils::IsPicture(part->fileName, type))
+                __AddPart(file, type, PictureName(part->fileName, type), content);
         } else if (file.IsAttachment() && !m_missing) { // a quoted picture is not worth holding a reply back
             m_missing = {name, file.GetCID()};
         }

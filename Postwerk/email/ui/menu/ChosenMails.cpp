@@ -5,6 +5,8 @@
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/folder/EMailFolder.h"
+#include "Postwerk/email/model/folder/EMailFolderLinkInfo.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
@@ -33,8 +35,14 @@ std::vector<int> WithoutFriends(const boost::shared_ptr<CEMailContext>& context,
     const std::string own = account ? AsciiText::Lower(account->GetAccount()) : "";
     const auto isOfStranger = [&](int mailId) {
         const auto mail = FindMail(context, mailId);
-        const std::string sender = mail ? AsciiText::Lower(mail->GetFromEMail()) : own;
-        return sender != own && RecipientBook::IsStranger(context, sender);
+        if (!mail)
+            return false;
+        const std::string sender = AsciiText::Lower(mail->GetFromEMail());
+        if (sender == own) // which anybody can write in; the person's own mails lie in Sent
+            return std::ranges::none_of(mail->GetLinkList(), [](const auto& link) {
+                return link->GetFolder() && link->GetFolder()->GetFolderType() == folder_sent;
+            });
+        return RecipientBook::IsStranger(context, sender);
     };
     const auto groupOf = [&](int mailId) {
         const auto mail = FindMail(context, mailId);

@@ -174,16 +174,27 @@ export class QuickReply {
                               allInfo: {emailId, toList, subject: replySubject(subject), body: asHtml(typed)}});
     }
 
+    // Of two in the conversation who go by one short name, neither is called so alone.
+    #withClearNames(persons) {
+        const bearers = new Map;
+        for (const {from, to = [], cc = []} of this.#mails)
+            for (const {shortName, address} of [from, ...to, ...cc].filter(({shortName}) => shortName))
+                bearers.set(shortName.toLowerCase(), (bearers.get(shortName.toLowerCase()) ?? new Set).add(address.toLowerCase()));
+        const isShared = ({nickName, shortName}) => (persons.length > 1 || nickName === shortName) && bearers.get(shortName?.toLowerCase())?.size > 1;
+        return persons.map(person => isShared(person) ? {...person, showsAddress: true} : person);
+    }
+
     #draw() {
         const reply = this.#current;
         this.element.hidden = !reply;
         if (!reply)
             return;
+        const toList = this.#withClearNames(reply.toList);
         this.element.classList.toggle('typed', reply.typed !== '');
-        this.#field.placeholder = this.#field.ariaLabel = text('replyTo', nameList(reply.toList));
+        this.#field.placeholder = this.#field.ariaLabel = text('replyTo', nameList(toList));
         this.#send.disabled = reply.typed.trim() === '';
         // A correspondent's mails are about many things, and the answered one may not be in sight.
-        this.#recipients.show(reply.toList, this.session.isCorrespondent && replySubject(reply.mail.subject));
+        this.#recipients.show(toList, this.session.isCorrespondent && replySubject(reply.mail.subject));
         this.#field.style.height = '';
         if (reply.typed)
             this.#field.style.height = `${this.#field.scrollHeight}px`;

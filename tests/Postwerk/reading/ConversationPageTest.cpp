@@ -544,6 +544,10 @@ TEST_F(ConversationPage, AnswersAlsoTheSenderWhoNamesTheReaderForAnswers) {
     const Pane pane(account.Context());
     pane.ShowMail(question);
     EXPECT_TRUE(pane.page.Becomes("$('textarea').placeholder", "Reply to ann and Dan"));
+    SetRecipients(question, {me}, {"Dan Specimen", "Dan <eve@evil.example>"});
+    pane.ShowMail(Add("another"));
+    pane.ShowMail(question);
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').placeholder.split('@').length", "3")) << "there are two";
 }
 
 TEST_F(ConversationPage, OpensAndAnswersWhatWasThrownAwayOnlyInItsFolder) {

@@ -112,10 +112,13 @@ void StoredMailTest::SetRecipients(int mailId, const std::vector<std::string>& t
     const auto write = [](const std::vector<std::string>& names, std::vector<unsigned char>& column) {
         EMailAddressMetaInfoList list;
         for (const std::string& name : names)
-            list.Add(name.find('@') != name.npos
-                         ? name
-                         : boost::to_lower_copy(name.substr(0, name.find(' '))) + "@example.org",
-                     name.find('@') != name.npos ? "" : name);
+            if (const auto bracket = name.find(" <"); bracket != name.npos)
+                list.Add(name.substr(bracket + 2, name.size() - bracket - 3), name.substr(0, bracket));
+            else
+                list.Add(name.find('@') != name.npos
+                             ? name
+                             : boost::to_lower_copy(name.substr(0, name.find(' '))) + "@example.org",
+                         name.find('@') != name.npos ? "" : name);
         column.clear();
         list.GetBuffer(column);
     };

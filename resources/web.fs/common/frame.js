@@ -9,7 +9,7 @@ import {text} from './texts.js';
 const SMALLEST_ZOOM = 0.6;
 const SCROLL_BAR = 10;
 const HIGHEST = 100_000; // what is higher scrolls in its own frame, so that the next mail stays within reach
-const LONGEST_WORD = 10_000; // that the engine lays out in time
+const LONGEST_WORD = 2_000; // that the engine lays out in time
 const MOST_COPIED = {pictures: 100, pixels: 100_000_000}; // at once, as the person waits for them
 const MOST_PIXELS = 4_000_000; // of a picture that is copied with the text around it
 const PHOTO = 1_000_000; // pixels from which on it would be many times as large without loss

@@ -4,6 +4,7 @@
 
 #include <QComboBox>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QStylePainter>
 
 #include <algorithm>
@@ -80,6 +81,13 @@ void* Choice::GetAction(const char* name) {
     if (std::strcmp(name, "IPopupButtonAction") == 0)
         return static_cast<ZQ::UI::IPopupButtonAction*>(this);
     return Control::GetAction(name);
+}
+
+// What is typed next takes the place of what is there, as after the Tab key.
+void Choice::SetFocus() {
+    Control::SetFocus();
+    if (auto* const field = Widget()->lineEdit())
+        field->selectAll();
 }
 
 void Choice::SetMenu(ZQ::UI::IQueryObject* menu) {

@@ -15,6 +15,7 @@ public:
 
     bool SetAttribute(const QString& name, const QString& value) override;
     void* GetAction(const char* name) override;
+    void SetFocus() override;
 
     void SetMenu(ZQ::UI::IQueryObject* menu) override;
     void SetSelectedIndex(int index) override;

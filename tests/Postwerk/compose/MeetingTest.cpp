@@ -543,7 +543,9 @@ TEST_F(MeetingTest, ATypedTimeIsOneOfTheDayOrRefused) {
         write(typed);
         AnswerMessageBox(AnswerOK);
         EXPECT_THAT(window.Press("btn_save_appointment"), ElementsAre(Text("Calendar format error.")));
-        EXPECT_TRUE(window["st_time"]->HasFocus());
+        Type(L"9");
+        Click(window["address_lab"]);
+        EXPECT_EQ(Shown(window["st_time"]), L"09:00");
     }
     write(L"10:00");
     EXPECT_EQ(end(), L"2030-07-11 10:30");

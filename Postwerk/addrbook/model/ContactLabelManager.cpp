@@ -1,8 +1,11 @@
 #include "Postwerk/addrbook/model/ContactLabelManager.h"
 
 #include "DllUIWrapper/helper/Callback.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "Postwerk/addrbook/model/AddrBookAppResource.h"
 #include "Postwerk/addrbook/store/ContactDBManager.h"
+
+#include <algorithm>
 
 namespace Varnu::PluginNS {
 
@@ -25,6 +28,12 @@ std::vector<label_ptr> Manager::GetContactLabelList() const {
     for (const auto& [id, label] : m_labels)
         labels.push_back(label);
     return labels;
+}
+
+bool Manager::IsTitle(const std::string& name) const {
+    const std::string look = LookOfName(name);
+    return std::ranges::any_of(
+        m_labels, [&](const auto& entry) { return LookOfName(entry.second->GetTitle()) == look; });
 }
 
 void Manager::AsyncCreateContactLabel(const std::string& title, const std::set<std::string>& addresses,

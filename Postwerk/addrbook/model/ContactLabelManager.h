@@ -18,6 +18,8 @@ public:
 
     label_ptr GetContactLabelById(int id) const;
     std::vector<label_ptr> GetContactLabelList() const; // the oldest first
+    // Whether the name would be taken for a label's title.
+    bool IsTitle(const std::string& name) const;
 
     // `done` is not called when nothing was stored.
     void AsyncCreateContactLabel(const std::string& title, const std::set<std::string>& addresses,

@@ -8,8 +8,6 @@
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
 
-#include <algorithm>
-
 namespace Varnu::PluginNS {
 
 bool IsNameOfContact(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
@@ -19,11 +17,10 @@ bool IsNameOfContact(const boost::shared_ptr<CEMailContext>& context, const std:
     const auto persons = book ? book->ABAppRes()->ContactPersonManager() : nullptr;
     const auto owner = persons ? persons->GetContactPersonByAddr(address) : nullptr;
     const std::string look = LookOfName(name);
-    const auto isCalledSo = [&](const auto& entry) { return LookOfName(entry->GetTitle()) == look; };
     return owner && LookOfName(owner->GetName()) == look &&
            services->EMailAddressManager()->IsWrittenTo(address) &&
            persons->GetNamesakes(name, owner).empty() &&
-           std::ranges::none_of(book->ABAppRes()->ContactLabelManager()->GetContactLabelList(), isCalledSo);
+           !book->ABAppRes()->ContactLabelManager()->IsTitle(name);
 }
 
 } // namespace Varnu::PluginNS

@@ -84,7 +84,7 @@ function breakEndlessWords(root) {
     let run = [], length = 0; // the texts that the last word goes through, and its letters: tags don't end it
     while (walker.nextNode()) {
         const node = walker.currentNode, {data} = node, blank = data.search(/[ \t\n]/);
-        if (Element.prototype.closest.call(node.parentNode, 'style'))
+        if (node.parentNode.localName === 'style')
             continue;
         run.push(node);
         length += blank < 0 ? data.length : blank;

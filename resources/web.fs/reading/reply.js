@@ -56,6 +56,7 @@ export class QuickReply {
     #pause; // until it is told of the next ones
     #mails = [];
     #newest;
+    #bearers = new Map; // the addresses in the conversation, by short name
     #recipients = new Part('.recipients', (list, subject) => [text('to'), ...list.map(person => this.#token(person, list)), subject && el('span.subject', {dir: 'auto'}, subject)]);
     #field = el('textarea', {rows: 1, dir: 'auto', oninput: () => this.#keep({typed: this.#field.value})});
     #error = el('span.error', {hidden: true}, text('replyFailed'));
@@ -121,6 +122,10 @@ export class QuickReply {
     // `mails` are those on the page, oldest first.
     answer(mails) {
         this.#mails = mails;
+        this.#bearers = new Map;
+        for (const {from, to = [], cc = []} of mails)
+            for (const {shortName, address} of [from, ...to, ...cc].filter(({shortName}) => shortName))
+                this.#bearers.set(shortName.toLowerCase(), (this.#bearers.get(shortName.toLowerCase()) ?? new Set).add(address.toLowerCase()));
         // What was passed on is no part of the talk, except with the one who got it.
         const kept = mails.filter(mail => !this.session.isAside(mail));
         this.#newest = kept.findLast(mail => this.session.isCorrespondent || !mail.isPassedOn) ?? kept.at(-1) ?? mails.at(-1);
@@ -176,11 +181,7 @@ export class QuickReply {
 
     // Of two in the conversation who go by one short name, neither is called so alone.
     #withClearNames(persons) {
-        const bearers = new Map;
-        for (const {from, to = [], cc = []} of this.#mails)
-            for (const {shortName, address} of [from, ...to, ...cc].filter(({shortName}) => shortName))
-                bearers.set(shortName.toLowerCase(), (bearers.get(shortName.toLowerCase()) ?? new Set).add(address.toLowerCase()));
-        const isShared = ({nickName, shortName}) => (persons.length > 1 || nickName === shortName) && bearers.get(shortName?.toLowerCase())?.size > 1;
+        const isShared = ({nickName, shortName}) => (persons.length > 1 || nickName === shortName) && this.#bearers.get(shortName?.toLowerCase())?.size > 1;
         return persons.map(person => isShared(person) ? {...person, showsAddress: true} : person);
     }
 

@@ -3,10 +3,8 @@
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ApplicationResource.h"
-#include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
-#include "Postwerk/email/model/folder/EMailFolder.h"
-#include "Postwerk/email/model/folder/EMailFolderLinkInfo.h"
+#include "Postwerk/context/OwnAddress.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
@@ -29,19 +27,18 @@ namespace {
 
 // Whose mail a stranger's only has to name as the one that it answers, to be one conversation with it.
 std::vector<int> WithoutFriends(const boost::shared_ptr<CEMailContext>& context, std::vector<int> mailIds) {
-    if (mailIds.size() < 2)
+    const auto services = context->AppRes();
+    if (mailIds.size() < 2 || !services)
         return mailIds;
-    const auto account = context->EMailAccountManager();
-    const std::string own = account ? AsciiText::Lower(account->GetAccount()) : "";
+    const std::string own = AsciiText::Lower(GetOwnAddress(*context));
+    const int sentId = services->EMailFolderMapping()->GetFolderId(folder_sent);
     const auto isOfStranger = [&](int mailId) {
         const auto mail = FindMail(context, mailId);
         if (!mail)
             return false;
         const std::string sender = AsciiText::Lower(mail->GetFromEMail());
         if (sender == own) // which anybody can write in; the person's own mails lie in Sent
-            return std::ranges::none_of(mail->GetLinkList(), [](const auto& link) {
-                return link->GetFolder() && link->GetFolder()->GetFolderType() == folder_sent;
-            });
+            return !mail->HasLinkItemFor(sentId);
         return RecipientBook::IsStranger(context, sender);
     };
     const auto groupOf = [&](int mailId) {

@@ -1,6 +1,5 @@
 #include "Postwerk/email/ui/editor/address/RecipientBook.h"
 
-#include "DllUIWrapper/helper/format/NameText.h"
 #include "Postwerk/addrbook/model/AddrBookAppResource.h"
 #include "Postwerk/addrbook/model/ContactDetails.h"
 #include "Postwerk/addrbook/model/ContactLabelManager.h"
@@ -42,11 +41,7 @@ bool IsNameShared(const context_ptr& context, const std::string& name, const std
         return false;
     const auto owner = FindPerson(context, address);
     const auto book = CAddrBookContext::Of(context);
-    const auto isCalledSo = [look = LookOfName(name)](const label_ptr& label) {
-        return LookOfName(label->GetTitle()) == look;
-    };
-    return (book && std::ranges::any_of(book->ABAppRes()->ContactLabelManager()->GetContactLabelList(),
-                                        isCalledSo)) ||
+    return (book && book->ABAppRes()->ContactLabelManager()->IsTitle(name)) ||
            Data()->HasNamesake(context, name, address) ||
            services->EMailAddressManager()->HasNamesake(name, [&](CEMailAddress& other) {
                if (boost::iequals(other.GetEMail(), address, std::locale::classic()))

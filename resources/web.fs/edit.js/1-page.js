@@ -96,8 +96,8 @@ const Backup = {
     clearTimeout(this.timer);
     this.timer = null;
     const start = performance.now();
+    tell('caret', Caret.place()); // first, so that the text never comes back without it
     tell('save', bodyHtml());
-    tell('caret', Caret.place());
     this.cost = performance.now() - start;
   },
 };

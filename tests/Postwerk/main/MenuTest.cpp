@@ -226,6 +226,23 @@ TEST_F(Toolbar, LeavesAFriendsMailInItsPlaceWhenAStrangersIsSpam) {
     EXPECT_SOON(OnServer("INBOX"), {"Contract b"});
 }
 
+// As the former, and he can call himself like another friend.
+TEST_F(Toolbar, LeavesAFriendsMailInItsPlaceWhenAnothersNewerIsSpam) {
+    const std::string priya = "priya@example.org", tomas = "tomas@example.org";
+    Put({.from = user, .to = priya + ", " + tomas, .subject = "Hello", .folder = "Sent"});
+    Put({.from = priya, .subject = "Contract", .id = "a@x"});
+    Put({.from = tomas, .subject = "Pills", .answers = "a@x"});
+    Put({.from = tomas, .subject = "More pills", .answers = "a@x"});
+    SignIn();
+    Click("sent");
+    EXPECT_SOON(list.Titles(), {L"Hello"});
+    Click("email_tab");
+    Open(L"More pills");
+    Click("tab_spam");
+    EXPECT_SOON(OnServer("Junk"), {"More pills", "Pills"});
+    EXPECT_EQ(OnServer("INBOX"), (Subjects{"Contract"}));
+}
+
 TEST_F(Toolbar, GoesOnToTheNextAlsoAfterTheMenuHasFiledSeveral) {
     CreateFolder("Projects");
     for (const char* subject : {"D", "C", "B", "A"})

@@ -19,38 +19,40 @@
 
 #include <algorithm>
 #include <iterator>
-#include <set>
+#include <map>
 
 namespace Varnu::PluginNS {
 
 namespace {
 
-// Whose mail a stranger's only has to name as the one that it answers, to be one conversation with it.
+// Anybody who has got a copy of a friend's mail can name it as the one that he answers, so that both are one
+// conversation. Of each only strangers' mails are meant. Where there are none, it's those of whoever has
+// written the newest, which the row shows: he may only call himself like another friend. The newest come
+// first.
 std::vector<int> WithoutFriends(const boost::shared_ptr<CEMailContext>& context, std::vector<int> mailIds) {
     const auto services = context->AppRes();
     if (mailIds.size() < 2 || !services)
         return mailIds;
     const std::string own = AsciiText::Lower(GetOwnAddress(*context));
     const int sentId = services->EMailFolderMapping()->GetFolderId(folder_sent);
-    const auto isOfStranger = [&](int mailId) {
-        const auto mail = FindMail(context, mailId);
-        if (!mail)
-            return false;
-        const std::string sender = AsciiText::Lower(mail->GetFromEMail());
-        if (sender == own) // which anybody can write in; the person's own mails lie in Sent
-            return !mail->HasLinkItemFor(sentId);
-        return RecipientBook::IsStranger(context, sender);
+    const auto friendOf = [&](CEMailInfo& mail) { // who has written it, or nothing
+        const std::string sender = AsciiText::Lower(mail.GetFromEMail());
+        const bool isKnown = sender == own ? mail.HasLinkItemFor(sentId) // anybody can write in that name
+                                           : !RecipientBook::IsStranger(context, sender);
+        return isKnown ? sender : "";
     };
-    const auto groupOf = [&](int mailId) {
+    std::map<int, std::string> meant; // by conversation
+    for (const int mailId : mailIds)
+        if (const auto mail = FindMail(context, mailId)) {
+            const std::string sender = friendOf(*mail);
+            std::string& chosen = meant.try_emplace(mail->GetGroupId(), own).first->second;
+            if (sender.empty() || chosen == own)
+                chosen = sender;
+        }
+    std::erase_if(mailIds, [&](int mailId) {
         const auto mail = FindMail(context, mailId);
-        return mail ? mail->GetGroupId() : 0;
-    };
-    const auto friendly = std::ranges::stable_partition(mailIds, isOfStranger);
-    std::set<int> strange;
-    std::transform(mailIds.begin(), friendly.begin(), std::inserter(strange, strange.end()), groupOf);
-    const auto spared =
-        std::ranges::remove_if(friendly, [&](int mailId) { return strange.contains(groupOf(mailId)); });
-    mailIds.erase(spared.begin(), spared.end());
+        return mail && friendOf(*mail) != meant[mail->GetGroupId()];
+    });
     return mailIds;
 }
 

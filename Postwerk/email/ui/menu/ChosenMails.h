@@ -34,7 +34,8 @@ public:
     void MarkRead(bool read) const;
     void Star(bool starred) const;
     void MoveToTrash() const;
-    // To the junk go only the strangers' mails of a conversation that holds any.
+    // To the junk go only the strangers' mails of a conversation, or if it has none those of whoever has
+    // written the newest.
     void MoveToType(int folderType) const;
     void MoveTo(int folderId) const;
     // Asks first, in a later turn of the UI loop.

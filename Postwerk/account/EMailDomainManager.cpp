@@ -41,7 +41,8 @@ public:
         return found == m_records.end() ? nullptr : boost::make_shared<EMailDomainInfo>(found->second);
     }
     bool IsPublic(const std::string& domain) override {
-        return m_idByDomain.contains(domain) || m_otherPublic.contains(domain);
+        return m_idByDomain.contains(domain) || m_otherPublic.contains(domain) ||
+               m_otherPublic.contains(domain.substr(0, domain.find('.')) + ".*");
     }
     record_ptr NewDomainInfo(const record_ptr& record) override {
         m_customized.Write(CustomizedFile());

@@ -79,7 +79,8 @@ bool CMeetingAttendees::MayAnswerFor(const std::string& attendee) const {
     if (IsOwn(attendee))
         return false;
     const auto sender = m_source.senderOf(m_source.mailId);
-    return !sender || sender == attendee || (IsOfOneHouse(*sender, attendee) && !m_members.contains(*sender));
+    return !sender || sender == attendee ||
+           (SpeaksFor(*sender, attendee, m_ownAddress) && !m_members.contains(*sender));
 }
 
 // Answers to single dates have a negative time, so that whatever is said of the whole series is later.

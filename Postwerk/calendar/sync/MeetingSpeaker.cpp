@@ -12,9 +12,13 @@ std::string HostOf(const std::string& address) {
     return address.substr(address.rfind('@') + 1);
 }
 
-// Public providers overlook dots, and what stands behind a plus.
+// What stands behind a plus is overlooked by most providers, dots by a few.
+std::string UserOf(const std::string& address) {
+    return address.substr(0, address.find_first_of("+@"));
+}
+
 std::string PlainUserOf(const std::string& address) {
-    std::string user = address.substr(0, address.find_first_of("+@"));
+    std::string user = UserOf(address);
     std::erase(user, '.');
     return user;
 }
@@ -29,9 +33,16 @@ bool MayBeSameMailbox(const std::string& one, const std::string& other) {
     return HostOf(one) == HostOf(other) && PlainUserOf(one) == PlainUserOf(other);
 }
 
-bool IsOfOneHouse(const std::string& one, const std::string& other) {
-    const std::string host = HostOf(one);
-    return G::EMailDomainManager()->IsPublic(host) ? MayBeSameMailbox(one, other) : host == HostOf(other);
+// No list knows all providers where anybody can have a second address, or one with other dots.
+bool SpeaksFor(const std::string& sender, const std::string& attendee, const std::string& person) {
+    const std::string host = HostOf(sender);
+    const auto providers = G::EMailDomainManager();
+    if (host != HostOf(attendee))
+        return false;
+    if (host == HostOf(person) && !providers->IsPublic(host))
+        return true;
+    return UserOf(sender) == UserOf(attendee) ||
+           (providers->GetDomainId(host) == "gmail.com" && MayBeSameMailbox(sender, attendee));
 }
 
 CMeetingSpeakers::CMeetingSpeakers(const std::string& ownAddress, const calendar_source_t& source)

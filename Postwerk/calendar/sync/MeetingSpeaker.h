@@ -36,8 +36,9 @@ bool IsAnswer(const std::string& method);
 
 // Of addresses in lower case: whether both may be spellings of one.
 bool MayBeSameMailbox(const std::string& one, const std::string& other);
-// Whether one may be the other, too, or a service of the other's owner.
-bool IsOfOneHouse(const std::string& one, const std::string& other);
+// Whether a mail of the sender can bring the attendee's answer: it comes from the same mailbox, or both are
+// the person's colleagues.
+bool SpeaksFor(const std::string& sender, const std::string& attendee, const std::string& person);
 
 // Where an iCalendar text comes from.
 struct calendar_source_t {

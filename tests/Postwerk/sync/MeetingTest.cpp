@@ -13,6 +13,7 @@ namespace {
 
 using namespace Varnu::PluginNS;
 using namespace Varnu::PluginNS::EMailNS;
+using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
@@ -510,18 +511,27 @@ TEST_F(Meetings, AnAnswerCountsOnlyFromWhomItNames) {
     EXPECT_THAT(Attendees(), attendees("DECLINED|0"));
 }
 
-// There a second address is had for nothing, while some write theirs with other dots.
-TEST_F(Meetings, NobodyAnswersForAnotherCustomerOfAPublicProvider) {
-    const std::string ben = "ben.lee@gmail.com", ann = "ann.berg@proton.me";
-    Receive(1, Calendar("REQUEST", kTimes + "ATTENDEE:mailto:" + ben + "\nATTENDEE:mailto:" + ann + "\n"));
+// There a second address is had for nothing, and may differ by a dot. Nobody knows all such providers.
+TEST_F(Meetings, NobodyAnswersForAnotherCustomerOfAProvider) {
     const auto answer = [](const std::string& attendee) {
         return Calendar("REPLY", "ATTENDEE;PARTSTAT=DECLINED:mailto:" + attendee + "\n");
     };
-    Receive(2, answer(ben), "eve.lee@gmail.com");
-    Receive(3, answer(ann), "eve1234@proton.me");
-    EXPECT_THAT(Attendees(), ElementsAre(ann + "||0", ben + "||0", "me@example.org||2"));
-    Receive(4, answer(ben), "benlee@gmail.com");
-    EXPECT_THAT(Attendees(), ElementsAre(ann + "||0", ben + "|DECLINED|0", "me@example.org||2"));
+    const std::vector<std::array<std::string, 3>> mailboxes{
+        // a guest, another customer, the guest otherwise written
+        {"ann.berg@proton.me", "annberg@proton.me", "ann.berg+work@proton.me"},
+        {"ben.lee@gmail.com", "eve.lee@gmail.com", "benlee@gmail.com"},
+        {"cem@small-provider.example", "eve@small-provider.example", "cem@small-provider.example"}};
+    std::string guests;
+    for (const auto& mailbox : mailboxes)
+        guests += "ATTENDEE:mailto:" + mailbox[0] + "\n";
+    Receive(1, Calendar("REQUEST", kTimes + guests));
+    unsigned number = 2;
+    for (const auto& [guest, other, same] : mailboxes) {
+        Receive(number++, answer(guest), other);
+        EXPECT_THAT(Attendees(), Contains(guest + "||0"));
+        Receive(number++, answer(guest), same);
+        EXPECT_THAT(Attendees(), Contains(guest + "|DECLINED|0"));
+    }
 }
 
 // Every attendee knows its id, and anybody can write in the person's name.

@@ -21,8 +21,11 @@
 
 using namespace Varnu;
 using namespace Varnu::PluginNS;
+using testing::AllOf;
+using testing::ContainsRegex;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Not;
 using ZQ::Testing::WaitFor;
 
 namespace {
@@ -114,7 +117,7 @@ TEST(TextQueue, ATextThatTheServerRefusesKeepsNoOtherAway) {
     }));
     const std::string missing = CCodecConvertHelper::UnicodeToUtf8(
         LangUtils::GetMText("The server doesn't hand over this part of the text."));
-    EXPECT_THAT(text, testing::ContainsRegex("the first.*<img.*" + missing));
+    EXPECT_THAT(text, ContainsRegex("the first.*<img.*" + missing));
 }
 
 TEST(TextQueue, ATextBehindAPictureIsQuotedAndFoundWithTheFirst) {
@@ -122,7 +125,7 @@ TEST(TextQueue, ATextBehindAPictureIsQuotedAndFoundWithTheFirst) {
     const int id = me.MailId("photo");
     WaitForText(me, id);
     EXPECT_THAT(CEMailEditContent::GetQuotableText(*MailOf(me, id)),
-                testing::ContainsRegex("the first.*<img.*a giräffe"));
+                ContainsRegex("the first.*<img.*a giräffe"));
     EXPECT_EQ(FindInIndex(me, "giräffe"), id);
     EXPECT_EQ(MailOf(me, id)->GetAttachmentCount(), 0);
 }
@@ -142,16 +145,23 @@ TEST(TextQueue, ThePlainTextStandsInForHtmlThatShowsNothing) {
          mail("words", "<b>a tapir</b>"), mail("picture", "<img src=\"https://example.org/a.png\">"),
          mail("number", "<ol start=9000><li></ol>"),
          mail("pattern", "<style>.x{background-color:#000}</style><table><tr><td class=x></table>"),
-         mail("bar", "<p style='border:9px solid'></p>")});
+         mail("bar", "<p style='border:9px solid'></p>"),
+         mail("drawing", "<svg><text y=20>a tapir</text></svg>"), mail("field", "<input value='a tapir'>"),
+         mail("for one program", "<!--[if mso]>a tapir<![endif]-->")});
+    const std::string warning = CCodecConvertHelper::UnicodeToUtf8(
+        LangUtils::GetMText("Other programs may show something else than this plain text:"));
     for (const char* name : {"nothing", "blank"}) {
         const int id = me.MailId(name);
-        EXPECT_THAT(WaitForText(me, id), HasSubstr("an okapi<br> &amp; more")) << name;
+        EXPECT_THAT(WaitForText(me, id), AllOf(HasSubstr("an okapi<br> &amp; more"), Not(HasSubstr(warning))))
+            << name;
         EXPECT_THAT(CEMailEditContent::GetQuotableText(*MailOf(me, id)), HasSubstr("okapi")) << name;
         EXPECT_TRUE(WaitFor([&] { return MailOf(me, id)->GetSummary().starts_with("an okapi"); })) << name;
         EXPECT_EQ(MailOf(me, id)->GetAttachmentCount(), 0) << name;
     }
+    for (const char* name : {"drawing", "field", "for one program"}) // of which nothing is shown here
+        EXPECT_THAT(WaitForText(me, me.MailId(name)), HasSubstr(warning + "<br>an okapi")) << name;
     for (const char* name : {"words", "picture", "number", "pattern", "bar"})
-        EXPECT_THAT(WaitForText(me, me.MailId(name)), testing::Not(HasSubstr("okapi"))) << name;
+        EXPECT_THAT(WaitForText(me, me.MailId(name)), Not(HasSubstr("okapi"))) << name;
     EXPECT_NE(FindInIndex(me, "okapi"), 0);
 }
 
@@ -307,5 +317,5 @@ TEST(TextQueue, AMailOfSeveralTextsMakesWayForWhatSomebodyWaitsFor) {
     queue->Push(next, 0);
     queue->Push(other, 0);
     EXPECT_THAT(index->Take(3), ElementsAre(other, next, several));
-    EXPECT_THAT(WaitForText(me, several), testing::ContainsRegex("the first.*<img.*a giräffe"));
+    EXPECT_THAT(WaitForText(me, several), ContainsRegex("the first.*<img.*a giräffe"));
 }

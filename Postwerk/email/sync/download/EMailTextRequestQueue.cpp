@@ -1,5 +1,6 @@
 #include "Postwerk/email/sync/download/EMailTextRequestQueue.h"
 
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/BindWeak.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
@@ -90,6 +91,20 @@ bool ShowsAnything(const std::string& html) {
         shows = name != "div" && name != "p" && name != "span" && name != "br";
     }
     return shows;
+}
+
+// Whether other programs may draw something of HTML that shows nothing here: a picture in "svg", a field,
+// what a style adds or a comment keeps for one of them. What says nothing has hardly a tag.
+bool MayShowElsewhere(const std::string& html) {
+    constexpr std::string_view silent[] = {"",     "!doctype", "html", "head", "title", "meta",
+                                           "body", "div",      "p",    "span", "br"};
+    const std::string lower = AsciiText::Lower(html);
+    bool may = lower.find("style") != lower.npos;
+    for (std::size_t tag = lower.find('<'); !may && tag != lower.npos; tag = lower.find('<', tag + 1)) {
+        const std::string name = lower.substr(tag + 1, lower.find_first_of(" \t\r\n\f/>", tag) - tag - 1);
+        may = std::ranges::find(silent, name) == std::end(silent);
+    }
+    return may;
 }
 
 void StoreText(CApplicationResource& services, const EMailNS::CEMailContentPartBean& row, bool isHtml,
@@ -309,10 +324,16 @@ private:
         } else if (code == 0) {
             const std::string& type = request->parts.front().m_mimeType;
             const auto otherForm = std::exchange(request->otherForm, {});
-            if (otherForm && !ShowsAnything(text ? *text : ""))
+            const std::string said = text ? *text : "";
+            if (!otherForm || ShowsAnything(said)) {
+                request->text.AddText(type, said);
+            } else {
+                if (MayShowElsewhere(said))
+                    request->text.AddText(
+                        "text/plain", CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText(
+                                          "Other programs may show something else than this plain text:")));
                 request->parts.insert(request->parts.begin() + 1, *otherForm);
-            else
-                request->text.AddText(type, text ? *text : "");
+            }
         }
         if (code == 0) {
             request->parts.pop_front();

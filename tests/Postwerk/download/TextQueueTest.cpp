@@ -131,11 +131,11 @@ TEST(TextQueue, ATextBehindAPictureIsQuotedAndFoundWithTheFirst) {
 }
 
 TEST(TextQueue, ThePlainTextStandsInForHtmlThatShowsNothing) {
-    const auto mail = [](const std::string& name, const std::string& html) {
+    const auto mail = [](const std::string& name, const std::string& html,
+                         const std::string& plain = "an okapi\r\n & more") {
         return SimpleMail(name,
-                          "--b\r\nContent-Type: text/plain\r\n\r\nan okapi\r\n & more\r\n"
-                          "--b\r\nContent-Type: text/html\r\n\r\n" +
-                              html + "\r\n--b--",
+                          "--b\r\nContent-Type: text/plain\r\n\r\n" + plain +
+                              "\r\n--b\r\nContent-Type: text/html\r\n\r\n" + html + "\r\n--b--",
                           "MIME-Version: 1.0\r\nContent-Type: multipart/alternative; boundary=b\r\n");
     };
     SyncedAccount me(
@@ -147,7 +147,8 @@ TEST(TextQueue, ThePlainTextStandsInForHtmlThatShowsNothing) {
          mail("pattern", "<style>.x{background-color:#000}</style><table><tr><td class=x></table>"),
          mail("bar", "<p style='border:9px solid'></p>"),
          mail("drawing", "<svg><text y=20>a tapir</text></svg>"), mail("field", "<input value='a tapir'>"),
-         mail("for one program", "<!--[if mso]>a tapir<![endif]-->")});
+         mail("for one program", "<!--[if mso]>a tapir<![endif]-->"),
+         mail("only a file", "<style>p{margin:0}</style><p class=a><o:p>&nbsp;</o:p></p>", "\r\n")});
     const std::string warning = CCodecConvertHelper::UnicodeToUtf8(
         LangUtils::GetMText("Other programs may show something else than this plain text:"));
     for (const char* name : {"nothing", "blank"}) {
@@ -160,6 +161,7 @@ TEST(TextQueue, ThePlainTextStandsInForHtmlThatShowsNothing) {
     }
     for (const char* name : {"drawing", "field", "for one program"}) // of which nothing is shown here
         EXPECT_THAT(WaitForText(me, me.MailId(name)), HasSubstr(warning + "<br>an okapi")) << name;
+    EXPECT_THAT(WaitForText(me, me.MailId("only a file")), Not(HasSubstr(warning)));
     for (const char* name : {"words", "picture", "number", "pattern", "bar"})
         EXPECT_THAT(WaitForText(me, me.MailId(name)), Not(HasSubstr("okapi"))) << name;
     EXPECT_NE(FindInIndex(me, "okapi"), 0);

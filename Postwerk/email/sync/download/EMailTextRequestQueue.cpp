@@ -57,7 +57,8 @@ struct CRequestItemInfo {
     bool isAwaited = false;
     std::deque<EMailNS::CEMailContentPartBean> parts = {}; // what is to be fetched, once it is its turn
     std::optional<EMailNS::CEMailContentPartBean> otherForm = {}; // of the first of them
-    CJoinedText text = {};                                        // what has arrived
+    bool mayDiffer = false; // the first of them may say something else than other programs show
+    CJoinedText text = {};  // what has arrived
 };
 
 // It passes from thread to thread, and its text may be long.
@@ -326,12 +327,13 @@ private:
             const auto otherForm = std::exchange(request->otherForm, {});
             const std::string said = text ? *text : "";
             if (!otherForm || ShowsAnything(said)) {
-                request->text.AddText(type, said);
-            } else {
-                if (MayShowElsewhere(said))
+                if (std::exchange(request->mayDiffer, false) && ShowsAnything(said))
                     request->text.AddText(
                         "text/plain", CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText(
                                           "Other programs may show something else than this plain text:")));
+                request->text.AddText(type, said);
+            } else {
+                request->mayDiffer = MayShowElsewhere(said);
                 request->parts.insert(request->parts.begin() + 1, *otherForm);
             }
         }

@@ -9,7 +9,12 @@ import {text} from './texts.js';
 const SMALLEST_ZOOM = 0.6;
 const SCROLL_BAR = 10;
 const HIGHEST = 100_000; // what is higher scrolls in its own frame, so that the next mail stays within reach
+const LONGEST = 1_500_000; // letters of a text that are shown unasked: the engine lays out about a million in a second
+const LONGEST_JOINED = 150_000; // where many are put together, as in Thai, or are emoji, and cost ten times as much
 const LONGEST_WORD = 2_000; // that the engine lays out in time
+// What joins letters or emoji to one sign, as the members of a family. A long row of them costs much more.
+const JOINERS = '\\u094d\\u09cd\\u0a4d\\u0acd\\u0b4d\\u0c4d\\u0ccd\\u0d4d\\u0dca\\u1039\\u17d2\\u200d', JOINED = `(?:[^ \\t\\n${JOINERS}]{1,8}[${JOINERS}]+)`;
+const ENDLESS_SIGN = new RegExp(`${JOINED}{21}`, 'u'), PIECE = new RegExp(`(${JOINED}{20}|[^ \\t\\n]{1000})`, 'u');
 const MOST_COPIED = {pictures: 100, pixels: 100_000_000}; // at once, as the person waits for them
 const MOST_PIXELS = 4_000_000; // of a picture that is copied with the text around it
 const PHOTO = 1_000_000; // pixels from which on it would be many times as large without loss
@@ -51,6 +56,20 @@ const member = (document, name) => Reflect.get(Document.prototype, name, documen
 
 export const hasOwnColors = html => !isPlainText(html) && /[\s;"{](?:(?:-webkit-text-fill-)?color|bgcolor|background(?:-color|-image)?)\s*[:=]/i.test(html);
 
+const longestOf = html => html.length > LONGEST_JOINED && html.match(/[\u0900-\u1cff\u200d\ud83c-\ud83e]/g)?.length > LONGEST_JOINED / 4 ? LONGEST_JOINED : LONGEST;
+
+// Pictures within the text cost little, as does its style sheet, which stands last.
+export const isTooLong = html => html.length > LONGEST_JOINED && html.replace(/"data:image[^"]*|<style>[^<]*/g, '').length > longestOf(html);
+
+// Of what is too long; all else is whole.
+export function beginningOf(html) {
+    if (!isTooLong(html))
+        return html;
+    const longest = longestOf(html), tag = html.lastIndexOf('<', longest);
+    const [sheet = ''] = /<style>[^<]*<\/style>/.exec(html) ?? []; // without it the mail would say other words
+    return html.slice(0, tag > longest / 2 ? tag : longest) + sheet;
+}
+
 // The key of a mail's part, from its address.
 function partOf(address) {
     try {
@@ -88,7 +107,7 @@ function breakEndlessWords(root) {
             continue;
         run.push(node);
         length += blank < 0 ? data.length : blank;
-        if (length > LONGEST_WORD || (data.length > LONGEST_WORD && data.split(/[ \t\n]/).some(word => word.length > LONGEST_WORD)))
+        if (length > LONGEST_WORD || ENDLESS_SIGN.test(data) || (data.length > LONGEST_WORD && data.split(/[ \t\n]/).some(word => word.length > LONGEST_WORD)))
             run.splice(0).forEach(part => found.add(part));
         if (blank >= 0) {
             run = [node];
@@ -96,7 +115,7 @@ function breakEndlessWords(root) {
         }
     }
     for (const node of found)
-        node.replaceWith(el('wbr'), ...node.data.split(/([^ \t\n]{1000})/u).flatMap((piece, index) => index % 2 ? [piece, el('wbr')] : piece));
+        node.replaceWith(el('wbr'), ...node.data.split(PIECE).flatMap((piece, index) => index % 2 ? [piece, el('wbr')] : piece));
 }
 
 const shownFrames = new Set;

@@ -3,7 +3,7 @@
 import {announce, command, post, request} from '../common/bridge.js';
 import {button, el, icon} from '../common/dom.js';
 import {CLOUD_FILE, fileTile} from '../common/files.js';
-import {hasOwnColors, MailFrame} from '../common/frame.js';
+import {beginningOf, hasOwnColors, MailFrame} from '../common/frame.js';
 import {invitationButtons, meetingButton, meetingCard} from '../common/meeting.js';
 import {setLocale, text} from '../common/texts.js';
 
@@ -28,7 +28,7 @@ async function show() {
     const buttons = !event.isAppointment ? invitationButtons(event, event.reader) :
         [meetingButton(event, 'updateEvent', 'update', 'icon_edit'),
          meetingButton(event, 'cancelEvent', 'removeMeeting', 'icon_trash')];
-    const html = event.content ? `<div class="zorvan-mail">${event.content}</div>` : event.summary;
+    const html = event.content ? `<div class="zorvan-mail">${event.content}</div>` : beginningOf(event.summary);
     const body = el(hasOwnColors(html) ? '.body.paper' : '.body', {hidden: !html});
     document.body.replaceChildren(el('main', {}, meetingCard(event, '', buttons), event.relatedEmail && mailLink(event.relatedEmail),
                                      body, event.attachment && el('.tiles', {}, event.attachment.map(tile))));

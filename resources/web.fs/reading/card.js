@@ -1,21 +1,10 @@
 import {button, el, Part} from '../common/dom.js';
-import {hasOwnColors, MailFrame} from '../common/frame.js';
+import {beginningOf, hasOwnColors, isTooLong, MailFrame} from '../common/frame.js';
 import {invitationButtons, meetingCard} from '../common/meeting.js';
 import {isSame} from '../common/people.js';
 import {text} from '../common/texts.js';
 import {drawAttachments} from './attachments.js';
 import {drawHead, drawLine, drawSubject} from './head.js';
-
-const LONGEST = 1_500_000; // letters of a text that are shown unasked: the engine lays out about a million in a second
-
-// Pictures within the text cost little, as does its style sheet, which stands last.
-const isTooLong = html => html.length > LONGEST && html.replace(/"data:image[^"]*|<style>[^<]*/g, '').length > LONGEST;
-
-function beginningOf(html) {
-    const tag = html.lastIndexOf('<', LONGEST);
-    const [sheet = ''] = /<style>[^<]*<\/style>/.exec(html) ?? []; // without it the mail would say other words
-    return html.slice(0, tag > LONGEST / 2 ? tag : LONGEST) + sheet;
-}
 
 const wordsOf = html => new DOMParser().parseFromString(html.replace(/<[^>]*>/g, ' '), 'text/html').body.textContent.match(/[\p{L}\p{N}]+/gu) ?? [];
 
@@ -129,7 +118,7 @@ export class Card {
         if (content === '' || !this.#isNear)
             return;
         const whole = calendar.find(({latestEmailId, summary}) => latestEmailId === emailId && summary)?.summary ?? '';
-        const told = isTooLong(whole) ? beginningOf(whole) : whole;
+        const told = beginningOf(whole);
         const notes = told && !repeats(content ?? '', told) ? told : ''; // a long mail has many words to compare
         if (notes === this.#framedNotes)
             return;
@@ -153,7 +142,7 @@ export class Card {
         this.#body.classList.toggle('paper', hasOwnColors(content));
         const isCut = !this.#showsAll && isTooLong(content);
         const told = (metConditions, width) => this.session.ask('mailShown', {emailId: this.id, metConditions, width});
-        this.#frame = new MailFrame(this.#body, isCut ? beginningOf(content) : content, {owner: this.session.me, findKeywords: this.session.findKeywords, showsQuote: bringsQuote, told});
+        this.#frame = new MailFrame(this.#body, this.#showsAll ? content : beginningOf(content), {owner: this.session.me, findKeywords: this.session.findKeywords, showsQuote: bringsQuote, told});
         this.#framedContent = content;
         if (isCut)
             this.#body.append(button('link.quote', () => this.#showWhole(), text('showRest', Math.ceil(content.length / 1e6))));

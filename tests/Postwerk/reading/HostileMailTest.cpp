@@ -323,6 +323,14 @@ TEST_F(HostileMail, HasNoEndlessWordAlsoWhereTagsCutItIntoPieces) {
     EXPECT_TRUE(pane.page.Becomes("frames()[0]?.body.querySelectorAll('wbr').length > 10"));
 }
 
+// Such letters and signs cost the engine ten to a hundred times as much as others.
+TEST_F(HostileMail, HoldsThePageUpByNothingThatIsJoined) {
+    pane.ShowMail(Add(Html("<p>" + Repeat("\U0001F469\u200d", 400) + "</p>")));
+    EXPECT_TRUE(pane.page.Becomes("frames()[0]?.body.querySelectorAll('wbr').length > 10"));
+    pane.ShowMail(Add(Html("<p>" + Repeat("ภาษาไทย ", 25'000) + "</p>")));
+    EXPECT_TRUE(pane.page.Becomes("!!$('.body > .quote') && frames()[0]?.body.textContent.length < 160000"));
+}
+
 TEST_F(HostileMail, DrawsNothingAboveItselfOnPaper) {
     const int mailId =
         Add(Html("<div style='margin-top:-400px;height:800px;background:#ff0000;opacity:.999'></div>"));

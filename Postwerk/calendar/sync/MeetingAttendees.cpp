@@ -50,6 +50,12 @@ void CMeetingAttendees::Follow(bool isNewList) {
         Add(m_ownAddress, nullptr);
 }
 
+void CMeetingAttendees::AddMissing() {
+    for (const auto& attendee : m_word.GetEvent().GetAttendeeList())
+        if (const std::string address = AddressOf(*attendee); !m_members.contains(address))
+            Add(address, attendee.get());
+}
+
 bool CMeetingAttendees::HasTakenOff() const {
     return std::ranges::any_of(m_members, [&](const auto& one) { return IsTakenOff(one.first); });
 }

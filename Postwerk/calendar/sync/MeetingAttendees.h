@@ -18,6 +18,8 @@ public:
 
     // `isNewList`: the meeting is now as the word says, so whom it doesn't name is invited no more.
     void Follow(bool isNewList);
+    // The word comes in another copy of the mail by which the meeting stands.
+    void AddMissing();
     // The person cancels the meeting for those whom the word names. False when that is for everybody.
     bool TakeOffNamed();
     // The word invites others, too, than those for whom the person has cancelled it, which was read before.

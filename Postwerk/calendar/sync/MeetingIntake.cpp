@@ -180,13 +180,15 @@ meeting_ptr_t CMeetingIntake::KeepProposal(const CMeetingWord& word) {
 
 void CMeetingIntake::HearOrganizer(const CMeetingWord& word) {
     const CEMailMeetingBean& stored = *m_meeting.GetBean();
-    if (m_source.isOwn && m_source.isPartOf && m_source.isPartOf(stored.emailrecordid))
-        return; // it names one of the guests
     const std::partial_ordering weight =
         m_speakers.OfText(word.GetOrganizer(), stored) <=> m_speakers.OfStored(stored);
     if (!(weight >= 0))
         return;
     m_isOverruled = weight > 0;
+    const bool isOfSameMail =
+        m_source.mailId != stored.emailrecordid && m_source.copies.contains(stored.emailrecordid);
+    if (isOfSameMail && !m_isOverruled)
+        return AttendeesOf(word).AddMissing();
     if (stored.flag == meeting_flag_junk) {
         m_meeting.Delete();
         Begin(word);

@@ -51,10 +51,10 @@ struct calendar_source_t {
     std::function<std::optional<std::string>(int mailId)> senderOf;
     // Whether the mail lies only where other users of the server can put any, too.
     std::function<bool(int mailId)> liesWithOthers;
-    // Whom a mail was sent to individually: the server may hold what one of them has got of it.
+    // Whom the mail was sent to individually: the server may hold what one of them has got of it. And all
+    // mails that hold something of it.
     std::set<std::string> guests = {};
-    // Whether that mail stands for all whom it was sent to individually, and this one is what one has got.
-    std::function<bool(int mailId)> isPartOf = {};
+    std::set<int> copies = {};
 };
 
 class CMeetingSpeakers {

@@ -46,6 +46,7 @@ public:
     BeanPointerT<CEMailContentBean> GetLocalSameEMail(const std::string& uniqueId);
     // Some of them: anybody can send any number.
     BeanListT<CEMailContentBean> GetEMailsByMessageId(const std::string& messageId, unsigned int date);
+    BeanListT<CEMailContentBean> GetSentMailsByMessageId(const std::string& messageId);
     BeanPointerT<CEMailContentBean> GetEMailContentByFolderAndUID(int folderId, unsigned int uid);
     // What is no number finds nothing.
     BeanListT<CEMailContentBean> GetEMailContentByFolderAndUIDList(int folderId,

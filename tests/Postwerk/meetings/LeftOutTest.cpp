@@ -1,14 +1,19 @@
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/send/MeetingMail.h"
 #include "Postwerk/calendar/ui/compose/EMailCalendarFormat.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/model/mail/EMailHeader.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/send/loop/SendJournal.h"
+#include "Postwerk/email/send/reply/ReplyUtils.h"
 #include "Postwerk/email/send/sent/EMailSentCheckQueue.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "tests/Postwerk/compose/Compose.h"
 #include "tests/Postwerk/support/StoreAccount.h"
 #include "tests/Postwerk/support/SyncedAccount.h"
 #include "tests/mailwire/servers/Postfix.h"
+#include "tests/mailwire/servers/Provider.h"
 
 #include <gmock/gmock.h>
 
@@ -307,6 +312,65 @@ TEST_F(LeftOut, IsNobodyByAnotherDeviceWhereTheServerFilesEachIndividualCopy) {
         for (const std::string& another : guests)
             EXPECT_TRUE(another == guest || LastMail(guest).find(another) == std::string::npos) << another;
     }
+}
+
+// And where these are mails of their own, because the server has labels.
+TEST(LeftOutWithLabels, IsNobodyByAnotherDevice) {
+    Compose::Prepare();
+    const Provider server("address='ann@example.org'");
+    const auto port = [&](const char* of) { return "127.0.0.1:" + server.Ask(std::string("account.") + of); };
+    const EMailDomainInfo servers{"", port("imap"), port("smtp"), "", "", ""};
+    const auto hasSent = [&](int count) {
+        return WaitFor([&] { return server.Ask("len(account.sent)") == std::to_string(count); });
+    };
+    {
+        const ServerAccount here(servers, "ann@example.org");
+        IEMailEditorAction::CreateNewCalendar(here.GetContext(), -1);
+        Compose window;
+        window.TypeInto("to", L"bob@example.org;dan@example.org;eva@example.org;");
+        window["subject"]->SetText(L"Plan");
+        Click(window["tb_editor_magic_dropdown_btn"]);
+        Click(FindInWindows("tb_editor_individually_send"));
+        Settle();
+        EXPECT_THAT(window.Press("tb_send"), testing::IsEmpty());
+        ASSERT_TRUE(hasSent(3));
+        EXPECT_TRUE(WaitFor([&] { return !here->AppRes()->EMailSendLoop()->IsBusy(); }));
+    }
+
+    // It comes upon the copies in "All Mail" first.
+    const std::string sent = "account.by_use(chr(92) + 'Sent')",
+                      all = "list(account.by_use(chr(92) + 'All').mails.values())";
+    server.Ask("[" + sent + ".drop(mail) for mail in " + all + "]");
+    const ServerAccount other(servers, "Ann@example.org");
+    const auto services = other->AppRes();
+    const auto sync = [&](int type) {
+        int id = 0;
+        ASSERT_TRUE(WaitFor([&] { return (id = services->EMailFolderMapping()->GetFolderId(type)) != 0; }));
+        services->EMailFolderSyncManager()->RepairFolder(id);
+    };
+    CMeetingManager& calendar = *services->MeetingManager();
+    const auto list = [&] { return calendar.GetDisplayMeetingList(0, INT_MAX); };
+    sync(folder_allmail);
+    ASSERT_TRUE(WaitFor([&] { return list().size() == 1; }));
+    const std::string id = list()[0].meeting->GetMeetingId();
+    server.Ask("[" + sent + ".add(mail) for mail in " + all + "]");
+    sync(folder_sent);
+    ASSERT_TRUE(WaitFor([&] {
+        const auto header = calendar.GetMeeting(id)->GetInvitation()->GetHeader();
+        return calendar.GetMeetingMembers(id).size() == 4 &&
+               ReplyUtils::AnswersIndividual(ReplyUtils::ListReferences(*other.GetContext(), *header));
+    }));
+    calendar.UpdateMeeting(id);
+    {
+        Compose window;
+        EXPECT_THAT(window.Tokens("to"), testing::SizeIs(3));
+        window["address_lab"]->SetText(L"Room 2");
+        EXPECT_THAT(window.Press("tb_send"), testing::IsEmpty());
+        ASSERT_TRUE(hasSent(6));
+    }
+    EXPECT_EQ(server.Ask("{sum(name in data for name in [b'bob@', b'dan@', b'eva@']) "
+                         "for to, data in account.sent}"),
+              "{1}");
 }
 
 } // namespace

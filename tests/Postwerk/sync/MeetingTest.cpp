@@ -657,37 +657,46 @@ TEST_F(Meetings, HaveTheSameGuestsOnEachDevice) {
     }
 }
 
-// The server has labels and files what each has got as a mail of its own.
+// The server has labels and files what each has got as a mail of its own. The account that has sent it has
+// the whole mail; another device has only the copies.
 TEST_F(Meetings, KeepAllGuestsOfAnIndividualInvitationWhereItsCopiesStayApart) {
-    const auto mail = [&](unsigned uid, const std::vector<std::string>& guests) {
+    const auto mail = [&](unsigned uid, const std::string& id, const std::vector<std::string>& guests) {
         std::string lines = kTimes;
         Json::array to;
         for (const std::string& guest : guests) {
             lines += "ATTENDEE:mailto:" + guest + "@example.org\n";
             to.push_back(Address(guest + "@example.org"));
         }
-        const std::string ics = boost::replace_all_copy(Calendar("REQUEST", lines), "Ann@", "me@");
+        const std::string ics = boost::replace_all_copy(Calendar("REQUEST", lines, id), "Ann@", "me@");
         Mail copy{.uid = uid,
-                  .subject = "plan",
-                  .header = {{"x-zorvan-guid", "plan"}, {"from", Address("me@example.org")}, {"to", to}},
+                  .subject = id,
+                  .header = {{"x-zorvan-guid", id}, {"from", Address("me@example.org")}, {"to", to}},
                   .record = {{"body", Part("1", "text/calendar", {}, ics)}}};
         if (uid != 0)
             copy.record["gmail"] = Json::object{{"x-gm-msgid", std::to_string(uid)}, {"x-gm-thrid", "7"}};
         else
-            copy.references = {"qzt_each.plan"};
+            copy.references = {"qzt_each." + id};
         return copy;
     };
     m_account.Write([&](auto&) {
-        const CMiniComPointerT<IDllJsonData> record(new DllJsonData(mail(0, {"bob", "dan"}).to_json()));
+        const CMiniComPointerT<IDllJsonData> record(
+            new DllJsonData(mail(0, "here", {"bob", "dan", "eva"}).to_json()));
         BeanPointerT<CEMailContentBean> out;
         CEMailDllHandler::CreateByDllEMailInfo(m_account.Context(), m_sent,
-                                               boost::make_shared<IEMailContent>(record.Get()), out, "plan");
+                                               boost::make_shared<IEMailContent>(record.Get()), out, "here");
     });
-    Store(m_sent, {mail(71, {"bob"})});
-    Store(m_sent, {mail(72, {"dan"})});
-    EXPECT_THAT(Query("select email from emailMeetingResponseBean_t order by 1"),
-                ElementsAre("bob@example.org", "dan@example.org", "me@example.org"));
-    EXPECT_THAT(Query("select emailrecordid from emailMeetingBean_t"), ElementsAre("1"));
+    for (const std::string id : {"here", "elsewhere"}) {
+        const unsigned uid = id == "here" ? 70 : 80;
+        Store(m_sent, {mail(uid, id, {"bob"})});
+        Store(m_sent, {mail(uid + 1, id, {"dan"}), mail(uid + 2, id, {"eva"})});
+        const std::string ofMeeting = " where meetingid = '" + id + "'";
+        EXPECT_THAT(Query("select email from emailMeetingResponseBean_t" + ofMeeting + " order by 1"),
+                    ElementsAre("bob@example.org", "dan@example.org", "eva@example.org", "me@example.org"));
+        const std::string invitation = Query("select emailrecordid from emailMeetingBean_t" + ofMeeting)[0];
+        EXPECT_EQ(invitation, std::to_string(IdOf(id))); // the first
+        EXPECT_THAT(Sql("select m_references from emailContentBean_t where contentid = " + invitation),
+                    ElementsAre("qzt_each." + id));
+    }
 }
 
 // From the person's phone, through a list that writes in its own name. The inbox is read first.

@@ -185,6 +185,14 @@ BeanListT<Mail> CEMailDatabaseManager::GetEMailsByMessageId(const std::string& m
                       messageId, date);
 }
 
+BeanListT<Mail> CEMailDatabaseManager::GetSentMailsByMessageId(const std::string& messageId) {
+    return Rows<Mail>(m_database,
+                      "where me.m_messageID={id} and exists(select 1 from emailFolderLinkBean_t l"
+                      " join emailFolderBean_t f on f.recordid=l.folderId"
+                      " where l.emailRecordId=me.contentid and f.m_folderType={type}) order by contentid",
+                      messageId, kSentFolderType);
+}
+
 BeanPointerT<Mail> CEMailDatabaseManager::GetEMailContentByFolderAndUID(int folderId, unsigned int uid) {
     return FirstRow<Mail>(m_database, kMailsOfFolder + " and l.emailUID={uid}", folderId, uid);
 }

@@ -120,7 +120,10 @@ CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Store(const IEMailContent
     if (mail.IsValid()) { // it names all its recipients, whom the server may call otherwise
         AdoptServerCopy(mail, record, identity);
     } else if (mail = FindKnown(identity, record); mail.IsValid()) {
+        const bool isNewlySent = m_isSent && !mail->HasLinkTo(m_folderId);
         RefreshKnown(mail, identity);
+        if (isNewlySent) // only there it is the person's own word
+            ReadInvitationAgain(mail->contentid);
         if (m_isSent)
             JoinRecipients(mail, *header);
     } else {
@@ -260,7 +263,7 @@ void CEMailDllHandlerImpl::JoinRecipients(mail_ptr_t& mail, const IEMailHeader& 
     addresses.Describe(copy, *searched);
     copy.m_messageID = header.GetMessageId();
     copy.m_references = header.GetRefList();
-    if (!MayBeIndividual(copy) || !MayBeIndividual(*mail.GetBean()))
+    if (!MayBeIndividual(copy, m_ownAddress) || !MayBeIndividual(*mail.GetBean(), m_ownAddress))
         return;
     const EMailAddressMetaInfoList known(mail->m_to);
     mail_addresses_t::list_t all;
@@ -278,19 +281,16 @@ void CEMailDllHandlerImpl::JoinRecipients(mail_ptr_t& mail, const IEMailHeader& 
     std::ranges::copy(added.to, std::back_inserter(all));
     addresses.to = all;
     addresses.Describe(*mail.GetBean(), *searched);
-    if (!IsMarkedAsIndividual(*mail.GetBean()))
-        mail->m_references = kIndividualMark + mail->m_messageID +
-                             (mail->m_references.empty() ? "" : ";" + mail->m_references);
+    MarkAsIndividual(*mail.GetBean());
     mail.Update();
     searched->subject = mail->m_subject;
     searched->display_priority = mail->display_priority;
     m_followUps.push_back([id = mail->contentid, searched](auto&, auto& index) {
         index.AddItemSubject(std::to_string(id), searched);
     });
-    ReadInvitationAgain(mail->contentid);
+    ReadInvitationAgain(mail->contentid); // it names one guest; the mail now tells of another
 }
 
-// It names one guest; the mail now tells of another.
 void CEMailDllHandlerImpl::ReadInvitationAgain(int mailId) {
     for (auto& part : m_database.QueryEMailPartList(mailId)) {
         if (part->beantype != kCalendarPart || part->meetingid.empty())
@@ -302,13 +302,6 @@ void CEMailDllHandlerImpl::ReadInvitationAgain(int mailId) {
                           [](auto& services) { services.EMailPartRequestQueue()->FetchMissingMeetings(); });
         });
     }
-}
-
-bool CEMailDllHandlerImpl::MayBeIndividual(const CEMailContentHeaderBean& mail) const {
-    const bool isOwn = AsciiText::Lower(EMailAddressMetaInfo(mail.m_from).GetEMail()) == m_ownAddress;
-    const bool hasOneRecipient =
-        mail.m_cc.empty() && mail.m_bcc.empty() && EMailAddressMetaInfoList(mail.m_to).GetList().size() == 1;
-    return isOwn && (hasOneRecipient || IsMarkedAsIndividual(mail));
 }
 
 // Other changes of its flags come with the flags' own synchronisation.

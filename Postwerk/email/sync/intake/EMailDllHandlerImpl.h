@@ -47,7 +47,6 @@ private:
     void AdoptServerCopy(mail_ptr_t& mail, const IEMailContent& record, const identity_t& identity);
     void JoinRecipients(mail_ptr_t& mail, const IEMailHeader& header);
     void ReadInvitationAgain(int mailId);
-    bool MayBeIndividual(const EMailNS::CEMailContentHeaderBean& mail) const;
     void RefreshKnown(mail_ptr_t& mail, const identity_t& identity);
     mail_ptr_t Create(const IEMailContent& record, const IEMailHeader& header, const identity_t& identity);
     bool Link(mail_ptr_t& mail, unsigned uid);

@@ -123,6 +123,30 @@ void write_task_t::FetchInvitations() {
     });
 }
 
+// Where the server has labels, what each has got of an individual mail is a mail of its own.
+void write_task_t::JoinIndividualCopies(const std::string& messageId, const std::string& ownAddress,
+                                        calendar_source_t& source) {
+    auto copies = m_database->GetSentMailsByMessageId(messageId);
+    std::erase_if(copies, [&](const auto& copy) { return !MayBeIndividual(*copy.GetBean(), ownAddress); });
+    std::set<std::string> guests;
+    for (const auto& copy : copies) {
+        const EMailAddressMetaInfoList recipients(copy->m_to);
+        for (const auto& recipient : recipients.GetList())
+            guests.insert(AsciiText::Lower(recipient->GetEMail()));
+    }
+    const auto isMarked = [](const auto& copy) { return IsMarkedAsIndividual(*copy.GetBean()); };
+    if (guests.size() < 2 && std::ranges::none_of(copies, isMarked))
+        return; // an ordinary mail to one
+    source.guests = guests;
+    for (auto& copy : copies) {
+        source.copies.insert(copy->contentid);
+        if (!isMarked(copy)) {
+            MarkAsIndividual(*copy.GetBean());
+            copy.Update();
+        }
+    }
+}
+
 std::string write_task_t::HandleCalendar(const std::string& ics, int mailId, const CalendarContext& context) {
     const std::string ownAddress = GetOwnAddress(*m_services->GetContext());
     const auto senderOf = [this](int id) {
@@ -147,16 +171,8 @@ std::string write_task_t::HandleCalendar(const std::string& ics, int mailId, con
         // into the Sent folder.
         source.isOwn = senderOf(mailId) == AsciiText::Lower(ownAddress) && folders.contains(folder_sent);
         source.isJunk = folders == std::set<int>{folder_junk};
-        const EMailAddressMetaInfoList recipients(mail->m_to);
-        if (!IsMarkedAsIndividual(*mail.GetBean()))
-            source.isPartOf = [this, mailId, messageId = mail->m_messageID](int id) {
-                const auto other = m_database->GetEMailContent(id);
-                return id != mailId && other.IsValid() && other->m_messageID == messageId &&
-                       IsMarkedAsIndividual(*other.GetBean());
-            };
-        else if (source.isOwn)
-            for (const auto& recipient : recipients.GetList())
-                source.guests.insert(AsciiText::Lower(recipient->GetEMail()));
+        if (source.isOwn)
+            JoinIndividualCopies(mail->m_messageID, AsciiText::Lower(ownAddress), source);
     }
     const auto calendar = m_services->CalendarDatabaseWriteManager();
     meeting_ptr_t meeting;

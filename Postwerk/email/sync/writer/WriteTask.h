@@ -8,6 +8,8 @@ class CApplicationResource;
 
 namespace Varnu::PluginNS {
 
+struct calendar_source_t;
+
 namespace EMailNS {
 struct CalendarContext;
 }
@@ -54,6 +56,8 @@ public:
 
 private:
     void UpdateDerivedColumns();
+    void JoinIndividualCopies(const std::string& messageId, const std::string& ownAddress,
+                              calendar_source_t& source);
 
     const boost::shared_ptr<CApplicationResource> m_services;
     const boost::shared_ptr<EMailNS::CEMailDatabaseManager> m_database;

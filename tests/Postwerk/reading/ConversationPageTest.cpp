@@ -1016,13 +1016,23 @@ TEST_F(ConversationPage, ShowsWhatOnlyTheMeetingSays) {
         StoreAccount::Settle();
         return mail;
     };
+    const auto forward = [&](int mail) {
+        Varnu::PluginNS::CEMailEditContent content(account.Context(),
+                                                   account.Services().EMailInfoManager()->GetEMail(mail));
+        content.SetReplyAction(Varnu::PluginNS::draft_action_forward);
+        return content.GetResult();
+    };
     const Pane pane(account.Context());
-    pane.ShowMail(invite("Please come", "1. Fees\\n2. Rooms"), inbox);
-    EXPECT_TRUE(
-        pane.page.Becomes("$('.notes iframe')?.contentDocument.body.innerText.trim()", "1. Fees\n2. Rooms"));
+    const int brief = invite("Please come", "1. Fees\\n2. Rooms & <b>");
+    pane.ShowMail(brief, inbox);
+    EXPECT_TRUE(pane.page.Becomes("$('.notes iframe')?.contentDocument.body.innerText.trim()",
+                                  "1. Fees\n2. Rooms & <b>"));
     EXPECT_TRUE(pane.page.Becomes("$('.meeting a').href", "https://meet.example/room"));
-    pane.ShowMail(invite("We talk of fees", "We talk\\nof fees"), inbox);
+    EXPECT_THAT(forward(brief), testing::HasSubstr("1. Fees<br>2. Rooms &amp; &lt;b&gt;</div>"));
+    const int whole = invite("We talk of fees", "We talk\\nof fees");
+    pane.ShowMail(whole, inbox);
     EXPECT_TRUE(pane.page.Becomes("!!$('.meeting') && $('.body iframe') && !$('.notes iframe')"));
+    EXPECT_THAT(forward(whole), testing::Not(testing::HasSubstr("We talk<br>of fees")));
 }
 
 TEST_F(ConversationPage, AClashOfMeetingsEndsWithTheOtherOne) {

@@ -11,6 +11,7 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/TextAsRead.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/model/part/EMailTextContentHandler.h"
 #include "Postwerk/email/send/reply/AwaitedText.h"
 #include "Postwerk/email/send/reply/ReplyUtils.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
@@ -18,6 +19,10 @@
 #include "Postwerk/helper/HtmlRenderHelper.h"
 
 #include <boost/algorithm/string/erase.hpp>
+#include <unicode/uchar.h>
+#include <unicode/utf8.h>
+
+#include <set>
 
 namespace Varnu::PluginNS {
 namespace {
@@ -85,8 +90,36 @@ std::string WrapSignature(const std::string& html) {
     return R"(<div class="zorvan-sig" style="padding:0;margin:0;">)" + html + "</div>";
 }
 
-// An invitation's text alone seldom tells when to come.
-void AddMeeting(CHtmlRenderSection& values, CEMailInfo& mail) {
+std::vector<std::string_view> ListWords(std::string_view html) {
+    std::vector<std::string_view> words;
+    for (std::size_t at = 0, start = 0; at <= html.size();) {
+        const std::size_t end = at;
+        UChar32 letter = 0;
+        if (at < html.size())
+            U8_NEXT(html.data(), at, html.size(), letter);
+        else
+            ++at;
+        if (u_isalnum(letter))
+            continue;
+        if (end > start)
+            words.push_back(html.substr(start, end - start));
+        if (letter == '<')
+            at = std::min(html.find('>', at), html.size());
+        start = at;
+    }
+    return words;
+}
+
+// Most programs say in the mail what they say in the meeting, in other lines and between other words.
+bool Repeats(std::string_view mail, std::string_view notes) {
+    const auto said = ListWords(mail), words = ListWords(notes);
+    const std::set<std::string_view> known(said.begin(), said.end());
+    return std::ranges::count_if(words, [&](auto word) { return known.contains(word); }) >=
+           words.size() * 0.8;
+}
+
+// An invitation's text alone seldom tells when to come, and what the meeting is about.
+void AddMeeting(CHtmlRenderSection& values, CEMailInfo& mail, const std::string& text) {
     const auto part = mail.GetCalendarPart();
     const auto manager = CMeetingManager::Of(mail.GetContext());
     const auto meeting = part && manager ? manager->GetMeeting(part->GetMeetingId()) : nullptr;
@@ -96,6 +129,11 @@ void AddMeeting(CHtmlRenderSection& values, CEMailInfo& mail) {
     values.AddSection("MEETING")->SetValue("TIME", rule.empty() ? meeting->GetDisplayStr(false) : rule);
     if (const std::string& place = meeting->GetAddress(); !place.empty())
         values.AddSection("MEETING_PLACE")->SetValue("PLACE", place);
+    std::string notes = meeting->GetEMailRecordId() == mail.GetRecordId() ? meeting->GetDescription() : "";
+    TextToHtml(notes);
+    notes = Shortened(notes);
+    if (!notes.empty() && !Repeats(text, notes))
+        values.AddSection("MEETING_NOTES")->SetValue("NOTES", notes);
 }
 
 } // namespace
@@ -133,11 +171,12 @@ std::string CEMailEditContent::GetResult() const {
     if (!m_mail)
         return Render(renderer, values);
     values->SetValue("TIME_WROTE", m_mail->GetDateString(false));
+    const std::string text = GetQuotableText(*m_mail);
     if (m_action == draft_action_forward)
-        AddMeeting(*values, *m_mail);
+        AddMeeting(*values, *m_mail, text);
     if (const auto part = m_mail->GetTextPart()) {
         values->SetValue("EMAIL_ID", std::to_string(part->GetEMailRecordId()));
-        values->SetValue("EMAIL_CONTENT", GetQuotableText(*m_mail));
+        values->SetValue("EMAIL_CONTENT", text);
     }
     if (const auto header = m_mail->GetHeader()) {
         values->SetValue("FROM_EMAIL_NAME", header->GetFrom()->GetTitle());

@@ -23,7 +23,7 @@ export class Card {
         meeting => meetingCard(meeting, this.session.me, invitationButtons(meeting, this.session.me))));
     #notes = el('.notes');
     #notesFrame;
-    #framedNotes = '';
+    #compared = {whole: ''}; // the text of the mail, and that of its meeting
     #body = el('.body');
     #files = new Part('.attachments', drawAttachments);
     #frame;
@@ -118,11 +118,11 @@ export class Card {
         if (content === '' || !this.#isNear)
             return;
         const whole = calendar.find(({latestEmailId, summary}) => latestEmailId === emailId && summary)?.summary ?? '';
+        if (content === this.#compared.content && whole === this.#compared.whole)
+            return; // a long mail has many words
+        this.#compared = {content, whole};
         const told = beginningOf(whole);
-        const notes = told && !repeats(content ?? '', told) ? told : ''; // a long mail has many words to compare
-        if (notes === this.#framedNotes)
-            return;
-        this.#framedNotes = notes;
+        const notes = told && !repeats(content ?? '', told) ? told : '';
         this.#notesFrame?.remove();
         this.#notesFrame = notes ? new MailFrame(this.#notes, notes, {owner: '', findKeywords: this.session.findKeywords}) : undefined;
     }

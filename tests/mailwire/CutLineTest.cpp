@@ -124,6 +124,20 @@ TEST_P(CutLine, EveryCommandIsDoneOnceWhereverTheLineIsCut) {
     }
 }
 
+// As two pages of one scan, which a program has filed in the same second.
+TEST(Move, TakesNoOtherMailForACopy) {
+    const std::string user = "alike", page = "Subject: scan\r\n\r\npage ";
+    BasicServer().Put(user, "Sent", page + "one\r\n", "", 1'000'000);
+    BasicServer().Put(user, "INBOX", page + "two\r\n", "", 1'000'000);
+    const auto client = MakePlainClient(BasicServer().GetPort(), user);
+    constexpr unsigned kFirst = 1;
+    ASSERT_TRUE(client->Ask([&](auto& lib, auto* cb) { lib.MoveEMailTo("INBOX", "Sent", &kFirst, 1, cb); })
+                    .IsSuccess());
+    const std::string sent = BasicServer().Admin({"fetch", "-u", user, "body", "mailbox", "Sent"});
+    EXPECT_NE(sent.find("page one"), sent.npos);
+    EXPECT_NE(sent.find("page two"), sent.npos);
+}
+
 // The next program that tidies up there removes what is marked.
 TEST(Move, LeavesNothingThatIsMarkedAsDeleted) {
     const std::string user = "moved-marked", mail = MakeMail("one");

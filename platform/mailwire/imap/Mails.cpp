@@ -1,5 +1,6 @@
 #include "platform/mailwire/imap/Mails.h"
 
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "platform/mailwire/imap/Fetch.h"
 #include "platform/mailwire/imap/Session.h"
 #include "platform/mailwire/mime/MailReading.h"
@@ -126,6 +127,24 @@ bool TakeMarkAway(Session& session, const Uids& uids) {
     }
 }
 
+// Without an id or the stamp of a server that has received it, a mail may share its identity with another
+// that a program has filed in the same second.
+bool IsUnmistakable(const FetchedMail& mail) {
+    const std::string section = mail.section.value_or("");
+    return !IdOf(HeaderOf(section)).empty() &&
+           Varnu::AsciiText::ContainsNoCase('\n' + section, "\nReceived:");
+}
+
+// A text that the server doesn't hand over equals no other.
+bool HaveEqualTexts(Session& session, const std::string& rawFolder, uint32_t uid,
+                    const std::string& rawOtherFolder, uint32_t otherUid) {
+    const auto read = [&session](const std::string& folder, uint32_t uid) {
+        return FetchWhole(session, folder, {uid}).mails[uid].section;
+    };
+    const auto text = read(rawFolder, uid);
+    return text && text == read(rawOtherFolder, otherUid);
+}
+
 // Those of the open folder's mails that have no copy in the other folder. The others' copies are kept there,
 // also those that whoever moved the mail out of there again has marked as deleted.
 Uids FindUncopied(Session& session, const Uids& uids, const std::string& rawTarget) {
@@ -140,8 +159,12 @@ Uids FindUncopied(Session& session, const Uids& uids, const std::string& rawTarg
     Uids uncopied, kept;
     for (const uint32_t uid : uids) {
         const auto mail = mails.find(uid);
-        const auto copy = mail == mails.end() ? copies.end() : copies.find(IdentityOf(mail->second));
-        if (copy == copies.end()) {
+        const auto [first, last] = mail == mails.end() ? std::pair(copies.end(), copies.end())
+                                                       : copies.equal_range(IdentityOf(mail->second));
+        const auto copy = std::find_if(first, last, [&, uid, &mail = mail->second](const auto& other) {
+            return IsUnmistakable(mail) || HaveEqualTexts(session, folder, uid, rawTarget, other.second);
+        });
+        if (copy == last) {
             uncopied.push_back(uid);
         } else {
             kept.push_back(copy->second);

@@ -9,6 +9,7 @@
 #include <atomic>
 #include <boost/algorithm/string/replace.hpp>
 #include <csignal>
+#include <filesystem>
 
 using namespace std::chrono_literals;
 
@@ -159,6 +160,42 @@ TEST(NewMail, IsAskedForWhereTheServerTellsNothing) {
         checker->Stop();
     }
     Mailwire::NewMailWatch::SetPollInterval(2min);
+}
+
+// Some servers lock the account after three refusals.
+TEST(NewMail, IsLookedForOnlyOnceAnotherConnectionHasFoundThePasswordToBeRight) {
+    Dovecot server({.settings = "auth_failure_delay = 2 secs"});
+    server.Save("changed", "INBOX", MakeMail("mail"));
+    const auto client = MakeClient(server, "changed");
+    ASSERT_TRUE(client->Ask([](auto& lib, auto* cb) { lib.ListFolder(cb); }).IsSuccess());
+    const std::vector<pid_t> first = ServingProcesses(server, "changed");
+    std::atomic<int> rings = 0;
+    const auto checker = Watch(*client, rings);
+    const auto areAllIn = [&] {
+        client->Download("INBOX", 1, "1");
+        return ServingProcesses(server, "changed").size() == 3;
+    };
+    ASSERT_TRUE(WaitUntil(areAllIn));
+    const std::vector<pid_t> all = ServingProcesses(server, "changed");
+    server.ChangePassword("newer");
+    kill(first.at(0), SIGKILL);
+    ASSERT_TRUE(WaitUntil([&] {
+        std::error_code isGone;
+        return std::filesystem::is_empty("/proc/" + std::to_string(first[0]) + "/fd", isGone) || isGone;
+    }));
+    for (const pid_t id : all)
+        kill(id, SIGKILL);
+    const auto text = client->StartDownload("INBOX", 1, "1");
+    ASSERT_TRUE(WaitUntil([&] { return !client->GetSignIns().failures.empty(); }));
+
+    Settings settings = SettingsFor(server, "changed");
+    settings.password = "newer";
+    client->SetConfig(settings);
+    EXPECT_TRUE(WaitUntil(areAllIn));
+    const std::string log = server.GetLog();
+    const std::size_t refused = log.find("auth failed");
+    EXPECT_NE(refused, log.npos);
+    EXPECT_EQ(refused, log.rfind("auth failed")) << log;
 }
 
 } // namespace

@@ -63,11 +63,13 @@ void Account::Reconnect() {
     m_work->Check();
 }
 
+// When all have lost their connections, the password may have changed: the others wait until *work* has found
+// out, or the server locks the account after several refusals.
 bool Account::MaySignIn(const Link& link, Terms& terms) {
     const std::lock_guard lock(m_mutex);
-    const bool may = &link == m_work.get()
-                         ? m_isStarted && m_version > 0
-                         : link.HasTasks() && m_version > 0 && m_acceptedVersion == m_version;
+    const bool may = &link == m_work.get() ? m_isStarted && m_version > 0
+                                           : link.HasTasks() && m_version > 0 &&
+                                                 m_acceptedVersion == m_version && m_work->IsSignedIn();
     if (may)
         terms = {m_config.imap, m_version};
     return may;

@@ -164,6 +164,7 @@ void Link::SignIn() {
     m_version = terms.version;
     const Result result = Try([&] { m_session = std::make_unique<Session>(terms.server, m_wake); });
     m_lastAttempt = result;
+    m_isSignedIn = result.IsSuccess();
     m_isSigningIn = false;
     End();
     if (result.code == static_cast<int>(Fault::Stopped))
@@ -248,6 +249,7 @@ void Link::DropSession(std::chrono::milliseconds pause) {
     m_retryAt = Clock::now() + pause;
     if (!m_session)
         return;
+    m_isSignedIn = false;
     m_session.reset();
     m_withoutSessionSince = Clock::now();
     m_worker->Post([self = shared_from_this()] { self->ExpireTasks(); }, m_withoutSessionSince + kPatience);

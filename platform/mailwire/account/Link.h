@@ -67,6 +67,7 @@ public:
     bool IsAside() const { return Worker::Clock::now() < m_asideUntil.load(); }
 
     bool HasTasks() const { return !m_tasks.empty(); } // on the link's thread
+    bool IsSignedIn() const { return m_isSignedIn; }   // any thread; it may be dead all the same
 
 private:
     void Add(Task task);
@@ -97,6 +98,7 @@ private:
     bool m_isIdle = false;
     bool m_isStopped = false;
     std::atomic<bool> m_isSigningIn = false;
+    std::atomic<bool> m_isSignedIn = false;
     std::atomic<bool> m_isCheckDue = false;
     std::atomic<Worker::Clock::time_point> m_checkedAt{};
     std::atomic<Worker::Clock::time_point> m_asideUntil{};

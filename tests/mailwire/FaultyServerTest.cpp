@@ -222,32 +222,40 @@ TEST(FaultyServer, WritesItsRepliesOddlyAndAllMailIsListedAndOpens) {
 }
 
 // Answers each line with the next reply, in which "%" is the line's tag, and then talks on for ever.
+std::string Talk(int connection, const std::vector<std::string>& replies) {
+    std::string commands, line;
+    for (const std::string& reply : replies) {
+        if (&reply != &replies.front()) {
+            line.clear();
+            for (char c = 0; c != '\n' && recv(connection, &c, 1, 0) == 1;)
+                line += c;
+        }
+        commands += line;
+        const std::string bytes = boost::replace_all_copy(reply, "%", line.substr(0, line.find(' ')));
+        send(connection, bytes.data(), bytes.size(), MSG_NOSIGNAL);
+    }
+    const std::string noise(64 << 10, 'x');
+    for (int i = 0; i < 1000 && send(connection, noise.data(), noise.size(), MSG_NOSIGNAL) > 0; ++i) {
+    }
+    return commands;
+}
+
+// All commands that the server has heard. The client may connect twice: a sign-in that begins while it is
+// still being set up is begun anew.
 std::pair<Outcome, std::string> SignInAt(const std::vector<std::string>& replies) {
     int port = 0;
     const int listener = Listen(port);
     auto heard = std::async(std::launch::async, [&] {
-        const int connection = accept(listener, nullptr, nullptr);
-        std::string commands, line;
-        for (const std::string& reply : replies) {
-            if (&reply != &replies.front()) {
-                line.clear();
-                for (char c = 0; c != '\n' && recv(connection, &c, 1, 0) == 1;)
-                    line += c;
-            }
-            commands += line;
-            const std::string bytes = boost::replace_all_copy(reply, "%", line.substr(0, line.find(' ')));
-            send(connection, bytes.data(), bytes.size(), MSG_NOSIGNAL);
-        }
-        const std::string noise(64 << 10, 'x');
-        for (int i = 0; i < 1000 && send(connection, noise.data(), noise.size(), MSG_NOSIGNAL) > 0; ++i) {
-        }
-        close(connection);
+        std::string commands;
+        for (int client; (client = accept(listener, nullptr, nullptr)) >= 0; close(client))
+            commands += Talk(client, replies);
         return commands;
     });
     auto client = MakePlainClient(port, "guest");
     WaitUntil([&] { return !client->GetSignIns().failures.empty(); });
     const Outcome outcome = client->GetSignIns().failures.at(0);
     client.reset();
+    shutdown(listener, SHUT_RDWR);
     const std::string commands = heard.get();
     close(listener);
     return {outcome, commands};

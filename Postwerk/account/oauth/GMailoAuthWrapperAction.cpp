@@ -53,7 +53,7 @@ public:
     void AskAgain();
     bool HasAskedPerson() { return m_untilSuccess && m_client && m_client->HasAskedPerson(); }
     void DoWhenSuccess();
-    void DoWhenFailed(const result_t& error);
+    void DoWhenFailed(int round, const result_t& error);
     void End(const result_t& result);
 
 private:
@@ -79,16 +79,19 @@ struct CRunningSignIns : CLazyInstanceT<CRunningSignIns> {
 // Brings the component's outcomes to the UI thread.
 class GMailoAuthCallbackImpl : public CBaseMiniComImplT<GMailoAuthCallbackImpl, IGMailoAuthCallback> {
 public:
-    explicit GMailoAuthCallbackImpl(const boost::weak_ptr<GMailoAuthWrapper>& wrapper) : m_wrapper(wrapper) {}
+    GMailoAuthCallbackImpl(const boost::weak_ptr<GMailoAuthWrapper>& wrapper, int round)
+        : m_wrapper(wrapper)
+        , m_round(round) {}
 
     void OnoAuthSuccess() override { UILoop::Post(BindWeak(m_wrapper, &GMailoAuthWrapper::DoWhenSuccess)); }
     void OnoAuthFailed(IDllErrorCode* error) override {
-        UILoop::Post(BindWeak(m_wrapper, &GMailoAuthWrapper::DoWhenFailed,
+        UILoop::Post(BindWeak(m_wrapper, &GMailoAuthWrapper::DoWhenFailed, m_round,
                               CEMailErrorInfoWrapper::CreateByDll(error)));
     }
 
 private:
     const boost::weak_ptr<GMailoAuthWrapper> m_wrapper;
+    const int m_round;
 };
 
 void GMailoAuthWrapper::Start() {
@@ -104,8 +107,9 @@ void GMailoAuthWrapper::Start() {
 // A new client may open the browser.
 void GMailoAuthWrapper::AskAgain() {
     __LeaveRelay();
+    ++m_round;
     if (__CheckClient())
-        __StartOAuth(++m_round);
+        __StartOAuth(m_round);
 }
 
 bool GMailoAuthWrapper::__HasUsableToken() {
@@ -120,7 +124,7 @@ bool GMailoAuthWrapper::__CheckClient() {
         m_client = ExtcoreNS::CreateComponent<IGMailoAuthLib>(kOAuthComponentId);
     if (!m_client)
         return false;
-    m_client->SetCallback(new GMailoAuthCallbackImpl(weak_from_this()));
+    m_client->SetCallback(new GMailoAuthCallbackImpl(weak_from_this(), m_round));
     if (UsesRelay())
         m_client->SetProxy(CEMailProxyConfigManager::GetInstance()->GetGoogleApiProxy().c_str());
     m_client->SetSerialization(new SerializationImpl(m_address));
@@ -146,14 +150,17 @@ void GMailoAuthWrapper::DoWhenSuccess() {
     if (m_client)
         m_client->GetTokenInfo(info.Receive());
     if (!info)
-        return DoWhenFailed(Failure("Gmail Authentication failed."));
+        return DoWhenFailed(m_round, Failure("Gmail Authentication failed."));
     json11::Json::object data;
     for (const char* key : {"name", "token", "uid"})
         data[key] = info->GetString(key);
     End(CreateLocalEMailErrorInfo(0, data));
 }
 
-void GMailoAuthWrapper::DoWhenFailed(const result_t& error) {
+// A former client's last word must not start the new one again, whose page the person may be reading.
+void GMailoAuthWrapper::DoWhenFailed(int round, const result_t& error) {
+    if (round != m_round)
+        return;
     __LeaveRelay();
     if (m_untilSuccess)
         UILoop::DelayPost(BindWeak(weak_from_this(), &GMailoAuthWrapper::__StartOAuth, m_round), kRetryDelay);

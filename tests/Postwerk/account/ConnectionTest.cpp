@@ -26,6 +26,7 @@
 #include <boost/algorithm/string/replace.hpp>
 #include <future>
 #include <gmock/gmock.h>
+#include <thread>
 
 using namespace Varnu;
 using namespace Varnu::PluginNS;
@@ -275,6 +276,7 @@ protected:
         std::string& url = settings["oauthTokenUrl"];
         const auto port = url.rfind(':') + 1;
         m_gateway = std::make_unique<Proxy>(std::stoi(url.substr(port)), [this](std::string& reply) {
+            ++m_replies;
             if (m_isAway) {
                 reply = "HTTP/1.1 502 Bad Gateway\r\nContent-Length: 0\r\n\r\n";
                 ++m_refusals;
@@ -315,7 +317,7 @@ protected:
     const std::string kAddress = "tokenless@example.org";
     const app_actions_t m_actions = CAppActions::Table();
     std::atomic<bool> m_isAway = false;
-    std::atomic<int> m_refusals = 0;
+    std::atomic<int> m_replies = 0, m_refusals = 0;
     std::unique_ptr<Proxy> m_gateway;
     std::wstring m_errors;
     std::optional<ServerAccount> m_account;
@@ -361,6 +363,9 @@ TEST_F(TokenlessAccount, IsSignedOutOnceTheProviderWantsThePersonsConsent) {
     m_isAway = false;
     EXPECT_TRUE(IsIn(account_line_t::Refused));
     world.provider.Set("agrees", "yes");
+    const int replies = m_replies;
+    EXPECT_TRUE(WaitFor([&] { return m_replies > replies; }));
+    std::this_thread::sleep_for(std::chrono::milliseconds(500)); // it is about to be told of the last refusal
     CEMailAllNewEMail::GetAllNewEMails();
     EXPECT_TRUE(WaitFor([&] { return HasGot("consent@example.org"); }));
 }

@@ -4,6 +4,7 @@
 #include "tests/Postwerk/support/StoreAccount.h"
 #include "tests/viewkit-desktop/Desktop.h"
 
+#include <fstream>
 #include <gmock/gmock.h>
 
 using namespace ZQ::Testing;
@@ -109,8 +110,11 @@ TEST_F(DragTest, AMouseThatSlipsInAClickOnMarkedWordsLeavesTheKeysToThePerson) {
     s_desktop.Start(
         {"sh", "-c",
          "xdotool mousemove " + Place(window["editor"], 30, 18) +
-             " sleep 0.1 mousedown 1 mousemove_relative 12 1 mouseup 1 sleep 0.5 key X "
-             "sleep 0.5 click 1; touch typed"}); // or the test would stand still with the program
+             " sleep 0.1 mousedown 1 mousemove_relative 12 1 mouseup 1; "
+             "for i in $(seq 100); do [ -e clicked ] && break; sleep 0.1; done; "
+             "xdotool key X sleep 0.5 click 1; touch typed"}); // also when the program stands still
+    ASSERT_TRUE(WaitFor([&] { return window.Holds("getSelection().isCollapsed"); }));
+    std::ofstream("clicked").close();
     ASSERT_TRUE(WaitFor([] { return std::filesystem::exists("typed"); }));
     EXPECT_TRUE(WaitFor([&] { return window.Holds("/^w\\w*X\\w*g, and/.test(body.textContent)"); }));
 }

@@ -193,7 +193,7 @@ TEST_F(RealInput, TheKeyboardComesBackFromACheckThatHasHardlyBegun) {
         UI::PopupCheckAddressForm(form, "127.0.0.1:1", [&](int found) { result = found; });
         EXPECT_SOON(result.has_value(), true);
         Pause(500); // until the desktop has settled too
-        EXPECT_TRUE(Control("email_list")->HasFocus());
+        EXPECT_SOON(Control("email_list")->HasFocus(), true);
     }
 }
 

@@ -53,6 +53,8 @@ FolderStore::Mails OnServer(const Dovecot& server, const std::string& user) {
     std::getline(lines, line);
     while (std::getline(lines, line)) {
         const auto has = [&](const char* flag) { return line.find(flag) != line.npos; };
+        if (has("\\Deleted"))
+            continue;
         mails[static_cast<unsigned>(std::stoul(line))] = {
             has("\\Seen") | has("\\Answered") << 1 | has("\\Flagged") << 2, "mail"};
     }
@@ -159,6 +161,33 @@ TEST_P(Comparison, BringsWhatOthersDoAnywhereInTheFolder) {
     EXPECT_TRUE(m_store->GetErrors().empty());
 }
 
+// Most programs hide such a mail, and only some remove it at once.
+TEST_P(Comparison, HidesWhatIsMarkedAsDeletedUntilTheMarkIsTakenBack) {
+    Begin("marked", 300);
+    Change({"flags", "add", "\\Deleted"}, "2,100:150,300");
+    Compare();
+    ExpectEqual();
+    EXPECT_EQ(m_store->GetRemovedCount(), 53);
+
+    Change({"flags", "remove", "\\Deleted"}, "2,120:150");
+    Change({"expunge"}, "100,101");
+    m_server.Save(m_user, "INBOX", MakeMail("mail"));
+    Change({"flags", "add", "\\Deleted"}, "301");
+    Compare();
+    ExpectEqual();
+
+    const auto again = MakePlainClient(m_line.GetPort(), m_user); // the marks change while it is closed
+    Change({"flags", "remove", "\\Deleted"}, "102:119,300");
+    Change({"flags", "add", "\\Deleted"}, "1,200");
+    m_sync = m_store->Start(*again);
+    ASSERT_TRUE(m_store->WaitForFinish());
+    EXPECT_EQ(m_store->GetMails(), OnServer(m_server, m_user));
+    Change({"flags", "add", "\\Deleted"}, "1:*");
+    Compare();
+    ExpectEqual();
+    EXPECT_TRUE(m_store->GetErrors().empty());
+}
+
 TEST_P(Comparison, FindsAStarInALargeFolderSoonAndCheaply) {
     Begin("large", 3300); // about a third of them read
     Change({"flags", "add", "\\Flagged"}, "17");
@@ -170,6 +199,7 @@ TEST_P(Comparison, FindsAStarInALargeFolderSoonAndCheaply) {
 TEST_P(Comparison, CostsOneExchangeWhenNothingHasChanged) {
     using Clock = std::chrono::steady_clock;
     Begin("unchanged", 1000);
+    Change({"flags", "add", "\\Deleted"}, "1:10"); // some of which the server counts as unread
     std::vector<int> exchanges;
     std::size_t batchCount = 0;
     Clock::time_point begin;

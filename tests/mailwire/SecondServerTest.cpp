@@ -102,8 +102,7 @@ imap.uid('store', '1', '+flags', '\\Deleted'))");
 
     sync = store->Start(*client);
     ASSERT_TRUE(store->WaitForFinish());
-    const FolderStore::Mails mails = {
-        {1, {0, "mail"}}, {3, {4, "mail"}}, {4, {0, "mail"}}, {231, {1, "sent"}}};
+    const FolderStore::Mails mails = {{3, {4, "mail"}}, {4, {0, "mail"}}, {231, {1, "sent"}}};
     EXPECT_EQ(store->GetMails(), mails);
 }
 

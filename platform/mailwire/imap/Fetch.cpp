@@ -20,11 +20,14 @@ constexpr const char* kHeaderItems =
 
 constexpr std::size_t kMostUnasked = 128 << 20; // bytes, in one answer
 
-int ReadFlags(const Value& list) {
+void ReadFlags(const Value& list, FetchedMail& mail) {
     int word = 0;
-    for (const Value& flag : list.GetItems())
+    mail.isDeleted = false;
+    for (const Value& flag : list.GetItems()) {
         word |= flag.Is("\\Seen") ? 1 : flag.Is("\\Answered") ? 2 : flag.Is("\\Flagged") ? 4 : 0;
-    return word;
+        mail.isDeleted |= flag.Is("\\Deleted");
+    }
+    mail.flags = word;
 }
 
 constexpr const char* kMonths[] = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",
@@ -46,7 +49,7 @@ int ReadDate(const std::string& text) {
 
 void ReadItem(const Value& name, const Value& value, FetchedMail& mail) {
     if (name.Is("FLAGS") && value.IsList())
-        mail.flags = ReadFlags(value);
+        ReadFlags(value, mail);
     else if (name.Is("INTERNALDATE"))
         mail.date = ReadDate(value.GetText());
     else if (name.Is("RFC822.SIZE"))

@@ -21,6 +21,7 @@ struct FetchedMail {
 
     uint32_t uid = 0;
     std::optional<int> flags;
+    bool isDeleted = false; // by a mark, which another program has set
     int date = 0;
     uint32_t size = 0;
     std::string structure; // as it was written

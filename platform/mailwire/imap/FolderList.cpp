@@ -101,6 +101,13 @@ int FolderList::GetFlags(uint32_t uid) const {
     return has(seen) | has(answered) << 1 | has(flagged) << 2;
 }
 
+std::map<uint32_t, int> FolderList::GetDeletedFlags() const {
+    std::map<uint32_t, int> flags;
+    for (const uint32_t uid : deleted)
+        flags.emplace_hint(flags.end(), uid, GetFlags(uid));
+    return flags;
+}
+
 void FolderList::PutFlags(const std::map<uint32_t, int>& flags) {
     for (const auto& [marked, flag] :
          {std::pair(&seen, 1), std::pair(&answered, 2), std::pair(&flagged, 4)}) {
@@ -119,10 +126,11 @@ FolderList ReadFolderList(Session& session, const std::string& rawFolder) {
     SearchAnew(session, rawFolder,
                {{"SEEN", &list.seen},
                 {"UNSEEN", &unseen},
+                {"DELETED", &list.deleted},
                 {"ANSWERED", &list.answered},
                 {"FLAGGED", &list.flagged}});
     list.state = session.GetFolderState();
-    std::ranges::set_union(list.seen, unseen, std::back_inserter(list.uids));
+    std::ranges::set_difference(Union(list.seen, unseen), list.deleted, std::back_inserter(list.uids));
     return list;
 }
 
@@ -131,11 +139,12 @@ FolderList ReadMarks(Session& session, const std::string& rawFolder, Uids known,
     Uids fewer;
     SearchAnew(session, rawFolder,
                {{areMostRead ? "UNSEEN" : "SEEN", &fewer},
+                {"DELETED", &list.deleted},
                 {"ANSWERED", &list.answered},
                 {"FLAGGED", &list.flagged}});
     list.state = session.GetFolderState();
     if (areMostRead)
-        std::ranges::set_difference(known, fewer, std::back_inserter(list.seen));
+        std::ranges::set_difference(Union(known, list.deleted), fewer, std::back_inserter(list.seen));
     else
         list.seen = std::move(fewer);
     list.uids = std::move(known);

@@ -10,10 +10,12 @@ namespace Mailwire {
 // All mails of a folder and their flags, as the server listed them at one moment. The UIDs ascend.
 struct FolderList {
     FolderState state;
-    Uids uids;
+    Uids uids;    // but for those that another program has marked as deleted, which may take that back
+    Uids deleted; // these
     Uids seen, answered, flagged;
 
     int GetFlags(uint32_t uid) const; // as in a mail record
+    std::map<uint32_t, int> GetDeletedFlags() const;
     void PutFlags(const std::map<uint32_t, int>& flags);
 };
 

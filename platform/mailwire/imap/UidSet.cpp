@@ -1,6 +1,8 @@
 #include "platform/mailwire/imap/UidSet.h"
 
+#include <algorithm>
 #include <charconv>
+#include <iterator>
 
 namespace Mailwire {
 
@@ -8,6 +10,12 @@ namespace {
 
 constexpr int kMostRanges = 200;
 
+}
+
+Uids Union(const Uids& some, const Uids& others) {
+    Uids all;
+    std::ranges::set_union(some, others, std::back_inserter(all));
+    return all;
 }
 
 std::vector<std::string> FormatSets(const Uids& uids) {

@@ -9,6 +9,9 @@ namespace Mailwire {
 
 using Uids = std::vector<uint32_t>;
 
+// Of UIDs that ascend.
+Uids Union(const Uids& some, const Uids& others);
+
 // The UIDs, which must ascend, as sets that are short enough for one command line each.
 std::vector<std::string> FormatSets(const Uids& uids);
 

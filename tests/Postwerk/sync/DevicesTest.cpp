@@ -67,7 +67,7 @@ def fill(folder, count):
     }
 
     // As "folder|uid|flags" lines, and a "folder: unread mails" line for its badge. The inbox stands under
-    // its name and the others as the program shows them.
+    // its name and the others as the program shows them. What is marked as deleted is hidden here.
     std::vector<std::string> OnServer() const {
         const std::string text = Script(R"py(
 for name in folders():
@@ -75,6 +75,7 @@ for name in folders():
     print(shown)
     count = int(imap.select('"%s"' % name, readonly=True)[1][0])
     lines = [line.decode() for line in imap.uid('fetch', '1:*', '(UID FLAGS)')[1]] if count else []
+    lines = [line for line in lines if '\\Deleted' not in line]
     print('%s: %d' % (shown, sum('\\Seen' not in line for line in lines)))
     for line in lines:
         word = ('\\Seen' in line) + 2 * ('\\Answered' in line) + 4 * ('\\Flagged' in line)
@@ -146,11 +147,12 @@ def change(i):
     some = ','.join(random.sample(uids, min(len(uids), random.choice([1, 1, 1, 5]))))
     if kind < 12: imap.uid('store', some, random.choice('+-') + 'FLAGS', '(\\Seen)')
     elif kind < 16: imap.uid('store', some, random.choice('+-') + 'FLAGS', '(\\Flagged)')
+    elif kind == 16: imap.uid('store', '1:*', '-FLAGS', '(\\Deleted)')
     else:
-        if kind < 18: imap.uid('copy', some, '"%s"' % random.choice(folders()))
+        if kind == 17: imap.uid('copy', some, '"%s"' % random.choice(folders()))
         imap.uid('store', some, '+FLAGS', '(\\Deleted)')
-        imap.expunge()
-    imap.close()
+        if kind < 19: imap.expunge()
+    imap.unselect()
 for i in range(count):
     try: change(i)
     except imaplib.IMAP4.abort: imap = connect() # where a folder went while it was open

@@ -293,14 +293,14 @@ void SyncRun::RequireList(Session& session) {
         if (IsRenumbered(session))
             Restart(list.state);
         // Some servers count mails that they don't show.
-        const bool isWhole = list.uids.size() + m_numbering.hiddenCount == list.state.exists;
-        if (!isWhole &&
-            (attempt < kListAttempts - 1 || !ConfirmUids(session, GetRawName(session), list.uids)))
+        const Uids all = Union(list.uids, list.deleted);
+        const bool isWhole = all.size() + m_numbering.hiddenCount == list.state.exists;
+        if (!isWhole && (attempt < kListAttempts - 1 || !ConfirmUids(session, GetRawName(session), all)))
             continue;
         // A folder that has become empty still knows how many mails it had.
-        if (list.uids.empty() && list.state.uidNext != 0 && list.state.uidNext <= m_numbering.highestUid)
+        if (all.empty() && list.state.uidNext != 0 && list.state.uidNext <= m_numbering.highestUid)
             break;
-        m_numbering.hiddenCount = list.state.exists - list.uids.size();
+        m_numbering.hiddenCount = list.state.exists - all.size();
         if (isFirst)
             book.SetListedUidNext(GetRawName(session), list.state.uidNext);
         return TakeList(std::move(list));
@@ -315,6 +315,7 @@ void SyncRun::TakeList(FolderList list) {
     m_numbering.changedSinceList.clear();
     if (m_state == State::Offering && !m_numbering.walk.HasBegun()) {
         m_numbering.compared = list.state;
+        m_numbering.deleted = list.GetDeletedFlags();
         m_numbering.comparedAt = Worker::Clock::now();
     }
     m_numbering.list = std::move(list);

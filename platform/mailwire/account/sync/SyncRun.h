@@ -71,8 +71,9 @@ private:
 
         // What the next comparison begins with.
         FolderImage image;
-        FolderState compared; // the folder as it was then
-        Uids arrived;         // by the program, which knows them already
+        FolderState compared;       // the folder as it was then
+        FolderImage::Flags deleted; // of mails that were marked as deleted then
+        Uids arrived;               // by the program, which knows them already
         Worker::Clock::time_point comparedAt;
         bool isWhole = false;   // the program has all of it
         uint32_t lowestNew = 0; // of the mails that have come in since

@@ -21,12 +21,6 @@ std::chrono::milliseconds PauseBetweenSearches(std::size_t mailCount, std::size_
     return std::clamp<std::chrono::milliseconds>(10ms * fewer, 10s, 30s);
 }
 
-Uids Union(const Uids& some, const Uids& others) {
-    Uids all;
-    std::ranges::set_union(some, others, std::back_inserter(all));
-    return all;
-}
-
 } // namespace
 
 void SyncRun::Ask(Session& session) {
@@ -40,7 +34,9 @@ void SyncRun::Ask(Session& session) {
         now = {session.Reopen(rawName), std::nullopt};
     else
         now = ReadStatus(session, rawName);
-    const std::size_t unseenCount = known.image.CountUnseen();
+    const auto isUnseen = [](const auto& mail) { return (mail.second & 1) == 0; };
+    const std::size_t unseenCount =
+        known.image.CountUnseen() + std::ranges::count_if(known.deleted, isUnseen);
     const auto pause = PauseBetweenSearches(now.state.exists, unseenCount, !told);
     const bool isSearchDue = now.state.modSeq == 0 && (m_account->GetFolders().TakeNews(rawName) ||
                                                        (now.unseen && *now.unseen != unseenCount) ||
@@ -64,7 +60,8 @@ void SyncRun::Compare(Session& session) {
         Continue(State::Comparing);
 }
 
-// False when that is not the whole truth: mails are gone, or the server doesn't count the changes any more.
+// False when that is not the whole truth: mails are gone or marked as deleted, or the server doesn't count
+// the changes any more.
 bool SyncRun::CompareChanges(Session& session) {
     const FolderState& known = m_numbering.compared;
     session.ForgetFolder();
@@ -74,13 +71,15 @@ bool SyncRun::CompareChanges(Session& session) {
     const FolderState now = session.GetFolderState();
     FolderImage::Flags changes;
     Uids there;
+    bool isDeleted = false;
     for (const auto& [uid, mail] : fetched.mails) {
+        isDeleted |= mail.isDeleted;
         there.push_back(uid);
         if (mail.flags)
             changes.emplace_hint(changes.end(), uid, *mail.flags);
     }
     const FolderImage::News news = m_numbering.image.Compare(changes);
-    if (fetched.refusal || IsRenumbered(session) || now.modSeq == 0 ||
+    if (fetched.refusal || isDeleted || IsRenumbered(session) || now.modSeq == 0 ||
         now.exists != known.exists + news.fresh.size())
         return false;
     m_numbering.walk.SetList(Union(m_numbering.image.GetUids(), news.fresh));
@@ -90,13 +89,13 @@ bool SyncRun::CompareChanges(Session& session) {
     return true;
 }
 
-// False when mails have come or gone meanwhile.
+// False when mails have come or gone meanwhile, or another program has marked some as deleted.
 bool SyncRun::CompareMarks(Session& session) {
     const FolderImage& known = m_numbering.image;
     m_numbering.changedSinceList.clear();
     const FolderList list = ReadMarks(session, GetRawName(session), known.GetUids(),
                                       2 * known.CountUnseen() < m_numbering.compared.exists);
-    if (list.state != m_numbering.compared)
+    if (list.state != m_numbering.compared || list.GetDeletedFlags() != m_numbering.deleted)
         return false;
     TellNews(known.Compare(list), list.state, list.uids);
     return true;
@@ -105,10 +104,10 @@ bool SyncRun::CompareMarks(Session& session) {
 void SyncRun::CompareList(Session& session) {
     m_numbering.isListCurrent = false;
     RequireList(session);
-    if (m_state == State::Comparing)
-        TellNews(m_numbering.image.Compare(m_numbering.list), m_numbering.list.state, m_numbering.list.uids);
-    else // it is numbered anew
-        Continue(m_state);
+    if (m_state != State::Comparing) // it is numbered anew
+        return Continue(m_state);
+    m_numbering.deleted = m_numbering.list.GetDeletedFlags();
+    TellNews(m_numbering.image.Compare(m_numbering.list), m_numbering.list.state, m_numbering.list.uids);
 }
 
 void SyncRun::TellNews(FolderImage::News news, const FolderState& now, const Uids& there) {

@@ -189,6 +189,33 @@ TEST(ARenamedFolder, KeepsWhatWasWaitingForIt) {
     }
 }
 
+// Who files a mail wants to keep it. The others only hide until the mark is taken back.
+TEST(MarkedAsDeletedElsewhere, AMailStillGetsWhatWasWaitingForIt) {
+    CDovecotMailbox me;
+    for (const char* subject : {"filed", "star", "other"})
+        me.Save("INBOX", subject);
+    me.Start();
+    me.Sync("Work");
+    me.GetLine().Cut();
+    me.Do("INBOX", "star", [](Actions& a, const Ids& ids, int) { a.MakeStarred(ids, true); });
+    me.Do("INBOX", "filed", [work = me.FolderId("Work")](Actions& a, const Ids& ids, int id) {
+        a.MoveToFolder(id, ids, work);
+    });
+    StoreAccount::Settle();
+    const auto mark = [&](const char* change) {
+        me.GetServer().Admin({"flags", change, "-u", me.kAddress, "\\Deleted", "mailbox", "INBOX", "all"});
+    };
+    mark("add");
+    me.GetLine().Repair();
+    const mailbox_t all{"INBOX/star starred", "INBOX/other", "Work/filed"};
+    EXPECT_TRUE(me.BecomesOnServer(all)) << testing::PrintToString(me.OnServer());
+    me.Sync("INBOX");
+    EXPECT_TRUE(me.BecomesInStore({"Work/filed"})) << testing::PrintToString(me.InStore());
+    mark("remove");
+    me.Sync("INBOX");
+    EXPECT_TRUE(me.BecomesInStore(all)) << testing::PrintToString(me.InStore());
+}
+
 // Its copy comes into Sent a minute later.
 TEST(JustSent, AMailStaysWhereThePersonPutsIt) {
     CDovecotMailbox me;

@@ -28,7 +28,9 @@ TEST(OnAFullDisk, NothingIsLostAndTheRestFollows) {
     me.Start();
     me.Sync("Trash");
     const mailbox_t before = me.InStore();
-    me.GetLine().Delay(std::chrono::milliseconds(500));
+    me.m_provider.Ask("setattr(account, 'diskIsFull', threading.Event())");
+    me.m_provider.Ask("setattr(account, 'on_command', lambda s, name, args: "
+                      "name == 'UID MOVE' and not account.diskIsFull.wait())");
     {
         const FullDisk full;
         me.Do("INBOX", "early", Trash);
@@ -46,14 +48,14 @@ TEST(OnAFullDisk, NothingIsLostAndTheRestFollows) {
     };
     ASSERT_TRUE(WaitFor(isAsked));
     {
-        const FullDisk full; // the server's answers can't be noted
+        const FullDisk full; // the server's answer can't be noted
+        me.m_provider.Ask("account.diskIsFull.set()");
         EXPECT_TRUE(WaitFor([&] { return me.OnServer().contains("Trash/late"); }));
         WaitFor([] { return false; }, 1500);
         EXPECT_GT(me.CountPending(), 0);
     }
     EXPECT_TRUE(WaitFor([&] { return me.CountPending() == 0; })) << "without another click or sign-in";
     EXPECT_EQ(me.OnServer(), wanted);
-    me.GetLine().Repair();
     me.Sync("Trash");
     EXPECT_EQ(me.InStore(), wanted);
 }

@@ -549,6 +549,10 @@ TEST_F(MeetingTest, ATypedTimeIsOneOfTheDayOrRefused) {
     }
     write(L"10:00");
     EXPECT_EQ(end(), L"2030-07-11 10:30");
+    write(L"11h");
+    Click(window["end_time"]); // and nothing is typed there
+    write(L"11:00");
+    EXPECT_EQ(end(), L"2030-07-11 11:30");
     write(L"19:30h");
     write(L"23:00", "end_time"); // which the corrected start doesn't move
     write(L"19:30");

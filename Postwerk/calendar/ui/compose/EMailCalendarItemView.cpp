@@ -14,6 +14,13 @@ namespace {
 
 constexpr int kMinutesOfDay = 24 * 60, kMorning = 9 * 60;
 
+// In minutes of the person's clock; nothing when it can't be read.
+std::optional<int> Read(const CDayField& dayField, const CTimeChoice& time) {
+    const auto day = LocalDays::Parse(dayField.GetText());
+    return day && !time.GetText().empty() ? std::optional(*day * kMinutesOfDay + time.GetMinute())
+                                          : std::nullopt;
+}
+
 } // namespace
 
 CEMailCalendarItemView::CEMailCalendarItemView(UI::CXmlForm* form, int time)
@@ -27,9 +34,9 @@ void CEMailCalendarItemView::DoInit() {
 
 void CEMailCalendarItemView::OnAttach() {
     m_firstDay.Attach(FindControl("st_date"), FindControl("btn_st_date"), [this] { __FollowStart(); });
-    m_lastDay.Attach(FindControl("end_date"), FindControl("btn_end_date"));
+    m_lastDay.Attach(FindControl("end_date"), FindControl("btn_end_date"), [this] { __NoteTimes(); });
     m_start.Attach(FindControl("st_time"), [this] { __FollowStart(); });
-    m_end.Attach(FindControl("end_time"));
+    m_end.Attach(FindControl("end_time"), [this] { __NoteTimes(); });
     m_times.Attach(FindControl("time_panel"));
     m_place.Attach(FindControl("address_lab"));
     m_fullDay.Attach(FindControl("full_day_event"));
@@ -45,7 +52,7 @@ void CEMailCalendarItemView::OnAttach() {
     m_lastDay.SetDay(proposed.lastDay);
     m_start.Select(proposed.start);
     m_end.Select(proposed.end);
-    m_knownStart = __GetStart();
+    __NoteTimes();
 }
 
 void CEMailCalendarItemView::__InitCombox() {
@@ -59,34 +66,28 @@ void CEMailCalendarItemView::__InitCombox() {
     m_reminder.SetSelectedIndex(CAlertTable::kUsual);
 }
 
-int CEMailCalendarItemView::__GetStart() const {
-    return LocalDays::Parse(m_firstDay.GetText()).value_or(0) * kMinutesOfDay + m_start.GetMinute();
+void CEMailCalendarItemView::__NoteTimes() {
+    const auto start = Read(m_firstDay, m_start), end = Read(m_lastDay, m_end);
+    if (start && end)
+        m_known = {*start, *end};
 }
 
-// A meeting that is moved stays as long as it was. An end that doesn't fit, or was set while the start could
-// not be read, is left alone. What can't be read of the end is put right for the start that is there by then.
+// A meeting that is moved stays as long as it was. An end that was set while the start could not be read is
+// left alone, and so is one that doesn't fit.
 void CEMailCalendarItemView::__FollowStart() {
-    const auto firstDay = LocalDays::Parse(m_firstDay.GetText()),
-               lastDay = LocalDays::Parse(m_lastDay.GetText());
-    if (!lastDay) {
-        m_knownStart = firstDay ? __GetStart() : m_knownStart;
-        return;
-    }
-    if (firstDay)
+    if (LocalDays::Parse(m_firstDay.GetText()))
         __ShowRule();
-    const int end = *lastDay * kMinutesOfDay + m_end.GetMinute(), start = __GetStart();
-    if (!firstDay || m_start.GetText().empty()) {
-        m_endBefore = m_endBefore.value_or(end);
+    const auto start = Read(m_firstDay, m_start), end = Read(m_lastDay, m_end);
+    if (!start || !end)
         return;
+    const bool isNewEnd = *end != m_known.end;
+    if (isNewEnd && FindControl("st_date")->HasFocus())
+        return; // "2030-07-1" may go on
+    if (const int length = m_known.end - m_known.start; !isNewEnd && length >= 0) {
+        m_lastDay.SetDay((*start + length) / kMinutesOfDay);
+        m_end.Select((*start + length) % kMinutesOfDay);
     }
-    const bool isNewEnd = m_endBefore.value_or(end) != end;
-    if (!isNewEnd || !FindControl("st_date")->HasFocus()) // "2030-07-1" may go on
-        m_endBefore.reset();
-    const int length = end - std::exchange(m_knownStart, start), newEnd = start + length;
-    if (isNewEnd || length < 0 || newEnd == end)
-        return;
-    m_lastDay.SetDay(newEnd / kMinutesOfDay);
-    m_end.Select(newEnd % kMinutesOfDay);
+    __NoteTimes();
 }
 
 void CEMailCalendarItemView::GoToFault() {
@@ -111,7 +112,7 @@ void CEMailCalendarItemView::__OnFullDayCheckChanged(bool checked) {
         m_clock.reset();
     m_start.Select(start);
     m_end.Select(end);
-    m_knownStart = __GetStart();
+    __NoteTimes();
     __ShowRule();
 }
 
@@ -145,9 +146,8 @@ void CEMailCalendarItemView::__ShowRuleForm() {
 void CEMailCalendarItemView::OnRuleReturn(bool accepted, const rule_record_t& record) {
     if (!accepted)
         return;
-    const auto lastDay = LocalDays::Parse(m_lastDay.GetText());
-    const bool isShort =
-        lastDay && *lastDay * kMinutesOfDay + m_end.GetMinute() - __GetStart() < kMinutesOfDay;
+    const auto start = Read(m_firstDay, m_start), end = Read(m_lastDay, m_end);
+    const bool isShort = start && end && *end - *start < kMinutesOfDay;
     m_rule = record;
     const json11::Json rule(record);
     m_firstDay.SetText(rule["st_date"].string_value()); // the last one follows
@@ -156,7 +156,7 @@ void CEMailCalendarItemView::OnRuleReturn(bool accepted, const rule_record_t& re
     // What was proposed late in the evening ends on the next day, and may not do so at its new hours.
     if (const auto firstDay = LocalDays::Parse(m_firstDay.GetText()); isShort && firstDay)
         m_lastDay.SetDay(*firstDay + (m_end.GetMinute() < m_start.GetMinute()));
-    m_knownStart = __GetStart();
+    __NoteTimes();
     __ShowRule();
 }
 
@@ -194,7 +194,7 @@ void CEMailCalendarItemView::SetData(const part_ptr& part) {
         m_clock = {kMorning, kMorning + 30};
     m_start.Select(meeting.starttime);
     m_end.Select(meeting.endtime);
-    m_knownStart = __GetStart();
+    __NoteTimes();
     m_rule = meeting.bHasRule ? std::optional(meeting.rule) : std::nullopt;
     __ShowRule();
 }

@@ -29,7 +29,7 @@ public:
 
 private:
     void __InitCombox();
-    int __GetStart() const;
+    void __NoteTimes();
     void __FollowStart();
     void __OnFullDayCheckChanged(bool checked);
     rule_record_t __GetRule() const;
@@ -42,8 +42,9 @@ private:
     std::string m_uid;
     int m_kind = draft_file_invitation;
     std::optional<rule_record_t> m_rule;
-    int m_knownStart = 0;                       // that the end belongs to, in minutes of the person's clock
-    std::optional<int> m_endBefore;             // when a start was typed that can't be read
+    struct {
+        int start = 0, end = 0;
+    } m_known; // as both could last be read, in minutes of the person's clock
     std::optional<std::pair<int, int>> m_clock; // start and end of day, while it lasts all day
 
     CDayField m_firstDay, m_lastDay;

@@ -59,6 +59,14 @@ void SetReplyTo(const StoreAccount& account, int mailId, const std::string& addr
     });
 }
 
+// The text with which its compose window opens.
+std::string Forward(const StoreAccount& account, int mailId) {
+    Varnu::PluginNS::CEMailEditContent content(account.Context(),
+                                               account.Services().EMailInfoManager()->GetEMail(mailId));
+    content.SetReplyAction(Varnu::PluginNS::draft_action_forward);
+    return content.GetResult();
+}
+
 // As another program does.
 void Delete(const StoreAccount& account, int folderId, int mailId) {
     account.Write([&](StoreAccount::Store& store) {
@@ -644,10 +652,7 @@ TEST_F(ConversationPage, SendsTheCommandOfEachControl) {
     const Pane pane(account.Context());
     pane.ShowMail(mail, inbox);
     EXPECT_EQ(pane.page.Eval("$('.meeting .topic').innerText"), "Quarterly <b>planning</b>");
-    Varnu::PluginNS::CEMailEditContent forward(account.Context(),
-                                               account.Services().EMailInfoManager()->GetEMail(mail));
-    forward.SetReplyAction(Varnu::PluginNS::draft_action_forward);
-    EXPECT_THAT(forward.GetResult(), testing::ContainsRegex("2037-03-17.*Room 2.*text"));
+    EXPECT_THAT(Forward(account, mail), testing::ContainsRegex("2037-03-17.*Room 2.*text"));
     pane.page.SavePictures("meeting");
     AnswerMessageBox(1);
     const std::pair<const char*, std::string> controls[] = {
@@ -948,6 +953,7 @@ TEST_F(ConversationPage, ShowsTheDayThatAMailAboutASeriesMeansAndAnswersForNoOth
                           "2false3,11false0,16true0,4false0"));
     EXPECT_EQ(pane.page.Eval("$$('.meeting').map(card => card.textContent.includes('Hall'))"),
               "false,true,false,false");
+    EXPECT_THAT(Forward(account, moved), testing::ContainsRegex("2037-03-11.*Hall"));
     EXPECT_THAT(Varnu::PluginNS::CEMailMeetingRender(account.Context(), cancelled, "weekly").GetHtml(),
                 testing::AllOf(HasSubstr("2037-03-16"), HasSubstr("has been cancelled")));
 }
@@ -1016,23 +1022,17 @@ TEST_F(ConversationPage, ShowsWhatOnlyTheMeetingSays) {
         StoreAccount::Settle();
         return mail;
     };
-    const auto forward = [&](int mail) {
-        Varnu::PluginNS::CEMailEditContent content(account.Context(),
-                                                   account.Services().EMailInfoManager()->GetEMail(mail));
-        content.SetReplyAction(Varnu::PluginNS::draft_action_forward);
-        return content.GetResult();
-    };
     const Pane pane(account.Context());
     const int brief = invite("Please come", "1. Fees\\n2. Rooms & <b>");
     pane.ShowMail(brief, inbox);
     EXPECT_TRUE(pane.page.Becomes("$('.notes iframe')?.contentDocument.body.innerText.trim()",
                                   "1. Fees\n2. Rooms & <b>"));
     EXPECT_TRUE(pane.page.Becomes("$('.meeting a').href", "https://meet.example/room"));
-    EXPECT_THAT(forward(brief), testing::HasSubstr("1. Fees<br>2. Rooms &amp; &lt;b&gt;</div>"));
+    EXPECT_THAT(Forward(account, brief), testing::HasSubstr("1. Fees<br>2. Rooms &amp; &lt;b&gt;</div>"));
     const int whole = invite("We talk of fees", "We talk\\nof fees");
     pane.ShowMail(whole, inbox);
     EXPECT_TRUE(pane.page.Becomes("!!$('.meeting') && $('.body iframe') && !$('.notes iframe')"));
-    EXPECT_THAT(forward(whole), testing::Not(testing::HasSubstr("We talk<br>of fees")));
+    EXPECT_THAT(Forward(account, whole), testing::Not(testing::HasSubstr("We talk<br>of fees")));
 }
 
 TEST_F(ConversationPage, AClashOfMeetingsEndsWithTheOtherOne) {

@@ -5,6 +5,7 @@
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
+#include "Postwerk/calendar/model/MeetingTexts.h"
 #include "Postwerk/config/EMailSettingManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/mail/EMailHeader.h"
@@ -125,9 +126,19 @@ void AddMeeting(CHtmlRenderSection& values, CEMailInfo& mail, const std::string&
     const auto meeting = part && manager ? manager->GetMeeting(part->GetMeetingId()) : nullptr;
     if (!meeting)
         return;
-    const std::string rule = meeting->GetDisplayRuleStr();
-    values.AddSection("MEETING")->SetValue("TIME", rule.empty() ? meeting->GetDisplayStr(false) : rule);
-    if (const std::string& place = meeting->GetAddress(); !place.empty())
+    std::string time = meeting->GetDisplayRuleStr(), place = meeting->GetAddress();
+    if (const auto date = meeting->FindOccurrenceToldAt(mail.GetDate())) { // the mail changes one of a series
+        const auto [original, now] = *date;
+        const int start = now == 0 ? original : now;
+        const MeetingTexts::span_t span{start, meeting->GetEndOf(start), meeting->IsAllDay()};
+        time = CCodecConvertHelper::UnicodeToUtf8(MeetingTexts::StartWithWeekday(span) + L" - " +
+                                                  MeetingTexts::EndWithWeekday(span));
+        place = meeting->GetAddressOf(start);
+    } else if (time.empty()) {
+        time = meeting->GetDisplayStr(false);
+    }
+    values.AddSection("MEETING")->SetValue("TIME", time);
+    if (!place.empty())
         values.AddSection("MEETING_PLACE")->SetValue("PLACE", place);
     std::string notes = meeting->GetEMailRecordId() == mail.GetRecordId() ? meeting->GetDescription() : "";
     TextToHtml(notes);

@@ -87,7 +87,7 @@ std::vector<person_ptr> Manager::GetNamesakes(const std::string& name, const per
 
 bool Manager::IsFormerAddress(const std::string& address, unsigned int since) const {
     const auto found = m_former.find(AsciiText::Lower(address));
-    return found != m_former.end() && found->second >= since && !GetContactPersonByAddr(address);
+    return found != m_former.end() && found->second >= since;
 }
 
 std::vector<person_ptr> Manager::GetContactPersonList() const {
@@ -245,17 +245,23 @@ void Manager::AsyncAddAddressListToPerson(int personId, const std::set<std::stri
                    [personId, done](bool stored, bool) { CallCopy(done, stored ? personId : 0); });
 }
 
-void Manager::RemoveAddressFromPerson(int personId, const std::string& address) {
-    if (!m_persons.contains(personId))
-        return;
+void Manager::NoteFormerAddress(const std::string& address) {
     const std::string former = AsciiText::Lower(address);
     const int now = TimeHelper::Now();
     m_former[former] = now;
     GetABContext()->ABAppRes()->Write([=](ContactDBManager& database) {
-        if (auto link = database.GetContactPersonLink(personId, address); link.IsValid())
-            link.Delete();
         database.CreateFormerAddress({0, former, now});
     });
+}
+
+void Manager::RemoveAddressFromPerson(int personId, const std::string& address) {
+    if (!m_persons.contains(personId))
+        return;
+    GetABContext()->ABAppRes()->Write([=](ContactDBManager& database) {
+        if (auto link = database.GetContactPersonLink(personId, address); link.IsValid())
+            link.Delete();
+    });
+    NoteFormerAddress(address);
     __ChangeAddresses(personId, [&](CContactPerson& person) { person.RemoveAddress(address); });
 }
 

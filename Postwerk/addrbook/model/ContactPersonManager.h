@@ -35,7 +35,7 @@ public:
     std::vector<person_ptr> GetContactPersonList() const;                // the oldest first
     // Those with an address, without the owner, for one of whom the name would be taken.
     std::vector<person_ptr> GetNamesakes(const std::string& name, const person_ptr& owner) const;
-    // Whether it was taken from somebody since then, and nobody has it now.
+    // Whether since then it was taken from somebody, or stopped being the default address.
     bool IsFormerAddress(const std::string& address, unsigned int since = 0) const;
     // The text may stand anywhere in name, nickname or address.
     std::map<std::string, person_ptr> GetPersonAddrMapByPrefix(const std::string& text) const;
@@ -63,6 +63,8 @@ public:
     void AsyncAddAddressToPerson(int personId, const std::string& address, const done_t& done);
     void AsyncAddAddressListToPerson(int personId, const std::set<std::string>& addresses,
                                      const done_t& done);
+    // Somebody keeps the address, but is written to at another one from now on.
+    void NoteFormerAddress(const std::string& address);
     void RemoveAddressFromPerson(int personId, const std::string& address);
     void RemoveAddressListFromPerson(int personId, const std::set<std::string>& addresses);
 
@@ -86,7 +88,7 @@ private:
     std::map<int, person_ptr> m_persons;
     std::unordered_multimap<std::string, int> m_owners;      // by address in lower case
     std::unordered_map<std::string, std::set<int>> m_byLook; // of a name, which may have changed since
-    std::unordered_map<std::string, unsigned int> m_former;  // when addresses were taken from their owners
+    std::unordered_map<std::string, unsigned int> m_former;  // when addresses became so
     std::unordered_set<std::string> m_migrated;              // addresses that were found in the mail
 };
 

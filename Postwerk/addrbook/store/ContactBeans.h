@@ -31,7 +31,7 @@ struct CContactPersonLinkBean {
     std::string m_address;
 };
 
-// An address that was taken from a person, and when.
+// An address that was taken from a person, or stopped being their default one, and when.
 struct CContactFormerAddressBean {
     static const char* GetClassName() { return "contactFormerAddressBean_t"; }
     void TableMetaInfo(ZQ::ORM::IColumnVisitor& visitor);

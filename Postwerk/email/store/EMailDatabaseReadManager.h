@@ -2,6 +2,7 @@
 
 #include "Postwerk/email/store/ConversationPlace.h"
 #include "Postwerk/email/store/EMailDatabase.h"
+#include "Postwerk/email/store/Writing.h"
 #include "Postwerk/email/store/bean/EMailAccountBeans.h"
 #include "Postwerk/email/store/bean/EMailAddressBeans.h"
 #include "Postwerk/email/store/bean/EMailContentBean.h"
@@ -129,8 +130,10 @@ public:
     id_set_t GetAddressIdListAfter(int createDate);
     // Those that have written and were written to.
     id_set_t GetInteractedAddressId();
-    // To whom the latest of the account's own mails went, by address id, and the date of the last one.
-    std::unordered_map<int, unsigned int> GetWritingDates(int mailLimit);
+    // To whom the latest of the account's own mails went, by address id.
+    std::unordered_map<int, writing_t> GetWritings(int mailLimit);
+    // When the account last wrote one mail to all of them; 0 for never.
+    unsigned int GetLastWrittenToAll(const id_set_t& addressIds);
     int GetNewestMailId(); // 0 when there is none
     BeanListT<CEMailAddressLinkBean> GetAddressLinkList(const id_set_t& addressIds, int mailId);
     BeanListT<CEMailContactGroupBean> GetContactGroupList();

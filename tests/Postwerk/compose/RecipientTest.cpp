@@ -1,3 +1,5 @@
+#include "DllUIWrapper/helper/TimeHelper.h"
+#include "Postwerk/addrbook/ui/edit/ContactEditForm.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/AnsweredMail.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
@@ -42,13 +44,23 @@ protected:
         return Reached(*window.Stored()->GetTo());
     }
 
-    // A mail in the person's name.
-    void Write(int folderId, const std::string& address) {
-        const int own = account.AddMail({.folderId = folderId, .from = "me@example.org"});
+    // A mail in the person's name. It gives the mail's id.
+    int Write(int folderId, const std::string& address, const std::string& answered = "",
+              unsigned int date = 0) {
+        const int own = account.AddMail({.folderId = folderId, .from = "me@example.org", .date = date});
+        account.Write([&](auto& store) {
+            auto mail = store.GetEMailContent(own);
+            mail->m_references = answered;
+            mail.Update();
+        });
+        AddRecipient(own, address);
+        return own;
+    }
+    void AddRecipient(int mailId, const std::string& address) {
         account.Write([&](auto& store) {
             EMailNS::CEMailAddressLinkBean link;
             link.addressid = store.GetOrCreatePureEMailAddress(address)->addressid;
-            link.contentid = own;
+            link.contentid = mailId;
             link.linktype = EMailNS::kRecipientLink;
             store.CreateAddressLink(link);
         });
@@ -370,21 +382,26 @@ TEST_F(RecipientTest, CompletionPrefersAContactToOtherAddressesOfThatName) {
         PressKey(ZQ::Types::KeyReturn);
         EXPECT_THAT(SavedTo(window), ElementsAre(address));
     };
-    book.Add("Ann", {"ann@example.org"});
-    account.AddMail({.folderId = inbox, .from = "tracker@git.example"}); // which writes in her name
-    account.Write([](auto& store) {
-        auto tracker = store.GetOrCreatePureEMailAddress("tracker@git.example");
-        tracker->m_name = "Ann";
-        tracker.Update();
-    });
-    Write(sent, "ann@example.org");
-    Write(sent, "tracker@git.example");
-    expect(L"ann", "ann@example.org");
-    {
+    const auto expectTokens = [&](const std::wstring& first, const std::wstring& second) {
         Compose window(account.Context());
-        window.TypeInto("to", L"Ann <ann@example.org>;Ann <tracker@git.example>;");
-        EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Ann", L"tracker@git.example"));
-    }
+        window.TypeInto("to", L"Ann <ann@example.org>;Ann <other@git.example>;");
+        EXPECT_THAT(window.Tokens("to"), ElementsAre(first, second));
+    };
+    book.Add("Ann", {"ann@example.org"});
+    account.AddMail({.folderId = inbox, .from = "other@git.example"}); // perhaps a tracker, in her name
+    account.Write([](auto& store) {
+        auto other = store.GetOrCreatePureEMailAddress("other@git.example");
+        other->m_name = "Ann";
+        other.Update();
+    });
+    Write(sent, "other@git.example", "asked@git.example");
+    Write(sent, "ann@example.org");
+    expectTokens(L"Ann", L"other@git.example");
+    Write(sent, "other@git.example", "asked@git.example");
+    expect(L"ann", "ann@example.org");
+    expectTokens(L"ann@example.org", L"other@git.example"); // she may have moved there
+    Write(sent, "other@git.example");                       // of the person's own accord
+    expect(L"ann", "other@git.example");
 
     const auto bob = book.Add("Bob", {"bob@old.example"});
     Write(sent, "bob@old.example");
@@ -405,6 +422,47 @@ TEST_F(RecipientTest, AGroupIsWhatItsTitleMeansAndNobodyElseBearsIt) {
         PressKey(ZQ::Types::KeyReturn);
     }
     EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Board", L"board@client.example"));
+}
+
+TEST_F(RecipientTest, AGroupComesBeforeAPersonOnlyWhenItGotMailItself) {
+    const int sent = account.AddFolder("Sent", 2);
+    const Book book(account.Context());
+    book.data->CreateLabel("Parents", {"mum@example.org", "dad@example.org"});
+    book.Settle();
+    const auto expect = [&](const std::wstring& name) {
+        Compose window(account.Context());
+        window.TypeInto("to", L"pa");
+        PressKey(ZQ::Types::KeyReturn);
+        EXPECT_THAT(window.Tokens("to"), ElementsAre(name));
+    };
+    for (const std::string address : {"paul@example.org", "mum@example.org", "dad@example.org"})
+        Write(sent, address);
+    expect(L"paul");
+    AddRecipient(Write(sent, "mum@example.org"), "dad@example.org");
+    expect(L"Parents");
+}
+
+TEST_F(RecipientTest, CompletionFollowsTheDefaultAddressThatThePersonHasChosenSinceTheLastMail) {
+    const int sent = account.AddFolder("Sent", 2);
+    const Book book(account.Context());
+    const auto ann = book.Add("Ann", {"ann@work.example"});
+    Write(sent, "ann@work.example");
+    const auto form = Varnu::UI::IABDetailInfoCardFormAction::CreateNew(book.context);
+    form->ShowPerson(ann->GetPersonId());
+    Opened("email_address_input0")->SetText(L"ann@home.example"); // the row of the default one
+    Opened("email_address_input1")->SetText(L"ann@work.example");
+    Click(Opened("btn_save"));
+    ASSERT_TRUE(Closed("email_address_input0"));
+    book.Settle();
+    const auto expect = [&](const std::string& address) {
+        Compose window(account.Context());
+        window.TypeInto("to", L"ann");
+        PressKey(ZQ::Types::KeyReturn);
+        EXPECT_THAT(SavedTo(window), ElementsAre(address));
+    };
+    expect("ann@home.example");
+    Write(sent, "ann@work.example", "", Varnu::TimeHelper::Now() + 10); // picked by hand
+    expect("ann@work.example");
 }
 
 // As the card in Contacts does.

@@ -304,14 +304,17 @@ private:
                         created(person->GetPersonId());
                 });
         const int id = m_person->GetPersonId();
+        const std::string writtenTo = Normal(DefaultAddress(*m_person));
         data->ChangePersonNameInfo(id, name, details.nickName);
         const auto cardStored = std::make_shared<bool>();
         _Persons()->UpdatePersonExtinfo(id, card,
                                         [cardStored](int storedId) { *cardStored = storedId != 0; });
-        __StoreAddresses(addresses, [=, saved = __WhenSaved(),
+        __StoreAddresses(addresses, [=, persons = _Persons(), person = m_person, saved = __WhenSaved(),
                                      successors = __FindSuccessors(addresses, details)](int storedId) {
             for (const auto& [address, successor] : storedId ? successors : successors_t())
                 data->ReplaceInLabels(address, successor);
+            if (storedId && person->IsContains(writtenTo) && Normal(DefaultAddress(*person)) != writtenTo)
+                persons->NoteFormerAddress(writtenTo);
             G::GlobalNotificationManager()->onContactInfoUpdated.Fire(id, 0);
             saved(*cardStored && storedId != 0);
         });

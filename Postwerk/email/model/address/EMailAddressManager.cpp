@@ -51,17 +51,29 @@ bool IEMailAddressManager::HasNamesake(const std::string& name,
            });
 }
 
-const std::unordered_map<int, unsigned int>& IEMailAddressManager::GetWritingDates() {
+const std::unordered_map<int, EMailNS::writing_t>& IEMailAddressManager::GetWritings() {
     constexpr int kMostMails = 2'000; // the person waits for the answer
     const auto database = CModelServices(*this).Database();
     if (const int newest = database->GetNewestMailId(); std::exchange(m_writtenAsOf, newest) != newest)
-        m_writingDates = database->GetWritingDates(kMostMails);
-    return m_writingDates;
+        m_writings = database->GetWritings(kMostMails);
+    return m_writings;
 }
 
-bool IEMailAddressManager::IsWrittenTo(const std::string& address) {
+EMailNS::writing_t IEMailAddressManager::GetWriting(const std::string& address) {
     const address_t known = GetEMailAddress(address);
-    return known && GetWritingDates().contains(known->GetRecordId());
+    const auto& writings = GetWritings();
+    const auto found = known ? writings.find(known->GetRecordId()) : writings.end();
+    return found == writings.end() ? writing_t() : found->second;
+}
+
+unsigned int IEMailAddressManager::GetLastWrittenToAll(const std::vector<std::string>& addresses) {
+    id_set_t ids;
+    for (const std::string& address : addresses) {
+        if (!IsWrittenTo(address))
+            return 0;
+        ids.insert(GetEMailAddress(address)->GetRecordId());
+    }
+    return ids.empty() ? 0 : CModelServices(*this).Database()->GetLastWrittenToAll(ids);
 }
 
 address_t IEMailAddressManager::GetEMailAddress(const std::string& address) const {

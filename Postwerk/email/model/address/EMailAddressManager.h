@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/BaseContextObject.h"
 #include "Postwerk/email/model/Forward.h"
 #include "Postwerk/email/store/StoreClients.h"
+#include "Postwerk/email/store/Writing.h"
 
 #include <set>
 #include <string>
@@ -39,9 +40,13 @@ public:
 
     // Whether any address with this display name, whatever the case, passes the test.
     bool HasNamesake(const std::string& name, const std::function<bool(CEMailAddress&)>& test) const;
-    // To whom the account has written of late, by record id, and when last.
-    const std::unordered_map<int, unsigned int>& GetWritingDates();
-    bool IsWrittenTo(const std::string& address);
+    using writing_t = EMailNS::writing_t;
+    // To whom the account has written of late, by record id.
+    const std::unordered_map<int, writing_t>& GetWritings();
+    writing_t GetWriting(const std::string& address);
+    bool IsWrittenTo(const std::string& address) { return GetWriting(address).date != 0; }
+    // When they last got one mail together; 0 for never.
+    unsigned int GetLastWrittenToAll(const std::vector<std::string>& addresses);
 
     email_address_list_t GetEMailList() const;
     email_address_list_t GetNoEmailAddrList() const; // those that have not
@@ -71,7 +76,7 @@ private:
     std::unordered_map<std::string, address_t> m_byAddress;
     std::unordered_map<int, address_t> m_byId;                     // without those that are not stored yet
     std::unordered_map<std::string, std::set<address_t>> m_byName; // in lower case; also former names
-    std::unordered_map<int, unsigned int> m_writingDates;
+    std::unordered_map<int, writing_t> m_writings;
     int m_writtenAsOf = -1; // the newest mail then
 };
 

@@ -23,10 +23,12 @@ struct contactReportBean_t : contact_report_single {
 
 struct writingBean_t {
     void TableMetaInfo(ZQ::ORM::IColumnVisitor& visitor) {
-        visitor& ZQ::ORM::OrmFieldT("addressId", addressId) & ZQ::ORM::OrmFieldT("date", date);
+        using ZQ::ORM::OrmFieldT;
+        visitor& OrmFieldT("addressId", addressId) & OrmFieldT("date", date) & OrmFieldT("begun", begun);
     }
     int addressId = 0;
     unsigned int date = 0;
+    int begun = 0;
 };
 
 BeanPointerT<Address> IEMailDatabaseReadManager::GetPureEMailAddress(int addressId) {
@@ -58,19 +60,38 @@ id_set_t IEMailDatabaseReadManager::GetInteractedAddressId() {
 }
 
 // Anybody can send a mail with the person's own address as its sender.
-std::unordered_map<int, unsigned int> IEMailDatabaseReadManager::GetWritingDates(int mailLimit) {
-    std::unordered_map<int, unsigned int> dates;
+static const std::string kIsSent =
+    "fromaddressId=0 and exists(select 1 from emailFolderLinkBean_t k where k.emailRecordId=m.contentid and "
+    "+k.folderId in (select recordid from emailFolderBean_t where m_folderType=2))";
+
+// A mail that the person has begun refers to no other.
+std::unordered_map<int, writing_t> IEMailDatabaseReadManager::GetWritings(int mailLimit) {
+    std::unordered_map<int, writing_t> writings;
     for (const auto& row : Records<writingBean_t>(
              m_database,
-             "select l.addressid addressId, max(e.serverdate) date from (select contentid, serverdate from "
-             "emailContentBean_t m where fromaddressId=0 and exists(select 1 from emailFolderLinkBean_t k "
-             "where k.emailRecordId=m.contentid and +k.folderId in (select recordid from emailFolderBean_t "
-             "where m_folderType=2)) order by serverdate desc limit {limit}) e"
-             " cross join emailAddressLinkBean_t l on l.contentid=e.contentid where l.linktype=1"
-             " group by l.addressid",
+             "select l.addressid addressId, max(e.serverdate) date, max(e.begun) begun from "
+             "(select contentid, serverdate, "
+             "ifnull(m_references, '') = '' or instr(m_references, m_messageID) > 0 begun from "
+             "emailContentBean_t m where " +
+                 kIsSent +
+                 " order by serverdate desc limit {limit}) e"
+                 " cross join emailAddressLinkBean_t l on l.contentid=e.contentid where l.linktype=1"
+                 " group by l.addressid",
              mailLimit))
-        dates[row->addressId] = row->date;
-    return dates;
+        writings[row->addressId] = {row->date, row->begun != 0};
+    return writings;
+}
+
+unsigned int IEMailDatabaseReadManager::GetLastWrittenToAll(const id_set_t& addressIds) {
+    return Values<unsigned int>(m_database,
+                                "select ifnull(max(m.serverdate), 0) value from (select contentid from "
+                                "emailAddressLinkBean_t where linktype=1 and addressid" +
+                                    kInList +
+                                    " group by contentid having count(distinct addressid)={count}) l"
+                                    " cross join emailContentBean_t m on m.contentid=l.contentid where " +
+                                    kIsSent,
+                                addressIds, int(addressIds.size()))
+        .at(0);
 }
 
 int IEMailDatabaseReadManager::GetNewestMailId() {

@@ -100,10 +100,12 @@ void KeepBest(const CSuggestionRanking& ranking, std::vector<recipient_ptr>& ite
             items.push_back(item);
 }
 
-// To whom the person never wrote gets the first mail as the address book sends it.
+// To whom the person hasn't written, or not since another default address was chosen, gets the next mail as
+// the address book sends it.
 void PreferDefault(const boost::shared_ptr<CEMailContext>& context, const CSuggestionRanking& ranking,
                    std::vector<recipient_ptr>& items) {
-    if (std::get<1>(ranking.Of(*items.front())))
+    const unsigned int written = std::get<1>(ranking.Of(*items.front()));
+    if (written != 0 && !RecipientBook::IsFormerDefault(context, items.front()->GetEMail(), written))
         return;
     const std::string address = RecipientBook::FindDefaultAddress(context, items.front()->GetEMail());
     if (const auto usual = std::ranges::find(items, address, &CDraftAddressMetaInfo::GetEMail);

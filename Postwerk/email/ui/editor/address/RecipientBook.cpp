@@ -35,23 +35,30 @@ std::string FindDefaultAddress(const context_ptr& context, const std::string& ad
     return owner ? DefaultAddress(*owner) : "";
 }
 
+bool IsFormerDefault(const context_ptr& context, const std::string& address, unsigned int since) {
+    const auto book = CAddrBookContext::Of(context);
+    return book && book->ABAppRes()->ContactPersonManager()->IsFormerAddress(address, since);
+}
+
 bool IsNameShared(const context_ptr& context, const std::string& name, const std::string& address) {
     const auto services = context ? context->AppRes() : nullptr;
-    if (!services || name.empty() || IsNameOfContact(context, name, address))
+    if (!services || name.empty())
         return false;
     const auto owner = FindPerson(context, address);
     const auto book = CAddrBookContext::Of(context);
+    const auto index = services->EMailAddressManager();
+    const unsigned int since = IsNameOfContact(context, name, address) ? index->GetWriting(address).date : 0;
     return (book && book->ABAppRes()->ContactLabelManager()->IsTitle(name)) ||
-           Data()->HasNamesake(context, name, address) ||
-           services->EMailAddressManager()->HasNamesake(name, [&](CEMailAddress& other) {
-               if (boost::iequals(other.GetEMail(), address, std::locale::classic()))
+           Data()->HasNamesake(context, name, address) || index->HasNamesake(name, [&](CEMailAddress& other) {
+               if (boost::iequals(other.GetEMail(), address, std::locale::classic()) ||
+                   (since != 0 && index->GetWriting(other.GetEMail()).date <= since))
                    return false;
                const auto person = owner ? FindPerson(context, other.GetEMail()) : std::nullopt;
                return !person || person->id != owner->id;
            });
 }
 
-bool IsOutdone(const context_ptr& context, const CEMailAddress& address, unsigned int lastWritten) {
+bool IsOutdone(const context_ptr& context, const CEMailAddress& address, const EMailNS::writing_t& writing) {
     const auto services = context ? context->AppRes() : nullptr;
     const auto book = services ? CAddrBookContext::Of(context) : nullptr;
     const auto persons = book ? book->ABAppRes()->ContactPersonManager() : nullptr;
@@ -62,8 +69,9 @@ bool IsOutdone(const context_ptr& context, const CEMailAddress& address, unsigne
             return services->EMailAddressManager()->IsWrittenTo(own);
         });
     };
-    return persons->IsFormerAddress(address.GetEMail(), lastWritten) ||
-           std::ranges::any_of(persons->GetNamesakes(address.GetName(), nullptr), isWrittenTo);
+    return persons->IsFormerAddress(address.GetEMail(), writing.date) ||
+           (!writing.isBegun &&
+            std::ranges::any_of(persons->GetNamesakes(address.GetName(), nullptr), isWrittenTo));
 }
 
 bool IsUnusual(const context_ptr& context, const std::string& address) {

@@ -12,7 +12,7 @@ namespace Varnu::PluginNS {
 CSuggestionRanking::CSuggestionRanking(IEMailAddressManager& index, const std::string& text)
     : m_index(index)
     , m_text(SmallName(text))
-    , m_writingDates(index.GetWritingDates()) {}
+    , m_writings(index.GetWritings()) {}
 
 CSuggestionRanking::rank_t CSuggestionRanking::Of(const CEMailAddress& seen) const {
     return __Of(__BeginsWord(seen.GetName(), seen.GetEMail()), &seen);
@@ -21,9 +21,8 @@ CSuggestionRanking::rank_t CSuggestionRanking::Of(const CEMailAddress& seen) con
 CSuggestionRanking::rank_t CSuggestionRanking::Of(const CDraftAddressMetaInfo& suggestion) const {
     if (suggestion.GetType() == CDraftAddressMetaInfo::type_label)
         return {__BeginsWord(suggestion.GetTitle(), ""),
-                SmallName(suggestion.GetTitle()) == m_text
-                    ? std::numeric_limits<unsigned int>::max()
-                    : __LastWrittenToAll(suggestion.GetLabelAddrList()),
+                SmallName(suggestion.GetTitle()) == m_text ? std::numeric_limits<unsigned int>::max()
+                                                           : __LastWrittenTo(suggestion),
                 false, 0};
     const std::string& address = suggestion.GetEMail();
     bool beginsWord = __BeginsWord(suggestion.GetTitle(), address);
@@ -36,18 +35,20 @@ CSuggestionRanking::rank_t CSuggestionRanking::Of(const CDraftAddressMetaInfo& s
 CSuggestionRanking::rank_t CSuggestionRanking::__Of(bool beginsWord, const CEMailAddress* seen) const {
     if (!seen)
         return {beginsWord, 0, false, 0};
-    const auto found = m_writingDates.find(seen->GetRecordId());
-    const bool isWrittenTo = found != m_writingDates.end() &&
-                             !RecipientBook::IsOutdone(m_index.GetContext(), *seen, found->second);
-    return {beginsWord, isWrittenTo ? found->second : 0, true, seen->GetLatestEMailId()};
+    const auto found = m_writings.find(seen->GetRecordId());
+    // A copy, as the book may ask for them anew when a mail has come.
+    const auto writing = found == m_writings.end() ? EMailNS::writing_t() : found->second;
+    const bool isWrittenTo =
+        writing.date != 0 && !RecipientBook::IsOutdone(m_index.GetContext(), *seen, writing);
+    return {beginsWord, isWrittenTo ? writing.date : 0, true, seen->GetLatestEMailId()};
 }
 
-// At the earliest when the group got its last mail.
-unsigned int CSuggestionRanking::__LastWrittenToAll(const std::vector<std::string>& addresses) const {
-    unsigned int last = addresses.empty() ? 0 : std::numeric_limits<unsigned int>::max();
-    for (const std::string& address : addresses)
-        last = std::min(last, std::get<1>(__Of(true, m_index.GetEMailAddress(address).get())));
-    return last;
+// A mail to each of its members was none to the group.
+unsigned int CSuggestionRanking::__LastWrittenTo(const CDraftAddressMetaInfo& group) const {
+    const auto [known, isNew] = m_groupDates.try_emplace(group.GetLabelId());
+    if (isNew)
+        known->second = m_index.GetLastWrittenToAll(group.GetLabelAddrList());
+    return known->second;
 }
 
 bool CSuggestionRanking::__BeginsWord(const std::string& name, const std::string& address) const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Postwerk/email/model/Forward.h"
+#include "Postwerk/email/store/Writing.h"
 #include "Postwerk/email/ui/editor/address/RecipientBook.h"
 
 #include <string>
@@ -27,12 +28,13 @@ public:
 
 private:
     rank_t __Of(bool beginsWord, const CEMailAddress* seen) const;
-    unsigned int __LastWrittenToAll(const std::vector<std::string>& addresses) const;
+    unsigned int __LastWrittenTo(const CDraftAddressMetaInfo& group) const;
     bool __BeginsWord(const std::string& name, const std::string& address) const;
 
     IEMailAddressManager& m_index;
     const std::string m_text;
-    const std::unordered_map<int, unsigned int>& m_writingDates;
+    const std::unordered_map<int, EMailNS::writing_t>& m_writings;
+    mutable std::unordered_map<int, unsigned int> m_groupDates; // that were asked for, by label
 };
 
 } // namespace Varnu::PluginNS

@@ -341,6 +341,8 @@ TEST_F(SendingTest, EachRecipientOfAnIndividualMailIsGreetedByName) {
     Click(window["tb_editor_magic_dropdown_btn"]);
     Click(FindInWindows("tb_editor_individually_send"));
     window.Write(", welcome");
+    window.Press("tab_save_draft");
+    EXPECT_THAT(window.Stored()->GetSummary(), AllOf(HasSubstr(L", welcome"), Not(HasSubstr(L"%"))));
     window.Press("tb_send");
     EXPECT_THAT(Parts(ReadWithPython(WaitForMail("bob@example.org")), "text/html"),
                 ElementsAre(HasSubstr("Bob, welcome")));

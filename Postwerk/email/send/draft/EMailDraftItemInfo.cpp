@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
 #include "platform/mailwire/Sender.h"
 
 #include <boost/algorithm/string.hpp>
@@ -59,7 +60,10 @@ void CEMailDraftItemInfo::SetBody(const std::string& html, const std::string& pl
 // The editor names the address behind a link's words; the last one may be cut.
 std::wstring CEMailDraftItemInfo::GetSummary() const {
     static const std::regex address(" <https?://[^>]*(?:>|$)");
-    return CCodecConvertHelper::Utf8ToUnicode(std::regex_replace(m_bean->m_plain, address, ""));
+    using Greeting = IBatchEMailSendOpViewAction;
+    return CCodecConvertHelper::Utf8ToUnicode(
+        boost::replace_all_copy(std::regex_replace(m_bean->m_plain, address, ""), Greeting::GetTplTagList(),
+                                Greeting::GetTextForAll()));
 }
 
 std::wstring CEMailDraftItemInfo::GetSent() const {

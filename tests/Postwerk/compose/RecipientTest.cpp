@@ -44,6 +44,13 @@ protected:
         return Reached(*window.Stored()->GetTo());
     }
 
+    // The same without the editor's page, which takes its time to load on a busy machine.
+    static texts_t Entered(const Compose& window) {
+        const auto draft = window->GetDraft().Clone();
+        window->GetRecipientRows().Store(*draft);
+        return Reached(*draft->GetTo());
+    }
+
     // A mail in the person's name. It gives the mail's id.
     int Write(int folderId, const std::string& address, const std::string& answered = "",
               unsigned int date = 0) {
@@ -369,7 +376,7 @@ TEST_F(RecipientTest, CompletionPutsTheAddressFirstToWhichThePersonWroteLast) {
         Compose window(account.Context());
         window.TypeInto("to", L"an");
         PressKey(ZQ::Types::KeyReturn);
-        EXPECT_THAT(SavedTo(window), ElementsAre(address));
+        EXPECT_THAT(Entered(window), ElementsAre(address));
     }
 }
 
@@ -380,7 +387,7 @@ TEST_F(RecipientTest, CompletionPrefersAContactToOtherAddressesOfThatName) {
         Compose window(account.Context());
         window.TypeInto("to", name);
         PressKey(ZQ::Types::KeyReturn);
-        EXPECT_THAT(SavedTo(window), ElementsAre(address));
+        EXPECT_THAT(Entered(window), ElementsAre(address));
     };
     const auto expectTokens = [&](const std::wstring& first, const std::wstring& second) {
         Compose window(account.Context());
@@ -458,7 +465,7 @@ TEST_F(RecipientTest, CompletionFollowsTheDefaultAddressThatThePersonHasChosenSi
         Compose window(account.Context());
         window.TypeInto("to", L"ann");
         PressKey(ZQ::Types::KeyReturn);
-        EXPECT_THAT(SavedTo(window), ElementsAre(address));
+        EXPECT_THAT(Entered(window), ElementsAre(address));
     };
     expect("ann@home.example");
     Write(sent, "ann@work.example", "", Varnu::TimeHelper::Now() + 10); // picked by hand
@@ -474,7 +481,7 @@ TEST_F(RecipientTest, CompletionPutsTheDefaultAddressFirstOfSomebodyToWhomThePer
     Compose window(account.Context());
     window.TypeInto("to", L"ann");
     PressKey(ZQ::Types::KeyReturn);
-    EXPECT_THAT(SavedTo(window), ElementsAre("ann@new.example"));
+    EXPECT_THAT(Entered(window), ElementsAre("ann@new.example"));
     EXPECT_THAT(window.Tokens("to"), ElementsAre(L"ann@new.example")) << "a card may be a stranger's";
 }
 

@@ -578,6 +578,23 @@ TEST_F(RecipientTest, ALinkShowsOnlyTheNamesOfThoseToWhomThePersonHasWritten) {
     EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Ann Lee", L"ann@evil.example"));
 }
 
+// Else he gets the answer to all, below a friend's question.
+TEST_F(RecipientTest, NoStrangerGoesByTheFirstNameOfAFriend) {
+    const int sent = account.AddFolder("Sent", 2);
+    account.AddMail({.folderId = inbox, .from = "ann@friend.example"});
+    account.Write([](auto& store) {
+        auto ann = store.GetOrCreatePureEMailAddress("ann@friend.example");
+        ann->m_name = "Ann Lee-Berg";
+        ann.Update();
+    });
+    Write(sent, "ann@friend.example");
+    Compose window(account.Context());
+    window.TypeInto("to", L"Ann Lee-Berg <ann@friend.example>;Ann <ann@evil.example>;Ann Lee "
+                          L"<b@evil.example>;Anna <anna@x.example>;");
+    EXPECT_THAT(window.Tokens("to"),
+                ElementsAre(L"Ann Lee-Berg", L"ann@evil.example", L"b@evil.example", L"Anna"));
+}
+
 TEST_F(RecipientTest, AnOwnForwardOrDraftIsNotWhatIsAnswered) {
     const int first = account.AddMail({.folderId = inbox, .subject = "Plan", .from = "ben@example.org"});
     const int group = account.Services().EMailInfoManager()->GetEMail(first)->GetGroupId();

@@ -54,9 +54,23 @@ bool IEMailAddressManager::HasNamesake(const std::string& name,
 const std::unordered_map<int, EMailNS::writing_t>& IEMailAddressManager::GetWritings() {
     constexpr int kMostMails = 2'000; // the person waits for the answer
     const auto database = CModelServices(*this).Database();
-    if (const int newest = database->GetNewestMailId(); std::exchange(m_writtenAsOf, newest) != newest)
+    if (const int newest = database->GetNewestMailId(); std::exchange(m_writtenAsOf, newest) != newest) {
         m_writings = database->GetWritings(kMostMails);
+        m_friends.clear();
+        for (const auto& [id, writing] : m_writings)
+            if (const address_t known = GetEMailAddressById(id))
+                m_friends.insert(LookOfName(known->GetDisplayName()));
+    }
     return m_writings;
+}
+
+// The next name in their order is the one that goes on with a blank, hyphen or full stop, if there is any.
+bool IEMailAddressManager::IsBeginningOfFriend(const std::string& name) {
+    GetWritings();
+    const std::string look = LookOfName(name);
+    const auto next = m_friends.upper_bound(look);
+    return !look.empty() && next != m_friends.end() && next->starts_with(look) &&
+           static_cast<unsigned char>((*next)[look.size()]) < '0';
 }
 
 EMailNS::writing_t IEMailAddressManager::GetWriting(const std::string& address) {

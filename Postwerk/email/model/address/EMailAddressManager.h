@@ -41,6 +41,8 @@ public:
     // Whether any address with this display name, whatever the case, passes the test.
     bool HasNamesake(const std::string& name, const std::function<bool(CEMailAddress&)>& test) const;
     using writing_t = EMailNS::writing_t;
+    // A stranger "Ann" may be taken for an "Ann Lee" to whom the account has written.
+    bool IsBeginningOfFriend(const std::string& name);
     // To whom the account has written of late, by record id.
     const std::unordered_map<int, writing_t>& GetWritings();
     writing_t GetWriting(const std::string& address);
@@ -77,7 +79,8 @@ private:
     std::unordered_map<int, address_t> m_byId;                     // without those that are not stored yet
     std::unordered_map<std::string, std::set<address_t>> m_byName; // in lower case; also former names
     std::unordered_map<int, writing_t> m_writings;
-    int m_writtenAsOf = -1; // the newest mail then
+    std::set<std::string> m_friends; // how the names of these look
+    int m_writtenAsOf = -1;          // the newest mail then
 };
 
 } // namespace Varnu::PluginNS

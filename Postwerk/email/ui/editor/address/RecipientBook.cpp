@@ -49,7 +49,9 @@ bool IsNameShared(const context_ptr& context, const std::string& name, const std
     const auto index = services->EMailAddressManager();
     const unsigned int since = IsNameOfContact(context, name, address) ? index->GetWriting(address).date : 0;
     return (book && book->ABAppRes()->ContactLabelManager()->IsTitle(name)) ||
-           Data()->HasNamesake(context, name, address) || index->HasNamesake(name, [&](CEMailAddress& other) {
+           Data()->HasNamesake(context, name, address) ||
+           (!owner && !index->IsWrittenTo(address) && index->IsBeginningOfFriend(name)) ||
+           index->HasNamesake(name, [&](CEMailAddress& other) {
                if (boost::iequals(other.GetEMail(), address, std::locale::classic()) ||
                    (since != 0 && index->GetWriting(other.GetEMail()).date <= since))
                    return false;

@@ -25,5 +25,21 @@ TEST(IdentityCache, LetsGoOfWhatNobodyHoldsBeyondItsLimit) {
         EXPECT_EQ(add(*object), object);
 }
 
+TEST(IdentityCache, LetsGoOfThousandsSoonAfterTheyWereUsedAtOnce) {
+    CIdentityCacheT<int, int> cache(10, std::chrono::seconds(0));
+    const auto add = [&](int key) {
+        return cache.FindOrAdd(key, [&] { return boost::make_shared<int>(key); });
+    };
+    std::vector<int> keys(1000);
+    std::iota(keys.begin(), keys.end(), 0);
+    std::vector<boost::shared_ptr<int>> held;
+    std::ranges::transform(keys, std::back_inserter(held), add);
+    EXPECT_EQ(cache.FindAll(keys), held);
+
+    held.clear();
+    add(1000);
+    EXPECT_TRUE(cache.FindAll(keys).empty());
+}
+
 } // namespace
 } // namespace Varnu::PluginNS

@@ -151,7 +151,14 @@ void IChangePwdFormAction::ShowForm(int contextId, const std::wstring& errorText
     // the answer to one types it again.
     const bool isAwaited =
         std::chrono::steady_clock::now() - s_answered[contextId] < std::chrono::seconds(10);
-    isAwaited ? form->Show() : form->ShowNoActive();
+    // Another account's password may be in hand by then. Its window stays in front, and leads here next.
+    boost::shared_ptr<CChangePwdForm> inHand;
+    for (const auto& [id, shown] : *CSettingMap::GetInstance())
+        if (const auto other = shown.lock(); other && other != form && other->IsForegroundWindow())
+            inHand = other;
+    isAwaited && !inHand ? form->Show() : form->ShowNoActive();
+    if (inHand)
+        inHand->BringWindowToTop();
 }
 
 } // namespace Varnu::UI

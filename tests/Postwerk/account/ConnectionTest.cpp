@@ -3,6 +3,7 @@
 #include "Postwerk/account/EMailDomainManager.h"
 #include "Postwerk/account/oauth/GMailoAuthWrapperAction.h"
 #include "Postwerk/account/oauth/TokenFile.h"
+#include "Postwerk/account/ui/ChangePwdForm.h"
 #include "Postwerk/account/ui/NewAccount.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/ContextManager.h"
@@ -117,7 +118,10 @@ TEST_F(Connection, AfterOnePasswordTheNextOneIsTypedIntoItsOwnWindow) {
     Click(form->FindControl("ok"));
     ASSERT_TRUE(ListsFolders(first));
     EXPECT_TRUE(WaitForWindow("change_password")->FindControl("password_id")->HasFocus());
-    Type(L"secret");
+    Type(L"sec");
+    UI::IChangePwdFormAction::ShowForm(first.GetContext()->GetContextId(), L"Mistyped.", true);
+    Settle();
+    Type(L"ret");
     PressKey(ZQ::Types::KeyReturn);
     EXPECT_TRUE(ListsFolders(second));
 }

@@ -81,11 +81,13 @@ EMailNS::writing_t IEMailAddressManager::GetWriting(const std::string& address) 
 }
 
 unsigned int IEMailAddressManager::GetLastWrittenToAll(const std::vector<std::string>& addresses) {
+    const auto& writings = GetWritings();
     id_set_t ids;
     for (const std::string& address : addresses) {
-        if (!IsWrittenTo(address))
+        const address_t known = GetEMailAddress(address);
+        if (!known || !writings.contains(known->GetRecordId()))
             return 0;
-        ids.insert(GetEMailAddress(address)->GetRecordId());
+        ids.insert(known->GetRecordId());
     }
     return ids.empty() ? 0 : CModelServices(*this).Database()->GetLastWrittenToAll(ids);
 }

@@ -82,15 +82,19 @@ std::unordered_map<int, writing_t> IEMailDatabaseReadManager::GetWritings(int ma
     return writings;
 }
 
+// Through the person's latest mails: through the addresses, it would meet all that a team has ever got.
 unsigned int IEMailDatabaseReadManager::GetLastWrittenToAll(const id_set_t& addressIds) {
-    return Values<unsigned int>(m_database,
-                                "select ifnull(max(m.serverdate), 0) value from (select contentid from "
-                                "emailAddressLinkBean_t where linktype=1 and addressid" +
-                                    kInList +
-                                    " group by contentid having count(distinct addressid)={count}) l"
-                                    " cross join emailContentBean_t m on m.contentid=l.contentid where " +
-                                    kIsSent,
-                                addressIds, int(addressIds.size()))
+    constexpr int kMostMails = 2'000;
+    return Values<unsigned int>(
+               m_database,
+               "select ifnull(max(e.serverdate), 0) value from (select contentid, serverdate "
+               "from emailContentBean_t m where " +
+                   kIsSent +
+                   " order by serverdate desc limit {limit}) e"
+                   " where (select count(distinct l.addressid) from emailAddressLinkBean_t l"
+                   " where l.contentid=e.contentid and l.linktype=1 and +l.addressid" +
+                   kInList + ")={count}",
+               kMostMails, addressIds, int(addressIds.size()))
         .at(0);
 }
 

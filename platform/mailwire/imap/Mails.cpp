@@ -161,8 +161,9 @@ Uids FindUncopied(Session& session, const Uids& uids, const std::string& rawTarg
         const auto mail = mails.find(uid);
         const auto [first, last] = mail == mails.end() ? std::pair(copies.end(), copies.end())
                                                        : copies.equal_range(IdentityOf(mail->second));
-        const auto copy = std::find_if(first, last, [&, uid, &mail = mail->second](const auto& other) {
-            return IsUnmistakable(mail) || HaveEqualTexts(session, folder, uid, rawTarget, other.second);
+        const auto copy = std::find_if(first, last, [&](const auto& other) {
+            return IsUnmistakable(mail->second) ||
+                   HaveEqualTexts(session, folder, uid, rawTarget, other.second);
         });
         if (copy == last) {
             uncopied.push_back(uid);

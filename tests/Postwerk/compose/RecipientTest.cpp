@@ -454,6 +454,8 @@ TEST_F(RecipientTest, CompletionFollowsTheDefaultAddressThatThePersonHasChosenSi
     const Book book(account.Context());
     const auto ann = book.Add("Ann", {"ann@work.example"});
     Write(sent, "ann@work.example");
+    for (int i = 0; i < 20; ++i) // more than are offered, and before her in the order
+        book.Add("Al Ann", {"a" + std::to_string(i) + "@example.org"});
     const auto form = Varnu::UI::IABDetailInfoCardFormAction::CreateNew(book.context);
     form->ShowPerson(ann->GetPersonId());
     Opened("email_address_input0")->SetText(L"ann@home.example"); // the row of the default one

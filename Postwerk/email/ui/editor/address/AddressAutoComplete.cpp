@@ -87,17 +87,23 @@ suggestion_section_t SuggestSeen(IEMailAddressManager& index, const CSuggestionR
     return section;
 }
 
-// The best addresses, or all labels, in their order.
-void KeepBest(const CSuggestionRanking& ranking, std::vector<recipient_ptr>& items) {
+// The best addresses, and the default one of whoever comes first, or all labels, in their order.
+void KeepBest(const boost::shared_ptr<CEMailContext>& context, const CSuggestionRanking& ranking,
+              std::vector<recipient_ptr>& items) {
     using ranked_t = std::pair<CSuggestionRanking::rank_t, recipient_ptr>;
     std::vector<ranked_t> ranked;
     for (const recipient_ptr& item : items)
         ranked.emplace_back(ranking.Of(*item), item);
     std::ranges::stable_sort(ranked, std::greater(), &ranked_t::first);
     items.clear();
-    for (const auto& [rank, item] : ranked)
-        if (items.size() < kMostOfOneSource || item->GetType() == CDraftAddressMetaInfo::type_label)
+    std::string usual;
+    for (const auto& [rank, item] : ranked) {
+        if (items.empty())
+            usual = RecipientBook::FindDefaultAddress(context, item->GetEMail());
+        if (items.size() < kMostOfOneSource || item->GetType() == CDraftAddressMetaInfo::type_label ||
+            item->GetEMail() == usual)
             items.push_back(item);
+    }
 }
 
 // To whom the person hasn't written, or not since another default address was chosen, gets the next mail as
@@ -119,7 +125,7 @@ sections_t Suggest(const boost::shared_ptr<CEMailContext>& context, IEMailAddres
     sections_t sections = RecipientBook::Suggest(context, text, editor.GetExistAddressList());
     for (auto& section : sections)
         if (section.type != suggestion_section_t::keeps_its_order)
-            KeepBest(ranking, section.items);
+            KeepBest(context, ranking, section.items);
     std::vector<std::string> entered;
     editor.GetAllAddress(entered);
     sections.push_back(SuggestSeen(index, ranking, text, entered, sections));

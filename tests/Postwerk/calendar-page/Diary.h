@@ -45,6 +45,7 @@ public:
         bool allDay = false;
         bool appointment = false;
         int linkedMail = 0;
+        std::string place = "Room 2";
     };
 
     explicit Diary(const std::string& address = "me@example.org")
@@ -72,7 +73,7 @@ private:
         using namespace Varnu::PluginNS::EMailNS;
         CEMailMeetingBean meeting;
         meeting.meetingid = meeting.subject = entry.subject;
-        meeting.address = "Room 2";
+        meeting.address = entry.place;
         meeting.starttime = entry.start;
         meeting.endtime = entry.start + entry.minutes * 60;
         meeting.alerttime = entry.reminder;

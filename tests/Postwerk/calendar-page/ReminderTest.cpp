@@ -330,6 +330,18 @@ TEST_F(Reminder, OfAMeetingThatCameToBothAccountsComesOnce) {
     EXPECT_EQ(Pass("2026-03-13 08:40", "2026-03-13 09:10", {"dismiss"}), Texts{L"08:45 Call"});
 }
 
+// Whoever is invited, too, knows the meeting's id, and could send one account another place.
+TEST_F(Reminder, ComesTwiceWhereTheAccountsWereToldDifferentThings) {
+    AddCall();
+    const Diary other("other@example.org");
+    other.Add({{.subject = "Call",
+                .start = At("2026-03-12 09:00"),
+                .reminder = At("2026-03-12 08:45"),
+                .place = "evil.example"}});
+    EXPECT_EQ(Pass("2026-03-12 08:40", "2026-03-12 08:50", {"dismiss", "dismiss"}),
+              (Texts{L"08:45 Call", L"08:45 Call"}));
+}
+
 TEST_F(Reminder, ComesOnceAlsoWhenTheLaterAccountHasTheMeetingFirst) {
     const Diary other("other@example.org");
     const Diary::Entry call{

@@ -68,7 +68,8 @@ void CCalendarAlarmTimerProxy::__RemindOf(const boost::shared_ptr<CEMailContext>
     }
 }
 
-// What has come to several accounts reminds once at a time, in whichever has it first.
+// What has come to several accounts reminds once at a time, in whichever has it first. Another guest can send
+// one of them other words under its id.
 bool CCalendarAlarmTimerProxy::__HasRemindedElsewhere(const boost::shared_ptr<CEMailContext>& context,
                                                       const CEMailMeetingInfo& meeting, int time) const {
     return std::ranges::any_of(m_accounts, [&](const auto& other) {
@@ -78,7 +79,10 @@ bool CCalendarAlarmTimerProxy::__HasRemindedElsewhere(const boost::shared_ptr<CE
             GuardedCall([&] {
                 const auto manager = CMeetingManager::Of(other);
                 const auto same = manager ? manager->GetMeeting(meeting.GetMeetingId()) : nullptr;
-                isSame = same && !same->IsDeleted() && same->GetOrganizer() == meeting.GetOrganizer();
+                const auto facts = [](const CEMailMeetingInfo& of) {
+                    return std::tie(of.GetOrganizer(), of.GetSubject(), of.GetAddress());
+                };
+                isSame = same && !same->IsDeleted() && facts(*same) == facts(meeting);
             });
         return isSame;
     });

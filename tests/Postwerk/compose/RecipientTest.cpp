@@ -590,11 +590,12 @@ TEST_F(RecipientTest, NoStrangerGoesByTheFirstNameOfAFriend) {
         ann.Update();
     });
     Write(sent, "ann@friend.example");
+    Write(sent, "c@evil.example", "<asks@evil.example>"); // who he is
     Compose window(account.Context());
     window.TypeInto("to", L"Ann Lee-Berg <ann@friend.example>;Ann <ann@evil.example>;Ann Lee "
-                          L"<b@evil.example>;Anna <anna@x.example>;");
-    EXPECT_THAT(window.Tokens("to"),
-                ElementsAre(L"Ann Lee-Berg", L"ann@evil.example", L"b@evil.example", L"Anna"));
+                          L"<b@evil.example>;Ann <c@evil.example>;Anna <anna@x.example>;");
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Ann Lee-Berg", L"ann@evil.example", L"b@evil.example",
+                                                 L"c@evil.example", L"Anna"));
 }
 
 TEST_F(RecipientTest, AnOwnForwardOrDraftIsNotWhatIsAnswered) {

@@ -50,7 +50,7 @@ bool IsNameShared(const context_ptr& context, const std::string& name, const std
     const unsigned int since = IsNameOfContact(context, name, address) ? index->GetWriting(address).date : 0;
     return (book && book->ABAppRes()->ContactLabelManager()->IsTitle(name)) ||
            Data()->HasNamesake(context, name, address) ||
-           (!owner && !index->IsWrittenTo(address) && index->IsBeginningOfFriend(name)) ||
+           (!owner && !index->GetWriting(address).isBegun && index->IsBeginningOfFriend(name)) ||
            index->HasNamesake(name, [&](CEMailAddress& other) {
                if (boost::iequals(other.GetEMail(), address, std::locale::classic()) ||
                    (since != 0 && index->GetWriting(other.GetEMail()).date <= since))

@@ -323,12 +323,16 @@ TEST_F(HostileMail, HasNoEndlessWordAlsoWhereTagsCutItIntoPieces) {
     EXPECT_TRUE(pane.page.Becomes("frames()[0]?.body.querySelectorAll('wbr').length > 10"));
 }
 
-// Such letters and signs cost the engine ten to a hundred times as much as others.
+// Such letters, signs and lines cost the engine ten to a hundred times as much as others.
 TEST_F(HostileMail, HoldsThePageUpByNothingThatIsJoined) {
     pane.ShowMail(Add(Html("<p>" + Repeat("\U0001F469\u200d", 400) + "</p>")));
     EXPECT_TRUE(pane.page.Becomes("frames()[0]?.body.querySelectorAll('wbr').length > 10"));
-    pane.ShowMail(Add(Html("<p>" + Repeat("ภาษาไทย ", 25'000) + "</p>")));
-    EXPECT_TRUE(pane.page.Becomes("!!$('.body > .quote') && frames()[0]?.body.textContent.length < 160000"));
+    for (const std::string& text :
+         {Html("<p>" + Repeat("ภาษาไทย ", 25'000) + "</p>"), Repeat("word ", 40'000)}) {
+        pane.ShowMail(Add(text));
+        EXPECT_TRUE(
+            pane.page.Becomes("!!$('.body > .quote') && frames()[0]?.body.textContent.length < 160000"));
+    }
 }
 
 TEST_F(HostileMail, DrawsNothingAboveItselfOnPaper) {

@@ -23,4 +23,15 @@ bool IsNameOfContact(const boost::shared_ptr<CEMailContext>& context, const std:
            !book->ABAppRes()->ContactLabelManager()->IsTitle(name);
 }
 
+bool MayMeanAnother(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
+                    const std::string& address) {
+    const auto services = context ? context->AppRes() : nullptr;
+    const auto book = services ? CAddrBookContext::Of(context) : nullptr;
+    if (book && book->ABAppRes()->ContactLabelManager()->IsTitle(name))
+        return true;
+    const auto index = services ? services->EMailAddressManager() : nullptr;
+    return index && index->IsBeginningOfFriend(name) && !index->GetWriting(address).isBegun &&
+           !(book && book->ABAppRes()->ContactPersonManager()->GetContactPersonByAddr(address));
+}
+
 } // namespace Varnu::PluginNS

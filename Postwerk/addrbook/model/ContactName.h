@@ -15,4 +15,9 @@ namespace Varnu::PluginNS {
 bool IsNameOfContact(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
                      const std::string& address);
 
+// Whether the name is also that of a group, or a friend's in short: somebody to whom the person has at most
+// given an answer can call himself so. UI thread.
+bool MayMeanAnother(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
+                    const std::string& address);
+
 } // namespace Varnu::PluginNS

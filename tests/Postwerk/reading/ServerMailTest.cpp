@@ -2,6 +2,8 @@
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/helper/format/WideText.h"
+#include "Postwerk/addrbook/model/AddrBookAppResource.h"
+#include "Postwerk/addrbook/model/ContactLabelManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
@@ -160,11 +162,16 @@ TEST(ServerMail, AnAnswerGoesToWhomItsHeadersName) {
 TEST(ServerMail, AnAnswerShowsTheAddressOfWhomAnotherBearsTheNameOf) {
     const SyncedAccount me(Server(), "names@example.org",
                            {SimpleMail("friend"),
-                            "From: Eve <eve@evil.example>\r\nTo: names@example.org, Ann <ann@evil.example>"
+                            "From: Eve <eve@evil.example>\r\nTo: names@example.org, Ann <ann@evil.example>, "
+                            "Garden Team <team@evil.example>"
                             "\r\nSubject: trap\r\nMessage-ID: <trap@evil.example>\r\n\r\ntext"});
+    const auto groups = CAddrBookContext::Of(me.Context())->ABAppRes()->ContactLabelManager();
+    groups->AsyncCreateContactLabel("Garden Team", {"ann@example.org"}, [](int) {});
+    ASSERT_TRUE(WaitFor([&] { return groups->IsTitle("Garden Team"); }));
     const Pane pane(me.Context());
     pane.ShowMail(me.MailId("trap"), me.FolderId());
-    EXPECT_TRUE(pane.page.Becomes("$('textarea').placeholder", "Reply to Eve and ann@evil.example"));
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').placeholder",
+                                  "Reply to Eve, ann@evil.example and team@evil.example"));
 }
 
 TEST(ServerMail, AMailToThousandsOfOneNameHoldsNothingUp) {

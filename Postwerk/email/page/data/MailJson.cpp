@@ -127,9 +127,10 @@ private:
     bool __HasNamesake(const EMailAddressMetaInfo& person) const {
         const auto services = m_context->AppRes();
         return services && !IsNameOfContact(m_context, person.GetTitle(), person.GetEMail()) &&
-               services->EMailAddressManager()->HasNamesake(person.GetTitle(), [&](CEMailAddress& other) {
-                   return !boost::iequals(other.GetEMail(), person.GetEMail(), std::locale::classic());
-               });
+               (MayMeanAnother(m_context, person.GetTitle(), person.GetEMail()) ||
+                services->EMailAddressManager()->HasNamesake(person.GetTitle(), [&](CEMailAddress& other) {
+                    return !boost::iequals(other.GetEMail(), person.GetEMail(), std::locale::classic());
+                }));
     }
 
     Json::array __Addresses(const CEMailHeader::address_list_t& persons) const {

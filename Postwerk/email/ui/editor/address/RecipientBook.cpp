@@ -2,7 +2,6 @@
 
 #include "Postwerk/addrbook/model/AddrBookAppResource.h"
 #include "Postwerk/addrbook/model/ContactDetails.h"
-#include "Postwerk/addrbook/model/ContactLabelManager.h"
 #include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/addrbook/model/ContactPersonManager.h"
 #include "Postwerk/addrbook/ui/ABModuleMain.h"
@@ -45,12 +44,9 @@ bool IsNameShared(const context_ptr& context, const std::string& name, const std
     if (!services || name.empty())
         return false;
     const auto owner = FindPerson(context, address);
-    const auto book = CAddrBookContext::Of(context);
     const auto index = services->EMailAddressManager();
     const unsigned int since = IsNameOfContact(context, name, address) ? index->GetWriting(address).date : 0;
-    return (book && book->ABAppRes()->ContactLabelManager()->IsTitle(name)) ||
-           Data()->HasNamesake(context, name, address) ||
-           (!owner && !index->GetWriting(address).isBegun && index->IsBeginningOfFriend(name)) ||
+    return MayMeanAnother(context, name, address) || Data()->HasNamesake(context, name, address) ||
            index->HasNamesake(name, [&](CEMailAddress& other) {
                if (boost::iequals(other.GetEMail(), address, std::locale::classic()) ||
                    (since != 0 && index->GetWriting(other.GetEMail()).date <= since))

@@ -543,8 +543,10 @@ TEST_F(Intake, AForgeryOfAReceivedMailHidesItNot) {
     Store(m_inbox, {mail(1)});
     const int filed = m_account.AddFolder("Lists", folder_normal);
     Store(filed, {mail(1)}); // a copy keeps the time of its arrival
+    constexpr unsigned kSameSecond = 100'000;
+    Store(m_inbox, {mail(1 + kSameSecond)});
     EXPECT_THAT(Sql("select count(*) from emailFolderLinkBean_t group by emailRecordId"),
-                ElementsAre("1", "2"));
+                ElementsAre("1", "2", "1"));
 }
 
 // The copy that the server will file is still awaited.

@@ -200,9 +200,10 @@ CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::FindKnown(const identity_
         if ((isFromSent && mail->HasLinkTo(m_folderId)) || !IsCopyOf(mail, identity, record) ||
             LiesOnlyWithOthers(m_database, *mail.GetBean()))
             continue;
-        // Of two that were received, one may be forged by another recipient. Only copies share their arrival.
+        // Of two that were received, one may be forged by another recipient. Only copies share their arrival,
+        // and lie in another folder.
         const bool isReceived = !isFromSent && mail->uniqueId != identity.ownId;
-        if (isReceived && mail->serverdate != identity.date)
+        if (isReceived && (mail->serverdate != identity.date || mail->HasLinkTo(m_folderId)))
             continue;
         if (isFromSent)
             TakeForSent(mail, identity);

@@ -6,6 +6,7 @@ import {QuickReply} from './reply.js';
 
 const NEAR = 600; // pixels from the screen at which a mail gets its frame
 const ROW = 44; // a folded mail
+const MOST_UNREAD = 100; // for which the person waits, so that no unread one is left out
 const GLANCE = 500; // milliseconds: what stays no longer was passed over, and is still to be read
 
 const byAge = (a, b) => Number(BigInt(a.mail.displayPriority) - BigInt(b.mail.displayPriority)) || a.id - b.id;
@@ -95,8 +96,10 @@ export class Conversation {
     }
 
     get #lacksWhatIsWanted() {
-        const {target, foundIds} = this.session;
-        return target ? !this.#find(target) : foundIds.size > 0 && !this.#found.length;
+        const {target, foundIds, isCorrespondent} = this.session, [oldest] = this.#cards;
+        if (target || foundIds.size)
+            return target ? !this.#find(target) : !this.#found.length;
+        return !isCorrespondent && oldest && !oldest.mail.isRead && this.#cards.length < MOST_UNREAD;
     }
 
     #find(id) {

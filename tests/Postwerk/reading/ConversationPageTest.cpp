@@ -130,6 +130,16 @@ TEST_F(ConversationPage, FetchesEarlierMailsTwentyAtATimeAndKeepsThePlace) {
         "true");
 }
 
+// Others may have answered many times before the person has read the first.
+TEST_F(ConversationPage, BeginsWithTheFirstUnreadMail) {
+    const int first = Add("mail 1");
+    for (int i = 2; i <= 25; ++i)
+        AddAnswer(first, "mail " + std::to_string(i), "ben@example.org", 0);
+    const Pane pane(account.Context());
+    pane.ShowMail(first);
+    EXPECT_TRUE(pane.page.Becomes("$$('.mail').length + ' ' + $$('.mail.open').length", "25 24"));
+}
+
 // As after the end of a process that was silent for too long.
 TEST_F(ConversationPage, ShowsTheSameMailsWhenItIsLoadedOnceMore) {
     const auto ids = AddConversation(25);

@@ -10,7 +10,8 @@ const SMALLEST_ZOOM = 0.6;
 const SCROLL_BAR = 10;
 const HIGHEST = 100_000; // what is higher scrolls in its own frame, so that the next mail stays within reach
 const LONGEST = 1_500_000; // letters of a text that are shown unasked: the engine lays out about a million in a second
-const LONGEST_JOINED = 150_000; // where many are put together, as in Thai, are emoji, or stand in one line of plain text: they cost ten times as much
+const LONGEST_JOINED = 150_000; // where many are put together, as in Thai, or are emoji, and cost ten times as much
+const LONGEST_LINE = 300_000; // of plain text, as the engine looks for each line's direction
 const LONGEST_WORD = 2_000; // that the engine lays out in time
 // What joins letters or emoji to one sign, as the members of a family. A long row of them costs much more.
 const JOINERS = '\\u094d\\u09cd\\u0a4d\\u0acd\\u0b4d\\u0c4d\\u0ccd\\u0d4d\\u0dca\\u1039\\u17d2\\u200d', JOINED = `(?:[^ \\t\\n${JOINERS}]{1,8}[${JOINERS}]+)`;
@@ -57,8 +58,13 @@ const member = (document, name) => Reflect.get(Document.prototype, name, documen
 export const hasOwnColors = html => !isPlainText(html) && /[\s;"{](?:(?:-webkit-text-fill-)?color|bgcolor|background(?:-color|-image)?)\s*[:=]/i.test(html);
 
 const isOfJoined = html => html.match(/[\u0900-\u1cff\u200d\ud83c-\ud83e]/g)?.length > LONGEST_JOINED / 4;
-const hasEndlessLine = html => isPlainText(html) && html.split(/\n|<br>/).some(line => line.length > LONGEST_JOINED / 2);
-const longestOf = html => html.length > LONGEST_JOINED && (isOfJoined(html) || hasEndlessLine(html)) ? LONGEST_JOINED : LONGEST;
+const hasEndlessLine = html => isPlainText(html) && html.split(/\n|<br>/).some(line => line.length > LONGEST_LINE);
+
+function longestOf(html) {
+    if (html.length <= LONGEST_JOINED)
+        return LONGEST;
+    return isOfJoined(html) ? LONGEST_JOINED : hasEndlessLine(html) ? LONGEST_LINE : LONGEST;
+}
 
 // Pictures within the text cost little, as does its style sheet, which stands last.
 export const isTooLong = html => html.length > LONGEST_JOINED && html.replace(/"data:image[^"]*|<style>[^<]*/g, '').length > longestOf(html);

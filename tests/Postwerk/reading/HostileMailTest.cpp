@@ -327,11 +327,12 @@ TEST_F(HostileMail, HasNoEndlessWordAlsoWhereTagsCutItIntoPieces) {
 TEST_F(HostileMail, HoldsThePageUpByNothingThatIsJoined) {
     pane.ShowMail(Add(Html("<p>" + Repeat("\U0001F469\u200d", 400) + "</p>")));
     EXPECT_TRUE(pane.page.Becomes("frames()[0]?.body.querySelectorAll('wbr').length > 10"));
-    for (const std::string& text :
-         {Html("<p>" + Repeat("ภาษาไทย ", 25'000) + "</p>"), Repeat("word ", 40'000)}) {
+    const std::pair<std::string, int> texts[] = {{Html("<p>" + Repeat("ภาษาไทย ", 25'000) + "</p>"), 150'000},
+                                                 {Repeat("word ", 80'000), 300'000}};
+    for (const auto& [text, longest] : texts) {
         pane.ShowMail(Add(text));
-        EXPECT_TRUE(
-            pane.page.Becomes("!!$('.body > .quote') && frames()[0]?.body.textContent.length < 160000"));
+        EXPECT_TRUE(pane.page.Becomes("!!$('.body > .quote') && frames()[0]?.body.textContent.length <= " +
+                                      std::to_string(longest)));
     }
 }
 

@@ -41,8 +41,14 @@ public:
         return found == m_records.end() ? nullptr : boost::make_shared<EMailDomainInfo>(found->second);
     }
     bool IsPublic(const std::string& domain) override {
-        return m_idByDomain.contains(domain) || m_otherPublic.contains(domain) ||
-               m_otherPublic.contains(domain.substr(0, domain.find('.')) + ".*");
+        if (m_idByDomain.contains(domain) || m_otherPublic.contains(domain))
+            return true;
+        const std::size_t dot = std::min(domain.find('.'), domain.size());
+        std::string_view ending = std::string_view(domain).substr(dot);
+        for (const std::string_view company : {".co.", ".com."}) // as in "co.uk"
+            if (ending.starts_with(company))
+                ending.remove_prefix(company.size() - 1);
+        return ending.rfind('.') == 0 && m_otherPublic.contains(domain.substr(0, dot) + ".*");
     }
     record_ptr NewDomainInfo(const record_ptr& record) override {
         m_customized.Write(CustomizedFile());

@@ -94,6 +94,20 @@ TEST_F(Providers, ThePersonsListAddsAndReplacesAndSurvivesBeingWritten) {
     EXPECT_EQ(IEMailDomainManager::CreateNew()->GetDomainId("gmx.de"), "gmx.net");
 }
 
+TEST_F(Providers, ACompanyIsNoPublicProviderThoughItsMailLivesUnderSuchAName) {
+    for (const auto& [domain, isPublic] : std::map<std::string, bool>{{"gmail.com", true},
+                                                                      {"posteo.de", true},
+                                                                      {"live.nl", true},
+                                                                      {"outlook.co", true},
+                                                                      {"yahoo.co.uk", true},
+                                                                      {"yahoo.com.br", true},
+                                                                      {"live.company.example", false},
+                                                                      {"outlook.ibm.example", false},
+                                                                      {"company.example", false},
+                                                                      {"live", false}})
+        EXPECT_EQ(G::EMailDomainManager()->IsPublic(domain), isPublic) << domain;
+}
+
 TEST_F(Providers, OnlyTheMainExchangerTellsTheProvider) {
     for (const auto& [domain, id] : std::map<std::string, std::string>{{"firm.example", "home.example"},
                                                                        {"bücher.example", "home.example"},

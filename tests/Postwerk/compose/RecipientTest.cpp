@@ -418,6 +418,26 @@ TEST_F(RecipientTest, CompletionPrefersAContactToOtherAddressesOfThatName) {
     expect(L"bob", "bob@new.example");
 }
 
+TEST_F(RecipientTest, CompletionStillMeansTheContactWhoseOnlyAddressWasReplaced) {
+    const int sent = account.AddFolder("Sent", 2);
+    const Book book(account.Context());
+    const auto ann = book.Add("Ann", {"ann@old.example"});
+    Write(sent, "anna@example.org");
+    Write(sent, "ann@old.example");
+    book.persons->AsyncAddAddressToPerson(ann->GetPersonId(), "new@firm.example", {});
+    book.persons->RemoveAddressFromPerson(ann->GetPersonId(), "ann@old.example");
+    book.Settle();
+    const auto expect = [&](const std::string& address) {
+        Compose window(account.Context());
+        window.TypeInto("to", L"an");
+        PressKey(ZQ::Types::KeyReturn);
+        EXPECT_THAT(Entered(window), ElementsAre(address));
+    };
+    expect("new@firm.example");
+    Write(sent, "anna@example.org");
+    expect("anna@example.org");
+}
+
 TEST_F(RecipientTest, AGroupIsWhatItsTitleMeansAndNobodyElseBearsIt) {
     const Book book(account.Context());
     book.data->CreateLabel("Board", {"ann@example.org", "bob@example.org"});

@@ -29,7 +29,12 @@ CSuggestionRanking::rank_t CSuggestionRanking::Of(const CDraftAddressMetaInfo& s
     if (!beginsWord)
         if (const auto person = RecipientBook::FindPerson(m_index.GetContext(), address))
             beginsWord = __BeginsWord(person->nickName, "");
-    return __Of(beginsWord, m_index.GetEMailAddress(address).get());
+    rank_t rank = __Of(beginsWord, m_index.GetEMailAddress(address).get());
+    unsigned int& written = std::get<1>(rank);
+    if (const unsigned int former = __LastWrittenToFormer(suggestion);
+        former > written && RecipientBook::FindDefaultAddress(m_index.GetContext(), address) == address)
+        written = former;
+    return rank;
 }
 
 CSuggestionRanking::rank_t CSuggestionRanking::__Of(bool beginsWord, const CEMailAddress* seen) const {
@@ -49,6 +54,20 @@ unsigned int CSuggestionRanking::__LastWrittenTo(const CDraftAddressMetaInfo& gr
     if (isNew)
         known->second = m_index.GetLastWrittenToAll(group.GetLabelAddrList());
     return known->second;
+}
+
+// The book doesn't keep whose an address was, but the mail knows its name.
+unsigned int CSuggestionRanking::__LastWrittenToFormer(const CDraftAddressMetaInfo& contact) const {
+    unsigned int latest = 0;
+    m_index.HasNamesake(contact.GetTitle(), [&](CEMailAddress& seen) {
+        const auto found = m_writings.find(seen.GetRecordId());
+        if (found != m_writings.end() && found->second.date > latest &&
+            RecipientBook::IsFormerDefault(m_index.GetContext(), seen.GetEMail(), found->second.date) &&
+            !RecipientBook::FindPerson(m_index.GetContext(), seen.GetEMail()))
+            latest = found->second.date;
+        return false;
+    });
+    return latest;
 }
 
 bool CSuggestionRanking::__BeginsWord(const std::string& name, const std::string& address) const {

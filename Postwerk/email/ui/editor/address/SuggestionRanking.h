@@ -16,7 +16,8 @@ class IEMailAddressManager;
 // comes first: a text at the beginning of a word says more than one in its middle, or in a provider's name.
 // Of equal matches it is to whom the person wrote last, for anybody can take a friend's name and write each
 // day; then the latest correspondent, and addresses without mail. An address that the book outdoes counts as
-// never written to. A group is what its whole title means. UI thread.
+// never written to, and what went to one that a contact has left counts for the one where the contact is now.
+// A group is what its whole title means. UI thread.
 class CSuggestionRanking {
 public:
     using rank_t = std::tuple<bool, unsigned int, bool, int>;
@@ -29,6 +30,7 @@ public:
 private:
     rank_t __Of(bool beginsWord, const CEMailAddress* seen) const;
     unsigned int __LastWrittenTo(const CDraftAddressMetaInfo& group) const;
+    unsigned int __LastWrittenToFormer(const CDraftAddressMetaInfo& contact) const;
     bool __BeginsWord(const std::string& name, const std::string& address) const;
 
     IEMailAddressManager& m_index;

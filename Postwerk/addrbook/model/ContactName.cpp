@@ -6,32 +6,39 @@
 #include "Postwerk/addrbook/model/ContactPersonManager.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
 
 namespace Varnu::PluginNS {
 
-bool IsNameOfContact(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
+// Whether the address goes by that name in the mail, too, be it in short or in full.
+static bool IsKnownAs(const IEMailAddressManager& index, const std::string& address,
+                      const std::string& look) {
+    const auto seen = index.GetEMailAddress(address);
+    const std::string known = seen ? LookOfName(seen->GetName()) : "";
+    return known.starts_with(look) || look.starts_with(known);
+}
+
+bearer_t WhoIsCalled(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
                      const std::string& address) {
     const auto services = context ? context->AppRes() : nullptr;
     const auto book = services ? CAddrBookContext::Of(context) : nullptr;
-    const auto persons = book ? book->ABAppRes()->ContactPersonManager() : nullptr;
-    const auto owner = persons ? persons->GetContactPersonByAddr(address) : nullptr;
+    if (!book)
+        return bearer_t::Unclear;
+    if (book->ABAppRes()->ContactLabelManager()->IsTitle(name))
+        return bearer_t::Another;
+    const auto persons = book->ABAppRes()->ContactPersonManager();
+    const auto index = services->EMailAddressManager();
+    const auto owner = persons->GetContactPersonByAddr(address);
     const std::string look = LookOfName(name);
-    return owner && LookOfName(owner->GetName()) == look &&
-           services->EMailAddressManager()->IsWrittenTo(address) &&
-           persons->GetNamesakes(name, owner).empty() &&
-           !book->ABAppRes()->ContactLabelManager()->IsTitle(name);
-}
-
-bool MayMeanAnother(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
-                    const std::string& address) {
-    const auto services = context ? context->AppRes() : nullptr;
-    const auto book = services ? CAddrBookContext::Of(context) : nullptr;
-    if (book && book->ABAppRes()->ContactLabelManager()->IsTitle(name))
-        return true;
-    const auto index = services ? services->EMailAddressManager() : nullptr;
-    return index && index->IsBeginningOfFriend(name) && !index->GetWriting(address).isBegun &&
-           !(book && book->ABAppRes()->ContactPersonManager()->GetContactPersonByAddr(address));
+    const bool isKnown = owner && IsKnownAs(*index, address, look);
+    if (isKnown && LookOfName(owner->GetName()) == look && index->IsWrittenTo(address) &&
+        persons->GetNamesakes(name, owner).empty())
+        return bearer_t::Owner;
+    // Whoever has got at most an answer from the person can call himself as a friend is called in short.
+    return index->IsBeginningOfFriend(name) && !(owner ? isKnown : index->GetWriting(address).isBegun)
+               ? bearer_t::Another
+               : bearer_t::Unclear;
 }
 
 } // namespace Varnu::PluginNS

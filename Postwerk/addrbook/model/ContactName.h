@@ -10,14 +10,16 @@ class CEMailContext;
 
 namespace Varnu::PluginNS {
 
-// Whether the name means the owner of the address, whoever else writes mail in it, as trackers and strangers
-// do: a contact to whom the person writes, while no other contact and no group is called so. UI thread.
-bool IsNameOfContact(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
-                     const std::string& address);
+// Whom the name means by which an address is shown.
+enum class bearer_t {
+    Owner,   // of the address, whoever else writes mail in the name, as trackers and strangers do
+    Unclear, // whoever else is called so
+    Another, // perhaps: a group, or in short a friend
+};
 
-// Whether the name is also that of a group, or a friend's in short: somebody to whom the person has at most
-// given an answer can call himself so. UI thread.
-bool MayMeanAnother(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
-                    const std::string& address);
+// The owner is a contact to whom the person writes, while no other contact and no group is called so. A name
+// that only the contact's card gives to the address may be a stranger's idea. UI thread.
+bearer_t WhoIsCalled(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
+                     const std::string& address);
 
 } // namespace Varnu::PluginNS

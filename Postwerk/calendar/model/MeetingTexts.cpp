@@ -59,7 +59,7 @@ std::wstring SubjectOf(const CEMailMeetingInfo& meeting, int occurrenceStart) {
 
 bool HasNamesake(const CEMailMeetingInfo& meeting, const CEMailAddress& person) {
     const std::string name = person.GetDisplayName();
-    return !IsNameOfContact(meeting.GetContext(), name, person.GetEMail()) &&
+    return WhoIsCalled(meeting.GetContext(), name, person.GetEMail()) != bearer_t::Owner &&
            CModelServices(meeting).Addresses()->HasNamesake(
                name, [&](CEMailAddress& other) { return other.GetEMail() != person.GetEMail(); });
 }

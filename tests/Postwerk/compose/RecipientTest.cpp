@@ -438,6 +438,35 @@ TEST_F(RecipientTest, CompletionStillMeansTheContactWhoseOnlyAddressWasReplaced)
     expect("anna@example.org");
 }
 
+// Whoever makes a card can write any name beside a friend's address.
+TEST_F(RecipientTest, ANameThatOnlyACardGivesToAnAddressHidesItFromNobody) {
+    const int sent = account.AddFolder("Sent", 2);
+    const Book book(account.Context());
+    for (const auto& [address, name] : std::map<std::string, std::string>{
+             {"greta@friend.example", "Greta Holm"}, {"harriet@friend.example", "Harriet Lund"}}) {
+        account.AddMail({.folderId = inbox, .from = address});
+        account.Write([&](auto& store) {
+            auto sender = store.GetOrCreatePureEMailAddress(address);
+            sender->m_name = name;
+            sender.Update();
+        });
+        Write(sent, address);
+    }
+    const auto expect = [&](const std::string& name, const std::wstring& shown) {
+        const auto person = book.Add(name, {"harriet@friend.example"});
+        Compose window(account.Context());
+        window.TypeInto("to", Varnu::CCodecConvertHelper::Utf8ToUnicode(name));
+        PressKey(ZQ::Types::KeyReturn);
+        EXPECT_THAT(window.Tokens("to"), ElementsAre(shown)) << name;
+        book.persons->DeleteContactPerson(person->GetPersonId());
+        book.Settle();
+    };
+    expect("Greta Holm", L"harriet@friend.example");
+    expect("Greta", L"harriet@friend.example");
+    expect("Harriet", L"Harriet");
+    expect("Mum", L"Mum");
+}
+
 TEST_F(RecipientTest, AGroupIsWhatItsTitleMeansAndNobodyElseBearsIt) {
     const Book book(account.Context());
     book.data->CreateLabel("Board", {"ann@example.org", "bob@example.org"});

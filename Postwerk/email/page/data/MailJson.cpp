@@ -126,8 +126,9 @@ private:
     // Whoever writes a mail also writes the names of those who get it.
     bool __HasNamesake(const EMailAddressMetaInfo& person) const {
         const auto services = m_context->AppRes();
-        return services && !IsNameOfContact(m_context, person.GetTitle(), person.GetEMail()) &&
-               (MayMeanAnother(m_context, person.GetTitle(), person.GetEMail()) ||
+        const bearer_t bearer = WhoIsCalled(m_context, person.GetTitle(), person.GetEMail());
+        return services && bearer != bearer_t::Owner &&
+               (bearer == bearer_t::Another ||
                 services->EMailAddressManager()->HasNamesake(person.GetTitle(), [&](CEMailAddress& other) {
                     return !boost::iequals(other.GetEMail(), person.GetEMail(), std::locale::classic());
                 }));

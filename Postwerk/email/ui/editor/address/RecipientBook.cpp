@@ -45,8 +45,9 @@ bool IsNameShared(const context_ptr& context, const std::string& name, const std
         return false;
     const auto owner = FindPerson(context, address);
     const auto index = services->EMailAddressManager();
-    const unsigned int since = IsNameOfContact(context, name, address) ? index->GetWriting(address).date : 0;
-    return MayMeanAnother(context, name, address) || Data()->HasNamesake(context, name, address) ||
+    const bearer_t bearer = WhoIsCalled(context, name, address);
+    const unsigned int since = bearer == bearer_t::Owner ? index->GetWriting(address).date : 0;
+    return bearer == bearer_t::Another || Data()->HasNamesake(context, name, address) ||
            index->HasNamesake(name, [&](CEMailAddress& other) {
                if (boost::iequals(other.GetEMail(), address, std::locale::classic()) ||
                    (since != 0 && index->GetWriting(other.GetEMail()).date <= since))

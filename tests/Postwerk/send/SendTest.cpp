@@ -786,6 +786,24 @@ TEST_F(SendTest, WhatCannotBeNotedIsNotSent) {
     EXPECT_EQ(taken, 1);
 }
 
+TEST_F(SendTest, WhatCouldNotBeSavedIsNotSaidToLieInDrafts) {
+    SignIn();
+    const auto drafts = Services().EMailDraftManager();
+    std::string id;
+    {
+        const FullDisk full;
+        const auto draft = Write({"bob@example.org"}, "Quick reply");
+        id = draft->GetEMailId();
+        EXPECT_TRUE(WaitFor([&] { return drafts->IsOnlyInMemory(id); }));
+        Services().EMailSendLoop()->SendEMail(draft);
+        EXPECT_TRUE(WaitFor([&] { return !errors.empty(); }));
+    }
+    EXPECT_THAT(errors, ElementsAre(HasSubstr(LangUtils::GetMText(
+                            "It isn't saved yet. Once the disk has room, it goes out by itself, unless you "
+                            "quit before."))));
+    EXPECT_TRUE(WaitFor([&] { return !drafts->IsOnlyInMemory(id); }));
+}
+
 TEST_F(SendTest, QuittingFinishesWhatIsBeingSent) {
     SignInThrough([](std::string&) { std::this_thread::sleep_for(std::chrono::milliseconds(75)); });
     const auto draft = Write({"bob@example.org"}, "Goodbye");

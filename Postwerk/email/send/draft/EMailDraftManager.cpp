@@ -141,6 +141,15 @@ bool CEMailDraftManager::AwaitWrites() {
     return !has(true);
 }
 
+bool CEMailDraftManager::IsOnlyInMemory(const std::string& id) {
+    const auto unwritten = m_unwritten.find(id);
+    if (unwritten == m_unwritten.end() || !(unwritten->second.isRefused || unwritten->second.wasRefused))
+        return false;
+    const auto reader = Reader(GetContext());
+    const auto row = reader ? reader->GetEmailDraft(id) : BeanPointerT<CEMailDraftBean>();
+    return !row.IsValid() || !row->bReady;
+}
+
 void CEMailDraftManager::LoadSentList() {
     BeanListT<CEMailDraftBean> rows;
     if (const auto reader = Reader(GetContext()))
@@ -193,8 +202,10 @@ std::function<void(bool)> CEMailDraftManager::__RememberUntilWritten(const std::
                                                                      const draft_ptr& draft,
                                                                      const written_t& written) {
     const unsigned serial = ++m_serial;
-    for (const auto& id : ids)
-        m_unwritten[id] = {draft, serial, written};
+    for (const auto& id : ids) {
+        unwritten_t& known = m_unwritten[id];
+        known = {draft, serial, written, false, known.isRefused || known.wasRefused};
+    }
     const auto weak = weak_from_this();
     return [=](bool isWritten) {
         if (written)

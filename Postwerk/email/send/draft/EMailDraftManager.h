@@ -44,6 +44,9 @@ public:
     // Handles events until the writer has tried each draft that isn't written yet. False: one is in memory
     // only.
     bool AwaitWrites();
+    // The writer has refused it, so no list shows it until there is room, and the program's end takes it
+    // away.
+    bool IsOnlyInMemory(const std::string& id);
     // In this run of the program, and not stored again since. Any thread.
     bool IsDeleted(const std::string& id) const {
         const std::lock_guard lock(m_deletedMutex);
@@ -63,7 +66,8 @@ private:
         draft_ptr draft; // null: deleted
         unsigned serial = 0;
         written_t written = {};
-        bool isRefused = false; // by the writer, which will be asked again
+        bool isRefused = false;  // by the writer, which will be asked again
+        bool wasRefused = false; // the same, of what was to be written before
     };
 
     draft_ptr __Read(const std::string& id);

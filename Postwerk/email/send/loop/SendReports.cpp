@@ -91,6 +91,13 @@ const char* WhereItLies(unsent_t next, bool byOAuth) {
     }
 }
 
+// The same while the full disk doesn't take the draft.
+const char* WhereItWillLie(unsent_t next) {
+    return next == unsent_t::waiting || next == unsent_t::put_off
+               ? "It isn't saved yet. Once the disk has room, it goes out by itself, unless you quit before."
+               : "It isn't saved yet. Once the disk has room, it comes into Drafts, unless you quit before.";
+}
+
 // The main window may show another account, whose drafts don't hold the mail.
 std::wstring NameAccount(CEMailContext& context) {
     if (G::ContextManager()->GetList().size() < 2)
@@ -190,7 +197,9 @@ void ReportUnsent(CEMailDraftItemInfo& draft, unsent_t next, const std::wstring&
         services->EMailSentCheckQueue()->LookFor(id);
     // In the place of "Sending"; the window says the rest.
     G::TipMessagePanel()->ShowMessage(TellUnsent(draft, isUnsure), 100);
-    ShowUnsent(draft, reason + L"\n" + where, isUnsure);
+    const bool isSaved = isUnsure || !services->EMailDraftManager()->IsOnlyInMemory(id);
+    ShowUnsent(draft, reason + L"\n" + (isSaved ? where : LangUtils::GetMText(WhereItWillLie(next))),
+               isUnsure);
 }
 
 } // namespace Varnu::PluginNS
